@@ -92,7 +92,7 @@ class TDocEditing : public TDocView {
   void InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags = {});
   void InsertBlock(TTextBlock block, const TDocPos& pos, TInsertFlags flags = {});
   void TypeText(std::u16string_view text, TInsertFlags flags = {});
-  void InsertBlockAtCaret(const TTextBlock& block, TInsertFlags flags = {});
+  void InsertBlockAtCaret(TTextBlock block, TInsertFlags flags = {});
   void ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags = {});
   void ReplaceWithBlock(TFragment range, const TTextBlock& block, TInsertFlags flags = {});
   void PrepareSelectionForTyping();

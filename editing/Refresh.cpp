@@ -71,8 +71,7 @@ bool TDocEditing::SelectAfterEdit() {
   if (HasSelection()) {
     AdjustSelectionToTables();
     Anchor = Selection[0].Start;
-    const auto shows = [&](const TFragment& range) { return Window && IsRangeVisible(range); };
-    visible = std::any_of(Selection.begin(), Selection.end(), shows);
+    visible = ShowsAnyOf(Selection);
     if (!visible && !StateFlags[sfKeepSelectionCaret]) Caret = Selection[0].Start;
 
     // Under collapsed headings: what is all hidden is laid open, else the caret finds a place that shows.
@@ -123,7 +122,7 @@ bool TDocEditing::ScrollAfterEdit(bool wanted) {
 
 bool TDocEditing::LayOutEdit() {
   const TPostActions& asked = PostActions;
-  if (asked.FirstPage == TPostActions::None || EditedField) return false;
+  if (asked.FirstPage == TPostActions::None || EditedField || StateFlags[sfCaretUnplaced]) return false;
   const TFlagScope repaginating(*this, {sfRepaginating});
   StateFlags.reset(sfDraftMetricsValid);
   const int caret = GetVisibleParBefore(std::clamp(asked.Caret.Par, 0, GetStoryEnd(stMainText)));

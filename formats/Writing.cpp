@@ -111,9 +111,17 @@ bool IsStandardHighlight(TDocColor color) {
 
 const TRowFormat* TFittedRows::Get(int par) {
   const TTable& table = doc_.GetTable(par);
-  if (table.First != table_) {
-    table_ = table.First;
+  const auto fits = [](const TTable::TRow& row) {
+    return !row.Row || (row.Row->PreferredWidth <= 0 &&
+                        std::ranges::find(row.Row->Cells, Unset, &TTableCell::RightEdge) == row.Row->Cells.end());
+  };
+  if (table.First != std::exchange(table_, table.First)) {
     rows_.clear();
+    asTheyAre_ = std::ranges::all_of(table.Rows, fits);
+  }
+  const auto index = static_cast<size_t>(table.CellAt(par).Row);
+  if (asTheyAre_) return table.Rows[index].Row;
+  if (rows_.empty()) {
     TList<TTableRow*> copies;
     for (const TTable::TRow& row : table.Rows) {
       rows_.push_back(row.Row ? std::make_unique<TTableRow>(static_cast<const TRowFormat&>(*row.Row)) : nullptr);
@@ -123,5 +131,5 @@ const TRowFormat* TFittedRows::Get(int par) {
     FitTableRowsToWidth(copies, inColumns ? doc_.GetSection(par)->GetColumnExtent(0).Width
                                           : doc_.GetPageSetupSection(par)->PageSetup.TextWidth());
   }
-  return rows_[static_cast<size_t>(table.CellAt(par).Row)].get();
+  return rows_[index].get();
 }

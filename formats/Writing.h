@@ -49,5 +49,6 @@ class TFittedRows {
  private:
   TDocFiles& doc_;
   int table_ = -1;  // its first paragraph
-  std::vector<std::unique_ptr<TTableRow>> rows_;
+  bool asTheyAre_ = false;
+  std::vector<std::unique_ptr<TTableRow>> rows_;  // copies
 };

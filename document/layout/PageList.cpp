@@ -229,6 +229,10 @@ const TDraftMetrics& TDocLayout::GetDraftMetrics() {
 // --- Positions
 
 void TDocLayout::LocatePos(TDocPos& pos, bool afterBreak) {
+  if (StateFlags[sfCaretUnplaced]) {
+    pos.Line = pos.Page = 0;
+    return;
+  }
   const TFlagScope quiet(*this, {}, {sfCaretActive});
   TPar& par = *Pars[pos.Par];
   ExpandHeadingsAbove(pos.Par);

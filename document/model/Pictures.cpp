@@ -48,7 +48,8 @@ void TDocGraphic::StoreData(std::string_view bytes) {
     secret = bytes;
   } else {
     fileName = MakeTempFileNameOfKind(0);
-    TFileStream file(fileName, CreateNewFile);  // only a scratch file: no need to wait for the disk
+    // Only a scratch file: nobody waits for the disk. It is empty already; one that is emptied goes there at once.
+    TFileStream file(fileName, OpenForWrite);
     file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
   }
   Unload();
@@ -65,20 +66,15 @@ bool TDocGraphic::SameData(const TDocGraphic& other) const {
   return Kind == other.Kind && (this == &other || ReadData() == other.ReadData());
 }
 
-std::unique_ptr<TStream> TDocGraphic::OpenData() {
-  if (fileName_.empty()) return std::make_unique<TCustomMemoryStream>(bytes_.data(), std::ssize(bytes_));
-  return std::make_unique<TFileStream>(fileName_, OpenForRead | ShareDenyWrite);
-}
-
 TGraphic* TDocGraphic::Load() {
   if (picture_ || IsEmpty()) return picture_.get();
   if (Kind == pkNone) return nullptr;
   std::unique_ptr<TGraphic> picture;
   int64_t size = 0;
   try {
-    const std::unique_ptr<TStream> source = OpenData();
-    TStream& stream = *source;
-    size = stream.GetSize();
+    const std::string bytes = ReadData();
+    size = std::ssize(bytes);
+    TCustomMemoryStream stream(bytes.data(), size);
     if (Kind == pkMetafile) {
       picture = std::make_unique<TMetafile>();
       picture->LoadFromStream(stream);

@@ -13,7 +13,6 @@
 #include "platform/Gdi.h"
 
 class TGraphic;
-class TStream;
 class TShape;
 
 enum TPictureKind : uint8_t { pkMetafile, pkPng, pkJpeg, pkNone = 255 };
@@ -56,7 +55,6 @@ class TDocGraphic {
  private:
   bool IsEmpty() const { return fileName_.empty() && bytes_.empty(); }
   void DeleteFile();
-  std::unique_ptr<TStream> OpenData();
   TShape& shape_;
   std::u16string fileName_;
   std::string bytes_;  // instead of the file, when nobody else may ever read them

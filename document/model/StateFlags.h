@@ -95,6 +95,7 @@ enum TDocStateFlag : uint8_t {
 
   // Caret and selection
   sfCaretActive,  // the caret is shown, and follows its position
+  sfCaretUnplaced,  // nobody will see where it is: no pages are made for it
   sfNoCaretScroll,
   sfNoBarRoom,     // scrolling keeps no room for a floating bar
   sfTypingScroll,  // the caret moved by a key: it is brought into view as typing does

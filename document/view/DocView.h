@@ -131,7 +131,7 @@ class TDocView : public TDocLayout {
   POINT GetScrollPosForRect(const RECT& rect, TScrollPlacement placement);  // does not scroll
   void ScrollCaretIntoView(TScrollPlacement placement = spMinimal);
   void ScrollSelectionIntoView();
-  bool IsRangeVisible(const TFragment& range);
+  bool ShowsAnyOf(const TCompoundFragment& ranges);
   bool IsSelectionVisible();
   bool IsSelectionOffScreen();
   bool IsUserDragging() const { return Window && Window->IsUserDragging(); }

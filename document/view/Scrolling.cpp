@@ -154,24 +154,29 @@ void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
   ScrollTo(origin.x, origin.y);
 }
 
-bool TDocView::IsRangeVisible(const TFragment& range) {
+bool TDocView::ShowsAnyOf(const TCompoundFragment& ranges) {
   if (!Window) return false;
-  const int last = GetLastVisiblePage();
-  if (PageCount() <= last && !IsLayoutComplete()) Paginate(PageCount(), last + 1);
+  const int lastPage = GetLastVisiblePage();
+  if (PageCount() <= lastPage && !IsLayoutComplete()) Paginate(PageCount(), lastPage + 1);
   const SIZE view = GetWindowSize();
-  for (int index = GetFirstVisiblePage(); index <= std::min(last, PageCount() - 1); index++) {
+  const auto shows = [&](const TLine& line, const TFragment& range) {
+    const std::optional<TFragment> part = IntersectFragments(line.GetFragment(), range);
+    if (!part) return false;
+    const POINT corner = GetLineOrigin(line);
+    const int32_t left = corner.x + line.GetPixelX(part->Start.Offset - line.FirstChar);
+    const int32_t right = corner.x + line.GetPixelX(part->End.Offset - line.FirstChar);
+    const int32_t height = line.GetPixelHeight(), inset = std::min(10, (right - left) / 5);
+    return left + inset < ScrollX + view.cx && right - inset > ScrollX && corner.y + height / 5 < ScrollY + view.cy &&
+           corner.y + height - height / 5 > ScrollY;
+  };
+  for (int index = GetFirstVisiblePage(); index <= std::min(lastPage, PageCount() - 1); index++) {
     TList<TLine*> lines;
     Pages[static_cast<size_t>(index)]->CollectLines(0, lines);
     for (const TLine* line : lines) {
-      const std::optional<TFragment> shown = IntersectFragments(line->GetFragment(), range);
-      if (!shown) continue;
-      const POINT corner = GetLineOrigin(*line);
-      const int32_t left = corner.x + line->GetPixelX(shown->Start.Offset - line->FirstChar);
-      const int32_t right = corner.x + line->GetPixelX(shown->End.Offset - line->FirstChar);
-      const int32_t height = line->GetPixelHeight(), inset = std::min(10, (right - left) / 5);
-      if (left + inset < ScrollX + view.cx && right - inset > ScrollX && corner.y + height / 5 < ScrollY + view.cy &&
-          corner.y + height - height / 5 > ScrollY) {
-        return true;
+      int first, last;
+      line->FindSelectedFragments(ranges, first, last);
+      for (int i = first; i <= last; i++) {
+        if (shows(*line, ranges[i])) return true;
       }
     }
   }
@@ -205,7 +210,7 @@ bool TDocView::IsShapeVisible(const TShape& shape) {
 
 bool TDocView::IsSelectionVisible() {
   for (const TFragment& range : Selection) {
-    if (HasSelection() && !IsRangeVisible(range)) return false;
+    if (HasSelection() && !ShowsAnyOf(range)) return false;
   }
   return std::all_of(SelectedShapes.begin(), SelectedShapes.end(),
                      [&](const TShape* shape) { return IsShapeVisible(*shape); });
@@ -213,9 +218,7 @@ bool TDocView::IsSelectionVisible() {
 
 bool TDocView::IsSelectionOffScreen() {
   PaginateAll();
-  for (const TFragment& range : Selection) {
-    if (HasSelection() && IsRangeVisible(range)) return false;
-  }
+  if (HasSelection() && ShowsAnyOf(Selection)) return false;
   return std::none_of(SelectedShapes.begin(), SelectedShapes.end(),
                       [&](const TShape* shape) { return IsShapeVisible(*shape); });
 }
@@ -236,7 +239,7 @@ void TDocView::ScrollSelectionIntoView() {
     TDocPos last = range.End;
     PrevPos(last);
     const RECT end = GetSurfaceRect(last);
-    pieces.push_back({GetSurfaceRect(range.Start), (end.top + end.bottom) / 2, IsRangeVisible(range)});
+    pieces.push_back({GetSurfaceRect(range.Start), (end.top + end.bottom) / 2, ShowsAnyOf(range)});
   }
   for (const TShape* shape : SelectedShapes) {
     pieces.push_back({GetSurfaceRect(*shape), GetSurfaceRect(*shape).bottom, IsShapeVisible(*shape)});

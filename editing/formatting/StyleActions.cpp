@@ -213,10 +213,15 @@ TParFormat WithoutHandFormat(TParFormat wanted, const TParFormat& now, const TPa
 }
 
 void TakeNewLooks(TDocEditing& doc, const std::vector<std::optional<TNewLook>>& looks) {
+  std::vector<std::pair<TParFormat, TCompoundFragment>> requests;
   TParFormat request;
   int first = 0;
-  const auto apply = [&](int end) {
-    if (first < end) doc.FormatParagraphs(TFragment{{first, 0}, doc.GetParEndPos(end - 1)}, request);
+  const auto gather = [&](int end) {
+    if (first < end && !request.IsClear()) {
+      const auto same = std::ranges::find(requests, request, &std::pair<TParFormat, TCompoundFragment>::first);
+      const TFragment range{{first, 0}, doc.GetParEndPos(end - 1)};
+      same == requests.end() ? void(requests.emplace_back(request, range)) : same->second.Add(range);
+    }
     first = end;
   };
   for (int par = 0; par < doc.Pars.Count(); par++) {
@@ -229,10 +234,11 @@ void TakeNewLooks(TDocEditing& doc, const std::vector<std::optional<TNewLook>>& 
       ApplyCharLook(doc, par, {{}, look.Now.Chars, &look.Before.Chars});
     }
     if (next == request) continue;
-    apply(par);
+    gather(par);
     request = next;
   }
-  apply(doc.Pars.Count());
+  gather(doc.Pars.Count());
+  for (const auto& [format, ranges] : requests) doc.FormatParagraphs(ranges, format);
 }
 
 }  // namespace

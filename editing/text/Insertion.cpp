@@ -83,8 +83,12 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   TParFormat format = par.Format;
   for (TTextBlock::TBlockPar& part : block.Pars) {
     TPar* added = pars.Add(std::make_unique<TPar>(*this));
-    if (pars.Count() == 1) added->Content = std::move(head);
-    added->Content.Add(part.Content);
+    if (pars.Count() == 1) {
+      head.Add(part.Content);
+      added->Content = std::move(head);
+    } else {
+      added->Content = std::move(part.Content);
+    }
     format = added->Format = part.Format.value_or(format);
     if (!part.Format) added->Format.Set(ppCollapsed, 0);
   }
@@ -207,11 +211,11 @@ void TDocEditing::FollowParagraph() {
   GetPostActions().Selection.Reset();
 }
 
-void TDocEditing::InsertBlockAtCaret(const TTextBlock& block, TInsertFlags flags) {
+void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
   SkipRowEndAtCaret();
-  InsertBlock(block, Caret, flags);
+  InsertBlock(std::move(block), Caret, flags);
 }
 
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.

@@ -29,6 +29,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), 
   const bool paragraphs = source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
   if (paragraphs) AdoptStyles();
 
+  Block.Pars.reserve(static_cast<size_t>(last) + 1);
   // Every paragraph counts its formats from the default one, not from what stands before the place.
   Block.Tail.AddFormat(DefaultCharFormat(), TCharFormat());
   for (int index = 0; index <= last; index++) {

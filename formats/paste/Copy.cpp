@@ -92,7 +92,8 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
   if (move && source.ContainsPosClosed(place)) return;
   TPasteData data = CopySelection();
   data.Select = true;
-  if (!TPaster(*this, data).Prepare()) return;  // nothing goes that could not come back
+  TPaster copy(*this, data);
+  if (!copy.Prepare()) return;  // nothing goes that could not come back
   Do.Run(
       daCopyFragmentsTo,
       [&] {
@@ -108,7 +109,8 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
         }
         Selection.Reset();
         Caret = target;
-        TPaster paster(*this, data);  // once more: the names of the bookmarks that went are free again
+        TPaster moved(*this, data);  // read once more: the names of the bookmarks that went are free again
+        TPaster& paster = move ? moved : copy;
         if (!paster.Prepare()) throw EAbort();
         paster.Run();
       },
@@ -118,7 +120,8 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
 void TDocFiles::DuplicateSelection() {
   TPasteData data = CopySelection();
   data.Select = true;
-  if (!TPaster(*this, data).Prepare()) return;
+  TPaster paster(*this, data);
+  if (!paster.Prepare()) return;
   const TDocPos end = Selection[0].End;
   const auto duplicate = [&] {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
@@ -131,7 +134,6 @@ void TDocFiles::DuplicateSelection() {
       InsertText(u"\r", {end.Par, end.Offset - 1});
     }
     Caret = behindMark ? TDocPos{GetVMergeOriginPar(end.Par + 1), 0} : end;
-    TPaster paster(*this, data);
     if (!paster.Prepare()) throw EAbort();
     paster.Run();
     if (!needsPlace || Caret.Offset > 0) return;

@@ -48,18 +48,21 @@ bool TDocFiles::Paste(const TPasteData& data) {
 
 // --- The content
 
-std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
+TPaster::TPlaceKind TPaster::GetPlaceKind() const {
   const int place = data_.AtCaret ? doc_.Caret.Par : GetFirstSelectedPar(doc_);
-  const TStory story = doc_.GetStory(place);
-  const bool inCell = doc_.IsInTable(place) && !doc_.IsRowEnd(place);
+  return {doc_.GetStory(place), doc_.IsNotePar(place), doc_.IsInTable(place) && !doc_.IsRowEnd(place)};
+}
+
+std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
+  const TPlaceKind place = GetPlaceKind();
   auto content = std::make_unique<TDoc>();
   TStateFlags& flags = content->StateFlags;
   flags.set(sfOffscreen).set(sfAllowFinalCellEnd);
-  flags.set(sfPasteIntoSubStory, story != stMainText);
-  flags.set(sfPasteIntoHeaderFooter, story == stHeadersFooters);
-  flags.set(sfPasteIntoNote, doc_.IsNotePar(place));
-  flags.set(sfPasteIntoTable, inCell);
-  flags.set(sfFlattenTables, inCell && !tables);
+  flags.set(sfPasteIntoSubStory, place.Story != stMainText);
+  flags.set(sfPasteIntoHeaderFooter, place.Story == stHeadersFooters);
+  flags.set(sfPasteIntoNote, place.InNote);
+  flags.set(sfPasteIntoTable, place.InCell);
+  flags.set(sfFlattenTables, place.InCell && !tables);
 
   TDocOpeningOptions options =
       TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : FormatOfCopy(doc_));
@@ -75,8 +78,10 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 bool TPaster::Prepare() {
   if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();
   if (data_.Source == TPasteData::Picture) return SetPicture(*std::make_unique<TShape>(doc_), data_.Data);
+  if (content_ && readFor_ == GetPlaceKind()) return true;
   content_ = Load(data_, true);
   if (!content_) return false;
+  readFor_ = GetPlaceKind();
   if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
@@ -255,9 +260,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     mark.EndPar();
     adoption.Block.Pars.insert(adoption.Block.Pars.begin(), mark.Pars[0]);
   }
-  doc_.InsertBlockAtCaret(adoption.Block, flags);
-  adoption.Finish();
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
+  doc_.InsertBlockAtCaret(std::move(adoption.Block), flags);
+  adoption.Finish();
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;

@@ -13,12 +13,20 @@
 class TPaster {
  public:
   TPaster(TDocFiles& doc, const TPasteData& data) : doc_(doc), data_(data) {}
-  bool Prepare();  // reads the content and changes nothing; false when it is of no use
+  // Reads the content for the place of the caret and changes nothing; false when it is of no use. Called again, it
+  // reads only for a place of another kind.
+  bool Prepare();
   void Run();
 
  private:
   // --- The content
-  std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // for the place of the caret; null when it fails
+  struct TPlaceKind {
+    TStory Story;
+    bool InNote, InCell;
+    bool operator==(const TPlaceKind&) const = default;
+  };
+  TPlaceKind GetPlaceKind() const;
+  std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
   bool IsWholeTable() const;
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs();  // without their marks
@@ -69,5 +77,6 @@ class TPaster {
   TDocFiles& doc_;
   TPasteData data_;
   std::unique_ptr<TDoc> content_;  // null for plain text and pictures
+  std::optional<TPlaceKind> readFor_;
   std::vector<TShape*> floating_;  // that were pasted
 };

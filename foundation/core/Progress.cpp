@@ -28,19 +28,15 @@ TProgressWatch::~TProgressWatch() { innermost = Outer; }
 
 TProgressPause::~TProgressPause() { pauseEnded = ProgressClock(); }
 
-uint64_t TProgressScope::WorkBegun(const TProgressWatch* outer) {
-  const auto* work = dynamic_cast<const TProgressScope*>(outer);
-  return work ? work->begun_ : ProgressClock();
-}
-
 TProgressScope::TProgressScope(int64_t maximum, std::u16string text)
-    : maximum_(maximum),
+    : work_(dynamic_cast<TProgressScope*>(Outer)),
+      maximum_(maximum),
       text_(std::move(text)),
-      begun_(WorkBegun(Outer)),
-      nextLook_(begun_ + ShownAfter),
+      nextLook_(work_ ? work_->nextLook_ : ProgressClock() + ShownAfter),
       failures_(std::uncaught_exceptions()) {}
 
 TProgressScope::~TProgressScope() {
+  if (work_) work_->nextLook_ = nextLook_;
   if (shown_) Host().EndProgress(std::uncaught_exceptions() == failures_);
 }
 

@@ -41,10 +41,9 @@ class TProgressScope : public TProgressWatch {
   void Reached(int64_t done) override;
 
  private:
-  static uint64_t WorkBegun(const TProgressWatch* outer);
+  TProgressScope* const work_;  // that this is a part of
   const int64_t maximum_;
   const std::u16string text_;
-  const uint64_t begun_;
   uint64_t nextLook_;
   bool shown_ = false;
   const int failures_;  // exceptions under way when it began

@@ -1,6 +1,6 @@
 #include "foundation/graphics/ColorReduction.h"
 
-#include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -10,63 +10,73 @@ class TColorQuantizer {
   explicit TColorQuantizer(int maxColors) : maxColors_(maxColors) {}
 
   void Add(uint32_t rgb) {
-    Insert(root_, rgb, 0);
+    size_t node = Root;
+    for (int bit = Depth - 1; !nodes_[node].IsLeaf; bit--) {
+      const size_t branch = (rgb >> (16 + bit) & 1) << 2 | (rgb >> (8 + bit) & 1) << 1 | (rgb >> bit & 1);
+      if (nodes_[node].Children[branch] == None) {
+        const uint32_t child = NewNode(bit);
+        nodes_[node].Children[branch] = child;
+      }
+      node = nodes_[node].Children[branch];
+    }
+    TNode& leaf = nodes_[node];
+    leaf.PixelCount++;
+    leaf.Red += rgb >> 16 & 0xFF;
+    leaf.Green += rgb >> 8 & 0xFF;
+    leaf.Blue += rgb & 0xFF;
     while (leafCount_ > maxColors_) MergeDeepestNode();
   }
   std::vector<COLORREF> GetPalette() const {
     std::vector<COLORREF> palette;
-    Collect(root_, palette);
+    Collect(nodes_[Root], palette);
     return palette;
   }
 
  private:
   static constexpr int Depth = 8;
+  static constexpr uint32_t Root = 0, None = 0;  // the root is nobody's child
   struct TNode {
     bool IsLeaf = false;
     int64_t PixelCount = 0, Red = 0, Green = 0, Blue = 0;
-    std::array<std::unique_ptr<TNode>, 8> Children;
+    std::array<uint32_t, 8> Children{};
   };
 
-  void Insert(TNode& node, uint32_t rgb, int depth) {
-    if (node.IsLeaf) {
-      node.PixelCount++;
-      node.Red += rgb >> 16 & 0xFF;
-      node.Green += rgb >> 8 & 0xFF;
-      node.Blue += rgb & 0xFF;
-      return;
+  // bit: the one that told it from its neighbours.
+  uint32_t NewNode(int bit) {
+    if (free_.empty()) {
+      free_.push_back(static_cast<uint32_t>(nodes_.size()));
+      nodes_.emplace_back();
     }
-    const int bit = 7 - depth;
-    auto& child = node.Children[(rgb >> (16 + bit) & 1) << 2 | (rgb >> (8 + bit) & 1) << 1 | (rgb >> bit & 1)];
-    if (!child) {
-      child = std::make_unique<TNode>();
-      child->IsLeaf = depth + 1 == Depth;
-      if (child->IsLeaf) {
-        leafCount_++;
-      } else {
-        reducible_[static_cast<size_t>(depth + 1)].push_back(child.get());
-      }
+    const uint32_t node = free_.back();
+    free_.pop_back();
+    nodes_[node] = {.IsLeaf = bit == 0};
+    if (bit == 0) {
+      leafCount_++;
+    } else {
+      reducible_[static_cast<size_t>(Depth - bit)].push_back(node);
     }
-    Insert(*child, rgb, depth + 1);
+    return node;
   }
 
   void MergeDeepestNode() {
-    int depth = Depth - 1;
-    while (depth > 0 && reducible_[static_cast<size_t>(depth)].empty()) depth--;
-    TNode* node = &root_;
+    size_t depth = Depth - 1;
+    while (depth > 0 && reducible_[depth].empty()) depth--;
+    uint32_t merged = Root;
     if (depth > 0) {
-      node = reducible_[static_cast<size_t>(depth)].back();
-      reducible_[static_cast<size_t>(depth)].pop_back();
+      merged = reducible_[depth].back();
+      reducible_[depth].pop_back();
     }
-    for (auto& child : node->Children) {
-      if (!child) continue;
-      node->PixelCount += child->PixelCount;
-      node->Red += child->Red;
-      node->Green += child->Green;
-      node->Blue += child->Blue;
-      child.reset();
+    TNode& node = nodes_[merged];
+    for (uint32_t& child : node.Children) {
+      if (child == None) continue;
+      node.PixelCount += nodes_[child].PixelCount;
+      node.Red += nodes_[child].Red;
+      node.Green += nodes_[child].Green;
+      node.Blue += nodes_[child].Blue;
+      free_.push_back(std::exchange(child, None));
       leafCount_--;
     }
-    node->IsLeaf = true;
+    node.IsLeaf = true;
     leafCount_++;
   }
 
@@ -76,15 +86,16 @@ class TColorQuantizer {
                             static_cast<int>(node.Green / node.PixelCount),
                             static_cast<int>(node.Blue / node.PixelCount)));
     }
-    for (const auto& child : node.Children) {
-      if (child) Collect(*child, palette);
+    for (const uint32_t child : node.Children) {
+      if (child != None) Collect(nodes_[child], palette);
     }
   }
 
   const int maxColors_;
   int leafCount_ = 0;
-  TNode root_;
-  std::array<std::vector<TNode*>, Depth> reducible_;  // inner nodes by depth, the newest last
+  std::vector<TNode> nodes_ = std::vector<TNode>(1);
+  std::vector<uint32_t> free_;                          // places among the nodes
+  std::array<std::vector<uint32_t>, Depth> reducible_;  // inner nodes by depth, the newest last
 };
 
 // Gives what a pixel's palette colour misses to its neighbours, in the proportions of the Sierra kernel (32nds). Rows
@@ -105,7 +116,7 @@ class TDitherer {
     for (int i = 0; i < width_; i++) {
       const int x = direction_ > 0 ? i : width_ - 1 - i;
       const TError& carried = Error(0, x);
-      TError value;
+      TError value{};
       uint32_t wanted = 0;
       for (size_t c = 0; c < 3; c++) {
         const int channel = static_cast<int>(rgb[x] >> (8 * c) & 0xFF);
@@ -124,18 +135,19 @@ class TDitherer {
   }
 
  private:
-  using TError = std::array<int, 3>;
+  using TError = std::array<int, 4>;  // the last one stays 0: four numbers are added at once
   TError& Error(size_t row, int x) { return errors_[row][static_cast<size_t>(x + 2)]; }
 
   void Spread(int x, const TError& error) {
-    static constexpr int kernel[3][5] = {{0, 0, 0, 5, 3}, {2, 4, 5, 4, 2}, {0, 2, 3, 2, 0}};
-    for (size_t row = 0; row < 3; row++) {
-      for (int step = -2; step <= 2; step++) {
-        const int weight = kernel[row][step + 2];
-        if (weight == 0) continue;
-        TError& target = Error(row, x + step * direction_);
-        for (size_t c = 0; c < 3; c++) target[c] += weight * error[c];
-      }
+    struct TPart {
+      size_t Row;
+      int Step, Weight;
+    };
+    static constexpr TPart parts[] = {{0, 1, 5}, {0, 2, 3}, {1, -2, 2}, {1, -1, 4}, {1, 0, 5},
+                                      {1, 1, 4}, {1, 2, 2}, {2, -1, 2}, {2, 0, 3},  {2, 1, 2}};
+    for (const auto& [row, step, weight] : parts) {
+      TError& target = Error(row, x + step * direction_);
+      for (size_t c = 0; c < 4; c++) target[c] += weight * error[c];
     }
   }
 
@@ -150,18 +162,23 @@ class TDitherer {
 }  // namespace
 
 std::vector<uint32_t> CountBitmapColors(const TBitmap& bitmap) {
-  std::unordered_set<uint32_t> colors;
-  std::vector<uint32_t> row(static_cast<size_t>(bitmap.GetWidth()));
+  constexpr uint32_t Free = ~0u;
+  std::array<uint32_t, 1024> seen;  // by hash
+  seen.fill(Free);
+  std::vector<uint32_t> colors, row(static_cast<size_t>(bitmap.GetWidth()));
   for (int y = 0; y < bitmap.GetHeight() && colors.size() <= 256; y++) {
     bitmap.GetRow(y, row.data());
-    uint32_t last = ~0u;
-    for (const uint32_t color : row) {
-      if (color != last) colors.insert(last = color);
+    for (size_t x = 0; x < row.size() && colors.size() <= 256; x++) {
+      const uint32_t color = row[x];
+      size_t slot = color * 0x9E3779B1u >> 22;
+      while (seen[slot] != color && seen[slot] != Free) slot = (slot + 1) % seen.size();
+      if (seen[slot] == color) continue;
+      seen[slot] = color;
+      colors.push_back(color);
     }
   }
-  std::vector<uint32_t> sorted(colors.begin(), colors.end());
-  std::sort(sorted.begin(), sorted.end());
-  return sorted;
+  std::sort(colors.begin(), colors.end());
+  return colors;
 }
 
 void CompactBitmapColors(TBitmap& bitmap, bool as8Bit) {

@@ -10,6 +10,8 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <mutex>
+#include <set>
 #include <vector>
 
 #include "platform/Files.h"
@@ -169,8 +171,15 @@ std::string FolderOf(const std::string& name) {
 
 constexpr std::u16string_view BesidePrefix = u".~Vel", BesideSuffix = u".new";
 
-// One that is being written is locked, from a moment after its creation and before its first byte.
+// What a crash has left is looked for when this run of the program first writes into a folder. A file that is being
+// written is locked, from a moment after its creation and before its first byte.
 void RemoveAbandonedFiles(const std::string& folder) {
+  static std::mutex mutex;
+  static std::set<std::string> searched;
+  {
+    const std::lock_guard lock(mutex);
+    if (!searched.insert(folder).second) return;
+  }
   for (const TFolderEntry& entry : ListFolder(PathFromNative(folder))) {
     if (!entry.Name.starts_with(BesidePrefix) || !entry.Name.ends_with(BesideSuffix)) continue;
     const std::string path = folder + "/" + NativePath(entry.Name);

@@ -170,6 +170,8 @@ void TClippyBank::TakeFromOthers() {
 // The new paragraph and what goes into it are one step of the history.
 void TClippyBank::Append(const TDocPos& place, const std::function<void()>& paste) {
   if (Doc->EditedField) Doc->ToggleHeaderFooterEditing();
+  const TFlagScope caret(*Doc, {}, {sfCaretUnplaced});
+  Doc->StateFlags.set(sfCaretUnplaced, !Doc->HasWindow());
   Doc->SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
   Doc->Do.Run(daPaste, [&] {
     if (Doc->Caret.Offset > 0) Doc->Do.TypeText(u"\r");
@@ -305,7 +307,10 @@ TDisabledReason CanPasteNotes(const TCommandCall& call) {
 bool AreShown() { return bank && DocDispatcher().Docs.Contains(bank->Doc.get()); }
 
 void ToggleWindow(const TCommandCall&) {
-  AreShown() ? DocDispatcher().Unregister(*bank->Doc) : DocDispatcher().Show(GetClipNotesBank().Doc);
+  if (AreShown()) return DocDispatcher().Unregister(*bank->Doc);
+  const std::shared_ptr<TDoc>& notes = GetClipNotesBank().Doc;
+  notes->SetCaretAt(notes->Caret.Par, notes->Caret.Offset);  // it had no place on a page while nobody saw it
+  DocDispatcher().Show(notes);
 }
 
 void ToggleCollecting(const TCommandCall&) {

@@ -17,6 +17,10 @@ class TRtfOutput {
     Bytes += text;
     afterWord_ = false;
   }
+  void Words(std::string_view words) {  // as they were written before
+    Bytes += words;
+    afterWord_ = true;
+  }
   void Open() { Raw("{"); }
   void Close() { Raw("}"); }
   void Word(TRtfWord word) {

@@ -121,7 +121,10 @@ void TRtfReader::ScanBackslash() {
     return;
   }
   const char c = at_[1];
-  if (IsLetter(c)) return ScanWord();
+  if (IsLetter(c)) {
+    if (ScanWord() == rw_trowd && Top().InBody) DefineRow();
+    return;
+  }
   if (c == '\'') return ScanHex();
   at_ += 2;
   switch (c) {
@@ -171,7 +174,7 @@ void TRtfReader::ScanNumber() {
   if (at_ != end_ && *at_ == ' ') ++at_;
 }
 
-void TRtfReader::ScanWord() {
+TRtfWord TRtfReader::ScanWord() {
   ++at_;
   char letters[MaxWordLength];
   size_t count;
@@ -182,11 +185,11 @@ void TRtfReader::ScanWord() {
     if (known && Flag() && Top().InBody && IsMissedFormat({letters, count})) {
       std::string_view(letters, count) == "revised" ? LoseReview() : Lose();
     }
-    return;
+    return word;
   }
   FlushMultiByte();
-  if (word == rw_bin) return ReadBinary();
-  HandleWord(word);
+  word == rw_bin ? ReadBinary() : void(HandleWord(word));
+  return word;
 }
 
 void TRtfReader::ScanHex() {

@@ -65,7 +65,7 @@ class TRtfReader {
   // --- Scanning (RtfReader.cpp)
   void Scan();
   void ScanBackslash();
-  void ScanWord();
+  TRtfWord ScanWord();
   bool ScanLetters(char* letters, size_t& count);
   void ScanHex();
   void ScanNumber();
@@ -126,6 +126,7 @@ class TRtfReader {
     bool Measured = false;  // a cell's edge lies behind the one before
     bool Defined = false;   // since the last row
   };
+  void DefineRow();
   bool TableWord(TRtfWord word);
   bool TextWord(TRtfWord word);
   void EndPar(bool mayBeDropCap = true);
@@ -244,6 +245,11 @@ class TRtfReader {
   bool saidDefaultLanguage_ = false;
 
   TRowState row_;
+  struct TRowDefinition {
+    std::string_view Words;  // from behind \trowd to the edge of the last cell
+    TLoadBuilder::TRow Row;
+    TRowState State;
+  } definition_;  // the last one: most rows of a table repeat it
   std::vector<TStoryFrame> stories_;
 
   std::u16string indexText_, indexRange_, indexSee_;

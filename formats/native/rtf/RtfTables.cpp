@@ -139,6 +139,29 @@ void TRtfReader::EndSection() {
 
 // --- Tables
 
+// Words that have defined a row already are not read again.
+void TRtfReader::DefineRow() {
+  if (builder_.HasFlatTables()) return;
+  const std::string_view rest(at_, end_), known = definition_.Words;
+  const auto endsThere = [&] {
+    const std::string_view behind = rest.substr(known.size());
+    return behind.starts_with('\\') || behind.starts_with('\r') || behind.starts_with('\n');
+  };
+  if (!known.empty() && rest.starts_with(known) && endsThere()) {
+    at_ += known.size();
+    builder_.Row = definition_.Row;
+    row_ = definition_.State;
+    return;
+  }
+  static constexpr std::string_view beginnings[] = {"\\tr", "\\cl", "\\cellx", "\\brdr"};
+  static constexpr TRtfWord others[] = {rw_trowd, rw_brdrl, rw_brdrt, rw_brdrr, rw_brdrb, rw_brdrbtw, rw_clippybank};
+  const char* const start = at_;
+  while (std::ranges::any_of(beginnings, [&](auto word) { return std::string_view(at_, end_).starts_with(word); })) {
+    if (std::ranges::count(others, ScanWord()) > 0) return;
+  }
+  definition_ = {{start, at_}, builder_.Row, row_};
+}
+
 bool TRtfReader::TableWord(TRtfWord word) {
   TRowFormat& row = builder_.Row.Format;
   TTableCell& cell = row_.Cell;

@@ -14,10 +14,15 @@
 
 namespace {
 
-// Enough for prose, so that its bytes needn't move while they grow.
-size_t EstimateSize(const TDocFiles& doc) {
+// Enough for prose and tables, so that their bytes needn't move while they grow.
+size_t EstimateSize(const TDocFiles& doc, const TCompoundFragment& ranges) {
+  constexpr size_t ForCell = 160;
   size_t size = 1 << 14;
-  for (int par = 0; par < doc.Pars.Count(); par++) size += doc.Pars[par]->Content.Units().size() * 9 / 8;
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      size += doc.Pars[par]->Content.Units().size() * 9 / 8 + (doc.IsInTable(par) ? ForCell : 0);
+    }
+  }
   return size;
 }
 
@@ -43,7 +48,7 @@ TRtfWriter::TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options)
 }
 
 std::string TRtfWriter::Write() {
-  if (!options_.Range) out_.Bytes.reserve(EstimateSize(doc_));
+  out_.Bytes.reserve(EstimateSize(doc_, ranges_));
   out_.Raw("{\\rtf1\\ansi\\uc0");
   if (Has(soSelectedShapes)) {
     WriteSelectedShapes();

@@ -72,6 +72,7 @@ class TRtfWriter {
   // --- Tables (RtfWriterTables.cpp)
   bool KeepsRows(const TFragment& range);
   void WriteRowDefinition(int par, const TFragment& range);
+  void DefineRow(const TRowFormat& row, int first, int last);
   void CloseCutRow(const TFragment& range);
 
   // --- Sections (RtfWriterSections.cpp)
@@ -118,6 +119,11 @@ class TRtfWriter {
   bool inSymbol_ = false;
   bool withRows_ = true;  // else the cells of the range are written as paragraphs
   TFittedRows fittedRows_{doc_};
+  struct TRowDefinition {
+    TRowFormat Row;
+    int First = -1, Last = -1;  // cells
+    std::string Words;
+  } definition_;  // the last one: most rows of a table repeat it
 };
 
 // The formats that "\pard" stands for.

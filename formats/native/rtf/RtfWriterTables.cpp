@@ -25,9 +25,18 @@ void TRtfWriter::CloseCutRow(const TFragment& range) {
 void TRtfWriter::WriteRowDefinition(int par, const TFragment& range) {
   const TRowFormat* fitted = fittedRows_.Get(par);
   if (!fitted) return;
-  const TRowFormat& row = *fitted;
   const int lastPar = std::min(range.End.Offset > 0 ? range.End.Par : range.End.Par - 1, doc_.GetRowRange(par).End.Par);
-  const int first = doc_.GetCellIndex(par), last = std::min(doc_.GetCellIndex(lastPar), row.CellCount() - 1);
+  const int first = doc_.GetCellIndex(par), last = std::min(doc_.GetCellIndex(lastPar), fitted->CellCount() - 1);
+  if (definition_.First != first || definition_.Last != last || definition_.Row != *fitted) {
+    const size_t start = out_.Bytes.size();
+    DefineRow(*fitted, first, last);
+    definition_ = {*fitted, first, last, out_.Bytes.substr(start)};
+  } else {
+    out_.Words(definition_.Words);
+  }
+}
+
+void TRtfWriter::DefineRow(const TRowFormat& row, int first, int last) {
   const bool whole = first == 0 && last == row.CellCount() - 1;
   out_.Word(rw_trowd);
   if (row.HeaderRow) out_.Word(rw_trhdr);
