@@ -45,7 +45,7 @@ bool FlushFile(HFILE file);  // returns when the bytes are on the disk
 // --- Replacing a file as a whole
 
 // Creates an empty file beside target (beside the file that it links to), with its permissions. Such files that a
-// killed program has left in that folder go.
+// killed program has left in that folder go when this one first writes there.
 HFILE CreateFileBeside(std::u16string_view target, std::u16string& temporary);
 // Flushes file and gives it target's name in one step: whoever looks sees the old content or the new one. Closes
 // nothing; on failure both files stay.

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "platform/System.h"
+#include "platform/system/Internal.h"
 
 namespace {
 
@@ -97,7 +98,8 @@ TEST_F(Files, ReplacingKeepsTheOldFileUntilTheEnd) {
 
 TEST_F(Files, WhatAKilledSaveLeftGoesAtTheNextOne) {
   std::u16string killed, running, next;
-  const HFILE first = CreateFileBeside(Path(u"a"), killed), second = CreateFileBeside(Path(u"b"), running);
+  const HFILE first = CreateUnfinishedFile(folder_, killed, 0600);
+  const HFILE second = CreateUnfinishedFile(folder_, running, 0600);
   WriteFile(first, "half", 4);
   WriteFile(second, "half", 4);
   CloseFile(first);
