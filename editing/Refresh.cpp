@@ -71,7 +71,7 @@ bool TDocEditing::SelectAfterEdit() {
   if (HasSelection()) {
     AdjustSelectionToTables();
     Anchor = Selection[0].Start;
-    visible = ShowsAnyOf(Selection);
+    visible = IsRangeVisible(Selection);
     if (!visible && !StateFlags[sfKeepSelectionCaret]) Caret = Selection[0].Start;
 
     // Under collapsed headings: what is all hidden is laid open, else the caret finds a place that shows.

@@ -131,7 +131,7 @@ class TDocView : public TDocLayout {
   POINT GetScrollPosForRect(const RECT& rect, TScrollPlacement placement);  // does not scroll
   void ScrollCaretIntoView(TScrollPlacement placement = spMinimal);
   void ScrollSelectionIntoView();
-  bool ShowsAnyOf(const TCompoundFragment& ranges);
+  bool IsRangeVisible(const TCompoundFragment& ranges);  // a piece of one of them
   bool IsSelectionVisible();
   bool IsSelectionOffScreen();
   bool IsUserDragging() const { return Window && Window->IsUserDragging(); }

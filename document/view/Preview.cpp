@@ -43,7 +43,7 @@ void ScrollToPreview(TDocView& doc, const TCompoundFragment& ranges) {
   const TDocPos start = ranges[0].Start;
   TDocPos last = ranges.Last().End;
   if (IsFragmentEmpty(ranges.Last()) || !doc.PrevPos(last)) last = ranges.Last().Start;
-  const auto shows = [&](const TDocPos& pos) { return doc.ShowsAnyOf(MakeCharFragment(pos.Par, pos.Offset)); };
+  const auto shows = [&](const TDocPos& pos) { return doc.IsRangeVisible(MakeCharFragment(pos.Par, pos.Offset)); };
   if (shows(start) && shows(last)) return;
   const POINT top = OriginShowing(doc, start, spTop);
   const int32_t from = doc.GetCaretRect().top;

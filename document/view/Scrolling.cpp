@@ -154,7 +154,7 @@ void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
   ScrollTo(origin.x, origin.y);
 }
 
-bool TDocView::ShowsAnyOf(const TCompoundFragment& ranges) {
+bool TDocView::IsRangeVisible(const TCompoundFragment& ranges) {
   if (!Window) return false;
   const int lastPage = GetLastVisiblePage();
   if (PageCount() <= lastPage && !IsLayoutComplete()) Paginate(PageCount(), lastPage + 1);
@@ -210,7 +210,7 @@ bool TDocView::IsShapeVisible(const TShape& shape) {
 
 bool TDocView::IsSelectionVisible() {
   for (const TFragment& range : Selection) {
-    if (HasSelection() && !ShowsAnyOf(range)) return false;
+    if (HasSelection() && !IsRangeVisible(range)) return false;
   }
   return std::all_of(SelectedShapes.begin(), SelectedShapes.end(),
                      [&](const TShape* shape) { return IsShapeVisible(*shape); });
@@ -218,7 +218,7 @@ bool TDocView::IsSelectionVisible() {
 
 bool TDocView::IsSelectionOffScreen() {
   PaginateAll();
-  if (HasSelection() && ShowsAnyOf(Selection)) return false;
+  if (HasSelection() && IsRangeVisible(Selection)) return false;
   return std::none_of(SelectedShapes.begin(), SelectedShapes.end(),
                       [&](const TShape* shape) { return IsShapeVisible(*shape); });
 }
@@ -239,7 +239,7 @@ void TDocView::ScrollSelectionIntoView() {
     TDocPos last = range.End;
     PrevPos(last);
     const RECT end = GetSurfaceRect(last);
-    pieces.push_back({GetSurfaceRect(range.Start), (end.top + end.bottom) / 2, ShowsAnyOf(range)});
+    pieces.push_back({GetSurfaceRect(range.Start), (end.top + end.bottom) / 2, IsRangeVisible(range)});
   }
   for (const TShape* shape : SelectedShapes) {
     pieces.push_back({GetSurfaceRect(*shape), GetSurfaceRect(*shape).bottom, IsShapeVisible(*shape)});
