@@ -141,6 +141,22 @@ TEST(RtfReader, RowsHaveTheirEdges) {
   EXPECT_EQ(unmeasured.GetTableRow(0)->CellRight(1), 4000);
 }
 
+TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
+  const std::string_view definitions[] = {R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx2000\trhdr)",
+                                          R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx20005)",
+                                          R"(\cellx1000\cellx2000\cellx3000)"};
+  std::string rtf = "{\\rtf1", edges;
+  for (const std::string_view words : definitions)
+    rtf.append("\\trowd").append(words).append("\\intbl\\cell\\cell\\row");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(rtf + "\\pard\\par}"));
+  for (const TTable::TRow& row : doc.GetTable(0).Rows) {
+    for (const TTableCell& cell : row.Row->Cells) edges += std::to_string(cell.RightEdge) + " ";
+    edges += row.Row->HeaderRow ? "header|" : "|";
+  }
+  EXPECT_EQ(edges, "1000 2000 |1000 2000 header|1000 2000 |1000 20005 |1000 2000 3000 |");
+}
+
 TEST(RtfReader, StylesAndLists) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

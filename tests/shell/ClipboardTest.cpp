@@ -213,6 +213,19 @@ TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
   EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ");
 }
 
+TEST_F(ClipboardTest, ClipNotesOpenAtTheLastPiece) {
+  std::u16string lines;
+  for (int i = 0; i < 200; i++) lines += u"ligne\r";
+  NewText(lines);
+  for (const int id : {cmSelectAll, cmCopyToClipNotes, cmClipNotes}) ASSERT_TRUE(ExecuteCommand(id));
+  App->ProcessMessages();
+  TDoc& notes = *GetClipNotesBank().Doc;
+  ASSERT_EQ(ActiveDocument(), &notes);
+  EXPECT_EQ(notes.Caret.Par, notes.GetStoryEnd(stMainText));
+  EXPECT_GT(notes.Caret.Page, 2);
+  EXPECT_GT(notes.ScrollY, 0);
+}
+
 TEST_F(ClipboardTest, ClipNotesAreSavedWithAllAndClearedWithTheirText) {
   TDoc& notes = *GetClipNotesBank().Doc;
   notes.Do.TypeText(u"un\rdeux");
