@@ -10,12 +10,17 @@ int32_t EffectiveWidth(const TBorder& border) { return border.IsVisible() ? bord
 class TVerticalEdges {
  public:
   int32_t& WidthAt(int32_t x) {
+    if (last_ && x == lastX_) return *last_;  // a cell begins where the one before it ends
     const auto edge = edges_.lower_bound(x - 3);
-    return edge != edges_.end() && SameWidth(edge->first, x) ? edge->second : edges_[x];
+    last_ = edge != edges_.end() && SameWidth(edge->first, x) ? &edge->second : &edges_[x];
+    lastX_ = x;
+    return *last_;
   }
 
  private:
   std::map<int32_t, int32_t> edges_;
+  int32_t lastX_ = 0;
+  int32_t* last_ = nullptr;
 };
 
 std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {

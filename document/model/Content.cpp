@@ -13,13 +13,6 @@ std::u16string MakeTag(int kind, uint32_t value) {
   return {0, static_cast<char16_t>(kind), static_cast<char16_t>(value), static_cast<char16_t>(value >> 16), 1};
 }
 
-// They are found again in the same room: a long text that is written in has little else of that size.
-void Forget(auto& known) {
-  if (!known) return;
-  known->Places.clear();
-  known->Formats.clear();
-}
-
 }  // namespace
 
 int32_t TContentItem::Length() const {
@@ -45,6 +38,24 @@ char16_t TContentItem::PlainText() const {
   }
 }
 
+// The places are found again in the same room: a long text that is written in has little else of that size.
+void TContent::Changed() {
+  last_ = {};
+  if (!places_) return;
+  places_->Places.clear();
+  places_->Formats.clear();
+}
+
+char16_t TContent::FindLastChar() const {
+  for (int32_t unit = UnitCount(); unit > 0;) {
+    const TContentItem item = ItemBefore(unit);
+    if (item.IsText()) return item.Text[0];
+    if (item.Length() == 1) return item.PlainText();
+    unit = item.Unit;
+  }
+  return 0;
+}
+
 void TContent::AddText(std::u16string_view text) {
   constexpr size_t longText = 1 << 16;
   const size_t room = text.size() > longText ? longText : TagUnits;
@@ -52,7 +63,7 @@ void TContent::AddText(std::u16string_view text) {
   while (!text.empty()) {
     const auto control = std::find_if(text.begin(), text.end(), [](char16_t c) { return c < 32; });
     const auto run = text.substr(0, static_cast<size_t>(control - text.begin()));
-    Forget(places_);
+    Changed();
     units_ += run;
     length_ += static_cast<int32_t>(run.size());
     text.remove_prefix(run.size());
@@ -76,20 +87,20 @@ void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) 
 
 void TContent::Insert(int32_t unit, const TContent& other) {
   if (&other == this) return Insert(unit, TContent(other));
-  Forget(places_);
+  Changed();
   units_.insert(static_cast<size_t>(unit), other.units_);
   length_ += other.length_;
 }
 
 void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
-  Forget(places_);
+  Changed();
   units_.insert(static_cast<size_t>(unit), MakeTag(kind, value));
   length_ += CountsPosition(kind);
 }
 
 void TContent::Delete(int32_t unit, int32_t count) {
   length_ -= Copy(unit, count).length_;
-  Forget(places_);
+  Changed();
   units_.erase(static_cast<size_t>(unit), static_cast<size_t>(count));
 }
 
@@ -102,7 +113,8 @@ TContent TContent::Copy(int32_t unit, int32_t count) const {
 
 void TContent::SetValue(int32_t unit, uint32_t value) {
   const int kind = ItemAt(unit).Kind;
-  if (kind < CharPropCount) Forget(places_);
+  if (kind < CharPropCount) Changed();
+  last_ = {};
   units_.replace(static_cast<size_t>(unit), TagUnits, MakeTag(kind, value));
 }
 

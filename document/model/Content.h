@@ -75,7 +75,8 @@ class TContent {
 
   const std::u16string& Units() const { return units_; }
   int32_t UnitCount() const { return static_cast<int32_t>(units_.size()); }
-  int32_t Length() const { return length_; }  // in positions
+  int32_t Length() const { return length_; }                                                        // in positions
+  char16_t LastChar() const { return last_.Char != 0 ? last_.Char : last_.Char = FindLastChar(); }  // 0 when empty
   bool IsEmpty() const { return units_.empty(); }
   bool operator==(const TContent&) const = default;
 
@@ -159,8 +160,15 @@ class TContent {
     bool operator==(const TKnownPlaces&) const { return true; }
   };
   const std::vector<TContentPlace>& FindPlaces() const;
+  char16_t FindLastChar() const;
+  void Changed();
 
   std::u16string units_;
   int32_t length_ = 0;
+  struct TKnownChar {
+    char16_t Char = 0;  // 0 when nobody has looked for it
+    bool operator==(const TKnownChar&) const { return true; }
+  };
+  mutable TKnownChar last_;
   mutable TKnownPlaces places_;
 };

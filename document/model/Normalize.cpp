@@ -132,5 +132,4 @@ void TPar::Normalize() {
   } else if (units.size() < longText && units.capacity() > units.size()) {
     Content = TContent(Content);
   }
-  lastChar_ = FindLastChar();
 }

@@ -50,16 +50,6 @@ char16_t TPar::GetChar(int32_t offset) const {
   return first != 0 ? first : Content.ItemAt(unit).PlainText();
 }
 
-char16_t TPar::FindLastChar() const {
-  for (int32_t unit = Content.UnitCount(); unit > 0;) {
-    const TContentItem item = Content.ItemBefore(unit);
-    if (item.IsText()) return item.Text[0];
-    if (item.Length() == 1) return item.PlainText();
-    unit = item.Unit;
-  }
-  return 0;
-}
-
 std::string TPar::GetAnsiText() const {
   std::string text;
   unsigned codePage = LocaleAnsiCodePage(static_cast<LCID>(DefaultCharFormat()[cpLanguage]));

@@ -77,7 +77,7 @@ class TPar {
   int32_t CharEndUnit(int32_t offset) const;  // and just behind it
   std::u16string GetText() const;             // one unit for each position, see TSpecialChar
   char16_t GetChar(int32_t offset) const;     // 0 past the end
-  char16_t GetLastChar() const { return Has(pfNormalized) && lastChar_ != 0 ? lastChar_ : FindLastChar(); }
+  char16_t GetLastChar() const { return Content.LastChar(); }
   std::string GetAnsiText() const;  // one byte for each position, in the code page of its language
   bool EndsWithMark(char16_t code) const { return GetLastChar() == code; }
   bool OnlyBreaksBefore(int32_t offset) const;
@@ -142,10 +142,8 @@ class TPar {
   void BuildFlowingLines(class TLineFormatter& formatter, int32_t width, TWrapState& wrap);
   bool BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, int32_t y);
   bool IsFirstLinePlaced() const;
-  char16_t FindLastChar() const;
   TList<TShape*> anchoredShapes_;
-  int32_t place_ = 0;      // in the list that holds it; kept by it
-  char16_t lastChar_ = 0;  // found by Normalize; 0 when nobody has looked for it
+  int32_t place_ = 0;  // in the list that holds it; kept by it
 };
 
 // The spell checker raises it when what it said before no longer holds.

@@ -94,7 +94,7 @@ enum TDocStateFlag : uint8_t {
   sfPrinting,
 
   // Caret and selection
-  sfCaretActive,  // the caret is shown, and follows its position
+  sfCaretActive,    // the caret is shown, and follows its position
   sfCaretUnplaced,  // nobody will see where it is: no pages are made for it
   sfNoCaretScroll,
   sfNoBarRoom,     // scrolling keeps no room for a floating bar

@@ -27,9 +27,15 @@ class TFormatRowsOperation : public TSubOperation {
     }
     Doc.ClearTableCaches();
     Doc.StateFlags.set(sfListsStale);
-    const TFragment range = Doc.GetTableRange(std::min(par_, Doc.Pars.Count() - 1));
-    Doc.InvalidateFromPar(range.Start.Par);
-    for (int par = range.Start.Par; par <= range.End.Par; par++) Doc.Pars[par]->Relayout(false);
+    // The whole table; its map isn't made for that, as more is likely to change.
+    const int last = std::min(par_, Doc.Pars.Count() - 1);
+    const TStory story = Doc.GetStory(last);
+    int first = last;
+    while (first > Doc.GetStoryStart(story) && Doc.IsInTable(first - 1)) first--;
+    Doc.InvalidateFromPar(first);
+    for (int par = first; par <= Doc.GetStoryEnd(story) && (par <= last || Doc.IsInTable(par)); par++) {
+      Doc.Pars[par]->Relayout(false);
+    }
   }
 
  private:

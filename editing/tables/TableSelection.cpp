@@ -67,15 +67,18 @@ std::vector<int> GetTouchedCells(TDocEditing& doc) {
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   if (table.Cells.empty()) return {};
   if (!doc.HasSelection()) return {IndexAt(table, doc.Caret.Par)};
-  std::set<int> cells;
+  std::vector<int> cells;
   for (const TFragment& range : doc.Selection) {
     if (IsFragmentEmpty(range)) continue;
     const int first = range.Start.Par + (range.Start.Offset >= doc.GetParLength(range.Start.Par));
     const int last = std::min(range.End.Par - (range.End.Offset == 0), table.Last);
     if (first > last || last < table.First) continue;
-    for (int c = IndexAt(table, first), end = IndexAt(table, last); c <= end; c++) cells.insert(cells.end(), c);
+    for (int c = IndexAt(table, first), end = IndexAt(table, last); c <= end; c++) cells.push_back(c);
   }
-  return {cells.begin(), cells.end()};
+  std::ranges::sort(cells);
+  const auto rest = std::ranges::unique(cells);
+  cells.erase(rest.begin(), rest.end());
+  return cells;
 }
 
 std::vector<int> GetSelectedRows(TDocEditing& doc) {

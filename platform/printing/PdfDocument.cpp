@@ -168,7 +168,7 @@ class PdfDocument::Engine : public QPaintEngine {
   std::vector<Content> waiting_;
   std::deque<std::future<Packed>> packing_;
   QThreadPool packers_;
-  std::map<const Face*, std::pair<int, PdfFont>> fonts_;  // with their numbers
+  std::vector<std::pair<int, PdfFont>> fonts_;  // with their numbers, in the order of their first use
   std::map<QByteArray, int> pictures_;
   std::vector<int> pictureList_;
   std::vector<int> opacities_;  // percent
@@ -411,13 +411,14 @@ int PdfDocument::Engine::PictureObject(const QImage& image) {
 
 bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
                                      std::span<const Glyph> glyphs) {
-  auto found = fonts_.find(&face);
+  auto found = std::ranges::find_if(fonts_, [&](const auto& used) { return &used.second.face == &face; });
   if (found == fonts_.end()) {
     PdfFont font(face);
     const int number = font.CanEmbed() ? static_cast<int>(fonts_.size()) + 1 : 0;
-    found = fonts_.emplace(&face, std::pair(number, std::move(font))).first;
+    fonts_.emplace_back(number, std::move(font));
+    found = std::prev(fonts_.end());
   }
-  auto& [number, font] = found->second;
+  auto& [number, font] = *found;
   if (!number) return false;
   if (glyphs.empty()) return true;
   UseClip(false);
@@ -460,19 +461,19 @@ bool PdfDocument::Engine::Finish() {
   StartPacking();
   FinishPacking(0);
   QByteArray resources = "<</Font<<";
-  for (auto& [face, entry] : fonts_) {
-    auto& [number, font] = entry;
+  for (auto& [number, font] : fonts_) {
     if (!number || font.glyphs.empty()) continue;
+    const Face& face = font.face;
     const QByteArray name = font.Name();
     const int file = PutStream(font.postscript ? "/Subtype/CIDFontType0C" : "", font.File());
-    const FT_Face measures = face->File();
-    const auto thousandths = [&](int units) { return ' ' + QByteArray::number(units * 1000 / face->unitsPerEm); };
+    const FT_Face measures = face.File();
+    const auto thousandths = [&](int units) { return ' ' + QByteArray::number(units * 1000 / face.unitsPerEm); };
     const int descriptor = PutObject(
-        "<</Type/FontDescriptor/FontName/" + name + "/Flags " + (face->symbol ? "4" : "32") + "/FontBBox[" +
+        "<</Type/FontDescriptor/FontName/" + name + "/Flags " + (face.symbol ? "4" : "32") + "/FontBBox[" +
         thousandths(static_cast<int>(measures->bbox.xMin)) + thousandths(static_cast<int>(measures->bbox.yMin)) +
         thousandths(static_cast<int>(measures->bbox.xMax)) + thousandths(static_cast<int>(measures->bbox.yMax)) +
-        "]/ItalicAngle " + (face->italic ? "-12" : "0") + "/Ascent" + thousandths(face->macAscent) + "/Descent" +
-        thousandths(-face->macDescent) + "/CapHeight" + thousandths(face->macAscent * 3 / 4) + "/StemV 80" +
+        "]/ItalicAngle " + (face.italic ? "-12" : "0") + "/Ascent" + thousandths(face.macAscent) + "/Descent" +
+        thousandths(-face.macDescent) + "/CapHeight" + thousandths(face.macAscent * 3 / 4) + "/StemV 80" +
         (font.postscript ? "/FontFile3 " : "/FontFile2 ") + QByteArray::number(file) + " 0 R>>");
     const int descendant =
         PutObject(QByteArray("<</Type/Font/Subtype") +
