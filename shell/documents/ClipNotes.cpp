@@ -311,6 +311,7 @@ void ToggleWindow(const TCommandCall&) {
   const std::shared_ptr<TDoc>& notes = GetClipNotesBank().Doc;
   notes->SetCaretAt(notes->Caret.Par, notes->Caret.Offset);  // it had no place on a page while nobody saw it
   DocDispatcher().Show(notes);
+  notes->ScrollCaretIntoView();
 }
 
 void ToggleCollecting(const TCommandCall&) {

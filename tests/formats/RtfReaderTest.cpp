@@ -142,7 +142,7 @@ TEST(RtfReader, RowsHaveTheirEdges) {
 }
 
 TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
-  const std::string_view definitions[] = {R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx2000\trhdr)",
+  const std::string_view definitions[] = {R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx2000\trkeep)",
                                           R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx20005)",
                                           R"(\cellx1000\cellx2000\cellx3000)"};
   std::string rtf = "{\\rtf1", edges;
@@ -152,9 +152,9 @@ TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
   ASSERT_TRUE(doc.LoadBytes(rtf + "\\pard\\par}"));
   for (const TTable::TRow& row : doc.GetTable(0).Rows) {
     for (const TTableCell& cell : row.Row->Cells) edges += std::to_string(cell.RightEdge) + " ";
-    edges += row.Row->HeaderRow ? "header|" : "|";
+    edges += row.Row->KeepTogether ? "whole|" : "|";
   }
-  EXPECT_EQ(edges, "1000 2000 |1000 2000 header|1000 2000 |1000 20005 |1000 2000 3000 |");
+  EXPECT_EQ(edges, "1000 2000 |1000 2000 whole|1000 2000 |1000 20005 |1000 2000 3000 |");
 }
 
 TEST(RtfReader, StylesAndLists) {
