@@ -142,8 +142,14 @@ TEST(RtfReader, RowsHaveTheirEdges) {
 }
 
 TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
-  const std::string_view definitions[] = {R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx2000\trkeep)",
-                                          R"(\cellx1000\cellx2000)", R"(\cellx1000\cellx20005)",
+  // Some programs begin a new line anywhere.
+  const std::string divided = "\\clbrdrt\n\\brdrs\\brdrw20\\cellx1000\\cellx2000";
+  const std::string_view definitions[] = {divided,
+                                          divided,
+                                          R"(\cellx1000\cellx2000)",
+                                          R"(\cellx1000\cellx2000\trkeep)",
+                                          R"(\cellx1000\cellx2000)",
+                                          R"(\cellx1000\cellx20005)",
                                           R"(\cellx1000\cellx2000\cellx3000)"};
   std::string rtf = "{\\rtf1", edges;
   for (const std::string_view words : definitions)
@@ -152,9 +158,10 @@ TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
   ASSERT_TRUE(doc.LoadBytes(rtf + "\\pard\\par}"));
   for (const TTable::TRow& row : doc.GetTable(0).Rows) {
     for (const TTableCell& cell : row.Row->Cells) edges += std::to_string(cell.RightEdge) + " ";
+    if (row.Row->Cells[0].Borders[sideTop].IsVisible()) edges += "line";
     edges += row.Row->KeepTogether ? "whole|" : "|";
   }
-  EXPECT_EQ(edges, "1000 2000 |1000 2000 whole|1000 2000 |1000 20005 |1000 2000 3000 |");
+  EXPECT_EQ(edges, "1000 2000 line|1000 2000 line|1000 2000 |1000 2000 whole|1000 2000 |1000 20005 |1000 2000 3000 |");
 }
 
 TEST(RtfReader, StylesAndLists) {

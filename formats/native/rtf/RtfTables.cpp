@@ -159,7 +159,7 @@ void TRtfReader::DefineRow() {
   while (std::ranges::any_of(beginnings, [&](auto word) { return std::string_view(at_, end_).starts_with(word); })) {
     if (std::ranges::count(others, ScanWord()) > 0) return;
   }
-  definition_ = {{start, at_}, builder_.Row, row_};
+  if (!border_) definition_ = {{start, at_}, builder_.Row, row_};  // else more will be said of that border
 }
 
 bool TRtfReader::TableWord(TRtfWord word) {
