@@ -72,7 +72,10 @@ bool TDocEditing::SelectAfterEdit() {
     AdjustSelectionToTables();
     Anchor = Selection[0].Start;
     visible = IsRangeVisible(Selection);
-    if (!visible && !StateFlags[sfKeepSelectionCaret]) Caret = Selection[0].Start;
+    if (!visible && !StateFlags[sfKeepSelectionCaret]) {
+      // A window scrolled sideways away from the selection goes back to what stands beside it, not to the beginning.
+      Caret = Selection[std::max(0, FindVisibleRange(Selection, true))].Start;
+    }
 
     // Under collapsed headings: what is all hidden is laid open, else the caret finds a place that shows.
     const auto hidden = [&](const TDocPos& pos) { return GetVisibleParBefore(pos.Par) != pos.Par; };

@@ -146,7 +146,7 @@ class TDocFiles : public TDocEditing {
   TCompoundFragment GetCopiedRanges();  // a block of cells row by row
   TPasteData CopySelection();
   std::u16string CopySelectionAsText();
-  bool Paste(const TPasteData& data);  // at the caret, or in the place of the selection; false when it can't be read
+  bool Paste(TPasteData data);  // at the caret, or in the place of the selection; false when it can't be read
   void CopySelectionTo(const TDocPos& place, bool move);
   void DeleteMovedSelection();  // inside of an action, when a copy of it has gone elsewhere
   void DuplicateSelection();

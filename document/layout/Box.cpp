@@ -226,14 +226,19 @@ void TBox::Touch() {
   if (!Page || Page->checkpoints_.empty()) return;
   const int serial = Page->checkpoints_.back().Serial;
   if (savedAt_ >= serial || bornAt_ >= serial) return;
-  constexpr size_t UsualChanges = 16;  // of a paragraph
-  if (Page->journal_.empty()) Page->journal_.reserve(UsualChanges);
   Page->journal_.push_back(
       {this, Flags, Bounds, Margins, MaxHeight, UsedHeight, childrenHeight_, savedAt_, Lines.Count()});
   savedAt_ = serial;
 }
 
+std::vector<TPage::TSavedBox> TPage::spareJournal_;
+std::vector<TPage::TCheckpoint> TPage::spareCheckpoints_;
+
 int TPage::SaveCheckpoint() {
+  if (checkpoints_.empty()) {
+    journal_.swap(spareJournal_);
+    checkpoints_.swap(spareCheckpoints_);
+  }
   const auto copy = [](const std::unique_ptr<TCompoundFragment>& notes) {
     return notes ? std::make_unique<TCompoundFragment>(*notes) : nullptr;
   };
@@ -280,8 +285,8 @@ void TPage::DropCheckpoint(int serial) {
   std::erase_if(checkpoints_, [&](const TCheckpoint& checkpoint) { return checkpoint.Serial == serial; });
   if (!checkpoints_.empty()) return;
   journal_.clear();
-  journal_.shrink_to_fit();  // it is larger than the finished page
-  checkpoints_.shrink_to_fit();
+  spareJournal_ = std::exchange(journal_, {});
+  spareCheckpoints_ = std::exchange(checkpoints_, {});
 }
 
 // --- Headers and footers

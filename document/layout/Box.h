@@ -272,5 +272,8 @@ class TPage : public TBox {
   };
   std::vector<TSavedBox> journal_;
   std::vector<TCheckpoint> checkpoints_;  // the newest last
+  // The room that the last attempts needed, for the next ones.
+  static std::vector<TSavedBox> spareJournal_;
+  static std::vector<TCheckpoint> spareCheckpoints_;
   int lastSerial_ = 0;
 };

@@ -92,6 +92,10 @@ void TDocLayout::MakePage() {
     if (!StateFlags[sfNoHeadersFooters]) builder.LayoutHeadersAndFooters();
   }
   builder.LayoutBody();
+  if (!IsDraft()) {  // while its boxes are at hand
+    page.UpdatePixelRects();
+    page.ArrangedDpi = DpiY;
+  }
   if (!IsBlank(page)) return;
   page.DropHeaderAndFooter();  // a page without a body stays blank
   page.HeaderField = page.FooterField = nullptr;

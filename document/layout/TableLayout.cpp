@@ -264,6 +264,7 @@ int32_t TTableLayout::RowTop(int row) const {
 }
 
 void TTableLayout::MakeCells(int row, TCells& cells) {
+  cells.reserve(static_cast<size_t>(CellCount(row)));
   for (int i = 0; i < CellCount(row); i++) {
     const TTable::TCell& cell = MapCell(row, i);
     TCellBox* above = nullptr;

@@ -262,7 +262,7 @@ TParList TParList::Take(int index, int count) {
   const auto first = head_.begin() + index;
   TParList taken;
   taken.head_.assign(std::make_move_iterator(first), std::make_move_iterator(head_.end()));
-  for (const auto& par : taken.head_) par->place_ -= index;
+  for (size_t i = 0; index > 0 && i < taken.head_.size(); i++) taken.head_[i]->place_ -= index;
   head_.erase(first, head_.end());
   return taken;
 }

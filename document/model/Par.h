@@ -11,6 +11,7 @@
 #include "document/model/Positions.h"
 #include "foundation/containers/List.h"
 #include "foundation/containers/OwningList.h"
+#include "foundation/containers/Pooled.h"
 #include "foundation/managers/Formats.h"
 
 class TAutoList;
@@ -53,7 +54,7 @@ struct TSpellState {
 };
 constexpr TDocColor NoProofingMark = 0x800000;
 
-class TPar {
+class TPar : public TPooled {
  public:
   explicit TPar(TDocModel& doc);
   ~TPar();

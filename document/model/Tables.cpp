@@ -80,7 +80,13 @@ void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scal
 }
 
 const TTable::TCell& TTable::CellAt(int par) const {
+  for (size_t i = lastAsked_; i < std::min(lastAsked_ + 2, Cells.size()); i++) {
+    if (par < Cells[i].First || par > Cells[i].Last) continue;
+    lastAsked_ = i;
+    return Cells[i];
+  }
   const auto next =
       std::upper_bound(Cells.begin(), Cells.end(), par, [](int p, const TCell& c) { return p < c.First; });
-  return *(next == Cells.begin() ? next : next - 1);
+  lastAsked_ = static_cast<size_t>(next - Cells.begin()) - (next == Cells.begin() ? 0 : 1);
+  return Cells[lastAsked_];
 }

@@ -109,4 +109,7 @@ struct TTable {
   mutable std::shared_ptr<struct TTableEdges> Edges;  // widths of the borders, worked out by the layout
 
   const TCell& CellAt(int par) const;
+
+ private:
+  mutable size_t lastAsked_ = 0;  // in Cells: mostly the next question is about the same cell or the one behind it
 };

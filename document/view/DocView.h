@@ -131,7 +131,10 @@ class TDocView : public TDocLayout {
   POINT GetScrollPosForRect(const RECT& rect, TScrollPlacement placement);  // does not scroll
   void ScrollCaretIntoView(TScrollPlacement placement = spMinimal);
   void ScrollSelectionIntoView();
-  bool IsRangeVisible(const TCompoundFragment& ranges);  // a piece of one of them
+  // The first of the ranges of which the window shows a piece, -1 for none. With `beside`, the window may be scrolled
+  // sideways away from it.
+  int FindVisibleRange(const TCompoundFragment& ranges, bool beside = false);
+  bool IsRangeVisible(const TCompoundFragment& ranges) { return FindVisibleRange(ranges) >= 0; }
   bool IsSelectionVisible();
   bool IsSelectionOffScreen();
   bool IsUserDragging() const { return Window && Window->IsUserDragging(); }

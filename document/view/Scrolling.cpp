@@ -154,8 +154,8 @@ void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
   ScrollTo(origin.x, origin.y);
 }
 
-bool TDocView::IsRangeVisible(const TCompoundFragment& ranges) {
-  if (!Window) return false;
+int TDocView::FindVisibleRange(const TCompoundFragment& ranges, bool beside) {
+  if (!Window) return -1;
   const int lastPage = GetLastVisiblePage();
   if (PageCount() <= lastPage && !IsLayoutComplete()) Paginate(PageCount(), lastPage + 1);
   const SIZE view = GetWindowSize();
@@ -166,8 +166,8 @@ bool TDocView::IsRangeVisible(const TCompoundFragment& ranges) {
     const int32_t left = corner.x + line.GetPixelX(part->Start.Offset - line.FirstChar);
     const int32_t right = corner.x + line.GetPixelX(part->End.Offset - line.FirstChar);
     const int32_t height = line.GetPixelHeight(), inset = std::min(10, (right - left) / 5);
-    return left + inset < ScrollX + view.cx && right - inset > ScrollX && corner.y + height / 5 < ScrollY + view.cy &&
-           corner.y + height - height / 5 > ScrollY;
+    return (beside || (left + inset < ScrollX + view.cx && right - inset > ScrollX)) &&
+           corner.y + height / 5 < ScrollY + view.cy && corner.y + height - height / 5 > ScrollY;
   };
   for (int index = GetFirstVisiblePage(); index <= std::min(lastPage, PageCount() - 1); index++) {
     TList<TLine*> lines;
@@ -176,11 +176,11 @@ bool TDocView::IsRangeVisible(const TCompoundFragment& ranges) {
       int first, last;
       line->FindSelectedFragments(ranges, first, last);
       for (int i = first; i <= last; i++) {
-        if (shows(*line, ranges[i])) return true;
+        if (shows(*line, ranges[i])) return i;
       }
     }
   }
-  return false;
+  return -1;
 }
 
 RECT TDocView::GetSurfaceRect(const TShape& shape) {

@@ -32,20 +32,26 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), 
   Block.Pars.reserve(static_cast<size_t>(last) + 1);
   // Every paragraph counts its formats from the default one, not from what stands before the place.
   Block.Tail.AddFormat(DefaultCharFormat(), TCharFormat());
+  const bool inTable = doc.IsInTable(place);
   for (int index = 0; index <= last; index++) {
-    const TPar& par = *source.Pars[index];
-    Block.Tail.Add(par.Content);
+    TPar& par = *source.Pars[index];
+    const bool whole = EndsWithMark(par);
+    if (Block.Tail.IsEmpty()) {
+      Block.Tail = std::exchange(par.Content, {});
+    } else {
+      Block.Tail.Add(par.Content);
+    }
     TailFormat = AdoptFormat(par.Format);
-    if (doc.IsInTable(place)) TailFormat.Set(ppInTable, 1);
-    if (EndsWithMark(par)) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
+    if (inTable) TailFormat.Set(ppInTable, 1);
+    if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
 
   if (paragraphs && source.HoldsLastSection && ReplacesAll(doc))
     AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
 
   // Objects move last: as long as the source has them all, it can tell where their texts stand.
-  for (int index = 0; index <= last; index++) {
-    for (const TContentItem& item : source.Pars[index]->Content) {
+  const auto adoptStories = [&](const TContent& content) {
+    for (const TContentItem& item : content) {
       if (item.IsTag(tkSectionBreak)) AdoptHeaders(*TSection::FromHandle(item.Value));
       TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
       if (!field || field->Kind != fkNoteRef || !field->Related) continue;
@@ -53,8 +59,11 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), 
       AdoptStory(*field->Related, story);
       lastNote_[story] = field;
     }
-  }
-  for (int index = 0; index <= last; index++) AdoptObjects(source.Pars[index]->Content);
+  };
+  for (const TTextBlock::TBlockPar& par : Block.Pars) adoptStories(par.Content);
+  adoptStories(Block.Tail);
+  for (const TTextBlock::TBlockPar& par : Block.Pars) AdoptObjects(par.Content);
+  AdoptObjects(Block.Tail);
   for (const TParList& pars : stories_) {
     for (int i = 0; i < pars.Count(); i++) AdoptObjects(pars[i]->Content);
   }

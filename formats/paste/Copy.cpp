@@ -109,8 +109,8 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
         }
         Selection.Reset();
         Caret = target;
-        TPaster moved(*this, data);  // read once more: the names of the bookmarks that went are free again
-        TPaster& paster = move ? moved : copy;
+        std::optional<TPaster> moved;  // read once more: the names of the bookmarks that went are free again
+        TPaster& paster = move ? moved.emplace(*this, std::move(data)) : copy;
         if (!paster.Prepare()) throw EAbort();
         paster.Run();
       },
@@ -120,7 +120,7 @@ void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
 void TDocFiles::DuplicateSelection() {
   TPasteData data = CopySelection();
   data.Select = true;
-  TPaster paster(*this, data);
+  TPaster paster(*this, std::move(data));
   if (!paster.Prepare()) return;
   const TDocPos end = Selection[0].End;
   const auto duplicate = [&] {

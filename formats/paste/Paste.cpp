@@ -33,13 +33,13 @@ bool NamesNoObjects(const TTextBlock& block) {
 
 }  // namespace
 
-bool TDocFiles::Paste(const TPasteData& data) {
+bool TDocFiles::Paste(TPasteData data) {
   CancelPreview();
   if (!data.AtCaret && SelectionHasNoteEndMark(*this)) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     return true;
   }
-  TPaster paster(*this, data);
+  TPaster paster(*this, std::move(data));
   if (!paster.Prepare()) return false;
   StateFlags[sfPasteInReplace] ? paster.Run() : Do.Run(daPaste, [&] { paster.Run(); });
   StateFlags.reset(sfKeepShapeSelection);

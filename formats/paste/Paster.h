@@ -12,7 +12,7 @@
 
 class TPaster {
  public:
-  TPaster(TDocFiles& doc, const TPasteData& data) : doc_(doc), data_(data) {}
+  TPaster(TDocFiles& doc, TPasteData data) : doc_(doc), data_(std::move(data)) {}
   // Reads the content for the place of the caret and changes nothing; false when it is of no use. Called again, it
   // reads only for a place of another kind.
   bool Prepare();

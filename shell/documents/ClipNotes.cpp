@@ -192,7 +192,7 @@ void TClippyBank::CopyFragment(TDoc& source) {
   }
   const bool unmarked = source.HasSelection() && end.Offset > 0 && end.Offset < source.GetParLength(end.Par);
   Append(EndOf(*Doc), [&] {
-    Doc->Paste(data);
+    Doc->Paste(std::move(data));
     if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), indents);
   });
 }

@@ -12,22 +12,6 @@
 #include "platform/Keys.h"
 #include "platform/Nls.h"
 
-namespace {
-
-// Enough for prose and tables, so that their bytes needn't move while they grow.
-size_t EstimateSize(const TDocFiles& doc, const TCompoundFragment& ranges) {
-  constexpr size_t ForCell = 160;
-  size_t size = 1 << 14;
-  for (const TFragment& range : ranges) {
-    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
-      size += doc.Pars[par]->Content.Units().size() * 9 / 8 + (doc.IsInTable(par) ? ForCell : 0);
-    }
-  }
-  return size;
-}
-
-}  // namespace
-
 TParFormat RtfDefaultParFormat() {
   TParFormat format;
   for (int prop = 0; prop < ParPropCount; prop++) format.Set(TParProp(prop), 0);
@@ -48,14 +32,13 @@ TRtfWriter::TRtfWriter(TDocFiles& doc, const TDocSavingOptions& options)
 }
 
 std::string TRtfWriter::Write() {
-  out_.Bytes.reserve(EstimateSize(doc_, ranges_));
   out_.Raw("{\\rtf1\\ansi\\uc0");
   if (Has(soSelectedShapes)) {
     WriteSelectedShapes();
   } else {
     if (doc_.StateFlags[sfListsStale]) doc_.RenumberLists();
     doc_.UpdateSectionRanges();
-    GatherUsed();
+    out_.Bytes.reserve(GatherUsed());
     WriteHeader();
     if (!Has(soNoDocInfo)) {
       WriteInfo();
@@ -79,7 +62,7 @@ void TRtfWriter::GatherContent(const TPar& par) {
   }
 }
 
-void TRtfWriter::GatherUsed() {
+size_t TRtfWriter::GatherUsed() {
   const auto useFormat = [&](const TCharFormat& format) {
     UseFont(format[cpFont]);
     for (const TCharProp prop : {cpColor, cpUnderlineColor, cpHighlight}) ColorIndex(format[prop]);
@@ -101,11 +84,18 @@ void TRtfWriter::GatherUsed() {
   }
   useFormat(doc_.FootnoteRefFormat);
   useFormat(doc_.EndnoteRefFormat);
-  for (int par = 0; par < doc_.Pars.Count(); par++) {
+  constexpr size_t ForCell = 160;
+  const TFragment written = ranges_.GetBounds();
+  size_t size = 1 << 14;
+  for (int i = 0; i < doc_.Pars.Count(); i++) {
+    const TPar& par = *doc_.Pars[i];
     if (!options_.ToMemory) ReportProgress(0);
-    usePar(doc_.Pars[par]->Format);
-    GatherContent(*doc_.Pars[par]);
-    if (doc_.Pars[par]->NumberPar) GatherContent(*doc_.Pars[par]->NumberPar);
+    usePar(par.Format);
+    GatherContent(par);
+    if (par.NumberPar) GatherContent(*par.NumberPar);
+    if (i >= written.Start.Par && i <= written.End.Par) {
+      size += par.Content.Units().size() * 9 / 8 + (doc_.IsInTable(i) ? ForCell : 0);
+    }
   }
   for (const TAutoList* list : UsedLists(doc_)) useList(list);
   for (int i = 0; i < doc_.TableRows.Count(); i++) {
@@ -119,6 +109,7 @@ void TRtfWriter::GatherUsed() {
       ColorIndex(cell.PatternColor);
     }
   }
+  return size;
 }
 
 int TRtfWriter::ColorIndex(TDocColor color) {

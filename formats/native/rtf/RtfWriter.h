@@ -22,7 +22,7 @@ class TRtfWriter {
 
  private:
   // --- What stands in front of the text (RtfWriter.cpp)
-  void GatherUsed();
+  size_t GatherUsed();  // answers about how many bytes the text will take, so that they needn't move while they grow
   void GatherContent(const TPar& par);
   void WriteHeader();
   void WriteStyles();
