@@ -222,13 +222,10 @@ TSection* TBox::GetFirstLineSection() const {
 
 // --- Attempts
 
-void TBox::Touch() {
-  if (!Page || Page->checkpoints_.empty()) return;
-  const int serial = Page->checkpoints_.back().Serial;
-  if (savedAt_ >= serial || bornAt_ >= serial) return;
-  Page->journal_.push_back(
-      {this, Flags, Bounds, Margins, MaxHeight, UsedHeight, childrenHeight_, savedAt_, Lines.Count()});
-  savedAt_ = serial;
+void TPage::Journal(TBox& box) {
+  journal_.push_back({&box, box.Flags, box.Bounds, box.Margins, box.MaxHeight, box.UsedHeight, box.childrenHeight_,
+                      box.savedAt_, box.Lines.Count()});
+  box.savedAt_ = newestSerial_;
 }
 
 std::vector<TPage::TSavedBox> TPage::spareJournal_;
@@ -244,11 +241,12 @@ int TPage::SaveCheckpoint() {
   };
   checkpoints_.push_back(
       {++lastSerial_, journal_.size(), NextFootnote, NextEndnote, copy(Footnotes), copy(Endnotes), Shapes});
-  return lastSerial_;
+  return newestSerial_ = lastSerial_;
 }
 
 void TPage::RestoreCheckpoint(int serial, bool keepShapes) {
   while (checkpoints_.back().Serial != serial) checkpoints_.pop_back();
+  newestSerial_ = serial;
   const TCheckpoint& checkpoint = checkpoints_.back();
   NextFootnote = checkpoint.NextFootnote;
   NextEndnote = checkpoint.NextEndnote;
@@ -283,7 +281,8 @@ void TPage::RestoreCheckpoint(int serial, bool keepShapes) {
 
 void TPage::DropCheckpoint(int serial) {
   std::erase_if(checkpoints_, [&](const TCheckpoint& checkpoint) { return checkpoint.Serial == serial; });
-  if (!checkpoints_.empty()) return;
+  newestSerial_ = checkpoints_.empty() ? 0 : checkpoints_.back().Serial;
+  if (newestSerial_ > 0) return;
   journal_.clear();
   spareJournal_ = std::exchange(journal_, {});
   spareCheckpoints_ = std::exchange(checkpoints_, {});

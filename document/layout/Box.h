@@ -9,6 +9,7 @@
 // lets go of its lines. While a page is being laid out, what a failed attempt changed is taken back from a journal.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <climits>
 #include <cstdint>
@@ -176,9 +177,8 @@ class TCellBox : public TBox {
   explicit TCellBox(TBox* parent) : TBox(parent, bkCell) {}
 
   TTableRow* Row = nullptr;
-  int32_t CellIndex = 0;  // in the row; -1 for its end
-  TFragment CellRange;    // paragraphs still to lay out from this box on
-  TFragment RowRange;
+  int32_t CellIndex = 0;     // in the row; -1 for its end
+  TFragment CellRange;       // paragraphs still to lay out from this box on
   int32_t MergeLastRow = 0;  // the last row that a vertical merge spans
   TCellEdges Edges;
 
@@ -256,6 +256,7 @@ class TPage : public TBox {
   friend class TPageBuilder;
   void LayoutArea(TBox& box, TField& field);
   void SettleShapes();
+  void Journal(TBox& box);
   struct TSavedBox {  // a box before it was first changed behind a checkpoint
     TBox* Box;
     uint32_t Flags;
@@ -276,4 +277,9 @@ class TPage : public TBox {
   static std::vector<TSavedBox> spareJournal_;
   static std::vector<TCheckpoint> spareCheckpoints_;
   int lastSerial_ = 0;
+  int newestSerial_ = 0;  // of the checkpoints that hold; 0 for none
 };
+
+inline void TBox::Touch() {
+  if (Page && std::max(savedAt_, bornAt_) < Page->newestSerial_) Page->Journal(*this);
+}

@@ -193,6 +193,8 @@ void TTableLayout::MakeTable(TTableBox* lastPart) {
   table_->Margins.right = box_.Margins.right;
 
   if (lastPart) {
+    table_->Reserve(lastPart->Count());
+    table_->Rows.reserve(lastPart->Rows.size());
     table_->PreviousPart = lastPart;
     lastPart->NextPart = table_;
     table_->HeaderRows = lastPart->HeaderRows;
@@ -245,8 +247,8 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
   }
   if (end) PlaceRowEnd(*end, row, cells);
   page_.DropCheckpoint(start);
-  table_->Rows.push_back({row, cells});
-  above_ = std::move(cells);
+  above_ = cells;
+  table_->Rows.push_back({row, std::move(cells)});
   aboveRow_ = row;
   return done ? TOutcome::Done : TOutcome::Divided;
 }
@@ -298,12 +300,10 @@ TCellBox* TTableLayout::MakeCell(int row, int index, const TCellBox* above) {
     box->CellRange = above->CellRange;
     box->MergeLastRow = above->MergeLastRow;
     box->Row = above->Row;
-    box->RowRange = above->RowRange;
   } else {
     box->CellIndex = index;
     box->CellRange = {{cell.First, 0}, doc_.GetParEndPos(cell.Last)};
     box->Row = MapRow(row).Row;
-    box->RowRange = box->Row->RowRange;
     box->MergeLastRow = row;
     for (int below = row + 1; below < static_cast<int>(map_.Rows.size()) && box->MergeLastRow == below - 1; below++) {
       for (int i = 0; i < CellCount(below); i++) {
@@ -337,7 +337,6 @@ void TTableLayout::PlaceHidden(int row, int index) {
   box->CellIndex = index;
   box->CellRange = range;
   box->Row = MapRow(row).Row;
-  box->RowRange = box->Row->RowRange;
   box->MergeLastRow = row;
   box->MaxHeight = 0;
   const int32_t top = RowTop(row);
@@ -357,16 +356,18 @@ TCellBox* TTableLayout::MakeRowEnd(int row, const TCells& cells) {
   box->CellIndex = -1;
   box->CellRange = {{MapRow(row).Last, 0}, doc_.GetParEndPos(MapRow(row).Last)};
   box->Row = MapRow(row).Row;
-  box->RowRange = box->Row->RowRange;
   box->MergeLastRow = row;
   const TCellBox* last = cells.back();
   box->Margins.left = last->Edges.Shared[sideRight] / 2 + 20;
   int32_t left = last->Bounds.right, top = RowTop(row);
   for (const TCellBox* cell : cells) {
-    if (cell->RowRange.Start.Par == MapRow(row).First) top = cell->Bounds.top;
+    if (cell->Row->RowNumber == row) top = cell->Bounds.top;
   }
-  for (const TBox* other : *table_) {  // rows without height of their own have their ends side by side
-    if (other->Has(bfRowEnd) && other->Bounds.top == top) left = std::max(left, int32_t{other->Bounds.right});
+  for (int i = table_->Count() - 1; i >= 0; i--) {  // rows without height of their own have their ends side by side
+    const TBox* other = (*table_)[i];
+    if (!other->Has(bfRowEnd)) continue;
+    if (other->Bounds.top != top) break;
+    left = std::max(left, int32_t{other->Bounds.right});
   }
   box->Bounds = {left, top, left, top};
   return table_->AddChild(std::move(box));

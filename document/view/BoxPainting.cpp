@@ -293,7 +293,7 @@ void TPagePainter::PaintColumnLines(const TBox& area, int x, int y) {
 TDocColor TPagePainter::GetCellShading(const TCellBox* cell) const {
   const TTableCell* record = cell ? cell->Cell() : nullptr;
   if (!record || record->Shading == AutoColor || record->Shading == Unset) return AutoColor;
-  const bool dimmed = OnScreen() && IsParDimmed(doc_, cell->RowRange.End.Par);
+  const bool dimmed = OnScreen() && IsParDimmed(doc_, cell->Row->RowRange.End.Par);
   return dimmed ? static_cast<TDocColor>(LightenColor(static_cast<TColor>(record->Shading))) : record->Shading;
 }
 
@@ -326,7 +326,7 @@ std::vector<TPagePainter::TCellPlace> TPagePainter::PlaceCells(TTableBox& table,
     const int dy = table.PixelMargins.top - start->PixelMargins.top;  // either may have made way for a floating shape
     for (TBox* child : *start) {
       auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
-      if (cell && cell->IsDrawn() && cell->RowRange.End.Par <= table.HeaderLastPar) {
+      if (cell && cell->IsDrawn() && cell->Row->RowRange.End.Par <= table.HeaderLastPar) {
         cells.push_back({cell, Moved(cell->PixelRect, x + dx, y + dy)});
       }
     }

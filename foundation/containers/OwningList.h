@@ -41,6 +41,7 @@ class TOwningList {
     return item;
   }
   void Delete(int index) { Take(index); }
+  void Reserve(int room) { items_.Reserve(room); }
   void Truncate(int count) {
     while (Count() > count) Delete(Count() - 1);
   }

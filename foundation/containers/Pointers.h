@@ -29,7 +29,7 @@ class TPointers {
 
   void Add(T* item) { Insert(count_, item); }
   void Insert(int index, T* item) {
-    if (count_ == room_) Grow();
+    if (count_ == room_) Grow(std::max(4, 2 * room_));
     T** const items = Data();
     std::copy_backward(items + index, items + count_, items + count_ + 1);
     items[index] = item;
@@ -41,6 +41,9 @@ class TPointers {
     count_--;
   }
   void DeleteLast() { count_--; }
+  void Reserve(int32_t room) {
+    if (room > room_) Grow(room);
+  }
   void Clear() { count_ = 0; }
 
  private:
@@ -51,8 +54,7 @@ class TPointers {
     std::swap(count_, other.count_);
     std::swap(room_, other.room_);
   }
-  void Grow() {
-    const int32_t room = std::max(4, 2 * room_);
+  void Grow(int32_t room) {
     T** const more = new T*[static_cast<size_t>(room)];
     std::copy(begin(), end(), more);
     if (room_ > 1) delete[] many_;
