@@ -308,7 +308,9 @@ int TDocLayout::FirstPageToRebuild(int par) {
   return page;
 }
 
-void TDocLayout::InvalidateFromPar(int par) { InvalidateFromPage(FirstPageToRebuild(par), par); }
+void TDocLayout::InvalidateFromPar(int par) {
+  if (!StateFlags[sfNoInvalidate]) InvalidateFromPage(FirstPageToRebuild(par), par);
+}
 
 void TDocLayout::InvalidateFromPage(int page, int par) {
   if (StateFlags[sfNoInvalidate] || page < 0) return;

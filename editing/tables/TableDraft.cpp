@@ -333,6 +333,9 @@ bool TTableDraft::ExchangeBetween(std::span<const TItem> items, int first, int l
 
   std::vector<TParList> pars;
   for (const TGap& gap : gaps) pars.push_back(MakePars(gap.Items, 0, -1));
+  if (gaps.empty()) return true;
+  doc_.InvalidateFromPar(std::max(gaps.front().Par - 1, doc_.GetStoryStart(stMainText)));
+  const TFlagScope invalidated(doc_, {sfNoInvalidate});
   for (; !gaps.empty(); gaps.pop_back(), pars.pop_back())
     doc_.ReplacePars(gaps.back().Par, gaps.back().Count, std::move(pars.back()), stMainText);
   return true;

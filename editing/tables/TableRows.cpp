@@ -27,15 +27,12 @@ class TFormatRowsOperation : public TSubOperation {
     }
     Doc.ClearTableCaches();
     Doc.StateFlags.set(sfListsStale);
-    // The whole table; its map isn't made for that, as more is likely to change.
-    const int last = std::min(par_, Doc.Pars.Count() - 1);
-    const TStory story = Doc.GetStory(last);
-    int first = last;
-    while (first > Doc.GetStoryStart(story) && Doc.IsInTable(first - 1)) first--;
+    // The whole table; its map isn't made for that, as more is likely to change. What gets another width is wrapped
+    // again when it finds its place.
+    int first = std::min(par_, Doc.Pars.Count() - 1);
+    const int start = Doc.GetStoryStart(Doc.GetStory(first));
+    while (first > start && Doc.IsInTable(first - 1)) first--;
     Doc.InvalidateFromPar(first);
-    for (int par = first; par <= Doc.GetStoryEnd(story) && (par <= last || Doc.IsInTable(par)); par++) {
-      Doc.Pars[par]->Relayout(false);
-    }
   }
 
  private:
