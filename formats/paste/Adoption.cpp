@@ -67,6 +67,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), 
   for (const TParList& pars : stories_) {
     for (int i = 0; i < pars.Count(); i++) AdoptObjects(pars[i]->Content);
   }
+  source.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
 }
 
 // Styles that the document lacks come with the text; of those of the same name its own hold.
