@@ -164,7 +164,6 @@ void StopProgram() {
 }
 
 int RunProgram() {
-  KeepFreedMemory();
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
   if (HandOffToRunningInstance(commandLine)) return 0;
