@@ -166,6 +166,22 @@ TEST_F(DocFormTest, PagesAreTurnedAndTheCaretStaysOnTheScreen) {
 
 // ---- Scrolling
 
+TEST_F(DocFormTest, AViewScrolledBesideTheSelectionStaysThereWhenItIsFormatted) {
+  TDocBuilder(Doc).Pars(200, u"Une ligne parmi deux cents");
+  Open();
+  Doc.SetZoom(300);
+  Doc.PaginateAll();
+  TCompoundFragment words(MakeParFragment(2, 0, 3));
+  for (const int par : {99, 100, 101}) words.Add(MakeParFragment(par, 0, 3));
+  Doc.SelectRanges(words);
+  Doc.ScrollTo(1200, Doc.GetLineOrigin(*Doc.Pars[100]->Lines[0]).y - 200);
+  const int32_t top = Doc.ScrollY;
+  ASSERT_FALSE(Doc.IsRangeVisible(words));
+  Doc.Do.FormatFont({{cpBold, 1}});
+  EXPECT_TRUE(Doc.IsRangeVisible(words));
+  EXPECT_NEAR(Doc.ScrollY, top, 100);
+}
+
 TEST_F(DocFormTest, WheelAndThumbScrollAndTypingComesBack) {
   TDocBuilder(Doc).Pars(200, u"Une ligne parmi deux cents");
   Open();
