@@ -49,10 +49,11 @@ struct TMetafile::TMetafileImage {
   int UnitsPerInch = 0;                     // of a WMF; 0 for an enhanced metafile
   int PendingWidth = 0, PendingHeight = 0;  // pixels, asked for before there is a picture
 
-  // How many pixels of the device for which it was made are a hundredth of a millimetre.
+  // Hundredths of a millimetre in pixels of the device for which it was made. That of a WMF is a screen as all pictures
+  // know it, whatever the desktop's scale.
   int ToPixels(int mm, bool horizontal) const {
     ENHMETAHEADER header;
-    if (UnitsPerInch != 0) return MulDiv(mm, ScreenPixelsPerInch, 2540);
+    if (UnitsPerInch != 0) return MulDiv(mm, 96, 2540);
     if (!GetEnhMetaFileHeader(Handle, sizeof header, &header)) return 0;
     return horizontal ? MulDiv(mm, header.szlDevice.cx, header.szlMillimeters.cx * 100)
                       : MulDiv(mm, header.szlDevice.cy, header.szlMillimeters.cy * 100);
@@ -192,7 +193,7 @@ void TMetafile::ReadWMF(TStream& stream, int64_t widthEMU, int64_t heightEMU) {
     image->MMHeight = extent(heightEMU);
   }
   const METAFILEPICT picture{MM_ANISOTROPIC, image->MMWidth, image->MMHeight, nullptr};
-  image->Handle = SetWinMetaFileBits(static_cast<UINT>(bytes.size()), Bytes(bytes), ScreenDC, &picture);
+  image->Handle = SetWinMetaFileBits(static_cast<UINT>(bytes.size()), Bytes(bytes), nullptr, &picture);
   if (!image->Handle) throw EAbort();
   image_ = std::move(image);
   Enhanced = false;

@@ -396,9 +396,10 @@ void Translator::Translate(uint16_t function, const RecordView& r) {
 
 }  // namespace
 
-HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC reference, const METAFILEPICT* picture) {
-  auto caps = [&](int index) { return std::max(1, reference ? GetDeviceCaps(reference, index) : ScreenCaps(index)); };
-  SIZE pixels{caps(HORZRES), caps(VERTRES)}, micrometers{caps(HORZSIZE) * 1000, caps(VERTSIZE) * 1000};
+HENHMETAFILE SetWinMetaFileBits(UINT size, const BYTE* bits, HDC, const METAFILEPICT* picture) {
+  // Always for the same device, of 96 pixels to the inch and whole millimetres: else the picture's size would depend on
+  // the screen before which it was read.
+  constexpr SIZE pixels{1920, 1440}, micrometers{508'000, 381'000};
   // Without a size the picture is as large as the device.
   SIZE extent{micrometers.cx / 10, micrometers.cy / 10};
   if (picture && picture->xExt > 0 && picture->yExt > 0) extent = {picture->xExt, picture->yExt};

@@ -11,9 +11,11 @@
 #include "formats/pictures/PictureBytes.h"
 #include "formats/pictures/PictureExport.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/Bitmap.h"
+#include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/text/Encoding.h"
 
@@ -115,6 +117,7 @@ TEST(Files, PicturesAreWhatTheirBytesSayWhateverTheirFileCallsThem) {
 }
 
 TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {
+  const TValueScope scaled(ScreenPixelsPerInch, 144);  // the desktop's scale makes no picture larger
   for (const std::u16string name : {u"frames.gif", u"bmp8.bmp", u"colour.jpg", u"vector.wmf", u"vector.emf"}) {
     TDoc doc, again;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
