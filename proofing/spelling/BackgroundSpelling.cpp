@@ -27,7 +27,7 @@ TSpellchecker* TBackgroundSpelling::MarkRange(TDocView& doc, int index, int32_t 
   TPar& par = *doc.Pars[index];
   for (const TMisspelling& mistake : scan.Found) {
     const int32_t start = mistake.Span.Pos.Offset;
-    if (mistake.Kind == TMisspelling::NoChecker) unchecked_.insert(mistake.Language);
+    if (mistake.Kind == TMisspelling::NoChecker) unchecked_.emplace(doc.Serial, mistake.Language);
     par.AddSpellMark(start, start + mistake.Span.Length, MarkColors[mistake.Kind]);
   }
   if (!scan.Awaited) par.AddCheckedRange(from, to);
@@ -85,9 +85,11 @@ TSpellingState TBackgroundSpelling::GetState(const TDocView& doc) const {
   return pass_.Unchecked > 0 ? spsPartlyChecked : spsNoErrors;
 }
 
-int32_t TBackgroundSpelling::FindUntoldLanguage() const {
-  for (const int32_t language : unchecked_) {
-    if (!GetSpellcheckManager().ToldMissing.contains(PRIMARYLANGID(static_cast<LCID>(language)))) return language;
+int32_t TBackgroundSpelling::FindUntoldLanguage(const TDocView& doc) const {
+  for (const auto& [serial, language] : unchecked_) {
+    if (serial == doc.Serial &&
+        !GetSpellcheckManager().ToldMissing.contains(PRIMARYLANGID(static_cast<LCID>(language))))
+      return language;
   }
   return 0;
 }

@@ -19,8 +19,8 @@ class TBackgroundSpelling : public TSpellWatcher {
   int CountErrors() const { return pass_.Errors; }        // that the pass has found
   int CountUnchecked() const { return pass_.Unchecked; }  // stretches of text in a language without a checker
   int CountCheckedPars() const { return pass_.Par; }
-  // One that the pass has met, that has no checker, and of which the user was never told; 0 for none.
-  int32_t FindUntoldLanguage() const;
+  // One that the document's text was found in, that has no checker, and of which the user was never told; 0 for none.
+  int32_t FindUntoldLanguage(const TDocView& doc) const;
 
   // The word that is being typed shows its mark when it is ended or left, or after a pause: then call this.
   bool HasPendingWord(const TDocView& doc) const;
@@ -42,7 +42,8 @@ class TBackgroundSpelling : public TSpellWatcher {
     int Par = 0, Errors = 0, Unchecked = 0;
     bool Done = false;
   } pass_;
-  std::set<int32_t> unchecked_;    // languages that were met without a checker
+  // The serial numbers of documents, with the languages in them that have no checker.
+  std::set<std::pair<int32_t, int32_t>> unchecked_;
   bool paintedUnchecked_ = false;  // for want of a dictionary
   struct TPendingWord {
     int32_t Doc;

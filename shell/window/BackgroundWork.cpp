@@ -214,7 +214,7 @@ void TBackgroundWork::CheckSpelling() {
   if (const int glyph = GetSpellingGlyph(*doc); std::exchange(spellingShown_, glyph) != glyph)
     form_.StatusBar->Invalidate();
 
-  const int32_t untold = spelling.FindUntoldLanguage();
+  const int32_t untold = spelling.FindUntoldLanguage(*doc);
   if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
   // Some dialogs leave the window enabled.
   if (GetCapture() || PopupList->InMenuLoop || !App->Active || GetActiveWindow() != form_.GetHandle()) return;

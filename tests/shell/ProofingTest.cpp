@@ -344,6 +344,12 @@ TEST_F(ProofingTest, AMissingCheckerIsToldOnceAndAWrongLanguageAsked) {
   constexpr int32_t Icelandic = 1039, Swahili = 1089;
   TAnswers answers({mrOk, mrYes});
   Open("habari gani", Swahili);
+  Documents.CloseAll();
+  Open("Un mot");
+  for (int i = 0; i < 2; i++) Wait(5000);
+  EXPECT_TRUE(answers.Asked.empty());  // it has to do with a document that is gone
+
+  Open("habari gani", Swahili);
   for (int i = 0; i < 2; i++) Wait(5000);
   ASSERT_EQ(answers.Asked.size(), 1u);
   EXPECT_NE(answers.Asked[0].find("hunspell-sw"), std::string::npos);
