@@ -55,6 +55,7 @@ struct TDocOpeningOptions {
   std::u16string Source;            // of a copied text: the address that its links are relative to
   TDocModel* InsertInto = nullptr;  // the document that the text will go into: its bookmarks' names are taken
   int ParCount = 0;                 // out: how many paragraphs of the main text are to be inserted
+  bool AskedForPictures = false;    // out: whether the user was asked for those that the text only names
 
   static TDocOpeningOptions FromBytes(std::string_view bytes, int format = dfRTF) {
     return {.Memory = bytes, .FromMemory = true, .Format = format};

@@ -39,7 +39,8 @@ struct TPasteData {
   bool PartialWords = false;  // the spaces round it are left alone
   bool Select = false;        // it is selected afterwards
   bool AtCaret = false;       // what is selected stays in the text: for a drop
+  bool Own = false;           // written by this program a moment ago: what its text asks was answered before
 
-  static TPasteData FromRtf(std::string rtf) { return {.Data = std::move(rtf)}; }
+  static TPasteData FromRtf(std::string rtf) { return {.Data = std::move(rtf), .Own = true}; }
   static TPasteData FromText(std::u16string text) { return {.Source = PlainText, .Text = std::move(text)}; }
 };

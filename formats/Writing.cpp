@@ -81,7 +81,7 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
   options.ToMemory = false;
   options.Flags |= soCopy;
   auto part = std::make_unique<TDocFiles>();
-  part->StateFlags.set(sfEndWithParMark);
+  part->StateFlags.set(sfEndWithParMark).set(sfQuietLoad);
   if (!part->LoadBytes(doc.WriteDocument(options), FormatOfCopy(doc)))
     throw Exception("La sélection ne peut pas être enregistrée.");
   return part;

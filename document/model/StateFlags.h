@@ -24,7 +24,7 @@ enum TDocStateFlag : uint8_t {
   // Loading
   sfLoading,
   sfLoadErrorShown,
-  sfQuietLoad,          // no prompts on opening: a file in use is read through a copy
+  sfQuietLoad,          // no prompts on opening: a file in use is read through a copy, linked pictures stay links
   sfStrictFormat,       // a content that contradicts the file's name is refused without asking
   sfSkipContent,        // only the properties are read
   sfPasteIntoSubStory,  // what is loaded will be pasted there, and leaves out what can't stand there

@@ -59,7 +59,8 @@ TPasteData TDocFiles::CopySelection() {
   return {.Data = WriteRanges(GetCopiedRanges()),
           .Cells = cells,
           .ColumnBlock = HasSelection() && Selection.ColumnBlock,
-          .PartialWords = !HasSingleSelection() || IsSingleObjectSelected(*this) || !AreWholeWords(*this, Selection)};
+          .PartialWords = !HasSingleSelection() || IsSingleObjectSelected(*this) || !AreWholeWords(*this, Selection),
+          .Own = true};
 }
 
 // The cells of a row are separated by tabs, as spreadsheets want them.

@@ -57,7 +57,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   const TPlaceKind place = GetPlaceKind();
   auto content = std::make_unique<TDoc>();
   TStateFlags& flags = content->StateFlags;
-  flags.set(sfOffscreen).set(sfAllowFinalCellEnd);
+  flags.set(sfOffscreen).set(sfAllowFinalCellEnd).set(sfQuietLoad, data.Own);
   flags.set(sfPasteIntoSubStory, place.Story != stMainText);
   flags.set(sfPasteIntoHeaderFooter, place.Story == stHeadersFooters);
   flags.set(sfPasteIntoNote, place.InNote);
@@ -70,6 +70,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
   options.InsertInto = &doc_;
   if (!content->Load(options)) return nullptr;
+  asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
   if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
   return content;
@@ -86,9 +87,10 @@ bool TPaster::Prepare() {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
   // These are read once, whatever questions that takes.
-  if (data_.Source == TPasteData::Html) {
+  if (data_.Source == TPasteData::Html || (data_.Source == TPasteData::Rtf && asked_)) {
     data_.Source = TPasteData::Rtf;
     data_.Data = content_->WriteBytes(dfRTF);
+    data_.Own = true;
   } else if (data_.Source == TPasteData::File) {
     const TPasteData asked = data_;
     if (IsPlainText(content_->Format)) {

@@ -78,5 +78,6 @@ class TPaster {
   TPasteData data_;
   std::unique_ptr<TDoc> content_;  // null for plain text and pictures
   std::optional<TPlaceKind> readFor_;
+  bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted
 };

@@ -107,7 +107,9 @@ std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& co
     entry->second.Targets.insert(target);
   }
   std::map<std::u16string, std::string> pictures;
-  if (places.empty() || !FileQuestions().AskLoadLinkedPictures(places)) return pictures;
+  if (places.empty() || context.Doc.StateFlags[sfQuietLoad]) return pictures;
+  context.Options.AskedForPictures = true;
+  if (!FileQuestions().AskLoadLinkedPictures(places)) return pictures;
   for (const std::u16string& place : places) {
     const bool web = found[place].Web;
     const std::u16string file = web ? MakeTempFileNameOfKind(0) : place;

@@ -129,9 +129,11 @@ struct TQuestions : TFileQuestions {
   ~TQuestions() override { SetFileQuestions(nullptr); }
   bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) override {
     Places = places;
+    Count++;
     return Answer;
   }
   bool Answer;
+  int Count = 0;
   std::vector<std::u16string> Places;
 };
 
@@ -165,6 +167,30 @@ TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
                             "\"}{\\fldrslt xy}}\\par}"));
   EXPECT_EQ(doc.Shapes.Count(), 1);
   EXPECT_EQ(doc.GetParLength(0), 4);
+}
+
+TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
+  const std::string rtf = "{\\rtf1 a{\\field{\\*\\fldinst INCLUDEPICTURE \"" FIXTURES
+                          "/pictures/colour.jpg\"}{\\fldrslt  }}b\\par c\\par d\\par}";
+  for (const bool answer : {false, true}) {
+    TQuestions questions(answer);
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    doc.Selection = doc.GetParRange(0);
+    doc.DuplicateSelection();
+    doc.CopySelectionTo({3, 0}, true);
+    doc.SaveCopyToFile(MakeTempFileNameOfKind(0), {.Format = dfDOCX, .ToMemory = false, .Range = doc.GetParRange(0)});
+    EXPECT_EQ(questions.Count, 1);
+
+    TCompoundFragment places(TFragment{{0, 0}, {0, 1}});
+    places.Add({{2, 0}, {2, 1}});
+    doc.SelectRanges(places);
+    const int before = doc.Shapes.Count();
+    ASSERT_TRUE(doc.Paste({.Data = rtf}));  // from elsewhere
+    EXPECT_EQ(questions.Count, 2);
+    EXPECT_EQ(doc.Shapes.Count() - before, answer ? 2 : 0);
+  }
 }
 
 }  // namespace

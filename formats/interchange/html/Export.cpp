@@ -14,13 +14,6 @@
 namespace html {
 namespace {
 
-// The user has been asked about linked pictures when the document was opened.
-struct TNoQuestions {
-  TFileQuestions& Before = FileQuestions();
-  TNoQuestions() { SetFileQuestions(nullptr); }
-  ~TNoQuestions() { SetFileQuestions(&Before); }
-};
-
 std::string PngOf(const TBitmap& bitmap) {
   TPNGImage picture;
   picture.Assign(&bitmap);
@@ -33,9 +26,8 @@ std::string PngOf(const TBitmap& bitmap) {
 }  // namespace
 
 std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format) {
-  const TNoQuestions quiet;
   auto copy = std::make_unique<TDoc>();
-  copy->StateFlags.set(sfOffscreen).set(sfEndWithParMark);
+  copy->StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   if (!copy->LoadBytes(rtf, format)) throw Exception("Le document ne peut pas être exporté.");
   copy->UpdateFieldIndex();
   for (int i = 0; i < copy->Fields.Count(); i++) copy->Fields[i]->FileNumber = i;

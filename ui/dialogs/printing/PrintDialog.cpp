@@ -344,6 +344,7 @@ struct TQuestions : TPrintQuestions {
 // As a document of its own, on the same paper.
 void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
   TDoc part;
+  part.StateFlags.set(sfQuietLoad);
   if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
   part.Sections[0]->PageSetup = GetCaretPageSetup(doc);
   part.StructureChanged();
