@@ -121,60 +121,147 @@ int FindCellUnder(const TRow& row, int from, int32_t left, int32_t right) {
   return beyond && found > from ? found - 1 : found;
 }
 
-// The cell, and one in each row below it. taken: by row, how many cells from the left are spoken for. Empty when a row
-// has none left and can't get another.
-std::vector<TCellRef> FindWayDown(TTableDraft& table, TCellRef top, std::vector<int>& taken) {
-  const int32_t left = table.Row(top.Row).CellLeft(top.Index), right = table.Row(top.Row).CellRight(top.Index);
-  for (int r = top.Row + 1; r < table.RowCount(); r++) {
-    if (taken[static_cast<size_t>(r)] >= TRowFormat::MaxCells) return {};
-  }
-  std::vector<TCellRef> way{top};
-  for (int r = top.Row + 1; r < table.RowCount(); r++) {
-    TRow& row = table.Row(r);
-    int& from = taken[static_cast<size_t>(r)];
-    if (from == row.CellCount()) {
-      row.InsertCell(from, row.Cells.back(), row.Texts.back().Blank(), row.CellWidth(from - 1));
-      row.Cells.back().VMerged = row.Cells.back().VMergeFirst = false;
-    }
-    const int index = FindCellUnder(row, from, left, right);
-    from = index + 1;
-    if (!row.Cell(index).IsMergeContinuation()) way.push_back({r, index});
-  }
-  return way;
+// The ways down from selected cells. Each leads through one cell of every row; those that begin in the same row never
+// meet.
+class TWaysDown {
+ public:
+  int Add(const TRow& row, const std::vector<int>& selected);  // the number of the first way; the others follow
+  // Goes to any row. False when all ways lead through the same cells as where it was before.
+  bool Enter(const TRow& row);
+  const std::vector<int>& Cells() const { return cells_; }  // by way, in the row entered
+  int CellsNeeded() const { return needed_; }               // may be more than the row has
+
+ private:
+  using TColumns = std::vector<std::pair<int32_t, int32_t>>;  // left and right edges
+  std::map<TColumns, int> first_;                             // rows with the same columns share their ways
+  std::vector<int> cells_;
+  std::vector<int32_t> edges_;  // of the row entered
+  int needed_ = 0;
+};
+
+int TWaysDown::Add(const TRow& row, const std::vector<int>& selected) {
+  TColumns columns;
+  for (const int c : selected) columns.emplace_back(row.CellLeft(c), row.CellRight(c));
+  const auto [known, isNew] = first_.emplace(std::move(columns), static_cast<int>(cells_.size()));
+  if (isNew) cells_.resize(cells_.size() + selected.size());
+  return known->second;
 }
 
-// Whether the rows from one on have the same columns, and no merged cells.
-bool HasPlainColumns(TTableDraft& table, int first) {
-  const TRow& top = table.Row(first);
-  for (int r = first; r < table.RowCount(); r++) {
-    const TRow& row = table.Row(r);
-    if (row.LeftEdge != top.LeftEdge || row.CellCount() != top.CellCount()) return false;
+bool TWaysDown::Enter(const TRow& row) {
+  std::vector<int32_t> edges{row.LeftEdge};
+  for (const TTableCell& cell : row.Cells) edges.push_back(cell.RightEdge);
+  if (edges == edges_) return false;
+  edges_ = std::move(edges);
+  const std::vector<int> before = cells_;
+  needed_ = 0;
+  for (const auto& [columns, first] : first_) {
+    auto way = cells_.begin() + first;
+    int from = 0;
+    for (const auto& [left, right] : columns) {
+      *way = from < row.CellCount() ? FindCellUnder(row, from, left, right) : from;
+      from = *way++ + 1;
+    }
+    needed_ = std::max(needed_, from);
+  }
+  return cells_ != before;
+}
+
+// A selected cell that is to be left empty: all that stands on its way moves down by one.
+struct TShift {
+  TCellRef Cell;
+  int Way, LastRow;
+};
+
+struct TMoving {
+  TTableCell Look;
+  TTableDraft::TText Text;
+};
+
+std::unique_ptr<TMoving> Lift(TRow& row, int c) {
+  return std::make_unique<TMoving>(row.Cell(c), std::move(row.Text(c)));
+}
+
+void PutDown(TRow& row, int c, TMoving& moving) {
+  TTableCell& cell = row.Cell(c);
+  moving.Look.RightEdge = cell.RightEdge;
+  moving.Look.VMerged = cell.VMerged;
+  moving.Look.VMergeFirst = cell.VMergeFirst;
+  cell = moving.Look;
+  row.Text(c) = std::move(moving.Text);
+}
+
+// Each in turn changes places with what stands in its cell of the row, which gets more cells where it has too few.
+void PassOneByOne(TRow& row, TWaysDown& ways, std::span<const TShift> shifts,
+                  std::vector<std::unique_ptr<TMoving>>& moving) {
+  std::vector<std::unique_ptr<TMoving>> standing(TRowFormat::MaxCells);
+  const auto putDown = [&] {
     for (int c = 0; c < row.CellCount(); c++) {
-      const TTableCell& cell = row.Cells[static_cast<size_t>(c)];
-      const bool narrow = SameWidth(row.CellLeft(c), cell.RightEdge);
-      if (cell.RightEdge != top.CellRight(c) || narrow || cell.VMerged || cell.VMergeFirst) return false;
+      if (const auto here = std::move(standing[static_cast<size_t>(c)])) PutDown(row, c, *here);
     }
+  };
+  bool grown = false;
+  for (size_t i = 0; i < shifts.size(); i++) {
+    if (grown && shifts[i].Cell.Row != shifts[i - 1].Cell.Row) {
+      ways.Enter(row);
+      grown = false;
+    }
+    const int c = ways.Cells()[static_cast<size_t>(shifts[i].Way)];
+    if (c >= TRowFormat::MaxCells) continue;
+    while (c >= row.CellCount()) {
+      putDown();
+      const int count = row.CellCount();
+      row.InsertCell(count, row.Cells.back(), row.Texts.back().Blank(), row.CellWidth(count - 1));
+      row.Cells.back().VMerged = row.Cells.back().VMergeFirst = false;
+      grown = true;
+    }
+    if (row.Cell(c).IsMergeContinuation()) continue;
+    auto& here = standing[static_cast<size_t>(c)];
+    if (!here) here = Lift(row, c);
+    std::swap(here, moving[i]);
   }
-  return true;
+  putDown();
 }
 
-// At each cell that is to be left empty, all that stands on the way from there on moves down by one.
-void MoveDown(TTableDraft& table, const std::vector<TCellRef>& way, const std::set<TCellRef>& emptied) {
-  std::deque<std::pair<TTableCell, TTableDraft::TText>> moving;
-  for (const TCellRef at : way) {
-    TTableCell& cell = table.Cell(at);
-    moving.emplace_back(cell, std::move(table.Text(at)));
-    auto& [look, text] = moving.front();
-    look.RightEdge = cell.RightEdge;
-    look.VMerged = cell.VMerged;
-    look.VMergeFirst = cell.VMergeFirst;
-    cell = look;
-    if (emptied.contains(at)) {
-      table.Text(at) = text.Blank();
-      table.Text(at).Marked = true;
+// All shifts, as if one were done after the other; but each row is visited once, by all that is moving. Where the ways
+// lead on through the same cells, those on a way need not be touched: the cell takes what the last one brings, and
+// gives its own to the first.
+void MoveDown(TTableDraft& table, const std::vector<TShift>& shifts, TWaysDown& ways) {
+  // By the cell last passed, in the order of the shifts.
+  std::vector<std::deque<std::unique_ptr<TMoving>>> moving(size_t{2} * TRowFormat::MaxCells);
+  std::vector<int> passed = ways.Cells();
+  const auto queueOf = [&](const TShift& shift) -> auto& {
+    return moving[static_cast<size_t>(passed[static_cast<size_t>(shift.Way)])];
+  };
+  size_t ended = 0, begun = 0;  // those between are under way
+  for (int r = shifts.empty() ? table.RowCount() : shifts[0].Cell.Row; r < table.RowCount(); r++) {
+    TRow& row = table.Row(r);
+    for (; ended < begun && shifts[ended].LastRow < r; ended++) queueOf(shifts[ended]).pop_front();
+
+    if (ways.Enter(row) || ways.CellsNeeded() > row.CellCount()) {
+      const std::span underWay(shifts.begin() + ended, shifts.begin() + begun);
+      std::vector<std::unique_ptr<TMoving>> each;
+      for (const TShift& shift : underWay) {
+        each.push_back(std::move(queueOf(shift).front()));
+        queueOf(shift).pop_front();
+      }
+      PassOneByOne(row, ways, underWay, each);
+      passed = ways.Cells();
+      for (size_t i = 0; i < each.size(); i++) queueOf(underWay[i]).push_back(std::move(each[i]));
     } else {
-      table.Text(at) = std::move(text);
-      moving.pop_front();
+      for (int c = 0; c < row.CellCount(); c++) {
+        auto& queue = moving[static_cast<size_t>(c)];
+        if (queue.empty() || row.Cell(c).IsMergeContinuation()) continue;
+        queue.push_front(Lift(row, c));
+        PutDown(row, c, *queue.back());
+        queue.pop_back();
+      }
+    }
+
+    for (; begun < shifts.size() && shifts[begun].Cell.Row == r; begun++) {
+      const int c = shifts[begun].Cell.Index;
+      queueOf(shifts[begun]).push_back(Lift(row, c));
+      row.Text(c) = queueOf(shifts[begun]).back()->Text.Blank();
+      row.Text(c).Marked = true;
     }
   }
 }
@@ -182,25 +269,29 @@ void MoveDown(TTableDraft& table, const std::vector<TCellRef>& way, const std::s
 // Each row with selected cells adds one at the bottom, into which their columns move down.
 void ShiftDown(TTableDraft& table, const std::vector<TCellRef>& cells) {
   if (cells.empty()) return;
-  TRow bottom = table.Row(table.RowCount() - 1).Blank();
-  bottom.ClearMerges();
   const std::map<int, std::vector<int>> rows = ByRow(cells);
-  if (HasPlainColumns(table, cells[0].Row)) {  // each moves in one go
-    table.InsertRows(std::vector(rows.size(), std::pair(table.RowCount(), bottom)));
-    std::map<int, std::set<TCellRef>> columns;
-    for (const TCellRef cell : cells) columns[cell.Index].insert(cell);
-    for (const auto& [column, emptied] : columns) {
-      std::vector<TCellRef> way;
-      for (int r = emptied.begin()->Row; r < table.RowCount(); r++) way.push_back({r, column});
-      MoveDown(table, way, emptied);
-    }
-    return;
-  }
+  int end = table.RowCount();
+  TRow bottom = table.Row(end - 1).Blank();
+  bottom.ClearMerges();
+  table.InsertRows(std::vector(rows.size(), std::pair(end, bottom)));
+
+  TWaysDown ways;
+  std::vector<TShift> shifts;
   for (const auto& [r, indexes] : rows) {
-    table.InsertRows({{table.RowCount(), bottom}});
-    std::vector<int> taken(static_cast<size_t>(table.RowCount()));
-    for (const int index : indexes) MoveDown(table, FindWayDown(table, {r, index}, taken), {{r, index}});
+    int way = ways.Add(table.Row(r), indexes);
+    for (const int index : indexes) shifts.push_back({{r, index}, way++, end});
+    end++;
   }
+  // A cell stays as it is when a row below it can't get another one.
+  std::vector<int> lowestFull(ways.Cells().size(), -1);
+  for (int r = end - 1; r > cells[0].Row; r--) {
+    if (!ways.Enter(table.Row(r)) || ways.CellsNeeded() <= TRowFormat::MaxCells) continue;
+    for (size_t way = 0; way < lowestFull.size(); way++) {
+      if (ways.Cells()[way] >= TRowFormat::MaxCells) lowestFull[way] = std::max(lowestFull[way], r);
+    }
+  }
+  std::erase_if(shifts, [&](const TShift& s) { return s.Cell.Row < lowestFull[static_cast<size_t>(s.Way)]; });
+  MoveDown(table, shifts, ways);
 }
 
 // What stands below these cells in their columns moves up into their places; the lowest are left empty.
