@@ -35,7 +35,7 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
   return runs;
 }
 
-std::vector<const TAutoList*> UsedLists(const TDocFiles& doc) {
+std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar, int lastPar) {
   std::vector<const TAutoList*> lists;
   std::unordered_set<const TAutoList*> seen;
   const auto use = [&](const TParFormat& format) {
@@ -43,7 +43,7 @@ std::vector<const TAutoList*> UsedLists(const TDocFiles& doc) {
     if (list && seen.insert(list).second) lists.push_back(list);
   };
   for (int i = 0; i < doc.Styles.Count(); i++) use(doc.Styles[i]->ParFormat);
-  for (int i = 0; i < doc.Pars.Count(); i++) use(doc.Pars[i]->Format);
+  for (int i = firstPar; i <= std::min(lastPar, doc.Pars.Count() - 1); i++) use(doc.Pars[i]->Format);
   return lists;
 }
 

@@ -14,8 +14,8 @@ struct TFormatRun {
 // Of the positions from..to; the runs are good until the paragraph changes.
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
 
-// The lists of the styles and of the paragraphs, in the order of their first use.
-std::vector<const TAutoList*> UsedLists(const TDocFiles& doc);
+// The lists of the styles and of these paragraphs, in the order of their first use.
+std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, int lastPar = INT_MAX);
 
 // Other programs end a list's number at a tab stop, not at the indent: this adds one there.
 TParFormat WithListTab(TParFormat format);

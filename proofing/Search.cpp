@@ -171,7 +171,7 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       ReplaceText(matches_[static_cast<size_t>(from) + index], range, replacement.Text);
       range.End = std::max(doc_.Caret, range.Start);
     };
-    if (!keepsText) EditPlaces(doc_, kind, std::vector<TFragment>(ranges), edit, &ranges);
+    if (!keepsText) EditPlaces(doc_, kind, std::vector<TFragment>(ranges), edit, &ranges, plFirst, esLetters);
     TCompoundFragment text, pars;
     for (size_t i = ranges.size(); i-- > 0;) {
       if (stays[i]) continue;

@@ -68,7 +68,7 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     };
     const std::vector<TFragment> ranges(fragments.begin(), fragments.end());
     if (ranges.size() > 1 && !TouchesTable(*this, fragments.GetBounds())) {
-      EditPlaces(*this, ukDelete, ranges, remove);
+      EditPlaces(*this, ukDelete, ranges, remove, nullptr, plFirst, esLetters);
     } else {
       for (size_t i = ranges.size(); i-- > 0;) remove(i, ranges[i]);
     }

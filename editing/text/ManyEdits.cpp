@@ -10,6 +10,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 #include "platform/System.h"
 
 namespace {
@@ -30,9 +31,14 @@ std::optional<TDocPos> FindCut(TDocEditing& doc, TDocPos pos, int32_t earliest) 
   return {};
 }
 
-// Where text that is, or may come to be, in one paragraph is cut: between two places.
-std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& places) {
-  constexpr int32_t Margin = 32;  // what an edit may look at beside its place
+bool IsInsideWord(const TDocEditing& doc, const TDocPos& pos) {
+  const TPar& par = *doc.Pars[pos.Par];
+  return IsCharAlphaNumericW(par.GetChar(pos.Offset - 1)) && IsCharAlphaNumericW(par.GetChar(pos.Offset));
+}
+
+// Where text that is, or may come to be, in one paragraph is cut: between two places that are far enough from each
+// other. Where none are for long, edits that see only the next letters may find a part of a word.
+std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& places, TEditSight sight) {
   std::vector<TDocPos> cuts;
   int32_t length = 0;
   for (size_t i = 0; i + 1 < places.size() && places[i + 1].Start.Par <= doc.GetStoryEnd(stMainText); i++) {
@@ -45,12 +51,15 @@ std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& pl
     }
     const int32_t gap = next.Offset - from.Offset;
     length += gap;
-    if (length < PieceLength || gap < 2 * Margin) continue;
+    const int32_t margin = length < 2 * PieceLength ? esSentence : sight;
+    if (length < PieceLength || gap < 2 * margin) continue;
     TDocPos middle{next.Par, from.Offset + gap / 2};
     // Not the second half of a character.
     if ((doc.Pars[middle.Par]->GetChar(middle.Offset) & 0xFC00) == 0xDC00) middle.Offset--;
-    const std::optional<TDocPos> cut = FindCut(doc, middle, from.Offset + Margin - 1);
-    if (!cut) continue;
+    const bool close = gap < 2 * esSentence;
+    while (close && middle.Offset > from.Offset + margin && !IsInsideWord(doc, middle)) middle.Offset--;
+    const std::optional<TDocPos> cut = FindCut(doc, middle, from.Offset + margin - 1);
+    if (!cut || (close && !IsInsideWord(doc, *cut))) continue;
     cuts.push_back(*cut);
     length = next.Offset - cut->Offset;
   }
@@ -130,11 +139,11 @@ int64_t MemoryOf(const TDocEditing& doc, int first, int last) {
 
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, TFragment& place)>& edit, std::vector<TFragment>* results,
-                TPieceLook look) {
+                TPieceLook look, TEditSight sight) {
   const TProgressScope progress(std::ssize(places),
                                 u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
   const int textEnd = doc.GetStoryEnd(stMainText);
-  const std::vector<TDocPos> cuts = FindCuts(doc, places);
+  const std::vector<TDocPos> cuts = FindCuts(doc, places, sight);
   for (auto end = cuts.end(); end != cuts.begin();) {
     const int par = (end - 1)->Par;
     std::vector<int32_t> offsets;

@@ -11,6 +11,7 @@ class TField;
 enum TUndoKind : uint8_t;
 
 enum TPieceLook { plFirst, plLast };  // which piece of a paragraph the edits may have given another format
+enum TEditSight : int32_t { esLetters = 2, esSentence = 32 };  // how many characters beside its place an edit looks at
 
 // Calls edit for each place, with its index and where it is by now. They are given in order; the last one is edited
 // first, so that those before stay true. An edit costs the length of its paragraph, which would make joining or
@@ -20,7 +21,7 @@ enum TPieceLook { plFirst, plLast };  // which piece of a paragraph the edits ma
 // soon, when the text will grow by more than the machine has memory for.
 void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
                 const std::function<void(size_t index, TFragment& place)>& edit,
-                std::vector<TFragment>* results = nullptr, TPieceLook look = plFirst);
+                std::vector<TFragment>* results = nullptr, TPieceLook look = plFirst, TEditSight sight = esSentence);
 
 // Puts the marks of a field round each place. The text, the caret and the selection stay as they are.
 void MarkPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,

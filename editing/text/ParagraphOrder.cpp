@@ -67,7 +67,8 @@ void TDocEditing::JoinParagraphs(int first, int last) {
     if (!RunsOn(*this, par) || IsBlankPar(*Pars[par]) || IsBlankPar(*Pars[par + 1])) continue;
     marks.push_back(MakeFragment(par, GetParLength(par) - 1, par + 1, 0));
   }
-  EditPlaces(*this, ukJoinParagraphs, marks, [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); });
+  const auto join = [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); };
+  EditPlaces(*this, ukJoinParagraphs, marks, join, nullptr, plFirst, esLetters);
   last -= static_cast<int>(marks.size());
   GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, GetParEndPos(last)});
 }

@@ -96,6 +96,26 @@ TEST(LongPars, WhatIsTypedGoesToAllSelectedPlaces) {
   EXPECT_EQ(doc.Selection, words);
 }
 
+TEST(ManyEdits, ShortLinesJoinAsFewOnesDo) {
+  constexpr std::u16string_view Lines[] = {u"deux mots", u"fin. ", u"(été", u"12", u")", u" et", u"l'"};
+  const auto join = [&](int times) {
+    TTestDoc doc;
+    TDocBuilder text(doc);
+    for (int i = 0; i < times; i++) {
+      for (const std::u16string_view line : Lines) text.Par(line);
+    }
+    text.Par(u"eau");
+    doc.Selection = TCompoundFragment(doc.GetMainTextRange());
+    doc.Do.JoinParagraphs();
+    return Text(doc);
+  };
+  const std::u16string twice = join(2), unit = u"deux mots fin. (été 12) et l' ";
+  ASSERT_EQ(twice, unit + unit + u"eau|");
+  std::u16string many;
+  for (int i = 0; i < 500; i++) many += unit;
+  EXPECT_EQ(join(500), many + u"eau|");
+}
+
 TEST(ManyEdits, EndAtOnceWhenTheMachineLacksTheMemory) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"texte");

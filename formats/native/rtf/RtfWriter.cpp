@@ -62,6 +62,19 @@ void TRtfWriter::GatherContent(const TPar& par) {
   }
 }
 
+// First and last ones. A part of the text is written together with its notes, and with headers and footers.
+std::vector<std::pair<int, int>> TRtfWriter::GetWrittenPars() {
+  const auto [start, end] = ranges_.GetBounds();
+  const int textEnd = doc_.GetStoryEnd(stMainText), docEnd = doc_.Pars.Count() - 1;
+  if (start.Par == 0 && end.Par >= textEnd) return {{0, docEnd}};
+  const int last = std::min(end.Par, docEnd);
+  std::vector<std::pair<int, int>> pars{{start.Par, doc_.IsInTable(last) ? doc_.GetRowRange(last).End.Par : last}};
+  if (start.Par > textEnd) return pars;
+  const bool notes = !doc_.CollectFields(TFragment{start, end}, fkNoteRef).IsEmpty();
+  pars.emplace_back(notes ? textEnd + 1 : doc_.GetStoryStart(stHeadersFooters), docEnd);
+  return pars;
+}
+
 size_t TRtfWriter::GatherUsed() {
   const auto useFormat = [&](const TCharFormat& format) {
     UseFont(format[cpFont]);
@@ -85,25 +98,28 @@ size_t TRtfWriter::GatherUsed() {
   useFormat(doc_.FootnoteRefFormat);
   useFormat(doc_.EndnoteRefFormat);
   constexpr size_t ForCell = 160;
-  const TFragment written = ranges_.GetBounds();
+  const std::vector<std::pair<int, int>> written = GetWrittenPars();
   size_t size = 1 << 14;
-  for (int i = 0; i < doc_.Pars.Count(); i++) {
-    const TPar& par = *doc_.Pars[i];
-    if (!options_.ToMemory) ReportProgress(0);
-    usePar(par.Format);
-    GatherContent(par);
-    if (par.NumberPar) GatherContent(*par.NumberPar);
-    if (i >= written.Start.Par && i <= written.End.Par) {
+  std::vector<const TTableRow*> rows;
+  for (const auto& [first, last] : written) {
+    for (int i = first; i <= last; i++) {
+      const TPar& par = *doc_.Pars[i];
+      if (!options_.ToMemory) ReportProgress(0);
+      usePar(par.Format);
+      GatherContent(par);
+      if (par.NumberPar) GatherContent(*par.NumberPar);
       size += par.Content.Units().size() * 9 / 8 + (doc_.IsInTable(i) ? ForCell : 0);
+      if (const TTableRow* row = doc_.IsRowEnd(i) ? doc_.GetTableRow(i) : nullptr) rows.push_back(row);
     }
   }
-  for (const TAutoList* list : UsedLists(doc_)) useList(list);
-  for (int i = 0; i < doc_.TableRows.Count(); i++) {
-    const TTableRow& row = *doc_.TableRows[i];
-    ColorIndex(row.TableShading);
-    ColorIndex(row.TablePatternColor);
-    for (const TBorder& border : row.TableBorders) ColorIndex(border.Color);
-    for (const TTableCell& cell : row.Cells) {
+  for (const auto& [first, last] : written) {
+    for (const TAutoList* list : UsedLists(doc_, first, last)) useList(list);
+  }
+  for (const TTableRow* row : rows) {
+    ColorIndex(row->TableShading);
+    ColorIndex(row->TablePatternColor);
+    for (const TBorder& border : row->TableBorders) ColorIndex(border.Color);
+    for (const TTableCell& cell : row->Cells) {
       for (const TBorder& border : cell.Borders) ColorIndex(border.Color);
       ColorIndex(cell.Shading);
       ColorIndex(cell.PatternColor);

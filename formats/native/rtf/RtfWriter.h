@@ -23,6 +23,7 @@ class TRtfWriter {
  private:
   // --- What stands in front of the text (RtfWriter.cpp)
   size_t GatherUsed();  // answers about how many bytes the text will take, so that they needn't move while they grow
+  std::vector<std::pair<int, int>> GetWrittenPars();
   void GatherContent(const TPar& par);
   void WriteHeader();
   void WriteStyles();
