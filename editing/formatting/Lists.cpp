@@ -418,38 +418,42 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
   GetPostActions().Caret = Caret;
 }
 
-// Those that the user has given to all paragraphs of a level.
-static std::optional<std::pair<int32_t, int32_t>> FindCommonIndents(const TDocEditing& doc, const TAutoList& list,
-                                                                    int level) {
-  std::set<std::pair<int32_t, int32_t>> indents;
-  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
-    if (doc.Pars[par]->Format[ppListLevel] == level) indents.insert(IndentsOf(doc.Pars[par]->Format));
-  }
-  return indents.size() == 1 ? std::optional(*indents.begin()) : std::nullopt;
-}
-
-// One level deeper or higher, for the paragraphs of the ranges that are in a list.
+// One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user
+// has given to all paragraphs of their new level.
 void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
   const auto key = [&](int par) { return std::pair(Pars[par]->GetList(), Pars[par]->Format[ppListLevel]); };
+  std::map<std::pair<TAutoList*, int32_t>, std::map<std::pair<int32_t, int32_t>, int>> used;  // indents, how often
+  const auto count = [&](int first, int last, int by) {
+    for (int par = first; par <= last; par++) {
+      if (!Pars[par]->GetList()) continue;
+      auto& indents = used[key(par)];
+      const auto own = indents.try_emplace(IndentsOf(Pars[par]->Format)).first;
+      if ((own->second += by) == 0) indents.erase(own);
+    }
+  };
+  count(0, Pars.Count() - 1, 1);
+  const auto step = [&](int first, int last) {
+    const TFragment run{{first, 0}, GetParEndPos(last)};
+    TAutoList* list = Pars[first]->GetList();
+    const int level = Pars[first]->Format[ppListLevel] + delta;
+    if (!list || level < 0 || level >= TAutoList::LevelCount) return;
+    const TStyle* own = Pars[first]->GetStyle();
+    if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList())
+      return ApplyStyle(run, style);
+    if (list->SingleLevel && level > 0) MakeMultilevel(*list, Pars[first]->Format);
+    TParFormat request = list->Level(level).ParFormat;
+    if (const auto& indents = used[{list, level}]; indents.size() == 1) SetIndents(request, indents.begin()->first);
+    request.Set(ppList, list->Handle());
+    request.Set(ppListLevel, level);
+    FormatParagraphs(run, request);
+  };
   int done = -1;  // two ranges may share a paragraph
   for (const TFragment& range : ranges) {
     for (int first = std::max(range.Start.Par, done + 1); first <= range.End.Par; first = done + 1) {
       for (done = first; done < range.End.Par && key(done + 1) == key(first);) done++;
-      const TFragment run{{first, 0}, GetParEndPos(done)};
-      TAutoList* list = Pars[first]->GetList();
-      const int level = Pars[first]->Format[ppListLevel] + delta;
-      if (!list || level < 0 || level >= TAutoList::LevelCount) continue;
-      const TStyle* own = Pars[first]->GetStyle();
-      if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList()) {
-        ApplyStyle(run, style);
-        continue;
-      }
-      if (list->SingleLevel && level > 0) MakeMultilevel(*list, Pars[first]->Format);
-      TParFormat request = list->Level(level).ParFormat;
-      if (const auto indents = FindCommonIndents(*this, *list, level)) SetIndents(request, *indents);
-      request.Set(ppList, list->Handle());
-      request.Set(ppListLevel, level);
-      FormatParagraphs(run, request);
+      count(first, done, -1);
+      step(first, done);
+      count(first, done, 1);
     }
   }
 }
