@@ -1,9 +1,11 @@
 #include "editing/places/FastPlaces.h"
 
 #include <array>
+#include <set>
 
 #include "editing/DocEditing.h"
 #include "editing/places/FollowedSelection.h"
+#include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
@@ -39,13 +41,18 @@ std::optional<TCompoundFragment> FindRanges(const TSlot& slot) {
   return ranges;
 }
 
-std::u16string MakeMarkName(TDocEditing& doc) {
-  for (int number = 1;; number++) {
+// Hidden bookmarks with names that no other has.
+std::vector<TField*> NewMarks(TDocEditing& doc, int count) {
+  std::set<std::u16string> names;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) names.insert(doc.FieldObjects[i]->Code);
+  std::vector<TField*> marks;
+  for (int number = 1; std::ssize(marks) < count; number++) {
     const std::u16string name = u"__fastnav" + Utf8ToWide(std::to_string(number));
-    bool used = false;
-    for (int i = 0; i < doc.FieldObjects.Count(); i++) used |= doc.FieldObjects[i]->Code == name;
-    if (!used) return name;
+    if (names.contains(name)) continue;
+    marks.push_back(doc.NewField(fkBookmark, 0, name));
+    marks.back()->Flags = ffHidden | ffFastPlace;
   }
+  return marks;
 }
 
 void ShowCaretInMiddle(TDocEditing& doc) {
@@ -74,12 +81,9 @@ void SetFastPlace(TDocEditing& doc, int number) {
   doc.Do.Run(
       daSetFastNavPlace,
       [&] {
-        for (TFragment range : ranges) {
-          TField* mark = doc.NewField(fkBookmark, 0, MakeMarkName(doc));
-          mark->Flags = ffHidden | ffFastPlace;
-          doc.InsertFieldMarks(*mark, range);
-          slot.Marks.push_back(mark->Handle());
-        }
+        const std::vector<TField*> marks = NewMarks(doc, ranges.Count());
+        MarkPlaces(doc, ukFastNavigation, {ranges.begin(), ranges.end()}, marks);
+        for (const TField* mark : marks) slot.Marks.push_back(mark->Handle());
         doc.GetPostActions().Caret = doc.Caret;
         doc.GetPostActions().Selection = doc.Selection;
       },
