@@ -255,9 +255,13 @@ TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompound
   const auto endingFrom = [&](int par) {  // the range that holds the paragraph, or the next one
     return std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
   };
+  std::map<const TAutoList*, std::vector<int>> parsOf;  // found for all lists at once, when the first one is asked for
   const auto isNear = [&](const TAutoList& list) {
     if (list.IsAllBullets() || storyKind == stHeadersFooters) return true;
-    const std::vector<int> pars = CollectListParagraphs(list, 0, GetStoryEnd(stEndnotes));
+    for (int par = parsOf.empty() ? 0 : INT_MAX; par <= GetStoryEnd(stEndnotes); par++) {
+      if (Pars[par]->GetList()) parsOf[Pars[par]->GetList()].push_back(par);
+    }
+    const std::vector<int>& pars = parsOf[&list];
     if (pars.empty()) return true;
     int distance = INT_MAX, gaps = 0, gapSum = 0;
     for (size_t i = 0; i < pars.size(); i++) {

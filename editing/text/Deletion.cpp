@@ -73,9 +73,12 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
       for (size_t i = ranges.size(); i-- > 0;) remove(i, ranges[i]);
     }
   }
+  int done = INT_MAX;  // the seams come from the last one on, and many may lie in one table
   for (const int seam : tableSeams) {
     const int par = seam < Pars.Count() && IsInTable(seam) ? seam : seam - 1;
-    if (par >= 0) NormalizeTable(par);
+    if (par < 0 || par >= done) continue;
+    done = GetTableRange(par).Start.Par;
+    NormalizeTable(par);
   }
   if (deleted) DeleteOrphanedNotes();
   if (StateFlags[sfAdjustingSpaces]) return;

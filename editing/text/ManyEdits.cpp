@@ -31,9 +31,17 @@ std::optional<TDocPos> FindCut(TDocEditing& doc, TDocPos pos, int32_t earliest) 
   return {};
 }
 
-bool IsInsideWord(const TDocEditing& doc, const TDocPos& pos) {
-  const TPar& par = *doc.Pars[pos.Par];
-  return IsCharAlphaNumericW(par.GetChar(pos.Offset - 1)) && IsCharAlphaNumericW(par.GetChar(pos.Offset));
+// The same inside of a word, as near to the middle as can be.
+std::optional<TDocPos> FindCutInWord(TDocEditing& doc, int par, int32_t first, int32_t last) {
+  const auto isLetter = [&](int32_t offset) { return IsCharAlphaNumericW(doc.Pars[par]->GetChar(offset)); };
+  const int32_t middle = (first + last) / 2;
+  for (int32_t step = 0; middle + step <= last; step++) {
+    for (const int32_t offset : {middle - step, middle + step}) {
+      if (offset < first || !isLetter(offset - 1) || !isLetter(offset)) continue;
+      if (const std::optional<TDocPos> cut = FindCut(doc, {par, offset}, offset)) return cut;
+    }
+  }
+  return {};
 }
 
 // Where text that is, or may come to be, in one paragraph is cut: between two places that are far enough from each
@@ -51,15 +59,17 @@ std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& pl
     }
     const int32_t gap = next.Offset - from.Offset;
     length += gap;
-    const int32_t margin = length < 2 * PieceLength ? esSentence : sight;
-    if (length < PieceLength || gap < 2 * margin) continue;
-    TDocPos middle{next.Par, from.Offset + gap / 2};
-    // Not the second half of a character.
-    if ((doc.Pars[middle.Par]->GetChar(middle.Offset) & 0xFC00) == 0xDC00) middle.Offset--;
-    const bool close = gap < 2 * esSentence;
-    while (close && middle.Offset > from.Offset + margin && !IsInsideWord(doc, middle)) middle.Offset--;
-    const std::optional<TDocPos> cut = FindCut(doc, middle, from.Offset + margin - 1);
-    if (!cut || (close && !IsInsideWord(doc, *cut))) continue;
+    if (length < PieceLength) continue;
+    std::optional<TDocPos> cut;
+    if (gap >= 2 * esSentence) {
+      TDocPos middle{next.Par, from.Offset + gap / 2};
+      // Not the second half of a character.
+      if ((doc.Pars[middle.Par]->GetChar(middle.Offset) & 0xFC00) == 0xDC00) middle.Offset--;
+      cut = FindCut(doc, middle, from.Offset + esSentence - 1);
+    } else if (length >= 2 * PieceLength && gap >= 2 * sight) {
+      cut = FindCutInWord(doc, next.Par, from.Offset + sight, next.Offset - sight);
+    }
+    if (!cut) continue;
     cuts.push_back(*cut);
     length = next.Offset - cut->Offset;
   }

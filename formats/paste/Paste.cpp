@@ -123,9 +123,11 @@ std::vector<TPasteData> TPaster::Paragraphs() {
   if (data_.Source == TPasteData::Picture) return {data_};
   if (data_.Source == TPasteData::PlainText) {
     const std::u16string& text = data_.Text;
+    TPasteData piece = data_;
+    piece.Text.clear();
     for (size_t from = 0; from < text.size();) {
       const size_t end = std::min(text.find_first_of(u"\r\n", from), text.size());
-      pieces.push_back(data_);
+      pieces.push_back(piece);
       pieces.back().Text = text.substr(from, end - from);
       from = end + (text.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
     }

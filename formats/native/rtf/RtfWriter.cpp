@@ -70,8 +70,12 @@ std::vector<std::pair<int, int>> TRtfWriter::GetWrittenPars() {
   const int last = std::min(end.Par, docEnd);
   std::vector<std::pair<int, int>> pars{{start.Par, doc_.IsInTable(last) ? doc_.GetRowRange(last).End.Par : last}};
   if (start.Par > textEnd) return pars;
-  const bool notes = !doc_.CollectFields(TFragment{start, end}, fkNoteRef).IsEmpty();
-  pars.emplace_back(notes ? textEnd + 1 : doc_.GetStoryStart(stHeadersFooters), docEnd);
+  for (const TField* reference : doc_.CollectFields(TFragment{start, end}, fkNoteRef)) {
+    if (!reference->Related) continue;
+    const TFragment note = NoteBodyRange(doc_, *reference->Related);
+    pars.emplace_back(note.Start.Par, note.End.Par);
+  }
+  pars.emplace_back(doc_.GetStoryStart(stHeadersFooters), docEnd);
   return pars;
 }
 
