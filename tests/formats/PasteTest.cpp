@@ -193,6 +193,22 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
   EXPECT_EQ(target.GetText(target.GetFieldRange(*header)).substr(0, 4), u"haut");
 }
 
+TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier;}{\f2 Georgia;}}{\colortbl;\red9;\green9;\blue9;\red7;}\f1\cf1 a\par)"
+      R"(\f0\cf2 b{\footnote\f2\cf3 n}\par\trowd\clcbpat4\cellx900\clcbpat1\cellx1800\pard\intbl c\cell d\cell\row})"));
+  SelectPars(source, {1, 2, 3, 4});
+  const TPasteData part = source.CopySelection();
+  EXPECT_EQ(part.Data.find("Courier"), std::string::npos);
+  target.Paste(part);
+  EXPECT_EQ(DumpPar(*target.Pars[0]), DumpPar(*source.Pars[1]));
+  EXPECT_EQ(DumpPar(*target.Pars[target.GetStoryStart(stFootnotes)]),
+            DumpPar(*source.Pars[source.GetStoryStart(stFootnotes)]));
+  ASSERT_TRUE(target.IsInTable(1));
+  EXPECT_EQ(target.GetTableRow(1)->Cells[0].Shading, source.GetTableRow(2)->Cells[0].Shading);
+}
+
 TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes("{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}"));
