@@ -35,12 +35,14 @@ bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
       doc.GetPostActions().Caret = doc.Caret = typed[0].End;
     });
   }
-  doc.OvertypePlaces.clear();
-  for (const TFragment& place : typed) doc.OvertypePlaces.push_back(place.End);
-  if (doc.StateFlags[sfActionChanged] && doc.CanUndo()) {
-    doc.UndoSteps.back()->PlacesBefore = before;
-    doc.UndoSteps.back()->PlacesAfter = doc.OvertypePlaces;
-  }
-  doc.Repaint();
+  if (doc.StateFlags[sfActionChanged] && doc.CanUndo()) doc.UndoSteps.back()->PlacesBefore = before;
+  TypeNextAt(doc, typed);
   return true;
+}
+
+void TypeNextAt(TDocEditing& doc, const std::vector<TFragment>& places) {
+  doc.OvertypePlaces.clear();
+  for (const TFragment& place : places) doc.OvertypePlaces.push_back(place.End);
+  if (doc.CanUndo()) doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->PlacesAfter = doc.OvertypePlaces;
+  doc.Repaint();
 }

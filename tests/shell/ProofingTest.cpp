@@ -205,7 +205,10 @@ TEST_F(ProofingTest, TypingOverSeveralRangesIsCorrectedInEach) {
     doc.Selection = MakeCharFragment(0, 3);
     doc.Selection.Add(MakeCharFragment(0, 5 + static_cast<int32_t>(between.size())));
     doc.SelectionChanged();
-    Type(u"coeur pur");
+    Type(u"coeur ");
+    ExecuteCommand(cmUndo);
+    ExecuteCommand(cmRedo);
+    Type(u"pur");
     EXPECT_EQ(Text(doc), "Un cœur pur " + between + "cœur pur.|");
   }
 }

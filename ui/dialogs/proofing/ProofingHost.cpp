@@ -2,6 +2,7 @@
 
 #include "commands/CommandTable.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
 #include "proofing/Completion.h"
@@ -49,8 +50,7 @@ void CorrectAtAllPlaces(TDoc& doc, char16_t character) {
     });
   });
   doc.SetCaretAt(corrected[0].Start.Par, corrected[0].Start.Offset);
-  for (const TFragment& place : corrected) doc.OvertypePlaces.push_back(place.Start);
-  doc.Repaint();
+  TypeNextAt(doc, corrected);
 }
 
 }  // namespace
