@@ -281,6 +281,22 @@ TEST_F(FindPageTest, TheKeysLeadToThePage) {
   EXPECT_FALSE(TFindReplaceForm::Get().GetVisible());
 }
 
+TEST_F(FindPageTest, TheFieldLeavesTheKeysOfDocumentsToTheProgram) {
+  TDoc& first = Open("un", pnFind);
+  Open("deux", pnFind);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Key('1', KeyModifiers::Alt);
+  Settle();
+  EXPECT_EQ(ActiveDocument(), &first);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Key('E', KeyModifiers::Ctrl);  // the text isn't centred
+  ASSERT_FALSE(first.Modified);
+  User.Key('W', KeyModifiers::Ctrl);
+  Settle();
+  ASSERT_EQ(Documents.Docs.Count(), 1);
+  EXPECT_EQ(TextOf(*ActiveDocument()), u"deux ");
+}
+
 TEST_F(FindPageTest, TheNextSearchTakesThePlaceOfTheLastOne) {
   TDoc& doc = Open("un chat, du pain", pnFind);
   User.Key('F', KeyModifiers::Ctrl);

@@ -1,6 +1,7 @@
 #include "ui/board/BoardPage.h"
 
 #include "commands/Commands.h"
+#include "commands/keys/HotKeys.h"
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
 #include "foundation/core/Host.h"
@@ -23,11 +24,14 @@ void SetPageKeyForwarding(TWinControl& control) {
   for (TWinControl* child : control.WindowChildren) SetPageKeyForwarding(*child);
 }
 
-// A box that is typed in keeps all other keys for itself.
+// Those of files, searches and windows. A box that is typed in keeps all other keys for itself.
 bool IsKeyOfProgram(WORD key) {
   if (key >= VK_F1 && key < VK_F1 + 12) return key != VK_F4;
-  return IsKeyDown(VK_CONTROL) && !IsKeyDown(VK_MENU) &&
-         std::u16string_view(u"FHNOPS").find(key) != std::u16string_view::npos;
+  const bool shift = IsKeyDown(VK_SHIFT), alt = IsKeyDown(VK_MENU), ctrl = IsKeyDown(VK_CONTROL);
+  if (alt == ctrl) return false;  // together they type
+  const int command = GetHotKeyManager().FindCommand(MakeKeyWord(shift * ssShift | alt * ssAlt | ctrl * ssCtrl, key));
+  return (command >= cmNew && command < cmInsertParagraph) || (command >= cmFind && command <= cmReplaceAll) ||
+         command >= cmCascade;
 }
 
 }  // namespace
