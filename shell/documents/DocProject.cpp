@@ -36,6 +36,25 @@ bool ReadProject(const std::u16string& name, std::string& bytes) {
   return false;
 }
 
+TProjectEntry ReadLine(std::u16string_view line, std::u16string_view folder) {
+  const bool active = line.starts_with(u'*');
+  std::u16string path = DecodeStoredPath(line.substr(active));
+  if (!path.empty() && !path.starts_with(u'/')) path.insert(0, folder);
+  return {path, active};
+}
+
+bool WriteLines(const TStringList& lines, std::u16string_view fileName) {
+  for (;;) {
+    try {
+      lines.SaveToFile(fileName);
+      return true;
+    } catch (const EAbort&) {
+      const std::string message = "Erreur lors de l'écriture du fichier \"" + WideToUtf8(fileName) + "\".";
+      if (Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != IDRETRY) return false;
+    }
+  }
+}
+
 // A stick is not always mounted at the same place. When documents are missing, and the project's own drive has all of
 // them, those are meant.
 void RebaseOnDrive(std::vector<TProjectEntry>& entries, std::u16string_view drive) {
@@ -54,11 +73,8 @@ std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16st
   lines.LoadFromBytes(bytes);
   std::vector<TProjectEntry> entries;
   for (int i = 0; i < lines.Count(); i++) {
-    const bool active = lines[i].starts_with(u'*');
-    std::u16string path = DecodeStoredPath(std::u16string_view(lines[i]).substr(active));
-    if (path.empty()) continue;
-    if (!path.starts_with(u'/')) path.insert(0, folder);
-    entries.push_back({path, active});
+    TProjectEntry entry = ReadLine(lines[i], folder);
+    if (!entry.Path.empty()) entries.push_back(std::move(entry));
   }
   RebaseOnDrive(entries, drive);
   return entries;
@@ -123,18 +139,22 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs, const s
     if (!DocDispatcher().Find(path)) lines.AddW(EncodeStoredPath(path));
   }
   if (stored.GetTextW() == lines.GetTextW() && GetFileInfo(fileName).Exists) return true;  // its date stays
-  for (;;) {
-    try {
-      lines.SaveToFile(fileName);
-      return true;
-    } catch (const EAbort&) {
-      const std::string message = "Erreur lors de l'écriture du fichier \"" + WideToUtf8(fileName) + "\".";
-      if (Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != IDRETRY) return false;
-    }
-  }
+  return WriteLines(lines, fileName);
 }
 
 bool SaveCurrentProject() { return projectFile.empty() || SaveCurrentProjectAs(projectFile); }
 bool SaveCurrentProjectAs(std::u16string_view fileName) {
   return SaveProject(fileName, DocDispatcher().Docs, unopened);
+}
+
+void DocumentDeleted(std::u16string_view fileName) {
+  if (projectFile.empty()) return;
+  std::erase(unopened, fileName);
+  TStringList lines;
+  lines.LoadFromFile(projectFile);
+  const int count = lines.Count();
+  for (int i = count; i-- > 0;) {
+    if (ReadLine(lines[i], ExtractFilePath(projectFile)).Path == fileName) lines.Delete(i);
+  }
+  if (lines.Count() < count) WriteLines(lines, projectFile);
 }

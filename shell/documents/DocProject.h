@@ -31,3 +31,4 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs,
 bool SaveCurrentProject();
 bool SaveCurrentProjectAs(std::u16string_view fileName);
 void SetProjectFile(std::u16string_view fileName);
+void DocumentDeleted(std::u16string_view fileName);  // the current project lists it no more

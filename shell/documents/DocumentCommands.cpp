@@ -98,9 +98,10 @@ void CloseAndDeleteDocuments(const TCommandCall& call) {
     DeleteToRecycleBin(name);
     if (GetFileInfo(name).Exists) {
       left += "\r" + WideToUtf8(name);
-    } else if (const int recent = RecentDocsList.IndexOfW(name); recent >= 0) {
-      RecentDocsList.Delete(recent);
+      continue;
     }
+    if (const int recent = RecentDocsList.IndexOfW(name); recent >= 0) RecentDocsList.Delete(recent);
+    DocumentDeleted(name);
   }
   if (!left.empty())
     Host().ShowMessageBox("Impossible de supprimer les documents suivants :\r" + left, bkWarning, bbOk);

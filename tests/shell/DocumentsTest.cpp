@@ -293,6 +293,17 @@ TEST_F(ShellTest, ProjectKeepsWhatCouldNotBeOpenedAndWhatWasOnlyClosed) {
   SetProjectFile(u"");
 }
 
+TEST_F(ShellTest, ProjectForgetsADeletedDocument) {
+  WriteFile("efface.txt", "x");
+  const std::u16string project = WriteFile("efface.vdpr", "/media/clef/absent.txt\r\n*efface.txt");
+  TAnswers user({IDOK, IDYES});
+  ASSERT_TRUE(OpenProject(project));
+  ASSERT_TRUE(ExecuteCommand(cmCloseAndDelete));
+  ASSERT_TRUE(SaveCurrentProject());
+  EXPECT_EQ(LoadFileBytes(project), "/media/clef/absent.txt");
+  SetProjectFile(u"");
+}
+
 TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
   std::filesystem::create_directory(Folder / "livre");
   const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");
