@@ -22,7 +22,7 @@ void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
 
 }  // namespace
 
-TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), source_(source) {
+TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, bool ownPages) : doc_(doc), source_(source) {
   source.UpdateFieldIndex();
   const int last = source.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
@@ -46,7 +46,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place) : doc_(doc), 
     if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
 
-  if (paragraphs && source.HoldsLastSection && ReplacesAll(doc))
+  if (paragraphs && source.HoldsLastSection && (ownPages || ReplacesAll(doc)))
     AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
 
   // Objects move last: as long as the source has them all, it can tell where their texts stand.

@@ -10,14 +10,14 @@
 class TAdoption {
  public:
   // place: the paragraph that the text will go into. The source must live until Finish.
-  TAdoption(TDocFiles& doc, TDocFiles& source, int place);
+  TAdoption(TDocFiles& doc, TDocFiles& source, int place, bool ownPages = false);
 
   TTextBlock Block;
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them. A whole document in the place of a whole one brings its page setup too.
+  // them. With ownPages, or in the place of a whole document, a whole document brings its page setup too.
   void Finish();
 
  private:

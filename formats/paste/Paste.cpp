@@ -258,7 +258,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (tableFirst) flags = flags.Without(ifAdjustSpaces);
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
-  TAdoption adoption(doc_, *content, place);
+  TAdoption adoption(doc_, *content, place, data.OwnPages);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
     mark.EndPar();

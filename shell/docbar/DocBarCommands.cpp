@@ -86,6 +86,25 @@ void MakeLinksInternal(TDoc& whole, const TList<TDoc*>& parts) {
   }
 }
 
+// Its text can't go on where that of the others ends.
+bool HasOtherPages(TDoc& whole, TDoc& part) {
+  const auto shape = [](TDoc& doc, const TSection& section) {
+    const TPageSetup& setup = doc.GetPageSetupSection(section)->PageSetup;
+    return std::tuple(setup.Width, setup.Height, setup.Left, setup.Right, setup.Top, setup.Bottom,
+                      section.Format.ColumnCount);
+  };
+  return part.Sections.size() > 1 || shape(whole, *whole.Sections.back()) != shape(part, *part.Sections[0]);
+}
+
+// What was pasted has left an empty paragraph behind it, which only a table needs.
+void BeginSectionAtEnd(TDoc& whole) {
+  const int last = whole.GetStoryEnd(stMainText);
+  const bool behindTable = last == 0 || whole.IsInTable(last - 1);
+  behindTable ? whole.SetCaretAt(last, 0) : whole.SetCaretAt(last - 1, whole.GetParLength(last - 1) - 1);
+  whole.Do.InsertSectionBreak(sbNextPage);
+  if (!behindTable) whole.Do.DeleteText(whole.GetParRange(last));
+}
+
 void CombineDocuments(const TCommandCall&) {
   const TList<TDoc*> parts = DocDispatcher().Selected;
   TDoc* whole = DocDispatcher().NewDocument();
@@ -93,6 +112,8 @@ void CombineDocuments(const TCommandCall&) {
   for (TDoc* part : parts) {
     TPasteData text = TPasteData::FromRtf(part->WriteRanges(part->GetMainTextRange()));
     text.PartialWords = true;
+    text.OwnPages = part != parts[0] && HasOtherPages(*whole, *part);
+    if (text.OwnPages) BeginSectionAtEnd(*whole);
     whole->Paste(text);
   }
   MakeLinksInternal(*whole, parts);

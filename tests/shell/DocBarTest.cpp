@@ -124,4 +124,21 @@ TEST_F(DocBarTest, SelectedDocumentsAreCombinedCountedAndClosed) {
   EXPECT_TRUE(Documents.Selected.IsEmpty());
 }
 
+TEST_F(DocBarTest, CombinedDocumentsKeepTheirPages) {
+  int number = 0;
+  for (const char* text :
+       {"\\paperw9000{\\header haut\\par}un", "\\paperw9000 deux", "\\paperw15000 trois\\sect quatre"}) {
+    const std::string name = "partie" + std::to_string(++number) + ".rtf";
+    ASSERT_TRUE(Documents.OpenFile(WriteFile(name, std::string("{\\rtf1") + text + "\\par}")));
+  }
+  Documents.Select(Documents.Docs);
+  ASSERT_TRUE(ExecuteCommand(cmCombineSelected));
+  TDoc& whole = *Documents.Active;
+  EXPECT_EQ(TextOf(whole), u"un deux trois quatre  ");
+  std::vector<int32_t> widths;
+  for (int par = 0; par < 4; par++) widths.push_back(whole.GetPageSetupSection(par)->PageSetup.Width);
+  EXPECT_EQ(widths, (std::vector{9000, 9000, 15000, 15000}));
+  EXPECT_TRUE(whole.Sections[0]->HeaderFooters[hsHeader]);
+}
+
 }  // namespace
