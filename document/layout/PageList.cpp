@@ -14,6 +14,11 @@ constexpr int32_t MaxDraftWidth = 126720;
 // Each floating shape starts its page again: where there are some, the pages of a draft are short.
 int32_t GetDraftHeight(TDocLayout& doc) { return doc.HasFloatingShapes() ? 31680 : 126720; }
 
+// The first of those shapes has come or the last one gone, perhaps in a header, which a draft doesn't show.
+bool HasOtherDraftHeight(TDocLayout& doc) {
+  return doc.IsDraft() && !doc.Pages.empty() && doc.Pages[0]->Height() != GetDraftHeight(doc);
+}
+
 }  // namespace
 
 TDocLayout::TDocLayout() {
@@ -42,7 +47,7 @@ void TDocLayout::Paginate(int from, int last) {
   TField* const editedField = std::exchange(EditedField, edited ? nullptr : EditedField);
 
   StateFlags[sfPaginationCapped] = StateFlags[sfFloatingShapesCached] = false;
-  if (IsDraft() && !Pages.empty() && Pages[0]->Height() != GetDraftHeight(*this)) from = 0;
+  if (HasOtherDraftHeight(*this)) from = 0;
   from = std::clamp(from, 0, PageCount());
   while (PageCount() > from) Pages.pop_back();
   StateFlags[sfPaginated] = IsLayoutComplete();
@@ -282,7 +287,7 @@ void TDocLayout::ExpandHeadingsAbove(int par) {
 
 // The first page that a change in a paragraph may alter, -1 when it has none yet.
 int TDocLayout::FirstPageToRebuild(int par) {
-  if (PostActions.FirstPage == 0) return 0;
+  if (PostActions.FirstPage == 0 || HasOtherDraftHeight(*this)) return 0;
   if (GetStory(par) == stHeadersFooters) {
     const TField* field = FindMarkOfKind({par, 0}, fkHeaderFooter);
     for (const auto& page : Pages) {

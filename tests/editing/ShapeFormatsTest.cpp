@@ -55,6 +55,23 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "ab{shape}cd¶");
 }
 
+TEST_F(ShapeFormats, ADraftHasLongPagesWhenTheLastOneIsGone) {
+  Doc.ViewMode = vmDraftPartial;
+  Builder.Par(u"texte");
+  TDocBuilder header(Doc, stHeadersFooters);
+  TField* area = Doc.Sections[0]->HeaderFooters[hsHeader] = header.Begin(fkHeaderFooter);
+  Doc.SelectedShapes.Add(header.FloatingShape(100, 100, wkSquare, {0, 0, 100, 100}));
+  header.Special(scParEnd).End(area).Close({});
+  Doc.PaginateAll();
+  const int32_t before = Doc.Pages[0]->Height();
+  Doc.Do.DeleteText(Doc.Selection, dfShapes);
+  Doc.PaginateAll();
+  EXPECT_GT(Doc.Pages[0]->Height(), before);
+  Doc.Undo();
+  Doc.PaginateAll();
+  EXPECT_EQ(Doc.Pages[0]->Height(), before);
+}
+
 TEST_F(ShapeFormats, InANoteItStaysInTheText) {
   Builder.Note(u"note").Par();
   TDocBuilder note(Doc, stFootnotes);
