@@ -2,6 +2,7 @@
 // change, and then only the paragraphs that changed are read: a command may ask after each of a thousand steps.
 #include <algorithm>
 #include <optional>
+#include <set>
 #include <unordered_set>
 
 #include "document/model/DocModel.h"
@@ -173,8 +174,8 @@ struct TChangedTags {
   TFieldTags Gone, Come;
 };
 
-// Reads the paragraphs whose tags may have changed; nothing when they hold the same ones in the same order. Sets
-// sfFieldIndexStale when that doesn't do.
+// Reads the paragraphs whose tags may have changed; nothing when all tags keep their order. Sets sfFieldIndexStale
+// when that doesn't do.
 std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFieldTags>& changed) {
   TFieldTags before, now;
   std::vector<int> altered;  // in the others the fields have only moved
@@ -200,7 +201,9 @@ std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFie
       fields.InsertList(CountBefore(doc, fields, par), Held(begun, list));
     }
   }
-  if (before == now) return {};
+  if (altered.empty()) return {};
+  const bool together = changed.rbegin()->first - changed.begin()->first < std::ssize(changed);
+  if (before == now && together) return {};  // they have passed no other tags
   std::ranges::sort(before);
   std::ranges::sort(now);
   TChangedTags tags{Without(before, now), Without(now, before)};
@@ -262,12 +265,17 @@ void TDocModel::ReadChangedFields() {
   StateFlags.reset(sfIndexEntriesValid);
   if (rebuild || changed) StateFlags.reset(sfFieldContextValid);
   if (!rebuild && changed) {
-    int first = tagsBefore.begin()->first;
+    std::set<int> pars;
+    for (const auto& [par, tags] : tagsBefore) pars.insert(par);
     for (const auto& [kind, handle] : changed->Come) {  // a field whose end came back encloses again what begins in it
       const TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
-      if (field) first = std::min(first, GetPar(field->StartPar));
+      if (field) pars.insert(GetPar(field->StartPar));
     }
-    FindEnclosing(*this, first, tagsBefore.rbegin()->first);
+    for (auto first = pars.begin(); first != pars.end();) {  // no field reaches into another story
+      const auto next = pars.upper_bound(GetStoryEnd(GetStory(*first)));
+      FindEnclosing(*this, *first, *std::prev(next));
+      first = next;
+    }
   }
   if (rebuild) {
     FindEnclosing(*this, 0, INT_MAX);

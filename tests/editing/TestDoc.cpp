@@ -76,6 +76,9 @@ std::string FindFaultInIndexes(TDocModel& doc) {
       facts[fact].insert(facts[fact].end(), {r.Start.Par, r.Start.Offset, r.End.Par, r.End.Offset});
     };
     for (const TField* field : doc.Fields) add({field->Start, field->End});
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      for (const TField* field : doc.CollectFieldsInRange({{par, 0}, {par, 0}})) add({field->Start, field->End});
+    }
     for (const TFragment& range : doc.ProtectedRanges) add(range);
     for (const auto& section : doc.Sections) facts[1].insert(facts[1].end(), {section->FirstPar, section->LastPar});
     for (int par = 0; par < doc.Pars.Count(); par++) {
