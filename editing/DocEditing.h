@@ -271,8 +271,8 @@ class TDocEditing : public TDocView {
   // Order: how many of the marks that stand at the place come before this one.
   static constexpr int FirstMark = 0, LastMark = INT32_MAX;
   void InsertMark(TField& field, bool end, const TDocPos& pos, int order);
-  void RemoveMark(TField& field, bool end);
   void InsertFieldMarks(TField& field, const TFragment& range, int beginOrder = FirstMark, int endOrder = LastMark);
+  void MoveFieldMarks(const std::vector<TField*>& fields, const TDocPos& pos);  // they come last there, in this order
   void DeleteField(TField& field);
   // In pairs round every change of text: the marks in the range that outlive it are taken out, and put back after it.
   void DetachMarksBeforeDelete(const TFragment& range);
@@ -281,9 +281,9 @@ class TDocEditing : public TDocView {
   std::pair<TContent, TContent> PartMarks(const TContent& marks, bool withBreaks) const;
 
   // --- Pictures and other shapes (ShapeFormats.cpp)
-  void FormatShape(TShape& shape, const TShapeProps& props);  // also from the text to the page and back
-  void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);
-  void MoveShapeAnchor(TShape& shape, const TDocPos& anchor);
+  void FormatShape(TShape& shape, const TShapeProps& props);                // also from the text to the page and back
+  void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);  // its anchor is there, or will be
+  void MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor);
   int32_t GetNextZOrder(TStory story);  // above all that float there; headers count apart from the other stories
   void RestackShapes(const TList<TShape*>& shapes, TRestack how);
 

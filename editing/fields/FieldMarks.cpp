@@ -11,20 +11,29 @@ namespace {
 
 int MarkKind(bool end) { return end ? tkFieldEnd : tkFieldBegin; }
 
-// Where the marks at a position begin: behind the character before it.
-int32_t MarksUnit(const TPar& par, int32_t offset) { return offset == 0 ? 0 : par.CharEndUnit(offset - 1); }
+// Among the marks at a position, which begin behind the character before it, the place of one with this order.
+int32_t MarkUnit(const TPar& par, int32_t offset, int order) {
+  int32_t unit = offset == 0 ? 0 : par.CharEndUnit(offset - 1);
+  for (; order > 0 && unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField(); order--) {
+    unit += TContent::TagUnits;
+  }
+  return unit;
+}
 
 bool IsNoteBodyOrHeader(const TField& field) { return field.Kind == fkNote || field.Kind == fkHeaderFooter; }
 
 void TakeMarksOut(TDocEditing& doc, int par, const std::function<bool(const TField*, bool end)>& chosen) {
-  TContent content = doc.Pars[par]->Content;
-  int32_t gone = 0;
-  for (const TContentItem& item : doc.Pars[par]->Content) {
+  const TContent& old = doc.Pars[par]->Content;
+  TContent content;
+  int32_t done = 0;
+  for (const TContentItem& item : old) {
     if (!item.IsField() || !chosen(TField::FromHandle(item.Value), item.Kind == tkFieldEnd)) continue;
-    content.Delete(item.Unit - gone, TContent::TagUnits);
-    gone += TContent::TagUnits;
+    content.Add(old.Copy(done, item.Unit - done));
+    done = item.EndUnit();
   }
-  if (gone > 0) doc.SetParContent(par, std::move(content));
+  if (done == 0) return;
+  content.Add(old.Copy(done, old.UnitCount() - done));
+  doc.SetParContent(par, std::move(content));
 }
 
 // The marks of one field that were met in a range.
@@ -68,19 +77,31 @@ TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet&
 void TDocEditing::InsertMark(TField& field, bool end, const TDocPos& pos, int order) {
   TPar& par = *Pars[std::min(pos.Par, Pars.Count() - 1)];
   par.Normalize();
-  int32_t unit = MarksUnit(par, pos.Par < Pars.Count() ? std::min(pos.Offset, par.Length()) : par.Length());
-  for (; order > 0 && unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField(); order--) {
-    unit += TContent::TagUnits;
-  }
+  const int32_t offset = pos.Par < Pars.Count() ? std::min(pos.Offset, par.Length()) : par.Length();
   TContent content = par.Content;
-  content.InsertTag(unit, MarkKind(end), field.Handle());
+  content.InsertTag(MarkUnit(par, offset, order), MarkKind(end), field.Handle());
   SetParContent(par.GetIndex(), std::move(content));
 }
 
-void TDocEditing::RemoveMark(TField& field, bool end) {
-  const TFragment range = GetFieldRange(field);
-  TakeMarksOut(*this, end ? range.End.Par : range.Start.Par,
-               [&](const TField* met, bool isEnd) { return met == &field && isEnd == end; });
+void TDocEditing::MoveFieldMarks(const std::vector<TField*>& fields, const TDocPos& pos) {
+  const std::set<const TField*> moved(fields.begin(), fields.end());
+  std::set<int> pars;
+  for (const TField* field : fields) {
+    const TFragment range = GetFieldRange(*field);
+    pars.insert({range.Start.Par, range.End.Par});
+  }
+  for (const int par : pars) {
+    TakeMarksOut(*this, par, [&](const TField* field, bool end) { return moved.contains(field); });
+  }
+  TContent marks;
+  for (const TField* field : fields) {
+    for (const bool end : {false, true}) marks.AddTag(MarkKind(end), field->Handle());
+  }
+  TPar& par = *Pars[pos.Par];
+  par.Normalize();
+  TContent content = par.Content;
+  content.Insert(MarkUnit(par, pos.Offset, LastMark), marks);
+  SetParContent(pos.Par, std::move(content));
 }
 
 void TDocEditing::InsertFieldMarks(TField& field, const TFragment& range, int beginOrder, int endOrder) {

@@ -199,20 +199,21 @@ void TDocEditing::PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anc
     sizeOnly(props.GetProp(spPosV), place.top, place.bottom, props.RelRect.top, props.RelRect.bottom);
   }
   Commit(std::make_unique<TFormatShapeOperation>(*this, shape, props, place));
-  if (anchor) MoveShapeAnchor(shape, *anchor);
 }
 
-void TDocEditing::MoveShapeAnchor(TShape& shape, const TDocPos& anchor) {
-  if (!shape.AnchorField || !shape.AnchorPar || anchor == TDocPos{shape.AnchorPar->GetIndex(), shape.AnchorChar})
-    return;
+void TDocEditing::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor) {
   if (IsNotePar(anchor.Par) || IsRowEnd(anchor.Par)) return;
-  InvalidateFromPar(std::min(anchor.Par, shape.AnchorPar->GetIndex()));
+  std::vector<TField*> moved;
+  for (const TShape* shape : shapes) {
+    if (!shape->AnchorField || !shape->AnchorPar || anchor == TDocPos{shape->AnchorPar->GetIndex(), shape->AnchorChar})
+      continue;
+    InvalidateFromPar(std::min(anchor.Par, shape->AnchorPar->GetIndex()));
+    moved.push_back(shape->AnchorField);
+  }
+  if (moved.empty()) return;
   const TList<TShape*> selected = SelectedShapes;
-  TField& field = *shape.AnchorField;
-  RemoveMark(field, true);
-  RemoveMark(field, false);
-  InsertFieldMarks(field, {anchor, anchor}, LastMark);
-  SelectedShapes = selected;  // it had left the text for a moment
+  MoveFieldMarks(moved, anchor);
+  SelectedShapes = selected;  // they had left the text for a moment
 }
 
 int32_t TDocEditing::GetNextZOrder(TStory story) {
@@ -285,7 +286,12 @@ void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
 
 void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor) {
   RunOnShapes([&] {
-    for (const TShapePlace& place : places) doc_.PlaceShape(*place.Shape, place.Rect, anchor);
+    TList<TShape*> shapes;
+    for (const TShapePlace& place : places) {
+      doc_.PlaceShape(*place.Shape, place.Rect, anchor);
+      shapes.Add(place.Shape);
+    }
+    if (anchor) doc_.MoveShapeAnchors(shapes, *anchor);
   });
 }
 
@@ -296,8 +302,8 @@ void TDocActions::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& 
     for (TShape* shape : shapes) {
       if (!doc_.IsDraft())
         doc_.Commit(std::make_unique<TFormatShapeOperation>(doc_, *shape, shape->Props, places[shape]));
-      doc_.MoveShapeAnchor(*shape, anchor);
     }
+    doc_.MoveShapeAnchors(shapes, anchor);
   });
 }
 

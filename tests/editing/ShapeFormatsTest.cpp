@@ -72,6 +72,28 @@ TEST_F(ShapeFormats, ADraftHasLongPagesWhenTheLastOneIsGone) {
   EXPECT_EQ(Doc.Pages[0]->Height(), before);
 }
 
+TEST_F(ShapeFormats, AnchorsThatMoveTogetherKeepTheirOrderAndStandInWhatIsThere) {
+  TList<TShape*> shapes;
+  for (int i = 0; i < 2; i++) {
+    shapes.Add(Builder.FloatingShape(500, 500, wkNone, {0, 0, 500, 500}));
+    Builder.Par(u"x");
+  }
+  Builder.Pars(3, u"y");
+  Doc.PaginateAll();
+  Doc.Selection = TFragment{{2, 0}, {4, 1}};
+  Doc.SelectionChanged();
+  Doc.Do.InsertBookmark(u"signet");
+  Doc.UpdateFieldIndex();
+  Doc.Do.MoveShapeAnchors(shapes, {3, 0});
+  EXPECT_EQ(DumpPar(*Doc.Pars[3]), "{shape anchor}{/shape anchor}{shape anchor}{/shape anchor}y¶");
+  EXPECT_TRUE(Doc.FindMarkOfKind({4, 0}, fkBookmark));
+  Doc.UpdateFieldIndex();
+  EXPECT_EQ(Doc.Fields, TList<TField*>({Doc.Bookmarks[0], shapes[0]->AnchorField, shapes[1]->AnchorField}));
+  Doc.Undo();
+  EXPECT_EQ(DumpPar(*Doc.Pars[1]), "{shape anchor}{/shape anchor}x¶");
+  EXPECT_EQ(DumpPar(*Doc.Pars[3]), "y¶");
+}
+
 TEST_F(ShapeFormats, InANoteItStaysInTheText) {
   Builder.Note(u"note").Par();
   TDocBuilder note(Doc, stFootnotes);
