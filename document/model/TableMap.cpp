@@ -190,9 +190,14 @@ TTableTemplate TDocModel::GetTableTemplate() {
 
 TList<int32_t> TDocModel::GetColumnEdges(const TList<TTableRow*>& rows, bool merge) const {
   std::map<int32_t, int> counts;
-  for (const TTableRow* row : rows) {
-    counts[row->LeftEdge]++;
-    for (const TTableCell& cell : row->Cells) counts[cell.RightEdge]++;
+  const auto sameEdge = [](const TTableCell& a, const TTableCell& b) { return a.RightEdge == b.RightEdge; };
+  for (int first = 0, next; first < rows.Count(); first = next) {  // most rows are like the one above
+    const TTableRow& row = *rows[first];
+    for (next = first + 1; next < rows.Count() && rows[next]->LeftEdge == row.LeftEdge; next++) {
+      if (!std::ranges::equal(rows[next]->Cells, row.Cells, sameEdge)) break;
+    }
+    counts[row.LeftEdge] += next - first;
+    for (const TTableCell& cell : row.Cells) counts[cell.RightEdge] += next - first;
   }
   std::vector<std::pair<int32_t, int>> edges(counts.begin(), counts.end());
   // Of two edges that nearly coincide the one that more cells have stays.

@@ -259,11 +259,14 @@ std::vector<TTableDraft::TItem> TTableDraft::ListChanges(int& first, int& last) 
   for (last = last_; row != endRow && endRow[-1].Was.Last == last && stays(endRow[-1]); --endRow)
     last = endRow[-1].Was.First - 1;
   std::vector<TItem> items;
+  items.reserve(static_cast<size_t>(last - first + 1 + (endRow - row)));
   for (; row != endRow; ++row) std::ranges::copy(ListItems(*row), std::back_inserter(items));
   auto from = items.begin(), to = items.end();
   while (from != to && from->IsPar(doc_, first)) ++from, first++;
   while (from != to && first <= last && to[-1].IsPar(doc_, last)) --to, last--;
-  return {from, to};
+  items.erase(to, items.end());
+  items.erase(items.begin(), from);
+  return items;
 }
 
 // What takes the place of the document's paragraphs first to last.
@@ -379,6 +382,7 @@ bool TTableDraft::Write() {
   // Edges that differ by a hair become one, wherever they are.
   const TList<int32_t> edges = doc_.GetColumnEdges(doc_.GetTableRows(first_), true);
   TRowFormats formats;
+  formats.reserve(rows_.size());
   for (int r = 0; r < RowCount(); r++) {
     TTableRow* record = rows_[static_cast<size_t>(r)].Was.Row;
     if (record && (!IsAsItWas(r) || !IsOnEdges(*record, edges))) formats.emplace_back(record, Format(r));

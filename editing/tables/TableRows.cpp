@@ -14,6 +14,7 @@ namespace {
 class TFormatRowsOperation : public TSubOperation {
  public:
   TFormatRowsOperation(TDocEditing& doc, int par, TRowFormats rows) : TSubOperation(doc), par_(par) {
+    changes_.reserve(rows.size());
     for (auto& [row, format] : rows) {
       const int32_t target =
           format.PreferredWidth > 0 ? MulDiv(row->AvailableWidth, format.PreferredWidth, FullTableWidth) : 0;
@@ -101,7 +102,8 @@ bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
   if (wanted.empty() || records.IsEmpty()) return false;
 
   KeepRelativeWidth(records, wanted);
-  TRowFormats rows;
+  TRowFormats rows = std::move(changes);
+  rows.clear();
   for (TTableRow* row : records) {
     const auto change = wanted.find(row);
     if (change != wanted.end() && change->second != *row) rows.emplace_back(row, std::move(change->second));

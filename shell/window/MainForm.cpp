@@ -266,6 +266,7 @@ void TMainForm::Idle() {
   }
   if (std::exchange(clipboardChanged_, false)) CaptureClipboard();
   Background.Run();
+  ExtendHeap();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
   UpdateFakeCaret(CustomizingToolbars ? nullptr : ActiveDocForm());
