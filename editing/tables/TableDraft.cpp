@@ -61,6 +61,8 @@ void TTableDraft::TRow::MoveEdges(int from, int32_t by) {
 
 void TTableDraft::TRow::InsertCell(int index, TTableCell cell, TText text, int32_t width) {
   cell.RightEdge = CellLeft(index);
+  Cells.reserve(Cells.size() + 1);  // not twice as many: thousands of rows may each get one
+  Texts.reserve(Texts.size() + 1);
   Cells.insert(Cells.begin() + index, cell);
   Texts.insert(Texts.begin() + index, std::move(text));
   MoveEdges(index, width);

@@ -13,18 +13,19 @@ namespace {
 // Exchanges the formats of rows, and the width that they were fitted to.
 class TFormatRowsOperation : public TSubOperation {
  public:
-  TFormatRowsOperation(TDocEditing& doc, int par, TRowFormats rows) : TSubOperation(doc), par_(par) {
-    changes_.reserve(rows.size());
-    for (auto& [row, format] : rows) {
-      const int32_t target =
-          format.PreferredWidth > 0 ? MulDiv(row->AvailableWidth, format.PreferredWidth, FullTableWidth) : 0;
-      changes_.push_back({row, std::move(format), target});
+  TFormatRowsOperation(TDocEditing& doc, int par, TRowFormats rows)
+      : TSubOperation(doc), par_(par), rows_(std::move(rows)) {
+    targetWidths_.reserve(rows_.size());
+    for (const auto& [row, format] : rows_) {
+      const int32_t share = format.PreferredWidth;
+      targetWidths_.push_back(share > 0 ? MulDiv(row->AvailableWidth, share, FullTableWidth) : 0);
     }
   }
   void Undo() override {
-    for (TChange& change : changes_) {
-      std::swap(static_cast<TRowFormat&>(*change.Row), change.Format);
-      std::swap(change.Row->TargetWidth, change.TargetWidth);
+    for (size_t i = 0; i < rows_.size(); i++) {
+      auto& [row, format] = rows_[i];
+      std::swap(static_cast<TRowFormat&>(*row), format);
+      std::swap(row->TargetWidth, targetWidths_[i]);
     }
     Doc.ClearTableCaches();
     Doc.StateFlags.set(sfListsStale);
@@ -37,13 +38,9 @@ class TFormatRowsOperation : public TSubOperation {
   }
 
  private:
-  struct TChange {
-    TTableRow* Row;
-    TRowFormat Format;
-    int32_t TargetWidth;
-  };
   int par_;
-  std::vector<TChange> changes_;
+  TRowFormats rows_;
+  std::vector<int32_t> targetWidths_;
 };
 
 using TWantedFormats = std::map<TTableRow*, TRowFormat>;
