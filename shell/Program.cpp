@@ -164,6 +164,7 @@ void StopProgram() {
 }
 
 int RunProgram() {
+  KeepFreedMemory();
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
   if (HandOffToRunningInstance(commandLine)) return 0;

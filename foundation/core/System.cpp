@@ -18,7 +18,6 @@ int UIScalePercent = 100;
 char16_t ThousandSeparator = u'\xA0', DecimalSeparator = u',', ListSeparator = u';';
 
 void StartWindowsUnit() {
-  KeepFreedMemory();
   LoadSysData();
   UIScalePercent = SysData.GetInterfaceScale();
   const auto read = [](char16_t& separator, DWORD item) {

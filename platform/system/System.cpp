@@ -113,34 +113,23 @@ std::u16string GetUserNameW() {
   return user != nullptr ? PathFromNative(user->pw_name) : std::u16string();
 }
 
-static constexpr int KeptMemory = 128 << 20, LargePage = 2 << 20;
-
 void KeepFreedMemory() {
-  mallopt(M_TRIM_THRESHOLD, KeptMemory);
+  constexpr int Kept = 128 << 20, LargePage = 2 << 20;
+  mallopt(M_TRIM_THRESHOLD, Kept);
   mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  // From here on the heap consists of large pages: to get one costs less than to get ten small ones. It grows at once
+  // by addresses for most documents; memory is only taken where it is written to. That must not happen before the
+  // system knows what is wanted, so the heap's own notes come to lie in front of the first large page and behind the
+  // last one.
   constexpr uintptr_t Page = 4096;
   const auto end = reinterpret_cast<uintptr_t>(sbrk(0)) + Page;
   sbrk(static_cast<intptr_t>(LargePage - end % LargePage));
-  ExtendHeap();
-}
-
-// To get one large page costs less than to get ten small ones. The heap grows at once by addresses for most documents;
-// memory is only taken where it is written to. That must not happen before the system knows what is wanted, so the
-// heap's own notes come to lie in front of the first large page and behind the last one.
-void ExtendHeap() {
-  static void* known = nullptr;
-  if (sbrk(0) == known) return;
-  const size_t free = mallinfo2().keepcost;  // at its end; with more than is kept it would shrink at once
-  if (const size_t missing = KeptMemory - 2 * LargePage; free + 4 * LargePage < missing) {
-    const size_t size = missing - free;
-    mallopt(M_MMAP_MAX, 0);
-    void* volatile room = std::malloc(size);  // the compiler would leave out what it can see to be idle
-    const uintptr_t first = reinterpret_cast<uintptr_t>(room) / LargePage * LargePage + LargePage;
-    madvise(reinterpret_cast<void*>(first), size - LargePage, MADV_HUGEPAGE);
-    std::free(room);
-    mallopt(M_MMAP_MAX, 1 << 16);
-  }
-  known = sbrk(0);
+  mallopt(M_MMAP_MAX, 0);
+  void* volatile room = std::malloc(Kept - 2 * LargePage);  // the compiler would leave out what it can see to be idle
+  const uintptr_t first = reinterpret_cast<uintptr_t>(room) / LargePage * LargePage + LargePage;
+  madvise(reinterpret_cast<void*>(first), Kept - 3 * LargePage, MADV_HUGEPAGE);
+  std::free(room);
+  mallopt(M_MMAP_MAX, 1 << 16);
 }
 
 uint64_t GetAvailableMemory() {

@@ -266,7 +266,6 @@ void TMainForm::Idle() {
   }
   if (std::exchange(clipboardChanged_, false)) CaptureClipboard();
   Background.Run();
-  ExtendHeap();
   if (updateRequested_ || (ToolbarsAutoHide() && ShouldHideToolbars() == CommandBars->GetVisible())) UpdateUI();
   if (std::exchange(hoverRequested_, false)) ResendHover();
   UpdateFakeCaret(CustomizingToolbars ? nullptr : ActiveDocForm());
