@@ -108,6 +108,8 @@ class TDocLayout : public TDocModel {
   void InvalidateFromPar(int par) override;
   void ParChanged(TPar& par) override;
   void NumberParChanged(TPar& par) override;
+  bool LayOutInPlace(TPar& par);  // after a change that concerns only its lines; false when pages have to be made anew
+  void RepaintPar(int par);       // its lines were wrapped again in their place
 
   // --- The formats with which lines begin
   int InternLineFormat(const TCharFormat& format) { return InternedFormats.Add(format); }

@@ -131,10 +131,7 @@ bool PatchLongPar(TDocLayout& doc, TPar& par, const TContentEdit& edit) {
   if (std::ranges::any_of(par.Lines, [&](const TLine* line) { return line->Width != width || line->Has(Entangled); }))
     return false;
 
-  TPostActions& post = doc.PostActions;
-  const bool quiet = post.FirstPage == TPostActions::None &&
-                     (IsFragmentEmpty(post.RepaintRange) || post.RepaintRange.Start.Par == index);
-  if (!TPatch(doc, par, edit).Run() || !quiet) {
+  if (!TPatch(doc, par, edit).Run() || doc.PostActions.FirstPage != TPostActions::None) {
     doc.InvalidateFromPar(index);
     return true;
   }
@@ -144,6 +141,6 @@ bool PatchLongPar(TDocLayout& doc, TPar& par, const TContentEdit& edit) {
       if (cell && cell->CellRange.End.Par == index) cell->CellRange.End.Offset = par.Length();
     }
   }
-  post.RepaintRange = doc.GetParRange(index);
+  doc.RepaintPar(index);
   return true;
 }

@@ -325,21 +325,31 @@ void TDocLayout::InvalidateFromPage(int page, int par) {
   if (GetStory(par) == stHeadersFooters) StateFlags[sfHeaderFooterChanged] = true;
 }
 
-// Typing mostly changes the inside of lines: when every line keeps its height, the paragraph stays where it is.
 void TDocLayout::ParChanged(TPar& par) {
   par.Flags &= ~uint32_t{pfNormalized};
   const int index = par.GetIndex();
-  if (index < 0) return par.Relayout(false);
-  const int page = FirstPageToRebuild(index);
-  const TFragment& patched = PostActions.RepaintRange;
-  const bool quiet =
-      PostActions.FirstPage == TPostActions::None && (IsFragmentEmpty(patched) || patched.Start.Par == index);
-  if (quiet && par.IsPlaced() && PatchLines(par)) {
-    PostActions.RepaintRange = GetParRange(index);
-    return;
-  }
-  InvalidateFromPage(page, index);
+  if (index >= 0 && LayOutInPlace(par)) return;
+  if (index >= 0) InvalidateFromPage(FirstPageToRebuild(index), index);
   par.Relayout(false);
+}
+
+// Mostly only the inside of lines changes: when every line keeps its height, the paragraph stays where it is. With many
+// paragraphs that pays in tables, whose pages take much longer to make than their lines; others wait until somebody
+// wants to see them.
+bool TDocLayout::LayOutInPlace(TPar& par) {
+  const int index = par.GetIndex();
+  const TFragment& done = PostActions.RepaintRange;
+  const bool again = done.Start.Par == index && done.End.Par == index;
+  const bool pays = IsFragmentEmpty(done) || again || IsInTable(index) || IsInTable(done.Start.Par);
+  if (!pays || PostActions.FirstPage != TPostActions::None || !par.IsPlaced() || !PatchLines(par)) return false;
+  RepaintPar(index);
+  return true;
+}
+
+void TDocLayout::RepaintPar(int par) {
+  TFragment& range = PostActions.RepaintRange;
+  const bool first = IsFragmentEmpty(range);
+  range = {{first ? par : std::min(par, range.Start.Par), 0}, GetParEndPos(first ? par : std::max(par, range.End.Par))};
 }
 
 // A centred or right-aligned number stands left of its place; the tab behind it still leads to the same stop.
@@ -367,18 +377,20 @@ bool TDocLayout::PatchLines(TPar& par) {
   }
   const auto plain = [&] { return !par.Has(pfWrapsShapes) && !par.HoldsBreak(false) && !par.HasNoteMark(); };
   if (!plain()) return false;
-  const TOwningList<TLine> old = std::move(par.Lines);
+  TOwningList<TLine> old = std::move(par.Lines);
   par.BuildLines(0, width);
   bool same = par.Lines.Count() == old.Count() && plain();
   for (int i = 0; i < old.Count() && same; i++)
     same = par.Lines[i]->Height == old[i]->Height && !par.Lines[i]->Has(Special);
-  if (same) {
-    for (int i = 0; i < old.Count(); i++) par.Lines[i]->TakePlaceOf(*old[i]);
-    par.Flags |= pfLaidOut;
-    for (const TLine* line : par.Lines) {  // the cell that ends with it now ends elsewhere
-      TCellBox* cell = line->Box->GetCellBox();
-      if (cell && cell->CellRange.End.Par == par.GetIndex()) cell->CellRange.End.Offset = par.Length();
-    }
+  if (!same) {
+    par.Lines = std::move(old);  // they still tell on which page it stands
+    return false;
   }
-  return same;
+  for (int i = 0; i < old.Count(); i++) par.Lines[i]->TakePlaceOf(*old[i]);
+  par.Flags |= pfLaidOut;
+  for (const TLine* line : par.Lines) {  // the cell that ends with it now ends elsewhere
+    TCellBox* cell = line->Box->GetCellBox();
+    if (cell && cell->CellRange.End.Par == par.GetIndex()) cell->CellRange.End.Offset = par.Length();
+  }
+  return true;
 }

@@ -27,12 +27,14 @@ void TFormatParsOperation::Undo() {
     const int index = changes_[i].Par;
     TPar& par = *Doc.Pars[index];
     const bool borders = par.Format[ppBorders] != 0;
-    bool framed = false;
+    bool framed = false, inLines = !par.Has(pfAnchoredShapes | pfDropCap) && Doc.GetStory(index) == stMainText;
     for (; i < changes_.size() && changes_[i].Par == index; i++) {
       TChange& change = changes_[i];
       const int32_t old = par.Format[change.Prop];
       par.Format.Set(change.Prop, change.Value);
       change.Value = old;
+      inLines &= change.Prop == ppAlignment || change.Prop == ppFirstIndent || change.Prop == ppLeftIndent ||
+                 change.Prop == ppTabs;
       switch (change.Prop) {
         case ppFirstIndent:
         case ppLeftIndent:
@@ -66,6 +68,7 @@ void TFormatParsOperation::Undo() {
         Doc.Pars[neighbour]->Relayout(false);
       }
     }
+    if (inLines && !framed && Doc.LayOutInPlace(par)) continue;
     if (index != previous + 1 || Doc.GetStory(index) != stMainText) Doc.InvalidateFromPar(index);
     previous = index;
     par.Relayout(false);
