@@ -161,10 +161,12 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     if (!outer) {
       doc_.DeleteOrphanedNotes();
       if (doc_.noteOrderStale_) doc_.SortNoteStories();
+      doc_.MergePastedLists();
       laidOut = doc_.LayOutEdit();
     }
   } catch (...) {
     doc_.TakeBack(*step, deletions);
+    if (!outer) doc_.PastedLists.clear();
     flags.reset(sfActionChanged);
     doc_.EndUnsafeChange();
     throw;

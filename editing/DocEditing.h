@@ -207,13 +207,15 @@ class TDocEditing : public TDocView {
   int FindNotePlace(const TDocPos& reference, bool endnote);
 
   // --- Lists (Lists.cpp)
-  void ApplyAutoList(TAutoList& list);  // to the selected paragraphs; typed bullets and numbers go
-  void MergePastedLists(const std::vector<TAutoList*>& pasted);  // with equal ones beside them
+  void ApplyAutoList(TAutoList& list);               // to the selected paragraphs; typed bullets and numbers go
+  std::vector<std::vector<TAutoList*>> PastedLists;  // that came with text in this action, together for each place
+  void MergePastedLists();  // with equal ones beside them; every action ends with it where it is needed
   // The size of the bullets or numbers that the selection shows. False when they can't change any further.
   bool FormatListLevel(bool larger, bool apply);
   bool ListCoveredBySelection(const TAutoList& list, int32_t level);  // Unset: at all levels
   void RemoveListFormat(const TCompoundFragment& ranges);
-  TAutoList* FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges);  // to continue; null for none
+  TAutoList* FindNeighbourList(const TAutoList& definition,
+                               const TCompoundFragment& ranges);  // to continue; null for none
   void FormatAutoList(TAutoList& list, const TAutoList& definition);
   void SplitAutoList(const TAutoList& list);  // the selection gets its own copy
   void RemoveAutoList(const TAutoList& list);

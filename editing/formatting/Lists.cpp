@@ -1,7 +1,11 @@
 // Putting paragraphs into automatic lists, taking them out, and changing the lists themselves.
 #include <algorithm>
+#include <climits>
+#include <functional>
+#include <list>
 #include <map>
 #include <set>
+#include <tuple>
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
@@ -92,6 +96,84 @@ TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const
   return indents;
 }
 
+// The lists of a story that look like a definition. Text can continue one that is about as near as the paragraphs of
+// the list are to each other; in headers, and for bullets, any.
+class TEqualLists {
+ public:
+  using TSkip = std::function<bool(const TAutoList&)>;
+  TEqualLists(const TDocEditing& doc, const TAutoList& definition, const TFragment& story, const TSkip& skip = nullptr)
+      : Definition(definition),
+        anyDistance_(definition.IsAllBullets() || doc.GetStory(story.Start.Par) == stHeadersFooters) {
+    std::map<const TAutoList*, bool> equal;
+    for (int par = story.Start.Par; par <= story.End.Par; par++) {
+      TAutoList* list = doc.Pars[par]->GetList();
+      if (!list) continue;
+      const auto known = equal.try_emplace(list);
+      if (known.second)
+        known.first->second = list->Equals(definition) && !doc.IsStyleList(*list) && !(skip && skip(*list));
+      if (known.first->second) Add(*list, par);
+    }
+  }
+
+  const TAutoList& Definition;
+
+  void Add(TAutoList& list, int par) {
+    listAt_[par] = &list;
+    TPlaces& places = places_[&list];
+    const auto next = places.Pars.insert(std::ranges::lower_bound(places.Pars, par), par) + 1;
+    const int* before = next - places.Pars.begin() > 1 ? &*(next - 2) : nullptr;
+    const int* behind = next != places.Pars.end() ? &*next : nullptr;
+    if (before && behind) places.CountGap(*before, *behind, -1);
+    if (before) places.CountGap(*before, par, 1);
+    if (behind) places.CountGap(par, *behind, 1);
+    farthest_ = std::max(farthest_, Reach(places));
+  }
+
+  // The first such list before the end of the ranges, or else behind them; null for none.
+  TAutoList* FindNear(const TCompoundFragment& ranges) const {
+    const auto isNear = [&](int par, const TAutoList* list) {
+      const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
+      if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
+      const int reach = Reach(places_.at(list));
+      return (next != ranges.end() && next->Start.Par - par <= reach) ||
+             (next != ranges.begin() && par - (next - 1)->End.Par <= reach);
+    };
+    const auto behind = listAt_.upper_bound(ranges.Last().End.Par);
+    for (auto at = behind; at != listAt_.begin();) {
+      --at;
+      if (at->first < ranges[0].Start.Par - farthest_) break;
+      if (isNear(at->first, at->second)) return at->second;
+    }
+    for (auto at = behind; at != listAt_.end() && at->first - farthest_ <= ranges.Last().End.Par; ++at) {
+      if (isNear(at->first, at->second)) return at->second;
+    }
+    return nullptr;
+  }
+
+ private:
+  struct TPlaces {
+    std::vector<int> Pars;
+    int Gaps = 0, GapSum = 0;
+    void CountGap(int first, int second, int by) {
+      if (second - first <= 1) return;
+      Gaps += by;
+      GapSum += by * (second - first);
+    }
+  };
+  int Reach(const TPlaces& places) const {
+    constexpr int Everywhere = INT_MAX / 2, OfOnePar = 10;
+    return anyDistance_              ? Everywhere
+           : places.Pars.size() == 1 ? OfOnePar
+           : places.Gaps             ? 2 * places.GapSum / places.Gaps
+                                     : 1;
+  }
+
+  const bool anyDistance_;
+  std::map<int, TAutoList*> listAt_;
+  std::map<const TAutoList*, TPlaces> places_;
+  int farthest_ = 0;
+};
+
 void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, const TLevelIndents& indents) {
   TParFormat request{{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}};
   const auto wanted = indents[static_cast<size_t>(level)];
@@ -174,20 +256,46 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   GetPostActions().Caret = Caret;
 }
 
-void TDocEditing::MergePastedLists(const std::vector<TAutoList*>& pasted) {
+// Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
+// together stay apart.
+void TDocEditing::MergePastedLists() {
+  const std::vector<std::vector<TAutoList*>> pasted = std::exchange(PastedLists, {});
+  if (pasted.empty()) return;
   const TFragment area = EditedField ? GetEditedFieldRange() : GetMainTextRange();
-  for (const TAutoList* list : pasted) {
-    const std::vector<int> pars = CollectListParagraphs(*list, area.Start.Par, area.End.Par);
-    if (pars.empty() || IsStyleList(*list)) continue;
-    const TAutoList* neighbour = FindNeighbourList(*list, RangesOf(*this, pars));
-    if (!neighbour || std::find(pasted.begin(), pasted.end(), neighbour) != pasted.end()) continue;
-    const TDocPos caret = GetPostActions().Caret;
-    const TCompoundFragment selection = GetPostActions().Selection;
-    const TLevelIndents agreed = AgreedIndents(*this, *neighbour, area);
-    for (const int par : pars) PutIntoList(*this, par, *neighbour, LevelOf(*Pars[par]), agreed);
-    GetPostActions().Caret = caret;
-    GetPostActions().Selection = selection;
+  std::map<const TAutoList*, std::vector<int>> parsOf;
+  for (const auto& lists : pasted) {
+    for (const TAutoList* list : lists) parsOf[list];
   }
+  for (int par = area.Start.Par; par <= area.End.Par; par++) {
+    if (const auto own = parsOf.find(Pars[par]->GetList()); own != parsOf.end()) own->second.push_back(par);
+  }
+
+  const TDocPos caret = GetPostActions().Caret;
+  const TCompoundFragment selection = GetPostActions().Selection;
+  std::list<TEqualLists> kinds;
+  std::map<const TAutoList*, TLevelIndents> agreed;  // what joins a list takes them, and so changes nothing about them
+  for (const auto& lists : pasted) {
+    std::vector<std::tuple<TEqualLists*, TAutoList*, const std::vector<int>*>> served;
+    for (TAutoList* list : lists) {
+      const std::vector<int>& pars = parsOf[list];
+      if (pars.empty() || IsStyleList(*list)) continue;
+      auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& lists) { return lists.Definition.Equals(*list); });
+      if (kind == kinds.end()) {
+        kind = kinds.emplace(kinds.end(), *this, *list, area, [&](auto& other) { return parsOf.contains(&other); });
+      }
+      TAutoList* neighbour = kind->FindNear(RangesOf(*this, pars));
+      served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
+      if (!neighbour) continue;
+      const auto indents = agreed.try_emplace(neighbour);
+      if (indents.second) indents.first->second = AgreedIndents(*this, *neighbour, area);
+      for (const int par : pars) PutIntoList(*this, par, *neighbour, LevelOf(*Pars[par]), indents.first->second);
+    }
+    for (const auto& [kind, list, pars] : served) {
+      for (const int par : *pars) kind->Add(*list, par);
+    }
+  }
+  GetPostActions().Caret = caret;
+  GetPostActions().Selection = selection;
 }
 
 bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
@@ -245,53 +353,10 @@ std::pair<int32_t, int32_t> TDocEditing::PlainIndentsNear(int first, int last) {
   return IndentsOf(format);
 }
 
-TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges) {
-  for (TFragment& range : ranges) range = {{range.Start.Par, 0}, GetParEndPos(range.End.Par)};
-  ranges.Normalize();
-  const int firstPar = ranges[0].Start.Par, lastPar = ranges.Last().End.Par;
-  const TStory storyKind = GetStory(lastPar);
-  const TFragment story =
-      storyKind == stHeadersFooters && EditedField ? GetEditedFieldRange() : GetStoryRange(storyKind);
-  const auto endingFrom = [&](int par) {  // the range that holds the paragraph, or the next one
-    return std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
-  };
-  std::map<const TAutoList*, std::vector<int>> parsOf;  // found for all lists at once, when the first one is asked for
-  const auto isNear = [&](const TAutoList& list) {
-    if (list.IsAllBullets() || storyKind == stHeadersFooters) return true;
-    for (int par = parsOf.empty() ? 0 : INT_MAX; par <= GetStoryEnd(stEndnotes); par++) {
-      if (Pars[par]->GetList()) parsOf[Pars[par]->GetList()].push_back(par);
-    }
-    const std::vector<int>& pars = parsOf[&list];
-    if (pars.empty()) return true;
-    int distance = INT_MAX, gaps = 0, gapSum = 0;
-    for (size_t i = 0; i < pars.size(); i++) {
-      const auto next = endingFrom(pars[i]);
-      if (next != ranges.end())
-        distance = std::min({distance, std::abs(pars[i] - next->Start.Par), next->End.Par - pars[i]});
-      if (next != ranges.begin()) distance = std::min(distance, pars[i] - (next - 1)->End.Par);
-      if (i > 0 && pars[i] - pars[i - 1] > 1) {
-        gaps++;
-        gapSum += pars[i] - pars[i - 1];
-      }
-    }
-    if (distance <= 1) return true;
-    return pars.size() == 1 ? distance <= 10 : gaps > 0 && distance <= 2 * gapSum / gaps;
-  };
-  std::set<const TAutoList*> seen;
-  const auto reusable = [&](int par) -> TAutoList* {
-    TAutoList* list = Pars[par]->GetList();
-    return list && seen.insert(list).second && list->Equals(definition) && !IsStyleList(*list) && isNear(*list)
-               ? list
-               : nullptr;
-  };
-  for (int par = lastPar; par >= story.Start.Par; par--) {
-    if (par >= firstPar && endingFrom(par)->Start.Par <= par) continue;
-    if (TAutoList* list = reusable(par)) return list;
-  }
-  for (int par = lastPar + 1; par <= story.End.Par; par++) {
-    if (TAutoList* list = reusable(par)) return list;
-  }
-  return nullptr;
+TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, const TCompoundFragment& ranges) {
+  const TStory story = GetStory(ranges.Last().End.Par);
+  const bool edited = story == stHeadersFooters && EditedField;
+  return TEqualLists(*this, definition, edited ? GetEditedFieldRange() : GetStoryRange(story)).FindNear(ranges);
 }
 
 void TDocEditing::FormatAutoList(TAutoList& list, const TAutoList& definition) {

@@ -189,7 +189,7 @@ void TAdoption::Finish() {
       if (area) doc_.DeleteHeaderFooter(*area);
     }
   }
-  doc_.MergePastedLists(lists_);
+  if (!lists_.empty()) doc_.PastedLists.push_back(std::move(lists_));
   doc_.Caret = caret;
   doc_.GetPostActions().Caret = after.Caret;
   doc_.GetPostActions().Selection = after.Selection;

@@ -63,8 +63,21 @@ TEST(ListEditing, ANearListIsContinued) {
   TAutoList* pasted = doc.NewAutoList();
   pasted->AssignLevels(Numbers());
   doc.Pars[3]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
-  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.MergePastedLists({pasted}); }); });
+  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); }); });
   EXPECT_EQ(Labels(doc).substr(0, 10), "1. - 2. 3.");
+}
+
+TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(6, u"x");
+  std::vector<TAutoList*> lists;
+  for (const int par : {0, 1, 4, 5}) {
+    lists.push_back(doc.NewAutoList());
+    lists.back()->AssignLevels(Numbers());
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
+  }
+  doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}, {lists[1]}, {lists[0]}}; }); });
+  EXPECT_EQ(Labels(doc), "1. 2. - - 3. 1.");
 }
 
 TEST(ListEditing, SplitSizedAndTurnedIntoText) {
