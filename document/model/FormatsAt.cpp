@@ -77,6 +77,10 @@ TParFormat TDocModel::GetCommonParFormat(const TCompoundFragment& fragments) con
 
 TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
   std::optional<TCharFormat> common;
+  // Ranges mostly follow each other: in the same paragraph the next one is looked for from where the last one began.
+  int lastPar = -1;
+  TContentPlace lastPlace;
+  TCharFormat lastFormat;
   for (const TFragment& fragment : fragments) {
     for (int par = fragment.Start.Par; par <= fragment.End.Par; par++) {
       TPar& p = *Pars[par];
@@ -85,17 +89,26 @@ TCharFormat TDocModel::GetCommonCharFormat(const TCompoundFragment& fragments) {
       if (p.Length() == 0 || IsRowEnd(par) || (from == to && !IsFragmentEmpty(fragment))) continue;
       p.Normalize();
       const int32_t first = std::min(from, p.Length() - 1), last = std::max(first, std::min(to, p.Length()) - 1);
-      const TContentPlace place = p.Content.PlaceBefore(first);
-      TCharFormat format = *place.Format;
+      TContentPlace place = p.Content.PlaceBefore(first);
+      const bool follows = par == lastPar && lastPlace.Offset <= first && lastPlace.Unit > place.Unit;
+      TCharFormat format = follows ? lastFormat : *place.Format;
+      if (follows) place = lastPlace;
       int32_t offset = place.Offset;
-      for (const TContentItem& item : p.Content.From(place)) {
-        if (item.IsProp()) {
-          int32_t& value = format[TCharProp(item.Kind)];
-          const auto now = static_cast<int32_t>(item.Value);
-          value = offset <= first || value == now ? now : Unset;
+      auto item = p.Content.From(place).begin();
+      for (; offset + item->Length() <= first; ++item) {
+        if (item->IsProp()) format[TCharProp(item->Kind)] = static_cast<int32_t>(item->Value);
+        offset += item->Length();
+      }
+      lastPar = par;
+      lastPlace.Unit = item->Unit;
+      lastPlace.Offset = offset;
+      lastFormat = format;
+      for (; offset + item->Length() <= last; ++item) {
+        if (item->IsProp()) {
+          int32_t& value = format[TCharProp(item->Kind)];
+          if (value != static_cast<int32_t>(item->Value)) value = Unset;
         }
-        offset += item.Length();
-        if (offset > last) break;
+        offset += item->Length();
       }
       if (common) {
         UnsetDifferingCharProps(*common, format);

@@ -75,17 +75,24 @@ bool HasLayoutMarks(const TContent& content) {
 
 }  // namespace
 
-TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, const TContent& content)
+TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, TContent content)
     : TSubOperation(doc), par_(par), whole_(doc.GetStory(par) == stHeadersFooters) {
   const TContent& old = doc.Pars[par]->Content;
   if (whole_ && old != content) {
-    other_ = content;
+    other_ = std::move(content);
     return;
   }
   unit_ = CommonStart(old, content);
   const int32_t end = CommonEnd(old, content, unit_);
   count_ = old.UnitCount() - end - unit_;
-  other_ = content.Copy(unit_, content.UnitCount() - end - unit_);
+  if (count_ > old.UnitCount() / 2 && old.Length() == content.Length()) {
+    // New formats all over a paragraph: exchanging the whole of it takes no time, however long it is.
+    unit_ = 0;
+    count_ = old.UnitCount();
+    other_ = std::move(content);
+  } else {
+    other_ = content.Copy(unit_, content.UnitCount() - end - unit_);
+  }
 }
 
 void TInsDelOperation::Undo() {
@@ -93,20 +100,26 @@ void TInsDelOperation::Undo() {
   const auto numberLook = [&] { return par.GetList() ? par.GetPlainFormat(par.Length()) : TCharFormat(); };
   const TCharFormat lookBefore = numberLook();
   if (whole_) count_ = par.Content.UnitCount();
-  TContent removed = par.Content.Copy(unit_, count_);
-  const bool fieldTags = removed.FieldTags() != other_.FieldTags();
+  const bool all = count_ == par.Content.UnitCount();
+  TContent removed = all ? TContent() : par.Content.Copy(unit_, count_);
+  const bool fieldTags = (all ? par.Content : removed).FieldTags() != other_.FieldTags();
   if (fieldTags || par.Has(pfFields)) Doc.FieldTagsWillChange(par_);  // or move in it
-  par.Content.Delete(unit_, count_);
-  par.Content.Insert(unit_, other_);
-  const TContentEdit edit{unit_, count_, other_.UnitCount(), removed.Length(), other_.Length()};
-  count_ = other_.UnitCount();
-  Doc.ObjectsExchanged({&removed}, {&other_});
-  if (removed.Length() != other_.Length()) {
+  if (all) {
+    removed = std::exchange(par.Content, std::move(other_));
+  } else {
+    par.Content.Delete(unit_, count_);
+    par.Content.Insert(unit_, other_);
+  }
+  const TContent& inserted = all ? par.Content : other_;
+  const TContentEdit edit{unit_, count_, inserted.UnitCount(), removed.Length(), inserted.Length()};
+  count_ = inserted.UnitCount();
+  Doc.ObjectsExchanged({&removed}, {&inserted});
+  if (removed.Length() != inserted.Length()) {
     const int32_t offset = LengthBefore(par.Content, unit_);
-    Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + other_.Length()});
+    Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + inserted.Length()});
   }
 
-  const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(other_);
+  const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(inserted);
   const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
   par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
@@ -323,7 +336,7 @@ void TDocEditing::SetParContent(int par, TContent content) {
   TPar ordered(*this);
   ordered.Content = std::move(content);
   ordered.Normalize();
-  auto step = std::make_unique<TInsDelOperation>(*this, par, ordered.Content);
+  auto step = std::make_unique<TInsDelOperation>(*this, par, std::move(ordered.Content));
   if (ordered.Has(pfInlineShapes | pfHorizontalRule | pfAnchoredShapes)) {
     target.Flags &= ~uint32_t{pfNormalized};  // its shapes were claimed by the paragraph that put the content in order
     target.Normalize();

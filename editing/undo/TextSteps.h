@@ -10,7 +10,7 @@
 class TInsDelOperation : public TSubOperation {
  public:
   // The paragraph is to hold this content, which is in order (TPar::Normalize).
-  TInsDelOperation(TDocEditing& doc, int par, const TContent& content);
+  TInsDelOperation(TDocEditing& doc, int par, TContent content);
   bool ChangesNothing() const { return count_ == 0 && other_.IsEmpty(); }
   void Undo() override;
 
