@@ -48,7 +48,12 @@ TBox* TBox::InsertChild(int index, std::unique_ptr<TBox> child) {
 }
 
 void TBox::DeleteChildren(int from) {
+  constexpr int Ahead = 3, CacheLine = 64;
   while (Count() > from) {
+    if (Count() > Ahead) {  // of the thousands in a long table, each would have to be waited for
+      const auto* next = reinterpret_cast<const std::byte*>((*this)[Count() - 1 - Ahead]);
+      for (size_t at = 0; at < sizeof(TCellBox); at += CacheLine) __builtin_prefetch(next + at);
+    }
     childrenHeight_ -= Last()->Height();
     Delete(Count() - 1);
   }

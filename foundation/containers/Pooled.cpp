@@ -32,6 +32,7 @@ void* TPooled::operator new(size_t size) {
   TFreePlace*& free = pool.Free[size / Step - 1];
   if (TFreePlace* place = free) {
     free = place->Next;
+    __builtin_prefetch(free, 1);  // for the next object
     return place;
   }
   if (pool.Left < size) {

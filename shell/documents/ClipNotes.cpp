@@ -7,6 +7,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "document/view/CaretFormat.h"
 #include "editing/formatting/ForeignStyles.h"
+#include "formats/Writing.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -143,8 +144,11 @@ void TClippyBank::Save() {
   if (!GetFileInfo(GetClipNotesFilePath()).Exists) SaveFileBytes(GetClipNotesFilePath(), "");
   MakePrivate(GetClipNotesFilePath());
   const TFlagScope own(*Doc, {sfSavingClipNotes});
-  Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
-  stored_ = ReadNotesFile();
+  TDocSavingOptions options = Doc->FileOptions(dfRTF);
+  options.Flags |= soCopy;
+  std::string bytes = Doc->WriteDocument(options);
+  SaveExportedFile(GetClipNotesFilePath(), bytes);
+  stored_ = std::move(bytes);
   Doc->SavedStep = Doc->UndoIndex;
   Doc->SetModified(false);
   Doc->StoreEditingTime();

@@ -52,8 +52,8 @@ std::string TRtfWriter::Write() {
 
 // --- What the text uses
 
-void TRtfWriter::GatherContent(const TPar& par) {
-  TUsedFont* font = &UseFont(DefaultCharFormat()[cpFont]);
+void TRtfWriter::GatherContent(const TPar& par, TUsedFont& usual) {
+  TUsedFont* font = &usual;
   for (const TContentItem& item : par.Content) {
     const auto value = static_cast<int32_t>(item.Value);
     if (item.IsText()) UseLetters(*font, item.Text);
@@ -101,6 +101,7 @@ size_t TRtfWriter::GatherUsed() {
   }
   useFormat(doc_.FootnoteRefFormat);
   useFormat(doc_.EndnoteRefFormat);
+  TUsedFont& usual = UseFont(DefaultCharFormat()[cpFont]);
   constexpr size_t ForCell = 160;
   const std::vector<std::pair<int, int>> written = GetWrittenPars();
   size_t size = 1 << 14;
@@ -110,8 +111,8 @@ size_t TRtfWriter::GatherUsed() {
       const TPar& par = *doc_.Pars[i];
       if (!options_.ToMemory) ReportProgress(0);
       usePar(par.Format);
-      GatherContent(par);
-      if (par.NumberPar) GatherContent(*par.NumberPar);
+      GatherContent(par, usual);
+      if (par.NumberPar) GatherContent(*par.NumberPar, usual);
       size += par.Content.Units().size() * 9 / 8 + (doc_.IsInTable(i) ? ForCell : 0);
       if (const TTableRow* row = doc_.IsRowEnd(i) ? doc_.GetTableRow(i) : nullptr) rows.push_back(row);
     }

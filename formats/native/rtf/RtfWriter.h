@@ -24,7 +24,6 @@ class TRtfWriter {
   // --- What stands in front of the text (RtfWriter.cpp)
   size_t GatherUsed();  // answers about how many bytes the text will take, so that they needn't move while they grow
   std::vector<std::pair<int, int>> GetWrittenPars();
-  void GatherContent(const TPar& par);
   void WriteHeader();
   void WriteStyles();
   void WriteOwnSettings(const TStyle& style);
@@ -43,6 +42,7 @@ class TRtfWriter {
     int Number = 0;      // of the first of these
   };
   TUsedFont& UseFont(int32_t handle);
+  void GatherContent(const TPar& par, TUsedFont& usual);  // the font with which paragraphs begin
   static void UseLetters(TUsedFont& font, std::u16string_view text);
   void WriteFontTable();
   void WriteFont(int32_t handle, int slot);
