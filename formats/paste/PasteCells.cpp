@@ -30,6 +30,15 @@ void TakeLook(TTableCell& cell, const TTableCell& other) {
   cell.RightEdge = edge;
 }
 
+// A row's end, or a paragraph of text alone.
+bool IsPlain(const TPar& par) {
+  const auto isPlain = [](const TContentItem& item) {
+    return item.IsText() || item.IsProp() || item.IsTag(tkChar) || item.IsTag(tkCellEnd);
+  };
+  return par.EndsWithMark(scRowEnd) ||
+         (par.Format[ppList] <= 0 && std::all_of(par.Content.begin(), par.Content.end(), isPlain));
+}
+
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 }  // namespace
@@ -39,10 +48,35 @@ std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
   FitTableRowsToWidth(content_->GetTableRows(0), GetCaretPageSetup(doc_).TextWidth(), false);
   std::vector<TCopiedRow> rows;
   for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
+  bool plain = true;
+  for (int par = table.First; par <= table.Last; par++) plain &= IsPlain(*content_->Pars[par]);
+  if (!plain) {
+    for (const TTable::TCell& cell : table.Cells) {
+      if (content_->IsRowEnd(cell.First)) continue;
+      const TFragment text{{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}};
+      rows[static_cast<size_t>(cell.Row)].Cells.push_back({Piece(text), {}, {}});
+    }
+    return rows;
+  }
+
+  for (size_t row = rows.size(); row-- > 0;) content_->TakePars(table.Rows[row].Last, 1);
+  TTextBlock text = TAdoption(doc_, *content_, doc_.Caret.Par).Block;
+  auto par = text.Pars.begin();
   for (const TTable::TCell& cell : table.Cells) {
-    if (content_->IsRowEnd(cell.First)) continue;
-    const TFragment text{{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}};
-    rows[static_cast<size_t>(cell.Row)].Cells.push_back(Piece(text));
+    if (cell.First == table.Rows[static_cast<size_t>(cell.Row)].Last) continue;
+    const auto last = par + (cell.Last - cell.First);
+    TTextBlock block;
+    TContent start;
+    start.AddFormat(DefaultCharFormat(), TCharFormat());
+    start.Add(par->Content);
+    par->Content = std::move(start);
+    block.Pars.assign(std::move_iterator(par), std::move_iterator(last));
+    block.Tail = std::move(last->Content);
+    block.Tail.Delete(block.Tail.ItemBefore(block.Tail.UnitCount()).Unit, TContent::TagUnits);  // the cell's mark
+    TCellText& copied = rows[static_cast<size_t>(cell.Row)].Cells.emplace_back();
+    copied.Format = *last->Format;
+    if (!block.IsEmpty()) copied.Block = std::move(block);
+    par = last + 1;
   }
   return rows;
 }
@@ -96,13 +130,19 @@ void TPaster::PasteOverCells() {
 
 // --- Cells, one by one
 
-void TPaster::FillCell(int par, const TPasteData& content, bool withParFormat) {
+void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
   const TFragment cell = doc_.GetCellRange(par);
   const TParFormat kept = doc_.Pars[cell.Start.Par]->Format;
   const TFragment text{cell.Start, {cell.End.Par, doc_.GetParLength(cell.End.Par) - 1}};
   if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
   PlaceCaret(cell.Start);
-  const std::optional<TParFormat> format = PasteAtCaret(content);
+  std::optional<TParFormat> format = content.Format;
+  if (content.Block) {
+    doc_.UpdateInsertFormat(cell.Start);
+    doc_.InsertBlockAtCaret(*content.Block);
+  } else {
+    format = PasteAtCaret(content.Data);
+  }
   doc_.SetParFormat(doc_.GetCellRange(cell.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
 }
 
@@ -184,7 +224,7 @@ std::vector<TTable::TCell> TPaster::GetSelectedCells() {
 }
 
 void TPaster::FillCellsWithCells() {
-  std::vector<std::pair<TTableCell, TPasteData>> pieces;
+  std::vector<std::pair<TTableCell, TCellText>> pieces;
   for (TCopiedRow& row : CopiedRows()) {
     for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
   }
@@ -192,14 +232,14 @@ void TPaster::FillCellsWithCells() {
   const std::vector<TTable::TCell> cells = GetSelectedCells();
   TRowFormats formats;
   for (size_t i = cells.size(); i-- > 0;) {
-    auto [look, content] = pieces[i % pieces.size()];
+    TTableCell look = pieces[i % pieces.size()].first;
     TTableRow* row = doc_.GetTableRow(cells[i].First);
     if (formats.empty() || formats.back().first != row) formats.emplace_back(row, *row);
     TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
     TakeLook(cell, look);
-    FillCell(cells[i].First, content, true);
+    FillCell(cells[i].First, pieces[i % pieces.size()].second, true);
   }
   doc_.FormatTableRows(table, std::move(formats));
 }
@@ -224,5 +264,5 @@ void TPaster::FillCellsWithParagraphs() {
   }
   const std::vector<TPasteData> pieces = Paragraphs();
   const std::vector<TTable::TCell> cells = GetSelectedCells();
-  for (size_t i = cells.size(); i-- > 0;) FillCell(cells[i].First, pieces[i % pieces.size()], false);
+  for (size_t i = cells.size(); i-- > 0;) FillCell(cells[i].First, {pieces[i % pieces.size()], {}, {}}, false);
 }

@@ -58,9 +58,14 @@ class TPaster {
   void PasteColumnBlock();
 
   // --- Tables
+  struct TCellText {
+    TPasteData Data;
+    std::optional<TTextBlock> Block;  // when nothing but text was copied: no cell needs to be read for itself
+    TParFormat Format;                // of its last paragraph
+  };
   struct TCopiedRow {
     TRowFormat Format;
-    std::vector<TPasteData> Cells;
+    std::vector<TCellText> Cells;
   };
   std::vector<TCopiedRow> CopiedRows();
   void PasteAtCell(TPasteMode mode);
@@ -71,7 +76,7 @@ class TPaster {
   void FillCellsWithParagraphs();
   std::vector<TTable::TCell> GetSelectedCells();
   void AppendRows(int table, size_t count);
-  void FillCell(int par, const TPasteData& content, bool withParFormat);
+  void FillCell(int par, const TCellText& content, bool withParFormat);
   void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
   TDocFiles& doc_;

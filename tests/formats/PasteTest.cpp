@@ -117,6 +117,19 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
   }
 }
 
+TEST(Paste, CellsKeepTheirFormatsAndParagraphs) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1\trowd\cellx900\cellx1800\pard\intbl\qc{\b a}b\par\pard\intbl{\i c}\cell d\cell\row\pard e})"));
+  Build(target, Digits);
+  SelectPars(source, {0, 1});
+  TPasteData data = source.CopySelection();
+  data.Mode = pmNewColumns;
+  target.Caret = {1, 0};
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), "1|ab¶c|2|/3|4|/end¶");
+  for (const int par : {0, 1}) EXPECT_EQ(DumpPar(*target.Pars[par + 1]), DumpPar(*source.Pars[par]));
+}
+
 TEST(Paste, TheSixtyFourthCellIsRefused) {
   struct : THost {
     std::string Said;
