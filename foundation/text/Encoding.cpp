@@ -1,6 +1,7 @@
 #include "foundation/text/Encoding.h"
 
 #include <algorithm>
+#include <map>
 #include <vector>
 
 #include "foundation/text/Text.h"
@@ -179,7 +180,11 @@ void PopSortLocale() {
 }
 
 unsigned LocaleAnsiCodePage(LCID locale) {
-  return static_cast<unsigned>(StrToIntDefW(GetLocaleInfoW(Complete(locale), LOCALE_IDEFAULTANSICODEPAGE), 1252));
+  thread_local std::map<LCID, unsigned> pages;  // whoever types at thousands of places asks for each
+  unsigned& page = pages[locale];
+  if (page == 0)
+    page = static_cast<unsigned>(StrToIntDefW(GetLocaleInfoW(Complete(locale), LOCALE_IDEFAULTANSICODEPAGE), 1252));
+  return page;
 }
 
 int LocaleCharset(LCID locale, bool fallback) {
