@@ -191,6 +191,7 @@ class TCellBox : public TBox {
 
 class TTableBox : public TBox {
  public:
+  using TCells = std::vector<TCellBox*, TPooledAllocator<TCellBox*>>;
   explicit TTableBox(TBox* parent) : TBox(parent, bkTable) {}
   ~TTableBox() override;
   int32_t FirstPar = 0;
@@ -205,7 +206,7 @@ class TTableBox : public TBox {
   TTableBox* NextPart = nullptr;
   struct TRow {
     int Number;                    // in the table
-    std::vector<TCellBox*> Cells;  // merged ones may begin further up
+    TCells Cells;  // merged ones may begin further up
   };
   std::vector<TRow> Rows;
 

@@ -22,7 +22,7 @@ class TTableLayout {
   static void Finish(TTableBox& table);
 
  private:
-  using TCells = std::vector<TCellBox*>;
+  using TCells = TTableBox::TCells;
   enum class TOutcome { Done, Divided, Moved };  // all of the row stands here, or a part, or nothing
 
   TTableBox* FindLastPart() const;

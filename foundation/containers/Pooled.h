@@ -9,3 +9,15 @@ class TPooled {
   static void* operator new(size_t size);
   static void operator delete(void* place, size_t size);
 };
+
+// The same for the short vectors that such objects hold.
+template <class T>
+struct TPooledAllocator {
+  using value_type = T;
+  TPooledAllocator() = default;
+  template <class U>
+  TPooledAllocator(const TPooledAllocator<U>&) {}
+  T* allocate(size_t count) { return static_cast<T*>(TPooled::operator new(count * sizeof(T))); }
+  void deallocate(T* place, size_t count) { TPooled::operator delete(place, count * sizeof(T)); }
+  bool operator==(const TPooledAllocator&) const { return true; }
+};
