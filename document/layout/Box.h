@@ -205,7 +205,7 @@ class TTableBox : public TBox {
   TTableBox* PreviousPart = nullptr;  // of the same table, in an earlier column or on an earlier page
   TTableBox* NextPart = nullptr;
   struct TRow {
-    int Number;                    // in the table
+    int Number;    // in the table
     TCells Cells;  // merged ones may begin further up
   };
   std::vector<TRow> Rows;
