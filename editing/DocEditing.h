@@ -214,8 +214,7 @@ class TDocEditing : public TDocView {
   bool FormatListLevel(bool larger, bool apply);
   bool ListCoveredBySelection(const TAutoList& list, int32_t level);  // Unset: at all levels
   void RemoveListFormat(const TCompoundFragment& ranges);
-  TAutoList* FindNeighbourList(const TAutoList& definition,
-                               const TCompoundFragment& ranges);  // to continue; null for none
+  TAutoList* FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges);  // to continue; null for none
   void FormatAutoList(TAutoList& list, const TAutoList& definition);
   void SplitAutoList(const TAutoList& list);  // the selection gets its own copy
   void RemoveAutoList(const TAutoList& list);

@@ -134,8 +134,11 @@ class TDocFiles : public TDocEditing {
   // --- Saving. Each raises EAbort when the user gave up after a failure; the old file is as it was then, and the
   // document still modified.
   void SaveFile(std::u16string_view fileName, TDocFormat format);  // and it is the document's file from now on
-  void SaveCopy(std::u16string_view fileName, TDocFormat format) { SaveCopyToFile(fileName, FileOptions(format)); }
-  void SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options);
+  // Copies answer what the file holds now.
+  std::string SaveCopy(std::u16string_view fileName, TDocFormat format) {
+    return SaveCopyToFile(fileName, FileOptions(format));
+  }
+  std::string SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options);
   void WriteSelectionToFile(std::u16string_view fileName, TDocSavingOptions options);
   void MoveFile(std::u16string_view fileName);  // of a document that is not modified
   // When something changed since the last one. A failure raises EAbort without a word to the user.

@@ -279,7 +279,7 @@ void TDocEditing::MergePastedLists() {
     for (TAutoList* list : lists) {
       const std::vector<int>& pars = parsOf[list];
       if (pars.empty() || IsStyleList(*list)) continue;
-      auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& lists) { return lists.Definition.Equals(*list); });
+      auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& known) { return known.Definition.Equals(*list); });
       if (kind == kinds.end()) {
         kind = kinds.emplace(kinds.end(), *this, *list, area, [&](auto& other) { return parsOf.contains(&other); });
       }
@@ -353,7 +353,9 @@ std::pair<int32_t, int32_t> TDocEditing::PlainIndentsNear(int first, int last) {
   return IndentsOf(format);
 }
 
-TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, const TCompoundFragment& ranges) {
+TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges) {
+  for (TFragment& range : ranges) range = {{range.Start.Par, 0}, GetParEndPos(range.End.Par)};
+  ranges.Normalize();
   const TStory story = GetStory(ranges.Last().End.Par);
   const bool edited = story == stHeadersFooters && EditedField;
   return TEqualLists(*this, definition, edited ? GetEditedFieldRange() : GetStoryRange(story)).FindNear(ranges);

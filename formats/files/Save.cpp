@@ -26,10 +26,13 @@ class TSaving {
       : doc_(Idle(doc)), flags_(doc, {sfSaving}), progress_(doc.StoryCounts[stMainText], Describe(doc, fileName)) {}
 
   std::unique_ptr<TFileStream> Write(std::u16string_view fileName, const TDocSavingOptions& options, bool ownsFile) {
-    std::unique_ptr<TFileStream> file = TFileReplacement(fileName, false).Write(doc_.WriteDocument(options), ownsFile);
+    Bytes = doc_.WriteDocument(options);
+    std::unique_ptr<TFileStream> file = TFileReplacement(fileName, false).Write(Bytes, ownsFile);
     NoteFileSaved(fileName);
     return file;
   }
+
+  std::string Bytes;  // that were written
 
  private:
   static TDocFiles& Idle(TDocFiles& doc) {
@@ -137,12 +140,14 @@ void TDocFiles::BindToFile(const std::u16string& fileName, std::unique_ptr<TFile
 
 // --- Copies
 
-void TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options) {
+std::string TDocFiles::SaveCopyToFile(std::u16string_view fileName, TDocSavingOptions options) {
   options.Flags |= soCopy;
   const bool original = HoldsLostContent(fileName);
   if (original && !BackupDocumentFile(*this, fileName, buSaveAsFile | buOriginal)) throw EAbort();
-  TSaving(*this, fileName).Write(fileName, options, false);
+  TSaving saving(*this, fileName);
+  saving.Write(fileName, options, false);
   if (original) FormerOriginal.clear();
+  return std::move(saving.Bytes);
 }
 
 void SaveExportedFile(std::u16string_view fileName, std::string_view bytes) {

@@ -20,11 +20,6 @@
 
 namespace {
 
-bool NamesNoObjects(const TContent& content) {
-  return std::all_of(content.begin(), content.end(),
-                     [](const TContentItem& item) { return item.IsText() || item.IsProp() || item.IsTag(tkChar); });
-}
-
 bool NamesNoObjects(const TTextBlock& block) {
   return NamesNoObjects(block.Tail) && std::ranges::all_of(block.Pars, [](const TTextBlock::TBlockPar& par) {
            return (!par.Format || (*par.Format)[ppList] <= 0) && NamesNoObjects(par.Content);
@@ -32,6 +27,12 @@ bool NamesNoObjects(const TTextBlock& block) {
 }
 
 }  // namespace
+
+bool NamesNoObjects(const TContent& content) {
+  return std::all_of(content.begin(), content.end(), [](const TContentItem& item) {
+    return item.IsText() || item.IsProp() || item.IsTag(tkChar) || item.IsTag(tkCellEnd);
+  });
+}
 
 bool TDocFiles::Paste(TPasteData data) {
   CancelPreview();

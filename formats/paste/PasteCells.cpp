@@ -32,11 +32,7 @@ void TakeLook(TTableCell& cell, const TTableCell& other) {
 
 // A row's end, or a paragraph of text alone.
 bool IsPlain(const TPar& par) {
-  const auto isPlain = [](const TContentItem& item) {
-    return item.IsText() || item.IsProp() || item.IsTag(tkChar) || item.IsTag(tkCellEnd);
-  };
-  return par.EndsWithMark(scRowEnd) ||
-         (par.Format[ppList] <= 0 && std::all_of(par.Content.begin(), par.Content.end(), isPlain));
+  return par.EndsWithMark(scRowEnd) || (par.Format[ppList] <= 0 && NamesNoObjects(par.Content));
 }
 
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }

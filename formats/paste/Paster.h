@@ -10,6 +10,8 @@
 
 #include "formats/Document.h"
 
+bool NamesNoObjects(const TContent& content);  // but text and its formats
+
 class TPaster {
  public:
   TPaster(TDocFiles& doc, TPasteData data) : doc_(doc), data_(std::move(data)) {}

@@ -22,8 +22,8 @@
 
 uint64_t GetTickCount64() {
   timespec time;
-  clock_gettime(CLOCK_MONOTONIC_COARSE,
-                &time);  // some milliseconds late, but work that asks all the time takes no longer
+  // Some milliseconds late, but work that asks all the time takes no longer.
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
   return static_cast<uint64_t>(time.tv_sec) * 1000 + static_cast<uint64_t>(time.tv_nsec) / 1'000'000;
 }
 

@@ -7,7 +7,6 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "document/view/CaretFormat.h"
 #include "editing/formatting/ForeignStyles.h"
-#include "formats/Writing.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -144,11 +143,7 @@ void TClippyBank::Save() {
   if (!GetFileInfo(GetClipNotesFilePath()).Exists) SaveFileBytes(GetClipNotesFilePath(), "");
   MakePrivate(GetClipNotesFilePath());
   const TFlagScope own(*Doc, {sfSavingClipNotes});
-  TDocSavingOptions options = Doc->FileOptions(dfRTF);
-  options.Flags |= soCopy;
-  std::string bytes = Doc->WriteDocument(options);
-  SaveExportedFile(GetClipNotesFilePath(), bytes);
-  stored_ = std::move(bytes);
+  stored_ = Doc->SaveCopy(GetClipNotesFilePath(), dfRTF);
   Doc->SavedStep = Doc->UndoIndex;
   Doc->SetModified(false);
   Doc->StoreEditingTime();
