@@ -41,6 +41,7 @@ TProgressScope::~TProgressScope() {
 }
 
 void TProgressScope::Reached(int64_t done) {
+  if (Outer && !work_) Outer->Reached(done);
   const uint64_t now = ProgressClock();
   if (now < std::max(nextLook_, pauseEnded + ShownAfter)) return;
   nextLook_ = now + LookEvery;

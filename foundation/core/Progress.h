@@ -33,7 +33,8 @@ class TProgressPause : public TProgressWatch {
 };
 
 // For as long as it lives the main window shows the work, and Escape stops it. Work of less than half a second shows
-// nothing, and leaves Escape to what comes after it. A part of other work lasts as long as that has lasted.
+// nothing, and leaves Escape to what comes after it. A part of other work lasts as long as that has lasted. Work that
+// gives way to the user does so in all its parts.
 class TProgressScope : public TProgressWatch {
  public:
   TProgressScope(int64_t maximum, std::u16string text);

@@ -108,6 +108,15 @@ TClippyBank& GetClipNotesBank() { return bank ? *bank : *(bank = std::make_uniqu
 TClippyBank* FindClipNotesBank() { return bank.get(); }
 void FreeClipNotesBank() { bank.reset(); }
 
+void SaveCutText() {
+  if (!bank || !bank->HoldsOnlyCopy) return;
+  const TValueScope quiet(MessagesSuppressed, true);
+  try {
+    bank->Save();
+  } catch (const std::exception&) {
+  }
+}
+
 bool SaveClipNotesAtExit() {
   try {
     if (bank) bank->Save();
@@ -147,6 +156,7 @@ void TClippyBank::Save() {
   Doc->SavedStep = Doc->UndoIndex;
   Doc->SetModified(false);
   Doc->StoreEditingTime();
+  HoldsOnlyCopy = false;
 }
 
 // They may have added, changed and removed pieces. What is neither here nor was in the file before is added.
@@ -278,11 +288,11 @@ TDisabledReason CanAdd(const TCommandCall& call) {
 void Add(const TCommandCall& call) {
   GetClipNotesBank().CopyFragment(call.Doc());
   if (call.Id != cmCutToClipNotes) return;
-  GetClipNotesBank().Save();  // they have the only copy now
   {
     const TMuteScope mute;
     DeleteCopiedSelection(call.Doc());
   }
+  GetClipNotesBank().HoldsOnlyCopy = true;
   if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 

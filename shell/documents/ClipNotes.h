@@ -17,7 +17,8 @@ class TClippyBank {
   void PasteInto(TDoc& target);
   bool CanClear() const;  // there is text, or an empty paragraph that differs from the template's
   void Clear();
-  void Save();  // when it was modified, with what another run of the program has collected meanwhile
+  void Save();                 // when it was modified, with what another run of the program has collected meanwhile
+  bool HoldsOnlyCopy = false;  // of text that was cut: no document is written before it is saved
 
  private:
   void TakeFromOthers();
@@ -28,6 +29,7 @@ class TClippyBank {
 
 TClippyBank& GetClipNotesBank();
 TClippyBank* FindClipNotesBank();  // null while nobody has needed it
+void SaveCutText();                // raises no exception: it is tried again later
 void FreeClipNotesBank();
 bool SaveClipNotesAtExit();  // false when that failed, and the user would rather stay
 std::u16string GetClipNotesFilePath();

@@ -288,6 +288,7 @@ void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions optio
   {
     const TValueScope codec(doc.TextCodec, options.Codec);
     const TValueScope lineBreaks(doc.LineBreaks, options.LineBreaks);
+    SaveCutText();
     doc.SaveFile(name, options.Format);
   }
   doc.TextCodec = options.Codec;

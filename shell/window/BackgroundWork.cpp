@@ -36,7 +36,7 @@ constexpr int PauseForBoards = 1500;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 constexpr int PauseForSpelling = 5 * Second;
-constexpr int PauseForBackups = 300;
+constexpr int PauseForBackups = 300, PauseForClipNotes = 1000;
 
 constexpr int ManyPages = 1000;
 constexpr int LongText = 2000;  // paragraphs
@@ -107,7 +107,8 @@ void TBackgroundWork::Run(bool onlyCopies) {
   const TValueScope running(running_, true);
   const TValueScope unasked(UnaskedBoxClock, Clock);
   nextDue_ = Never;
-  WriteRecoveryCopies();  // first: whatever fails below, or waits for the user, they are made
+  SaveClipNotes();  // the copies first: whatever fails below, or waits for the user, they are made
+  WriteRecoveryCopies();
   const TList<TDoc*> docs = DocDispatcher().Docs;
   if (onlyCopies || std::any_of(docs.begin(), docs.end(), IsInUse)) {
     ComeBackIn(Second);
@@ -227,6 +228,18 @@ void TBackgroundWork::CheckSpelling() {
   });
 }
 
+// Text that was cut to them may be in no file yet. The pause begins when the last of it has arrived there.
+void TBackgroundWork::SaveClipNotes() {
+  TClippyBank* notes = FindClipNotesBank();
+  if (!notes || !notes->HoldsOnlyCopy || !notes->Doc->Modified || IsChanging(*notes->Doc)) return;
+  const int32_t now = notes->Doc->EditCount;
+  if (std::exchange(notesEditCount_, now) != now) notesDue_ = Now() + PauseForClipNotes;
+  if (!IsDue(notesDue_) || !UserPausedFor(PauseForClipNotes)) return;
+  notesDue_ = Now() + Minute;  // if it fails, or gives way
+  const TGivesWay way;
+  SaveCutText();
+}
+
 // Nobody waits for a copy: what it holds is gathered while no key comes, and a thread writes it. Only when none could
 // be made for a while, the keys wait that once. A failure is told below the text, not in a box that interrupts the
 // writing.
@@ -256,11 +269,12 @@ void TBackgroundWork::WriteRecoveryCopies() {
     }
     try {
       const TValueScope quiet(MessagesSuppressed, true);
+      std::optional<TGivesWay> way;
+      if (Now() < recovery_.Due + Minute) way.emplace();
       if (doc->StateFlags[sfClipNotesDoc]) {
         notes->Save();
       } else {
-        std::optional<TGivesWay> way;
-        if (Now() < recovery_.Due + Minute) way.emplace();
+        SaveCutText();
         BeginRecoveryCopy(*doc);
       }
       recovery_.Tried.insert(doc);

@@ -49,6 +49,7 @@ class TBackgroundWork {
   void CheckSpelling();
   template <class TStep>
   bool ProofInSlice(TStep step);
+  void SaveClipNotes();
   void WriteRecoveryCopies();
   void WriteBackups();
   void TrimFonts();
@@ -65,6 +66,8 @@ class TBackgroundWork {
     TDoc* Doc = nullptr;  // it may be closed by now
     std::future<bool> Written;
   } backup_;
+  int32_t notesEditCount_ = 0;  // of the clip notes, when they were last looked at
+  int64_t notesDue_ = 0;
   int32_t boardsEditCount_ = 0;    // of the document, when the boards last worked
   int64_t fontsTrimmedAfter_ = 0;  // which input
   TLanguageCheck languageCheck_;

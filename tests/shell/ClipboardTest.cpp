@@ -213,6 +213,24 @@ TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
   EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ");
 }
 
+TEST_F(ClipboardTest, TextThatWasCutIsInAFileBeforeItsDocumentIsSaved) {
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("source.rtf", "{\\rtf1 vers le haut\\par vers le bas\\par}")));
+  TDoc& doc = *ActiveDocument();
+  const auto saved = [](std::string_view text) {
+    return LoadFileBytes(GetClipNotesFilePath()).find(text) != std::string::npos;
+  };
+  doc.Select(1, 0, 1, 11);
+  ExecuteCommand(cmCutToClipNotes);
+  ASSERT_TRUE(ExecuteCommand(cmSave));
+  EXPECT_TRUE(saved("vers le bas"));
+  doc.Select(0, 0, 0, 12);
+  ExecuteCommand(cmCutToClipNotes);
+  Wait(999);
+  EXPECT_FALSE(saved("vers le haut")) << "nobody waits for it";
+  Wait(1);
+  EXPECT_TRUE(saved("vers le haut"));
+}
+
 TEST_F(ClipboardTest, ClipNotesOpenAtTheLastPiece) {
   std::u16string lines;
   for (int i = 0; i < 200; i++) lines += u"ligne\r";
