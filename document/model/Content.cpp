@@ -56,10 +56,15 @@ char16_t TContent::FindLastChar() const {
   return 0;
 }
 
+// Without the room the next tag would copy it all.
+void TContent::Reserve(int32_t units) {
+  constexpr int32_t longText = 1 << 16;
+  const auto needed = static_cast<size_t>(units + TagUnits);
+  if (units_.capacity() < needed) units_.reserve(units > longText ? needed + longText : needed);
+}
+
 void TContent::AddText(std::u16string_view text) {
-  constexpr size_t longText = 1 << 16;
-  const size_t room = text.size() > longText ? longText : TagUnits;
-  units_.reserve(units_.size() + text.size() + room);  // else the next tag would copy it all
+  Reserve(UnitCount() + static_cast<int32_t>(text.size()));
   while (!text.empty()) {
     const auto control = std::find_if(text.begin(), text.end(), [](char16_t c) { return c < 32; });
     const auto run = text.substr(0, static_cast<size_t>(control - text.begin()));
@@ -77,6 +82,13 @@ void TContent::AddText(std::u16string_view text) {
 void TContent::AddTag(int kind, uint32_t value) { InsertTag(UnitCount(), kind, value); }
 
 void TContent::Add(const TContent& other) { Insert(UnitCount(), other); }
+
+void TContent::Add(const TContent& other, int32_t unit, int32_t count) {
+  const int32_t before = UnitCount();
+  Changed();
+  units_.append(other.units_, static_cast<size_t>(unit), static_cast<size_t>(count));
+  for (TIterator item(*this, before); item != end(); ++item) length_ += item->Length();
+}
 
 void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) {
   for (int prop = 0; prop < CharPropCount; prop++) {
@@ -106,8 +118,7 @@ void TContent::Delete(int32_t unit, int32_t count) {
 
 TContent TContent::Copy(int32_t unit, int32_t count) const {
   TContent copy;
-  copy.units_ = units_.substr(static_cast<size_t>(unit), static_cast<size_t>(count));
-  for (const TContentItem& item : copy) copy.length_ += item.Length();
+  copy.Add(*this, unit, count);
   return copy;
 }
 

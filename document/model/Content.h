@@ -80,10 +80,13 @@ class TContent {
   bool IsEmpty() const { return units_.empty(); }
   bool operator==(const TContent&) const = default;
 
+  void Reserve(int32_t units);  // room for as many in all, and some more behind them
+
   // A tab in the text becomes a tab, a line or page feed a blank; other control characters are left out.
   void AddText(std::u16string_view text);
   void AddTag(int kind, uint32_t value = 0);
   void Add(const TContent& other);
+  void Add(const TContent& other, int32_t unit, int32_t count);  // a part of another one
   // Tags for every property in which a format differs from the one in force.
   void AddFormat(const TCharFormat& format, const TCharFormat& current);
 

@@ -89,6 +89,7 @@ void TPar::Normalize() {
   const std::vector<TContentItem>& items = canonical.Finish();
   const bool inOrder = StandAsTheyAre(items, Content);
   TContent ordered;
+  if (!inOrder) ordered.Reserve(Content.UnitCount());
   int32_t behind = 0;
   for (const TContentItem& item : items) {
     const int32_t offset = behind;
@@ -126,10 +127,7 @@ void TPar::Normalize() {
   }
   // A copy has no room to spare. A long paragraph keeps its room: it is written in, and copying takes time.
   constexpr size_t longText = 1 << 14;
+  if (!inOrder) Content = std::move(ordered);
   const std::u16string& units = Content.Units();
-  if (!inOrder) {
-    Content = TContent(ordered);
-  } else if (units.size() < longText && units.capacity() > units.size()) {
-    Content = TContent(Content);
-  }
+  if (units.size() < longText && units.capacity() > units.size()) Content = TContent(Content);
 }

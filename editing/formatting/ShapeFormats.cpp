@@ -171,7 +171,7 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
       const bool tag = item.IsField() && item.Value == field;
       if (tag && place < 0) place = content.UnitCount();
       if (tag) continue;
-      content.Add(anchor->Content.Copy(item.Unit, item.EndUnit() - item.Unit));
+      content.Add(anchor->Content, item.Unit, item.EndUnit() - item.Unit);
     }
     if (place >= 0) content.InsertTag(place, tkShape, shape.Handle());
   }

@@ -91,7 +91,7 @@ TContent Slice(TPar& par, int32_t from, int32_t to) {
   content.AddFormat(par.GetPlainFormat(from + 1), DefaultCharFormat());
   const int32_t unit = from == 0 ? 0 : par.CharEndUnit(from - 1);
   const int32_t end = to >= par.Length() ? par.Content.UnitCount() : par.CharToUnit(to);
-  content.Add(par.Content.Copy(unit, end - unit));
+  content.Add(par.Content, unit, end - unit);
   return content;
 }
 

@@ -281,9 +281,11 @@ void TDocEditing::CutRange(const TFragment& range) {
   last.Normalize();
   const TCharFormat before = start.Offset == 0 ? DefaultCharFormat() : first.GetPlainFormat(start.Offset);
   const int32_t to = end.Offset >= last.Length() ? last.Content.UnitCount() : last.CharToUnit(end.Offset);
-  TContent content = first.Content.Copy(0, from);
+  TContent content;
+  content.Reserve(from + last.Content.UnitCount() - to);
+  content.Add(first.Content, 0, from);
   content.AddFormat(last.GetPlainFormat(end.Offset + 1), before);
-  content.Add(last.Content.Copy(to, last.Content.UnitCount() - to));
+  content.Add(last.Content, to, last.Content.UnitCount() - to);
   if (start.Par == end.Par) {
     SetParContent(start.Par, std::move(content));
     return;

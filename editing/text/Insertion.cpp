@@ -66,16 +66,20 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   const TContent marks = par.Content.Copy(from, to - from);
   const auto [staying, yielding] =
       StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, !block.Pars.empty());
-  TContent head = par.Content.Copy(0, from), tail = std::move(block.Tail);
+  const int32_t tailLength = block.Tail.Length();
+  const bool breaks = !block.Pars.empty();
+  TContent head, newPar;
+  head.Reserve(breaks ? from : par.Content.UnitCount() + block.Tail.UnitCount());
+  head.Add(par.Content, 0, from);
   head.Add(staying);
-  const int32_t tailLength = tail.Length();
+  TContent& tail = breaks ? newPar : head;
+  tail.Add(block.Tail);
   tail.Add(yielding);
   tail.AddFormat(pos.Offset == 0 ? DefaultCharFormat() : par.GetPlainFormat(pos.Offset), TCharFormat());
-  tail.Add(par.Content.Copy(to, par.Content.UnitCount() - to));
+  tail.Add(par.Content, to, par.Content.UnitCount() - to);
 
-  if (block.Pars.empty()) {
+  if (!breaks) {
     end = {pos.Par, pos.Offset + tailLength};
-    head.Add(tail);
     SetParContent(pos.Par, std::move(head));
     return;
   }
@@ -93,7 +97,7 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
     if (!part.Format) added->Format.Set(ppCollapsed, 0);
   }
   TPar* last = pars.Add(std::make_unique<TPar>(*this));
-  last->Content = std::move(tail);
+  last->Content = std::move(newPar);
   last->Format = par.Format;
   last->Format.Set(ppCollapsed, 0);
   end = {pos.Par + pars.Count() - 1, tailLength};

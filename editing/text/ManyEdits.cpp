@@ -126,10 +126,10 @@ TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
     const TCharFormat markFormat = piece.GetPlainFormat(piece.Length());
     const int32_t mark = piece.CharToUnit(piece.Length() - 1);
     joined->Content.AddFormat(DefaultCharFormat(), before);
-    joined->Content.Add(piece.Content.Copy(0, mark));
+    joined->Content.Add(piece.Content, 0, mark);
     if (i == last && joined->GetList()) joined->Content.AddFormat(modelMark, markFormat);  // as its number looks
     const int32_t behind = i == last ? mark : mark + TContent::TagUnits;
-    joined->Content.Add(piece.Content.Copy(behind, piece.Content.UnitCount() - behind));
+    joined->Content.Add(piece.Content, behind, piece.Content.UnitCount() - behind);
     before = markFormat;
   }
   return pars;

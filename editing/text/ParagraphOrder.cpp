@@ -111,7 +111,7 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
         const bool begins = field && item.Kind == tkFieldBegin, ends = field && !begins;
         const bool opens = begins && field->Start == TDocPos{from, 0} && field->End.Par > last;
         const bool closes = ends && field->End >= TDocPos{to, GetParLength(to) - 1} && field->Start.Par < first;
-        (opens ? opening : closes ? closing : kept).Add(Pars[par]->Content.Copy(item.Unit, item.EndUnit() - item.Unit));
+        (opens ? opening : closes ? closing : kept).Add(Pars[par]->Content, item.Unit, item.EndUnit() - item.Unit);
       }
     }
     pars.InsertList(pars.Count(), std::move(copies));
