@@ -125,9 +125,10 @@ void TPar::Normalize() {
       }
     }
   }
+  if (!inOrder) Content = std::move(ordered);
+
   // A copy has no room to spare. A long paragraph keeps its room: it is written in, and copying takes time.
   constexpr size_t longText = 1 << 14;
-  if (!inOrder) Content = std::move(ordered);
   const std::u16string& units = Content.Units();
   if (units.size() < longText && units.capacity() > units.size()) Content = TContent(Content);
 }
