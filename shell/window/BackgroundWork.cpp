@@ -228,16 +228,14 @@ void TBackgroundWork::CheckSpelling() {
   });
 }
 
-// Text that was cut to them may be in no file yet. The pause begins when the last of it has arrived there.
+// Text that was cut to them may be in no file yet.
 void TBackgroundWork::SaveClipNotes() {
   TClippyBank* notes = FindClipNotesBank();
   if (!notes || !notes->HoldsOnlyCopy || !notes->Doc->Modified || IsChanging(*notes->Doc)) return;
-  const int32_t now = notes->Doc->EditCount;
-  if (std::exchange(notesEditCount_, now) != now) notesDue_ = Now() + PauseForClipNotes;
   if (!IsDue(notesDue_) || !UserPausedFor(PauseForClipNotes)) return;
-  notesDue_ = Now() + Minute;  // if it fails, or gives way
   const TGivesWay way;
   SaveCutText();
+  notesDue_ = notes->HoldsOnlyCopy ? Now() + Minute : 0;  // it failed, or gave way
 }
 
 // Nobody waits for a copy: what it holds is gathered while no key comes, and a thread writes it. Only when none could

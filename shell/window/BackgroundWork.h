@@ -66,8 +66,7 @@ class TBackgroundWork {
     TDoc* Doc = nullptr;  // it may be closed by now
     std::future<bool> Written;
   } backup_;
-  int32_t notesEditCount_ = 0;  // of the clip notes, when they were last looked at
-  int64_t notesDue_ = 0;
+  int64_t notesDue_ = 0;           // when text that was cut to the clip notes may be saved
   int32_t boardsEditCount_ = 0;    // of the document, when the boards last worked
   int64_t fontsTrimmedAfter_ = 0;  // which input
   TLanguageCheck languageCheck_;
