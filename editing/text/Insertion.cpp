@@ -64,10 +64,10 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   int32_t to = from;
   while (to < par.Content.UnitCount() && par.Content.ItemAt(to).IsField()) to += TContent::TagUnits;
   const TContent marks = par.Content.Copy(from, to - from);
-  const auto [staying, yielding] =
-      StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, !block.Pars.empty());
-  const int32_t tailLength = block.Tail.Length();
   const bool breaks = !block.Pars.empty();
+  const auto [staying, yielding] =
+      StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, breaks);
+  const int32_t tailLength = block.Tail.Length();
   TContent head, newPar;
   head.Reserve(breaks ? from : par.Content.UnitCount() + block.Tail.UnitCount());
   head.Add(par.Content, 0, from);

@@ -18,7 +18,7 @@ class TClippyBank {
   bool CanClear() const;  // there is text, or an empty paragraph that differs from the template's
   void Clear();
   void Save();                 // when it was modified, with what another run of the program has collected meanwhile
-  bool HoldsOnlyCopy = false;  // of text that was cut: no document is written before it is saved
+  bool HoldsOnlyCopy = false;  // of text that was cut: to be saved soon, and before any document
 
  private:
   void TakeFromOthers();

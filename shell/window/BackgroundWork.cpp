@@ -36,7 +36,7 @@ constexpr int PauseForBoards = 1500;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 constexpr int PauseForSpelling = 5 * Second;
-constexpr int PauseForBackups = 300, PauseForClipNotes = 1000;
+constexpr int PauseForBackups = 300, PauseForClipNotes = Second;
 
 constexpr int ManyPages = 1000;
 constexpr int LongText = 2000;  // paragraphs
@@ -248,8 +248,8 @@ void TBackgroundWork::WriteRecoveryCopies() {
   if (last.Written) PlayEventSound(esRecoveryCopy);
   if (last.Doc) form_.RequestUpdate();
   TList<TDoc*> docs = DocDispatcher().Docs;
-  TClippyBank* notes = FindClipNotesBank();  // which are saved themselves, shown or not
-  if (notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());
+  TClippyBank* notes = FindClipNotesBank();     // which are saved themselves, shown or not
+  if (notes) docs.Insert(0, notes->Doc.get());  // first: they may hold text that was cut from the others
   if (LoadSaveOptions.AutoSave <= 0 || std::none_of(docs.begin(), docs.end(), NeedsRecoveryCopy)) {
     recovery_ = {};
     return;
@@ -272,7 +272,6 @@ void TBackgroundWork::WriteRecoveryCopies() {
       if (doc->StateFlags[sfClipNotesDoc]) {
         notes->Save();
       } else {
-        SaveCutText();
         BeginRecoveryCopy(*doc);
       }
       recovery_.Tried.insert(doc);
