@@ -30,6 +30,31 @@ TEST_F(DocFormTest, ADoubleClickTakesTheCharacterUnderTheMouse) {
   }
 }
 
+TEST_F(DocFormTest, ASectionBreakBehindALineIsInNobodysWay) {
+  TDocBuilder(Doc).Par(u"avant").SectionBreak(sbContinuous).Par(u"ensuite");
+  Open();
+  const POINT inside = PointOf(0, 2), right{PointOf(0, 5).x + 100, inside.y}, left{PointOf(0, 0).x - 30, inside.y};
+  const HWND window = Form->GetHandle();
+  User.Click(window, inside);
+  Run();
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 2}));
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret, (TDocPos{2, 2}));
+  Key(VK_UP);
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 2}));
+  User.Click(window, left);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], Doc.GetParRange(0));
+  User.Click(window, right);
+  Run();
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 5}));
+  ViewOptions.Flags |= voFormattingMarks;  // now the break can be seen there
+  User.Click(window, right);
+  Run();
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 0}));
+  ViewOptions.Flags &= ~uint32_t{voFormattingMarks};
+}
+
 TEST_F(DocFormTest, CtrlAddsColumnsAndTakesCellsAway) {
   TDocBuilder(Doc).Par(u"avant").Row({u"aaa", u"bbb", u"ccc"}).Row({u"ddd", u"eee", u"fff"}).Par(u"fin");
   Open();

@@ -18,6 +18,11 @@ bool BelongsToPrevious(const TPar& par, int32_t offset) {
          (offset > 0 && par.GetChar(offset - 1) == 0x200D);
 }
 
+// A lone section break stands at the end of the line before it, and has no row of its own.
+const TLine& LineOfRow(const TLine& line) {
+  return line.Has(lfJoinedPrevious) && line.Box && line.BoxIndex > 0 ? *line.Box->Lines[line.BoxIndex - 1] : line;
+}
+
 int32_t TextLeft(const TBox& box) { return box.GetAbsolutePixelPos({box.PixelMargins.left, 0}).x; }
 
 }  // namespace
@@ -175,9 +180,7 @@ TDocPos TCaretKeys::ByParagraph(TDirection direction) const {
 
 TDocPos TCaretKeys::LineStart() const {
   const TDoc& doc = form_.Doc;
-  const TLine* line = doc.Pars[from_.Par]->Lines[from_.Line];
-  if (line->Has(lfJoinedPrevious) && from_.Par > 0) line = doc.Pars[from_.Par - 1]->Lines.Last();
-  line = const_cast<TLine*>(line)->FirstOfRow();
+  const TLine* line = const_cast<TLine&>(LineOfRow(*doc.Pars[from_.Par]->Lines[from_.Line])).FirstOfRow();
   return {line->Par->GetIndex(), line->FirstChar, 0, line->Index};
 }
 
@@ -231,17 +234,22 @@ TDocPos TCaretKeys::EnterPar(int index, TDirection direction) const {
 
 TDocPos TCaretKeys::ByLine(TDirection direction) const {
   TDoc& doc = form_.Doc;
-  const TPar& par = *doc.Pars[from_.Par];
-  const int32_t row = par.Lines[from_.Line]->Row;
-  int line = from_.Line;
+  const TLine& start = LineOfRow(*doc.Pars[from_.Par]->Lines[from_.Line]);
+  const TPar& par = *start.Par;
+  const int index = par.GetIndex(), row = start.Row;
+  int line = start.Index;
   while (line >= 0 && line < par.GetLineCount() && par.Lines[line]->Row == row) line += direction;
   const bool dropCap = line == 0 && par.Lines[0]->Has(lfDropCapLine);
   if (line >= 0 && line < par.GetLineCount() && !dropCap) return PosOnRow(par, line);
 
-  int next = NextPar(from_.Par, direction);
-  const bool inTable = doc.IsInTable(from_.Par);
-  if (inTable && (next < 0 || !doc.InSameCell(next, from_.Par))) {
-    next = CellAcrossRows(from_.Par, direction);
+  int next = NextPar(index, direction);
+  if (next >= 0) {
+    doc.LocateParEnd(next);
+    if (doc.Pars[next]->Lines[0]->Has(lfJoinedPrevious)) next = NextPar(next, direction);
+  }
+  const bool inTable = doc.IsInTable(index);
+  if (inTable && (next < 0 || !doc.InSameCell(next, index))) {
+    next = CellAcrossRows(index, direction);
   } else if (!inTable && next >= 0 && doc.IsInTable(next)) {
     const TTable& table = doc.GetTable(next);
     next = CellInRow(table, direction == Ahead ? 0 : static_cast<int>(table.Rows.size()) - 1);

@@ -317,6 +317,21 @@ void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
 
 // ---- Text
 
+namespace {
+
+// A piece beside a floating shape, or a lone section break.
+bool StandsOnRowOfPrevious(const TLine& line) {
+  return line.Has(lfJoinedPrevious) || (line.Has(lfBesideShape) && !line.Has(lfRowStart));
+}
+
+// From where on the line wins over what stands left of it: a break that can't be seen never does.
+int32_t StartOnRow(const TLine& line) {
+  const bool unseen = line.Has(lfJoinedPrevious) && !(ViewOptions.Flags & voFormattingMarks);
+  return unseen ? INT32_MAX : line.GetPixelX(0);
+}
+
+}  // namespace
+
 void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
   const TBox& box = *hit.LineBox;
   if (box.Lines.IsEmpty()) return;
@@ -331,10 +346,7 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
   } else {
     int index = box.Lines.Count() - 1;
     while (index > 0 && Doc.TwipsToPixelsY(box.Lines[index]->Top) > y) index--;
-    while (index > 0 && box.Lines[index]->Has(lfBesideShape) && !box.Lines[index]->Has(lfRowStart) &&
-           x < box.Lines[index]->GetPixelX(0)) {
-      index--;
-    }
+    while (index > 0 && StandsOnRowOfPrevious(*box.Lines[index]) && x < StartOnRow(*box.Lines[index])) index--;
     line = box.Lines[index];
   }
   TPar& par = *line->Par;

@@ -1,0 +1,76 @@
+// In documents of every kind, and in every view, a click puts the caret into the line that is drawn under it.
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
+#include "document/view/SelectionQueries.h"
+#include "tests/docwindow/Window.h"
+#include "tests/helpers/RandomDoc.h"
+
+namespace {
+
+struct TDrawnLine {
+  int Par, Line;
+  POINT Middle;  // of its text, on the surface
+};
+
+// Those of a page that can be told from all else that is drawn in their middle.
+void CollectDrawnLines(TDoc& doc, const TPage& page, std::vector<TDrawnLine>& found) {
+  constexpr int Thin = 5, CellEdge = 6;  // pixels; the edges of a cell select and drag
+  std::vector<RECT> drawn;
+  TList<TLine*> lines;
+  page.CollectLines(0, lines);
+  for (const TLine* line : lines) {
+    const POINT corner = doc.GetLineOrigin(*line);
+    drawn.push_back({corner.x + line->GetPixelX(0), corner.y, corner.x + line->GetPixelX(line->CharCount),
+                     corner.y + line->GetPixelHeight()});
+  }
+  for (const TShape* shape : page.Shapes) {
+    drawn.push_back(shape->GetPixelRect());
+    OffsetRect(&drawn.back(), page.PixelRect.left, page.PixelRect.top);
+  }
+  for (int i = 0; i < lines.Count(); i++) {
+    const TLine& line = *lines[i];
+    const int par = line.Par->GetIndex();
+    if (doc.GetStory(par) == stHeadersFooters || doc.IsRowEnd(par)) continue;
+    if (line.Has(lfJoinedPrevious) && !(ViewOptions.Flags & voFormattingMarks)) continue;
+    const RECT& text = drawn[static_cast<size_t>(i)];
+    const POINT middle{(text.left + text.right) / 2, (text.top + text.bottom) / 2};
+    bool visible = text.bottom - text.top >= Thin;
+    for (TBox* box = line.Box; box; box = box->Parent) {
+      RECT place = GetBoxRect(*box);
+      if (box->Kind == bkCell) InflateRect(&place, -CellEdge, -CellEdge);
+      visible &= PtInRect(&place, middle);
+    }
+    const auto holdsMiddle = [&](const RECT& rect) { return PtInRect(&rect, middle); };
+    if (visible && std::ranges::count_if(drawn, holdsMiddle) == 1) found.push_back({par, line.Index, middle});
+  }
+}
+
+}  // namespace
+
+TEST_F(DocFormTest, AClickGoesToTheLineThatIsDrawnThere) {
+  for (unsigned seed = 0; seed < 16; seed++) {
+    TRandomDoc<TDoc> random(seed);
+    TDoc& doc = random.doc;
+    TDocForm form(nullptr, doc);
+    form.SetBounds(0, 0, 1000, 700);
+    form.Show();
+    User.Activate(form.GetHandle());
+    for (const TViewMode view : {vmPageLayout, vmDraftPartial, vmDraftNoLayout}) {
+      ViewOptions.Flags ^= voFormattingMarks;
+      doc.SetViewMode(view);
+      doc.PaginateAll();
+      std::vector<TDrawnLine> lines;
+      for (const auto& page : doc.Pages) CollectDrawnLines(doc, *page, lines);
+      for (const TDrawnLine& line : lines) {
+        doc.ScrollTo(line.Middle.x - 400, line.Middle.y - 300);
+        User.Click(form.GetHandle(), form.DocToViewPixels(line.Middle));
+        Run();
+        EXPECT_TRUE(doc.Caret.Par == line.Par && doc.Caret.Line == line.Line)
+            << "document " << seed << ", view " << int{view} << ": line " << line.Line << " of paragraph " << line.Par
+            << ", not line " << doc.Caret.Line << " of " << doc.Caret.Par;
+        EXPECT_TRUE(!doc.HasSelection() || IsSingleObjectSelected(doc));
+      }
+    }
+  }
+  ViewOptions.Flags &= ~uint32_t{voFormattingMarks};
+}
