@@ -32,6 +32,19 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
     }
     start = end;
   }
+  // Where fields meet, the first ends before the next begins: files know none that overlap.
+  const auto isBegin = [](const TFormatRun& run) {
+    const TField* field = run.Item.IsTag(tkFieldBegin) ? TField::FromHandle(run.Item.Value) : nullptr;
+    return field && field->Kind == fkField;
+  };
+  for (auto run = runs.begin(), place = run; run != runs.end(); ++run) {
+    const auto isSame = [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; };
+    if (!run->Item.IsField()) {
+      place = run + 1;
+    } else if (run->Item.Kind == tkFieldEnd && std::any_of(place, run, isBegin) && std::none_of(place, run, isSame)) {
+      std::rotate(place++, run, run + 1);
+    }
+  }
   return runs;
 }
 

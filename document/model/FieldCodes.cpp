@@ -334,10 +334,14 @@ std::u16string BuildIndexField(const TIndexOptions& options) {
 
 TSymbolField ParseSymbolField(std::u16string_view code) {
   TSymbolField symbol;
-  if (const size_t blank = code.find(u' '); blank != code.npos) {
+  if (size_t at = code.find_first_not_of(u' ', std::min(code.find(u' '), code.size())); at != code.npos) {
+    const bool hexadecimal = code.substr(at).starts_with(u"0x") || code.substr(at).starts_with(u"0X");
+    const int base = hexadecimal ? 16 : 10;
     symbol.Code = 0;
-    for (size_t i = blank + 1; i < code.size() && code[i] >= u'0' && code[i] <= u'9' && symbol.Code < 0x10000; i++) {
-      symbol.Code = symbol.Code * 10 + (code[i] - u'0');
+    for (at += hexadecimal ? 2 : 0; at < code.size() && symbol.Code < 0x10000; at++) {
+      const int digit = code[at] < 128 ? HexDigitValue(static_cast<char>(code[at])) : -1;
+      if (digit < 0 || digit >= base) break;
+      symbol.Code = symbol.Code * base + digit;
     }
   }
   if (size_t start = code.find(u"\\f "); start != code.npos) {

@@ -77,6 +77,7 @@ void TLoadBuilder::ClosePar(const TParFormat& format) {
   TPar& par = Filler.Par();
   Filler.Close(format);
   par.Format.Set(ppInTable, inTable);
+  if (std::exchange(story_.BeginsPage, false)) par.Format.Set(ppPageBreakBefore, 1);
   if (inTable) context_.HasTables = true;
 }
 
@@ -96,6 +97,7 @@ bool TLoadBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
   if (format[ppLineSpacing] < 0 && format[ppLineSpacingMultiple] == 0) cap.VerticalOffset = format[ppLineSpacing];
   TField* field = doc_.NewField(fkDropCap);
   field->DropCap = cap;
+  story_.BeginsPage = format[ppPageBreakBefore] == 1;
   Filler.Par().Content.InsertTag(0, tkFieldBegin, field->Handle());
   Filler.End(*field);
   return true;

@@ -20,6 +20,12 @@
 
 namespace {
 
+// Perhaps a mark, but neither text nor shapes.
+bool IsEmpty(TPar& par) {
+  par.Normalize();
+  return par.GetText().find_first_not_of(scParEnd) == std::u16string::npos && !par.Has(pfAnchoredShapes);
+}
+
 bool NamesNoObjects(const TTextBlock& block) {
   return NamesNoObjects(block.Tail) && std::ranges::all_of(block.Pars, [](const TTextBlock::TBlockPar& par) {
            return (!par.Format || (*par.Format)[ppList] <= 0) && NamesNoObjects(par.Content);
@@ -112,7 +118,7 @@ bool TPaster::Prepare() {
 bool TPaster::IsWholeTable() const {
   if (!content_ || !content_->IsInTable(0)) return false;
   const int behind = content_->GetTable(0).Last + 1, last = content_->GetStoryEnd(stMainText);
-  return behind > last || (behind == last && content_->GetParLength(last) <= 1);
+  return behind > last || (behind == last && IsEmpty(*content_->Pars[last]));
 }
 
 TPasteData TPaster::Piece(const TFragment& range) {

@@ -117,6 +117,22 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
   }
 }
 
+TEST(Paste, WhatWasCopiedBehindATableComesAlong) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"a|b|/¶c¶", "1|2|/a|b|/3|4|/end¶"},  // other programs add an empty paragraph
+      {"a|b|/c¶", "1|2|/a¶b¶c3|4|/end¶"},
+  };
+  for (const auto& [copied, result] : cases) {
+    TDoc source, target;
+    Build(source, copied);
+    Build(target, Digits);
+    source.Selection = MakeFragment(0, 0, 3, 1);
+    source.Caret = {0, 0};
+    target.Caret = {3, 0};
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+  }
+}
+
 TEST(Paste, CellsKeepTheirFormatsAndParagraphs) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(

@@ -1,8 +1,11 @@
 // All that the reader understands is written again, and parts of a document are documents of their own.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "formats/Document.h"
 #include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/PrintPositions.h"
 
 namespace {
@@ -35,6 +38,7 @@ TEST(RtfWriter, NothingThatWasReadIsLost) {
       R"({\colortbl;\red9;\blue9;}\trowd\trbrdrh\brdrs\brdrw20\trcbpat1\trcfpat2\trshdng500\clcfpat2\clshdng2500\clpadl50)"
       R"(\cellx900\intbl a\cell\row\pard b\par)",
       R"(\sl-900\slmult0\dropcapli3\dropcapt2\dxfrtext60 L\par\pard ettrine\par)",
+      R"(a\chftn{\footnote\chftn b{\xe c}{\*\bkmkstart m}{\*\bkmkend m}}\par)",
       R"(a{\field{\*\fldinst HYPERLINK "x"}{\fldrslt\b b\par\qc c{\*\bkmkstart m}}}d{\*\bkmkend m}\par)",
   };
   for (const std::string& body : cases) {
@@ -46,14 +50,64 @@ TEST(RtfWriter, NothingThatWasReadIsLost) {
   }
 }
 
+// Fields, drop caps and notes begin and end anywhere between formats that change: what the writer leaves out, the
+// reader must have.
+TEST(RtfWriter, WhatTheReaderHasIsKnown) {
+  for (unsigned seed = 0; seed < 1000; seed++) {
+    std::mt19937 random(seed);
+    const auto below = [&](int count) { return static_cast<int32_t>(random() % static_cast<unsigned>(count)); };
+    TDoc doc;
+    doc.EnsureBuiltinStyle(siNormal);
+    doc.EnsureBuiltinStyle(siHeading1);
+    TDocBuilder text(doc);
+    std::vector<const TField*> open;
+    const auto run = [&] {
+      if (below(2)) text.Format({{cpBold, below(2)}, {cpSize, 20 + 4 * below(2)}});
+      if (below(4) == 0) open.push_back(text.Begin(fkField, ftHyperlink, u"HYPERLINK \"a.fr\""));
+      if (below(6) == 0) text.Field(fkField, ftXE, u"XE a", u"");
+      text.Text(u"ab");
+      if (below(8) == 0) text.Note(u"note", below(2));
+      if (!open.empty() && below(3) == 0) text.End(open.back()), open.pop_back();
+    };
+    for (int par = 0; par < 6; par++) {
+      if (below(4) == 0) {
+        TField* cap = text.Begin(fkDropCap);
+        cap->DropCap = {1, 3, 0, below(2) ? -500 : 0};
+        if (below(2)) open.push_back(text.Begin(fkField, ftHyperlink, u"HYPERLINK \"b.fr\""));
+        text.Text(u"L").End(cap);
+      }
+      for (int i = below(4); i >= 0; i--) run();
+      if (par == 5) {
+        for (; !open.empty(); open.pop_back()) text.End(open.back());
+      }
+      TParFormat format;
+      for (const TParProp prop :
+           {ppPageBreakBefore, ppKeepWithNext, ppKeepTogether, ppAlignment, ppSuppressLineNumbers, ppStyle}) {
+        if (below(3) == 0) format.Set(prop, 1);
+      }
+      if (format[ppStyle] == 1) format.Set(ppOutlineLevel, 0);
+      if (below(4) == 0) format.Set(ppLeftIndent, 300);
+      if (below(4) == 0) format.Set(ppShading, 255);
+      text.Par({}, format);
+    }
+    const std::string rtf = doc.WriteBytes(dfRTF);
+    ASSERT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(*Read(rtf))), "") << seed << rtf;
+  }
+}
+
 TEST(RtfWriter, APartOfATableIsATableOrText) {
   const std::string row = R"(\trowd\cellx1000\cellx3000\cellx6000\pard\intbl )";
-  const auto doc = Read(R"({\rtf1 x\par)" + row + R"(aa\cell bb\cell cc\cell\row)" + row +
-                        R"(dd\cell ee\cell ff\cell\row\pard y\par})");
+  const auto doc =
+      Read(R"({\rtf1 x\par)" + row + R"(aa\cell bb\cell cc\cell\row)" + row +
+           R"(dd\cell ee\cell ff\cell\row\pard y\par)" + row + R"(gg\par hh\cell ii\cell jj\cell\row\pard z\par})");
   const auto written = [&](const TCompoundFragment& range) { return Read(doc->WriteDocument({.Range = range})); };
   EXPECT_EQ(Outline(*written(MakeFragment(2, 0, 2, 1))), u"b|");
   EXPECT_EQ(Outline(*written(MakeFragment(1, 1, 2, 1))), u"a|b|");
   EXPECT_EQ(Outline(*written(MakeFragment(0, 0, 2, 1))), u"x|aa]b]/|");
+  TCompoundFragment wordAndTable = MakeFragment(2, 0, 2, 1);
+  wordAndTable.Add(MakeFragment(10, 0, 14, 1));
+  EXPECT_EQ(Outline(*written(wordAndTable)), u"b|gg|hh]ii]jj]/|");
+  EXPECT_TRUE(written(wordAndTable)->IsInTable(1));
   TCompoundFragment columns = MakeFragment(2, 0, 3, 3);
   columns.Add(MakeFragment(6, 0, 7, 3));
   const auto block = written(columns);

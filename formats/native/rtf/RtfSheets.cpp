@@ -38,7 +38,9 @@ void TRtfReader::EndFont() {
   std::u16string name = std::exchange(Top().Text, {});
   TrimName(name);
   if (!name.empty()) {
-    const TRegFont* face = FontManager->GetRegFont(name, std::max(0, font_.Charset), font_.PitchFamily);
+    constexpr int macRoman = 77;  // a matter of the text alone
+    const int32_t charset = font_.Charset == macRoman ? 0 : std::max(0, font_.Charset);
+    const TRegFont* face = FontManager->GetRegFont(name, charset, font_.PitchFamily);
     font_.Face = face->Handle();
     fonts_[fontNumber_] = font_;
     if (firstFont_ < 0 && !face->Symbol) firstFont_ = fontNumber_;
@@ -70,7 +72,7 @@ bool TRtfReader::SheetWord(TRtfWord word) {
   switch (Top().Word) {
     case rw_fonttbl:
       if (word == rw_f) fontNumber_ = number_;
-      if (word == rw_fcharset) font_.Charset = number_ == 77 ? 0 : number_;
+      if (word == rw_fcharset) font_.Charset = number_;
       if (word == rw_froman) font_.PitchFamily |= FF_ROMAN;
       if (word == rw_fswiss) font_.PitchFamily |= FF_SWISS;
       if (word == rw_fmodern) font_.PitchFamily |= FF_MODERN;

@@ -508,7 +508,7 @@ bool TRtfWriter::HasImpliedOutline(const TParFormat& format) const {
 }
 
 void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& reference, bool inStyle) {
-  const auto differs = [&](TParProp prop) { return format[prop] != reference[prop]; };
+  const auto differs = [&](TParProp prop) { return format[prop] != Unset && format[prop] != reference[prop]; };
   const auto number = [&](TParProp prop, TRtfWord word) {
     if (differs(prop)) out_.Word(word, format[prop]);
   };

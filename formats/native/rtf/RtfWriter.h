@@ -59,16 +59,18 @@ class TRtfWriter {
   void WriteBody();
   void WriteRange(const TFragment& range);
   void WriteParagraph(int par, int32_t from, int32_t to);
-  void WriteDropCapFrame(const TPar& par, const TDropCap& cap);
+  static TParFormat DropCapFormat(const TPar& par, const TDropCap& cap);
+  void WriteFrame(const TDropCap& cap);
   void WriteListLabel(const TPar& par);
   void WriteSpecial(const TContentItem& item, int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
   void WriteFieldEnd(const TField& field, int par);
   void CloseField();
+  void CloseFields(const TField* last);  // those that began later end too; null for all that are open
   void WriteNote(const TField& reference);
   void WriteParReset();
   void TakeCharFormat(const TCharFormat& format);  // what differs is written
-  void TakeParFormat(const TParFormat& format);
+  void TakeParFormat(TParFormat format, const TDropCap* frame = nullptr);
 
   // --- Tables (RtfWriterTables.cpp)
   bool KeepsRows(const TFragment& range);
@@ -109,6 +111,7 @@ class TRtfWriter {
     TCharFormat Char;
     int Slot = 0;  // the character set of the font's entry
     TParFormat Par;
+    const TDropCap* Frame = nullptr;  // round the letter that begins the paragraph
   } now_;
   struct TOpenField {
     const TField* Field;
@@ -118,6 +121,7 @@ class TRtfWriter {
   std::vector<TOpenField> openFields_;
   std::vector<const TField*> openMarks_;  // bookmarks and note references
   bool inSymbol_ = false;
+  int unmarkedPar_ = -1;  // the paragraph whose mark is left out
   bool withRows_ = true;  // else the cells of the range are written as paragraphs
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {

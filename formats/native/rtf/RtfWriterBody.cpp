@@ -30,6 +30,7 @@ void TRtfWriter::WriteParReset() {
   out_.Word(rw_plain);
   now_.Char = DefaultCharFormat();
   now_.Par = RtfDefaultParFormat();
+  now_.Frame = nullptr;
   WriteCharProp(cpFont, now_.Char[cpFont]);
   WriteCharProp(cpSize, now_.Char[cpSize]);
 }
@@ -43,21 +44,29 @@ void TRtfWriter::TakeCharFormat(const TCharFormat& format) {
   }
 }
 
-// Some properties have no word that takes them back: then the paragraph begins anew.
-void TRtfWriter::TakeParFormat(const TParFormat& format) {
-  if (format == now_.Par) return;
+// Some properties have no word that takes them back: then the paragraph's format begins anew.
+void TRtfWriter::TakeParFormat(TParFormat format, const TDropCap* frame) {
+  if (!withRows_) format.Set(ppInTable, 0);
+  if (format == now_.Par && frame == now_.Frame) return;
   const TParFormat plain = RtfDefaultParFormat();
   const auto dropped = [&](TParProp prop) { return format[prop] != now_.Par[prop] && format[prop] == plain[prop]; };
-  bool anew = format[ppBorders] != now_.Par[ppBorders] || format[ppShading] != now_.Par[ppShading] ||
-              (format[ppTabs] != now_.Par[ppTabs] && now_.Par[ppTabs] != 0);
+  bool anew = frame != now_.Frame || format[ppBorders] != now_.Par[ppBorders] ||
+              format[ppShading] != now_.Par[ppShading] || (format[ppTabs] != now_.Par[ppTabs] && now_.Par[ppTabs] != 0);
   for (const TParProp prop : {ppList, ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppContextualSpacing, ppInTable,
                               ppSuppressLineNumbers, ppOutlineLevel, ppCollapsed, ppStyle, ppWidowControl}) {
     anew |= dropped(prop);
   }
-  if (anew) out_.Word(rw_pard);
-  const int32_t outline = anew ? plain[ppOutlineLevel] : now_.Par[ppOutlineLevel];
-  WriteParFormat(format, anew ? plain : now_.Par);
+  if (anew) {
+    out_.Word(rw_pard);
+    const bool broke = now_.Par[ppPageBreakBefore] != 0;
+    now_.Par = plain;
+    if (broke) now_.Par.Set(ppPageBreakBefore, Unset);  // which our reader keeps when the paragraph has begun
+  }
+  const int32_t outline = now_.Par[ppOutlineLevel];
+  WriteParFormat(format, now_.Par);
+  if (frame && anew) WriteFrame(*frame);
   now_.Par = format;
+  now_.Frame = frame;
   if (HasImpliedOutline(format)) now_.Par.Set(ppOutlineLevel, outline);
 }
 
@@ -102,7 +111,7 @@ void TRtfWriter::WriteRange(const TFragment& range) {
     WriteParagraph(par, from, to);
     if (!options_.ToMemory && doc_.GetStory(par) == stMainText) ReportProgress(par);
   }
-  while (!openFields_.empty()) CloseField();
+  CloseFields(nullptr);
   while (!openMarks_.empty()) WriteFieldEnd(*openMarks_.back(), last);
   openFields_ = std::move(outerFields);
   openMarks_ = std::move(outerMarks);
@@ -110,8 +119,7 @@ void TRtfWriter::WriteRange(const TFragment& range) {
 }
 
 // The letter stands in a frame, which is a paragraph of its own.
-void TRtfWriter::WriteDropCapFrame(const TPar& par, const TDropCap& cap) {
-  constexpr int inMargin = 2;
+TParFormat TRtfWriter::DropCapFormat(const TPar& par, const TDropCap& cap) {
   TParFormat frame = RtfDefaultParFormat();
   for (const TParProp prop : {ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, par.Format[prop]);
   frame.Set(ppKeepWithNext, 1);
@@ -119,9 +127,11 @@ void TRtfWriter::WriteDropCapFrame(const TPar& par, const TDropCap& cap) {
     frame.Set(ppLineSpacing, cap.VerticalOffset);
     frame.Set(ppLineSpacingMultiple, 0);
   }
-  out_.Word(rw_pard);
-  WriteParFormat(frame, RtfDefaultParFormat());
-  now_.Par = frame;
+  return frame;
+}
+
+void TRtfWriter::WriteFrame(const TDropCap& cap) {
+  constexpr int inMargin = 2;
   out_.Raw("\\pvpara");
   if (cap.Position == inMargin) out_.Raw("\\phpg");
   if (cap.Distance > 0) {
@@ -152,7 +162,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   par.Normalize();
   const TField* dropCap = from == 0 && !Has(soFieldsAsText) ? par.GetDropCap() : nullptr;
   if (dropCap) {
-    WriteDropCapFrame(par, dropCap->DropCap);
+    TakeParFormat(DropCapFormat(par, dropCap->DropCap), &dropCap->DropCap);
   } else {
     if (from == 0 && to == par.Length() && par.GetList() && par.NumberPar) WriteListLabel(par);
     TakeParFormat(WithListTab(par.Format));
@@ -174,10 +184,8 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
       closeGroup();
       if (field == dropCap && item.Kind == tkFieldEnd) {
         out_.Paragraph();
-        out_.Word(rw_pard);
-        now_.Par = RtfDefaultParFormat();
-        TParFormat rest = par.Format;
-        rest.Set(ppPageBreakBefore, 0);
+        TParFormat rest = WithListTab(par.Format);
+        if (rest[ppPageBreakBefore]) rest.Set(ppPageBreakBefore, Unset);  // the letter has begun the page
         TakeParFormat(rest);
       } else if (item.Kind == tkFieldBegin) {
         const auto first = std::find_if_not(run, runs.end(), isField);
@@ -213,7 +221,8 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       {rw_chftn, scNoteMark},     {rw_cell, scCellEnd},   {rw_row, scRowEnd}};
   switch (const char16_t code = item.PlainText()) {
     case scParEnd:
-      return out_.Paragraph();
+      if (par != unmarkedPar_) out_.Paragraph();
+      return;
     case scSectionBreak:
       for (TOpenField& open : openFields_) open.BrokenAt = par;
       out_.Word(rw_sect);
@@ -295,11 +304,18 @@ void TRtfWriter::WriteFieldEnd(const TField& field, int par) {
     if (!Has(soNoDocInfo)) out_.Word(rw_cs, doc_.Styles.Count());
     return;
   }
-  const auto isOpen = [&] { return std::ranges::count(openFields_, &field, &TOpenField::Field) > 0; };
-  if (!isOpen()) return;
-  // Fields that overlap can't be written so: those that begin later end here too.
-  while (isOpen()) CloseField();
-  TakeParFormat(WithListTab(doc_.Pars[par]->Format));
+  if (std::ranges::count(openFields_, &field, &TOpenField::Field) > 0) CloseFields(&field);
+}
+
+// Fields that overlap can't be written so. The paragraph goes on in the format that it has.
+void TRtfWriter::CloseFields(const TField* last) {
+  const TState inside = now_;
+  while (!openFields_.empty()) {
+    const TField* closed = openFields_.back().Field;
+    CloseField();
+    if (closed == last) break;
+  }
+  TakeParFormat(inside.Par, inside.Frame);
 }
 
 void TRtfWriter::WriteNote(const TField& reference) {
@@ -309,12 +325,11 @@ void TRtfWriter::WriteNote(const TField& reference) {
   out_.Group(rw_footnote);
   if (note->Endnote) out_.Word(rw_ftnalt);
   WriteParReset();
-  TFragment body = NoteBodyRange(doc_, *note);
+  const TFragment body = NoteBodyRange(doc_, *note);
   // The group's end stands for the last mark, but not for a paragraph that holds nothing else.
-  const int32_t length = doc_.GetParLength(body.End.Par);
-  if (length > 1) body.End.Offset = length - 1;
+  if (doc_.GetParLength(body.End.Par) > 1) unmarkedPar_ = body.End.Par;
   WriteRange(body);
-  TakeCharFormat(doc_.Pars[body.End.Par]->GetPlainFormat(length));
+  unmarkedPar_ = -1;
   out_.Close();
   now_ = outside;
 }

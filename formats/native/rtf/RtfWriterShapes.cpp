@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr int32_t LargestScale = 1000;  // that files can state, in percent
+
 void AddHex(std::string& text, std::string_view bytes) {
   static constexpr char digits[] = "0123456789abcdef";
   size_t at = text.size();
@@ -60,13 +62,17 @@ void TRtfWriter::WritePicture(TShape& shape) {
     out_.Word(kind == pkJpeg ? rw_jpegblip : rw_pngblip);
   }
   const TShapeProps& props = shape.Props;
-  const int32_t height = shape.IsHorizontalRule() ? RuleHeight(props) : props.NaturalHeight;
-  out_.Word(rw_picw, int64_t{props.NaturalWidth} * 2540 / 1440);
-  out_.Word(rw_pich, int64_t{height} * 2540 / 1440);
-  out_.Word(rw_picwgoal, props.NaturalWidth);
-  out_.Word(rw_pichgoal, height);
+  SIZE size = {props.NaturalWidth, shape.IsHorizontalRule() ? RuleHeight(props) : props.NaturalHeight};
   int32_t x = 100, y = 100;
   props.GetScale(x, y);
+  if (std::max(x, y) > LargestScale) {
+    size = shape.GetSize();
+    x = y = 100;
+  }
+  out_.Word(rw_picw, int64_t{size.cx} * 2540 / 1440);
+  out_.Word(rw_pich, int64_t{size.cy} * 2540 / 1440);
+  out_.Word(rw_picwgoal, size.cx);
+  out_.Word(rw_pichgoal, size.cy);
   if (x != 100) out_.Word(rw_picscalex, x);
   if (y != 100) out_.Word(rw_picscaley, y);
   if (props.UniformScale) out_.Word(rw_zoomtofitpage);
