@@ -126,6 +126,17 @@ TEST(RtfWriter, CodesOfSymbolsStandInAFontOfLetters) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
+// Other programs go on with the style's own format, also of its base, behind a word that takes all back.
+TEST(RtfWriter, WhatAStyleSaysIsTakenBackInSoManyWords) {
+  const auto doc = Read(R"({\rtf1{\stylesheet{Normal;}{\s1\qc\sl480\slmult1\caps\ls1 A;}{\s2\sbasedon1 B;}})"
+                        R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid7}})"
+                        R"({\*\listoverridetable{\listoverride\listid7\ls1}}a\par\pard\s1 b\par})");
+  doc->Pars[1]->Format.Set(ppList, 0);
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"(\sl240\slmult1\ql\s1\ls0\caps0 b)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(\caps0\sl240\slmult1\ql\ls0{\*\stloverrides)"), std::string::npos) << rtf;
+}
+
 TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {
   const auto doc = Read(R"({\rtf1\paperw10000\margl1000\margr1000\trowd\trftsWidth2\trwWidth5000\cellx1000\cellx2000)"
                         R"(\intbl a\cell b\cell\row\pard\par})");

@@ -167,6 +167,7 @@ void TRtfWriter::WriteOwnSettings(const TStyle& style) {
   for (int prop = 0; prop < ParPropCount; prop++) {
     const int32_t value = style.ParFormat[TParProp(prop)];
     if (prop == ppStyle || value == Unset) continue;
+    if (prop == ppList && value == 0) continue;  // nobody inherits one
     own.Set(TParProp(prop), value);
     none.Set(TParProp(prop), value == 0 ? -1 : 0);  // so that it differs
   }
@@ -177,7 +178,15 @@ void TRtfWriter::WriteOwnSettings(const TStyle& style) {
   out_.Raw("} ");
 }
 
+void TRtfWriter::ResolveStyles() {
+  for (int i = 0; i < doc_.Styles.Count(); i++) {
+    auto& [charFormat, parFormat] = styles_.emplace_back();
+    doc_.Styles[i]->ResolveFormat(&charFormat, &parFormat, TStyle::KeepLanguage);
+  }
+}
+
 void TRtfWriter::WriteStyles() {
+  ResolveStyles();
   out_.Group(rw_stylesheet);
   const int count = doc_.Styles.Count();
   for (int i = 0; i < count; i++) {
@@ -195,11 +204,13 @@ void TRtfWriter::WriteStyles() {
     }
     if (style.BasedOn >= 0) out_.Word(rw_sbasedon, style.BasedOn);
     if (style.NextStyle >= 0) out_.Word(rw_snext, style.NextStyle);
-    TCharFormat charFormat;
-    TParFormat parFormat;
-    style.ResolveFormat(&charFormat, &parFormat, TStyle::KeepLanguage);
+    auto [charFormat, parFormat] = styles_[static_cast<size_t>(i)];
     const int32_t font = charFormat[cpFont], size = charFormat[cpSize];
-    UnsetEqualCharProps(charFormat, DefaultCharFormat());
+    TCharFormat plainChars = DefaultCharFormat();
+    TParFormat plainPar = RtfDefaultParFormat();
+    Doubt(plainChars, style.BasedOn);
+    Doubt(plainPar, style.BasedOn);
+    UnsetEqualCharProps(charFormat, plainChars);
     charFormat[cpFont] = font;  // other programs have other defaults
     charFormat[cpSize] = size;
     parFormat.Set(ppStyle, 0);
@@ -208,7 +219,7 @@ void TRtfWriter::WriteStyles() {
     // say nothing, and the text arrives as it looks.
     if (style.Id == siUser || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection]) {
       WriteCharProps(charFormat);
-      WriteParFormat(parFormat, RtfDefaultParFormat(), true);
+      WriteParFormat(parFormat, plainPar, true);
     }
     WriteOwnSettings(style);
     std::u16string name = style.StoredName;
@@ -565,6 +576,7 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
     const auto list =
         lists_.find(format[ppList] > 0 ? TAutoList::FromHandle(static_cast<uint32_t>(format[ppList])) : nullptr);
     if (list != lists_.end()) out_.Word(rw_ls, list->second);
+    if (format[ppList] == 0) out_.Word(rw_ls, 0);
   }
   if (differs(ppListLevel) || (differs(ppList) && format[ppList] != 0)) out_.Word(rw_ilvl, format[ppListLevel]);
   if (differs(ppInTable) && format[ppInTable] == 1 && withRows_) out_.Word(rw_intbl);

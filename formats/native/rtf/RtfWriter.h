@@ -25,6 +25,7 @@ class TRtfWriter {
   size_t GatherUsed();  // answers about how many bytes the text will take, so that they needn't move while they grow
   std::vector<std::pair<int, int>> GetWrittenPars();
   void WriteHeader();
+  void ResolveStyles();
   void WriteStyles();
   void WriteOwnSettings(const TStyle& style);
   void WriteLists();
@@ -69,6 +70,9 @@ class TRtfWriter {
   void CloseFields(const TField* last);  // those that began later end too; null for all that are open
   void WriteNote(const TField& reference);
   void WriteParReset();
+  // Other programs go on with what a style says, unless the text says otherwise: makes that unknown.
+  void Doubt(TCharFormat& known, int style) const;
+  void Doubt(TParFormat& known, int style) const;
   void TakeCharFormat(const TCharFormat& format);  // what differs is written
   void TakeParFormat(TParFormat format, const TDropCap* frame = nullptr);
 
@@ -103,8 +107,9 @@ class TRtfWriter {
   std::unordered_map<int32_t, TUsedFont*> fontsByHandle_;
   std::vector<TDocColor> colors_{AutoColor};
   std::map<int32_t, int> colorIndex_;
-  std::map<const TAutoList*, int> lists_;  // numbers from 1
-  TPageSetup documentSetup_;               // what a section has unless it says otherwise
+  std::map<const TAutoList*, int> lists_;                   // numbers from 1
+  std::vector<std::pair<TCharFormat, TParFormat>> styles_;  // what they amount to
+  TPageSetup documentSetup_;                                // what a section has unless it says otherwise
 
   // As the reader has it at this place; the end of a group gives back what was at its beginning.
   struct TState {

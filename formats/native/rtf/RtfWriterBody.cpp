@@ -33,6 +33,26 @@ void TRtfWriter::WriteParReset() {
   now_.Frame = nullptr;
   WriteCharProp(cpFont, now_.Char[cpFont]);
   WriteCharProp(cpSize, now_.Char[cpSize]);
+  Doubt(now_.Char, 0);
+  Doubt(now_.Par, 0);
+}
+
+void TRtfWriter::Doubt(TCharFormat& known, int style) const {
+  if (style < 0 || style >= std::ssize(styles_)) return;
+  const TCharFormat &said = styles_[static_cast<size_t>(style)].first, plain = DefaultCharFormat();
+  for (int index = cpSize + 1; index < CharPropCount; index++) {  // fonts and sizes are said always
+    const auto prop = TCharProp(index);
+    if (known[prop] == plain[prop] && said[prop] != plain[prop]) known[prop] = Unset;
+  }
+}
+
+void TRtfWriter::Doubt(TParFormat& known, int style) const {
+  if (style < 0 || style >= std::ssize(styles_)) return;
+  const TParFormat &said = styles_[static_cast<size_t>(style)].second, plain = RtfDefaultParFormat();
+  for (const TParProp prop :
+       {ppLineSpacing, ppLineSpacingMultiple, ppAlignment, ppWidowControl, ppNoHyphenation, ppList}) {
+    if (known[prop] == plain[prop] && said[prop] != plain[prop]) known.Set(prop, Unset);
+  }
 }
 
 void TRtfWriter::TakeCharFormat(const TCharFormat& format) {
@@ -49,7 +69,9 @@ void TRtfWriter::TakeParFormat(TParFormat format, const TDropCap* frame) {
   if (!withRows_) format.Set(ppInTable, 0);
   if (format == now_.Par && frame == now_.Frame) return;
   const TParFormat plain = RtfDefaultParFormat();
-  const auto dropped = [&](TParProp prop) { return format[prop] != now_.Par[prop] && format[prop] == plain[prop]; };
+  const auto dropped = [&](TParProp prop) {
+    return format[prop] != now_.Par[prop] && format[prop] == plain[prop] && now_.Par[prop] != Unset;
+  };
   bool anew = frame != now_.Frame || format[ppBorders] != now_.Par[ppBorders] ||
               format[ppShading] != now_.Par[ppShading] || (format[ppTabs] != now_.Par[ppTabs] && now_.Par[ppTabs] != 0);
   for (const TParProp prop : {ppList, ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppContextualSpacing, ppInTable,
@@ -62,6 +84,9 @@ void TRtfWriter::TakeParFormat(TParFormat format, const TDropCap* frame) {
     now_.Par = plain;
     if (broke) now_.Par.Set(ppPageBreakBefore, Unset);  // which our reader keeps when the paragraph has begun
   }
+  const bool restyled = format[ppStyle] != now_.Par[ppStyle];
+  if (anew || restyled) Doubt(now_.Par, format[ppStyle]);
+  if (restyled) Doubt(now_.Char, format[ppStyle]);
   const int32_t outline = now_.Par[ppOutlineLevel];
   WriteParFormat(format, now_.Par);
   if (frame && anew) WriteFrame(*frame);
