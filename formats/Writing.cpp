@@ -9,6 +9,48 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 
+namespace {
+
+const TField* FieldOf(const TContentItem& item, int kind) {
+  return item.IsTag(kind) ? TField::FromHandle(item.Value) : nullptr;
+}
+
+bool IsTable(const TField* field) { return field && (field->IsField(ftToc) || field->IsField(ftIndex)); }
+
+bool BeginsWithTable(const TDocModel& doc, int par) {
+  if (par >= doc.Pars.Count()) return false;
+  for (const TContentItem& item : doc.Pars[par]->Content) {
+    if (item.Length() > 0) return false;
+    if (IsTable(FieldOf(item, tkFieldBegin))) return true;
+  }
+  return false;
+}
+
+// Where fields meet, the first ends before the next begins: files know none that overlap. Where tables of contents or
+// an index meet, the first ends with its last entry: other programs would count the next one's title among its entries.
+void PutInOrder(std::vector<TFormatRun>& runs, const TPar& par) {
+  const auto isBegin = [](const TFormatRun& run) {
+    const TField* field = FieldOf(run.Item, tkFieldBegin);
+    return field && field->Kind == fkField;
+  };
+  for (auto run = runs.begin(), place = run; run != runs.end(); ++run) {
+    const auto isSame = [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; };
+    if (!run->Item.IsField()) {
+      place = run + 1;
+    } else if (run->Item.Kind != tkFieldEnd) {
+      continue;
+    } else if (std::any_of(place, run, isBegin) && std::none_of(place, run, isSame)) {
+      std::rotate(place++, run, run + 1);
+    } else if (place != runs.begin() && place[-1].Item.IsTag(tkChar) && place[-1].Item.Value == scParEnd &&
+               IsTable(FieldOf(run->Item, tkFieldEnd)) && BeginsWithTable(*par.Doc, par.GetIndex() + 1)) {
+      std::rotate(place - 1, run, run + 1);
+      place++;
+    }
+  }
+}
+
+}  // namespace
+
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
   const TContentPlace place = par.Content.PlaceBefore(from);
   TCharFormat format = *place.Format;
@@ -32,19 +74,7 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
     }
     start = end;
   }
-  // Where fields meet, the first ends before the next begins: files know none that overlap.
-  const auto isBegin = [](const TFormatRun& run) {
-    const TField* field = run.Item.IsTag(tkFieldBegin) ? TField::FromHandle(run.Item.Value) : nullptr;
-    return field && field->Kind == fkField;
-  };
-  for (auto run = runs.begin(), place = run; run != runs.end(); ++run) {
-    const auto isSame = [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; };
-    if (!run->Item.IsField()) {
-      place = run + 1;
-    } else if (run->Item.Kind == tkFieldEnd && std::any_of(place, run, isBegin) && std::none_of(place, run, isSame)) {
-      std::rotate(place++, run, run + 1);
-    }
-  }
+  PutInOrder(runs, par);
   return runs;
 }
 

@@ -33,6 +33,25 @@ bool HoldsTag(const TPar& par, int kind, const TField& field) {
                      [&](const TContentItem& item) { return item.IsTag(kind) && item.Value == field.Handle(); });
 }
 
+bool IsTable(int type) { return type == ftToc || type == ftIndex; }
+
+// A table of contents that ended in front of its last mark ends behind it.
+void EndTableBehindMark(TPar& par) {
+  int32_t unit = par.Content.UnitCount();
+  if (unit == 0 || !par.EndsWithMark(scParEnd)) return;
+  while (unit > 0) {
+    const TContentItem item = par.Content.ItemBefore(unit);
+    unit = item.Unit;
+    if (item.IsTag(tkChar) && item.Value == scParEnd) continue;
+    const TField* field = item.IsTag(tkFieldEnd) ? TField::FromHandle(item.Value) : nullptr;
+    if (!field) return;
+    if (field->Kind != fkField || !IsTable(field->Type)) continue;
+    par.Content.Delete(unit, TContent::TagUnits);
+    par.Content.AddTag(tkFieldEnd, field->Handle());
+    return;
+  }
+}
+
 // Stands for a linked picture until that is fetched.
 std::unique_ptr<TShape> BlankPicture(TDocModel& doc, int32_t width = 0, int32_t height = 0) {
   auto shape = std::make_unique<TShape>(doc);
@@ -73,6 +92,8 @@ void TLoadBuilder::SetCode(std::u16string code) {
     code.replace(code.begin(), letters, Utf8ToWide(keyword));
   }
   TranslateSwitches(code);
+  const int before = Filler.Story().Count() - 1 - Filler.IsOpen();
+  if (IsTable(type) && Filler.IsEmpty() && before >= 0) EndTableBehindMark(*Filler.Story()[before]);
 
   TField* field = doc_.NewField(fkField, static_cast<uint8_t>(type), code);
   if (fields_.back().Locked) field->Flags = ffLocked;

@@ -126,6 +126,15 @@ TEST(RtfWriter, CodesOfSymbolsStandInAFontOfLetters) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
+// Else other programs count the title of the second among the entries of the first.
+TEST(RtfWriter, ATableOfContentsEndsBeforeTheNextBegins) {
+  const auto doc = Read(
+      R"({\rtf1{\field{\*\fldinst TOC}{\fldrslt a\par b\par}}{\field{\*\fldinst TOC \\c F}{\fldrslt c\par}}\par})");
+  const std::string rtf = doc->WriteDocument({.ToMemory = true});
+  EXPECT_NE(rtf.find(R"(b}}\par)"), std::string::npos) << rtf;
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+}
+
 // Other programs go on with the style's own format, also of its base, behind a word that takes all back.
 TEST(RtfWriter, WhatAStyleSaysIsTakenBackInSoManyWords) {
   const auto doc = Read(R"({\rtf1{\stylesheet{Normal;}{\s1\qc\sl480\slmult1\caps\ls1 A;}{\s2\sbasedon1 B;}})"
