@@ -194,4 +194,7 @@ class TDocFiles : public TDocEditing {
 
 // Gives a shape the picture that a file's bytes hold, and its natural size. PNG and JPEG stay as they are, metafiles
 // become enhanced ones, others PNG. False when it can't be read.
-bool SetPicture(TShape& shape, std::string_view bytes);
+// Photos that the user brings in stand as the camera was held. A document has stated the size of one as it lies in the
+// file, and turns it itself where it wants to.
+enum TPhotoStand : uint8_t { psUpright, psAsStored };
+bool SetPicture(TShape& shape, std::string_view bytes, TPhotoStand stand = psUpright);

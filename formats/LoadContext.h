@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <map>
 #include <memory>
 #include <string>
@@ -11,6 +12,13 @@
 #include <vector>
 
 #include "formats/DocFiles.h"
+
+// Many files count all paragraphs of a list's definition together, whichever of its instances they name. Only one that
+// states a start begins anew, once: with its first paragraph on such a level.
+struct TListInstance {
+  int32_t Definition = 0;
+  std::bitset<TAutoList::LevelCount> BeginsAnew;
+};
 
 struct TLoadContext {
   TLoadContext(TDocFiles& doc, TDocOpeningOptions& options) : Doc(doc), Options(options) {}
@@ -25,7 +33,8 @@ struct TLoadContext {
   std::vector<TField*> FieldsToDelete;                    // marks that only the file needed
   std::vector<std::unique_ptr<TStyle>> CharStyles;        // named by cpCharStyle; kept while loading only
   std::map<std::u16string, std::u16string> StyleAliases;  // in lower case: the names that they stand for
-  bool ListsRead = false;             // with definitions; else they come from old numbered paragraphs
+  bool ListsRead = false;  // with definitions; else they come from old numbered paragraphs
+  std::unordered_map<int32_t, TListInstance> ListInstances;  // by the handles of their lists; others count alone
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
   bool ParsNameTheirLists = false;    // else a style that has a list imposes it
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them

@@ -1,39 +1,14 @@
 // Counts the paragraphs of lists and writes each one's number into a small paragraph of its own, which the layout puts
 // in front of the first line.
 #include <algorithm>
-#include <array>
 
 #include "document/model/DocModel.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/ListCounters.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 
 namespace {
-
-// What was counted so far on one level of a list.
-struct TCounter {
-  int32_t Number = 0;
-  bool Counted = false;  // since a paragraph of a higher level, which starts the count anew
-  bool Deeper = false;   // only paragraphs of deeper levels were met since then: they stand under a number not shown
-};
-using TCounters = std::array<TCounter, TAutoList::LevelCount>;
-
-int32_t NextNumber(const TListLevel& level, const TCounter& counter) {
-  return counter.Counted ? counter.Number + 1 : level.Start + (counter.Deeper ? 1 : 0);
-}
-
-void Count(const TAutoList& list, TCounters& counters, int level, int32_t number) {
-  for (int other = 0; other < TAutoList::LevelCount; other++) {
-    TCounter& counter = counters[static_cast<size_t>(other)];
-    if (other < level) {
-      counter.Deeper = true;
-    } else if (other == level) {
-      counter = {number, true, false};
-    } else if (!list.Levels[static_cast<size_t>(other)].NoRestart) {
-      counter = {};
-    }
-  }
-}
 
 // How a level's number is written inside the number of a level.
 int32_t StyleWithin(const TListLevel& own, const TListLevel& shown) {
@@ -92,7 +67,7 @@ std::u16string TDocModel::ListNumberText(const TPar& par, int number, int32_t st
 
 void TDocModel::RenumberLists() {
   StateFlags.reset(sfListsStale);
-  std::unordered_map<const TAutoList*, TCounters> lists;
+  std::unordered_map<const TAutoList*, TListCounters> lists;
   for (int index = 0; index < Pars.Count(); index++) {
     TPar& par = *Pars[index];
     const TAutoList* list = par.GetList();
@@ -105,22 +80,20 @@ void TDocModel::RenumberLists() {
 
     const int counted = list->SingleLevel ? 0 : std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
     const TListLevel& level = list->Level(counted);
-    TCounters& counters = lists[list];
+    TListCounters& counters = lists[list];
     int32_t number = level.Start;
     std::u16string text;
     for (const char16_t c : level.NumberText) {
       if (c >= TAutoList::LevelCount) {
         text += c;
       } else if (c == counted) {
-        number = NextNumber(level, counters[c]);
+        number = counters.Next(*list, c);
         text += ListNumberText(par, number, StyleWithin(level, level));
       } else {
-        const TListLevel& other = list->Level(c);
-        const TCounter& counter = counters[c];
-        text += ListNumberText(par, counter.Counted ? counter.Number : other.Start, StyleWithin(level, other));
+        text += ListNumberText(par, counters.Shown(*list, c), StyleWithin(level, list->Level(c)));
       }
     }
-    Count(*list, counters, counted, number);
+    counters.Count(*list, counted, number);
     par.ListNumber = number;
     par.CountedLevel = static_cast<uint8_t>(counted);
 

@@ -42,6 +42,9 @@ void TDocGraphic::DeleteFile() {
 }
 
 void TDocGraphic::StoreData(std::string_view bytes) {
+  // The page shows a photo as it lies in the file; so must the programs that get it.
+  const std::string photo = Kind == pkJpeg ? WithoutOrientation(bytes) : "";
+  if (Kind == pkJpeg) bytes = photo;
   std::u16string fileName;
   std::string secret;
   if (shape_.Doc->Format == dfCOD) {

@@ -21,6 +21,7 @@ void ReadPictureBullets(TDocFiles& doc);
 void ReadOwnBookmarks(TLoadContext& context);
 void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apart from those of another document
 void NormalizeLoadedStyles(TLoadContext& context);
+void JoinListInstances(TLoadContext& context);  // ListsAfterLoad.cpp
 void MergeOldStyleLists(TDocFiles& doc);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
 void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it

@@ -7,6 +7,7 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/PNG.h"
+#include "foundation/graphics/TurnedBitmap.h"
 #include "foundation/streams/Streams.h"
 
 TPictureKind KindOfPicture(std::string_view bytes) {
@@ -50,19 +51,42 @@ double PixelsPerInch(std::string_view bytes) {
   return density >= 1 ? density : 96;
 }
 
-void CropPicture(TShape& shape, const TCrop& crop) {
-  constexpr int32_t sharper = 3;  // than the screen: a metafile becomes pixels
-  TDocGraphic& graphic = *shape.Graphic;
+namespace {
+
+// The pixels of a shape's picture; a metafile becomes some.
+std::unique_ptr<TBitmap> TakePixels(TShape& shape) {
+  constexpr int32_t sharper = 3;  // than the screen
   TShapeProps& props = shape.Props;
   const int32_t width = props.NaturalWidth, height = props.NaturalHeight;
-  if (graphic.Kind == pkMetafile) {
+  if (shape.Graphic->Kind == pkMetafile) {
     props.NaturalWidth *= sharper;
     props.NaturalHeight *= sharper;
   }
-  const std::unique_ptr<TBitmap> whole = graphic.GetBitmap();
-  graphic.Unload();
+  std::unique_ptr<TBitmap> pixels = shape.Graphic->GetBitmap();
+  shape.Graphic->Unload();
   props.NaturalWidth = width;
   props.NaturalHeight = height;
+  return pixels;
+}
+
+void StorePixels(TDocGraphic& graphic, const TBitmap& pixels) {
+  if (graphic.Kind == pkJpeg) {
+    TJPEGImage jpeg;
+    jpeg.Assign(&pixels);
+    TMemoryStream stream;
+    jpeg.SaveToStream(stream);
+    return graphic.StoreData(stream.Bytes());
+  }
+  graphic.Kind = pkPng;
+  graphic.IsWindowsMetafile = false;
+  graphic.StoreData(ToPng(pixels));
+}
+
+}  // namespace
+
+void CropPicture(TShape& shape, const TCrop& crop) {
+  TShapeProps& props = shape.Props;
+  const std::unique_ptr<TBitmap> whole = TakePixels(shape);
   const auto share = [](double cut, int side) {
     return static_cast<int>(std::lround(std::clamp(cut, 0.0, 1.0) * side));
   };
@@ -76,16 +100,15 @@ void CropPicture(TShape& shape, const TCrop& crop) {
   for (int row = 0; row < seen.GetHeight(); row++) {
     std::copy_n(whole->ReadScanLine(top + row) + 3 * left, 3 * seen.GetWidth(), seen.GetScanLine(row));
   }
-  props.NaturalWidth = std::max(1, MulDiv(width, seen.GetWidth(), whole->GetWidth()));
-  props.NaturalHeight = std::max(1, MulDiv(height, seen.GetHeight(), whole->GetHeight()));
-  if (graphic.Kind == pkJpeg) {
-    TJPEGImage jpeg;
-    jpeg.Assign(&seen);
-    TMemoryStream stream;
-    jpeg.SaveToStream(stream);
-    return graphic.StoreData(stream.Bytes());
-  }
-  graphic.Kind = pkPng;
-  graphic.IsWindowsMetafile = false;
-  graphic.StoreData(ToPng(seen));
+  props.NaturalWidth = std::max(1, MulDiv(props.NaturalWidth, seen.GetWidth(), whole->GetWidth()));
+  props.NaturalHeight = std::max(1, MulDiv(props.NaturalHeight, seen.GetHeight(), whole->GetHeight()));
+  StorePixels(*shape.Graphic, seen);
+}
+
+void TurnPicture(TShape& shape, int orientation) {
+  if (orientation == 1) return;
+  const std::unique_ptr<TBitmap> lying = TakePixels(shape);
+  if (lying->IsEmpty()) return;
+  StorePixels(*shape.Graphic, *TurnedBitmap(*lying, orientation));
+  if (SwapsSides(orientation)) std::swap(shape.Props.NaturalWidth, shape.Props.NaturalHeight);
 }

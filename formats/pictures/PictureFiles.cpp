@@ -21,12 +21,12 @@ void SetNaturalSize(TShape& shape, int width, int height) {
   shape.Props.NaturalHeight = std::min(height, LargestSide) * TwipsPerPixel;
 }
 
-bool SetOwnKind(TShape& shape, std::string_view bytes) {
+bool SetOwnKind(TShape& shape, std::string_view bytes, TPhotoStand stand) {
   try {
     TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
     const std::unique_ptr<TGraphic> picture = LoadPicture(stream);
     auto* photo = dynamic_cast<TJPEGImage*>(picture.get());
-    if (photo) photo->TurnUpright();
+    if (photo && stand == psUpright) photo->TurnUpright();
     const int width = picture->GetWidth(), height = picture->GetHeight();
     if (width <= 0 || height <= 0) return false;
     TDocGraphic& graphic = *shape.Graphic;
@@ -38,10 +38,10 @@ bool SetOwnKind(TShape& shape, std::string_view bytes) {
       graphic.Kind = pkMetafile;
       graphic.StoreData(enhanced.Bytes());
     } else if (photo) {
-      TMemoryStream upright;
-      photo->SaveToStream(upright);  // as it was, when it needn't be turned
+      TMemoryStream file;
+      photo->SaveToStream(file);  // as it was, when it wasn't turned
       graphic.Kind = pkJpeg;
-      graphic.StoreData(upright.Bytes());
+      graphic.StoreData(file.Bytes());
     } else if (dynamic_cast<TPNGImage*>(picture.get())) {
       graphic.Kind = pkPng;
       graphic.StoreData(bytes);
@@ -59,10 +59,10 @@ bool SetOwnKind(TShape& shape, std::string_view bytes) {
 
 }  // namespace
 
-bool SetPicture(TShape& shape, std::string_view bytes) {
-  if (SetOwnKind(shape, bytes)) return true;
+bool SetPicture(TShape& shape, std::string_view bytes, TPhotoStand stand) {
+  if (SetOwnKind(shape, bytes, stand)) return true;
   const TImportedPicture imported = ImportPicture(bytes);
-  if (imported.Png.empty() || !SetOwnKind(shape, imported.Png)) return false;
+  if (imported.Png.empty() || !SetOwnKind(shape, imported.Png, stand)) return false;
   SetNaturalSize(shape, imported.Width, imported.Height);
   return true;
 }

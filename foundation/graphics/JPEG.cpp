@@ -6,6 +6,7 @@
 #include <jpeglib.h>
 
 #include "foundation/core/Errors.h"
+#include "foundation/graphics/TurnedBitmap.h"
 
 namespace {
 
@@ -145,9 +146,9 @@ std::string Encode(const TBitmap& bitmap) {
   return {reinterpret_cast<const char*>(encoder->Output), encoder->Size};
 }
 
-// The camera's note of where the top is: 1 for a picture that stands upright, up to 8 for turned and mirrored ones. It
-// is entry 0x112 of the first table of a TIFF file within the JPEG file.
-int ReadOrientation(std::string_view file) {
+// Where the camera has noted the picture's orientation: the byte of entry 0x112 of the first table of a TIFF file
+// within the JPEG file. 0 when it hasn't.
+size_t FindOrientation(std::string_view file) {
   const auto word = [&file](size_t at, bool low) {
     if (at + 2 > file.size()) return 0;
     const auto a = static_cast<uint8_t>(file[at]), b = static_cast<uint8_t>(file[at + 1]);
@@ -161,36 +162,31 @@ int ReadOrientation(std::string_view file) {
     const bool low = word(start, false) == 0x4949;
     const size_t table = start + static_cast<size_t>(word(start + (low ? 4 : 6), low));  // always near the start
     for (int i = 0; i < word(table, low); i++) {
-      const size_t entry = table + 2 + static_cast<size_t>(i) * 12;
-      if (word(entry, low) == 0x112) return std::clamp(word(entry + 8, low), 1, 8);
+      const size_t entry = table + 2 + static_cast<size_t>(i) * 12, value = entry + (low ? 8 : 9);
+      if (word(entry, low) == 0x112) return value < file.size() ? value : 0;
     }
-    return 1;
+    return 0;
   }
-  return 1;
+  return 0;
+}
+
+int ReadOrientation(std::string_view file) {
+  const size_t at = FindOrientation(file);
+  return at == 0 ? 1 : std::clamp<int>(static_cast<uint8_t>(file[at]), 1, 8);
 }
 
 }  // namespace
 
+std::string WithoutOrientation(std::string_view file) {
+  std::string plain(file);
+  if (ReadOrientation(file) != 1) plain[FindOrientation(file)] = 1;
+  return plain;
+}
+
 void TJPEGImage::TurnUpright() {
   const int orientation = data_ ? ReadOrientation(data_->Bytes) : 1;
   if (orientation == 1) return;
-  const TBitmap& lying = GetBitmap();
-  const int width = lying.GetWidth(), height = lying.GetHeight();
-  const bool turned = orientation >= 5;
-  auto upright = std::make_unique<TBitmap>(turned ? height : width, turned ? width : height, pf24bit);
-  const std::vector<uint8_t*> rows = upright->GetScanLineList();
-  std::vector<uint32_t> row(static_cast<size_t>(width));
-  for (int y = 0; y < height; y++) {
-    lying.GetRow(y, row.data());
-    for (int x = 0; x < width; x++) {
-      const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
-      const bool fromBottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
-      int across = fromRight ? width - 1 - x : x, down = fromBottom ? height - 1 - y : y;
-      if (turned) std::swap(across, down);
-      uint8_t* pixel = rows[static_cast<size_t>(down)] + across * 3;
-      for (int c = 0; c < 3; c++) pixel[c] = static_cast<uint8_t>(row[static_cast<size_t>(x)] >> 8 * c);
-    }
-  }
+  std::unique_ptr<TBitmap> upright = TurnedBitmap(GetBitmap(), orientation);
   data_.reset();
   bitmap_ = std::move(upright);
   Changed();

@@ -27,3 +27,6 @@ class TJPEGImage : public TGraphic {
   std::shared_ptr<const TJPEGData> data_;    // null until loaded or compressed
   mutable std::unique_ptr<TBitmap> bitmap_;  // null until needed
 };
+
+// The bytes of a file, but nobody turns the picture as the camera has noted it.
+std::string WithoutOrientation(std::string_view file);

@@ -147,7 +147,7 @@ bool TDrawingReader::ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere)
   TDocGraphic& graphic = *shape.Graphic;
   const std::string png = type == rtDib ? DibToPng(bytes) : "";
   graphic.Kind = KindOfPicture(type == rtDib ? png : bytes);
-  if (graphic.Kind == pkNone) return SetPicture(shape, bytes);
+  if (graphic.Kind == pkNone) return SetPicture(shape, bytes, psAsStored);
   graphic.StoreData(type == rtDib ? png : bytes);
   return true;
 }

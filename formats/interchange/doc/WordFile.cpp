@@ -10,7 +10,7 @@ TWordFile::TWordFile(const TCompoundFile& container) : main_(container.Read(u"Wo
   Main = Table = Data = {main_};
   constexpr int macintosh = 256;
   Old = Main.Word(0) == Word6Ident;
-  CodePage = Main.Word(fibCharset) == macintosh ? 10000 : 1252;
+  CodePage = Old && Main.Word(fibCharset) == macintosh ? 10000 : 1252;
   if (Old || HasFlag(ffEncrypted)) return;
   Table.Data = table_ = container.Read(HasFlag(ffTable1) ? u"1Table" : u"0Table");
   Data.Data = data_ = container.Read(u"Data");

@@ -41,7 +41,7 @@ class TReader {
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);
   void ShapeContents(const TXML* node);
-  std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop);
+  std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation);
   std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
   void VmlShape(const TXML* node);
   void TextBox(const TXML* content);

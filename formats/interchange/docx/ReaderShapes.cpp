@@ -2,12 +2,11 @@
 #include "document/model/Pictures.h"
 #include "formats/interchange/docx/Drawings.h"
 #include "formats/interchange/docx/Reader.h"
+#include "foundation/graphics/TurnedBitmap.h"
 
 namespace docx {
 
 namespace {
-
-bool IsSet(std::u16string_view number) { return ToNumber(number, number.empty() ? 0 : 1) != 0; }
 
 // "16384f" counts in parts of 65536, "0.25" stands for itself.
 TCrop ReadVmlCrop(const TXML* image) {
@@ -21,7 +20,7 @@ TCrop ReadVmlCrop(const TXML* image) {
 }  // namespace
 
 // Null also for a picture outside of the package: that one is added as a link.
-std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, const TCrop& crop) {
+std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation) {
   const TRelationship& related = at_.Part->Related(id);
   if (related.External) {
     builder_.AddLinkedPicture(office::Unescaped(related.Target), size.cx, size.cy);
@@ -33,6 +32,8 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, cons
     builder_.Lose();  // what can't be seen
     CropPicture(*shape, crop);
   }
+  TurnPicture(*shape, orientation);
+  if (SwapsSides(orientation)) std::swap(size.cx, size.cy);
   SetStatedSize(*shape, size.cx, size.cy);
   return shape;
 }
@@ -41,10 +42,14 @@ std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) 
   const TXML *fill = picture->FindChild("pic:blipFill"), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
   const TXML* seen = fill->FindChild("a:srcRect");
   const auto cut = [&](std::string_view side) { return Number(seen, side, 0) / 100000.0; };
-  if (IsSet(turn->Attr("rot")) || IsTrue(turn->Attr("flipH")) || IsTrue(turn->Attr("flipV"))) builder_.Lose();
+  constexpr int quarterTurn = 90 * 60000;
+  const int rotation = Number(turn, "rot", 0);
+  if (rotation % quarterTurn != 0) builder_.Lose();
+  const bool acrossFlipped = IsTrue(turn->Attr("flipH")), downFlipped = IsTrue(turn->Attr("flipV"));
+  const int quarters = office::Rounded(rotation / double{quarterTurn}) + (downFlipped ? 2 : 0);
   const TXML* blip = fill->FindChild("a:blip");
   return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size,
-                 {cut("l"), cut("t"), cut("r"), cut("b")});
+                 {cut("l"), cut("t"), cut("r"), cut("b")}, OrientationOf(acrossFlipped != downFlipped, quarters));
 }
 
 void TReader::Drawing(const TXML* node) {
@@ -86,7 +91,7 @@ void TReader::VmlShape(const TXML* node) {
   }
   if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
     builder_.Lose();  // it stands in the text
-  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node), ReadVmlCrop(image));
+  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node), ReadVmlCrop(image), 1);
   if (!shape) return;
   if (node->FindChild("o:lock")->Attr("aspectratio") == u"t") shape->Props.SetProp(spLockAspectRatio, 1);
   builder_.AddShape(std::move(shape));

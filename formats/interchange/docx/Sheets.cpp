@@ -40,13 +40,11 @@ bool HasIndent(const TParFormat& format) { return format[ppLeftIndent] != Unset 
 TSheets::TSheets(TLoadContext& context, TParts& parts) : context_(context), doc_(context.Doc), parts_(parts) {
   ReadTheme();
   ReadFontTable();
+  for (const TXML* node : *parts_.ByKind("styles").Root) {
+    if (node->Name == "w:style" && node->HasAttr("w:styleId")) styles_[node->Attr("w:styleId")] = node;
+  }
   ReadNumbering();
   ReadStyles();
-  for (const auto& [list, id] : linkedLists_) {
-    TParFormat format;
-    ReadParProps(format, FindStyle(id, u"numbering")->FindChild("w:pPr"));
-    if (format[ppList] > 0) list->AssignLevels(*TAutoList::FromHandle(static_cast<uint32_t>(format[ppList])));
-  }
 }
 
 void TSheets::ReadTheme() {
@@ -98,10 +96,15 @@ void TSheets::ReadNumbering() {
   struct TAbstract {
     TAutoList List;
     std::u16string_view StyleLink;
+    TAutoList* Unchanged = nullptr;  // the document's list for all instances that change nothing
   };
   std::unordered_map<int32_t, TAbstract> abstracts;
+  std::unordered_map<int32_t, int32_t> definitions;  // of the instances
   for (const TXML* node : *part.Root) {
     if (node->Name == "w:numPicBullet") pictureBullets_[Number(node, "w:numPicBulletId", 0)] = node;
+    if (node->Name == "w:num") {
+      definitions[Number(node, "w:numId", 0)] = NumberVal(node->FindChild("w:abstractNumId"), Unset);
+    }
   }
   for (const TXML* node : *part.Root) {
     if (node->Name != "w:abstractNum") continue;
@@ -115,18 +118,37 @@ void TSheets::ReadNumbering() {
   }
   for (const TXML* node : *part.Root) {
     if (node->Name != "w:num") continue;
-    parts_.Spend(sizeof(TAutoList));
-    TAutoList& list = *(lists_[Number(node, "w:numId", 0)] = doc_.NewAutoList());
-    const auto abstract = abstracts.find(NumberVal(node->FindChild("w:abstractNumId"), Unset));
-    if (abstract != abstracts.end()) {
-      list.AssignLevels(abstract->second.List);
-      if (!abstract->second.StyleLink.empty()) linkedLists_.emplace_back(&list, abstract->second.StyleLink);
+    const int32_t id = Number(node, "w:numId", 0);
+    int32_t definition = definitions[id];
+    const auto link = abstracts.find(definition);
+    if (link != abstracts.end() && !link->second.StyleLink.empty()) {
+      const TXML* style = FindStyle(link->second.StyleLink, u"numbering");
+      const auto linked =
+          definitions.find(NumberVal(style->FindChild("w:pPr")->FindChild("w:numPr")->FindChild("w:numId"), Unset));
+      if (linked != definitions.end()) definition = linked->second;
     }
+    const auto abstract = abstracts.find(definition);
+    const bool known = abstract != abstracts.end(), changed = Exists(node->FindChild("w:lvlOverride"));
+    if (known && !changed && abstract->second.Unchanged) {
+      lists_[id] = abstract->second.Unchanged;
+      continue;
+    }
+    parts_.Spend(sizeof(TAutoList));
+    TAutoList& list = *(lists_[id] = doc_.NewAutoList());
+    if (!known) continue;
+    if (!changed) abstract->second.Unchanged = &list;
+    list.AssignLevels(abstract->second.List);
+    TListInstance instance{definition};
     for (const TXML* change : *node) {
       if (change->Name != "w:lvlOverride") continue;
       if (const TXML* level = change->FindChild("w:lvl"); Exists(level)) ReadLevel(list, level, part);
-      int32_t& start = list.Levels[LevelIndex(change)].Start;
-      start = std::max(0, NumberVal(change->FindChild("w:startOverride"), start));
+      const TXML* start = change->FindChild("w:startOverride");
+      if (!Exists(start)) continue;
+      list.Levels[LevelIndex(change)].Start = std::max(0, NumberVal(start, 0));
+      instance.BeginsAnew.set(LevelIndex(change));
+    }
+    if (list.Equals(abstract->second.List, TAutoList::AnyStart)) {
+      context_.ListInstances[static_cast<int32_t>(list.Handle())] = instance;
     }
   }
   context_.ListsRead = context_.ParsNameTheirLists = true;
@@ -157,7 +179,6 @@ void TSheets::ReadStyles() {
   std::vector<const TXML*> parStyles;
   for (const TXML* node : *root) {
     if (node->Name != "w:style") continue;
-    if (node->HasAttr("w:styleId")) styles_[node->Attr("w:styleId")] = node;
     const std::u16string_view type = node->Attr("w:type");
     if (type == u"table" && IsTrue(node->Attr("w:default"))) DefaultTableStyle = node;
     if ((type.empty() || type == u"paragraph") && parStyles.size() < MaxParStyles) parStyles.push_back(node);

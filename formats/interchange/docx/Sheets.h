@@ -70,7 +70,6 @@ class TSheets {
   TById<int32_t> fonts_, languages_;
   std::unordered_map<int32_t, TAutoList*> lists_;
   std::unordered_map<int32_t, const TXML*> pictureBullets_;
-  std::vector<std::pair<TAutoList*, std::u16string_view>> linkedLists_;  // with the style that has their levels
   TById<const TXML*> styles_;
   TById<int> parStyleIndexes_;
   std::vector<TInherited> parStyles_;

@@ -14,6 +14,19 @@ bool IsMark(const TFormatRun& run) {
   return code == scParEnd || code == scSectionBreak || code == scCellEnd;
 }
 
+// The reference to a note is written where it begins: in front of it stands what encloses its mark.
+void PutBookmarksBeforeNotes(std::vector<TFormatRun>& runs) {
+  const auto begins = [](const TFormatRun& run, TFieldKind kind) {
+    const TField* field = run.Item.Kind == tkFieldBegin ? TField::FromHandle(run.Item.Value) : nullptr;
+    return field && field->Kind == kind;
+  };
+  for (auto run = runs.begin(); run != runs.end(); ++run) {
+    if (!begins(*run, fkNoteRef)) continue;
+    const auto isOther = [&](const TFormatRun& next) { return !begins(next, fkBookmark); };
+    std::rotate(run, run + 1, std::find_if(run + 1, runs.end(), isOther));
+  }
+}
+
 TCharFormat Difference(TCharFormat format, const TCharFormat& base) {
   const int32_t underline = format[cpUnderline];
   UnsetEqualCharProps(format, base);
@@ -72,7 +85,8 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   TStoryState& story = *story_;
   TPar& par = *doc_.Pars[index];
   par.Normalize();
-  const std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  PutBookmarksBeforeNotes(runs);
   const auto markRun = std::ranges::find_if(runs, IsMark);
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;

@@ -165,6 +165,11 @@ int32_t ToNumberStyle(std::u16string_view letter) {
 
 int32_t ToOutlineLevel(std::u16string_view number) { return std::clamp(ToNumber(number, 10) - 1, 0, BodyText); }
 
+int32_t PageNumberOf(const TXML* props) {
+  const int32_t number = ToNumber(props->Attr("style:page-number"), 0);
+  return number > 0 ? number : Unset;
+}
+
 void InheritCharFormat(TCharFormat& format, const TCharFormat& base) {
   if (format[cpSize] < 0 && format[cpSize] != Unset && base[cpSize] != Unset) {
     const int32_t size = MulDiv(-format[cpSize], base[cpSize], 100);

@@ -177,7 +177,7 @@ void TReader::Paragraph(const TXML* node) {
   if (style.Hidden) builder_.Lose();
   TParFormat format = style.Par;
   format.Set(ppOutlineLevel, level);
-  TakeListFormat(format, style);
+  at_.List.List ? TakeListFormat(format, style) : TakeOutlineFormat(format, style, node);
   bool beginsPage = false;
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
   if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) {
@@ -207,20 +207,57 @@ void TReader::Paragraph(const TXML* node) {
 }
 
 void TReader::TakeListFormat(TParFormat& format, const TParStyle& style) {
-  if (!at_.List.List) return;
+  TAutoList* list = at_.List.List;
   const int index = std::min(at_.ListDepth, TAutoList::LevelCount - 1);
-  const TParFormat& level = at_.List.List->Level(index).ParFormat;
+  const TParFormat& level = list->Level(index).ParFormat;
   const bool numbered = std::exchange(at_.ItemBegins, false);
-  if (numbered) {
-    format.Set(ppList, static_cast<int32_t>(at_.List.List->Handle()));
-    format.Set(ppListLevel, index);
-  }
+  if (numbered && !at_.ItemStart.empty()) list = BeginAnew(*list, index, ToNumber(at_.ItemStart, 1));
+  format.Set(ppList, numbered ? static_cast<int32_t>(list->Handle()) : 0);
+  format.Set(ppListLevel, numbered ? index : 0);
   if (at_.List.Style->AddsIndent[static_cast<size_t>(index)]) {
     format.Set(ppLeftIndent, format[ppLeftIndent] + level[ppLeftIndent]);
   } else if (!style.OwnLeftIndent) {
     if (level[ppLeftIndent] != Unset) format.Set(ppLeftIndent, level[ppLeftIndent]);
     if (level[ppFirstIndent] != Unset && numbered) format.Set(ppFirstIndent, level[ppFirstIndent]);
   }
+}
+
+// Outside of lists the outline numbers all headings, whatever their style, and the paragraphs of the styles that belong
+// to it.
+void TReader::TakeOutlineFormat(TParFormat& format, const TParStyle& style, const TXML* node) {
+  TAutoList* outline = sheets_.Outline;
+  if (!outline) return;
+  if (format[ppList] <= 0 && node->Name == "text:h" && format[ppOutlineLevel] != BodyText) {
+    const TListLevel& level = outline->Level(format[ppOutlineLevel]);
+    if (level.NumberText.empty() || style.LeavesOutline) return;
+    format.Set(ppList, static_cast<int32_t>(outline->Handle()));
+    format.Set(ppListLevel, format[ppOutlineLevel]);
+    for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
+      if (level.ParFormat[indent] != Unset && !style.OwnLeftIndent) format.Set(indent, level.ParFormat[indent]);
+    }
+  }
+  if (format[ppList] <= 0) return;
+  if (style.LeavesOutline || node->Attr("text:is-list-header") == u"true") {
+    format.Set(ppList, 0);
+  } else if (node->Attr("text:restart-numbering") == u"true") {
+    const int level = format[ppListLevel],
+              start = ToNumber(node->Attr("text:start-value"), outline->Level(level).Start);
+    format.Set(ppList, static_cast<int32_t>(BeginAnew(*outline, level, start)->Handle()));
+  }
+}
+
+// The paragraphs behind that one count with it, though they name the old list.
+TAutoList* TReader::BeginAnew(TAutoList& list, int level, int32_t start) {
+  package_.Spend(sizeof(TAutoList));
+  const auto handle = static_cast<int32_t>(list.Handle());
+  TAutoList* anew = doc_.NewAutoList();
+  anew->AssignLevels(list);
+  anew->Levels[static_cast<size_t>(level)].Start = std::max(0, start);
+  context_.ListInstances[handle].Definition = handle;
+  TListInstance& instance = context_.ListInstances[static_cast<int32_t>(anew->Handle())];
+  instance.Definition = handle;
+  instance.BeginsAnew.set(static_cast<size_t>(level));
+  return anew;
 }
 
 // The space of the paragraph above is made a part of this one's, which is the larger one then.
@@ -249,6 +286,9 @@ void TReader::List(const TXML* node) {
   if (++at_.ListDepth == 0) {
     const std::u16string_view style = node->Attr("text:style-name");
     if (node->Attr("text:continue-numbering") == u"true") at_.List = style.empty() ? lastList_ : listsByStyle_[style];
+    if (!at_.List.List && sheets_.Outline && sheets_.IsOutline(style)) {
+      at_.List = {sheets_.Outline, &sheets_.ListStyle(style)};
+    }
     if (!at_.List.List && node->HasAttr("text:continue-list")) at_.List = listsById_[node->Attr("text:continue-list")];
     if (!at_.List.List) {
       package_.Spend(sizeof(TAutoList));
@@ -264,6 +304,7 @@ void TReader::List(const TXML* node) {
 
 void TReader::ListItem(const TXML* node) {
   at_.ItemBegins = node->Name == "text:list-item" && at_.ListDepth < TAutoList::LevelCount;
+  at_.ItemStart = node->Attr("text:start-value");
   Children(node);
   at_.ItemBegins = false;
 }

@@ -24,6 +24,8 @@ class TReader {
   bool TextElement(const TXML* node);
   void Paragraph(const TXML* node);
   void TakeListFormat(TParFormat& format, const TParStyle& style);
+  void TakeOutlineFormat(TParFormat& format, const TParStyle& style, const TXML* node);
+  TAutoList* BeginAnew(TAutoList& list, int level, int32_t start);
   void JoinSpaces(TParFormat& format, bool beginsPage);
   void GiveStylesUsualSpaces();
   void Formatted(const TXML* node, TCharFormat format);
@@ -78,7 +80,8 @@ class TReader {
     bool InShape = false;               // within it: blanks between elements are no text there
     TList List;
     int ListDepth = -1;
-    bool ItemBegins = false;  // the next paragraph has the number
+    bool ItemBegins = false;        // the next paragraph has the number
+    std::u16string_view ItemStart;  // which that is, when the list begins anew there
     bool HasTab = false;
     bool NeedsNoteMark = false;
     TParFormat Above;  // of the paragraph before
@@ -93,6 +96,7 @@ class TReader {
       outlineLinks_;  // handles of links that name a heading by its text, with that limit
 
   std::u16string_view dueMasterPage_;
+  int32_t duePageNumber_ = Unset;
   bool hasMasterPage_ = false;
   bool pageBreakDue_ = false;                       // before the next paragraph
   std::array<bool, HeaderSlotCount> hasArea_ = {};  // the last master page has that header or footer

@@ -133,7 +133,10 @@ void TReader::Table(const TXML* node) {
   const TXML* style = sheets_.Automatic(u"table", node->Attr("table:style-name"));
   if (!at_.Par && builder_.IsInFlow(false)) {
     if (style->FindChild("style:table-properties")->Attr("fo:break-before") == u"page") pageBreakDue_ = hasMasterPage_;
-    if (!style->Attr("style:master-page-name").empty()) dueMasterPage_ = style->Attr("style:master-page-name");
+    if (!style->Attr("style:master-page-name").empty()) {
+      dueMasterPage_ = style->Attr("style:master-page-name");
+      duePageNumber_ = PageNumberOf(style->FindChild("style:table-properties"));
+    }
   }
   Children(node);
 }
@@ -156,7 +159,10 @@ int32_t TReader::StartOf(std::u16string_view masterPage) const {
 }
 
 bool TReader::StartSectionIfDue(const TParStyle& style) {
-  if (dueMasterPage_.empty()) dueMasterPage_ = style.MasterPage;
+  if (dueMasterPage_.empty()) {
+    dueMasterPage_ = style.MasterPage;
+    duePageNumber_ = style.PageNumber;
+  }
   if (dueMasterPage_.empty() && !hasMasterPage_) dueMasterPage_ = StandardPage;
   const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
   if (!std::exchange(sectionDue_, false) && masterPage.empty()) return false;
@@ -167,6 +173,7 @@ bool TReader::StartSectionIfDue(const TParStyle& style) {
     builder_.Section().AssignFormat(page_);
   } else {
     ApplyMasterPage(masterPage);
+    if (duePageNumber_ != Unset) builder_.Section().PageNumberStart = duePageNumber_;
   }
   if (section_) ReadColumns(builder_.Section(), section_);
   return !masterPage.empty();

@@ -86,6 +86,9 @@ constexpr std::string_view WellKnownStyles = R"(<office:styles>
 <style:style style:name="Footnote" style:family="paragraph">
 <style:paragraph-properties fo:margin-left="17pt" fo:text-indent="-17pt"/>
 <style:text-properties fo:font-size="10pt"/></style:style>
+<style:style style:name="Emphasis" style:family="text"><style:text-properties fo:font-style="italic"/></style:style>
+<style:style style:name="Citation" style:family="text"><style:text-properties fo:font-style="italic"/></style:style>
+<style:style style:name="Variable" style:family="text"><style:text-properties fo:font-style="italic"/></style:style>
 </office:styles>)";
 
 }  // namespace
@@ -104,7 +107,7 @@ TSheets::TSheets(TLoadContext& context, office::TPackage& package, const TXML* c
   AddWellKnownStyles(content);
   ReadCommonStyles();
   LinkOutline();
-  context.ListsRead = true;
+  context.ListsRead = context.ParsNameTheirLists = true;
 }
 
 // --- Finding
@@ -129,6 +132,10 @@ const TXML* TSheets::Automatic(std::u16string_view kind, std::u16string_view nam
 const TXML* TSheets::Common(std::u16string_view kind, std::u16string_view name) const {
   return Find(common_, kind, name);
 }
+const TXML* TSheets::WellKnown(std::u16string_view family, std::u16string_view name) const {
+  const TXML* style = wellKnown_.Root()->FindChildWithAttr("style:style", "style:name", name);
+  return style->Attr("style:family") == family ? style : XMLNullNode;
+}
 const TXML* TSheets::PageLayout(std::u16string_view name) const { return Find(ofHeaders_, u"style:page-layout", name); }
 
 // --- Paragraphs and text
@@ -137,6 +144,7 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
   TParStyle style{ReadFormats(node)};
   style.OwnLeftIndent = style.Par[ppLeftIndent] != Unset;
   style.MasterPage = node->Attr("style:master-page-name");
+  style.PageNumber = PageNumberOf(node->FindChild("style:paragraph-properties"));
   style.Hidden |= base.Hidden;
   const bool ownTabs = style.Par[ppTabs] > 0;
   if (node->HasAttr("style:default-outline-level")) {
@@ -152,7 +160,7 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
 void TSheets::AddWellKnownStyles(const TXML* content) {
   wellKnown_ = ParseXML(std::string(WellKnownStyles), {});
   const std::function<void(std::u16string_view)> add = [&](std::u16string_view name) {
-    const TXML* style = wellKnown_.Root()->FindChildWithAttr("style:style", "style:name", name);
+    const TXML* style = WellKnown(u"paragraph", name);
     if (!Exists(style) || Exists(Common(u"paragraph", name)) || Exists(Automatic(u"paragraph", name))) return;
     common_[{u"paragraph", name}] = style;
     missing_.push_back(style);
@@ -238,6 +246,11 @@ const TParStyle& TSheets::ParStyle(std::u16string_view name) {
   if (fresh) {
     const TParStyle* parent = common(node->Attr("style:parent-style-name"));
     style = Inherit(node, parent ? *parent : defaults_);
+    style.LeavesOutline = node->HasAttr("style:list-style-name") && !IsOutline(node->Attr("style:list-style-name"));
+    const TParFormat own = ReadFormats(node).Par, &common = doc_.Styles[style.Par[ppStyle]]->ParFormat;
+    for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
+      if (style.LeavesOutline && own[indent] == Unset) style.Par.Set(indent, common[indent]);
+    }
   }
   return style;
 }
@@ -245,6 +258,7 @@ const TParStyle& TSheets::ParStyle(std::u16string_view name) {
 TFormats TSheets::TextStyle(std::u16string_view name) {
   const TXML* node = Automatic(u"text", name);
   if (!Exists(node)) node = Common(u"text", name);
+  if (!Exists(node)) node = WellKnown(u"text", name);
   const auto [place, fresh] = textStyles_.try_emplace(node);
   TFormats& formats = place->second;
   for (int depth = 0; fresh && Exists(node) && depth < DeepestParent; depth++) {
@@ -307,7 +321,8 @@ const TListStyle& TSheets::ListStyle(std::u16string_view name) {
 void TSheets::LinkOutline() {
   TListStyle outline;
   ReadLevels(outline, Styles->FindChild("text:outline-style"));
-  TAutoList* list = nullptr;
+  const auto shows = [](const TListLevel& level) { return !level.NumberText.empty(); };
+  if (std::ranges::any_of(outline.List.Levels, shows)) (Outline = doc_.NewAutoList())->AssignLevels(outline.List);
   for (auto& [node, style] : parStyles_) {
     const int32_t index = style.Par[ppOutlineLevel];
     if (index == BodyText) continue;
@@ -315,11 +330,11 @@ void TSheets::LinkOutline() {
     for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
       if (level.ParFormat[indent] != Unset) style.Par.Set(indent, level.ParFormat[indent]);
     }
-    if (level.NumberText.empty()) continue;
-    if (!list) (list = doc_.NewAutoList())->AssignLevels(outline.List);
-    TParFormat& own = doc_.Styles[style.Par[ppStyle]]->ParFormat;
-    own.Set(ppList, static_cast<int32_t>(list->Handle()));
-    own.Set(ppListLevel, index);
+    if (!shows(level)) continue;
+    for (TParFormat* format : {&style.Par, &doc_.Styles[style.Par[ppStyle]]->ParFormat}) {
+      format->Set(ppList, static_cast<int32_t>(Outline->Handle()));
+      format->Set(ppListLevel, index);
+    }
   }
 }
 

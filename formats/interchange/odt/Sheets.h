@@ -24,6 +24,7 @@ int32_t ToTwips(std::u16string_view length);
 int32_t ToPageNumberFormat(std::u16string_view letter);  // TPageNumberFormat
 int32_t ToNumberStyle(std::u16string_view letter);       // TListNumberStyle
 int32_t ToOutlineLevel(std::u16string_view number);
+int32_t PageNumberOf(const TXML* props);  // of the page that begins there; Unset when the numbers go on
 
 // A size below 0 is a percentage of the one that is inherited.
 struct TFormats {
@@ -35,6 +36,8 @@ void InheritCharFormat(TCharFormat& format, const TCharFormat& base);
 
 struct TParStyle : TFormats {  // with all that it inherits
   bool OwnLeftIndent = false;
+  bool LeavesOutline = false;  // its paragraphs have the number of a list, or none, though they are headings
+  int32_t PageNumber = Unset;  // of the page that it begins
   std::u16string_view MasterPage;
 };
 
@@ -58,15 +61,20 @@ class TSheets {
   const TXML* MasterPage(std::u16string_view name) const { return Common(u"style:master-page", name); }
   const TXML* PageLayout(std::u16string_view name) const;
   std::u16string DatePicture(std::u16string_view name) const;
+  bool IsOutline(std::u16string_view listStyle) const {
+    return !listStyle.empty() && listStyle == Styles->FindChild("text:outline-style")->Attr("style:name");
+  }
 
   const TXML* Styles;  // office:styles
   const TXML* FirstMasterPage;
+  TAutoList* Outline = nullptr;  // numbers the headings; null when it shows nothing
 
  private:
   using TKey = std::pair<std::u16string, std::u16string_view>;
   using TIndex = std::map<TKey, const TXML*>;
   static void AddToIndex(TIndex& index, const TXML* parent);
   static const TXML* Find(const TIndex& index, std::u16string_view kind, std::u16string_view name);
+  const TXML* WellKnown(std::u16string_view family, std::u16string_view name) const;
 
   // --- Properties.cpp
   TFormats ReadFormats(const TXML* style);

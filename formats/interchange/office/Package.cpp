@@ -85,7 +85,7 @@ std::unique_ptr<TShape> TPackage::ReadPicture(const std::u16string& name) {
   const auto [place, fresh] = pictures_.try_emplace(name);
   if (fresh) {
     auto shape = std::make_unique<TShape>(context_.Doc);
-    if (SetPicture(*shape, ReadBytes(name))) place->second = std::move(shape);
+    if (SetPicture(*shape, ReadBytes(name), psAsStored)) place->second = std::move(shape);
   } else if (place->second) {
     Spend(static_cast<size_t>(zip_.SizeOf(name)));
   }

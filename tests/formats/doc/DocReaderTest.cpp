@@ -256,11 +256,11 @@ TEST(DocReader, MergedCellsAreOne) {
   EXPECT_EQ(doc->GetTableRow(0)->CellRight(0), 3000);
 }
 
-TEST(DocReader, AMacintoshHasItsOwnLetters) {
+TEST(DocReader, AMacintoshHadItsOwnLettersBeforeWord97) {
   for (const bool old : {false, true}) {
     TWordFileBuilder file(old);
     file.Charset = 256;
-    EXPECT_EQ(Outline(*Read(file.Text(u"strat\x8Egie\r"))), "stratégie|");
+    EXPECT_EQ(Outline(*Read(file.Text(old ? u"strat\x8Egie\r" : u"strat\xE9gie\r"))), "stratégie|");
   }
 }
 

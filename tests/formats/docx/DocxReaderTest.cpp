@@ -9,6 +9,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/graphics/JPEG.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
@@ -144,6 +145,46 @@ TEST(DocxReader, PropertiesStylesAndLists) {
   EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"7.7)"));
   EXPECT_EQ(doc.Pars[3]->GetList(), nullptr);
   EXPECT_EQ(doc.FieldObjects[0]->Code, u"STYLEREF B");
+}
+
+TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
+  const auto start = [](int level, const string& number) {
+    return "<w:lvlOverride w:ilvl='" + std::to_string(level) + "'><w:startOverride w:val='" + number +
+           "'/></w:lvlOverride>";
+  };
+  const auto instance = [](const string& id, const string& changes, const string& definition = "5") {
+    return "<w:num w:numId='" + id + "'><w:abstractNumId w:val='" + definition + "'/>" + changes + "</w:num>";
+  };
+  const TEntries parts = {
+      {"word/styles.xml",
+       "<w:styles><w:style w:type='numbering' w:styleId='L'><w:pPr><w:numPr><w:numId w:val='1'/></w:numPr></w:pPr>"
+       "</w:style></w:styles>"},
+      {"word/numbering.xml",
+       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl>"
+       "<w:lvl w:ilvl='1'><w:lvlText w:val='%1.%2'/></w:lvl></w:abstractNum>"
+       "<w:abstractNum w:abstractNumId='6'><w:numStyleLink w:val='L'/></w:abstractNum>" +
+           instance("1", "") + instance("2", "") + instance("3", start(0, "1")) + instance("4", start(1, "7")) +
+           instance("6", "", "6") + "</w:numbering>"}};
+  // Each paragraph names an instance, and its level by a full stop behind it.
+  const std::pair<string, string> cases[] = {{"1 1. 2 2. 1 1.", "1 1.1 2 2.1 3 3.1"},
+                                             {"1 1 3 2 3 1", "1 2 1 2 3 4"},
+                                             {"1 1 1. 4. 4. 2", "1 2 2.1 2.7 2.8 3"},
+                                             {"1 1. 4 4.", "1 1.1 2 2.7"},
+                                             {"1 6 1", "1 2 3"}};
+  for (const auto& [instances, numbers] : cases) {
+    string body;
+    for (size_t i = 0; i < instances.size(); i++) {
+      if (!std::isdigit(instances[i])) continue;
+      const bool deeper = instances.substr(i + 1).starts_with('.');
+      body += P("", string("<w:numPr><w:ilvl w:val='") + (deeper ? '1' : '0') + "'/><w:numId w:val='" + instances[i] +
+                        "'/></w:numPr>");
+    }
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(body, parts), dfDOCX));
+    string shown;
+    for (int i = 0; i < doc.Pars.Count(); i++) shown += WideToUtf8(doc.Pars[i]->GetListNumberText());
+    EXPECT_EQ(shown, numbers + " ") << instances;
+  }
 }
 
 TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
@@ -324,6 +365,56 @@ TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
   EXPECT_EQ(seen.cy, all.cy - all.cy / 4);
   EXPECT_EQ(part.Shapes[0]->GetSize().cx, 1000);
   EXPECT_TRUE(part.LostContent);
+}
+
+// What a camera held on its side has written: 32 pixels by 16, black in the top left quarter.
+string LyingPhoto() {
+  TBitmap bitmap(32, 16, pf24bit);
+  bitmap.GetCanvas().FillRectWithColor(Black, {0, 0, 16, 8});
+  TJPEGImage photo;
+  photo.Assign(&bitmap);
+  TMemoryStream stream;
+  photo.SaveToStream(stream);
+  return string(stream.Bytes())
+      .insert(2, string("\xFF\xE1\0\"Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0", 36));
+}
+
+TEST(DocxReader, ADocumentSaysItselfHowAPhotoIsTurned) {
+  const TEntries parts = {
+      {"word/a.jpeg", LyingPhoto()},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.jpeg'/></Relationships>"}};
+  const std::tuple<string, bool, string> cases[] = {{"", false, "left top"},
+                                                    {"rot='5400000'", true, "right top"},
+                                                    {"rot='-5400000'", true, "left bottom"},
+                                                    {"flipH='1'", false, "right top"},
+                                                    {"flipV='1'", false, "left bottom"},
+                                                    {"flipH='1' rot='5400000'", true, "right bottom"}};
+  for (const auto& [turn, stands, corner] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeDocx(P("<w:r><w:drawing><wp:inline><wp:extent cx='1270000' cy='635000'/><a:graphic><a:graphicData>"
+                   "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill><pic:spPr><a:xfrm " +
+                   turn + "/></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>"),
+                 parts),
+        dfDOCX));
+    EXPECT_FALSE(doc.LostContent);
+    EXPECT_EQ(doc.Shapes[0]->GetSize().cx, stands ? 1000 : 2000) << turn;
+    EXPECT_EQ(doc.Shapes[0]->GetSize().cy, stands ? 2000 : 1000) << turn;
+    const std::unique_ptr<TBitmap> bitmap = doc.Shapes[0]->Graphic->GetBitmap();
+    const int width = bitmap->GetWidth(), height = bitmap->GetHeight();
+    EXPECT_EQ(width, stands ? 16 : 32) << turn;
+    const auto isBlack = [&](int x, int y) { return GetRValue(bitmap->GetCanvas().GetPixel(x, y)) < 64; };
+    const bool right = isBlack(width - 3, 2) || isBlack(width - 3, height - 3);
+    const bool bottom = isBlack(2, height - 3) || isBlack(width - 3, height - 3);
+    EXPECT_EQ(string(right ? "right" : "left") + (bottom ? " bottom" : " top"), corner) << turn;
+    // Nobody who gets the picture may turn it once more.
+    const string stored = doc.Shapes[0]->Graphic->ReadData();
+    EXPECT_EQ(WithoutOrientation(stored), stored) << turn;
+  }
+  TDoc doc;
+  TShape inserted(doc);
+  ASSERT_TRUE(SetPicture(inserted, LyingPhoto()));
+  EXPECT_EQ(inserted.Graphic->GetPixelSize().cx, 16);
 }
 
 TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {

@@ -106,6 +106,54 @@ TEST(OdtReader, StylesListsAndPages) {
   EXPECT_EQ((std::vector{columns[0].Width, columns[1].Width, columns[2].Width}), (std::vector{2268, 4536, 2268}));
 }
 
+TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
+  const std::string styles =
+      "<office:styles><style:style style:name='H' style:family='paragraph' style:default-outline-level='1'/>"
+      "<style:style style:name='N' style:family='paragraph'/><text:outline-style style:name='Outline'>"
+      "<text:outline-level-style text:level='1' style:num-format='1'><style:list-level-properties "
+      "text:list-level-position-and-space-mode='label-alignment'><style:list-level-label-alignment "
+      "fo:margin-left='1in'/></style:list-level-properties></text:outline-level-style></text:outline-style>"
+      "</office:styles>";
+  const std::string automatic =
+      "<style:style style:name='P' style:family='paragraph' style:parent-style-name='H' style:list-style-name=''/>"
+      "<text:list-style style:name='L'><text:list-level-style-number text:level='1' style:num-format='A'/>"
+      "</text:list-style>";
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {"text:style-name='H'", "", "1 "},
+      {"text:style-name='P'", "", ""},
+      {"text:style-name='H' text:is-list-header='true'", "", ""},
+      {"text:style-name='N'", "", "2 "},
+      {"text:style-name='H' text:restart-numbering='true' text:start-value='7'", "", "7 "},
+      {"text:style-name='H'", "L", "A "},
+      {"text:style-name='H'", "Outline", "8 "}};
+  std::string text;
+  for (const auto& [heading, list, number] : cases) {
+    const std::string node = "<text:h text:outline-level='1' " + heading + ">a</text:h>";
+    text += list.empty()
+                ? node
+                : "<text:list text:style-name='" + list + "'><text:list-item>" + node + "</text:list-item></text:list>";
+  }
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt(text, automatic, styles), dfODT));
+  for (int i = 0; i < std::ssize(cases); i++) {
+    EXPECT_EQ(WideToUtf8(doc.Pars[i]->GetListNumberText()), std::get<2>(cases[i])) << i;
+    EXPECT_EQ(doc.Pars[i]->Format[ppLeftIndent], i == 1 ? 0 : 1440) << i;
+  }
+}
+
+TEST(OdtReader, NumbersBeginAnewWhereAnItemSaysSo) {
+  const std::string item = "<text:list-item><text:p>a</text:p></text:list-item>",
+                    anew = "<text:list-item text:start-value='5'><text:p>a</text:p><text:p>b</text:p></text:list-item>";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:list text:style-name='L'>" + item + anew + item + "</text:list>",
+                                    "<text:list-style style:name='L'><text:list-level-style-number text:level='1' "
+                                    "style:num-format='1'/></text:list-style>"),
+                            dfODT));
+  std::string numbers;
+  for (int i = 0; i < doc.Pars.Count(); i++) numbers += WideToUtf8(doc.Pars[i]->GetListNumberText()) + "|";
+  EXPECT_EQ(numbers, "1 |5 ||6 |");
+}
+
 TEST(OdtReader, ACoverHasItsOwnHeaderAndThePagesBehindItTheirs) {
   const std::string pages =
       "<office:master-styles><style:master-page style:name='Cover' "
@@ -156,6 +204,19 @@ TEST(OdtReader, PagesGoOnBehindAPageBreak) {
   EXPECT_EQ(doc.Pars[2]->Format[ppPageBreakBefore], 1);
 }
 
+TEST(OdtReader, PageNumbersBeginAnewWhereAPageSaysSo) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p>a</text:p><text:p text:style-name='P'>b</text:p>",
+                                    "<style:style style:name='P' style:family='paragraph' "
+                                    "style:master-page-name='Other'><style:paragraph-properties "
+                                    "style:page-number='3'/></style:style>",
+                                    "<office:master-styles>" + MasterPage("Standard", "", "a") +
+                                        MasterPage("Other", "", "b") + "</office:master-styles>"),
+                            dfODT));
+  ASSERT_EQ(doc.Sections.size(), 2u);
+  EXPECT_EQ(doc.Sections[1]->PageNumberStart, 3);
+}
+
 TEST(OdtReader, LeftPagesAndRightPagesNameEachOtherAndACoverNamesThem) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
@@ -193,7 +254,8 @@ TEST(OdtReader, TheTextKeepsItsDistanceFromTheHeader) {
 TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
-      MakeOdt("<text:p text:style-name='P'>a</text:p><text:p text:style-name='Title'>b</text:p><text:list "
+      MakeOdt("<text:p text:style-name='P'>a</text:p><text:p text:style-name='Title'><text:span "
+              "text:style-name='Emphasis'>b</text:span></text:p><text:list "
               "text:style-name='L'><text:list-item><text:p>c</text:p></text:list-item></text:list>",
               "<style:style style:name='P' style:family='paragraph'><style:paragraph-properties "
               "style:contextual-spacing='true' fo:border='none' fo:border-top='1pt double #ff0000' fo:padding='2pt'/>"
@@ -205,6 +267,7 @@ TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   EXPECT_EQ(borders[sideTop], (TBorder{20, bsDouble, 0x0000FF, 40}));
   EXPECT_FALSE(borders[sideLeft].IsVisible());
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpSize], 56);
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpItalic], 1);
   EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"1."));
 }
 
