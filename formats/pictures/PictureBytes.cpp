@@ -110,5 +110,9 @@ void TurnPicture(TShape& shape, int orientation) {
   const std::unique_ptr<TBitmap> lying = TakePixels(shape);
   if (lying->IsEmpty()) return;
   StorePixels(*shape.Graphic, *TurnedBitmap(*lying, orientation));
-  if (SwapsSides(orientation)) std::swap(shape.Props.NaturalWidth, shape.Props.NaturalHeight);
+  if (!SwapsSides(orientation)) return;
+  TShapeProps& props = shape.Props;
+  std::swap(props.NaturalWidth, props.NaturalHeight);
+  std::swap(props.ScaleX, props.ScaleY);
+  props.UniformScaleValue = props.ScaleX;
 }

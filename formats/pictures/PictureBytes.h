@@ -18,5 +18,5 @@ struct TCrop {
 };
 // Leaves of a shape's picture, and of its natural size, what is to be seen. Nothing happens to one that can't be read.
 void CropPicture(TShape& shape, const TCrop& crop);
-// Turns a shape's picture, and its natural size, in one of the ways of TurnedBitmap.h.
+// Turns a shape's picture, and its size, in one of the ways of TurnedBitmap.h.
 void TurnPicture(TShape& shape, int orientation);

@@ -6,10 +6,10 @@
 
 class TBitmap;
 
-// What has to be done with a picture that is first mirrored, left to right, and then turned clockwise.
-constexpr int OrientationOf(bool mirrored, int quarterTurns) {
-  constexpr int plain[] = {1, 6, 3, 8}, mirror[] = {2, 7, 4, 5};
-  return (mirrored ? mirror : plain)[quarterTurns & 3];
+// What has to be done with a picture that is first mirrored, left to right or upside down, and then turned clockwise.
+constexpr int OrientationOf(bool leftToRight, bool upsideDown, int quarterTurns) {
+  constexpr int plain[] = {1, 6, 3, 8}, mirrored[] = {2, 7, 4, 5};
+  return (leftToRight != upsideDown ? mirrored : plain)[(quarterTurns + (upsideDown ? 2 : 0)) & 3];
 }
 constexpr bool SwapsSides(int orientation) { return orientation >= 5; }
 

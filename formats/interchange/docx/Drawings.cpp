@@ -84,8 +84,12 @@ void ReadPlacement(TShape& shape, const TXML* placement) {
   props.ZOrder = std::max(0, Number(placement, "relativeHeight", 0));
   for (const auto& [attr, prop] : WrapDistances) props.SetProp(prop, Number(placement, attr, Unset));
   ReadWrap(props, placement);
-  const int32_t left = ReadPosition(props, placement, Horizontal), top = ReadPosition(props, placement, Vertical);
-  const SIZE size = shape.GetSize();
+  int32_t left = ReadPosition(props, placement, Horizontal), top = ReadPosition(props, placement, Vertical);
+  const SIZE size = shape.GetSize(), frame = ReadExtent(placement->FindChild("wp:extent"));
+  if (frame.cx == size.cy && frame.cy == size.cx) {  // turned round its centre
+    left += (frame.cx - size.cx) / 2;
+    top += (frame.cy - size.cy) / 2;
+  }
   props.RelRect = {left, top, left + size.cx, top + size.cy};
 }
 

@@ -32,9 +32,8 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, cons
     builder_.Lose();  // what can't be seen
     CropPicture(*shape, crop);
   }
-  TurnPicture(*shape, orientation);
-  if (SwapsSides(orientation)) std::swap(size.cx, size.cy);
   SetStatedSize(*shape, size.cx, size.cy);
+  TurnPicture(*shape, orientation);
   return shape;
 }
 
@@ -45,11 +44,11 @@ std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) 
   constexpr int quarterTurn = 90 * 60000;
   const int rotation = Number(turn, "rot", 0);
   if (rotation % quarterTurn != 0) builder_.Lose();
-  const bool acrossFlipped = IsTrue(turn->Attr("flipH")), downFlipped = IsTrue(turn->Attr("flipV"));
-  const int quarters = office::Rounded(rotation / double{quarterTurn}) + (downFlipped ? 2 : 0);
+  const int orientation = OrientationOf(IsTrue(turn->Attr("flipH")), IsTrue(turn->Attr("flipV")),
+                                        office::Rounded(rotation / double{quarterTurn}));
   const TXML* blip = fill->FindChild("a:blip");
   return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size,
-                 {cut("l"), cut("t"), cut("r"), cut("b")}, OrientationOf(acrossFlipped != downFlipped, quarters));
+                 {cut("l"), cut("t"), cut("r"), cut("b")}, orientation);
 }
 
 void TReader::Drawing(const TXML* node) {

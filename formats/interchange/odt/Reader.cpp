@@ -1,7 +1,10 @@
 #include "formats/interchange/odt/Reader.h"
 
+#include <numbers>
+
 #include "formats/interchange/odt/Odt.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/graphics/TurnedBitmap.h"
 #include "foundation/text/Encoding.h"
 
 namespace odt {
@@ -366,6 +369,17 @@ void TReader::Crop(TShape& shape, std::u16string_view clip) {
     CropPicture(shape, {cuts[3] / width, cuts[0] / height, cuts[1] / width, cuts[2] / height});
 }
 
+// "rotate (-1.5707963)" turns it clockwise, by radians, and "horizontal" mirrors it before.
+void TReader::Turn(TShape& shape, std::u16string_view transform, std::u16string_view mirror) {
+  transform.remove_prefix(std::min(transform.find(u"rotate"), transform.size()));
+  transform.remove_prefix(std::min(transform.find(u'(') + 1, transform.size()));
+  const auto angle = office::ParseMeasure(transform);
+  const double turns = angle ? -angle->Number / (std::numbers::pi / 2) : 0;
+  if (std::abs(turns - std::round(turns)) > 0.001) builder_.Lose();
+  const auto mirrored = [&](std::u16string_view way) { return mirror.find(way) != std::u16string_view::npos; };
+  TurnPicture(shape, OrientationOf(mirrored(u"horizontal"), mirrored(u"vertical"), office::Rounded(turns)));
+}
+
 // It holds one thing in several forms, the best first. Wherever it stands on the page, its picture joins the text.
 void TReader::Frame(const TXML* node) {
   const TXML* look =
@@ -386,6 +400,7 @@ void TReader::Frame(const TXML* node) {
     } else if (std::unique_ptr<TShape> shape = package_.ReadPicture(office::ResolvePath({}, target))) {
       Crop(*shape, look->Attr("fo:clip"));
       SetStatedSize(*shape, width, height);
+      Turn(*shape, node->Attr("draw:transform"), look->Attr("style:mirror"));
       builder_.AddShape(std::move(shape));
       shown = true;
     }

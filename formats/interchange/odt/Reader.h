@@ -35,6 +35,7 @@ class TReader {
   void NoteMark();
   void Story(const TXML* node);  // which the builder has begun
   void Crop(TShape& shape, std::u16string_view clip);
+  void Turn(TShape& shape, std::u16string_view transform, std::u16string_view mirror);
   void Frame(const TXML* node);
 
   // --- Fields and links (ReaderFields.cpp)

@@ -4,6 +4,7 @@
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Packages.h"
@@ -269,6 +270,20 @@ TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpSize], 56);
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpItalic], 1);
   EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"1."));
+}
+
+TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
+  for (const auto& [transform, width] : {std::pair{"rotate (-1.5707963) translate (1in 0in)", 720}, {"", 1440}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p><draw:frame text:anchor-type='as-char' svg:width='1in' svg:height='0.5in' draw:transform='" +
+                    std::string(transform) + "'><draw:image xlink:href='a.png'/></draw:frame></text:p>",
+                "", "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+        dfODT));
+    EXPECT_EQ(doc.Shapes[0]->GetSize().cx, width);
+    EXPECT_EQ(doc.Shapes[0]->GetSize().cy, 2160 - width);
+    EXPECT_FALSE(doc.LostContent);
+  }
 }
 
 TEST(OdtReader, TheSpacesOfTwoParagraphsAddUpUnlessTheFileSaysOtherwise) {
