@@ -73,6 +73,16 @@ TEST(DocxWriter, ASymbolIsWrittenOnceAndStaysAField) {
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
 }
 
+TEST(DocxWriter, TheBookmarkOfANoteEnclosesItsReference) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\super\chftn}{\footnote{\super\chftn} n}\par})"));
+  const TField* reference = doc.FindMarkOfKind({0, 1}, fkNoteRef);
+  doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, u"x"), doc.GetFieldRange(*reference));
+  const std::string text = Unzipped(doc.WriteBytes(dfDOCX))["word/document.xml"];
+  EXPECT_LT(text.find("<w:bookmarkStart"), text.find("<w:footnoteReference")) << text;
+  EXPECT_GT(text.find("<w:bookmarkEnd"), text.find("<w:footnoteReference")) << text;
+}
+
 // From where some programs take the look of what it shows.
 TEST(DocxWriter, AFieldEndsInItsFormat) {
   TDoc doc;
