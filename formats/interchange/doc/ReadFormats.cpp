@@ -271,10 +271,14 @@ void TFormatReader::LeaveList(TParFormat& format) {
 
 // What the level of a list imposes comes before all else that the sprms say.
 void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
-  constexpr int lastLevel = 9, paused = 12;
+  constexpr int bodyText = TAutoList::LevelCount, lastLevel = 9, paused = 12;
   constexpr uint32_t numberedTheOldWay = 2047;
   const TSprm *level = FindLast(sprms, sprmPIlvl), *list = FindLast(sprms, sprmPIlfo);
   if (level) format.Set(ppListLevel, level->Int() < TAutoList::LevelCount ? level->Int() : 0);
+  if (level && level->Int() == bodyText) {  // it stands among the levels, but has no number
+    LeaveList(format);
+    return format.Set(ppList, 0);
+  }
   const TSprm *numbering = FindLast(sprms, sprmPAnld), *oldLevel = FindLast(sprms, sprmPNLvlAnm);
   const int kind = oldLevel ? oldLevel->Int() : -1;
   if (kind == 0 || kind == paused) return format.Set(ppList, 0);

@@ -101,9 +101,11 @@ TSprmWriter TFormatWriter::CharSprms(const TCharFormat& format, int style, TRefe
 void TFormatWriter::PutList(TSprmWriter& sprms, const TParFormat& format, TParFormat& base) const {
   const auto found = listNumbers_.find(format[ppList]);
   const bool listed = found != listNumbers_.end();
-  if (!listed && base[ppList] == 0) return;
-  base.Set(ppList, listed ? format[ppList] : 0);
-  base.Set(ppListLevel, listed ? std::max(0, format[ppListLevel]) : 0);
+  const int32_t list = listed ? format[ppList] : 0, level = listed ? std::max(0, format[ppListLevel]) : 0;
+  // Some programs number headings apart from all that names a list itself: what inherits its place there doesn't.
+  if (base[ppList] == list && (!listed || base[ppListLevel] == level)) return;
+  base.Set(ppList, list);
+  base.Set(ppListLevel, level);
   sprms.Put(sprmPIlvl, base[ppListLevel]);
   sprms.Put(sprmPIlfo, listed ? static_cast<int64_t>(found->second) : 0);
   ImposeListLevel(base);

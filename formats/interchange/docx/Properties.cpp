@@ -80,9 +80,13 @@ void TSheets::ReadSpacing(TParFormat& format, const TXML* spacing) {
   format.Set(ppLineSpacingMultiple, !exact && (rule.empty() || rule == u"auto"));
 }
 
-// Without a list it only names the level of the one that is inherited.
+// Without a list it only names the level of the one that is inherited. Body text stands among the levels, but has no
+// number.
 void TSheets::ReadListOf(TParFormat& format, const TXML* numbering) {
-  format.Set(ppListLevel, std::clamp(NumberVal(numbering->FindChild("w:ilvl"), 0), 0, TAutoList::LevelCount - 1));
+  constexpr int bodyText = TAutoList::LevelCount;
+  const int32_t level = NumberVal(numbering->FindChild("w:ilvl"), 0);
+  if (level == bodyText) return format.Set(ppList, 0);
+  format.Set(ppListLevel, std::clamp(level, 0, TAutoList::LevelCount - 1));
   const TXML* id = numbering->FindChild("w:numId");
   if (!Exists(id)) return;
   const int32_t number = NumberVal(id, 0);

@@ -118,8 +118,10 @@ TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
   TWordFileBuilder file;
   file.Block(ListTable, lists.Data).Block(ListOverrides, overrides.Data).Style(0, NoStyle, u"", Sprm(sprmPIlfo, 1), "");
   file.Text(u"a\r").Text(u"b\r", {.Par = Sprm(sprmPIlfo, 2) + Sprm(sprmPDxaLeft80, 100)});
-  const auto doc = Read(file.Text(u"c\r", {.Par = Sprm(sprmPIlfo, 3)}).Text(u"d\r", {.Par = Sprm(sprmPIlfo, 0)}));
-  EXPECT_EQ(Outline(*doc), "1. a|2. b|5. c|d|");
+  const int bodyText = 9;
+  file.Text(u"c\r", {.Par = Sprm(sprmPIlfo, 3)}).Text(u"d\r", {.Par = Sprm(sprmPIlfo, 0)});
+  const auto doc = Read(file.Text(u"e\r", {.Par = Sprm(sprmPIlvl, bodyText)}).Text(u"f\r"));
+  EXPECT_EQ(Outline(*doc), "1. a|2. b|5. c|d|e|3. f|");
   EXPECT_EQ(doc->Pars[0]->Format[ppLeftIndent], 720);
   EXPECT_EQ(doc->Pars[1]->Format[ppLeftIndent], 100);
   EXPECT_EQ(doc->Pars[3]->Format[ppLeftIndent], 0);  // which has left the list

@@ -117,6 +117,21 @@ TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
   EXPECT_EQ(top->Value(), 0u);
 }
 
+// Other programs number headings apart from what names the same list once more.
+TEST(DocWriter, AStyleInheritsItsPlaceInAListAsItsParagraphsDo) {
+  const auto doc = Load(R"({\rtf1{\stylesheet{\s1\ls1 heading 1;}{\s2\sbasedon1\ls1 Deux;}})"
+                        R"({\*\listtable{\list{\listlevel{\leveltext\'02\'00.;}}\listid1}})"
+                        R"({\*\listoverridetable{\listoverride\listid1\ls1}}\s1\ls1 a\par\s2\ls1 b\par})",
+                        dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC), list = TByteWriter().Word(sprmPIlfo).Word(1).Data;
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  EXPECT_EQ(std::ranges::count(file.ParSprms(2), sprmPIlfo, &TSprm::Code), 0);
+  const std::string_view sheet = file.Block(StyleSheet).Data;
+  EXPECT_EQ(sheet.find(list), sheet.rfind(list));
+  EXPECT_NE(sheet.find(list), sheet.npos);
+}
+
 TEST(DocWriter, DatesAreKeptToTheMinute) {
   const TDateTime date = SystemTimeToDateTime({.wYear = 2024, .wMonth = 3, .wDay = 5, .wHour = 14, .wMinute = 7});
   EXPECT_EQ(DateTimeToDttm(date), 0x07C32B87u);

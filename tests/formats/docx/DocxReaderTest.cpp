@@ -165,25 +165,24 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
        "<w:abstractNum w:abstractNumId='6'><w:numStyleLink w:val='L'/></w:abstractNum>" +
            instance("1", "") + instance("2", "") + instance("3", start(0, "1")) + instance("4", start(1, "7")) +
            instance("6", "", "6") + "</w:numbering>"}};
-  // Each paragraph names an instance, and its level by a full stop behind it.
-  const std::pair<string, string> cases[] = {{"1 1. 2 2. 1 1.", "1 1.1 2 2.1 3 3.1"},
-                                             {"1 1 3 2 3 1", "1 2 1 2 3 4"},
-                                             {"1 1 1. 4. 4. 2", "1 2 2.1 2.7 2.8 3"},
-                                             {"1 1. 4 4.", "1 1.1 2 2.7"},
-                                             {"1 6 1", "1 2 3"}};
-  for (const auto& [instances, numbers] : cases) {
+  // Of each paragraph the instance and the level; 9 is body text.
+  const std::pair<string, string> cases[] = {{"10 11 20 21 10 11", "1 1.1 2 2.1 3 3.1"},
+                                             {"10 10 30 20 30 10", "1 2 1 2 3 4"},
+                                             {"10 10 11 41 41 20", "1 2 2.1 2.7 2.8 3"},
+                                             {"10 11 40 41", "1 1.1 2 2.7"},
+                                             {"10 60 10", "1 2 3"},
+                                             {"10 19 11", "1 1.1"}};
+  for (const auto& [pars, numbers] : cases) {
     string body;
-    for (size_t i = 0; i < instances.size(); i++) {
-      if (!std::isdigit(instances[i])) continue;
-      const bool deeper = instances.substr(i + 1).starts_with('.');
-      body += P("", string("<w:numPr><w:ilvl w:val='") + (deeper ? '1' : '0') + "'/><w:numId w:val='" + instances[i] +
-                        "'/></w:numPr>");
+    for (size_t i = 0; i < pars.size(); i += 3) {
+      body +=
+          P("", string("<w:numPr><w:ilvl w:val='") + pars[i + 1] + "'/><w:numId w:val='" + pars[i] + "'/></w:numPr>");
     }
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(MakeDocx(body, parts), dfDOCX));
     string shown;
     for (int i = 0; i < doc.Pars.Count(); i++) shown += WideToUtf8(doc.Pars[i]->GetListNumberText());
-    EXPECT_EQ(shown, numbers + " ") << instances;
+    EXPECT_EQ(shown, numbers + " ") << pars;
   }
 }
 
