@@ -60,7 +60,7 @@ std::vector<TBatchFormat> GetBatchFormats() {
       SaveFileBytes(file, doc.WriteDocument(options));
     };
     const TDocFormatFacts& facts = DocFormats[format];
-    formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension), write});
+    formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension()), write});
   }
   for (const TExport& each : Exports) {
     formats.push_back({each.ShortName, each.Name, std::u16string(each.Extension), each.Write});
@@ -98,7 +98,9 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   TDoc doc;
   doc.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   TDocOpeningOptions options{.FileName = source, .Flags = ofReadOnly};
-  if (!doc.Load(options) || IsGarbled(doc.Format, source)) throw Exception(reason("Ce fichier est illisible."));
+  if (!doc.Load(options) || IsGarbled(doc.Format, source)) {
+    throw Exception(options.Refusal.empty() ? reason("Ce fichier est illisible.") : options.Refusal);
+  }
   doc.Password = Password;
   unattended.Message.clear();
   try {

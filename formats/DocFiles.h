@@ -56,6 +56,7 @@ struct TDocOpeningOptions {
   TDocModel* InsertInto = nullptr;  // the document that the text will go into: its bookmarks' names are taken
   int ParCount = 0;                 // out: how many paragraphs of the main text are to be inserted
   bool AskedForPictures = false;    // out: whether the user was asked for those that the text only names
+  std::string Refusal;              // out: why the file can't be read; empty when it can, or the user gave up
 
   static TDocOpeningOptions FromBytes(std::string_view bytes, int format = dfRTF) {
     return {.Memory = bytes, .FromMemory = true, .Format = format};
@@ -82,6 +83,7 @@ struct TDocSavingOptions {
   std::optional<TCompoundFragment> Range;  // none: the main text
   TTextCodec Codec = tcUtf8;               // of plain text, like the next one
   TLineBreakStyle LineBreaks = lbCrLf;
+  std::u16string_view FileName;  // of the file that the bytes are for; empty when there is none
 };
 
 // What opening and saving ask of the user and the network. The shell installs its own; until then every question is

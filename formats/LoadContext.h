@@ -12,6 +12,19 @@
 #include <vector>
 
 #include "formats/DocFiles.h"
+#include "foundation/core/Flags.h"
+
+// What a file holds and the document can't, as the user is told when it has opened.
+enum TLostKind : int {
+  lkOther = 0,  // is not told then: the first saving asks
+  lkReview = 1,
+  lkMacros = 2,
+  lkHiddenText = 4,
+  lkForeignText = 8,
+  lkTables = 0x10,
+  lkProperties = 0x20,
+};
+using TLostKinds = TFlags<TLostKind>;
 
 // Many files count all paragraphs of a list's definition together, whichever of its instances they name. Only one that
 // states a start begins anew, once: with its first paragraph on such a level.
@@ -40,10 +53,14 @@ struct TLoadContext {
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
-  bool HeldReview = false;            // comments or tracked changes, which are left out
+  TLostKinds Lost;                    // of what is left out, or becomes something else
   int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved
   int OriginalFormat = -1;            // of the document whose recovery copy this is
 
+  void Lose(TLostKind kind = lkOther) {
+    Doc.LostContent = true;
+    Lost |= kind;
+  }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
 };
 

@@ -34,6 +34,7 @@ int PrintTo(const std::vector<std::u16string>& files) {
   doc.StateFlags.set(sfEndWithParMark);  // else shapes anchored in an empty last paragraph would be lost
   TDocOpeningOptions options{.FileName = files[0]};
   if (!doc.Load(options)) {
+    if (!options.Refusal.empty()) return Fail(1, options.Refusal);
     const char* reason = options.Format == dfCOD ? " : il est protégé par un mot de passe." : ".";
     return Fail(1, "Impossible d'ouvrir le fichier " + Quoted(files[0]) + reason);
   }

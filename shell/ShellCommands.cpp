@@ -41,7 +41,7 @@ std::vector<std::u16string> AskFiles(TFileQuestion question) {
   TExOpenDialog dialog;
   dialog.Title = "Insérer un fichier";
   dialog.MultiSelect = true;
-  dialog.Filter = DocumentFilter;
+  dialog.Filter = DocumentFilter();
   dialog.FolderSlot = DocumentFolderSlot;
   return dialog.Execute() ? dialog.Files : std::vector<std::u16string>();
 }

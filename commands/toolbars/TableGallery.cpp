@@ -71,7 +71,7 @@ void InsertGalleryTable(const std::u16string& file) {
 std::vector<std::u16string> ListTables() {
   std::vector<std::u16string> files;
   for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
-    std::ranges::move(ListFiles(GetTableClipsFolder(), u"*" + std::u16string(DocFormats[format].Extension)),
+    std::ranges::move(ListFiles(GetTableClipsFolder(), u"*" + std::u16string(DocFormats[format].Extension())),
                       std::back_inserter(files));
   }
   return files;

@@ -98,7 +98,7 @@ std::u16string TDocModel::MakeDefaultName() const {
     const int number = attempt < 100 ? next : attempt;
     next = next >= 99 ? 1 : next + 1;
     const std::u16string digits = Utf8ToWide((number < 10 ? "0" : "") + std::to_string(number));
-    std::u16string name = folder + u"Doc" + digits + std::u16string(DocFormats[Format].Extension);
+    std::u16string name = folder + u"Doc" + digits + std::u16string(DocFormats[Format].Extension());
     if (!Host().IsDocumentOpen(name)) return name;
   }
 }

@@ -60,6 +60,7 @@ enum TFieldType : uint8_t {
   ftFileSize = 69,
   ftNoteRef = 72,
   ftPrivate = 77,
+  ftDocProperty = 85,
   ftHyperlink = 88,
   ftListNum = 90,
   ftShape = 95,

@@ -85,6 +85,9 @@ void TLoadBuilder::SetCode(std::u16string code) {
   const size_t blank = code[0] == u'=' ? 1 : std::min(code.find(u' '), code.size());  // a formula needs none
   const int type = FieldNumber(WideToUtf8(std::u16string_view(code).substr(0, blank)));
   if (type < 0) return Lose();  // its result stays, as text
+  if (type == ftDocProperty) {
+    for (std::u16string& name : SplitFieldCode(code)) ShownProperties.push_back(std::move(name));
+  }
   if ((type == ftXE || type == ftToc) && (InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
   const std::string_view keyword = FieldKeyword(type);
   if (IsAsciiLetter(static_cast<char16_t>(keyword[0]))) {

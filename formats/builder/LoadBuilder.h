@@ -28,11 +28,7 @@ class TLoadBuilder {
   explicit TLoadBuilder(TLoadContext& context);
   // At the end of the file: ends all that is still open, but for a last paragraph without a mark.
   void Finish();
-  void Lose() { doc_.LostContent = true; }  // something of the file is left out
-  void LoseReview() {                       // a comment or a tracked change
-    Lose();
-    context_.HeldReview = true;
-  }
+  void Lose(TLostKind kind = lkOther) { context_.Lose(kind); }  // something of the file is left out
 
   // --- Text (LoadBuilder.cpp)
   TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included
@@ -78,6 +74,7 @@ class TLoadBuilder {
   void EndField();                         // one without a result gets what it needs to be seen
   std::u16string_view EmptyResult = u"?";  // is that, where the kind of field says nothing else
   void AddField(std::u16string_view code, std::u16string_view result);
+  std::vector<std::u16string> ShownProperties;  // the names of those that fields show
   // For files in which the code stands in the text: BeginInstruction, Text, perhaps EndInstruction and the result,
   // EndField. A field within an instruction is left out, unless it is what a button shows.
   void BeginInstruction();

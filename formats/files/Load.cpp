@@ -290,6 +290,29 @@ void ShowDocument(TLoadContext& context) {
     doc.StateFlags.set(flag);
 }
 
+// Completes "Le fichier ... contient ".
+std::string DescribeLost(TLostKinds lost) {
+  constexpr std::pair<TLostKind, const char*> sentences[] = {
+      {lkReview,
+       "des commentaires ou des modifications suivies, que Veltrano ne montre pas : les modifications sont considérées "
+       "comme acceptées, et les commentaires seront absents du document enregistré."},
+      {lkHiddenText, "du texte masqué : il est devenu visible, et sera imprimé."},
+      {lkForeignText, "du texte importé d'un autre fichier (une page web, par exemple), que Veltrano ne montre pas."},
+      {lkTables, "des tableaux : leurs cellules sont devenues des paragraphes."},
+      {lkProperties,
+       "des propriétés personnalisées, auxquelles renvoient des champs : elles seront absentes du document "
+       "enregistré."},
+      {lkMacros, "des macros, qui seront absentes du document enregistré."}};
+  std::vector<std::string> found;
+  for (const auto& [kind, sentence] : sentences) {
+    if (lost & kind) found.push_back(sentence);
+  }
+  if (found.size() == 1) return found[0];
+  std::string list = "des éléments que Veltrano ne peut pas conserver :";
+  for (const std::string& sentence : found) list += "\r\r- " + sentence;
+  return list;
+}
+
 }  // namespace
 
 TFileQuestions& FileQuestions() { return *fileQuestions; }
@@ -352,6 +375,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   }
   progress.reset();
   if (!message.empty()) {
+    options.Refusal = message;
     if (!options.FromMemory && !StateFlags[sfQuietLoad]) Host().ShowMessageBox(message, bkError, bbOk);
     return false;
   }
@@ -364,11 +388,8 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
           bkWarning, bbOk);
     }
   }
-  if (context.HeldReview && !options.FromMemory && !StateFlags[sfQuietLoad]) {
-    Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) +
-                              " contient des commentaires ou des modifications suivies, que Veltrano ne montre pas : "
-                              "les modifications sont considérées comme acceptées, et les commentaires seront absents "
-                              "du document enregistré.",
+  if (context.Lost && !options.FromMemory && !StateFlags[sfQuietLoad]) {
+    Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) + " contient " + DescribeLost(context.Lost),
                           bkInformation, bbOk);
   }
   return true;

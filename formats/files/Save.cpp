@@ -25,7 +25,8 @@ class TSaving {
   TSaving(TDocFiles& doc, std::u16string_view fileName)
       : doc_(Idle(doc)), flags_(doc, {sfSaving}), progress_(doc.StoryCounts[stMainText], Describe(doc, fileName)) {}
 
-  std::unique_ptr<TFileStream> Write(std::u16string_view fileName, const TDocSavingOptions& options, bool ownsFile) {
+  std::unique_ptr<TFileStream> Write(std::u16string_view fileName, TDocSavingOptions options, bool ownsFile) {
+    options.FileName = fileName;
     Bytes = doc_.WriteDocument(options);
     std::unique_ptr<TFileStream> file = TFileReplacement(fileName, false).Write(Bytes, ownsFile);
     NoteFileSaved(fileName);

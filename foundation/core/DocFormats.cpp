@@ -1,17 +1,47 @@
 #include "foundation/core/DocFormats.h"
 
-#include <algorithm>
-
 #include "foundation/files/Files.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 
-bool HasDocumentExtension(std::u16string_view fileName) {
+namespace {
+
+void AddMasks(std::string& masks, const TDocFormatFacts& format) {
+  for (const TFileEnding& ending : format.Endings) {
+    masks += (masks.empty() ? "*" : ";*") + WideToUtf8(ending.Extension);
+  }
+}
+
+}  // namespace
+
+TDocFormat FormatByName(std::u16string_view fileName) {
   const std::u16string extension = ExtractFileExt(fileName);
-  return std::ranges::any_of(DocFormats,
-                             [&](const auto& format) { return CompareTextW(format.Extension, extension) == 0; });
+  for (const TDocFormatFacts& format : DocFormats) {
+    for (const TFileEnding& ending : format.Endings) {
+      if (CompareTextW(ending.Extension, extension) == 0) return format.Id;
+    }
+  }
+  return DocFormatCount;
 }
 
 bool IsGarbled(TDocFormat read, std::u16string_view fileName) {
-  return IsPlainText(read) && HasDocumentExtension(fileName) &&
-         CompareTextW(ExtractFileExt(fileName), DocFormats[read].Extension) != 0;
+  const TDocFormat named = FormatByName(fileName);
+  return IsPlainText(read) && named != DocFormatCount && named != read;
+}
+
+std::string DocumentMasks() {
+  std::string masks;
+  for (const TDocFormatFacts& format : DocFormats) AddMasks(masks, format);
+  return masks;
+}
+
+std::string DocumentFilter() {
+  return "Tous les types de document|" + DocumentMasks() + "|Tous les fichiers (*.*)|*.*";
+}
+
+std::string FilterOf(TDocFormat format) {
+  const TDocFormatFacts& facts = DocFormats[format];
+  std::string masks;
+  AddMasks(masks, facts);
+  return std::string(facts.Name) + " (*" + WideToUtf8(facts.Extension()) + ")|" + masks;
 }

@@ -274,7 +274,7 @@ void OpenFileLink(const std::u16string& path) {
   const std::u16string extension = Lower(ExtractFileExt(path));
   const bool picture = IsPictureFile(path);
   const bool harmless = picture || Contains(HarmlessExtensions, extension);
-  if ((LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || HasDocumentExtension(path))) {
+  if ((LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || IsDocumentExtension(path))) {
     Host().OpenDocument(path);
     return;
   }

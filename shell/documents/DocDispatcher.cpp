@@ -41,11 +41,6 @@ class TOpenDocForm : private TOwnedDoc, public TDocForm {
   explicit TOpenDocForm(std::shared_ptr<TDoc> doc) : TOwnedDoc{std::move(doc)}, TDocForm(App->MainForm, *Owned) {}
 };
 
-bool HasExtension(std::u16string_view fileName, std::initializer_list<std::u16string_view> extensions) {
-  const std::u16string extension = LowerCaseW(ExtractFileExt(fileName));
-  return std::find(extensions.begin(), extensions.end(), extension) != extensions.end();
-}
-
 std::unique_ptr<TDocForm> MakeForm(bool plainText) {
   auto form = std::make_unique<TOpenDocForm>(std::make_shared<TDoc>());
   form->Doc.StateFlags.set(sfEndWithParMark);
@@ -94,8 +89,6 @@ bool Load(TDoc& doc, const std::u16string& name, int format, int flags) {
 }  // namespace
 
 TDocDispatcher& DocDispatcher() { return *dispatcher; }
-
-bool IsDocumentExtension(std::u16string_view fileName) { return HasDocumentExtension(fileName); }
 
 TDocDispatcher::TDocDispatcher() { dispatcher = this; }
 TDocDispatcher::~TDocDispatcher() { dispatcher = nullptr; }
@@ -165,8 +158,8 @@ bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, 
   if (open) return OpenAgain(*open, flags);
   if (!(flags & odRecoveryCopy) && !CanOpenMore()) return false;
 
-  std::unique_ptr<TDocForm> form =
-      MakeForm(HasExtension(name, {u".txt"}) || (!IsDocumentExtension(name) && !(flags & odRecoveryCopy)));
+  const TDocFormat named = FormatByName(name);
+  std::unique_ptr<TDocForm> form = MakeForm(named == DocFormatCount ? !(flags & odRecoveryCopy) : IsPlainText(named));
   TDoc& doc = form->Doc;
   if (!Load(doc, name, format, flags)) return false;
   Register(std::move(form));

@@ -70,8 +70,6 @@ class TDocDispatcher {
 TDocDispatcher& DocDispatcher();
 inline TDoc* ActiveDocument() { return DocDispatcher().Active; }
 
-bool IsDocumentExtension(std::u16string_view fileName);
-
 // Opens a new e-mail in the user's program for them, with copies of the files attached under the names given.
 struct TAttachment {
   std::u16string File, Name;

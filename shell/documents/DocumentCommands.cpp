@@ -41,8 +41,8 @@ void OpenDocumentsCommand(const TCommandCall&) {
   dialog.Title = "Ouvrir un document";
   dialog.DefaultExt = ".rtf";
   dialog.FormatOfFilter = [](int index) { return std::min(index - 1, AnyFormat); };
-  for (const TDocFormatFacts& format : DocFormats) dialog.Filter += std::string(format.Filter) + "|";
-  dialog.Filter += DocumentFilter;
+  for (const TDocFormatFacts& format : DocFormats) dialog.Filter += FilterOf(format.Id) + "|";
+  dialog.Filter += DocumentFilter();
   dialog.FilterIndex = GeneralOptions.OpenDocFilter;
   dialog.FolderSlot = DocumentFolderSlot;
   dialog.MultiSelect = true;

@@ -77,7 +77,7 @@ TDocFormat DefaultFormat() {
 TDocFormat RicherFormat() { return IsPlainText(DefaultFormat()) ? dfRTF : DefaultFormat(); }
 
 TTarget InFormat(const std::u16string& name, TDocFormat format) {
-  return {ChangeFileExt(name, DocFormats[format].Extension), format};
+  return {ChangeFileExt(name, DocFormats[format].Extension()), format};
 }
 
 // --- What can't be saved
@@ -102,9 +102,8 @@ TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view propo
     TellNotSavable(lower == other.Extension ? other.ShortName : UpperCaseA(WideToUtf8(lower.substr(1))), other.Advice);
     return evRefuse;
   }
-  for (const TDocFormatFacts& other : DocFormats) {
-    if (lower == other.Extension && !IsSavableFormat(other.Id)) return TellNotSavable(other.Name), evRefuse;
-  }
+  const TDocFormat named = FormatByName(lower);
+  if (named != DocFormatCount && !IsSavableFormat(named)) return TellNotSavable(DocFormats[named].Name), evRefuse;
   if (ending == proposed) return evKeep;  // the document's own file has it
   // Plain text has many names: "liste.csv", "notes.md".
   constexpr size_t longest = 5;
@@ -241,7 +240,7 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
     dialog.TemplateMode = kind == skTemplate;
     dialog.FormatOfFilter = [](int index) { return int{SavableFormats()[static_cast<size_t>(index) - 1]}; };
     dialog.Title = title;
-    for (const TDocFormat format : SavableFormats()) dialog.Filter += std::string(DocFormats[format].Filter) + "|";
+    for (const TDocFormat format : SavableFormats()) dialog.Filter += FilterOf(format) + "|";
     dialog.Filter.pop_back();
     dialog.FilterIndex =
         static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
@@ -452,7 +451,7 @@ void SaveTextInsert(TDoc& doc) {
   const bool cells = doc.GetCopiedCells() != ccNone;
   const std::u16string folder = InsertFolder(cells ? TableInserts : ClipLibraryOptions.AddTextClip_RecentFolder);
   const TDocFormat format = IsSavableFormat(GeneralOptions.SaveSelAsFmt) ? GeneralOptions.SaveSelAsFmt : dfRTF;
-  const std::u16string extension(DocFormats[format].Extension);
+  const std::u16string extension(DocFormats[format].Extension());
   std::u16string name = InsertNameFromSelection(doc);
   if (name.empty()) name = FreeInsertName(folder, extension);
   const TTarget target = AskTarget(doc, skInsert, InsertTitle, {folder + name + extension, format}, doc.Selection);

@@ -20,7 +20,6 @@ namespace {
 
 constexpr std::u16string_view NormalTemplate = u"Normal.rtf";
 constexpr std::u16string_view BuiltInTemplates[] = {NormalTemplate, u"Brouillon.rtf"};
-constexpr std::u16string_view TemplateMasks[] = {u"*.rtf", u"*.doc", u"*.docx", u"*.cod", u"*.wri", u"*.txt"};
 
 std::u16string FullName(std::u16string_view name) {
   if (name.empty()) name = NormalTemplate;
@@ -108,8 +107,8 @@ bool TemplateExists(std::u16string_view name) {
 std::vector<std::u16string> ListTemplateFiles() {
   const std::u16string folder = GetTemplatesFolder();
   std::vector<std::u16string> names(std::begin(BuiltInTemplates), std::end(BuiltInTemplates));
-  for (const std::u16string_view mask : TemplateMasks) {
-    for (const std::u16string& path : ListFiles(folder, mask)) names.push_back(path.substr(folder.size()));
+  for (const std::u16string& path : ListFiles(folder, u"*")) {
+    if (IsDocumentExtension(path)) names.push_back(path.substr(folder.size()));
   }
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
@@ -132,9 +131,7 @@ bool ChooseTemplateFile(std::u16string& name, std::string_view title) {
     TExOpenDialog dialog;
     dialog.TemplateMode = true;
     dialog.Title = title;
-    dialog.Filter = "Modèles de document|";
-    for (const std::u16string_view mask : TemplateMasks) dialog.Filter += WideToUtf8(mask) + ";";
-    dialog.Filter.pop_back();
+    dialog.Filter = "Modèles de document|" + DocumentMasks();
     dialog.FileName = !name.empty() && GetFileInfo(FullName(name)).Exists ? FullName(name) : GetTemplatesFolder();
     dialog.FolderSlot = NoFolderSlot;
     if (!dialog.Execute()) return false;

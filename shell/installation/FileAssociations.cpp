@@ -1,5 +1,6 @@
 #include <sstream>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -14,20 +15,16 @@
 
 namespace {
 
-constexpr struct {
-  std::u16string_view Extension;
-  std::string_view Type;
-} MimeTypes[] = {
-    {u".vdpr", "application/x-veltrano-project"},
-    {u".cod", "application/x-veltrano-encrypted"},
-    {u".doc", "application/msword"},
-    {u".docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document"},
-    {u".dot", "application/msword-template"},
-    {u".odt", "application/vnd.oasis.opendocument.text"},
-    {u".rtf", "application/rtf"},
-    {u".txt", "text/plain"},
-    {u".wri", "application/x-mswrite"},
-};
+constexpr TFileEnding Project{u".vdpr", "application/x-veltrano-project"};
+
+// What the program opens.
+std::vector<TFileEnding> KnownEndings() {
+  std::vector<TFileEnding> endings{Project};
+  for (const TDocFormatFacts& format : DocFormats) {
+    endings.insert(endings.end(), format.Endings.begin(), format.Endings.end());
+  }
+  return endings;
+}
 
 // Quoted as a word of a command, and then escaped as a value of the file.
 std::string MakeCommand(std::u16string_view program) {
@@ -43,7 +40,7 @@ std::string MakeCommand(std::u16string_view program) {
 
 std::string MakeDesktopEntry(std::u16string_view program) {
   std::string types;
-  for (const auto& known : MimeTypes) types.append(known.Type) += ';';
+  for (const TFileEnding& known : KnownEndings()) types.append(known.MimeType) += ';';
   const std::string command = MakeCommand(program);
   return "[Desktop Entry]\nType=Application\nName=Veltrano\nGenericName=Traitement de texte\n"
          "Comment=Traitement de texte compact, rapide, puissant, et par dessus tout pratique\n"
@@ -62,13 +59,14 @@ std::vector<std::string> AskDefaultPrograms() {
       u"sh", u"-c",
       u"for type; do { program=$(xdg-mime query default $type 2>&-); echo $type $program >>\"$0\"; } & done; wait",
       answer};
-  for (const auto& known : MimeTypes) command.push_back(Utf8ToWide(known.Type));
+  const std::vector<TFileEnding> endings = KnownEndings();
+  for (const TFileEnding& known : endings) command.push_back(Utf8ToWide(known.MimeType));
   RunProgram(command);
   std::istringstream lines(LoadFileBytes(answer));
-  std::vector<std::string> programs(std::size(MimeTypes));
+  std::vector<std::string> programs(endings.size());
   for (std::string line; std::getline(lines, line);) {
     for (size_t i = 0; i < programs.size(); i++) {
-      const std::string type = std::string(MimeTypes[i].Type) + " ";
+      const std::string type = std::string(endings[i].MimeType) + " ";
       if (line.starts_with(type)) programs[i] = line.substr(type.size());
     }
   }
@@ -79,9 +77,10 @@ std::vector<std::string> AskDefaultPrograms() {
 // ours get it back through a list that counts less than any choice that the user will make.
 void KeepDefaultPrograms(const std::vector<std::string>& before, TInstallLog& log) {
   const std::vector<std::string> now = AskDefaultPrograms();
+  const std::vector<TFileEnding> endings = KnownEndings();
   std::string lines;
   for (size_t i = 0; i < now.size(); i++) {
-    if (!before[i].empty() && now[i] != before[i]) lines.append(MimeTypes[i].Type) += "=" + before[i] + "\n";
+    if (!before[i].empty() && now[i] != before[i]) lines.append(endings[i].MimeType) += "=" + before[i] + "\n";
   }
   if (lines.empty()) return;
   const std::u16string path = GetUserFolder(TUserFolder::Data) + u"/applications/defaults.list";
@@ -93,8 +92,8 @@ void KeepDefaultPrograms(const std::vector<std::string>& before, TInstallLog& lo
 }  // namespace
 
 std::string_view GetMimeType(std::u16string_view fileName) {
-  for (const auto& known : MimeTypes) {
-    if (known.Extension == LowerCaseW(ExtractFileExt(fileName))) return known.Type;
+  for (const TFileEnding& known : KnownEndings()) {
+    if (known.Extension == LowerCaseW(ExtractFileExt(fileName))) return known.MimeType;
   }
   return "application/octet-stream";
 }

@@ -214,7 +214,7 @@ void TWordReader::Read() {
                          (footnotes_.Read == 0 && file_.Stories[wsFootnotes].Length() > 2) ||
                          (endnotes_.Read == 0 && file_.Stories[wsEndnotes].Length() > 2);
   if (notesLeft) builder_.Lose();
-  if (file_.Stories[wsComments].Length() > 1) builder_.LoseReview();
+  if (file_.Stories[wsComments].Length() > 1) builder_.Lose(lkReview);
 }
 
 void TWordReader::ReadPassage(TPassage passage) {
@@ -268,7 +268,7 @@ uint32_t TWordReader::ReadRun(TPassage& passage, uint32_t cp, uint32_t end) {
   passage.Chars = formats_.CharProps(passage.Par, runSprms_, builder_.InField(ftToc));
   builder_.Filler.Format = passage.Chars.Format;
   if (passage.Chars.IsObject) builder_.Lose();
-  if (passage.Chars.Deleted || passage.Chars.Inserted) builder_.LoseReview();
+  if (passage.Chars.Deleted || passage.Chars.Inserted) builder_.Lose(lkReview);
   while (cp < runEnd) {
     if (const uint32_t behindNote = HandleEvents(passage, cp, end); behindNote > cp) return behindNote;
     const auto next = std::ranges::upper_bound(events_, cp, {}, &TEvent::Cp);
@@ -314,7 +314,7 @@ uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
     AddText(passage, {cp, next});
   }
   const bool shows = c >= u' ' || c == wcPicture;
-  if (chars.Hidden && shows && !builder_.InInstruction() && !inPictureBullets_) builder_.Lose();
+  if (chars.Hidden && shows && !builder_.InInstruction() && !inPictureBullets_) builder_.Lose(lkHiddenText);
   return next;
 }
 
@@ -647,11 +647,11 @@ bool Read(TLoadContext& context) {
   const TCompoundFile container(context.Bytes);
   TWordFile file(container);
   if (file.HasFlag(ffEncrypted)) {
+    context.Options.Refusal = "Le document " + Quoted(context.Options.FileName) +
+                              " est un document MS Word crypté. Désolé, mais ces fichiers MS Word cryptés ne peuvent "
+                              "pas être ouverts par Veltrano.";
     if (!doc.StateFlags[sfQuietLoad] && !context.Options.FromMemory) {
-      Host().ShowMessageBox("Le document " + Quoted(context.Options.FileName) +
-                                " est un document MS Word crypté. Désolé, mais ces fichiers MS Word cryptés ne peuvent "
-                                "pas être ouverts par Veltrano.",
-                            bkInformation, bbOk);
+      Host().ShowMessageBox(context.Options.Refusal, bkInformation, bbOk);
     }
     doc.StateFlags.set(sfLoadErrorShown);
     return false;
@@ -661,7 +661,7 @@ bool Read(TLoadContext& context) {
   if (doc.StateFlags[sfSkipContent]) return true;
   file.ReadText();
   context.CutShort = file.CutShort;
-  if (container.Contains(u"Macros")) doc.LostContent = true;
+  if (container.Contains(u"Macros")) context.Lose(lkMacros);
   TWordReader(context, file).Read();
   return true;
 }

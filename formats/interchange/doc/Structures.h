@@ -27,7 +27,14 @@ enum TFibField {
   fibTextStart = 0x18,
   fibTextEnd = 0x1C
 };
-enum TFibFlag { ffComplex = 4, ffPictures = 8, ffEncrypted = 0x100, ffTable1 = 0x200, ffExtendedChars = 0x1000 };
+enum TFibFlag {
+  ffTemplate = 1,
+  ffComplex = 4,
+  ffPictures = 8,
+  ffEncrypted = 0x100,
+  ffTable1 = 0x200,
+  ffExtendedChars = 0x1000
+};
 
 // Where the FIB has something: in Word 97, and in Word 6 (0: nowhere).
 struct TFibPlace {

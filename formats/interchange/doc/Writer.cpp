@@ -12,11 +12,13 @@
 #include "formats/interchange/doc/Settings.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
+#include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/streams/CompoundFile.h"
 #include "foundation/streams/PropertySet.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 
 namespace worddoc {
 namespace {
@@ -522,7 +524,8 @@ void TWordWriter::WriteTables(size_t charSize) {
       {0, Word97Ident}, {fibVersion, 193}, {fibLanguage, 0x0409}, {0x0C, 0x65}, {0x20, 14},     {0x3E, 22},
       {0x98, 0xA4},     {0x3FA, 2},        {0x3FC, 0xD9},         {0x5BA, 2},   {0x5BC, 0x010C}};
   for (const auto& [at, value] : fixed) main_.SetWord(at, value);
-  main_.SetWord(fibFlags, ffTable1 | ffExtendedChars | (hasPictures_ ? ffPictures : 0));
+  const bool isTemplate = LowerCaseW(ExtractFileExt(options_.FileName)) == u".dot";
+  main_.SetWord(fibFlags, ffTable1 | ffExtendedChars | (hasPictures_ ? ffPictures : 0) | (isTemplate ? ffTemplate : 0));
   main_.SetLong(fibTextStart, FibSize);
   main_.SetLong(fibTextEnd, textEnd);
   main_.SetLong(0x40, main_.Size());

@@ -4,9 +4,11 @@
 #include "formats/interchange/docx/Vocabulary.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
+#include "foundation/files/Files.h"
 #include "foundation/graphics/Metafile.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 
 namespace docx {
 
@@ -64,6 +66,12 @@ void AddRelationship(TXMLTree& tree, std::string_view id, std::string_view type,
   entry->AddAttr("Target", target);
 }
 
+std::string_view MainPartType(std::u16string_view fileName) {
+  const std::u16string ending = LowerCaseW(ExtractFileExt(fileName));
+  const auto known = std::ranges::find(MainPartTypes, ending, [](const auto& row) { return row.first; });
+  return (known != std::end(MainPartTypes) ? known : MainPartTypes)->second;
+}
+
 std::string PathOf(const TOutputPart& part) {
   return part.Name.find('/') == std::string::npos ? "word/" + part.Name : part.Name;
 }
@@ -88,11 +96,11 @@ void AddOwnItem(TXML* parent, std::string_view name, std::string_view value) {
   item->SetText(Utf8ToWide(value));
 }
 
-TOutput::TOutput() : types_("Types"), relationships_(NewRelationships()) {
+TOutput::TOutput(std::u16string_view fileName) : types_("Types"), relationships_(NewRelationships()) {
   types_->AddSchemaAttr("xmlns", "/package/2006/content-types");
   AddDefaultType("rels", "application/vnd.openxmlformats-package.relationships+xml");
   AddDefaultType("xml", "application/xml");
-  DeclareFor(NewPart("document.xml", OoxmlContentType("document.main"), "w:document").Tree.Root(), "document");
+  DeclareFor(NewPart("document.xml", MainPartType(fileName), "w:document").Tree.Root(), "document");
   AddRelationship(relationships_, "rId1", OoxmlRelNamespace("/officeDocument"), PathOf(Main()));
 }
 

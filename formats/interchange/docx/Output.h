@@ -20,7 +20,7 @@ struct TOutputPart {
 
 class TOutput {
  public:
-  TOutput();
+  explicit TOutput(std::u16string_view fileName);  // whose ending says what kind of package it is
 
   TOutputPart& Main() { return parts_.front(); }
   // "word/NAME.xml", related from the main part; the kind ("header") gives its content type.

@@ -1,6 +1,7 @@
 #include "formats/interchange/docx/Parts.h"
 
 #include "formats/interchange/docx/Docx.h"
+#include "formats/interchange/docx/Vocabulary.h"
 #include "foundation/text/Encoding.h"
 
 namespace docx {
@@ -31,8 +32,8 @@ constexpr TXMLPrefix Prefixes[] = {
 bool Recognises(std::string_view bytes) {
   const TUnpackedZip zip(bytes);
   const std::string types = office::ReadSmallEntry(zip, ContentTypes);
-  for (const std::string_view kind : {"document.main", "template.main"}) {
-    if (types.find(OoxmlContentType(kind)) != std::string::npos) return true;
+  for (const auto& [ending, type] : MainPartTypes) {
+    if (types.find(type) != std::string::npos) return true;
   }
   if (!zip.IsDamaged()) return zip.Contains(ContentTypes) && zip.Contains(UsualMainPart);
   // The content types may have gone with the end of the file.
@@ -46,9 +47,11 @@ const TRelationship& TPart::Related(std::u16string_view id) const {
 }
 
 TParts::TParts(TLoadContext& context) : TPackage(context), types_(ReadXML(ContentTypes, {.Prefixes = Prefixes})) {
-  main_ = &ByType(OoxmlContentType("document.main"));
-  if (main_->Root == XMLNullNode) main_ = &ByType(OoxmlContentType("template.main"));
-  if (main_->Root == XMLNullNode) main_ = &ByName(UsualMainPart);
+  for (const auto& [ending, type] : MainPartTypes) {
+    main_ = &ByType(type);
+    if (main_->Root != XMLNullNode) return;
+  }
+  main_ = &ByName(UsualMainPart);
 }
 
 const TPart& TParts::ByName(const std::u16string& name, bool trimText) {

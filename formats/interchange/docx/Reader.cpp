@@ -13,7 +13,7 @@ namespace {
 constexpr size_t ElementCost = 32;  // bytes of the document that an element makes, about
 
 // What is done with an element that is neither text nor holds the structure of it.
-enum TFate { Walk, Skip, WalkAndLose, SkipAndLose, WalkChange, SkipReview };
+enum TFate { Walk, Skip, WalkAndLose, SkipAndLose, WalkChange, SkipReview, SkipForeign };
 
 TFate FateOf(std::string_view name) {
   static const std::unordered_map<std::string_view, TFate> fates = {{"w:pPr", Skip},
@@ -34,8 +34,8 @@ TFate FateOf(std::string_view name) {
                                                                     {"w:del", SkipReview},
                                                                     {"w:moveFrom", SkipReview},
                                                                     {"w:rt", SkipAndLose},
-                                                                    {"w:altChunk", SkipAndLose},
-                                                                    {"w:subDoc", SkipAndLose},
+                                                                    {"w:altChunk", SkipForeign},
+                                                                    {"w:subDoc", SkipForeign},
                                                                     {"w:contentPart", SkipAndLose},
                                                                     {"w:commentRangeStart", SkipReview},
                                                                     {"w:commentReference", SkipReview},
@@ -48,11 +48,14 @@ TFate FateOf(std::string_view name) {
 
 bool IsDeleted(const TXML* props) { return Exists(props->FindChild2("w:del", "w:moveFrom")); }
 
-bool HasBackgroundOrMacros(const TPart& main) {
+bool HasBackground(const TPart& main) {
   const TXML* background = main.Root->FindChild("w:background");
   const TDocColor color = ToColor(background->Attr("w:color"));
-  return background->HasChildren() || (color != AutoColor && color != 0xFFFFFF) ||
-         std::ranges::any_of(main.Relationships,
+  return background->HasChildren() || (color != AutoColor && color != 0xFFFFFF);
+}
+
+bool HasMacros(const TPart& main) {
+  return std::ranges::any_of(main.Relationships,
                              [](const auto& entry) { return entry.second.Target.ends_with(u"vbaProject.bin"); });
 }
 
@@ -66,6 +69,8 @@ std::u16string ShownByControl(const TXML* control) {
   }
   return {};
 }
+
+bool IsHidden(const TCharStyle* style) { return style && style->Hidden; }
 
 TDropCap ReadDropCap(const TXML* frame) {
   return {.Position = static_cast<uint8_t>(CodeOf(DropCapKinds, frame->Attr("w:dropCap"), 0)),
@@ -93,7 +98,8 @@ TReader::TReader(TLoadContext& context)
 void TReader::Read() {
   const TXML* body = parts_.Main().Root->FindChild("w:body");
   if (!Exists(body)) parts_.Refuse("est endommagé : son texte est introuvable.");
-  if (HasBackgroundOrMacros(parts_.Main())) builder_.Lose();
+  if (HasBackground(parts_.Main())) builder_.Lose();
+  if (HasMacros(parts_.Main())) builder_.Lose(lkMacros);
   ReadSettings();
   ReadProperties(parts_.ByType(CorePropertiesType, false).Root);
   ReadProperties(parts_.ByType(ExtendedPropertiesType, false).Root);
@@ -110,6 +116,9 @@ void TReader::Read() {
   }
   EndLooseText();
   builder_.Finish();
+  for (const TXML* property : *parts_.ByName(u"docProps/custom.xml").Root) {
+    if (std::ranges::count(builder_.ShownProperties, property->Attr("name")) > 0) builder_.Lose(lkProperties);
+  }
 }
 
 void TReader::Children(const TXML* node) {
@@ -139,7 +148,8 @@ void TReader::Element(const TXML* node) {
   }
   const TFate fate = FateOf(name);
   if (fate == WalkAndLose || fate == SkipAndLose) builder_.Lose();
-  if (fate == WalkChange || fate == SkipReview) builder_.LoseReview();
+  if (fate == WalkChange || fate == SkipReview) builder_.Lose(lkReview);
+  if (fate == SkipForeign) builder_.Lose(lkForeignText);
   if (fate == Walk || fate == WalkAndLose || fate == WalkChange) Children(node);
 }
 
@@ -150,7 +160,7 @@ void TReader::NoteWhatIsLost(const TXML* props) {
     const std::string_view name = prop->Name;
     if (name.ends_with("Change") ||
         IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel"})) {
-      builder_.LoseReview();
+      builder_.Lose(lkReview);
     }
     if (name == "w:tblpPr" || (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
         (name == "w:pgBorders" && prop->HasChildren()) || (name == "w:textDirection" && Val(prop) != u"lrTb")) {
@@ -237,7 +247,6 @@ void TReader::TakeRunFormat(const TXML* props) {
     // The entries of a table of contents are links without looking so.
     if (style->IsHyperlink && builder_.InField(ftToc)) styled[cpUnderline] = styled[cpColor] = Unset;
     FillUnsetCharProps(format, styled);
-    if (style->Hidden) builder_.Lose();
   }
   FillUnsetCharProps(format, at_.Base);
 }
@@ -245,7 +254,9 @@ void TReader::TakeRunFormat(const TXML* props) {
 void TReader::Run(const TXML* node) {
   const TXML* props = node->FindChild("w:rPr");
   TakeRunFormat(props);
-  if (at_.HiddenStyle) builder_.Lose();
+  const bool hidden = at_.HiddenStyle || IsOn(props->FindChild("w:vanish")) ||
+                      IsHidden(sheets_.FindCharStyle(Val(props->FindChild("w:rStyle"))));
+  if (hidden && Exists(node->FindChild("w:t")) && !builder_.InInstruction()) builder_.Lose(lkHiddenText);
   // A note's own mark is known by its style.
   if (builder_.InNote()) {
     const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")));

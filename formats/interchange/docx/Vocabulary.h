@@ -215,6 +215,13 @@ inline constexpr std::pair<std::string_view, int32_t TWritingTarget::*> WritingT
     {"vlt:wrtTarg", &TWritingTarget::Value},
     {"vlt:wrtTargRelTo", &TWritingTarget::Relation}};
 
+// The type of the main part, by the ending of the file's name; the first is also that of any other name.
+inline constexpr std::pair<std::u16string_view, std::string_view> MainPartTypes[] = {
+    {u".docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"},
+    {u".dotx", "application/vnd.openxmlformats-officedocument.wordprocessingml.template.main+xml"},
+    {u".docm", "application/vnd.ms-word.document.macroEnabled.main+xml"},
+    {u".dotm", "application/vnd.ms-word.template.macroEnabledTemplate.main+xml"}};
+
 inline constexpr std::string_view CorePropertiesType = "application/vnd.openxmlformats-package.core-properties+xml";
 inline constexpr std::string_view ExtendedPropertiesType =
     "application/vnd.openxmlformats-officedocument.extended-properties+xml";

@@ -75,7 +75,7 @@ std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
 }
 
 TWriter::TWriter(TDocFiles& doc, const TDocSavingOptions& options)
-    : doc_(doc), options_(options), lists_(UsedLists(doc)) {
+    : doc_(doc), options_(options), out_(options.FileName), lists_(UsedLists(doc)) {
   for (const TAutoList* list : lists_) listNumbers_.emplace(list->Handle(), static_cast<int>(listNumbers_.size()) + 1);
   notes_[0].Used = doc.StoryCounts[stFootnotes] > 0;
   notes_[1].Used = doc.StoryCounts[stEndnotes] > 0;

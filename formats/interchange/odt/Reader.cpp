@@ -111,9 +111,9 @@ void TReader::Element(const TXML* node) {
   if (Field(node) || IsSkipped(name)) return;
   if (IsLeftOut(node)) {
     const bool review = name == "office:annotation" || name == "text:tracked-changes";
-    return review ? builder_.LoseReview() : builder_.Lose();
+    return builder_.Lose(review ? lkReview : lkOther);
   }
-  if (name.starts_with("text:hidden-")) builder_.Lose();
+  if (name.starts_with("text:hidden-")) builder_.Lose(lkHiddenText);
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);
   if (shape && name != "draw:frame") builder_.Lose();
@@ -129,7 +129,7 @@ bool TReader::TextElement(const TXML* node) {
       builder_.Text(node->Text);
   } else if (name == "text:span") {
     const TFormats style = sheets_.TextStyle(node->Attr("text:style-name"));
-    if (style.Hidden) builder_.Lose();
+    if (style.Hidden) builder_.Lose(lkHiddenText);
     Formatted(node, style.Char);
   } else if (name == "text:s") {
     const int32_t count = node->HasAttr("text:c") ? ToNumber(node->Attr("text:c"), 0) : 1;
@@ -177,7 +177,7 @@ void TReader::Paragraph(const TXML* node) {
   std::u16string name(node->Attr("text:style-name"));
   if (name.empty() && heading && level < BodyText) name = u"Heading " + Utf8ToWide(std::to_string(level + 1));
   const TParStyle& style = sheets_.ParStyle(name);
-  if (style.Hidden) builder_.Lose();
+  if (style.Hidden) builder_.Lose(lkHiddenText);
   TParFormat format = style.Par;
   format.Set(ppOutlineLevel, level);
   at_.List.List ? TakeListFormat(format, style) : TakeOutlineFormat(format, style, node);

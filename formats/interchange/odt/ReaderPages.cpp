@@ -129,7 +129,7 @@ void TReader::ReadProperties() {
 // --- Sections. They begin with a paragraph, so that none is left empty.
 
 void TReader::Table(const TXML* node) {
-  builder_.Lose();
+  builder_.Lose(lkTables);
   const TXML* style = sheets_.Automatic(u"table", node->Attr("table:style-name"));
   if (!at_.Par && builder_.IsInFlow(false)) {
     if (style->FindChild("style:table-properties")->Attr("fo:break-before") == u"page") pageBreakDue_ = hasMasterPage_;

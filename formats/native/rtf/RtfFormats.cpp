@@ -663,7 +663,7 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
     case rw_deleted:
       Touch();
       state_.Deleted = Flag();
-      if (state_.Deleted) LoseReview();
+      if (state_.Deleted) Lose(lkReview);
       break;
     case rw_deftab:
       doc_.DefaultTabInterval = number_ < 1 ? 720 : std::min(number_, LongestPage);

@@ -35,9 +35,14 @@ bool HoldsContent(std::string_view word) {
 
 // Formats of other programs that change what the user sees: hidden and revised text, frames, the
 // direction of writing, borders of pages.
-bool IsMissedFormat(std::string_view word) {
-  constexpr std::string_view words[] = {"v", "revised", "posx", "posy", "absw", "rtlpar", "cltxtbrl", "cltxbtlr"};
-  return std::ranges::count(words, word) > 0 || word.starts_with("pgbrdr");
+std::optional<TLostKind> MissedFormat(std::string_view word) {
+  constexpr std::pair<std::string_view, TLostKind> words[] = {
+      {"v", lkHiddenText}, {"revised", lkReview}, {"posx", lkOther},     {"posy", lkOther},
+      {"absw", lkOther},   {"rtlpar", lkOther},   {"cltxtbrl", lkOther}, {"cltxbtlr", lkOther}};
+  for (const auto& [name, kind] : words) {
+    if (name == word) return kind;
+  }
+  return word.starts_with("pgbrdr") ? std::optional(lkOther) : std::nullopt;
 }
 
 bool IsSymbol(TRtfWord word) {
@@ -182,8 +187,8 @@ TRtfWord TRtfReader::ScanWord() {
   ScanNumber();
   const TRtfWord word = known ? FindRtfWord({letters, count}) : rwUnknown;
   if (word == rwUnknown) {
-    if (known && Flag() && Top().InBody && IsMissedFormat({letters, count})) {
-      std::string_view(letters, count) == "revised" ? LoseReview() : Lose();
+    if (known && Flag() && Top().InBody) {
+      if (const auto kind = MissedFormat({letters, count})) Lose(*kind);
     }
     return word;
   }
@@ -622,7 +627,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       break;
 
     case rw_annotation:
-      LoseReview();
+      Lose(lkReview);
       break;
     case rw_tc:
     case rw_file:

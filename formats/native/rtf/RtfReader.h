@@ -97,8 +97,7 @@ class TRtfReader {
   TFrame& Push(TRtfWord word, TTextMode mode) { return Push(word, mode, Top().InBody); }
   TFrame& Top() { return frames_.back(); }
   bool IsIn(TRtfWord word) const;
-  void Lose() { context_.Doc.LostContent = true; }
-  void LoseReview() { context_.Doc.LostContent = context_.HeldReview = true; }
+  void Lose(TLostKind kind = lkOther) { context_.Lose(kind); }
 
   // --- Formatting words (RtfFormats.cpp)
   bool FormatWord(TRtfWord word);

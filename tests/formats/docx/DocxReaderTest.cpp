@@ -515,6 +515,12 @@ TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
   const auto says = [](const string& message, std::string_view part) { return message.find(part) != string::npos; };
   const string whole = MakeDocx(Crowded);
   EXPECT_PRED2(says, Open(whole, true), "commentaires");
+  EXPECT_PRED2(says, Open(MakeDocx(P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>")), true), "masqué");
+  EXPECT_PRED2(says, Open(MakeDocx("<w:altChunk r:id='a'/>"), true), "page web");
+  const string field = "<w:fldSimple w:instr='DOCPROPERTY \"Mon client\"'>" + R("Durand") + "</w:fldSimple>";
+  const string properties = "<Properties><property name='Mon client'/></Properties>";
+  EXPECT_PRED2(says, Open(MakeDocx(P(field), {{"docProps/custom.xml", properties}}), true), "personnalisées");
+  EXPECT_EQ(Open(MakeDocx(P(R("a")), {{"docProps/custom.xml", properties}}), true), "");
   EXPECT_PRED2(says, Open(whole.substr(0, whole.size() - 200), true), "incomplet");
   EXPECT_PRED2(says, Open(MakeDocx("", {{"word/document.xml", "<w:document><w:body>" + P(R("a"))}}), true),
                "incomplet");

@@ -41,6 +41,20 @@ TEST(DocxWriter, ADocumentComesBackAndStaysAsItWas) {
   }
 }
 
+TEST(DocxWriter, TheEndingSaysWhatKindOfFileItIs) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  for (const auto& [name, type] : {std::pair(u"a.docx", "wordprocessingml.document.main"),
+                                   {u"a.DOTX", "wordprocessingml.template.main"},
+                                   {u"a.docm", "document.macroEnabled.main"},
+                                   {u"a.dotm", "template.macroEnabledTemplate.main"}}) {
+    const std::string bytes = doc.WriteDocument({.Format = dfDOCX, .FileName = name});
+    EXPECT_NE(Unzipped(bytes)["[Content_Types].xml"].find(type), std::string::npos) << type;
+    EXPECT_EQ(DetectFormat(bytes), dfDOCX);
+    EXPECT_EQ(FormatByName(name), dfDOCX);
+  }
+}
+
 TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));

@@ -24,14 +24,6 @@ namespace {
 
 constexpr const char* Title = "Conversion par lots";
 
-std::string ReadableFilter() {
-  std::string masks;
-  for (const TDocFormatFacts& format : DocFormats) {
-    if (ReaderOf(format.Id)) masks += (masks.empty() ? "*" : ";*") + WideToUtf8(format.Extension);
-  }
-  return "Tous les documents|" + masks + "|Tous les fichiers|*.*";
-}
-
 std::string Documents(size_t count) { return std::to_string(count) + (count > 1 ? " documents" : " document"); }
 
 TModalResult AskReplace(const std::u16string& target) {
@@ -126,7 +118,7 @@ void TBatConvForm::AddSources(const std::vector<std::u16string>& files) {
 void TBatConvForm::AddFiles() {
   TExOpenDialog dialog;
   dialog.Title = "Documents à convertir";
-  dialog.Filter = ReadableFilter();
+  dialog.Filter = DocumentFilter();
   dialog.MultiSelect = true;
   if (dialog.Execute()) AddSources(dialog.Files);
 }
@@ -135,7 +127,7 @@ void TBatConvForm::AddFolder() {
   std::u16string folder;
   if (!BrowseForFolder("Dossier des documents à convertir", folder)) return;
   std::vector<std::u16string> files = ListFiles(folder);
-  std::erase_if(files, [](const std::u16string& file) { return !HasDocumentExtension(file); });
+  std::erase_if(files, [](const std::u16string& file) { return !IsDocumentExtension(file); });
   files.empty() ? ShowInfo("Ce dossier ne contient aucun document.") : AddSources(files);
 }
 

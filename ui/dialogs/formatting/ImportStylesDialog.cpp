@@ -56,7 +56,7 @@ class TImportStylesForm : public TQuestionForm {
   void Browse() {
     TExOpenDialog dialog;
     dialog.Title = "Importer des styles";
-    dialog.Filter = DocumentFilter;
+    dialog.Filter = DocumentFilter();
     if (!dialog.Execute()) return;
     sources_->SetItemIndex(Offer(dialog.FileName));
     ShowStyles();

@@ -113,7 +113,7 @@ void NewIndexEntry(const TCommandCall& call) {
 void AutoIndexFromConcordance(const TCommandCall& call) {
   TExOpenDialog dialog;
   dialog.Title = "Indexation automatique";
-  dialog.Filter = DocumentFilter;
+  dialog.Filter = DocumentFilter();
   if (!dialog.Execute()) return;
   TDoc loaded, *list = &loaded;
   for (TDoc* open : CommandHost.Documents ? CommandHost.Documents() : TList<TDoc*>()) {

@@ -146,7 +146,7 @@ void TTOCForm::ChooseTemplate() {
     template_->SetItemIndex(TemplateStyles ? 1 : 0);
     TExOpenDialog dialog;
     dialog.Title = "Modèle de la table des matières";
-    dialog.Filter = DocumentFilter;
+    dialog.Filter = DocumentFilter();
     dialog.FileName = TemplateFile;
     if (dialog.Execute() && !LoadTemplate(dialog.FileName)) {
       ShowWarning("Impossible d'ouvrir le fichier \"" + WideToUtf8(dialog.FileName) + "\".");
