@@ -26,6 +26,7 @@ std::u16string GetUserNameW();
 DWORD GetCurrentProcessId();
 // What the program frees, it will need again soon: giving it back to the system each time costs more than drawing does.
 void KeepFreedMemory();
+void ReturnFreedMemory();       // once, in a long pause
 uint64_t GetAvailableMemory();  // what all programs together can still take before the system ends one, in bytes
 
 // Starts a program with exactly these arguments: no shell looks at them. An empty folder means the current one.

@@ -101,10 +101,12 @@ bool TLineFormatter::StartWord(int32_t offset, int32_t lastBreak) {
                      : IsWordSeparator(code) || (IsApostrophe(code) && (primary == French || primary == Italian));
   };
   int32_t from = offset, to = offset;
-  while (from > 0 && !ends(text_[static_cast<size_t>(from) - 1])) from--;
-  while (to < par_.Length() && !ends(text_[static_cast<size_t>(to)])) to++;
+  constexpr int32_t longest = 1000;  // nobody reads beyond, and each line would ask again
+  while (from > std::max(0, offset - longest) && !ends(text_[static_cast<size_t>(from) - 1])) from--;
+  while (to < std::min(par_.Length(), offset + longest) && !ends(text_[static_cast<size_t>(to)])) to++;
   word_ = {{par_.GetIndex(), from}, to - from};
-  if (to - from < 2 || from >= offset || to <= lastBreak || language == NoProofing) return false;
+  if (to - from < 2 || to - from >= longest || from >= offset || to <= lastBreak || language == NoProofing)
+    return false;
 
   std::u16string word;
   for (int32_t i = from; i < to; i++) {

@@ -67,6 +67,10 @@ class TCanonical {
   size_t gap_ = 0;                 // what stands behind it
 };
 
+bool IsTagOfBreak(const TContentItem& item) {
+  return item.IsTag(tkChar) && (item.Value == scPageBreak || item.Value == scColumnBreak);
+}
+
 // Whether the items are those of the content, one behind the other. What changes a value or a place leaves a gap.
 bool StandAsTheyAre(const std::vector<TContentItem>& items, const TContent& content) {
   int32_t unit = 0;
@@ -91,9 +95,13 @@ void TPar::Normalize() {
   TContent ordered;
   if (!inOrder) ordered.Reserve(Content.UnitCount());
   int32_t behind = 0;
+  leadingBreaks_ = 0;
+  bool onlyBreaks = true;
   for (const TContentItem& item : items) {
     const int32_t offset = behind;
     behind += item.Length();
+    onlyBreaks = onlyBreaks && (item.Length() == 0 || IsTagOfBreak(item));
+    if (onlyBreaks) leadingBreaks_ = behind;
     if (item.IsText()) {
       if (!inOrder) ordered.AddText(item.Text);
       continue;

@@ -72,6 +72,7 @@ std::string TPar::GetAnsiText() const {
 }
 
 bool TPar::OnlyBreaksBefore(int32_t offset) const {
+  if (Has(pfNormalized)) return offset <= leadingBreaks_;
   for (int32_t unit = 0; offset > 0 && unit < Content.UnitCount(); unit += TContent::TagUnits) {
     if (Content.Units()[static_cast<size_t>(unit)] != 0) return false;  // text
     const TContentItem tag = Content.ItemAt(unit);

@@ -144,7 +144,8 @@ class TPar : public TPooled {
   bool BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, int32_t y);
   bool IsFirstLinePlaced() const;
   TList<TShape*> anchoredShapes_;
-  int32_t place_ = 0;  // in the list that holds it; kept by it
+  int32_t place_ = 0;          // in the list that holds it; kept by it
+  int32_t leadingBreaks_ = 0;  // of pages and columns, before anything else; found by Normalize
 };
 
 // The spell checker raises it when what it said before no longer holds.

@@ -19,10 +19,65 @@ int64_t loadedBytes;
 std::vector<TDocGraphic*> loadedPictures;
 const TDocGraphic* lastDrawn;
 
+// Copies in the size in which pictures are shown are small, and stay when the pictures have to go: the oldest make
+// room.
+constexpr int64_t ShownBudget = 64 << 20;
+int64_t shownBytes;
+std::vector<TDocGraphic*> shownPictures;
+
+int64_t BytesOf(const TBitmap& bitmap) { return int64_t{4} * bitmap.GetWidth() * bitmap.GetHeight(); }
+
 std::string SaveToBytes(TGraphic& graphic) {
   TMemoryStream stream;
   graphic.SaveToStream(stream);
   return std::string(stream.Bytes());
+}
+
+bool IsSlow(const TGraphic& picture, int64_t bytes, SIZE size) {
+  constexpr int64_t longMetafile = 50'000, moreThanShown = 4;
+  if (dynamic_cast<const TMetafile*>(&picture)) return bytes > longMetafile;
+  return int64_t{picture.GetWidth()} * picture.GetHeight() > moreThanShown * size.cx * size.cy;
+}
+
+std::unique_ptr<TBitmap> DrawnOn(COLORREF ground, TGraphic& picture, SIZE size) {
+  auto bitmap = std::make_unique<TBitmap>(size.cx, size.cy, pf32bit);
+  TCanvas& canvas = bitmap->GetCanvas();
+  const RECT all{0, 0, size.cx, size.cy};
+  const HBRUSH brush = CreateSolidBrush(ground);
+  FillRect(canvas.GetHandle(), &all, brush);
+  DeleteObject(brush);
+  picture.Draw(canvas, all);
+  return bitmap;
+}
+
+// What shows through differs on a black and on a white ground.
+std::unique_ptr<TBitmap> CopyInSize(TGraphic& picture, SIZE size) {
+  std::unique_ptr<TBitmap> onWhite = DrawnOn(RGB(255, 255, 255), picture, size);
+  const auto* png = dynamic_cast<const TPNGImage*>(&picture);
+  if (!dynamic_cast<const TMetafile*>(&picture) && !(png && !png->GetAlpha().empty())) return onWhite;
+  const std::unique_ptr<TBitmap> onBlack = DrawnOn(RGB(0, 0, 0), picture, size);
+  const auto width = static_cast<size_t>(size.cx);
+  std::vector<uint32_t> light(width), dark(width);
+  std::vector<uint8_t> alpha;
+  auto copy = std::make_unique<TPNGImage>();
+  copy->SetPixelFormat(pf24bit);
+  copy->SetSize(size.cx, size.cy);
+  for (int y = 0; y < size.cy; y++) {
+    onWhite->GetRow(y, light.data());
+    onBlack->GetRow(y, dark.data());
+    uint8_t* pixel = copy->GetScanLine(y);
+    for (size_t x = 0; x < width; x++) {
+      const auto green = [](uint32_t rgb) { return static_cast<int>(rgb >> 8 & 0xFF); };
+      const int share = std::clamp(255 - green(light[x]) + green(dark[x]), 0, 255);
+      alpha.push_back(static_cast<uint8_t>(share));
+      for (const int shift : {0, 8, 16}) {
+        const int seen = static_cast<int>(dark[x] >> shift & 0xFF);
+        *pixel++ = static_cast<uint8_t>(share ? std::min(255, seen * 255 / share) : 0);
+      }
+    }
+  }
+  copy->SetAlpha(std::move(alpha));
+  return copy;
 }
 
 }  // namespace
@@ -32,6 +87,7 @@ bool PicturesMemoryExceeded() { return loadedBytes > MemoryBudget; }
 
 TDocGraphic::~TDocGraphic() {
   Unload();
+  ForgetShown();
   if (lastDrawn == this) lastDrawn = nullptr;
   DeleteFile();
 }
@@ -56,6 +112,7 @@ void TDocGraphic::StoreData(std::string_view bytes) {
     file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
   }
   Unload();
+  ForgetShown();
   DeleteFile();
   pngData_.clear();
   colourCount_ = 0;
@@ -127,6 +184,25 @@ std::unique_ptr<TBitmap> TDocGraphic::GetBitmap() {
     bitmap->SetPixelFormat24();
   }
   return bitmap;
+}
+
+TGraphic* TDocGraphic::GetShown(SIZE size) {
+  if (shown_ && shown_->GetWidth() == size.cx && shown_->GetHeight() == size.cy) return shown_.get();
+  ForgetShown();
+  TGraphic* picture = Load();
+  if (!picture || !IsSlow(*picture, ownBytes_, size)) return picture;
+  shown_ = CopyInSize(*picture, size);
+  shownBytes += BytesOf(*shown_);
+  shownPictures.push_back(this);
+  while (shownBytes > ShownBudget && shownPictures.front() != this) shownPictures.front()->ForgetShown();
+  return shown_.get();
+}
+
+void TDocGraphic::ForgetShown() {
+  if (!shown_) return;
+  shownBytes -= BytesOf(*shown_);
+  std::erase(shownPictures, this);
+  shown_.reset();
 }
 
 TBitmap* TDocGraphic::GetDimmed(SIZE size) {

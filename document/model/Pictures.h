@@ -42,9 +42,12 @@ class TDocGraphic {
   bool IsLoaded() const { return picture_ != nullptr; }
   SIZE GetPixelSize();                   // 0, 0 when unknown
   std::unique_ptr<TBitmap> GetBitmap();  // 24 bits; a metafile at its shape's natural size
-  TBitmap* GetDimmed(SIZE size);         // light, at a size; null when the picture can't be read
-  const std::string& GetPngData();       // of a metafile, rendered once
-  int GetColourCount();                  // counted once; more than 256 give 257
+  // What to draw at a size in pixels, again and again: the picture itself, or a copy in that size where it has far more
+  // pixels, or many records. Null when it can't be read.
+  TGraphic* GetShown(SIZE size);
+  TBitmap* GetDimmed(SIZE size);    // light, at a size; null when the picture can't be read
+  const std::string& GetPngData();  // of a metafile, rendered once
+  int GetColourCount();             // counted once; more than 256 give 257
 
   // Its outline as vertices of a wrap polygon; that of the whole rectangle for a picture without one.
   std::vector<POINT> ComputeWrapPolygon();
@@ -55,11 +58,12 @@ class TDocGraphic {
  private:
   bool IsEmpty() const { return fileName_.empty() && bytes_.empty(); }
   void DeleteFile();
+  void ForgetShown();
   TShape& shape_;
   std::u16string fileName_;
   std::string bytes_;  // instead of the file, when nobody else may ever read them
   std::unique_ptr<TGraphic> picture_;
-  std::unique_ptr<TBitmap> dimmed_;  // at the size last asked for
+  std::unique_ptr<TBitmap> dimmed_, shown_;  // at the size last asked for
   std::string pngData_;
   int64_t ownBytes_ = 0;
   int useCount_ = 0;

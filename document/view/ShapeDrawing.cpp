@@ -67,12 +67,13 @@ void DrawShape(TShape& shape, HDC dc, const RECT& rect, bool onScreen, bool dimm
   if (size.cx <= 0 || size.cy <= 0) return;
   if (onScreen && GeneralOptions.FlagsDOff & goPictureFrames && shape.Doc->HasWindow() && !LayoutOf(shape).PrintPreview)
     return DrawPictureFrame(LayoutOf(shape), dc, rect);
-  TGraphic* picture = dimmed ? shape.Graphic->GetDimmed(size) : shape.Graphic->Load();
+  TDocGraphic& graphic = *shape.Graphic;
+  TGraphic* picture = dimmed ? graphic.GetDimmed(size) : onScreen ? graphic.GetShown(size) : graphic.Load();
   if (!picture) return;
   TCanvas canvas(dc);
   picture->Draw(canvas, rect);
   canvas.UnselectObjects();
-  shape.Graphic->WasDrawn();
+  graphic.WasDrawn();
 }
 
 std::vector<RECT> GetSelectionFrame(const TShape& shape, const RECT& rect) {

@@ -38,17 +38,25 @@ bool IsMonochrome(const Output& output) {
   return bitmap && bitmap->IsMonochrome();
 }
 
-// What a copy from one context takes to the other. The source's area may have negative sizes, which mirror it.
-Picture Taken(HDC dc, HDC source, const QRect& area, bool alpha = false) {
+// The part of a source's area that shows in the target, with the pixels beside it that smoothing looks at. Paper takes
+// pictures whole.
+QRect NeededPart(HDC dc, const QTransform& place, const QRect& area) {
+  if (place.type() > QTransform::TxScale || !dynamic_cast<Raster*>(dc->output.get())) return area;
+  const QTransform toSource = place.inverted() * QTransform(area.width(), 0, 0, area.height(), area.left(), area.top());
+  return toSource.mapRect(QRectF(dc->Visible().boundingRect())).toAlignedRect().adjusted(-2, -2, 2, 2) & area;
+}
+
+// What a copy from one context takes to the other: pixels outside of the needed part are anything.
+Picture Taken(HDC dc, HDC source, const QRect& area, const QRect& needed, bool alpha = false) {
   Picture picture;
   auto* raster = dynamic_cast<Raster*>(source->output.get());
   if (!raster) return picture;
   const Pixels pixels = raster->Target();
-  QRect inside = area.translated(raster->Origin()) & QRect(0, 0, pixels.width, pixels.height);
+  QRect inside = needed.translated(raster->Origin()) & QRect(0, 0, pixels.width, pixels.height);
   if (inside.isEmpty()) return picture;
   picture.image = QImage(area.size(), alpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
   if (picture.image.isNull()) return picture;
-  if (inside.size() != area.size()) picture.image.fill(alpha ? Qt::transparent : Qt::black);
+  if (inside.size() != needed.size()) picture.image.fill(alpha ? Qt::transparent : Qt::black);
   bool fromOne = IsMonochrome(*source->output), toOne = IsMonochrome(*dc->output);
   uint32_t text = PixelOf(dc->textColor), ground = PixelOf(dc->backColor), marked = PixelOf(source->backColor);
   QPoint offset = inside.topLeft() - raster->Origin() - area.topLeft();
@@ -120,7 +128,7 @@ BOOL StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sou
       place = QTransform(shown.width(), 0, 0, shown.height(), shown.left(), shown.top());
     }
   }
-  Picture picture = Taken(dc, source, from);
+  Picture picture = Taken(dc, source, from, NeededPart(dc, place, from));
   if (!picture.image.isNull()) dc->output->DrawPicture(dc, place, picture, operation);
   return 1;
 }
@@ -166,7 +174,8 @@ BOOL MaskBlt(HDC dc, int x, int y, int width, int height, HDC source, int source
   if (!dc || !source) return 0;
   if (!bits) return BitBlt(dc, x, y, width, height, source, sourceX, sourceY, operation & 0xFFFFFF);
   QRect area = OnGrid(Place(dc, x, y, width, height));
-  Picture picture = Taken(dc, source, OnGrid(Place(source, sourceX, sourceY, width, height)));
+  const QRect from = OnGrid(Place(source, sourceX, sourceY, width, height));
+  Picture picture = Taken(dc, source, from, from);
   if (picture.image.isNull() || picture.image.size() != area.size()) return 0;
   QImage chosen(area.size(), QImage::Format_Mono);
   chosen.fill(0);
@@ -199,8 +208,9 @@ BOOL MaskBlt(HDC dc, int x, int y, int width, int height, HDC source, int source
 BOOL AlphaBlend(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, BLENDFUNCTION blend) {
   if (!dc || !source || width < 0 || height < 0 || sourceWidth < 0 || sourceHeight < 0) return 0;
-  Picture picture = Taken(dc, source, OnGrid(Place(source, sourceX, sourceY, sourceWidth, sourceHeight)),
-                          blend.AlphaFormat == AC_SRC_ALPHA);
+  const QTransform place = Place(dc, x, y, width, height);
+  const QRect from = OnGrid(Place(source, sourceX, sourceY, sourceWidth, sourceHeight));
+  Picture picture = Taken(dc, source, from, NeededPart(dc, place, from), blend.AlphaFormat == AC_SRC_ALPHA);
   if (picture.image.isNull()) return 0;
   if (blend.SourceConstantAlpha != 255) {
     QImage faded(picture.image.size(), QImage::Format_ARGB32_Premultiplied);
@@ -212,7 +222,7 @@ BOOL AlphaBlend(HDC dc, int x, int y, int width, int height, HDC source, int sou
     picture.image = faded;
   }
   picture.smooth = true;
-  dc->output->DrawPicture(dc, Place(dc, x, y, width, height), picture, SRCCOPY);
+  dc->output->DrawPicture(dc, place, picture, SRCCOPY);
   return 1;
 }
 

@@ -133,6 +133,8 @@ void KeepFreedMemory() {
   mallopt(M_MMAP_MAX, 1 << 16);
 }
 
+void ReturnFreedMemory() { malloc_trim(0); }
+
 uint64_t GetAvailableMemory() {
   std::ifstream file("/proc/meminfo");
   uint64_t kilobytes = 0;

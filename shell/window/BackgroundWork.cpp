@@ -126,7 +126,7 @@ void TBackgroundWork::Run(bool onlyCopies) {
   CountText();
   ServeBoards();
   CheckSpelling();
-  TrimFonts();
+  TrimMemory();
   SetTimer();
 }
 
@@ -317,10 +317,11 @@ void TBackgroundWork::WriteBackups() {
   }
 }
 
-void TBackgroundWork::TrimFonts() {
-  if (fontsTrimmedAfter_ == lastInput_ || !UserPausedFor(LongPause)) return;
-  fontsTrimmedAfter_ = lastInput_;
+void TBackgroundWork::TrimMemory() {
+  if (trimmedAfter_ == lastInput_ || !UserPausedFor(LongPause)) return;
+  trimmedAfter_ = lastInput_;
   FontManager->FreeFonts(DocDispatcher().Docs.IsEmpty() ? 0 : KeptFonts);
+  ReturnFreedMemory();
 }
 
 bool TBackgroundWork::KeepForNextStart(TDoc& doc) {
