@@ -19,10 +19,14 @@ bool StandsForItself(const TLine& line) {
   return !line.Has(Entangled | lfNoteRefs) && !breaks(line.FirstCode) && !breaks(line.LastCode);
 }
 
+// Whether a word ends there in any case.
 bool HoldsBlank(const TPar& par, int32_t from, int32_t to) {
   const std::u16string_view units = std::u16string_view(par.Content.Units()).substr(0, static_cast<size_t>(to));
   for (auto unit = static_cast<size_t>(from); unit < units.size();) {
     if (units[unit] == 0) {
+      const TContentItem tag = par.Content.ItemAt(static_cast<int32_t>(unit));
+      if (tag.IsTag(tkChar) && (tag.Value == scPageBreak || tag.Value == scColumnBreak || tag.Value == scLineBreak))
+        return true;
       unit += TContent::TagUnits;
       continue;
     }
@@ -96,12 +100,19 @@ class TPatch {
   }
 
   // From its beginning on nothing has changed, nor has any word that ends there.
-  bool IsSame(const TLine& old, const TLine& line) const {
+  bool IsSame(const TLine& old, const TLine& line) {
     const bool hyphens =
         doc_.Hyphenation.ConsecutiveLimit > 0 && line.Index > 0 &&
         (par_.Lines[line.Index - 1]->Has(lfHyphenEnd) || old_.empty() || old_.back()->Has(lfHyphenEnd));
     return old.FirstUnit + UnitShift() == line.FirstUnit && old.StartFormat == line.StartFormat && !hyphens &&
-           HoldsBlank(par_, edit_.Unit + edit_.NewUnits, line.FirstUnit);
+           HoldsBlankBefore(line.FirstUnit);
+  }
+
+  // Asked for one line after the other, each looks at what the others haven't seen.
+  bool HoldsBlankBefore(int32_t unit) {
+    blankSeen_ = blankSeen_ || HoldsBlank(par_, seen_, unit);
+    seen_ = std::max(seen_, unit);
+    return blankSeen_;
   }
 
   void MoveAlong(TLine& line) const {
@@ -115,6 +126,8 @@ class TPatch {
   TDocLayout& doc_;
   TPar& par_;
   const TContentEdit& edit_;
+  int32_t seen_ = edit_.Unit + edit_.NewUnits;
+  bool blankSeen_ = false;
   std::vector<std::unique_ptr<TLine>> rest_;  // the old lines that may stay, the last one first
   std::vector<std::unique_ptr<TLine>> old_;   // those that were wrapped again
 };

@@ -59,23 +59,16 @@ std::unique_ptr<TBitmap> CopyInSize(TGraphic& picture, SIZE size) {
   const auto width = static_cast<size_t>(size.cx);
   std::vector<uint32_t> light(width), dark(width);
   std::vector<uint8_t> alpha;
-  auto copy = std::make_unique<TPNGImage>();
-  copy->SetPixelFormat(pf24bit);
-  copy->SetSize(size.cx, size.cy);
   for (int y = 0; y < size.cy; y++) {
     onWhite->GetRow(y, light.data());
     onBlack->GetRow(y, dark.data());
-    uint8_t* pixel = copy->GetScanLine(y);
     for (size_t x = 0; x < width; x++) {
       const auto green = [](uint32_t rgb) { return static_cast<int>(rgb >> 8 & 0xFF); };
-      const int share = std::clamp(255 - green(light[x]) + green(dark[x]), 0, 255);
-      alpha.push_back(static_cast<uint8_t>(share));
-      for (const int shift : {0, 8, 16}) {
-        const int seen = static_cast<int>(dark[x] >> shift & 0xFF);
-        *pixel++ = static_cast<uint8_t>(share ? std::min(255, seen * 255 / share) : 0);
-      }
+      alpha.push_back(static_cast<uint8_t>(std::clamp(255 - green(light[x]) + green(dark[x]), 0, 255)));
     }
   }
+  auto copy = std::make_unique<TPNGImage>();
+  copy->Assign(onWhite.get());
   copy->SetAlpha(std::move(alpha));
   return copy;
 }

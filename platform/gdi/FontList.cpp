@@ -170,6 +170,8 @@ class FontList {
     families_.clear();
     order_.clear();
     bestFor_.clear();
+    ofGenerics_.clear();
+    asked_ = 0;
     Load();
   }
 
@@ -322,7 +324,9 @@ class FontList {
   }
 
   // The family that the desktop's rules name in the place of another, empty when they know only its kind; and that.
-  static std::pair<std::string, BYTE> Substitute(const std::string& name) {
+  std::pair<std::string, BYTE> Substitute(const std::string& name) {
+    constexpr int mostAsked = 500;  // each takes a millisecond; a file that names more fonts is no document
+    if (++asked_ > mostAsked) return {"", FF_DONTCARE};
     static constexpr std::pair<std::string_view, BYTE> generics[] = {
         {"serif", FF_ROMAN}, {"sans-serif", FF_SWISS}, {"monospace", FF_MODERN}};
     const auto match = [](const char* family, BYTE* kind) {
@@ -346,9 +350,9 @@ class FontList {
     // Unless that is all that was asked for, as by the desktop for its own texts.
     if (name.empty() || name.starts_with("sans") || name.starts_with("serif") || name.starts_with("mono"))
       return {family, kind};
-    for (const auto& [generic, meant] : generics)
-      if (match(generic.data(), nullptr) == family) return {"", kind};
-    return {family, kind};
+    if (ofGenerics_.empty())
+      for (const auto& [generic, meant] : generics) ofGenerics_.push_back(match(generic.data(), nullptr));
+    return {std::count(ofGenerics_.begin(), ofGenerics_.end(), family) ? "" : family, kind};
   }
 
   // Fonts in the order in which the desktop would look for a missing character.
@@ -375,6 +379,8 @@ class FontList {
   std::vector<Installed*> order_;
   std::unordered_map<char32_t, Installed*> bestFor_;
   std::vector<std::unique_ptr<Installed>> retired_;
+  std::vector<std::string> ofGenerics_;  // what the desktop takes for them
+  int asked_ = 0;                        // names that aren't installed
 };
 
 // How the desktop wants its text to look.

@@ -92,7 +92,7 @@ std::string Compare(TDoc& doc) {
   const TDocFormat format = savedAs ? savedAs->Id : dfRTF;
   if (format == dfCOD) doc.Password = EncryptString("corpus");
   if (!outputFolder.empty()) {
-    doc.SaveCopy((outputFolder / name).u16string() + std::u16string(savedAs ? savedAs->Extension : u""), format);
+    doc.SaveCopy((outputFolder / name).u16string() + std::u16string(savedAs ? savedAs->Extension() : u""), format);
   }
   // We write two kinds of RTF: that of files, and that of the clipboard.
   for (const bool toMemory : {false, true}) {

@@ -4,6 +4,8 @@
 #include "document/model/WrapOutline.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
+#include "foundation/graphics/PNG.h"
+#include "foundation/streams/Streams.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(Shapes, PropertiesAtTheirDefaultAreNotKept) {
@@ -41,6 +43,38 @@ TEST(Shapes, FillPictureAndCopy) {
   ASSERT_EQ(bitmap->GetWidth(), 1);
   EXPECT_EQ(bitmap->ReadScanLine(0)[2], 255);  // red
   EXPECT_EQ(bitmap->ReadScanLine(0)[0], 0);
+}
+
+TEST(Shapes, TheCopyInTheSizeShownLooksLikeThePicture) {
+  constexpr int side = 60;
+  TPNGImage png;
+  png.SetPixelFormat24();
+  png.SetSize(side, side);
+  std::vector<uint8_t> alpha;
+  for (int i = 0; i < side * side; i++) {
+    png.GetScanLine(i / side)[i % side * 3] = static_cast<uint8_t>(i % 256);
+    alpha.push_back(static_cast<uint8_t>(i / side * 4));
+  }
+  png.SetAlpha(alpha);
+  TMemoryStream stream;
+  png.SaveToStream(stream);
+  TDocModel doc;
+  TShape shape(doc);
+  shape.Graphic->Kind = pkPng;
+  shape.Graphic->StoreData(stream.Bytes());
+  const RECT all{0, 0, 10, 12};
+  TBitmap direct(all.right, all.bottom, pf24bit), copied(all.right, all.bottom, pf24bit);
+  for (TBitmap* bitmap : {&direct, &copied}) {
+    bitmap->GetCanvas().Brush.SetColor(0x00C0FF);
+    bitmap->GetCanvas().FillRect(all);
+  }
+  shape.Graphic->Load()->Draw(direct.GetCanvas(), all);
+  TGraphic* shown = shape.Graphic->GetShown({all.right, all.bottom});
+  ASSERT_EQ(shown->GetWidth(), all.right);
+  shown->Draw(copied.GetCanvas(), all);
+  for (int y = 0; y < all.bottom; y++) {
+    for (int x = 0; x < all.right * 3; x++) EXPECT_NEAR(copied.GetScanLine(y)[x], direct.GetScanLine(y)[x], 3);
+  }
 }
 
 TEST(Shapes, TheWrapPolygonFollowsTheInk) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"
+#include "formats/FileFormats.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/Packages.h"
