@@ -17,12 +17,17 @@ bool HidesBlanks(const TDocLayout& doc) {
   return !doc.IsDraft() && !doc.PrintPreview && (ViewOptions.Flags & voHideWhiteSpace);
 }
 
+// In the zoom that shows two pages, the title page stands alone on the right.
+bool PutsTitleAlone(const TDocLayout& doc) {
+  const bool sideBySide = !doc.IsDraft() && doc.ZoomMode == zmTwoPages && doc.PageCount() > 1;
+  return sideBySide && (GeneralOptions.FlagsDOn & goTitlePageAlone);
+}
+
 }  // namespace
 
-// In the zoom that shows two pages, the title page stands alone on the right.
+// Of the pages as they stand: the zoom may be about to change.
 int TDocLayout::TitleOffset() const {
-  const bool sideBySide = !IsDraft() && ZoomMode == zmTwoPages && PageCount() > 1;
-  return sideBySide && (GeneralOptions.FlagsDOn & goTitlePageAlone) ? 1 : 0;
+  return pagesPerRow_ == 2 && PageCount() > 1 && Pages[1]->PixelRect.left < Pages[0]->PixelRect.left ? 1 : 0;
 }
 
 void TDocLayout::ArrangePages() {
@@ -34,7 +39,7 @@ void TDocLayout::ArrangePages() {
   const int32_t oldWidth = ViewWidth, oldHeight = ViewHeight;
   const int32_t pageWidth =
       draft ? TwipsToPixelsX(2 * GetDraftMetrics().Margin + GetDraftMetrics().Width) : widest.PixelWidth;
-  const int title = TitleOffset(), oldPagesPerRow = pagesPerRow_;
+  const int title = PutsTitleAlone(*this) ? 1 : 0, oldPagesPerRow = pagesPerRow_;
 
   const bool oneColumn =
       draft || (GeneralOptions.FlagsDOff & goOnePageColumn) || (paginated && PageCount() == 1);  // nothing beside it

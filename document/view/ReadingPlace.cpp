@@ -3,6 +3,10 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 
+bool ShowsWholePages(const TDocView& doc) {
+  return !doc.IsDraft() && (doc.ZoomMode == zmWholePage || doc.ZoomMode == zmTwoPages);
+}
+
 TReadingPlace::TReadingPlace(TDocView& doc) : doc_(doc) {
   if (!doc.Window || doc.PageCount() == 0) return;
   caretSeen_ = doc.IsCaretVisible();
@@ -29,6 +33,7 @@ void TReadingPlace::Restore() {
     doc_.Paginate(doc_.PageCount(), line_->Page + 2);  // or there may be no room to scroll so far
     const TLine& line = *doc_.Pars[line_->Par]->Lines[line_->Line];
     top = line.Box ? doc_.GetLineOrigin(line).y - y_ : doc_.ScrollY;
+    if (ShowsWholePages(doc_)) top = doc_.GetPageRect(line_->Page).top - 10;
   }
   doc_.UpdateCaretPixelPos();
   doc_.ScrollToY(top);

@@ -6,6 +6,9 @@
 
 #include "document/view/DocView.h"
 
+// The zoom shows pages as a whole: their row begins at the top of the window.
+bool ShowsWholePages(const TDocView& doc);
+
 class TReadingPlace {
  public:
   explicit TReadingPlace(TDocView& doc);

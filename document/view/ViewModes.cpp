@@ -28,15 +28,41 @@ int32_t FollowPage(int32_t at, int32_t oldStart, int32_t oldEnd, int32_t start, 
   return start + MulDiv(inside - oldStart, end - start, std::max(1, oldEnd - oldStart)) + at - inside;
 }
 
+struct TTextEdges {
+  int32_t Left, Right;  // on the surface
+};
+
+TTextEdges FindTextEdges(TDocView& doc, int page) {
+  const RECT rect = doc.GetPageRect(page);
+  const TSection& section = page < doc.PageCount() ? *doc.Pages[static_cast<size_t>(page)]->Section : *doc.Sections[0];
+  const TSideMargins margins = doc.IsDraft() ? TSideMargins{doc.GetDraftMetrics().Margin, doc.GetDraftMetrics().Margin}
+                                             : GetPageSideMargins(section.PageSetup, page);
+  return {rect.left + doc.TwipsToPixelsX(margins.Left), rect.right - doc.TwipsToPixelsX(margins.Right)};
+}
+
+// The page in the middle of the window, but with its lines from their first letter on; or farther to the right, where
+// they go on.
+int32_t FindScrollX(TDocView& doc, int page, int32_t width, int32_t wished) {
+  constexpr int32_t gap = 20;  // that shows beside the text
+  const TTextEdges text = FindTextEdges(doc, page);
+  const int32_t start = text.Left - gap, end = text.Right + gap - width;
+  return std::clamp(wished, std::min(start, std::max((doc.ViewWidth - width) / 2, end)), std::max(start, end));
+}
+
 }  // namespace
 
 void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   // What stands in the window's top left corner, or at the point to keep, is found again on its page.
   const POINT held = keepPoint ? *keepPoint : POINT{0, 0}, point{ScrollX + held.x, ScrollY + held.y};
-  const bool wholePages = !keepPoint && !IsDraft() && (ZoomMode == zmWholePage || ZoomMode == zmTwoPages);
-  const int oldZoom = std::max(1, Zoom), page = wholePages ? GetBestVisiblePage() : FindPageNear(*this, point);
+  const bool wholePages = !keepPoint && ShowsWholePages(*this);
+  const bool caretSeen = !keepPoint && Window && StateFlags[sfCaretActive] && IsCaretVisible();
+  const int oldZoom = std::max(1, Zoom);
+  const int page = !wholePages ? FindPageNear(*this, point)
+                   : caretSeen ? FindPageNear(*this, {CaretX, CaretY})
+                               : GetBestVisiblePage();
   const bool laidOut = page < PageCount();
   const RECT before = GetPageRect(page);
+  const bool startsHidden = laidOut && !keepPoint && ScrollX > FindTextEdges(*this, page).Left;
   std::optional<TReadingPlace> place;
   if (ViewMode == vmDraftNoLayout && !StateFlags[sfDetached]) place.emplace(*this);
 
@@ -55,9 +81,10 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate});
     ArrangePages();
     const RECT now = GetPageRect(page);
-    const int32_t spare = ViewWidth - GetWindowSize().cx;
-    POINT origin{oldZoom == Zoom ? ScrollX : spare / 2, ScrollY};
-    if (laidOut && keepPoint) origin.x = FollowPage(point.x, before.left, before.right, now.left, now.right) - held.x;
+    POINT origin{ScrollX, ScrollY};
+    if (laidOut) origin.x = FollowPage(point.x, before.left, before.right, now.left, now.right) - held.x;
+    if (!keepPoint)
+      origin.x = oldZoom == Zoom ? ScrollX : FindScrollX(*this, page, GetWindowSize().cx, startsHidden ? origin.x : 0);
     if (laidOut && point.y > 0) origin.y = FollowPage(point.y, before.top, before.bottom, now.top, now.bottom) - held.y;
     if (laidOut && wholePages) origin.y = now.top - 10;
     if (!StateFlags[sfKeepScrollOrigin]) ScrollTo(origin.x, origin.y);
@@ -65,6 +92,12 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   if (StateFlags[sfCaretActive] && Window) {
     PrepareCaret();
     UpdateCaretPixelPos();
+    const RECT caret = GetCaretRect();
+    const int32_t height = GetWindowSize().cy;
+    if (caretSeen && Zoom != oldZoom && (caret.top < ScrollY || caret.bottom > ScrollY + height)) {
+      const TFlagScope quiet(*this, {sfDeferWindowUpdate});
+      ScrollToY((caret.top + caret.bottom - height) / 2);
+    }
     Window->RecreateCaret();
   }
   if (PrintPreview && Window) PreviewOptions = {Zoom, ZoomMode};
@@ -130,6 +163,7 @@ void TDocView::SetPrintPreview(bool on) {
   if (on == PrintPreview) return;
   ForgetDefaultPrinter();
   {
+    TReadingPlace place(*this);
     const TFlagScope quiet(*this, {sfDeferWindowUpdate, sfNoZoomRepaint});
     PrintPreview = on;
     if (ViewOptions.Flags & voHideWhiteSpace) {  // the preview has whole pages
@@ -141,6 +175,7 @@ void TDocView::SetPrintPreview(bool on) {
       const TPreviewOptions wanted = PreviewOptions;
       ZoomMode = static_cast<TZoomMode>(wanted.ZoomKind);
       SetViewMode(vmPageLayout);
+      if (beforePreview_.ViewMode != vmPageLayout || ViewOptions.Flags & voHideWhiteSpace) place.Restore();
       SetZoom(wanted.Zoom);
     } else {
       ZoomMode = beforePreview_.ZoomMode;

@@ -1,6 +1,7 @@
 // The mouse beyond plain clicks, and what stays in place when the view changes.
 #include <random>
 
+#include "document/view/ReadingPlace.h"
 #include "foundation/settings/Options.h"
 #include "tests/docwindow/Window.h"
 
@@ -127,6 +128,46 @@ TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
     Form->ZoomAtPoint(&point, in, 25);
     EXPECT_NEAR(PointOf(1900, 10).y, point.y, 6) << Doc.Zoom;
   }
+}
+
+TEST_F(DocFormTest, EveryZoomShowsTheCaretsLineFromItsFirstLetter) {
+  TDocBuilder(Doc).Pars(600, u"Une ligne parmi six cents autres, aussi longue que la page est large, ou presque");
+  Open(1140, 590);
+  Doc.PaginateAll();
+  constexpr int Preview = -1;
+  for (const auto& [mode, percent] : {std::pair{zmPercent, Preview},
+                                      {zmTwoPages, 0},
+                                      {zmWholePage, 0},
+                                      {zmPageWidth, 0},
+                                      {zmPercent, 200},
+                                      {zmPercent, 65}}) {
+    for (const TViewMode view : {vmPageLayout, vmDraftPartial}) {
+      for (const int par : {40, 90, 150, 290, 599}) {
+        Doc.SetViewMode(view);
+        Doc.ZoomMode = zmPercent;
+        Doc.SetZoom(100);
+        Doc.SetCaretAt(par, 10);
+        Doc.ScrollCaretIntoView(spMiddle);
+        Doc.ZoomMode = mode;
+        percent == Preview ? Doc.SetPrintPreview(true) : Doc.SetZoom(percent);
+        const std::string where = "mode " + std::to_string(mode) + ", " + std::to_string(percent) + " %, view " +
+                                  std::to_string(view) + ", paragraph " + std::to_string(par);
+        EXPECT_TRUE(Doc.IsCaretVisible()) << where;
+        EXPECT_GE(PointOf(par, 0).x, 0) << where;
+        if (ShowsWholePages(Doc)) {
+          EXPECT_NEAR(Doc.GetPageRect(Doc.Caret.Page).top - Doc.ScrollY, 10, 10) << where;
+        }
+        Doc.SetPrintPreview(false);
+      }
+    }
+  }
+  // Where the caret is elsewhere, the first line of the window counts.
+  Doc.SetViewMode(vmDraftPartial);
+  Doc.SetCaretAt(0, 0);
+  Doc.ScrollToY(Doc.GetLineOrigin(*Doc.Pars[290]->Lines[0]).y);
+  Doc.SetPrintPreview(true);
+  EXPECT_TRUE(Doc.IsRangeVisible(Doc.GetParRange(290)));
+  Doc.SetPrintPreview(false);
 }
 
 TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {

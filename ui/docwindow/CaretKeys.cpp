@@ -1,5 +1,6 @@
 #include "ui/docwindow/CaretKeys.h"
 
+#include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
 #include "foundation/settings/Options.h"
@@ -80,8 +81,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
     case VK_PRIOR:
     case VK_NEXT: {
       const TDirection direction = key == VK_PRIOR ? Back : Ahead;
-      const bool whole = !doc.IsDraft() && (doc.ZoomMode == zmWholePage || doc.ZoomMode == zmTwoPages);
-      whole && !doc.EditedField ? TurnWholePage(direction) : TurnPage(direction);
+      ShowsWholePages(doc) && !doc.EditedField ? TurnWholePage(direction) : TurnPage(direction);
       break;
     }
   }
