@@ -1,5 +1,6 @@
 // Fields, lists and buttons, as the user meets them.
 #include "foundation/core/ValueScope.h"
+#include "platform/Controls.h"
 #include "tests/framework/Program.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/controls/AdvComboBox.h"
@@ -68,6 +69,33 @@ TEST_F(FieldsTest, TheHotKeyFieldTakesWhatIsNoText) {
   User.KeyDown(VK_SHIFT);
   Run();
   EXPECT_EQ(field.GetCaption(), "Ctrl+Maj+");
+}
+
+// A double click elsewhere opens a dialog while the button is still held.
+TEST_F(FieldsTest, AFieldIsSelectedUnlessThePressWasOnItsText) {
+  auto& field = Add<TEdit>();
+  auto& combo = Add<TComboBox>();
+  combo.SetStyle(csDropDown);
+  const auto selected = [] {
+    const LRESULT range = SendMessage(GetFocus(), EM_GETSEL, 0, 0);
+    return HIWORD(range) - LOWORD(range);
+  };
+  for (TWinControl* control : {static_cast<TWinControl*>(&field), static_cast<TWinControl*>(&combo)}) {
+    control->SetCaption("18 cm");
+    form.SetActiveControl(nullptr);
+    User.MoveTo(form.GetHandle(), {400, 200});
+    User.Press();
+    Run();
+    control->SetFocus();
+    EXPECT_EQ(selected(), 5);
+    User.Release();
+    Run();
+    form.SetActiveControl(nullptr);
+    User.Click(control->GetHandle(), {20, 10});
+    Run();
+    EXPECT_TRUE(control->Focused());
+    EXPECT_EQ(selected(), 0);
+  }
 }
 
 TEST_F(FieldsTest, AltAndDownDropsTheList) {

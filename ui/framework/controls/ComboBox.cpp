@@ -192,7 +192,7 @@ void TComboBox::Dispatch(TWndMessage& message) {
       if (message.Object<TControl>() != this && GetDroppedDown()) SetDroppedDown(false);
       return;
     case CM_ENTER:
-      if (!IsKeyDown(VK_LBUTTON)) SelectAll();
+      SelectAll();  // a press on the text goes on to put the caret there
       break;
   }
   TItemControl::Dispatch(message);

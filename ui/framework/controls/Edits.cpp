@@ -190,7 +190,7 @@ void TEdit::Dispatch(TWndMessage& message) {
       return;
     }
     case CM_ENTER:
-      if (AutoSelect && !IsKeyDown(VK_LBUTTON)) SelectAll();
+      if (AutoSelect) SelectAll();  // a press on the text goes on to put the caret there
       break;
     case CM_FONT_CHANGED:
       TWinControl::Dispatch(message);
