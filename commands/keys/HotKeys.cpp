@@ -125,7 +125,7 @@ bool THotKeyManager::HandleMessage(TWndMessage& message) {
 bool THotKeyManager::KeyDown(unsigned shift, unsigned key) {
   if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU || key > 0xFF) return false;
   if (key == VK_CLEAR && shift != ssAlt) key = VK_NUMPAD0 + 5;
-  const TKeyWord first = GetFocus() == pendingFocus_ ? std::exchange(pending_, 0) : pending_ = 0;
+  const TKeyWord first = App->FocusChangeCount == pendingFocus_ ? std::exchange(pending_, 0) : pending_ = 0;
   const bool numbered = !first && shift == ssCtrl && key >= '0' && key <= '9' && !CustomizingToolbars;
   if (numbered && GoToFastPlace(GetCommandTargetDoc(), static_cast<int>(key - '0'))) return consumed_ = true;
   const TKeyWord pressed = first ? MakeKeyWord(ShiftOf(first), KeyOf(first), key) : MakeKeyWord(shift, key);
@@ -135,7 +135,9 @@ bool THotKeyManager::KeyDown(unsigned shift, unsigned key) {
 
 void THotKeyManager::Watch(const MSG& message) {
   const UINT kind = message.message;
-  if (kind == WM_LBUTTONDOWN || kind == WM_RBUTTONDOWN || kind == WM_MBUTTONDOWN || kind == WM_NCLBUTTONDOWN) {
+  constexpr UINT others[] = {WM_LBUTTONDOWN,   WM_RBUTTONDOWN, WM_MBUTTONDOWN,
+                             WM_NCLBUTTONDOWN, WM_MOUSEWHEEL,  WM_MOUSEHWHEEL};
+  if (std::ranges::count(others, kind)) {
     pending_ = 0;
   } else if (kind == WM_KEYDOWN || kind == WM_SYSKEYDOWN) {
     const WPARAM key = message.wParam;
@@ -146,7 +148,7 @@ void THotKeyManager::Watch(const MSG& message) {
 }
 
 TKeyWord THotKeyManager::GetWaitingChord() const {
-  return secondKeyCame_ || GetFocus() != pendingFocus_ ? 0 : pending_;
+  return secondKeyCame_ || App->FocusChangeCount != pendingFocus_ ? 0 : pending_;
 }
 
 bool THotKeyManager::IsChordPrefix(TKeyWord key) const {
@@ -188,7 +190,7 @@ bool THotKeyManager::Dispatch(TKeyWord key) {
   const int id = FindCommand(key);
   if (id < 0 && IsChordPrefix(key)) {
     pending_ = key;
-    pendingFocus_ = GetFocus();
+    pendingFocus_ = App->FocusChangeCount;
     secondKeyCame_ = false;
   }
   if (id < 0) return consumed_ = pending_ || RunOwnKey(key);

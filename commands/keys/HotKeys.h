@@ -63,8 +63,8 @@ class THotKeyManager {
   std::vector<std::pair<TKeyWord, int>> defaults_;
   std::vector<TKeys> overrides_;  // the latest first
   std::vector<TValueHotKey> valueKeys_;
-  TKeyWord pending_ = 0;  // the first key of a chord
-  HWND pendingFocus_ = nullptr;
+  TKeyWord pending_ = 0;       // the first key of a chord
+  unsigned pendingFocus_ = 0;  // App->FocusChangeCount then: who went elsewhere has given it up
   bool secondKeyCame_ = false;
   bool dispatching_ = false;
   bool consumed_ = false;  // the key before: the character that follows it is no shortcut of its own

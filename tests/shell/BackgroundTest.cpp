@@ -115,18 +115,26 @@ TEST_F(ShellTest, ARecoveryCopyGivesWayToKeysForAMinute) {
   App->ProcessMessages();
 }
 
-TEST_F(ShellTest, AClickEndsAChordThatWaits) {
+TEST_F(ShellTest, WhateverElseIsDoneEndsAChordThatWaits) {
   TDoc& doc = *Documents.NewDocument();
   doc.Do.TypeText(u"Une phrase.");
-  User.Key('K', KeyModifiers::Ctrl);
-  Wait();
-  const Screenshot waiting = TakeScreenshot(Form.StatusBar->GetHandle());
-  User.Click(Documents.FormOf(doc).GetHandle());
-  Wait();
-  EXPECT_FALSE(waiting.Pixels == TakeScreenshot(Form.StatusBar->GetHandle()).Pixels);
-  User.Type(u"en");
-  Wait();
-  EXPECT_EQ(TextOf(doc).size(), std::size(u"Une phrase.en"));
+  const HWND window = Documents.FormOf(doc).GetHandle();
+  const std::function<void()> others[] = {[&] { User.Click(window); }, [&] { User.Wheel(-1); },
+                                          [&] {
+                                            User.Activate(nullptr);
+                                            User.Activate(Form.GetHandle());
+                                          }};
+  for (const auto& other : others) {
+    User.Key('K', KeyModifiers::Ctrl);
+    Wait();
+    const Screenshot waiting = TakeScreenshot(Form.StatusBar->GetHandle());
+    other();
+    Wait();
+    EXPECT_FALSE(waiting.Pixels == TakeScreenshot(Form.StatusBar->GetHandle()).Pixels);
+    User.Type(u"en");
+    Wait();
+  }
+  EXPECT_EQ(TextOf(doc).size(), std::size(u"Une phrase.enenen"));
 }
 
 TEST_F(ShellTest, HeadersGetThePageCountAndThenNoTimerRuns) {
