@@ -238,7 +238,7 @@ void DesktopWindow::RecordGeometry() {
   AddInput(record);
 }
 
-// Unknown while AltGr is down, which counts as Ctrl and Alt here but not for the desktop.
+// Unknown while AltGr is down.
 static int HeldKeys(Qt::KeyboardModifiers modifiers) {
   if (modifiers & Qt::GroupSwitchModifier) return -1;
   return (modifiers & Qt::AltModifier ? MOD_ALT : 0) | (modifiers & Qt::ControlModifier ? MOD_CONTROL : 0) |

@@ -305,9 +305,9 @@ bool PostCharacters(const MSG& message) {
     dead = count < 0;
     characters.assign(buffer, static_cast<size_t>(std::abs(count)));
   }
-  // With Ctrl alone only the control characters count, and Del types nothing.
-  bool control = KeysOfMessage[VK_CONTROL] & 0x80, alt = KeysOfMessage[VK_MENU] & 0x80;
-  if (control && !alt && !characters.empty() && characters[0] >= ' ' && characters[0] != 0x7F) return false;
+  // With Ctrl only the control characters count, and Del types nothing. AltGr is neither Ctrl nor Alt here.
+  bool control = KeysOfMessage[VK_CONTROL] & 0x80;
+  if (control && !characters.empty() && characters[0] >= ' ' && characters[0] != 0x7F) return false;
   if (characters.empty() || key == VK_DELETE) return false;
   if (dead) {
     pendingAccent = characters[0];

@@ -38,6 +38,10 @@ selects 'forêt'
 offers() { [ "$(timeout 10 xclip -o -selection primary)" = "$1" ]; }  # to the middle button
 eventually offers forêt
 
+echo "AltGr types the third character of a key, Ctrl and Alt none"
+xdotool key space keydown ISO_Level3_Shift key agrave keyup ISO_Level3_Shift key ctrl+alt+ampersand o ctrl+shift+Left shift+Left
+selects '.?@o'
+
 echo "Ctrl is held, also when it was pressed in another program"
 window=$(xdotool getactivewindow)
 xedit &>/dev/null &
