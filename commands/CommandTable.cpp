@@ -104,7 +104,8 @@ bool IsEnabled(const TCommandCall& call) {
 }
 
 bool EndsTypingAtSeveralPlaces(int id) {
-  return id >= FirstEdit && id <= LastEdit && id != cmUndo && id != cmRedo && id != cmUndoAll && id != cmRedoAll;
+  constexpr int others[] = {cmUndo, cmRedo, cmUndoAll, cmRedoAll, cmDelete, cmDeleteBackward};
+  return id >= FirstEdit && id <= LastEdit && !std::ranges::count(others, id);
 }
 
 int32_t LastStepId(const TDoc& doc) {

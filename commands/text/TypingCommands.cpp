@@ -9,6 +9,7 @@
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
 #include "editing/text/InsertCharacter.h"
+#include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
@@ -103,12 +104,12 @@ bool IsSeparatorOnlySelection(TDoc& doc) {
   return false;
 }
 
-// One character, by a key: such steps are undone word by word.
+// One character, by a key, or one at each place of typing: such steps are undone word by word.
 void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
   const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
   const TFlagScope inWord(doc, {sfInWord});
-  doc.Do.DeleteText(range, flags);
+  if (!DeleteAtAllPlaces(doc, range.Start == doc.Caret)) doc.Do.DeleteText(range, flags);
   if (!doc.StateFlags[sfActionChanged] || doc.UndoSteps.empty()) return;
   TOperation& step = *doc.UndoSteps.back();
   step.Flags |= character == u' ' || character == scLineBreak ? ofWordBreak : character > u' ' ? ofWordChar : 0;

@@ -17,26 +17,50 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   return places;
 }
 
-bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
-  const std::vector<TFragment> places = CollectTypingPlaces(doc);
-  if (places.size() < 2) return false;
+namespace {
+
+void EditAllPlaces(TDocEditing& doc, TDocAction action, TUndoKind kind, const std::vector<TFragment>& places,
+                   const std::function<void(size_t, TFragment&)>& edit) {
   const std::vector<TDocPos> before = doc.OvertypePlaces;
-  std::vector<TFragment> typed;
+  std::vector<TFragment> edited;
   {
     const TFlagScope quiet(doc, {sfNoOvertype, sfNoRefreshPaint});
-    doc.Do.Run(daTypeText, [&] {
-      const auto type = [&](size_t, TFragment& place) {
-        doc.Caret = place.Start;
-        doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
-        doc.TypeText(text);
-        place = {doc.Caret, doc.Caret};
-      };
-      EditPlaces(doc, ukTyping, places, type, &typed);
-      doc.GetPostActions().Caret = doc.Caret = typed[0].End;
+    doc.Do.Run(action, [&] {
+      EditPlaces(doc, kind, places, edit, &edited);
+      doc.GetPostActions().Caret = doc.Caret = edited[0].End;
     });
   }
   if (doc.StateFlags[sfActionChanged] && doc.CanUndo()) doc.UndoSteps.back()->PlacesBefore = before;
-  TypeNextAt(doc, typed);
+  TypeNextAt(doc, edited);
+}
+
+}  // namespace
+
+bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
+  const std::vector<TFragment> places = CollectTypingPlaces(doc);
+  if (places.size() < 2) return false;
+  EditAllPlaces(doc, daTypeText, ukTyping, places, [&](size_t, TFragment& place) {
+    doc.Caret = place.Start;
+    doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
+    doc.TypeText(text);
+    place = {doc.Caret, doc.Caret};
+  });
+  return true;
+}
+
+bool DeleteAtAllPlaces(TDocEditing& doc, bool forward) {
+  if (doc.OvertypePlaces.empty()) return false;
+  EditAllPlaces(doc, daDeleteText, ukDelete, CollectTypingPlaces(doc), [&](size_t, TFragment& place) {
+    const TPar& par = *doc.Pars[place.Start.Par];
+    const auto isHalf = [&](int32_t offset, char16_t which) { return (par.GetChar(offset) & 0xFC00) == which; };
+    int32_t from = place.Start.Offset - !forward, to = place.Start.Offset + forward;
+    if (from < 0 || to >= par.Length()) return;
+    if (forward && isHalf(from, 0xD800)) to++;
+    if (!forward && from > 0 && isHalf(from, 0xDC00)) from--;
+    doc.DeleteText(MakeParFragment(place.Start.Par, from, to));
+    place.Start.Offset = from;
+    place.End = place.Start;
+  });
   return true;
 }
 

@@ -14,5 +14,8 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc);  // in the order o
 // One step of the history. False, and nothing is done, where there is only one place.
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text);
 
+// What Backspace and Suppr do at the places of typing, each within its paragraph. False where there are none.
+bool DeleteAtAllPlaces(TDocEditing& doc, bool forward);
+
 // What is typed next goes to the ends of these ranges, also when the last step has been undone and redone.
 void TypeNextAt(TDocEditing& doc, const std::vector<TFragment>& places);

@@ -113,6 +113,18 @@ TEST_F(CommandTest, TypingAtSeveralPlacesEndsOnlyWhenItsBeginningIsUndone) {
   ExecuteCommand(cmUndo);
   Type(u"z");
   EXPECT_EQ(Text(), u"xz, xz");
+  ExecuteCommand(cmDeleteBackward);
+  ExecuteCommand(cmDeleteBackward);
+  Type(u"😀");
+  ExecuteCommand(cmDeleteBackward);
+  Type(u"u");
+  EXPECT_EQ(Text(), u"u, u");
+  ExecuteCommand(cmDelete);  // a mark stays
+  EXPECT_EQ(Text(), u"u u");
+  ExecuteCommand(cmUndo);
+  ExecuteCommand(cmUndo);
+  Type(u"v");
+  EXPECT_EQ(Text(), u"v, v");
   ExecuteCommand(cmUndoAll);
   EXPECT_EQ(Text(), u"a, b");
   EXPECT_TRUE(Doc.OvertypePlaces.empty());
