@@ -9,6 +9,7 @@
 #include "platform/Look.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/core/OpenPopups.h"
 #include "ui/framework/dialogs/ColorDialog.h"
 
 namespace {
@@ -214,7 +215,13 @@ void TColorPal::ShowAndWait(const RECT& button) {
       ~TFilterScope() { App->OnMessage = Outer; }
       std::function<void(MSG&, bool&)> Outer = App->OnMessage;
     } scope;
-    App->OnMessage = [this](MSG& message, bool& handled) { handled = TakesMessage(message); };
+    const TInputTaken taken;
+    App->OnMessage = [this, active, &scope](MSG& message, bool& handled) {
+      if (GetActiveWindow() == active) return void(handled = TakesMessage(message));
+      open_ = false;  // the box of an error has come, and is to be answered
+      ShowWindow(ExistingHandle(), SW_HIDE);
+      Fire(scope.Outer, message, handled);
+    };
     for (open_ = true; open_ && !App->Terminated && GetActiveWindow() == active;) App->HandleMessage();
   }
   App->CancelHint();

@@ -7,6 +7,7 @@
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
 #include "platform/user/Keyboard.h"
+#include "platform/user/Menu.h"
 
 namespace {
 
@@ -215,7 +216,9 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_SETCURSOR:
       return ChooseCursor(window, wParam, lParam);
     case WM_CANCELMODE:
-      if (GetCapture() == handle) ReleaseCapture();
+      if (GetCapture() != handle) return 0;
+      CancelMenu();
+      ReleaseCapture();
       return 0;
     case WM_MOUSEWHEEL:
     case WM_MOUSEHWHEEL:

@@ -30,6 +30,8 @@ int MenuBarEntryAt(Window& window, QPoint screen);  // -1 for none
 void DrawMenuBarEntry(Window& window, int index, UINT state);
 void MouseOverMenuBar(Window* window, LRESULT part, QPoint screen);
 
+void CancelMenu();  // takes the open one off the screen at once
+
 // While a menu or a drop-down list is open, mouse events outside the program come here too.
 class MouseGrab {
  public:

@@ -28,6 +28,7 @@ class MenuLoop {
   UINT RunBar(int entry, bool byKeyboard, bool open);
 
   void End() { running_ = false; }
+  void Vanish();
   void Paint(HWND window);
 
  private:
@@ -60,6 +61,7 @@ class MenuLoop {
   void SendSelect();
 
   HWND owner_, bar_;
+  std::optional<MouseGrab> grab_;
   int barEntry_ = -1;
   std::vector<Level> levels_;
   bool running_ = true, keyboard_ = false;
@@ -178,6 +180,15 @@ void MenuLoop::CloseTo(size_t count) {
     levels_.pop_back();
     DestroyWindow(window);
   }
+}
+
+// Also for a dialog that opens before the loop gets to its end.
+void MenuLoop::Vanish() {
+  End();
+  grab_.reset();
+  CloseTo(0);
+  if (Window* bar = FindWindow(bar_); bar && barEntry_ >= 0) DrawMenuBarEntry(*bar, std::exchange(barEntry_, -1), 0);
+  loop = nullptr;  // the dialog may have menus
 }
 
 void MenuLoop::Paint(HWND window) {
@@ -494,41 +505,38 @@ void MenuLoop::Run() {
   GetCursorPos(&mouse);
   start_ = ToQPoint(mouse);
   SetCapture(captor);
-  {
-    MouseGrab grab;
-    SetCursor(LoadCursor(IDC_ARROW));
-    MSG message;
-    while (running_ && IsWindow(owner_)) {
-      if (!GetMessage(&message, nullptr, 0, 0)) {
-        PostQuitMessage(static_cast<int>(message.wParam));
-        break;
-      }
-      if (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST) {
-        Mouse(message);
-      } else if (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN) {
-        if (MenuKeyFilter && MenuKeyFilter(message)) {
-          End();
-        } else {
-          Key(static_cast<int>(message.wParam));
-        }
-        if (running_) TranslateMessage(&message);
-      } else if (message.message == WM_CHAR || message.message == WM_SYSCHAR) {
-        Letter(static_cast<WCHAR>(message.wParam));
-      } else if (message.message == WM_KEYUP || message.message == WM_SYSKEYUP) {
-        continue;
-      } else if (message.message == WM_TIMER && !message.hwnd && message.wParam == timer_) {
-        MouseRests();
-      } else {
-        DispatchMessage(&message);
-      }
-      // The popup that held the mouse may have gone; what took the mouse away from us ends the menu.
-      if (!IsWindow(captor) && running_) SetCapture(captor = levels_.empty() ? bar_ : levels_.front().window);
-      if (GetCapture() != captor) running_ = false;
+  grab_.emplace();
+  SetCursor(LoadCursor(IDC_ARROW));
+  MSG message;
+  while (running_ && IsWindow(owner_)) {
+    if (!GetMessage(&message, nullptr, 0, 0)) {
+      PostQuitMessage(static_cast<int>(message.wParam));
+      break;
     }
+    if (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST) {
+      Mouse(message);
+    } else if (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN) {
+      if (MenuKeyFilter && MenuKeyFilter(message)) {
+        End();
+      } else {
+        Key(static_cast<int>(message.wParam));
+      }
+      if (running_) TranslateMessage(&message);
+    } else if (message.message == WM_CHAR || message.message == WM_SYSCHAR) {
+      Letter(static_cast<WCHAR>(message.wParam));
+    } else if (message.message == WM_KEYUP || message.message == WM_SYSKEYUP) {
+      continue;
+    } else if (message.message == WM_TIMER && !message.hwnd && message.wParam == timer_) {
+      MouseRests();
+    } else {
+      DispatchMessage(&message);
+    }
+    // The popup that held the mouse may have gone; what took the mouse away from us ends the menu.
+    if (!IsWindow(captor) && running_) SetCapture(captor = levels_.empty() ? bar_ : levels_.front().window);
+    if (GetCapture() != captor) running_ = false;
   }
   if (timer_) KillTimer(nullptr, timer_);
-  CloseTo(0);
-  if (Window* bar = FindWindow(bar_); bar && barEntry_ >= 0) DrawMenuBarEntry(*bar, barEntry_, 0);
+  Vanish();
   if (GetCapture() == captor) ReleaseCapture();
   SendMessage(owner_, WM_MENUSELECT, MAKEWPARAM(0, 0xFFFF), 0);
 }
@@ -576,6 +584,10 @@ bool EndMenu() {
   loop->End();
   PostMessage(nullptr, WM_NULL, 0, 0);
   return true;
+}
+
+void CancelMenu() {
+  if (loop) loop->Vanish();
 }
 
 int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND window, const TPMPARAMS* params) {

@@ -20,8 +20,8 @@
 #include "ui/board/ControlBoard.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/framework/App.h"
+#include "ui/framework/core/OpenPopups.h"
 #include "ui/framework/dialogs/UnaskedBoxes.h"
-#include "ui/framework/menus/Menus.h"
 
 namespace {
 
@@ -218,7 +218,7 @@ void TBackgroundWork::CheckSpelling() {
   const int32_t untold = spelling.FindUntoldLanguage(*doc);
   if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
   // Some dialogs leave the window enabled.
-  if (GetCapture() || PopupList->InMenuLoop || !App->Active || GetActiveWindow() != form_.GetHandle()) return;
+  if (IsInputTaken() || !App->Active || GetActiveWindow() != form_.GetHandle()) return;
   if (form_.HasQuestions()) return;
   if (untold) return form_.AskLater([untold] { TellMissingChecker(untold); });
   ProofInSlice([&] { return languageCheck_.Step(*doc); });

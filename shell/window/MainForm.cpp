@@ -53,6 +53,7 @@
 #include "ui/framework/DesktopScale.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/core/ControlDrag.h"
+#include "ui/framework/core/OpenPopups.h"
 #include "ui/framework/dialogs/UnaskedBoxes.h"
 #include "ui/framework/menus/MenuResources.h"
 
@@ -63,7 +64,7 @@ constexpr UINT WM_TAKEFILES = WM_USER + 1000;
 
 TMainForm* mainForm = nullptr;
 bool starting = true;
-std::vector<THandedFiles> waitingFiles;  // handed over while a menu was open
+std::vector<THandedFiles> waitingFiles;  // handed over while a menu or the like was open
 
 SIZE GetScreenSize() {
   const RECT screen = GetScreenRect();
@@ -261,7 +262,7 @@ void TMainForm::Idle() {
   if (DocDispatcher().Docs.IsEmpty() && GetActiveWindow() == window && GetFocus() != window) {
     ::SetFocus(window);  // so that keys still run commands
   }
-  if (!PopupList->InMenuLoop) {
+  if (IsWindowEnabled(window) && !IsInputTaken()) {
     for (const THandedFiles& request : std::exchange(waitingFiles, {})) TakeFiles(request);
   }
   if (std::exchange(clipboardChanged_, false)) CaptureClipboard();
@@ -307,7 +308,7 @@ void TMainForm::AskLater(std::function<void()> question) {
 }
 
 void TMainForm::AskDeferredQuestion() {
-  if (deferred_.empty() || !IsWindowEnabled(GetHandle()) || GetCapture() || PopupList->InMenuLoop) return;
+  if (deferred_.empty() || !IsWindowEnabled(GetHandle()) || IsInputTaken()) return;
   const TValueScope unasked(UnaskedBoxClock, Background.Clock);
   const std::function<void()> question = std::move(deferred_.front());
   deferred_.erase(deferred_.begin());
@@ -397,7 +398,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
       return message.WParam ? EndSession(message.LParam & ENDSESSION_CRITICAL) : void(closeAgreed_ = false);
     case WM_TAKEFILES: {
       const std::unique_ptr<THandedFiles> request(reinterpret_cast<THandedFiles*>(message.WParam));
-      if (!PopupList->InMenuLoop) return TakeFiles(*request);
+      if (!IsInputTaken()) return TakeFiles(*request);
       waitingFiles.push_back(*request);
       return;
     }

@@ -2,6 +2,8 @@
 #include <thread>
 
 #include "commands/Commands.h"
+#include "commands/toolbars/CommandBarBand.h"
+#include "commands/toolbars/ToolbarManager.h"
 #include "document/printing/PrintJob.h"
 #include "formats/files/Backups.h"
 #include "formats/files/RecoveryCopies.h"
@@ -12,6 +14,7 @@
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Instances.h"
 #include "platform/Look.h"
 #include "platform/Printing.h"
 #include "platform/Session.h"
@@ -100,6 +103,62 @@ TEST_F(ShellTest, ABoxThatNobodyAskedForIsNotAnsweredByAWord) {
   App->OnIdle();
   EXPECT_TRUE(stayed);
   EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
+}
+
+TEST_F(ShellTest, WhatComesByItselfWaitsForTheEndOfAPaletteOrMenu) {
+  Documents.NewDocument();
+  size_t told = 1;
+  int documents = 0;
+  {
+    const TAnswers answers({});
+    User.Later([&] { Form.TellLater({"Une nouvelle."}); });
+    User.Later([&] {
+      App->OnIdle();
+      told = answers.Asked.size();
+      User.Key(VK_ESCAPE);
+    });
+    GetToolbarManager().DropDown(*Form.CommandBars->FindItem(cmFontColorTool));
+    EXPECT_EQ(told, 0u);
+    Wait();
+    EXPECT_EQ(answers.Asked.size(), 1u);
+  }
+  const auto files = [&](const char* name) { return new THandedFiles{{WriteFile(name, "")}}; };
+  User.Later([&] { PostMessage(Form.GetHandle(), WM_USER + 1000, reinterpret_cast<WPARAM>(files("remis.txt")), 0); });
+  User.Later([&] {
+    documents = Documents.Docs.Count();
+    User.Key(VK_ESCAPE);
+    User.Key(VK_ESCAPE);
+  });
+  User.Key('F', KeyModifiers::Alt);
+  Wait();
+  EXPECT_EQ(documents, 1);
+  EXPECT_EQ(Documents.Docs.Count(), 2);
+}
+
+// An error can't wait: the menu or palette goes, and the box has the mouse.
+TEST_F(ShellTest, AnErrorOverAnOpenPaletteOrMenuCanBeAnswered) {
+  Documents.NewDocument();
+  const std::function<void()> open[] = {
+      [&] { GetToolbarManager().DropDown(*Form.CommandBars->FindItem(cmFontColorTool)); },
+      [&] {
+        User.Key('F', KeyModifiers::Alt);
+        Wait();
+      }};
+  for (const auto& opens : open) {
+    bool stuck = false;
+    User.Later([&] {
+      User.Later([&] { User.Key(VK_RETURN); });
+      User.Later([&] {
+        stuck = !IsWindowEnabled(Form.GetHandle());
+        if (stuck) PostMessage(GetActiveWindow(), WM_CLOSE, 0, 0);
+      });
+      Host().ShowMessageBox("Une erreur.", bkError, bbOk);
+    });
+    opens();
+    EXPECT_FALSE(stuck);
+    User.Key(VK_ESCAPE);
+    Wait();
+  }
 }
 
 TEST_F(ShellTest, ARecoveryCopyGivesWayToKeysForAMinute) {
