@@ -81,7 +81,7 @@ struct TCommandHost {
   std::function<bool(TPageNumbering& numbering)> EditPageNumbering;
   std::function<bool(TPageNumberPlace& place)> AskPageNumberPlace;
   std::function<bool(TDropCapRequest& request, std::u16string_view letters)> EditDropCap;
-  // Null for no list. wholeList, when given, asks whether the change is for all paragraphs of the list.
+  // Null for no list; an Unset level: the lists differ, and still do. wholeList asks if the whole list is to change.
   std::function<bool(TDoc& doc, std::string_view title, std::unique_ptr<TAutoList>& list, int& level, bool* wholeList)>
       EditList;
   std::function<bool(TListLevel& level)> ChooseBulletSymbol;

@@ -122,10 +122,11 @@ void EditList(const TCommandCall& call) {
   const TSelectedList selected(doc);
   std::unique_ptr<TAutoList> list = selected.List ? CopyAsUsed(doc, *selected.List) : nullptr;
   const std::unique_ptr<TAutoList> shown = list ? CopyOf(*list) : nullptr;
-  int level = static_cast<int>(selected.LevelIndex());
+  int level = selected.Mixed ? Unset : static_cast<int>(selected.LevelIndex());
   const bool mayChangeAll = selected.List && !doc.IsStyleList(*selected.List);
   bool wholeList = mayChangeAll && (!doc.HasSelection() || doc.ListCoveredBySelection(*selected.List, Unset));
   if (!CommandHost.EditList(doc, "Liste", list, level, mayChangeAll ? &wholeList : nullptr)) return;
+  if (level == Unset) return;
   if (!list) {
     wholeList ? doc.Do.RemoveAutoList(*selected.List) : doc.Do.RemoveListFormat();
   } else if (!shown || !shown->Equals(*list)) {

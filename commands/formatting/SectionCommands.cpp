@@ -1,6 +1,7 @@
 // Section breaks, what a section takes from the one before it, and page numbers.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/SelectedSections.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -57,8 +58,12 @@ void Link(const TCommandCall& call) {
 
 void EditPageNumbering(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const TSection& section = *doc.GetSection(doc.Caret.Par);
-  TPageNumbering numbering{section.PageNumberFormat, section.PageNumberStart};
+  const TList<TSection*> sections = GetSelectedSections(doc);
+  TPageNumbering numbering{sections[0]->PageNumberFormat, sections[0]->PageNumberStart};
+  for (const TSection* section : sections) {
+    if (section->PageNumberFormat != numbering.Format) numbering.Format = Unset;
+    if (section->PageNumberStart != numbering.Start) numbering.Start = Unset;
+  }
   if (CommandHost.EditPageNumbering(numbering)) doc.Do.SetPageNumbering(numbering);
 }
 

@@ -34,6 +34,11 @@ TList<TSection*> GetFragmentSections(TDocModel& doc, const TCompoundFragment& fr
   return sections;
 }
 
+TList<TSection*> GetSelectedSections(TDocView& doc) {
+  if (doc.EditedField) return {doc.GetPageSection(doc.EditedPage)};
+  return GetFragmentSections(doc, NewSelectionFragment(doc));
+}
+
 TFragment GetPageSetupGroupRange(TDocModel& doc, const TFragment& range) {
   TFragment group = range;
   group.Start.Par = doc.GetPageSetupSection(range.Start.Par)->FirstPar;

@@ -5,6 +5,8 @@
 
 TList<TSection*> GetRangeSections(TDocModel& doc, const TFragment& range);
 TList<TSection*> GetFragmentSections(TDocModel& doc, const TCompoundFragment& fragments);
+// Of the selection; while a header is edited, that of its page.
+TList<TSection*> GetSelectedSections(TDocView& doc);
 TFragment GetPageSetupGroupRange(TDocModel& doc, const TFragment& range);
 
 const TPageSetup& GetCaretPageSetup(TDocView& doc);

@@ -15,6 +15,7 @@ struct TNoteFormats {
   bool operator==(const TNoteFormats&) const = default;
 };
 
+// What is unset stays as each section has it.
 struct TPageNumbering {
   int32_t Format = 0;  // TPageNumberFormat
   int32_t Start = -1;  // -1 counts on

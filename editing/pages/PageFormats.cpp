@@ -43,8 +43,14 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
   std::vector<std::pair<TSection*, TPageSetup>> setups;
   for (TSection* section : sections) {
     TPageSetup setup = section->PageSetup;
-    TakeExtent(setup.Width, setup.Left, setup.Right, request.Width, request.Left, request.Right);
-    TakeExtent(setup.Height, setup.Top, setup.Bottom, request.Height, request.Top, request.Bottom);
+    // Another paper alone doesn't turn the page.
+    const bool sized = request.Width != Unset && request.Height != Unset;
+    const bool turned =
+        sized && request.Landscape == Unset && (request.Width > request.Height) != (setup.Width > setup.Height);
+    const int32_t width = turned ? request.Height : request.Width, height = turned ? request.Width : request.Height;
+    TakeExtent(setup.Width, setup.Left, setup.Right, width, request.Left, request.Right);
+    TakeExtent(setup.Height, setup.Top, setup.Bottom, height, request.Top, request.Bottom);
+    if (sized) ClampPageSetup(setup);
     if (request.HeaderDistance != Unset) setup.HeaderDistance = std::min(request.HeaderDistance, setup.Height * 2 / 5);
     if (request.FooterDistance != Unset) setup.FooterDistance = std::min(request.FooterDistance, setup.Height * 2 / 5);
     static constexpr int32_t TPageSetup::*plain[] = {&TPageSetup::MirrorMargins,      &TPageSetup::EvenOddHeaders,
@@ -56,8 +62,7 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     }
     if (request.Landscape != Unset) {
       setup.Landscape = request.Landscape;
-      const bool sizeGiven = request.Width != Unset && request.Height != Unset;
-      if (!sizeGiven && (setup.Landscape ? setup.Height > setup.Width : setup.Width > setup.Height)) {
+      if (!sized && (setup.Landscape ? setup.Height > setup.Width : setup.Width > setup.Height)) {
         std::swap(setup.Width, setup.Height);
         ClampPageSetup(setup);
       }

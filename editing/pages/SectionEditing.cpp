@@ -185,8 +185,11 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
 
 void TDocEditing::SetPageNumbering(const TList<TSection*>& sections, const TPageNumbering& numbering) {
   for (TSection* section : sections) {
-    CommitValue(*this, section->PageNumberFormat, numbering.Format, Repaginating(*this, *section));
-    CommitValue(*this, section->PageNumberStart, numbering.Start, Repaginating(*this, *section));
+    const auto commit = [&](int32_t& value, int32_t wanted) {
+      if (wanted != Unset) CommitValue(*this, value, wanted, Repaginating(*this, *section));
+    };
+    commit(section->PageNumberFormat, numbering.Format);
+    commit(section->PageNumberStart, numbering.Start);
   }
 }
 
@@ -375,8 +378,7 @@ void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& form
 }
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
-  const TList<TSection*> sections =
-      doc_.EditedField ? TList<TSection*>{doc_.GetPageSection(doc_.EditedPage)} : GetFragmentSections(doc_, Target());
+  const TList<TSection*> sections = GetSelectedSections(doc_);
   Run(daPageNumbers, [&] { doc_.SetPageNumbering(sections, numbering); });
   if (!doc_.StateFlags[sfActionChanged]) return;
   const TFragment text{{sections[0]->FirstPar, 0}, doc_.GetParEndPos(sections.Last()->LastPar)};

@@ -153,6 +153,18 @@ TEST_F(DialogsTest, Tabs) {
   Steps({Key('A', Alt), Key(VK_DOWN), Key(VK_TAB), Key(VK_RETURN)});
   ASSERT_TRUE(EditTabs(doc_, interval, table));
   EXPECT_EQ(TabManager->GetTable(table)[0].Kind, tkCenter);
+
+  doc_.Do.TypeText(u"un\rdeux");
+  const auto stops = [&](int par) { return TabManager->GetTable(doc_.Pars[par]->Format[ppTabs]).Count(); };
+  for (const auto& [keys, first, second] : {std::tuple(Type(u"7"), 2, 1), std::tuple(Key('T', Alt), 0, 0)}) {
+    doc_.Do.FormatParagraphs(TCompoundFragment(doc_.GetParRange(0)), {{ppTabs, table}});
+    doc_.SelectStory();
+    Steps({keys, Key(VK_RETURN)});
+    int mixed = Unset;
+    if (EditTabsOfText(doc_, interval, mixed, Unset)) doc_.Do.FormatTabs(interval, mixed);
+    EXPECT_EQ(stops(0), first);
+    EXPECT_EQ(stops(1), second);
+  }
 }
 
 TEST_F(DialogsTest, PageSetup) {

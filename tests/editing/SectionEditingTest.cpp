@@ -70,6 +70,21 @@ TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
   }
 }
 
+TEST(SectionEditing, AnotherPaperDoesNotTurnThePages) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab").Par(u"cd");
+  doc.Mark(MakeCaretFragment(1, 0));
+  doc.Do.ApplySectionFormat(apFromHere, Landscape());
+  TPageSetup paper;
+  ClearPageSetup(paper);
+  paper.Width = 8000;
+  paper.Height = 11000;
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, paper); });
+  EXPECT_EQ(Orientations(doc), "PL");
+  EXPECT_EQ(doc.Sections[0]->PageSetup.Width, 8000);
+  EXPECT_EQ(doc.Sections[1]->PageSetup.Width, 11000);
+}
+
 TEST(SectionEditing, ManyPlacesMakeNoMoreThanOneSection) {
   for (const int answer : {mrYes, mrNo}) {
     TUndoneDoc doc;

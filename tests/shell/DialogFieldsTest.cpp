@@ -129,6 +129,11 @@ class DialogFieldsTest : public MenuDialogs {
 
 using TGoThere = void (*)(TDoc& doc);
 
+const std::vector<int> TextDialogs = {
+    cmProperties, cmPageSetup,          cmHyphenation, cmNoteOptions,      cmParagraph,     cmTabs,
+    cmBorders,    cmFontDialog,         cmColumns,     cmPageNumberFormat, cmBackupOptions, cmOptions,
+    cmDocFormats, cmCustomizeStatusBar, cmSounds,      cmListDialog};
+
 TEST_F(DialogFieldsTest, TheTabKeyChangesNothing) {
   TDoc& doc = OpenLetter();
   const std::pair<const char*, TGoThere> places[] = {{"MAIN", [](TDoc& d) { d.Select(0, 3, 0, 7); }},
@@ -162,10 +167,7 @@ TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
   const struct {
     TGoThere GoThere;
     std::vector<int> Commands;
-  } cases[] = {{[](TDoc& doc) { doc.SetCaretAt(0, 5); },
-                {cmProperties, cmPageSetup, cmHyphenation, cmNoteOptions, cmParagraph, cmTabs, cmBorders, cmFontDialog,
-                 cmColumns, cmPageNumberFormat, cmBackupOptions, cmOptions, cmDocFormats, cmCustomizeStatusBar,
-                 cmSounds, cmListDialog}},
+  } cases[] = {{[](TDoc& doc) { doc.SetCaretAt(0, 5); }, TextDialogs},
                {[](TDoc& doc) { doc.SetCaretAt(FirstCell, 1); }, {cmTableProps}},
                {[](TDoc& doc) { doc.Select(MakeCharFragment(LastPar, 0)); }, {cmPictureFormat}}};
   TDoc& doc = OpenLetter();
@@ -230,6 +232,58 @@ TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
       }
     }
   }
+}
+
+// Two of everything, and each pair differs in all that a dialog shows.
+const std::string Patchwork =
+    R"({\rtf1\deflang1036{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\colortbl;\red255\green0\blue0;\red0\green0\blue255;})"
+    R"({\stylesheet{\s0 Normal;}{\s1\b heading 1;}{\s2\i Citation;}}{\*\listtable)"
+    R"({\list\listtemplateid1\listsimple1{\listlevel\levelnfc23\levelfollow0{\leveltext\'01\u8226 ?;}{\levelnumbers;})"
+    R"(\fi-360\li720}\listid1}{\list\listtemplateid2\listsimple1{\listlevel\levelnfc0\levelstartat3\leveljc2)"
+    R"(\levelfollow1{\leveltext\'02\'00.;}{\levelnumbers\'01;}\b\fi-500\li1440}\listid2}}{\*\listoverridetable)"
+    R"({\listoverride\listid1\listoverridecount0\ls1}{\listoverride\listid2\listoverridecount0\ls2}})"
+    R"(\sectd\pgwsxn11906\pghsxn16838\marglsxn1000\margrsxn1000\margtsxn1100\margbsxn1100\headery500\footery500)"
+    R"(\pard\plain\fs20 Un\par)"
+    R"(\pard\ls1\fi-360\li720\fs24\cf1\lang1036 Deux\par)"
+    R"(\pard\ls2\fi-500\li1440\f1\fs32\cf2\b\i\ul\highlight1\lang1033 Trois\par)"
+    R"(\pard\plain\s1\b\qc\sb200\sa300\sl360\slmult1\keepn\pagebb\tx1000\tqr\tldot\tx5000)"
+    R"(\brdrt\brdrs\brdrw20\brdrcf1\cbpat2\fs40\expnd4\expndtw20\super Quatre\par)"
+    R"(\pard\plain\s2\i\qr\ri400\sl-300\slmult0\tqc\tx3000\brdrb\brdrdb\brdrw30\brdrcf2\cbpat1\f1\fs18\strike\caps Cinq\par)"
+    R"(\pard\plain Six{\super\chftn{\footnote\pard\plain{\super\chftn} bas}}\par)"
+    R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\marglsxn2000\margrsxn1500\margtsxn900\margbsxn700\headery300)"
+    R"(\footery800\cols2\colsx500\linebetcol\pgnrestart\pgnstarts5\pgnucrm\linemod5\linex200\linestarts3\linerestart)"
+    R"(\titlepg\pard\plain Sept\par\trowd\trgaph70\trrh400\clbrdrt\brdrs\brdrw10\clvertalc\clcbpat1\cellx2000\cellx5000)"
+    R"(\pard\intbl a\cell b\cell\row\trowd\trqc\trhdr\trkeep\trrh-900\clbrdrb\brdrdb\brdrw30\clvertalb\cellx3000)"
+    R"(\clcbpat2\cellx4000\pard\intbl c\cell d\cell\row\pard\plain Huit\par})";
+
+TEST_F(DialogFieldsTest, OkAloneChangesNothingWhereThePartsDiffer) {
+  constexpr int cells = 8, end = 14;
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("mosaique.rtf", Patchwork)));
+  TDoc& doc = *ActiveDocument();
+  doc.SetCaretAt(end, 0);
+  for (int i = 0; i < 2; i++) ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  doc.Select(MakeCharFragment(end, 0));
+  ExecuteCommand(cmWrapSquare);
+  doc.ClearUndo();
+  const std::string before = doc.WriteBytes(dfRTF);
+  std::vector<int> dialogs = TextDialogs;
+  dialogs.insert(dialogs.end(), {cmLanguage, cmStylesDialog, cmTableProps, cmPictureFormat});
+  std::set<int> opened;
+  for (const TFragment& place : {doc.GetMainTextRange(), MakeFragment(0, 0, 1, 2), MakeFragment(1, 0, 2, 2),
+                                 MakeFragment(cells, 0, cells + 4, 1), MakeFragment(end, 0, end, 2)}) {
+    for (const int id : dialogs) {
+      SCOPED_TRACE(std::to_string(place.Start.Par) + ": " + GetCommandHint(id));
+      doc.ClearSelection();
+      doc.Select(place);
+      Wait();
+      if (!IsCommandEnabled(id)) continue;
+      opened.insert(id);
+      Run(id, {}, dbOk);
+      EXPECT_TRUE(doc.WriteBytes(dfRTF) == before);
+      while (doc.CanUndo()) doc.Undo();
+    }
+  }
+  EXPECT_EQ(opened.size(), dialogs.size());
 }
 
 }  // namespace

@@ -17,6 +17,7 @@ bool EditParFormat(TDoc& doc, TParFormat& format);
 bool EditBorders(TDoc& doc, TParFormat& format);        // and shading
 bool EditBordersOfText(TDoc& doc, TParFormat& format);  // the same, also of paragraphs whose borders differ
 bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop = Unset);
+bool EditTabsOfText(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop);  // also where the stops differ
 bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope);
 void EditStyles(TDoc& doc);
 void PrintWithDialog(TDoc& doc);

@@ -2,7 +2,7 @@
 // else to all that have a border; the distance to all of them. A field is empty where these differ, and changes nothing
 // until it is used.
 #include "document/model/Borders.h"
-#include "document/view/SelectionQueries.h"
+#include "editing/formatting/ParRuns.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Options.h"
@@ -169,15 +169,9 @@ bool EditBordersOfText(TDoc& doc, TParFormat& format) {
   TBordersForm form(format);
   if (form.ShowModal() != mrOk) return false;
   doc.Do.Run(daFormatParagraphs, [&] {
-    for (const TFragment& range : NewSelectionFragment(doc)) {
-      for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
-        const int32_t borders = doc.Pars[first]->Format[ppBorders];
-        for (last = first; last < range.End.Par && doc.Pars[last + 1]->Format[ppBorders] == borders;) last++;
-        TParFormat request{{ppBorders, form.ChangeBorders(borders)}};
-        request.Set(ppShading, form.GetFormat()[ppShading]);
-        doc.FormatParagraphs(TFragment{{first, 0}, doc.GetParEndPos(last)}, request);
-      }
-    }
+    FormatParRuns(doc, ppBorders, [&](int32_t borders) {
+      return TParFormat{{ppBorders, form.ChangeBorders(borders)}, {ppShading, form.GetFormat()[ppShading]}};
+    });
   });
   return false;  // nothing is left to do
 }

@@ -72,6 +72,7 @@ class TListForm : public TStdDlgForm {
             std::string_view style = {});
   std::unique_ptr<TAutoList> List;  // null for none
   int LevelIndex;
+  bool Undecided;  // the paragraphs' lists differ, and the user has chosen none
   bool IsForWholeList() const { return whole_ && whole_->GetChecked(); }
 
  private:
@@ -114,7 +115,7 @@ class TListForm : public TStdDlgForm {
 
 TListForm::TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
                      std::string_view style)
-    : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), doc_(doc) {
+    : LevelIndex(std::clamp(level, 0, TAutoList::LevelCount - 1)), Undecided(level == Unset), doc_(doc) {
   HelpContext = htLists;
   SetCaption(title);
   if (list) (List = std::make_unique<TAutoList>())->AssignLevels(*list);
@@ -216,7 +217,7 @@ void TListForm::DrawTile(TListKind kind, int index, const RECT& rect) {
 
 void TListForm::ShowGallery(int chosen) {
   const int count = gallery_.Count(Kind());
-  grids_[Kind()]->Show(count + 1, chosen < 0 && List ? -1 : chosen + 1);
+  grids_[Kind()]->Show(count + 1, chosen < 0 && (List || Undecided) ? -1 : chosen + 1);
   const bool known = List && gallery_.IndexOf(*List) >= 0;
   add_->SetEnabled(List && !known && gallery_.Count(List->GetListKind()) < TListGallery::Capacity);
   replace_->SetEnabled(List && !known && chosen >= 0 && List->GetListKind() == Kind());
@@ -228,6 +229,7 @@ void TListForm::ShowGallery(int chosen) {
 }
 
 void TListForm::TileChosen() {
+  Undecided = false;
   List = Chosen() < 0 ? nullptr : std::make_unique<TAutoList>();
   if (List) List->AssignWithPictures(gallery_.Get(Kind(), Chosen()), doc_);
   ShowGallery(Chosen());
@@ -381,7 +383,7 @@ bool ExecuteListDialog(TDoc& doc, std::string_view title, std::unique_ptr<TAutoL
   TListForm form(doc, title, list.get(), level, wholeList);
   if (form.ShowModal() != mrOk) return false;
   list = std::move(form.List);
-  level = form.LevelIndex;
+  level = form.Undecided ? Unset : form.LevelIndex;
   if (wholeList) *wholeList = form.IsForWholeList();
   return true;
 }

@@ -1,4 +1,6 @@
 // The dialog of tab stops: a paragraph's own, and the distance of the document's default ones.
+#include "editing/formatting/ParRuns.h"
+#include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Units.h"
@@ -15,6 +17,8 @@ class TTabsForm : public TStdDlgForm {
   TTabsForm(int32_t interval, int table, int32_t shownStop);
   int32_t GetInterval() const { return interval_->GetTwips(); }
   int GetTable() const { return changed_ ? TabManager->AddTable(stops_) : given_; }
+  const TTabTable& GetStops() const { return stops_; }
+  bool IsCleared() const { return cleared_; }
 
  protected:
   void DlgButtonClick(TComponent* sender, int button) override;
@@ -28,7 +32,8 @@ class TTabsForm : public TStdDlgForm {
   const int given_;
   TTabTable stops_;
   bool changed_ = false;
-  bool waits_ = false;  // what the fields say is not in the list yet
+  bool cleared_ = false;  // whatever there was
+  bool waits_ = false;    // what the fields say is not in the list yet
   TLengthEdit *position_, *interval_;
   TListBox* list_;
   TChoiceBox *kind_, *leader_;
@@ -54,7 +59,7 @@ TTabsForm::TTabsForm(int32_t interval, int table, int32_t shownStop) : given_(ta
   });
   auto* clear = AddButton("Supprimer &tout", [this] {
     stops_.Clear();
-    changed_ = true;
+    changed_ = cleared_ = true;
     FillList(0);
   });
   interval_->SetEnabled(interval != Unset);  // a style has none
@@ -126,4 +131,16 @@ bool EditTabs(TDoc&, int32_t& interval, int& tabTable, int32_t shownStop) {
   interval = form.GetInterval();
   tabTable = form.GetTable();
   return true;
+}
+
+// Paragraphs with different stops keep them, unless all were to go.
+bool EditTabsOfText(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop) {
+  if (tabTable != Unset) return EditTabs(doc, interval, tabTable, shownStop);
+  TTabsForm form(interval, tabTable, shownStop);
+  if (form.ShowModal() != mrOk) return false;
+  interval = form.GetInterval();
+  tabTable = form.GetTable();
+  if (tabTable == Unset || form.IsCleared()) return true;
+  AddTabStops(doc, form.GetStops(), interval);
+  return false;  // nothing is left to do
 }

@@ -37,7 +37,7 @@ void InstallDialogs() {
   CommandHost.EditCharFormat = EditFontOfText;
   CommandHost.EditParFormat = EditParFormat;
   CommandHost.EditBorders = EditBordersOfText;
-  CommandHost.EditTabs = EditTabs;
+  CommandHost.EditTabs = EditTabsOfText;
   CommandHost.EditPageSetup = EditPageSetup;
   CommandHost.EditPageNumbering = ExecutePageNumFormatDialog;
   CommandHost.AskPageNumberPlace = ExecutePageNumberDialog;

@@ -50,28 +50,28 @@ class TPageNumFormatForm : public TStdDlgForm {
     SetCaption("Format de la numérotation");
     format_ = new TChoiceBox(this, {"1, 2, 3...", "a, b, c...", "A, B, C...", "i, ii, iii...", "I, II, III..."},
                              numbering.Format);
-    auto* goesOn = new TRadioButton(this);
-    goesOn->SetCaption("À la &suite de la section précédente");
+    goesOn_ = new TRadioButton(this);
+    goesOn_->SetCaption("À la &suite de la section précédente");
     restarts_ = new TRadioButton(this);
     restarts_->SetCaption("À &partir de :");
-    (numbering.Start < 0 ? goesOn : restarts_)->SetChecked(true);
+    if (numbering.Start != Unset) (numbering.Start < 0 ? goesOn_ : restarts_)->SetChecked(true);
     start_ = new TUpDownEdit(this);
     start_->SetSepDigits(0);
     start_->Increment = 1;
     start_->Max = std::max<int32_t>(INT16_MAX, numbering.Start);
     start_->SetValue(numbering.Start < 0 ? 1 : numbering.Start);
     Arrange(InColumn({InRow({Label("&Format des numéros :"), TLayout(format_).Widening()}),
-                      InGroup("Numérotation des pages", InColumn({goesOn, InRow({restarts_, start_})}))}));
+                      InGroup("Numérotation des pages", InColumn({goesOn_, InRow({restarts_, start_})}))}));
     start_->OnValChange = [this](TComponent*) { restarts_->SetChecked(true); };
     SetActiveControl(format_);
   }
   TPageNumbering GetNumbering() const {
-    return {std::max(0, format_->GetProperty()), restarts_->GetChecked() ? start_->GetValue() : -1};
+    return {format_->GetProperty(), restarts_->GetChecked() ? start_->GetValue() : goesOn_->GetChecked() ? -1 : Unset};
   }
 
  private:
   TChoiceBox* format_;
-  TRadioButton* restarts_;
+  TRadioButton *goesOn_, *restarts_;
   TUpDownEdit* start_;
 };
 

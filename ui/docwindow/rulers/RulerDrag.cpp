@@ -1,6 +1,7 @@
 #include "ui/docwindow/rulers/RulerDrag.h"
 
 #include "document/view/SelectedSections.h"
+#include "editing/formatting/ParRuns.h"
 #include "formats/Document.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "platform/Keys.h"
@@ -269,6 +270,10 @@ std::unique_ptr<TRulerDrag> TRulerDrag::Start(const TRulerHit& hit, TRulerState&
 void SetTabStops(TDoc& doc, TTabTable stops) {
   stops.SortStops();
   const TFlagScope still(doc, {sfNoCaretScroll});
-  doc.Do.FormatTabs(Unset, TabManager->AddTable(stops));
+  if (doc.CaretParFormat[ppTabs] == Unset) {
+    AddTabStops(doc, stops, Unset);
+  } else {
+    doc.Do.FormatTabs(Unset, TabManager->AddTable(stops));
+  }
   InterfaceHost().PlayEventSound(esTabPlaced);
 }

@@ -27,4 +27,4 @@ class TRulerDrag {
   virtual int GetSound() const = 0;  // at each change
 };
 
-void SetTabStops(TDoc& doc, TTabTable stops);  // of the selection, in any order
+void SetTabStops(TDoc& doc, TTabTable stops);  // of the selection, in any order; added where they differ
