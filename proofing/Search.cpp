@@ -37,9 +37,10 @@ TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPa
       pattern_(criteria.Text, flags),
       flags_(flags),
       keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
+  const bool all = reach == Everywhere || (reach == WithHeaders && !doc.EditedField);
   const TFragment range = GetTextAndNotesRange(doc);
-  nextPar_ = firstPar_ = range.Start.Par;
-  lastPar_ = reach == WithHeaders && !doc.EditedField ? doc.Pars.Count() - 1 : range.End.Par;
+  nextPar_ = firstPar_ = all ? 0 : range.Start.Par;
+  lastPar_ = all ? doc.Pars.Count() - 1 : range.End.Par;
   text_.ObjectEnd = [this](char code, size_t at) { return ObjectEnd(code, at); };
   while (pace == AtOnce && Step()) {
   }

@@ -29,7 +29,7 @@ struct TSearchCriteria {
 class TSearch {
  public:
   enum TPace { AtOnce, InSteps };
-  enum TReach { TextAndNotes, WithHeaders };
+  enum TReach { TextAndNotes, WithHeaders, Everywhere };  // the last one also while a header is being edited
   // flags: TFindFlag. May raise a TPatternError.
   TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace = AtOnce, TReach reach = TextAndNotes);
   TSearch(const TSearch&) = delete;

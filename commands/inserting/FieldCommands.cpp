@@ -94,16 +94,47 @@ TList<TField*> SelectedFields(TDoc& doc) {
   return {};
 }
 
+// What the update could do nothing about is told, and the first of it selected.
+void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
+  int lost = 0, uncomputed = 0;
+  TField* first = nullptr;
+  for (TField* field : fields) {
+    const TFieldFlaw flaw = FindFieldFlaw(doc, *field);
+    if (flaw == flNone) continue;
+    lost += flaw == flLeadsNowhere;
+    uncomputed += flaw == flNotComputed;
+    if (!first) first = field;
+  }
+  if (!first) return;
+  std::string text;
+  if (lost > 0) {
+    text = lost == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
+                     : std::to_string(lost) + " champs renvoient à des endroits qui n'existent plus.";
+  }
+  if (uncomputed > 0) {
+    text += text.empty() ? "" : "\r";
+    text += uncomputed == 1
+                ? "Un champ que Veltrano ne sait pas calculer garde son résultat."
+                : std::to_string(uncomputed) + " champs que Veltrano ne sait pas calculer gardent leur résultat.";
+  }
+  if (lost + uncomputed > 1) text += "\r\rLe premier est sélectionné.";
+  SelectFieldList(doc, {first});
+  Host().ShowMessageBox(text, bkInformation, bbOk);
+}
+
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  if (!doc.HasSelection() && !doc.EditedField) return UpdateTablesAndFields(doc);
-  UpdateFieldsOnRequest(doc, doc.HasSelection() ? doc.Selection : GetTextAndNotesRange(doc));
+  const auto all = [&] { return doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc)); };
+  doc.HasSelection() || doc.EditedField ? UpdateFieldsOnRequest(doc, all()) : UpdateTablesAndFields(doc);
+  TellFlaws(doc, doc.CollectFields(all(), fkField));
 }
 
 void UpdateSelected(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TList<TField*> fields = SelectedFields(doc);
-  if (!fields.IsEmpty()) UpdateFieldsOnRequest(doc, RangesOfFields(doc, fields), fields[0]->Type);
+  if (fields.IsEmpty()) return;
+  UpdateFieldsOnRequest(doc, RangesOfFields(doc, fields), fields[0]->Type);
+  TellFlaws(doc, fields);
 }
 
 std::u16string ArgumentsOf(const TField& field) {

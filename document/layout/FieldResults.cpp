@@ -20,6 +20,9 @@ const TFieldTypes Updatable = FieldTypes(
      ftSaveDate, ftPrintDate, ftNumPages, ftNumWords,     ftNumChars, ftFileName, ftDate,        ftTime,
      ftPage,     ftPageRef,   ftSection,  ftSectionPages, ftFileSize, ftNoteRef});
 
+// The results of these would change with the text, too.
+constexpr const char* Uncomputed[] = {"REF", "SEQ", "IF", "DOCPROPERTY", "DOCVARIABLE"};
+
 // The line with the character at a position; under a collapsed heading, that of the heading. Null when it isn't placed.
 const TLine* GetLine(TDocLayout& doc, TDocPos pos) {
   if (!doc.Pars[pos.Par]->IsPlaced()) pos = {doc.GetVisibleParBefore(pos.Par), 0};
@@ -61,10 +64,16 @@ class TFieldComputer {
     return TFieldResult{found_ ? field_.ApplyCaseSwitch(text) : text, format_};
   }
 
+  bool FindsItsTarget() {
+    GetText();
+    return found_;
+  }
+
  private:
   bool KeepsOldResult() const {
     if (place_.InHeader && field_.IsField(ftPage)) return false;  // it is the number of another page
     if (update_ == fuAutomatic) return true;
+    if (field_.IsField(ftPageRef) && !found_) return false;  // nor of any page
     const std::u16string old = GetOldText();
     return !old.empty() && old != u"?";
   }
@@ -324,6 +333,18 @@ std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, c
                                                TFieldUpdate update) {
   if (field.Flags & ffLocked && update != fuNewCode) return std::nullopt;
   return TFieldComputer(doc, field, place, update).Compute();
+}
+
+TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field) {
+  if (field.Kind != fkField || field.Flags & ffLocked) return flNone;
+  if (field.IsField(ftRef) && !doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark)) return flLeadsNowhere;
+  if (!CanUpdateField(field)) {
+    const std::string name = field.GetTypeName();
+    return name.starts_with('=') || std::ranges::count(Uncomputed, name) ? flNotComputed : flNone;
+  }
+  const bool reference = field.IsField(ftPageRef) || field.IsField(ftNoteRef) || field.IsField(ftStyleRef);
+  if (reference && !TFieldComputer(doc, field, {}, fuRequested).FindsItsTarget()) return flLeadsNowhere;
+  return UnderstandsFieldCode(field.Type, field.Code) ? flNone : flNotComputed;
 }
 
 void UpdateHeaderFields(TDocLayout& doc, TField& headerFooter, int page) {

@@ -28,7 +28,7 @@ struct TFieldResult {
 // Why fields get new results. The old one stays unless the whole code was understood and gave a real one.
 enum TFieldUpdate {
   fuAutomatic,
-  fuRequested,  // by the user: a field that shows nothing yet tells what is wrong
+  fuRequested,  // by the user: a field that shows nothing yet tells what is wrong, and no page number outlives its page
   fuNewCode,    // there is no old result, or it belongs to another code
 };
 
@@ -36,6 +36,10 @@ bool CanUpdateField(const TField& field);
 // Nothing where the old result stays (see TFieldUpdate).
 std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {},
                                                TFieldUpdate update = fuAutomatic);
+
+// Why an update that the user asks for leaves a field as it was, or with a question mark.
+enum TFieldFlaw { flNone, flLeadsNowhere, flNotComputed };
+TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field);
 
 // Of a document that is laid out: the page (from 0) with the character at a place, or with the heading that hides it;
 // and the number that a page shows.

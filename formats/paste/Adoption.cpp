@@ -46,6 +46,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, bool ownPages
     if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
 
+  if (ownPages) AddEmptyHeaders();
   if (paragraphs && source.HoldsLastSection && (ownPages || ReplacesAll(doc)))
     AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
 
@@ -117,6 +118,23 @@ void TAdoption::AdoptList(int32_t handle) {
   }
   lists_.push_back(doc_.AutoLists.emplace_back(std::move(*found)).get());
   lists.erase(found);
+}
+
+// Where the first section has no header or footer, it would show that of the text before it.
+void TAdoption::AddEmptyHeaders() {
+  TParList pars;
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    TField*& area = source_.Sections[0]->HeaderFooters[slot];
+    if (area || std::ranges::none_of(doc_.Sections, [&](const auto& s) { return s->HeaderFooters[slot]; })) continue;
+    area = source_.NewField(fkHeaderFooter);
+    TContent& content = pars.Add(std::make_unique<TPar>(source_))->Content;
+    content.AddTag(tkFieldBegin, area->Handle());
+    content.AddTag(tkChar, scParEnd);
+    content.AddTag(tkFieldEnd, area->Handle());
+  }
+  if (pars.Count() > 0)
+    source_.ReplacePars(source_.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
+  source_.UpdateFieldIndex();
 }
 
 void TAdoption::AdoptHeaders(const TSection& section) {

@@ -27,6 +27,7 @@ class TAdoption {
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
   void AdoptSection(TSection* section);
+  void AddEmptyHeaders();
   void AdoptHeaders(const TSection& section);
   void AdoptStory(const TField& field, TStory story);
 

@@ -86,6 +86,19 @@ void MakeLinksInternal(TDoc& whole, const TList<TDoc*>& parts) {
   }
 }
 
+// The texts of the headers and footers that a section shows, with signs for what else is in them.
+std::vector<std::u16string> ListHeaders(TDoc& doc, const TSection& section) {
+  std::vector<std::u16string> texts;
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    auto index = static_cast<size_t>(section.Index);
+    while (!doc.Sections[index]->HeaderFooters[slot] && index > 0) index--;
+    const TField* header = doc.Sections[index]->HeaderFooters[slot];
+    const std::u16string text = header ? doc.GetText(doc.GetFieldRange(*header), stCodes) : u"";
+    texts.push_back(text == u"^p" ? u"" : text);
+  }
+  return texts;
+}
+
 // Its text can't go on where that of the others ends.
 bool HasOtherPages(TDoc& whole, TDoc& part) {
   const auto shape = [](TDoc& doc, const TSection& section) {
@@ -93,7 +106,9 @@ bool HasOtherPages(TDoc& whole, TDoc& part) {
     return std::tuple(setup.Width, setup.Height, setup.Left, setup.Right, setup.Top, setup.Bottom,
                       section.Format.ColumnCount);
   };
-  return part.Sections.size() > 1 || shape(whole, *whole.Sections.back()) != shape(part, *part.Sections[0]);
+  const TSection &before = *whole.Sections.back(), &first = *part.Sections[0];
+  return part.Sections.size() > 1 || shape(whole, before) != shape(part, first) ||
+         ListHeaders(whole, before) != ListHeaders(part, first);
 }
 
 // What was pasted has left an empty paragraph behind it, which only a table needs.

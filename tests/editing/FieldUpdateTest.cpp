@@ -48,7 +48,7 @@ TEST(FieldUpdate, ReplacesOnlyWhatItUnderstands) {
       {R"(PAGE \\* Ordinal)", "2nd", "2nd"},
       {R"(PAGE \\* ARABIC \\* MERGEFORMAT)", "7", "1"},
       {R"(NUMPAGES \\# "000")", "007", "007"},
-      {"PAGEREF absent", "12", "12"},
+      {"PAGEREF absent", "12", "?"},
       {"NOTEREF absent", "3", "3"},
       {"TITLE", "Mon titre", "Mon titre"},
       {R"(PAGEREF ici \\h)", "Chapitre\\tab 9", "Chapitre 1"},  // the whole line of a table of contents

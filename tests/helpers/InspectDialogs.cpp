@@ -93,6 +93,7 @@ class TInspection {
       siblings.push_back(control);
       shown_.push_back(control);
       CheckCaption(control);
+      if (control->Hint.find("Commande inconnue") != std::string::npos) Report(NameOf(control) + " has no hint");
       if (auto* window = dynamic_cast<TWinControl*>(control)) CheckChildren(*window);
     }
   }

@@ -9,6 +9,7 @@
 #include "ui/board/pages/RevealText.h"
 #include "ui/board/pages/SectionDescription.h"
 #include "ui/dialogs/finding/FindForm.h"
+#include "ui/framework/controls/SpeedButton.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/menus/MenuResources.h"
 
@@ -37,6 +38,20 @@ TEST_F(BoardTest, TwoBoardsShareThePanes) {
   EXPECT_EQ(PanesOfBoard(0), right);
   EXPECT_TRUE(IsBoardOnTheRight(0));
   EXPECT_FALSE(GetControlBoard(1));
+}
+
+TEST_F(BoardTest, EveryButtonSaysWhatItIsFor) {
+  Open("un", pnHeadings);
+  for (const TPaneFacts& pane : Panes) {
+    SCOPED_TRACE(GetCommandHint(int{cmPaneTab} + pane.Id));
+    ShowPaneOnItsBoard(pane.Id);
+    Settle();
+    for (TControl* control : ControlsOf(Form)) {
+      auto* button = dynamic_cast<TSpeedButton*>(control);
+      EXPECT_TRUE(!button || !button->GetVisible() || !button->GetCaption().empty() || !button->Hint.empty());
+      EXPECT_EQ(control->Hint.find(GetCommandHint(-1)), std::string::npos);
+    }
+  }
 }
 
 TEST_F(BoardTest, TheFocusComesBackFromDialogsAndOtherPrograms) {
@@ -262,6 +277,28 @@ TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   Settle();
   EXPECT_EQ(TextOf(first) + TextOf(second), u"le rat, un chat ce chat ");
   EXPECT_EQ(list.GetCount(), 4);
+}
+
+TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {
+  TDoc& doc = Open("{\\footer Chez Dupont\\par}Dupont\\par", pnFind);
+  TFindReplaceForm::Get().SetText(fsReplace, u"Durand");
+  TBoardList& list = Search(u"Dupont");
+  ASSERT_EQ(list.GetCount(), 2);
+  for (const int row : {1, 0}) {
+    User.Click(list.GetHandle(), Middle(list.GetItemRect(row)));
+    Settle();
+    EXPECT_EQ(doc.EditedField != nullptr, row == 1);
+    EXPECT_EQ(doc.GetText(doc.Selection[0], stPlain), u"Dupont");
+    ASSERT_EQ(list.GetCount(), 2);
+  }
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(1)));
+  Settle();
+  for (TControl* button : ControlsOf(*FindPage(pnFind))) {
+    if (button->Hint == "Remplacer tous les résultats") button->Click();
+  }
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"Durand ");
+  EXPECT_NE(doc.GetRangeText(doc.GetStoryRange(stHeadersFooters), stPlain).find(u"Chez Durand"), std::u16string::npos);
 }
 
 TEST_F(FindPageTest, TheKeysLeadToThePage) {

@@ -47,6 +47,17 @@ class BoardTest : public ShellTest {
     }
     return nullptr;
   }
+  static std::vector<TControl*> ControlsOf(TWinControl& parent) {  // and of what is in them
+    std::vector<TControl*> controls;
+    for (int i = 0; i < parent.GetControlCount(); i++) {
+      controls.push_back(parent.GetControl(i));
+      if (auto* window = dynamic_cast<TWinControl*>(controls.back())) {
+        const std::vector<TControl*> inside = ControlsOf(*window);
+        controls.insert(controls.end(), inside.begin(), inside.end());
+      }
+    }
+    return controls;
+  }
   static TBoardList& ListOf(TPane pane) { return *Find<TBoardList>(*FindPage(pane)); }
   static THyperBox& TextOn(TPane pane) { return *Find<THyperBox>(*FindPage(pane)); }
   static POINT Middle(const RECT& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }

@@ -136,9 +136,14 @@ TEST_F(DocBarTest, CombinedDocumentsKeepTheirPages) {
   TDoc& whole = *Documents.Active;
   EXPECT_EQ(TextOf(whole), u"un deux trois quatre  ");
   std::vector<int32_t> widths;
-  for (int par = 0; par < 4; par++) widths.push_back(whole.GetPageSetupSection(par)->PageSetup.Width);
+  std::u16string headers;
+  for (int par = 0; par < 4; par++) {
+    widths.push_back(whole.GetPageSetupSection(par)->PageSetup.Width);
+    const TField* header = whole.GetSection(par)->HeaderFooters[hsHeader];
+    headers += header ? whole.GetText(whole.GetFieldRange(*header), stCodes) : u"-";
+  }
   EXPECT_EQ(widths, (std::vector{9000, 9000, 15000, 15000}));
-  EXPECT_TRUE(whole.Sections[0]->HeaderFooters[hsHeader]);
+  EXPECT_EQ(headers, u"haut^p^p^p-");
 }
 
 }  // namespace

@@ -146,6 +146,18 @@ TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {
   EXPECT_EQ(ParText(doc, 0), u"1 et ");
 }
 
+TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndTheFirstIsSelected) {
+  TDoc& doc =
+      Open(R"(a {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 12}} {\field{\*\fldinst PAGEREF nulle}{\fldrslt 9}}\par)");
+  const TAnswers answers({mrOk});
+  ASSERT_TRUE(ExecuteCommand(cmUpdateFields));
+  EXPECT_EQ(ParText(doc, 0), u"a 12 ?");
+  ASSERT_EQ(answers.Asked.size(), 1u);
+  EXPECT_NE(answers.Asked[0].find("n'existe plus"), std::string::npos);
+  EXPECT_NE(answers.Asked[0].find("ne sait pas calculer"), std::string::npos);
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 2, 4));
+}
+
 TEST_F(ReferencesTest, TheCalculatorCopiesOrShowsWhatIsWrong) {
   TDoc& doc = Open(R"(2 + 3\par 100 / (5 - 5)\par)");
   TAnswers answers({mrYes});

@@ -31,8 +31,16 @@ constexpr const char* BusyTexts[] = {"...  ", " ... ", "  ...", " ... "};
 // The command for the side that is looked for; that for its replacement follows.
 constexpr int FormatCommands[] = {cmFindFont, cmFindParagraph, cmFindLanguage, cmFindStyle};
 constexpr int FormatImages[] = {cmFontDialog, cmParagraph, cmLanguage, cmStylesDialog};
-constexpr std::pair<int, const char*> Options[] = {
-    {cmFindExactMatch, "Aa"}, {cmFindWholeWord, "Mot"}, {cmFindWildcards, "?*"}};
+constexpr const char* FormatHints[][2] = {{"Police du texte recherché", "Police du texte de remplacement"},
+                                          {"Format des paragraphes recherchés", "Format des paragraphes remplacés"},
+                                          {"Langue du texte recherché", "Langue du texte de remplacement"},
+                                          {"Style des paragraphes recherchés", "Style des paragraphes remplacés"}};
+constexpr struct {
+  int Command;
+  const char *Caption, *Hint;
+} Options[] = {{cmFindExactMatch, "Aa", "Correspondance exacte"},
+               {cmFindWholeWord, "Mot", "Mot entier"},
+               {cmFindWildcards, "?*", "Caractères génériques"}};
 
 TFindReplaceForm& Form() { return TFindReplaceForm::Get(); }
 
@@ -102,13 +110,13 @@ class TFindPanel : public TBoardPage {
 };
 
 TFindPanel::TFindPanel(TComponent* owner) : TBoardPage(owner), list_(new TFindResultList(this, results_)) {
-  for (const auto& [command, caption] : Options) {
+  for (const auto& [command, caption, hint] : Options) {
     auto* button = CreateControl<TSpeedButton>(this);
     button->Tag = command;
     button->SetFlat(true);
     button->SetCaption(caption);
     button->SetSize(LookPixels(40), LookPixels(22));
-    button->Hint = RemoveCharA(GetCommandHint(command), '&');
+    button->Hint = hint;
     button->OnClick = [](TComponent* sender) { ExecuteCommand(static_cast<int>(sender->Tag)); };
     options_.push_back(button);
   }
@@ -133,7 +141,7 @@ TFindPanel::TSide TFindPanel::MakeSide(TFindSide side) {
   for (size_t i = 0; i < std::size(FormatCommands); i++) {
     const int command = FormatCommands[i] + side;
     controls.Tools.push_back(
-        AddIconButton(*this, FormatImages[i], GetCommandHint(command), [command] { ExecuteCommand(command); }));
+        AddIconButton(*this, FormatImages[i], FormatHints[i][side], [command] { ExecuteCommand(command); }));
     controls.Tools.back()->SetSize(LookPixels(24), LookPixels(24));
   }
   controls.Text = CreateControl<TComboBox>(this);
@@ -352,6 +360,7 @@ bool TFindPanel::Step(TDoc&) {
 void TFindPanel::ReplaceOne(TDoc& doc, int match) {
   CommandHost.Activate(doc);
   doc.CancelPreview();
+  doc.LeaveHeaderFooter();
   Form().TakeTexts(true);
   TFindResult& result = results_[doc];
   result.Search->Replace(result.Listed[static_cast<size_t>(match)], Form().Criteria[fsReplace]);
@@ -366,6 +375,7 @@ void TFindPanel::ReplaceAll() {
     TFindResult& result = results_[*doc];
     if (!result.IsCurrent(*doc) || !result.Count()) continue;
     doc->CancelPreview();
+    doc->LeaveHeaderFooter();
     result.Search->Keep(result.Listed);
     const int replaced = result.Search->ReplaceAll(replacement);
     count += replaced;
@@ -385,7 +395,13 @@ void TFindPanel::SelectAll() {
     const TFindResult& result = results_[*doc];
     if (!result.IsCurrent(*doc) || !result.Count() || result.Count() > TFindResultList::MostMatches) continue;
     doc->CancelPreview();
-    doc->SelectRanges(result.GetRanges());
+    doc->LeaveHeaderFooter();
+    TCompoundFragment selected;
+    for (int i = 0; i < result.Count(); i++) {
+      const TFragment match = result.GetRange(i);
+      if (doc->GetStory(match.Start.Par) != stHeadersFooters) selected.Gather(match);
+    }
+    doc->SelectRanges(selected);
   }
   FocusDocument();
   Host().RequestUIUpdate();

@@ -1,5 +1,6 @@
 #include "ui/board/pages/FindResults.h"
 
+#include "editing/pages/HeaderPages.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
@@ -29,6 +30,21 @@ std::string Quote(TDoc& doc, const TFragment& match) {
   return before + Bold(found) + text(end, std::min(length, end + CharsAfter), stPlain);
 }
 
+// Headers are opened for it, which may give the document more of them.
+void SelectMatch(TDoc& doc, TFragment match) {
+  if (doc.GetStory(match.Start.Par) == stHeadersFooters) {
+    TField* header = doc.FindMarkOfKind(match.Start, fkHeaderFooter);
+    const int before = header ? doc.GetFieldRange(*header).Start.Par : 0;
+    if (!header || !OpenHeaderFooter(doc, *header)) return;
+    const int moved = doc.GetFieldRange(*header).Start.Par - before;
+    match.Start.Par += moved;
+    match.End.Par += moved;
+  } else {
+    doc.LeaveHeaderFooter();
+  }
+  doc.SelectRanges(match);
+}
+
 }  // namespace
 
 TCompoundFragment TFindResult::GetRanges() const {
@@ -40,12 +56,9 @@ TCompoundFragment TFindResult::GetRanges() const {
 void TFindResult::Collect(TDoc& doc, const TSearchCriteria& criteria, int flags) {
   if (!IsBegun(doc)) {
     *this = {.EditCount = doc.EditCount,
-             .Header = doc.EditedField,
-             .Search = std::make_unique<TSearch>(doc, criteria, flags, TSearch::InSteps),
+             .Search = std::make_unique<TSearch>(doc, criteria, flags, TSearch::InSteps, TSearch::Everywhere),
              .Folded = Folded};
-    if (!Header) {
-      for (const auto& [first, last] : doc.GetCollapsedRanges()) SkippedHeadings.Gather(doc.GetParRange(first - 1));
-    }
+    for (const auto& [first, last] : doc.GetCollapsedRanges()) SkippedHeadings.Gather(doc.GetParRange(first - 1));
   }
   const int before = Search->Count();
   Search->Step();
@@ -202,8 +215,11 @@ void TFindResultList::Follow(const TRow& row) {
     for (const auto& [first, last] : doc->GetCollapsedRanges()) hidden.Gather({{first, 0}, doc->GetParEndPos(last)});
     doc->ExpandCollapsed(hidden);
     result.EditCount = -1;
+  } else if (row.Kind == Match) {
+    SelectMatch(*doc, result.GetRange(row.Index));
   } else {
-    doc->SelectRanges(row.Kind == Match ? result.GetRange(row.Index) : result.SkippedHeadings);
+    doc->LeaveHeaderFooter();
+    doc->SelectRanges(result.SkippedHeadings);
   }
   FocusDocument();
   Host().RequestUIUpdate();

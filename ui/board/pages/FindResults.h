@@ -8,14 +8,13 @@
 
 // Of one document.
 struct TFindResult {
-  int32_t EditCount = -1;          // of the document when its search began
-  const TField* Header = nullptr;  // that was being edited then
+  int32_t EditCount = -1;  // of the document when its search began
   std::unique_ptr<TSearch> Search;
   std::vector<int> Listed;            // the matches that no collapsed heading hides
   TCompoundFragment SkippedHeadings;  // those that hide something
   bool Folded = false;                // in a list of several documents
 
-  bool IsBegun(const TDoc& doc) const { return Search && EditCount == doc.EditCount && Header == doc.EditedField; }
+  bool IsBegun(const TDoc& doc) const { return Search && EditCount == doc.EditCount; }
   bool IsCurrent(const TDoc& doc) const { return IsBegun(doc) && Search->IsFinished(); }
   int Count() const { return static_cast<int>(Listed.size()); }
   TFragment GetRange(int index) const { return Search->GetRange(Listed[static_cast<size_t>(index)]); }

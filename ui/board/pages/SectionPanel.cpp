@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/view/SelectedSections.h"
+#include "editing/pages/HeaderPages.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/Options.h"
@@ -47,13 +48,8 @@ void EnterSection(TDoc& doc, const TSection& section) {
 
 void ShowHeader(TDoc& doc, TSection& section, int slot) {
   doc.LeaveHeaderFooter();
-  doc.SetViewMode(vmPageLayout);
-  doc.LocateParEnd(section.LastPar);
   TField* header = section.HeaderFooters[static_cast<size_t>(slot)];
-  for (int page = 0; header && page < doc.PageCount(); page++) {
-    const TPage& shown = *doc.Pages[static_cast<size_t>(page)];
-    if (shown.HeaderField == header || shown.FooterField == header) return doc.ToggleHeaderFooterEditing(header, page);
-  }
+  if (header && OpenHeaderFooter(doc, *header)) return;
   Host().ShowMessageBox(Fill("Actuellement, aucune des pages du document n'utilise %s en question.",
                              {HeaderFooterWords[IsFooterSlot(slot)]}),
                         bkInformation, bbOk);

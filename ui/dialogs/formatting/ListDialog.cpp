@@ -301,7 +301,7 @@ TLayout TListForm::MakeLevel() {
   preview_ = new TPaintBox(this);
   preview_->SetSize(ScaleDialogUnit(160), ScaleDialogUnit(190));
   preview_->OnPaint = [this](TComponent*) {
-    DrawListPreview(preview_->Canvas, preview_->GetClientRect(), List.get(), LevelIndex);
+    if (!Undecided) DrawListPreview(preview_->Canvas, preview_->GetClientRect(), List.get(), LevelIndex);
   };
   return InRow(
       {InColumn({Label("Ni&veau :"), TLayout(levels_).Growing()}),

@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "document/model/Words.h"
+#include "editing/pages/HeaderPages.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
@@ -133,24 +134,13 @@ bool Walk(TDoc& doc, TSpellWalk walk) {
   return true;
 }
 
-// The first page that shows a header or footer; -1 when none does.
-int FindPageWith(TDoc& doc, const TField* header) {
-  const auto shows = [&](const auto& page) { return page->HeaderField == header || page->FooterField == header; };
-  const auto found = std::ranges::find_if(doc.Pages, shows);
-  return found == doc.Pages.end() ? -1 : static_cast<int>(found - doc.Pages.begin());
-}
-
 // Each is opened on its page. Those that no page shows are left alone.
 bool WalkHeaders(TDoc& doc) {
   const auto hasMistake = [&](const TFragment& range) { return TSpellWalk(doc, TCompoundFragment(range)).Next(); };
   if (doc.EditedField || !hasMistake(doc.GetStoryRange(stHeadersFooters))) return true;
-  doc.SetViewMode(vmPageLayout);
-  doc.PaginateAll();
   for (TField* header : doc.CollectFields(doc.GetStoryRange(stHeadersFooters), fkHeaderFooter)) {
-    const int page = FindPageWith(doc, header);
-    if (page < 0 || !hasMistake(doc.GetFieldRange(*header))) continue;
-    doc.EditedField ? doc.EnterHeaderFooterEditing(header, page) : doc.ToggleHeaderFooterEditing(header, page);
-    if (doc.EditedField == header && !Walk(doc, {doc, TCompoundFragment(doc.GetFieldRange(*header))})) return false;
+    if (!hasMistake(doc.GetFieldRange(*header)) || !OpenHeaderFooter(doc, *header)) continue;
+    if (!Walk(doc, {doc, TCompoundFragment(doc.GetFieldRange(*header))})) return false;
   }
   doc.LeaveHeaderFooter();
   return true;

@@ -1,0 +1,7 @@
+// Headers and footers are edited on a page that shows them.
+#pragma once
+
+#include "editing/DocEditing.h"
+
+// Opens one on the first page that shows it. False, and nothing happens, when none does.
+bool OpenHeaderFooter(TDocEditing& doc, TField& header);
