@@ -34,7 +34,7 @@ class TClipLibrary {
 
   TClipLibFolder& GetRoot();   // scans first when ClipLibraryChanged is set
   int Version = 0;             // grows with every change that a scan finds
-  std::u16string ShownFolder;  // by the control board; empty while it hasn't shown any
+  std::u16string ShownFolder;  // by the control board; empty while it shows none
 
  private:
   std::unique_ptr<TClipLibFolder> root_;

@@ -211,7 +211,9 @@ void TCommandBarComboBox::Run() {
 
 void TCommandBarComboBox::KeyDown(WORD& key, TShiftState shift) {
   TAdvComboBox::KeyDown(key, shift);
-  // What was typed while the list was open counts more than the entry that was marked before.
+  // What was typed while the list was open counts more than the entry that it begins, which may be another size or
+  // style. Nobody means a font by half its name.
+  if (key == VK_RETURN && Tag == cmSetFont && GetDroppedDown() && GetItemIndex() >= 0) SetTextW(GetSelectedTextW());
   if (key == VK_ESCAPE || (key == VK_RETURN && GetTextW() != GetSelectedTextW())) SetDroppedDown(false);
   if (GetDroppedDown() || shift || (key != VK_RETURN && key != VK_ESCAPE)) return;
   std::exchange(key, 0) == VK_RETURN ? Run() : FocusDocument();
@@ -223,7 +225,8 @@ void TCommandBarComboBox::Dispatch(TWndMessage& message) {
   if (message.Msg != CN_COMMAND || watch.Gone()) return;
   // All of the text is replaced by what is typed; the click that brought the focus must be over before.
   if (HIWORD(message.WParam) == CBN_SETFOCUS) PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));
+  if (HIWORD(message.WParam) != CBN_KILLFOCUS) return;
+  Perform(CB_SETEDITSEL, 0, 0);  // a long name shows its beginning
   // When the main window becomes active again, the focus belongs to the document.
-  TForm* form = ParentFormOf(this);
-  if (HIWORD(message.WParam) == CBN_KILLFOCUS && form) form->DefocusControl(this, false);
+  if (TForm* form = ParentFormOf(this)) form->DefocusControl(this, false);
 }

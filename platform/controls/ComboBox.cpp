@@ -106,13 +106,18 @@ LRESULT ComboBox::FindTyped(UINT search) const {
   return typed.empty() ? LB_ERR : ToList(search, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(typed.c_str()));
 }
 
-// An open list shows where the typed text would stand, and has nothing chosen that Enter would put over it.
+// An open list marks the item that the typed text names or begins. "2" doesn't begin "20".
 void ComboBox::FollowTyping() {
-  typed_ = !dropped_;
+  typed_ = true;
   if (!dropped_) return;
   textBefore_ = GetWindowTextW(edit_);
-  ToList(LB_SETCURSEL, static_cast<WPARAM>(FindTyped(LB_FINDSTRINGEXACT)));
-  if (LRESULT near = FindTyped(LB_FINDSTRING); near >= 0) ToList(LB_SETTOPINDEX, static_cast<WPARAM>(near));
+  LRESULT item = FindTyped(LB_FINDSTRINGEXACT);
+  const LRESULT near = item >= 0 ? item : FindTyped(LB_FINDSTRING);
+  if (near >= 0) ToList(LB_SETTOPINDEX, static_cast<WPARAM>(near));
+  const auto isDigit = [](WCHAR c) { return c >= u'0' && c <= u'9'; };
+  if (near >= 0 && !(isDigit(textBefore_.back()) && isDigit(ItemText(static_cast<int>(near))[textBefore_.size()])))
+    item = near;
+  ToList(LB_SETCURSEL, static_cast<WPARAM>(item));
 }
 
 void ComboBox::DropDown() {
@@ -234,13 +239,14 @@ bool ComboBox::Key(UINT message, int key) {
     return true;
   }
   if (dropped_ && (key == VK_RETURN || key == VK_ESCAPE)) {
+    // What was typed counts more than the item that it only begins.
+    if (typed_ && FindTyped(LB_FINDSTRINGEXACT) < 0) ToList(LB_SETCURSEL, static_cast<WPARAM>(-1));
     CloseUp(key == VK_RETURN);
     return true;
   }
   int count = static_cast<int>(ToList(LB_GETCOUNT)), index = Current();
   // The first step from a typed beginning leads to its item.
-  const LRESULT begun =
-      edit_ && !dropped_ && typed_ && (key == VK_UP || key == VK_DOWN) ? FindTyped(LB_FINDSTRING) : -1;
+  const LRESULT begun = edit_ && typed_ && (key == VK_UP || key == VK_DOWN) ? FindTyped(LB_FINDSTRING) : -1;
   if (begun >= 0 && FindTyped(LB_FINDSTRINGEXACT) < 0) {
     typed_ = false;
     ToList(LB_SETCURSEL, static_cast<WPARAM>(-1));

@@ -52,12 +52,8 @@ void DrawTitleButton(HDC dc, const Window& window, TitleButton button, UINT stat
     DrawSign(dc, area, {{4.5, 6.5}, {9.5, 6.5}, {9.5, 11.5}, {4.5, 11.5}, {4.5, 6.5}}, 1.3f, color);
 }
 
-bool IsActiveChild(const Window& window) {
-  return window.Parent && !window.Parent->Children.empty() && window.Parent->Children.front() == &window;
-}
-
 COLORREF TitleColor(const Window& window) {
-  return IsActiveChild(window) ? Look().Window : MixColors(Look().Window, Look().Border, 48);
+  return IsActiveDocument(window) ? Look().Window : MixColors(Look().Window, Look().Border, 48);
 }
 
 void DrawTitle(HDC dc, Window& window, TitleButton hot, TitleButton pressed) {
@@ -87,7 +83,7 @@ void DrawTitle(HDC dc, Window& window, TitleButton hot, TitleButton pressed) {
   HFONT font = CreateFontIndirectW(&metrics.lfCaptionFont);
   HGDIOBJ before = SelectObject(dc, font);
   SetBkMode(dc, TRANSPARENT);
-  SetTextColor(dc, IsActiveChild(window) ? Look().Text : Look().GrayText);
+  SetTextColor(dc, IsActiveDocument(window) ? Look().Text : Look().GrayText);
   DrawTextW(dc, window.Text.c_str(), static_cast<int>(window.Text.size()), &text,
             DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
   SelectObject(dc, before);

@@ -259,6 +259,8 @@ QRect ButtonArea(const Window& frame, int place, int barHeight) {
 
 void RegisterMDIClient() { RegisterClassFor(u"MDICLIENT", ClientProcedure, CS_DBLCLKS, IDC_ARROW); }
 
+bool IsActiveDocument(const Window& window) { return window.Parent && ActiveDocument(window.Parent) == &window; }
+
 int DocumentButtonsWidth(Window& frame) { return FullDocument(frame) ? 3 * GetSystemMetrics(SM_CXSIZE) : 0; }
 
 void DrawDocumentButtons(Window& frame, HDC dc, int barHeight) {

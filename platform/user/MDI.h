@@ -3,6 +3,7 @@
 
 #include "platform/user/Window.h"
 
+bool IsActiveDocument(const Window& window);
 int DocumentButtonsWidth(Window& frame);  // 0 while no document fills the frame
 void DrawDocumentButtons(Window& frame, HDC dc, int barHeight);
 bool PressDocumentButton(Window& frame, QPoint screen);  // false when the point is on none

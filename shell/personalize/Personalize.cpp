@@ -82,12 +82,22 @@ TCharFormat ReadFontOfNewDocuments() {
   return {{cpFont, format[cpFont]}, {cpSize, format[cpSize]}};
 }
 
+void GiveFont(TDoc& doc, const TCharFormat& font) {
+  SetUsualFont(doc, font);
+  doc.Do.FormatFont(TCompoundFragment(doc.GetMainTextRange()), font);
+}
+
+// The empty document that waits behind the wizard is the first new one.
 void SaveFontOfNewDocuments(const TCharFormat& font) {
+  TDoc* doc = ActiveDocument();
+  if (doc && doc->StateFlags[sfUntitled] && !doc->Modified && doc->GetMainTextRange().End <= TDocPos{0, 1}) {
+    GiveFont(*doc, font);
+    doc->ClearUndo();
+    doc->SavedStep = doc->UndoIndex;
+    doc->SetModified(false);
+  }
   try {
-    EditDefaultTemplate([&](TDoc& model) {
-      SetUsualFont(model, font);
-      model.Do.FormatFont(TCompoundFragment(model.GetMainTextRange()), font);
-    });
+    EditDefaultTemplate([&](TDoc& model) { GiveFont(model, font); });
   } catch (const EAbort&) {  // the user has been told why
   }
 }

@@ -387,6 +387,11 @@ TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
   Steps({[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
   PrintWithDialog(doc_);
   EXPECT_EQ(doc_.Props.Auto.LastPrinted, 0);
+
+  Steps({Key('M', Alt), Key(VK_END), Key(VK_RETURN)});  // the even ones of a single page
+  Steps({[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});
+  PrintWithDialog(doc_);
+  EXPECT_EQ(doc_.Props.Auto.LastPrinted, 0);
 }
 
 }  // namespace

@@ -191,9 +191,9 @@ TEST_F(DialogTest, FilesAreChosenByKeyboard) {
   User.Later([&] { User.Key(VK_RETURN); });
   User.Later([&] { Shoot("replace"); });
   User.Later([&] { User.Key('N'); });  // the file that is there stays
-  User.Later([&] { User.Type(u"nouveau"), User.Key(VK_RETURN); });
+  User.Later([&] { User.Type(u"nouveau ?"), User.Key(VK_RETURN); });
   ASSERT_TRUE(save.Execute());
-  EXPECT_EQ(save.FileName, path + u"/nouveau.rtf");
+  EXPECT_EQ(save.FileName, path + u"/nouveau ?.rtf");
 
   User.Later([&] { User.Key(VK_ESCAPE); });
   EXPECT_FALSE(save.Execute());

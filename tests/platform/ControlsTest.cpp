@@ -261,6 +261,17 @@ TEST_F(Controls, ComboBoxCompletesATypedBeginning) {
   user.Key(VK_DOWN);
   RunMessages();
   EXPECT_EQ(GetWindowTextW(combo), u"Times");
+
+  // In an open list, too; and what isn't chosen stays as it was typed.
+  for (const auto& [step, text] : {std::pair(VK_DOWN, u"Courier"), {VK_RETURN, u"cou"}}) {
+    SetWindowTextW(combo, u"");
+    user.Key(VK_F4);
+    user.Type(u"cou");
+    user.Key(step);
+    user.Key(VK_RETURN);
+    RunMessages();
+    EXPECT_EQ(GetWindowTextW(combo), text);
+  }
 }
 
 TEST_F(Controls, ScrollBarReachesItsLastPageAndNotBeyond) {

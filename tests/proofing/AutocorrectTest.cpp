@@ -59,6 +59,8 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
       {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
       {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
+      {"Hunde usw. gehen, d. h. laufen, bzw. sitzen ca. eine Stunde. dann ",
+       "Hunde usw. gehen, d. h. laufen, bzw. sitzen ca. eine Stunde. Dann ", 1031},
   };
   for (const auto& [typed, result, language] : cases) {
     const auto doc = Typed(typed, language);

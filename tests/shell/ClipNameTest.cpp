@@ -49,8 +49,10 @@ TEST_F(ClipNameTest, ThreeLettersListTheClipsAndEnterInsertsOne) {
   EXPECT_EQ(Line(), before + u"Premier");
   EXPECT_FALSE(Doc->HasSelection());
   EXPECT_EQ(Doc->Caret.Offset, Doc->GetParLength(0) - 1);
+  EXPECT_EQ(GetClipName(ClipLibraryOptions.RecentClip), u"Abc un");
   Doc->Undo();
   EXPECT_EQ(Line(), before + u"*abc");
+  EXPECT_EQ(Type(u" ***"), 3u) << "those beside it";
 }
 
 TEST_F(ClipNameTest, AFolderIsOpenedAndEscapeTakesTheNameAway) {

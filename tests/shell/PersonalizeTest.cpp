@@ -106,7 +106,8 @@ TEST_F(PersonalizeTest, CancelledItLeavesEverythingAsItWas) {
 }
 
 TEST_F(PersonalizeTest, FinishedItGivesNewDocumentsTheFont) {
-  OpenDocuments(10);
+  OpenDocuments(9);
+  TDoc& empty = *Documents.NewDocument();
   TAnswers answers({});
   Next(2);
   ExpectDocuments(10);
@@ -118,7 +119,10 @@ TEST_F(PersonalizeTest, FinishedItGivesNewDocumentsTheFont) {
   Click("&Terminer");
   ExecuteCommand(cmPersonalize);
   EXPECT_TRUE(answers.Asked.empty());
-  ExpectUntouched(10);
+  EXPECT_EQ(28, empty.GetCharFormatAtOffset(0, 0)[cpSize]);
+  EXPECT_FALSE(empty.Modified || empty.CanUndo());
+  ExecuteCommand(cmClose);
+  ExpectUntouched(9);
   EXPECT_EQ(28, Documents.NewDocument()->GetCharFormatAtOffset(0, 0)[cpSize]);
 }
 

@@ -99,6 +99,7 @@ TCheckBox* TClipLibPanel::AddOption(std::string_view caption, TClipLibraryFlag f
 
 void TClipLibPanel::Refresh(TDoc&) {
   TClipLibFolder& root = ClipLibrary().GetRoot();
+  ClipLibrary().ShownFolder = folder_.Path;
   const std::u16string& recent = ClipLibraryOptions.RecentClip;
   const bool changed = std::exchange(version_, ClipLibrary().Version) != ClipLibrary().Version;
   if (!changed && recent == current_) return;

@@ -19,7 +19,10 @@ class TClipLibPanel : public TBoardPage {
   void Refresh(TDoc& doc) override;
   void LayoutControls(int width, int height) override;
   void ApplyColorMode() override;
-  void Leave() override { ClipLibraryChanged = true; }  // it may have, by the time that it is shown again
+  void Leave() override {
+    ClipLibraryChanged = true;  // it may have, by the time that it is shown again
+    ClipLibrary().ShownFolder.clear();
+  }
 
   void ShowFolder(const std::u16string& path);
   std::u16string GetClip(int index) const;  // its path; empty for none

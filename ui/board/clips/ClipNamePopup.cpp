@@ -208,7 +208,9 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     const TFragment typed = Typed;
     Hide();
     doc.Select(typed);
-    if (!PlaceInsert(doc, path)) doc.SetCaretAt(typed.End.Par, typed.End.Offset, INT32_MAX, cfClearSelection);
+    if (!PlaceInsert(doc, path)) return doc.SetCaretAt(typed.End.Par, typed.End.Offset, INT32_MAX, cfClearSelection);
+    ClipLibraryOptions.RecentClip = path;
+    Host().RequestUIUpdate();
   }
 
   void Preview() {

@@ -273,6 +273,15 @@ bool TPrintForm::ValidateFields() {
   }
   if (all_->GetChecked()) ranges_ = {{0, counts_.Text - 1}};
   if (current_->GetChecked()) ranges_ = {{counts_.Caret, counts_.Caret}};
+  const int parity = oddEven_->GetItemIndex();  // page 1 is 0 in the ranges
+  const auto leavesNone = [&](const std::pair<int, int>& range) {
+    return range.first == range.second && range.first % 2 == (parity == ppOddPages);
+  };
+  if (parity != ppAllPages && !ranges_.empty() && std::ranges::all_of(ranges_, leavesNone)) {
+    ShowWarning("Il ne reste aucune page à imprimer : " + oddEven_->GetSelectedText() + ".");
+    oddEven_->SetFocus();
+    return false;
+  }
   return TQuestionForm::ValidateFields();
 }
 

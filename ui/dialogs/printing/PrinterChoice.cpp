@@ -24,8 +24,7 @@ std::vector<TPrinterChoice::TPrinter> TPrinterChoice::ListPrinters() {
   }
   std::vector<TPrinter> printers;
   for (const PRINTER_INFO_2W& info : std::span(buffer).first(count)) {
-    printers.push_back({info.pPrinterName, info.pDriverName, info.pLocation, info.pComment, info.Status,
-                        (info.Attributes & PRINTER_ATTRIBUTE_DEFAULT) != 0});
+    printers.push_back({info.pPrinterName, info.pDriverName, info.pLocation, info.pComment, info.Status});
   }
   return printers;
 }
@@ -41,7 +40,8 @@ TPrinterChoice::TPrinterChoice(TQuestionForm& form)
   list_->SetWidth(ScaleDialogUnit(280));
   for (const TPrinter& printer : printers_) list_->Items.AddW(printer.Name);
   auto first = std::ranges::find(printers_, lastPrinter, &TPrinter::Name);
-  if (first == printers_.end()) first = std::ranges::find(printers_, true, &TPrinter::Usual);
+  if (first == printers_.end())  // the usual one leads the list, that of PDF files ends it
+    first = std::ranges::find_if(printers_, [](const TPrinter& each) { return each.Name != PdfFilePrinter; });
   list_->SetItemIndex(first == printers_.end() ? 0 : static_cast<int>(first - printers_.begin()));
   list_->OnChange = [this](TComponent*) { ShowPrinter(); };
   properties_->SetCaption("P&ropriétés...");

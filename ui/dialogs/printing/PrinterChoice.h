@@ -26,7 +26,6 @@ class TPrinterChoice {
   struct TPrinter {
     std::u16string Name, Type, Location, Comment;
     DWORD Status = 0;
-    bool Usual = false;
   };
   static std::vector<TPrinter> ListPrinters();
   const TPrinter& Chosen() const { return printers_[static_cast<size_t>(std::max(0, list_->GetItemIndex()))]; }

@@ -516,7 +516,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
   if (purpose_ == ChooseFolder) {
     if (!info.Folder) return ShowWarning("Le dossier \"" + WideToUtf8(path) + "\" n'existe pas."), false;
     folder_ = path;
-  } else if (!info.Exists && typed.find_first_of(u"*?") != std::u16string::npos) {
+  } else if (!info.Exists && (purpose_ == Save ? typed.starts_with(u"*.") : typed.find_first_of(u"*?") != typed.npos)) {
     typedMask_ = typed;
     ReadFolder();
     ShowRows({});
