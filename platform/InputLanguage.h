@@ -6,9 +6,6 @@
 
 #include "platform/Keys.h"
 
-// False where the environment says "C", "POSIX" or nothing, and GetUserDefaultLCID answers French for want of better.
-bool LocaleNamesLanguage();
-
 std::string GetKeyboardLayoutName(HKL layout);  // as the desktop calls it: "fr", "us (intl)"
 void ActivateKeyboardLayout(HKL layout);
 

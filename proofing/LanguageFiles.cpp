@@ -27,19 +27,19 @@ struct TKind {
 
 const TKind& KindOf(TLanguageData kind) {
   static const TKind spelling{
-      u"/usr/share/hunspell/",
+      u"hunspell/",
       "",
       ".dic",
       "hunspell-",
       "Aucun vérificateur orthographique",
       {"en-us", "en-gb", "en-au", "en-ca", "en-za", "de-de", "de-at", "de-ch", "pt-pt", "pt-br"}};
-  static const TKind hyphenation{u"/usr/share/hyphen/",
+  static const TKind hyphenation{u"hyphen/",
                                  "hyph_",
                                  ".dic",
                                  "hyphen-",
                                  "Aucun dictionnaire de coupe de mots",
                                  {"en-us", "en-gb", "pt-pt", "pt-br"}};
-  static const TKind synonyms{u"/usr/share/mythes/",
+  static const TKind synonyms{u"mythes/",
                               "th_",
                               "_v2.dat",
                               "mythes-",
@@ -63,7 +63,7 @@ const std::vector<TLanguageFile>& FilesOf(TLanguageData data) {
   const auto [entry, isNew] = foundFiles.try_emplace(data);
   if (!isNew) return entry->second;
   const TKind& kind = KindOf(data);
-  for (const std::u16string& folder : {GetAppFolder(SpellingFolder), std::u16string(kind.Folder)}) {
+  for (const std::u16string& folder : {GetAppFolder(SpellingFolder), LanguageFilesFolder + kind.Folder}) {
     for (const TFolderEntry& file : ListFolder(folder)) {
       const std::string name = WideToUtf8(file.Name);
       const size_t affixes = kind.Prefix.size() + kind.Suffix.size();

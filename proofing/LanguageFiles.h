@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+inline std::u16string LanguageFilesFolder = u"/usr/share/";  // the tests have one of their own
+
 enum TLanguageData { ldSpelling, ldHyphenation, ldSynonyms };
 
 // That of the language's own country, else another one of the language; empty when there is none.

@@ -12,7 +12,6 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Texts.h"
 #include "platform/Printing.h"
-#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
@@ -26,8 +25,7 @@ int Fail(int status, const std::string& message) {
 int PrintTo(const std::vector<std::u16string>& files) {
   constexpr int PrinterWord = 3;
   const std::u16string printer = GetCmdArg(PrinterWord);
-  if (files.empty() || printer.empty()) return Fail(2, "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)");
-  const TValueScope quiet(MessagesSuppressed, true);
+  if (files.empty() || printer.empty()) return Fail(2, PrintToUsage);
   const TValueScope<decltype(ChoosePdfFile)> namedByDocument(ChoosePdfFile, nullptr);
   static TDoc& doc = *new TDoc;  // never freed: the program ends behind it
   doc.StateFlags.set(sfQuietLoad);

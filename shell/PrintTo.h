@@ -4,4 +4,6 @@
 #include <string>
 #include <vector>
 
+inline constexpr char PrintToUsage[] = "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)";
+
 int PrintTo(const std::vector<std::u16string>& files);  // the exit status: 0 when all of it was printed

@@ -1,6 +1,7 @@
 #include "shell/Program.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 
 #include "commands/formatting/FormatPalette.h"
@@ -13,6 +14,7 @@
 #include "foundation/core/Restart.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/ColorModes.h"
@@ -40,6 +42,7 @@
 #include "shell/window/MainForm.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/menus/Menus.h"
 
 namespace {
@@ -124,9 +127,9 @@ bool SaveSettings() {
   }
 }
 
-void StartProgram() {
+bool StartProgram() {
   if (GetFileInfo(ProgramFolder + std::u16string(BundleSettings)).Exists) UseBundledFonts(ProgramFolder);
-  ConnectToDesktop();
+  if (!ConnectToDesktop()) return false;
   StartGraphics();
   StartControls();
   StartMenus();
@@ -147,6 +150,7 @@ void StartProgram() {
   ReadFavoriteFonts(GetOptionsHolder().GetStorage());
   ApplyOptions();  // to the managers of colours and fonts, which were not there when the options were read
   StartDocument();
+  return true;
 }
 
 void StopProgram() {
@@ -168,9 +172,15 @@ int RunProgram() {
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
   if (HandOffToRunningInstance(commandLine)) return 0;
+  if (commandLine.PrintTo) DoWithoutScreen();
+  const TValueScope quiet(MessagesSuppressed, commandLine.PrintTo);
   int status = 0;
   try {
-    StartProgram();
+    if (!StartProgram()) {
+      std::fprintf(stderr, "Veltrano a besoin d'un écran, et n'en trouve pas. Il imprime sans écran par :\n%s\n",
+                   PrintToUsage);
+      return 1;
+    }
     if (IsUninstalling()) {
       Uninstall();
     } else if (commandLine.PrintTo) {
@@ -182,7 +192,12 @@ int RunProgram() {
       PlayExitSound();
     }
   } catch (const std::exception& error) {
-    if (!ErrorText(error).empty() && !IsDriveRemoved()) ShowErrorBox(ErrorText(error));
+    const std::string text = ErrorText(error);
+    if (commandLine.PrintTo) {
+      std::fprintf(stderr, "%s\n", text.c_str());
+    } else if (!text.empty() && !IsDriveRemoved()) {
+      ShowErrorBox(text);
+    }
     status = 1;
   }
   StopProgram();

@@ -3,8 +3,9 @@
 
 int RunProgram();  // the exit status
 
-// All that the main window needs, in its order, after StartWindowsUnit; and the end of it.
-void StartProgram();
+// All that the main window needs, in its order, after StartWindowsUnit; and the end of it. False, with nothing started,
+// when there is no screen.
+bool StartProgram();
 void StopProgram();
 
 // Unless the command line forbids it, they were replaced, or the drive that the program ran from is gone. False when

@@ -11,8 +11,9 @@ install_missing() {
   echo "Installation de : ${missing[*]}"
   local sudo=
   [ "$(id -u)" -eq 0 ] || sudo=sudo
-  $sudo apt-get update -qq
-  $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+  local waiting=(-o DPkg::Lock::Timeout=600)  # seconds for another apt to end
+  $sudo apt-get "${waiting[@]}" update -qq
+  $sudo env DEBIAN_FRONTEND=noninteractive apt-get "${waiting[@]}" install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
   missing=($(list_missing "$@"))  # a virtual name would be asked for again at every start
   [ ${#missing[@]} -eq 0 ] || { echo "Toujours absent après l'installation : ${missing[*]}" >&2; return 1; }
 }

@@ -5,6 +5,7 @@
 #include "document/model/TextRuns.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -136,7 +137,9 @@ std::u16string TDocModel::GetParTextWithLabel(int par) {
   const TFragment range = MakeParFragment(par, 0, std::max(0, GetParLength(par) - 1));
   std::u16string text = GetText(range, stPlain | stSymbolStars);
   const TCharFormat format = GetCommonCharFormat(range);
-  if (format[cpSmallCaps] != 0 || format[cpAllCaps] != 0) text = UpperCaseW(text);
+  if (format[cpSmallCaps] != 0 || format[cpAllCaps] != 0) {
+    text = LCMapStringW(static_cast<LCID>(format[cpLanguage]), LCMAP_UPPERCASE, text);
+  }
   text = Pars[par]->GetListNumberText() + text;
   TrimSpacesW(text);
   return text;

@@ -4,7 +4,7 @@
 #include "editing/DocEditing.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Encoding.h"
-#include "platform/InputLanguage.h"
+#include "platform/Keys.h"
 
 void TDocEditing::SetDefaultLanguage(int32_t language) {
   CommitValue(*this, DefaultLanguage, language, [] {});
@@ -24,8 +24,7 @@ void TDocEditing::AdaptTypedLanguage(TCharFormat& format) {
     language = StoredLanguage;
   } else if (HasWindow()) {
     constexpr unsigned Western = 1252;
-    auto keyboard = static_cast<LCID>(GetKeyboardLayout() & 0xFFFF);
-    if (!LocaleNamesLanguage() && LocaleAnsiCodePage(keyboard) == Western) keyboard = UserLocale;  // French
+    const auto keyboard = static_cast<LCID>(GetKeyboardLayout() & 0xFFFF);
     const bool follows = language == Unset || StateFlags[sfFreshDocument] || LocaleAnsiCodePage(keyboard) != Western ||
                          LocaleAnsiCodePage(static_cast<LCID>(language)) != Western;
     if (follows) language = static_cast<int32_t>(keyboard);

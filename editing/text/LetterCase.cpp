@@ -7,6 +7,7 @@
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/text/SmartSpacing.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -83,6 +84,8 @@ void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase l
   std::optional<TWords> words;
   int known = -1;  // the paragraph of the words
   ChangeLetters(doc, ranges, [&](int par, std::u16string& text, int32_t from, int32_t to) {
+    // Its own: a Turkish "i" has another capital.
+    const TSortLocaleScope language(static_cast<LCID>(doc.Pars[par]->GetPlainFormat(from + 1)[cpLanguage]));
     if (letterCase == lcSentences || letterCase == lcWords) {
       if (par != std::exchange(known, par)) words.emplace(*doc.Pars[par]);
       return Capitalize(*words, from, to, letterCase == lcWords, text);

@@ -223,7 +223,8 @@ void CheckUserFolderChange() {
   if (PortableMode) return;
   UserDataFolder = Utf8ToWide(SysData.ReadRecord(sdUserFolder));
   const std::u16string requested = Utf8ToWide(SysData.ReadRecord(sdRequestedUserFolder));
-  if (HasCmdSwitch(swUninstall) || requested == UserDataFolder) return;
+  const bool asks = !HasCmdSwitch(swUninstall) && !HasCmdSwitch(swPrintTo);  // nobody sees a question of the latter
+  if (!asks || requested == UserDataFolder) return;
   if (TakeContentAlong(DefaultUserDataFolder(UserDataFolder), DefaultUserDataFolder(requested))) {
     UserDataFolder = requested;
   }

@@ -12,6 +12,16 @@
 
 namespace {
 
+// Turkish and Azeri pair the dotted letters with each other, and so the dotless ones.
+bool HasDottedCapitalI(LCID locale) { return PRIMARYLANGID(locale) == 0x1F || PRIMARYLANGID(locale) == 0x2C; }
+
+// A user's language also serves for the program's own words, for names and addresses, in which "I" and "i" are a pair.
+// Only a text that is known to be Turkish has Turkish pairs.
+LCID WithPlainPairs(LCID locale) {
+  if (locale != LOCALE_USER_DEFAULT) return locale;
+  return HasDottedCapitalI(GetUserDefaultLCID()) ? 0x0409 : GetUserDefaultLCID();
+}
+
 // Making a collator is slow, using it is not: one for each language and strength, kept per thread.
 const UCollator* GetCollator(LCID locale, DWORD flags) {
   struct TClose {
@@ -25,7 +35,7 @@ const UCollator* GetCollator(LCID locale, DWORD flags) {
   auto& collator = collators[key];
   if (!collator) {
     UErrorCode error = U_ZERO_ERROR;
-    collator.reset(ucol_open(IcuLocale(locale).c_str(), &error));
+    collator.reset(ucol_open(IcuLocale(WithPlainPairs(locale)).c_str(), &error));
     if (!collator) return nullptr;
     const bool noCase = (flags & NORM_IGNORECASE) != 0, noMarks = (flags & NORM_IGNORENONSPACE) != 0;
     ucol_setStrength(collator.get(), noMarks ? UCOL_PRIMARY : noCase ? UCOL_SECONDARY : UCOL_TERTIARY);
@@ -33,12 +43,6 @@ const UCollator* GetCollator(LCID locale, DWORD flags) {
   }
   lastKey = key;
   return last = collator.get();
-}
-
-// Turkish and Azeri pair the dotted letters with each other, and so the dotless ones.
-bool HasDottedCapitalI(LCID locale) {
-  if (locale == LOCALE_USER_DEFAULT) locale = GetUserDefaultLCID();
-  return PRIMARYLANGID(locale) == 0x1F || PRIMARYLANGID(locale) == 0x2C;
 }
 
 char16_t MapUnit(bool dotted, bool upper, char16_t c) {

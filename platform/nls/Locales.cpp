@@ -10,15 +10,16 @@
 #include <map>
 #include <mutex>
 
-#include "platform/InputLanguage.h"
 #include "platform/Nls.h"
 #include "platform/nls/Locale.h"
 
 namespace {
 
-std::string ReadUserLocale() {
-  for (const char* name : {"LC_ALL", "LC_TIME", "LANG"}) {
-    const char* value = std::getenv(name);
+// "fr_FR" for the language, or for what a variable of its own may set apart: "LC_NUMERIC". Empty where the environment
+// says "C", "POSIX" or nothing.
+std::string ReadUserLocale(const char* category = nullptr) {
+  for (const char* name : {"LC_ALL", category, "LANG"}) {
+    const char* value = name ? std::getenv(name) : nullptr;
     if (value == nullptr || *value == 0) continue;
     std::string locale = value;
     locale = locale.substr(0, locale.find_first_of(".@"));
@@ -26,6 +27,27 @@ std::string ReadUserLocale() {
     return locale;
   }
   return {};
+}
+
+const char* CategoryOf(DWORD type) {
+  switch (type) {
+    case LOCALE_SLIST:
+    case LOCALE_SDECIMAL:
+    case LOCALE_STHOUSAND:
+      return "LC_NUMERIC";
+    case LOCALE_SCURRENCY:
+      return "LC_MONETARY";
+    case LOCALE_IMEASURE:
+      return "LC_MEASUREMENT";
+    case LOCALE_SDATE:
+    case LOCALE_STIME:
+    case LOCALE_SSHORTDATE:
+    case LOCALE_SLONGDATE:
+    case LOCALE_STIMEFORMAT:
+      return "LC_TIME";
+    default:
+      return nullptr;
+  }
 }
 
 // Everything that pictures need, in the words of one language.
@@ -70,9 +92,9 @@ const TDateNames& GetDateNames(LCID locale) {
 }
 
 // ICU's picture of a date or a time, in the letters of ours.
-std::u16string GetPicture(LCID locale, UDateFormatStyle time, UDateFormatStyle date) {
+std::u16string GetPicture(const std::string& locale, UDateFormatStyle time, UDateFormatStyle date) {
   UErrorCode error = U_ZERO_ERROR;
-  UDateFormat* format = udat_open(time, date, IcuLocale(locale).c_str(), nullptr, 0, nullptr, 0, &error);
+  UDateFormat* format = udat_open(time, date, locale.c_str(), nullptr, 0, nullptr, 0, &error);
   if (U_FAILURE(error)) return {};
   UChar buffer[256];
   const int32_t length = udat_toPattern(format, false, buffer, 256, &error);
@@ -114,14 +136,19 @@ std::u16string FirstSeparator(std::u16string_view picture) {
   return {};
 }
 
-// Every start asks for separators. Qt has them at hand; ICU would have to prepare all that belongs to numbers.
-std::u16string Separator(const QString& symbol) {
-  return symbol == u'\x202F' ? u"\xA0" : symbol.toStdU16String();  // not every font has the narrow blank
+// Every start asks for separators. Qt has them at hand; ICU would have to prepare all that belongs to numbers. Numbers
+// are written in European digits; separators that go with others have no place among them.
+std::u16string Separator(const std::string& locale, QString (QLocale::*symbol)() const, const char16_t* european) {
+  const QLocale data(locale.c_str());
+  if (data.zeroDigit() != u"0") return european;
+  const QString text = (data.*symbol)();
+  return text == u'\x202F' ? u"\xA0" : text.toStdU16String();  // not every font has the narrow blank
 }
+std::u16string DecimalSign(const std::string& locale) { return Separator(locale, &QLocale::decimalPoint, u"."); }
 
-std::u16string CurrencySymbol(LCID locale) {
+std::u16string CurrencySymbol(const std::string& locale) {
   UErrorCode error = U_ZERO_ERROR;
-  UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, IcuLocale(locale).c_str(), nullptr, &error);
+  UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, locale.c_str(), nullptr, &error);
   if (U_FAILURE(error)) return {};
   UChar buffer[32];
   const int32_t length = unum_getSymbol(format, UNUM_CURRENCY_SYMBOL, buffer, 32, &error);
@@ -223,15 +250,12 @@ std::string IcuLocale(LCID locale) {
   return {name, static_cast<size_t>(length)};
 }
 
-bool LocaleNamesLanguage() {
-  static const bool named = !ReadUserLocale().empty();
-  return named;
-}
-
 LCID GetUserDefaultLCID() {
   static const LCID locale = [] {
-    const uint32_t id = LocaleNamesLanguage() ? uloc_getLCID(ReadUserLocale().c_str()) : 0;
-    return id != 0 ? static_cast<LCID>(id & 0xFFFF) : 0x040C;
+    const std::string name = ReadUserLocale();
+    const LCID id = name.empty() ? 0 : uloc_getLCID(name.c_str()) & 0xFFFF;
+    // A country without a number, such as Tunisia, goes with the first one of its language.
+    return id == 0 ? 0x040C : SUBLANGID(id) == 0 ? MAKELANGID(PRIMARYLANGID(id), 1) : id;
   }();
   return locale;
 }
@@ -248,9 +272,12 @@ UINT GetOEMCP() {
 
 std::u16string GetLocaleInfoW(LCID locale, DWORD type) {
   if (locale == LOCALE_USER_DEFAULT) locale = GetUserDefaultLCID();
-  const std::string name = IcuLocale(locale);
+  std::string name = IcuLocale(locale);
   // ICU answers a number that nobody has with its plain language.
   if (name.empty() || (SUBLANGID(locale) != 0 && (uloc_getLCID(name.c_str()) & 0xFFFF) != (locale & 0xFFFF))) return {};
+  if (const char* category = locale == GetUserDefaultLCID() ? CategoryOf(type) : nullptr) {
+    if (const std::string own = ReadUserLocale(category); !own.empty()) name = own;
+  }
   const TDateNames* names = type >= LOCALE_SDAYNAME1 && type < 0x50 ? &GetDateNames(locale) : nullptr;
   if (type >= LOCALE_SDAYNAME1 && type < LOCALE_SDAYNAME1 + 7) return names->Days[(type - LOCALE_SDAYNAME1 + 1) % 7];
   if (type >= LOCALE_SABBREVDAYNAME1 && type < LOCALE_SABBREVDAYNAME1 + 7) {
@@ -266,23 +293,23 @@ std::u16string GetLocaleInfoW(LCID locale, DWORD type) {
     case LOCALE_SNATIVELANGNAME:
       return LanguageName(name, name.c_str());
     case LOCALE_SLIST:
-      return QLocale(name.c_str()).decimalPoint() == u',' ? u";" : u",";
+      return DecimalSign(name) == u"," ? u";" : u",";
     case LOCALE_SDECIMAL:
-      return Separator(QLocale(name.c_str()).decimalPoint());
+      return DecimalSign(name);
     case LOCALE_STHOUSAND:
-      return Separator(QLocale(name.c_str()).groupSeparator());
+      return Separator(name, &QLocale::groupSeparator, u",");
     case LOCALE_SCURRENCY:
-      return CurrencySymbol(locale);
+      return CurrencySymbol(name);
     case LOCALE_SDATE:
-      return FirstSeparator(GetPicture(locale, UDAT_NONE, UDAT_SHORT));
+      return FirstSeparator(GetPicture(name, UDAT_NONE, UDAT_SHORT));
     case LOCALE_STIME:
-      return FirstSeparator(GetPicture(locale, UDAT_SHORT, UDAT_NONE));
+      return FirstSeparator(GetPicture(name, UDAT_SHORT, UDAT_NONE));
     case LOCALE_SSHORTDATE:
-      return GetPicture(locale, UDAT_NONE, UDAT_SHORT);
+      return GetPicture(name, UDAT_NONE, UDAT_SHORT);
     case LOCALE_SLONGDATE:
-      return GetPicture(locale, UDAT_NONE, UDAT_FULL);
+      return GetPicture(name, UDAT_NONE, UDAT_FULL);
     case LOCALE_STIMEFORMAT:
-      return GetPicture(locale, UDAT_MEDIUM, UDAT_NONE);
+      return GetPicture(name, UDAT_MEDIUM, UDAT_NONE);
     case LOCALE_IDEFAULTANSICODEPAGE:
       return ToText(DefaultPage(locale, false));
     case LOCALE_IMEASURE: {

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "platform/InputLanguage.h"
+#include "platform/Nls.h"
 #include "platform/user/Application.h"
 #include "platform/user/KeyMap.h"
 
@@ -89,16 +90,17 @@ constexpr CharacterPlace characterPlaces[] = {
     {94, VK_OEM_102, VK_OEM_102},
 };
 
+// Keyboards that are used for one language. "us", "ch", "ca" and those that are not known serve several.
 constexpr struct {
   const char* name;
   LANGID language;
 } languages[] = {
-    {"ara", 0x0401}, {"bg", 0x0402}, {"cz", 0x0405}, {"dk", 0x0406}, {"de", 0x0407}, {"gr", 0x0408},    {"us", 0x0409},
-    {"es", 0x040A},  {"fi", 0x040B}, {"fr", 0x040C}, {"il", 0x040D}, {"hu", 0x040E}, {"is", 0x040F},    {"it", 0x0410},
-    {"jp", 0x0411},  {"kr", 0x0412}, {"nl", 0x0413}, {"no", 0x0414}, {"pl", 0x0415}, {"br", 0x0416},    {"ro", 0x0418},
-    {"ru", 0x0419},  {"hr", 0x041A}, {"sk", 0x041B}, {"al", 0x041C}, {"se", 0x041D}, {"th", 0x041E},    {"tr", 0x041F},
-    {"ua", 0x0422},  {"by", 0x0423}, {"si", 0x0424}, {"ee", 0x0425}, {"lv", 0x0426}, {"lt", 0x0427},    {"vn", 0x042A},
-    {"gb", 0x0809},  {"be", 0x080C}, {"ch", 0x100C}, {"ca", 0x0C0C}, {"pt", 0x0816}, {"latam", 0x080A},
+    {"ara", 0x0401}, {"bg", 0x0402}, {"cz", 0x0405}, {"dk", 0x0406}, {"de", 0x0407}, {"gr", 0x0408}, {"es", 0x040A},
+    {"fi", 0x040B},  {"fr", 0x040C}, {"il", 0x040D}, {"hu", 0x040E}, {"is", 0x040F}, {"it", 0x0410}, {"jp", 0x0411},
+    {"kr", 0x0412},  {"nl", 0x0413}, {"no", 0x0414}, {"pl", 0x0415}, {"br", 0x0416}, {"ro", 0x0418}, {"ru", 0x0419},
+    {"hr", 0x041A},  {"sk", 0x041B}, {"al", 0x041C}, {"se", 0x041D}, {"th", 0x041E}, {"tr", 0x041F}, {"ua", 0x0422},
+    {"by", 0x0423},  {"si", 0x0424}, {"ee", 0x0425}, {"lv", 0x0426}, {"lt", 0x0427}, {"vn", 0x042A}, {"gb", 0x0809},
+    {"pt", 0x0816},  {"at", 0x0C07}, {"latam", 0x080A},
 };
 
 struct Layout {
@@ -166,10 +168,14 @@ const Layout& LayoutOf(HKL handle) {
   return layouts[index < layouts.size() ? index : 0];
 }
 
+// What the keyboard leaves open is as in the user's session: the language, if its letters are Latin, and the country.
 HKL HandleOf(size_t index) {
-  LANGID language = 0x0409;
+  constexpr UINT latinPages[] = {1250, 1252, 1254, 1257, 1258};
+  const LCID user = GetUserDefaultLCID();
+  LCID language = std::ranges::count(latinPages, GetACP()) ? user : 0x0409;
   for (const auto& row : languages)
     if (layouts[index].Name == row.name) language = row.language;
+  if (PRIMARYLANGID(language) == PRIMARYLANGID(user)) language = user;
   return static_cast<HKL>(index) << 16 | language;
 }
 

@@ -1,9 +1,10 @@
 # For the scripts beside it: a home of their own, and an X server with a window manager and a French keyboard.
 set -u
-export XDG_CACHE_HOME=${XDG_CACHE_HOME:-$HOME/.cache}  # of fonts
-export HOME=$(mktemp -d) LANG=C.UTF-8 QT_QPA_PLATFORM=xcb
-export XDG_RUNTIME_DIR=$HOME XDG_CONFIG_HOME=$HOME/config XDG_DATA_HOME=$HOME/data
-unset WAYLAND_DISPLAY QT_IM_MODULE XMODIFIERS
+fonts=${XDG_CACHE_HOME:-$HOME/.cache}
+unset "${!LC_@}" "${!QT_@}" "${!XDG_@}" "${!GTK_@}" LANGUAGE WAYLAND_DISPLAY XMODIFIERS
+[[ ${LANG:-} == fr_* ]] || export LANG=C.UTF-8  # French too, for the program
+export HOME=$(mktemp -d) QT_QPA_PLATFORM=xcb
+export XDG_RUNTIME_DIR=$HOME XDG_CONFIG_HOME=$HOME/config XDG_DATA_HOME=$HOME/data XDG_CACHE_HOME=$fonts
 trap 'exec 2>/dev/null; kill -9 $(jobs -p | tail -n +2); kill $(jobs -p); wait; rm -rf "$HOME"' EXIT
 
 # Repeats a step until it holds, so that nothing depends on the machine's speed.

@@ -1,8 +1,9 @@
 #!/usr/bin/env bash
-# Formats.sh PROGRAM CORPUS: the real program makes a PDF of one small document of each format that it reads without a
-# password. CORPUS (tests/corpus) writes the Word files.
+# Formats.sh PROGRAM CORPUS: the real program, without a screen, makes a PDF of one small document of each format that it
+# reads without a password. CORPUS (tests/corpus) writes the Word files.
 . "$(dirname "$0")/Desktop.sh"
-export QT_QPA_PLATFORM=offscreen
+unset QT_QPA_PLATFORM
+export DISPLAY=:gone
 program=$(realpath "$1") corpus=$(realpath "$2")
 mkdir "$HOME/source"
 cd "$HOME"
@@ -20,6 +21,10 @@ perl -MIO::Compress::Zip -e '
   $zip->close'
 perl -e 'my $runs = pack("V V v x117 C", 128, 138, 0xFFFF, 1);
   print pack("v x2 v x8 V v6 x66 v x30 a128", 0xBE31, 0xAB00, 138, 3, (4) x 5, 4, "la for\xEAt\r\n"), $runs x 2' >a.wri
+
+echo "For a window it needs one"
+"$program" a.txt 2>said
+[ $? = 1 ] && grep -q -- '-pt' said || { echo Failed; exit 1; }
 
 for file in source/a.rtf a.txt a.rtf.doc a.rtf.docx a.odt a.wri; do
   echo "$file"

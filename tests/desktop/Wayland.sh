@@ -7,12 +7,19 @@ start_desktop
 printf '[core]\nxwayland=true\n[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
 text=$HOME/texte.txt
 
-start_weston() {  # its keyboard is the X server's
+launch_weston() {  # its keyboard is the X server's
   rm -f "$HOME"/{weston.log,wayland}
   weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" \
     --log="$HOME/weston.log" &>/dev/null &
   weston=$!
-  eventually grep -qs 'listening on display' "$HOME/weston.log"
+}
+weston_listens() {
+  kill -0 $weston 2>/dev/null || launch_weston  # now and then it crashes at its start
+  grep -qs 'listening on display' "$HOME/weston.log"
+}
+start_weston() {
+  launch_weston
+  eventually weston_listens
   x11=$(grep -o 'listening on display :[0-9]*' "$HOME/weston.log" | grep -o ':.*')
   export WAYLAND_DISPLAY=wayland
 }

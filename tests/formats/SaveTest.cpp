@@ -64,7 +64,7 @@ TEST(RtfWriter, ADocumentIsTheSameWhenItIsOpenedAgain) {
 }
 
 TEST(Save, OnlyAWholeFileTakesThePlaceOfTheOldOne) {
-  const std::u16string name = u"/tmp/veltrano-save-test.rtf";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-save-test.rtf");
   TDoc doc;
   TDocBuilder(doc).Par(u"un");
   doc.Do.TypeText(u"x");
@@ -89,7 +89,7 @@ TEST(Save, AnEncryptedDocumentIsItsRtfAndALittleMore) {
 }
 
 TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
-  const std::u16string name = u"/tmp/veltrano-save-test.cod";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-save-test.cod");
   TDoc doc;
   TDocBuilder(doc).Par(u"secret");
   doc.Password = EncryptString("mot de passe");
@@ -109,7 +109,7 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
 }
 
 TEST(Save, OfADamagedEncryptedDocumentOpensWhatStandsBeforeTheDamage) {
-  const std::u16string name = u"/tmp/veltrano-damaged-test.cod";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-damaged-test.cod");
   TDoc doc;
   for (int i = 0; i < 100; i++) TDocBuilder(doc).Par(u"secret " + Utf8ToWide(std::to_string(i)));
   doc.Password = EncryptString("mot de passe");

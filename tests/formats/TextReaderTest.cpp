@@ -19,6 +19,7 @@ std::string InCodePage(std::u16string_view text, unsigned page) { return WideToC
 
 TEST(TextReader, FindsEncodingAndLineEnds) {
   const std::string french = "Où est passée la clé ? Elle était là, sur la table près de la fenêtre.";
+  const std::u16string cedillas = u"Le garçon va bien, la façade aussi.", polish = u"Źródło leży dość daleko.";
   const std::u16string russian = u"Однажды весною, в час небывало жаркого заката";
   const TCase cases[] = {
       {"ascii", "a\nb\n", tcUtf8, lbLf, u"a", 2},
@@ -43,6 +44,8 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
                    4),
        tcUtf16BigEndian, lbCrLf, u"a", 1},
       {"western", InCodePage(Utf8ToWide(french), 1252), tcWindows1252, lbCrLf, Utf8ToWide(french), 1},
+      {"cedillas", InCodePage(cedillas, 1252), tcWindows1252, lbCrLf, cedillas, 1},
+      {"central european", InCodePage(polish, 1250), tcWindows1250, lbCrLf, polish, 1},
       {"cyrillic", InCodePage(russian, 1251), TTextCodec(5), lbCrLf, russian, 1},
       {"nul", std::string("a\0b", 3), tcUtf8, lbCrLf, u"ab", 1},
   };

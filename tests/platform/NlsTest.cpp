@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <set>
+
+#include "platform/Keys.h"
 
 namespace {
 
@@ -109,6 +112,7 @@ TEST(Locales, DataOfKnownLanguages) {
       {0x0404, LOCALE_IDEFAULTANSICODEPAGE, u"950"},
       {0x0804, LOCALE_IDEFAULTANSICODEPAGE, u"936"},
       {0x0C1A, LOCALE_IDEFAULTANSICODEPAGE, u"1251"},
+      {0x0C01, LOCALE_SDECIMAL, u"."},  // Egypt has a sign of its own, which goes with digits of its own
       {0x081A, LOCALE_IDEFAULTANSICODEPAGE, u"1250"},
       {English, LOCALE_IMEASURE, u"1"},
       {French, LOCALE_IMEASURE, u"0"},
@@ -118,6 +122,36 @@ TEST(Locales, DataOfKnownLanguages) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(GetLocaleInfoW(c.Locale, c.Type), c.Text) << std::hex << c.Locale << " " << c.Type;
+}
+
+TEST(Locales, TheUserMaySetNumbersMeasuresAndDatesApart) {
+  const struct {
+    const char *Name, *Value;
+    DWORD Type;
+    std::u16string_view Text, Usual;
+  } cases[] = {
+      {"LC_NUMERIC", "de_CH.UTF-8", LOCALE_SDECIMAL, u".", u","},
+      {"LC_MEASUREMENT", "en_US.UTF-8", LOCALE_IMEASURE, u"1", u"0"},
+      {"LC_TIME", "de_DE.UTF-8", LOCALE_SDATE, u".", u"/"},
+      {"LC_TIME", "en_US.UTF-8", LOCALE_SDECIMAL, u",", u","},
+  };
+  for (const auto& c : cases) {
+    setenv(c.Name, c.Value, 1);
+    EXPECT_EQ(GetLocaleInfoW(GetUserDefaultLCID(), c.Type), c.Text) << c.Name;
+    unsetenv(c.Name);
+    EXPECT_EQ(GetLocaleInfoW(GetUserDefaultLCID(), c.Type), c.Usual) << c.Name;
+  }
+}
+
+TEST(Locales, AKeyboardOfSeveralLanguagesIsForTheUsers) {
+  const std::pair<const char*, LCID> cases[] = {{"us", French}, {"ch", French}, {"cm", French},
+                                                {"fr", French}, {"de", German}, {"ru", Russian}};
+  for (const auto& [keyboard, language] : cases) {
+    setenv("XKB_DEFAULT_LAYOUT", keyboard, 1);
+    EXPECT_EQ(GetKeyboardLayoutList().at(0) & 0xFFFF, language) << keyboard;
+  }
+  setenv("XKB_DEFAULT_LAYOUT", "us", 1);
+  GetKeyboardLayoutList();
 }
 
 TEST(Locales, DatesAndTimes) {

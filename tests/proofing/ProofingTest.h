@@ -16,6 +16,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Files.h"
+#include "proofing/LanguageFiles.h"
 #include "proofing/Proofing.h"
 #include "proofing/autocorrect/LangOptions.h"
 #include "tests/helpers/DocBuilder.h"
@@ -26,6 +27,7 @@ class ProofingTest : public testing::Test, public THost {
  protected:
   ProofingTest() {
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) setenv(name, folder_.c_str(), 1);
+    LanguageFilesFolder = u"" FIXTURES "/dictionaries/";
     SetHost(this);
     InitSettings();
     StartProofing();

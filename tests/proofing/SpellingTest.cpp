@@ -186,7 +186,6 @@ TEST_F(Spelling, FilesOfWhichOneLineIsDamagedCountAsMissingToo) {
 
 TEST_F(Spelling, AMissingDictionaryNamesItsPackage) {
   EXPECT_NE(DescribeMissingFile(ldSpelling, Swahili).find("\"hunspell-sw\""), std::string::npos);
-  if (!FindLanguageFile(ldSynonyms, 5129).empty()) return;
   EXPECT_NE(DescribeMissingFile(ldSynonyms, 5129).find("\"mythes-en-us\""), std::string::npos);  // New Zealand
 }
 

@@ -12,6 +12,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/TestDriver.h"
+#include "proofing/LanguageFiles.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "shell/Program.h"
 #include "shell/ShellHosts.h"
@@ -34,6 +35,7 @@ class ShellTest : public testing::Test {
       std::filesystem::create_directories(Folder / "gtk-3.0");
       WriteFile("gtk-3.0/settings.ini", "gtk-application-prefer-dark-theme=true\n");
     }
+    LanguageFilesFolder = u"" FIXTURES "/dictionaries/";
     StartWindowsUnit();
     StartProgram();
     // Text stays as it is typed, and nothing checks it: ProofingTest.cpp switches these on again.

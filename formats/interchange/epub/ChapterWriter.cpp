@@ -189,6 +189,7 @@ class TChapterWriter : html::TWalk {
 
   // Few readers can make capitals.
   void WriteText(const TCharFormat& format, std::u16string_view text) override {
+    const TSortLocaleScope language(static_cast<LCID>(format[cpLanguage]));
     if (format[cpAllCaps] == 1) return TWalk::WriteText(format, UpperCaseW(text));
     if (format[cpSmallCaps] != 1) return TWalk::WriteText(format, text);
     TCharFormat smaller = format;

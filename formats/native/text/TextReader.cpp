@@ -55,44 +55,41 @@ constexpr TScript Scripts[] = {
     {tcWindows1250, true, u"áéíęąłěšóčřžżýśůćńőűúöüășțîźťňďđ"},
 };
 
-// How much a text looks like one in a code page: the average worth of its letters.
-int Score(const TScript& script, std::string_view bytes) {
+// How much a text looks like one in a code page: what its letters are worth together.
+int64_t Score(const TScript& script, std::string_view bytes) {
   constexpr int plainLetter = 500, best = 1000;
   std::array<int, 256> worth{};
-  std::array<bool, 256> letter{};
   for (size_t i = 65; i < 256; i++) {
     const char byte = static_cast<char>(i);
     const bool ascii = i < 128;
     if (ascii && !((i | 0x20) >= 'a' && (i | 0x20) <= 'z')) continue;
-    letter[i] = true;
     const std::u16string unit = LowerCaseW(CodePageToWide({&byte, 1}, 1246u + static_cast<unsigned>(script.Codec)));
     const size_t rank = unit.empty() ? std::u16string_view::npos : script.Letters.find(unit[0]);
     worth[i] = ascii                               ? (script.Latin ? plainLetter : 0)
                : rank == std::u16string_view::npos ? 0
                                                    : best - static_cast<int>(rank) * 15;
   }
-  int64_t sum = 0, count = 0;
-  for (const char byte : bytes) {
-    sum += worth[static_cast<uint8_t>(byte)];
-    count += letter[static_cast<uint8_t>(byte)];
-  }
-  return count == 0 ? 0 : static_cast<int>(sum * 100 / count);
+  return std::accumulate(bytes.begin(), bytes.end(), int64_t{0},
+                         [&](int64_t sum, char byte) { return sum + worth[static_cast<uint8_t>(byte)]; });
 }
 
 TTextCodec SystemCodec() {
   return UserAnsiCodePage >= 1250 && UserAnsiCodePage <= 1257 ? TTextCodec(UserAnsiCodePage - 1246) : tcWindows1252;
 }
 
+// A few letters with accents can be read in several Latin code pages, and look more frequent in another one: "ç" is a
+// Latvian "ē". Then the user's language decides.
 TTextCodec GuessCodePage(std::string_view bytes) {
-  TTextCodec found = tcWindows1252;
-  int best = -1;
-  std::array<int, TextCodecCount> scores{};
+  constexpr int64_t headStart = 750;
+  const TScript *found = nullptr, *own = std::ranges::find(Scripts, SystemCodec(), &TScript::Codec);
+  int64_t best = -1;
+  std::array<int64_t, TextCodecCount> scores{};
   for (const TScript& script : Scripts) {
-    const int score = scores[script.Codec] = Score(script, bytes);
-    if (score > best) found = script.Codec, best = score;
+    const int64_t score = scores[script.Codec] = Score(script, bytes);
+    if (score > best) found = &script, best = score;
   }
-  if (scores[SystemCodec()] == best) return SystemCodec();
-  return scores[tcWindows1252] == best ? tcWindows1252 : found;
+  if (scores[own->Codec] + (own->Latin && found->Latin ? headStart : 0) >= best) return own->Codec;
+  return scores[tcWindows1252] == best ? tcWindows1252 : found->Codec;
 }
 
 struct TRememberedChoice {
