@@ -37,7 +37,8 @@ enum LCTYPE : DWORD {
 };
 std::u16string GetLocaleInfoW(LCID locale, DWORD type);
 
-// Comparison by the rules of a language. For LOCALE_USER_DEFAULT "I" and "i" are a pair in every session, here and below.
+// Comparison by the rules of a language. LOCALE_USER_DEFAULT is for names and words of the program too: "I" and "i" are
+// always a pair in it, here and below.
 enum : DWORD { NORM_IGNORECASE = 1, NORM_IGNORENONSPACE = 2, SORT_STRINGSORT = 0x1000 };
 enum : int { CSTR_LESS_THAN = 1, CSTR_EQUAL = 2, CSTR_GREATER_THAN = 3 };
 int CompareStringW(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b);

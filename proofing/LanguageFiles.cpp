@@ -39,12 +39,8 @@ const TKind& KindOf(TLanguageData kind) {
                                  "hyphen-",
                                  "Aucun dictionnaire de coupe de mots",
                                  {"en-us", "en-gb", "pt-pt", "pt-br"}};
-  static const TKind synonyms{u"mythes/",
-                              "th_",
-                              "_v2.dat",
-                              "mythes-",
-                              "Aucun dictionnaire de synonymes",
-                              {"en-us", "en-au", "pt-pt", "pt-br"}};
+  static const TKind synonyms{
+      u"mythes/", "th_", "_v2.dat", "mythes-", "Aucun dictionnaire de synonymes", {"en-us", "en-au", "pt-pt", "pt-br"}};
   return kind == ldSpelling ? spelling : kind == ldHyphenation ? hyphenation : synonyms;
 }
 

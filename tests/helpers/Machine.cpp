@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr std::string_view TakenAway[] = {"LANG", "LC_",  "QT_",     "XDG_",            "XKB_",
-                                          "DBUS", "GTK_", "DISPLAY", "WAYLAND_DISPLAY", "DESKTOP_STARTUP_ID"};
+constexpr std::string_view TakenAway[] = {
+    "LANG", "LC_", "QT_", "XDG_", "XKB_", "DBUS", "GTK_", "DISPLAY", "WAYLAND_DISPLAY", "DESKTOP_STARTUP_ID"};
 
 class TMachine {
  public:
