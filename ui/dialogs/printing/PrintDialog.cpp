@@ -278,7 +278,7 @@ bool TPrintForm::ValidateFields() {
     return range.first == range.second && range.first % 2 == (parity == ppOddPages);
   };
   if (parity != ppAllPages && !ranges_.empty() && std::ranges::all_of(ranges_, leavesNone)) {
-    ShowWarning("Il ne reste aucune page à imprimer : " + oddEven_->GetSelectedText() + ".");
+    ShowWarning("Avec \"" + oddEven_->GetSelectedText() + "\", il ne reste rien à imprimer.");
     oddEven_->SetFocus();
     return false;
   }
