@@ -99,6 +99,7 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
   int lost = 0, uncomputed = 0;
   TField* first = nullptr;
   for (TField* field : fields) {
+    if (!doc.FieldObjects.Contains(field)) continue;  // it was a part of another one's result
     const TFieldFlaw flaw = FindFieldFlaw(doc, *field);
     if (flaw == flNone) continue;
     lost += flaw == flLeadsNowhere;

@@ -3,5 +3,5 @@
 
 #include "editing/DocEditing.h"
 
-// Opens one on the first page that shows it. False, and nothing happens, when none does.
+// Opens one on the first page that shows it; false when none does.
 bool OpenHeaderFooter(TDocEditing& doc, TField& header);

@@ -88,6 +88,7 @@ void MakeLinksInternal(TDoc& whole, const TList<TDoc*>& parts) {
 
 // The texts of the headers and footers that a section shows, with signs for what else is in them.
 std::vector<std::u16string> ListHeaders(TDoc& doc, const TSection& section) {
+  doc.UpdateSectionRanges();
   std::vector<std::u16string> texts;
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     auto index = static_cast<size_t>(section.Index);

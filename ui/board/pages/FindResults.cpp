@@ -35,7 +35,10 @@ void SelectMatch(TDoc& doc, TFragment match) {
   if (doc.GetStory(match.Start.Par) == stHeadersFooters) {
     TField* header = doc.FindMarkOfKind(match.Start, fkHeaderFooter);
     const int before = header ? doc.GetFieldRange(*header).Start.Par : 0;
-    if (!header || !OpenHeaderFooter(doc, *header)) return;
+    if (!header || !OpenHeaderFooter(doc, *header)) {
+      Host().ShowMessageBox("Aucune page ne montre cet en-tête ou ce pied de page.", bkInformation, bbOk);
+      return;
+    }
     const int moved = doc.GetFieldRange(*header).Start.Par - before;
     match.Start.Par += moved;
     match.End.Par += moved;
