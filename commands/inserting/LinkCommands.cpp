@@ -80,6 +80,7 @@ void EditLink(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TField& field = *SelectedLinks(doc)[0];
   THyperlink link = ParseHyperlinkField(field.Code);
+  const std::u16string before = BuildHyperlinkField(link);  // without what only other programs know
   const std::optional<std::u16string> shown = PlainTextOf(doc, doc.GetFieldRange(field));
   std::optional<std::u16string> text = shown;
   if (!CommandHost.EditHyperlink(doc, "Modifier l'hyperlien", link, text)) return;
@@ -88,15 +89,16 @@ void EditLink(const TCommandCall& call) {
       const TFlagScope keep(doc, {sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
       doc.ReplaceText(doc.GetFieldRange(field), *text);
     }
-    if (BuildHyperlinkField(link) != field.Code) doc.EditField(field, BuildHyperlinkField(link));
+    if (BuildHyperlinkField(link) != before) doc.EditField(field, BuildHyperlinkField(link));
   };
   doc.Do.Run(daEditField, work, ukHyperlink);
 }
 
 void InsertLink(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  if (!doc.HasSelection() && doc.FindFieldAtCaret(ftHyperlink)) return EditLink(call);
   const TList<TField*> old = doc.HasSelection() ? SelectedLinks(doc) : TList<TField*>();
+  const bool isLink = old.Count() == 1 && doc.Selection == TCompoundFragment(doc.GetFieldRange(*old[0]));
+  if (isLink || (!doc.HasSelection() && doc.FindFieldAtCaret(ftHyperlink))) return EditLink(call);
   THyperlink link = old.IsEmpty() ? THyperlink() : ParseHyperlinkField(old[0]->Code);
   const std::optional<std::u16string> shown = doc.HasSelection() ? PlainTextOf(doc, doc.Selection) : std::u16string();
   std::optional<std::u16string> text = shown;

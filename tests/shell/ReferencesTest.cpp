@@ -158,6 +158,23 @@ TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndTheFirstIsSelected) {
   EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 2, 4));
 }
 
+TEST_F(ReferencesTest, AFieldThatIsOnlyLookedAtStaysAsItIs) {
+  const struct {
+    int Command;
+    const char* Code;
+  } cases[] = {{cmEditField, R"(DATE \\@ "yyyy")"},
+               {cmEditLink, R"(HYPERLINK "http://a.fr" \\t "_blank")"},
+               {cmInsertLink, R"(HYPERLINK "http://a.fr" \\t "_blank")"}};
+  for (const auto& [command, code] : cases) {
+    TDoc& doc = Open(R"({\field{\*\fldinst )" + std::string(code) + R"(}{\fldrslt 1999}}\par)");
+    if (command == cmInsertLink) doc.Select(0, 0, 0, 4);
+    Run(command, {Key(VK_RETURN)});
+    EXPECT_EQ(ParText(doc, 0), u"1999");
+    EXPECT_FALSE(doc.CanUndo()) << code;
+    Documents.CloseAll();
+  }
+}
+
 TEST_F(ReferencesTest, TheCalculatorCopiesOrShowsWhatIsWrong) {
   TDoc& doc = Open(R"(2 + 3\par 100 / (5 - 5)\par)");
   TAnswers answers({mrYes});

@@ -240,7 +240,12 @@ std::u16string MarkNote(TDoc& doc, const TField& reference) {
 
 bool ExecuteFieldDialog(TDoc& doc, int& type, std::u16string& arguments) {
   TFieldForm form(doc, type, arguments);
+  const auto choose = [&] {
+    return std::tuple(&form.Choice(), form.Variant().Name, form.Variant().Arguments, form.GetSwitches());
+  };
+  const auto shown = choose();
   if (form.ShowModal() != mrOk) return false;
+  if (type && choose() == shown) return true;  // the code stays as it is written
   type = form.Choice().Type;
   const TVariant& variant = form.Variant();
   arguments = (variant.Reference ? MarkNote(doc, *variant.Reference) : variant.Arguments) + form.GetSwitches();
