@@ -59,6 +59,14 @@ const RECT* TPar::TWrapState::Hit(const RECT& rect) const {
   return nullptr;
 }
 
+int32_t TPar::TWrapState::NextBottom(int32_t y) const {
+  int32_t next = INT_MAX;
+  for (const RECT& area : Exclusions) {
+    if (area.bottom > y) next = std::min(next, area.bottom);
+  }
+  return next;
+}
+
 TLineFormatter::TLineFormatter(TPar& par)
     : EndUnit(par.Content.UnitCount()),
       doc_(*static_cast<TDocLayout*>(par.Doc)),
@@ -234,7 +242,7 @@ TLineFormatter::TStep TLineFormatter::AddChar(char16_t code, int32_t width, TMet
     if (hanging_ && code == scTab) return EndBefore();
     hanging_ = true;
   } else {
-    const bool wholeRow = !wrap_ || (!stoppedByShape_ && !ShapeOnRow());
+    const bool wholeRow = !wrap_ || !stoppedByShape_;
     if (wholeRow && (hanging_ || overflowing_ || (Count() > 0 && break_.Count == 0))) return EndBefore();
     if (!wholeRow || Count() > 0) return EndAtLastBreak();
     overflowing_ = true;
@@ -552,11 +560,6 @@ void TLineFormatter::FitToText(TShape& shape) const {
 
 // --- Beside floating shapes
 
-bool TLineFormatter::ShapeOnRow() const {
-  const RECT& piece = wrap_->Pieces.back();
-  return wrap_->Hit(Band(0, piece.top, wrap_->RightLimit, std::max(1, wrap_->RowHeight))) != nullptr;
-}
-
 // Whether the piece of line may reach to x with a character of this height. A higher character makes the whole row
 // higher, and so may push earlier pieces into a shape too.
 bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
@@ -570,18 +573,20 @@ bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
   const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent) + border);
   const int32_t right = std::max(piece.left + 1, ToTwips(x));
 
+  if (right > wrap.RightLimit) {  // nor does it fit further on
+    stoppedByShape_ = wrap.Hit(Band(0, piece.top, wrap.RightLimit, height)) != nullptr;
+    wrap.NextX = wrap.RightLimit;
+    return false;
+  }
   for (size_t i = 0; i + 1 < wrap.Pieces.size(); i++) {
     if (!wrap.Hit(Band(wrap.Pieces[i].left, piece.top, wrap.Pieces[i].right, height))) continue;
+    stoppedByShape_ = true;
     wrap.NextX = wrap.RightLimit;
     return false;
   }
   if (const RECT* hit = wrap.Hit(Band(piece.left, piece.top, right, height))) {
     stoppedByShape_ = true;
     for (; hit; hit = wrap.Hit(Band(wrap.NextX, piece.top, wrap.NextX + 1, height))) wrap.NextX = hit->right;
-    return false;
-  }
-  if (right > wrap.RightLimit) {
-    wrap.NextX = wrap.RightLimit;
     return false;
   }
   wrap.RowHeight = height;

@@ -74,7 +74,6 @@ class TLineFormatter {
   int32_t Width(char32_t code) { return font_.Font->GetCharWidth(code); }
   int32_t Kerning(char16_t code) const;
   bool FitsBesideShapes(int32_t x, const TMetrics& metrics);
-  bool ShapeOnRow() const;
 
   // Hyphenation.cpp
   bool AutoHyphenate();
@@ -114,7 +113,7 @@ class TLineFormatter {
   bool overflowing_ = false;     // its only character is wider than the line
   bool standsAlone_ = false;     // holds or reached an object that takes a line of its own
   bool noKerning_ = false;       // the word was begun again
-  bool stoppedByShape_ = false;  // the last width test
+  bool stoppedByShape_ = false;  // or by its column's edge, on a row that holds one: the last width test
 
   // The word being hyphenated
   bool hyphenating_ = false;

@@ -8,6 +8,7 @@ namespace {
 
 constexpr int32_t AutoSpaceHeight = 280;
 constexpr int32_t DropCapOverhang = 280;
+constexpr int32_t LeastBesideDropCap = 720;  // some letters
 constexpr uint8_t DropCapInMargin = 2;  // TDropCap::Position
 
 }  // namespace
@@ -303,24 +304,35 @@ bool TLinePlacer::PlaceDropCap() {
   for (const TBox* child : box_) {  // behind a short paragraph, that one's drop cap still stands here
     if (child->Has(bfDropCap)) box_.UsedHeight = std::max(box_.UsedHeight, int32_t{child->Bounds.bottom});
   }
-  const int32_t missing = box_.UsedHeight + line->Height - box_.InnerHeight();
-  const bool force = (atTop_ || story_ == stHeadersFooters) && !doc_.StateFlags[sfBalancingColumns];
-  if (missing > 0 && !box_.Parent->RequestHeight(&box_, missing, force, granted)) return false;
-
   const TDropCap& dropCap = par_.GetDropCap()->DropCap;
-  auto drop = std::make_unique<TBox>(&box_);
-  drop->Flags = bfLineBox | bfDropCap;
-  drop->Story = box_.Story;
-  drop->Margins.left = DropCapOverhang;
   const int32_t width = line->GetTwipsX(line->CharCount) + dropCap.Distance + DropCapOverhang;
   int32_t left = par_.Format[ppLeftIndent] - DropCapOverhang;
   if (dropCap.Position == DropCapInMargin) left = par_.Format[ppLeftIndent] - width;
   const int32_t outside = left + box_.GetTextContainer()->Margins.left + (draft_ ? 0 : DropCapOverhang);
   if (outside < 0) left -= outside;
-  const int32_t top = box_.UsedHeight;
-  areas_.push_back({left, top, left + width, top + line->Height});
-  left += box_.Margins.left;
-  drop->Bounds = {left, top, left + width, top + line->Height};
+
+  // Beside the floating shapes, where some text has room too, or else below them.
+  const TPar::TWrapState shapes{areas_};
+  const int32_t start = left + DropCapOverhang;
+  RECT place{start, box_.UsedHeight, left + width, box_.UsedHeight + line->Height};
+  while (const RECT* hit = shapes.Hit(place)) {
+    OffsetRect(&place, hit->right - place.left, 0);
+    if (place.right + LeastBesideDropCap <= width_) continue;
+    OffsetRect(&place, start - place.left, shapes.NextBottom(place.top) - place.top);
+  }
+  const bool pushed = place.top > box_.UsedHeight && !draft_ && HasBodyShapes(page_);
+  const int32_t missing = place.bottom - box_.InnerHeight();
+  const bool force = ((atTop_ && !pushed) || story_ == stHeadersFooters) && !doc_.StateFlags[sfBalancingColumns];
+  if (missing > 0 && !box_.Parent->RequestHeight(&box_, missing, force, granted)) return false;
+  box_.UsedHeight = place.top;
+
+  auto drop = std::make_unique<TBox>(&box_);
+  drop->Flags = bfLineBox | bfDropCap;
+  drop->Story = box_.Story;
+  drop->Margins.left = place.left - left;
+  drop->Bounds = {left, place.top, place.right, place.bottom};  // from where the text would begin
+  areas_.push_back(drop->Bounds);
+  OffsetRect(&drop->Bounds, box_.Margins.left, 0);
   box_.AddChild(std::move(drop))->PlaceLine(line);
   line->Top = 0;
   line->LineNumber = 0;

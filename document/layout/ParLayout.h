@@ -17,6 +17,7 @@ struct TPar::TWrapState {
   int32_t NextX = 0;  // where the next piece may start
 
   const RECT* Hit(const RECT& rect) const;  // an exclusion that the rectangle meets, or null
+  int32_t NextBottom(int32_t y) const;      // of the exclusions that reach below y; INT_MAX for none
 };
 
 struct TPar::TSavedLayout {

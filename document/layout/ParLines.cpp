@@ -99,10 +99,7 @@ void TPar::BuildFlowingLines(TLineFormatter& formatter, int32_t width, TWrapStat
   bool moved = false;
   wrap.RightLimit = width;
   while (!formatter.AtEnd()) {
-    int32_t nextBottom = INT_MAX;
-    for (const RECT& area : wrap.Exclusions) {
-      if (area.bottom > y) nextBottom = std::min(nextBottom, area.bottom);
-    }
+    const int32_t nextBottom = wrap.NextBottom(y);
     if (nextBottom == INT_MAX) break;
     moved = !BuildRow(formatter, width, wrap, y);
     y = moved ? nextBottom : wrap.Pieces[0].top + wrap.RowHeight;

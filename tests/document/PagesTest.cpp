@@ -260,6 +260,49 @@ TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
   }
 }
 
+TEST(Shapes, PicturesInTheTextKeepToTheirColumnAndLeaveNoHoles) {
+  struct TCase {
+    RECT Floating;             // from the paragraph
+    std::vector<int32_t> Tops;  // of the pictures in the text
+  };
+  for (const TCase& test : std::initializer_list<TCase>{{{0, 1000, 900, 2700}, {2700, 4590}},  // no room beside it
+                                                        {{3275, 1000, 5795, 2700}, {0, 1890}}}) {  // another column
+    TDocLayout doc;
+    doc.Sections[0]->Format.ColumnCount = 3;
+    TDocBuilder b(doc);
+    b.FloatingShape(900, 1700, wkSquare, test.Floating);
+    for (int i = 0; i < 2; i++) b.Shape(2500, 1890);
+    b.Par();
+    doc.PaginateAll();
+    const auto& lines = doc.Pars[0]->Lines;
+    ASSERT_EQ(lines.Count(), 2);
+    for (int i = 0; i < 2; i++) {
+      EXPECT_EQ(lines[i]->Top, test.Tops[static_cast<size_t>(i)]);
+      EXPECT_EQ(lines[i]->GetTwipsX(0), 0);
+    }
+  }
+}
+
+TEST(Shapes, ADropCapStandsBesideThemOrBelow) {
+  for (const RECT& floating : {RECT{0, 0, 3000, 2500}, RECT{0, 400, 3000, 2500}, RECT{0, 0, 8500, 2500}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    const TShape* shape = b.FloatingShape(3000, 2500, wkSquare, floating);
+    const TField* cap = b.Begin(fkDropCap);
+    b.Format({{cpSize, 99}}).Text(u"L").End(cap).Format({{cpSize, 24}}).Par(Words(200));
+    doc.PaginateAll();
+    const TLine &letter = *doc.Pars[0]->Lines[0], &text = *doc.Pars[0]->Lines[1];
+    const auto placeOf = [&](const TLine& line) {
+      const TBox& box = *line.Box;
+      return box.GetTwipsOrigin({box.Margins.left + line.GetTwipsX(0), box.Margins.top + line.Top}, doc.Pages[0].get());
+    };
+    const POINT at = placeOf(letter), next = placeOf(text);
+    EXPECT_TRUE(at.x >= shape->Rect.right || at.y >= shape->Rect.bottom) << floating.top << " " << floating.right;
+    EXPECT_GE(next.x, at.x + letter.GetTwipsX(1));
+    EXPECT_EQ(next.y, at.y);
+  }
+}
+
 TEST(Pages, HighHeadersAndFootersMakeTheTextGiveWay) {
   TDocLayout doc;
   TDocBuilder(doc).Pars(60, u"Ligne");
