@@ -1,10 +1,11 @@
 // Drop caps: the first characters of a paragraph, marked, and made as large as some of its lines together.
 // Everything is measured in the layout's units, 16 to a pixel of the screen.
+#include "editing/formatting/DropCaps.h"
+
 #include <algorithm>
 #include <ranges>
 
 #include "document/view/SelectionQueries.h"
-#include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
@@ -79,11 +80,13 @@ void FitDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& record)
   record.VerticalOffset = -(PixelsToTwips(height) / Fine);
 }
 
+bool CanStandInDropCap(char16_t c) { return c > scNoBreakHyphen || c == scTab; }
+
 bool CanHaveDropCap(const TDocModel& doc, int par, int32_t count) {
   if (count == 0 || par > doc.GetStoryEnd(stMainText) || doc.IsInTable(par) || doc.GetParLength(par) <= count)
     return false;
   const std::u16string text = doc.Pars[par]->GetText();
-  return std::all_of(text.begin(), text.begin() + count, [](char16_t c) { return c > scNoBreakHyphen || c == scTab; });
+  return std::all_of(text.begin(), text.begin() + count, CanStandInDropCap);
 }
 
 void MarkDropCap(TDocEditing& doc, int par, int32_t count, const TDropCap& record, const TCharFormat& format) {
@@ -114,6 +117,24 @@ void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
 }
 
 }  // namespace
+
+void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
+  const TField* dropCap = doc.Pars[par]->GetDropCap();
+  if (!dropCap) return;
+  const bool joins = std::all_of(block.Tail.begin(), block.Tail.end(), [](const TContentItem& item) {
+    return item.IsText() || item.Length() == 0 || CanStandInDropCap(item.PlainText());
+  });
+  if (!joins) block.EndPar();
+  const TCharFormat letters = doc.Pars[par]->GetPlainFormat(0);
+  const TCharFormat text = doc.Pars[par]->GetPlainFormat(doc.GetFieldRange(*dropCap).End.Offset + 1);
+  for (TTextBlock::TBlockPar& above : block.Pars) {
+    for (const TContentItem& item : above.Content) {
+      const bool large = (item.IsTag(cpSize) || item.IsTag(cpOffset)) &&
+                         static_cast<int32_t>(item.Value) == letters[TCharProp(item.Kind)];
+      if (large) above.Content.SetValue(item.Unit, static_cast<uint32_t>(text[TCharProp(item.Kind)]));
+    }
+  }
+}
 
 void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request) {
   std::vector<int> pars;

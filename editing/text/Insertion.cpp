@@ -5,6 +5,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/text/FontChoice.h"
 #include "foundation/text/Tables.h"
 
@@ -108,6 +109,7 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   // Nothing stands beside the mark that ends a row.
   TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
+  if (pos.Par < Pars.Count() && pos.Offset == 0) KeepDropCapBehind(*this, pos.Par, block);
   const bool breaks = !block.Pars.empty();
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   TDocPos end;

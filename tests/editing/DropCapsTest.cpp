@@ -56,6 +56,27 @@ TEST(DropCaps, KeepsItsLookWhenRebuiltOrTypedOver) {
   EXPECT_EQ(DumpDocument(doc), "Quier¶\n");
 }
 
+TEST(DropCaps, WhatIsPutInFrontJoinsItOrStandsAbove) {
+  for (const std::string inserted : {"letter", "Enter", "picture"}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"Hier");
+    doc.Do.FormatDropCaps({}, Lines(3));
+    doc.PutCaret(0, 0);
+    const int32_t large = doc.Pars[0]->GetPlainFormat(0)[cpSize];
+    doc.Act([&] {
+      if (inserted != "picture") return doc.Do.TypeText(inserted == "Enter" ? u"\r" : u"«");
+      TTextBlock block;
+      block.Tail.AddFormat(doc.CaretCharFormat, TCharFormat());
+      block.Tail.AddTag(tkShape, doc.Shapes.Add(std::make_unique<TShape>(doc))->Handle());
+      doc.Do.InsertBlock(block);
+    });
+    EXPECT_EQ(doc.Pars.Count(), inserted == "letter" ? 1 : 2) << inserted;
+    EXPECT_TRUE(doc.Pars.Last()->GetDropCap()) << inserted;
+    EXPECT_EQ(doc.Pars.Last()->GetPlainFormat(0)[cpSize], large) << inserted;
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], inserted == "letter" ? large : 24) << inserted;
+  }
+}
+
 TEST(DropCaps, OnlyALetterOfTheMainTextGetsOne) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u" blanc").Par(u"\ttab").Par().Row({u"cellule"}).Text(u" ").Note(u"note").Par();

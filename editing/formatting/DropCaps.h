@@ -1,0 +1,9 @@
+// Inserting in front of a drop cap.
+#pragma once
+
+#include "editing/DocEditing.h"
+#include "editing/text/TextBlock.h"
+
+// Letters join it. A picture or break can't: it gets a paragraph of its own, above. All paragraphs above look like the
+// text behind the drop cap, where they would have its large letters.
+void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block);
