@@ -40,7 +40,14 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
     GetPostActions().Caret = Caret;
     return;
   }
+  const int first = pos.Par;
   InsertBlock(std::move(block), pos, flags);
+  for (int par = first; par < Caret.Par && text.find(u'\f') != text.npos; par++) {  // a break alone is no item
+    TParFormat own = Pars[par]->Format;
+    if (own[ppList] == 0 || GetParLength(par) != 2 || Pars[par]->GetChar(0) != scPageBreak) continue;
+    own.Set(ppList, 0);
+    SetParFormat(par, own);
+  }
   if (format[cpFont] != wanted[cpFont]) ChooseNextFormat(*this, wanted);  // only that character needed another font
 }
 

@@ -50,6 +50,18 @@ TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {
   EXPECT_EQ(doc.Pars[2]->Format, doc.Pars[0]->Format);
 }
 
+TEST(ListEditing, APageBreakAloneIsNoItem) {
+  for (const bool inFront : {true, false}) {  // of the second item, or behind the first one
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(2, u"x");
+    doc.MarkPars(0, 1);
+    doc.Do.ApplyAutoList(Numbers());
+    doc.PutCaret(inFront ? 1 : 0, inFront ? 0 : 1);
+    doc.Act([&] { doc.Do.TypeText(inFront ? u"\f\r" : u"\r\f\r"); });
+    EXPECT_EQ(Labels(doc), inFront ? "1. - 2." : "1. - 2. 3.");
+  }
+}
+
 TEST(ListEditing, ANearListIsContinued) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(20, u"x");
