@@ -236,7 +236,9 @@ TLineFormatter::TStep TLineFormatter::AddChar(char16_t code, int32_t width, TMet
   }
 
   const int32_t x = xs_.back() + needed;
-  if (NeverBreak || (wrap_ ? FitsBesideShapes(x, metrics) : x <= limit_)) {
+  // A tab may lead past a shape.
+  const bool hits = wrap_ && !NeverBreak && !FitsBesideShapes(code == scTab ? xs_.back() : x, metrics);
+  if (NeverBreak || (!hits && x <= limit_)) {
     // it fits
   } else if (charClass == (ccBlank | ccBreakAfter)) {
     if (hanging_ && code == scTab) return EndBefore();
@@ -472,30 +474,45 @@ TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position) {
 TLineFormatter::TStep TLineFormatter::AddTab() {
   AlignPendingTab();
   const int32_t x = xs_.back(), count = Count();
-  const TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + 1));
+  TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + 1));
+  if (wrap_ && (stop.Kind == tkRight || stop.Kind == tkDecimal)) {  // what would end in a shape ends in front of it
+    const RECT* hit = wrap_->Hit(Band(stop.Position - 1, wrap_->Pieces.back().top, stop.Position, 1));
+    if (hit && hit->left > ToTwips(x)) stop.Position = hit->left;
+  }
   const int32_t distance = ToMeasure(stop.Position) - x;
   const TMetrics metrics{font_.Ascent, font_.Ascent, font_.Descent};
   const TStep step = AddChar(scTab, stop.Kind == tkLeft ? distance : 0, metrics, TContent::TagUnits);
-  if (step == TStep::Next && stop.Kind != tkLeft) tab_ = {stop.Kind, count, x, distance};
+  if (step != TStep::Next) return step;
+  if (stop.Kind != tkLeft) tab_ = {stop.Kind, count, x, distance};
+  if (wrap_) {
+    const int32_t left = ToTwips(xs_.back()), top = wrap_->Pieces.back().top;
+    wrap_->Pieces.push_back({left, top, left + 1, top + 1});
+  }
   return step;
 }
 
-// The text behind a centred, right or decimal tab moves right, as far as there is room before the stop.
-void TLineFormatter::AlignPendingTab() {
-  const TPendingTab tab = std::exchange(tab_, {});
-  if (tab.Kind == tkLeft || tab.Count >= Count()) return;
-  const int32_t length = xs_.back() - tab.X;
-  int32_t shift = tab.Distance - length;
-  if (tab.Kind == tkCenter) shift = (2 * tab.Distance - length) / 2;
-  if (tab.Kind == tkDecimal) {
-    for (int32_t i = tab.Count + 1; i < Count(); i++) {
+// The text behind a centred, right or decimal tab moves right, as far as there is room before the stop: so far, when it
+// reaches to end.
+int32_t TLineFormatter::GetTabShift(int32_t end) const {
+  const int32_t length = end - tab_.X;
+  int32_t shift = tab_.Distance - length;
+  if (tab_.Kind == tkCenter) shift = (2 * tab_.Distance - length) / 2;
+  if (tab_.Kind == tkDecimal) {
+    for (int32_t i = tab_.Count + 1; i < Count(); i++) {
       if (text_[static_cast<size_t>(line_->FirstChar + i)] != DecimalSeparator) continue;
-      shift = tab.Distance - (xs_[static_cast<size_t>(i)] - tab.X);
+      shift = tab_.Distance - (xs_[static_cast<size_t>(i)] - tab_.X);
       break;
     }
   }
-  if (shift <= 0) return;
-  for (size_t i = static_cast<size_t>(tab.Count) + 1; i < xs_.size(); i++) xs_[i] += shift;
+  return std::max(0, shift);
+}
+
+void TLineFormatter::AlignPendingTab() {
+  if (tab_.Kind != tkLeft && tab_.Count < Count()) {
+    const int32_t shift = GetTabShift(xs_.back());
+    for (size_t i = static_cast<size_t>(tab_.Count) + 1; i < xs_.size(); i++) xs_[i] += shift;
+  }
+  tab_ = {};
 }
 
 // --- Objects
@@ -560,8 +577,8 @@ void TLineFormatter::FitToText(TShape& shape) const {
 
 // --- Beside floating shapes
 
-// Whether the piece of line may reach to x with a character of this height. A higher character makes the whole row
-// higher, and so may push earlier pieces into a shape too.
+// Whether the text may reach to x with a character of this height. A higher character makes the whole row higher, and
+// so may push earlier pieces into a shape too.
 bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
   stoppedByShape_ = false;
   TPar::TWrapState& wrap = *wrap_;
@@ -571,9 +588,8 @@ bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
   const int32_t descent = std::max(metrics.Descent, metrics_.Descent);
   const int32_t border = NextChar() + 2 >= par_.Length() ? par_.GetBorderBelow() : 0;  // under the last row
   const int32_t height = std::max(wrap.RowHeight, GetRowHeight(*line_, ascent, textAscent, descent) + border);
-  const int32_t right = std::max(piece.left + 1, ToTwips(x));
 
-  if (right > wrap.RightLimit) {  // nor does it fit further on
+  if (ToTwips(x) > wrap.RightLimit) {  // nor does it fit further on
     stoppedByShape_ = wrap.Hit(Band(0, piece.top, wrap.RightLimit, height)) != nullptr;
     wrap.NextX = wrap.RightLimit;
     return false;
@@ -584,12 +600,18 @@ bool TLineFormatter::FitsBesideShapes(int32_t x, const TMetrics& metrics) {
     wrap.NextX = wrap.RightLimit;
     return false;
   }
-  if (const RECT* hit = wrap.Hit(Band(piece.left, piece.top, right, height))) {
+  const bool aligned = tab_.Kind != tkLeft;
+  const int32_t shift = aligned ? GetTabShift(x) : 0, left = aligned ? ToTwips(tab_.X + shift) : piece.left;
+  const int32_t right = std::max(left + 1, ToTwips(x + shift));
+  if (const RECT* hit = wrap.Hit(Band(left, piece.top, right, height))) {
     stoppedByShape_ = true;
-    for (; hit; hit = wrap.Hit(Band(wrap.NextX, piece.top, wrap.NextX + 1, height))) wrap.NextX = hit->right;
+    // What stays behind the tab reaches to its stop.
+    wrap.NextX = aligned && break_.Count > tab_.Count + 1 ? std::max(hit->right, piece.right) : hit->right;
+    while ((hit = wrap.Hit(Band(wrap.NextX, piece.top, wrap.NextX + 1, height)))) wrap.NextX = hit->right;
     return false;
   }
   wrap.RowHeight = height;
+  piece.left = left;
   piece.right = std::max(piece.right, right);
   return true;
 }

@@ -64,6 +64,7 @@ class TLineFormatter {
   void GoBack();
   TStep Finish();
   void AddEndHyphen();
+  int32_t GetTabShift(int32_t end) const;
   void AlignPendingTab();
   void Align(const TLine& line);
 

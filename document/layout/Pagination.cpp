@@ -9,7 +9,7 @@ namespace {
 constexpr int32_t AutoSpaceHeight = 280;
 constexpr int32_t DropCapOverhang = 280;
 constexpr int32_t LeastBesideDropCap = 720;  // some letters
-constexpr uint8_t DropCapInMargin = 2;  // TDropCap::Position
+constexpr uint8_t DropCapInMargin = 2;       // TDropCap::Position
 
 }  // namespace
 

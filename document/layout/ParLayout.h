@@ -10,8 +10,7 @@ struct TPar::TWrapState {
   std::vector<RECT> Exclusions;
   int32_t Top = 0;  // where the next line will stand
 
-  // The row being filled: one piece of line between two shapes after the other.
-  std::vector<RECT> Pieces;
+  std::vector<RECT> Pieces;  // of the row being filled: text without gaps for shapes or tabs
   int32_t RightLimit = 0;
   int32_t RowHeight = 0;
   int32_t NextX = 0;  // where the next piece may start

@@ -115,17 +115,22 @@ bool TPar::BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, 
   wrap.RowHeight = 0;
   int32_t x = ToTwips(GetIndentPixels(formatter.Offset()));
   while (const RECT* area = wrap.Hit({x, y, x + 1, y + 1})) x = area->right;
+  std::vector<int32_t> lefts;  // of its lines
   while (!formatter.AtEnd() && x < width) {
     TLine* line = AddLine(width, row);
     line->Top = y;
     line->Flags |= lfBesideShape | lfFlowPlaced;
-    if (wrap.Pieces.empty()) line->Flags |= lfRowStart;
+    if (lefts.empty()) line->Flags |= lfRowStart;
+    const size_t before = wrap.Pieces.size();
     wrap.Pieces.push_back({x, y, x + 1, y + 1});
     formatter.Format(*line, &wrap);
+    if (line->UnitCount > 0) {
+      lefts.push_back(x);
+    } else {
+      DropLines(Lines.Count() - 1);
+      wrap.Pieces.resize(before);
+    }
     x = wrap.NextX;
-    if (line->UnitCount > 0) continue;
-    DropLines(Lines.Count() - 1);
-    wrap.Pieces.pop_back();
   }
   if (wrap.Pieces.empty()) return false;
 
@@ -140,7 +145,7 @@ bool TPar::BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, 
     line->Ascent = highest->Ascent;
     line->TextAscent = highest->TextAscent;
     line->Descent = highest->Descent;
-    const int32_t left = wrap.Pieces[static_cast<size_t>(i - first)].left;
+    const int32_t left = lefts[static_cast<size_t>(i - first)];
     for (const RECT& area : wrap.Exclusions) {
       if (area.left > left && area.top < y + wrap.RowHeight && area.bottom > y)
         line->Width = std::min(line->Width, area.left);

@@ -3,6 +3,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/layout/Statistics.h"
+#include "foundation/managers/Tabs.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {
@@ -262,10 +263,10 @@ TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
 
 TEST(Shapes, PicturesInTheTextKeepToTheirColumnAndLeaveNoHoles) {
   struct TCase {
-    RECT Floating;             // from the paragraph
+    RECT Floating;              // from the paragraph
     std::vector<int32_t> Tops;  // of the pictures in the text
   };
-  for (const TCase& test : std::initializer_list<TCase>{{{0, 1000, 900, 2700}, {2700, 4590}},  // no room beside it
+  for (const TCase& test : std::initializer_list<TCase>{{{0, 1000, 900, 2700}, {2700, 4590}},      // no room beside it
                                                         {{3275, 1000, 5795, 2700}, {0, 1890}}}) {  // another column
     TDocLayout doc;
     doc.Sections[0]->Format.ColumnCount = 3;
@@ -300,6 +301,29 @@ TEST(Shapes, ADropCapStandsBesideThemOrBelow) {
     EXPECT_TRUE(at.x >= shape->Rect.right || at.y >= shape->Rect.bottom) << floating.top << " " << floating.right;
     EXPECT_GE(next.x, at.x + letter.GetTwipsX(1));
     EXPECT_EQ(next.y, at.y);
+  }
+}
+
+TEST(Shapes, TextBehindATabStandsAtItsStopBesideThem) {
+  struct TCase {
+    TTabKind Kind;
+    int32_t Stop, Shape;
+    int32_t Edge;  // where the text begins, or ends
+  };
+  for (const auto& [kind, stop, left, edge] :
+       std::initializer_list<TCase>{{tkLeft, 5000, 1500, 5000},
+                                    {tkRight, 9000, 1500, 9000},
+                                    {tkRight, 3500, 3000, 2820}}) {  // in front of the shape
+    TTabTable stops;
+    stops.AddStop(stop, kind);
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.FloatingShape(1500, 1200, wkSquare, {left, 0, left + 1500, 1200});
+    b.Text(u"Or").Special(scTab).Par(u"mille deux cents euros", {{ppTabs, TabManager->AddTable(stops)}});
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[0]->GetLineCount(), 1) << stop;
+    const TLine& line = *doc.Pars[0]->Lines[0];
+    EXPECT_NEAR(line.GetTwipsX(kind == tkLeft ? 3 : line.CharCount - 1), edge, 2);
   }
 }
 
