@@ -31,7 +31,7 @@ int32_t TTableBox::RoomBelowShapes(int32_t height) const {
   for (int i = Page->Shapes.Count() - 1; i >= 0; i--) {
     const TShape& shape = *Page->Shapes[i];
     const RECT& other = shape.Rect;
-    if (shape.GetWrapKind() == wkNone || shape.AnchorPar->Format[ppInTable] == 1) continue;
+    if (shape.GetWrapKind() == wkNone || CountsInCell(shape, *Page)) continue;
     if (area.left >= other.right || other.left >= area.right || area.top >= other.bottom || other.top >= area.bottom)
       continue;
     const int32_t distance = other.bottom - area.top;
@@ -283,7 +283,7 @@ int TLinePlacer::PrepareLines() {
 // Whether the text's own shapes leave a page's first line no room at all: they stay, and it goes to the next page. A
 // mere break ends the page all the same.
 bool TLinePlacer::IsPushedOffPage(const TLine& line) {
-  if (!atTop_ || draft_ || inCell_ || story_ != stMainText || !HasBodyShapes(page_)) return false;
+  if (!atTop_ || draft_ || story_ != stMainText || !HasBodyShapes(page_)) return false;
   if (!line.Has(lfFlowPlaced) || line.Top <= box_.UsedHeight) return false;
   if (line.IsBreakOnly()) return false;
   if (par_.Length() == 1 && index_ < doc_.GetStoryEnd(stMainText)) {
@@ -293,7 +293,9 @@ bool TLinePlacer::IsPushedOffPage(const TLine& line) {
   }
   const int32_t missing = line.Top + line.Height - box_.InnerHeight();
   int32_t granted;
-  return missing > 0 && !box_.Parent->RequestHeight(&box_, missing, false, granted);
+  if (missing <= 0 || box_.Parent->RequestHeight(&box_, missing, false, granted)) return false;
+  if (inCell_) LeaveRowShapes(page_, index_);
+  return true;
 }
 
 // Puts the drop cap in a box of its own, round which the rest of the paragraph is wrapped.

@@ -16,18 +16,19 @@ bool Overlap(const RECT& a, const RECT& b) {
 // Shapes of the same cell, or for a paragraph outside tables all that are not in one.
 class TNeighbours {
  public:
-  TNeighbours(TDocLayout& doc, int par) : doc_(doc), inCell_(doc.IsInTable(par)) {
-    if (inCell_) cell_ = doc.GetCellRange(par);
+  TNeighbours(const TPage& page, int par) : page_(page), inCell_(page.Doc->IsInTable(par)) {
+    if (inCell_) cell_ = page.Doc->GetCellRange(par);
   }
   bool InCell() const { return inCell_; }
   bool Has(const TShape& shape) const {
-    if (!inCell_) return shape.AnchorPar->Format[ppInTable] != 1;
+    if (inCell_ != CountsInCell(shape, page_)) return false;
+    if (!inCell_) return true;
     const int anchor = shape.AnchorPar->GetIndex();
     return anchor >= cell_.Start.Par && anchor <= cell_.End.Par;
   }
 
  private:
-  TDocLayout& doc_;
+  const TPage& page_;
   bool inCell_;
   TFragment cell_;
 };
@@ -104,13 +105,28 @@ bool IsBackground(const TShape& shape, const TPage& page) {
 
 }  // namespace
 
+bool CountsInCell(const TShape& shape, const TPage& page) {
+  return shape.AnchorPar->Format[ppInTable] == 1 && shape.RelativeBox != &page;
+}
+
+void LeaveRowShapes(TPage& page, int par) {
+  const TFragment row = page.Doc->GetRowRange(par);
+  for (TShape* shape : page.Shapes) {
+    const int anchor = shape->AnchorPar->GetIndex();
+    if (!shape->RelativeBox || anchor < row.Start.Par || anchor > row.End.Par) continue;
+    const POINT origin = shape->RelativeBox->GetTwipsOrigin({0, 0}, &page);
+    Move(shape->Rect, origin.x, origin.y);
+    shape->RelativeBox = &page;
+  }
+}
+
 std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
   std::vector<RECT> areas;
   TPage& page = *box.Page;
   if (!page.Shapes.IsEmpty() && (box.Story == stMainText || box.Story == stHeadersFooters)) {
     box.GetTextContainer()->StackStoryBoxes();
     const POINT origin = box.GetTwipsOrigin({0, 0}, &page);
-    const TNeighbours neighbours(*page.Doc, par);
+    const TNeighbours neighbours(page, par);
     for (TShape* shape : page.Shapes) {
       if (!neighbours.Has(*shape)) continue;
       RECT rect = shape->Rect;
@@ -139,7 +155,7 @@ bool PlaceShapes(TBox& box, const TLine& line) {
   const TList<TShape*>& shapes = line.Par->AnchoredShapes();
   if (shapes.IsEmpty()) return false;
   TPage& page = *box.Page;
-  const TNeighbours neighbours(*page.Doc, line.Par->GetIndex());
+  const TNeighbours neighbours(page, line.Par->GetIndex());
   // One that left its text no room stands on the page before.
   const TPage* before = box.Story == stMainText && page.PageIndex > 0
                             ? page.Doc->Pages[static_cast<size_t>(page.PageIndex) - 1].get()

@@ -7,5 +7,10 @@
 // table, only the shapes of its cell count, and bottom becomes the bottom of the lowest.
 std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom);
 
+// Shapes of a cell count in the cell only, until its row has left them on the page.
+bool CountsInCell(const TShape& shape, const TPage& page);
+// The row of a paragraph goes to the next page, since its shapes leave it no room. They stay.
+void LeaveRowShapes(TPage& page, int par);
+
 // Places the shapes anchored in a line that is about to stand in the box. True when there were new ones.
 bool PlaceShapes(TBox& box, const TLine& line);

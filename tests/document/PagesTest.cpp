@@ -236,9 +236,9 @@ TEST(Shapes, OneStaysWhereItIsPutInAFooter) {
 }
 
 TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
-  enum { AnchoredInText, BeforeAPageBreak, BeforeABreakAlone, AnchoredInHeader };
-  const Counts expected[] = {{0, 4}, {1, 3}, {2, 3}, {4}};  // lines on each page
-  for (const int kind : {AnchoredInText, BeforeAPageBreak, BeforeABreakAlone, AnchoredInHeader}) {
+  enum { AnchoredInText, BeforeAPageBreak, BeforeABreakAlone, AnchoredInHeader, AnchoredInACell };
+  const Counts expected[] = {{0, 4}, {1, 3}, {2, 3}, {4}, {0, 6}};  // lines on each page
+  for (const int kind : {AnchoredInText, BeforeAPageBreak, BeforeABreakAlone, AnchoredInHeader, AnchoredInACell}) {
     TDocLayout doc;
     TDocBuilder text(doc);
     TDocBuilder b(doc, kind == AnchoredInHeader ? stHeadersFooters : stMainText);
@@ -249,6 +249,8 @@ TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
     if (header) {
       b.Special(scParEnd).End(header).Close({});
       doc.Sections[0]->HeaderFooters[hsHeader] = header;
+    } else if (kind == AnchoredInACell) {
+      b.Row({u"Titre", u"Date"});
     } else {
       b.Par(kind == AnchoredInText ? u"Titre" : u"");
     }
