@@ -67,6 +67,10 @@ void TLoadBuilder::AddShape(std::unique_ptr<TShape> shape) {
 
 // --- Paragraphs and sections
 
+void LeaveFrame(TParFormat& format, int32_t side, int32_t width) {
+  if (width == 0 && format[ppAlignment] == paLeft) format.Set(ppAlignment, side);
+}
+
 void TLoadBuilder::EndPar(const TParFormat& format) {
   Filler.Special(scParEnd);
   ClosePar(format);

@@ -20,6 +20,10 @@ TRowFormat RowWithoutBorders();
 // percentage gives that size, else as its natural size.
 void SetStatedSize(TShape& shape, int32_t width, int32_t height);
 
+// Frames of text are not kept: their paragraphs join the others. What stood in one that was as wide as its text, as a
+// page number does, stays at the frame's side of the column (a TParAlignment).
+void LeaveFrame(TParFormat& format, int32_t side, int32_t width);
+
 // What a field that is a button shows behind its keyword and its target; null for any other code.
 std::optional<std::u16string> ButtonText(std::u16string_view code);
 

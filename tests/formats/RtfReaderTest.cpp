@@ -75,6 +75,7 @@ const TCase cases[] = {
      "{field}3{/field}{field}Press{/field}¶\n"},
     {"Bookmark", R"({\rtf1 a{\*\bkmkstart m}b\par{\*\bkmkend m}c\par})", "a{bookmark}b¶{/bookmark}\nc¶\n"},
     {"DropCap", R"({\rtf1\pard\dropcapli3\dropcapt1 A\par\pard bc\par})", "{dropcap}A{/dropcap}bc¶\n"},
+    {"Frames", R"({\rtf1\pard\phmrg\posxc a\par\pard\posxr\absw900 b\par\pard c\par})", "a¶  Alignment 1\nb¶\nc¶\n"},
     {"TextBox", R"({\rtf1 a{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}{\shprslt x}}b\par})",
      "box¶\nab¶\n"},
     {"TextBoxInAHeader",

@@ -31,6 +31,7 @@ struct TParProps {
   TDropCap DropCap;
   bool IsRowEnd = false, IsInnerRowEnd = false;  // of a table in a cell
   bool Framed = false, RightToLeft = false;
+  int32_t FrameSide = paLeft, FrameWidth = 0;
 };
 
 class TFormatReader {

@@ -247,8 +247,16 @@ void TFormatReader::ApplyPar(TParProps& props, const TParFormat& base, const TSp
       props.DropCap.Distance = sprm.Operand.Short(0);
       break;
     case sprmPDxaAbs:
-    case sprmPDyaAbs:
+      props.FrameSide = sprm.Signed() == AtCentre                                ? paCenter
+                        : sprm.Signed() == AtRight || sprm.Signed() == AtOutside ? paRight
+                                                                                 : paLeft;
+      props.Framed |= value != 0;
+      break;
     case sprmPDxaWidth:
+      props.FrameWidth = value;
+      props.Framed |= value != 0;
+      break;
+    case sprmPDyaAbs:
     case sprmTDxaAbs:
     case sprmTDyaAbs:
       props.Framed |= value != 0;

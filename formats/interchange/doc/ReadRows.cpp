@@ -203,10 +203,9 @@ void TRowReader::Apply(const TSprm& sprm) {
 
 // A table that floats stands in the text here, but as far to the side as it did.
 void TRowReader::Place(int32_t margin) {
-  enum { centred = -4, right = -8, inside = -12, outside = -16 };
-  if (place_ == centred || place_ == right) {
-    row_.Alignment = place_ == centred ? 1 : 2;
-  } else if (place_ != inside && place_ != outside) {
+  if (place_ == AtCentre || place_ == AtRight) {
+    row_.Alignment = place_ == AtCentre ? 1 : 2;
+  } else if (place_ != AtInside && place_ != AtOutside) {
     const int32_t distance = place_ - (fromPage_ ? margin : 0);
     row_.LeftEdge += distance;
     MoveEdges(0, distance);

@@ -59,6 +59,9 @@ enum TSprmCode : uint16_t {
 };
 // clang-format on
 
+// What sprmPDxaAbs and sprmTDxaAbs say in the place of a distance.
+enum TSidePlace : int32_t { AtCentre = -4, AtRight = -8, AtInside = -12, AtOutside = -16 };
+
 // Properties that are on or off, with their sprms.
 constexpr std::pair<TCharProp, TSprmCode> CharToggles[] = {
     {cpBold, sprmCFBold},           {cpItalic, sprmCFItalic},

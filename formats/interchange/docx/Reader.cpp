@@ -206,12 +206,13 @@ void TReader::Paragraph(const TXML* node) {
   EndParagraph(props, format);
 }
 
-void TReader::EndParagraph(const TXML* props, const TParFormat& format) {
+void TReader::EndParagraph(const TXML* props, TParFormat format) {
   if (markedNote_) Text({});
   builder_.EndNoteMark();
   if (builder_.InInstruction()) builder_.Lose();
   if (const TXML* frame = props->FindChild("w:framePr"); Exists(frame)) {
     if (!at_.InTextBox && builder_.EndDropCap(ReadDropCap(frame), format)) return;
+    LeaveFrame(format, CodeOf(FrameSides, frame->Attr("w:xAlign"), paLeft), Number(frame, "w:w", 0));
     builder_.Lose();
   }
   at_.PageBreakBefore = Unset;

@@ -22,7 +22,7 @@ class TReader {
   void Element(const TXML* node);
   void Children(const TXML* node);
   void Paragraph(const TXML* node);
-  void EndParagraph(const TXML* props, const TParFormat& format);
+  void EndParagraph(const TXML* props, TParFormat format);
   void EndLooseText();
   void Run(const TXML* node);
   bool RunItem(const TXML* node);

@@ -96,6 +96,8 @@ inline constexpr TKeyword TabLeaders[] = {{u"none", 0},       {u"dot", 1},      
 
 inline constexpr TKeyword DropCapKinds[] = {{u"none", 0}, {u"drop", 1}, {u"margin", 2}};
 
+inline constexpr TKeyword FrameSides[] = {{u"center", paCenter}, {u"right", paRight}, {u"outside", paRight}};
+
 inline constexpr TKeyword BorderStyles[] = {{u"nil", bsNone},
                                             {u"none", bsNone},
                                             {u"single", bsSingle},

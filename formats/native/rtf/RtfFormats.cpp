@@ -265,6 +265,8 @@ bool TRtfReader::ParWord(TRtfWord word) {
       format.Set(ppWidowControl, widowControl_);
       state_.ParShading = {};
       state_.DropCap = {};
+      state_.FrameSide = paLeft;
+      state_.FrameWidth = 0;
       break;
     }
     case rw_sbauto:
@@ -350,6 +352,17 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_dxfrtext:
       Touch();
       state_.DropCap.Distance = static_cast<int16_t>(Measure());
+      break;
+
+    case rw_posxc:
+    case rw_posxr:
+    case rw_posxo:
+      Touch();
+      state_.FrameSide = word == rw_posxc ? paCenter : paRight;
+      break;
+    case rw_absw:
+      Touch();
+      state_.FrameWidth = number_;
       break;
 
     case rw_tqc:

@@ -47,6 +47,7 @@ class TRtfReader {
     int CharStyle = -1;
     TShading ParShading, CharShading;
     TDropCap DropCap;
+    int32_t FrameSide = paLeft, FrameWidth = 0;
   };
   struct TSavedState {
     int Depth;

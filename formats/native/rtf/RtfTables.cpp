@@ -115,7 +115,9 @@ void TRtfReader::EndPar(bool mayBeDropCap) {
     return;
   }
   if (InNote()) MarkNote(false);
-  Build().EndPar(ParFormat());
+  TParFormat format = ParFormat();
+  LeaveFrame(format, state_.FrameSide, state_.FrameWidth);
+  Build().EndPar(format);
 }
 
 const TParFormat& TRtfReader::ParFormat() {

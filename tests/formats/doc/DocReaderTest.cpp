@@ -205,6 +205,14 @@ TEST(DocReader, WhatIsLeftOutIsNotedAndNoOtherTextGoesWithIt) {
   }
 }
 
+TEST(DocReader, WhatStoodInAFrameStaysAtItsSide) {
+  const std::string right = Sprm(sprmPDxaAbs, AtRight);
+  const auto doc =
+      Read(TWordFileBuilder().Text(u"a\r", {.Par = right}).Text(u"b\r", {.Par = right + Sprm(sprmPDxaWidth, 900)}));
+  EXPECT_EQ(doc->Pars[0]->Format[ppAlignment], paRight);
+  EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paLeft);
+}
+
 TEST(DocReader, CellsBeyondTheLastKeepTheirText) {
   TWordFileBuilder file;
   for (int cell = 0; cell < 65; cell++) file.Text(cell < 62 ? u"\7" : u"x\7", {.Par = InTable});

@@ -291,6 +291,15 @@ TEST(DocxReader, UnderOlderRulesTheTextOfATableBeginsAtItsIndent) {
   EXPECT_EQ(left("15"), 500);
 }
 
+TEST(DocxReader, WhatStoodInAFrameStaysAtItsSide) {
+  TDoc doc;
+  const string body =
+      P(R("1"), "<w:framePr w:xAlign='center'/>") + P(R("2"), "<w:framePr w:w='900' w:xAlign='right'/>");
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(body), dfDOCX));
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paLeft);
+}
+
 TEST(DocxReader, TheBindingIsAPartOfTheMargin) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("") + "<w:sectPr><w:pgMar w:left='1000' w:gutter='300'/></w:sectPr>"), dfDOCX));
