@@ -1,5 +1,6 @@
 // What a line needs once its characters are placed: their alignment between the margins, and its height.
 #include "document/layout/LineFormatter.h"
+#include "document/model/BorderThickness.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
 #include "foundation/settings/Options.h"
@@ -38,7 +39,7 @@ int32_t TLine::GetSpaceAbove() const {
     int first, last;
     par->Doc->GetBorderGroupRange(index, first, last);
     const TBorder& border = GetBorderSet(par->Format[ppBorders])[index == first ? sideTop : sideBetween];
-    if (border.IsVisible()) space += border.Width + border.Space;
+    if (border.IsVisible()) space += BorderThickness(border) + border.Space;
   }
   return space;
 }

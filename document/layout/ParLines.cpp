@@ -1,6 +1,7 @@
 // The lines of a paragraph: wrapping it, beside floating shapes too, and finding a character's line.
 #include "document/layout/DocLayout.h"
 #include "document/layout/LineFormatter.h"
+#include "document/model/BorderThickness.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
 
@@ -180,7 +181,7 @@ int32_t TPar::GetBorderBelow() const {
   int first, last;
   Doc->GetBorderGroupRange(index, first, last);
   const TBorder& border = GetBorderSet(Format[ppBorders])[index == last ? sideBottom : sideBetween];
-  return border.IsVisible() ? border.Width + border.Space : 0;
+  return border.IsVisible() ? BorderThickness(border) + border.Space : 0;
 }
 
 std::unique_ptr<TPar::TSavedLayout> TPar::DetachLayout() {

@@ -1,4 +1,4 @@
-#include "document/model/Borders.h"
+#include "document/model/BorderThickness.h"
 
 #include <algorithm>
 
@@ -20,6 +20,11 @@ TInterned<TBorderSet>& Pool() {
 int Rank(const TBorder& border) { return !border.IsVisible() ? 0 : border.Style == bsSingle ? 2 : 1; }
 
 }  // namespace
+
+int BorderParts(const TBorder& border) {
+  const bool two = border.Style == bsDouble || border.Style == bsWave || border.Style == bsDoubleWave;
+  return border.Style == bsTriple ? 5 : two ? 3 : 1;
+}
 
 size_t TBorderSet::Hash() const {
   uint64_t hash = 14695981039346656037u;

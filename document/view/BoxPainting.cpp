@@ -1,5 +1,6 @@
 // Pages and the boxes on them.
 #include <algorithm>
+#include <numeric>
 #include <optional>
 
 #include "document/layout/EditedHeader.h"
@@ -97,7 +98,8 @@ void TPagePainter::FillJoined(const TFills& fills) {
         RECT& a = joined[i].Rect;
         const bool stacked = a.left == b.left && a.right == b.right && a.top <= b.bottom && b.top <= a.bottom;
         const bool abreast = a.top == b.top && a.bottom == b.bottom && a.left <= b.right && b.left <= a.right;
-        if (joined[i].Color != joined.back().Color || !(stacked || abreast)) continue;
+        const bool alike = joined[i].Color == joined.back().Color && joined[i].Style == joined.back().Style;
+        if (!alike || !(stacked || abreast)) continue;
         const RECT both{std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
                         std::max(a.bottom, b.bottom)};
         joined.erase(joined.begin() + static_cast<ptrdiff_t>(i));
@@ -108,7 +110,19 @@ void TPagePainter::FillJoined(const TFills& fills) {
     };
     while (join()) continue;
   }
-  for (const TFill& fill : joined) Fill(fill.Rect, fill.Color);
+  for (const TFill& fill : joined) fill.Style == bsSingle ? Fill(fill.Rect, fill.Color) : FillBorder(fill);
+}
+
+// Strokes and gaps in turn.
+void TPagePainter::FillDashed(const RECT& line, bool down, int origin, std::span<const int> dashes, COLORREF color) {
+  const int from = down ? line.top : line.left, to = down ? line.bottom : line.right;
+  const int period = std::accumulate(dashes.begin(), dashes.end(), 0);
+  int at = from - ((from - origin) % period + period) % period;
+  for (size_t i = 0; at < to; at += dashes[i], i = (i + 1) % dashes.size()) {
+    const int start = std::max(at, from), end = std::min(at + dashes[i], to);
+    if (i % 2 != 0 || start >= end) continue;
+    Fill(down ? RECT{line.left, start, line.right, end} : RECT{start, line.top, end, line.bottom}, color);
+  }
 }
 
 void TPagePainter::Frame(const RECT& r, int thickness, COLORREF color) {

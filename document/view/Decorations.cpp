@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/layout/LineItems.h"
+#include "document/model/BorderThickness.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"
@@ -89,6 +90,28 @@ std::vector<int> GetDashes(int32_t kind, int ascent) {
   }
 }
 
+// The same of a border's line, in its widths.
+std::span<const int> GetBorderDashes(int32_t style) {
+  static constexpr int Dots[] = {1, 2}, Dashes[] = {5, 3}, DashDots[] = {5, 2, 1, 2},
+                       DashDotDots[] = {5, 2, 1, 2, 1, 2};
+  switch (style) {
+    case bsDotted:
+      return Dots;
+    case bsDashed:
+    case bsDashSmallGap:
+      return Dashes;
+    case bsDotDash:
+    case bsDashDotStroked:
+      return DashDots;
+    case bsDotDotDash:
+      return DashDotDots;
+    default:
+      return {};
+  }
+}
+
+bool HasPattern(int32_t style) { return style == bsWave || style == bsDoubleWave || !GetBorderDashes(style).empty(); }
+
 // Of a character of the line. The paragraph isn't searched from its beginning.
 TCharFormat FormatAt(const TDocLayout& doc, const TLine& line, int at) {
   TCharFormat format = doc.GetLineFormat(line.StartFormat);
@@ -149,7 +172,7 @@ RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) con
   const TParFormat& format = par.Format;
   const TBorderSet& borders = GetBorderSet(format[ppBorders]);
   const auto reach = [&](TBorderSide side) {
-    return borders[side].IsVisible() ? borders[side].Width + borders[side].Space : 0;
+    return borders[side].IsVisible() ? BorderThickness(borders[side]) + borders[side].Space : 0;
   };
   const int index = par.GetIndex();
   int firstPar, lastPar;
@@ -177,41 +200,86 @@ RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) con
   last = lastLine && index == lastPar;
   if (first) {
     const TBorder& top = borders[sideTop];
-    const int border =
-        top.IsVisible() ? doc_.TwipsToPixelsY(top.Space) + std::max(1, doc_.TwipsToPixelsY(top.Width)) : 0;
+    const int border = top.IsVisible() ? doc_.TwipsToPixelsY(top.Space) + BorderPixels(top) * BorderParts(top) : 0;
     frame.top = std::max<int>(frame.top, frame.top + doc_.TwipsToPixelsY(above) - border);
   }
   if (last) frame.bottom = place.Top + doc_.TwipsToPixelsY(line.Height - par.SpaceAfter);
   return frame;
 }
 
+int TPagePainter::BorderPixels(const TBorder& border) const {
+  return border.IsVisible() ? std::max(1, doc_.TwipsToPixelsX(border.Width)) : 0;
+}
+
+namespace {
+
+// One side of a frame: its lines, counted from outside, with gaps as wide as they are. Pixels from the frame's edge.
+struct TFrameSide {
+  int Line = 0, Count = 0;
+  int Outer(int i) const { return 2 * i * Line; }
+  int Inner(int i) const { return Outer(i) + Line; }
+  int Thickness() const { return Count > 0 ? Inner(Count - 1) : 0; }
+};
+
+}  // namespace
+
 void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
   bool first, last;
-  RECT frame = GetParFrame(place, first, last);
+  const RECT frame = GetParFrame(place, first, last);
   const TLine& line = place.Line;
   const TBorderSet& borders = GetBorderSet(line.Par->Format[ppBorders]);
-  const auto color = [&](const TBorder& border) {
-    if (place.Dimmed || border.Color == AutoColor) return AutoTextColor(place.Dimmed);
-    return ColorManager->AdaptColor(border.Color);
+  const auto sideOf = [&](TBorderSide side, bool shown = true) {
+    const TBorder& border = borders[side];
+    const int pixels = shown ? BorderPixels(border) : 0, parts = BorderParts(border);
+    if (pixels == 0) return TFrameSide();
+    return HasPattern(border.Style) ? TFrameSide{pixels * parts, 1} : TFrameSide{pixels, (parts + 1) / 2};
   };
-  const auto width = [&](TBorderSide side) {
-    return borders[side].IsVisible() ? std::max(1, doc_.TwipsToPixelsX(borders[side].Width)) : 0;
-  };
-  const auto fill = [&](const RECT& rect, TBorderSide side) { fills.push_back({rect, color(borders[side])}); };
-  const int left = width(sideLeft), right = width(sideRight), top = width(sideTop), bottom = width(sideBottom);
   const bool startsPar = line.Index == 0 || (line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine));
-  if (first && top > 0) {
-    fill({frame.left, frame.top, frame.right, frame.top + top}, sideTop);
-    frame.top += top;
-  } else if (!first && startsPar && borders[sideBetween].IsVisible()) {
-    fill({frame.left + left, frame.top, frame.right - right, frame.top + width(sideBetween)}, sideBetween);
+  const TFrameSide left = sideOf(sideLeft), right = sideOf(sideRight), top = sideOf(sideTop, first),
+                   bottom = sideOf(sideBottom, last), between = sideOf(sideBetween, !first && startsPar);
+
+  const auto add = [&](TBorderSide side, const RECT& rect) {
+    const TBorder& border = borders[side];
+    const bool automatic = place.Dimmed || border.Color == AutoColor, down = side == sideLeft || side == sideRight;
+    fills.push_back({rect, automatic ? AutoTextColor(place.Dimmed) : ColorManager->AdaptColor(border.Color),
+                     HasPattern(border.Style) ? border.Style : int32_t{bsSingle}, down,
+                     down ? place.Top - doc_.TwipsToPixelsY(line.Top) : static_cast<int>(frame.left)});
+  };
+  // In a corner, the lines of two sides meet when both have as many.
+  const auto across = [&](const TFrameSide& own, TBorderSide side, int i, int y1, int y2) {
+    const int from = left.Count == own.Count ? left.Outer(i) : 0, to = right.Count == own.Count ? right.Outer(i) : 0;
+    add(side, {frame.left + from, y1, frame.right - to, y2});
+  };
+  const auto down = [&](const TFrameSide& own, TBorderSide side, int i, int x1, int x2) {
+    const int from = top.Count == own.Count ? top.Inner(i) : top.Thickness();
+    const int to = bottom.Count == own.Count ? bottom.Inner(i) : bottom.Thickness();
+    add(side, {x1, frame.top + from, x2, frame.bottom - to});
+  };
+  for (int i = 0; i < top.Count; i++) across(top, sideTop, i, frame.top + top.Outer(i), frame.top + top.Inner(i));
+  for (int i = 0; i < bottom.Count; i++)
+    across(bottom, sideBottom, i, frame.bottom - bottom.Inner(i), frame.bottom - bottom.Outer(i));
+  for (int i = 0; i < left.Count; i++) down(left, sideLeft, i, frame.left + left.Outer(i), frame.left + left.Inner(i));
+  for (int i = 0; i < right.Count; i++)
+    down(right, sideRight, i, frame.right - right.Inner(i), frame.right - right.Outer(i));
+  for (int i = 0; i < between.Count; i++) {
+    add(sideBetween, {frame.left + left.Thickness(), frame.top + between.Outer(i), frame.right - right.Thickness(),
+                      frame.top + between.Inner(i)});
   }
-  if (last && bottom > 0) {
-    fill({frame.left, frame.bottom - bottom, frame.right, frame.bottom}, sideBottom);
-    frame.bottom -= bottom;
+}
+
+void TPagePainter::FillBorder(const TFill& fill) {
+  const RECT& r = fill.Rect;
+  const int thickness = fill.Down ? r.right - r.left : r.bottom - r.top;
+  if (fill.Style == bsWave || fill.Style == bsDoubleWave) {
+    const int stroke = std::max(1, thickness / 3);
+    const TWave wave{stroke, stroke, 6 * stroke, fill.Origin, fill.Down};
+    const int middle = (fill.Down ? r.left : r.top) + thickness / 2;
+    DrawWaveLine(dc_, fill.Down ? r.top : r.left, fill.Down ? r.bottom : r.right, middle, fill.Color, wave);
+    return;
   }
-  if (left > 0) fill({frame.left, frame.top, frame.left + left, frame.bottom}, sideLeft);
-  if (right > 0) fill({frame.right - right, frame.top, frame.right, frame.bottom}, sideRight);
+  std::vector<int> dashes(GetBorderDashes(fill.Style).begin(), GetBorderDashes(fill.Style).end());
+  for (int& length : dashes) length *= thickness;
+  FillDashed(r, fill.Down, fill.Origin, dashes, fill.Color);
 }
 
 // --- Under some characters
@@ -457,13 +525,7 @@ void TPagePainter::PaintUnderline(const TUnderlineRun& run, int x1, int x2, int 
     return;
   }
   // The pattern begins at the same place for all runs, so that it goes on from one to the next.
-  int period = 0;
-  for (const int length : dashes) period += length;
-  int x = x1 / period * period;
-  for (size_t i = 0; x < x2; x += dashes[i], i = (i + 1) % dashes.size()) {
-    const int from = std::max(x, x1), to = std::min(x + dashes[i], x2);
-    if (i % 2 == 0 && from < to) Fill({from, top, to, top + thickness}, color);
-  }
+  FillDashed({x1, top, x2, top + thickness}, false, 0, dashes, color);
 }
 
 void TPagePainter::PaintSpellMarks(const TPlace& place) {

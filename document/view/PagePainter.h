@@ -10,6 +10,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -78,9 +79,13 @@ class TPagePainter {
   struct TFill {
     RECT Rect;
     COLORREF Color;
+    int32_t Style = bsSingle;  // a TBorderStyle, for the line of a border
+    bool Down = false;         // which runs along the y axis
+    int Origin = 0;            // where its pattern begins
   };
   using TFills = std::vector<TFill>;
   void FillJoined(const TFills& fills);
+  void FillDashed(const RECT& line, bool down, int origin, std::span<const int> dashes, COLORREF color);
   void Frame(const RECT& rect, int thickness, COLORREF color);  // along its inside
   bool IsOutside(const RECT& rect, int slack = 5) const;        // of what must be drawn
   void AddHighlight(int layer, const RECT& rect);
@@ -136,7 +141,9 @@ class TPagePainter {
   void PaintDecorations(const TPlace& place);
   void AddParLines(const TPlace& place, TFills& fills) const;  // borders and bar tabs
   RECT GetParFrame(const TPlace& place, bool& first, bool& last) const;
+  int BorderPixels(const TBorder& border) const;  // of one of its lines; 0 for none
   void AddParBorders(const TPlace& place, TFills& fills) const;
+  void FillBorder(const TFill& fill);
   int GetInkEnd(const TLine& line) const;  // the boundary behind its last character that is seen
   RECT GetHighlightRect(const TPlace& place, int from, int to) const;
   void PaintHighlights(const TPlace& place);

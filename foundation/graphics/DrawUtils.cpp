@@ -106,7 +106,12 @@ void DrawWaveLine(HDC dc, int x1, int x2, int y, COLORREF color, const TWave& wa
     }
   }
   const int saved = SaveDC(dc);
-  IntersectClipRect(dc, x1, y - 2 * wave.Amplitude - thickness - 1, x2, y + 2 * wave.Amplitude + thickness + 2);
+  RECT area{x1, y - 2 * wave.Amplitude - thickness - 1, x2, y + 2 * wave.Amplitude + thickness + 2};
+  if (wave.Down) {
+    area = {area.top, area.left, area.bottom, area.right};
+    for (POINT& point : points) std::swap(point.x, point.y);
+  }
+  IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
   const HPEN pen = CreatePen(PS_SOLID, thickness, color);
   SelectObject(dc, pen);
   Polyline(dc, points.data(), static_cast<int>(points.size()));

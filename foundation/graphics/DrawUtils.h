@@ -20,6 +20,7 @@ void DrawDottedVLine(HDC dc, int x, int y1, int y2, COLORREF color);
 struct TWave {
   int Thickness = 1, Amplitude = 1, Period = 6;
   int PhaseOrigin = 0;  // x of a trough: waves with the same origin join
+  bool Down = false;    // along the y axis: x and y change places
 };
 void DrawWaveLine(HDC dc, int x1, int x2, int y, COLORREF color, const TWave& wave);
 

@@ -86,6 +86,39 @@ TEST(Painting, FieldsAreShadedWhenTheOptionsSaySo) {
   }
 }
 
+TEST(Painting, ParagraphBordersHaveTheirStyle) {
+  struct TCase {
+    int32_t Style;
+    int Lines;
+    bool Interrupted;
+  };
+  for (const auto& [style, lines, interrupted] : std::initializer_list<TCase>{
+           {bsSingle, 1, false}, {bsDouble, 2, false}, {bsTriple, 3, false}, {bsDashed, 1, true}, {bsWave, 1, true}}) {
+    TBorderSet borders;
+    borders[sideTop] = borders[sideLeft] = {30, style, AutoColor, 80};
+    TDocView doc;
+    TDocBuilder(doc).Pars(2, {}, {{ppBorders, InternBorderSet(borders)}});
+    const auto page = PaintedPage(doc, 0);
+    // The pieces of black that a straight line meets.
+    const auto countPieces = [&](int x, int y, int dx, int dy, int length) {
+      int count = 0;
+      for (bool before = false; length-- > 0; x += dx, y += dy) {
+        const bool black = (PixelAt(*page, x, y) & 0xFF) < 0x80;
+        count += black && !before;
+        before = black;
+      }
+      return count;
+    };
+    const int left = doc.TwipsToPixelsX(1417), top = doc.TwipsToPixelsY(1417);
+    const auto atMost = [&](int x, int y, int dx, int dy) {  // a gap of the pattern may be met
+      return std::max(countPieces(x, y, dx, dy, 20), countPieces(x + 8 * dy, y + 8 * dx, dx, dy, 20));
+    };
+    EXPECT_EQ(atMost(left + 100, top - 5, 0, 1), lines) << style;
+    EXPECT_EQ(atMost(left - 18, top + 25, 1, 0), lines) << style;
+    EXPECT_EQ(countPieces(left + 50, top, 1, 0, 200) > 1, interrupted) << style;
+  }
+}
+
 TEST(Painting, ThePreviewHasWholePagesThoughWhiteSpaceIsHidden) {
   const TValueScope hidden(ViewOptions.Flags, ViewOptions.Flags | voHideWhiteSpace);
   TDocView doc;

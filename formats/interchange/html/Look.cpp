@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/model/BorderThickness.h"
 #include "formats/interchange/html/Names.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
@@ -287,6 +288,7 @@ TTableCell TElementLook::TakeCell(const TDeclarations& declarations) {
       for (const std::string_view part : SplitCssValue(value)) Spread(rest, part, setBorder);
     }
   }
+  for (TBorder& border : cell.Borders) SetBorderThickness(border, border.Width);
   return cell;
 }
 

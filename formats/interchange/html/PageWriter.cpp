@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "document/layout/Line.h"
+#include "document/model/BorderThickness.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
 #include "formats/interchange/html/Walk.h"
@@ -298,7 +299,8 @@ class TPageWriter : TWalk {
   std::string BorderToCss(std::string_view name, const TBorder& border) override {
     if (!border.IsVisible()) return std::string(name) + ":none;";
     const std::string color = border.Style >= bsOutset ? "" : " " + HtmlColorName(std::max(0, border.Color));
-    return std::string(name) + ":" + Length(border.Width) + " " + BorderStyleName(border.Style) + color + ";";
+    return std::string(name) + ":" + Length(BorderThickness(border)) + " " + BorderStyleName(border.Style) + color +
+           ";";
   }
 
   std::string TableCss(const TRowFormat& first, int32_t left, int32_t width) override {

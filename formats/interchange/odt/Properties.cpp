@@ -1,6 +1,7 @@
 // Measures, and the attributes that format text and paragraphs.
 #include <cmath>
 
+#include "document/model/BorderThickness.h"
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/odt/Sheets.h"
 #include "foundation/managers/Fonts.h"
@@ -98,6 +99,7 @@ void ReadBorder(TBorder& border, std::u16string_view text) {
     if (ParseMeasure(word)) border.Width = std::clamp(ToTwips(word), thinnest, widest);
     border.Style = CodeOf(BorderStyles, word, border.Style);
   }
+  SetBorderThickness(border, border.Width);
 }
 
 bool HasBorders(const TXML* props) {

@@ -265,7 +265,7 @@ TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   const TParFormat& format = doc.Pars[0]->Format;
   EXPECT_EQ(format[ppContextualSpacing], 1);
   const TBorderSet& borders = GetBorderSet(format[ppBorders]);
-  EXPECT_EQ(borders[sideTop], (TBorder{20, bsDouble, 0x0000FF, 40}));
+  EXPECT_EQ(borders[sideTop], (TBorder{6, bsDouble, 0x0000FF, 40}));
   EXPECT_FALSE(borders[sideLeft].IsVisible());
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpSize], 56);
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpItalic], 1);
