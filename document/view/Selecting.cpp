@@ -114,7 +114,8 @@ void TDocView::SelectionChanged() {
   }
   DropWrapEditingShape();
   StateFlags.reset(sfFieldContextValid);
-  StateFlags.reset(sfListNumberSelection);  // who selects numbers says so afterwards
+  if (StateFlags[sfListNumberSelection]) ScheduleRepaint(0);  // texts are drawn in the place of numbers
+  StateFlags.reset(sfListNumberSelection);                    // who selects numbers says so afterwards
 
   if (HasSelection()) {
     if (!GetCollapsedRanges().empty()) ExtendOverCollapsedRanges(Selection);
