@@ -264,19 +264,23 @@ HRGN TDocView::GetTextRegion(const TCompoundFragment& fragments) {
   };
   for (int i = GetFirstVisiblePage(); i <= std::min(GetLastVisiblePage(), PageCount() - 1); i++) {
     TPage& page = *Pages[static_cast<size_t>(i)];
-    TList<TLine*> lines;
-    page.CollectLines(0, lines);
-    for (const TLine* line : lines) {
+    const auto addLine = [&](const TLine& line) {
       int first, last;
-      if (!line->FindSelectedFragments(fragments, first, last)) continue;
-      const TBox& box = *line->Box;
-      if (TCellBox* cell = line->Box->GetCellBox()) {  // it may be selected as a whole
+      if (!line.FindSelectedFragments(fragments, first, last)) return;
+      if (TCellBox* cell = line.Box->GetCellBox()) {  // it may be selected as a whole
         const int top = cell->GetAbsolutePixelPos({0, 0}).y;
         addBand(top, top + cell->PixelRect.bottom - cell->PixelRect.top);
       } else {
-        const int top = box.GetAbsolutePixelPos({0, box.PixelMargins.top + TwipsToPixelsY(line->Top)}).y;
-        addBand(top, top + line->GetPixelHeight());
+        const int top = GetLineOrigin(line).y;
+        addBand(top, top + line.GetPixelHeight());
       }
+    };
+    TList<TLine*> lines;
+    page.CollectLines(0, lines);
+    for (const TLine* line : lines) {
+      addLine(*line);
+      const TLine& before = *line->Par->Lines[0];
+      if (line->Index == 1 && before.Has(lfDropCapLine) && before.Box) addLine(before);
     }
     for (const TShape* shape : page.Shapes) {
       const int anchor = shape->AnchorPar ? shape->AnchorPar->GetIndex() : -1;

@@ -127,6 +127,7 @@ void TDocEditing::TakeBack(TOperation& step, size_t marks) {
   step.RollBack();
   if (openSteps_.empty()) DetachLooseObjects(*this);
   ShowAgain(*this, step.SelectionBefore, step.CaretBefore, step.ShapesBefore);
+  PostActions.RepaintRange = {};
   AfterEdit();
 }
 
@@ -259,6 +260,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
     if (refresh) {
       const TFlagScope view(*this, {}, {sfNoCaretScroll});
       StateFlags.set(sfNoCaretScroll, !(step->Flags & ofScrolled));
+      if (Selection != selection) PostActions.RepaintRange = {};
       AfterEdit(laidOut);
       SetModified(UndoIndex != SavedStep);
       if (severalPlaces) OvertypePlaces = undo ? step->PlacesBefore : step->PlacesAfter;

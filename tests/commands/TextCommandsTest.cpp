@@ -102,6 +102,24 @@ TEST_F(CommandTest, BookmarksAreVisitedRoundAndRoundOutsideOfHeaders) {
   EXPECT_EQ(Doc.Caret, (TDocPos{1, 0}));
 }
 
+TEST_F(CommandTest, WhatChangesTheSelectionPaintsAllOfIt) {
+  TDocBuilder b(Doc);
+  const TField* dropCap = b.Par(u"Un deux trois").Begin(fkDropCap);
+  b.Format({{cpSize, 100}}).Text(u"Q").End(dropCap).Format({{cpSize, 24}}).Par(u"uatre").Par(u"cinq");
+  Open();
+  Type(u"x");
+  const std::function<void()> changes[] = {[&] { Doc.Select(1, 0, 1, 3); }, [&] { Doc.Select(1, 1, 2, 4); },
+                                           [&] { ExecuteCommand(cmUndo); }};
+  for (const auto& change : changes) {
+    change();
+    Run();
+    const Screenshot shown = TakeScreenshot(Form->GetHandle());
+    Doc.Repaint();
+    Run();
+    EXPECT_TRUE(shown.Pixels == TakeScreenshot(Form->GetHandle()).Pixels);
+  }
+}
+
 TEST_F(CommandTest, TypingAtSeveralPlacesEndsOnlyWhenItsBeginningIsUndone) {
   TDocBuilder(Doc).Par(u"a, b");
   Open();

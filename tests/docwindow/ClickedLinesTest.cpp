@@ -9,15 +9,19 @@ namespace {
 
 struct TDrawnLine {
   int Par, Line;
-  POINT Middle;  // of its text, on the surface
+  POINT Inside;  // its text, nearer to the beginning; on the surface
 };
 
-// Those of a page that can be told from all else that is drawn in their middle.
+// Those of a page at a point where nothing else is drawn.
 void CollectDrawnLines(TDoc& doc, const TPage& page, std::vector<TDrawnLine>& found) {
   constexpr int Thin = 5, CellEdge = 6;  // pixels; the edges of a cell select and drag
   std::vector<RECT> drawn;
   TList<TLine*> lines;
   page.CollectLines(0, lines);
+  for (int i = lines.Count() - 1; i >= 0; i--) {
+    TLine* first = lines[i]->Par->Lines[0];
+    if (lines[i]->Index == 1 && first->Has(lfDropCapLine)) lines.Add(first);
+  }
   for (const TLine* line : lines) {
     const POINT corner = doc.GetLineOrigin(*line);
     drawn.push_back({corner.x + line->GetPixelX(0), corner.y, corner.x + line->GetPixelX(line->CharCount),
@@ -33,15 +37,15 @@ void CollectDrawnLines(TDoc& doc, const TPage& page, std::vector<TDrawnLine>& fo
     if (doc.GetStory(par) == stHeadersFooters || doc.IsRowEnd(par)) continue;
     if (line.Has(lfJoinedPrevious) && !(ViewOptions.Flags & voFormattingMarks)) continue;
     const RECT& text = drawn[static_cast<size_t>(i)];
-    const POINT middle{(text.left + text.right) / 2, (text.top + text.bottom) / 2};
+    const POINT inside{(2 * text.left + text.right) / 3, (text.top + text.bottom) / 2};
     bool visible = text.bottom - text.top >= Thin;
     for (TBox* box = line.Box; box; box = box->Parent) {
       RECT place = GetBoxRect(*box);
       if (box->Kind == bkCell) InflateRect(&place, -CellEdge, -CellEdge);
-      visible &= PtInRect(&place, middle);
+      visible &= PtInRect(&place, inside);
     }
-    const auto holdsMiddle = [&](const RECT& rect) { return PtInRect(&rect, middle); };
-    if (visible && std::ranges::count_if(drawn, holdsMiddle) == 1) found.push_back({par, line.Index, middle});
+    const auto holdsPoint = [&](const RECT& rect) { return PtInRect(&rect, inside); };
+    if (visible && std::ranges::count_if(drawn, holdsPoint) == 1) found.push_back({par, line.Index, inside});
   }
 }
 
@@ -62,8 +66,8 @@ TEST_F(DocFormTest, AClickGoesToTheLineThatIsDrawnThere) {
       std::vector<TDrawnLine> lines;
       for (const auto& page : doc.Pages) CollectDrawnLines(doc, *page, lines);
       for (const TDrawnLine& line : lines) {
-        doc.ScrollTo(line.Middle.x - 400, line.Middle.y - 300);
-        User.Click(form.GetHandle(), form.DocToViewPixels(line.Middle));
+        doc.ScrollTo(line.Inside.x - 400, line.Inside.y - 300);
+        User.Click(form.GetHandle(), form.DocToViewPixels(line.Inside));
         Run();
         EXPECT_TRUE(doc.Caret.Par == line.Par && doc.Caret.Line == line.Line)
             << "document " << seed << ", view " << int{view} << ": line " << line.Line << " of paragraph " << line.Par
