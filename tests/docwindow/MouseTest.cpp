@@ -56,6 +56,19 @@ TEST_F(DocFormTest, ASectionBreakBehindALineIsInNobodysWay) {
   ViewOptions.Flags &= ~uint32_t{voFormattingMarks};
 }
 
+TEST_F(DocFormTest, CtrlAndADoubleClickKeepWhatIsSelected) {
+  TDocBuilder(Doc).Par(u"Un mot. Deux mots. ");
+  Open();
+  for (POINT point = PointOf(0, 6); point.x < PointOf(0, 19).x + 20; point.x += 2) {
+    Doc.Select(0, 0, 0, 2);
+    User.KeyDown(VK_CONTROL);
+    User.DoubleClick(Form->GetHandle(), point);
+    User.KeyUp(VK_CONTROL);
+    Run();
+    EXPECT_TRUE(Doc.IsPosSelected({0, 0})) << point.x - PointOf(0, 0).x;
+  }
+}
+
 TEST_F(DocFormTest, CtrlAddsColumnsAndTakesCellsAway) {
   TDocBuilder(Doc).Par(u"avant").Row({u"aaa", u"bbb", u"ccc"}).Row({u"ddd", u"eee", u"fff"}).Par(u"fin");
   Open();

@@ -37,6 +37,19 @@ TEST_F(SplitViewTest, TheBarSharesTheRoom) {
   EXPECT_EQ(Form->Split.GetRatio(), 2000);
   DragBar(600);
   EXPECT_EQ(Form->Split.GetRatio(), 8000);
+
+  // Given up half way, it lies between the panes again.
+  const RECT bar = Areas().Bar;
+  User.MoveTo(Form->GetHandle(), {300, bar.top + 1});
+  User.Press();
+  User.MoveTo(Form->GetHandle(), {300, 200});
+  Run();
+  TControl* held = GetCaptureControl();
+  ASSERT_TRUE(held);
+  EXPECT_NE(held->GetTop(), bar.top);
+  held->Perform(WM_CANCELMODE);
+  EXPECT_EQ(held->GetTop(), bar.top);
+  EXPECT_EQ(Form->Split.GetRatio(), 8000);
 }
 
 TEST_F(SplitViewTest, EachPaneKeepsItsViewAndItsSelectionFollowsTheText) {

@@ -286,7 +286,8 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     }
     wordAnchor_.End.Offset = std::min(wordAnchor_.End.Offset, std::max(0, Doc.GetParLength(hit.Pos.Par) - 1));
     if (IsFragmentEmpty(wordAnchor_)) {
-      MoveCaretTo(hit.Pos);
+      if (adds) Doc.RememberSelection();
+      MoveCaretTo(hit.Pos, !adds);
       return StartSelecting(suWord, Doc.Caret);
     }
     SelectAndDrag(wordAnchor_, suWord, adds);

@@ -19,6 +19,9 @@ struct TOutgoingDrag {
 };
 inline TOutgoingDrag* OutgoingDrag = nullptr;
 
+// Whole words are dropped between words.
+bool GoesBetweenWords(const TDocView& source, const TCompoundFragment& ranges);
+
 // Why these ranges can't go to a paragraph of a document; empty when they can.
 std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ranges, TDoc& target, int par,
                                 bool moves);

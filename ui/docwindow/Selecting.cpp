@@ -7,6 +7,7 @@
 #include "foundation/sounds/SoundEvents.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
+#include "ui/docwindow/OutgoingDrag.h"
 #include "ui/docwindow/TableDrag.h"
 #include "ui/docwindow/rulers/Ruler.h"
 #include "ui/framework/Host.h"
@@ -151,7 +152,8 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
   } else if (work_ == mwTextDrag) {
     return DragText(point, hit);
   } else if (work_ == mwDropOver) {
-    return ShowDropPlace(hit, false);
+    const TDocEditing* source = OutgoingDrag ? OutgoingDrag->Source.GetDoc() : nullptr;
+    return ShowDropPlace(hit, source && GoesBetweenWords(*source, OutgoingDrag->Source.GetRanges()));
   } else if (work_ == mwShapeMove || work_ == mwShapeResize || work_ == mwWrapPoint) {
     DragShapes(point);
   } else if (work_ == mwAnchorMove) {

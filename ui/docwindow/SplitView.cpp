@@ -161,12 +161,12 @@ class TSplitView::TBar : public TCustomControl {
   void DblClick() override { DocFormHost().RunCommand(cmRemoveSplit); }
 
   void Dispatch(TWndMessage& message) override {
+    const bool givenUp = message.Msg == WM_CANCELMODE && std::exchange(hint_, nullptr);
     if (message.Msg == WM_CANCELMODE) pressed_ = false;
-    if (message.Msg == WM_CANCELMODE && std::exchange(hint_, nullptr)) {
-      Invalidate();
-      split_.PlaceControls();
-    }
-    TCustomControl::Dispatch(message);
+    TCustomControl::Dispatch(message);  // lets go of the mouse
+    if (!givenUp) return;
+    Invalidate();
+    split_.PlaceControls();
   }
 
  private:

@@ -69,6 +69,10 @@ void DeleteMovedText(TDoc& doc, const TOutgoingDrag& drag) {
 
 }  // namespace
 
+bool GoesBetweenWords(const TDocView& source, const TCompoundFragment& ranges) {
+  return EditOptions.Flags & eoWholeWords && AreWholeWords(source, ranges) && !IsSingleObjectSelected(source);
+}
+
 // A copy loses nothing where its notes and breaks are left out, except that notes take none at all.
 std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ranges, TDoc& target, int par,
                                 bool moves) {
@@ -99,8 +103,7 @@ void TDocForm::DragText(POINT point, const THitInfo& hit) {
     return StartAutoScroll();
   }
   DocFormHost().ShowStatusText(DragHints[IsKeyDown(VK_CONTROL) ? 1 : 0]);
-  ShowDropPlace(hit,
-                EditOptions.Flags & eoWholeWords && AreWholeWords(Doc, Doc.Selection) && !IsSingleObjectSelected(Doc));
+  ShowDropPlace(hit, GoesBetweenWords(Doc, Doc.Selection));
   ShowPointer(hit);
 }
 
