@@ -1,4 +1,6 @@
 // The lists that files describe become those that the document counts: each for itself.
+#include <algorithm>
+
 #include "document/model/ListCounters.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/text/Encoding.h"
@@ -16,7 +18,7 @@ void JoinListInstances(TLoadContext& context) {
     TListInstance& instance = found->second;
     TAutoList& named = *par.GetList();
     auto& [current, counters] = definitions[instance.Definition];
-    const int level = named.SingleLevel ? 0 : par.Format[ppListLevel];
+    const int level = named.SingleLevel ? 0 : std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
     int32_t number = named.Level(level).Start;
     if (!current || instance.BeginsAnew[static_cast<size_t>(level)]) {
       instance.BeginsAnew.reset();

@@ -91,64 +91,63 @@ void TSheets::ReadLevel(TAutoList& list, const TXML* node, const TPart& part) {
   }
 }
 
+// What an instance of a list changes of its levels. The answer: on which it begins anew.
+std::bitset<TAutoList::LevelCount> TSheets::ReadListChanges(TAutoList& list, const TXML* instance, const TPart& part) {
+  std::bitset<TAutoList::LevelCount> beginsAnew;
+  for (const TXML* change : *instance) {
+    if (change->Name != "w:lvlOverride") continue;
+    if (const TXML* level = change->FindChild("w:lvl"); Exists(level)) ReadLevel(list, level, part);
+    const TXML* start = change->FindChild("w:startOverride");
+    if (!Exists(start)) continue;
+    list.Levels[LevelIndex(change)].Start = std::max(0, NumberVal(start, 0));
+    beginsAnew.set(LevelIndex(change));
+  }
+  return beginsAnew;
+}
+
 void TSheets::ReadNumbering() {
   const TPart& part = parts_.ByKind("numbering");
-  struct TAbstract {
-    TAutoList List;
-    std::u16string_view StyleLink;
+  struct TDefinition {
+    TAutoList Levels;
+    std::u16string_view Style;       // which names an instance of the list that is meant
     TAutoList* Unchanged = nullptr;  // the document's list for all instances that change nothing
   };
-  std::unordered_map<int32_t, TAbstract> abstracts;
-  std::unordered_map<int32_t, int32_t> definitions;  // of the instances
+  std::unordered_map<int32_t, TDefinition> definitions;
+  std::unordered_map<int32_t, int32_t> named;  // definitions by their instances
   for (const TXML* node : *part.Root) {
-    if (node->Name == "w:numPicBullet") pictureBullets_[Number(node, "w:numPicBulletId", 0)] = node;
-    if (node->Name == "w:num") {
-      definitions[Number(node, "w:numId", 0)] = NumberVal(node->FindChild("w:abstractNumId"), Unset);
-    }
+    const auto number = [&](std::string_view attr) { return Number(node, attr, 0); };
+    if (node->Name == "w:numPicBullet") pictureBullets_[number("w:numPicBulletId")] = node;
+    if (node->Name == "w:num") named[number("w:numId")] = NumberVal(node->FindChild("w:abstractNumId"), Unset);
   }
   for (const TXML* node : *part.Root) {
     if (node->Name != "w:abstractNum") continue;
     parts_.Spend(sizeof(TAutoList));
-    TAbstract& abstract = abstracts[Number(node, "w:abstractNumId", 0)];
-    abstract.List.SingleLevel = Val(node->FindChild("w:multiLevelType")) == u"singleLevel";
-    abstract.StyleLink = Val(node->FindChild("w:numStyleLink"));
+    TDefinition& definition = definitions[Number(node, "w:abstractNumId", 0)];
+    definition.Levels.SingleLevel = Val(node->FindChild("w:multiLevelType")) == u"singleLevel";
+    definition.Style = Val(node->FindChild("w:numStyleLink"));
     for (const TXML* level : *node) {
-      if (level->Name == "w:lvl") ReadLevel(abstract.List, level, part);
+      if (level->Name == "w:lvl") ReadLevel(definition.Levels, level, part);
     }
   }
   for (const TXML* node : *part.Root) {
     if (node->Name != "w:num") continue;
-    const int32_t id = Number(node, "w:numId", 0);
-    int32_t definition = definitions[id];
-    const auto link = abstracts.find(definition);
-    if (link != abstracts.end() && !link->second.StyleLink.empty()) {
-      const TXML* style = FindStyle(link->second.StyleLink, u"numbering");
-      const auto linked =
-          definitions.find(NumberVal(style->FindChild("w:pPr")->FindChild("w:numPr")->FindChild("w:numId"), Unset));
-      if (linked != definitions.end()) definition = linked->second;
+    TAutoList*& list = lists_[Number(node, "w:numId", 0)];
+    auto definition = definitions.find(named[Number(node, "w:numId", 0)]);
+    if (definition != definitions.end() && !definition->second.Style.empty()) {
+      const TXML* props = FindStyle(definition->second.Style, u"numbering")->FindChild("w:pPr");
+      const auto linked = named.find(NumberVal(props->FindChild("w:numPr")->FindChild("w:numId"), Unset));
+      if (linked != named.end()) definition = definitions.find(linked->second);
     }
-    const auto abstract = abstracts.find(definition);
-    const bool known = abstract != abstracts.end(), changed = Exists(node->FindChild("w:lvlOverride"));
-    if (known && !changed && abstract->second.Unchanged) {
-      lists_[id] = abstract->second.Unchanged;
-      continue;
-    }
+    const bool known = definition != definitions.end(), changed = Exists(node->FindChild("w:lvlOverride"));
+    if (known && !changed && (list = definition->second.Unchanged)) continue;
     parts_.Spend(sizeof(TAutoList));
-    TAutoList& list = *(lists_[id] = doc_.NewAutoList());
+    list = doc_.NewAutoList();
     if (!known) continue;
-    if (!changed) abstract->second.Unchanged = &list;
-    list.AssignLevels(abstract->second.List);
-    TListInstance instance{definition};
-    for (const TXML* change : *node) {
-      if (change->Name != "w:lvlOverride") continue;
-      if (const TXML* level = change->FindChild("w:lvl"); Exists(level)) ReadLevel(list, level, part);
-      const TXML* start = change->FindChild("w:startOverride");
-      if (!Exists(start)) continue;
-      list.Levels[LevelIndex(change)].Start = std::max(0, NumberVal(start, 0));
-      instance.BeginsAnew.set(LevelIndex(change));
-    }
-    if (list.Equals(abstract->second.List, TAutoList::AnyStart)) {
-      context_.ListInstances[static_cast<int32_t>(list.Handle())] = instance;
+    if (!changed) definition->second.Unchanged = list;
+    list->AssignLevels(definition->second.Levels);
+    const TListInstance instance{definition->first, ReadListChanges(*list, node, part)};
+    if (list->Equals(definition->second.Levels, TAutoList::AnyStart)) {
+      context_.ListInstances[static_cast<int32_t>(list->Handle())] = instance;
     }
   }
   context_.ListsRead = context_.ParsNameTheirLists = true;

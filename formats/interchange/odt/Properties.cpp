@@ -167,6 +167,17 @@ int32_t ToNumberStyle(std::u16string_view letter) {
 
 int32_t ToOutlineLevel(std::u16string_view number) { return std::clamp(ToNumber(number, 10) - 1, 0, BodyText); }
 
+int32_t OutlineLevelOf(const TXML* par) {
+  if (par->HasAttr("text:outline-level")) return ToOutlineLevel(par->Attr("text:outline-level"));
+  return par->Name == "text:h" ? 0 : BodyText;
+}
+
+std::u16string StyleNameOf(const TXML* par) {
+  const int32_t level = OutlineLevelOf(par);
+  const bool named = !par->Attr("text:style-name").empty() || par->Name != "text:h" || level == BodyText;
+  return named ? std::u16string(par->Attr("text:style-name")) : u"Heading " + Utf8ToWide(std::to_string(level + 1));
+}
+
 int32_t PageNumberOf(const TXML* props) {
   const int32_t number = ToNumber(props->Attr("style:page-number"), 0);
   return number > 0 ? number : Unset;

@@ -170,16 +170,10 @@ void TReader::Formatted(const TXML* node, TCharFormat format) {
 
 void TReader::Paragraph(const TXML* node) {
   package_.Spend(sizeof(TPar));
-  const bool heading = node->Name == "text:h";
-  const int32_t level = node->HasAttr("text:outline-level") ? ToOutlineLevel(node->Attr("text:outline-level"))
-                        : heading                           ? 0
-                                                            : BodyText;
-  std::u16string name(node->Attr("text:style-name"));
-  if (name.empty() && heading && level < BodyText) name = u"Heading " + Utf8ToWide(std::to_string(level + 1));
-  const TParStyle& style = sheets_.ParStyle(name);
+  const TParStyle& style = sheets_.ParStyle(StyleNameOf(node));
   if (style.Hidden) builder_.Lose(lkHiddenText);
   TParFormat format = style.Par;
-  format.Set(ppOutlineLevel, level);
+  format.Set(ppOutlineLevel, OutlineLevelOf(node));
   at_.List.List ? TakeListFormat(format, style) : TakeOutlineFormat(format, style, node);
   bool beginsPage = false;
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.

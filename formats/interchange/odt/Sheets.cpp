@@ -4,6 +4,7 @@
 
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 
 namespace odt {
 
@@ -89,7 +90,7 @@ constexpr std::string_view WellKnownStyles = R"(<office:styles>
 <style:style style:name="Emphasis" style:family="text"><style:text-properties fo:font-style="italic"/></style:style>
 <style:style style:name="Citation" style:family="text"><style:text-properties fo:font-style="italic"/></style:style>
 <style:style style:name="Variable" style:family="text"><style:text-properties fo:font-style="italic"/></style:style>
-</office:styles>)";
+)";
 
 }  // namespace
 
@@ -156,13 +157,26 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
   return style;
 }
 
-// Those that a paragraph or an automatic style names, with what they are based on.
+// Those that a paragraph or an automatic style names, with what they are based on. Headings without a style have that
+// of their level.
 void TSheets::AddWellKnownStyles(const TXML* content) {
-  wellKnown_ = ParseXML(std::string(WellKnownStyles), {});
+  constexpr int sizes[] = {18, 16, 14, 13, 12, 12, 10, 10, 9};
+  std::string styles(WellKnownStyles);
+  for (size_t i = 0; i < std::size(sizes); i++) {
+    const std::string level = std::to_string(i + 1);
+    styles += "<style:style style:name='Heading " + level +
+              "' style:family='paragraph' style:parent-style-name='Heading' style:default-outline-level='" + level +
+              "'><style:text-properties fo:font-weight='bold' fo:font-size='" + std::to_string(sizes[i]) +
+              "pt'/></style:style>";
+  }
+  wellKnown_ = ParseXML(styles + "</office:styles>", {});
   const std::function<void(std::u16string_view)> add = [&](std::u16string_view name) {
     const TXML* style = WellKnown(u"paragraph", name);
-    if (!Exists(style) || Exists(Common(u"paragraph", name)) || Exists(Automatic(u"paragraph", name))) return;
-    common_[{u"paragraph", name}] = style;
+    if (!Exists(style) || Exists(Automatic(u"paragraph", name)) || Exists(Common(u"paragraph", name)) ||
+        Exists(Common(u"paragraph", ReplaceTextW(name, u" ", u"_20_")))) {
+      return;
+    }
+    common_[{u"paragraph", style->Attr("style:name")}] = style;
     missing_.push_back(style);
     add(style->Attr("style:parent-style-name"));
   };
@@ -173,7 +187,7 @@ void TSheets::AddWellKnownStyles(const TXML* content) {
   }
   const std::function<void(const TXML*)> search = [&](const TXML* node) {
     for (const TXML* child : *node) {
-      if (child->Name == "text:p" || child->Name == "text:h") add(child->Attr("text:style-name"));
+      if (child->Name == "text:p" || child->Name == "text:h") add(StyleNameOf(child));
       search(child);
     }
   };

@@ -24,7 +24,9 @@ int32_t ToTwips(std::u16string_view length);
 int32_t ToPageNumberFormat(std::u16string_view letter);  // TPageNumberFormat
 int32_t ToNumberStyle(std::u16string_view letter);       // TListNumberStyle
 int32_t ToOutlineLevel(std::u16string_view number);
-int32_t PageNumberOf(const TXML* props);  // of the page that begins there; Unset when the numbers go on
+int32_t OutlineLevelOf(const TXML* par);
+std::u16string StyleNameOf(const TXML* par);  // a heading without a style has that of its level
+int32_t PageNumberOf(const TXML* props);      // of the page that begins there; Unset when the numbers go on
 
 // A size below 0 is a percentage of the one that is inherited.
 struct TFormats {

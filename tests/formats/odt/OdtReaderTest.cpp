@@ -257,7 +257,8 @@ TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   ASSERT_TRUE(doc.LoadBytes(
       MakeOdt("<text:p text:style-name='P'>a</text:p><text:p text:style-name='Title'><text:span "
               "text:style-name='Emphasis'>b</text:span></text:p><text:list "
-              "text:style-name='L'><text:list-item><text:p>c</text:p></text:list-item></text:list>",
+              "text:style-name='L'><text:list-item><text:p>c</text:p></text:list-item></text:list>"
+              "<text:h text:outline-level='2'>d</text:h>",
               "<style:style style:name='P' style:family='paragraph'><style:paragraph-properties "
               "style:contextual-spacing='true' fo:border='none' fo:border-top='1pt double #ff0000' fo:padding='2pt'/>"
               "</style:style><text:list-style style:name='L'/>"),
@@ -270,6 +271,7 @@ TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpSize], 56);
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpItalic], 1);
   EXPECT_TRUE(doc.Pars[2]->GetListNumberText().starts_with(u"1."));
+  EXPECT_EQ(doc.Pars[3]->GetPlainFormat(1)[cpSize], 32);
 }
 
 TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
