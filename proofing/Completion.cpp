@@ -134,6 +134,7 @@ void TCompletionManager::SaveSettings(TSettingsStorage& file) const {
   }
   file.OpenSection("Spelling");
   if (!list.empty()) file.WriteString("NotCollected", list);
+  file.Share("NotCollected", shLines);
 }
 
 // --- In a document

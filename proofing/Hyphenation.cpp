@@ -67,6 +67,7 @@ void THyphManager::SaveSettings(TSettingsStorage& file) const {
     std::u16string text;
     for (const auto& [letters, word] : words) text += word + u"\r\n";
     if (!text.empty()) file.WriteText(std::to_string(language), text);
+    file.Share(std::to_string(language), shLines);
   }
 }
 

@@ -37,6 +37,7 @@ void WriteSettings(TSettingsStorage& file) {
   for (const int32_t language : Tools().Spellcheck.ToldMissing) told += std::to_string(language) + "\r\n";
   file.OpenSection("Spelling");
   if (!told.empty()) file.WriteString("ToldMissing", told);
+  file.Share("ToldMissing", shLines);
 }
 
 }  // namespace

@@ -28,5 +28,6 @@ void KeepFavoriteSymbols() {
     }
     file.OpenSection("General");
     if (!text.empty()) file.WriteString(name, text);
+    file.Share(name, shLines);
   });
 }

@@ -89,6 +89,7 @@ void TLangManager::FillLanguageList(TStrings& strings, bool withNone, int32_t ex
 
 void TLangManager::SaveHistory(TSettingsStorage& file) const {
   file.OpenSection("LangHistory");
+  file.KeepTogether();
   file.WriteInt("Count", static_cast<int64_t>(History.size()));
   for (size_t i = 0; i < History.size(); ++i) file.WriteInt(std::string(1, static_cast<char>('A' + i)), History[i]);
 }

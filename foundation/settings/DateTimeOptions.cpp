@@ -89,6 +89,7 @@ void TDateTimeFormatInfo::Save(TSettingsStorage& file) const {
   for (const TLangDateTimeFormatInfo& info : Languages) {
     if (!info.IsCustomized()) continue;
     file.OpenSection("DateTime\\" + std::to_string(number++));
+    file.KeepTogether();
     file.WriteInt("Lang", info.Lang);
     file.WriteInt("DefDateFmt", info.DefDateFmt);
     file.WriteInt("DefTimeFmt", info.DefTimeFmt);

@@ -101,6 +101,23 @@ void LoadDocInfo(TSettingsStorage& storage) {
   });
 }
 
+void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now) {
+  const auto ownMeta = EbookMetaList;
+  const auto ownWriting = WritingDataList;
+  LoadDocInfo(before);
+  const auto oldMeta = EbookMetaList;
+  const auto oldWriting = WritingDataList;
+  LoadDocInfo(now);
+  const auto addChanges = [](const auto& own, const auto& old, auto& list) {
+    for (const auto& [path, info] : own) {
+      const auto known = old.find(path);
+      if (known == old.end() || !(known->second == info)) list[path] = info;
+    }
+  };
+  addChanges(ownMeta, oldMeta, EbookMetaList);
+  addChanges(ownWriting, oldWriting, WritingDataList);
+}
+
 void SaveDocInfo(TSettingsStorage& file) {
   file.OpenSection("General");
   const auto gone = [](const auto& entry) { return entry.first != ClipNotes && !GetFileInfo(entry.first).Exists; };

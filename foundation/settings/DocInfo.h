@@ -9,6 +9,7 @@ class TSettingsStorage;
 
 struct TWritingData {
   int32_t Seconds = 0, Characters = 0, LastDay = 0;  // DayKey
+  bool operator==(const TWritingData&) const = default;
 };
 
 // By path.
@@ -16,5 +17,7 @@ extern std::map<std::u16string, std::string> EbookMetaList;
 extern std::map<std::u16string, TWritingData> WritingDataList;
 
 void LoadDocInfo(TSettingsStorage& storage);
+// See TSettingsStorage::TakeFromOthers.
+void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now);
 // Leaves out files that are gone, and writing data of half a year ago.
 void SaveDocInfo(TSettingsStorage& file);

@@ -107,9 +107,9 @@ void DropCaps(TSettingsTable<TGeneralOptions>& t) {
 void GeneralFirst(TSettingsTable<TGeneralOptions>& t) {
   using R = TGeneralOptions;
   t.Always().Int("LastChkForUpd", &R::LastChkForUpd);
-  t.Always().Int("Flags", &R::Flags);
-  t.Int("FlagsDOn", &R::FlagsDOn);
-  t.Int("FlagsDOff", &R::FlagsDOff);
+  t.Always().Bits("Flags", &R::Flags);
+  t.Bits("FlagsDOn", &R::FlagsDOn);
+  t.Bits("FlagsDOff", &R::FlagsDOff);
   t.Packed("ODlgData", TPackedByte{&R::FileDlgPreview, 0, 3}, TPackedByte{&R::FileDlgPreviewAlt, 0, 3},
            TPackedByte{&R::FileDlgWidth, 0, 95}, TPackedByte{&R::FileDlgHeight, 0, 95});
   t.Text("FavSubfolder", &R::FavSubfolder);
@@ -167,7 +167,7 @@ void GeneralRest(TSettingsTable<TGeneralOptions>& t) {
   t.Int("Histories", &R::Histories, 0, 30);
   FontSizes(t);
   t.Always().Text("UsrName", &R::UsrName);
-  t.Int("SCFlags", &R::SCFlags, 0, 0xFFFF);
+  t.Bits("SCFlags", &R::SCFlags, 0, 0xFFFF);
   t.Int("TxtRender", &R::TxtRender, 0, 4);
   t.Int("KAccels", &R::KAccels, 0, 2);
   MessageAnswers(t);
@@ -233,19 +233,19 @@ void PaneSet(TSettingsTable<TViewOptions>& t, std::string_view name, Field field
 
 void Describe(TSettingsTable<TFindReplaceOptions>& t) {
   t.Int("Size", &TFindReplaceOptions::Size, 0, 1);
-  t.Int("FindTextFlags", &TFindReplaceOptions::FindTextFlags, 0, 255);
+  t.Bits("FindTextFlags", &TFindReplaceOptions::FindTextFlags, 0, 255);
 }
 
 void Describe(TSettingsTable<TViewOptions>& t, SIZE screen) {
   using R = TViewOptions;
-  t.Always().Int("Flags", &R::Flags);
+  t.Always().Bits("Flags", &R::Flags);
   t.Int("FldShading", &R::FldShading, 0, 2);
   t.Packed("Toolbars", TPackedByte{&R::ToolbarsShown, 0, 2}, TPackedByte{&R::ClassicToolbars, 0, 1},
            TPackedByte{&R::ToolbarsSide, 0, 2});
   t.Packed("DocBar", TPackedByte{&R::DocBarShown, 0, 1}, TPackedByte{&R::DocBarPlace, 0, 4},
            TPackedByte{&R::DocBarRows, 1, 5});
   t.Int("DocBarWidth", &R::DocBarWidth, 60, std::max<int>(screen.cx / 3, 60));
-  t.Always().Int("SBarPanels3", &R::SBarPanels3);
+  t.Always().Bits("SBarPanels3", &R::SBarPanels3);
   t.Packed("ControlBoard", TPackedByte{&R::ControlBoardShown, 0, 1}, TPackedByte{&R::BoardMode, 0, 2});
   if (t.Writing) {
     if (const int widths = t.Value.BoardExtraWidths[0] | t.Value.BoardExtraWidths[1] << 16)
@@ -263,9 +263,9 @@ void Describe(TSettingsTable<TViewOptions>& t, SIZE screen) {
   PaneSet(t, "CBTabs2", &R::SecondBoardPanes);
   t.Int("DocMapLvls", &R::DocMapLvls, 0, 8);
   t.Int("LstManType", &R::LstManType, 0, 3);
-  t.Int("FS_GUI", &R::FS_GUI, 0, 255);
+  t.Bits("FS_GUI", &R::FS_GUI, 0, 255);
   t.Int("DefZoom", &R::DefZoom, -4, 500);
-  t.Int("Spotlight", &R::Spotlight, 0, 0xFFFF);
+  t.Bits("Spotlight", &R::Spotlight, 0, 0xFFFF);
   t.Int("SpotlightH", &R::SpotlightH, 0, screen.cy);
 }
 
@@ -280,7 +280,7 @@ TViewOptions ViewDefaults(SIZE screen, bool firstRun) {
 
 void Describe(TSettingsTable<TEditOptions>& t) {
   using R = TEditOptions;
-  t.Always().Int("Flags", &R::Flags);
+  t.Always().Bits("Flags", &R::Flags);
   t.Int("HLinkULine", INNER(R, HLinkFormat[cpUnderline]));
   t.Int("HLinkColor", INNER(R, HLinkFormat[cpColor]));
   t.Int("WordCompletion_SuggAddedLength", &R::WordCompletion_SuggAddedLength, 1, 20);
@@ -295,7 +295,7 @@ void Describe(TSettingsTable<TEditOptions>& t) {
 
 void Describe(TSettingsTable<TLoadSaveOptions>& t) {
   using R = TLoadSaveOptions;
-  t.Always().Int("Flags", &R::Flags);
+  t.Always().Bits("Flags", &R::Flags);
   t.Int("Backup_MaxFiles", &R::Backup_MaxFiles, 0, 9);
   t.Int("Backup_MinDiff", &R::Backup_MinDiff, 0, 16);
   t.Int("Backup_AutoRemoveAfter", &R::Backup_AutoRemoveAfter, 1, 3650);
@@ -322,7 +322,7 @@ void Describe(TSettingsTable<TReloadOptions>& t) {
 }
 
 void Describe(TSettingsTable<TPrintOptions>& t) {
-  t.Always().Int("Flags", &TPrintOptions::Flags, 0, 255);
+  t.Always().Bits("Flags", &TPrintOptions::Flags, 0, 255);
   t.Text("PrnDuplexInfoEx", &TPrintOptions::DuplexInfo);
   t.Int("BookletSize", &TPrintOptions::BookletSize, 4);
 }
@@ -335,7 +335,7 @@ void Describe(TSettingsTable<TSaveAsWebOptions>& t) {
 
 void Describe(TSettingsTable<TClipLibraryOptions>& t) {
   using R = TClipLibraryOptions;
-  t.Always().Int("Flags", &R::Flags, 0, 255);
+  t.Always().Bits("Flags", &R::Flags, 0, 255);
   t.Path("RecentClip", &R::RecentClip);
   t.Text("AddTextClip_RecentFolder", &R::AddTextClip_RecentFolder);
   t.Text("AddGraphicClip_RecentFolder", &R::AddGraphicClip_RecentFolder);
@@ -351,15 +351,18 @@ constexpr const char* DefaultFileExts =
 // A list of texts in one value.
 void List(TSettingsStorage& file, bool writing, std::string_view name, std::vector<std::u16string>& items,
           std::string_view defaultValue = {}) {
-  if (!writing)
+  if (!writing) {
     items = Split(file.ReadString(name, defaultValue));
-  else if (const std::string text = Join(items); text != defaultValue)
-    file.WriteString(name, text);
+    return;
+  }
+  if (const std::string text = Join(items); text != defaultValue) file.WriteString(name, text);
+  file.Share(name, shLines, defaultValue);
 }
 
 void History(TSettingsStorage& file, bool writing, const std::string& name, char letter,
              std::vector<std::u16string>& items) {
   if (writing) {
+    file.ShareList({&letter, 1}, 0, name);
     if (!items.empty()) file.WriteInt(name, static_cast<int>(items.size()));
     for (size_t i = 0; i < items.size(); ++i) file.WriteText(letter + std::to_string(i), items[i]);
     return;
@@ -387,7 +390,7 @@ void Folders(TSettingsStorage& file, bool writing) {
     folders.push_back(keep ? EncodeStoredPath(folder) : std::u16string());
   }
   while (!folders.empty() && folders.back().empty()) folders.pop_back();
-  List(file, true, "Paths", folders);
+  if (!folders.empty()) file.WriteString("Paths", Join(folders));
 }
 
 void RecentLists(TSettingsStorage& file, bool writing, bool old, uint32_t flags) {
@@ -467,7 +470,7 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   section("Print", PrintOptions);
   file.OpenSection("Autocorrect");
   TSettingsTable<TAutocorrectGeneralOptions> autocorrect(file, AutocorrectOptions, writing);
-  autocorrect.Always().Int("Flags", &TAutocorrectGeneralOptions::Flags, 0, 0xFFFF);
+  autocorrect.Always().Bits("Flags", &TAutocorrectGeneralOptions::Flags, 0, 0xFFFF);
   List(file, writing, "FileExts", AutocorrectOptions.FileExts, DefaultFileExts);
   section("SaveAsWeb", SaveAsWebOptions);
   section("ClipLib", ClipLibraryOptions);
@@ -503,6 +506,21 @@ void ReadOptions(TSettingsStorage& storage, TGlobalDynamicOptions& options, SIZE
   options.General.RunCount = storage.ReadInt("RunCount");
   ExchangeOptions(storage, options, screen, false);
   Complete(options, storage);
+}
+
+TReloadOptions ReadSession(TSettingsStorage& storage) {
+  TReloadOptions session;
+  TSettingsTable<TReloadOptions> table(storage, session, false);
+  storage.OpenSection("LoadSave");
+  Describe(table);
+  return session;
+}
+
+void WriteSession(TSettingsStorage& file, TReloadOptions session) {
+  file.OpenSection("LoadSave");
+  for (const char* name : {"DocsToReload", "ReloadDoc_ToActivate", "DocWndPlacement"}) file.Remove(name);
+  TSettingsTable<TReloadOptions> table(file, session, true);
+  Describe(table);
 }
 
 void ReadFavoriteFonts(TSettingsStorage& storage) {

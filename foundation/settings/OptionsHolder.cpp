@@ -7,6 +7,7 @@
 #include "foundation/core/System.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/WritingTurn.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/ColorModes.h"
@@ -14,9 +15,11 @@
 #include "foundation/settings/DocInfo.h"
 #include "foundation/settings/OptionsFile.h"
 #include "foundation/settings/OverusedWords.h"
+#include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "platform/Files.h"
+#include "platform/SafeFiles.h"
 #include "platform/System.h"
 
 namespace {
@@ -28,6 +31,11 @@ constexpr const char* Sections[] = {
     "General",     "DefDocTemplates", "Envelopes",   "MainWnd",   "NewDocParams", "Preview",    "FindReplace", "View",
     "Edit",        "LoadSave",        "DocPaths",    "PicPaths",  "RecentDocs",   "InsertDocs", "InsertPics",  "Print",
     "LangHistory", "ColorScheme",     "Autocorrect", "SaveAsWeb", "ClipLib",      "DateTime"};
+
+std::string ReadSettingsFile() {
+  const std::u16string path = GetSettingsFilePath();
+  return GetFileInfo(path).Exists ? LoadFileBytes(path) : "";
+}
 
 }  // namespace
 
@@ -49,7 +57,7 @@ TSettingsStorage& TOptionsHolder::GetStorage() {
   if (HasCmdSwitch(swDontLoadSettings)) return *storage_;
   const std::u16string path = GetSettingsFilePath();
   if (GetFileInfo(path).Exists)
-    *storage_ = TSettingsStorage(path);
+    storage_->Parse(known_ = ReadSettingsFile());
   else if (HasCmdSwitch(swSettingsFileName))
     Host().ShowMessageBox("Impossible d'ouvrir le fichier \"" + WideToUtf8(path) + "\".", bkError, bbOk);
   return *storage_;
@@ -66,14 +74,57 @@ void TOptionsHolder::Load(SIZE screen) {
   ApplyOptions();
 }
 
+void TOptionsHolder::Begin() {
+  if (HasCmdSwitch(swDontLoadSettings)) return;  // what it writes takes the place of all that was there
+  begun_.emplace().Parse(Compose(GlobalOptions).GetText());
+}
+
 void TOptionsHolder::Save() {
   if (HasCmdSwitch(swDontSaveSettings)) return;
+  CreateFolderPath(ExtractFilePath(GetSettingsFilePath()));
+  const TWritingTurn turn;
+  const std::string stored = ReadSettingsFile();
+  if (!begun_ || stored == known_) {
+    Write(Compose(GlobalOptions));
+    if (begun_) begun_.emplace().Parse(known_);
+    return;
+  }
+  TSettingsStorage now;
+  now.Parse(stored);
+  TakeDocInfoFromOthers(*begun_, now);
+  TSettingsStorage file = Compose(GlobalOptions);
+  file.TakeFromOthers(*begun_, now);
+  if (LoadSaveOptions.Flags & lfReopenDocs) WriteSession(file, ReloadOptions);  // the others' documents are in it
+  const std::string known = known_;
+  Write(file);
+  known_ = known;  // next time, too, there is something of others in the file
+}
+
+void TOptionsHolder::SaveSession() {
+  const TWritingTurn turn;
+  const std::string stored = ReadSettingsFile(), known = known_;
+  TSettingsStorage file;
+  file.Parse(stored);
+  if (HasCmdSwitch(swDontSaveSettings) || file.LastRunVersion() != CurrentVersion) return;
+  WriteSession(file, ReloadOptions);
+  Write(file);
+  if (stored != known) known_ = known;
+}
+
+// It tells what the user has searched, and where he lives. The new file gets the permissions of the old one.
+void TOptionsHolder::Write(const TSettingsStorage& file) {
   const std::u16string path = GetSettingsFilePath();
-  CreateFolderPath(ExtractFilePath(path));
-  WriteTo(GlobalOptions, path);
+  if (!GetFileInfo(path).Exists) SaveFileBytes(path, "");
+  MakePrivate(path);
+  file.SaveToFile(path);
+  known_ = ReadSettingsFile();
 }
 
 void TOptionsHolder::WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName) {
+  Compose(options).SaveToFile(fileName);
+}
+
+TSettingsStorage TOptionsHolder::Compose(const TGlobalDynamicOptions& options) {
   TSettingsStorage file;
   for (const char* section : Sections) file.OpenSection(section);
   file.OpenSection("General");
@@ -89,7 +140,7 @@ void TOptionsHolder::WriteTo(const TGlobalDynamicOptions& options, std::u16strin
   SaveColorOptions(file);
   DateTimeFormats.Save(file);
   OverusedWords.Save(file);
-  file.SaveToFile(fileName);
+  return file;
 }
 
 void ApplyOptions() {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,8 +20,13 @@ class TOptionsHolder {
 
   // Everything, once, at the start. The screen's size, in pixels at 96 to the inch, decides some defaults.
   void Load(SIZE screen);
+  // Call it when everybody has loaded what he keeps, and the user has changed nothing yet: another run may write the
+  // file before this one does, and then each has changed only what differs from now.
+  void Begin();
   // At the end, unless the command line forbids it. EAbort when the file cannot be written; the old one is whole then.
   void Save();
+  // Of all that, only ReloadOptions: at any time, for the case that the program dies.
+  void SaveSession();
   void WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName);
 
   // Higher rooms keep their own values in the same file. Each adds a writer, which first brings the option records up
@@ -29,7 +35,12 @@ class TOptionsHolder {
   void AddWriter(TWriter writer) { writers_.push_back(std::move(writer)); }
 
  private:
+  TSettingsStorage Compose(const TGlobalDynamicOptions& options);
+  void Write(const TSettingsStorage& file);
+
   std::unique_ptr<TSettingsStorage> storage_;
+  std::string known_;                      // the file as this run has read or written it
+  std::optional<TSettingsStorage> begun_;  // what it would have written then
   std::vector<TWriter> writers_;
   SIZE screen_{1024, 768};
 };

@@ -28,6 +28,7 @@ void TFileList::Load(std::string_view section, TSettingsStorage& storage) {
 
 void TFileList::Save(std::string_view section, TSettingsStorage& file) const {
   file.OpenSection(section);
+  file.ShareList("", 1);
   int number = 0;
   for (int i = 0; i < Count(); ++i)
     if (!(*this)[i].empty()) file.WritePath(std::to_string(++number), (*this)[i]);

@@ -96,9 +96,12 @@ void TSettingsStorage::PopPath() {
 
 const std::string* TSettingsStorage::Find(std::string_view name) const {
   const auto section = sections_.find(current_);
-  if (section == sections_.end()) return nullptr;
-  const auto value = section->second.Values.find(name);
-  return value == section->second.Values.end() ? nullptr : &value->second;
+  return section == sections_.end() ? nullptr : section->second.Find(name);
+}
+
+const std::string* TSettingsStorage::TSection::Find(std::string_view name) const {
+  const auto value = Values.find(name);
+  return value == Values.end() ? nullptr : &value->second;
 }
 
 bool TSettingsStorage::Has(std::string_view name) const { return Find(name) != nullptr; }
@@ -152,6 +155,11 @@ void TSettingsStorage::TSection::Set(std::string_view name, std::string_view val
   if (Values.insert_or_assign(std::string(name), std::string(value)).second) Names.emplace_back(name);
 }
 
+void TSettingsStorage::TSection::Remove(std::string_view name) {
+  std::erase(Names, name);
+  Values.erase(std::string(name));
+}
+
 void TSettingsStorage::WriteInt(std::string_view name, int64_t value) { WriteString(name, std::to_string(value)); }
 
 void TSettingsStorage::WriteString(std::string_view name, std::string_view value) {
@@ -169,3 +177,5 @@ void TSettingsStorage::WritePath(std::string_view name, std::u16string_view path
 void TSettingsStorage::WriteBinary(std::string_view name, std::string_view bytes) {
   sections_[current_].Set(name, BytesToHex(bytes));
 }
+
+void TSettingsStorage::Remove(std::string_view name) { sections_[current_].Remove(name); }

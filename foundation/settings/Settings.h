@@ -14,6 +14,14 @@
 
 constexpr int CurrentVersion = 40309004;  // 4.3.9.4
 
+// What becomes of a value that this run of the program has changed, and another run too: it is this run's, or both
+// changes are made.
+enum TSharing : uint8_t {
+  shBits,         // each is an option
+  shLines,        // separated by "||"
+  shBinaryLines,  // the same in binary values, where line feeds separate them
+};
+
 class TSettingsStorage {
  public:
   TSettingsStorage() = default;                             // empty: reading gives the defaults
@@ -54,12 +62,39 @@ class TSettingsStorage {
   void WriteText(std::string_view name, std::u16string_view value);
   void WritePath(std::string_view name, std::u16string_view path);  // nothing for an empty one
   void WriteBinary(std::string_view name, std::string_view bytes);
+  void Remove(std::string_view name);
+
+  // --- Several runs of the program write the same file (SharedSettings.cpp)
+
+  void Share(std::string_view name, TSharing sharing, std::string_view defaultValue = {});
+  // The values are numbered from `first` on, behind the prefix; a value named `count` says how many there are.
+  void ShareList(std::string_view prefix, int first, std::string_view count = {});
+  void KeepTogether();  // the section's values say something only together
+  // What this run would have written at its start is `before`, and `now` is what the file holds. What hasn't changed
+  // since becomes as it is there.
+  void TakeFromOthers(const TSettingsStorage& before, const TSettingsStorage& now);
 
  private:
+  struct TShared {
+    TSharing How;
+    std::string Default;
+  };
+  struct TList {
+    std::string Prefix, Count;
+    int First;
+  };
   struct TSection {
     std::vector<std::string> Names;  // in the order of writing
     std::map<std::string, std::string, std::less<>> Values;
+    std::map<std::string, TShared, std::less<>> Shared;
+    std::vector<TList> Lists;
+    bool Whole = false;
+
+    const std::string* Find(std::string_view name) const;
     void Set(std::string_view name, std::string_view value);
+    void Remove(std::string_view name);
+    std::vector<std::string> Read(const TList& list) const;
+    void TakeFromOthers(const TSection& before, const TSection& now);
   };
   const std::string* Find(std::string_view name) const;
 

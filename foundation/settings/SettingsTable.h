@@ -57,6 +57,14 @@ class TSettingsTable {
       Storage.WriteInt(name, static_cast<int>(value));
   }
 
+  // Each bit is an option.
+  template <typename Field>
+  void Bits(std::string_view name, Field field, int min = std::numeric_limits<int>::min(),
+            int max = std::numeric_limits<int>::max()) {
+    if (Writing) Storage.Share(name, shBits, std::to_string(static_cast<int>(std::invoke(field, Default))));
+    Int(name, field, min, max);
+  }
+
   template <typename Field>
   void Bool(std::string_view name, Field field) {
     if (!Writing)

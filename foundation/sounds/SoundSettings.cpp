@@ -32,8 +32,10 @@ void TSoundSettings::Save(TSettingsStorage& settings) const {
   settings.OpenSection("General Settings");
   settings.WritePath("SoundScheme", SchemePath);
   settings.OpenSection("Disabled Events");
+  settings.ShareList("", 0);
   for (size_t i = 0; i < Disabled.size(); i++) settings.WriteInt(std::to_string(i), Disabled[i]);
   settings.OpenSection("Overrides");
+  settings.KeepTogether();
   for (int i = 0; const auto& [event, path] : Overrides) {
     settings.WriteInt(std::to_string(i), event);
     settings.WritePath("Wav" + std::to_string(i++), path);

@@ -54,6 +54,7 @@ void WriteLinesNotIn(TSettingsStorage& file, const std::string& name, const TLin
     if (!std::ranges::count(others, line)) text += line + u"\n";
   }
   if (!text.empty()) file.WriteBinary(name, WideToUtf8(text));
+  file.Share(name, shBinaryLines);
 }
 
 void WriteChanges(TSettingsStorage& file, const std::string& name, const TLines& lines, const TLines& factory) {

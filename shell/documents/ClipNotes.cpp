@@ -10,6 +10,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/WritingTurn.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "platform/SafeFiles.h"
@@ -43,20 +44,6 @@ std::shared_ptr<TDoc> LoadEmptyNotes() {
 std::string ReadNotesFile() {
   return GetFileInfo(GetClipNotesFilePath()).Exists ? LoadFileBytes(GetClipNotesFilePath()) : "";
 }
-
-// Only one run of the program at a time writes the notes: several may end together with the user's session.
-class TNotesTurn {
- public:
-  TNotesTurn() {
-    for (int i = 0; i < 100 && (folder_ = LockFolder(GetAppFolder(UserFolder))) == InvalidFile; i++) Sleep(20);
-  }
-  ~TNotesTurn() { CloseFile(folder_); }
-  TNotesTurn(const TNotesTurn&) = delete;
-  TNotesTurn& operator=(const TNotesTurn&) = delete;
-
- private:
-  HFILE folder_ = InvalidFile;
-};
 
 // A paragraph or a table.
 struct TPiece {
@@ -146,7 +133,7 @@ bool TClippyBank::CanClear() const {
 void TClippyBank::Save() {
   if (!Doc->Modified) return;
   CreateDirectoryW(GetAppFolder(UserFolder));
-  const TNotesTurn turn;
+  const TWritingTurn turn;
   TakeFromOthers();
   // They hold whatever was copied. The new file gets the permissions of the old one.
   if (!GetFileInfo(GetClipNotesFilePath()).Exists) SaveFileBytes(GetClipNotesFilePath(), "");

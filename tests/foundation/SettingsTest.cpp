@@ -201,6 +201,63 @@ TEST_F(Settings, AFailedSaveLeavesTheOldFileWhole) {
   EXPECT_EQ(before, LoadFileBytes(GetSettingsFilePath()));
 }
 
+// Two windows were open, and one is closed after the other.
+TEST_F(Settings, EachRunWritesWhatItHasChanged) {
+  const auto change = [&](void (*changes)()) {  // in a run of its own
+    const pid_t run = fork();
+    if (run == 0) {
+      changes();
+      GetOptionsHolder().Save();
+      _exit(0);
+    }
+    waitpid(run, nullptr, 0);
+  };
+  const auto begin = [&] {
+    Restart();
+    GetOptionsHolder().Load({1920, 1080});
+    GetOptionsHolder().Begin();
+  };
+  begin();
+  RecentDocsList.AddToTop(u"/vieux");
+  FindReplaceOptions.Find = {u"vieux"};
+  GetOptionsHolder().Save();
+
+  begin();
+  change([] {
+    GeneralOptions.Histories = 7;
+    GeneralOptions.UsrName = u"Zoé";
+    GeneralOptions.FlagsDOff |= goCalculatorReplaces;
+    EditOptions.Flags &= ~uint32_t{eoDragDrop};
+    RecentDocsList.AddToTop(u"/autre");
+    FindReplaceOptions.Find = {u"autre", u"vieux"};
+    WritingDataList[u"Pique-notes"] = {60, 200, DayKey(GetLocalTime())};
+  });
+  GeneralOptions.UsrName = u"Ève";
+  GeneralOptions.FlagsDOff |= goOnePageColumn;
+  EditOptions.Flags |= eoExactOccurrences;
+  RecentDocsList.AddToTop(u"/ici");
+  for (int i = 0; i < 2; i++) GetOptionsHolder().Save();  // as at the end of a session
+
+  begin();
+  EXPECT_EQ(GeneralOptions.Histories, 7);
+  EXPECT_EQ(GeneralOptions.UsrName, u"Ève") << "both changed it, this one later";
+  EXPECT_EQ(GeneralOptions.FlagsDOff, goCalculatorReplaces | goOnePageColumn);
+  EXPECT_EQ(EditOptions.Flags, (TEditOptions().Flags | eoExactOccurrences) & ~uint32_t{eoDragDrop});
+  EXPECT_EQ(RecentDocsList.GetText(), "/ici\r\n/autre\r\n/vieux");
+  EXPECT_EQ(FindReplaceOptions.Find, (std::vector<std::u16string>{u"autre", u"vieux"}));
+  EXPECT_EQ(WritingDataList[u"Pique-notes"].Characters, 200);
+  change([] {
+    GeneralOptions.Histories = TGeneralOptions().Histories;
+    RecentDocsList.Clear();
+  });
+  GetOptionsHolder().Save();
+  begin();
+  EXPECT_EQ(GeneralOptions.Histories, TGeneralOptions().Histories);
+  EXPECT_EQ(RecentDocsList.Count(), 0);
+  EXPECT_EQ(std::filesystem::status(home_ + "/.config/veltrano/Veltrano.ini").permissions(),
+            std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+}
+
 TEST_F(Settings, RecentListsKeepTheirOrder) {
   TFileList files(TFileList::Files);
   for (const char* path : {"/a", "/b", "/c", "/a"}) files.AddToTop(Utf8ToWide(path));
