@@ -346,6 +346,15 @@ TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
   App->ProcessMessages();
   EXPECT_EQ(TextOf(doc), u"le rat, un chat, ce x ");
   EXPECT_EQ(FindReplaceOptions.Find, std::vector<std::u16string>{u"chat"});
+  doc.Format = dfCOD;
+  TFindReplaceForm::Get().ShowSide(fsFind);
+  App->ProcessMessages();
+  User.Type(u"secret");
+  User.Key(VK_RETURN);
+  User.Key(VK_ESCAPE);
+  App->ProcessMessages();
+  EXPECT_EQ(TFindReplaceForm::Get().Criteria[fsFind].Text, u"secret");
+  EXPECT_EQ(FindReplaceOptions.Find, std::vector<std::u16string>{u"chat"});
 }
 
 TEST_F(ClipboardTest, TheFindDialogIsReducedAndGrowsBack) {

@@ -257,6 +257,28 @@ TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {
   EXPECT_TRUE(GetRestartCommand().empty());
 }
 
+TEST_F(OptionsTest, ImportedSettingsAskBeforeTheyOpenProgramsOrCopySecrets) {
+  TGlobalDynamicOptions other = GlobalOptions;
+  for (const int message : {omOpenLinkedFile, omSecretOnClipboard, omMissingFont})
+    other.General.OptMsgAnswers[static_cast<size_t>(message)] = 0x80;
+  const std::u16string exported = WriteFile("export.ini", "");
+  ASSERT_TRUE(ExportSettings(other, exported));
+  const auto answersIn = [](const std::u16string& fileName) {
+    TSettingsStorage file(fileName);
+    file.OpenSection("General");
+    return file.ReadBinary("OptMsg");
+  };
+  ASSERT_EQ(answersIn(exported).size(), 6u);
+  {
+    const TValueScope quit(CommandHost.Quit, {[] { App->QuitPosted = true; }});
+    TAnswers answers({mrOk});
+    ASSERT_TRUE(ImportSettings(exported));
+  }
+  EXPECT_EQ(answersIn(GetSettingsFilePath()), std::string({omMissingFont, '\x80'}));
+  SettingsReplaced = App->QuitPosted = false;
+  CancelRestart();
+}
+
 TEST_F(OptionsTest, ExportedFoldersFollowTheUserToAnotherHome) {
   const TValueScope chosen(BackupFolder, Folder.u16string() + u"/mes sauvegardes/");
   const std::u16string exported = WriteFile("export.ini", "");

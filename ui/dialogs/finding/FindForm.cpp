@@ -255,11 +255,15 @@ void TFindReplaceForm::RunSearch(const TSavedSearch& search) {
   RunAction(faFindNext);
 }
 
+// What is looked for in an encrypted document is as secret as it is, and the histories go to the settings.
 void TFindReplaceForm::TakeTexts(bool replacing) {
+  const TDoc* doc = GetCommandTargetDoc();
+  const bool secret = doc && doc->Format == dfCOD;
   for (const TFindSide side : {fsFind, fsReplace}) {
     const std::u16string& text = Criteria[side].Text = texts_[side]->GetTextW();
     std::vector<std::u16string>& history = HistoryOf(side);
     if (text.empty() || (side == fsReplace && !replacing) || (!history.empty() && history[0] == text)) continue;
+    if (secret) continue;
     std::erase(history, text);
     history.insert(history.begin(), text);
     history.resize(std::min(history.size(), static_cast<size_t>(GeneralOptions.Histories)));

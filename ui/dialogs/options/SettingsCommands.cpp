@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/OptionalMessages.h"
 #include "foundation/core/Restart.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
@@ -13,6 +14,7 @@
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
+#include "platform/SafeFiles.h"
 #include "platform/System.h"
 #include "proofing/spelling/SpellOptions.h"
 #include "ui/CommandIds.h"
@@ -118,10 +120,24 @@ bool CheckSettingsFile(std::u16string_view fileName) {
   return false;
 }
 
+// Whoever has made them doesn't decide that programs are opened and secrets copied without a question.
+std::string WithItsQuestions(std::u16string_view fileName) {
+  TSettingsStorage settings(fileName);
+  settings.OpenSection("General");
+  std::string answers = settings.ReadBinary("OptMsg"), kept;
+  for (size_t i = 0; i + 1 < answers.size(); i += 2) {
+    if (answers[i] != omOpenLinkedFile && answers[i] != omSecretOnClipboard) kept += answers.substr(i, 2);
+  }
+  settings.WriteBinary("OptMsg", kept);
+  settings.OpenSection("OptMsg");  // where old versions kept them
+  settings.Remove("Count");
+  return AddUtf8Bom(settings.GetText());
+}
+
 // The new file is whole before the program agrees to end, and takes the old one's place only then.
 bool ImportSettings(std::u16string_view fileName) {
   if (!CheckSettingsFile(fileName)) return false;
-  const std::string bytes = LoadFileBytes(fileName);
+  const std::string bytes = WithItsQuestions(fileName);
   const std::u16string path = GetSettingsFilePath();
   try {
     CreateFolderPath(ExtractFilePath(path));
@@ -131,6 +147,7 @@ bool ImportSettings(std::u16string_view fileName) {
     CommandHost.Quit();
     if (!App->QuitPosted) return false;
     file.Commit();
+    MakePrivate(path);
     return SettingsReplaced = true;
   } catch (const EAbort&) {
     TellCannotCreate(path);
