@@ -9,11 +9,54 @@
 #include "foundation/files/Files.h"
 #include "platform/Files.h"
 
-std::u16string MakeRecoveryCopy(std::u16string_view document) {
-  constexpr int recoveryCopy = 1;
-  const std::u16string made = MakeTempFileNameOfKind(recoveryCopy);
+namespace {
+
+constexpr std::u16string_view SparePrefix = u"veltrano-copies-";
+
+std::u16string NameAfter(const std::u16string& made, std::u16string_view document) {
   const std::u16string named = ChangeFileExt(made, u" ") + ExtractFileName(document) + ExtractFileExt(made);
   return RenameFile(made, named) ? named : made;  // a name may be too long
+}
+
+std::u16string MakeSpareCopy(std::u16string_view document) {
+  const std::u16string folder = CreatePrivateFolder(GetUserFolder(TUserFolder::Temporary), SparePrefix);
+  std::u16string path;
+  const HFILE file = folder.empty() ? InvalidFile : CreateUniqueFile(folder, u"~Vel", u".vad", path);
+  if (file == InvalidFile) throw EAbort();
+  CloseFile(file);
+  return NameAfter(path, document);
+}
+
+bool IsEmpty(const std::u16string& copy) {
+  const TFileInfo file = GetFileInfo(copy);
+  return file.Exists && !file.Folder && file.Size == 0;
+}
+
+bool IsSpare(std::u16string_view copy) { return copy.find(SparePrefix) != copy.npos; }
+
+}  // namespace
+
+std::vector<std::u16string> ListRecoveryFolders() {
+  std::vector<std::u16string> folders{GetAppFolder(RecoveryFolder)};
+  const std::u16string place = GetUserFolder(TUserFolder::Temporary) + u"/";
+  for (const TFolderEntry& entry : ListFolder(place)) {
+    if (entry.Folder && entry.Name.starts_with(SparePrefix)) folders.push_back(place + entry.Name + u"/");
+  }
+  return folders;
+}
+
+std::u16string MakeRecoveryCopy(std::u16string_view document) {
+  constexpr int recoveryCopy = 1;
+  try {
+    return NameAfter(MakeTempFileNameOfKind(recoveryCopy), document);
+  } catch (const EAbort&) {
+    return MakeSpareCopy(document);
+  }
+}
+
+void DeleteRecoveryFile(std::u16string_view path) {
+  DeleteFileW(path);
+  if (IsSpare(path)) RemoveDirectoryW(ExtractFilePath(path));
 }
 
 std::u16string DocumentOfRecoveryCopy(std::u16string_view path) {
@@ -39,13 +82,16 @@ std::string Compose(TDocFiles& doc) {
   return doc.WriteDocument(options);
 }
 
+// It is held all the time, so that another run sees that it is in use.
+void UseCopy(TDocFiles& doc, const std::u16string& path) {
+  doc.RecoveryFileName = path;
+  doc.RecoveryFile = HoldFile(path);
+}
+
 void Begin(TDocFiles& doc, std::launch how) {
   if (!doc.StateFlags[sfChangedSinceRecovery] || !(doc.Modified || doc.StateFlags[sfRecoveryFileOpen])) return;
   std::string bytes = Compose(doc);
-  if (doc.RecoveryFileName.empty()) {
-    doc.RecoveryFileName = MakeRecoveryCopy(doc.FileName);
-    doc.RecoveryFile = HoldFile(doc.RecoveryFileName);  // all the time, so that another run sees that it is in use
-  }
+  if (doc.RecoveryFileName.empty()) UseCopy(doc, MakeRecoveryCopy(doc.FileName));
   doc.RecoveryStep = doc.UndoIndex;
   doc.StateFlags.reset(sfChangedSinceRecovery);
   underWay.Doc = &doc;
@@ -75,7 +121,19 @@ TRecoveryCopyEnd EndRecoveryCopy() {
   } catch (const std::exception&) {
     doc->RecoveryStep = TDocFiles::NoStep;
     doc->StateFlags.set(sfChangedSinceRecovery);
+    if (IsEmpty(doc->RecoveryFileName)) MoveRecoveryCopy(*doc);
     return {doc, false};
+  }
+}
+
+void MoveRecoveryCopy(TDocFiles& doc) {
+  if (IsSpare(doc.RecoveryFileName)) return;
+  if (IsEmpty(doc.RecoveryFileName)) DeleteFileW(doc.RecoveryFileName);
+  doc.RecoveryFile.reset();
+  doc.RecoveryFileName.clear();
+  try {
+    UseCopy(doc, MakeSpareCopy(doc.FileName));
+  } catch (const EAbort&) {  // the usual place is tried again
   }
 }
 
@@ -87,7 +145,7 @@ void TDocFiles::WriteRecoveryCopy() {
 
 void TDocFiles::DeleteRecoveryCopy() {
   if (underWay.Doc == this) EndRecoveryCopy();
-  if (!RecoveryFileName.empty()) DeleteFileW(RecoveryFileName);
+  if (!RecoveryFileName.empty()) DeleteRecoveryFile(RecoveryFileName);
   RecoveryFile.reset();
   RecoveryFileName.clear();
   RecoveryStep = NoStep;

@@ -4,12 +4,17 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 class TDocFiles;
+
+// Where they lie: in the folder for them, and, when that can't be written, in private ones among the temporary files.
+std::vector<std::u16string> ListRecoveryFolders();
 
 // Creates an empty file that the next run will find. Its name tells whose copy it is: an encrypted one tells it in no
 // other way.
 std::u16string MakeRecoveryCopy(std::u16string_view document);
+void DeleteRecoveryFile(std::u16string_view path);                // with the private folder that was made for it
 std::u16string DocumentOfRecoveryCopy(std::u16string_view path);  // the name without its folder
 
 // The same as TDocFiles::WriteRecoveryCopy, but only the text is gathered at once, and a thread writes it. The copy
@@ -21,3 +26,5 @@ struct TRecoveryCopyEnd {
   bool Written = false;      // else it has to be tried again
 };
 TRecoveryCopyEnd EndRecoveryCopy();  // waits for it
+// After a failure: the document's next copy goes to the temporary files. An earlier one stays for the next start.
+void MoveRecoveryCopy(TDocFiles& doc);
