@@ -97,11 +97,12 @@ void RunWindows(const TCommandLine& commandLine) {
   TDocDispatcher dispatcher;
   TMainForm form;
   form.OnlyPrints = commandLine.Mode == lmPrintFiles;
+  GetOptionsHolder().Begin();
   OpenStartupDocuments(commandLine);
-  form.StartupEnded();
+  if (!App->Terminated) form.StartupEnded();  // else the session has ended while a question was open
   if (form.OnlyPrints || HasCmdSwitch(swShutDown)) {
     PostQuitMessage(0);
-  } else {
+  } else if (!App->Terminated) {
     if (GeneralOptions.RunCount == 0 && !HasCmdSwitch(swDontLoadSettings)) OfferPersonalizing();
     if (HasCmdSwitch(swFullScreen)) SetFullScreen(true);
   }

@@ -1,15 +1,22 @@
 #include "shell/Startup.h"
 
+#include <algorithm>
+
 #include "commands/CommandTable.h"
 #include "commands/Commands.h"
+#include "formats/files/RecoveryCopies.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/OptionsFile.h"
+#include "foundation/settings/OptionsHolder.h"
+#include "foundation/settings/Settings.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
@@ -17,10 +24,15 @@
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
 #include "ui/CommandIds.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
 
 constexpr int PlacementLines = 5;  // file name, left, top, width, height
+
+// What this run answers for in the stored session: what it found there, and what it has put there. The rest is open in
+// another window, or was when that was closed.
+std::vector<std::u16string> ownSession;
 
 // Stored paths stand between semicolons; one within a name is doubled.
 std::vector<std::u16string> SplitStoredPaths(std::u16string_view text) {
@@ -49,30 +61,35 @@ std::u16string JoinStoredPaths(const std::vector<std::u16string>& paths) {
 }
 
 // Copies that no running program holds. Empty ones are left over from a copy that was never written.
-std::vector<std::u16string> FindRecoveryCopies() {
-  std::vector<std::u16string> copies;
-  for (const std::u16string& path : ListFiles(GetAppFolder(RecoveryFolder), u"*.vad")) {
+void FindRecoveryCopies(const std::u16string& folder, std::vector<std::u16string>& copies) {
+  for (const std::u16string& path : ListFiles(folder, u"*.vad")) {
     const HFILE file = CreateFileW(path, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ, OPEN_EXISTING);
     if (file == InvalidFile) continue;
     const bool empty = GetFileInfo(file).Size == 0;
     CloseFile(file);
     if (empty) {
-      DeleteFileW(path);
+      DeleteRecoveryFile(path);
     } else {
       copies.push_back(path);
     }
   }
-  return copies;
 }
 
-// Until the answer is carried out nobody else offers them.
+// Until the answer is carried out nobody else offers them. Another user's folders can't be held.
 void OfferRecoveryCopies() {
   struct TOffer {
-    ~TOffer() { CloseFile(Folder); }
-    const HFILE Folder = LockFolder(GetAppFolder(RecoveryFolder));
+    ~TOffer() {
+      for (const HFILE folder : Folders) CloseFile(folder);
+    }
+    std::vector<HFILE> Folders;
   } offer;
-  if (offer.Folder == InvalidFile) return;
-  const std::vector<std::u16string> copies = FindRecoveryCopies();
+  std::vector<std::u16string> copies;
+  for (const std::u16string& folder : ListRecoveryFolders()) {
+    const HFILE held = LockFolder(folder);
+    if (held == InvalidFile) continue;
+    offer.Folders.push_back(held);
+    FindRecoveryCopies(folder, copies);
+  }
   if (copies.empty()) return;
   MainForm().ShowNow();
   const std::string question = "Veltrano a trouvé des copies de secours de documents (" +
@@ -84,9 +101,17 @@ void OfferRecoveryCopies() {
   bool recovered = false;
   for (const std::u16string& path : copies) {
     if (answer == IDYES) recovered = DocDispatcher().OpenDocumentFile(path, AnyFormat, odRecoveryCopy);
-    if (answer == IDNO) DeleteFileW(path);
+    if (answer == IDNO) DeleteRecoveryFile(path);
   }
   if (recovered) PlayEventSound(esRecovered);
+}
+
+// The settings have two bars for each end of a line.
+TStringList ListPlacements(const TReloadOptions& session) {
+  TStringList lines;
+  lines.CaseSensitive = true;
+  lines.SetText(PipesToLineBreaks(session.DocWndPlacement));
+  return lines;
 }
 
 void RestorePlacement(const TDoc& doc, const TStringList& placements) {
@@ -106,19 +131,53 @@ void RestorePlacement(const TDoc& doc, const TStringList& placements) {
   }
 }
 
+void TellUnopened(const std::vector<std::u16string>& files) {
+  std::string question = "Ces documents de la dernière séance n'ont pas pu être ouverts :\r";
+  for (const std::u16string& file : files) question += "\r" + WideToUtf8(file);
+  question += "\r\rFaut-il les oublier ? Sinon, Veltrano les cherchera encore au prochain démarrage.";
+  constexpr int buttonNo = 1;
+  NextBox.DefaultButton = buttonNo;
+  if (Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != IDYES) return;
+  for (const std::u16string& file : files) std::erase(DocDispatcher().Missing, file);
+}
+
 void ReopenSession() {
-  if (!(LoadSaveOptions.Flags & lfReopenDocs) || ReloadOptions.DocsToReload.empty()) return;
-  if (Host().CountRunningInstances() > 1) return;  // it is open there
+  if (!(LoadSaveOptions.Flags & lfReopenDocs) || ownSession.empty()) return;
   MainForm().ShowNow();
   const TMuteScope mute;
   TDocDispatcher& documents = DocDispatcher();
-  for (const std::u16string& path : SplitStoredPaths(ReloadOptions.DocsToReload)) {
-    if (GetFileInfo(path).Exists) documents.OpenFile(path, odNotRecent);
+  std::vector<std::u16string> unopened;
+  for (const std::u16string& path : ownSession) {
+    if (Host().IsClosing()) return;
+    if (!GetFileInfo(path).Exists || !documents.OpenFile(path, odNotRecent | odAtStart)) unopened.push_back(path);
   }
-  TStringList placements;
-  placements.SetText(ReloadOptions.DocWndPlacement);
+  if (!unopened.empty()) {
+    documents.Missing.insert(documents.Missing.end(), unopened.begin(), unopened.end());
+    MainForm().AskLater([unopened] { TellUnopened(unopened); });
+  }
+  const TStringList placements = ListPlacements(ReloadOptions);
   for (const TDoc* doc : documents.Docs) RestorePlacement(*doc, placements);
   if (TDoc* active = documents.Find(ReloadOptions.ReloadDoc_ToActivate)) documents.Activate(*active);
+}
+
+// The project brings back what it lists.
+std::vector<std::u16string> ListSession() {
+  const TDocDispatcher& documents = DocDispatcher();
+  std::vector<std::u16string> paths;
+  bool open = false;
+  for (const TDoc* doc : documents.Docs) {
+    if (doc->StateFlags[sfClipNotesDoc]) continue;
+    open = true;
+    if (!doc->StateFlags[sfUntitled]) paths.push_back(doc->FileName);
+  }
+  const std::u16string project = open ? GetProjectFile() : u"";
+  if (project.empty()) {
+    paths.insert(paths.end(), documents.Missing.begin(), documents.Missing.end());
+  } else if (GetFileInfo(project).Exists) {
+    if (IsProjectSaved()) paths.clear();
+    paths.insert(paths.begin(), project);
+  }
+  return paths;
 }
 
 // Behind the document that the user came for.
@@ -126,23 +185,21 @@ void ShowClipNotesAgain() {
   const TMuteScope mute;
   TDoc* active = ActiveDocument();
   ExecuteCommand(cmClipNotes);
-  TStringList placements;
-  placements.SetText(ReloadOptions.DocWndPlacement);
+  const TStringList placements = ListPlacements(ReloadOptions);
   RestorePlacement(*GetClipNotesBank().Doc, placements);
   if (active) DocDispatcher().Activate(*active);
 }
 
 }  // namespace
 
+bool IsSessionRemembered() { return ListSession() == ownSession; }
+
 void RememberSession() {
   const TDocDispatcher& documents = DocDispatcher();
-  ReloadOptions = {};
   GlobalOptions.ClipNotesShown = GetCheckState(cmClipNotes) == csOn;
-  std::vector<std::u16string> paths;
   TStringList placements;
   for (const TDoc* doc : documents.Docs) {
     if (doc->StateFlags[sfUntitled]) continue;
-    if (!doc->StateFlags[sfClipNotesDoc]) paths.push_back(doc->FileName);
     WINDOWPLACEMENT placement;
     GetWindowPlacement(documents.FormOf(*doc).GetHandle(), &placement);
     const RECT& place = placement.rcNormalPosition;
@@ -151,10 +208,22 @@ void RememberSession() {
       placements.Add(std::to_string(value));
     }
   }
-  ReloadOptions.DocWndPlacement = placements.GetText();
-  if (paths.empty()) return;
-  if (!GetProjectFile().empty()) paths = {GetProjectFile()};
-  ReloadOptions.DocsToReload = JoinStoredPaths(paths);
+
+  TSettingsStorage settings(GetSettingsFilePath());
+  const TReloadOptions stored = ReadSession(settings);
+  const TStringList places = ListPlacements(stored);
+  std::vector<std::u16string> paths = ListSession();
+  const std::vector<std::u16string> before = std::exchange(ownSession, paths);
+  for (const std::u16string& path : SplitStoredPaths(stored.DocsToReload)) {
+    if (std::ranges::count(before, path) || std::ranges::count(paths, path)) continue;
+    paths.push_back(path);
+    const int place = places.IndexOfW(path);
+    for (int i = place; place >= 0 && i < std::min(place + PlacementLines, places.Count()); i++)
+      placements.AddW(places[i]);
+  }
+  ReloadOptions = {.DocsToReload = JoinStoredPaths(paths),
+                   .ReloadDoc_ToActivate = stored.ReloadDoc_ToActivate,
+                   .DocWndPlacement = placements.GetText()};
   if (const TDoc* active = documents.Active; active && !active->StateFlags[sfUntitled]) {
     ReloadOptions.ReloadDoc_ToActivate = active->FileName;
   }
@@ -164,18 +233,16 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
   const bool printing = commandLine.Mode == lmPrintFiles;
   TDocDispatcher& documents = DocDispatcher();
   EnsureTemplateFiles();
-  const auto openFiles = [&] {
-    if (!commandLine.Files.empty()) MainForm().ShowNow();
-    for (const std::u16string& path : commandLine.Files) {
-      if (!documents.OpenFile(path)) break;
-    }
-  };
-  // A project wants to be the first, and comes in the place of the last session.
-  const bool project = std::ranges::any_of(commandLine.Files, IsProjectFile);
-  if (project) openFiles();
+  ownSession.clear();
+  if (!printing && Host().CountRunningInstances() == 1) ownSession = SplitStoredPaths(ReloadOptions.DocsToReload);
   if (!printing && !HasCmdSwitch(swShutDown)) OfferRecoveryCopies();  // else they would be closed unasked
-  if (!printing && !project) ReopenSession();
-  if (!project) openFiles();
+  // A project comes in the place of the last session.
+  if (!printing && std::ranges::none_of(commandLine.Files, IsProjectFile)) ReopenSession();
+  if (Host().IsClosing()) return;
+  if (!commandLine.Files.empty()) MainForm().ShowNow();
+  for (const std::u16string& path : commandLine.Files) {
+    if (!documents.OpenFile(path, odAtStart)) break;
+  }
   if (printing) {
     for (TDoc* doc : TList<TDoc*>(documents.Docs)) {
       documents.Activate(*doc);

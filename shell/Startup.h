@@ -8,3 +8,4 @@ void OpenStartupDocuments(const TCommandLine& commandLine);
 
 // The open documents, their windows' places and the one in front join the settings, for the next start.
 void RememberSession();
+bool IsSessionRemembered();  // the settings have it, unless they could not be written

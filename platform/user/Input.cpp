@@ -183,6 +183,8 @@ void AddInput(InputRecord record) {
 
 namespace {
 
+bool sessionEnded = false;
+
 void TellSessionEnd(bool ends, LPARAM how = 0) {
   EnumThreadWindows([=](HWND window) { return SendMessage(window, WM_ENDSESSION, ends, how), true; });
 }
@@ -197,7 +199,12 @@ bool QueryEndSession(bool mayAsk) {
   return agreed;
 }
 
-void EndSession(bool screenGone) { TellSessionEnd(true, screenGone ? ENDSESSION_CRITICAL : 0); }
+void EndSession(bool screenGone) {
+  sessionEnded = true;
+  TellSessionEnd(true, screenGone ? ENDSESSION_CRITICAL : 0);
+}
+
+bool IsSessionEnded() { return sessionEnded; }
 
 bool HasInput() { return !records.empty(); }
 

@@ -30,6 +30,7 @@ void AddInput(InputRecord record);
 // See Session.h. False when a window refused.
 bool QueryEndSession(bool mayAsk);
 void EndSession(bool screenGone = false);
+bool IsSessionEnded();  // nobody is there to answer any more
 bool HasInput();
 bool NextInputIsUsers();  // of mouse or keys, not news of the desktop
 // The next message made from the records; none when they only changed the state of things.

@@ -3,6 +3,7 @@
 
 #include "platform/Controls.h"
 #include "platform/Look.h"
+#include "platform/user/Input.h"
 #include "platform/user/Window.h"
 
 namespace {
@@ -78,6 +79,7 @@ POINT PlaceOver(HWND owner, int width, int height) {
 }  // namespace
 
 int MessageBoxW(HWND owner, const WCHAR* text, const WCHAR* caption, UINT type) {
+  if (IsSessionEnded()) return 0;
   static bool registered = (RegisterClassFor(className, Procedure, 0, IDC_ARROW), true);
   (void)registered;
   struct Choice {

@@ -36,14 +36,18 @@ void ListenToSignals() {
     alarm(0);
     EndSession();
   });
-  for (const int signal : {SIGTERM, SIGHUP, SIGINT}) {
+  const auto handle = [](int signal, void (*handler)(int)) {
     struct sigaction action {};
     sigaction(signal, nullptr, &action);
-    if (action.sa_handler == SIG_IGN) continue;  // as nohup wishes
-    action.sa_handler = PassOnSignal;
+    if (action.sa_handler == SIG_IGN) return;  // as nohup wishes
+    action.sa_handler = handler;
     action.sa_flags = SA_RESTART;
     sigaction(signal, &action, nullptr);
-  }
+  };
+  for (const int signal : {SIGTERM, SIGHUP, SIGINT, SIGQUIT}) handle(signal, PassOnSignal);
+  // Nobody reads our messages any more, or a file is too large: the writing fails, which is no reason to end. Programs
+  // that we start don't inherit a handler, as they would the wish to ignore these.
+  for (const int signal : {SIGPIPE, SIGXFSZ}) handle(signal, [](int) {});
 }
 
 void EndWithoutScreen() {

@@ -135,7 +135,7 @@ bool TDocDispatcher::CanOpenMore() const {
 bool TDocDispatcher::OpenFile(std::u16string_view fileName, int flags) {
   std::u16string name = IsShortcutFile(fileName) ? ResolveShortcut(fileName) : std::u16string(fileName);
   FixPortableDrive(name);
-  if (IsProjectFile(name)) return OpenProject(name);
+  if (IsProjectFile(name)) return OpenProject(name, flags);
   if (IsPictureFile(name)) return OpenPicture(name);
   return OpenDocumentFile(name, AnyFormat, flags);
 }
@@ -162,6 +162,7 @@ bool TDocDispatcher::OpenDocumentFile(std::u16string_view fileName, int format, 
   std::unique_ptr<TDocForm> form = MakeForm(named == DocFormatCount ? !(flags & odRecoveryCopy) : IsPlainText(named));
   TDoc& doc = form->Doc;
   if (!Load(doc, name, format, flags)) return false;
+  std::erase(Missing, name);
   Register(std::move(form));
   CloseUntouchedStartDocument(doc);
   return true;
@@ -171,7 +172,7 @@ bool TDocDispatcher::OpenAgain(TDoc& open, int flags) {
   Activate(open);
   if (open.StateFlags[sfUntitled] || !GetFileInfo(open.FileName).Exists) return true;  // nothing to go back to
   NoteAsRecent(open, flags);
-  if (!open.Modified || IsStarting()) return true;
+  if (!open.Modified || flags & odAtStart) return true;
   const std::string question =
       "Vous essayez d'ouvrir " + Quoted(open.FileName) +
       ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "

@@ -17,6 +17,7 @@ enum TOpenDocFlag : int {
   odRecoveryCopy = 2,  // the file is a recovery copy: the document is shown as one to be saved elsewhere
   odNotRecent = 4,     // the file does not join the recent ones
   odReadOnly = 8,      // the user wants to leave the file as it is
+  odAtStart = 16,      // nothing is asked, and recovered documents stay open beside those of a project
 };
 
 class TDocDispatcher {
@@ -30,6 +31,9 @@ class TDocDispatcher {
   TDoc* Active = nullptr;  // the one in front
   TList<TDoc*> Selected;   // on that bar, in its order: none, or several
   void Select(TList<TDoc*> docs);
+  // What the last session or the project names and could not be opened, as on a stick that isn't there. It stays in
+  // their lists.
+  std::vector<std::u16string> Missing;
   TDocForm& FormOf(const TDoc& doc) const;
 
   // Any file that the program opens: a document, a picture (in a new document), a project of documents. True when it is

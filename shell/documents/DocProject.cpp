@@ -1,6 +1,7 @@
 #include "shell/documents/DocProject.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Errors.h"
@@ -16,7 +17,6 @@
 namespace {
 
 std::u16string projectFile;
-std::vector<std::u16string> unopened;  // what it lists and could not be opened, as on a stick that isn't there
 bool opening = false;
 
 bool IsText(std::string_view bytes) {
@@ -41,6 +41,26 @@ TProjectEntry ReadLine(std::u16string_view line, std::u16string_view folder) {
   std::u16string path = DecodeStoredPath(line.substr(active));
   if (!path.empty() && !path.starts_with(u'/')) path.insert(0, folder);
   return {path, active};
+}
+
+// Nothing when there is nothing to say: an old list stays when its documents were only closed.
+std::optional<TStringList> ListForProject(std::u16string_view fileName, const TList<TDoc*>& docs,
+                                          const std::vector<std::u16string>& others) {
+  TStringList lines;
+  for (const TDoc* doc : docs) {
+    const TStateFlags& flags = doc->StateFlags;
+    const bool lost = flags[sfRecovered] && !GetFileInfo(doc->FileName).Exists;
+    if (flags[sfUntitled] || flags[sfClipNotesDoc] || lost) continue;
+    lines.AddW((doc == ActiveDocument() ? u"*" : u"") + EncodeStoredPath(doc->FileName));
+  }
+  TStringList stored;
+  stored.LoadFromFile(fileName);
+  if (lines.Count() == 0 && stored.Count() > 0) return {};
+  for (const std::u16string& path : others) {
+    if (!DocDispatcher().Find(path)) lines.AddW(EncodeStoredPath(path));
+  }
+  if (stored.GetTextW() == lines.GetTextW() && GetFileInfo(fileName).Exists) return {};  // its date stays
+  return lines;
 }
 
 bool WriteLines(const TStringList& lines, std::u16string_view fileName) {
@@ -83,73 +103,66 @@ std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16st
 bool IsProjectFile(std::u16string_view fileName) { return LowerCaseW(ExtractFileExt(fileName)) == u".vdpr"; }
 std::u16string GetProjectFile() { return projectFile; }
 void SetProjectFile(std::u16string_view fileName) {
+  if (projectFile.empty() || fileName.empty()) DocDispatcher().Missing.clear();  // else it has only another name
   projectFile = fileName;
-  if (fileName.empty()) unopened.clear();
   MainForm().UpdateCaption();
 }
 
-bool OpenProject(std::u16string_view fileName) {
+bool OpenProject(std::u16string_view fileName, int flags) {
   TDocDispatcher& documents = DocDispatcher();
   const std::u16string name = NormalizeShellPath(fileName);
-  if (opening || name == projectFile || (IsStarting() && !(projectFile.empty() && documents.Docs.IsEmpty()))) {
-    return false;
-  }
+  const bool atStart = flags & odAtStart;
+  const auto recovered = [](const TDoc* doc) { return doc->StateFlags[sfRecovered]; };
+  if (opening || name == projectFile) return false;
+  if (atStart && !(projectFile.empty() && std::ranges::all_of(documents.Docs, recovered))) return false;
   std::string bytes;
   if (!ReadProject(name, bytes)) return false;
   if (!IsText(bytes)) {
     Host().ShowMessageBox("Le fichier \"" + WideToUtf8(name) + "\" n'est pas un projet de documents.", bkError, bbOk);
     return false;
   }
-  if (!documents.MayCloseAll() || !SaveCurrentProject()) return false;
-  const TList<TDoc*> before = documents.Docs;
-  for (TDoc* doc : before) {
-    if (!doc->StateFlags[sfClipNotesDoc]) documents.Unregister(*doc);
+  if (!atStart) {
+    if (!documents.MayCloseAll() || !SaveCurrentProject()) return false;
+    const TList<TDoc*> before = documents.Docs;
+    for (TDoc* doc : before) {
+      if (!doc->StateFlags[sfClipNotesDoc]) documents.Unregister(*doc);
+    }
   }
 
   TDoc* active = nullptr;
-  unopened.clear();
+  std::vector<std::u16string> missing;
   {
     const TValueScope scope(opening, true);
     int number = 0;
     for (const TProjectEntry& entry : ListProjectEntries(bytes, ExtractFilePath(name), GetDriveInfo(name).Root)) {
-      if (++number > TDocDispatcher::MaxDocuments || !documents.OpenFile(entry.Path)) {
-        unopened.push_back(entry.Path);
+      if (++number > TDocDispatcher::MaxDocuments || Host().IsClosing() || !documents.OpenFile(entry.Path, flags)) {
+        missing.push_back(entry.Path);
       } else if (entry.Active) {
         active = documents.Find(entry.Path);
       }
     }
   }
-  SetProjectFile(documents.Docs.IsEmpty() && IsStarting() ? u"" : std::u16string_view(name));
+  if (atStart && documents.Docs.IsEmpty()) return false;
+  SetProjectFile(name);
+  documents.Missing = std::move(missing);
   if (active) documents.Activate(*active);
-  return !documents.Docs.IsEmpty() || !IsStarting();
+  return true;
 }
 
 bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs, const std::vector<std::u16string>& others) {
-  TStringList lines;
-  for (const TDoc* doc : docs) {
-    const TStateFlags& flags = doc->StateFlags;
-    const bool lost = flags[sfRecovered] && !GetFileInfo(doc->FileName).Exists;
-    if (flags[sfUntitled] || flags[sfClipNotesDoc] || lost) continue;
-    lines.AddW((doc == ActiveDocument() ? u"*" : u"") + EncodeStoredPath(doc->FileName));
-  }
-  TStringList stored;
-  stored.LoadFromFile(fileName);
-  if (lines.Count() == 0 && stored.Count() > 0) return true;  // its documents were only closed
-  for (const std::u16string& path : others) {
-    if (!DocDispatcher().Find(path)) lines.AddW(EncodeStoredPath(path));
-  }
-  if (stored.GetTextW() == lines.GetTextW() && GetFileInfo(fileName).Exists) return true;  // its date stays
-  return WriteLines(lines, fileName);
+  const std::optional<TStringList> lines = ListForProject(fileName, docs, others);
+  return !lines || WriteLines(*lines, fileName);
 }
 
 bool SaveCurrentProject() { return projectFile.empty() || SaveCurrentProjectAs(projectFile); }
 bool SaveCurrentProjectAs(std::u16string_view fileName) {
-  return SaveProject(fileName, DocDispatcher().Docs, unopened);
+  return SaveProject(fileName, DocDispatcher().Docs, DocDispatcher().Missing);
 }
+bool IsProjectSaved() { return !ListForProject(projectFile, DocDispatcher().Docs, DocDispatcher().Missing); }
 
 void DocumentDeleted(std::u16string_view fileName) {
+  std::erase(DocDispatcher().Missing, fileName);
   if (projectFile.empty()) return;
-  std::erase(unopened, fileName);
   TStringList lines;
   lines.LoadFromFile(projectFile);
   const int count = lines.Count();

@@ -21,14 +21,16 @@ struct TProjectEntry {
 std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16string_view folder,
                                               std::u16string_view drive);
 
-// Closes the open documents, after asking about the modified ones, and opens the first hundred of the project.
-bool OpenProject(std::u16string_view fileName);
+// Closes the open documents, after asking about the modified ones, and opens the first hundred of the project. The
+// flags are those of TDocDispatcher::OpenFile.
+bool OpenProject(std::u16string_view fileName, int flags = 0);
 // A list of these documents, and of others that aren't open. Without any document an old list stays as it is. False
 // when the user gave up.
 bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs,
                  const std::vector<std::u16string>& others = {});
 // With those that it lists and that could not be opened this time. True also when there is none.
 bool SaveCurrentProject();
+bool IsProjectSaved();  // its file lists what is open
 bool SaveCurrentProjectAs(std::u16string_view fileName);
 void SetProjectFile(std::u16string_view fileName);
 void DocumentDeleted(std::u16string_view fileName);  // the current project lists it no more

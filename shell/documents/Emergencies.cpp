@@ -9,6 +9,7 @@
 #include "shell/Program.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
+#include "shell/documents/DocProject.h"
 #include "shell/window/FullScreen.h"
 #include "shell/window/MainForm.h"
 #include "ui/docwindow/SideBySide.h"
@@ -31,9 +32,17 @@ void OfferEmergencySave(TDoc& doc) {
 }
 
 // Nobody is there to answer.
-void SaveClipNotesQuietly() {
+void SaveQuietly() {
   const TValueScope quiet(MessagesSuppressed, true);
   SaveClipNotesAtExit();
+  if (!IsStarting()) SaveCurrentProject();
+}
+
+// With the clip notes, whose file may be out of reach.
+TList<TDoc*> ListDocuments() {
+  TList<TDoc*> docs = DocDispatcher().Docs;
+  if (TClippyBank* notes = FindClipNotesBank(); notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());
+  return docs;
 }
 
 }  // namespace
@@ -69,8 +78,8 @@ void TMainForm::ErrorArrived(const std::exception& error) {
 bool TMainForm::QueryEndSession(bool mayAsk) {
   const bool asks = mayAsk && IsWindowEnabled(GetHandle());  // not on top of an open dialog
   if (asks) return closeAgreed_ = CloseQuery();
-  SaveClipNotesQuietly();
-  for (TDoc* doc : DocDispatcher().Docs) {
+  SaveQuietly();
+  for (TDoc* doc : ListDocuments()) {
     try {
       doc->WriteRecoveryCopy();
     } catch (const std::exception&) {  // tried again when the session ends
@@ -83,8 +92,8 @@ bool TMainForm::QueryEndSession(bool mayAsk) {
 // more than once: what is kept counts as unchanged.
 void TMainForm::EndSession(bool screenGone) {
   if (screenGone) SetHost(nullptr);
-  if (!closeAgreed_) SaveClipNotesQuietly();
-  for (TDoc* doc : DocDispatcher().Docs) {
+  if (!closeAgreed_) SaveQuietly();
+  for (TDoc* doc : ListDocuments()) {
     if (doc->Modified && !closeAgreed_ && TBackgroundWork::KeepForNextStart(*doc)) doc->SetModified(false);
     doc->DeleteRecoveryCopy();
   }

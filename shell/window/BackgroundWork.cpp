@@ -6,12 +6,15 @@
 #include "document/layout/FieldResults.h"
 #include "formats/files/Backups.h"
 #include "formats/files/RecoveryCopies.h"
+#include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "platform/System.h"
 #include "proofing/Occurrences.h"
+#include "shell/Startup.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/statusbar/StatusBar.h"
@@ -126,7 +129,7 @@ void TBackgroundWork::Run(bool onlyCopies) {
   CountText();
   ServeBoards();
   CheckSpelling();
-  TrimMemory();
+  UseLongPause();
   SetTimer();
 }
 
@@ -317,20 +320,30 @@ void TBackgroundWork::WriteBackups() {
   }
 }
 
-void TBackgroundWork::TrimMemory() {
-  if (trimmedAfter_ == lastInput_ || !UserPausedFor(LongPause)) return;
-  trimmedAfter_ = lastInput_;
+void TBackgroundWork::UseLongPause() {
+  if (pauseUsedAfter_ == lastInput_ || !UserPausedFor(LongPause)) return;
+  pauseUsedAfter_ = lastInput_;
   FontManager->FreeFonts(DocDispatcher().Docs.IsEmpty() ? 0 : KeptFonts);
   ReturnFreedMemory();
+  // After a sudden end the documents that were open come back beside the recovered ones.
+  if (!(LoadSaveOptions.Flags & lfReopenDocs) || IsSessionRemembered()) return;
+  RememberSession();
+  try {
+    GetOptionsHolder().SaveSession();
+  } catch (const EAbort&) {
+  }
 }
 
 bool TBackgroundWork::KeepForNextStart(TDoc& doc) {
-  bool written = true;
-  try {
-    doc.StateFlags.set(sfChangedSinceRecovery);
-    doc.WriteRecoveryCopy();
-  } catch (const std::exception&) {
-    written = false;
+  bool written = false;
+  for (int attempt = 0; attempt < 2 && !written; attempt++) {
+    if (attempt > 0) MoveRecoveryCopy(doc);
+    try {
+      doc.StateFlags.set(sfChangedSinceRecovery);
+      doc.WriteRecoveryCopy();
+      written = true;
+    } catch (const std::exception&) {
+    }
   }
   doc.RecoveryFile.reset();  // from now on nobody deletes it
   doc.RecoveryFileName.clear();

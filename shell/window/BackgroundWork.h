@@ -52,7 +52,7 @@ class TBackgroundWork {
   void SaveClipNotes();
   void WriteRecoveryCopies();
   void WriteBackups();
-  void TrimMemory();
+  void UseLongPause();
 
   TMainForm& form_;
   int64_t lastInput_ = 0;
@@ -68,7 +68,7 @@ class TBackgroundWork {
   } backup_;
   int64_t notesDue_ = 0;         // when text that was cut to the clip notes may be saved
   int32_t boardsEditCount_ = 0;  // of the document, when the boards last worked
-  int64_t trimmedAfter_ = 0;     // which input
+  int64_t pauseUsedAfter_ = 0;   // which input
   TLanguageCheck languageCheck_;
   int spellingShown_ = -1;  // the glyph on the status bar
   bool running_ = false;

@@ -216,7 +216,7 @@ void TMainForm::StartupEnded() {
 }
 
 void TMainForm::SaveOwnSettings(TSettingsStorage& file) {
-  if (!OnlyPrints) RememberSession();
+  if (!OnlyPrints && !starting) RememberSession();
   WINDOWPLACEMENT placement;
   GetWindowPlacement(GetHandle(), &placement);
   WriteMainWindowPlacement(file, GetScreenSize(), {placement.rcNormalPosition, maximized_ ? 2 : 0});

@@ -10,6 +10,7 @@ if [ $# = 1 ]; then
 fi
 program=$1 end=$2 box=$3
 . "$(dirname "$0")/Desktop.sh"
+export TMPDIR=$HOME
 
 words=(lundi mardi jeudi)
 title() { xdotool getactivewindow getwindowname 2>/dev/null; }
@@ -19,6 +20,7 @@ is_typed() {
   xdotool key Escape ctrl+a ctrl+c sleep 0.1
   [[ $(timeout 10 xclip -o -selection clipboard 2>/dev/null) == *${1:1}* ]]  # it may have become a capital
 }
+is_over() { ! kill -0 $1 2>/dev/null; }
 is_copied() { grep -qsi "$1" "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
 is_recovered() {
   xdotool key Escape ctrl+F6 ctrl+a ctrl+c sleep 0.3  # Escape: a key too early may have been answered by a box
@@ -45,6 +47,8 @@ if [ $box = open ]; then  # no checker knows Swahili, which the program says as 
   eventually shows Information
 fi
 
+copies=$XDG_DATA_HOME/veltrano/Récupération
+if [ $end = TERM ]; then rm -rf "$copies"; touch "$copies"; fi  # nothing can be written there any more
 case $end in
   KILL) patience=150; for word in "${words[@]}"; do eventually is_copied $word; done; kill -9 $running ;;
   screen) kill -9 "$screen" ;;
@@ -52,7 +56,16 @@ case $end in
 esac
 wait $running
 
+[ $end = TERM ] && rm "$copies"
 [ $end = screen ] && rm "$HOME"/{display,managed} && start_desktop
+if [ $end = HUP ]; then  # also the questions of a first start, which nobody answers either
+  rm "$XDG_CONFIG_HOME/veltrano/Veltrano.ini"
+  "$program" -m 2>/dev/null &
+  running=$!
+  eventually shows Confirmation
+  kill -HUP $running
+  eventually is_over $running
+fi
 "$program" -m 2>/dev/null &
 eventually shows Confirmation
 "$program" -m 2>/dev/null &

@@ -9,6 +9,7 @@
 #include "formats/files/RecoveryCopies.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/ColorModes.h"
@@ -18,6 +19,7 @@
 #include "platform/Look.h"
 #include "platform/Printing.h"
 #include "platform/Session.h"
+#include "shell/Startup.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
@@ -342,6 +344,41 @@ TEST_F(ShellTest, SessionEndLosesOnlyWhatTheUserGaveUp) {
     Documents.CloseAll();
     EXPECT_EQ(TakeRecoveryCopies().find("tardif") != std::string::npos, c.Kept);
   }
+}
+
+// A full disk, or a home that has been made read-only.
+TEST_F(ShellTest, WithoutTheFolderForThemCopiesGoToThePrivateTemporaryFiles) {
+  const auto keep = [&] {
+    const bool kept = TBackgroundWork::KeepForNextStart(*ActiveDocument());
+    Documents.CloseAll();
+    return kept;
+  };
+  const auto recover = [&] {
+    TAnswers user({IDYES});
+    OpenStartupDocuments({});
+    EXPECT_EQ(user.Asked.size(), 1u);
+    std::u16string texts;
+    for (TDoc* doc : Documents.Docs) texts += TextOf(*doc);
+    Documents.CloseAll();
+    return texts;
+  };
+  const std::u16string folder = GetAppFolder(RecoveryFolder);
+  Documents.NewDocument()->Do.TypeText(u"avant");
+  ActiveDocument()->WriteRecoveryCopy();
+  DeleteFolderTree(folder);
+  SaveFileBytes(RemoveTrailingSlash(folder), "");  // even root can write nothing there
+  ActiveDocument()->Do.TypeText(u" et après");
+  ASSERT_TRUE(keep());
+  Documents.NewDocument()->Do.TypeText(u"neuf");
+  ASSERT_TRUE(keep());
+  const std::vector<std::u16string> folders = ListRecoveryFolders();
+  ASSERT_EQ(folders.size(), 3u);
+  EXPECT_EQ(std::filesystem::status(folders[1]).permissions(), std::filesystem::perms::owner_all);
+  DeleteFileW(RemoveTrailingSlash(folder));
+  const std::u16string texts = recover();
+  EXPECT_NE(texts.find(u"avant et après"), texts.npos);
+  EXPECT_NE(texts.find(u"neuf"), texts.npos);
+  EXPECT_EQ(ListRecoveryFolders().size(), 1u);
 }
 
 TEST_F(ShellTest, ColorsFollowTheDesktop) {

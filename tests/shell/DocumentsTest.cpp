@@ -9,6 +9,8 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/OptionsFile.h"
+#include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
 #include "shell/Startup.h"
@@ -168,6 +170,27 @@ TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   OpenStartupDocuments({});
   check();
 
+  // On a stick that isn't there at one start.
+  DeleteFileW(first);
+  for (int start = 0; start < 2; start++) {
+    RememberSession();
+    Documents.CloseAll();
+    Documents.Missing.clear();
+    OpenStartupDocuments({});
+    ASSERT_EQ(Documents.Docs.Count(), 1);
+    TAnswers user({IDNO});
+    Wait();
+    ASSERT_EQ(user.Asked.size(), 1u);
+    EXPECT_NE(user.Asked[0].find("lettre"), std::string::npos);
+  }
+  RememberSession();
+  Documents.CloseAll();
+  WriteFile("une;;lettre;.rtf", "{\\rtf1 Un\\par}");
+  OpenStartupDocuments({});
+  ASSERT_EQ(Documents.Docs.Count(), 2);
+  Documents.CloseAll();
+  open();
+
   const std::u16string project = WriteFile("projet.vdpr", "");
   ASSERT_TRUE(SaveProject(project, Documents.Docs));
   Documents.CloseAll();
@@ -194,6 +217,57 @@ TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   SetProjectFile(u"");
   ReloadOptions = {};
   LoadSaveOptions.Flags &= ~uint32_t{lfReopenDocs};
+}
+
+TEST_F(ShellTest, TheEndOfTheSessionKeepsANewProjectWithAllItsDocuments) {
+  const TValueScope<uint32_t> reopening(LoadSaveOptions.Flags, LoadSaveOptions.Flags | lfReopenDocs);
+  const std::u16string project = Folder.u16string() + u"/neuf.vdpr", saved = WriteFile("b.rtf", "{\\rtf1 b\\par}");
+  ASSERT_TRUE(Documents.OpenFile(WriteFile("a.rtf", "{\\rtf1 a\\par}")));
+  ASSERT_TRUE(Documents.OpenFile(saved));
+  SetProjectFile(project);
+  Documents.Docs[0]->Do.TypeText(u"perdu ? ");
+  Form.Perform(WM_ENDSESSION, true, 0);
+  App->ProcessMessages();
+  EXPECT_TRUE(std::exchange(App->Terminated, false));
+  Documents.CloseAll();
+  SetProjectFile(u"");
+
+  TAnswers user({IDYES});
+  OpenStartupDocuments({});
+  EXPECT_EQ(user.Asked.size(), 1u);
+  EXPECT_EQ(GetProjectFile(), project);
+  ASSERT_EQ(Documents.Docs.Count(), 2);
+  EXPECT_EQ(TextOf(*Documents.Docs[0]), u"perdu ? a ");
+  EXPECT_EQ(Documents.Docs[1]->FileName, saved);
+  SetProjectFile(u"");
+  ReloadOptions = {};
+}
+
+TEST_F(ShellTest, WhatAnotherWindowHadOpenStaysInTheSession) {
+  struct TSecondWindow : TAnswers {
+    using TAnswers::TAnswers;
+    int CountRunningInstances() override { return 2; }
+  } window(std::vector<int>{});
+  const TValueScope<uint32_t> reopening(LoadSaveOptions.Flags, LoadSaveOptions.Flags | lfReopenDocs);
+  OpenStartupDocuments({});
+  ReloadOptions = {.DocsToReload = u"/ailleurs.rtf",
+                   .ReloadDoc_ToActivate = u"/ailleurs.rtf",
+                   .DocWndPlacement = "/ailleurs.rtf\r\n1\r\n2\r\n3\r\n4"};
+  TSettingsStorage stored;
+  WriteSession(stored, ReloadOptions);
+  CreateDirectoryW(ExtractFilePath(GetSettingsFilePath()));
+  stored.SaveToFile(GetSettingsFilePath());
+  const std::u16string here = WriteFile("ici.rtf", "{\\rtf1 ici\\par}");
+  for (const std::u16string& own : {std::u16string(), here}) {
+    if (!own.empty()) Documents.OpenFile(own);
+    App->ProcessMessages();
+    RememberSession();
+    EXPECT_EQ(ReloadOptions.DocsToReload, own + (own.empty() ? u"" : u";") + u"/ailleurs.rtf");
+    EXPECT_EQ(ReloadOptions.ReloadDoc_ToActivate, own.empty() ? u"/ailleurs.rtf" : own);
+    EXPECT_TRUE(ReloadOptions.DocWndPlacement.ends_with("/ailleurs.rtf\r\n1\r\n2\r\n3\r\n4"));
+  }
+  DeleteFileW(GetSettingsFilePath());
+  ReloadOptions = {};
 }
 
 TEST_F(ShellTest, RecoveredDocumentNeverClosesUnasked) {
