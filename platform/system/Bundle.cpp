@@ -30,8 +30,8 @@ constexpr const char* Plugins[] = {"platforms/libqxcb.so",
                                    "imageformats/libqsvg.so",
                                    "imageformats/libqico.so"};
 constexpr const char* FontFamilies[] = {"Liberation Sans", "Liberation Serif", "Liberation Mono", "Carlito", "Caladea"};
-constexpr const char* BuiltIn[] = {"breeze-icon-theme", "libdeflate-dev", "libsodium-dev",      "libhunspell-dev",
-                                   "libhyphen-dev",     "libmythes-dev",  "libjpeg62-turbo-dev"};
+constexpr const char* BuiltIn[] = {"breeze-icon-theme", "libdeflate-dev", "libsodium-dev", "libhyphen-dev",
+                                   "libmythes-dev"};
 
 using TFiles = std::map<std::string, std::string>;  // sources by their names in the folder of the libraries
 
