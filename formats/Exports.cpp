@@ -16,10 +16,10 @@ void WriteEbook(TDoc& doc, const std::u16string& file) {
 }  // namespace
 
 constexpr TExport Exports[ExportCount] = {
-    {exWebPage, "HTML", "Page Web", u".htm", u".html", "Page Web (*.htm)|*.htm;*.html", WriteWebPage,
+    {exWebPage, "HTML", "Page Web", u".htm", u".html", true, "Page Web (*.htm)|*.htm;*.html", WriteWebPage,
      "Pour en faire une page Web, utilisez la commande \"Fichier | Enregistrements spéciaux | Enregistrer comme page "
      "Web...\"."},
-    {exEbook, "EPUB", "eBook", u".epub", u".mobi", "eBook (*.epub)|*.epub", WriteEbook,
+    {exEbook, "EPUB", "eBook", u".epub", u".mobi", false, "eBook (*.epub)|*.epub", WriteEbook,
      "Pour en faire un livre numérique, utilisez la commande \"Fichier | Enregistrements spéciaux | Enregistrer comme "
      "eBook...\"."},
 };

@@ -38,11 +38,13 @@ int ParseKey(std::string_view name) {
   for (const TKeyName& known : KeyNames) {
     if (known.Name == name) return known.Key;
   }
-  if (name.size() > 1 && name[0] == 'F') return VK_F1 + std::stoi(std::string(name.substr(1))) - 1;
-  return name.at(0);
+  if (name.size() == 1) return name[0];
+  const int number = name.starts_with('F') ? std::atoi(std::string(name.substr(1)).c_str()) : 0;
+  return number >= 1 && number <= 24 ? VK_F1 + number - 1 : 0;
 }
 
-// "Ctrl+Shift+K,Y"
+}  // namespace
+
 TKeyWord ParseKeyWord(std::string_view text) {
   constexpr std::pair<std::string_view, unsigned> modifiers[] = {{"Shift+", 1}, {"Alt+", 2}, {"Ctrl+", 4}};
   unsigned shift = 0;
@@ -56,9 +58,13 @@ TKeyWord ParseKeyWord(std::string_view text) {
     }
   }
   const size_t comma = text.find(',', 1);
-  const int chord = comma == std::string_view::npos ? 0 : ParseKey(text.substr(comma + 1));
-  return MakeKeyWord(shift, static_cast<unsigned>(ParseKey(text.substr(0, comma))), static_cast<unsigned>(chord));
+  const bool isChord = comma != std::string_view::npos;
+  const auto key = static_cast<unsigned>(ParseKey(text.substr(0, comma)));
+  const auto second = static_cast<unsigned>(isChord ? ParseKey(text.substr(comma + 1)) : 0);
+  return key == 0 || (isChord && second == 0) ? 0 : MakeKeyWord(shift, key, second);
 }
+
+namespace {
 
 // Whose key says nothing when they can't be used: it is pressed out of habit.
 constexpr int SilentCommands[] = {cmClose, cmSave, cmSaveAll, cmUndo, cmRedo, cmPreviousObject, cmNextObject};

@@ -17,8 +17,9 @@ using TKeyWord = uint32_t;
 constexpr TKeyWord MakeKeyWord(unsigned shift, unsigned key, unsigned chordKey = 0) {
   return shift | key << 8 | chordKey << 16;
 }
-bool IsReservedHotKey(TKeyWord key);  // the window system's own
-bool IsUsableHotKey(TKeyWord key);    // of one that comes from the settings
+TKeyWord ParseKeyWord(std::string_view text);  // "Ctrl+Shift+K,Y"; 0 when it names no key
+bool IsReservedHotKey(TKeyWord key);           // the window system's own
+bool IsUsableHotKey(TKeyWord key);             // of one that comes from the settings
 
 class THotKeyManager {
  public:

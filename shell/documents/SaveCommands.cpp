@@ -98,7 +98,7 @@ TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view propo
   }
   for (const TExport& other : Exports) {
     if (lower != other.Extension && lower != other.SecondExtension) continue;
-    if (IsPlainText(format) && other.Id == exWebPage) continue;  // its source
+    if (IsPlainText(format) && other.IsText) continue;
     TellNotSavable(lower == other.Extension ? other.ShortName : UpperCaseA(WideToUtf8(lower.substr(1))), other.Advice);
     return evRefuse;
   }

@@ -1,6 +1,9 @@
+#include <map>
 #include <set>
 
+#include "commands/CommandTables.h"
 #include "foundation/settings/Settings.h"
+#include "platform/Resources.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 
@@ -34,6 +37,37 @@ TEST_F(CommandTest, KeysWriteALetter) {
   EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter);
   while (Doc.CanUndo()) Key('Z', Ctrl);
   EXPECT_EQ(Text(0), u"");
+}
+
+TEST_F(CommandTest, EachKeyOfTheTableIsOneAndHasOneCommand) {
+  std::map<TKeyWord, std::string> seen;
+  ForEachLine("HotKeys", [&](const std::string& line) {
+    const TKeyWord key = ParseKeyWord(line.substr(0, line.find(' ')));
+    EXPECT_TRUE(key) << "resources/commands/HotKeys.txt names no key in: " << line;
+    const auto [other, first] = seen.emplace(key, line);
+    EXPECT_TRUE(first) << "resources/commands/HotKeys.txt has a key twice: " << line << "\n" << other->second;
+  });
+  EXPECT_GT(seen.size(), 100u);
+}
+
+TEST_F(CommandTest, EachAccessKeyOpensOneEntryOfItsMenu) {
+  const std::function<void(TMenuItem&, const std::string&)> check = [&](TMenuItem& menu, const std::string& place) {
+    std::map<char16_t, std::string> seen;
+    for (TMenuItem* item : menu.GetItems()) {
+      const std::u16string caption = LowerCaseW(Utf8ToWide(item->GetCaption()));
+      const size_t mark = caption.find(u'&');
+      if (mark + 1 < caption.size() && mark != caption.npos) {
+        const auto [other, first] = seen.emplace(caption[mark + 1], item->GetCaption());
+        EXPECT_TRUE(first) << place << ": \"" << other->second << "\" and \"" << item->GetCaption() << "\"";
+      }
+      check(*item, place + " > " + item->GetCaption());
+    }
+  };
+  for (const std::string_view name : ListResources("menus")) {
+    TPopupMenu menu;
+    LoadMenuResource(menu, name);
+    check(*menu.GetItems(), "resources/menus/" + std::string(name) + ".menu");
+  }
 }
 
 // Releasing Alt opens the menu bar only when nothing else was pressed meanwhile.

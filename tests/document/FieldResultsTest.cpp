@@ -51,7 +51,8 @@ TEST(FieldResults, TheTypesThatAreUpdatedAreThoseThatHaveOne) {
   doc.PaginateAll();
   for (TField* field : fields) {
     const std::optional<TFieldResult> result = ComputeFieldResult(doc, *field, {}, fuNewCode);
-    EXPECT_EQ(CanUpdateField(*field), result && result->Text != u"Aucun(e)") << "field type " << int{field->Type};
+    EXPECT_EQ(CanUpdateField(*field), result && result->Text != u"Aucun(e)")
+        << "field type " << int{field->Type} << ": see Updatable in document/layout/FieldResults.cpp";
   }
 }
 
