@@ -38,8 +38,11 @@ void OpenZoomList(const TCommandCall&) {
   if (!CommandHost.DropDown(cmSetZoom)) ExecuteCommand(cmZoomOptions);
 }
 
-// Page width, text width, whole pages, two pages, 100 %.
-TZoomMode PresetOf(int id) { return static_cast<TZoomMode>((id - cmFirstZoomPreset + 1) % 5); }
+TZoomMode PresetOf(int id) {
+  if (id == cmZoomActualSize) return zmPercent;
+  static_assert(cmZoomTextWidth - cmZoomPageWidth == zmTextWidth - zmPageWidth);  // and so on, to two pages
+  return static_cast<TZoomMode>(id - cmZoomPageWidth + zmPageWidth);
+}
 
 TDisabledReason NeedsPages(const TCommandCall& call) {
   return !call.Target ? drNoDocument : call.Doc().IsDraft() ? drNotPageLayout : Enabled;

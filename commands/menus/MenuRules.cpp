@@ -222,6 +222,8 @@ const std::vector<TRule>& Rules() {
       // In bold
       {Numbers(cmNewRtf, cmLastNewFormat),
        [](Entry& e) {
+         static_assert(cmNewDocx - cmNewRtf == dfDOCX && cmNewEncrypted - cmNewRtf == dfCOD);
+         static_assert(cmNewText - cmNewRtf == dfTXT);
          e.Default = e.Place != mpMenuBar && e.Id == cmNewRtf + int{GlobalOptions.DefDocTemplates.DefDocFmt};
        }},
       {{pmNewRows, pmNewColumns, pmCells}, [](Entry& e) { e.Default = e.Id == ChoosePasteCommand(e); }},

@@ -99,6 +99,22 @@ TDisabledReason HasLetters(const TCommandCall& call) {
   return GetWordAt(call.Doc(), call.Doc().Caret).Length ? Enabled : drNoSelection;
 }
 
+TUndoKind UndoKindOf(TLetterCase letterCase) {
+  switch (letterCase) {
+    case lcUpper:
+      return ukUpperCase;
+    case lcLower:
+      return ukLowerCase;
+    case lcInverted:
+      return ukInvertCase;
+    case lcSentences:
+      return ukSentenceCase;
+    case lcWords:
+      return ukCapitalizeWords;
+  }
+  return ukCommand;
+}
+
 void Change(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TLetterCase letterCase = CaseOf(call.Id);
@@ -108,7 +124,7 @@ void Change(const TCommandCall& call) {
         letterCase == lcSentences ? GetSentenceAt(doc, doc.Caret) : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
   }
   doc.Do.Run(
-      daChangeCase, [&] { ChangeCase(doc, ranges, letterCase); }, TUndoKind(ukConvertLayout + int{letterCase}));
+      daChangeCase, [&] { ChangeCase(doc, ranges, letterCase); }, UndoKindOf(letterCase));
 }
 
 }  // namespace

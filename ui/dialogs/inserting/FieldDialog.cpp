@@ -62,7 +62,7 @@ struct TVariant {
 };
 
 const char* LabelOf(TVariants kind) {
-  if (kind >= fvFootnote) return NotePrompts[kind - fvFootnote];
+  if (kind == fvFootnote || kind == fvEndnote) return NotePrompts[kind == fvEndnote];
   return kind == fvBookmark ? "&Signet :" : kind == fvStyle ? "&Style :" : "&Variante :";
 }
 

@@ -304,6 +304,7 @@ TModalResult Ask(TRequest request) {
   try {
     if (App && !App->Terminated) {
       App->BringPopupToFront();
+      static_assert(esConfirmation - esWarning == bkConfirmation - bkWarning);  // each kind has its sound
       if (request.Kind < bkPlain) InterfaceHost().PlayEventSound(int{esWarning} + request.Kind);
       return RunBox(request, looks);
     }
