@@ -72,12 +72,14 @@ TEST(AfterLoad, FieldsFollowARenamedBookmark) {
 TEST(AfterLoad, FieldsCallStylesByTheirNames) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 heading 1,h1,Chapitre;}{\s2 Un, deux;}}\s1 a\par)"
-      R"({\field{\*\fldinst STYLEREF H1 \\n}{\fldrslt 1}}{\field{\*\fldinst STYLEREF "deux"}{\fldrslt 1}}\par})"));
+      R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 heading 1,h1,Chapitre;}{\s2 Un, deux;}{\s3 Auteur,aut;}}\s1 a\par)"
+      R"({\field{\*\fldinst STYLEREF H1 \\n}{\fldrslt 1}}{\field{\*\fldinst STYLEREF "deux"}{\fldrslt 1}}{\field{\*\fldinst STYLEREF aut}{\fldrslt 1}}\par})"));
   EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siHeading1);
   EXPECT_EQ(doc.Styles[2]->StoredName, u"Un, deux");
   EXPECT_EQ(doc.FieldObjects[0]->Code, u"STYLEREF \"heading 1\" \\n");
   EXPECT_EQ(doc.FieldObjects[1]->Code, u"STYLEREF \"deux\"");
+  EXPECT_EQ(doc.FieldObjects[2]->Code, u"STYLEREF Auteur");
+  EXPECT_EQ(doc.Styles[3]->StoredName, u"Auteur");
 }
 
 TEST(AfterLoad, OldNumberingShowsTheLevelAbove) {

@@ -139,6 +139,11 @@ TEST(HtmlReader, Lists) {
   const std::unique_ptr<TDoc> typed = Read("<ol start=3 type=a><li>c<ol start=5><li>e</ol></ol>");
   EXPECT_EQ(typed->Pars[0]->GetListNumberText().substr(0, 2), u"c.");
   EXPECT_EQ(typed->Pars[1]->GetListNumberText().substr(0, 2), u"5.");
+  const std::unique_ptr<TDoc> links = Read(
+      "<ul><li><a href=x>a</a><li style='color:red'>b<a href=x>c</a></ul><table><td><ol><li><a href=x>d</a></table>");
+  std::vector<TDocColor> bullets;
+  for (const int par : {0, 1, 2}) bullets.push_back(links->Pars[par]->NumberPar->GetPlainFormat(1)[cpColor]);
+  EXPECT_EQ(bullets, (std::vector<TDocColor>{AutoColor, 0x0000FF, AutoColor}));
 }
 
 TEST(HtmlReader, Tables) {

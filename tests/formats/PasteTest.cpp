@@ -82,6 +82,7 @@ TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
   SelectPars(source, {0});
   const TPasteData data = source.CopySelection();
   EXPECT_NE(data.Data.find(R"(\snext1{\*\stloverrides\i)"), std::string::npos) << data.Data;
+  EXPECT_NE(data.Data.find(R"(\sb0\sa0\s1\ls0\i a)"), std::string::npos) << data.Data;
   ASSERT_TRUE(target.Paste(data));
   EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
 }

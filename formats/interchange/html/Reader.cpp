@@ -134,6 +134,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   const TDeclarations declarations = DeclarationsOf(node, rules_, link);
   TScope scope = outer;
   scope.Look.ApplyCssDeclarations(node, declarations);
+  if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
   scope.Tables += node.Is("table");
   scope.InItem |= role == Item;
   if (node.Is("h1 h2 h3 h4 h5 h6 h7 h8 h9")) scope.Heading = node.Name[1] - '0';
@@ -224,6 +225,7 @@ void TReader::AddOpenBreak() {
 
 void TReader::BeginParagraph(const TScope& scope) {
   par_ = scope.Look.ParFormat();
+  mark_ = scope.Block;
   par_.Set(ppInTable, inRow_);
   if (scope.List) {
     par_.Set(ppList, static_cast<int32_t>(scope.List->Handle()));
@@ -253,9 +255,16 @@ void TReader::TakeStyleOfTarget(const TScope& scope) {
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) par_.Set(prop, there[prop]);
 }
 
+void TReader::TakeMarkFormat() {
+  if (par_[ppList] > 0) builder_.Filler.Format = mark_;
+}
+
 void TReader::NewHtmlParagraph() {
   breakOpen_ = false;
+  const TCharFormat format = builder_.Filler.Format;
+  TakeMarkFormat();
   builder_.EndPar(par_);
+  builder_.Filler.Format = format;
   par_ = inRow_ ? CellParFormat() : DefaultParFormat();
 }
 

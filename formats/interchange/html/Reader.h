@@ -18,6 +18,7 @@ class TReader {
   // What an element hands down to those within it.
   struct TScope {
     TElementLook Look;
+    TCharFormat Block;  // of the nearest block
     TAutoList* List = nullptr;
     int ListLevel = 0, Heading = 0, Tables = 0;
     size_t Quotes = 0;
@@ -36,6 +37,7 @@ class TReader {
   void BeginParagraph(const TScope& scope);
   void TakeStyleOfTarget(const TScope& scope);
   void NewHtmlParagraph();
+  void TakeMarkFormat();            // a bullet looks like its item, not like the last word
   std::pair<int, int32_t> Place();  // changes with all that is added
   void BeginList(const TNode& node, TScope& scope);
 
@@ -76,6 +78,7 @@ class TReader {
   SIZE room_ = {11905, 16838};         // where the text will go, twips
   const TDocModel* target_ = nullptr;  // the document that it will go into
   TParFormat par_ = DefaultParFormat();
+  TCharFormat mark_;
   bool blockEnded_ = false;
   bool breakOpen_ = false;      // the line has ended; the next one has no height unless something follows in its block
   std::vector<TReadRow> rows_;  // of the open table

@@ -58,6 +58,7 @@ void TReader::BeginCell(const TNode& node, const TDeclarations& declarations, TS
 void TReader::EndCell() {
   breakOpen_ = false;
   par_.Set(ppInTable, 1);
+  TakeMarkFormat();
   builder_.EndCell(par_);
   par_ = CellParFormat();
 }

@@ -163,9 +163,11 @@ bool TRtfReader::StyleWord(TRtfWord word) {
 void TRtfReader::EndStyle(std::u16string name) {
   if (const size_t end = name.find(u';'); end != std::u16string::npos) name.resize(end);
   TrimName(name);
-  // Behind the name of a built-in style others may follow: "heading 1,h1".
+  // Behind the name others may follow, as in "heading 1,h1". With a blank, or in our own files, the comma is the
+  // name's.
   const size_t comma = std::min(name.find(u','), name.size());
-  if (const std::u16string first = name.substr(0, comma); BuiltinStyleByEnglishName(first) >= 0) {
+  const bool parts = comma > 0 && comma + 1 < name.size() && name[comma + 1] != u' ' && !style_.OwnSettings;
+  if (const std::u16string first = name.substr(0, comma); parts || BuiltinStyleByEnglishName(first) >= 0) {
     context_.AddStyleAliases(name.substr(std::min(comma + 1, name.size())), first);
     name = first;
   }

@@ -185,6 +185,12 @@ void TRtfWriter::ResolveStyles() {
   }
 }
 
+// A program that pastes keeps its own built-in styles, and drops from the text what ours say too. So for it they say
+// nothing, and the text arrives as it looks.
+bool TRtfWriter::SaysFormat(const TStyle& style) const {
+  return style.Id == siUser || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection];
+}
+
 void TRtfWriter::WriteStyles() {
   ResolveStyles();
   out_.Group(rw_stylesheet);
@@ -215,9 +221,7 @@ void TRtfWriter::WriteStyles() {
     charFormat[cpSize] = size;
     parFormat.Set(ppStyle, 0);
     if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
-    // A program that pastes keeps its own built-in styles, and drops from the text what ours say too. So for it they
-    // say nothing, and the text arrives as it looks.
-    if (style.Id == siUser || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection]) {
+    if (SaysFormat(style)) {
       WriteCharProps(charFormat);
       WriteParFormat(parFormat, plainPar, true);
     }

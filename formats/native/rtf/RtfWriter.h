@@ -26,6 +26,7 @@ class TRtfWriter {
   std::vector<std::pair<int, int>> GetWrittenPars();
   void WriteHeader();
   void ResolveStyles();
+  bool SaysFormat(const TStyle& style) const;
   void WriteStyles();
   void WriteOwnSettings(const TStyle& style);
   void WriteLists();

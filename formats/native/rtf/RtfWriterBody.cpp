@@ -49,9 +49,10 @@ void TRtfWriter::Doubt(TCharFormat& known, int style) const {
 void TRtfWriter::Doubt(TParFormat& known, int style) const {
   if (style < 0 || style >= std::ssize(styles_)) return;
   const TParFormat &said = styles_[static_cast<size_t>(style)].second, plain = RtfDefaultParFormat();
-  for (const TParProp prop :
-       {ppLineSpacing, ppLineSpacingMultiple, ppAlignment, ppWidowControl, ppNoHyphenation, ppList}) {
-    if (known[prop] == plain[prop] && said[prop] != plain[prop]) known.Set(prop, Unset);
+  const bool isSaid = SaysFormat(*doc_.Styles[style]);
+  for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent, ppLineSpacing, ppLineSpacingMultiple,
+                              ppAlignment, ppSpaceBefore, ppSpaceAfter, ppWidowControl, ppNoHyphenation, ppList}) {
+    if (known[prop] == plain[prop] && (said[prop] != plain[prop] || !isSaid)) known.Set(prop, Unset);
   }
 }
 
