@@ -26,20 +26,39 @@ bool BeginsWithTable(const TDocModel& doc, int par) {
   return false;
 }
 
-// Where fields meet, the first ends before the next begins: files know none that overlap. Where tables of contents or
-// an index meet, the first ends with its last entry: other programs would count the next one's title among its entries.
+// Files know no fields that overlap. So where several begin, the longest comes first, and a symbol, whose text is not
+// written, last; where they meet, the first ends before the next begins. Where tables of contents or an index meet, the
+// first ends with its last entry: other programs would count the next one's title among its entries.
 void PutInOrder(std::vector<TFormatRun>& runs, const TPar& par) {
-  const auto isBegin = [](const TFormatRun& run) {
+  const auto begunBy = [](const TFormatRun& run) {
     const TField* field = FieldOf(run.Item, tkFieldBegin);
-    return field && field->Kind == fkField;
+    return field && field->Kind == fkField ? field : nullptr;
   };
-  for (auto run = runs.begin(), place = run; run != runs.end(); ++run) {
-    const auto isSame = [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; };
+  auto place = runs.begin();  // behind the last text
+  for (auto run = place; run != runs.end(); ++run) {
     if (!run->Item.IsField()) {
       place = run + 1;
-    } else if (run->Item.Kind != tkFieldEnd) {
       continue;
-    } else if (std::any_of(place, run, isBegin) && std::none_of(place, run, isSame)) {
+    }
+    const auto hasEnded = [&](const TField* field) {
+      return std::any_of(place, run, [&](const TFormatRun& r) { return FieldOf(r.Item, tkFieldEnd) == field; });
+    };
+    if (run->Item.Kind == tkFieldBegin) {
+      const TField* field = begunBy(*run);
+      const auto belongsBehind = [&](const TFormatRun& other) {
+        const TField* before = begunBy(other);
+        if (!before || hasEnded(before)) return false;
+        return before->IsField(ftSymbol) ||
+               (field && par.Doc->GetFieldRange(*before).End < par.Doc->GetFieldRange(*field).End);
+      };
+      std::rotate(std::find_if(place, run, belongsBehind), run, run + 1);
+      continue;
+    }
+    const auto begin =
+        std::find_if(place, run, [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; });
+    if (begin != run) {  // there is nothing in it
+      if (begunBy(*begin)) std::rotate(begin + 1, run, run + 1);
+    } else if (std::any_of(place, run, begunBy)) {
       std::rotate(place++, run, run + 1);
     } else if (place != runs.begin() && place[-1].Item.IsTag(tkChar) && place[-1].Item.Value == scParEnd &&
                IsTable(FieldOf(run->Item, tkFieldEnd)) && BeginsWithTable(*par.Doc, par.GetIndex() + 1)) {

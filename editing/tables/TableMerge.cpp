@@ -176,6 +176,7 @@ void TDocEditing::SplitTable() {
   TParFormat between = Pars[first]->Format;
   between.Set(ppInTable, 0);
   SetParFormat(first, between);
+  if (first > 0 && IsInTable(first - 1)) FormatTableRows(first - 1, {});  // it may be narrower than the whole was
   NormalizeTable(first + 1);
   Caret = GetPostActions().Caret = {first, 0};
   GetPostActions().Selection.Reset();

@@ -96,7 +96,7 @@ bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
     for (TTableCell& cell : format.Cells) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
     if (format != *row) wanted[row] = std::move(format);
   }
-  if (wanted.empty() || records.IsEmpty()) return false;
+  if (records.IsEmpty()) return false;
 
   KeepRelativeWidth(records, wanted);
   TRowFormats rows = std::move(changes);

@@ -42,7 +42,7 @@ void EndTableBehindMark(TPar& par) {
   while (unit > 0) {
     const TContentItem item = par.Content.ItemBefore(unit);
     unit = item.Unit;
-    if (item.IsTag(tkChar) && item.Value == scParEnd) continue;
+    if (item.IsProp() || (item.IsTag(tkChar) && item.Value == scParEnd)) continue;
     const TField* field = item.IsTag(tkFieldEnd) ? TField::FromHandle(item.Value) : nullptr;
     if (!field) return;
     if (field->Kind != fkField || !IsTable(field->Type)) continue;

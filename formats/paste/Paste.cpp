@@ -263,6 +263,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   const bool tableFirst = content->IsInTable(0);
   if (tableFirst) flags = flags.Without(ifAdjustSpaces);
+  const bool hasRows = content->TableRows.Count() > 0;
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
   TAdoption adoption(doc_, *content, place, data.OwnPages);
@@ -274,6 +275,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   doc_.InsertBlockAtCaret(std::move(adoption.Block), flags);
   adoption.Finish();
+  for (const int par : {start.Par, doc_.Caret.Par}) {
+    if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
+  }
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;

@@ -1,6 +1,6 @@
 // Whatever a user does, the document stays whole; undoing all of it gives the first document back, and redoing all of
-// it the last, and what the user stops leaves nothing behind. A new action gets a row in the table below. SEEDS=from-to
-// in the environment runs other sequences.
+// it the last, and what the user stops leaves nothing behind. Saved and opened again, it is the same document. A new
+// action gets a row in the table below. SEEDS=from-to in the environment runs other sequences.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -64,6 +64,7 @@ TAutoList MakeList(bool singleLevel) {
   TAutoList list;
   list.SingleLevel = singleLevel;
   list.Levels[0].NumberText = u"\0."s;
+  for (TListLevel& level : list.Levels) level.ParFormat = {{ppLeftIndent, 0}, {ppFirstIndent, 0}};
   return list;
 }
 
@@ -99,7 +100,7 @@ const TAction Actions[] = {
     // Text
     {"type", [](TTurn& t) { t.Do.TypeText(u"mot ", t.Coin() ? ifAdjustSpaces : ifNone); }},
     {"enter", [](TTurn& t) { t.Do.TypeText(u"\r"); }},
-    {"breaks", [](TTurn& t) { t.Do.TypeText(t.Coin() ? u"a\tb\fc" : u"x\ry\vz", ifSelect); }},
+    {"breaks", [](TTurn& t) { t.Do.TypeText(t.Coin() && t.InText() ? u"a\tb\fc" : u"x\ry\vz", ifSelect); }},
     {"block", [](TTurn& t) {
        TTextBlock block;
        block.Tail.AddText(u"bloc");
@@ -148,6 +149,7 @@ const TAction Actions[] = {
     {"font", [](TTurn& t) { t.Do.FormatFont(TCharFormat{{cpItalic, t.Below(2)}, {cpSize, 20 + t.Below(9)}}); }},
     {"step size", [](TTurn& t) { t.Do.StepCharProperty(t.Coin() ? StepToLargerSize : -2, cpSize); }},
     {"paragraph", [](TTurn& t) { t.Do.FormatParagraphs(TParFormat{{ppAlignment, t.Below(4)}, {ppSpaceBefore, t.Below(400)}}); }},
+    {"keep paragraph", [](TTurn& t) { t.Do.FormatParagraphs(TParFormat{{ppKeepWithNext, t.Below(2)}, {ppPageBreakBefore, t.Below(2)}}); }},
     {"step paragraph", [](TTurn& t) { t.Do.StepParProperty(360, TParStep(t.Below(6))); }},
     {"reset", [](TTurn& t) { t.Do.ResetToStyle(t.Coin()); }},
     {"tabs", [](TTurn& t) { t.Do.FormatTabs(360 + t.Below(720), 0); }},
@@ -220,7 +222,7 @@ const TAction Actions[] = {
        t.Do.ApplySectionFormat(TApplyScope(t.Below(ApplyScopeCount)), TSectionFormat{Unset, 1 + t.Below(3), t.Coin() ? 1 : KeepEqualColumns, 300, {}, Unset});
      }},
     {"note options", [](TTurn& t) {
-       TNoteFormats formats{{npPageBottom, 0, 1 + t.Below(3), t.Below(3)}, {t.Coin() ? npDocumentEnd : npSectionEnd}, {{cpBold, t.Below(2)}}, {{cpItalic, 1}}};
+       TNoteFormats formats{{npPageBottom, 0, 1 + t.Below(3), t.Below(3)}, {t.Coin() ? npDocumentEnd : npSectionEnd}, {{cpBold, t.Coin() ? 1 : Unset}}, {{cpItalic, 1}}};
        t.Do.ApplySectionFormat(TApplyScope(t.Below(ApplyScopeCount)), formats);
      }},
     {"note separator", [](TTurn& t) { t.Do.SetNoteSeparator(static_cast<uint8_t>(t.Below(4))); }},
@@ -289,7 +291,7 @@ const TAction Actions[] = {
     {"move shape", [](TTurn& t) {
        TShape* shape = t.AnyShape();
        const TDocPos anchor = t.Doc.Caret;
-       if (!shape || shape->IsInline()) return;
+       if (!shape || shape->IsInline() || !t.InText()) return;
        t.Coin() ? t.Do.MoveShapeAnchors({shape}, anchor) : t.Do.PlaceShapes({{shape, {900, 900, 2000, 2000}}}, t.Coin() ? &anchor : nullptr);
      }},
     {"restack", [](TTurn& t) { if (TShape* shape = t.AnyShape()) t.Do.RestackShapes({shape}, TRestack(t.Below(4))); }},
@@ -300,14 +302,15 @@ const TAction Actions[] = {
 };
 // clang-format on
 
-void FillDocument(TDocEditing& doc) {
+// Pictures that hold nothing stay behind when text is copied or saved.
+void FillDocument(TDocEditing& doc, bool fullPictures) {
   for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
   TAutoList* list = doc.NewAutoList();
   list->AssignLevels(MakeList(false));
   const TParFormat listed{{ppList, static_cast<int32_t>(list->Handle())}};
   TDocBuilder text(doc);
   text.Par(u"Titre", {{ppOutlineLevel, 0}}).Text(u"Du texte, ").Format({{cpBold, 1}}).Text(u"puis du gras");
-  text.Shape(500, 500);
+  TShape* inText = text.Shape(500, 500);
   const TField* span = text.Begin(fkBookmark, 0, u"long");
   text.Par()
       .Field(fkBookmark, 0, u"signet", u"dans le signet")
@@ -317,7 +320,10 @@ void FillDocument(TDocEditing& doc) {
       .Par(u" après");
   text.Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par().Row({u"g", u"h"});
   text.Text(u"Une note").Note(u"Texte de la note").Par(u" suit.", listed);
-  text.FloatingShape(900, 900, wkSquare, {100, 100, 1000, 1000});
+  TShape* floating = text.FloatingShape(900, 900, wkSquare, {100, 100, 1000, 1000});
+  for (TShape* shape : {inText, floating}) {
+    if (fullPictures) shape->MakeFillPicture();
+  }
   text.Text(u"Une autre").Note(u"Autre note").Par(u"", listed);
   text.HeaderFooter(hsHeader, u"En-tête").HeaderFooter(hsFooter, u"Pied").SectionBreak(sbNextPage, u"Saut");
   std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
@@ -395,7 +401,8 @@ void RunSequence(unsigned seed) {
   constexpr int Turns = 12;
   std::mt19937 random(seed);
   TTestDoc doc;
-  FillDocument(doc);
+  const bool comparesPages = seed % 3 == 0;
+  FillDocument(doc, !comparesPages);
   LoadPainterCells(doc);  // none
   std::optional<TPictureWindow> window;
   if (seed % 4 == 0) window.emplace(doc, 200, 150);
@@ -429,7 +436,7 @@ void RunSequence(unsigned seed) {
       continue;
     }
     ASSERT_EQ(FindFault(doc), "") << story << "\n" << before << "\n" << DumpDocument(doc);
-    if (seed % 3 == 0 && !doc.EditedField) {
+    if (comparesPages && !doc.EditedField) {
       const auto [kept, fresh] = LayOutAnew(doc);
       ASSERT_EQ(kept, fresh) << story;
     }
@@ -452,6 +459,8 @@ void RunSequence(unsigned seed) {
   ASSERT_EQ(FindFault(doc), "") << story;
   ASSERT_EQ(DumpState(doc), last) << story;
   doc.PaginateAll();
+  if (comparesPages) return;
+  ASSERT_EQ(FindLoss(doc), "") << story;
 }
 
 }  // namespace

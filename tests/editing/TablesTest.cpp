@@ -423,6 +423,11 @@ TEST(Tables, RandomChangesKeepTextAndMerges) {
         ASSERT_TRUE(SameWidth(left, originLeft) && SameWidth(right, originRight) && doc.GetParLength(cell.First) == 1);
       }
     }
+    doc.SetCaretAt(doc.GetTable(0).Rows[static_cast<size_t>(below(doc.GetTable(0).Rows.size()))].First, 0, INT32_MAX,
+                   cfClearSelection);
+    const std::string whole = doc.Sketch();
+    below(2) ? doc.Do.SplitTable() : doc.Do.DeleteCells(TDeleteCells(below(4)));
+    ASSERT_EQ(FindFault(doc), "") << seed << ": " << whole << " " << doc.Sketch();
     const auto end = doc.State();
     doc.UndoAll();
     ASSERT_EQ(doc.State(), start) << seed;

@@ -5,6 +5,8 @@
 #include <set>
 
 #include "document/layout/FieldResults.h"
+#include "formats/files/AfterLoad.h"
+#include "tests/helpers/DescribeDocument.h"
 
 namespace {
 
@@ -36,6 +38,25 @@ std::string FindFaultInParagraphs(TDocModel& doc) {
     if (!row || std::exchange(cells, 0) != row->CellCount()) return "a row with other cells than it says" + In(par);
   }
   return inRow ? "an unfinished row at the end" : "";
+}
+
+// A file keeps the share of the page that a table takes, and opening it gives the table that width.
+std::string FindFaultInWidths(TDocModel& doc) {
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (!doc.IsInTable(par)) continue;
+    const TList<TTableRow*> rows = doc.GetTableRows(par);
+    int32_t left = INT32_MAX, right = INT32_MIN;
+    for (const TTableRow* row : rows) {
+      left = std::min(left, row->LeftEdge);
+      right = std::max(right, row->Cells.back().RightEdge);
+    }
+    const int32_t room = rows[0]->AvailableWidth, share = rows[0]->PreferredWidth;
+    if (room > 0 && share > 0 && std::abs(right - left - MulDiv(room, share, 5000)) > 20)
+      return "a table of " + std::to_string(right - left) + " that says " + std::to_string(MulDiv(room, share, 5000)) +
+             In(par);
+    par = doc.GetTable(par).Last;
+  }
+  return {};
 }
 
 // The document owns what its tags name, each once, and nothing else.
@@ -155,6 +176,63 @@ std::string DumpUndoablePar(TDocModel& doc, int index) {
   return DumpPar(par);
 }
 
+// Whatever a file says in another way, or not at all.
+void TidyUp(TDocFiles& doc) {
+  for (const TField* symbol :
+       doc.CollectFields(doc.GetDocumentRange(), fkField, ftSymbol)) {  // its code names the font
+    doc.FormatFont(doc.GetFieldRange(*symbol), {{cpFont, DefaultCharFormat()[cpFont]}});
+  }
+  doc.UpdateFieldIndex();
+  std::vector<TField*> marks;
+  for (TField* field : doc.Fields) {
+    const TStory story = doc.GetStory(field->Start.Par);
+    const TDocPos lastMark{field->End.Par, doc.GetParLength(field->End.Par) - 1};  // of a note: in no file
+    const TDocPos end = story == stMainText ? field->End : std::min(field->End, lastMark);
+    const bool isEmpty = field->Kind == fkField && field->Type != ftXE && field->Start == end;
+    const bool isLost = field->Kind == fkBookmark && story == stHeadersFooters;
+    if (isEmpty || isLost || field->Kind == fkProtected) marks.push_back(field);
+  }
+  RemoveMarks(doc, marks);
+  FixLoadedTables(doc);
+  FixLoadedShapes(doc);
+  FixContinuousSections(doc);
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    doc.Shapes[i]->Props.SetProp(spShapeType, 75);
+    doc.Shapes[i]->Props.ZOrder = 0;
+  }
+  for (int par = doc.GetStoryStart(stHeadersFooters); par < doc.Pars.Count(); par++) {
+    TTableRow* row = doc.IsRowEnd(par) ? doc.GetTableRow(par) : nullptr;  // it fits the page where it was seen last
+    for (int cell = 0; row && cell < row->CellCount(); cell++) row->Cells[static_cast<size_t>(cell)].RightEdge = 0;
+  }
+}
+
+// Fields apart from the text: the order of marks at one place has no meaning, nor on which side of a row's end they
+// stand, or of the last mark of a note.
+std::string DescribeContent(TDocFiles& doc) {
+  const auto place = [&](TDocPos pos) {
+    const TStory story = doc.GetStory(pos.Par);
+    while (story == stMainText && (pos.Offset == doc.GetParLength(pos.Par) || doc.IsRowEnd(pos.Par))) {
+      pos = {pos.Par + 1, 0};
+    }
+    if (story != stMainText) pos.Offset = std::min(pos.Offset, doc.GetParLength(pos.Par) - 1);
+    return (story == stHeadersFooters ? "" : std::to_string(pos.Par) + ",") + std::to_string(pos.Offset) + " ";
+  };
+  doc.UpdateFieldIndex();
+  std::vector<TField*> marks;
+  std::multiset<std::string> texts;
+  for (TField* field : doc.Fields) {
+    if (field->Kind != fkField && field->Kind != fkBookmark && field->Kind != fkDropCap) continue;
+    marks.push_back(field);
+    texts.insert(place(field->Start) + place(field->End) + WideToUtf8(field->Code) + "\n");
+  }
+  RemoveMarks(doc, marks);
+  std::string text = DescribeDocument(doc);
+  for (const std::string_view mark : {"<5  ", "/5>", "<3   flags=1", "/3>", "/7>"}) {
+    for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
+  }
+  return std::accumulate(texts.begin(), texts.end(), text);
+}
+
 template <class... T>
 std::string Numbers(T... values) {
   return ((" " + std::to_string(values)) + ...);
@@ -163,7 +241,8 @@ std::string Numbers(T... values) {
 }  // namespace
 
 std::string FindFault(TDocView& doc) {
-  for (const auto check : {FindFaultInParagraphs, FindFaultInObjects, FindFaultInIndexes, FindFaultInStories}) {
+  for (const auto check :
+       {FindFaultInParagraphs, FindFaultInObjects, FindFaultInIndexes, FindFaultInStories, FindFaultInWidths}) {
     if (std::string fault = check(doc); !fault.empty()) return fault;
   }
   if (doc.Caret.Par >= doc.Pars.Count() || doc.Caret.Offset > doc.GetParLength(doc.Caret.Par)) return "a lost caret";
@@ -205,4 +284,14 @@ std::string DumpState(TDocModel& doc) {
         WideToUtf8(style.StoredName) + Numbers(style.BasedOn, style.CharFormat[cpSize], style.ParFormat[ppList]) + ";";
   }
   return text + Numbers(doc.DefaultLanguage, doc.DefaultTabInterval, doc.NoteSeparators) + "\n";
+}
+
+std::string FindLoss(TDocFiles& doc) {
+  TidyUp(doc);
+  TTestDoc again;
+  again.StateFlags.set(sfEndWithParMark);
+  if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";
+  again.PaginateAll();
+  TidyUp(again);
+  return FirstDifference(DescribeContent(doc), DescribeContent(again));
 }

@@ -32,3 +32,7 @@ std::string FindFault(TDocView& doc);
 
 // All that undoing must give back, to the last tag: text, formats, fields, rows, sections, shapes and styles.
 std::string DumpState(TDocModel& doc);
+
+// Saves the document and opens it again: the first line that has changed, as it was and as it is; empty when all is
+// there. The document is of no use afterwards.
+std::string FindLoss(TDocFiles& doc);

@@ -138,6 +138,7 @@ void TRtfWriter::WriteRange(const TFragment& range) {
     if (!options_.ToMemory && doc_.GetStory(par) == stMainText) ReportProgress(par);
   }
   CloseFields(nullptr);
+  symbol_ = nullptr;
   while (!openMarks_.empty()) WriteFieldEnd(*openMarks_.back(), last);
   openFields_ = std::move(outerFields);
   openMarks_ = std::move(outerMarks);
@@ -233,7 +234,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     }
     if (!item.IsText()) {
       WriteSpecial(item, index);
-    } else if (!inSymbol_) {
+    } else if (!symbol_) {
       WriteLetters(item.Text);
     }
   }
@@ -287,7 +288,9 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       out_.Text(u" " + field.Code + u" ");
       out_.Raw("}}");
       out_.Group(rw_fldrslt);
-      inSymbol_ = field.IsField(ftSymbol);
+      if (!field.IsField(ftSymbol)) break;
+      CloseField();
+      symbol_ = &field;
       break;
     case fkBookmark:
       if (field.Flags & ffHidden) break;
@@ -320,7 +323,6 @@ void TRtfWriter::CloseField() {
     WriteSectionSettings(*doc_.GetSection(par + 1), false);
   }
   openFields_.pop_back();
-  inSymbol_ = false;
 }
 
 void TRtfWriter::WriteFieldEnd(const TField& field, int par) {
@@ -330,6 +332,7 @@ void TRtfWriter::WriteFieldEnd(const TField& field, int par) {
     if (!Has(soNoDocInfo)) out_.Word(rw_cs, doc_.Styles.Count());
     return;
   }
+  if (symbol_ == &field) symbol_ = nullptr;
   if (std::ranges::count(openFields_, &field, &TOpenField::Field) > 0) CloseFields(&field);
 }
 
