@@ -26,45 +26,42 @@ bool BeginsWithTable(const TDocModel& doc, int par) {
   return false;
 }
 
-// Files know no fields that overlap. So where several begin, the longest comes first, and a symbol, whose text is not
-// written, last; where they meet, the first ends before the next begins. Where tables of contents or an index meet, the
-// first ends with its last entry: other programs would count the next one's title among its entries.
-void PutInOrder(std::vector<TFormatRun>& runs, const TPar& par) {
+// Files know no fields that overlap. So where they meet, the first ends before the next begins; where several begin,
+// the longest comes first, and a symbol, whose text is in its code, last.
+void PartFields(std::vector<TFormatRun>& runs, TDocModel& doc) {
   const auto begunBy = [](const TFormatRun& run) {
     const TField* field = FieldOf(run.Item, tkFieldBegin);
     return field && field->Kind == fkField ? field : nullptr;
   };
   auto place = runs.begin();  // behind the last text
   for (auto run = place; run != runs.end(); ++run) {
+    const auto isPartner = [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; };
+    const auto belongsBehind = [&](const TFormatRun& other) {
+      const TField *before = begunBy(other), *field = begunBy(*run);
+      const auto endsIt = [&](const TFormatRun& end) { return FieldOf(end.Item, tkFieldEnd) == before; };
+      if (!before || std::any_of(place, run, endsIt)) return false;
+      return before->IsField(ftSymbol) || (field && doc.GetFieldRange(*before).End < doc.GetFieldRange(*field).End);
+    };
     if (!run->Item.IsField()) {
       place = run + 1;
-      continue;
-    }
-    const auto hasEnded = [&](const TField* field) {
-      return std::any_of(place, run, [&](const TFormatRun& r) { return FieldOf(r.Item, tkFieldEnd) == field; });
-    };
-    if (run->Item.Kind == tkFieldBegin) {
-      const TField* field = begunBy(*run);
-      const auto belongsBehind = [&](const TFormatRun& other) {
-        const TField* before = begunBy(other);
-        if (!before || hasEnded(before)) return false;
-        return before->IsField(ftSymbol) ||
-               (field && par.Doc->GetFieldRange(*before).End < par.Doc->GetFieldRange(*field).End);
-      };
+    } else if (run->Item.Kind == tkFieldBegin) {
       std::rotate(std::find_if(place, run, belongsBehind), run, run + 1);
-      continue;
-    }
-    const auto begin =
-        std::find_if(place, run, [&](const TFormatRun& other) { return other.Item.Value == run->Item.Value; });
-    if (begin != run) {  // there is nothing in it
+    } else if (const auto begin = std::find_if(place, run, isPartner); begin != run) {  // nothing is in it
       if (begunBy(*begin)) std::rotate(begin + 1, run, run + 1);
     } else if (std::any_of(place, run, begunBy)) {
       std::rotate(place++, run, run + 1);
-    } else if (place != runs.begin() && place[-1].Item.IsTag(tkChar) && place[-1].Item.Value == scParEnd &&
-               IsTable(FieldOf(run->Item, tkFieldEnd)) && BeginsWithTable(*par.Doc, par.GetIndex() + 1)) {
-      std::rotate(place - 1, run, run + 1);
-      place++;
     }
+  }
+}
+
+// A table of contents or an index in front of another one ends with its last entry: other programs would count the
+// title of the next one among its entries.
+void EndTables(std::vector<TFormatRun>& runs, const TPar& par) {
+  auto mark = std::ranges::find_if(
+      runs, [](const TFormatRun& run) { return run.Item.IsTag(tkChar) && run.Item.Value == scParEnd; });
+  for (auto run = mark; run != runs.end(); ++run) {
+    if (!IsTable(FieldOf(run->Item, tkFieldEnd)) || !BeginsWithTable(*par.Doc, par.GetIndex() + 1)) continue;
+    std::rotate(mark++, run, run + 1);
   }
 }
 
@@ -93,7 +90,8 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
     }
     start = end;
   }
-  PutInOrder(runs, par);
+  PartFields(runs, *par.Doc);
+  EndTables(runs, par);
   return runs;
 }
 
