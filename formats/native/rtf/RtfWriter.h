@@ -126,9 +126,9 @@ class TRtfWriter {
   };
   std::vector<TOpenField> openFields_;
   std::vector<const TField*> openMarks_;  // bookmarks and note references
-  const TField* symbol_ = nullptr;  // its code says what its text is
-  int unmarkedPar_ = -1;  // the paragraph whose mark is left out
-  bool withRows_ = true;  // else the cells of the range are written as paragraphs
+  const TField* symbol_ = nullptr;        // its code says what its text is
+  int unmarkedPar_ = -1;                  // the paragraph whose mark is left out
+  bool withRows_ = true;                  // else the cells of the range are written as paragraphs
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {
     TRowFormat Row;
