@@ -33,6 +33,14 @@ bool HoldsTag(const TPar& par, int kind, const TField& field) {
                      [&](const TContentItem& item) { return item.IsTag(kind) && item.Value == field.Handle(); });
 }
 
+// Other programs read only decimal codes of symbols from some formats.
+void MakeSymbolDecimal(std::u16string& code) {
+  const size_t at = std::min(code.find(u" 0x"), code.find(u" 0X"));
+  if (at == code.npos) return;
+  const size_t end = std::min(code.find(u' ', at + 1), code.size());
+  code.replace(at + 1, end - at - 1, Utf8ToWide(std::to_string(ParseSymbolField(code).Code)));
+}
+
 bool IsTable(int type) { return type == ftToc || type == ftIndex; }
 
 // A table of contents that ended in front of its last mark ends behind it.
@@ -95,6 +103,7 @@ void TLoadBuilder::SetCode(std::u16string code) {
     code.replace(code.begin(), letters, Utf8ToWide(keyword));
   }
   TranslateSwitches(code);
+  if (type == ftSymbol) MakeSymbolDecimal(code);
   const int before = Filler.Story().Count() - 1 - Filler.IsOpen();
   if (IsTable(type) && Filler.IsEmpty() && before >= 0) EndTableBehindMark(*Filler.Story()[before]);
 

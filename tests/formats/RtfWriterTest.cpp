@@ -126,6 +126,15 @@ TEST(RtfWriter, CodesOfSymbolsStandInAFontOfLetters) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
+// Other programs have spaces of their own for built-in styles, and don't find a symbol by a hexadecimal number.
+TEST(RtfWriter, WhatOtherProgramsWouldTakeOtherwiseIsSaid) {
+  const auto doc = Read(
+      R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1{\field{\*\fldinst SYMBOL 0xFC \\f Arial}{\fldrslt x}}\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"(\sb0\sa0{\*\stloverrides\outlinelevel0} heading 1)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(SYMBOL 252 \\f Arial)"), std::string::npos) << rtf;
+}
+
 // Else other programs count the title of the second among the entries of the first.
 TEST(RtfWriter, ATableOfContentsEndsBeforeTheNextBegins) {
   const auto doc = Read(

@@ -216,6 +216,9 @@ void TRtfWriter::WriteStyles() {
     TParFormat plainPar = RtfDefaultParFormat();
     Doubt(plainChars, style.BasedOn);
     Doubt(plainPar, style.BasedOn);
+    if (style.Id != siUser) {  // for which other programs have spaces of their own
+      for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) plainPar.Set(space, Unset);
+    }
     UnsetEqualCharProps(charFormat, plainChars);
     charFormat[cpFont] = font;  // other programs have other defaults
     charFormat[cpSize] = size;

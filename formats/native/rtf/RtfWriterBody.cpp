@@ -222,6 +222,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
       }
       continue;
     }
+    if (symbol_ && item.IsText()) continue;
     if (run->Format != now_.Char) closeGroup();
     if (run->Format != now_.Char) {
       const auto next =
@@ -234,7 +235,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     }
     if (!item.IsText()) {
       WriteSpecial(item, index);
-    } else if (!symbol_) {
+    } else {
       WriteLetters(item.Text);
     }
   }
