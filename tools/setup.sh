@@ -30,6 +30,6 @@ PROGRAM_PACKAGES=(
   xdg-utils shared-mime-info desktop-file-utils)
 TEST_PACKAGES=(
   libgtest-dev xvfb xauth xdotool x11-xkb-utils openbox xclip poppler-utils unzip perl
-  weston mutter wl-clipboard x11-apps x11-utils dbus-daemon at-spi2-core python3-pyatspi
+  weston xwayland mutter wl-clipboard x11-apps x11-utils dbus-daemon at-spi2-core python3-pyatspi
   cups-daemon cups-client cups-ipp-utils cups-server-common)
 BENCH_PACKAGES=(libbenchmark-dev python3 xvfb openbox libxtst6 abiword)
