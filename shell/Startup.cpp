@@ -132,7 +132,7 @@ void RestorePlacement(const TDoc& doc, const TStringList& placements) {
 }
 
 void TellUnopened(const std::vector<std::u16string>& files) {
-  std::string question = "Ces documents de la dernière séance n'ont pas pu être ouverts :\r";
+  std::string question = "Ces documents de la dernière session n'ont pas pu être ouverts :\r";
   for (const std::u16string& file : files) question += "\r" + WideToUtf8(file);
   question += "\r\rFaut-il les oublier ? Sinon, Veltrano les cherchera encore au prochain démarrage.";
   constexpr int buttonNo = 1;

@@ -1,10 +1,12 @@
 #include "shell/help/HelpPages.h"
 
+#include <algorithm>
 #include <set>
 #include <sstream>
 
 #include "commands/CommandTable.h"
 #include "commands/keys/HotKeys.h"
+#include "commands/toolbars/ToolbarManager.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
@@ -78,12 +80,27 @@ std::string FindInMenu(const TMenuItem& holder, int command) {
   return {};
 }
 
-// "Format | Police (Ctrl+D)": where it is in the menus, else its name; and the key that it has now.
+// The toolbar on which its button is now. The only one of the classic style has no name.
+std::string FindOnToolbar(int command) {
+  const TToolbarSettings& bars = GetToolbarManager().CurrentSettings();
+  for (int bar = 0; bar < CategoryCount; bar++) {
+    const bool classic = bars.Kind == TToolbarSettings::Classic && bar < tbFirstContext;
+    if ((classic && bar != tbClassic) || bars.HiddenBars >> bar & 1) continue;
+    if (std::ranges::count(bars.GetCommandList(bar), command))
+      return classic ? "barre d'outils" : "barre " + NameOfCategory(bar);
+  }
+  return {};
+}
+
+// "Format | Police (Ctrl+D)", "Gras (barre Police, Ctrl+G)": where it is in the menus, else its name and its toolbar;
+// and the key that it has now.
 std::string NameCommand(int command) {
   TMenuItem menu;
   BuildMenu(menu, FindResource("menus", "MAIN"));
   const std::string path = FindInMenu(menu, command), key = GetHotKeyText(command);
-  return Bold(path.empty() ? GetCommandHint(command) : path) + (key.empty() ? "" : " (" + key + ")");
+  const std::string bar = path.empty() ? FindOnToolbar(command) : "";
+  const std::string where = bar + (bar.empty() || key.empty() ? "" : ", ") + key;
+  return Bold(path.empty() ? GetCommandHint(command) : path) + (where.empty() ? "" : " (" + where + ")");
 }
 
 std::string ListKeys(int command) {

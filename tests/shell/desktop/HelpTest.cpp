@@ -30,6 +30,7 @@ TEST_F(ShellTest, EveryTopicHasItsPageAndNoLinkIsDead) {
   }
   EXPECT_NE(GetHelpText(FindHelpPage(htKeys)).find("Gras : \fCtrl+G"), std::string::npos);
   EXPECT_NE(GetHelpText(FindHelpPage(htSounds)).find("Outils | Effets sonores\f"), std::string::npos);
+  EXPECT_NE(GetHelpText(FindHelpPage(htFont)).find("Gras\f (barre Police, Ctrl+G)"), std::string::npos);
 }
 
 TEST_F(ShellTest, F1ExplainsTheDialogInFront) {
