@@ -98,10 +98,11 @@ int32_t GetParTop(const TShape& shape, const TBox& box, int32_t top0) {
 }
 
 // In the draft views a shape stands left, right or in the middle, wherever it is nearest.
-TShapeAlign GetDraftAlign(const RECT& rect, const TBox& box, int32_t width) {
+TShapeAlign GetDraftAlign(const TShape& shape, const RECT& rect, const TBox& box, int32_t width) {
   const int64_t toLeft = std::abs(int64_t{rect.left});
   const int64_t toRight = std::abs(int64_t{rect.right} + box.Bounds.left + box.Margins.right - width);
-  const int64_t toCentre = std::abs((int64_t{rect.left} + rect.right - width) / 2);
+  const int64_t toCentre =
+      shape.GetWrapKind() == wkTopBottom ? std::abs((int64_t{rect.left} + rect.right - width) / 2) : INT64_MAX;
   if (toRight < toLeft && toRight < toCentre) return saFar;
   return toLeft <= toCentre ? saNear : saCentre;
 }
@@ -134,7 +135,7 @@ RECT TShape::PlaceFromRelative(const RECT& relRect, TBox& box, int32_t top0) {
   TReferences by(*this, box);
   if (Doc->IsDraft()) {
     const int32_t flowWidth = GetFlowWidth(box);
-    if (by.X.Align <= saAbsolute || by.X.Align > saFar) by.X.Align = GetDraftAlign(rect, box, flowWidth);
+    if (by.X.Align <= saAbsolute || by.X.Align > saFar) by.X.Align = GetDraftAlign(*this, rect, box, flowWidth);
     DraftAlign = static_cast<uint8_t>(by.X.Align);
     by.Y.Align = saAbsolute;
     rect.top = 0;

@@ -87,9 +87,8 @@ void StepUp(std::vector<TShape*>& stack, const TList<TShape*>& chosen) {
 void PlaceInDraft(const TShape& shape, const RECT& rect, bool moved, TShapeProps& props) {
   int32_t align = props.GetProp(spPosH);
   if (moved && shape.PlacedPage) {
-    const int32_t parts = shape.GetWrapKind() == wkTopBottom ? 3 : 2;
-    const int32_t part = (rect.left + rect.right) / 2 * parts / std::max(1, shape.PlacedPage->Width());
-    align = part <= 0 ? alLeft : part >= parts - 1 ? alRight : alCentre;
+    const int32_t third = (rect.left + rect.right) / 2 * 3 / std::max(1, shape.PlacedPage->Width());
+    align = third <= 0 ? alLeft : third >= 2 ? alRight : alCentre;
   }
   props.SetProp(spPosH, align == alCentre || align == alRight ? align : alLeft);
   props.RelRect = {0, 0, rect.right - rect.left, rect.bottom - rect.top};

@@ -55,6 +55,21 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "ab{shape}cd¶");
 }
 
+TEST_F(ShapeFormats, InADraftOneIsMovedToEitherSideOrTheMiddle) {
+  Doc.ViewMode = vmDraftPartial;
+  TShape* shape = Builder.FloatingShape(1000, 1000, wkSquare, {0, 0, 1000, 1000});
+  Builder.Par(u"texte");
+  Doc.PaginateAll();
+  const int32_t room = Doc.Pages[0]->Width() - 1000;
+  const TDocPos anchor{0, 0};
+  for (const int32_t third : {1, 2, 0}) {
+    const int32_t left = room * third / 2;
+    Doc.Do.PlaceShapes({{shape, {left, 0, left + 1000, 1000}}}, &anchor);
+    Doc.PaginateAll();
+    EXPECT_EQ(shape->DraftAlign, third + 1);
+  }
+}
+
 TEST_F(ShapeFormats, ADraftHasLongPagesWhenTheLastOneIsGone) {
   Doc.ViewMode = vmDraftPartial;
   Builder.Par(u"texte");
