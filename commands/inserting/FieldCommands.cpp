@@ -94,19 +94,22 @@ TList<TField*> SelectedFields(TDoc& doc) {
   return {};
 }
 
-// What the update could do nothing about is told, and the first of it selected.
+// What the update could do nothing about is told, and the first of it selected: one that leads nowhere, if there is
+// any. The numbers of captions are only counted: most are right, and the next key would overwrite the selected one.
 void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
   int lost = 0, uncomputed = 0;
-  TField* first = nullptr;
+  TField *first = nullptr, *firstLost = nullptr;
   for (TField* field : fields) {
     if (!doc.FieldObjects.Contains(field)) continue;  // it was a part of another one's result
     const TFieldFlaw flaw = FindFieldFlaw(doc, *field);
     if (flaw == flNone) continue;
     lost += flaw == flLeadsNowhere;
     uncomputed += flaw == flNotComputed;
-    if (!first) first = field;
+    if (!first && field->GetTypeName() != "SEQ") first = field;
+    if (!firstLost && flaw == flLeadsNowhere) firstLost = field;
   }
-  if (!first) return;
+  if (lost + uncomputed == 0) return;
+  if (firstLost) first = firstLost;
   std::string text;
   if (lost > 0) {
     text = lost == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
@@ -118,8 +121,8 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
                 ? "Un champ que Veltrano ne sait pas calculer garde son résultat."
                 : std::to_string(uncomputed) + " champs que Veltrano ne sait pas calculer gardent leur résultat.";
   }
-  if (lost + uncomputed > 1) text += "\r\rLe premier est sélectionné.";
-  SelectFieldList(doc, {first});
+  if (first && lost + uncomputed > 1) text += "\r\rLe premier est sélectionné.";
+  if (first) SelectFieldList(doc, {first});
   Host().ShowMessageBox(text, bkInformation, bbOk);
 }
 

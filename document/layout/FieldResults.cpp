@@ -65,6 +65,8 @@ class TFieldComputer {
   }
 
   bool FindsItsTarget() {
+    // Its page may not have been made yet.
+    if (field_.IsField(ftPageRef)) return doc_.FindBookmark(ParseBookmarkRefField(field_.Code).Bookmark);
     GetText();
     return found_;
   }

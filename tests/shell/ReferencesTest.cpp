@@ -146,7 +146,7 @@ TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {
   EXPECT_EQ(ParText(doc, 0), u"1 et ");
 }
 
-TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndTheFirstIsSelected) {
+TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndOneThatLeadsNowhereIsSelected) {
   TDoc& doc =
       Open(R"(a {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 12}} {\field{\*\fldinst PAGEREF nulle}{\fldrslt 9}}\par)");
   const TAnswers answers({mrOk});
@@ -155,7 +155,7 @@ TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndTheFirstIsSelected) {
   ASSERT_EQ(answers.Asked.size(), 1u);
   EXPECT_NE(answers.Asked[0].find("n'existe plus"), std::string::npos);
   EXPECT_NE(answers.Asked[0].find("ne sait pas calculer"), std::string::npos);
-  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 2, 4));
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 5, 6));
 }
 
 TEST_F(ReferencesTest, AFieldThatIsOnlyLookedAtStaysAsItIs) {
