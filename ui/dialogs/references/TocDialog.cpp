@@ -219,8 +219,8 @@ void EditToc(const TCommandCall& call) {
   TTOC_Options chosen = form.GetOptions();
   if (selected && !old) doc.SetCaretAt(doc.GetFieldRange(*selected).Start.Par, 0, INT32_MAX, cfClearSelection);
   InsertTableOfContents(doc, chosen, old, form.TemplateStyles ? &*form.TemplateStyles : nullptr);
-  if (old) return;
-  chosen.Bookmark.clear();  // the next document won't have it
+  if (old || !chosen.Styles.empty()) return;  // the next table will be one of headings, not of these figures
+  chosen.Bookmark.clear();                    // the next document won't have it
   GeneralOptions.TocField = WideToUtf8(BuildTocField(chosen));
   GeneralOptions.TocTempl = form.TemplateFile;
 }
