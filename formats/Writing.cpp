@@ -55,12 +55,15 @@ void PartFields(std::vector<TFormatRun>& runs, TDocModel& doc) {
 }
 
 // A table of contents or an index in front of another one ends with its last entry: other programs would count the
-// title of the next one among its entries.
+// title of the next one among its entries. So it does in front of a section break, else they would lose the page
+// numbers of that section's headers and footers.
 void EndTables(std::vector<TFormatRun>& runs, const TPar& par) {
   auto mark = std::ranges::find_if(
       runs, [](const TFormatRun& run) { return run.Item.IsTag(tkChar) && run.Item.Value == scParEnd; });
   for (auto run = mark; run != runs.end(); ++run) {
-    if (!IsTable(FieldOf(run->Item, tkFieldEnd)) || !BeginsWithTable(*par.Doc, par.GetIndex() + 1)) continue;
+    const int next = par.GetIndex() + 1;
+    const bool endsSection = next < par.Doc->Pars.Count() && par.Doc->Pars[next]->EndsWithMark(scSectionBreak);
+    if (!IsTable(FieldOf(run->Item, tkFieldEnd)) || !(endsSection || BeginsWithTable(*par.Doc, next))) continue;
     std::rotate(mark++, run, run + 1);
   }
 }

@@ -43,7 +43,6 @@ void MakeSymbolDecimal(std::u16string& code) {
 
 bool IsTable(int type) { return type == ftToc || type == ftIndex; }
 
-// A table of contents that ended in front of its last mark ends behind it.
 void EndTableBehindMark(TPar& par) {
   int32_t unit = par.Content.UnitCount();
   if (unit == 0 || !par.EndsWithMark(scParEnd)) return;
@@ -85,6 +84,11 @@ void TLoadBuilder::BeginField(std::u16string_view code) {
   SetCode(std::u16string(code));
 }
 
+void TLoadBuilder::EndTableBefore() {
+  const int before = Filler.Story().Count() - 1 - Filler.IsOpen();
+  if (before >= 0) EndTableBehindMark(*Filler.Story()[before]);
+}
+
 void TLoadBuilder::SetCode(std::u16string code) {
   if (!HasOpenField() || fields_.back().Plain || fields_.back().Field) return;
   std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
@@ -104,8 +108,7 @@ void TLoadBuilder::SetCode(std::u16string code) {
   }
   TranslateSwitches(code);
   if (type == ftSymbol) MakeSymbolDecimal(code);
-  const int before = Filler.Story().Count() - 1 - Filler.IsOpen();
-  if (IsTable(type) && Filler.IsEmpty() && before >= 0) EndTableBehindMark(*Filler.Story()[before]);
+  if (IsTable(type) && Filler.IsEmpty()) EndTableBefore();
 
   TField* field = doc_.NewField(fkField, static_cast<uint8_t>(type), code);
   if (fields_.back().Locked) field->Flags = ffLocked;

@@ -126,6 +126,7 @@ bool TLoadBuilder::EndSection(const TParFormat& format) {
     return false;
   }
   AbandonRow();
+  EndTableBefore();
   Filler.Tag(tkSectionBreak, Section().Handle());
   TParFormat outside = format;
   outside.Set(ppInTable, 0);

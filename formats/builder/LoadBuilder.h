@@ -151,6 +151,7 @@ class TLoadBuilder {
   void PlaceTextBox(TParList&& pars, bool inCell);
   void WriteRow(int index);  // puts the row's end at a place in the story
   void FillEmptyField(TField& field);
+  void EndTableBefore();  // behind the last mark, when it ended in front of that
   void WriteEnd(const TField& field);
   void CloseMarks();  // those of the story that have no end
 

@@ -135,13 +135,14 @@ TEST(RtfWriter, WhatOtherProgramsWouldTakeOtherwiseIsSaid) {
   EXPECT_NE(rtf.find(R"(SYMBOL 252 \\f Arial)"), std::string::npos) << rtf;
 }
 
-// Else other programs count the title of the second among the entries of the first.
-TEST(RtfWriter, ATableOfContentsEndsBeforeTheNextBegins) {
-  const auto doc = Read(
-      R"({\rtf1{\field{\*\fldinst TOC}{\fldrslt a\par b\par}}{\field{\*\fldinst TOC \\c F}{\fldrslt c\par}}\par})");
-  const std::string rtf = doc->WriteDocument({.ToMemory = true});
-  EXPECT_NE(rtf.find(R"(b}}\par)"), std::string::npos) << rtf;
-  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+// Else other programs count the title of the next table among its entries, or lose the page numbers of its section.
+TEST(RtfWriter, ATableOfContentsEndsWithItsLastEntry) {
+  for (const std::string next : {R"({\field{\*\fldinst TOC \\c F}{\fldrslt c\par}}\par})", R"(\sect c\par})"}) {
+    const auto doc = Read(R"({\rtf1{\field{\*\fldinst TOC}{\fldrslt a\par b\par}})" + next);
+    const std::string rtf = doc->WriteDocument({.ToMemory = true});
+    EXPECT_NE(rtf.find(R"(b}}\par)"), std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  }
 }
 
 // Other programs go on with the style's own format, also of its base, behind a word that takes all back.
