@@ -172,6 +172,7 @@ void TSheets::ReadStyles() {
   const TXML* defaults = root->FindChild("w:docDefaults");
   DefaultChar[cpSize] = 20;
   ReadRunProps(DefaultChar, defaults->FindChild("w:rPrDefault")->FindChild("w:rPr"));
+  DefaultPar.Set(ppWidowControl, 1);
   ReadParProps(DefaultPar, defaults->FindChild("w:pPrDefault")->FindChild("w:pPr"));
   doc_.DefaultLanguage = defaults->FindChild("vlt:defLang")->GetTextInt(0);
 

@@ -476,6 +476,13 @@ TEST(DocxReader, EveryBodyIsRead) {
   EXPECT_EQ(Outline(doc), "a¶b¶");
 }
 
+TEST(DocxReader, LinesStayTogetherUnlessTheFileSaysNot) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("a")) + P(R("b"), "<w:widowControl w:val='0'/>")), dfDOCX));
+  EXPECT_EQ(doc.Pars[0]->Format[ppWidowControl], 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppWidowControl], 0);
+}
+
 TEST(DocxReader, AnEndlessParagraphOpensAsSeveral) {
   string words;
   while (words.size() < 5000000) words += "mot ";
