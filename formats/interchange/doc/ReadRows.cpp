@@ -166,6 +166,13 @@ void TRowReader::Apply(const TSprm& sprm) {
     case sprmTVertAlign:
       for (TTableCell& cell : Cells(first, end)) cell.VertAlign = bytes.Byte(2) % 3;
       break;
+    case sprmTSetBrc:
+      for (TTableCell& cell : Cells(first, end)) {
+        for (size_t side = 0; side < 4; side++) {
+          if (bytes.Byte(2) >> side & 1) cell.Borders[FileSides[side]] = ReadBorder({bytes.Part(3, 8)});
+        }
+      }
+      break;
     case sprmTCellPadding:
       for (TTableCell& cell : Cells(first, end)) SetPadding(cell.Padding, bytes);
       break;

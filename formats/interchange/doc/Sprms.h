@@ -44,6 +44,7 @@ enum TSprmCode : uint16_t {
   sprmTDefTable10 = 0xD606, sprmTDefTable = 0xD608, sprmTDefTableShd80 = 0xD609, sprmTDefTableShd = 0xD612,
   sprmTDefTableShd2nd = 0xD616, sprmTDefTableShd3rd = 0xD60C, sprmTDefTableShdRaw = 0xD670,  // three of the last
   sprmTBrcCv = 0xD61A,  // four, by FileSides
+  sprmTSetBrc = 0xD62F,
   sprmTVertMerge = 0xD62B, sprmTVertAlign = 0xD62C, sprmTCellPadding = 0xD632, sprmTCellPaddingDefault = 0xD634,
   sprmTSetShdTable = 0xD660, sprmTCellBrcType = 0xD662, sprmTTableWidth = 0xF614, sprmTWidthIndent = 0xF661,
   sprmTInsert = 0x7621, sprmTDelete = 0x5622, sprmTDxaCol = 0x7623, sprmTMerge = 0x5624, sprmTSplit = 0x5625,

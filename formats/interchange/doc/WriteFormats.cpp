@@ -206,6 +206,15 @@ void PutRowBorders(TSprmWriter& sprms, const TRowFormat& row) {
   }
   sprms.Put(sprmTCellBrcType, styles.Data);
   for (int side = 0; side < 4; side++) sprms.Put(sprmTBrcCv + side, colors[side].Data);
+  // Some programs know the colours only in this form: cells beside each other share one.
+  for (size_t side = 0; side < 4; side++) {
+    const auto border = [&](size_t cell) -> const TBorder& { return row.Cells[cell].Borders[FileSides[side]]; };
+    for (size_t first = 0, end; first < row.Cells.size(); first = end) {
+      for (end = first + 1; end < row.Cells.size() && border(end) == border(first);) end++;
+      if (!NeedsFullForm(border(first))) continue;
+      sprms.Put(sprmTSetBrc, TByteWriter().Byte(first).Byte(end).Byte(1u << side).Add(BorderToBrc(border(first))).Data);
+    }
+  }
 }
 
 void PutShadings(TSprmWriter& sprms, const TRowFormat& row) {
