@@ -3,6 +3,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/EnumTable.h"
@@ -144,6 +145,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   const size_t deletions = doc_.pendingMarks_.size();
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
+  const TCollapsedText collapsed(doc_);
   if (insertsText && flags[sfListNumberSelection]) doc_.SetCaretAt(doc_.Selection[0].Start.Par, 0, 0, cfClearSelection);
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
@@ -162,6 +164,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
       doc_.DeleteOrphanedNotes();
       if (doc_.noteOrderStale_) doc_.SortNoteStories();
       doc_.MergePastedLists();
+      collapsed.ShowWhatCame();
       laidOut = doc_.LayOutEdit();
     }
   } catch (...) {

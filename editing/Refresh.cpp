@@ -195,7 +195,7 @@ void TDocEditing::AfterEdit(bool laidOut) {
 
 // A heading was collapsed or opened, which is no step of the history.
 void TDocEditing::OutlineChanged(int caretPar) {
-  if (IsRecording()) return;  // the refresh of the action follows
+  if (IsRecording() || StateFlags[sfUndoRedo]) return;  // the refresh of the action follows
   AcceptPreview(false);
   PostActions.Caret = caretPar < 0 ? Caret : TDocPos{caretPar, 0};
   PostActions.Selection = caretPar < 0 ? Selection : TCompoundFragment();

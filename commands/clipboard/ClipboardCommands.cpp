@@ -129,7 +129,6 @@ void CopySelection(TDoc& doc, std::u16string_view plainText) {
 void DeleteCopiedSelection(TDoc& doc) {
   const TCopiedCells cells = doc.GetCopiedCells();
   if (cells != ccNone && cells != ccSomeCells) return void(ExecuteCommand(cmDeleteCells));
-  if (!doc.Selection.ColumnBlock) doc.ExtendOverFollowingCollapsed(doc.Selection);
   DeleteSelection(doc, true);
 }
 

@@ -160,6 +160,9 @@ void DeleteWord(const TCommandCall& call) {
   const TFragment range{std::min(from, to), std::max(from, to)};
   if (HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
+  // What a collapsed heading hides between the two words stays, and comes to light.
+  if (range.Start.Par < range.End.Par && doc.IsParHidden(range.End.Par - 1))
+    return forward ? DeleteForward(call) : DeleteBackward(call);
   // At the end of a paragraph another word will be typed, and the space before it is there already.
   const bool atEnd = !forward && range.End.Offset == doc.GetParLength(range.End.Par) - 1;
   doc.Do.DeleteText(range, (atEnd ? dfNone : SpacingFlag()) | (forward ? dfTrailingPars : dfNone));
@@ -200,7 +203,9 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too
   const bool spaces = EditOptions.Flags & eoSmartSpacing && !IsSeparatorOnlySelection(doc);
-  doc.Do.DeleteText(doc.Selection,
+  TCompoundFragment ranges = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(ranges);
+  doc.Do.DeleteText(ranges,
                     dfTrailingPars | (withShapes ? dfShapes : dfNone) | (spaces ? dfSpacesByWord : dfNone));
   PlayEventSound(esDeleted);
 }

@@ -315,14 +315,17 @@ void TDocView::ExtendOverCollapsedRanges(TCompoundFragment& fragments) {
   NormalizeSelection(fragments);
 }
 
+// What a selection means to whoever moves, replaces or marks text: a heading that is selected whole takes along what is
+// hidden under it. One that is cut keeps that, and its mark.
 void TDocView::ExtendOverFollowingCollapsed(TCompoundFragment& fragments) {
+  if (fragments.ColumnBlock) return;
   bool changed = false;
   for (TFragment& range : fragments) {
     int first = 0, last = 0;
-    const bool whole = range.Start.Offset == 0 || range.Start.Par < range.End.Par;
-    if (!whole || range.End != GetParEndPos(range.End.Par) || range.End.Par + 1 >= Pars.Count()) continue;
+    if (range.End != GetParEndPos(range.End.Par) || range.End.Par + 1 >= Pars.Count()) continue;
     if (!FindCollapsedRange(range.End.Par + 1, first, last) || first != range.End.Par + 1) continue;
-    range.End = GetParEndPos(last);
+    const bool whole = range.Start.Offset == 0 || range.Start.Par < range.End.Par;
+    range.End = whole ? GetParEndPos(last) : TDocPos{range.End.Par, range.End.Offset - 1};
     changed = true;
   }
   if (changed) NormalizeSelection(fragments);

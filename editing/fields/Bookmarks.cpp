@@ -12,7 +12,8 @@
 // One for each selected range; the further ones get numbers.
 void TDocEditing::InsertBookmark(std::u16string_view name) {
   if (TField* old = FindBookmark(name)) DeleteField(*old);
-  const TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  ExtendOverFollowingCollapsed(ranges);
   std::vector<TField*> bookmarks;
   std::u16string next(name);
   for (int i = 0, number = 2; i < ranges.Count(); i++) {

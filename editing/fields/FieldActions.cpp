@@ -61,7 +61,9 @@ void TDocEditing::ProtectSelection() {
   for (const TField* mark : ProtectedMarks) known.emplace(mark->Start, mark->End);
   std::vector<TFragment> places;
   std::vector<TField*> marks;
-  for (const TFragment& range : Selection) {
+  TCompoundFragment ranges = Selection;
+  ExtendOverFollowingCollapsed(ranges);
+  for (const TFragment& range : ranges) {
     if (!known.emplace(range.Start, range.End).second) continue;
     places.push_back(range);
     marks.push_back(NewField(fkProtected));

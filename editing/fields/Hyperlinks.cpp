@@ -39,7 +39,8 @@ void OpenTarget(const THyperlink& link, const std::u16string& document) {
 void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
   const TList<TField*> old = GetSelectionContext().Hyperlinks;
   for (TField* link : old) DeleteField(*link);
-  const TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  ExtendOverFollowingCollapsed(ranges);
   Selection.Reset();
   for (int i = ranges.Count() - 1; i >= 0; i--) {
     TFragment range = ranges[i];

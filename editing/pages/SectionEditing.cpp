@@ -254,6 +254,7 @@ void TDocEditing::ForSectionScope(TApplyScope scope, const std::function<void(co
   const auto textEnd = [&] { return GetStoryEnd(stMainText); };
   if (scope == apWholeDocument) return applyTo(0, textEnd());
   TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
+  ExtendOverFollowingCollapsed(ranges);
   const bool inText = ranges.Last().End.Par <= textEnd();
   if (scope == apThisSection || scope == apSelectedSections || !inText)
     return apply(GetFragmentSections(*this, ranges));

@@ -168,6 +168,7 @@ void TDocEditing::PrepareSelectionForTyping() {
     Caret = pos;
     Selection.Reset();
   };
+  if (HasSelection()) ExtendOverFollowingCollapsed(Selection);
   if (!HasSelection()) return;
   if (Selection.Count() > 1 || RangeHasNoteEndMark(*this, Selection[0])) return collapse(Selection[0].End);
   TFragment& range = Selection[0];

@@ -10,6 +10,7 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
   if (!doc.HasSelection() || doc.StateFlags[sfListNumberSelection]) return places;
   TCompoundFragment ranges = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(ranges);
   if (IsCellBlockSelection(doc, ranges)) doc.SplitAtCells(ranges);
   for (const TFragment& range : ranges) {
     if (!doc.IsRowEnd(range.Start.Par) && !doc.IsParHidden(range.Start.Par)) places.push_back(range);

@@ -3,6 +3,7 @@
 
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/undo/TextSteps.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -219,6 +220,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;
   const std::vector<TShape*> shapes(SelectedShapes.begin(), SelectedShapes.end());
+  const TCollapsedText collapsed(*this);
   BeginUnsafeChange();
   {
     const TFlagScope replaying(*this, {sfUndoRedo}, {sfUndoing, sfTypingScroll});
@@ -241,6 +243,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
       }
       if (refresh) {
         const TProgressScope pages(Pars.Count(), undo ? u"Annulation ..." : u"Rétablissement ...");
+        collapsed.ShowWhatCame();
         laidOut = LayOutEdit();
       }
     } catch (const EStopped&) {

@@ -83,7 +83,7 @@ void TDocFiles::DeleteMovedSelection() {
   const TCopiedCells cells = GetCopiedCells();
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
   const TFlagScope clearing(*this, {sfClearCellsOnDelete});
-  if (!Selection.ColumnBlock) ExtendOverFollowingCollapsed(Selection);
+  ExtendOverFollowingCollapsed(Selection);
   DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
 }
 
@@ -123,7 +123,9 @@ void TDocFiles::DuplicateSelection() {
   data.Select = true;
   TPaster paster(*this, std::move(data));
   if (!paster.Prepare()) return;
-  const TDocPos end = Selection[0].End;
+  TCompoundFragment whole = Selection;
+  ExtendOverFollowingCollapsed(whole);
+  const TDocPos end = whole[0].End;
   const auto duplicate = [&] {
     // Behind the last paragraph, and before a table, there is no place yet: one is made, and taken away again.
     const bool behindMark = end.Offset == GetParLength(end.Par);

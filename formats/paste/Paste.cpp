@@ -167,6 +167,7 @@ void TPaster::ChooseWay() {
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) return PasteOverCells();
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
+  doc_.ExtendOverFollowingCollapsed(doc_.Selection);
   if (doc_.Selection.Count() > 1) return PasteIntoRanges();
 
   const bool spaces =

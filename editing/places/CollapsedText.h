@@ -1,0 +1,17 @@
+// No edit hides text from the user: a collapsed heading under which it has put more than was there opens.
+#pragma once
+
+#include <map>
+
+class TDocEditing;
+class TPar;
+
+class TCollapsedText {
+ public:
+  explicit TCollapsedText(TDocEditing& doc);  // before the edit
+  void ShowWhatCame() const;                  // after it, before its pages are laid out
+
+ private:
+  TDocEditing& doc_;
+  std::map<const TPar*, int> hidden_;  // how many paragraphs, by their heading
+};
