@@ -6,6 +6,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Accents.h"
 
 namespace {
 
@@ -57,6 +58,27 @@ bool IsInWord(std::u16string_view text, size_t at) {
   return c == scOptionalHyphen || (c >= 32 && c != u'\'' && c != 0x2019 && !IsWordSeparator(c));
 }
 
+// The character there, and where it ends. Some programs write a letter and its accent as two.
+std::pair<char16_t, size_t> ReadChar(std::u16string_view text, size_t at) {
+  char16_t c = text[at++];
+  for (; at < text.size() && text[at] >= 0x300 && text[at] < 0x370; at++) {
+    const char16_t joined = JoinAccent(c, text[at]);
+    if (!joined) break;
+    c = joined;
+  }
+  return {c, at};
+}
+
+std::u16string WithJoinedAccents(std::u16string_view text) {
+  std::u16string joined;
+  for (size_t at = 0; at < text.size();) {
+    const auto [c, end] = ReadChar(text, at);
+    joined += c;
+    at = end;
+  }
+  return joined;
+}
+
 bool IsOfClass(char16_t letter, char16_t c) {
   switch (letter) {
     case u'w':
@@ -78,7 +100,8 @@ bool IsOfClass(char16_t letter, char16_t c) {
 
 // --- Compiling
 
-TPattern::TPattern(std::u16string_view text, int flags) : flags_(flags) {
+TPattern::TPattern(std::u16string_view typed, int flags) : flags_(flags) {
+  const std::u16string text = WithJoinedAccents(typed);
   if (text.size() > LongestPattern) throw TPatternError("Le texte à rechercher est trop long.");
   const bool wholeWord = flags & ffWholeWord && !(flags & ffWildcards) && !text.empty();
   if (wholeWord) atoms_.push_back({TAtom::WordStart});
@@ -187,9 +210,9 @@ char16_t TPattern::Fold(char16_t c) const {
 size_t TPattern::Step(const TAtom& atom, const TSearchedText& searched, size_t at) const {
   const std::u16string& text = searched.Text;
   if (at >= text.size() || (!searched.Allowed.empty() && !searched.Allowed[at])) return 0;
-  const char16_t c = text[at];
-  if (atom.Kind == TAtom::Char) return Fold(c) == atom.Code ? at + 1 : 0;
-  const size_t behind = at + 1 + (c >= 0xD800 && c < 0xDC00 && at + 1 < text.size());
+  const auto [c, end] = ReadChar(text, at);
+  if (atom.Kind == TAtom::Char) return Fold(c) == atom.Code ? end : 0;
+  const size_t behind = end + (c >= 0xD800 && c < 0xDC00 && end < text.size());
   if (atom.Kind == TAtom::Class) {
     const bool object = atom.Code == u'f' || atom.Code == u'e' || atom.Code == u'd';
     return object ? searched.ObjectEnd(static_cast<char>(atom.Code), at) : IsOfClass(atom.Code, c) ? behind : 0;

@@ -192,7 +192,7 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     doc_.GetPostActions().Caret = doc_.Caret;
     doc_.GetPostActions().Selection.Reset();
   };
-  const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype});
+  const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype, sfKeepHyperlinkOnReplace});
   doc_.Do.Run(
       daReplaceText,
       [&] {

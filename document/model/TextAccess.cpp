@@ -17,8 +17,8 @@ struct TSpecialText {
 constexpr TSpecialText Specials[] = {
     {scParEnd, u"\r\n", u"^p", u"<paragraph end mark>"},
     {scSectionBreak, u"\r\n", u"^b", u"<saut de section>"},
-    {scCellEnd, u"\r\n", u" ", u" "},
-    {scRowEnd, u"\r\n", u" ", u" "},
+    {scCellEnd, u"\r\n", u"", u" "},
+    {scRowEnd, u"\r\n", u"", u" "},
     {scColumnBreak, u"\r\n", u"^n", u"<saut de colonne>"},
     {scLineBreak, u"\r\n", u"^l", u"<saut de ligne>"},
     {scPageBreak, u"\f", u"^m", u"<saut de page>"},
@@ -42,7 +42,7 @@ std::u16string_view TextOf(char16_t code, TSpanTextFlags flags, bool first) {
     if (flags & stNames) return code == scParEnd && !first ? u"" : special.Name;
     return special.Text;
   }
-  return flags & (stCodes | stNames) ? u" " : u"";
+  return flags & stNames ? u" " : u"";  // a code that finds something else would be worse than none
 }
 
 }  // namespace
@@ -79,6 +79,9 @@ std::u16string TDocModel::GetSpanText(const TDocSpan& span, TSpanTextFlags flags
     const char16_t c = text[static_cast<size_t>(i - from)];
     if (!symbols.IsEmpty() && symbols.IndexOfSorted(i) >= 0) {
       result += u'*';
+    } else if (const TField* note = c == scNoteMark && flags & stCodes ? FindMarkOfKind({span.Pos.Par, i}, fkNoteRef)
+                                                                       : nullptr) {
+      result += note->Related && note->Related->Endnote ? u"^e" : u"^f";
     } else if (c < 32) {
       result += TextOf(c, flags, result.empty());
     } else if (flags & stPlain && (c == 0x2002 || c == 0x2003 || c == 0x2005)) {

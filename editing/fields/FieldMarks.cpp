@@ -6,6 +6,7 @@
 #include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/fields/LinkTexts.h"
 
 namespace {
 
@@ -67,8 +68,8 @@ TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet&
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
     return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
   }
-  const bool kept =
-      atStart && atEnd && doc.StateFlags[sfKeepFieldOnReplace] && !field.IsNotePart() && field.Kind != fkHeaderFooter;
+  const bool keeps = doc.StateFlags[sfKeepFieldOnReplace] || (doc.StateFlags[sfReplacing] && field.Kind == fkBookmark);
+  const bool kept = atStart && atEnd && keeps && !field.IsNotePart() && field.Kind != fkHeaderFooter;
   return kept ? mfLifted : mfDeleted;
 }
 
@@ -130,7 +131,8 @@ std::pair<TContent, TContent> TDocEditing::PartMarks(const TContent& marks, bool
   for (const TContentItem& item : marks) {
     const TField* field = TField::FromHandle(item.Value);
     const bool begins = item.Kind == tkFieldBegin && field;
-    if (begins && YieldsToInsertion(*field, withBreaks, StateFlags[sfLiftAllMarks])) begun.insert(item.Value);
+    const bool apart = withBreaks || StateFlags[sfAdjustingSpaces];  // a space between words belongs to none
+    if (begins && YieldsToInsertion(*field, apart, StateFlags[sfLiftAllMarks])) begun.insert(item.Value);
     (begun.contains(item.Value) ? yielding : staying).AddTag(item.Kind, item.Value);
   }
   return {staying, yielding};
@@ -171,6 +173,8 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     if (fate == mfGoesWithText) continue;
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);
+    if (fate == mfLifted && mark.End && range.Start < mark.From && range.End <= mark.From && IsRecording())
+      openSteps_.back()->Flags |= ofInField;
     if (fate == mfDeleted && field.Kind == fkNoteRef && field.Related) orphanedNotes_.push_back(field.Related);
   }
   for (const auto& [par, tags] : leaving) {

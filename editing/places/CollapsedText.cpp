@@ -7,11 +7,13 @@ TCollapsedText::TCollapsedText(TDocEditing& doc) : doc_(doc) {
 }
 
 void TCollapsedText::ShowWhatCame() const {
-  if (hidden_.empty()) return;
-  TCompoundFragment grown;
+  TCompoundFragment opened;
   for (const auto& [first, last] : doc_.GetCollapsedRanges()) {
     const auto heading = hidden_.find(doc_.Pars[first - 1]);
-    if (heading != hidden_.end() && heading->second <= last - first) grown.Gather(doc_.GetParRange(last));
+    const bool known = heading != hidden_.end();
+    bool opens = known && heading->second <= last - first;
+    for (int par = first; par <= last && !known && !opens; par++) opens = doc_.Pars[par]->IsPlaced();
+    if (opens) opened.Gather(doc_.GetParRange(last));
   }
-  doc_.ExpandCollapsed(grown);
+  doc_.ExpandCollapsed(opened);
 }

@@ -1,4 +1,4 @@
-// No edit hides text from the user: a collapsed heading under which it has put more than was there opens.
+// No edit hides text from the user: a collapsed heading opens under which it has put something new, or that showed.
 #pragma once
 
 #include <map>

@@ -31,9 +31,9 @@ bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
     return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
   };
   if (!bounded(range.Start) || !bounded(range.End)) return false;
-  // Bookmarks don't show, and what reaches beyond both ends is no part of the range.
+  // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range.
   return std::ranges::all_of(CollectFields(range), [&](const TField* field) {
-    return field->Kind == fkBookmark || (field->Start < range.Start && field->End > range.End);
+    return field->Kind == fkBookmark || field->IsField(ftXE) || (field->Start < range.Start && field->End > range.End);
   });
 }
 

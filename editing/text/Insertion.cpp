@@ -7,6 +7,8 @@
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/text/FontChoice.h"
+#include "editing/text/MultipleTyping.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
@@ -168,7 +170,13 @@ void TDocEditing::PrepareSelectionForTyping() {
     Caret = pos;
     Selection.Reset();
   };
-  if (HasSelection()) ExtendOverFollowingCollapsed(Selection);
+  if (!HasSelection()) return;
+  ExtendOverFollowingCollapsed(Selection);
+  while (Selection.Count() > 1 && GoesOnBehindHeading(*this, Selection[Selection.Count() - 2], Selection.Last())) {
+    const TFragment rest = Selection.Last();
+    Selection.Delete(Selection.Count() - 1);
+    DeleteText(rest);
+  }
   if (!HasSelection()) return;
   if (Selection.Count() > 1 || RangeHasNoteEndMark(*this, Selection[0])) return collapse(Selection[0].End);
   TFragment& range = Selection[0];
@@ -179,13 +187,43 @@ void TDocEditing::PrepareSelectionForTyping() {
   if (IsFragmentEmpty(range)) collapse(range.Start);
 }
 
+namespace {
+
+// The links and bookmarks to which typed text belongs because it takes the place of what stood at their end: the
+// innermost last. A space at the end of a paragraph leads out of a link, for the sentence goes on.
+std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view text) {
+  const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
+  int last = doc.UndoIndex;
+  while (last >= 0 && stepAt(last)->Kind == ukAutocorrect) last--;
+  if (last < 0 || !(stepAt(last)->Flags & ofInField) || stepAt(doc.UndoIndex)->CaretAfter != doc.Caret) return {};
+  const bool leavesLinks = text == u" " && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  std::vector<TField*> fields;
+  for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
+    const bool link = field->IsField(ftHyperlink) && !leavesLinks;
+    if (field->End == doc.Caret && field->Start < field->End && (link || field->Kind == fkBookmark))
+      fields.push_back(field);
+  }
+  return fields;
+}
+
+}  // namespace
+
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
   UpdateInsertFormat(Caret);
   const TCharFormat typed = InsertFormat;
+  const std::vector<TField*> around = text.find(u'\r') == text.npos ? FindFieldsToTypeIn(*this, text) : std::vector<TField*>();
+  const TLinksShowingAddress links(*this, {Caret, Caret}, !around.empty());
   InsertText(text, Caret, flags);
+  for (auto field = around.rbegin(); field != around.rend(); ++field) {
+    const TDocPos start = GetFieldRange(**field).Start;
+    DeleteField(**field);
+    InsertFieldMarks(**field, {start, Caret});
+    if (IsRecording()) openSteps_.back()->Flags |= ofInField;
+  }
+  links.FollowText();
 
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
   const bool replaces = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));

@@ -5,6 +5,12 @@
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 
+bool GoesOnBehindHeading(TDocEditing& doc, const TFragment& before, const TFragment& range) {
+  return range.Start.Offset == 0 && range.Start.Par > before.End.Par + 1 &&
+         doc.GetVisibleParBefore(range.Start.Par - 1) == before.End.Par &&
+         before.End.Offset >= doc.GetParLength(before.End.Par) - 1;
+}
+
 std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   std::vector<TFragment> places;
   for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
@@ -12,7 +18,9 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   TCompoundFragment ranges = doc.Selection;
   doc.ExtendOverFollowingCollapsed(ranges);
   if (IsCellBlockSelection(doc, ranges)) doc.SplitAtCells(ranges);
-  for (const TFragment& range : ranges) {
+  for (int i = 0; i < ranges.Count(); i++) {
+    const TFragment& range = ranges[i];
+    if (i > 0 && GoesOnBehindHeading(doc, ranges[i - 1], range)) continue;
     if (!doc.IsRowEnd(range.Start.Par) && !doc.IsParHidden(range.Start.Par)) places.push_back(range);
   }
   return places;

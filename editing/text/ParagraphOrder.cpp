@@ -99,8 +99,12 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   TParList pars;
   TContent opening, closing;
   UpdateFieldIndex();
+  std::vector<int> shown;  // what shows now, by its new place
   for (const auto& [first, last] : blocks) {
     ReportProgress(from + pars.Count());
+    for (int par = first; par <= last && !GetCollapsedRanges().empty(); par++) {
+      if (GetVisibleParBefore(par) == par) shown.push_back(from + pars.Count() + par - first);
+    }
     TParList copies = CopyPars(first, last);
     for (const int par : std::set{first, last}) {
       if (par != from && par != to) continue;
@@ -125,6 +129,9 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
     SetEndMark(*pars.Last(), mark.Kind, mark.Value);
   }
   ReplaceWithCopies(from, to, std::move(pars));
+  for (const int par : shown) {
+    if (GetVisibleParBefore(par) != par) ExpandCollapsed(GetParRange(par));  // a collapsed heading has come before it
+  }
 }
 
 bool TDocEditing::SortParagraphs(int first, int last, bool descending) {

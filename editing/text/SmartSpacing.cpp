@@ -99,14 +99,8 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   const auto keepSpace = [&](TSeamClass left, TSeamClass right) {
     return wantSpace(left == smSeparator ? smWord : left, right == smSeparator ? smWord : right);
   };
-  const auto marksAt = [&](int at) {
-    const TPar& par = *Pars[pos.Par];
-    const int32_t unit = at == 0 ? 0 : par.CharEndUnit(at - 1);
-    return unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField();
-  };
 
   if (wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
-    if (marksAt(pos.Offset)) return result;
     UpdateInsertFormat(pos, true);
     InsertText(u" ", pos);
     result.Inserted = 1;
@@ -124,7 +118,7 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
     keptTo = keptFrom + (two ? 2 : 1);
   }
   for (const auto& [from, to] : {std::pair(keptTo, last), std::pair(first, keptFrom)}) {
-    if (from >= to || marksAt(from) || marksAt(to)) continue;
+    if (from >= to) continue;
     result.RemovedBefore += std::max(0, std::min(to, pos.Offset) - from);
     result.RemovedAfter += std::max(0, to - std::max(pos.Offset, from));
     DeleteText(MakeParFragment(pos.Par, from, to));

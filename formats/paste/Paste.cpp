@@ -6,6 +6,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Refusals.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
@@ -167,8 +168,7 @@ void TPaster::ChooseWay() {
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) return PasteOverCells();
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
-  doc_.ExtendOverFollowingCollapsed(doc_.Selection);
-  if (doc_.Selection.Count() > 1) return PasteIntoRanges();
+  if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
   const bool spaces =
       ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
@@ -372,6 +372,7 @@ void TPaster::StepAside() {
 
 void TPaster::PasteIntoRanges() {
   TCompoundFragment ranges = doc_.Selection;
+  doc_.ExtendOverFollowingCollapsed(ranges);
   doc_.SplitAtCells(ranges);
   std::vector<TFragment> places;
   for (const TFragment& range : ranges) {

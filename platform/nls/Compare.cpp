@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 #include "platform/nls/Locale.h"
 
@@ -107,4 +108,10 @@ char16_t FoldToBaseLetter(char16_t c) {
   UChar decomposed[8];
   const int32_t length = unorm2_getDecomposition(unorm2_getNFDInstance(&error), c, decomposed, 8, &error);
   return U_SUCCESS(error) && length > 0 && !U16_IS_SURROGATE(decomposed[0]) ? decomposed[0] : c;
+}
+
+char16_t JoinAccent(char16_t letter, char16_t accent) {
+  UErrorCode error = U_ZERO_ERROR;
+  const UChar32 joined = unorm2_composePair(unorm2_getNFCInstance(&error), letter, accent);
+  return joined > 0 && joined <= 0xFFFF ? static_cast<char16_t>(joined) : 0;
 }

@@ -3,6 +3,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/Words.h"
+#include "editing/fields/LinkTexts.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
@@ -214,9 +215,14 @@ TFinding FindAddress(TRuleSite& site) {
       site.IsInField(from, ftToc)) {
     return {};
   }
-  TField* link = doc.FindFieldOfType(range.Start, ftHyperlink);
-  if (link && site.HasFormat(from, to, EditOptions.HLinkFormat)) return {};
-  return TCorrection{from, to, [&doc, range, address, isLink = link != nullptr] {
+  if (TField* part = FindLinkToPart(doc, range)) {
+    return TCorrection{from, to, [&doc, range, part] { SpreadLink(doc, *part, range); }};
+  }
+  const bool isLink = !doc.CollectFields(range, fkField, ftHyperlink).IsEmpty();
+  const TField *first = doc.FindFieldOfType(range.Start, ftHyperlink),
+               *last = doc.FindFieldOfType({site.Par, to - 1}, ftHyperlink);
+  if (isLink && (!first || first != last || site.HasFormat(from, to, EditOptions.HLinkFormat))) return {};
+  return TCorrection{from, to, [&doc, range, address, isLink] {
                        if (!isLink) {
                          TField* field = doc.NewField(fkField, ftHyperlink, BuildHyperlinkField({TargetOf(address)}));
                          doc.InsertFieldMarks(*field, range, doc.LastMark, doc.LastMark);

@@ -97,6 +97,65 @@ TEST_F(CommandTest, HeadingsAreCollapsedTogetherAndPreviewsLeaveThemSo) {
   EXPECT_EQ(DumpDocument(Doc), before);
 }
 
+TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
+  const TFragment all{{0, 0}, {4, 6}}, second{{2, 0}, {2, 5}}, cut{{0, 1}, {2, 2}};
+  const TFragment behindFirst = MakeCaretFragment(0, 2), beforeSecond = MakeCaretFragment(2, 0);
+  const auto type = [&] { Type(u"x"); };
+  const auto paste = [&] { Doc.Paste(TPasteData::FromText(u"collé")); };
+  const auto command = [](int id) { return [=] { ExecuteCommand(id); }; };
+  const struct {
+    TFragment Selected;
+    std::function<void()> Edit;
+    const char16_t* After;
+  } cases[] = {
+      {all, type, u"x|"},
+      {all, paste, u"collé|"},
+      {all, command(cmDelete), u"|"},
+      {second, type, u"Un|a|xTrois|c|"},
+      {second, command(cmDeleteBackward), u"Un|a|Trois|c|"},
+      {second, command(cmDuplicate), u"Un|a|Deux|b|Deux|b|Trois|c|"},
+      {cut, command(cmDelete), u"U|a|ux|b|Trois|c|"},
+      {cut, type, u"Ux|a|ux|b|Trois|c|"},
+      {cut, paste, u"U collé|a|ux|b|Trois|c|"},
+      {behindFirst, command(cmDelete), u"Una|Deux|b|Trois|c|"},
+      {behindFirst, command(cmDeleteNextWord), u"Una|Deux|b|Trois|c|"},
+      {beforeSecond, command(cmDeleteBackward), u"Un|aDeux|b|Trois|c|"},
+      {beforeSecond, command(cmDeletePreviousWord), u"Un|aDeux|b|Trois|c|"},
+  };
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  TDocBuilder(Doc).Par(u"Un", heading).Par(u"a").Par(u"Deux", heading).Par(u"b").Par(u"Trois", heading).Par(u"c");
+  Open();
+  for (const auto& item : cases) {
+    ExecuteCommand(cmCollapseAll);
+    Doc.SetCaretAt(item.Selected.Start.Par, item.Selected.Start.Offset, INT32_MAX, cfClearSelection);
+    if (!IsFragmentEmpty(item.Selected)) Doc.Select(item.Selected);
+    item.Edit();
+    std::u16string text;
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) text += Doc.Pars[par]->GetText();
+    std::ranges::replace(text, char16_t{scParEnd}, u'|');
+    EXPECT_EQ(text, item.After) << &item - cases;
+    Doc.UndoAll();
+  }
+}
+
+TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  TDocBuilder(Doc).Par(u"Un", heading).Par(u"a").Par(u"Deux", heading).Par(u"b").Par(u"c");
+  Open();
+  const std::pair<const char*, std::function<void()>> edits[] = {
+      {"move", [&] { ExecuteCommand(cmMoveParagraphsDown); }},
+      {"paste", [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 colle\\par}")); }},
+      {"level", [&] { Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(2)), {{ppOutlineLevel, BodyText}}); }},
+  };
+  for (const auto& [name, edit] : edits) {
+    Doc.ToggleCollapse(0);
+    Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+    edit();
+    EXPECT_TRUE(Doc.GetCollapsedRanges().empty()) << name;
+    Doc.UndoAll();
+  }
+}
+
 TEST_F(CommandTest, WhatLooksLikeTheSelectionIsSelected) {
   const TCharFormat bold{{cpBold, 1}}, plain{{cpBold, 0}};
   TDocBuilder text(Doc);

@@ -382,6 +382,18 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
   ChoosePdfFile = ask;
 }
 
+TEST_F(DialogsTest, PrintTellsOfTextThatHeadingsHide) {
+  TDoc doc;
+  doc.LoadBytes("{\\rtf1\\outlinelevel0\\collapsedh un\\par\\pard deux\\par}");
+  const TPictureWindow window(doc, 200, 150);
+  for (const int answer : {'N', 'O'}) {
+    ASSERT_TRUE(doc.IsParHidden(1));
+    Steps({Key(answer, Alt), Key(VK_ESCAPE)});
+    PrintWithDialog(doc);
+  }
+  EXPECT_FALSE(doc.IsParHidden(1));
+}
+
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {
   Steps({Key('A', Alt), Type(u"1;7"), Key(VK_RETURN)});
   Steps({[] { EXPECT_EQ(App->ActiveForm->GetCaption(), "Avertissement"); }, Key(VK_RETURN), Key(VK_ESCAPE)});

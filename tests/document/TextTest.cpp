@@ -34,6 +34,8 @@ TEST(Text, SpecialCharactersAsTheReaderWantsThem) {
   EXPECT_EQ(doc.GetRangeText(all, stNames), u"a^<tabulation> -<saut de ligne>b");
   b.Par(u"c");
   EXPECT_EQ(doc.GetText(doc.GetDocumentRange()), u"a^\t -\r\nb");  // of the first paragraph, without its mark
+  b.Note(u"").Note(u"", true).Row({u"d"});
+  EXPECT_EQ(doc.GetRangeText({{2, 0}, {4, 1}}, stCodes), u"^f^ed");
 }
 
 TEST(Text, WordWiseMovement) {

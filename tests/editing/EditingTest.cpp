@@ -236,6 +236,27 @@ TEST(Spacing, AWordLeavesOneSpaceInABookmarkToo) {
   EXPECT_EQ(Text(doc), u"un deux|");
 }
 
+TEST(Spacing, MarksAreInvisible) {
+  for (const int type : {0, int{ftXE}}) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    const auto marked = [&](std::u16string_view text) {
+      const TField* mark = builder.Begin(type ? fkField : fkBookmark, type, u"a");
+      builder.Text(text).End(mark);
+      return mark;
+    };
+    builder.Text(u"un ");
+    marked(u"X");
+    builder.Text(u" deuxX");
+    const TField* last = marked(u"trois");
+    builder.Par();
+    doc.Do.DeleteText(MakeCharFragment(0, 3), dfSpacesByWord);
+    doc.Do.DeleteText(MakeCharFragment(0, 7), dfAdjustSpaces);
+    EXPECT_EQ(Text(doc), u"un deux trois|");
+    EXPECT_EQ(doc.GetText(doc.GetFieldRange(*last)), u"trois");
+  }
+}
+
 TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
   TTestDoc doc;
   TDocBuilder builder(doc);

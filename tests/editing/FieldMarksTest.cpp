@@ -71,6 +71,7 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
       {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "a[x]de", sfKeepFieldOnReplace},
       {fkField, u"a[bc]de", MakeParFragment(0, 2, 3), u"xy", "a[bxy]de"},
       {fkField, u"a[bc]de", MakeParFragment(0, 0, 1), u"x", "x[bc]de"},
+      {fkBookmark, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "a[x]de"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(WideToUtf8(c.Before) + " to " + c.After);
@@ -82,6 +83,41 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
     EXPECT_EQ(Shown(doc), c.After);
     EXPECT_EQ(FindFault(doc), "");
     doc.Undo();
+    EXPECT_EQ(DumpState(doc), before);
+  }
+}
+
+// "<" is Backspace. Each case begins with a selection, or a caret.
+TEST(FieldMarks, WhatIsTypedInThePlaceOfTheirEndStaysWithin) {
+  const struct {
+    TFieldKind Kind;
+    const char16_t* Before;
+    TFragment Range;
+    const char16_t* Typed;
+    const char* After;
+  } cases[] = {
+      {fkBookmark, u"a[b cd]e", MakeParFragment(0, 3, 5), u"x yz", "a[b x yz]e"},
+      {fkBookmark, u"a[bc]", MakeParFragment(0, 1, 3), u"x yz", "a[x yz]"},
+      {fkBookmark, u"a[bcd]e", MakeCaretFragment(0, 4), u"<<xy", "a[bxy]e"},
+      {fkBookmark, u"a[bcd]e", MakeCaretFragment(0, 4), u"xy", "a[bcd]xye"},
+      {fkBookmark, u"a[bcd]e", MakeCaretFragment(0, 5), u"<xy", "a[bcd]xy"},
+      {fkField, u"a[b cd] e", MakeParFragment(0, 3, 5), u"x y", "a[b x y] e"},
+      {fkField, u"a[b cd]", MakeParFragment(0, 3, 5), u"x y", "a[b x] y"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(WideToUtf8(c.Before) + " to " + c.After);
+    TTestDoc doc;
+    TField* field = Build(doc, c.Kind, c.Before);
+    if (c.Kind == fkField) field->Type = ftHyperlink;
+    const std::string before = DumpState(doc);
+    doc.SetCaretAt(c.Range.Start.Par, c.Range.Start.Offset);
+    if (!IsFragmentEmpty(c.Range)) doc.Select(c.Range);
+    for (const char16_t& key : std::u16string_view(c.Typed)) {
+      key == u'<' ? doc.Do.DeleteText(MakeCharFragment(0, doc.Caret.Offset - 1)) : Type(doc, {&key, 1});
+    }
+    EXPECT_EQ(Shown(doc), c.After);
+    EXPECT_EQ(FindFault(doc), "");
+    doc.UndoAll();
     EXPECT_EQ(DumpState(doc), before);
   }
 }

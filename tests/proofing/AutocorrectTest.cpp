@@ -85,6 +85,33 @@ TEST_F(Autocorrect, AnAddressBecomesALink) {
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(22)[cpUnderline], ulNone);
 }
 
+// "<" is Backspace, "|" sets the caret back by a character.
+TEST_F(Autocorrect, ACorrectedAddressLeadsWhereItSays) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"jean@exmple.fr <<<<<<<<emple.fr ", "mailto:jean@exemple.fr"},
+      {"jean@exmple.fr <<<<<<<<<<<@exemple.fr ", "mailto:jean@exemple.fr"},
+      {"www.exemple.f |r", "http://www.exemple.fr"},
+      {"www.exemple.fr |/contact", "http://www.exemple.fr/contact"},
+      {"www.exmple.fr ||||||||e", "http://www.exemple.fr"},
+      {"www.exemple.frest |||| ", "http://www.exemple.fr"},
+  };
+  for (const auto& [typed, target] : cases) {
+    const auto doc = Make("", French);
+    for (const char16_t c : Utf8ToWide(typed)) {
+      const TDocPos caret = doc->Caret;
+      if (c == u'|') doc->SetCaretAt(0, caret.Offset - 1);
+      if (c == u'<') doc->Do.DeleteText(MakeCharFragment(0, caret.Offset - 1));
+      if (c == u'|' || c == u'<') continue;
+      doc->Do.TypeText({&c, 1});
+      AutoCorrectTyped(*doc, c, doc->Caret);
+    }
+    const TList<TField*> links = doc->CollectFields(doc->GetMainTextRange(), fkField, ftHyperlink);
+    ASSERT_EQ(links.Count(), 1) << typed;
+    EXPECT_EQ(ParseHyperlinkField(links[0]->Code).Target, Utf8ToWide(target)) << typed;
+    EXPECT_TRUE(Utf8ToWide(target).ends_with(doc->GetText(doc->GetFieldRange(*links[0])))) << typed;
+  }
+}
+
 TEST_F(Autocorrect, OneUndoLeavesWhatWasTypedAndItStaysSo) {
   const auto doc = Typed("coeur,");
   EXPECT_EQ(TextOf(*doc), "Cœur,");

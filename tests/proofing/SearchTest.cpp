@@ -44,6 +44,8 @@ TEST(Search, ReplacesAllInOneStep) {
       {"AbC", "[A-Z]", "x", "xbx", ffWildcards | ffExactMatch},
       {"n° 12, nº 12", "n° 12", "x", "x, x"},
       {"(a) et (b)\n(c", "\\(*\\)", "-", "- et -\n(c", ffWildcards},
+      {"e\u0301t\u00E9, ete\u0301, ete", "\u00E9t\u00E9", "x", "x, ete\u0301, ete"},
+      {"un \u00E9t\u00E9 e", "e\u0301", "x", "un xtx e", ffExactMatch},
   };
   for (const TCase& test : cases) {
     SCOPED_TRACE(test.Find);
@@ -55,6 +57,16 @@ TEST(Search, ReplacesAllInOneStep) {
     doc.Undo();
     EXPECT_EQ(DumpDocument(doc), before);
   }
+}
+
+TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
+  TDoc doc;
+  Load(doc, R"({\rtf1{\*\bkmkstart a}Definitions{\*\bkmkend a}\par{\field{\*\fldinst HYPERLINK "f.fr"}{\fldrslt definitions}}})");
+  TSearch(doc, {u"definitions"}, 0).ReplaceAll({u"définitions"});
+  EXPECT_EQ(TextOf(doc), "Définitions\ndéfinitions");
+  ASSERT_TRUE(doc.FindBookmark(u"a"));
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*doc.FindBookmark(u"a"))), u"Définitions");
+  EXPECT_TRUE(doc.FindFieldOfType({1, 10}, ftHyperlink));
 }
 
 TEST(Search, ReplacesInLongParagraphsAsOneByOne) {

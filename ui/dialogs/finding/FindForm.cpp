@@ -221,7 +221,8 @@ void TFindReplaceForm::ProposeSelection(TDoc& doc) {
   if (!doc.HasSingleSelection() || FindReplaceOptions.FindTextFlags & ffWildcards) return;
   const TFragment range = doc.Selection[0];
   if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
-    texts_[fsFind]->SetTextW(doc.GetText(range, stCodes));
+    const std::u16string text = doc.GetText(range, stCodes);
+    texts_[fsFind]->SetTextW(text == u"\u00A0" ? u"^s" : text);  // by itself it would find every space
   }
 }
 

@@ -375,6 +375,17 @@ void OfferEnvelopes(TDoc& doc, int count) {
   doc.SetCaretAt(last.Par, last.Offset - 1, INT32_MAX, cfClearSelection);
 }
 
+void OfferHiddenText(TDoc& doc) {
+  if (!doc.HasWindow() || doc.GetCollapsedRanges().empty()) return;
+  constexpr const char* question =
+      "Des titres de ce document sont réduits : le texte qu'ils masquent ne sera pas imprimé. Voulez-vous les "
+      "développer avant l'impression ?";
+  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  TCompoundFragment hidden;
+  for (const auto& [first, last] : doc.GetCollapsedRanges()) hidden.Gather({{first, 0}, doc.GetParEndPos(last)});
+  doc.ExpandCollapsed(hidden);
+}
+
 void OfferTableUpdate(TDoc& doc) {
   if (doc.EditedField || FindStaleTables(doc).empty()) return;
   constexpr const char* question =
@@ -386,6 +397,7 @@ void OfferTableUpdate(TDoc& doc) {
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
+  OfferHiddenText(doc);
   OfferTableUpdate(doc);
   UpdateFieldsForPrinting(doc);
   TPrintSetup setup;
