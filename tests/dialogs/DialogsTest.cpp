@@ -13,6 +13,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Printing.h"
 #include "tests/framework/Program.h"
+#include "tests/helpers/PictureWindow.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/formatting/ListDialogs.h"
 #include "ui/dialogs/inserting/BookmarkDialogs.h"
