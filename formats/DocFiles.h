@@ -130,7 +130,7 @@ class TDocFiles : public TDocEditing {
   std::string WriteDocument(const TDocSavingOptions& options);
   std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
   std::string WriteRanges(const TCompoundFragment& ranges);  // as RTF, to be pasted; none: the selected shapes
-  std::string WriteSelection() { return WriteRanges(Selection); }
+  std::string WriteSelection() { return WriteRanges(GetCopiedRanges()); }
   TDocSavingOptions FileOptions(TDocFormat format) const;  // for all of it in a file, in the document's encoding
 
   // --- Saving. Each raises EAbort when the user gave up after a failure; the old file is as it was then, and the

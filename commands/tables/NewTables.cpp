@@ -92,6 +92,9 @@ TDisabledReason CanInsertTable(const TCommandCall& call) {
   const TDisabledReason reason = With<&TCommandHost::AskNewTable, NeedsText>(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
+  TCompoundFragment whole = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(whole);
+  if (doc.HasSelection() && whole != doc.Selection) return drCollapsedText;
   for (const TFragment& range : NewSelectionFragment(doc)) {
     for (int par = range.Start.Par; par <= range.End.Par && doc.TableRows.Count() > 0; par++) {
       if (doc.IsInTable(par)) return drTables;

@@ -6,7 +6,6 @@
 #include <set>
 
 #include "editing/DocEditing.h"
-#include "editing/fields/LinkTexts.h"
 
 namespace {
 
@@ -68,7 +67,10 @@ TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet&
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
     return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
   }
-  const bool keeps = doc.StateFlags[sfKeepFieldOnReplace] || (doc.StateFlags[sfReplacing] && field.Kind == fkBookmark);
+  // References lead to a bookmark, whatever it says. Another text is no symbol any more.
+  const bool keeps = field.Kind == fkBookmark ? doc.StateFlags[sfReplacing] || doc.StateFlags[sfKeepFieldOnReplace]
+                                              : doc.StateFlags[sfKeepFieldOnReplace] &&
+                                                    !(field.IsField(ftSymbol) && doc.StateFlags[sfReplacingMatch]);
   const bool kept = atStart && atEnd && keeps && !field.IsNotePart() && field.Kind != fkHeaderFooter;
   return kept ? mfLifted : mfDeleted;
 }

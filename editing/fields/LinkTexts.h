@@ -2,7 +2,6 @@
 // a space into it. An address of the web or of a person may show without its "http://" or "mailto:".
 #pragma once
 
-#include <cstdint>
 #include <string_view>
 #include <vector>
 
@@ -11,7 +10,6 @@
 class TDocEditing;
 class TField;
 
-constexpr uint8_t ofInField = 32;
 class TLinksShowingAddress {
  public:
   // Before the edit: finds those that the range touches.

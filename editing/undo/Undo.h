@@ -39,6 +39,7 @@ enum TOperationFlag : uint8_t {
   ofChained = 4,     // undone and redone together with the step before
   ofScrolled = 8,    // the caret was brought into view
   ofEditPlace = 16,  // its place counts as one where the user worked
+  ofInField = 32,    // what it typed or deleted stood at the end of a link or bookmark, and so does what follows
 };
 
 class TOperation {

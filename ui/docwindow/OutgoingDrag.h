@@ -23,5 +23,4 @@ inline TOutgoingDrag* OutgoingDrag = nullptr;
 bool GoesBetweenWords(const TDocView& source, const TCompoundFragment& ranges);
 
 // Why these ranges can't go to a paragraph of a document; empty when they can.
-std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ranges, TDoc& target, int par,
-                                bool moves);
+std::string_view GetDropRefusal(TDocEditing& source, TCompoundFragment ranges, TDoc& target, int par, bool moves);

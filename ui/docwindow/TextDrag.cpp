@@ -74,8 +74,8 @@ bool GoesBetweenWords(const TDocView& source, const TCompoundFragment& ranges) {
 }
 
 // A copy loses nothing where its notes and breaks are left out, except that notes take none at all.
-std::string_view GetDropRefusal(TDocEditing& source, const TCompoundFragment& ranges, TDoc& target, int par,
-                                bool moves) {
+std::string_view GetDropRefusal(TDocEditing& source, TCompoundFragment ranges, TDoc& target, int par, bool moves) {
+  source.ExtendOverFollowingCollapsed(ranges);
   const auto holdsNoteEnd = [&](const TFragment& range) { return RangeHasNoteEndMark(source, range); };
   if ((moves || &source == &target) && std::ranges::any_of(ranges, holdsNoteEnd)) {
     return NoteEndSelected;

@@ -375,12 +375,13 @@ void OfferEnvelopes(TDoc& doc, int count) {
   doc.SetCaretAt(last.Par, last.Offset - 1, INT32_MAX, cfClearSelection);
 }
 
-void OfferHiddenText(TDoc& doc) {
+// Where nobody is asked, all of it is printed.
+void OfferHiddenText(TDoc& doc, bool asks) {
   if (!doc.HasWindow() || doc.GetCollapsedRanges().empty()) return;
   constexpr const char* question =
       "Des titres de ce document sont réduits : le texte qu'ils masquent ne sera pas imprimé. Voulez-vous les "
       "développer avant l'impression ?";
-  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  if (asks && ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
   TCompoundFragment hidden;
   for (const auto& [first, last] : doc.GetCollapsedRanges()) hidden.Gather({{first, 0}, doc.GetParEndPos(last)});
   doc.ExpandCollapsed(hidden);
@@ -397,7 +398,8 @@ void OfferTableUpdate(TDoc& doc) {
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
-  OfferHiddenText(doc);
+  const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
+  OfferHiddenText(doc, asks);
   OfferTableUpdate(doc);
   UpdateFieldsForPrinting(doc);
   TPrintSetup setup;
@@ -405,7 +407,6 @@ void PrintWithDialog(TDoc& doc) {
   int envelopes = 0;
   {
     TPrintForm form(doc);
-    const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
     if (asks ? form.ShowModal() != mrOk : !form.ValidateFields()) return;
     setup = form.GetSetup();
     selection = form.IsSelectionOnly();
