@@ -205,8 +205,7 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   const bool spaces = EditOptions.Flags & eoSmartSpacing && !IsSeparatorOnlySelection(doc);
   TCompoundFragment ranges = doc.Selection;
   doc.ExtendOverFollowingCollapsed(ranges);
-  doc.Do.DeleteText(ranges,
-                    dfTrailingPars | (withShapes ? dfShapes : dfNone) | (spaces ? dfSpacesByWord : dfNone));
+  doc.Do.DeleteText(ranges, dfTrailingPars | (withShapes ? dfShapes : dfNone) | (spaces ? dfSpacesByWord : dfNone));
   PlayEventSound(esDeleted);
 }
 

@@ -79,8 +79,8 @@ std::u16string TDocModel::GetSpanText(const TDocSpan& span, TSpanTextFlags flags
     const char16_t c = text[static_cast<size_t>(i - from)];
     if (!symbols.IsEmpty() && symbols.IndexOfSorted(i) >= 0) {
       result += u'*';
-    } else if (const TField* note = c == scNoteMark && flags & stCodes ? FindMarkOfKind({span.Pos.Par, i}, fkNoteRef)
-                                                                       : nullptr) {
+    } else if (const TField* note =
+                   c == scNoteMark && flags & stCodes ? FindMarkOfKind({span.Pos.Par, i}, fkNoteRef) : nullptr) {
       result += note->Related && note->Related->Endnote ? u"^e" : u"^f";
     } else if (c < 32) {
       result += TextOf(c, flags, result.empty());

@@ -33,7 +33,8 @@ void LeadWhereTextSays(TDocEditing& doc, TField& field, std::u16string_view star
   const bool noAddress = !start.empty() && text.find(u' ') != text.npos;
   if (text.empty() || noAddress || FindHiddenStart(text, link)) return;
   const bool mail = text.find(u'@') != text.npos;
-  if (!start.empty() && LooksLikeWebAddress(text) && mail != (start == u"mailto:")) start = mail ? u"mailto:" : u"http://";
+  if (!start.empty() && LooksLikeWebAddress(text) && mail != (start == u"mailto:"))
+    start = mail ? u"mailto:" : u"http://";
   if (AddHttpIfMissing(text) == text) start = {};  // it says itself how it begins
   const size_t hash = text.find(u'#');
   link.Target = std::u16string(start) + text.substr(0, hash);

@@ -214,7 +214,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   SkipRowEndAtCaret();
   UpdateInsertFormat(Caret);
   const TCharFormat typed = InsertFormat;
-  const std::vector<TField*> around = text.find(u'\r') == text.npos ? FindFieldsToTypeIn(*this, text) : std::vector<TField*>();
+  const std::vector<TField*> around =
+      text.find(u'\r') == text.npos ? FindFieldsToTypeIn(*this, text) : std::vector<TField*>();
   const TLinksShowingAddress links(*this, {Caret, Caret}, !around.empty());
   InsertText(text, Caret, flags);
   for (auto field = around.rbegin(); field != around.rend(); ++field) {

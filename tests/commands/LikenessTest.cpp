@@ -145,7 +145,10 @@ TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
   const std::pair<const char*, std::function<void()>> edits[] = {
       {"move", [&] { ExecuteCommand(cmMoveParagraphsDown); }},
       {"paste", [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 colle\\par}")); }},
-      {"level", [&] { Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(2)), {{ppOutlineLevel, BodyText}}); }},
+      {"level",
+       [&] {
+         Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(2)), {{ppOutlineLevel, BodyText}});
+       }},
   };
   for (const auto& [name, edit] : edits) {
     Doc.ToggleCollapse(0);

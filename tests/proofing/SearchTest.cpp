@@ -61,7 +61,9 @@ TEST(Search, ReplacesAllInOneStep) {
 
 TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   TDoc doc;
-  Load(doc, R"({\rtf1{\*\bkmkstart a}Definitions{\*\bkmkend a}\par{\field{\*\fldinst HYPERLINK "f.fr"}{\fldrslt definitions}}})");
+  Load(
+      doc,
+      R"({\rtf1{\*\bkmkstart a}Definitions{\*\bkmkend a}\par{\field{\*\fldinst HYPERLINK "f.fr"}{\fldrslt definitions}}})");
   TSearch(doc, {u"definitions"}, 0).ReplaceAll({u"définitions"});
   EXPECT_EQ(TextOf(doc), "Définitions\ndéfinitions");
   ASSERT_TRUE(doc.FindBookmark(u"a"));
