@@ -195,7 +195,9 @@ std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view te
   const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
   int last = doc.UndoIndex;
   while (last >= 0 && stepAt(last)->Kind == ukAutocorrect) last--;
-  if (last < 0 || !(stepAt(last)->Flags & ofInField) || stepAt(doc.UndoIndex)->CaretAfter != doc.Caret) return {};
+  if (last < 0 || text.find(u'\r') != text.npos || !(stepAt(last)->Flags & ofInField) ||
+      stepAt(doc.UndoIndex)->CaretAfter != doc.Caret)
+    return {};
   const bool leavesLinks = text == u" " && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   std::vector<TField*> fields;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
@@ -214,8 +216,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   SkipRowEndAtCaret();
   UpdateInsertFormat(Caret);
   const TCharFormat typed = InsertFormat;
-  const std::vector<TField*> around =
-      text.find(u'\r') == text.npos ? FindFieldsToTypeIn(*this, text) : std::vector<TField*>();
+  const std::vector<TField*> around = FindFieldsToTypeIn(*this, text);
   const TLinksShowingAddress links(*this, {Caret, Caret}, !around.empty());
   InsertText(text, Caret, flags);
   for (auto field = around.rbegin(); field != around.rend(); ++field) {
