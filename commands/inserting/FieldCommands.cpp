@@ -129,7 +129,8 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const auto all = [&] { return doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc)); };
-  doc.HasSelection() || doc.EditedField ? UpdateFieldsOnRequest(doc, all()) : UpdateTablesAndFields(doc);
+  const bool part = doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange());
+  part || doc.EditedField ? UpdateFieldsOnRequest(doc, all()) : UpdateTablesAndFields(doc);
   TellFlaws(doc, doc.CollectFields(all(), fkField));
 }
 

@@ -146,6 +146,13 @@ TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {
   EXPECT_EQ(ParText(doc, 0), u"1 et ");
 }
 
+TEST_F(ReferencesTest, WithAllSelectedTheContentsAreUpdatedToo) {
+  TDoc& doc = Open(R"({\field{\*\fldinst TOC \\o "1-1"}{\fldrslt vide\par}}\pard\s1\outlinelevel0 Titre\par)");
+  Run(cmSelectAll);
+  Run(cmUpdateFields);
+  EXPECT_EQ(ParText(doc, 0).substr(0, 5), u"Titre");
+}
+
 TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndOneThatLeadsNowhereIsSelected) {
   TDoc& doc =
       Open(R"(a {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 12}} {\field{\*\fldinst PAGEREF nulle}{\fldrslt 9}}\par)");
