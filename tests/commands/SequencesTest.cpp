@@ -89,7 +89,9 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
         const TFragment reach = Doc.EditedField ? GetCaretStoryRange(Doc) : GetTextAndNotesRange(Doc);
         const int lastPar = std::min(reach.End.Par, Doc.Pars.Count() - 1);
         const int par = Doc.GetVisibleParBefore(reach.Start.Par + below(lastPar - reach.Start.Par + 1));
-        Doc.SetCaretAt(par, below(Doc.GetParLength(par)));
+        // Ends of paragraphs are where things go wrong.
+        const int32_t length = Doc.GetParLength(par), places[] = {0, length - 1, below(length)};
+        Doc.SetCaretAt(par, places[below(3)], INT32_MAX, below(2) ? cfClearSelection : 0);
         done += " caret " + std::to_string(Doc.Caret.Par) + ":" + std::to_string(Doc.Caret.Offset);
         if (what == 0) {
           const int storyEnd = Doc.EditedField ? lastPar : Doc.GetStoryEnd(Doc.GetStory(par));
@@ -101,9 +103,10 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
         Type(u"mot ");
         done += " types";
       } else {
-        const int id = what == 9 && below(3) == 0
-                           ? int{cmCollapseAll}
-                           : commands[static_cast<size_t>(below(static_cast<int>(commands.size())))];
+        constexpr int moving[] = {cmDelete,    cmDeleteBackward,   cmDeleteNextWord,     cmDeletePreviousWord,
+                                  cmDuplicate, cmMoveParagraphsUp, cmMoveParagraphsDown, cmPaste};
+        const int any = commands[static_cast<size_t>(below(static_cast<int>(commands.size())))];
+        const int id = what < 8 ? any : what == 8 ? moving[below(std::size(moving))] : below(2) ? cmCollapseAll : any;
         // Undone and redone paragraphs come back as they were.
         collapses = id == cmCollapse || id == cmCollapseAll || (id >= cmUndo && id <= cmRedoAll);
         done += " " + std::to_string(id);
