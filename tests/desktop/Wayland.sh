@@ -7,6 +7,12 @@ start_desktop
 printf '[core]\nxwayland=true\n[shell]\nclose-animation=none\nstartup-animation=none\n' >"$HOME/weston.ini"
 text=$HOME/texte.txt
 
+# Weston crashes where it may not remove what another user's X server has left behind: these displays look taken.
+for socket in /tmp/.X11-unix/X*; do
+  lock=/tmp/.X${socket##*X}-lock
+  [ -O "$socket" ] || { [ -e "$lock" ] && [ ! -O "$lock" ]; } || { rm -f "$lock" && printf '%10d\n' $$ >"$lock"; }
+done
+
 launch_weston() {  # its keyboard is the X server's
   rm -f "$HOME"/{weston.log,wayland}
   weston --backend=x11-backend.so --use-pixman --fullscreen --socket=wayland --config="$HOME/weston.ini" \
@@ -14,7 +20,7 @@ launch_weston() {  # its keyboard is the X server's
   weston=$!
 }
 weston_listens() {
-  kill -0 $weston 2>/dev/null || launch_weston  # now and then it crashes at its start
+  kill -0 $weston 2>/dev/null || launch_weston
   grep -qs 'listening on display' "$HOME/weston.log"
 }
 start_weston() {
