@@ -132,6 +132,7 @@ void TLineFormatter::Begin() {
   queried_ = doc_.StateFlags[sfHyphenationQuery] && doc_.HyphenationQuery.Par == &par_ &&
              doc_.HyphenationQuery.Line == line_->Index;
   if (wrap_) wrap_->NextX = wrap_->RightLimit;
+  BeginAtCellStop();
 }
 
 int32_t TLineFormatter::StartX() {
@@ -471,7 +472,19 @@ TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position) {
   return stop;
 }
 
+// Amounts in a table stand at their comma without a tab in each cell: a decimal stop does it, if it is the paragraph's
+// only one.
+void TLineFormatter::BeginAtCellStop() {
+  const int32_t alignment = par_.Format[ppAlignment];
+  if (par_.Format[ppInTable] != 1 || (alignment != paLeft && alignment != paJustify) || wrap_ || NeverBreak) return;
+  if (TabManager->GetTable(par_.Format[ppTabs]).Count() != 1 || line_->FirstCode == scRowEnd) return;
+  const TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(xs_[0] + 1));
+  if (stop.Kind != tkDecimal || stop.Position >= line_->Width || line_->ShowsListNumber()) return;
+  tab_ = {tkDecimal, -1, xs_[0], ToMeasure(stop.Position) - xs_[0]};
+}
+
 TLineFormatter::TStep TLineFormatter::AddTab() {
+  if (tab_.Count < 0) tab_ = {};  // the line has tabs of its own
   AlignPendingTab();
   const int32_t x = xs_.back(), count = Count();
   TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + 1));
@@ -504,6 +517,7 @@ int32_t TLineFormatter::GetTabShift(int32_t end) const {
       break;
     }
   }
+  if (tab_.Count < 0) shift = std::min(shift, limit_ - end);  // never into the next cell
   return std::max(0, shift);
 }
 

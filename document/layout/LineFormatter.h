@@ -37,7 +37,8 @@ class TLineFormatter {
   };
   struct TPendingTab {  // aligned once the text behind it is known
     TTabKind Kind = tkLeft;
-    int32_t Count = 0, X = 0, Distance = 0;
+    int32_t Count = 0;  // of characters before it, -1 where the line stands at a stop without a tab
+    int32_t X = 0, Distance = 0;
   };
   struct TMetrics {
     int32_t Ascent = 0, TextAscent = 0, Descent = 0;
@@ -56,6 +57,7 @@ class TLineFormatter {
   TStep AddMark(char16_t code);
   TStep AddBreak(char16_t code);
   TStep AddTab();
+  void BeginAtCellStop();
   TStep AddShape(uint32_t handle);
   TStep AddChar(char16_t code, int32_t width, TMetrics metrics, int32_t units);
   void Accept(char16_t code, int32_t width, const TMetrics& metrics, int32_t units, bool hyphenAfter);

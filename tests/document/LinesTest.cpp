@@ -150,6 +150,47 @@ TEST(Lines, Tabs) {
   EXPECT_EQ(line.GetTwipsX(10), 5760);                           // the next default stop
 }
 
+// A cell's amounts stand at their comma without a tab.
+TEST(Lines, CellsStandAtTheirOnlyStopIfItIsDecimal) {
+  constexpr int32_t Stop = 1500, Width = 3000;
+  using TStops = std::vector<std::pair<int32_t, TTabKind>>;
+  const TStops decimal{{Stop, tkDecimal}};
+  struct TCase {
+    std::u16string_view Text;
+    TStops Stops;
+    TParFormat Format;
+    int Line, Boundary;  // of which the place is told
+    int32_t X;
+  };
+  const TCase cases[] = {
+      {u"aa,a", decimal, {}, 0, 2, Stop},
+      {u"aa", decimal, {}, 0, 2, Stop},
+      {u"", decimal, {}, 0, 0, Stop},  // where the caret waits
+      {u"aa,a", decimal, {{ppAlignment, paRight}}, 0, 4, Width},
+      {u"aa,a", {{Stop, tkDecimal}, {2000, tkLeft}}, {}, 0, 0, 0},
+      {u"aa,a", {{Stop, tkRight}}, {}, 0, 0, 0},
+      {u"aa,a", {{Width + 500, tkDecimal}}, {}, 0, 0, 0},
+      {u"a\ta,a", decimal, {}, 0, 0, 0},  // it has a tab
+      {u"a\ta,a", decimal, {}, 0, 3, Stop},
+      {u"a,aaaaaaaa aaaaaaaa", decimal, {}, 0, 19, Width},            // it doesn't reach into the next cell
+      {u"aaaaaaaaa aaaaaaaaa aaaaaaa a,a", decimal, {}, 1, 1, Stop},  // every line does so
+  };
+  for (const TCase& one : cases) {
+    TTabTable stops;
+    for (const auto& [position, kind] : one.Stops) stops.AddStop(position, kind);
+    TParFormat format = one.Format;
+    format.Set(ppInTable, 1);
+    format.Set(ppTabs, TabManager->AddTable(stops));
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    for (const char16_t code : one.Text) code == u'\t' ? b.Special(scTab) : b.Text({&code, 1});
+    b.Tag(tkCellEnd).Close(format);
+    doc.Pars[0]->BuildLines(0, Width);
+    ASSERT_GT(doc.Pars[0]->GetLineCount(), one.Line);
+    EXPECT_NEAR(doc.Pars[0]->Lines[one.Line]->GetTwipsX(one.Boundary), one.X, 2) << WideToUtf8(one.Text);
+  }
+}
+
 TEST(Lines, Heights) {
   struct TCase {
     int32_t Multiple, Spacing, Size, Height;
