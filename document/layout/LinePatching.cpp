@@ -14,9 +14,15 @@ constexpr int ManyLines = 50;  // fewer are wrapped in no time
 constexpr uint32_t Entangled = lfSectionBreak | lfJoinedNext | lfJoinedPrevious | lfDropCapLine | lfBesideShape |
                                lfRelativePicture | lfBreakBeforeMark | lfCutShort;
 
-bool StandsForItself(const TLine& line) {
-  const auto breaks = [](char16_t code) { return code == scPageBreak || code == scColumnBreak; };
-  return !line.Has(Entangled | lfNoteRefs) && !breaks(line.FirstCode) && !breaks(line.LastCode);
+bool BeginsPageAnyway(const TLine& line) {
+  return line.Index > 0 ? line.Par->Lines[line.Index - 1]->EndsWithPageBreak() : line.Par->GetIndex() == 0;
+}
+
+// Whether a line can stand where the old one did, and leaves all others where they are.
+bool Replaces(const TLine& line, const TLine& old) {
+  if (line.Height != old.Height || line.Has(Entangled | lfNoteRefs) || old.Has(Entangled | lfNoteRefs)) return false;
+  if (line.EndsWithPageBreak() != old.EndsWithPageBreak()) return false;
+  return line.IsBreakOnly() == old.IsBreakOnly() || BeginsPageAnyway(line);  // a mere break stays on a full page
 }
 
 // Whether a word ends there in any case.
@@ -60,6 +66,7 @@ class TPatch {
     while (par_.GetLineCount() > from) rest_.push_back(par_.Lines.Take(par_.GetLineCount() - 1));
     TLineFormatter formatter(par_);
     formatter.StartAt(*rest_.back());
+    onlyBreaks_ = par_.OnlyBreaksBefore(rest_.back()->FirstChar);
     bool met = false;
     while (!formatter.AtEnd() && !met) {
       TLine* line = par_.Lines.Add(std::make_unique<TLine>(&par_));
@@ -68,6 +75,7 @@ class TPatch {
       line->Width = width;
       formatter.Format(*line);
       while (!rest_.empty() && IsGone(*rest_.back(), *line)) {
+        onlyBreaks_ = onlyBreaks_ && rest_.back()->IsBreakOnly();
         old_.push_back(std::move(rest_.back()));
         rest_.pop_back();
       }
@@ -85,7 +93,7 @@ class TPatch {
     bool same = to - from == std::ssize(old_);
     for (int i = from; i < to && same; i++) {
       const TLine &line = *par_.Lines[i], &old = *old_[static_cast<size_t>(i - from)];
-      same = old.Box && line.Height == old.Height && StandsForItself(line) && StandsForItself(old);
+      same = old.Box && Replaces(line, old);
     }
     for (int i = from; i < to && (same || i == 0); i++)
       par_.Lines[i]->TakePlaceOf(*old_[static_cast<size_t>(i - from)]);
@@ -104,8 +112,11 @@ class TPatch {
     const bool hyphens =
         doc_.Hyphenation.ConsecutiveLimit > 0 && line.Index > 0 &&
         (par_.Lines[line.Index - 1]->Has(lfHyphenEnd) || old_.empty() || old_.back()->Has(lfHyphenEnd));
+    // The first text behind breaks has the paragraph's first indent, and the space above it.
+    const bool indents = par_.Format[ppFirstIndent] != 0;
+    const bool begins = line.Index == 1 || (indents && onlyBreaks_ != par_.OnlyBreaksBefore(line.FirstChar));
     return old.FirstUnit + UnitShift() == line.FirstUnit && old.StartFormat == line.StartFormat && !hyphens &&
-           HoldsBlankBefore(line.FirstUnit);
+           !begins && HoldsBlankBefore(line.FirstUnit);
   }
 
   // Asked for one line after the other, each looks at what the others haven't seen.
@@ -128,6 +139,7 @@ class TPatch {
   const TContentEdit& edit_;
   int32_t seen_ = edit_.Unit + edit_.NewUnits;
   bool blankSeen_ = false;
+  bool onlyBreaks_ = false;                   // stood before the first old line that may stay
   std::vector<std::unique_ptr<TLine>> rest_;  // the old lines that may stay, the last one first
   std::vector<std::unique_ptr<TLine>> old_;   // those that were wrapped again
 };
@@ -141,8 +153,10 @@ bool PatchLongPar(TDocLayout& doc, TPar& par, const TContentEdit& edit) {
     return false;
   }
   const int32_t width = par.Lines[0]->Width;
-  if (std::ranges::any_of(par.Lines, [&](const TLine* line) { return line->Width != width || line->Has(Entangled); }))
-    return false;
+  const auto entangled = [&](const TLine* line) {
+    return line->Width != width || line->Has(Entangled & ~uint32_t{lfBreakBeforeMark});
+  };
+  if (std::ranges::any_of(par.Lines, entangled)) return false;
 
   if (!TPatch(doc, par, edit).Run() || doc.PostActions.FirstPage != TPostActions::None) {
     doc.InvalidateFromPar(index);

@@ -161,6 +161,8 @@ void TDocEditing::RemoveDropCap(TField& dropCap) {
 void TDocEditing::RemoveInvalidDropCaps(int first, int last) {
   for (const int par : {first, last}) {
     if (par >= Pars.Count()) continue;
+    Pars[par]->Normalize();
+    if (!Pars[par]->Has(pfFields)) continue;
     std::vector<TField*> dropCaps;
     for (const TContentItem& item : Pars[par]->Content) {
       TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;

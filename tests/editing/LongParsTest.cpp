@@ -1,6 +1,7 @@
 // Typing in a long paragraph wraps only some of its lines again.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 
 #include "document/layout/DocLayout.h"
@@ -25,10 +26,11 @@ struct TPairs : THyphenator {  // "ab-cd-ef"
 
 TEST(LongPars, LinesAreThoseOfAFreshLayoutAfterAnyEdit) {
   const TPairs hyphenator;
-  for (unsigned seed = 0; seed < 40; seed++) {
+  for (unsigned seed = 0; seed < 42; seed++) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const auto number = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); };
+    const int wordsPerPage = std::array{10'000, 40, 3}[seed % 3];
     const auto word = [&] {
       std::u16string text;
       for (int i = number(12) == 0 ? number(300) : number(9); i >= 0; i--) text += u"aeimrst/"[number(7)];
@@ -37,14 +39,27 @@ TEST(LongPars, LinesAreThoseOfAFreshLayoutAfterAnyEdit) {
     TTestDoc doc;
     doc.Hyphenation.Automatic = seed % 2 == 0;
     doc.Hyphenation.ConsecutiveLimit = seed % 3;
-    doc.Sections[0]->PageSetup.Width = doc.Sections[0]->PageSetup.Left + doc.Sections[0]->PageSetup.Right + 2400;
+    TPageSetup& setup = doc.Sections[0]->PageSetup;
+    setup.Width = setup.Left + setup.Right + 2400;
+    setup.Height = setup.Top + setup.Bottom + 1700;
     TDocBuilder builder(doc);
     builder.Par(u"Avant");
-    for (int i = 0; i < 300; i++) builder.Text(word());
-    builder.Par({}, {{ppAlignment, static_cast<int32_t>(seed % 4)}}).Par(u"Après");
+    for (int i = wordsPerPage == 3 ? number(3) : 0; i > 0; i--) builder.Special(scPageBreak);
+    for (int i = 0; i < 300; i++) {
+      builder.Text(word());
+      if (number(wordsPerPage) > 0) continue;
+      if (number(1) == 0) builder.Special(scLineBreak);
+      builder.Special(scPageBreak);
+    }
+    builder.Par(
+        {}, {{ppAlignment, static_cast<int32_t>(seed % 4)}, {ppFirstIndent, number(1) * 300}, {ppSpaceBefore, 100}});
+    builder.Par(u"Après");
     doc.PaginateAll();
     for (int edit = 0; edit < 12; edit++) {
-      const int at = number(doc.GetParLength(1) - 2), end = std::min(at + number(20), doc.GetParLength(1) - 1);
+      const int last = doc.GetParLength(1) - 1;
+      int at = number(number(3) == 0 ? 5 : last - 1);
+      while (edit % 3 == 0 && at < last - 1 && doc.Pars[1]->GetChar(at) != scPageBreak) at++;
+      const int end = std::min(at + number(20), last);
       const TFragment range = MakeParFragment(1, at, end);
       doc.SetCaretAt(1, at);
       if (const int kind = number(4); kind == 0) {
@@ -54,7 +69,7 @@ TEST(LongPars, LinesAreThoseOfAFreshLayoutAfterAnyEdit) {
       } else if (kind == 2) {
         doc.Undo();
       } else {
-        doc.Do.TypeText(number(2) == 0 ? word() : u"i");
+        doc.Do.TypeText(number(2) == 0 ? word() : number(wordsPerPage) == 0 ? u"\f" : u"i");
       }
       doc.AfterEdit();
       doc.PaginateAll();
