@@ -1,6 +1,7 @@
 #include "document/model/BorderThickness.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "document/model/Tables.h"
 #include "foundation/containers/Interned.h"
@@ -21,9 +22,37 @@ int Rank(const TBorder& border) { return !border.IsVisible() ? 0 : border.Style 
 
 }  // namespace
 
-int BorderParts(const TBorder& border) {
-  const bool two = border.Style == bsDouble || border.Style == bsWave || border.Style == bsDoubleWave;
-  return border.Style == bsTriple ? 5 : two ? 3 : 1;
+TBorderParts GetBorderParts(const TBorder& border) {
+  const int32_t width = border.Width, style = border.Style;
+  if (style == bsDouble) return {{width, width, width}, 3};
+  if (style == bsTriple) return {{width, width, width, width, width}, 5};
+  if (style == bsWave || style == bsDoubleWave) return {{3 * width}, 1};
+  if (style < bsThinThickSmall || style >= bsWave) return {{width}, 1};
+
+  constexpr int32_t Thin = 15, Thick = 30;  // where the width is not theirs
+  struct TLook {
+    int32_t Thick, Gap, Thin;
+  };
+  const TLook looks[] = {{width, Thin, Thin}, {width, width / 2, width / 2}, {Thick, width, Thin}};  // by gap
+  const auto& [thick, gap, thin] = looks[(style - bsThinThickSmall) / 3];
+  switch ((style - bsThinThickSmall) % 3) {
+    case 0:
+      return {{thick, gap, thin}, 3};
+    case 1:
+      return {{thin, gap, thick}, 3};
+    default:
+      return {{thin, gap, thick, gap, thin}, 5};
+  }
+}
+
+int32_t BorderThickness(const TBorder& border) {
+  const TBorderParts parts = GetBorderParts(border);
+  return std::accumulate(parts.Widths.begin(), parts.Widths.end(), 0);
+}
+
+void SetBorderThickness(TBorder& border, int32_t thickness) {
+  border.Width = 1;
+  border.Width = thickness / BorderThickness(border);
 }
 
 size_t TBorderSet::Hash() const {

@@ -110,7 +110,7 @@ void TPagePainter::FillJoined(const TFills& fills) {
     };
     while (join()) continue;
   }
-  for (const TFill& fill : joined) fill.Style == bsSingle ? Fill(fill.Rect, fill.Color) : FillBorder(fill);
+  for (const TFill& fill : joined) FillBorder(fill);
 }
 
 // Strokes and gaps in turn.

@@ -1,6 +1,8 @@
 // What lies under, over and round the text of a line: shading, highlights, the selection, pictures in the text,
 // underlines, borders, spelling marks.
 #include <algorithm>
+#include <array>
+#include <numeric>
 
 #include "document/layout/LineItems.h"
 #include "document/model/BorderThickness.h"
@@ -166,6 +168,29 @@ void TPagePainter::PaintDecorations(const TPlace& place) {
 
 // --- Paragraphs that share borders or shading stand in one frame
 
+namespace {
+
+// One side of a frame: its lines, counted from outside, and the gaps between them. Pixels from the frame's edge.
+struct TFrameSide {
+  std::array<int, 5> Parts{};
+  int Count = 0;  // of the lines
+  int Outer(int i) const { return std::accumulate(Parts.begin(), Parts.begin() + 2 * i, 0); }
+  int Inner(int i) const { return Outer(i) + Parts[2 * static_cast<size_t>(i)]; }
+  int Thickness() const { return Count > 0 ? Inner(Count - 1) : 0; }
+};
+
+TFrameSide MeasureSide(const TDocLayout& doc, const TBorder& border) {
+  TFrameSide side;
+  if (!border.IsVisible()) return side;
+  const TBorderParts parts = GetBorderParts(border);
+  side.Count = (parts.Count + 1) / 2;
+  for (size_t i = 0; i < static_cast<size_t>(parts.Count); i++)
+    side.Parts[i] = std::max(1, doc.TwipsToPixelsX(parts.Widths[i]));
+  return side;
+}
+
+}  // namespace
+
 RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) const {
   const TLine& line = place.Line;
   const TPar& par = *line.Par;
@@ -200,28 +225,12 @@ RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) con
   last = lastLine && index == lastPar;
   if (first) {
     const TBorder& top = borders[sideTop];
-    const int border = top.IsVisible() ? doc_.TwipsToPixelsY(top.Space) + BorderPixels(top) * BorderParts(top) : 0;
+    const int border = top.IsVisible() ? doc_.TwipsToPixelsY(top.Space) + MeasureSide(doc_, top).Thickness() : 0;
     frame.top = std::max<int>(frame.top, frame.top + doc_.TwipsToPixelsY(above) - border);
   }
   if (last) frame.bottom = place.Top + doc_.TwipsToPixelsY(line.Height - par.SpaceAfter);
   return frame;
 }
-
-int TPagePainter::BorderPixels(const TBorder& border) const {
-  return border.IsVisible() ? std::max(1, doc_.TwipsToPixelsX(border.Width)) : 0;
-}
-
-namespace {
-
-// One side of a frame: its lines, counted from outside, with gaps as wide as they are. Pixels from the frame's edge.
-struct TFrameSide {
-  int Line = 0, Count = 0;
-  int Outer(int i) const { return 2 * i * Line; }
-  int Inner(int i) const { return Outer(i) + Line; }
-  int Thickness() const { return Count > 0 ? Inner(Count - 1) : 0; }
-};
-
-}  // namespace
 
 void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
   bool first, last;
@@ -229,10 +238,7 @@ void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
   const TLine& line = place.Line;
   const TBorderSet& borders = GetBorderSet(line.Par->Format[ppBorders]);
   const auto sideOf = [&](TBorderSide side, bool shown = true) {
-    const TBorder& border = borders[side];
-    const int pixels = shown ? BorderPixels(border) : 0, parts = BorderParts(border);
-    if (pixels == 0) return TFrameSide();
-    return HasPattern(border.Style) ? TFrameSide{pixels * parts, 1} : TFrameSide{pixels, (parts + 1) / 2};
+    return shown ? MeasureSide(doc_, borders[side]) : TFrameSide();
   };
   const bool startsPar = line.Index == 0 || (line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine));
   const TFrameSide left = sideOf(sideLeft), right = sideOf(sideRight), top = sideOf(sideTop, first),
@@ -269,6 +275,7 @@ void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
 
 void TPagePainter::FillBorder(const TFill& fill) {
   const RECT& r = fill.Rect;
+  if (!HasPattern(fill.Style)) return Fill(r, fill.Color);
   const int thickness = fill.Down ? r.right - r.left : r.bottom - r.top;
   if (fill.Style == bsWave || fill.Style == bsDoubleWave) {
     const int stroke = std::max(1, thickness / 3);

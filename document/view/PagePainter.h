@@ -141,7 +141,6 @@ class TPagePainter {
   void PaintDecorations(const TPlace& place);
   void AddParLines(const TPlace& place, TFills& fills) const;  // borders and bar tabs
   RECT GetParFrame(const TPlace& place, bool& first, bool& last) const;
-  int BorderPixels(const TBorder& border) const;  // of one of its lines; 0 for none
   void AddParBorders(const TPlace& place, TFills& fills) const;
   void FillBorder(const TFill& fill);
   int GetInkEnd(const TLine& line) const;  // the boundary behind its last character that is seen

@@ -87,35 +87,43 @@ TEST(Painting, FieldsAreShadedWhenTheOptionsSaySo) {
 }
 
 TEST(Painting, ParagraphBordersHaveTheirStyle) {
+  using TPixels = std::vector<int>;  // how thick the lines are, from outside
   struct TCase {
     int32_t Style;
-    int Lines;
+    TPixels Lines;
     bool Interrupted;
   };
-  for (const auto& [style, lines, interrupted] : std::initializer_list<TCase>{
-           {bsSingle, 1, false}, {bsDouble, 2, false}, {bsTriple, 3, false}, {bsDashed, 1, true}, {bsWave, 1, true}}) {
+  for (const auto& [style, lines, interrupted] : std::initializer_list<TCase>{{bsSingle, {2}, false},
+                                                                              {bsDouble, {2, 2}, false},
+                                                                              {bsTriple, {2, 2, 2}, false},
+                                                                              {bsThinThickSmall, {2, 1}, false},
+                                                                              {bsThinThickSmall + 1, {1, 2}, false},
+                                                                              {bsThinThickSmall + 2, {1, 2, 1}, false},
+                                                                              {bsDashed, {2}, true},
+                                                                              {bsWave, {2}, true}}) {
     TBorderSet borders;
     borders[sideTop] = borders[sideLeft] = {30, style, AutoColor, 80};
     TDocView doc;
     TDocBuilder(doc).Pars(2, {}, {{ppBorders, InternBorderSet(borders)}});
     const auto page = PaintedPage(doc, 0);
     // The pieces of black that a straight line meets.
-    const auto countPieces = [&](int x, int y, int dx, int dy, int length) {
-      int count = 0;
+    const auto pieces = [&](int x, int y, int dx, int dy, int length) {
+      TPixels found;
       for (bool before = false; length-- > 0; x += dx, y += dy) {
         const bool black = (PixelAt(*page, x, y) & 0xFF) < 0x80;
-        count += black && !before;
+        if (black && !before) found.push_back(0);
+        if (black) found.back()++;
         before = black;
       }
-      return count;
+      return found;
     };
     const int left = doc.TwipsToPixelsX(1417), top = doc.TwipsToPixelsY(1417);
-    const auto atMost = [&](int x, int y, int dx, int dy) {  // a gap of the pattern may be met
-      return std::max(countPieces(x, y, dx, dy, 20), countPieces(x + 8 * dy, y + 8 * dx, dx, dy, 20));
+    const auto most = [&](int x, int y, int dx, int dy) {  // a gap of the pattern may be met
+      return std::max(pieces(x, y, dx, dy, 20), pieces(x + 8 * dy, y + 8 * dx, dx, dy, 20));
     };
-    EXPECT_EQ(atMost(left + 100, top - 5, 0, 1), lines) << style;
-    EXPECT_EQ(atMost(left - 18, top + 25, 1, 0), lines) << style;
-    EXPECT_EQ(countPieces(left + 50, top, 1, 0, 200) > 1, interrupted) << style;
+    EXPECT_EQ(most(left + 100, top - 5, 0, 1), lines) << style;
+    EXPECT_EQ(most(left - 18, top + 25, 1, 0), lines) << style;
+    EXPECT_EQ(pieces(left + 50, top, 1, 0, 200).size() > 1, interrupted) << style;
   }
 }
 

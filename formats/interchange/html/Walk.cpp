@@ -258,7 +258,7 @@ void TWalk::EndLink() {
 
 const char* TWalk::BorderStyleName(int32_t style) {
   constexpr const char* Raised[] = {"ridge", "groove", "outset", "inset"};
-  if (style == bsDouble || style == bsTriple || style == bsDoubleWave) return "double";
+  if (style == bsDouble || (style >= bsTriple && style < bsWave) || style == bsDoubleWave) return "double";
   if (style == bsDotted || style == bsDotDotDash) return "dotted";
   if (style >= bsEmboss && style <= bsInset) return Raised[style - bsEmboss];
   return style >= bsDashed && style <= bsDashDotStroked && style != bsWave ? "dashed" : "solid";
