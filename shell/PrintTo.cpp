@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "document/printing/PrintJob.h"
-#include "editing/fields/FieldUpdate.h"
+#include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
@@ -37,7 +37,7 @@ int PrintTo(const std::vector<std::u16string>& files) {
     return Fail(1, "Impossible d'ouvrir le fichier " + Quoted(files[0]) + reason);
   }
   try {
-    UpdateFieldsForPrinting(doc);
+    UpdateAllForPrinting(doc);
     if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0]), .QueueChoosesSides = true}))
       return 0;
     return Fail(1, "L'impression a été abandonnée.");

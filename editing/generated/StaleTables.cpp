@@ -6,6 +6,7 @@
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
 #include "editing/undo/UndoKinds.h"
+#include "foundation/settings/Options.h"
 
 namespace {
 
@@ -49,4 +50,13 @@ void UpdateTablesAndFields(TDocEditing& doc) {
     if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });
   }
   run([&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); });
+}
+
+void UpdateAllForPrinting(TDocEditing& doc) {
+  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) {
+    for (TField* table : CollectTables(doc)) {
+      if (IsStale(doc, *table)) Rebuild(doc, *table);
+    }
+  }
+  UpdateFieldsForPrinting(doc);
 }

@@ -23,7 +23,7 @@
 #include <vector>
 
 #include "document/layout/FieldResults.h"
-#include "editing/fields/FieldUpdate.h"
+#include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
@@ -172,7 +172,7 @@ std::string FindFieldChanges(const std::filesystem::path& path) {
   doc.StateFlags.set(sfQuietLoad);
   if (!doc.LoadFile(path.u16string())) return "refused: by the reader";
   const std::vector<std::u16string> before = TextsOf(doc);
-  UpdateFieldsForPrinting(doc);
+  UpdateAllForPrinting(doc);
   doc.PaginateAll();
   UpdatePageFields(doc);
   const std::vector<std::u16string> after = TextsOf(doc);

@@ -4,6 +4,7 @@
 
 #include "editing/generated/Index.h"
 #include "editing/generated/StaleTables.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/Options.h"
 #include "tests/editing/Thesis.h"
@@ -122,7 +123,12 @@ TEST(TableOfContents, OfAnotherProgramKeepsItsTitle) {
   TThesis doc(
       R"({\field{\*\fldinst TOC \\h \\o "1-3"}{\fldrslt Sommaire\par Un\tab 1\par }}\pard\par\s1 Un\par\s1 Deux\par)");
   EXPECT_EQ(FindStaleTables(doc).size(), 1u);
-  UpdateTablesAndFields(doc);
+  {
+    const TValueScope off(GeneralOptions.Flags, GeneralOptions.Flags & ~uint32_t{gfUpdateFieldsAtPrinting});
+    UpdateAllForPrinting(doc);
+    EXPECT_EQ(doc.TextOf(ftToc), "Sommaire|Un\t1|");
+  }
+  UpdateAllForPrinting(doc);
   EXPECT_EQ(doc.TextOf(ftToc), "Sommaire|Un\t1|Deux\t1|");
 }
 

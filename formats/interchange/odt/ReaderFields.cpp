@@ -38,7 +38,7 @@ constexpr TFieldElement FieldElements[] = {
     {"text:character-count", u"NUMCHARS", NumberFormat},
     {"text:file-name", u"FILENAME"},
     {"text:chapter", u"STYLEREF"},
-    {"text:table-of-content", u"TOC \\h \\o \"1-9\""},
+    {"text:table-of-content", u"TOC \\h \\o"},
 };
 
 // The word behind a switch "\*".
@@ -71,7 +71,8 @@ bool TReader::Field(const TXML* node) {
   } else if (node->Name == "text:table-of-content") {
     if (at_.Par) return false;  // its paragraphs come later
     const TXML* source = node->FindChild("text:table-of-content-source");
-    outlineLimit_ = std::min(ToNumber(source->Attr("text:outline-level"), outlineLimit_), BodyText);
+    outlineLimit_ = std::clamp(ToNumber(source->Attr("text:outline-level"), outlineLimit_), 1, BodyText);
+    code += u" \"1-" + Utf8ToWide(std::to_string(outlineLimit_)) + u"\"";
   }
   builder_.BeginField(code);
   Children(node);

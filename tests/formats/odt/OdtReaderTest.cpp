@@ -1,6 +1,7 @@
 // What ODT files become.
 #include <gtest/gtest.h>
 
+#include "document/model/FieldCodes.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
@@ -203,6 +204,16 @@ TEST(OdtReader, PagesGoOnBehindAPageBreak) {
   EXPECT_EQ(HeaderText(doc, hsHeader), "yes");
   EXPECT_EQ(doc.Pars[1]->Format[ppPageBreakBefore], 1);
   EXPECT_EQ(doc.Pars[2]->Format[ppPageBreakBefore], 1);
+}
+
+TEST(OdtReader, ATableOfContentsKnowsItsLevels) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:table-of-content><text:table-of-content-source text:outline-level='2'/>"
+                                    "<text:index-body><text:p>a</text:p></text:index-body></text:table-of-content>"),
+                            dfODT));
+  doc.UpdateFieldIndex();
+  ASSERT_EQ(doc.Fields.Count(), 1);
+  EXPECT_EQ(ParseTocField(doc.Fields[0]->Code).Levels, 2);
 }
 
 TEST(OdtReader, PageNumbersBeginAnewWhereAPageSaysSo) {

@@ -400,8 +400,8 @@ void OfferTableUpdate(TDoc& doc) {
 void PrintWithDialog(TDoc& doc) {
   const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
   OfferHiddenText(doc, asks);
-  OfferTableUpdate(doc);
-  UpdateFieldsForPrinting(doc);
+  if (asks) OfferTableUpdate(doc);
+  asks ? UpdateFieldsForPrinting(doc) : UpdateAllForPrinting(doc);
   TPrintSetup setup;
   bool selection = false;
   int envelopes = 0;
