@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/core/Host.h"
+
 bool OpenHeaderFooter(TDocEditing& doc, TField& header) {
   if (doc.EditedField == &header) return true;
   doc.SetViewMode(vmPageLayout);
@@ -15,4 +17,21 @@ bool OpenHeaderFooter(TDocEditing& doc, TField& header) {
   const int page = static_cast<int>(found - doc.Pages.begin());
   doc.EditedField ? doc.EnterHeaderFooterEditing(&header, page) : doc.ToggleHeaderFooterEditing(&header, page);
   return doc.EditedField == &header;
+}
+
+bool OpenStoryOf(TDocEditing& doc, TFragment& range) {
+  if (doc.GetStory(range.Start.Par) != stHeadersFooters) {
+    doc.LeaveHeaderFooter();
+    return true;
+  }
+  TField* header = doc.FindMarkOfKind(range.Start, fkHeaderFooter);
+  const int before = header ? doc.GetFieldRange(*header).Start.Par : 0;
+  if (!header || !OpenHeaderFooter(doc, *header)) {
+    Host().ShowMessageBox("Aucune page ne montre cet en-tête ou ce pied de page.", bkInformation, bbOk);
+    return false;
+  }
+  const int moved = doc.GetFieldRange(*header).Start.Par - before;
+  range.Start.Par += moved;
+  range.End.Par += moved;
+  return true;
 }

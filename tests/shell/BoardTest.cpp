@@ -301,6 +301,22 @@ TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {
   EXPECT_NE(doc.GetRangeText(doc.GetStoryRange(stHeadersFooters), stPlain).find(u"Chez Durand"), std::u16string::npos);
 }
 
+TEST_F(FindPageTest, EnterGoesToWhatStandsInHeadersOnly) {
+  TDoc& doc = Open("{\\header Dossier 12\\par}{\\footer Dossier\\par}un\\par", pnFind);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"dossier");
+  std::vector<TField*> opened;
+  for (int i = 0; i < 3; i++) {
+    User.Key(VK_RETURN);
+    Settle();
+    ASSERT_TRUE(doc.EditedField);
+    EXPECT_EQ(doc.GetText(doc.Selection[0], stPlain), u"Dossier");
+    opened.push_back(doc.EditedField);
+  }
+  EXPECT_NE(opened[0], opened[1]);
+  EXPECT_EQ(opened[0], opened[2]);
+}
+
 TEST_F(FindPageTest, TheKeysLeadToThePage) {
   TDoc& doc = Open("le chat, un chat", pnBookmarks);
   User.Key('F', KeyModifiers::Ctrl);

@@ -30,24 +30,6 @@ std::string Quote(TDoc& doc, const TFragment& match) {
   return before + Bold(found) + text(end, std::min(length, end + CharsAfter), stPlain);
 }
 
-// Headers are opened for it, which may give the document more of them.
-void SelectMatch(TDoc& doc, TFragment match) {
-  if (doc.GetStory(match.Start.Par) == stHeadersFooters) {
-    TField* header = doc.FindMarkOfKind(match.Start, fkHeaderFooter);
-    const int before = header ? doc.GetFieldRange(*header).Start.Par : 0;
-    if (!header || !OpenHeaderFooter(doc, *header)) {
-      Host().ShowMessageBox("Aucune page ne montre cet en-tête ou ce pied de page.", bkInformation, bbOk);
-      return;
-    }
-    const int moved = doc.GetFieldRange(*header).Start.Par - before;
-    match.Start.Par += moved;
-    match.End.Par += moved;
-  } else {
-    doc.LeaveHeaderFooter();
-  }
-  doc.SelectRanges(match);
-}
-
 }  // namespace
 
 TCompoundFragment TFindResult::GetRanges() const {
@@ -219,7 +201,8 @@ void TFindResultList::Follow(const TRow& row) {
     doc->ExpandCollapsed(hidden);
     result.EditCount = -1;
   } else if (row.Kind == Match) {
-    SelectMatch(*doc, result.GetRange(row.Index));
+    TFragment match = result.GetRange(row.Index);
+    if (OpenStoryOf(*doc, match)) doc->SelectRanges(match);
   } else {
     doc->LeaveHeaderFooter();
     doc->SelectRanges(result.SkippedHeadings);

@@ -4,6 +4,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
+#include "editing/pages/HeaderPages.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -51,6 +52,12 @@ TPopupMenu& NewMenuOf(TButton& button) {
 void PopupBelow(TPopupMenu& menu, TButton& button) {
   const POINT corner = button.ClientToScreen({0, button.GetHeight()});
   menu.Popup(corner.x, corner.y);
+}
+
+// In the text, or in the header being edited. Otherwise the search goes on in all the others.
+bool HasMore(const TDocEditing& doc, const TSearch& search, bool forward) {
+  const int next = search.IndexOfNext(forward), selected = search.IndexOfSelection();
+  return next >= 0 && (!doc.EditedField || selected < 0 || (forward ? next > selected : next < selected));
 }
 
 }  // namespace
@@ -288,10 +295,20 @@ bool TFindReplaceForm::ChooseScope(TDocEditing& doc) {
   return scope_ || !inSelection_->GetChecked();
 }
 
+bool TFindReplaceForm::Finish(TSearch& search) {
+  while (search.Step()) {
+    if (!TakeEscapeKey()) continue;
+    Tell("La recherche a été interrompue.", false);
+    return false;
+  }
+  return true;
+}
+
 void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool forward) {
   const int index = search.IndexOfNext(forward);
   if (index < 0) return Tell("Le texte recherché est introuvable.", true);
-  const TFragment range = search.GetRange(index);
+  TFragment range = search.GetRange(index);
+  if (!OpenStoryOf(doc, range)) return;
   if (doc.ExpandCollapsed(range)) doc.ResetLayout();
   doc.SetCaretAt(range.Start.Par, range.Start.Offset, INT32_MAX, cfClearSelection);
   doc.Select(range);
@@ -331,9 +348,7 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     const bool everywhere = action == faReplaceAll && !scope_;
     TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps,
                    everywhere ? TSearch::WithHeaders : TSearch::TextAndNotes);
-    while (search.Step()) {
-      if (TakeEscapeKey()) return Tell("La recherche a été interrompue.", false);
-    }
+    if (!Finish(search)) return;
     if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
       search.Clipboard = GetClipboardManager().ReadBest();
     }
@@ -348,8 +363,10 @@ void TFindReplaceForm::RunAction(TFindAction action) {
       TSearch rest(*doc, Criteria[fsFind], flags);
       if (scope_) scope_->Narrow(rest);
       rest.Count() > 0 ? GoToNext(*doc, rest, true) : Tell("La dernière occurrence a été remplacée.", false);
-    } else {
-      GoToNext(*doc, search, action != faFindPrevious);
+    } else if (const bool forward = action != faFindPrevious; scope_ || HasMore(*doc, search, forward)) {
+      GoToNext(*doc, search, forward);
+    } else if (TSearch all(*doc, Criteria[fsFind], flags, TSearch::InSteps, TSearch::Everywhere); Finish(all)) {
+      GoToNext(*doc, all, forward);
     }
   } catch (const TPatternError& error) {
     ShowWarning(error.what());

@@ -43,6 +43,7 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   void ShowSavedMenu(TButton& button);
   void Tell(const std::string& text, bool important);
   bool ChooseScope(TDocEditing& doc);
+  bool Finish(TSearch& search);  // false when the user has stopped it
   void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
   void StepAside(TDocEditing& doc);
 
