@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/text/ManyEdits.h"
@@ -19,6 +20,14 @@ bool TouchesTable(const TDocEditing& doc, const TFragment& range) {
     if (doc.IsInTable(par)) return true;
   }
   return false;
+}
+
+// What is typed in a line that was emptied looks like what stood there. That of a link or a note belongs to it alone.
+std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& range) {
+  if (range.Start.Offset > 0 || doc.StateFlags[sfShapesGoWithText]) return {};
+  const TField* field = doc.FindFieldAt(range.Start);
+  if (field && (field->IsNotePart() || field->IsField(ftHyperlink))) return {};
+  return doc.Pars[range.Start.Par]->GetPlainFormat(1);
 }
 
 }  // namespace
@@ -163,6 +172,7 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
 
   const TLinksShowingAddress links(*this, range);
   const bool marks = !StateFlags[sfReplacing];
+  const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(*this, range) : std::nullopt;
   if (marks) DetachMarksBeforeDelete(range);
   RemoveRange(range, flags);
   if (marks) ReattachMarks(start, start);
@@ -173,6 +183,7 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
   }
   links.FollowText();
   GetPostActions().Caret = Caret;
+  if (look && Caret == TDocPos{start.Par, 0} && GetParLength(start.Par) == 1) ChooseNextFormat(*this, *look);
   return true;
 }
 

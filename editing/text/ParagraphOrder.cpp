@@ -30,6 +30,43 @@ bool IsBlankPar(const TPar& par) {
   return std::all_of(text.begin(), text.end(), [](char16_t c) { return BlankChars.Contains(c); });
 }
 
+bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+// "1 250,50", written so that texts with numbers in them compare by their values: by sign, length, digits, decimals.
+std::u16string ReadNumber(std::u16string_view text, size_t& at, bool negative) {
+  constexpr size_t Longest = 99, Decimals = 12;
+  const auto take = [&](size_t from) {
+    const auto digits = text.substr(std::min(from, text.size()));
+    return digits.substr(0, static_cast<size_t>(std::ranges::find_if_not(digits, IsDigit) - digits.begin()));
+  };
+  std::u16string whole(take(at));
+  at += whole.size();
+  const bool grouped = whole.size() <= 3;
+  while (grouped && at < text.size() && BlankChars.Contains(text[at]) && take(at + 1).size() == 3) {
+    whole += take(at + 1);
+    at += 4;
+  }
+  const std::u16string_view decimals = at < text.size() && text[at] == u',' ? take(at + 1) : u"";
+  if (!decimals.empty()) at += 1 + decimals.size();
+  whole.erase(0, whole.find_first_not_of(u'0'));
+  const size_t length = std::min(whole.size(), Longest);
+  std::u16string key = {u'5', char16_t(u'0' + length / 10), char16_t(u'0' + length % 10)};
+  key += whole;
+  key += decimals.substr(0, Decimals);
+  key.resize(3 + whole.size() + Decimals, u'0');
+  for (char16_t& digit : key) digit = negative ? char16_t(u'0' + u'9' - digit) : digit;
+  return key;
+}
+
+std::u16string MakeSortKey(std::u16string_view text) {
+  std::u16string key;
+  const bool negative = text.size() > 1 && (text[0] == u'-' || text[0] == u'−') && IsDigit(text[1]);
+  for (size_t at = negative; at < text.size();) {
+    IsDigit(text[at]) ? key += ReadNumber(text, at, negative && at == 1) : key += text[at++];
+  }
+  return key;
+}
+
 // The tag that ends a paragraph.
 TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUnit(par.Length() - 1)); }
 
@@ -65,7 +102,10 @@ void TDocEditing::JoinParagraphs(int first, int last) {
   std::vector<TFragment> marks;
   for (int par = first; par < last; par++) {
     if (!RunsOn(*this, par) || IsBlankPar(*Pars[par]) || IsBlankPar(*Pars[par + 1])) continue;
-    marks.push_back(MakeFragment(par, GetParLength(par) - 1, par + 1, 0));
+    const std::u16string text = TextOf(*Pars[par]);
+    size_t end = text.size();  // of several blanks there, nobody has seen more than one
+    while (end > 1 && BlankChars.Contains(text[end - 1]) && BlankChars.Contains(text[end - 2])) end--;
+    marks.push_back(MakeFragment(par, static_cast<int32_t>(end), par + 1, 0));
   }
   const auto join = [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); };
   EditPlaces(*this, ukJoinParagraphs, marks, join, nullptr, plFirst, esLetters);
@@ -141,15 +181,23 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
     if (IsNotePar(from) && Pars[from]->HasNoteMark()) from++;  // a note begins with its number
     if (to <= from) continue;
     sorted = true;
-    std::vector<std::pair<std::u16string, int>> texts;
-    for (int par = from; par <= to; par++) texts.emplace_back(TextOf(*Pars[par]), par);
-    std::stable_sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) {
+    struct TLine {
+      std::u16string Key, Text;
+      int Par;
+    };
+    std::vector<TLine> lines;
+    for (int par = from; par <= to; par++) {
+      const std::u16string text = TextOf(*Pars[par]);
+      lines.push_back({MakeSortKey(text), text, par});
+    }
+    std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
-      const int order = CompareStringW(UserLocale, 0, a.first, b.first) - CSTR_EQUAL;
+      int order = CompareStringW(UserLocale, 0, a.Key, b.Key) - CSTR_EQUAL;
+      if (order == 0) order = CompareStringW(UserLocale, 0, a.Text, b.Text) - CSTR_EQUAL;
       return descending ? order > 0 : order < 0;
     });
     std::vector<std::pair<int, int>> blocks;
-    for (const auto& [text, par] : texts) blocks.emplace_back(par, par);
+    for (const TLine& line : lines) blocks.emplace_back(line.Par, line.Par);
     if (!std::is_sorted(blocks.begin(), blocks.end())) Rearrange(blocks);
   }
   GetPostActions().Caret = {Caret.Par, 0};

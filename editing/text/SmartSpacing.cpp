@@ -112,8 +112,8 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   if (first == last) return result;
   int keptFrom = first, keptTo = first;
   if (keepSpace(seams.LeftOf(first), seams.RightOf(last))) {
-    const int counted = pos.Offset > first ? pos.Offset - first : last - pos.Offset;
-    const bool two = counted == 2 && seams.WantsTwoSpaces(first);
+    if (pos.Offset == first || pos.Offset == last) return result;  // the edit has brought none to those of the user
+    const bool two = pos.Offset - first == 2 && seams.WantsTwoSpaces(first);
     keptFrom = two ? first : seams.SpaceToKeep(first, last);
     keptTo = keptFrom + (two ? 2 : 1);
   }

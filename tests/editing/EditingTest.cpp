@@ -201,6 +201,16 @@ TEST(Deleting, EverythingLeavesAPlainParagraph) {
   EXPECT_EQ(doc.FieldObjects.Count() + doc.Shapes.Count(), 0);
 }
 
+TEST(Deleting, AnEmptiedLineGoesOnInItsLook) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"a").Format({{cpBold, 1}}).Text(u"b").Format({{cpBold, 0}}).Par();
+  doc.Select(1, 0, 1, 1);
+  doc.Do.DeleteText(doc.Selection);
+  doc.Do.TypeText(u"c");
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
+}
+
 TEST(Spacing, FollowsTheLanguage) {
   constexpr int32_t French = 1036, English = 1033;
   const struct {
@@ -215,6 +225,7 @@ TEST(Spacing, FollowsTheLanguage) {
       {French, u"\"X\"", u"et", u"\"et\"|"},        {French, u"l’X", u"eau", u"l’eau|"},
       {French, u"a\tX\tb", u"et", u"a\tet\tb|"},    {French, u"12X", u":30", u"12:30|"},
       {French, u"un X deux", u"→", u"un → deux|"},  {French, u"unX", u" ✓", u"un ✓|"},
+      {French, u"un  X  b", u"et", u"un  et  b|"},
   };
   GetSeamPunctuation(English).TwoSpacesAfterSentence = true;
   for (const auto& c : cases) {
@@ -265,6 +276,18 @@ TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
   doc.Do.SortParagraphs(false);
   EXPECT_EQ(Text(doc), u"c|d\3e|f\4\5a|b|");
   EXPECT_EQ(FindFault(doc), "");
+}
+
+TEST(Paragraphs, AreSortedByTheNumbersInThem) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* text : {u"page 10", u"1\u00A0250,50 €", u"2026-10", u"12 345,00 €", u"1 250,5 €", u"987,00 €",
+                               u"2026-9", u"page 9", u"-3", u"-12,5"})
+    builder.Par(text);
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(WideToUtf8(Text(doc)),
+            "-12,5|-3|987,00 €|1 250,5 €|1\u00A0250,50 €|2026-9|2026-10|12 345,00 €|page 9|page 10|");
 }
 
 TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
