@@ -4,6 +4,7 @@
 
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/DropCaps.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -23,7 +24,7 @@ bool IsReservedBookmarkName(std::u16string_view name) { return CompareTextW(name
 std::u16string MakeBookmarkName(TDocEditing& doc, const TFragment& range) {
   std::u16string name = IsFragmentEmpty(range)
                             ? doc.GetText({doc.Caret, std::max(doc.Caret, GetSentenceAt(doc, doc.Caret).End)})
-                            : doc.GetText(range);
+                            : doc.GetText(WithDropCap(doc, range));
   name = name.substr(0, MaxBookmarkNameLength);
   while (!name.empty() && name.back() < 32) name.pop_back();
   if (name.empty()) name = doc.Pars[range.Start.Par]->GetListNumberText().substr(0, MaxBookmarkNameLength);

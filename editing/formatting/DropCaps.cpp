@@ -136,6 +136,12 @@ void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
   }
 }
 
+TFragment WithDropCap(TDocEditing& doc, TFragment range) {
+  const TField* dropCap = doc.Pars[range.Start.Par]->GetDropCap();
+  if (dropCap && range.Start < range.End && range.Start == doc.GetFieldRange(*dropCap).End) range.Start.Offset = 0;
+  return range;
+}
+
 void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request) {
   std::vector<int> pars;
   for (const TField* dropCap : dropCaps) pars.push_back(GetFieldRange(*dropCap).Start.Par);

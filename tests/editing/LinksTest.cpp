@@ -1,6 +1,7 @@
 // Bookmarks, hyperlinks, and the history of the links that were followed.
 #include "document/model/FieldCodes.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/formatting/FormatRequests.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
@@ -12,6 +13,8 @@ TEST(Bookmarks, NamesAreProposedFromTheText) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"12 « vrais » mots. Suite").Par();
   EXPECT_EQ(MakeBookmarkName(doc, MakeParFragment(0, 0, 12)), u"_12___vrais");
+  doc.Do.FormatDropCaps({}, {dpDropped, 2, 0, {}});
+  EXPECT_EQ(MakeBookmarkName(doc, MakeParFragment(0, 1, 12)), u"_12___vrais");
   doc.PutCaret(0, 13);
   EXPECT_EQ(MakeBookmarkName(doc, {}), u"mots");
   doc.Do.InsertBookmark(u"MOTS");

@@ -1,6 +1,8 @@
 // The commands of notes, fields, contents, index, addresses and envelopes, with their dialogs.
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "document/model/FieldCodes.h"
+#include "editing/formatting/FormatRequests.h"
 #include "editing/pages/Envelopes.h"
 #include "formats/addresses/AddressBooks.h"
 #include "formats/addresses/EnvelopeStyles.h"
@@ -90,6 +92,17 @@ TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
   Run(cmInsertIndex, {Key('D', Alt), Key(VK_RETURN)});
   EXPECT_EQ(All(doc, ftIndex).Count(), 1);
   EXPECT_EQ(ParText(doc, 4), u"noir, 1");
+}
+
+TEST_F(ReferencesTest, AnEntryBeginsWithTheDropCapOfItsLine) {
+  TDoc& doc = Open(R"(Quand l'aube\par)");
+  doc.Do.FormatDropCaps({}, {dpDropped, 2, 0, {}});
+  doc.Select(0, 1, 0, 12);
+  Run(cmNewIndexEntry, {Key(VK_RETURN)});
+  doc.UpdateFieldIndex();
+  const auto entry = std::ranges::find_if(doc.Fields, [](const TField* field) { return field->IsField(ftXE); });
+  ASSERT_NE(entry, doc.Fields.end());
+  EXPECT_EQ(ParseXEField((*entry)->Code).Text, u"Quand l'aube");
 }
 
 TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {

@@ -5,6 +5,7 @@
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/Words.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/generated/Index.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -103,7 +104,7 @@ void NewIndexEntry(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool selected = doc.HasSelection() && doc.Selection[0].Start.Par == doc.Selection[0].End.Par;
   const TFragment range = selected ? doc.Selection[0] : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
-  const std::u16string word = Trimmed(doc.GetText(range, stPlain));
+  const std::u16string word = Trimmed(doc.GetText(WithDropCap(doc, range), stPlain));
   std::u16string code = BuildXEField({word});
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);
   if (answer == ieMarkAll) MarkAll(doc, {{word, code}});
