@@ -1,5 +1,6 @@
 #include "document/view/CaretFormat.h"
 
+#include "document/model/Placeholders.h"
 #include "foundation/settings/Options.h"
 
 namespace {
@@ -86,4 +87,5 @@ void TDocView::UpdateInsertFormat(const TDocPos& pos, bool force) {
     case ttNone:
       break;
   }
+  LeavePlaceholder(InsertFormat, *Pars[place.Par]);
 }

@@ -1,6 +1,7 @@
 // New text: typed, inserted as a block, or in the place of other text.
 #include <algorithm>
 
+#include "document/model/Placeholders.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
@@ -306,6 +307,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
     format = InsertFormat;
   }
   AdaptTypedLanguage(format);
+  LeavePlaceholder(format, *Pars[look.Par]);
 
   const TLinksShowingAddress links(*this, range);
   const bool tables = !InSameCell(range.Start.Par, range.End.Par) && IsInTable(range.Start.Par);

@@ -217,7 +217,7 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
   }
   at_.PageBreakBefore = Unset;
   const TXML *mark = props->FindChild("w:rPr"), *section = props->FindChild("w:sectPr");
-  TakeRunFormat(mark);
+  TakeRunFormat(mark, true);
   if (Exists(section) && InFlow()) {
     Section(section);
     builder_.EndSection(format);
@@ -237,13 +237,15 @@ void TReader::EndLooseText() {
 
 // --- Runs
 
-void TReader::TakeRunFormat(const TXML* props) {
+void TReader::TakeRunFormat(const TXML* props, bool ofMark) {
   TCharFormat& format = builder_.Filler.Format;
   format = {};
   sheets_.ReadRunProps(format, props);
   at_.AsianFont = sheets_.AsianFont(props);
   NoteWhatIsLost(props);
-  if (const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")))) {
+  const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")));
+  // A paragraph's mark holds no answer's place, and shows how the answer will look.
+  if (style && !(ofMark && style->Char[cpCharStyle] == PlaceholderStyle)) {
     TCharFormat styled = style->Char;
     // The entries of a table of contents are links without looking so.
     if (style->IsHyperlink && builder_.InField(ftToc)) styled[cpUnderline] = styled[cpColor] = Unset;

@@ -26,7 +26,7 @@ class TReader {
   void EndLooseText();
   void Run(const TXML* node);
   bool RunItem(const TXML* node);
-  void TakeRunFormat(const TXML* props);
+  void TakeRunFormat(const TXML* props, bool ofMark = false);
   void NoteWhatIsLost(const TXML* props);
   void Text(std::u16string_view text);
   void Symbol(const TXML* node);

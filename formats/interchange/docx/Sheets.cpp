@@ -201,6 +201,7 @@ void TSheets::ReadCharStyle(const TXML* node) {
   }
   const std::u16string name = LowerCaseW(Val(node->FindChild("w:name")));
   style.IsHyperlink = name == u"hyperlink";
+  if (name == PlaceholderStyleName) style.Char[cpCharStyle] = PlaceholderStyle;
   for (const TNoteKind& kind : NoteKinds) {
     if (name != kind.StyleName) continue;
     style.IsNoteReference = true;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "document/model/FieldCodes.h"
+#include "document/model/Placeholders.h"
 #include "formats/DocFiles.h"
 #include "formats/interchange/office/Keywords.h"
 #include "foundation/managers/Tabs.h"
@@ -177,6 +178,8 @@ inline constexpr TNoteKind NoteKinds[] = {
      &TDocModel::FootnoteRefFormat, FootnoteSeparator},
     {"endnotes", "w:endnote", "w:endnoteReference", "w:endnoteRef", "w:endnotePr", u"endnote reference",
      &TDocModel::EndnoteRefFormat, EndnoteSeparator}};
+
+inline constexpr std::u16string_view PlaceholderStyleName = u"placeholder text";
 
 inline constexpr TKeyword PageNumberFormats[] = {{u"decimal", pnArabic},
                                                  {u"lowerLetter", pnLowerLetters},

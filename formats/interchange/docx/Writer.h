@@ -35,6 +35,7 @@ class TWriter {
   void PrepareStyles();
   void WriteStyles();
   void WriteStyle(TXML* root, int index);
+  const std::u16string& UsePlaceholderStyle();  // its id
   void WriteFontTable();
   void WriteNumbering();
   void WriteLevel(TXML* parent, const TAutoList& list, int index, int picture);
@@ -92,6 +93,9 @@ class TWriter {
     int NextId = 2;  // 0 and 1 are the separators
   };
   std::array<TNotes, 2> notes_;  // by NoteKinds
+  TXML* styleSheet_ = nullptr;
+  std::u16string placeholderStyleId_;
+  bool hasPlaceholders_ = false;
   TStoryState* story_ = nullptr;
   int headerCount_ = 0, footerCount_ = 0, drawingCount_ = 0;
 };

@@ -136,7 +136,9 @@ TXML* TWriter::Run(const TCharFormat& format) {
   const TNoteKind* note = story.ReferenceStyle;
   if (note) OverrideCharProps(base, doc_.*note->Format);
   WriteRunProps(story.Run, Difference(format, base),
-                note ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId : u"");
+                note                                      ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId
+                : format[cpCharStyle] == PlaceholderStyle ? UsePlaceholderStyle()
+                                                          : u"");
   return story.Run;
 }
 

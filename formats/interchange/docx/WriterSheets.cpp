@@ -74,10 +74,11 @@ void TWriter::PrepareStyles() {
   }
   notes_[0].StyleId = ids.Make(u"FootnoteReference");
   notes_[1].StyleId = ids.Make(u"EndnoteReference");
+  placeholderStyleId_ = ids.Make(u"PlaceholderText");
 }
 
 void TWriter::WriteStyles() {
-  TXML* root = out_.AddPart("styles", "w:styles").Tree.Root();
+  TXML* root = styleSheet_ = out_.AddPart("styles", "w:styles").Tree.Root();
   TXML* defaults = root->AddChild("w:docDefaults");
   WriteRunProps(defaults->AddChild("w:rPrDefault"),
                 {{cpFont, defaultChar_[cpFont]}, {cpSize, DefaultSize}, {cpLanguage, defaultChar_[cpLanguage]}});
@@ -90,6 +91,12 @@ void TWriter::WriteStyles() {
     if (!notes_[i].Used && format == TCharFormat{{cpVertPos, vpSuperscript}}) continue;
     WriteRunProps(AddStyle(root, "character", false, notes_[i].StyleId, NoteKinds[i].StyleName), format);
   }
+}
+
+const std::u16string& TWriter::UsePlaceholderStyle() {
+  if (!std::exchange(hasPlaceholders_, true))
+    AddStyle(styleSheet_, "character", false, placeholderStyleId_, PlaceholderStyleName);
+  return placeholderStyleId_;
 }
 
 void TWriter::WriteStyle(TXML* root, int index) {

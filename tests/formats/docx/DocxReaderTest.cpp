@@ -291,6 +291,28 @@ TEST(DocxReader, UnderOlderRulesTheTextOfATableBeginsAtItsIndent) {
   EXPECT_EQ(left("15"), 500);
 }
 
+TEST(DocxReader, AnAnswerDoesNotLookLikeItsPlaceholder) {
+  const string placeholder = In("w:r", "<w:rPr><w:rStyle w:val='P'/><w:b/></w:rPr><w:t>?</w:t>");
+  const TEntries styles = {{"word/styles.xml",
+                            "<w:styles><w:style w:type='character' w:styleId='P'><w:name w:val='Placeholder Text'/>"
+                            "<w:rPr><w:color w:val='808080'/></w:rPr></w:style></w:styles>"}};
+  TDoc form, saved;
+  ASSERT_TRUE(form.LoadBytes(
+      MakeDocx(P(placeholder + placeholder, "<w:rPr><w:rStyle w:val='P'/><w:color w:val='0000FF'/></w:rPr>"), styles),
+      dfDOCX));
+  const auto answer = [](TDoc& doc, int32_t offset) {
+    const TCharFormat before = doc.Pars[0]->GetPlainFormat(offset + 1);
+    doc.Do.ReplaceText(MakeCharFragment(0, offset), u"x");
+    const TCharFormat now = doc.Pars[0]->GetPlainFormat(offset + 1);
+    EXPECT_EQ(before[cpColor], 0x808080);
+    EXPECT_EQ(now[cpColor], 0xFF0000);
+    EXPECT_EQ(now[cpBold], 1);
+  };
+  answer(form, 0);
+  ASSERT_TRUE(saved.LoadBytes(form.WriteBytes(dfDOCX), dfDOCX));
+  answer(saved, 1);
+}
+
 TEST(DocxReader, WhatStoodInAFrameStaysAtItsSide) {
   TDoc doc;
   const string body =

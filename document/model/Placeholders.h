@@ -1,0 +1,14 @@
+// Text of a form that only holds the place of an answer, as "Choisir une date." does.
+#pragma once
+
+#include "document/model/Par.h"
+
+// Its character style, the only one that texts keep.
+constexpr int32_t PlaceholderStyle = 1;
+
+// What is typed there looks like its paragraph: grey is the placeholder alone.
+inline void LeavePlaceholder(TCharFormat& format, TPar& par) {
+  if (format[cpCharStyle] != PlaceholderStyle) return;
+  format[cpCharStyle] = -1;
+  format[cpColor] = par.GetPlainFormat(par.Length())[cpColor];
+}
