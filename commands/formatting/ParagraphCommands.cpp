@@ -218,7 +218,7 @@ void AddParagraphCommands() {
        [](const TCommandCall& call) { ParFormatClipboard.Copy(call.Doc().CaretParFormat, {}); }},
       {{cmPasteParagraphFormat},
        CanPaste,
-       [](const TCommandCall& call) { Apply(call.Doc(), ParFormatClipboard.Format); }},
+       [](const TCommandCall& call) { Apply(call.Doc(), ParFormatClipboard.FormatFor(call.Doc().CaretParFormat)); }},
       {{cmOpenStyleList},
        With<&Host::DropDown, CanFormatText>,
        [](const TCommandCall&) { CommandHost.DropDown(cmSetStyle); }},

@@ -1,6 +1,7 @@
 // The paragraph format that the user has copied, to be given to other paragraphs.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "foundation/managers/Formats.h"
@@ -8,15 +9,28 @@
 struct TParFormatClipboard {
   bool Valid = false;
   TParFormat Format;
-  std::u16string Name;  // what it was copied from: a style's name
+  std::u16string Name;         // what it was copied from: a style's name
+  std::optional<bool> Listed;  // whether it is that of an item of a list; not known of one that was put together
 
   // Without what ties a paragraph to its place: style, outline, list, table.
   void Copy(const TParFormat& format, std::u16string_view name) {
     Format = format;
+    Listed.reset();
+    if (format[ppList] != Unset) Listed = format[ppList] != 0;
     for (const TParProp prop : {ppStyle, ppOutlineLevel, ppList, ppListLevel, ppInTable, ppCollapsed})
       Format.Set(prop, Unset);
     Name = name;
     Valid = true;
+  }
+
+  // What a paragraph takes of it. The indents of items make room for their numbers: between these and other paragraphs
+  // they don't pass.
+  TParFormat FormatFor(const TParFormat& target) const {
+    TParFormat format = Format;
+    if (Listed && target[ppList] != Unset && *Listed != (target[ppList] != 0)) {
+      for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) format.Set(indent, Unset);
+    }
+    return format;
   }
 };
 

@@ -47,6 +47,23 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
 }
 
+TEST_F(CommandTest, AParagraphTakesTheFormatOfAnItemWithoutRoomForANumber) {
+  TDocBuilder(Doc).Pars(3, u"point", {{ppSpaceAfter, 100}}).Par(u"texte", {{ppLeftIndent, 50}});
+  Open();
+  AnswerDialogs();
+  Doc.Select(0, 0, 1, 2);
+  ExecuteCommand(cmNumbers);
+  Doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  Doc.Do.FormatParagraphs(Doc.GetParRange(0), {{ppLeftIndent, 1000}});
+  ExecuteCommand(cmCopyParagraphFormat);
+  for (const auto& [par, indent] : {std::pair(1, Doc.Pars[0]->Format[ppLeftIndent]), {3, 50}}) {
+    Doc.SetCaretAt(par, 0);
+    ExecuteCommand(cmPasteParagraphFormat);
+    EXPECT_EQ(Doc.Pars[par]->Format[ppLeftIndent], indent);
+    EXPECT_EQ(Doc.Pars[par]->Format[ppSpaceAfter], 100);
+  }
+}
+
 TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
   TDocBuilder(Doc).Pars(2, u"point");
   Open();
