@@ -1,5 +1,6 @@
 // The dialogs of documents: what is left alone comes back unchanged, what the user chooses arrives.
 #include "commands/CommandHost.h"
+#include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
 #include "commands/tables/TableQuestions.h"
 #include "document/model/Borders.h"
@@ -8,6 +9,7 @@
 #include "editing/tables/TableProps.h"
 #include "formats/Document.h"
 #include "foundation/core/StartStop.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Units.h"
@@ -15,7 +17,9 @@
 #include "tests/framework/Program.h"
 #include "tests/helpers/PictureWindow.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/formatting/ListDialogs.h"
+#include "ui/dialogs/formatting/StyleDialogs.h"
 #include "ui/dialogs/inserting/BookmarkDialogs.h"
 #include "ui/dialogs/objects/ObjectDialogs.h"
 
@@ -202,6 +206,31 @@ TEST_F(DialogsTest, Styles) {
   EXPECT_EQ(doc_.Pars[0]->GetStyle()->DisplayName, u"Salut") << "a renamed style keeps its paragraphs";
   ASSERT_TRUE(doc_.Pars[0]->GetList());
   EXPECT_TRUE(doc_.Pars[0]->GetList()->IsAllBullets());
+}
+
+TEST_F(DialogsTest, TheSampleOfAStyleShowsItsListAsItWillBe) {
+  doc_.Styles[0]->ParFormat.Set(ppList, static_cast<int32_t>(doc_.NewAutoList()->Handle()));
+  const TValueScope<decltype(AskStyleList)> asking(
+      AskStyleList, [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int&) {
+        list->Levels[0].NumberText = u"Acte";
+        return true;
+      });
+  std::u16string label;
+  Steps({Key('L', Alt),
+         [&] {
+           for (TComponent* component : App->Forms[0]->GetOwned()) {
+             const auto* sample = dynamic_cast<TDocSample*>(component);
+             if (!sample) continue;
+             TDoc shown;
+             shown.LoadBytes("{\\rtf1 }");
+             sample->Write(shown);
+             shown.RenumberLists();
+             label = shown.Pars[1]->GetListNumberText();
+           }
+         },
+         Key(VK_ESCAPE)});
+  ExecuteStyleDialog(doc_, 0);
+  EXPECT_EQ(label, u"Acte ");
 }
 
 TEST_F(DialogsTest, List) {

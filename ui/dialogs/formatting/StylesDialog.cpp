@@ -44,9 +44,14 @@ class TStyleSheetForm : public TStdDlgForm {
     return button;
   }
   void Describe(const TStyle& style) {
+    TStyle shown(Change.Styles, style);
+    if (style.HasList()) {  // as it will be
+      const auto changed = Change.Lists.find(TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList])));
+      if (changed != Change.Lists.end()) shown.ParFormat.Set(ppList, static_cast<int32_t>(changed->second->Handle()));
+    }
     TCharFormat charFormat;
     TParFormat parFormat;
-    style.ResolveFormat(&charFormat, &parFormat, TStyle::ListIndents);
+    shown.ResolveFormat(&charFormat, &parFormat, TStyle::ListIndents);
     sample_->ShowPar(charFormat, parFormat);
     description_->SetCaption(style.GetDescription(true));
   }
