@@ -16,6 +16,8 @@ class TSpellingDictionary {
   virtual bool Knows(std::u16string_view word) = 0;
   virtual std::vector<std::u16string> Suggest(std::u16string_view word) = 0;  // the likeliest first; slow
   virtual std::vector<std::u16string> Stems(std::u16string_view word) = 0;    // "cheval" for "chevaux"
+  // What the word may be, in the dictionary's own terms: "st:dire po:v3 po:ipsi po:3sg" for "dit". Many say nothing.
+  virtual std::vector<std::u16string> Readings(std::u16string_view word) = 0;
 };
 
 class THyphenPatterns {

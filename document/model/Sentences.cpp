@@ -25,6 +25,13 @@ bool IsListMarker(const TWordText& text, int from, int to) {
   return StrToIntDefW(word, -1) >= 0 || RomanToInt(UpperCaseAsciiA(WideToUtf8(word)), 0) > 0;
 }
 
+// "c. à s.", "A. de Musset": a letter that is no word by itself. But "10 h." is a measure, which may end a sentence.
+bool IsLetterForAWord(const TWordText& text, int at) {
+  constexpr std::u16string_view letters = u"bcdfghjklmnpqrstvwxzABCDEÉFGHJKLMNOPQRSTUVWXYZ";
+  const bool isMeasure = at > 1 && BlankChars.Contains(text[at - 1]) && text[at - 2] >= u'0' && text[at - 2] <= u'9';
+  return !isMeasure && letters.find(text[at]) != letters.npos;
+}
+
 bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
@@ -62,7 +69,9 @@ bool IsStart(const TWordText& text, int offset) {
   while (from + 2 * pairs + 1 < at && IsCharAlphaW(text[from + 2 * pairs]) && text[from + 2 * pairs + 1] == u'.')
     pairs++;
   if (pairs >= 2 && from + 2 * pairs == at) return false;
-  const std::u16string_view word = before.substr(static_cast<size_t>(from));
+  if (pairs == 1 && from + 2 == at && IsLetterForAWord(text, from)) return false;
+  std::u16string word(before.substr(static_cast<size_t>(from)));
+  std::erase_if(word, IsCodeOrBlank);  // "ah !"
   return !((from == 0 || IsCodeOrBlank(text[from - 1])) && Host().IsAbbreviation(word, language));
 }
 

@@ -139,6 +139,10 @@ class THunspell : public TSpellingDictionary {
     const std::string bytes = encoding_.Encode(word);
     return bytes.empty() ? std::vector<std::u16string>() : encoding_.Decode(engine_.stem(bytes));
   }
+  std::vector<std::u16string> Readings(std::u16string_view word) override {
+    const std::string bytes = encoding_.Encode(word);
+    return bytes.empty() ? std::vector<std::u16string>() : encoding_.Decode(engine_.analyze(bytes));
+  }
   bool IsReadable() const { return encoding_.IsKnown(); }
 
  private:

@@ -14,8 +14,8 @@
 class TAutoList;
 class TDocEditing;
 
-// A character has gone into the text. pos: behind it; in front of it for "\r" and the other breaks. The corrections are
-// one step of the history; false when there were none.
+// A character has gone into the text. pos: behind it; in front of it for "\r" and the other breaks; scCellEnd is
+// the key that leaves a cell. The corrections are one step of the history; false when there were none.
 bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos);
 
 // --- The pass

@@ -94,6 +94,10 @@ TFinding FindAddress(TRuleSite& site);
 TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site);
 TFinding FindDigitGroupsOrInvertedMark(TRuleSite& site);
 
+// FrenchSentences.cpp: where "?" and "!" stand in the middle of one
+// The word to begin the sentence with, when this one has ended; empty while what follows "?" or "!" may belong to it.
+TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended);
+
 // SignRules.cpp
 TFinding FindQuote(TRuleSite& site);
 TFinding FindExtraSpaces(TRuleSite& site);

@@ -7,7 +7,9 @@
 
 namespace {
 
-bool IsBreak(char16_t typed) { return typed == u'\r' || typed == u'\v' || typed == u'\f' || typed == 0x0F; }
+bool IsBreak(char16_t typed) {
+  return typed == u'\r' || typed == u'\v' || typed == u'\f' || typed == 0x0F || typed == scCellEnd;
+}
 
 // The capital comes last: another rule may have replaced the word.
 std::vector<TRule> RulesAfter(char16_t typed) {

@@ -158,11 +158,15 @@ static TWordBounds FindWordToCapitalize(const TRuleSite& site) {
 }
 
 TFinding FindSentenceStart(TRuleSite& site) {
-  const TWordBounds bounds = FindWordToCapitalize(site);
+  TWordBounds bounds = FindWordToCapitalize(site);
+  if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
   const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
   if (before > 0 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
+  // What a cell holds is mostly no sentence: "beurre".
+  if (site.Doc.IsInTable(site.Par) && std::none_of(site.Text.begin(), site.Text.begin() + bounds.From, IsWordLetter))
+    return {};
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
   if (!IsSentenceStart(site.Doc, start) || IsListMarkerWord(site.Doc, {start, bounds.To - bounds.From}) ||

@@ -150,6 +150,10 @@ std::vector<std::u16string> TSpellchecker::Stems(std::u16string_view word) {
   return Dictionary() ? dictionary_->Stems(word) : std::vector<std::u16string>();
 }
 
+std::vector<std::u16string> TSpellchecker::Readings(std::u16string_view word) {
+  return Dictionary() ? dictionary_->Readings(word) : std::vector<std::u16string>();
+}
+
 // --- All of them
 
 TSpellchecker* TSpellcheckManager::FindChecker(int32_t language) {

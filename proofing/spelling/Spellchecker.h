@@ -55,6 +55,7 @@ class TSpellchecker {
   bool DictionaryKnows(std::u16string_view word);
   std::vector<std::u16string> Suggest(std::u16string_view word);  // takes a tenth of a second
   std::vector<std::u16string> Stems(std::u16string_view word);
+  std::vector<std::u16string> Readings(std::u16string_view word);  // as TSpellingDictionary has them
 
  private:
   friend class TSpellcheckManager;

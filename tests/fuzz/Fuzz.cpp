@@ -193,7 +193,7 @@ std::u16string InTwoFiles(const char16_t* first, const char16_t* second, const s
 void ReadSpellingDictionary(const std::string& bytes) {
   const auto dictionary = TSpellingDictionary::Open(InTwoFiles(u"fuzz.aff", u"fuzz.dic", bytes));
   if (dictionary && !dictionary->Knows(u"chevals")) dictionary->Suggest(u"chevals");
-  if (dictionary) dictionary->Stems(u"chevaux");
+  if (dictionary) dictionary->Stems(u"chevaux"), dictionary->Readings(u"chevaux");
 }
 
 void ReadSynonyms(const std::string& bytes) {

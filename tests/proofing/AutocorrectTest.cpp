@@ -53,6 +53,14 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"\"viens !\" dit-il ", "«~Viens~!~» dit-il "},
       {"En mai '68 l'\"ami\" ", "En mai ’68 l’«~ami~» "},
       {"a) un\riv. deux\r", "a) un|iv. Deux|"},
+      {"quoi ? dit-il. ah ! si tu savais ! où vas-tu ? demanda Marthe. ",
+       "Quoi~? dit-il. Ah~! si tu savais~! Où vas-tu~? demanda Marthe. "},
+      {"Quoi ? lui demande-t-elle. Non ! s'écrie Paul. Où ? me répond Marthe ",
+       "Quoi~? lui demande-t-elle. Non~! s’écrie Paul. Où~? me répond Marthe "},
+      {"Quoi ? reste-t-il du pain ? lui aussi part ! demande à Paul ! lui ? cela va ? peut-être ",
+       "Quoi~? Reste-t-il du pain~? Lui aussi part~! Demande à Paul~! Lui~? Cela va~? Peut-être "},
+      {"2 c. à s. de farine, 3 pers. max. par table. chez A. de Musset à 10 h. puis ",
+       "2 c. à s. de farine, 3 pers. max. par table. Chez A. de Musset à 10 h. Puis "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
       {"Il est 12345 ", "Il est 12345 "},
@@ -151,6 +159,8 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"Quoi?Rien;tant pis !", "Quoi~? Rien~; tant pis~!"},
       {"À 12:30, 3,5 élève(s) de la S.N.C.F. lisent c.-à-d. lettre.txt peut-être.", nullptr},
       {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},
+      {"Quoi~? lui dit-il. Non~! reste-t-il du pain~? nous partons.",
+       "Quoi~? lui dit-il. Non~! Reste-t-il du pain~? Nous partons."},
   };
   for (const auto& [text, result] : cases) {
     const auto doc = Make(text);

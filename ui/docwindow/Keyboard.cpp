@@ -97,6 +97,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     return true;
   }
   if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) {
+    DocFormHost().CharacterInserted(Doc, scCellEnd, Doc.Caret);  // the word before it is complete
     shift ? Doc.SelectPreviousCell(Doc.Caret.Par) : Doc.Do.NextCell();
     return true;
   }
