@@ -4,6 +4,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/Rules.h"
 
@@ -62,6 +63,8 @@ TListMaker FindBullet(const TRuleSite& site) {
     if (InternalCodeChars.Contains(site.At(at)) && site.At(at + 1) == bullet && site.At(at + 2) == site.At(1))
       return {};
   }
+  const char16_t signs[] = {bullet, u' ', scTab, scNoBreakSpace, 0};
+  if (site.Text.find_first_not_of(signs) == static_cast<size_t>(site.Mark())) return {};  // "* * *" between two scenes
   const auto models = Models(lkBullets);
   if (models.empty()) return {};
   const TCharFormat typed = site.Doc.Pars[site.Par]->GetPlainFormat(1);
@@ -91,6 +94,14 @@ TAutoList* FindListToContinue(const TRuleSite& site, const TTypedListNumber& typ
   return nullptr;
 }
 
+// "A. Martin", "I. Petit": a capital, a full stop, and nothing behind it but words with a capital.
+bool IsName(const TRuleSite& site, int32_t label) {
+  bool name = IsUpperCaseCharW(site.At(0)) && site.At(label - 2) == u'.' && site.At(label - 1) == u' ';
+  for (int32_t at = label; name && at < site.Mark(); at++)
+    name = !IsWordLetter(site.At(at)) || IsWordLetter(site.At(at - 1)) || IsUpperCaseCharW(site.At(at));
+  return name;
+}
+
 TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   constexpr int32_t LongestLabel = 12;
   label = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin()) + 1;
@@ -98,6 +109,7 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   const TTypedListNumber typed = ParseTypedListNumber(TWordBounds{0, label - 1}.In(site.Text));
   if (typed.Proposals.empty()) return {};
   if (TAutoList* list = FindListToContinue(site, typed)) return [list]() -> TAutoList& { return *list; };
+  if (IsName(site, label)) return {};
 
   auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
   if (first == typed.Proposals.end())
@@ -156,11 +168,13 @@ TFinding FindTypedList(TRuleSite& site) {
   if (!make && (make = FindBullet(site))) label = 2;
   if (!make) make = FindNumber(site, label);
   if (!make || site.IsInField(0, ftToc)) return {};
-  return TCorrection{0, label, [&doc, make, picture, par = site.Par, last = site.Par + site.Typing] {
+  // With the paragraph that Enter has begun, unless that one has taken the style that follows.
+  const bool goesOn = site.Typing && doc.Pars[site.Par + 1]->Format[ppStyle] == doc.Pars[site.Par]->Format[ppStyle];
+  return TCorrection{0, label, [&doc, make, picture, par = site.Par, last = site.Par + goesOn] {
                        TAutoList& list = make();
                        if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));
                        doc.Selection.Reset();
-                       for (int item = par; item <= last; item++) {  // with the one that Enter has begun
+                       for (int item = par; item <= last; item++) {
                          doc.Caret = {item, 0};
                          doc.ApplyAutoList(list);
                        }

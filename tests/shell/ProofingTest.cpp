@@ -175,7 +175,8 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"- un\rdeux\r\r", "<>un|<>Deux|||"}, {u"1. a\r\r2. b\r", "<1.>A||<2.>B|<3.>|"},
       {u"1. a\r\r3. b\r", "<1.>A||3. B||"},  {u"1. a\r\r1. b\r", "<1.>A||<1.>B|<2.>|"},
       {u"(i) a\r", "<(i)>a|<(ii)>|"},        {u"---\rx", "\n|x|"},
-      {u"--- Bonjour\r", "--- Bonjour||"},
+      {u"--- Bonjour\r", "--- Bonjour||"},   {u"A. un point\r", "<A.>Un point|<B.>|"},
+      {u"A. Martin\r", "A. Martin||"},       {u"* * *\r", "* * *||"},
   };
   for (const auto& [typed, result] : cases) {
     TDoc& doc = Open("");
@@ -187,6 +188,17 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   EXPECT_TRUE(list.Pars[1]->GetList() && list.Pars[1]->GetList()->IsBulletLevel(0));
   list.Undo();
   EXPECT_EQ(Text(list), "* un||");
+
+  TDoc& heading = Open("");
+  TStyle& style = *heading.Styles.NewStyle();
+  style.NextStyle = 0;
+  heading.Do.ApplyStyle(style.ParFormat[ppStyle]);
+  Type(u"1. Titre\rTexte\r");
+  EXPECT_EQ(Text(heading), "<1.>Titre|Texte||");
+
+  TDoc& cells = Open("");
+  Type(u"+\t+\t+\rboeuf haché. sel\tcoeur\t");
+  EXPECT_EQ(cells.Pars[0]->GetText() + cells.Pars[1]->GetText(), u"bœuf haché. Sel\4cœur\4");
 
   TDoc& table = Open("");
   Type(u"+\t\t+\t+\rx");
