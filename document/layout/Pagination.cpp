@@ -396,7 +396,8 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
     if (line.Index == (dropCap_ ? 1 : 0) && !atTop_ && (widowControl || together)) {
       orphans_ = dropCap_ ? dropCap_ : page_.SaveCheckpoint();
     }
-    if (line.Index == count - 2 && widowControl && !together && count - 2 > std::max(1, first) && last == count - 1) {
+    const int least = orphans_ ? first : std::max(1, first);  // at the top of a page, two of three lines stay there
+    if (line.Index == count - 2 && widowControl && !together && count - 2 > least && last == count - 1) {
       widows_ = page_.SaveCheckpoint();
     }
   }

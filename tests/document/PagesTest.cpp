@@ -51,6 +51,10 @@ TEST(Pages, KeepWithNextAndWidows) {
   EXPECT_EQ(LinesPerPage(widows), (Counts{49, 2}));
   EXPECT_EQ(widows.Pars[47]->GetLineCount(), 4);
   EXPECT_EQ(FirstLine(widows, 1)->Index, 2);
+
+  TDocLayout three;  // neither of its ends may stand alone
+  TDocBuilder(three).Pars(48, u"Ligne").Par(Words(60), {{ppWidowControl, 1}});
+  EXPECT_EQ(LinesPerPage(three), (Counts{48, 3}));
 }
 
 TEST(Pages, SpaceBetweenParagraphs) {
