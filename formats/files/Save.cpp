@@ -2,6 +2,7 @@
 // was there before is never damaged. Only then does the document count as saved.
 #include <algorithm>
 
+#include "document/layout/FirstPageHeaders.h"
 #include "document/model/Pictures.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
@@ -66,6 +67,9 @@ TDocSavingOptions TDocFiles::FileOptions(TDocFormat format) const {
 std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
   const TWriter write = WriterOf(options.Format);
   if (!write) throw Exception("Ce format ne peut pas être enregistré.");
+  std::optional<TFirstPageHeaders> headers;
+  const bool whole = !options.Range && !(options.Flags & soSelectedShapes);
+  if (whole && StoryCounts[stHeadersFooters] > 0) headers.emplace(*this);
   return write(*this, options);
 }
 

@@ -63,6 +63,30 @@ TEST(RtfWriter, ADocumentIsTheSameWhenItIsOpenedAgain) {
   EXPECT_EQ(Reopened(again), first);
 }
 
+// Other programs don't compute all fields: what they find must belong together.
+TEST(Save, AHeaderIsWrittenAsItsFirstPageShowsIt) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder text(doc), area(doc, stHeadersFooters);
+  for (const char16_t* word : {u"un", u"deux", u"trois"}) text.Par(word, {{ppPageBreakBefore, 1}});
+  TField* header = doc.Sections[0]->HeaderFooters[hsHeader] = area.Begin(fkHeaderFooter);
+  area.Field(fkField, ftStyleRef, u"STYLEREF Normal", u"?").Text(u", ").Field(fkField, ftPage, u"PAGE", u"?");
+  area.Special(scParEnd).End(header).Close({});
+  doc.PaginateAll();
+  const auto shown = [](TDocModel& of) {
+    return of.GetText(of.GetFieldRange(*of.Sections[0]->HeaderFooters[hsHeader]), stPlain);
+  };
+  doc.ToggleHeaderFooterEditing();
+  doc.EnterHeaderFooterEditing(doc.EditedField, 2);
+  ASSERT_EQ(shown(doc), u"trois, 3 ");
+  for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    EXPECT_EQ(shown(again).substr(0, 5), u"un, 1") << format;
+  }
+  EXPECT_EQ(shown(doc), u"trois, 3 ");
+}
+
 TEST(Save, OnlyAWholeFileTakesThePlaceOfTheOldOne) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-save-test.rtf");
   TDoc doc;
