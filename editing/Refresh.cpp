@@ -126,7 +126,6 @@ bool TDocEditing::ScrollAfterEdit(bool wanted) {
 bool TDocEditing::LayOutEdit() {
   const TPostActions& asked = PostActions;
   if (asked.FirstPage == TPostActions::None || EditedField || StateFlags[sfCaretUnplaced]) return false;
-  const TFlagScope repaginating(*this, {sfRepaginating});
   StateFlags.reset(sfDraftMetricsValid);
   const int caret = GetVisibleParBefore(std::clamp(asked.Caret.Par, 0, GetStoryEnd(stMainText)));
   Paginate(asked.FirstPage, asked.FirstPage);
@@ -153,7 +152,6 @@ void TDocEditing::AfterEdit(bool laidOut) {
 
   const bool repaginated = asked.FirstPage != TPostActions::None;
   if (repaginated) {
-    const TFlagScope repaginating(*this, {sfRepaginating});
     StateFlags.reset(sfDraftMetricsValid);
     Caret = {std::clamp(Caret.Par, 0, Pars.Count() - 1), Caret.Offset, Caret.Page};
     const int last = std::max({asked.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});

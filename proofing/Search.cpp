@@ -36,7 +36,8 @@ TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPa
       criteria_(criteria),
       pattern_(criteria.Text, flags),
       flags_(flags),
-      keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)) {
+      keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)),
+      headers_(doc) {
   const bool all = reach == Everywhere || (reach == WithHeaders && !doc.EditedField);
   const TFragment range = GetTextAndNotesRange(doc);
   nextPar_ = firstPar_ = all ? 0 : range.Start.Par;
@@ -48,7 +49,10 @@ TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPa
 
 bool TSearch::Step() {
   const size_t length = text_.Text.size();
-  while (nextPar_ <= lastPar_ && text_.Text.size() < length + CharsPerStep) ReadParagraph(*doc_.Pars[nextPar_++]);
+  for (; nextPar_ <= lastPar_ && text_.Text.size() < length + CharsPerStep; nextPar_++) {
+    ReadParagraph(*doc_.Pars[nextPar_]);
+    if (nextPar_ >= doc_.GetStoryStart(stHeadersFooters)) headers_.Note(doc_.GetParRange(nextPar_));
+  }
   if (nextPar_ <= lastPar_) return true;
   if (criteria_.Text.empty() && !criteria_.HasFormat()) searched_ = text_.Text.size();
   for (const size_t end = std::min(searched_ + CharsPerStep, text_.Text.size()); searched_ < end;) {
@@ -100,7 +104,7 @@ TFragment TSearch::GetRange(int index) const {
   const TMatch& match = matches_[static_cast<size_t>(index)];
   TDocPos end = ToPos(match.To - 1);
   end.Offset++;
-  return {ToPos(match.From), end};
+  return {headers_.Now(ToPos(match.From)), headers_.Now(end)};
 }
 
 int TSearch::IndexOfSelection() const {

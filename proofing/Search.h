@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "document/layout/ResultPlaces.h"
 #include "document/model/Positions.h"
 #include "formats/PasteData.h"
 #include "foundation/managers/Formats.h"
@@ -71,4 +72,5 @@ class TSearch {
   std::vector<size_t> parStarts_;  // in the text, from firstPar_ on
   TSearchedText text_;
   std::vector<TMatch> matches_;
+  TResultPlaces headers_;  // as they were read
 };

@@ -43,7 +43,7 @@ void TDocLayout::Paginate(int from, int last) {
     if (PostActions.FirstPage != TPostActions::None) from = std::min(from, PostActions.FirstPage);
   }
   std::optional<TEditedHeaderLayout> edited;
-  if (EditedField && !StateFlags[sfRepaginating]) edited.emplace(*this);
+  if (EditedField) edited.emplace(*this);
   TField* const editedField = std::exchange(EditedField, edited ? nullptr : EditedField);
 
   StateFlags[sfPaginationCapped] = StateFlags[sfFloatingShapesCached] = false;

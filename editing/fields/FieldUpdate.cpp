@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "document/layout/ResultPlaces.h"
 #include "document/layout/Statistics.h"
 #include "editing/DocEditing.h"
 #include "foundation/settings/Options.h"
@@ -76,17 +77,6 @@ std::vector<int32_t> WriteResults(TDocEditing& doc, int par, std::span<TField* c
   if (growths.size() < fields.size()) return {};
   if (made != old) doc.SetParContent(par, std::move(made));
   return growths;
-}
-
-// A place stays with its text; inside of the old result it stays inside of the new one.
-void KeepPlace(TDocPos& pos, const TFragment& old, const TDocPos& end) {
-  if (pos <= old.Start) return;
-  if (pos < old.End) {
-    pos = std::min(pos, end);
-    return;
-  }
-  if (pos.Par == old.End.Par) pos.Offset += end.Offset - old.End.Offset;
-  pos.Par += end.Par - old.End.Par;
 }
 
 // Those that can be computed; type: of one type, or -1.

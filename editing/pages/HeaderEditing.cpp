@@ -2,7 +2,9 @@
 // on that page; the others show it from a copy of its layout.
 #include <algorithm>
 
+#include "document/layout/ResultPlaces.h"
 #include "editing/DocEditing.h"
+#include "editing/places/FollowedSelection.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
@@ -18,6 +20,23 @@ class TStaySavedStep : public TSubOperation {
   void Undo() override { Doc.SavedStep -= Doc.SavedStep == Doc.UndoIndex; }
   void Redo() override { Doc.SavedStep += Doc.SavedStep == Doc.UndoIndex; }
 };
+
+// What the document remembers of places in the header stays with its text.
+void KeepPlaces(TDocEditing& doc, const TResultPlaces& results) {
+  TPostActions& asked = doc.PostActions;
+  for (const auto& [old, end] : results.Changes()) {
+    TFollowedSelection::TextReplaced(doc, old, end);
+    for (TDocPos* pos : {&doc.Caret, &doc.Anchor, &asked.Caret}) KeepPlace(*pos, old, end);
+    for (TDocPos& pos : doc.OvertypePlaces) KeepPlace(pos, old, end);
+    if (doc.FindStart) KeepPlace(*doc.FindStart, old, end);
+    for (TCompoundFragment* ranges : {&doc.Selection, &asked.Selection, &doc.Occurrences, &doc.FindHits}) {
+      for (TFragment& range : *ranges) {
+        KeepPlace(range.Start, old, end);
+        KeepPlace(range.End, old, end);
+      }
+    }
+  }
+}
 
 }  // namespace
 
@@ -137,7 +156,10 @@ void TDocEditing::SyncEditedHeaderFooter() {
   if (!EditedField) return;
   TPage* page = EditedPage < PageCount() ? Pages[static_cast<size_t>(EditedPage)].get() : nullptr;
   if (page && (page->HeaderField == EditedField || page->FooterField == EditedField)) {
+    TResultPlaces results(*this);
+    results.Note(GetEditedFieldRange());
     page->LayoutHeaderFooter(EditedField);
+    KeepPlaces(*this, results);
   } else {
     EditedField = nullptr;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/layout/ResultPlaces.h"
 #include "foundation/core/Host.h"
 
 bool OpenHeaderFooter(TDocEditing& doc, TField& header) {
@@ -26,11 +27,14 @@ bool OpenStoryOf(TDocEditing& doc, TFragment& range) {
   }
   TField* header = doc.FindMarkOfKind(range.Start, fkHeaderFooter);
   const int before = header ? doc.GetFieldRange(*header).Start.Par : 0;
+  TResultPlaces results(doc);  // of the page that was painted last
+  results.Note({{range.Start.Par, 0}, doc.GetParEndPos(range.End.Par)});
   if (!header || !OpenHeaderFooter(doc, *header)) {
     Host().ShowMessageBox("Aucune page ne montre cet en-tête ou ce pied de page.", bkInformation, bbOk);
     return false;
   }
   const int moved = doc.GetFieldRange(*header).Start.Par - before;
+  range = {results.Now(range.Start), results.Now(range.End)};
   range.Start.Par += moved;
   range.End.Par += moved;
   return true;

@@ -1,5 +1,6 @@
 #include "editing/text/MultipleTyping.h"
 
+#include "document/layout/ResultPlaces.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/text/ManyEdits.h"
@@ -32,14 +33,17 @@ void EditAllPlaces(TDocEditing& doc, TDocAction action, TUndoKind kind, const st
                    const std::function<void(size_t, TFragment&)>& edit) {
   const std::vector<TDocPos> before = doc.OvertypePlaces;
   std::vector<TFragment> edited;
+  TResultPlaces results(doc);
   {
     const TFlagScope quiet(doc, {sfNoOvertype, sfNoRefreshPaint});
     doc.Do.Run(action, [&] {
       EditPlaces(doc, kind, places, edit, &edited);
+      if (doc.EditedField) results.Note(doc.GetEditedFieldRange());
       doc.GetPostActions().Caret = doc.Caret = edited[0].End;
     });
   }
   if (doc.StateFlags[sfActionChanged] && doc.CanUndo()) doc.UndoSteps.back()->PlacesBefore = before;
+  for (TFragment& place : edited) place.End = results.Now(place.End);
   TypeNextAt(doc, edited);
 }
 

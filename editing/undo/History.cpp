@@ -1,6 +1,7 @@
 // The history of steps: recording, undoing, redoing.
 #include <algorithm>
 
+#include "document/layout/ResultPlaces.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/places/CollapsedText.h"
@@ -92,6 +93,28 @@ void AskToShow(TDocEditing& doc, int par, POINT point) {
   asked.ScrollY = point.y;
 }
 
+// The last part of a step in a header: when it is redone, that may show the results of another page.
+class TPlacesAfterStep : public TSubOperation {
+ public:
+  explicit TPlacesAfterStep(TOperation& step) : TSubOperation(step.Doc), step_(step), results_(step.Doc) { Note(); }
+  bool HasResults() const { return !results_.IsEmpty(); }
+  void Undo() override {}
+  void Redo() override {
+    step_.CaretAfter = results_.Now(step_.CaretAfter);
+    for (TFragment& range : step_.SelectionAfter) range = {results_.Now(range.Start), results_.Now(range.End)};
+    Note();
+  }
+
+ private:
+  void Note() {
+    results_ = TResultPlaces(Doc);
+    results_.Note(Doc.GetParRange(step_.CaretAfter.Par));
+  }
+
+  TOperation& step_;
+  TResultPlaces results_;
+};
+
 }  // namespace
 
 bool TOperation::IsMarkOnly() const { return Kind == ukProtect || Kind == ukFastNavigation; }
@@ -159,6 +182,10 @@ void TDocEditing::CommitOperation(std::unique_ptr<TOperation> step) {
   step->SelectionAfter = SelectionToKeep(*this);
   step->CaretAfter = Caret;
   step->ShapesAfter.assign(SelectedShapes.begin(), SelectedShapes.end());
+  if (EditedField) {
+    auto places = std::make_unique<TPlacesAfterStep>(*step);
+    if (places->HasResults()) step->Steps.push_back(std::move(places));
+  }
   if (!StateFlags[sfNoCaretScroll]) step->Flags |= ofScrolled;
   DropRedo();
   UndoIndex++;

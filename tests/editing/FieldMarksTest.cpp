@@ -1,6 +1,8 @@
 // Which fields, bookmarks and notes outlive an edit, and the actions on fields.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "tests/editing/TestDoc.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/PictureWindow.h"
@@ -222,6 +224,31 @@ TEST(Fields, AHeaderIsUndoneWhicheverPageItShows) {
   doc.Undo();
   EXPECT_TRUE(doc.GetText(doc.GetFieldRange(header), stPlain).ends_with(u" suite "));
   EXPECT_EQ(doc.GetStory(doc.Caret.Par), stMainText);
+}
+
+// The header grows and pushes the text down: the page ends with another word, and so does the field before the caret.
+TEST(Fields, InAHeaderTheCaretStaysBehindWhatWasTyped) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder text(doc);
+  for (size_t i = 0; i < 150; i++) text.Par(std::u16string(1 + i * 7 % 30, u'a'));
+  doc.ToggleHeaderFooterEditing();
+  const auto end = [&] { return TDocPos{doc.Caret.Par, doc.GetParLength(doc.Caret.Par) - 1}; };
+  const TField* last = doc.Do.InsertField(ftStyleRef, u"Normal \\l");
+  std::set<size_t> lengths;
+  for (const char16_t c : std::u16string_view(u"a\v\v\v\v\v\vb\v\vc")) {
+    doc.Do.TypeText({&c, 1});
+    ASSERT_TRUE(doc.EditedField);
+    ASSERT_EQ(doc.Caret, end());
+    lengths.insert(doc.GetText(doc.GetFieldRange(*last)).size());
+  }
+  EXPECT_GT(lengths.size(), 3u);
+  doc.EnterHeaderFooterEditing(doc.EditedField, 1);
+  for (int i = 0; i < 4; i++) doc.Undo();
+  while (doc.CanRedo()) {
+    doc.Redo();
+    ASSERT_EQ(doc.Caret, end());
+  }
 }
 
 TEST(Fields, ProtectedTextIsStripedOnTheScreen) {

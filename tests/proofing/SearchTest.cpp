@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/layout/FieldResults.h"
 #include "formats/Document.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
@@ -158,6 +159,23 @@ TEST(Search, ReplacesInHeadersTooAndCountsWhatItReplaced) {
   EXPECT_EQ(marks.Count(), 4);
   EXPECT_LE(marks.ReplaceAll({u"x"}), 1);  // notes, headers and footers keep their ends
   EXPECT_EQ(TSearch(doc, {u"^p"}, 0, TSearch::AtOnce, TSearch::WithHeaders).Count(), 4);
+}
+
+TEST(Search, FindsItsPlacesInAHeaderThatShowsAnotherPageMeanwhile) {
+  TDoc doc;
+  TDocBuilder(doc).Pars(12, u"x", {{ppPageBreakBefore, 1}});
+  TDocBuilder text(doc, stHeadersFooters);
+  TField* header = doc.Sections[0]->HeaderFooters[hsHeader] = text.Begin(fkHeaderFooter);
+  text.Field(fkField, ftPage, u"PAGE", u"1").Text(u" or ").Field(fkField, ftPage, u"PAGE", u"1").Text(u" fin");
+  text.Special(scParEnd).End(header).Close({});
+  doc.PaginateAll();
+  UpdateHeaderFields(doc, *header, 0);
+  TSearch search(doc, {u"or"}, 0, TSearch::AtOnce, TSearch::WithHeaders);
+  UpdateHeaderFields(doc, *header, 11);
+  EXPECT_EQ(doc.GetText(search.GetRange(0)), u"or");
+  EXPECT_EQ(search.ReplaceAll({u"argent"}), 1);
+  UpdateHeaderFields(doc, *header, 0);
+  EXPECT_EQ(doc.GetText(doc.GetFieldRange(*header), stPlain), u"1 argent 1 fin ");
 }
 
 TEST(Search, FindsAndGivesFormats) {

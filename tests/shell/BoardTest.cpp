@@ -302,7 +302,12 @@ TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {
 }
 
 TEST_F(FindPageTest, EnterGoesToWhatStandsInHeadersOnly) {
-  TDoc& doc = Open("{\\header Dossier 12\\par}{\\footer Dossier\\par}un\\par", pnFind);
+  std::string pages;
+  while (pages.size() < 9 * 5) pages += "\\page";  // the last one shows a longer number
+  TDoc& doc =
+      Open("{\\header{\\field{\\*\\fldinst PAGE}} Dossier\\par}{\\footer Dossier\\par}" + pages + " un\\par", pnFind);
+  User.Key(VK_END, KeyModifiers::Ctrl);
+  Settle();
   User.Key('F', KeyModifiers::Ctrl);
   User.Type(u"dossier");
   std::vector<TField*> opened;
