@@ -127,9 +127,10 @@ bool TDocEditing::LayOutEdit() {
   const TPostActions& asked = PostActions;
   if (asked.FirstPage == TPostActions::None || EditedField || StateFlags[sfCaretUnplaced]) return false;
   StateFlags.reset(sfDraftMetricsValid);
-  const int caret = GetVisibleParBefore(std::clamp(asked.Caret.Par, 0, GetStoryEnd(stMainText)));
+  const int par = GetVisibleParBefore(std::clamp(asked.Caret.Par, 0, GetStoryEnd(stMainText)));
+  const TDocPos caret = par == asked.Caret.Par ? asked.Caret : GetParEndPos(par);
   Paginate(asked.FirstPage, asked.FirstPage);
-  for (int pages = 2; !StateFlags[sfPaginated] && !IsParPlacedToEnd(caret); pages += pages / 2) {
+  for (int pages = 2; !StateFlags[sfPaginated] && !IsPlaced(*this, caret); pages += pages / 2) {
     ReportProgress(FindLastMainLine(*this).Par);
     Paginate(PageCount(), PageCount() + pages);
   }

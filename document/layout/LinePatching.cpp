@@ -59,13 +59,16 @@ class TPatch {
  public:
   TPatch(TDocLayout& doc, TPar& par, const TContentEdit& edit) : doc_(doc), par_(par), edit_(edit) {}
 
+  // The lines before the first that was wrapped again.
+  int Kept() const { return kept_; }
+
   // False when other lines, or the page, may have to move.
   bool Run() {
-    const int from = FirstToWrap(par_, edit_.Unit);
+    const int from = kept_ = FirstToWrap(par_, edit_.Unit);
     const int32_t width = par_.Lines[from]->Width;
     while (par_.GetLineCount() > from) rest_.push_back(par_.Lines.Take(par_.GetLineCount() - 1));
     TLineFormatter formatter(par_);
-    formatter.StartAt(*rest_.back());
+    if (from > 0) formatter.StartAt(*rest_.back());
     onlyBreaks_ = par_.OnlyBreaksBefore(rest_.back()->FirstChar);
     bool met = false;
     while (!formatter.AtEnd() && !met) {
@@ -95,7 +98,7 @@ class TPatch {
       const TLine &line = *par_.Lines[i], &old = *old_[static_cast<size_t>(i - from)];
       same = old.Box && Replaces(line, old);
     }
-    for (int i = from; i < to && (same || i == 0); i++)
+    for (int i = from; i < to && i - from < std::ssize(old_) && (same || i == 0); i++)
       par_.Lines[i]->TakePlaceOf(*old_[static_cast<size_t>(i - from)]);
     return same;
   }
@@ -137,12 +140,36 @@ class TPatch {
   TDocLayout& doc_;
   TPar& par_;
   const TContentEdit& edit_;
+  int kept_ = 0;
   int32_t seen_ = edit_.Unit + edit_.NewUnits;
   bool blankSeen_ = false;
   bool onlyBreaks_ = false;                   // stood before the first old line that may stay
   std::vector<std::unique_ptr<TLine>> rest_;  // the old lines that may stay, the last one first
   std::vector<std::unique_ptr<TLine>> old_;   // those that were wrapped again
 };
+
+// The pages before the last line that was kept have nothing to do with what stands behind it, but for the one right
+// before: it may have had to leave room for notes, or give a line away.
+void InvalidateBehind(TDocLayout& doc, const TPar& par, int kept) {
+  const int index = par.GetIndex();
+  const TBox* box = kept > 0 ? par.Lines[kept - 1]->Box : nullptr;
+  if (!box || doc.StateFlags[sfNoInvalidate] || doc.GetStory(index) != stMainText || doc.IsInTable(index) ||
+      par.Format[ppKeepTogether] == 1)
+    return doc.InvalidateFromPar(index);
+  int page = std::max(0, box->Page->PageIndex - 1);
+  const auto hasNotesLeft = [&](const TPage& before) { return before.Footnotes || before.Endnotes; };
+  while (page > 0 && hasNotesLeft(*doc.Pages[static_cast<size_t>(page) - 1])) page--;
+  int32_t& first = doc.PostActions.FirstPage;
+  first = first == TPostActions::None ? page : std::min(first, page);
+  doc.PostActions.RepaintRange = {};
+  doc.StateFlags.set(sfPageFieldsStale);
+}
+
+bool HasUsualLines(const TPar& par, int32_t width) {
+  return std::ranges::all_of(par.Lines, [&](const TLine* line) {
+    return line->Width == width && !line->Has(Entangled & ~uint32_t{lfBreakBeforeMark});
+  });
+}
 
 }  // namespace
 
@@ -152,14 +179,11 @@ bool PatchLongPar(TDocLayout& doc, TPar& par, const TContentEdit& edit) {
       par.Has(pfWrapsShapes | pfAnchoredShapes | pfDropCap) || doc.GetStory(index) == stHeadersFooters) {
     return false;
   }
-  const int32_t width = par.Lines[0]->Width;
-  const auto entangled = [&](const TLine* line) {
-    return line->Width != width || line->Has(Entangled & ~uint32_t{lfBreakBeforeMark});
-  };
-  if (std::ranges::any_of(par.Lines, entangled)) return false;
+  if (!HasUsualLines(par, par.Lines[0]->Width)) return false;
 
-  if (!TPatch(doc, par, edit).Run() || doc.PostActions.FirstPage != TPostActions::None) {
-    doc.InvalidateFromPar(index);
+  TPatch patch(doc, par, edit);
+  if (!patch.Run() || doc.PostActions.FirstPage != TPostActions::None) {
+    InvalidateBehind(doc, par, patch.Kept());
     return true;
   }
   if (doc.IsInTable(index)) {
@@ -170,4 +194,82 @@ bool PatchLongPar(TDocLayout& doc, TPar& par, const TContentEdit& edit) {
   }
   doc.RepaintPar(index);
   return true;
+}
+
+// --- Splitting and joining
+
+namespace {
+
+// Its lines don't depend on where the paragraph begins, nor on its neighbours.
+bool StandsAlone(const TPar& par) {
+  constexpr uint32_t Special =
+      pfFields | pfInlineShapes | pfHorizontalRule | pfAnchoredShapes | pfDropCap | pfWrapsShapes;
+  if (!par.EndsWithMark(scParEnd) || par.NumberPar || par.Has(Special)) return false;
+  const TParFormat& format = par.Format;
+  for (const TParProp prop : {ppFirstIndent, ppList, ppInTable, ppCollapsed, ppKeepTogether, ppKeepWithNext,
+                              ppPageBreakBefore, ppContextualSpacing}) {
+    if (format[prop] != 0) return false;
+  }
+  return format[ppBorders] <= 0 && format[ppSpaceBefore] != AutoSpace && format[ppSpaceAfter] != AutoSpace &&
+         format[ppOutlineLevel] >= BodyText;
+}
+
+// Its lines, from one on, go behind those of another paragraph, as if its content had stood behind so much.
+void MoveLines(TPar& from, int first, TPar& to, int32_t units = 0, int32_t length = 0) {
+  std::vector<std::unique_ptr<TLine>> lines;
+  while (from.GetLineCount() > first) lines.push_back(from.Lines.Take(from.GetLineCount() - 1));
+  for (; !lines.empty(); lines.pop_back()) {
+    TLine& line = *to.Lines.Add(std::move(lines.back()));
+    line.Par = &to;
+    line.Row += to.GetLineCount() - 1 - line.Index;
+    line.Index = to.GetLineCount() - 1;
+    line.FirstUnit += units;
+    line.FirstChar += length;
+  }
+  to.SpaceBefore = from.SpaceBefore;
+  to.SpaceAfter = from.SpaceAfter;
+}
+
+}  // namespace
+
+bool PrepareHandover(TDocLayout& doc, int first, int count, const TParList& coming, const TSharedText& shared) {
+  const TPar &head = *doc.Pars[first], &tail = *doc.Pars[first + count - 1];
+  if (std::max(head.GetLineCount(), tail.GetLineCount()) < ManyLines) return false;
+  if (doc.GetStory(first) != stMainText || doc.StateFlags[sfNoInvalidate]) return false;
+  const auto fits = [&](const TPar& par) { return StandsAlone(par) && par.Format == head.Format; };
+  for (int i = 0; i < count; i++) {
+    const TPar& par = *doc.Pars[first + i];
+    if (!fits(par) || !par.IsPlaced() || !HasUsualLines(par, head.Lines[0]->Width)) return false;
+  }
+  for (int i = 0; i < coming.Count(); i++) {
+    if (!fits(*coming[i])) return false;
+  }
+  InvalidateBehind(doc, head, FirstToWrap(head, shared.Start));
+  return true;
+}
+
+void HandOverLines(TDocLayout& doc, const TParList& gone, int first, int count, const TSharedText& shared) {
+  TPar &head = *gone[0], &tail = *gone.Last(), &newHead = *doc.Pars[first], &newTail = *doc.Pars[first + count - 1];
+  const auto patch = [&](TPar& par, const TContentEdit& edit) {
+    if (par.Lines.IsEmpty()) return;
+    TPatch(doc, par, edit).Run();
+    par.Flags |= pfLaidOut;
+  };
+  const auto edit = [](int32_t unit, int32_t end, int32_t oldUnits, int32_t oldLength, const TPar& par) {
+    return TContentEdit{unit, oldUnits - unit - end, par.Content.UnitCount() - unit - end, oldLength, par.Length()};
+  };
+  const int32_t headUnits = head.Content.UnitCount(), tailUnits = tail.Content.UnitCount();
+  if (&newHead == &newTail) {
+    MoveLines(head, 0, newHead);
+    const int begins = std::min(2, tail.GetLineCount());  // these have the space above a paragraph
+    MoveLines(tail, begins, newHead, headUnits, head.Length());
+    patch(newHead, edit(shared.Start, shared.End, headUnits + tailUnits, head.Length() + tail.Length(), newHead));
+    return;
+  }
+  const auto behind = std::partition_point(tail.Lines.begin(), tail.Lines.end(),
+                                           [&](const TLine* line) { return line->FirstUnit < tailUnits - shared.End; });
+  MoveLines(tail, static_cast<int>(behind - tail.Lines.begin()), newTail);
+  MoveLines(head, 0, newHead);
+  patch(newHead, edit(shared.Start, 0, headUnits, head.Length(), newHead));
+  patch(newTail, edit(0, shared.End, tailUnits, tail.Length(), newTail));
 }

@@ -25,6 +25,13 @@ TLastMainLine FindLastMainLine(TDocLayout& doc) {
   return last;
 }
 
+bool IsPlaced(const TDocLayout& doc, const TDocPos& pos) {
+  const TPar& par = *doc.Pars[pos.Par];
+  if (par.Lines.IsEmpty()) return doc.IsParPlacedToEnd(pos.Par);
+  const TLine& line = *par.Lines[par.LineAtOffset(pos.Offset)];
+  return line.Box && (pos.Offset < line.EndChar() || line.EndChar() >= par.Length());
+}
+
 bool HasBodyShapes(const TPage& page) {
   return std::any_of(page.Shapes.begin(), page.Shapes.end(),
                      [](const TShape* shape) { return shape->PlacedStory != stHeadersFooters; });

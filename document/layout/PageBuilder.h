@@ -13,6 +13,9 @@ struct TLastMainLine {
 };
 TLastMainLine FindLastMainLine(TDocLayout& doc);
 
+// Whether the line with this character stands on a page. The paragraph may go on over pages to come.
+bool IsPlaced(const TDocLayout& doc, const TDocPos& pos);
+
 bool HasBodyShapes(const TPage& page);  // anchored in its text, not in its header or footer
 bool IsBlank(const TPage& page);        // but for its header and footer
 

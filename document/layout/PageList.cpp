@@ -245,7 +245,7 @@ void TDocLayout::LocatePos(TDocPos& pos, bool afterBreak) {
   const TFlagScope quiet(*this, {}, {sfCaretActive});
   TPar& par = *Pars[pos.Par];
   ExpandHeadingsAbove(pos.Par);
-  for (int pages = 1; !IsParPlacedToEnd(pos.Par) && !StateFlags[sfPaginated]; pages *= 2) {
+  for (int pages = 1; !IsPlaced(*this, pos) && !StateFlags[sfPaginated]; pages *= 2) {
     Paginate(PageCount(), PageCount() + 2 * pages);
   }
   if (par.Lines.IsEmpty()) {  // no page shows it: it is wrapped alone

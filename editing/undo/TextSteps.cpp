@@ -65,11 +65,16 @@ int32_t LengthBefore(const TContent& content, int32_t unit) {
   return length;
 }
 
-bool HasLayoutMarks(const TContent& content) {
+bool HoldsNoteMarks(const TContent& content) {
   return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
-    if (const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr)
-      return field->Kind == fkNoteRef;
-    return item.IsTag(tkChar) && (item.Value == scColumnBreak || item.Value == scPageBreak || item.Value == scNoteMark);
+    const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+    return field ? field->Kind == fkNoteRef : item.IsTag(tkChar) && item.Value == scNoteMark;
+  });
+}
+
+bool HoldsPageBreak(const TContent& content) {
+  return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
+    return item.IsTag(tkChar) && (item.Value == scColumnBreak || item.Value == scPageBreak);
   });
 }
 
@@ -119,16 +124,20 @@ void TInsDelOperation::Undo() {
     Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + inserted.Length()});
   }
 
-  const bool marks = HasLayoutMarks(removed) || HasLayoutMarks(inserted);
+  const bool marks = HoldsNoteMarks(removed) || HoldsNoteMarks(inserted);
+  const bool breaks = HoldsPageBreak(removed) || HoldsPageBreak(inserted);
   const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
   par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
   par.Normalize();
   if (marks || (fieldTags && (anchored || par.Has(pfAnchoredShapes | pfDropCap)))) Doc.InvalidateFromPar(par_);
   if (whole_) Doc.StateFlags.set(sfHeaderFooterChanged).set(sfPageFieldsStale);
-  if ((marks && par.GetList()) || numberLook() != lookBefore) Doc.StateFlags.set(sfListsStale);
+  if (((marks || breaks) && par.GetList()) || numberLook() != lookBefore) Doc.StateFlags.set(sfListsStale);
   if (par.Format[ppOutlineLevel] < BodyText) Doc.StateFlags.set(sfDocMapStale);
   par.Spelling.reset();
-  if (!PatchLongPar(Doc, par, edit)) Doc.ParChanged(par);
+  if (!PatchLongPar(Doc, par, edit)) {
+    if (breaks) Doc.InvalidateFromPar(par_);
+    Doc.ParChanged(par);
+  }
   other_ = std::move(removed);
 }
 
@@ -139,6 +148,15 @@ namespace {
 
 constexpr uint32_t Shapes = pfInlineShapes | pfHorizontalRule | pfAnchoredShapes;
 
+// When one paragraph is split, or two are joined.
+std::optional<TSharedText> FindSharedText(const TDocEditing& doc, int first, int count, const TParList& coming) {
+  if (count + coming.Count() != 3 || count == 0 || coming.Count() == 0) return {};
+  const TContent &head = doc.Pars[first]->Content, &tail = doc.Pars[first + count - 1]->Content;
+  const TContent& newTail = coming.Last()->Content;
+  const int32_t end = CommonEnd(tail, newTail, 0), single = (count == 1 ? tail : newTail).UnitCount();
+  return TSharedText{std::min(CommonStart(head, coming[0]->Content), single - end), end};
+}
+
 bool MayNameObjects(const TPar& par) {
   return !par.Has(pfNormalized) || par.Has(pfFields | Shapes) || par.EndsWithMark(scRowEnd) ||
          par.EndsWithMark(scSectionBreak);
@@ -147,8 +165,12 @@ bool MayNameObjects(const TPar& par) {
 }  // namespace
 
 void TInsDelParsOperation::Undo() {
-  Doc.InvalidateFromPar(std::min(first_, Doc.Pars.Count() - 1));
-  if (first_ > Doc.GetStoryStart(story_)) Doc.InvalidateFromPar(first_ - 1);  // it may share a frame with them
+  const std::optional<TSharedText> shared = FindSharedText(Doc, first_, count_, other_);
+  const bool handsOver = shared && PrepareHandover(Doc, first_, count_, other_, *shared);
+  if (!handsOver) {
+    Doc.InvalidateFromPar(std::min(first_, Doc.Pars.Count() - 1));
+    if (first_ > Doc.GetStoryStart(story_)) Doc.InvalidateFromPar(first_ - 1);  // it may share a frame with them
+  }
   std::vector<const TContent*> out, in;
   bool lists = Doc.StateFlags[sfListsStale], sections = false;
   const auto note = [&](TPar& par, std::vector<const TContent*>& contents) {
@@ -169,19 +191,20 @@ void TInsDelParsOperation::Undo() {
   MoveEditPlaces(Doc, first_, taken, count_);
   // Enter in plain text must not make anybody walk through a long document.
   Doc.StateFlags.set(sfListsStale, lists);
-  for (int i = 0; i < taken.Count(); i++) {
-    taken[i]->DropLines();
-    taken[i]->Flags &= ~uint32_t{pfLaidOut};
-    taken[i]->NumberPar.reset();
-  }
   for (int i = 0; i < count_; i++) {
     TPar& par = *Doc.Pars[first_ + i];
     if (par.Has(Shapes)) par.ContentChanged();  // another paragraph may have claimed them meanwhile
     par.Flags &= ~uint32_t{pfLaidOut};
     par.Normalize();
   }
+  if (handsOver) HandOverLines(Doc, taken, first_, count_, *shared);
+  for (int i = 0; i < taken.Count(); i++) {
+    taken[i]->DropLines();
+    taken[i]->Flags &= ~uint32_t{pfLaidOut};
+    taken[i]->NumberPar.reset();
+  }
   other_ = std::move(taken);
-  if (first_ < Doc.Pars.Count()) Doc.InvalidateFromPar(first_);
+  if (first_ < Doc.Pars.Count() && !handsOver) Doc.InvalidateFromPar(first_);
 }
 
 // --- What the tags name

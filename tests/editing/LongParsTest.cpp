@@ -56,13 +56,21 @@ TEST(LongPars, LinesAreThoseOfAFreshLayoutAfterAnyEdit) {
     builder.Par(u"Après");
     doc.PaginateAll();
     for (int edit = 0; edit < 12; edit++) {
-      const int last = doc.GetParLength(1) - 1;
+      int par = 1;
+      for (int i = 1; i <= doc.GetStoryEnd(stMainText); i++) {
+        if (doc.GetParLength(i) > doc.GetParLength(par)) par = i;
+      }
+      const int last = doc.GetParLength(par) - 1;
       int at = number(number(3) == 0 ? 5 : last - 1);
-      while (edit % 3 == 0 && at < last - 1 && doc.Pars[1]->GetChar(at) != scPageBreak) at++;
+      while (edit % 3 == 0 && at < last - 1 && doc.Pars[par]->GetChar(at) != scPageBreak) at++;
       const int end = std::min(at + number(20), last);
-      const TFragment range = MakeParFragment(1, at, end);
-      doc.SetCaretAt(1, at);
-      if (const int kind = number(4); kind == 0) {
+      const TFragment range = MakeParFragment(par, at, end);
+      doc.SetCaretAt(par, at);
+      if (const int kind = number(7); kind > 5) {
+        doc.Do.TypeText(u"\r");
+      } else if (kind == 5) {
+        doc.Do.DeleteText(MakeFragment(par, last, par + 1, 0));
+      } else if (kind == 0) {
         doc.Do.DeleteText(range);
       } else if (kind == 1) {
         doc.Do.FormatFont(TCompoundFragment(range), {{cpSize, 8 + number(9)}});
