@@ -323,7 +323,9 @@ bool PostCharacters(const MSG& message) {
   }
   if (pendingAccent && characters[0] >= ' ') characters = JoinAccent(pendingAccent, characters);
   pendingAccent = 0;
-  for (WCHAR unit : characters) PostMessage(message.hwnd, system ? WM_SYSCHAR : WM_CHAR, unit, message.lParam);
+  for (WCHAR unit : characters) {
+    PostMessage(message.hwnd, system ? WM_SYSCHAR : WM_CHAR, system ? LatinLetterFor(unit) : unit, message.lParam);
+  }
   return true;
 }
 

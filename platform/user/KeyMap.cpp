@@ -4,10 +4,20 @@
 
 #include <QGuiApplication>
 
+#include "platform/Nls.h"
+#include "platform/nls/Locale.h"
 #include "platform/system/X11.h"
 #include "platform/user/Wayland.h"
 
 namespace {
+
+using Context = std::unique_ptr<xkb_context, decltype(&xkb_context_unref)>;
+
+Context NewContext() { return {xkb_context_new(XKB_CONTEXT_NO_FLAGS), xkb_context_unref}; }
+
+std::shared_ptr<xkb_keymap> Share(xkb_keymap* map) {
+  return map ? std::shared_ptr<xkb_keymap>(map, xkb_keymap_unref) : nullptr;
+}
 
 xkb_keymap* ReadFromX11(xkb_context* context) {
   xcb_connection_t* connection = X11Connection();
@@ -19,8 +29,7 @@ xkb_keymap* ReadFromX11(xkb_context* context) {
 }  // namespace
 
 std::shared_ptr<xkb_keymap> GetDesktopKeyMap() {
-  const std::unique_ptr<xkb_context, decltype(&xkb_context_unref)> context(xkb_context_new(XKB_CONTEXT_NO_FLAGS),
-                                                                           xkb_context_unref);
+  const Context context = NewContext();
   if (!context) return nullptr;
   xkb_keymap* map = nullptr;
   if (IsWayland()) {
@@ -31,5 +40,14 @@ std::shared_ptr<xkb_keymap> GetDesktopKeyMap() {
   } else {  // without a screen, that of the environment (XKB_DEFAULT_LAYOUT)
     map = xkb_keymap_new_from_names(context.get(), nullptr, XKB_KEYMAP_COMPILE_NO_FLAGS);
   }
-  return map ? std::shared_ptr<xkb_keymap>(map, xkb_keymap_unref) : nullptr;
+  return Share(map);
+}
+
+std::shared_ptr<xkb_keymap> GetKeyMapOfCountry() {
+  const Context context = NewContext();
+  if (!context) return nullptr;
+  const std::string locale = IcuLocale(GetUserDefaultLCID());  // "fr_FR"; layouts are called by countries
+  const std::string country = QString::fromStdString(locale.substr(locale.rfind('_') + 1)).toLower().toStdString();
+  const xkb_rule_names names{nullptr, nullptr, country.c_str(), "", ""};
+  return Share(xkb_keymap_new_from_names(context.get(), &names, XKB_KEYMAP_COMPILE_NO_FLAGS));
 }

@@ -5,4 +5,5 @@
 
 struct xkb_keymap;
 
-std::shared_ptr<xkb_keymap> GetDesktopKeyMap();  // null when there is none
+std::shared_ptr<xkb_keymap> GetDesktopKeyMap();    // null when there is none
+std::shared_ptr<xkb_keymap> GetKeyMapOfCountry();  // the usual one where the user lives; null when there is none

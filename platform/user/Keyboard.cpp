@@ -109,6 +109,7 @@ struct Layout {
   std::shared_ptr<xkb_keymap> KeyMap;
   xkb_layout_index_t Index = 0;  // in the key map
   bool IsFrench = false;         // the first key of the digits types "&"
+  bool IsLatin = false;          // some key types a letter from "a" to "z"
 
   uint32_t SymbolAt(int scan, int level) const {
     const xkb_keysym_t* symbols = nullptr;
@@ -120,6 +121,17 @@ struct Layout {
     return character < 0x10000 ? static_cast<WCHAR>(character) : 0;
   }
 };
+
+bool IsLatinLetter(WCHAR character) { return character >= 'a' && character <= 'z'; }
+
+Layout ReadLayout(const std::shared_ptr<xkb_keymap>& map, xkb_layout_index_t index) {
+  const char* title = map ? xkb_keymap_layout_get_name(map.get(), index) : nullptr;
+  Layout layout{title ? title : "", "", "", map, index};
+  layout.IsFrench = layout.CharacterAt(10, 0) == '&';
+  layout.IsLatin = std::ranges::any_of(
+      characterPlaces, [&](const CharacterPlace& place) { return IsLatinLetter(layout.CharacterAt(place.scan, 0)); });
+  return layout;
+}
 
 std::vector<Layout> layouts;
 int currentLayout = 0;
@@ -142,11 +154,7 @@ void ReadLayouts() {
   const std::shared_ptr<xkb_keymap> map = GetDesktopKeyMap();
   // Without one nothing is typed by itself; what the desktop reports as typed still arrives.
   std::vector<Layout> found(std::max(1u, map ? xkb_keymap_num_layouts(map.get()) : 0));
-  for (xkb_layout_index_t i = 0; i < found.size(); ++i) {
-    const char* title = map ? xkb_keymap_layout_get_name(map.get(), i) : nullptr;
-    found[i] = {title ? title : "", "", "", map, i};
-    found[i].IsFrench = found[i].CharacterAt(10, 0) == '&';
-  }
+  for (xkb_layout_index_t i = 0; i < found.size(); ++i) found[i] = ReadLayout(map, i);
   const bool sameTitles = std::ranges::equal(layouts, found, {}, &Layout::Title, &Layout::Title);
   for (size_t i = 0; i < found.size(); ++i) {
     std::tie(found[i].Name, found[i].Variant) =
@@ -179,9 +187,20 @@ HKL HandleOf(size_t index) {
   return static_cast<HKL>(index) << 16 | language;
 }
 
-int KeyOfCharacterPlace(const Layout& layout, const CharacterPlace& place) {
+// Commands are called by Latin letters. A layout without any leaves them where another one of the keyboard has them, or
+// else the keyboard of the user's country.
+const Layout& LatinLayoutFor(const Layout& layout) {
+  if (layout.IsLatin) return layout;
+  const auto latin = std::ranges::find_if(layouts, &Layout::IsLatin);
+  if (latin != layouts.end()) return *latin;
+  static const Layout usual = ReadLayout(GetKeyMapOfCountry(), 0);
+  return usual;
+}
+
+int KeyOfCharacterPlace(const Layout& own, const CharacterPlace& place) {
+  const Layout& layout = LatinLayoutFor(own);
   WCHAR plain = layout.CharacterAt(place.scan, 0);
-  if (plain >= 'a' && plain <= 'z') return plain - 'a' + 'A';
+  if (IsLatinLetter(plain)) return plain - 'a' + 'A';
   return layout.IsFrench ? place.french : place.other;
 }
 
@@ -328,14 +347,24 @@ int16_t VkKeyScanExW(WCHAR character, HKL handle) {
   return -1;
 }
 
-WCHAR CharacterOnSameKey(WCHAR character, HKL from, HKL to) {
-  const Layout &source = LayoutOf(from), &target = LayoutOf(to);
+static WCHAR CharacterOnSameKey(WCHAR character, const Layout& source, const Layout& target) {
   constexpr int firstScan = 10, lastScan = 94;  // the keys that type characters lie between
   for (int level = 0; level < 4; ++level)
     for (int scan = firstScan; scan <= lastScan; ++scan)
       if (source.CharacterAt(scan, level) == character)
         if (const WCHAR typed = target.CharacterAt(scan, level)) return typed;
   return character;
+}
+
+WCHAR CharacterOnSameKey(WCHAR character, HKL from, HKL to) {
+  return CharacterOnSameKey(character, LayoutOf(from), LayoutOf(to));
+}
+
+WCHAR LatinLetterFor(WCHAR character) {
+  LoadLayouts();
+  const Layout& layout = layouts[currentLayout];
+  const WCHAR latin = CharacterOnSameKey(character, layout, LatinLayoutFor(layout));
+  return IsLatinLetter(latin | 0x20) ? latin : character;
 }
 
 int ToUnicodeEx(UINT key, const BYTE state[256], WCHAR* buffer, int size, HKL handle) {

@@ -14,6 +14,9 @@ void NoteNewKeyMap();   // it is read when it is next needed
 void FollowKeyboard();  // from now on both are noted whenever they change (KeyboardSwitches.cpp)
 void NoteKeySymbol(int scanCode, uint32_t symbol);  // where the desktop doesn't tell, a key shows which one it is
 
+// What the key that types this character means for menus and access keys: the letter of a layout that has Latin ones.
+WCHAR LatinLetterFor(WCHAR character);
+
 // What the characters "^" and "e" are together; both when they do not join.
 std::u16string JoinAccent(WCHAR accent, std::u16string_view next);
 

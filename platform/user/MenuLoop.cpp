@@ -8,6 +8,7 @@
 #include "platform/user/Accessible.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
+#include "platform/user/Keyboard.h"
 #include "platform/user/Menu.h"
 #include "platform/user/Wayland.h"
 
@@ -523,7 +524,7 @@ void MenuLoop::Run() {
       }
       if (running_) TranslateMessage(&message);
     } else if (message.message == WM_CHAR || message.message == WM_SYSCHAR) {
-      Letter(static_cast<WCHAR>(message.wParam));
+      Letter(LatinLetterFor(static_cast<WCHAR>(message.wParam)));
     } else if (message.message == WM_KEYUP || message.message == WM_SYSKEYUP) {
       continue;
     } else if (message.message == WM_TIMER && !message.hwnd && message.wParam == timer_) {

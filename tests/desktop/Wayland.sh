@@ -35,14 +35,18 @@ stop() { kill -9 $1; wait $1 2>/dev/null; }
 gives() { xdotool key --delay 30 Escape ctrl+a "${@:2}" ctrl+s sleep 0.3; grep -qaE "^\W*$1\s*$" "$text"; }
 
 echo "Hot keys, natively and through the X server of the session"
-for keyboard in de fr; do
+for keyboard in de ru,fr fr; do
   setxkbmap $keyboard
   start_weston
   for screen in DISPLAY=$x11 -uDISPLAY; do
     echo vide >"$text"
     env -u QT_QPA_PLATFORM $screen "$1" -m -dls -dss "$text" &
     program=$!
-    eventually gives 'zay' z a y ctrl+a w ctrl+z
+    if [ $keyboard = ru,fr ]; then  # by their places: 1, A, 2, Z, Y
+      eventually gives 2 10 ctrl+24 11 ctrl+25 ctrl+29
+    else
+      eventually gives 'zay' z a y ctrl+a w ctrl+z
+    fi
     [ $keyboard = fr ] && [ $screen = -uDISPLAY ] || stop $program
   done
   [ $keyboard = fr ] || stop $weston

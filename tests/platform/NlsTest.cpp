@@ -154,6 +154,20 @@ TEST(Locales, AKeyboardOfSeveralLanguagesIsForTheUsers) {
   GetKeyboardLayoutList();
 }
 
+TEST(Locales, KeysThatTypeNoLatinLetterKeepTheirPlaceInAnotherLayout) {
+  struct {
+    const char* keyboard;
+    char16_t typed;
+    int key;
+  } cases[] = {{"ru,fr", u'ц', 'Z'}, {"gr,us,fr", u'ς', 'W'}, {"gr,de", u'υ', 'Z'}, {"ru", u'ф', 'Q'}};  // in France
+  for (const auto& c : cases) {
+    setenv("XKB_DEFAULT_LAYOUT", c.keyboard, 1);
+    EXPECT_EQ(VkKeyScanExW(c.typed, GetKeyboardLayoutList().at(0)), c.key) << c.keyboard;
+  }
+  setenv("XKB_DEFAULT_LAYOUT", "us", 1);
+  GetKeyboardLayoutList();
+}
+
 TEST(Locales, DatesAndTimes) {
   const SYSTEMTIME time{2024, 5, 3, 1, 14, 5, 9, 0};
   EXPECT_EQ(GetDateTimeFormatW(French, time, u"dddd d MMMM yyyy HH:mm"), u"mercredi 1 mai 2024 14:05");
