@@ -8,6 +8,7 @@
 #include "platform/InstalledFonts.h"
 #include "platform/gdi/Fonts.h"
 
+#include "platform/Accents.h"
 #include "platform/FontFiles.h"
 
 namespace {
@@ -505,6 +506,7 @@ CharacterLook FindGlyph(const FontLook& look, char32_t code) {
 CharacterLook FindCharacter(const FontLook& look, char32_t code) {
   CharacterLook found = FindGlyph(look, SymbolFor(look.symbols, code));
   found.code = SymbolFor(look.meanings, code);
+  if (IsAccent(code)) found.advance = 0;  // whatever the font says
   return found;
 }
 

@@ -1,7 +1,28 @@
 // Writing text with the font of a context, and its extents.
+#include "platform/Accents.h"
 #include "platform/gdi/Context.h"
 
 namespace {
+
+// A letter and the accents behind it as one glyph, as far as a font has one; `at` moves behind those accents.
+CharacterLook JoinAccents(const FontLook& look, char32_t code, const WCHAR* text, int length, int& at) {
+  CharacterLook letter = FindCharacter(look, code);
+  while (at < length && IsAccent(text[at]) && code < 0x10000) {
+    const char16_t joined = JoinAccent(static_cast<char16_t>(code), text[at]);
+    const CharacterLook whole = joined ? FindCharacter(look, joined) : CharacterLook();
+    if (whole.glyph == 0) break;
+    letter = {whole.look, whole.glyph, letter.advance, true, whole.code};
+    code = joined;
+    ++at;
+  }
+  return letter;
+}
+
+// Of the ink, from the glyph's place.
+double CenterOf(const CharacterLook& character) {
+  const auto [left, right] = character.look->face->Ink(character.glyph);
+  return (left + right) / 2.0 * character.look->em * character.look->stretch / character.look->face->unitsPerEm;
+}
 
 // What a text's characters come to. With advances, one for each unit, their own widths don't count.
 void Place(const FontLook& look, const WCHAR* text, int length, const int* advances, std::vector<PlacedGlyph>* glyphs,
@@ -10,9 +31,11 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
   PlacedGlyph* next = glyphs ? glyphs->data() : nullptr;
   // Most letters are the font's own, and only their places are asked for.
   const bool simple = glyphs && advances && look.symbols.empty() && look.meanings.empty();
-  constexpr WCHAR firstMark = 0x300;
+  constexpr WCHAR firstAccent = 0x300;
+  double center = -look.em / 4;  // of the letter before; in front of the text there probably was one
   for (int at = 0; at < length;) {
-    if (const WCHAR code = text[at]; simple && code < firstMark) {
+    const bool accented = at + 1 < length && IsAccent(text[at + 1]);
+    if (const WCHAR code = text[at]; simple && code < firstAccent && !accented) {
       if (const unsigned glyph = look.face->GlyphOf(code)) {
         *next++ = {&look, glyph, width, code};
         width += advances[at++];
@@ -20,8 +43,16 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
       }
     }
     int start = at;
-    CharacterLook character = FindCharacter(look, NextCode(text, length, at));
-    if (glyphs && character.ink) *next++ = {character.look, character.glyph, width, character.code};
+    const char32_t code = NextCode(text, length, at);
+    const CharacterLook character = glyphs ? JoinAccents(look, code, text, length, at) : FindCharacter(look, code);
+    if (glyphs && character.ink) {
+      double x = width;
+      if (const bool onBoth = code >= 0x35C && code <= 0x362; IsAccent(code))
+        x = (onBoth ? width : center) - CenterOf(character);
+      else
+        center = width + CenterOf(character);
+      *next++ = {character.look, character.glyph, x, character.code};
+    }
     if (!advances)
       width += character.advance;
     else

@@ -95,6 +95,33 @@ TEST(Text, PairsAreOneGlyph) {
   EXPECT_GT(ink.right, ink.left);
 }
 
+TEST(Text, AccentsStandOnTheirLetter) {
+  // As if both were one character, whatever font has it. In the last font accents have the width of a letter.
+  const std::pair<std::u16string, std::u16string> words[] = {
+      {u"e\u0301te\u0301", u"été"}, {u"mo\u0302\u0309", u"mổ"}, {u"mo\u031B", u"mơ"}};
+  for (const char16_t* face : {u"Liberation Sans", u"Carlito", u"DejaVu Sans Mono"}) {
+    for (const auto& [apart, whole] : words) {
+      Sheet first(100, 30), second(100, 30);
+      SIZE sizes[2];
+      for (const auto& [sheet, text, size] : {std::tie(first, apart, sizes[0]), std::tie(second, whole, sizes[1])}) {
+        sheet.SetFont(face, -20);
+        TextOutW(sheet.DC, 5, 0, text.data(), static_cast<int>(text.size()));
+        GetTextExtentPoint32W(sheet.DC, text.data(), static_cast<int>(text.size()), &size);
+      }
+      EXPECT_EQ(std::memcmp(first.Bits, second.Bits, 100 * 30 * 4), 0);
+      EXPECT_NEAR(sizes[0].cx, sizes[1].cx, 1);
+    }
+    Sheet letter(60, 40), accented(60, 40);  // no font has these as one
+    letter.SetFont(face, -20);
+    accented.SetFont(face, -20);
+    TextOutW(letter.DC, 20, 10, u"t", 1);
+    TextOutW(accented.DC, 20, 10, u"t\u0303", 2);
+    const RECT alone = letter.Ink(), both = accented.Ink();
+    EXPECT_LT(both.top, alone.top);
+    EXPECT_NEAR(both.left + both.right, alone.left + alone.right, 6);
+  }
+}
+
 TEST(Text, MissingFacesLookLikeTheirRelatives) {
   const auto width = [](const char16_t* face, BYTE family = 0) {
     Sheet sheet(1, 1);
