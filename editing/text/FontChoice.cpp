@@ -2,6 +2,8 @@
 
 #include "document/model/DocModel.h"
 #include "foundation/managers/Fonts.h"
+#include "platform/Accents.h"
+#include "platform/InstalledFonts.h"
 
 namespace {
 
@@ -9,6 +11,8 @@ constexpr char32_t SymbolPage = 0xF000;
 constexpr int ParsToSearch = 1000;  // for the fonts that a document uses
 
 bool IsInSymbolPage(char32_t code) { return (code & ~0xFFu) == SymbolPage; }
+// Latin, Greek and Cyrillic letters, phonetic signs, punctuation, currencies.
+bool IsInMostTextFaces(char32_t code) { return code < 0x530 || (code >= 0x1D00 && code < 0x2150); }
 const TRegFont* FaceOf(int32_t font) { return TRegFont::FromHandle(static_cast<uint32_t>(font)); }
 
 }  // namespace
@@ -30,8 +34,17 @@ bool TFontChoice::Has(int32_t font, char32_t character) {
   return entry->second;
 }
 
+// What the face that is asked for may have wherever it is installed stays in it, even if what stands in for it here
+// lacks it. Drawing finds another face then.
+bool TFontChoice::StaysInWanted(char32_t character) {
+  const TRegFont* face = FaceOf(wanted_);
+  return !face || Has(wanted_, character) ||
+         (!face->Symbol && IsInMostTextFaces(character) && !IsFaceInstalled(face->Name));
+}
+
 int32_t TFontChoice::Choose(char32_t character) {
-  if (!FaceOf(wanted_) || Has(wanted_, character)) return current_ = wanted_;
+  if (IsAccent(character)) return current_;  // it stands on the letter before
+  if (StaysInWanted(character)) return current_ = wanted_;
   return Has(current_, character) ? current_ : current_ = FindSubstitute(character);
 }
 

@@ -10,7 +10,8 @@ struct TRegFont;
 
 class TFontChoice {
  public:
-  TFontChoice(const TDocModel& doc, int32_t font) : doc_(doc), wanted_(font), current_(font) {}
+  // current: the font of what stands before the text.
+  TFontChoice(const TDocModel& doc, int32_t font, int32_t current) : doc_(doc), wanted_(font), current_(current) {}
 
   int32_t Choose(char32_t character);  // a value of cpFont; the current font from now on
   // A symbol font's characters come from other programs with U+F000 added to their codes.
@@ -18,6 +19,7 @@ class TFontChoice {
 
  private:
   bool Has(int32_t font, char32_t character);
+  bool StaysInWanted(char32_t character);
   int32_t FindSubstitute(char32_t character);
 
   const TDocModel& doc_;

@@ -11,12 +11,14 @@
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
+#include "platform/Accents.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
   const TCharFormat wanted = InsertFormat;
   TCharFormat format = wanted;
-  TFontChoice fonts(*this, format[cpFont]);
+  const bool onLetter = !text.empty() && IsAccent(text[0]) && pos.Offset > 0;
+  TFontChoice fonts(*this, format[cpFont], onLetter ? GetCharFormatAt(pos)[cpFont] : format[cpFont]);
   TTextBlock block;
   block.Tail.AddFormat(format, TCharFormat());
 

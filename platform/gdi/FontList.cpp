@@ -594,3 +594,7 @@ bool RescanFonts() {
 }
 
 bool IsCharacterInstalled(char32_t code) { return FontList::Current().MatchCharacter(code, FW_NORMAL, false); }
+
+bool IsFaceInstalled(std::u16string_view name) {
+  return FontList::Current().Family(QString::fromUtf16(name.data(), std::ssize(name)).toStdString());
+}

@@ -154,6 +154,13 @@ TEST(Typing, ACharacterThatTheFontLacksGetsAnother) {
   doc.Do.TypeText(std::u16string{Snowman, u'a'});
   EXPECT_TRUE(has(TRegFont::FromHandle(doc.Pars[0]->GetPlainFormat(1)[cpFont])));
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpFont], usual);
+
+  // But not a letter that only the face's stand-in lacks; and an accent stays with its letter.
+  doc.Do.TypeText(u"o\u031Bổt͡ʑ\u20BD");
+  for (int i = 2; i < doc.GetParLength(0); i++) EXPECT_EQ(doc.Pars[0]->GetPlainFormat(i)[cpFont], usual) << i;
+  doc.SetCaretAt(0, 1);
+  doc.Do.TypeText(u"\u0331a");
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpFont], doc.Pars[0]->GetPlainFormat(1)[cpFont]);
 }
 
 TEST(Deleting, TakesRowsWholeOrNotAtAll) {
