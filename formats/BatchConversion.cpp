@@ -1,7 +1,6 @@
 #include "formats/BatchConversion.h"
 
 #include <algorithm>
-#include <set>
 
 #include "formats/Document.h"
 #include "formats/Exports.h"
@@ -12,6 +11,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "foundation/text/Texts.h"
 
 namespace {
 
@@ -46,8 +46,21 @@ class TUnattended : THost, TFileQuestions {
   TFileQuestions& questions_ = FileQuestions();
 };
 
-using TFileId = std::pair<uint64_t, uint64_t>;
-TFileId IdOf(const TFileInfo& file) { return {file.Device, file.Node}; }
+std::pair<uint64_t, uint64_t> IdOf(const TFileInfo& file) { return {file.Device, file.Node}; }
+
+// Plain texts were often called ".doc". What is no text at all, or the markup of another program, is not to be taken
+// for one.
+bool IsReadable(TDoc& doc, const std::u16string& source) {
+  if (!IsGarbled(doc.Format, source)) return true;
+  const std::u16string start = doc.Pars[0]->GetText().substr(0, 1);
+  return FormatByName(source) == dfDOC && !doc.LostContent && !start.empty() && start != u"<" && start != u"{";
+}
+
+void AddRemark(std::vector<TBatchConversion::TRemark>& remarks, const std::string& text, const std::u16string& source) {
+  auto remark = std::ranges::find(remarks, text, &TBatchConversion::TRemark::Text);
+  if (remark == remarks.end()) remark = remarks.insert(remark, {text, {}});
+  remark->Sources.push_back(source);
+}
 
 }  // namespace
 
@@ -68,41 +81,45 @@ std::vector<TBatchFormat> GetBatchFormats() {
   return formats;
 }
 
-// "a.txt", or "a (2).txt" where that is a source, or the target of another one.
-std::vector<std::u16string> TBatchConversion::NameTargets() const {
-  std::set<TFileId> sources;
-  for (const std::u16string& source : Sources) sources.insert(IdOf(GetFileInfo(source)));
-  std::set<std::u16string> taken;
-  std::vector<std::u16string> targets;
-  for (const std::u16string& source : Sources) {
-    std::u16string stem = NormalizeShellPath(Folder.empty() ? ExtractFilePath(source) : Folder);
-    AddTrailingSlash(stem);
-    stem += ChangeFileExt(ExtractFileName(source), u"");
-    const auto isFree = [&](const std::u16string& name) {
-      const TFileInfo file = GetFileInfo(name);
-      return !(file.Exists && sources.contains(IdOf(file))) && taken.insert(LowerCaseW(name)).second;
-    };
-    std::u16string target = stem + Format.Extension;
-    for (int number = 2; !isFree(target); number++) {
-      target = stem + u" (" + Utf8ToWide(std::to_string(number)) + u")" + Format.Extension;
-    }
-    targets.push_back(std::move(target));
+std::u16string TBatchConversion::NameOf(const std::u16string& source) const {
+  size_t start = ExtractFilePath(source).size();
+  for (std::u16string folder : SourceFolders) {
+    AddTrailingSlash(folder);
+    if (source.starts_with(folder)) start = std::min(start, folder.size());
   }
-  return targets;
+  return source.substr(start);
 }
 
-void TBatchConversion::Convert(const std::u16string& source, const std::u16string& target) const {
+// "a.txt", or "a (2).txt" where that is a source, or the target of another one.
+std::u16string TBatchConversion::NameTarget(const std::u16string& source) const {
+  std::u16string folder = Folder;
+  AddTrailingSlash(folder);
+  const std::u16string stem = NormalizeShellPath(ChangeFileExt(Folder.empty() ? source : folder + NameOf(source), u""));
+  const auto isFree = [&](const std::u16string& name) {
+    const TFileInfo file = GetFileInfo(name);
+    return !taken_.contains(LowerCaseW(name)) && !(file.Exists && sourceFiles_.contains(IdOf(file)));
+  };
+  std::u16string target = stem + Format.Extension;
+  for (int number = 2; !isFree(target); number++) {
+    target = stem + u" (" + Utf8ToWide(std::to_string(number)) + u")" + Format.Extension;
+  }
+  return target;
+}
+
+void TBatchConversion::Convert(const std::u16string& source, const std::u16string& target) {
   if (Host().IsDocumentOpen(target)) throw Exception("Le fichier " + Quoted(ExtractFileName(target)) + " est ouvert.");
   TUnattended unattended;
   const auto reason = [&](const std::string& usual) { return unattended.Message.empty() ? usual : unattended.Message; };
   TDoc doc;
   doc.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   TDocOpeningOptions options{.FileName = source, .Flags = ofReadOnly};
-  if (!doc.Load(options) || IsGarbled(doc.Format, source)) {
+  if (!doc.Load(options) || !IsReadable(doc, source)) {
     throw Exception(options.Refusal.empty() ? reason("Ce fichier est illisible.") : options.Refusal);
   }
+  const bool guessed = doc.Format == dfTXT && doc.TextCodec >= tcWindows1250;
   doc.Password = Password;
   unattended.Message.clear();
+  CreateDirectoryW(ExtractFilePath(target));
   try {
     Format.Write(doc, target);
   } catch (const EStopped&) {
@@ -110,20 +127,29 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   } catch (const EAbort&) {
     throw Exception(reason("Impossible d'écrire le fichier " + Quoted(ExtractFileName(target)) + "."));
   }
+  for (const std::string& loss : options.Losses) AddRemark(Losses, loss, source);
+  if (guessed) AddRemark(Guesses, EncodingNames[doc.TextCodec], source);
 }
 
 void TBatchConversion::Run() {
-  const std::vector<std::u16string> targets = NameTargets();
+  sourceFiles_.clear();
+  taken_.clear();
+  for (const std::u16string& source : Sources) sourceFiles_.insert(IdOf(GetFileInfo(source)));
   TModalResult answer = mrNone;
   for (size_t i = 0; i < Sources.size() && (!GoesOn || GoesOn(i)); i++) {
-    if (GetFileInfo(targets[i]).Exists) {
-      if (answer != mrYesToAll && answer != mrNoToAll) answer = AskReplace(targets[i]);
+    const std::u16string target = NameTarget(Sources[i]);
+    if (GetFileInfo(target).Exists) {
+      if (answer != mrYesToAll && answer != mrNoToAll) answer = AskReplace(target);
       if (answer == mrCancel) return;
-      if (answer != mrYes && answer != mrYesToAll) continue;
+      if (answer != mrYes && answer != mrYesToAll) {
+        taken_.insert(LowerCaseW(target));
+        continue;
+      }
     }
     try {
-      Convert(Sources[i], targets[i]);
+      Convert(Sources[i], target);
       Converted.push_back(Sources[i]);
+      taken_.insert(LowerCaseW(target));
     } catch (const EStopped&) {
       return;
     } catch (const std::exception& error) {

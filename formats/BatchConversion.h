@@ -2,7 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/core/MessageKinds.h"
@@ -21,14 +23,16 @@ class TBatchConversion {
  public:
   std::vector<std::u16string> Sources;
   TBatchFormat Format;
-  std::u16string Folder;  // empty: each goes beside its source
-  std::string Password;   // of encrypted targets, enciphered
+  std::u16string Folder;                      // empty: each goes beside its source
+  std::vector<std::u16string> SourceFolders;  // what comes from below one keeps its subfolders in Folder
+  std::string Password;                       // of encrypted targets, enciphered
 
   // mrYes, mrNo, mrYesToAll, mrNoToAll, or mrCancel to stop.
   std::function<TModalResult(const std::u16string& target)> AskReplace;
   std::function<bool(size_t index)> GoesOn;  // before each source
 
   void Run();
+  std::u16string NameOf(const std::u16string& source) const;  // with those subfolders
 
   struct TFailure {
     std::u16string Source;
@@ -36,8 +40,17 @@ class TBatchConversion {
   };
   std::vector<std::u16string> Converted;  // the sources
   std::vector<TFailure> Failures;
+  // What opening a source alone would have said, and what it would have asked: the encodings of texts.
+  struct TRemark {
+    std::string Text;
+    std::vector<std::u16string> Sources;  // of which it is true
+  };
+  std::vector<TRemark> Losses, Guesses;
 
  private:
-  std::vector<std::u16string> NameTargets() const;
-  void Convert(const std::u16string& source, const std::u16string& target) const;
+  std::u16string NameTarget(const std::u16string& source) const;
+  void Convert(const std::u16string& source, const std::u16string& target);
+
+  std::set<std::pair<uint64_t, uint64_t>> sourceFiles_;  // devices and nodes: no target may be one
+  std::set<std::u16string> taken_;                       // the targets so far, in lower case
 };

@@ -31,6 +31,11 @@ enum TTextCodec : int32_t {
   tcWindows1250,  // up to 1257: the code page is 1246 + codec
   tcWindows1252 = 6,
   tcWindows1257 = 11,
+  // Texts of DOS and of the old Macintosh are read and written back so, and no other text is.
+  UsualCodecCount,
+  tcDos850 = UsualCodecCount,
+  tcDos437,
+  tcMacRoman,
   TextCodecCount
 };
 enum TLineBreakStyle : uint8_t { lbCrLf, lbCr, lbLf, lbLfCr };
@@ -57,6 +62,7 @@ struct TDocOpeningOptions {
   int ParCount = 0;                 // out: how many paragraphs of the main text are to be inserted
   bool AskedForPictures = false;    // out: whether the user was asked for those that the text only names
   std::string Refusal;              // out: why the file can't be read; empty when it can, or the user gave up
+  std::vector<std::string> Losses;  // out: what the file held, and the document doesn't; a few words each
 
   static TDocOpeningOptions FromBytes(std::string_view bytes, int format = dfRTF) {
     return {.Memory = bytes, .FromMemory = true, .Format = format};

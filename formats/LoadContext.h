@@ -23,6 +23,7 @@ enum TLostKind : int {
   lkForeignText = 8,
   lkTables = 0x10,
   lkProperties = 0x20,
+  lkPictures = 0x40,
 };
 using TLostKinds = TFlags<TLostKind>;
 

@@ -290,22 +290,30 @@ void ShowDocument(TLoadContext& context) {
     doc.StateFlags.set(flag);
 }
 
-// Completes "Le fichier ... contient ".
+struct TLossText {
+  TLostKind Kind;
+  const char *Sentence, *Short;  // the first one completes "Le fichier ... contient "
+};
+constexpr TLossText LossTexts[] = {
+    {lkReview,
+     "des commentaires ou des modifications suivies, que Veltrano ne montre pas : les modifications sont considérées "
+     "comme acceptées, et les commentaires seront absents du document enregistré.",
+     "commentaires ou modifications suivies absents"},
+    {lkHiddenText, "du texte masqué : il est devenu visible, et sera imprimé.", "texte masqué devenu visible"},
+    {lkForeignText, "du texte importé d'un autre fichier (une page web, par exemple), que Veltrano ne montre pas.",
+     "texte importé d'un autre fichier absent"},
+    {lkTables, "des tableaux : leurs cellules sont devenues des paragraphes.", "tableaux devenus des paragraphes"},
+    {lkProperties,
+     "des propriétés personnalisées, auxquelles renvoient des champs : elles seront absentes du document enregistré.",
+     "propriétés personnalisées absentes"},
+    {lkMacros, "des macros, qui seront absentes du document enregistré.", "macros absentes"},
+    {lkPictures, "des images dans un format que Veltrano ne lit pas : elles seront absentes du document enregistré.",
+     "images dans un format inconnu absentes"}};
+
 std::string DescribeLost(TLostKinds lost) {
-  constexpr std::pair<TLostKind, const char*> sentences[] = {
-      {lkReview,
-       "des commentaires ou des modifications suivies, que Veltrano ne montre pas : les modifications sont considérées "
-       "comme acceptées, et les commentaires seront absents du document enregistré."},
-      {lkHiddenText, "du texte masqué : il est devenu visible, et sera imprimé."},
-      {lkForeignText, "du texte importé d'un autre fichier (une page web, par exemple), que Veltrano ne montre pas."},
-      {lkTables, "des tableaux : leurs cellules sont devenues des paragraphes."},
-      {lkProperties,
-       "des propriétés personnalisées, auxquelles renvoient des champs : elles seront absentes du document "
-       "enregistré."},
-      {lkMacros, "des macros, qui seront absentes du document enregistré."}};
   std::vector<std::string> found;
-  for (const auto& [kind, sentence] : sentences) {
-    if (lost & kind) found.push_back(sentence);
+  for (const TLossText& text : LossTexts) {
+    if (lost & text.Kind) found.push_back(text.Sentence);
   }
   if (found.size() == 1) return found[0];
   std::string list = "des éléments que Veltrano ne peut pas conserver :";
@@ -378,6 +386,11 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     options.Refusal = message;
     if (!options.FromMemory && !StateFlags[sfQuietLoad]) Host().ShowMessageBox(message, bkError, bbOk);
     return false;
+  }
+  if (context.CutShort) options.Losses.push_back("fin du fichier manquante");
+  if (damaged) options.Losses.push_back("fichier endommagé");
+  for (const TLossText& text : LossTexts) {
+    if (context.Lost & text.Kind) options.Losses.push_back(text.Short);
   }
   if ((context.CutShort || damaged) && !options.FromMemory) {
     LostContent = true;

@@ -1,10 +1,14 @@
 // .wri files: text in one piece, and behind it pages of 128 bytes that say up to which place each format reaches.
 // Offsets and sizes come from the file and are checked where they are used.
 #include <algorithm>
-#include <cstring>
+#include <array>
+#include <utility>
 
 #include "document/model/Pictures.h"
 #include "formats/LoadContext.h"
+#include "formats/builder/LoadBuilder.h"
+#include "formats/pictures/DeviceBitmap.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/streams/Bytes.h"
@@ -82,36 +86,105 @@ std::vector<TWriFont> ReadFonts(TBytes file) {
   return fonts;
 }
 
+// Walks over the parts of an object that was put into the text.
+class TObjectParts {
+ public:
+  explicit TObjectParts(std::string_view bytes) : bytes_{bytes} {}
+  uint32_t Number() { return bytes_.Long(std::exchange(at_, at_ + 4)); }
+  std::string_view Part() {  // its length stands in front of it
+    const uint32_t length = Number();
+    return bytes_.Part(std::exchange(at_, at_ + length), length);
+  }
+
+ private:
+  TBytes bytes_;
+  size_t at_ = 0;
+};
+
+struct TWriPar {
+  size_t Start, End;
+  std::string Props;
+
+  enum TFlag : uint8_t { Footer = 1, RunningHead = 6, OnFirstPage = 8, Picture = 0x10 };
+  uint8_t Flags() const { return TBytes{Props}.Byte(16); }
+};
+
 class TWriReader {
  public:
   explicit TWriReader(TLoadContext& context)
       : context_(context),
         file_{context.Bytes},
         textEnd_(std::min<size_t>(file_.Long(14), context.Bytes.size())),
-        charRuns_(file_, (textEnd_ + PageSize - 1) / PageSize, file_.Word(18)),
-        parRuns_(file_, file_.Word(18), file_.Word(96)),
+        charRuns_(CharRuns()),
         fonts_(ReadFonts(file_)),
-        filler_(context.Doc, context.Stories[stMainText]) {}
+        builder_(context) {}
 
   void Read() {
-    for (size_t at = PageSize; at < textEnd_;) {
-      if (!parRuns_.MoveTo(at)) parRuns_ = TRuns(file_, 0, 0), parRuns_.End = textEnd_;
-      const size_t end = std::min(parRuns_.End, textEnd_);
-      const TBytes props{parRuns_.Props};
-      const uint8_t flags = props.Byte(16);
-      if (flags & 0x10) {
-        ReadPicture(file_.Part(at, end - at));
-      } else if (flags & 0x06) {
-        context_.Doc.LostContent = true;  // a header or footer
-      } else {
-        ReadText(at, end, ReadParFormat(props));
-      }
-      at = end;
+    const std::vector<TWriPar> pars = FindPars();
+    ReadPageNumber();
+    ReadRunningHeads(pars);
+    charRuns_ = CharRuns();
+    for (const TWriPar& par : pars) {
+      if (!(par.Flags() & TWriPar::RunningHead)) ReadPar(par);
     }
-    if (filler_.IsOpen()) filler_.Close(DefaultParFormat());
+    if (builder_.Filler.IsOpen()) builder_.ClosePar(openFormat_);
+    builder_.Finish();
   }
 
  private:
+  TRuns CharRuns() const { return {file_, (textEnd_ + PageSize - 1) / PageSize, file_.Word(18)}; }
+
+  std::vector<TWriPar> FindPars() const {
+    std::vector<TWriPar> pars;
+    TRuns runs(file_, file_.Word(18), file_.Word(96));
+    for (size_t at = PageSize; at < textEnd_; at = pars.back().End) {
+      const bool found = runs.MoveTo(at);
+      pars.push_back({at, found ? std::min(runs.End, textEnd_) : textEnd_, found ? runs.Props : ""});
+    }
+    return pars;
+  }
+
+  void ReadPageNumber() {
+    const size_t section = file_.Word(22) * PageSize;
+    const int first = file_.Word(section + 7);
+    if (file_.Word(22) < file_.Word(24) && file_.Byte(section) >= 8 && first > 1 && first < INT16_MAX) {
+      builder_.Section().PageNumberStart = first;
+    }
+  }
+
+  // They stand in front of the text, each ended by a blank line.
+  void ReadRunningHeads(const std::vector<TWriPar>& pars) {
+    std::array<std::vector<TWriPar>, 2> heads;  // the header, the footer
+    bool differs = false;                       // the first page
+    for (const TWriPar& par : pars) {
+      if (par.Flags() & TWriPar::RunningHead) heads[par.Flags() & TWriPar::Footer].push_back(par);
+    }
+    for (std::vector<TWriPar>& head : heads) {
+      while (!head.empty() && head.back().End - head.back().Start <= 2) head.pop_back();
+      differs |= !head.empty() && !(head[0].Flags() & TWriPar::OnFirstPage);
+    }
+    if (differs) builder_.Section().PageSetup.TitlePage = 1;
+    const auto read = [&](const std::vector<TWriPar>& head, THeaderSlot slot) {
+      if (head.empty() || !builder_.BeginHeaderFooter(slot)) return;
+      charRuns_ = CharRuns();
+      for (const TWriPar& par : head) ReadPar(par);
+      builder_.EndStory(openFormat_);
+    };
+    for (const bool footer : {false, true}) {
+      const std::vector<TWriPar>& head = heads[footer];
+      read(head, footer ? hsFooter : hsHeader);
+      if (differs && !head.empty() && head[0].Flags() & TWriPar::OnFirstPage) {
+        read(head, footer ? hsFirstFooter : hsFirstHeader);
+      }
+    }
+  }
+
+  void ReadPar(const TWriPar& par) {
+    openFormat_ = ReadParFormat({par.Props});
+    par.Flags() & TWriPar::Picture ? ReadPicture(file_.Part(par.Start, par.End - par.Start))
+                                   : ReadText(par.Start, par.End);
+  }
+
   static TParFormat ReadParFormat(TBytes props) {
     TParFormat format = DefaultParFormat();
     if (props.Data.empty()) return format;
@@ -131,7 +204,7 @@ class TWriReader {
   }
 
   void ReadCharFormat() {
-    TCharFormat& format = filler_.Format = DefaultCharFormat();
+    TCharFormat& format = builder_.Filler.Format = DefaultCharFormat();
     codePage_ = 1252;
     const TBytes props{charRuns_.Props};
     if (props.Data.empty()) return;
@@ -148,59 +221,104 @@ class TWriReader {
     format[cpVertPos] = position > 0 ? vpSuperscript : position < 0 ? vpSubscript : vpBaseline;
   }
 
-  void ReadText(size_t from, size_t end, const TParFormat& format) {
+  void ReadText(size_t from, size_t end) {
+    constexpr char pageNumber = 1;
+    constexpr std::string_view marks("\r\n\f\1", 4);
     while (from < end) {
       if (!charRuns_.MoveTo(from)) charRuns_ = TRuns(file_, 0, 0), charRuns_.End = textEnd_;
       ReadCharFormat();
       const size_t runEnd = std::min(charRuns_.End, end);
       std::string_view run = file_.Part(from, runEnd - from);
       while (!run.empty()) {
-        const size_t length = std::min(run.find_first_of("\r\n\f"), run.size());
-        filler_.Text(CodePageToWide(run.substr(0, length), codePage_));
+        const size_t length = std::min(run.find_first_of(marks), run.size());
+        builder_.Text(CodePageToWide(run.substr(0, length), codePage_));
         if (length == run.size()) break;
-        if (run[length] == '\f') filler_.Special(scPageBreak);
-        if (run[length] == '\r') {
-          filler_.Special(scParEnd);
-          filler_.Close(format);
-        }
+        if (run[length] == '\f') builder_.Break(scPageBreak, false);
+        if (run[length] == '\r') builder_.EndPar(openFormat_);
+        if (run[length] == pageNumber) builder_.AddField(u"PAGE", u"1");
         run.remove_prefix(length + 1);
       }
       from = runEnd;
     }
-    if (filler_.IsOpen()) filler_.Par().Format = format;
   }
 
+  // --- Pictures
+
   void ReadPicture(std::string_view bytes) {
+    constexpr uint16_t bitmap = 0xE3, object = 0xE4;
     const TBytes header{bytes};
     const uint16_t mode = header.Word(0);
-    const std::string_view data = header.Part(40, header.Long(32));
-    if (mode == 0xE3 || mode == 0xE4 || data.empty()) {  // bitmaps and objects
-      context_.Doc.LostContent = true;
-      return;
-    }
     auto shape = std::make_unique<TShape>(context_.Doc);
+    const bool known = mode == object   ? ReadObject(*shape, bytes.substr(std::min<size_t>(40, bytes.size())))
+                       : mode == bitmap ? SetBitmap(*shape, header.Part(16, 14), header.Part(40, header.Long(32)))
+                                        : SetMetafile(*shape, bytes, header.Part(40, header.Long(32)));
+    if (!known) return context_.Lose(lkPictures);
     shape->Props.NaturalWidth = std::max<int32_t>(15, header.Word(10));
     shape->Props.NaturalHeight = std::max<int32_t>(15, header.Word(12));
     shape->Props.ScaleX = std::clamp(header.Word(36) / 10, 1, 1000);
     shape->Props.ScaleY = std::clamp(header.Word(38) / 10, 1, 1000);
-    TDocGraphic& graphic = *shape->Graphic;
+    openFormat_.Set(ppLeftIndent, openFormat_[ppLeftIndent] + header.Word(8));
+    builder_.AddShape(std::move(shape));
+    builder_.EndPar(openFormat_);
+  }
+
+  // The header begins with the mapping mode and the size.
+  static bool SetMetafile(TShape& shape, std::string_view header, std::string_view data) {
+    if (data.empty()) return false;
+    TDocGraphic& graphic = *shape.Graphic;
     graphic.Kind = pkMetafile;
     graphic.IsWindowsMetafile = true;
-    graphic.MappingMode = mode & 15;
-    graphic.SourceWidth = header.Word(2);
-    graphic.SourceHeight = header.Word(4);
+    graphic.MappingMode = TBytes{header}.Word(0) & 15;
+    graphic.SourceWidth = TBytes{header}.Word(2);
+    graphic.SourceHeight = TBytes{header}.Word(4);
     graphic.StoreData(data);
-    filler_.Tag(tkShape, context_.Doc.Shapes.Add(std::move(shape))->Handle());
-    filler_.Special(scParEnd);
-    filler_.Close(DefaultParFormat());
+    return true;
+  }
+
+  static bool SetBitmap(TShape& shape, std::string_view header, std::string_view rows) {
+    const TBytes facts{header};
+    const std::string png = DeviceBitmapToPng({.Width = facts.Word(2),
+                                               .Height = facts.Word(4),
+                                               .RowBytes = facts.Word(6),
+                                               .Planes = facts.Byte(8),
+                                               .Bits = facts.Byte(9)},
+                                              rows);
+    return !png.empty() && SetPicture(shape, png);
+  }
+
+  // What it looks like, which stands behind the object itself; a drawing of Paint is its own picture. Some objects are
+  // nothing but a picture.
+  bool ReadObject(TShape& shape, std::string_view bytes) {
+    constexpr uint32_t linked = 1, embedded = 2;
+    TObjectParts object(bytes);
+    object.Number();  // of the version
+    uint32_t kind = object.Number();
+    std::string_view name = object.Part(), own;
+    if (kind == linked || kind == embedded) {
+      context_.Lose();  // what one could edit
+      for (int place = 0; place < 2; place++) object.Part();
+      own = object.Part();
+      if (kind == linked) object.Number(), object.Number();
+      object.Number();
+      kind = object.Number();
+      if (kind == 0) return SetPicture(shape, own);
+      name = object.Part();
+    }
+    for (int side = 0; side < 2; side++) object.Number();
+    const std::string_view data = object.Part();
+    if (name.starts_with("METAFILEPICT"))
+      return SetMetafile(shape, data, data.substr(std::min<size_t>(8, data.size())));
+    if (name.starts_with("BITMAP")) return SetBitmap(shape, data, data.substr(std::min<size_t>(14, data.size())));
+    return name.starts_with("DIB") && SetPicture(shape, DibToPng(data));
   }
 
   TLoadContext& context_;
   TBytes file_;
   size_t textEnd_;
-  TRuns charRuns_, parRuns_;
+  TRuns charRuns_;
   std::vector<TWriFont> fonts_;
-  TParFiller filler_;
+  TLoadBuilder builder_;
+  TParFormat openFormat_ = DefaultParFormat();  // of the paragraph being read
   unsigned codePage_ = 1252;
 };
 

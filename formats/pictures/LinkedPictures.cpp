@@ -107,7 +107,11 @@ std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& co
     entry->second.Targets.insert(target);
   }
   std::map<std::u16string, std::string> pictures;
-  if (places.empty() || context.Doc.StateFlags[sfQuietLoad]) return pictures;
+  if (places.empty()) return pictures;
+  if (context.Doc.StateFlags[sfQuietLoad]) {
+    context.Options.Losses.push_back("images liées non chargées");
+    return pictures;
+  }
   context.Options.AskedForPictures = true;
   if (!FileQuestions().AskLoadLinkedPictures(places)) return pictures;
   for (const std::u16string& place : places) {

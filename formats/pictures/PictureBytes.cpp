@@ -35,6 +35,29 @@ std::string DibToPng(std::string_view bytes) {
   }
 }
 
+std::string PixelsToPng(const TPixelRows& pixels, std::string_view bytes) {
+  constexpr int largest = 1 << 15;
+  const auto& [width, height, bits, rowBytes, colors] = pixels;
+  if (width <= 0 || height <= 0 || width > largest || height > largest) return "";
+  const auto used = static_cast<size_t>((width * bits + 7) / 8);
+  if (rowBytes < used || bytes.size() / rowBytes < static_cast<size_t>(height)) return "";
+  std::string dib;
+  const auto add = [&](uint32_t value, int size) {
+    for (int i = 0; i < size; i++) dib += static_cast<char>(value >> 8 * i);
+  };
+  for (const int value : {40, width, height}) add(static_cast<uint32_t>(value), 4);
+  add(1, 2);
+  add(static_cast<uint32_t>(bits), 2);
+  dib.append(24, '\0');
+  for (size_t i = 0; bits <= 8 && i < size_t{1} << bits; i++) add(i < colors.size() ? colors[i] : 0, 4);
+  for (auto row = static_cast<size_t>(height); row-- > 0;) {  // the last one first
+    dib += bytes.substr(row * rowBytes, used);
+    dib.append((4 - used % 4) % 4, '\0');
+  }
+  const std::string png = DibToPng(dib);
+  return KindOfPicture(png) == pkPng ? png : "";
+}
+
 double PixelsPerInch(std::string_view bytes) {
   const auto number = [&](size_t at, size_t size) {
     uint32_t value = 0;

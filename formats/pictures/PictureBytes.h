@@ -3,13 +3,21 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "document/model/Pictures.h"
 
 TPictureKind KindOfPicture(std::string_view bytes);  // PNG or JPEG, by the first bytes; else pkNone
 std::string ToPng(const TGraphic& graphic);
 std::string DibToPng(std::string_view bytes);  // bytes that are no bitmap stay as they are
-double PixelsPerInch(std::string_view bytes);  // as the file says; 96 when it doesn't
+// Pixels as they lie in memory: from the top, and in each byte from the left.
+struct TPixelRows {
+  int Width = 0, Height = 0, Bits = 1;
+  size_t RowBytes = 0;
+  std::vector<uint32_t> Colors;  // 0xRRGGBB, of up to eight bits; pixels of 24 are blue, green, red
+};
+std::string PixelsToPng(const TPixelRows& pixels, std::string_view bytes);  // empty when that is no picture
+double PixelsPerInch(std::string_view bytes);                               // as the file says; 96 when it doesn't
 
 // What an author has cut off a picture, as shares of its width and height.
 struct TCrop {

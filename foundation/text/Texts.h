@@ -44,6 +44,9 @@ inline constexpr const char* EncodingNames[] = {
     "Windows-1255 (Hébreu)",
     "Windows-1256 (Arabe)",
     "Windows-1257 (Baltique)",
+    "DOS 850 (Europe de l'Ouest)",
+    "DOS 437 (États-Unis)",
+    "Macintosh (Europe de l'Ouest)",
 };
 // The prompts of the choice, for reading and for writing.
 inline constexpr const char* EncodingPrompts[] = {

@@ -86,6 +86,16 @@ std::vector<int> EditField::Extents(const Line& line) const {
   MeasureScope dc(Font);
   SIZE size;
   GetTextExtentExPointW(dc, shown.c_str(), static_cast<int>(shown.size()), 0, nullptr, extents.data(), &size);
+  if (shown.find(u'\t') == shown.npos) return extents;
+  SIZE stop;  // tabs reach to the next one
+  GetTextExtentPoint32W(dc, u"00000000", 8, &stop);
+  int before = 0, moved = 0;
+  for (size_t i = 0; i < shown.size(); ++i) {
+    int extent = extents[i] + moved;
+    if (shown[i] == '\t') extent = (before / stop.cx + 1) * stop.cx;
+    moved = extent - extents[i];
+    extents[i] = before = extent;
+  }
   return extents;
 }
 
@@ -530,9 +540,13 @@ void EditField::Paint(HDC dc) {
     int from = std::clamp(text_.Start(), line.start, line.end), to = std::clamp(text_.End(), line.start, line.end);
     if (!showsSelection) from = to = line.end;
     auto write = [&](int start, int end, COLORREF ink) {
-      if (start >= end) return;
       SetTextColor(dc, ink);
-      TextOutW(dc, x + at(start), y, shown.c_str() + (start - line.start), end - start);
+      while (start < end) {
+        const auto tab = std::find(shown.begin() + (start - line.start), shown.begin() + (end - line.start), u'\t');
+        const int next = line.start + static_cast<int>(tab - shown.begin());
+        TextOutW(dc, x + at(start), y, shown.c_str() + (start - line.start), next - start);
+        start = next + 1;
+      }
     };
     if (from < to || (showsSelection && text_.Start() <= line.end && text_.End() > line.end && IsMultiline())) {
       // A selected line end shows as a blank.

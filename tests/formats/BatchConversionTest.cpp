@@ -8,6 +8,7 @@
 
 #include "formats/Document.h"
 #include "foundation/files/Encryption.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -22,7 +23,9 @@ class BatchConversion : public testing::Test {
 
   std::u16string Path(const std::string& name) { return Utf8ToWide(folder_ + name); }
   void AddSource(const std::string& name, std::string_view bytes) {
-    SaveFileBytes(Work.Sources.emplace_back(Path(name)), bytes);
+    const std::u16string& path = Work.Sources.emplace_back(Path(name));
+    CreateDirectoryW(ExtractFilePath(path));
+    SaveFileBytes(path, bytes);
   }
   void Convert(std::string_view format) {
     for (const TBatchFormat& each : GetBatchFormats()) {
@@ -62,6 +65,46 @@ TEST_F(BatchConversion, NamesItsFailuresAndAsksBeforeItReplaces) {
   EXPECT_EQ(Asked, 4);
   EXPECT_EQ(Work.Converted.size(), 2u);
   EXPECT_EQ(LoadFileBytes(Path("a.txt")), "un");
+}
+
+TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
+  AddSource("masqué.rtf", "{\\rtf1 a{\\v b}\\par}");
+  AddSource("annoté.rtf", "{\\rtf1 a{\\v b}{\\*\\annotation c}\\par}");
+  AddSource("coupé.rtf", "{\\rtf1 {\\b a");
+  AddSource("mac.rtf", "{\\rtf1 a{\\pict\\macpict 0021}\\par}");
+  AddSource("lié.rtf", "{\\rtf1 {\\field{\\*\\fldinst INCLUDEPICTURE \"mac.rtf\"}{\\fldrslt x}}\\par}");
+  AddSource("dos.txt", WideToCodePage(u"Déjà reçu.", 850));
+  AddSource("utf.txt", "Déjà reçu.");
+  Convert("DOCX");
+  std::string remarks;
+  for (const auto& list : {Work.Losses, Work.Guesses}) {
+    for (const auto& [text, sources] : list) {
+      remarks += text + ":";
+      for (const std::u16string& source : sources) remarks += " " + WideToUtf8(ExtractFileName(source));
+      remarks += "\n";
+    }
+  }
+  EXPECT_EQ(remarks,
+            "texte masqué devenu visible: masqué.rtf annoté.rtf\n"
+            "commentaires ou modifications suivies absents: annoté.rtf\n"
+            "fin du fichier manquante: coupé.rtf\n"
+            "images dans un format inconnu absentes: mac.rtf\n"
+            "images liées non chargées: lié.rtf\n"
+            "DOS 850 (Europe de l'Ouest): dos.txt\n");
+}
+
+TEST_F(BatchConversion, KeepsSubfoldersAndTakesNoNameForNothing) {
+  Work.SourceFolders = {Path("")};
+  Work.Folder = Path("sortie");
+  AddSource("1993/rapport.txt", "un");
+  AddSource("1994/rapport.txt", "deux");
+  AddSource("1994/note.rtf", "{\\rt");
+  AddSource("1994/note.doc", "un texte de DOS\x1A");
+  Convert("RTF");
+  EXPECT_EQ(Work.Failures.size(), 1u);
+  for (const char* name : {"sortie/1993/rapport.rtf", "sortie/1994/rapport.rtf", "sortie/1994/note.rtf"}) {
+    EXPECT_TRUE(GetFileInfo(Path(name)).Exists) << name;
+  }
 }
 
 TEST_F(BatchConversion, WritesEveryFormatThatItOffers) {

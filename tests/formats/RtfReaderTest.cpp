@@ -3,6 +3,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
+#include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -253,6 +254,27 @@ TEST(RtfReader, Pictures) {
   EXPECT_EQ(doc.Shapes[1]->Props.NaturalWidth, 15);
   EXPECT_EQ(doc.Shapes[1]->Props.WrapKind, wkNone);
   EXPECT_EQ(doc.Shapes[1]->Props.RelRect.right, 400);
+}
+
+TEST(RtfReader, BitmapsOfOldSystems) {
+  const std::string frame = "0000000000020008", area = frame + frame + "0000", line = "0000000000010040";
+  const std::string colors =
+      "8020" + frame + "0000000400000000004800000048000000100020000300080000000000000000" + "00000000";
+  const std::string row = "0cfdfffd00fdfffd00fdfffd00";
+  const std::pair<const char*, std::string> cases[] = {
+      {"wbitmap0\\wbmbitspixel1\\wbmplanes1\\wbmwidthbytes2\\picw8\\pich2", "f0000f00"},
+      {"macpict", "0000" + frame + "1101900002" + area.substr(0, 16) + area + "0f00f000ff"},
+      {"macpict", "0000" + line + "1101980008" + line + line + line + "000004fd0ffdf0ff"},
+      {"macpict",
+       "0000" + frame + "001102ff0c00" + std::string(48, '0') + "009a000000ff" + colors + area + row + row + "00ff"}};
+  for (const auto& [kind, bytes] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\pict\\" + std::string(kind) + " " + bytes + "}\\par}"));
+    ASSERT_EQ(doc.Shapes.Count(), 1) << kind << bytes;
+    const std::unique_ptr<TBitmap> pixels = doc.Shapes[0]->Graphic->GetBitmap();
+    EXPECT_EQ(pixels->GetScanLine(0)[0], 0xFF) << bytes;
+    EXPECT_EQ(pixels->GetScanLine(0)[7 * 3], 0) << bytes;
+  }
 }
 
 TEST(RtfReader, TheNormalStyleGivesTheLanguageWhenTheHeaderDoesNot) {

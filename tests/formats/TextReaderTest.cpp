@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "formats/Document.h"
+#include "formats/native/text/TextWriter.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -47,6 +48,16 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
       {"cedillas", InCodePage(cedillas, 1252), tcWindows1252, lbCrLf, cedillas, 1},
       {"central european", InCodePage(polish, 1250), tcWindows1250, lbCrLf, polish, 1},
       {"cyrillic", InCodePage(russian, 1251), TTextCodec(5), lbCrLf, russian, 1},
+      {"dos", InCodePage(u"Déjà reçu.", 850), tcDos850, lbCrLf, u"Déjà reçu.", 1},
+      {"dos capitals", InCodePage(u"DÉPÔT DES FORÊTS", 850), tcDos850, lbCrLf, u"DÉPÔT DES FORÊTS", 1},
+      {"dos german", InCodePage(u"Größe und Länge für Jürgen", 850), tcDos850, lbCrLf, u"Größe und Länge für Jürgen",
+       1},
+      {"dos table", InCodePage(u"│ Poids │ 3 kg │", 850), tcDos850, lbCrLf, u"│ Poids │ 3 kg │", 1},
+      {"american dos", InCodePage(u"╞═══╡ Été", 437), tcDos437, lbCrLf, u"╞═══╡ Été", 1},
+      {"macintosh", InCodePage(u"Déjà reçu, l’été.", 10000), tcMacRoman, lbCrLf, u"Déjà reçu, l’été.", 1},
+      {"macintosh spanish", InCodePage(u"¿Qué pasó mañana?", 10000), tcMacRoman, lbCrLf, u"¿Qué pasó mañana?", 1},
+      {"square metres", InCodePage(u"3 m²", 1252), tcWindows1252, lbCrLf, u"3 m²", 1},
+      {"only signs", InCodePage(u"“Oui”… – 5 €, ½ µm", 1252), tcWindows1252, lbCrLf, u"“Oui”… – 5 €, ½ µm", 1},
       {"nul", std::string("a\0b", 3), tcUtf8, lbCrLf, u"ab", 1},
   };
   for (const TCase& test : cases) {
@@ -68,6 +79,16 @@ TEST(TextReader, AnAccentFarFromTheStartDecidesToo) {
   ASSERT_TRUE(doc.LoadBytes(std::string(100000, 'e') + "t\xE9", dfTXT));
   EXPECT_EQ(doc.TextCodec, tcWindows1252);
   EXPECT_TRUE(doc.Pars[0]->GetText().ends_with(u"té"));
+}
+
+// Else the first saving would change them, or offer to.
+TEST(TextReader, OldTextsAreWrittenBackAsTheyWere) {
+  for (const TTextCodec codec : {tcDos850, tcDos437, tcMacRoman}) {
+    const std::string bytes = EncodeText(u"Où est passée la clé ? Là, à côté.", codec);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(bytes, dfTXT));
+    EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), bytes) << codec;
+  }
 }
 
 TEST(TextReader, AnEndlessLineOpensAsSeveralParagraphs) {

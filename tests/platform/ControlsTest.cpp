@@ -112,6 +112,15 @@ TEST_F(Controls, ManyLinesWrapAndTheCaretKeepsItsColumn) {
   EXPECT_GT(info.nMax, 3);
 }
 
+TEST_F(Controls, ATabInAFieldTakesRoom) {
+  HWND edit = Make(u"EDIT", ES_MULTILINE, 160, 60);
+  SetWindowTextW(edit, u"\tb");
+  user.Click(edit, {20, 10});
+  user.Type(u"|");
+  RunMessages();
+  EXPECT_EQ(GetWindowTextW(edit), u"|\tb");
+}
+
 TEST_F(Controls, CheckBoxesAndRadioButtonsAnswerMouseAndSpace) {
   HWND box = Make(u"BUTTON", BS_AUTOCHECKBOX);
   user.Click(box, {5, 13});

@@ -322,7 +322,7 @@ void TWordReader::AddText(const TPassage& passage, TCpRange range) {
   std::u16string text = text_.substr(range.From, range.Length());
   const int32_t charset = passage.Chars.Charset;
   const bool symbols = charset == SymbolCharset;
-  if (file_.Old) {
+  if (file_.Old && !file_.Asian) {
     const unsigned codePage = symbols ? 1252 : charset == ANSI_CHARSET ? file_.CodePage : CharsetCodePage(charset);
     text = CodePageToWide(std::string(text.begin(), text.end()), codePage);
   }
@@ -416,7 +416,7 @@ void TWordReader::AddPicture(const TPassage& passage) {
   if (std::unique_ptr<TShape> picture = drawings_.ReadInlinePicture(chars.PictureAt, chars.PictureScale)) {
     builder_.AddShape(std::move(picture));
   } else if (field != ftShape) {  // where it only keeps room for a drawing
-    builder_.Lose();
+    builder_.Lose(field == ftIncludePicture ? lkOther : lkPictures);
   }
 }
 
@@ -640,7 +640,10 @@ uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t 
 bool Recognises(std::string_view bytes) {
   const std::string start = TCompoundFile(bytes).Read(u"WordDocument", FibSize);
   const TBytes fib{start};
-  return (fib.Word(0) == Word6Ident || fib.Word(0) == Word97Ident) && fib.Word(fibVersion) > 100;
+  const uint16_t ident = fib.Word(0);
+  const bool known = ident == Word6Ident || ident == Word97Ident ||
+                     std::ranges::find(AsianIdents, ident, &TAsianIdent::Ident) != std::end(AsianIdents);
+  return known && fib.Word(fibVersion) > 100;
 }
 
 bool Read(TLoadContext& context) {

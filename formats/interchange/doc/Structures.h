@@ -19,6 +19,12 @@ namespace worddoc {
 
 constexpr size_t FibSize = 1536, PageSize = 512;
 constexpr uint16_t Word6Ident = 0xA5DC, Word97Ident = 0xA5EC;
+// Word 6 for East Asia has two bytes for each character, in the code page of its country.
+struct TAsianIdent {
+  uint16_t Ident;
+  unsigned CodePage;
+};
+constexpr TAsianIdent AsianIdents[] = {{0xA697, 932}, {0xA698, 949}, {0xA699, 950}};
 enum TFibField {
   fibVersion = 2,
   fibLanguage = 6,

@@ -9,8 +9,11 @@ namespace worddoc {
 TWordFile::TWordFile(const TCompoundFile& container) : main_(container.Read(u"WordDocument")) {
   Main = Table = Data = {main_};
   constexpr int macintosh = 256;
-  Old = Main.Word(0) == Word6Ident;
+  Old = Main.Word(0) != Word97Ident;
   CodePage = Old && Main.Word(fibCharset) == macintosh ? 10000 : 1252;
+  for (const auto& [ident, codePage] : AsianIdents) {
+    if (Main.Word(0) == ident) Asian = true, CodePage = codePage;
+  }
   if (Old || HasFlag(ffEncrypted)) return;
   Table.Data = table_ = container.Read(HasFlag(ffTable1) ? u"1Table" : u"0Table");
   Data.Data = data_ = container.Read(u"Data");
@@ -37,7 +40,7 @@ void TWordFile::ReadText() {
   }
   if (!Old || HasFlag(ffComplex)) ReadPieceTable(length);
   if (pieces_.empty()) {
-    AddPiece({.Cp = 0, .End = length, .Fc = Main.Long(fibTextStart), .Width = 1});
+    AddPiece({.Cp = 0, .End = length, .Fc = Main.Long(fibTextStart), .Width = Asian ? 2u : 1u});
     CutShort |= !Old;
   }
   const auto read = static_cast<uint32_t>(Text.size());
@@ -63,7 +66,7 @@ void TWordFile::ReadPieceTable(uint32_t length) {
     TPiece piece{.Cp = static_cast<uint32_t>(Text.size()),
                  .End = std::min(table.Position(i + 1), length),
                  .Fc = narrow ? (fc & ~NarrowPiece) / 2 : fc,
-                 .Width = narrow || Old ? 1u : 2u};
+                 .Width = narrow || (Old && !Asian) ? 1u : 2u};
     const unsigned modifier = item.Word(6);
     if (modifier % 2 == 0) {
       piece.Short = {ShortSprmCode(modifier >> 1 & 0x7F, Old), {item.Part(7, 1)}};
@@ -79,7 +82,13 @@ void TWordFile::AddPiece(TPiece piece) {
   piece.End = static_cast<uint32_t>(std::min<size_t>(piece.End, 4 * Main.Data.size()));
   if (piece.End <= piece.Cp) return;
   const std::string_view bytes = Main.Part(piece.Fc, (piece.End - piece.Cp) * piece.Width);
-  if (piece.Width == 2) {
+  if (Asian) {
+    for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
+      const char both[] = {bytes[i + 1], bytes[i]};
+      const std::u16string letter = CodePageToWide(both[0] ? std::string_view(both, 2) : bytes.substr(i, 1), CodePage);
+      Text += letter.empty() ? u'?' : letter[0];
+    }
+  } else if (piece.Width == 2) {
     Text += ReadUtf16(bytes);
   } else {
     Text += CodePageToWide(bytes, Old ? 28591 : CodePage);

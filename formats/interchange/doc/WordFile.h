@@ -24,6 +24,7 @@ class TWordFile {
 
   TBytes Main, Table, Data;  // in Word 6 all three are the same
   bool Old;                  // of Word 6 or 95
+  bool Asian = false;        // and of its versions for East Asia
   unsigned CodePage;         // of texts in 8 bits, unless their font names another
 
   bool HasFlag(TFibFlag flag) const { return Main.Word(fibFlags) & flag; }
@@ -32,7 +33,7 @@ class TWordFile {
 
   // --- After ReadText
   void ReadText();
-  std::u16string Text;  // by CP; of an old file its bytes, whose code page depends on their font
+  std::u16string Text;  // by CP; of an old file, but for an Asian one, its bytes: their font says in which code page
   std::array<TCpRange, WordStoryCount> Stories;
   bool CutShort = false;  // some of the text, or of a table, is missing
 

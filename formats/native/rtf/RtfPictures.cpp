@@ -5,6 +5,7 @@
 #include "document/model/Pictures.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/native/rtf/RtfReader.h"
+#include "formats/pictures/MacPicture.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
@@ -83,6 +84,18 @@ bool TRtfReader::PictureWord(TRtfWord word) {
     case rw_dibitmap:
       picture.Bitmap = true;
       break;
+    case rw_wbitmap:
+      picture.Device.emplace();  // comes before what is said of it
+      break;
+    case rw_wbmbitspixel:
+      if (picture.Device) picture.Device->Bits = Number(1, 32);
+      break;
+    case rw_wbmplanes:
+      if (picture.Device) picture.Device->Planes = Number(1, 32);
+      break;
+    case rw_wbmwidthbytes:
+      if (picture.Device) picture.Device->RowBytes = size();
+      break;
     case rw_pngblip:
       picture.Kind = pkPng;
       break;
@@ -152,6 +165,15 @@ void TRtfReader::EndPicture() {
   }
 
   if (picture->Bitmap) picture->Data = DibToPng(picture->Data);
+  if (picture->Device) {
+    picture->Device->Width = picture->Width;
+    picture->Device->Height = picture->Height;
+    const std::string png = DeviceBitmapToPng(*picture->Device, picture->Data);
+    if (!png.empty()) picture->Data = png;
+  }
+  if (picture->Kind < 0 && KindOfPicture(picture->Data) == pkNone) {
+    if (std::string found = ReadMacPicture(picture->Data); !found.empty()) picture->Data = std::move(found);
+  }
   if (!picture->JpegData.empty()) {
     picture->Kind = pkJpeg;
     picture->Data = std::move(picture->JpegData);
@@ -161,7 +183,7 @@ void TRtfReader::EndPicture() {
     picture->Windows = false;
   }
   if (picture->Kind < 0 || picture->Data.empty()) {
-    if (!picture->Data.empty()) Lose();
+    if (!picture->Data.empty()) Lose(lkPictures);
     return;
   }
   TDocGraphic& graphic = *shape.Graphic;

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -16,6 +17,7 @@
 #include "formats/builder/LoadBuilder.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/native/rtf/RtfWords.h"
+#include "formats/pictures/DeviceBitmap.h"
 #include "foundation/managers/Tabs.h"
 #include "platform/Nls.h"
 
@@ -162,7 +164,8 @@ class TRtfReader {
     std::string Data, JpegData;
     int Kind = -1;  // TPictureKind
     bool Windows = false;
-    bool Bitmap = false;  // the bytes of a DIB
+    bool Bitmap = false;                  // the bytes of a DIB
+    std::optional<TDeviceBitmap> Device;  // the bytes are its rows
     int32_t MappingMode = 8;
     int32_t Width = 0, Height = 0, GoalWidth = 0, GoalHeight = 0;
     int32_t ScaleX = 100, ScaleY = 100;

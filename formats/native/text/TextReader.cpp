@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "formats/LoadContext.h"
+#include "formats/native/text/CodePageGuess.h"
 #include "formats/native/text/TextWriter.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
@@ -36,60 +37,6 @@ bool IsUtf8(std::string_view bytes) {
     i += length;
   }
   return true;
-}
-
-// The letters, beyond those of English, of the languages that use a code page; the frequent ones first.
-struct TScript {
-  TTextCodec Codec;
-  bool Latin;
-  std::u16string_view Letters;
-};
-constexpr TScript Scripts[] = {
-    {tcWindows1257, true, u"āēīšūžėąčųņļįęķģõäöü"},
-    {TTextCodec(10), false, u"اليمونرتبةعدسفهكقأحجشطصخضذئزثءغىظآؤإ"},
-    {TTextCodec(9), false, u"יוהלאמרבתשנחדכעםפקןצטגזסךץף"},
-    {TTextCodec(8), true, u"ıüşöğçİâîû"},
-    {TTextCodec(7), false, u"αοιετσνηυρπκμλςωάίέήγόδχύθφώβξζψϊϋ"},
-    {tcWindows1252, true, u"éèàêáóíçäöüúñãôùœîâûßåøæïëõ’«»"},
-    {TTextCodec(5), false, u"оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфъёіїє"},
-    {tcWindows1250, true, u"áéíęąłěšóčřžżýśůćńőűúöüășțîźťňďđ"},
-};
-
-// How much a text looks like one in a code page: what its letters are worth together.
-int64_t Score(const TScript& script, std::string_view bytes) {
-  constexpr int plainLetter = 500, best = 1000;
-  std::array<int, 256> worth{};
-  for (size_t i = 65; i < 256; i++) {
-    const char byte = static_cast<char>(i);
-    const bool ascii = i < 128;
-    if (ascii && !((i | 0x20) >= 'a' && (i | 0x20) <= 'z')) continue;
-    const std::u16string unit = LowerCaseW(CodePageToWide({&byte, 1}, 1246u + static_cast<unsigned>(script.Codec)));
-    const size_t rank = unit.empty() ? std::u16string_view::npos : script.Letters.find(unit[0]);
-    worth[i] = ascii                               ? (script.Latin ? plainLetter : 0)
-               : rank == std::u16string_view::npos ? 0
-                                                   : best - static_cast<int>(rank) * 15;
-  }
-  return std::accumulate(bytes.begin(), bytes.end(), int64_t{0},
-                         [&](int64_t sum, char byte) { return sum + worth[static_cast<uint8_t>(byte)]; });
-}
-
-TTextCodec SystemCodec() {
-  return UserAnsiCodePage >= 1250 && UserAnsiCodePage <= 1257 ? TTextCodec(UserAnsiCodePage - 1246) : tcWindows1252;
-}
-
-// A few letters with accents can be read in several Latin code pages, and look more frequent in another one: "ç" is a
-// Latvian "ē". Then the user's language decides.
-TTextCodec GuessCodePage(std::string_view bytes) {
-  constexpr int64_t headStart = 750;
-  const TScript *found = nullptr, *own = std::ranges::find(Scripts, SystemCodec(), &TScript::Codec);
-  int64_t best = -1;
-  std::array<int64_t, TextCodecCount> scores{};
-  for (const TScript& script : Scripts) {
-    const int64_t score = scores[script.Codec] = Score(script, bytes);
-    if (score > best) found = &script, best = score;
-  }
-  if (scores[own->Codec] + (own->Latin && found->Latin ? headStart : 0) >= best) return own->Codec;
-  return scores[tcWindows1252] == best ? tcWindows1252 : found->Codec;
 }
 
 struct TRememberedChoice {
@@ -144,7 +91,8 @@ bool ReadText(TLoadContext& context) {
     doc.StateFlags.set(sfLoadErrorShown);
     return false;
   }
-  const std::u16string text = DecodeText(bytes, doc.TextCodec);
+  std::u16string text = DecodeText(bytes, doc.TextCodec);
+  text.erase(text.find_last_not_of(u'\x1A') + 1);  // by which DOS knew the end
   doc.LostContent = std::ranges::any_of(text, IsDropped) || (doc.TextCodec <= tcUtf8WithBom && !IsUtf8(bytes));
   // What is no text would come back damaged.
   if (!context.Options.FromMemory && text.find(u'\0') != std::u16string::npos) doc.StateFlags.set(sfReadOnly);

@@ -10,7 +10,10 @@
 
 namespace {
 
-unsigned CodePageOf(TTextCodec codec) { return 1250u + static_cast<unsigned>(codec - tcWindows1250); }
+unsigned CodePageOf(TTextCodec codec) {
+  constexpr unsigned old[] = {850, 437, 10000};
+  return codec < UsualCodecCount ? 1246u + static_cast<unsigned>(codec) : old[codec - UsualCodecCount];
+}
 
 void AddLabel(TPar& par, std::u16string& text) {
   const TAutoList* list = par.GetList();

@@ -274,6 +274,14 @@ TEST(DocReader, AMacintoshHadItsOwnLettersBeforeWord97) {
   }
 }
 
+TEST(DocReader, WordForEastAsiaHadTwoBytesForEachCharacter) {
+  TWordFileBuilder file(true);
+  file.Ident = 0xA698;
+  EXPECT_EQ(Outline(*Read(
+                file.Text(u"a\xC7D1\r", {.Wide = true}).Text(u"b\r", {.Chars = Sprm(sprmCFBold, 1), .Wide = true}))),
+            "a한|b|");
+}
+
 TEST(DocReader, AnEmptyLeftBorderLeavesTheOthers) {
   const auto doc =
       Read(TWordFileBuilder().Text(u"\r", {.Par = Sprm(sprmPBrc80 + 1, 0) + Sprm(sprmPBrc80 + 2, 0x0108)}));

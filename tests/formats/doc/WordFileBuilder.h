@@ -25,10 +25,11 @@ inline std::string Plc(std::initializer_list<size_t> positions, std::string_view
 
 class TWordFileBuilder {
  public:
-  explicit TWordFileBuilder(bool old = false) : old_(old) {}
+  explicit TWordFileBuilder(bool old = false) : Ident(old ? Word6Ident : Word97Ident), old_(old) {}
 
   std::string Data;  // the data stream
   unsigned Flags = 0, Charset = 0;
+  unsigned Ident;
 
   // A piece and a run, in the story named last; a paragraph when it ends with a mark.
   struct TLook {
@@ -84,7 +85,7 @@ class TWordFileBuilder {
   }
 
   std::string Finish() {
-    main_.SetWord(0, old_ ? Word6Ident : Word97Ident);
+    main_.SetWord(0, Ident);
     main_.SetWord(fibVersion, old_ ? 101 : 193);
     main_.SetWord(fibFlags, Flags);
     main_.SetWord(fibCharset, Charset);

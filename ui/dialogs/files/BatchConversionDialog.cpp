@@ -31,18 +31,53 @@ TModalResult AskReplace(const std::u16string& target) {
                         bkConfirmation, bbYes | bbYesToAll | bbNo | bbNoToAll | bbCancel);
 }
 
-void Report(const TBatchConversion& work) {
-  constexpr size_t mostNamed = 12;
-  const size_t done = work.Converted.size(), failed = work.Failures.size();
-  std::string text =
-      Documents(done) + (done > 1 ? " convertis" : " converti") + " sur " + std::to_string(work.Sources.size()) + ".";
-  if (failed == 0) return ShowInfo(text);
-  text += "\r\rLa conversion a échoué pour " + Documents(failed) + " :";
-  for (size_t i = 0; i < std::min(failed, mostNamed); i++) {
-    text +=
-        "\r" + WithoutMarkup(WideToUtf8(ExtractFileName(work.Failures[i].Source)) + " : " + work.Failures[i].Reason);
+// Hundreds of files may need a word: the list can be scrolled and copied.
+class TReportForm : public TQuestionForm {
+ public:
+  TReportForm(std::string_view summary, std::string_view details) : TQuestionForm(Title) {
+    constexpr int width = 560, height = 260;
+    HelpContext = htBatchConversion;
+    DlgButtons->Buttons = 1 << dbOk;
+    auto* list = new TMemo(this);
+    list->SetSize(ScaleDialogUnit(width), ScaleDialogUnit(height));
+    list->SetReadOnly(true);
+    list->SetScrollBars(ssVertical);
+    list->AutoSelect = false;
+    list->SetTextW(Utf8ToWide(details));
+    Arrange(InColumn({Label(summary), TLayout(list).Growing()}));
   }
-  ShowWarning(failed > mostNamed ? text + "\r... Tous restent dans la liste." : text);
+};
+
+void Report(const TBatchConversion& work) {
+  const size_t done = work.Converted.size();
+  const std::string summary =
+      Documents(done) + (done > 1 ? " convertis" : " converti") + " sur " + std::to_string(work.Sources.size()) + ".";
+  std::string details;
+  const auto begin = [&](const char* title) {
+    details += (details.empty() ? "" : "\r\n") + std::string(title) + "\r\n";
+  };
+  const auto name = [&](const std::u16string& source) { return WideToUtf8(work.NameOf(source)); };
+  const auto addRemarks = [&](const char* title, const std::vector<TBatchConversion::TRemark>& remarks) {
+    if (!remarks.empty()) begin(title);
+    for (const auto& [text, sources] : remarks) {
+      details += "•  " + text + " : ";
+      for (const std::u16string& source : sources) details += (&source == &sources[0] ? "" : ", ") + name(source);
+      details += "\r\n";
+    }
+  };
+  if (!work.Failures.empty()) begin("Non convertis, et toujours dans la liste :");
+  for (const auto& [source, reason] : work.Failures) {
+    const std::string path = Quoted(source);
+    const size_t at = reason.find(path);
+    details += "•  " +
+               (at == std::string::npos ? name(source) + " : " + reason
+                                        : std::string(reason).replace(at, path.size(), Quoted(work.NameOf(source)))) +
+               "\r\n";
+  }
+  addRemarks("Ce qui manque ou a changé :", work.Losses);
+  addRemarks("Textes dont l'encodage a été deviné :", work.Guesses);
+  if (details.empty()) return ShowInfo(summary);
+  TReportForm(summary, details).ShowModal();
 }
 
 // What was converted leaves the list: what failed, or was passed over, stays there for another try.
@@ -59,7 +94,7 @@ class TBatConvForm : public TQuestionForm {
   void Convert();
   bool GoesOn(size_t index);
 
-  std::vector<std::u16string> sources_;
+  std::vector<std::u16string> sources_, sourceFolders_;
   const std::vector<TBatchFormat> formats_ = GetBatchFormats();
   TListBox* const list_ = new TListBox(this);
   TComboBox* const format_ = new TComboBox(this);
@@ -128,7 +163,9 @@ void TBatConvForm::AddFolder() {
   if (!BrowseForFolder("Dossier des documents à convertir", folder)) return;
   std::vector<std::u16string> files = ListFiles(folder);
   std::erase_if(files, [](const std::u16string& file) { return !IsDocumentExtension(file); });
-  files.empty() ? ShowInfo("Ce dossier ne contient aucun document.") : AddSources(files);
+  if (files.empty()) return ShowInfo("Ce dossier ne contient aucun document.");
+  sourceFolders_.push_back(folder);
+  AddSources(files);
 }
 
 void TBatConvForm::RemoveChosen() {
@@ -160,6 +197,7 @@ void TBatConvForm::Convert() {
   work.Sources = sources_;
   work.Format = formats_[static_cast<size_t>(format_->GetItemIndex())];
   work.Folder = folder_->GetTextW();
+  work.SourceFolders = sourceFolders_;
   work.AskReplace = AskReplace;
   work.GoesOn = [this](size_t index) { return GoesOn(index); };
   LoadSaveOptions.BatConv_DestFmt = work.Format.Id;

@@ -53,13 +53,17 @@ class TConversionForm : public TStdDlgForm {
     }
     cells.push_back(remark_);
     Arrange(InGrid(2, std::move(cells)));
-    for (const char* name : EncodingNames) codecs_->Items.Add(name);
-    codecs_->SetItemIndex(codec);
+    for (int32_t each = 0; each < TextCodecCount; each++) {
+      if (saving && each >= UsualCodecCount && each != codec) continue;
+      offered_.push_back(TTextCodec(each));
+      codecs_->Items.Add(EncodingNames[each]);
+    }
+    codecs_->SetItemIndex(static_cast<int>(std::ranges::find(offered_, codec) - offered_.begin()));
     UpdatePreview();
     SetActiveControl(codecs_);
   }
 
-  TTextCodec GetCodec() const { return TTextCodec(std::max(0, codecs_->GetItemIndex())); }
+  TTextCodec GetCodec() const { return offered_[static_cast<size_t>(std::max(0, codecs_->GetItemIndex()))]; }
   TComboBox* LineEnds = nullptr;
 
  private:
@@ -77,6 +81,7 @@ class TConversionForm : public TStdDlgForm {
   }
 
   const TShow show_;
+  std::vector<TTextCodec> offered_;
   TListBox* const codecs_ = new TListBox(this);
   TMemo* const preview_ = new TMemo(this);
   TLabel* const remark_ = new TNonDlgLabel(this);

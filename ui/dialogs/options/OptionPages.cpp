@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "commands/Commands.h"
+#include "formats/DocFiles.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -300,7 +301,7 @@ TLayout TOptionsEditorForm::EditPage() {
 
 TLayout TOptionsEditorForm::FilesPage() {
   std::vector<std::string> encodings{"Demander à chaque fois"};
-  encodings.insert(encodings.end(), std::begin(EncodingNames), std::end(EncodingNames));
+  encodings.insert(encodings.end(), std::begin(EncodingNames), std::begin(EncodingNames) + UsualCodecCount);
   TComboBox* const encoding = Choice(Files.TxtEncoding, encodings, -1);
   TComboBox* const lineEnds = Choice(Files.TxtLineEnd, {"CR + LF", "CR", "LF", "LF + CR"});
   encoding->OnChange = [=](TComponent*) { lineEnds->SetEnabled(encoding->GetItemIndex() > 0); };

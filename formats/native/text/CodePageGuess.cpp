@@ -1,0 +1,136 @@
+#include "formats/native/text/CodePageGuess.h"
+
+#include <algorithm>
+#include <map>
+
+#include "formats/native/text/TextWriter.h"
+#include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
+
+namespace {
+
+// The letters of a language beyond those of English, the frequent ones first.
+struct TLanguage {
+  LANGID Id;
+  TTextCodec Codec;  // Windows-1252 stands for the Western ones of DOS and the Macintosh too
+  std::u16string_view Letters;
+};
+constexpr TLanguage Languages[] = {{0x0C, tcWindows1252, u"éèàêçùôîûâëïœ"},        // French
+                                   {0x07, tcWindows1252, u"üäößé"},                // German
+                                   {0x0A, tcWindows1252, u"óáíéñúüçàèï"},          // Spanish, Catalan
+                                   {0x10, tcWindows1252, u"àèùòìéó"},              // Italian
+                                   {0x16, tcWindows1252, u"ãçáéíóâêõàúô"},         // Portuguese
+                                   {0x06, tcWindows1252, u"åøæéäö"},               // Danish, Norwegian
+                                   {0x1D, tcWindows1252, u"äåöé"},                 // Swedish, Finnish
+                                   {0x13, tcWindows1252, u"ëéïèöüó"},              // Dutch
+                                   {0x15, tcWindows1250, u"ąęłóśżćńź"},            // Polish
+                                   {0x05, tcWindows1250, u"íáěéřýšžčůúťďňľĺôäŕ"},  // Czech, Slovak
+                                   {0x0E, tcWindows1250, u"áéőöüóíúű"},            // Hungarian
+                                   {0x18, tcWindows1250, u"ăîâşţșț"},              // Romanian
+                                   {0x1A, tcWindows1250, u"čšžćđ"},                // Croatian, Slovene
+                                   {0x1F, TTextCodec(8), u"ıüşöğçİâîû"},           // Turkish
+                                   {0x27, tcWindows1257, u"ėšžųįūčęą"},            // Lithuanian
+                                   {0x26, tcWindows1257, u"āēīšūžņļķģč"},          // Latvian
+                                   {0x25, tcWindows1257, u"õäöüšž"},               // Estonian
+                                   {0x19, TTextCodec(5), u"оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфъёіїє"},
+                                   {0x08, TTextCodec(7), u"αοιετσνηυρπκμλςωάίέήγόδχύθφώβξζψϊϋ"},
+                                   {0x0D, TTextCodec(9), u"יוהלאמרבתשנחדכעםפקןצטגזסךץף"},
+                                   {0x01, TTextCodec(10), u"اليمونرتبةعدسفهكقأحجشطصخضذئزثءغىظآؤإ"}};
+
+// What one character says for a code page that makes it of its byte.
+constexpr int Frequent = 1000, Plausible = 500, Misplaced = -1000, Unknown = -200;
+
+bool IsSign(char16_t c) { return std::u16string_view(u"ªºµ").find(c) != std::u16string_view::npos; }
+bool IsLetter(char16_t c) { return IsCharAlphaW(c) && !IsSign(c); }
+bool IsLine(char16_t c) { return c >= 0x2500 && c < 0x25A0; }
+bool IsRow(char16_t c) { return c == u'─' || c == u'═'; }
+bool IsLatin(char16_t c) { return c < 0x370; }
+bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+// What speaks against a letter between two others; `Misplaced` when that is decisive.
+int Doubt(char16_t before, char16_t c, char16_t after) {
+  const bool follows = IsLetter(before), precedes = IsLetter(after);
+  if (follows && IsUpperCaseCharW(c) && IsLowerCaseCharW(before)) return Misplaced;
+  if (precedes && IsLowerCaseCharW(c) && IsUpperCaseCharW(after)) return Misplaced;
+  if (!IsLatin(c)) return (follows && before < 0x80) || (precedes && after < 0x80) ? Misplaced : 0;
+  const bool another = (follows && before >= 0x80) || (precedes && after >= 0x80);
+  return (another ? -Plausible : 0) - (c == u'à' && precedes ? Plausible : 0);
+}
+
+int WorthOfSign(char16_t before, char16_t c, char16_t after) {
+  constexpr std::u16string_view dashes = u"–—•·", usual = u"\u00A0«»°“”§µ±½¼£€";
+  const bool follows = IsLetter(before), precedes = IsLetter(after);
+  if (IsLine(c)) {
+    if (follows || precedes) return Misplaced;
+    if (!IsLine(before) && !IsLine(after)) return Plausible;
+    return IsRow(before) || IsRow(c) || IsRow(after) ? Frequent : 0;
+  }
+  if (c < 0xA0) return Misplaced;  // a control character
+  if (follows && precedes) return c == u'’' ? Plausible : c == u'·' || c == u'\u00AD' ? 0 : Misplaced;
+  if (c == u'°' && (before == u'n' || before == u'N' || IsDigit(before))) return 2 * Frequent;
+  if (c == u'…') return follows ? Frequent : 0;
+  if (c == u'²' || c == u'³') return follows || IsDigit(before) ? Plausible : 0;
+  if (dashes.find(c) != dashes.npos) return follows ? 0 : Plausible;
+  return usual.find(c) != usual.npos ? Plausible : 0;
+}
+
+// How much a text looks like one in a code page.
+class TReading {
+ public:
+  TReading(std::string_view bytes, TTextCodec codec) {
+    const std::u16string text = DecodeText(bytes, codec);
+    for (size_t i = 0; i < text.size(); i++) {
+      const char16_t c = text[i];
+      if (c < 0x80) continue;
+      const char16_t before = i > 0 ? text[i - 1] : u' ', after = i + 1 < text.size() ? text[i + 1] : u' ';
+      if (!IsLetter(c)) {
+        worth_ += WorthOfSign(before, c, after);
+        continue;
+      }
+      const int doubt = Doubt(before, c, after);
+      worth_ += doubt;
+      if (doubt == Misplaced || IsDigit(before) || IsDigit(after)) continue;
+      const bool isWord = std::u16string_view(u"àéèó").find(c) != std::u16string_view::npos;
+      if (isWord || IsLetter(before) || IsLetter(after)) letters_[c]++;
+    }
+  }
+
+  int64_t WorthIn(const TLanguage& language) const {
+    int64_t worth = worth_;
+    for (const auto& [letter, count] : letters_) {
+      const size_t rank = language.Letters.find(LowerCaseW({&letter, 1}));
+      const bool known = rank != std::u16string_view::npos;
+      worth += count * (known ? Frequent - static_cast<int>(rank * 450 / language.Letters.size()) : Unknown);
+    }
+    return worth;
+  }
+
+ private:
+  int64_t worth_ = 0;
+  std::map<char16_t, int64_t> letters_;  // where nothing speaks against them
+};
+
+TTextCodec SystemCodec() {
+  return UserAnsiCodePage >= 1250 && UserAnsiCodePage <= 1257 ? TTextCodec(UserAnsiCodePage - 1246) : tcWindows1252;
+}
+
+}  // namespace
+
+// A few bytes can be read in several ways: "ç" is a Latvian "ē", and "²" a Ukrainian "І". Then the user's system and
+// language decide.
+TTextCodec GuessCodePage(std::string_view bytes) {
+  constexpr int64_t ownSystem = 750, ownLanguage = 100;
+  TTextCodec found = SystemCodec();
+  int64_t best = INT64_MIN;
+  for (int32_t codec = tcWindows1250; codec < TextCodecCount; codec++) {
+    const TReading reading(bytes, TTextCodec(codec));
+    for (const TLanguage& language : Languages) {
+      if (language.Codec != (codec >= UsualCodecCount ? tcWindows1252 : codec)) continue;
+      const int64_t worth = reading.WorthIn(language) + (codec == SystemCodec() ? ownSystem : 0) +
+                            (language.Id == PRIMARYLANGID(UserLocale) ? ownLanguage : 0);
+      if (worth > best) best = worth, found = TTextCodec(codec);
+    }
+  }
+  return found;
+}
