@@ -194,32 +194,22 @@ std::vector<int> GetEqualizableBlock(TDocEditing& doc) {
   return std::all_of(runs.begin(), runs.end(), likeFirst) ? cells : std::vector<int>();
 }
 
-// --- Tab and Shift+Tab. The way leads through every row of a merged cell, whose text is selected each time.
+// --- Tab and Shift+Tab. A merged cell lies on the way once, in the row where it begins.
 
 bool TDocEditing::SelectNeighbourCell(int par, int step) {
   const TTable& table = GetTable(par);
   const int count = static_cast<int>(table.Cells.size());
   if (count == 0) return false;
   int at = IndexAt(table, par);
-  if (RememberedCell == CellOf(table, at).First) {
-    for (int c = at; c < count && CellOf(table, c).Row <= passedRow_; c++) {
-      if (CellOf(table, c).Row != passedRow_ || CellOf(table, c).Origin != at) continue;
-      at = c;
-      break;
-    }
-  }
   do {
     at += step;
     if (at < 0 || at >= count) return false;
-  } while (IsEndOfRow(table, CellOf(table, at)));
+  } while (IsEndOfRow(table, CellOf(table, at)) || CellOf(table, at).Continuation);
 
-  const int row = CellOf(table, at).Row;
-  const TTable::TCell shown = CellOf(table, CellOf(table, at).Origin);
+  const TTable::TCell& cell = CellOf(table, at);
   const TFlagScope quiet(*this, {sfNoSelectionRepaint});
-  Select(shown.First, 0, shown.Last, GetParLength(shown.Last) - 1, slNoUpdate);
-  SetCaretAt(shown.First, 0);
-  RememberedCell = shown.First;
-  passedRow_ = row;
+  Select(cell.First, 0, cell.Last, GetParLength(cell.Last) - 1, slNoUpdate);
+  SetCaretAt(cell.First, 0);
   ScrollCaretIntoView(spWithContext);
   Repaint();
   return true;

@@ -96,6 +96,29 @@ TEST_F(DocFormTest, ABlockOfCellsGrowsAndShrinksAtItsFreeCorner) {
   EXPECT_EQ(Selected(), u"ant");
 }
 
+TEST_F(DocFormTest, ABlockOfCellsTakesInAMergedOneAndGoesOnBesideIt) {
+  TRowFormat other;
+  for (const int32_t right : {2000, 4000, 6000}) other.Cells.push_back({.RightEdge = right});
+  other.Cells[0].VMerged = true;
+  TRowFormat first = other;
+  first.Cells[0].VMergeFirst = true;
+  TDocBuilder(Doc)
+      .Row({u"a", u"b", u"c"}, first)
+      .Row({u"", u"d", u"e"}, other)
+      .Row({u"", u"f", u"g"}, other)
+      .Par(u"fin");
+  Open();
+  Doc.SetCaretAt(6, 0);
+  const std::pair<int, const char16_t*> steps[] = {{VK_LEFT, u"de"},   {VK_LEFT, u"abcde"}, {VK_DOWN, u"de"},
+                                                   {VK_DOWN, u"defg"}, {VK_UP, u"de"},      {VK_UP, u"abcde"}};
+  for (const auto& [key, expected] : steps) {
+    Key(key, Shift);
+    std::u16string letters;
+    for (int par = 0; par < 12; par++) letters += Doc.IsPosSelected({par, 0}) && !Doc.IsRowEnd(par) ? Text(par) : u"";
+    EXPECT_EQ(letters, expected);
+  }
+}
+
 TEST_F(DocFormTest, ArrowsGoFromHeaderToHeaderAndEscapeLeaves) {
   TDocBuilder(Doc).Pars(120, u"Le texte");
   Open();

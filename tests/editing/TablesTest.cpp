@@ -209,13 +209,13 @@ TEST(Tables, WhatASelectionAmountsTo) {
   }
 }
 
-TEST(Tables, TabPassesThroughEveryRowOfAMergedCell) {
-  TTableDoc doc("a|b|c/d|^|e");
+TEST(Tables, TabComesToAMergedCellOnce) {
+  TTableDoc doc("a|b|c/^|d|^/^|e|f");
   doc.Choose("00");
   std::string way;
   for (int i = 0; i < 5; i++) doc.Do.NextCell(), way += doc.CaretText();
   for (int i = 0; i < 6; i++) doc.SelectPreviousCell(doc.Caret.Par), way += doc.CaretText();
-  EXPECT_EQ(way, "bcdbebdcbaa");
+  EXPECT_EQ(way, "bcdefedcbaa");
 }
 
 TEST(Tables, ARowTakes63CellsAndTheTableStaysOnThePage) {

@@ -325,13 +325,18 @@ bool TCaretKeys::ExtendCells(int key) {
     const TFragment row = doc.GetRowRange(cell), corner = doc.GetCellRange(cell);
     const int next = key == VK_LEFT ? corner.Start.Par - 1 : corner.End.Par + 1;
     if (next < row.Start.Par || next > row.End.Par || doc.IsRowEnd(next)) return true;
-    cell = doc.GetCellRange(next).Start.Par;
+    cell = doc.GetCellRange(doc.GetVMergeOriginPar(next)).Start.Par;
   } else {
-    from_ = {cell, 0};
-    doc.LocatePos(from_);
-    column_.reset();
-    RememberColumn();
-    cell = CellAcrossRows(cell, key == VK_UP ? Back : Ahead);
+    const TDirection direction = key == VK_UP ? Back : Ahead;
+    const int row = table.CellAt(cell).Row + direction;
+    int32_t left = 0, right = 0, nextLeft = 0;
+    doc.GetCellExtent(cell, left, right);
+    cell = NextPar(direction == Back ? table.First : table.Last, direction);
+    for (const TTable::TCell& next : table.Cells) {
+      if (next.Row != row || !doc.GetCellExtent(next.First, nextLeft, right)) continue;
+      cell = next.First;
+      if (WidthDiff(right, left) > 0) break;
+    }
     if (cell < 0) return true;
   }
   if (!doc.IsInTable(cell) || !doc.InSameCell(cell, anchor.Par)) {
