@@ -323,7 +323,6 @@ class TDocEditing : public TDocView {
   TFragment IsolateTextForTable(TFragment range);
   TParList RowToText(const TTable::TRow& row, char16_t separator);
   bool SelectNeighbourCell(int par, int step);
-  int passedRow_ = 0;  // of the merged RememberedCell: the one in which Tab came to it
   TParList CopyPars(int first, int last);
   void SetEndMark(TPar& par, int kind, uint32_t value);
   bool DeleteRange(TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams);
@@ -364,6 +363,7 @@ class TDocEditing : public TDocView {
     TField* Field;
     bool End;
     TDocPos From;
+    std::u16string Words = {};  // of an index entry, when they go with the text
   };
   std::vector<std::vector<TPendingMark>> pendingMarks_;  // one list for each deletion that is under way
 

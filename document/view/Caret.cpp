@@ -85,9 +85,6 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
   }
   if (SpellWatcher && Caret != before) SpellWatcher->CaretMoved(*this);
   StateFlags.reset(sfFreshDocument);
-  if (RememberedCell != Unset && (!IsInTable(Caret.Par) || GetCellRange(Caret.Par).Start.Par != RememberedCell)) {
-    RememberedCell = Unset;
-  }
 }
 
 void TDocView::RefreshCaret() {

@@ -160,7 +160,6 @@ class TDocView : public TDocLayout {
   SIZE CaretSize;
   POINT CaretHotSpot;
   TCharFormat CaretFormat;                              // that it is drawn for
-  int32_t RememberedCell = Unset;                       // its first paragraph, kept by the movement through tables
   void SetCaretPos(const TDocPos& pos, int flags = 0);  // a position that LocatePos has found
   void SetCaretAt(int par, int32_t offset, int32_t lineHint = INT32_MAX, int flags = 0);
   enum TMoveMode { mmExtend, mmMove, mmKeepSelection };

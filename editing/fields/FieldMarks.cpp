@@ -6,6 +6,8 @@
 #include <set>
 
 #include "editing/DocEditing.h"
+#include "editing/generated/Index.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -169,10 +171,14 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
   }
 
   std::map<int, std::set<std::pair<const TField*, bool>>> leaving;  // by paragraph
-  for (const TPendingMark& mark : marks) {
+  for (TPendingMark& mark : marks) {
     const TField& field = *mark.Field;
     const TMarkFate fate = JudgeMarks(*this, field, met[&field], range, last);
     if (fate == mfGoesWithText) continue;
+    if (fate == mfLifted && field.IsField(ftXE) && met[&field].IsEmpty()) {
+      const TFragment words = FindIndexedWords(*this, field.Code, mark.From);
+      if (range.Start <= words.Start && words.End <= range.End) mark.Words = LowerCaseW(GetText(words, stPlain));
+    }
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);
     if (fate == mfLifted && mark.End && range.Start < mark.From && range.End <= mark.From && IsRecording())
@@ -187,8 +193,16 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
 void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
   const std::vector<TPendingMark> pending = std::move(pendingMarks_.back());
   pendingMarks_.pop_back();
+  // An index entry comes back only with its words, unless these were corrected.
+  const bool corrects = StateFlags[sfKeepFieldOnReplace] && !StateFlags[sfReplacingMatch];
+  auto isGone = [&, text = std::optional<std::u16string>()](const std::u16string& words) mutable {
+    if (words.empty() || corrects) return false;
+    if (!text) text = before < after ? LowerCaseW(GetText({before, after}, stPlain)) : u"";
+    return text->find(words) == text->npos;
+  };
   std::map<const TField*, TDocPos> begins;
   for (const TPendingMark& mark : pending) {
+    if (isGone(mark.Words)) continue;
     TDocPos target = mark.From == before ? before : after;
     if (!mark.End) {
       begins[mark.Field] = target;

@@ -108,7 +108,14 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
   TParFormat format;
   change.Styles[index]->ResolveFormat(nullptr, &format);
   const TTabTable& own = TabManager->GetTable(format[ppTabs]);
-  if (own.Count() == 1 && own[0].Kind == tkRight && own[0].Position <= position && own[0].Leader == leader) return;
+  // A hanging indent is a stop as well, and would be the first one for short entries.
+  const bool hangs = format[ppFirstIndent] < 0;
+  if (hangs) {
+    change.Styles[index]->ParFormat.Set(ppLeftIndent, std::max(0, format[ppLeftIndent] + format[ppFirstIndent]));
+    change.Styles[index]->ParFormat.Set(ppFirstIndent, 0);
+  }
+  if (!hangs && own.Count() == 1 && own[0].Kind == tkRight && own[0].Position <= position && own[0].Leader == leader)
+    return;
   TTabTable tabs;
   tabs.AddStop(position, tkRight, static_cast<uint8_t>(leader));
   change.Styles[index]->ParFormat.Set(ppTabs, TabManager->AddTable(tabs));

@@ -6,16 +6,23 @@
 #include <string_view>
 #include <vector>
 
+#include "document/model/Positions.h"
+
 class TDocEditing;
 class TField;
 
 // At the start of each selected range, or at the caret.
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code);
 
+// The text for which an entry stands at a place: what it says, or else the word there. It begins at the mark, or ends
+// there as other programs want it.
+TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDocPos& place);
+
 struct TIndexWord {
   std::u16string Word, Code;  // what is looked for, and the entry that it gets
 };
-// Where a word first stands in each paragraph, whole and in that case. Answers how many entries are new.
+// Where a word first stands in each paragraph, whole and in that case, but for the capital at the beginning of a
+// sentence. Answers how many entries are new.
 int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words);
 
 // The rows of the first table of two columns: a word, and its entry. False when there is no such table.

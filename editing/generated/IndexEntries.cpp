@@ -3,6 +3,7 @@
 #include <set>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/Index.h"
 #include "editing/text/ManyEdits.h"
@@ -12,15 +13,20 @@
 
 namespace {
 
-size_t FindWholeWord(std::u16string_view text, std::u16string_view word) {
+// A sentence may begin with it, and so with a capital.
+size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, std::u16string_view word) {
   const auto joins = [&](char16_t edge, size_t beside) {
     return beside < text.size() && IsCharAlphaNumericW(edge) && IsCharAlphaNumericW(text[beside]);
   };
-  size_t at = word.empty() ? text.npos : text.find(word);
-  while (at != text.npos && (joins(word.front(), at - 1) || joins(word.back(), at + word.size()))) {
-    at = text.find(word, at + 1);
+  if (word.empty()) return text.npos;
+  const char16_t capital = UpCaseCharW(word[0]);
+  for (size_t at = 0; (at = text.find(word.substr(1), at + 1)) != text.npos;) {
+    const size_t from = at - 1;
+    if (joins(word.front(), from - 1) || joins(word.back(), from + word.size())) continue;
+    if (text[from] == word[0]) return from;
+    if (text[from] == capital && IsSentenceStart(doc, {par, static_cast<int32_t>(from)})) return from;
   }
-  return at;
+  return text.npos;
 }
 
 std::u16string CellText(TDocEditing& doc, int par) {
@@ -46,6 +52,17 @@ void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
   });
 }
 
+TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDocPos& place) {
+  const std::u16string entry = LowerCaseW(ParseXEField(code).Text), text = LowerCaseW(doc.Pars[place.Par]->GetText());
+  const std::u16string_view words = std::u16string_view(entry).substr(entry.rfind(u':') + 1);
+  const auto length = static_cast<int32_t>(words.size());
+  for (const int32_t from : {place.Offset, place.Offset - length}) {
+    if (length > 0 && from >= 0 && text.compare(static_cast<size_t>(from), words.size(), words) == 0)
+      return MakeParFragment(place.Par, from, from + length);
+  }
+  return MakeFragmentFromSpan(GetWordAt(doc, place));
+}
+
 int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
   std::set<std::pair<TDocPos, std::u16string_view>> known;
   std::vector<TFragment> generated;
@@ -60,7 +77,7 @@ int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
     std::ranges::replace(text, char16_t{scNoBreakSpace}, u' ');
     std::ranges::replace(text, char16_t{scNoBreakHyphen}, u'-');
     for (const TIndexWord& word : words) {
-      const size_t at = FindWholeWord(text, word.Word);
+      const size_t at = FindWholeWord(doc, par, text, word.Word);
       if (at == text.npos) continue;
       const TDocPos pos{par, static_cast<int32_t>(at)};
       const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };

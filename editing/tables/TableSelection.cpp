@@ -206,7 +206,7 @@ bool TDocEditing::SelectNeighbourCell(int par, int step) {
     if (at < 0 || at >= count) return false;
   } while (IsEndOfRow(table, CellOf(table, at)) || CellOf(table, at).Continuation);
 
-  const TTable::TCell& cell = CellOf(table, at);
+  const TTable::TCell cell = CellOf(table, at);  // laying out may make the table anew
   const TFlagScope quiet(*this, {sfNoSelectionRepaint});
   Select(cell.First, 0, cell.Last, GetParLength(cell.Last) - 1, slNoUpdate);
   SetCaretAt(cell.First, 0);

@@ -70,18 +70,51 @@ TEST(Index, CountsThePagesThatItTakesItself) {
 }
 
 TEST(Index, MarksWholeWordsOnceAParagraph) {
-  TThesis doc(R"(achat, chat et chat\par ch\'e2teau, chats, Chat\par Le chat\par)");
+  TThesis doc(R"(achat, chat et chat\par ch\'e2teau, chats, Chat\par Le chat\par Chat noir\par)");
   TThesis list(R"(\trowd\cellx900\cellx1800\cellx2700\intbl a\cell b\cell c\cell\row\pard\par)"
                R"(\trowd\cellx900\cellx1800\intbl chat\cell f\'e9lin\cell\row\intbl chat\cell non\cell\row\pard\par)");
   std::vector<TIndexWord> words;
   EXPECT_FALSE(ReadConcordance(doc, words));
   ASSERT_TRUE(ReadConcordance(list, words));
-  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, words), 2); });
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, words), 3); });
   EXPECT_EQ(doc.GetIndexEntries()[0]->Start, (TDocPos{0, 7}));
   EXPECT_EQ(doc.GetIndexEntries()[1]->Code, u"XE \"félin\"");
   EXPECT_EQ(MarkIndexEntries(doc, words), 0);
   InsertIndex(doc, u"INDEX");
   EXPECT_EQ(MarkIndexEntries(doc, {{u"félin", u"XE x"}}), 0);
+}
+
+TEST(Index, AnEntryGoesWithItsWords) {
+  const struct {
+    int Mark, From, To;
+    const char16_t* Text;
+    int Left;
+  } cases[] = {
+      {3, 3, 6, u"orge", 0}, {3, 3, 7, u"", 0},         {3, 0, 3, u"", 1},        {3, 3, 4, u"R", 1},
+      {3, 4, 6, u"", 1},     {3, 3, 6, u"Riz rond", 1}, {6, 3, 6, u"orge", 0},    {6, 6, 9, u"", 1},
+      {10, 10, 15, u"", 1},  {10, 10, 23, u"", 0},      {10, 10, 23, u"lait", 0},
+  };
+  for (const auto& [mark, from, to, text, left] : cases) {
+    SCOPED_TRACE(testing::Message() << mark << ": " << from << "-" << to);
+    TThesis doc(R"(du riz et cr\'e8me fra\'eeche\par)");
+    doc.SetCaretAt(0, mark);
+    InsertIndexEntry(doc, mark == 10 ? u"XE \"crème fraîche\"" : u"XE riz");
+    const TFragment range = MakeParFragment(0, from, to);
+    *text ? doc.Do.ReplaceText(range, text) : doc.Do.DeleteText(range);
+    EXPECT_EQ(doc.GetIndexEntries().Count(), left);
+    doc.Undo();
+    ASSERT_EQ(doc.GetIndexEntries().Count(), 1);
+    EXPECT_EQ(doc.GetIndexEntries()[0]->Start, (TDocPos{0, mark}));
+  }
+}
+
+TEST(Index, PageNumbersStandAtTheRightOfShortEntriesToo) {
+  TThesis doc("\\par");
+  InsertIndexEntry(doc, u"XE a");
+  InsertIndex(doc, u"INDEX \\e \"\t\"");
+  doc.PaginateAll();
+  const TFragment index = doc.GetFieldRange(*doc.Find(ftIndex));
+  EXPECT_GT(doc.Pars[index.Start.Par]->Lines[0]->GetPixelX(2), doc.TwipsToPixelsX(5000));
 }
 
 }  // namespace

@@ -114,6 +114,7 @@ TEST(HtmlReader, Formats) {
        {},
        {{ppSpaceBefore, 240}, {ppSpaceAfter, 240}, {ppLeftIndent, 0}, {ppFirstIndent, 900}, {ppAlignment, paCenter}}},
       {"<h2>x", {{cpBold, 1}, {cpSize, 36}}, {{ppOutlineLevel, 1}}},
+      {"<div lang=ru-RU><span lang=''>x", {{cpLanguage, 1049}}},
   };
   for (const auto& [page, chars, par] : cases) {
     const std::unique_ptr<TDoc> doc = Read(page);
@@ -162,6 +163,18 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(row.CellPaddingAt(0, sideLeft), 30);
   EXPECT_EQ(row.Cells[0].Shading, 0x00FFFF);
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(1)[cpHighlight], AutoColor);
+
+  // Its width follows that of the text unless lengths fix it.
+  const std::pair<const char*, int32_t> widths[] = {{"<table><tr><td>a<td>b", 5000},
+                                                    {"<table width=50%><tr><td>a<td>b", 2500},
+                                                    {"<table><tr><td width=100>a<td>b", 5000},
+                                                    {"<table><tr><td width=100>a<td width=100>b", 0},
+                                                    {"<table width=300><tr><td>a<td>b", 0}};
+  for (const auto& [page, width] : widths) EXPECT_EQ(Read(page)->GetTableRows(0)[0]->PreferredWidth, width) << page;
+
+  doc = Read("<table border=1><tr><td>a<td style='border-left:none'>b");
+  EXPECT_TRUE(doc->GetTableRows(0)[0]->Cells[0].Borders[sideTop].IsVisible());
+  EXPECT_FALSE(doc->GetTableRows(0)[0]->Cells[1].Borders[sideLeft].IsVisible());
 }
 
 TEST(HtmlReader, APictureIsFittedAndMayFloat) {

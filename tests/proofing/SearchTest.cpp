@@ -70,6 +70,13 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   ASSERT_TRUE(doc.FindBookmark(u"a"));
   EXPECT_EQ(doc.GetText(doc.GetFieldRange(*doc.FindBookmark(u"a"))), u"Définitions");
   EXPECT_TRUE(doc.FindFieldOfType({1, 10}, ftHyperlink));
+
+  TDoc recipe;
+  Load(recipe, R"({\rtf1{\xe{riz}}riz})");
+  TSearch(recipe, {u"riz"}, 0).ReplaceAll({u"Riz rond"});
+  EXPECT_EQ(recipe.GetIndexEntries().Count(), 1);
+  TSearch(recipe, {u"riz rond"}, 0).ReplaceAll({u"orge"});
+  EXPECT_EQ(recipe.GetIndexEntries().Count(), 0);
 }
 
 TEST(Search, ReplacesInLongParagraphsAsOneByOne) {

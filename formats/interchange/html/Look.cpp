@@ -41,6 +41,7 @@ constexpr struct {
     {"align", "text-align", false}, {"bgcolor", "background-color", false},
     {"color", "color", true},       {"face", "font-family", true},
     {"height", "height", false},    {"width", "width", false},
+    {"lang", "lang", false},
 };
 
 using TKeyword = std::pair<std::string_view, int32_t>;
@@ -90,6 +91,13 @@ bool NamesMonospace(std::string_view families) {
   });
 }
 
+// <table border="1">: round each cell.
+bool HasTableBorders(const TNode& cell) {
+  const TNode* table = cell.Parent;
+  while (table && !table->Is("table")) table = table->Parent;
+  return table && StrToIntDef(table->Attribute("border"), 0) > 0;
+}
+
 }  // namespace
 
 TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool isLink) {
@@ -102,6 +110,8 @@ TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool 
   for (const auto& [names, defaults] : TagDefaults) {
     if (element.Is(names)) ParseCssDeclarations(defaults, declarations);
   }
+  if (element.Is("td th") && HasTableBorders(element))
+    ParseCssDeclarations("border:1px solid;padding:2px", declarations);
   rules.MatchCssRules(element, declarations);
   for (const auto& [name, value] : element.Attributes) {
     if (name == "style") ParseCssDeclarations(value, declarations);
@@ -142,6 +152,8 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
   const std::string_view name = declaration.Name, value = declaration.Value;
   if (name == "color") {
     chars_[cpColor] = ParseCssColor(value).value_or(chars_[cpColor]);
+  } else if (name == "lang") {
+    if (const LCID language = LangTagToLcid(value)) chars_[cpLanguage] = static_cast<int32_t>(language);
   } else if (name == "background" || name == "background-color") {
     for (const std::string_view part : SplitCssValue(value)) {
       if (const std::optional<TDocColor> color = ParseCssColor(part)) return void(background_ = *color);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "editing/tables/TableEditing.h"
 #include "formats/interchange/html/Reader.h"
 #include "foundation/text/Text.h"
 
@@ -115,7 +116,12 @@ void TReader::EndTable(int32_t stated) {
     edges.push_back(edges.back() + (column != Unset ? column : std::max(NarrowestColumn, rest / open)));
   }
   const int32_t whole = std::max(edges.back(), WidestTable);
+  // Only lengths fix its width. Else it follows that of the text.
+  const auto isLength = [](const TCellSpan& span) { return span.Width > 0; };
+  const bool follows = stated == Unset ? !std::ranges::all_of(rows_[0].Spans, isLength) : stated < 0;
+  const int32_t share = follows ? std::min(MulDiv(edges.back(), FullTableWidth, room_.cx), FullTableWidth) : 0;
   for (const TReadRow& row : rows_) {
+    row.Row->PreferredWidth = share;
     size_t column = 0;
     for (size_t i = 0; i < row.Spans.size(); i++) {
       column += static_cast<size_t>(row.Spans[i].Columns);
