@@ -48,14 +48,6 @@ class TUnattended : THost, TFileQuestions {
 
 std::pair<uint64_t, uint64_t> IdOf(const TFileInfo& file) { return {file.Device, file.Node}; }
 
-// Plain texts were often called ".doc". What is no text at all, or the markup of another program, is not to be taken
-// for one.
-bool IsReadable(TDoc& doc, const std::u16string& source) {
-  if (!IsGarbled(doc.Format, source)) return true;
-  const std::u16string start = doc.Pars[0]->GetText().substr(0, 1);
-  return FormatByName(source) == dfDOC && !doc.LostContent && !start.empty() && start != u"<" && start != u"{";
-}
-
 void AddRemark(std::vector<TBatchConversion::TRemark>& remarks, const std::string& text, const std::u16string& source) {
   auto remark = std::ranges::find(remarks, text, &TBatchConversion::TRemark::Text);
   if (remark == remarks.end()) remark = remarks.insert(remark, {text, {}});

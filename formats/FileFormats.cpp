@@ -61,6 +61,12 @@ int DetectFormat(std::string_view bytes) {
 TReader ReaderOf(int format) { return CodeOf(format).Read; }
 TWriter WriterOf(int format) { return CodeOf(format).Write; }
 
+bool IsReadable(const TDocFiles& doc, std::u16string_view fileName) {
+  if (!IsGarbled(doc.Format, fileName)) return true;
+  const std::u16string start = doc.Pars[0]->GetText().substr(0, 1);
+  return FormatByName(fileName) == dfDOC && !doc.LostContent && !start.empty() && start != u"<" && start != u"{";
+}
+
 int FormatOfCopy(const TDocFiles& doc) { return doc.Format == dfCOD ? dfCOD : dfRTF; }
 
 std::span<const TDocFormat> SavableFormats() {

@@ -23,6 +23,7 @@ TEST_F(PreviewerTest, ItShowsWhatItCanAndSaysNothingElse) {
   EXPECT_FALSE(previewer.Load(WriteFile("secret.cod", secret.WriteBytes(dfCOD))));
   EXPECT_FALSE(previewer.Load(WriteFile("casse.docx", std::string("PK\3\4\0\0\0\1\2", 9))));
   EXPECT_FALSE(previewer.Load(u"/dev/zero"));
+  EXPECT_TRUE(previewer.Load(WriteFile("texte.doc", "Un texte de DOS.\x1A")));
   ASSERT_TRUE(previewer.Load(good));
   EXPECT_TRUE(answers.Asked.empty());
   EXPECT_FALSE(previewer.Doc->File);

@@ -1,6 +1,7 @@
 #include "ui/docwindow/DocPreviewer.h"
 
 #include "editing/fields/FieldUpdate.h"
+#include "formats/FileFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
@@ -52,7 +53,7 @@ bool TDocPreviewer::Load(std::u16string_view fileName, int format, bool properti
   } catch (const EStopped&) {
     return false;
   }
-  if (format == AnyFormat && IsGarbled(doc->Format, fileName)) return false;
+  if (format == AnyFormat && !IsReadable(*doc, fileName)) return false;
   UpdatePreviewFields(*doc);
   Doc = std::move(doc);
   return true;
