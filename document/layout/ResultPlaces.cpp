@@ -19,9 +19,7 @@ void TResultPlaces::Note(const TFragment& range) {
   for (const TField* field : doc_->CollectFieldsInRange(range)) {
     if (!CanUpdateField(*field) || field->Start.Par != field->End.Par) continue;
     // What holds another field is no result that could be exchanged.
-    for (const TField* outer = field->EnclosingAtStart; outer; outer = outer->EnclosingAtStart) {
-      if (!results_.empty() && results_.back().Field == outer->Handle()) results_.pop_back();
-    }
+    while (!results_.empty() && field->Start < results_.back().Range.End) results_.pop_back();
     results_.push_back({field->Handle(), {field->Start, field->End}});
   }
 }

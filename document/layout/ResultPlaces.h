@@ -15,7 +15,6 @@ class TResultPlaces {
  public:
   explicit TResultPlaces(TDocModel& doc) : doc_(&doc) {}
   void Note(const TFragment& range);  // behind those noted before
-  bool IsEmpty() const { return results_.empty(); }
 
   // The results that have another length now, the last one first: each where it stood, and where the new one ends.
   struct TChange {

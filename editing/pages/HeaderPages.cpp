@@ -28,7 +28,7 @@ bool OpenStoryOf(TDocEditing& doc, TFragment& range) {
   TField* header = doc.FindMarkOfKind(range.Start, fkHeaderFooter);
   const int before = header ? doc.GetFieldRange(*header).Start.Par : 0;
   TResultPlaces results(doc);  // of the page that was painted last
-  results.Note({{range.Start.Par, 0}, doc.GetParEndPos(range.End.Par)});
+  results.Note({{range.Start.Par, 0}, range.End});
   if (!header || !OpenHeaderFooter(doc, *header)) {
     Host().ShowMessageBox("Aucune page ne montre cet en-tête ou ce pied de page.", bkInformation, bbOk);
     return false;

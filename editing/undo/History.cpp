@@ -93,25 +93,40 @@ void AskToShow(TDocEditing& doc, int par, POINT point) {
   asked.ScrollY = point.y;
 }
 
-// The last part of a step in a header: when it is redone, that may show the results of another page.
-class TPlacesAfterStep : public TSubOperation {
+// The first and the last part of a step in a header. Its text comes back with the results of the page that showed it
+// last, and they may be longer than those among which the caret stood.
+class TPlacesStep : public TSubOperation {
  public:
-  explicit TPlacesAfterStep(TOperation& step) : TSubOperation(step.Doc), step_(step), results_(step.Doc) { Note(); }
-  bool HasResults() const { return !results_.IsEmpty(); }
-  void Undo() override {}
+  TPlacesStep(TOperation& step, bool after)
+      : TSubOperation(step.Doc),
+        after_(after),
+        caret_(after ? step.CaretAfter : step.CaretBefore),
+        selection_(after ? step.SelectionAfter : step.SelectionBefore),
+        results_(step.Doc) {
+    if (after) Note();
+  }
+  void Undo() override {
+    if (!after_) Follow();
+  }
   void Redo() override {
-    step_.CaretAfter = results_.Now(step_.CaretAfter);
-    for (TFragment& range : step_.SelectionAfter) range = {results_.Now(range.Start), results_.Now(range.End)};
-    Note();
+    if (after_) Follow();
   }
 
  private:
+  void Follow() {
+    caret_ = results_.Now(caret_);
+    for (TFragment& range : selection_) range = {results_.Now(range.Start), results_.Now(range.End)};
+    Note();
+  }
   void Note() {
     results_ = TResultPlaces(Doc);
-    results_.Note(Doc.GetParRange(step_.CaretAfter.Par));
+    const TFragment range = selection_.IsCaretOnly() ? TFragment{caret_, caret_} : selection_.GetBounds();
+    results_.Note({{range.Start.Par, 0}, range.End});
   }
 
-  TOperation& step_;
+  const bool after_;
+  TDocPos& caret_;
+  TCompoundFragment& selection_;
   TResultPlaces results_;
 };
 
@@ -183,8 +198,8 @@ void TDocEditing::CommitOperation(std::unique_ptr<TOperation> step) {
   step->CaretAfter = Caret;
   step->ShapesAfter.assign(SelectedShapes.begin(), SelectedShapes.end());
   if (EditedField) {
-    auto places = std::make_unique<TPlacesAfterStep>(*step);
-    if (places->HasResults()) step->Steps.push_back(std::move(places));
+    step->Steps.insert(step->Steps.begin(), std::make_unique<TPlacesStep>(*step, false));
+    step->Steps.push_back(std::make_unique<TPlacesStep>(*step, true));
   }
   if (!StateFlags[sfNoCaretScroll]) step->Flags |= ofScrolled;
   DropRedo();

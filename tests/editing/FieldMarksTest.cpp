@@ -234,6 +234,7 @@ TEST(Fields, InAHeaderTheCaretStaysBehindWhatWasTyped) {
   for (size_t i = 0; i < 150; i++) text.Par(std::u16string(1 + i * 7 % 30, u'a'));
   doc.ToggleHeaderFooterEditing();
   const auto end = [&] { return TDocPos{doc.Caret.Par, doc.GetParLength(doc.Caret.Par) - 1}; };
+  doc.Do.InsertField(ftStyleRef, u"Normal \\l");
   const TField* last = doc.Do.InsertField(ftStyleRef, u"Normal \\l");
   std::set<size_t> lengths;
   for (const char16_t c : std::u16string_view(u"a\v\v\v\v\v\vb\v\vc")) {
@@ -243,11 +244,12 @@ TEST(Fields, InAHeaderTheCaretStaysBehindWhatWasTyped) {
     lengths.insert(doc.GetText(doc.GetFieldRange(*last)).size());
   }
   EXPECT_GT(lengths.size(), 3u);
-  doc.EnterHeaderFooterEditing(doc.EditedField, 1);
-  for (int i = 0; i < 4; i++) doc.Undo();
-  while (doc.CanRedo()) {
-    doc.Redo();
-    ASSERT_EQ(doc.Caret, end());
+  for (const int page : {1, 2, 0}) {
+    doc.EnterHeaderFooterEditing(doc.EditedField, page);
+    for (int i = 0; i < 8; i++) {
+      i < 4 ? doc.Undo() : doc.Redo();
+      ASSERT_EQ(doc.Caret, end());
+    }
   }
 }
 
