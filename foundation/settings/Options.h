@@ -25,7 +25,7 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfScrollTogether = 0x1000,  // documents side by side
   gfShiftCellsLeft = 0x2000,  // the last answers when cells were deleted, and inserted
   gfShiftCellsDown = 0x4000,
-  gfSaveAsSameFolder = 0x8000,
+  gfSaveAsSameFolder = 0x10000,
   gfSortBookmarks = 0x20000,
   gfSortIndexEntries = 0x40000,
   gfOneAboveTheOther = 0x80000,  // documents side by side
@@ -37,7 +37,7 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfKeepNewDocIndex = 0x4000000,  // untitled documents are numbered on from run to run
   gfFullFileNames = 0x8000000,
   gfUpdateFieldsAtPrinting = 0x20000000,
-  gfUnassigned = 0x10109E0,
+  gfUnassigned = 0x10009E0,
 };
 enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
   goStretchNoBreakSpaces = 0x1,   // in justified lines, except in front of punctuation
@@ -83,7 +83,7 @@ enum TSpellFlag : uint16_t {  // General.SCFlags
 struct TGeneralOptions {
   int32_t RunCount = 0;       // completed runs
   int32_t LastChkForUpd = 0;  // day of the last look for updates (DayKey)
-  uint32_t Flags = gfMonthlyUpdateCheck | gfScrollTogether | gfShiftCellsLeft | gfKeepNewDocIndex |
+  uint32_t Flags = gfMonthlyUpdateCheck | gfScrollTogether | gfShiftCellsLeft | gfSaveAsSameFolder | gfKeepNewDocIndex |
                    gfUpdateFieldsAtPrinting | gfUnassigned;
   uint32_t FlagsDOn = goAllOn;
   uint32_t FlagsDOff = 0;

@@ -320,7 +320,8 @@ void SaveAs(TDoc& doc, TTarget target) {
   if (doc.StateFlags[sfUntitled] && LoadSaveOptions.Flags & lfSuggestFileName) {
     target.Name = doc.MakeTitleFromText(target.Name, false);
   }
-  if (!(GeneralOptions.Flags & gfSaveAsSameFolder || doc.IsTemplate()) || IsInTemporaryFolder(doc)) {
+  const bool staysBeside = GeneralOptions.Flags & gfSaveAsSameFolder && !doc.StateFlags[sfUntitled];
+  if (!(staysBeside || doc.IsTemplate()) || IsInTemporaryFolder(doc)) {
     target.Name = InDocumentFolder(target.Name);
   }
   target = AskTarget(doc, skSaveAs, "Enregistrer sous", target);

@@ -3,6 +3,7 @@
 #include "formats/files/Backups.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/SaveCommands.h"
@@ -48,6 +49,17 @@ TEST_F(SavingTest, ADocumentWithoutAFileAsksForOne) {
   ASSERT_TRUE(SaveDocument(doc, skSave));
   EXPECT_EQ(doc.Props.Auto.Revision, 2);
   EXPECT_NE(LoadFileBytes(doc.FileName).find("Bonjour!"), std::string::npos);
+}
+
+TEST_F(SavingTest, AnotherNameIsProposedInTheFolderOfTheDocument) {
+  std::filesystem::create_directory(Folder / "projet");
+  TDoc& opened = Open("projet/a.rtf", "{\\rtf1 a\\par}");
+  for (const auto& [doc, saved] : {std::pair(&opened, "projet/b.rtf"), {Documents.NewDocument(), "b.rtf"}}) {
+    RememberFolder(DocumentFolderSlot, PathOf(""));
+    NameFile(u"b");
+    ASSERT_TRUE(SaveDocument(*doc, skSaveAs));
+    EXPECT_EQ(WideToUtf8(doc->FileName), WideToUtf8(PathOf(saved)));
+  }
 }
 
 TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
