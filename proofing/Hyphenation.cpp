@@ -10,6 +10,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Text.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/WordForms.h"
@@ -25,17 +26,26 @@ THyphenPatterns* THyphManager::PatternsOf(int32_t language) {
 }
 
 std::vector<int> THyphManager::GetBreakPositions(int32_t language, std::u16string_view word) {
-  const std::u16string small = WithApostrophe(LowerCaseW(word), u'\'');
-  const auto& own = exceptions_[PRIMARYLANGID(static_cast<LCID>(language))];
-  const auto exception = own.find(small);
-  if (exception == own.end())
-    return HasPatterns(language) ? PatternsOf(language)->FindBreaks(small) : std::vector<int>();
-  std::vector<int> breaks;
-  int letters = 0;
-  for (const char16_t c : exception->second) {
-    if (c != u'-') letters++;
-    if (c == u'-' && letters > 0 && letters < std::ssize(small)) breaks.push_back(letters);
+  std::u16string small;
+  std::vector<int> ends;  // in the word, of each letter with its accents
+  for (size_t at = 0; at < word.size(); ends.push_back(static_cast<int>(at))) {
+    char16_t letter;
+    std::tie(letter, at) = ReadWithAccents(word, at);
+    small += letter;
   }
+  small = WithApostrophe(LowerCaseW(small), u'\'');
+  const auto& own = exceptions_[PRIMARYLANGID(static_cast<LCID>(language))];
+  std::vector<int> breaks;
+  if (const auto exception = own.find(small); exception != own.end()) {
+    int letters = 0;
+    for (const char16_t c : exception->second) {
+      if (c != u'-') letters++;
+      if (c == u'-' && letters > 0 && letters < std::ssize(small)) breaks.push_back(letters);
+    }
+  } else if (HasPatterns(language)) {
+    breaks = PatternsOf(language)->FindBreaks(small);
+  }
+  for (int& place : breaks) place = ends[static_cast<size_t>(place) - 1];
   return breaks;
 }
 

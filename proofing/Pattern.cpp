@@ -58,21 +58,10 @@ bool IsInWord(std::u16string_view text, size_t at) {
   return c == scOptionalHyphen || (c >= 32 && c != u'\'' && c != 0x2019 && !IsWordSeparator(c));
 }
 
-// The character there, and where it ends. Some programs write a letter and its accent as two.
-std::pair<char16_t, size_t> ReadChar(std::u16string_view text, size_t at) {
-  char16_t c = text[at++];
-  for (; at < text.size() && text[at] >= 0x300 && text[at] < 0x370; at++) {
-    const char16_t joined = JoinAccent(c, text[at]);
-    if (!joined) break;
-    c = joined;
-  }
-  return {c, at};
-}
-
 std::u16string WithJoinedAccents(std::u16string_view text) {
   std::u16string joined;
   for (size_t at = 0; at < text.size();) {
-    const auto [c, end] = ReadChar(text, at);
+    const auto [c, end] = ReadWithAccents(text, at);
     joined += c;
     at = end;
   }
@@ -210,7 +199,7 @@ char16_t TPattern::Fold(char16_t c) const {
 size_t TPattern::Step(const TAtom& atom, const TSearchedText& searched, size_t at) const {
   const std::u16string& text = searched.Text;
   if (at >= text.size() || (!searched.Allowed.empty() && !searched.Allowed[at])) return 0;
-  const auto [c, end] = ReadChar(text, at);
+  const auto [c, end] = ReadWithAccents(text, at);
   if (atom.Kind == TAtom::Char) return Fold(c) == atom.Code ? end : 0;
   const size_t behind = end + (c >= 0xD800 && c < 0xDC00 && end < text.size());
   if (atom.Kind == TAtom::Class) {

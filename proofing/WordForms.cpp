@@ -4,6 +4,7 @@
 
 #include "document/model/Content.h"
 #include "foundation/text/Text.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -24,7 +25,7 @@ bool IsElisionLang(int32_t language) {
 bool IsWordLetter(char16_t code) {
   if (code < 0x80) return code == scOptionalHyphen || (code > u' ' && std::isalnum(code));
   if (code < 0xC0) return code == u'µ';  // not the raised letters and digits
-  return (code >= 0x300 && code < 0x370) || IsCharAlphaNumericW(code);
+  return IsAccent(code) || IsCharAlphaNumericW(code);
 }
 
 TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound) {
@@ -43,7 +44,9 @@ TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compou
 std::u16string NormalizeWord(std::u16string_view word) {
   std::u16string normal;
   normal.reserve(word.size());
-  for (const char16_t c : word) {
+  for (size_t at = 0; at < word.size();) {
+    const auto [c, end] = ReadWithAccents(word, at);
+    at = end;
     if (c == scOptionalHyphen) continue;
     normal += IsApostropheChar(c) ? u'\'' : IsHyphen(c) ? u'-' : c == scNoBreakSpace ? u'\u00A0' : c;
   }

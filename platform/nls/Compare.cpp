@@ -112,6 +112,18 @@ char16_t FoldToBaseLetter(char16_t c) {
 
 char16_t JoinAccent(char16_t letter, char16_t accent) {
   UErrorCode error = U_ZERO_ERROR;
-  const UChar32 joined = unorm2_composePair(unorm2_getNFCInstance(&error), letter, accent);
-  return joined > 0 && joined <= 0xFFFF ? static_cast<char16_t>(joined) : 0;
+  const UChar apart[] = {letter, accent};
+  UChar joined[4];
+  const int32_t length = unorm2_normalize(unorm2_getNFCInstance(&error), apart, 2, joined, 4, &error);
+  return U_SUCCESS(error) && length == 1 ? joined[0] : 0;
+}
+
+std::pair<char16_t, size_t> ReadWithAccents(std::u16string_view text, size_t at) {
+  char16_t c = text[at++];
+  for (; at < text.size() && IsAccent(text[at]); at++) {
+    const char16_t joined = JoinAccent(c, text[at]);
+    if (!joined) break;
+    c = joined;
+  }
+  return {c, at};
 }

@@ -132,11 +132,13 @@ TEST_F(Spelling, TheUsersFilesAreReadInTheirOwnEncoding) {
   Install(u"sw.aff", "SET ISO8859-15\nTRY \xE9\n");
   Install(u"sw.dic", "2\ncaf\xE9\n\xBDil\n");
   EXPECT_EQ(Mistakes("café œil cafe żółw", Swahili), "cafe żółw");
+  EXPECT_EQ(Mistakes("cafe\u0301 cafe\u0300", Swahili), "cafe\u0300");  // the accent is a character of its own
   EXPECT_EQ(GetSpellcheckManager().GetChecker(Swahili)->Suggest(u"cafe").at(0), u"café");
   Install(u"hyph_sw.dic",
           "ISO8859-1\n\xE9"
           "1b\n");
   EXPECT_EQ(GetHyphManager().GetBreakPositions(Swahili, u"ééébbb"), std::vector{3});
+  EXPECT_EQ(GetHyphManager().GetBreakPositions(Swahili, u"e\u0301ée\u0301bbb"), std::vector{5});
 }
 
 TEST_F(Spelling, DamagedFilesCountAsMissing) {
