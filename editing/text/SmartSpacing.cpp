@@ -9,6 +9,39 @@
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
+namespace {
+
+TQuoteStyle UsualQuotes(int primaryLanguage) {
+  switch (primaryLanguage) {
+    case plFrench:
+    case 0x08:  // Greek
+    case 0x14:  // Norwegian
+    case 0x19:  // Russian
+    case 0x22:  // Ukrainian
+    case 0x23:  // Belarusian
+      return qsFrench;
+    case plGerman:
+    case 0x02:  // Bulgarian
+    case 0x05:  // Czech
+    case 0x0F:  // Icelandic
+    case 0x1B:  // Slovak
+    case 0x24:  // Slovenian
+    case 0x25:  // Estonian
+    case 0x27:  // Lithuanian
+    case 0x2F:  // Macedonian
+      return qsGerman;
+    case 0x0E:  // Hungarian
+    case 0x15:  // Polish
+    case 0x18:  // Romanian
+    case 0x1A:  // Croatian, Serbian, Bosnian
+      return qsPolish;
+    default:
+      return qsCurly;
+  }
+}
+
+}  // namespace
+
 TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
   const int primary = PrimaryLanguageOf(language);
   TSeamPunctuation signs;
@@ -19,7 +52,7 @@ TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
     signs.Opening += u"«";
     signs.Closing += u"»!?:;%";
   }
-  signs.Quotes = primary == plFrench ? qsFrench : primary == plGerman ? qsGerman : qsCurly;
+  signs.Quotes = UsualQuotes(primary);
   signs.Elides = primary == plFrench || primary == plItalian;
   return signs;
 }

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-enum TQuoteStyle : int { qsCurly, qsFrench, qsGerman, qsGermanReversed, QuoteStyleCount };
+enum TQuoteStyle : int { qsCurly, qsFrench, qsGerman, qsGermanReversed, qsPolish, QuoteStyleCount };
 
 // The user changes them with the options of the automatic correction.
 struct TSeamPunctuation {

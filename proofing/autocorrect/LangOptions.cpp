@@ -120,7 +120,7 @@ void TAutocorrectLangOptions::AddReplacementLine(std::u16string_view line) {
 // --- Quotes and ordinals
 
 char16_t TAutocorrectLangOptions::GetQuote(bool single, bool closing) const {
-  static constexpr const char16_t* doubles[QuoteStyleCount] = {u"“”", u"«»", u"„“", u"»«"};
+  static constexpr const char16_t* doubles[QuoteStyleCount] = {u"“”", u"«»", u"„“", u"»«", u"„”"};
   return (single ? u"‘’" : doubles[Signs().Quotes])[closing];
 }
 

@@ -67,6 +67,8 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
       {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
       {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
+      {"Mówi (\"tak\"). ", "Mówi („tak”). ", 1045},
+      {"Он сказал \"да\". ", "Он сказал «да». ", 1049},
       {"Hunde usw. gehen, d. h. laufen, bzw. sitzen ca. eine Stunde. dann ",
        "Hunde usw. gehen, d. h. laufen, bzw. sitzen ca. eine Stunde. Dann ", 1031},
   };

@@ -427,4 +427,17 @@ TEST_F(ProofingTest, ConvertsBetweenKeyboardLayouts) {
   EXPECT_EQ(doc.GetLanguageAt(0, 3), French);
 }
 
+TEST_F(ProofingTest, AnOpeningQuoteIsInTheLanguageOfTheKeyboardAndAClosingOneInThatOfItsText) {
+  TDoc& doc = Open("En polonais");
+  setenv("XKB_DEFAULT_LAYOUT", "pl", 1);
+  GetKeyboardLayoutList();
+  User.Key(VK_END);
+  Type(u", \"tak");
+  unsetenv("XKB_DEFAULT_LAYOUT");
+  GetKeyboardLayoutList();
+  Type(u"\" ");
+  EXPECT_EQ(Text(doc), "En polonais, „tak” |");
+  EXPECT_EQ(doc.GetLanguageAt(0, 12), French);
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "platform/InstalledFonts.h"
 #include "platform/Nls.h"
 #include "ui/docwindow/DocForm.h"
@@ -31,6 +32,13 @@ void TDocForm::CharacterArrived(TWndMessage& message) {
   TypeText(text);
 }
 
+// Other signs belong to the text before them, these to what will follow.
+static bool IsOpeningQuote(TDoc& doc, char16_t sign) {
+  const TDocPos place = doc.HasSelection() ? doc.Selection[0].Start : doc.Caret;
+  const char16_t before = place.Offset > 0 ? doc.Pars[place.Par]->GetChar(place.Offset - 1) : u' ';
+  return QuoteChars.Contains(sign) && (CodeOrBlankChars.Contains(before) || CharPosW(u"([{", before));
+}
+
 void TDocForm::TypeText(std::u16string_view text) {
   if (!IsReady() || text.empty()) return;
   CaretKeys.ForgetColumn();
@@ -38,7 +46,7 @@ void TDocForm::TypeText(std::u16string_view text) {
   {
     const TFlagScope typing(Doc, {sfTypingScroll}, {sfKeepLanguage, sfInWord});
     Doc.StateFlags.set(sfInWord, !IsWordSeparator(last));
-    Doc.StateFlags.set(sfKeepLanguage, !IsCharAlphaW(last));
+    Doc.StateFlags.set(sfKeepLanguage, !IsCharAlphaW(last) && !IsOpeningQuote(Doc, last));
     if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text);
   }
   if (!Doc.StateFlags[sfActionChanged]) return;
