@@ -231,6 +231,42 @@ TEST_F(DocFormTest, ClicksSelectWordsParagraphsAndLines) {
   EXPECT_EQ(Doc.Selection[0], Doc.GetMainTextRange());
 }
 
+// What indents and alignment leave free is for the caret; the margin beyond it, and the edge of a cell, select.
+TEST_F(DocFormTest, AClickBeforeTheFirstLetterOfALinePutsTheCaretThere) {
+  TAutoList* list = Doc.NewAutoList();
+  list->Levels[0] = {.NumberText = std::u16string{0, u'.'}};
+  TDocBuilder b(Doc);
+  b.Par(u"centré", {{ppAlignment, paCenter}}).Par(u"à droite", {{ppAlignment, paRight}});
+  b.Par(u"en retrait", {{ppLeftIndent, 2000}}).Par(u"première ligne", {{ppFirstIndent, 2000}});
+  b.Par(u"numéroté", {{ppList, static_cast<int32_t>(list->Handle())}, {ppLeftIndent, 2000}, {ppFirstIndent, -300}});
+  b.Row({u"a", u"Marge"}).Par(u"fin");
+  Doc.Pars[5]->Format.Set(ppAlignment, paCenter);
+  Open(2600, 1500);  // room for the whole width at each zoom
+  for (const int zoom : {50, 100, 300}) {
+    Doc.SetZoom(zoom);
+    for (const int par : {0, 1, 2, 3, 4, 5}) {
+      const TBox& box = *Doc.Pars[par]->Lines[0]->Box;
+      const int32_t left = Form->DocToViewPixels(box.GetAbsolutePixelPos({box.PixelMargins.left, 0})).x;
+      const POINT letter = PointOf(par, 0), before{(left + letter.x) / 2, letter.y};
+      const POINT edge{left + (par == 5 ? 3 : -10), letter.y};
+      Doc.SetCaretAt(8, 0);
+      User.Click(Form->GetHandle(), before);
+      Run();
+      EXPECT_EQ(Doc.Caret, (TDocPos{par, 0})) << zoom;
+      EXPECT_EQ(Selected(), u"") << zoom;
+      EXPECT_EQ(Form->GetCursor(), crIBeam) << zoom;
+      User.Click(Form->GetHandle(), edge);
+      Run();
+      EXPECT_EQ(Doc.Selection[0], Doc.GetParRange(par)) << zoom;
+      EXPECT_NE(Form->GetCursor(), crIBeam) << zoom;
+    }
+    User.Click(Form->GetHandle(), {PointOf(6, 0).x + 2, PointOf(6, 0).y});  // its cell has no margins
+    Run();
+    EXPECT_EQ(Doc.Caret, (TDocPos{6, 0})) << zoom;
+    EXPECT_EQ(Selected(), u"") << zoom;
+  }
+}
+
 TEST_F(DocFormTest, DraggingExtendsTheSelection) {
   TDocBuilder(Doc).Par(u"Un deux trois quatre cinq").Par(u"six");
   Open();

@@ -14,6 +14,7 @@ namespace {
 constexpr int VertexSize = 7, ObjectHandleSize = 8, SelectionBarWidth = 8, TableReach = 30, TableReachBelow = 15;
 constexpr int ShapeBorder = 3, SegmentReach = 3;
 constexpr int BorderReach = 2;  // to both sides of a cell's border
+constexpr int CellStrip = 4;    // at a cell's edges, where a click selects
 constexpr int GapAbovePage = 5;
 
 RECT Moved(RECT rect, POINT by) {
@@ -238,9 +239,10 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
       const TFragment range = Doc.GetCellRange(hit.Cell->FirstLine()->Par->GetIndex());
       hit.OnSelection = Doc.Selection.IndexOfContaining(range) >= 0 && Doc.HasSelection();
     }
-    hit.InCellZone = Holds({cell.left + 2, cell.top + 1, cell.left + 6, cell.bottom - 1}, point);
+    hit.InCellZone = Holds({cell.left + 2, cell.top + 1, cell.left + 2 + CellStrip, cell.bottom - 1}, point);
+    const int32_t above = std::clamp(Doc.ScaleByZoom(CellStrip), CellStrip / 2, CellStrip);  // hardly over the text
     hit.InColumnZone = hit.Cell->Has(bfFirstRow) && hit.Cell->Has(bfCellFirstPart) &&
-                       Holds({cell.left + 1, cell.top + 1, cell.right - 1, cell.top + 5}, point);
+                       Holds({cell.left + 1, cell.top + 1, cell.right - 1, cell.top + 1 + above}, point);
   }
 
   // The table under the mouse keeps its handles until the mouse is well away from it.
@@ -364,18 +366,22 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
       x = end;
     } else if (x < start) {
       hit.InLineExtent = false;
-      const int bar = ScaleFrom96Dpi(SelectionBarWidth);
-      hit.InSelectionBar = start - x > (numbered ? bar / 2 : bar);
-      int32_t numberStart = start;
-      if (numbered) {
-        const TLine& number = *par.NumberPar->Lines[0];
-        numberStart -= number.GetPixelX(number.CharCount) - number.GetPixelX(0);
-        hit.OnListNumber = GeneralOptions.FlagsDOn & goClickableListNumbers && x > numberStart && hit.InSelectionBar;
+      const int reach = ScaleFrom96Dpi(SelectionBarWidth) / (numbered ? 2 : 1);
+      if (start - x > reach) {
+        int32_t numberStart = start;
+        if (numbered) {
+          const TLine& number = *par.NumberPar->Lines[0];
+          numberStart -= number.GetPixelX(number.CharCount) - number.GetPixelX(0);
+          hit.OnListNumber = GeneralOptions.FlagsDOn & goClickableListNumbers && x > numberStart;
+        }
+        if (!hit.OnListNumber && line->HasVisibleContent() && Doc.CanCollapseHeading(parIndex)) {
+          const RECT button = Doc.GetCollapseButton(*line);
+          hit.OnCollapseButton = point.x >= button.left && point.x < button.right + (button.right - button.left) / 2;
+        }
       }
-      if (!hit.OnListNumber && line->HasVisibleContent() && Doc.CanCollapseHeading(parIndex)) {
-        const RECT button = Doc.GetCollapseButton(*line);
-        hit.OnCollapseButton = point.x >= button.left && point.x < button.right + (button.right - button.left) / 2;
-      }
+      // What an indent or the alignment leaves free belongs to the text, and so does a cell up to its edges.
+      const bool inMargin = std::min(start, 0) - x > reach && !Doc.IsInTable(parIndex);
+      hit.InSelectionBar = inMargin || hit.OnListNumber || hit.OnCollapseButton;
       x = start;
     }
   }
@@ -408,6 +414,7 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
     hit.HoverPar = &par;
   }
   if (!hit.InLineExtent) return;
+  hit.InCellZone = false;  // text that begins at the very edge of its cell can be reached
   hit.Url = GetUrlAt(Doc, hit.Pos);
   hit.OnUrl = hit.Url.Length > 0 && hit.Pos.Offset < hit.Url.Pos.Offset + hit.Url.Length;
   if (par.Has(pfFields) || !par.Has(pfNormalized)) {

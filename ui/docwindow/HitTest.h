@@ -14,8 +14,9 @@ struct THitInfo {
   int32_t LineX = 0;          // of the point in its line, pixels
   bool InLine = false;        // at the line's height
   bool InLineExtent = false;  // between its first and last character
-  bool InSelectionBar = false;
   bool OnSelection = false;
+  // In the margin left of its text, or on what the next two name.
+  bool InSelectionBar = false;
   bool OnListNumber = false;
   bool OnCollapseButton = false;
   bool OutsideSpot = false;  // of the lit text, when there is one
