@@ -126,26 +126,33 @@ TPasteData TPaster::Piece(const TFragment& range) {
   return TPasteData::FromRtf(IsFragmentEmpty(range) ? "" : content_->WriteRanges(range));
 }
 
-std::vector<TPasteData> TPaster::Paragraphs() {
+std::vector<TPasteData> TPaster::Paragraphs(size_t most) {
   std::vector<TPasteData> pieces;
   if (data_.Source == TPasteData::Picture) return {data_};
   if (data_.Source == TPasteData::PlainText) {
     const std::u16string& text = data_.Text;
+    const size_t last = text.find_last_not_of(u"\r\n") + 1;
     TPasteData piece = data_;
     piece.Text.clear();
     for (size_t from = 0; from < text.size();) {
-      const size_t end = std::min(text.find_first_of(u"\r\n", from), text.size());
+      const size_t start = pieces.size() + 1 == most ? std::max(from, last) : from;
+      const size_t end = std::min(text.find_first_of(u"\r\n", start), text.size());
       pieces.push_back(piece);
       pieces.back().Text = text.substr(from, end - from);
       from = end + (text.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
     }
     return pieces;
   }
-  for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
+  const int end = content_->GetStoryEnd(stMainText);
+  int last = end;
+  while (last > 0 && IsEmpty(*content_->Pars[last])) last--;
+  for (int par = 0; par <= end; par++) {
     if (content_->IsRowEnd(par)) continue;
+    const int first = par;
+    if (pieces.size() + 1 == most) par = std::max(par, last);
     const char16_t mark = content_->Pars[par]->GetLastChar();
     const bool marked = mark == scParEnd || mark == scCellEnd || mark == scSectionBreak;
-    pieces.push_back(Piece(MakeParFragment(par, 0, content_->GetParLength(par) - marked)));
+    pieces.push_back(Piece({{first, 0}, {par, content_->GetParLength(par) - marked}}));
   }
   return pieces;
 }

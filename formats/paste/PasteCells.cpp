@@ -77,6 +77,12 @@ std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
   return rows;
 }
 
+size_t TPaster::CountCopiedCells() {
+  return static_cast<size_t>(std::ranges::count_if(content_->GetTable(0).Cells, [&](const TTable::TCell& cell) {
+    return !cell.Continuation && !content_->IsRowEnd(cell.First);
+  }));
+}
+
 // --- Which way
 
 void TPaster::PasteAtCell(TPasteMode mode) {
@@ -117,6 +123,9 @@ void TPaster::PasteOverCells() {
     const int added = doc_.StoryCounts[doc_.GetStory(table)] - before;
     Choose({{bounds.Start.Par + added, 0}, doc_.GetParEndPos(bounds.End.Par + added)});
     doc_.DeleteCells(dcRows);
+  } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected) {
+    PlaceCaret(bounds.Start);  // the others have their place beside
+    return PasteAtCell(selected == 1 ? pmPaste : pmCells);
   } else {
     FillCellsWithCells();
   }
@@ -208,7 +217,8 @@ void TPaster::PasteCells(bool asNewColumns) {
   FillRows(before.First, first, indexes, copied);
 }
 
-// --- Into the selected cells. When there are more of them than pieces, the pieces begin again.
+// --- Into the selected cells. When there are more of them than pieces, the pieces begin again; of paragraphs that are
+// more than the cells, the last cell takes the rest.
 
 std::vector<TTable::TCell> TPaster::GetSelectedCells() {
   std::vector<TTable::TCell> cells;
@@ -258,7 +268,7 @@ void TPaster::FillCellsWithParagraphs() {
                          [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
     std::replace(data_.Text.begin(), data_.Text.end(), u'\t', u'\r');
   }
-  const std::vector<TPasteData> pieces = Paragraphs();
   const std::vector<TTable::TCell> cells = GetSelectedCells();
+  const std::vector<TPasteData> pieces = Paragraphs(cells.size());
   for (size_t i = cells.size(); i-- > 0;) FillCell(cells[i].First, {pieces[i % pieces.size()], {}, {}}, false);
 }

@@ -31,7 +31,7 @@ class TPaster {
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
   bool IsWholeTable() const;
   TPasteData Piece(const TFragment& range);
-  std::vector<TPasteData> Paragraphs();  // without their marks
+  std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
 
   void ChooseWay();
   void StepAside();
@@ -70,6 +70,7 @@ class TPaster {
     std::vector<TCellText> Cells;
   };
   std::vector<TCopiedRow> CopiedRows();
+  size_t CountCopiedCells();
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
   void PasteRows();

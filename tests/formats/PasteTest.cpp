@@ -101,6 +101,8 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
       {"further down it fills cells", {1, 5, 9}, {4}, "1|2|/3|b|/|e|/|h|/end¶"},
       {"a block grows the table", {1, 2, 5, 6}, {4}, "1|2|/3|b|c|/|e|f|/end¶"},
       {"one cell fills all that are selected", {5}, {0, 1, 3, 4}, "e|e|/e|e|/end¶"},
+      {"a column takes more room than one cell", {1, 5, 9}, {1, 1}, "1|b|2|/3|e|4|/|h||/end¶"},
+      {"a block takes more room than is selected", {1, 2, 5, 6}, {3, 4}, "1|2|/b|c|/e|f|/end¶"},
       {"rows take the place of rows", {8, 9, 10, 11}, {0, 1, 2}, "g|h|i|/3|4|/end¶"},
       {"as the content of a cell", {0, 1}, {3}, "1|2|/a¶b¶3|4|/end¶", pmCellContent},
       {"outside, cells are a table", {1, 2, 5, 6}, {6}, "1|2|/3|4|/b|c|/e|f|/end¶"},
@@ -173,6 +175,9 @@ TEST(Paste, ValuesWithTabsFillCellsAndCellsGiveThem) {
     SelectPars(doc, {1, 2, 5, 6});
     EXPECT_EQ(doc.CopySelectionAsText(), u"b\tc\r\ne\tf\r\n");
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/d|z|w|/g|h|i|/end¶");
+    SelectPars(doc, {8, 9});
+    doc.Paste(data);
+    EXPECT_EQ(Outline(doc), "a|x|y|/d|z|w|/x|y¶z¶w|i|/end¶");  // the last cell takes what is left
   }
 }
 
