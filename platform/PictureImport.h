@@ -5,7 +5,7 @@
 #include <string_view>
 
 struct TImportedPicture {
-  std::string Png;            // empty when the bytes are no picture
+  std::string Png;            // with the density that the bytes state; empty when they are no picture
   int Width = 0, Height = 0;  // as it is meant to be shown; a drawing has more pixels, so that it prints sharply
 };
 

@@ -12,6 +12,7 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
@@ -86,7 +87,10 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 
 bool TPaster::Prepare() {
   if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();
-  if (data_.Source == TPasteData::Picture) return SetPicture(*std::make_unique<TShape>(doc_), data_.Data);
+  if (data_.Source == TPasteData::Picture) {
+    picture_ = std::make_unique<TShape>(doc_);
+    return SetInsertedPicture(*picture_, data_.Data);
+  }
   if (content_ && readFor_ == GetPlaceKind()) return true;
   content_ = Load(data_, true);
   if (!content_) return false;
@@ -218,10 +222,8 @@ int TPaster::FindPlace() {
   return GetFirstSelectedPar(doc_);
 }
 
-void TPaster::PastePicture(const TPasteData& data, TInsertFlags flags) {
-  auto shape = std::make_unique<TShape>(doc_);
-  if (!SetPicture(*shape, data.Data)) throw EAbort();
-  shape->Props.SetProp(spLockAspectRatio, 1);
+void TPaster::PastePicture(TInsertFlags flags) {
+  std::unique_ptr<TShape> shape = CopyShape(*picture_, doc_);
   shape->FitScale(doc_.GetCaretTextAreaSize());
   TTextBlock block;
   block.Tail.AddFormat(doc_.InsertFormat, TCharFormat());
@@ -242,7 +244,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const int place = FindPlace();
   TDocPos start = doc_.GetSelStartPos();
   doc_.UpdateInsertFormat(start);
-  if (data.Source == TPasteData::Picture) return PastePicture(data, flags), std::nullopt;
+  if (data.Source == TPasteData::Picture) return PastePicture(flags), std::nullopt;
   if (data.Source == TPasteData::PlainText) {
     const TFlagScope language(doc_, {sfUseStoredLanguage});
     doc_.StoredLanguage = data.Language;

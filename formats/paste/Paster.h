@@ -43,7 +43,7 @@ class TPaster {
   // Answers the format of the last paragraph, when the content has one.
   std::optional<TParFormat> PasteAtCaret(const TPasteData& data, TInsertFlags flags = {},
                                          std::unique_ptr<TDoc> content = {});
-  void PastePicture(const TPasteData& data, TInsertFlags flags);
+  void PastePicture(TInsertFlags flags);
   void PasteLink();
   void PasteShapes();
   void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);
@@ -84,7 +84,8 @@ class TPaster {
 
   TDocFiles& doc_;
   TPasteData data_;
-  std::unique_ptr<TDoc> content_;  // null for plain text and pictures
+  std::unique_ptr<TDoc> content_;    // null for plain text and pictures
+  std::unique_ptr<TShape> picture_;  // of which each place gets a copy
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted

@@ -71,7 +71,8 @@ double PixelsPerInch(std::string_view bytes) {
   } else if (KindOfPicture(bytes) == pkJpeg && bytes.substr(6, 4) == "JFIF") {
     density = number(14, 2) * (number(13, 1) == 1 ? 1 : number(13, 1) == 2 ? 2.54 : 0);
   }
-  return density >= 1 ? density : 96;
+  constexpr double least = 10;  // "1 to the inch" is what some write who don't know
+  return density >= least ? density : 96;
 }
 
 namespace {

@@ -18,6 +18,8 @@ struct TPixelRows {
 };
 std::string PixelsToPng(const TPixelRows& pixels, std::string_view bytes);  // empty when that is no picture
 double PixelsPerInch(std::string_view bytes);                               // as the file says; 96 when it doesn't
+// Gives a shape the picture of a file that the user inserts: as large as the file says, and keeping its proportions.
+bool SetInsertedPicture(TShape& shape, std::string_view bytes);
 
 // What an author has cut off a picture, as shares of its width and height.
 struct TCrop {

@@ -1,5 +1,6 @@
 // Pictures from files: what a document keeps of them.
 #include <algorithm>
+#include <cmath>
 
 #include "document/model/Pictures.h"
 #include "formats/DocFiles.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr int32_t TwipsPerPixel = 15;
+constexpr int32_t UsualPixelsPerInch = 96, TwipsPerPixel = 1440 / UsualPixelsPerInch;
 constexpr int LargestSide = 1 << 16;  // pixels
 
 void SetNaturalSize(TShape& shape, int width, int height) {
@@ -67,12 +68,21 @@ bool SetPicture(TShape& shape, std::string_view bytes, TPhotoStand stand) {
   return true;
 }
 
+bool SetInsertedPicture(TShape& shape, std::string_view bytes) {
+  if (!SetPicture(shape, bytes)) return false;
+  TShapeProps& props = shape.Props;
+  props.SetProp(spLockAspectRatio, 1);
+  // A photo that was turned has lost its density, and other kinds have kept theirs as they became PNG.
+  const bool own = KindOfPicture(bytes) != pkNone;
+  const auto density = static_cast<int32_t>(std::lround(PixelsPerInch(own ? bytes : shape.Graphic->ReadData())));
+  props.NaturalWidth = std::max(1, MulDiv(props.NaturalWidth, UsualPixelsPerInch, density));
+  props.NaturalHeight = std::max(1, MulDiv(props.NaturalHeight, UsualPixelsPerInch, density));
+  return true;
+}
+
 TShape* TDocFiles::CreatePictureShape(std::u16string_view fileName, bool quiet) {
   auto shape = std::make_unique<TShape>(*this);
-  if (SetPicture(*shape, LoadFileBytes(fileName))) {
-    shape->Props.SetProp(spLockAspectRatio, 1);
-    return Shapes.Add(std::move(shape));
-  }
+  if (SetInsertedPicture(*shape, LoadFileBytes(fileName))) return Shapes.Add(std::move(shape));
   if (!quiet) Host().ShowMessageBox("Impossible d'ouvrir l'image \"" + WideToUtf8(fileName) + "\".", bkError, bbOk);
   return nullptr;
 }

@@ -15,6 +15,7 @@ namespace {
 
 constexpr int DrawingScale = 3, LargestDrawing = 6000;  // pixels
 constexpr int MostMegabytes = 1024;                     // of an unpacked picture
+constexpr int UsualDotsPerMeter = 3780;                 // 96 to the inch
 
 struct TAvif : TLibrary {
   TAvif() : TLibrary("libavif.so.15") {}
@@ -100,8 +101,12 @@ TImportedPicture ImportPicture(std::string_view bytes) {
     const int scale = std::clamp(LargestDrawing / std::max({1, own.width(), own.height()}), 1, DrawingScale);
     reader.setScaledSize(own * scale);
   }
-  const QImage image = IsAvif(bytes) ? ReadAvif(bytes) : reader.read();
+  QImage image = IsAvif(bytes) ? ReadAvif(bytes) : reader.read();
   if (image.isNull()) return {};
+  if (drawing || image.dotsPerMeterX() == QImage(1, 1, image.format()).dotsPerMeterX()) {  // the desktop's
+    image.setDotsPerMeterX(UsualDotsPerMeter);
+    image.setDotsPerMeterY(UsualDotsPerMeter);
+  }
   QByteArray png;
   QBuffer target(&png);
   target.open(QIODevice::WriteOnly);

@@ -133,6 +133,21 @@ TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {
   }
 }
 
+TEST(Files, AScanIsAsLargeAsThePaperWas) {
+  using namespace std::string_literals;
+  std::string scan = LoadFileBytes(PathFromNative(FIXTURES "/pictures/colour.jpg"));
+  scan.replace(13, 5, "\1\0\310\0\310"s);  // 200 to the inch
+  const std::string turned = "\xFF\xE1\0\"Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s;
+  for (const bool photo : {false, true}) {
+    TDoc doc;
+    const TShape* shape = doc.CreatePictureShape(Write(photo ? std::string(scan).insert(20, turned) : scan));
+    ASSERT_TRUE(shape);
+    const SIZE pixels = shape->Graphic->GetPixelSize();
+    EXPECT_EQ(shape->Props.NaturalWidth, MulDiv(pixels.cx, 1440, 200));
+    EXPECT_EQ(shape->Props.NaturalHeight, MulDiv(pixels.cy, 1440, 200));
+  }
+}
+
 TEST(Files, PicturesOfOtherKindsComeInAsPng) {
   for (const std::u16string name : {u"foreign.webp", u"foreign.avif", u"foreign.tif", u"foreign.svg"}) {
     TDoc doc;

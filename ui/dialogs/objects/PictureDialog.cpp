@@ -45,6 +45,9 @@ struct TAxis {
     if (!Floats(props)) return props.UniformScale ? props.UniformScaleValue : props.*Scale;
     return MulDiv(GetSize(props), 100, std::max(1, props.*Natural));
   }
+  int32_t GetLongest(const TShapeProps& props) const {
+    return HasPlace(props) ? Longest : std::min(Longest, MulDiv(props.*Natural, MaxScale, 100));
+  }
   void SetSize(TShapeProps& props, int32_t size) const {
     size = std::clamp(size, Smallest, Longest);
     if (HasPlace(props)) {
@@ -56,6 +59,13 @@ struct TAxis {
 };
 constexpr TAxis Across{&TShapeProps::NaturalWidth, &TShapeProps::ScaleX, &RECT::left, &RECT::right, spPosH, spPosRelH};
 constexpr TAxis Down{&TShapeProps::NaturalHeight, &TShapeProps::ScaleY, &RECT::top, &RECT::bottom, spPosV, spPosRelV};
+
+// In these proportions, also where one side would become too long.
+void SetBothSizes(TShapeProps& props, double width, double height) {
+  const double fit = std::min({1.0, Across.GetLongest(props) / width, Down.GetLongest(props) / height});
+  Across.SetSize(props, static_cast<int32_t>(std::lround(width * fit)));
+  Down.SetSize(props, static_cast<int32_t>(std::lround(height * fit)));
+}
 
 // As WrapNames has them.
 constexpr std::pair<TWrapKind, bool> Wraps[] = {
@@ -79,7 +89,7 @@ class TPictureForm : public TQuestionForm {
   TLayout MakePlacePage();
   TLayout MakeUsualPlaces();
   TLayout MakeFacts();
-  std::vector<TLayout> MakeSizeFields(const TAxis& axis, const TAxis& other, const char* caption);
+  std::vector<TLayout> MakeSizeFields(const TAxis& axis, const char* caption);
   TLayout MakePlaceFields(const TAxis& axis, TChoiceBox* align, std::span<const char* const> origins,
                           std::array<const char*, 3> captions);
   TLengthEdit* AddDistance(TShapeProp prop, TApplies applies);
@@ -171,13 +181,12 @@ TCheckBox* TPictureForm::AddSwitch(const char* caption, TApplies applies, TGet g
 
 // --- Size
 
-std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const TAxis& other, const char* caption) {
+std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const char* caption) {
   const auto resize = [&, this](TShapeChange& picture, int32_t size) {
-    axis.SetSize(picture.Props, size);
-    if (picture.Props.GetProp(spLockAspectRatio) == 0) return;
+    if (picture.Props.GetProp(spLockAspectRatio) == 0) return axis.SetSize(picture.Props, size);
     const double ratio = ratios_[static_cast<size_t>(&picture - Pictures.data())];
-    const double own = axis.GetSize(picture.Props);
-    other.SetSize(picture.Props, static_cast<int32_t>(std::lround(&axis == &Across ? own * ratio : own / ratio)));
+    &axis == &Across ? SetBothSizes(picture.Props, size, size * ratio)
+                     : SetBothSizes(picture.Props, size / ratio, size);
   };
   TLengthEdit* size = AddLength(
       Smallest, HasOwnSize, [&](const TShapeProps& props) { return axis.GetSize(props); }, resize);
@@ -209,8 +218,8 @@ TLayout TPictureForm::MakeFacts() {
 }
 
 TLayout TPictureForm::MakeSizePage() {
-  std::vector<TLayout> sizes = MakeSizeFields(Across, Down, "&Largeur :");
-  for (TLayout& field : MakeSizeFields(Down, Across, "&Hauteur :")) sizes.push_back(std::move(field));
+  std::vector<TLayout> sizes = MakeSizeFields(Across, "&Largeur :");
+  for (TLayout& field : MakeSizeFields(Down, "&Hauteur :")) sizes.push_back(std::move(field));
   TCheckBox* keeps = AddSwitch(
       "Conserver les &proportions", HasOwnSize,
       [](const TShapeProps& props) { return props.GetProp(spLockAspectRatio) != 0; },
@@ -222,7 +231,7 @@ TLayout TPictureForm::MakeSizePage() {
   TButton* reset = AddButton("&Rétablir la taille d'origine", [this] {
     for (TShapeChange& picture : Pictures) {
       picture.Props.UniformScale = false;
-      for (const TAxis* axis : {&Across, &Down}) axis->SetSize(picture.Props, picture.Props.*axis->Natural);
+      SetBothSizes(picture.Props, picture.Props.NaturalWidth, picture.Props.NaturalHeight);
     }
     ShowValues();
   });
