@@ -35,6 +35,11 @@ bool IsPlain(const TPar& par) {
   return par.EndsWithMark(scRowEnd) || (par.Format[ppList] <= 0 && NamesNoObjects(par.Content));
 }
 
+TFragment GetCellText(TDocFiles& doc, int par) {
+  const TFragment cell = doc.GetCellRange(par);
+  return {cell.Start, {cell.End.Par, doc.GetParLength(cell.End.Par) - 1}};
+}
+
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 }  // namespace
@@ -108,8 +113,9 @@ void TPaster::PasteAtCell(TPasteMode mode) {
 }
 
 void TPaster::PasteOverCells() {
-  if (!IsCellBlockSelection(doc_, doc_.Selection)) return PasteIntoRanges();
   const TFragment bounds = doc_.Selection.GetBounds();
+  const bool wholeText = bounds == GetCellText(doc_, bounds.Start.Par);  // as Tab selects it
+  if (!IsCellBlockSelection(doc_, doc_.Selection) && !(wholeText && IsWholeTable())) return PasteIntoRanges();
   const int table = doc_.GetTable(bounds.Start.Par).First;
   const bool wholeRows = doc_.Selection.Count() == 1 && bounds.Start == doc_.GetRowRange(bounds.Start.Par).Start &&
                          bounds.End == doc_.GetRowRange(bounds.End.Par).End;
@@ -136,19 +142,18 @@ void TPaster::PasteOverCells() {
 // --- Cells, one by one
 
 void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
-  const TFragment cell = doc_.GetCellRange(par);
-  const TParFormat kept = doc_.Pars[cell.Start.Par]->Format;
-  const TFragment text{cell.Start, {cell.End.Par, doc_.GetParLength(cell.End.Par) - 1}};
+  const TFragment text = GetCellText(doc_, par);
+  const TParFormat kept = doc_.Pars[text.Start.Par]->Format;
   if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
-  PlaceCaret(cell.Start);
+  PlaceCaret(text.Start);
   std::optional<TParFormat> format = content.Format;
   if (content.Block) {
-    doc_.UpdateInsertFormat(cell.Start);
+    doc_.UpdateInsertFormat(text.Start);
     doc_.InsertBlockAtCaret(*content.Block);
   } else {
     format = PasteAtCaret(content.Data);
   }
-  doc_.SetParFormat(doc_.GetCellRange(cell.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
+  doc_.SetParFormat(doc_.GetCellRange(text.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
 }
 
 // Each copied row goes to the cells from its index on.

@@ -120,6 +120,20 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
   }
 }
 
+TEST(Paste, TextSelectedByTabStandsForItsCell) {
+  const std::pair<std::vector<int>, const char*> cases[] = {{{1, 5, 9}, "1|b|2|/3|e|4|/|h||/end¶"},
+                                                            {{5}, "1|e|/3|4|/end¶"}};
+  for (const auto& [copied, result] : cases) {
+    TDoc source, target;
+    Build(source, Letters);
+    Build(target, Digits);
+    SelectPars(source, copied);
+    target.Selection = MakeParFragment(1, 0, 1);
+    target.Caret = {1, 0};
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+  }
+}
+
 TEST(Paste, WhatWasCopiedBehindATableComesAlong) {
   const std::pair<const char*, const char*> cases[] = {
       {"a|b|/¶c¶", "1|2|/a|b|/3|4|/end¶"},  // other programs add an empty paragraph
