@@ -39,7 +39,7 @@ void TDocEditing::CaretIntoPageText() {
 void TDocEditing::PlaceCaretAfterEdit(bool repaginated) {
   TDocPos& wanted = PostActions.Caret;
   const bool wasInHeader = EditedField && wanted.Par >= GetStoryStart(stHeadersFooters);
-  if (EditedField && repaginated) {
+  if (EditedField && (repaginated || StateFlags[sfUndoRedo])) {  // what an undo brings back may be another page's
     EditedPage = std::clamp(EditedPage, 0, std::max(0, PageCount() - 1));
     SyncEditedHeaderFooter();
   }

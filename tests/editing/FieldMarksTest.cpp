@@ -234,6 +234,7 @@ TEST(Fields, InAHeaderTheCaretStaysBehindWhatWasTyped) {
   for (size_t i = 0; i < 150; i++) text.Par(std::u16string(1 + i * 7 % 30, u'a'));
   doc.ToggleHeaderFooterEditing();
   const auto end = [&] { return TDocPos{doc.Caret.Par, doc.GetParLength(doc.Caret.Par) - 1}; };
+  doc.Do.InsertField(ftPage);
   doc.Do.InsertField(ftStyleRef, u"Normal \\l");
   const TField* last = doc.Do.InsertField(ftStyleRef, u"Normal \\l");
   std::set<size_t> lengths;
@@ -249,6 +250,7 @@ TEST(Fields, InAHeaderTheCaretStaysBehindWhatWasTyped) {
     for (int i = 0; i < 8; i++) {
       i < 4 ? doc.Undo() : doc.Redo();
       ASSERT_EQ(doc.Caret, end());
+      EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(0), u'1' + page);
     }
   }
 }
