@@ -107,6 +107,10 @@ TImportedPicture ImportPicture(std::string_view bytes) {
     image.setDotsPerMeterX(UsualDotsPerMeter);
     image.setDotsPerMeterY(UsualDotsPerMeter);
   }
+  constexpr int shownDepth = 32;  // deeper colours are slow to pack, and are never seen
+  if (image.depth() > shownDepth) {
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+  }
   QByteArray png;
   QBuffer target(&png);
   target.open(QIODevice::WriteOnly);
