@@ -4,6 +4,7 @@
 
 #include "commands/tables/TableQuestions.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/tables/QuotedLists.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
@@ -49,18 +50,21 @@ void DescribeConversion(TDoc& doc, TNewTable& table) {
   const TFragment range = doc.Selection.GetBounds();
   std::vector<std::u16string> texts;
   for (int par = range.Start.Par; par <= range.End.Par - (range.End.Offset == 0); par++) {
-    const auto end = par == range.End.Par ? static_cast<size_t>(range.End.Offset) : std::u16string::npos;
-    texts.push_back(doc.Pars[par]->GetText().substr(0, end).substr(
-        static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0)));
+    const int32_t mark = doc.GetParLength(par) - 1,
+                  end = par == range.End.Par ? std::min(range.End.Offset, mark) : mark;
+    texts.push_back(doc.Pars[par]
+                        ->GetText()
+                        .substr(0, static_cast<size_t>(end))
+                        .substr(static_cast<size_t>(par == range.Start.Par ? range.Start.Offset : 0)));
   }
-  const auto cellsIn = [](const std::u16string& text, char16_t separator) {
-    return 1 + static_cast<int>(
-                   std::count_if(text.begin(), text.end(), [&](char16_t c) { return IsCellSeparator(c, separator); }));
+  const auto cellsIn = [](const std::u16string& text, char16_t separator, bool quoted = false) {
+    return 1 + static_cast<int>(FindSeparators(text, separator, quoted).size());
   };
   table.Converts = true;
   table.CountColumns = [=](char16_t separator) {
     int most = 1;
-    for (const std::u16string& text : texts) most = std::max(most, cellsIn(text, separator));
+    const bool quoted = IsQuotedList(texts, separator);
+    for (const std::u16string& text : texts) most = std::max(most, cellsIn(text, separator, quoted));
     return std::min(most, TRowFormat::MaxCells);
   };
   table.CountRows = [count = static_cast<int>(texts.size())](char16_t separator, int columns) {
@@ -68,7 +72,7 @@ void DescribeConversion(TDoc& doc, TNewTable& table) {
   };
   table.Separator = table.CountColumns(u'\t') > 1 ? u'\t' : ParagraphSeparator;
   for (const char16_t separator : {u';', u','}) {
-    const auto separates = [&](const std::u16string& text) { return text.size() <= 1 || cellsIn(text, separator) > 1; };
+    const auto separates = [&](const std::u16string& text) { return text.empty() || cellsIn(text, separator) > 1; };
     if (table.Separator == ParagraphSeparator && table.CountColumns(separator) > 1 &&
         std::all_of(texts.begin(), texts.end(), separates))
       table.Separator = separator;

@@ -3,6 +3,7 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/QuotedLists.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/managers/Tabs.h"
 
@@ -103,13 +104,24 @@ void MakeLineBreaks(TContent& content) {
   }
 }
 
+std::u16string WithoutMark(TPar& par) {
+  return par.GetText().substr(0, static_cast<size_t>(std::max(0, par.Length() - 1)));
+}
+
+void RemoveQuotes(TPar& cell) {  // which has its mark
+  const std::vector<int32_t> quotes = FindQuotes(WithoutMark(cell));
+  for (size_t i = quotes.size(); i-- > 0;) {
+    cell.Content.Delete(cell.CharToUnit(quotes[i]), 1);
+    cell.ContentChanged();
+  }
+}
+
 // The cells that a paragraph gives, at most so many. The last one ends with the paragraph's mark, the others with none.
-std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, int most) {
+std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, bool quoted, int most) {
   std::vector<TContent> cells;
-  const std::u16string text = par.GetText();
   int32_t from = 0;
-  for (int32_t at = 0; at + 1 < par.Length() && static_cast<int>(cells.size()) + 1 < most; at++) {
-    if (!IsCellSeparator(text[static_cast<size_t>(at)], separator)) continue;
+  for (const int32_t at : FindSeparators(WithoutMark(par), separator, quoted)) {
+    if (static_cast<int>(cells.size()) + 1 >= most) break;
     cells.push_back(Slice(par, from, at));
     from = at + 1;
   }
@@ -268,16 +280,20 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
   const TTableRow* like = GetTableRow(neighbour);
 
   const int parsInRow = separator == ParagraphSeparator ? columns : 1, rows = (last - first) / parsInRow + 1;
+  std::vector<std::u16string> texts;
+  for (int par = first; par <= last; par++) texts.push_back(WithoutMark(*Pars[par]));
+  const bool quoted = IsQuotedList(texts, separator);
   TParList pars;
   for (int r = 0; r < rows; r++) {
     const int rowStart = pars.Count();
     for (int par = first + r * parsInRow; par <= last && par < first + (r + 1) * parsInRow; par++) {
-      for (TContent& content : CutAtSeparators(*Pars[par], separator, columns)) {
+      for (TContent& content : CutAtSeparators(*Pars[par], separator, quoted, columns)) {
         TPar& cell = *pars.Add(std::make_unique<TPar>(*this));
         cell.Format = CellFormat(Pars[par]->Format);
         cell.Content = std::move(content);
         MakeLineBreaks(cell.Content);
         cell.EndsWithMark(scParEnd) ? SetEndMark(cell, tkCellEnd, 0) : cell.Content.AddTag(tkCellEnd);
+        if (quoted) RemoveQuotes(cell);
       }
     }
     TPar& lastCell = *pars.Last();

@@ -310,6 +310,8 @@ TEST(Tables, TextBecomesCells) {
       {"a./b./c.", MakeFragment(0, 0, 2, 1), 2, ParagraphSeparator, "a|b/c|"},
       {"xa\t\t\tby.", MakeFragment(0, 1, 0, 6), 2, u'\t', "x./a|b/y."},
       {"a–b—c.", MakeFragment(0, 0, 0, 6), 3, u'-', "a|b|c"},
+      {"a;\"b; \"\"c\"\"\"./d;e.", MakeFragment(0, 0, 1, 3), 2, u';', "a|b; \"c\"/d|e"},
+      {"a;\"b;c\"./d.", MakeFragment(0, 0, 1, 1), 3, u';', "a|\"b|c\"/d||"},
   };
   for (const auto& test : cases) {
     TTableDoc doc(test.Text);
