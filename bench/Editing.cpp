@@ -4,7 +4,9 @@
 #include <malloc.h>
 
 #include "bench/Main.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Words.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"

@@ -10,8 +10,10 @@
 #include <thread>
 
 #include "bench/ShellMain.h"
+#include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "platform/Files.h"
 #include "platform/System.h"
 #include "tests/helpers/Prose.h"

@@ -1,8 +1,10 @@
 // Typing with all proofing tools on, and the passes, in a document of a thousand pages.
 #include <benchmark/benchmark.h>
 
+#include "editing/Actions.h"
 #include "foundation/core/StartStop.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ToolOptions.h"
 #include "platform/TestDriver.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"

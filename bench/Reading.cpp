@@ -5,7 +5,9 @@
 
 #include <random>
 
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/graphics/Graphics.h"
 

@@ -1,6 +1,7 @@
 // How long it takes to open and to save a Word binary file, beside the same document in RTF.
 #include "bench/Main.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "tests/helpers/Prose.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "document/view/UserPlace.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"

@@ -6,7 +6,7 @@
 #include "commands/CommandTables.h"
 #include "commands/keys/HotKeys.h"
 #include "foundation/files/Environment.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"

@@ -1,5 +1,7 @@
 #include "editing/Actions.h"
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
@@ -9,7 +11,7 @@
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

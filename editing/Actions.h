@@ -8,38 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "document/model/Positions.h"
-#include "editing/text/TextBlock.h"
-#include "foundation/containers/List.h"
-#include "foundation/core/Flags.h"
-#include "platform/Types.h"
-
-class TAutoList;
-class TCompoundFragment;
-class TDocEditing;
-class TField;
-class TSection;
-class TShape;
-class TTableRow;
-enum TDeleteCells : int;
-enum TParStep : int;
-enum TApplyScope : int;
-enum TBreakKind : int32_t;
-struct TDocProps;
-struct TDropCapRequest;
-struct TNoteFormats;
-struct TPageNumbering;
-struct TPageNumberPlace;
-struct TSectionFormat;
-enum TRestack : int;
-enum TUndoKind : uint8_t;
-struct TShapeChange;
-struct TShapePlace;
-struct TPageSetup;
-struct TRowFormat;
-struct TStyleChange;
-struct TTableInsertMarker;
-struct TTableTemplate;
+#include "editing/DocEditing.h"
 
 enum TDocAction : uint8_t {
   daPageSetup,
@@ -129,25 +98,6 @@ enum TDocAction : uint8_t {
   daDropCaps,
   DocActionCount
 };
-
-enum TInsertFlag : int {
-  ifNone = 0,
-  ifSelect = 2,           // what was inserted
-  ifAdjustSpaces = 0x40,  // at both seams
-};
-using TInsertFlags = TFlags<TInsertFlag>;
-constexpr TInsertFlags operator|(TInsertFlag a, TInsertFlag b) { return TInsertFlags(a) | b; }
-
-enum TDeleteFlag : int {
-  dfNone = 0,
-  dfAdjustSpaces = 0x40,
-  dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
-  dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
-  dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
-  dfShapes = 0x8000,       // the selected shapes first
-};
-using TDeleteFlags = TFlags<TDeleteFlag>;
-constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteFlags(a) | b; }
 
 class TDocActions {
  public:

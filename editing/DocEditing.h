@@ -8,13 +8,18 @@
 #include <vector>
 
 #include "document/view/DocView.h"
-#include "editing/Actions.h"
 #include "editing/fields/LinkHistory.h"
 #include "editing/tables/TableEditing.h"
 #include "editing/text/TextBlock.h"
 #include "editing/undo/StyleChange.h"
 #include "editing/undo/Undo.h"
+#include "foundation/core/Flags.h"
 #include "foundation/core/ValueScope.h"
+
+struct TDropCapRequest;
+struct TNoteFormats;
+struct TPageNumbering;
+struct TPageNumberPlace;
 
 struct TShapeChange {
   TShape* Shape;
@@ -31,12 +36,34 @@ constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
 
 enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
+// How text is inserted and deleted.
+enum TInsertFlag : int {
+  ifNone = 0,
+  ifSelect = 2,           // what was inserted
+  ifAdjustSpaces = 0x40,  // at both seams
+};
+using TInsertFlags = TFlags<TInsertFlag>;
+constexpr TInsertFlags operator|(TInsertFlag a, TInsertFlag b) { return TInsertFlags(a) | b; }
+
+enum TDeleteFlag : int {
+  dfNone = 0,
+  dfAdjustSpaces = 0x40,
+  dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
+  dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
+  dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
+  dfShapes = 0x8000,       // the selected shapes first
+};
+using TDeleteFlags = TFlags<TDeleteFlag>;
+constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteFlags(a) | b; }
+
 class TDocEditing : public TDocView {
+  const std::unique_ptr<class TDocActions> actions_;
+
  public:
   TDocEditing();
   ~TDocEditing() override;
 
-  TDocActions Do{*this};
+  TDocActions& Do;  // what users do to it: Actions.h
 
   // --- History (History.cpp)
   std::vector<std::unique_ptr<TOperation>> UndoSteps;  // oldest first

@@ -6,6 +6,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/layout/PageBuilder.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"

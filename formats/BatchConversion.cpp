@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"

@@ -19,9 +19,10 @@
 class TDocFiles;
 struct TLoadContext;
 
-// The formats that a document can have are those of TDocFormat (DocFormats.h). When it is opened, also:
-constexpr int AnyFormat = DocFormatCount;  // found by the content
-constexpr int ClipboardHtml = 0xF000;      // only from memory
+// The formats that a document can have are those of TDocFormat (DocFormats.h); where none is given it is the first one,
+// RTF. When it is opened, also:
+extern const int AnyFormat;            // found by the content
+constexpr int ClipboardHtml = 0xF000;  // only from memory
 
 enum TTextCodec : int32_t {
   tcUtf8,
@@ -64,7 +65,7 @@ struct TDocOpeningOptions {
   std::string Refusal;              // out: why the file can't be read; empty when it can, or the user gave up
   std::vector<std::string> Losses;  // out: what the file held, and the document doesn't; a few words each
 
-  static TDocOpeningOptions FromBytes(std::string_view bytes, int format = dfRTF) {
+  static TDocOpeningOptions FromBytes(std::string_view bytes, int format = TDocFormat{}) {
     return {.Memory = bytes, .FromMemory = true, .Format = format};
   }
 };
@@ -83,7 +84,7 @@ using TSaveFlags = TFlags<TSaveFlag>;
 constexpr TSaveFlags operator|(TSaveFlag a, TSaveFlag b) { return TSaveFlags(a) | b; }
 
 struct TDocSavingOptions {
-  TDocFormat Format = dfRTF;
+  TDocFormat Format{};
   bool ToMemory = true;  // for the clipboard and the like; else the bytes of a file
   TSaveFlags Flags;
   std::optional<TCompoundFragment> Range;  // none: the main text
@@ -130,7 +131,8 @@ class TDocFiles : public TDocEditing {
   // user knows why, and the document is of no use.
   bool Load(TDocOpeningOptions& options);
   bool LoadFile(std::u16string_view fileName, int format = AnyFormat);
-  bool LoadBytes(std::string_view bytes, int format = dfRTF);  // a fragment: of the clipboard, a preview, the settings
+  // A fragment: of the clipboard, a preview, the settings.
+  bool LoadBytes(std::string_view bytes, int format = TDocFormat{});
 
   // --- Writing (files/Save.cpp). It changes nothing in the document.
   std::string WriteDocument(const TDocSavingOptions& options);

@@ -11,6 +11,7 @@
 #include "formats/interchange/odt/Odt.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "formats/native/text/TextWriter.h"
+#include "foundation/core/DocFormats.h"
 
 namespace {
 

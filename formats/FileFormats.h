@@ -1,13 +1,13 @@
 // What recognises, reads and writes each format of a file: one row a format, in FileFormats.cpp.
 #pragma once
 
+#include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
 
-#include "foundation/core/DocFormats.h"
-
 class TDocFiles;
+enum TDocFormat : uint8_t;
 struct TDocSavingOptions;
 struct TLoadContext;
 

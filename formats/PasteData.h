@@ -6,8 +6,6 @@
 #include <string>
 #include <utility>
 
-#include "foundation/settings/Options.h"
-
 // Each has the number of its command.
 enum TPasteMode : int {
   pmPaste = 3360,  // as suits the content and the place
@@ -27,10 +25,9 @@ enum TPreparedItem : uint8_t { piNone, piBlend, piKeepFont, piKeepFormat };
 struct TPasteData {
   enum TSource : uint8_t { Rtf, Html, PlainText, Picture, File, Link };
   TSource Source = Rtf;
-  std::string Data;                 // RTF, "HTML Format", or the bytes of a picture file
-  std::u16string Text;              // plain text, the name of the file, or the address that becomes a hyperlink
-  int FileFormat = DocFormatCount;  // TDocFormat; this one: as its content says
-  int32_t Language = 0;             // of plain text; 0: that of the place
+  std::string Data;      // RTF, "HTML Format", or the bytes of a picture file
+  std::u16string Text;   // plain text, the name of the file, or the address that becomes a hyperlink
+  int32_t Language = 0;  // of plain text; 0: that of the place
 
   TPasteMode Mode = pmPaste;
   TCopiedCells Cells = ccNone;

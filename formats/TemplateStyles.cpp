@@ -1,4 +1,5 @@
 // The styles of the template that new documents of a format are made from.
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
 
 TStyleList TDocFiles::LoadTemplateStyles() {

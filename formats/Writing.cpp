@@ -4,10 +4,13 @@
 #include <unordered_set>
 #include <utility>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 
 namespace {
 

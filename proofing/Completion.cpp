@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Environment.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

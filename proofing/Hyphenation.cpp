@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "document/layout/LineFormatter.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Text.h"
 #include "platform/Accents.h"

@@ -2,7 +2,7 @@
 
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "proofing/Pattern.h"
 
 namespace {

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "formats/native/rtf/FormatSheet.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"

@@ -2,9 +2,11 @@
 
 #include <cstdio>
 
+#include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"

@@ -3,10 +3,11 @@
 #include <algorithm>
 
 #include "commands/keys/HotKeys.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"

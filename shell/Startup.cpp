@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/Commands.h"
+#include "document/model/StateFlags.h"
 #include "formats/files/RecoveryCopies.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Host.h"

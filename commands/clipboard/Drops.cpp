@@ -4,6 +4,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/inserting/InsertedFiles.h"
 #include "document/model/FieldCodes.h"
+#include "editing/Actions.h"
 #include "foundation/files/Files.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"

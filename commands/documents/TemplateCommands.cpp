@@ -3,9 +3,11 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -4,11 +4,12 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/StateFlags.h"
 #include "document/view/ReadingPlace.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/System.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"

@@ -6,7 +6,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/menus/MenuLists.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/SideBySide.h"

@@ -5,9 +5,10 @@
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

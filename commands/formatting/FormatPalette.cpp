@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/toolbars/SampleDocument.h"
+#include "editing/Actions.h"
 #include "editing/formatting/FormatPainter.h"
 #include "formats/native/rtf/FormatSheet.h"
 #include "foundation/core/Host.h"
@@ -11,8 +12,8 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/ParFormatClipboard.h"
-#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"

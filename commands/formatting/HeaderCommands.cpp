@@ -4,7 +4,8 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/layout/Box.h"
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -5,9 +5,10 @@
 
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/graphics/Canvas.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
 

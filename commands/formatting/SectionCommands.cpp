@@ -1,11 +1,13 @@
 // Section breaks, what a section takes from the one before it, and page numbers.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

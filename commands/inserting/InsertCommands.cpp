@@ -6,7 +6,7 @@
 #include "commands/inserting/InsertedFiles.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/files/Environment.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "ui/CommandIds.h"
 

@@ -1,6 +1,7 @@
 #include "commands/inserting/InsertedFiles.h"
 
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"

@@ -6,12 +6,15 @@
 #include "commands/inserting/FieldCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

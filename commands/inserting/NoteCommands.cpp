@@ -6,6 +6,7 @@
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "foundation/text/Tables.h"
 #include "ui/CommandIds.h"
 

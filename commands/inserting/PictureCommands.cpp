@@ -7,9 +7,11 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ShapeFormats.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -8,9 +8,10 @@
 #include "commands/inserting/PictureCommands.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "commands/CommandTables.h"
 #include "commands/formatting/FormatPalette.h"
 #include "commands/keys/ValueHotKeys.h"
+#include "editing/Actions.h"
 #include "editing/places/FastPlaces.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"

@@ -6,7 +6,7 @@
 #include "commands/CommandTable.h"
 #include "commands/menus/CommandMenus.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -4,6 +4,8 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"

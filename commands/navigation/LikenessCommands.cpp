@@ -3,7 +3,7 @@
 #include "commands/CommandTables.h"
 #include "editing/formatting/RevealedFormatting.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

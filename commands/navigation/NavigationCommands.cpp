@@ -3,7 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/navigation/Browsing.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/framework/App.h"
 

@@ -1,6 +1,7 @@
 // Headings are collapsed and expanded: those of the selection, or all.
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/model/StateFlags.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "commands/tables/TableQuestions.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/tables/QuotedLists.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 
 namespace {

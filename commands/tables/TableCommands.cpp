@@ -10,9 +10,10 @@
 #include "commands/tables/NewTables.h"
 #include "commands/text/ToolCommands.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "commands/CommandTables.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/text/LetterCase.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"

@@ -6,6 +6,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/navigation/NavigationCommands.h"
+#include "editing/Actions.h"
 #include "foundation/core/ValueScope.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"

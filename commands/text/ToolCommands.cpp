@@ -4,10 +4,11 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/Actions.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/ParFormatClipboard.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 

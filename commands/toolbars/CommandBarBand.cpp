@@ -10,7 +10,7 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
 #include "ui/framework/menus/MenuResources.h"

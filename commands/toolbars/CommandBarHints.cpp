@@ -4,7 +4,7 @@
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "formats/Document.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/System.h"

@@ -7,7 +7,7 @@
 #include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "foundation/core/Published.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "document/view/PageMiniature.h"
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"

@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipLibrary.h"
 #include "commands/toolbars/Galleries.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"

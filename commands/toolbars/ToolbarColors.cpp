@@ -8,7 +8,8 @@
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 

@@ -6,7 +6,7 @@
 #include "commands/toolbars/CommandBarButton.h"
 #include "commands/toolbars/CommandBarOverflow.h"
 #include "commands/toolbars/ToolbarManager.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "commands/Commands.h"
-#include "ui/CommandIds.h"
 
 class TSettingsStorage;
 

@@ -1,6 +1,6 @@
 // Where boxes stand, in twips and on the screen, and which one lies under a point.
 #include "document/layout/DocLayout.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

@@ -8,9 +8,11 @@
 #include "document/layout/Statistics.h"
 #include "document/model/DatePictures.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/model/UpdatableFields.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "document/layout/DocLayout.h"
+#include "document/model/StateFlags.h"
 
 class TFirstPageHeaders {
  public:

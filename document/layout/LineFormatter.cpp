@@ -2,6 +2,8 @@
 
 #include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"

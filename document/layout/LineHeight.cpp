@@ -3,7 +3,7 @@
 #include "document/model/BorderThickness.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 
 namespace {
 

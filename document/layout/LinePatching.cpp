@@ -4,6 +4,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/layout/LineFormatter.h"
+#include "document/model/StateFlags.h"
 #include "document/model/TextRuns.h"
 
 namespace {

@@ -1,8 +1,10 @@
 // Places the pages on the surface that the window scrolls over.
 #include "document/layout/DocLayout.h"
+#include "document/model/StateFlags.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/SpotOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/User.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #include "document/layout/PageBuilder.h"
 
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
 #include "document/layout/RangeLayout.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/ScreenMeasures.h"

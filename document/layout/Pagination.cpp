@@ -3,6 +3,7 @@
 #include "document/layout/LineFormatter.h"
 #include "document/layout/PageBuilder.h"
 #include "document/layout/ShapeFlow.h"
+#include "document/model/StateFlags.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "document/layout/Line.h"
 #include "document/model/Pictures.h"
 #include "document/model/Shapes.h"
+#include "document/model/StateFlags.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
 #include "foundation/text/Tables.h"

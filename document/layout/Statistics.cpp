@@ -9,7 +9,7 @@
 #include "document/model/Words.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 

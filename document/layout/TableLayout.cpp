@@ -1,5 +1,6 @@
 #include "document/layout/TableLayout.h"
 
+#include "document/model/StateFlags.h"
 #include "foundation/graphics/ScreenMeasures.h"
 
 namespace {

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Graphics.h"
@@ -42,6 +45,8 @@ void TDocModel::SetModified(bool modified) {
   Modified = modified;
   Host().RequestUIUpdate();
 }
+
+bool TDocModel::NeedsSave() const { return Modified || StateFlags[sfUntitled]; }
 
 bool TDocModel::IsTemplate() const { return !StateFlags[sfUntitled] && Host().IsInTemplatesFolder(FileName); }
 

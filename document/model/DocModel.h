@@ -23,10 +23,8 @@
 #include "document/model/Positions.h"
 #include "document/model/Sections.h"
 #include "document/model/Shapes.h"
-#include "document/model/StateFlags.h"
 #include "document/model/Tables.h"
 #include "foundation/containers/Interned.h"
-#include "foundation/core/DocFormats.h"
 #include "foundation/core/Flags.h"
 #include "foundation/managers/Styles.h"
 
@@ -52,6 +50,12 @@ enum TSpanTextFlag : int {
 using TSpanTextFlags = TFlags<TSpanTextFlag>;
 constexpr TSpanTextFlags operator|(TSpanTextFlag a, TSpanTextFlag b) { return TSpanTextFlags(a) | b; }
 
+// The values of these stand in headers of their own, to be included where one is used.
+enum TDocFormat : uint8_t;     // DocFormats.h
+enum TDocStateFlag : uint8_t;  // StateFlags.h
+enum TFieldType : uint8_t;     // FieldTypes.h
+
+using TStateFlags = std::bitset<128>;
 using TFieldTypes = std::bitset<96>;
 TFieldTypes FieldTypes(std::initializer_list<TFieldType> types);
 
@@ -90,7 +94,7 @@ class TDocModel {
   TAutoList* NewAutoList();
 
   // --- Properties
-  TDocFormat Format = dfRTF;
+  TDocFormat Format{};      // dfRTF
   std::u16string FileName;  // empty while it has none
   TDocProps Props;
   int32_t Serial;  // of this run, from 1
@@ -105,7 +109,7 @@ class TDocModel {
   TCharFormat FootnoteRefFormat{{cpVertPos, vpSuperscript}};
   TCharFormat EndnoteRefFormat{{cpVertPos, vpSuperscript}};
   void SetModified(bool modified);
-  bool NeedsSave() const { return Modified || StateFlags[sfUntitled]; }
+  bool NeedsSave() const;
   bool IsTemplate() const;
   void InitNewDocument();                  // makes an empty document of a fresh one
   std::u16string MakeDefaultName() const;  // "Doc01.rtf", one that no open document has

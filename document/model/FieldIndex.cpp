@@ -6,7 +6,9 @@
 #include <unordered_set>
 
 #include "document/model/DocModel.h"
-#include "foundation/settings/Options.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

@@ -3,6 +3,7 @@
 #include "document/model/DatePictures.h"
 #include "document/model/DocModel.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

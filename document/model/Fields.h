@@ -28,44 +28,6 @@ enum TFieldKind : uint8_t {
   fkDropCap,      // the first characters of a paragraph
 };
 
-// Types of fkField, as files number them. FieldKeyword (Tables.h) has the names of all.
-enum TFieldType : uint8_t {
-  ftBookmark = 2,
-  ftRef = 3,
-  ftXE = 4,
-  ftIndex = 8,
-  ftStyleRef = 10,
-  ftToc = 13,
-  ftTitle = 15,
-  ftSubject = 16,
-  ftAuthor = 17,
-  ftKeywords = 18,
-  ftComments = 19,
-  ftLastSavedBy = 20,
-  ftCreateDate = 21,
-  ftSaveDate = 22,
-  ftPrintDate = 23,
-  ftNumPages = 26,
-  ftNumWords = 27,
-  ftNumChars = 28,
-  ftFileName = 29,
-  ftDate = 31,
-  ftTime = 32,
-  ftPage = 33,
-  ftPageRef = 37,
-  ftSymbol = 57,
-  ftSection = 65,
-  ftSectionPages = 66,
-  ftIncludePicture = 67,
-  ftFileSize = 69,
-  ftNoteRef = 72,
-  ftPrivate = 77,
-  ftDocProperty = 85,
-  ftHyperlink = 88,
-  ftListNum = 90,
-  ftShape = 95,
-};
-
 enum TFieldFlag : uint8_t {
   ffAutoNumber = 1,  // of a note reference
   ffHidden = 2,      // of a bookmark: neither listed nor saved
@@ -89,7 +51,7 @@ class TField : public THandled<TField>, public TDocObject {
   TField& operator=(const TField&) = delete;
 
   TFieldKind Kind;
-  uint8_t Type;          // TFieldType
+  uint8_t Type;          // TFieldType (FieldTypes.h)
   bool Endnote = false;  // of an fkNote
   uint8_t Flags = 0;     // TFieldFlag
 

@@ -4,7 +4,8 @@
 #include <utility>
 
 #include "document/model/DocModel.h"
-#include "foundation/settings/Options.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 
 // Text typed behind a hyperlink does not look like the link, nor is it raised behind a note reference: what is special
 // about a field's result ends with it, and is taken from the text around.

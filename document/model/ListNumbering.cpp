@@ -5,6 +5,7 @@
 #include "document/model/DocModel.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/ListCounters.h"
+#include "document/model/StateFlags.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 

@@ -1,6 +1,7 @@
 // Brings the tags of a paragraph into their one canonical order, so that equal texts have equal contents, and notes
 // what the paragraph holds.
 #include "document/model/DocModel.h"
+#include "document/model/FieldTypes.h"
 #include "foundation/managers/Fonts.h"
 
 namespace {

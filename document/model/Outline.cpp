@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
+#include "document/model/StateFlags.h"
 #include "foundation/settings/CollapsedHeadings.h"
 
 bool TDocModel::CanCollapseHeading(int par) {

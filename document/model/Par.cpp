@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"

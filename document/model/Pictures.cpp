@@ -5,6 +5,7 @@
 #include "document/model/DocModel.h"
 #include "document/model/Shapes.h"
 #include "document/model/WrapOutline.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/GIF.h"

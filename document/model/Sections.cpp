@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
 
 // Each section's break names it; the final one has none and gets the rest of the main text.
 void TDocModel::UpdateSectionRanges() {

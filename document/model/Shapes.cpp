@@ -6,7 +6,7 @@
 #include "document/model/Pictures.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/PNG.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Tables.h"
 
 namespace {

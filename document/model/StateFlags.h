@@ -2,8 +2,9 @@
 // To set or clear some for the length of a block: TFlagScope quiet(doc, {sfDeferWindowUpdate}, {sfCaretActive});
 #pragma once
 
-#include <bitset>
 #include <initializer_list>
+
+#include "document/model/DocModel.h"
 
 enum TDocStateFlag : uint8_t {
   // Where the document comes from and what becomes of it
@@ -60,7 +61,6 @@ enum TDocStateFlag : uint8_t {
   // Pagination
   sfPaginated,         // down to the end of the document
   sfPaginationCapped,  // the background pagination met an error
-  sfRepaginating,      // after an edit
   sfForcePlacement,    // a box that cannot grow takes what it is given
   sfBalancingColumns,
   sfNoHeadersFooters,   // new pages are laid out without them
@@ -149,13 +149,12 @@ enum TDocStateFlag : uint8_t {
   StateFlagCount
 };
 
-using TStateFlags = std::bitset<StateFlagCount>;
+static_assert(StateFlagCount <= TStateFlags().size());
 
 // Flags as they should be for a while; at its end each is again what it was before.
 class TFlagScope {
  public:
-  template <class Doc>
-  TFlagScope(Doc& doc, std::initializer_list<TDocStateFlag> on, std::initializer_list<TDocStateFlag> off = {})
+  TFlagScope(TDocModel& doc, std::initializer_list<TDocStateFlag> on, std::initializer_list<TDocStateFlag> off = {})
       : flags_(doc.StateFlags) {
     for (TDocStateFlag flag : on) touched_.set(flag);
     for (TDocStateFlag flag : off) touched_.set(flag);

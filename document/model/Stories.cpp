@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "document/model/DocModel.h"
+#include "document/model/StateFlags.h"
 
 TStory TDocModel::GetStory(int par) const {
   for (int story = 0; story < stHeadersFooters; story++) {

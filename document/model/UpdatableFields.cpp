@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Fields.h"
 #include "foundation/text/Text.h"
 

@@ -5,7 +5,8 @@
 
 #include "document/model/DocModel.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

@@ -4,11 +4,12 @@
 #include <span>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/StateFlags.h"
 #include "document/printing/SheetLayout.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "document/view/ShapeDrawing.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/DrawUtils.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "document/view/PagePainter.h"

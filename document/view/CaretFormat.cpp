@@ -1,7 +1,8 @@
 #include "document/view/CaretFormat.h"
 
 #include "document/model/Placeholders.h"
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
+#include "foundation/settings/GeneralOptions.h"
 
 namespace {
 

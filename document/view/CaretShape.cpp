@@ -5,6 +5,7 @@
 #include "document/layout/FormatFonts.h"
 #include "document/view/DocView.h"
 #include "foundation/graphics/Canvas.h"
+#include "foundation/settings/Options.h"
 #include "platform/User.h"
 
 namespace {

@@ -3,7 +3,8 @@
 #pragma once
 
 #include "foundation/graphics/Bitmap.h"
-#include "foundation/settings/Options.h"
+
+struct TCaretOptions;
 
 struct TCaretShape {
   int Width = 1, Height = 1;

@@ -6,6 +6,8 @@
 
 #include "document/layout/LineItems.h"
 #include "document/model/BorderThickness.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"

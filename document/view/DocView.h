@@ -212,7 +212,7 @@ class TDocView : public TDocLayout {
   void PreviewStep();                 // by the idle work
   void CancelPreview();               // caret, selection and view are as before the first of the previews
   void AcceptPreview(bool collapse);  // what shows stays; collapse: only the caret, at its start
-  bool IsPreviewShown() const { return StateFlags[sfPreviewShown]; }  // also while the next one is requested
+  bool IsPreviewShown() const;        // also while the next one is requested
 
   // --- Lightly dotted, behind the selection (Highlights.cpp). An edit takes both away.
   TOccurrenceCount OccurrenceCount;  // done by the idle work (proofing/Occurrences.h)

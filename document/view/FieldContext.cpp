@@ -1,6 +1,8 @@
 // The fields, notes and headings that the caret or the selection touches.
 #include <unordered_set>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 
 TField* TDocView::FindFieldAtCaret(int type) {

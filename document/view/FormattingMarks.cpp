@@ -1,8 +1,9 @@
 // What stands for characters that can't be seen, while formatting marks are shown.
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/PagePainter.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 

@@ -1,10 +1,11 @@
 // The second highlights: where else the selected text stands, and what the search panel has found.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 

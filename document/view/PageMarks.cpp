@@ -4,7 +4,8 @@
 
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "platform/Look.h"
 
 namespace {

@@ -2,6 +2,7 @@
 // the result is copied to the window in one go.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
@@ -9,7 +10,6 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/DrawUtils.h"
-#include "foundation/settings/Options.h"
 
 namespace {
 

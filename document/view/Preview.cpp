@@ -1,6 +1,7 @@
 // A side panel shows a place as a selection that is taken back when the mouse leaves, and stays when it clicks.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
@@ -99,6 +100,8 @@ void TDocView::PreviewStep() {
   }
   Repaint();
 }
+
+bool TDocView::IsPreviewShown() const { return StateFlags[sfPreviewShown]; }
 
 void TDocView::CancelPreview() {
   Preview.Step = TPreview::None;

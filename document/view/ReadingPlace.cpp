@@ -2,6 +2,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/StateFlags.h"
 
 bool ShowsWholePages(const TDocView& doc) {
   return !doc.IsDraft() && (doc.ZoomMode == zmWholePage || doc.ZoomMode == zmTwoPages);

@@ -3,10 +3,10 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
 
 SIZE TDocView::GetWindowSize() const {
   if (!Window) return {};

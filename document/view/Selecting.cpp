@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Tables.h"
 
 int GetFirstSelectedPar(const TDocView& doc) { return doc.HasSelection() ? doc.Selection[0].Start.Par : doc.Caret.Par; }

@@ -8,7 +8,7 @@
 #include "foundation/graphics/Canvas.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "platform/User.h"
 
 namespace {

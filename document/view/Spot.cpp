@@ -1,11 +1,12 @@
 // The spotlight: only a band of the text round the caret is lit, the rest is dimmed or blurred.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 #include "document/view/PagePainter.h"
 #include "document/view/Tinting.h"
-#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

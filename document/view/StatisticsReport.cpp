@@ -4,8 +4,10 @@
 #include <map>
 
 #include "document/layout/Statistics.h"
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"

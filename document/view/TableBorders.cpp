@@ -5,7 +5,7 @@
 
 #include "document/view/PagePainter.h"
 #include "foundation/graphics/DrawUtils.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "document/view/UserPlace.h"
 
+#include "document/model/StateFlags.h"
 #include "foundation/core/Host.h"
 
 void TUserPlace::GoBack(TDocView& doc) const {

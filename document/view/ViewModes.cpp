@@ -2,9 +2,11 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
+#include "document/model/StateFlags.h"
 #include "document/printing/PrinterPaper.h"
 #include "document/view/DocView.h"
 #include "document/view/ReadingPlace.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/settings/Options.h"

@@ -4,7 +4,7 @@
 
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 
 TDocPos GetPrevWordStart(TDocView& doc, const TDocPos& pos) {
   if (pos.Offset <= 0) {

@@ -5,7 +5,7 @@
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

@@ -1,11 +1,11 @@
 // Bookmarks: named ranges, and the ways to them.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
 

@@ -4,6 +4,9 @@
 #include <set>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/text/ManyEdits.h"

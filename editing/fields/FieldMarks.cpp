@@ -5,6 +5,8 @@
 #include <optional>
 #include <set>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/Index.h"
 #include "foundation/text/Text.h"

@@ -5,8 +5,11 @@
 
 #include "document/layout/ResultPlaces.h"
 #include "document/layout/Statistics.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 
 namespace {
 

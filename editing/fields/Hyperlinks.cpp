@@ -2,13 +2,16 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "platform/Files.h"
 
 namespace {

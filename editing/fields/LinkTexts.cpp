@@ -3,10 +3,12 @@
 #include <optional>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 
 namespace {
 

@@ -1,10 +1,12 @@
 // How character formats change: of ranges, or of what will be typed next.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/GeneralOptions.h"
 
 namespace {
 

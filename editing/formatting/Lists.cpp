@@ -7,7 +7,9 @@
 #include <set>
 #include <tuple>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/undo/ParFormatStep.h"

@@ -2,6 +2,7 @@
 #include <map>
 #include <vector>
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/ParFormatStep.h"
 #include "foundation/core/Progress.h"

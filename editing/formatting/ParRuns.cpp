@@ -1,6 +1,7 @@
 #include "editing/formatting/ParRuns.h"
 
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "foundation/managers/Tabs.h"
 
 void FormatParRuns(TDocEditing& doc, TParProp prop, const std::function<TParFormat(int32_t value)>& make) {

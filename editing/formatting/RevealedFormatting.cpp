@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"

@@ -7,6 +7,8 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 
 namespace {

@@ -3,6 +3,8 @@
 #include <bitset>
 #include <optional>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"

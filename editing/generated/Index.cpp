@@ -7,6 +7,8 @@
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"

@@ -3,7 +3,9 @@
 #include <set>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Words.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/Index.h"
 #include "editing/text/ManyEdits.h"

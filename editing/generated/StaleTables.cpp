@@ -1,12 +1,14 @@
 #include "editing/generated/StaleTables.h"
 
+#include "document/model/FieldTypes.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 
 namespace {
 

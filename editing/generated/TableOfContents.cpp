@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <set>
 
+#include "document/model/FieldTypes.h"
 #include "document/model/UpdatableFields.h"
+#include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/generated/GeneratedText.h"

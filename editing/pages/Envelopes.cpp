@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 
 namespace {
 

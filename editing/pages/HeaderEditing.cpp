@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "document/layout/ResultPlaces.h"
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/places/FollowedSelection.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

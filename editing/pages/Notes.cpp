@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/managers/Fonts.h"

@@ -1,6 +1,7 @@
 // How page setups and the document's default tab stops change.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/ValueStep.h"
 

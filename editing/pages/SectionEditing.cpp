@@ -2,8 +2,11 @@
 #include <algorithm>
 #include <tuple>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"

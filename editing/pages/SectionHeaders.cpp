@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <map>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"

@@ -3,12 +3,14 @@
 #include <array>
 #include <set>
 
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/places/FollowedSelection.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "editing/places/FollowedSelection.h"
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 
 namespace {

@@ -4,6 +4,8 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/undo/UndoKinds.h"

@@ -1,6 +1,8 @@
 // The changes of tables as steps of the history.
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 
 void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* pattern) {

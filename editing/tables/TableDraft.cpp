@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableSelection.h"
 

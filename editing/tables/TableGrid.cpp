@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"

@@ -3,6 +3,7 @@
 #include <map>
 #include <span>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"

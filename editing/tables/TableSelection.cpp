@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <set>
 
+#include "document/model/StateFlags.h"
+
 namespace {
 
 const TTable::TCell& CellOf(const TTable& table, int cell) { return table.Cells[static_cast<size_t>(cell)]; }

@@ -1,6 +1,7 @@
 // New tables, empty or made of text, and tables that become text again.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/QuotedLists.h"

@@ -3,6 +3,8 @@
 #include <map>
 #include <set>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"

@@ -1,8 +1,11 @@
 #include "editing/text/InsertCharacter.h"
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/text/ManyEdits.h"

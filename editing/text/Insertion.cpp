@@ -1,7 +1,9 @@
 // New text: typed, inserted as a block, or in the place of other text.
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"

@@ -1,6 +1,8 @@
 // Which language new text is in, and which one a document is in.
 #include <map>
 
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Encoding.h"

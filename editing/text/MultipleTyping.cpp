@@ -1,7 +1,9 @@
 #include "editing/text/MultipleTyping.h"
 
 #include "document/layout/ResultPlaces.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"

@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Tables.h"

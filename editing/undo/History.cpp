@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/ResultPlaces.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/places/CollapsedText.h"
@@ -9,7 +10,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Texts.h"
 

@@ -4,6 +4,8 @@
 #include <set>
 
 #include "document/layout/LinePatching.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Progress.h"
 
@@ -217,7 +219,11 @@ struct TDocEditing::TDetached {
   std::vector<std::unique_ptr<TSection>> Sections;
 };
 
-TDocEditing::TDocEditing() : deleted_(std::make_unique<TDetached>()), undone_(std::make_unique<TDetached>()) {}
+TDocEditing::TDocEditing()
+    : actions_(std::make_unique<TDocActions>(*this)),
+      Do(*actions_),
+      deleted_(std::make_unique<TDetached>()),
+      undone_(std::make_unique<TDetached>()) {}
 
 TDocEditing::~TDocEditing() {
   ForgetAllEditPlaces();

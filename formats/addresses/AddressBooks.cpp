@@ -5,7 +5,7 @@
 
 #include "formats/native/text/TextWriter.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 

@@ -1,8 +1,10 @@
 #include "formats/addresses/EnvelopeStyles.h"
 
+#include "document/model/StateFlags.h"
 #include "editing/pages/Envelopes.h"
 #include "formats/Document.h"
-#include "foundation/settings/Options.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/settings/ToolOptions.h"
 #include "platform/Resources.h"
 
 namespace {

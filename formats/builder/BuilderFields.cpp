@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+
 namespace {
 
 constexpr size_t DeepestStory = 8;
@@ -110,6 +112,8 @@ void TLoadBuilder::DropHeaderFooter(const TField& area) {
 }
 
 // --- Notes
+
+bool TLoadBuilder::AllowsNote() const { return !InSubStory() && !doc_.StateFlags[sfPasteIntoSubStory]; }
 
 bool TLoadBuilder::BeginNote(bool endnote, std::u16string_view mark) {
   if (!AllowsNote()) return false;

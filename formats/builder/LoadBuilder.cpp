@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+
 void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
   constexpr int32_t largest = 1 << 20;
   TShapeProps& props = shape.Props;

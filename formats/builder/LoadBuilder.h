@@ -100,7 +100,7 @@ class TLoadBuilder {
   bool InSubStory() const { return story_.InSubStory; }  // a note, header or footer, or a text box in one
   bool InHeader() const { return story_.InHeader; }
   bool BeginHeaderFooter(THeaderSlot slot);  // of the section being read, in the place of one that it has
-  bool AllowsNote() const { return !InSubStory() && !doc_.StateFlags[sfPasteIntoSubStory]; }
+  bool AllowsNote() const;
   // Adds the reference, an automatic number unless a mark is given, and begins the note.
   bool BeginNote(bool endnote, std::u16string_view mark = {});
   TField& BeginNoteAt(int32_t unit, bool automatic);  // what the paragraph holds from there on is the reference

@@ -4,8 +4,11 @@
 #include <set>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "editing/formatting/StyleLook.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <new>
 
+#include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
 #include "formats/LoadContext.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/files/Detection.h"
 #include "formats/files/RecoveryCopies.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -15,7 +17,8 @@
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
@@ -325,6 +328,8 @@ std::string DescribeLost(TLostKinds lost) {
 
 TFileQuestions& FileQuestions() { return *fileQuestions; }
 void SetFileQuestions(TFileQuestions* questions) { fileQuestions = questions ? questions : &silent; }
+
+const int AnyFormat = DocFormatCount;
 
 bool TDocFiles::Load(TDocOpeningOptions& options) {
   const TFlagScope loading(*this, {sfLoading});

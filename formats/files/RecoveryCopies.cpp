@@ -2,8 +2,10 @@
 
 #include <future>
 
+#include "document/model/StateFlags.h"
 #include "formats/DocFiles.h"
 #include "formats/files/FileReplacement.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"

@@ -4,10 +4,12 @@
 
 #include "document/layout/FirstPageHeaders.h"
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
 #include "formats/files/Backups.h"
 #include "formats/files/FileReplacement.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
@@ -15,7 +17,8 @@
 #include "foundation/files/ClipFolder.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

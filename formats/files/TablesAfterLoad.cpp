@@ -2,6 +2,7 @@
 // its texts, columns are in line, borders say what is drawn.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "formats/files/AfterLoad.h"
 
 namespace {

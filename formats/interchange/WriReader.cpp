@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "formats/LoadContext.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/pictures/DeviceBitmap.h"

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+
 namespace {
 
 bool EndsWithMark(const TPar& par) {

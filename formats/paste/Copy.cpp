@@ -1,13 +1,15 @@
 // The selection as something to paste: elsewhere, or in the same document.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 
 namespace {
 

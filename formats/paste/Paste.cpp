@@ -2,8 +2,10 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
@@ -13,11 +15,12 @@
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -75,7 +78,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 
   TDocOpeningOptions options =
       TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : FormatOfCopy(doc_));
-  if (data.Source == TPasteData::File) options = {.FileName = data.Text, .Format = data.FileFormat};
+  if (data.Source == TPasteData::File) options = {.FileName = data.Text};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
   options.InsertInto = &doc_;
   if (!content->Load(options)) return nullptr;

@@ -2,6 +2,7 @@
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableDraft.h"

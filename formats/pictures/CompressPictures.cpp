@@ -2,7 +2,9 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "formats/DocFiles.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Bitmap.h"

@@ -5,14 +5,16 @@
 #include <set>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "platform/Shares.h"

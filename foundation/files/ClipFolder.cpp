@@ -2,7 +2,7 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "platform/Files.h"
 
 bool ClipLibraryChanged = false;

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

@@ -1,11 +1,12 @@
 // Addresses, shortcuts, and what happens when a link is clicked.
 #include <algorithm>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

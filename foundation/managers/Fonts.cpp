@@ -5,7 +5,7 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"

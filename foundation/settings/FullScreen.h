@@ -1,7 +1,7 @@
 // Full-screen mode, and what stays round the text while it lasts. Whoever shows a bar asks here.
 #pragma once
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 inline bool FullScreenMode = false;  // switched by shell/window/FullScreen.h
 

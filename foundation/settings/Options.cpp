@@ -1,9 +1,14 @@
 #include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 
 #include "foundation/files/Environment.h"
 #include "foundation/settings/BoardPanes.h"
 
 TGlobalDynamicOptions GlobalOptions, EditedOptions;
+TGeneralOptions& GeneralOptions = GlobalOptions.General;
+TViewOptions& ViewOptions = GlobalOptions.View;
+TEditOptions& EditOptions = GlobalOptions.Edit;
+TLoadSaveOptions& LoadSaveOptions = GlobalOptions.LoadSave;
 TEnvelopeOptions EnvelopeOptions;
 TPrintOptions PrintOptions;
 TSaveAsWebOptions SaveAsWebOptions;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/System.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
@@ -10,6 +11,7 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/SettingsTable.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

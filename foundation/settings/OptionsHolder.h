@@ -9,9 +9,11 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/settings/Options.h"
 #include "foundation/settings/Settings.h"
 #include "platform/Nls.h"
+#include "platform/Types.h"
+
+struct TGlobalDynamicOptions;
 
 class TOptionsHolder {
  public:

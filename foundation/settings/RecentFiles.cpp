@@ -1,7 +1,7 @@
 #include "foundation/settings/RecentFiles.h"
 
 #include "foundation/files/Environment.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/Settings.h"
 #include "platform/Files.h"
 

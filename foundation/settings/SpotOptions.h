@@ -1,7 +1,7 @@
 // How the spotlight shows the text at the caret.
 #pragma once
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 // From 0, not at all, to 4.
 constexpr int SpotDimLevel(uint16_t flags) {

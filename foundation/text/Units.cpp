@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "foundation/core/System.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 
 const TFormatTables* FormatTables;

@@ -9,7 +9,6 @@
 #include "document/model/Shapes.h"
 #include "document/model/Tables.h"
 #include "foundation/managers/FormatTables.h"
-#include "foundation/settings/Options.h"
 
 class TAutoList;
 class TDocEditing;

@@ -1,6 +1,7 @@
 // The rules that make something else of a whole paragraph: an item of a list, a table, a horizontal rule.
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"

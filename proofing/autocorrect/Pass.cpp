@@ -1,7 +1,9 @@
 // The automatic correction of a text that is there already. Each change is made first, so that the user sees it, and
 // undone if he refuses it.
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/UserPlace.h"
+#include "editing/Actions.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

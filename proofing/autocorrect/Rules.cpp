@@ -1,9 +1,10 @@
 #include "proofing/autocorrect/Rules.h"
 
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"
 

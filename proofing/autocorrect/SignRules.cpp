@@ -1,7 +1,7 @@
 // The rules for quotation marks, and for the spaces beside punctuation.
 #include <algorithm>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

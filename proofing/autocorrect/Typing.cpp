@@ -1,6 +1,8 @@
 // The corrections that follow a typed separator.
+#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
-#include "foundation/settings/Options.h"
+#include "editing/Actions.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Tables.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/Rules.h"

@@ -2,11 +2,12 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Words.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/text/LetterCase.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

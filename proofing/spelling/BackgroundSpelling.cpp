@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "platform/Nls.h"
 #include "proofing/WordForms.h"
 #include "proofing/spelling/Misspellings.h"

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/spelling/Misspellings.h"
 #include "proofing/spelling/Spellchecker.h"

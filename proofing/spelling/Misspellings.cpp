@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "document/model/Par.h"
+#include "document/model/StateFlags.h"
 #include "document/model/TextRuns.h"
 #include "document/model/Words.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"

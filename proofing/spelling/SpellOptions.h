@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 
 // A check box each, in this order.
 inline constexpr struct TSpellOption {

@@ -3,7 +3,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Progress.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Text.h"
 #include "proofing/WordForms.h"
 #include "proofing/autocorrect/Autocorrect.h"

@@ -4,9 +4,10 @@
 
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "document/model/StateFlags.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/DragDrop.h"

@@ -3,7 +3,8 @@
 
 #include "commands/Commands.h"
 #include "commands/clipboard/ClipboardManager.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"

@@ -2,9 +2,12 @@
 
 #include "commands/CommandTable.h"
 #include "commands/Commands.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/places/FastPlaces.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Encryption.h"

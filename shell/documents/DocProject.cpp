@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "document/model/StateFlags.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"

@@ -5,7 +5,10 @@
 
 #include "commands/CommandTable.h"
 #include "commands/inserting/PictureCommands.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "formats/files/Backups.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"

@@ -1,6 +1,7 @@
 // When documents must go against the user's will: after an error in the middle of a change, and at the end of the
 // desktop's session. Whatever he has not given up himself is kept as a recovery copy.
 #include "commands/CommandHost.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"

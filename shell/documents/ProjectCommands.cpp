@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
 #include "document/view/StatisticsReport.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"

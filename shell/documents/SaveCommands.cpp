@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
 #include "formats/native/text/TextWriter.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -16,6 +18,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"

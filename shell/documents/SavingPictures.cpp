@@ -6,7 +6,7 @@
 #include "formats/Document.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "ui/dialogs/files/ExFileDialogs.h"

@@ -1,6 +1,8 @@
 // Documents that leave the program together: in a zip archive, or attached to an e-mail.
 #include <thread>
 
+#include "document/model/StateFlags.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"

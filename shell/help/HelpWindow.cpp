@@ -3,7 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/keys/HotKeys.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/System.h"

@@ -1,5 +1,7 @@
 #include "shell/personalize/Demonstration.h"
 
+#include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "platform/Look.h"

@@ -2,6 +2,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ColorModes.h"

@@ -1,7 +1,7 @@
 #include "shell/statusbar/ContextPanel.h"
 
 #include "commands/Commands.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/NumberText.h"
 #include "platform/Look.h"
 #include "shell/documents/DocDispatcher.h"

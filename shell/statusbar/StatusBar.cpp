@@ -11,6 +11,7 @@
 #include "shell/statusbar/ContextPanel.h"
 #include "shell/statusbar/StatusTexts.h"
 #include "shell/statusbar/TextCounter.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Screen.h"
@@ -30,6 +31,10 @@ constexpr COLORREF TargetGreen = RGB(0, 176, 64), TargetRed = RGB(216, 48, 48);
 int GetBarHeight() { return GetInterfaceFontUnit() + LookPixels(12); }
 
 }  // namespace
+
+int GetViewCommand(int panel) {
+  return panel == pnPages ? cmPageView : panel == pnDraft ? cmPlainDraftView : cmDraftView;
+}
 
 const TClassInfo& TStatusBar::Published() {
   static const TClassInfo info = Describe<This>("TStatusBar", TCustomControl::Published(), {});

@@ -8,9 +8,8 @@
 #include <array>
 #include <string>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "shell/statusbar/ZoomSlider.h"
-#include "ui/CommandIds.h"
 #include "ui/framework/core/CustomControl.h"
 #include "ui/framework/menus/Menus.h"
 
@@ -19,9 +18,7 @@ class TDoc;
 class TTextCounter;
 
 constexpr bool IsViewPanel(int panel) { return panel >= pnDraftPartial && panel <= pnPages; }
-constexpr int GetViewCommand(int panel) {
-  return panel == pnPages ? cmPageView : panel == pnDraft ? cmPlainDraftView : cmDraftView;
-}
+int GetViewCommand(int panel);
 
 class TStatusBar : public TCustomControl {
   PUBLISHED(TStatusBar)

@@ -1,8 +1,10 @@
 #include "shell/statusbar/StatusTexts.h"
 
+#include "document/model/StateFlags.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/ShellTexts.h"

@@ -12,7 +12,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

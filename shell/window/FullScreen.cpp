@@ -2,7 +2,7 @@
 
 #include "commands/CommandHost.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/FullScreen.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"

@@ -17,7 +17,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"

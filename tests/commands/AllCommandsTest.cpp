@@ -4,7 +4,7 @@
 
 #include "document/layout/Box.h"
 #include "foundation/core/StartStop.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

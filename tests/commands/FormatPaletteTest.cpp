@@ -1,7 +1,7 @@
 // The templates of the format palette: kept, and applied by their keys.
 #include "commands/formatting/FormatPalette.h"
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

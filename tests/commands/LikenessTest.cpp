@@ -1,7 +1,7 @@
 // Previews, the occurrences of the selected text, and what has the same formatting.
 #include "editing/formatting/RevealedFormatting.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "proofing/Occurrences.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"

@@ -2,7 +2,7 @@
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

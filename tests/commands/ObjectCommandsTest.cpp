@@ -1,6 +1,5 @@
 // The commands of tables, pictures and horizontal rules: why they are disabled, and what they remember.
 #include "commands/tables/NewTables.h"
-#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/CommandTexts.h"
 #include "tests/commands/CommandWindow.h"

@@ -1,5 +1,5 @@
 // What menus, buttons and hints tell of the state of a document.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

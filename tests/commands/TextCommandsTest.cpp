@@ -1,6 +1,6 @@
 #include "commands/text/ProtectionCommands.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
 #include "ui/CommandIds.h"

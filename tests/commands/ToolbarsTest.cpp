@@ -5,7 +5,8 @@
 #include "commands/toolbars/ToolbarManager.h"
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

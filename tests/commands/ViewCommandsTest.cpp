@@ -1,6 +1,6 @@
 // Commands that change how a document is shown leave the reader where he was.
-#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/CommandIds.h"
 

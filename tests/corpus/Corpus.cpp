@@ -23,10 +23,12 @@
 #include <vector>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/StateFlags.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/files/Encryption.h"

@@ -1,7 +1,7 @@
 #include "tests/demo/DemoForm.h"
 
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "tests/demo/LookSheet.h"

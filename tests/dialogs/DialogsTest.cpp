@@ -5,6 +5,7 @@
 #include "commands/tables/TableQuestions.h"
 #include "document/model/Borders.h"
 #include "document/model/FieldCodes.h"
+#include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/tables/TableProps.h"
 #include "formats/Document.h"

@@ -1,7 +1,8 @@
 // From the print dialog to the jobs that a real print server gets.
+#include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
 #include "formats/Document.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "tests/framework/Program.h"
 #include "tests/helpers/PrintServer.h"
 #include "ui/dialogs/Dialogs.h"

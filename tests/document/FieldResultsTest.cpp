@@ -5,6 +5,7 @@
 #include "document/layout/DocLayout.h"
 #include "document/layout/Statistics.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(FieldResults, EachPageHasItsOwnHeader) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/view/DocView.h"
 #include "tests/helpers/DocBuilder.h"
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(FormatsAt, TheCharacterBeforeGivesTheFormat) {

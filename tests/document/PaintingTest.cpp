@@ -1,6 +1,7 @@
 // What a window shows of a document, and a page on paper. The gallery (tests/gallery) shows much more to the eye.
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/PagePainter.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/Bitmap.h"

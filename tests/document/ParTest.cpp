@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "document/model/FieldTypes.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(Content, ControlCharactersNeverEnter) {

@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "document/model/FieldTypes.h"
 #include "tests/helpers/DocBuilder.h"
 
 namespace {

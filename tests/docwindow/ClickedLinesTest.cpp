@@ -2,6 +2,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/view/SelectionQueries.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/docwindow/Window.h"
 #include "tests/helpers/RandomDoc.h"
 

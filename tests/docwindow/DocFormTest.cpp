@@ -1,5 +1,5 @@
 #include "document/view/SelectionQueries.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "tests/docwindow/Window.h"
 
 namespace {

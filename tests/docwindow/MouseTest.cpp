@@ -1,8 +1,9 @@
 // The mouse beyond plain clicks, and what stays in place when the view changes.
 #include <random>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/ReadingPlace.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/docwindow/Window.h"
 
 namespace {

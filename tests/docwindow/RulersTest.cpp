@@ -1,5 +1,6 @@
 // Margins, indents, tab stops and columns on the rulers.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/docwindow/Window.h"
 #include "tests/helpers/Answers.h"
 #include "ui/docwindow/rulers/Ruler.h"

@@ -1,5 +1,5 @@
 // Two panes on one document.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/docwindow/Window.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "document/model/DocModel.h"
+#include "editing/Actions.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
-#include "foundation/settings/Options.h"
 #include "platform/TestDriver.h"
 #include "tests/helpers/DocBuilder.h"
 #include "ui/docwindow/DocForm.h"

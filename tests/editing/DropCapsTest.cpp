@@ -1,4 +1,5 @@
 // Drop caps: how large they get, and what edits make of them.
+#include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "tests/editing/UndoneDoc.h"
 

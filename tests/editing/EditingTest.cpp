@@ -1,10 +1,10 @@
 // Text typed, deleted and formatted, and all of it undone to the last tag.
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/SmartSpacing.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"
 

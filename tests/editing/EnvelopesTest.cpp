@@ -4,7 +4,7 @@
 #include "document/printing/PrintJob.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "tests/editing/Thesis.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
-
+#include "document/model/FieldTypes.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/PictureWindow.h"

@@ -1,9 +1,10 @@
 #include "editing/fields/FieldUpdate.h"
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "tests/editing/Thesis.h"
 
 namespace {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatPainter.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"

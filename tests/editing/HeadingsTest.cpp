@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/DocBuilder.h"

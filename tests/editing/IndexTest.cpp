@@ -1,6 +1,7 @@
 #include "editing/generated/Index.h"
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatRequests.h"
 #include "tests/editing/Thesis.h"
 

@@ -1,10 +1,12 @@
 // Bookmarks, hyperlinks, and the history of the links that were followed.
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "tests/editing/UndoneDoc.h"
 
 using TNames = std::vector<std::u16string>;

@@ -1,3 +1,4 @@
+#include "document/model/FieldTypes.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/editing/Thesis.h"
 

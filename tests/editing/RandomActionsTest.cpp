@@ -8,6 +8,7 @@
 #include <random>
 #include <sstream>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/fields/BookmarkNames.h"
@@ -22,6 +23,7 @@
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "formats/addresses/EnvelopeStyles.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "tests/editing/TestDoc.h"

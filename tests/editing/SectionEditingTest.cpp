@@ -1,4 +1,5 @@
 // Section breaks, the scopes of section formats, linked headers, page numbers and note options.
+#include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/Answers.h"

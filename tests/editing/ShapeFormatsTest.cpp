@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "tests/helpers/DocBuilder.h"
 

@@ -2,11 +2,12 @@
 
 #include <filesystem>
 
+#include "document/model/FieldTypes.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/StaleTables.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "tests/editing/Thesis.h"
 
 namespace {

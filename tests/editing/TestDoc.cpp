@@ -5,7 +5,9 @@
 #include <set>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/FieldTypes.h"
 #include "formats/files/AfterLoad.h"
+#include "foundation/core/DocFormats.h"
 #include "tests/helpers/DescribeDocument.h"
 
 namespace {

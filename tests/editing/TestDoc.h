@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <string>
 
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "formats/DocFiles.h"
 #include "tests/helpers/DocBuilder.h"
 

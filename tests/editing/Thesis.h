@@ -5,6 +5,7 @@
 
 #include <functional>
 
+#include "foundation/core/DocFormats.h"
 #include "tests/editing/TestDoc.h"
 
 struct TThesis : TTestDoc {

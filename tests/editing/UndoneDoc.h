@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "tests/helpers/DocBuilder.h"
 

@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "editing/formatting/StyleLook.h"
 #include "formats/Document.h"
 #include "formats/files/AfterLoad.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
 

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <thread>
 
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "formats/interchange/epub/Cover.h"
 #include "formats/interchange/epub/Ebook.h"
 #include "formats/interchange/html/ClipboardPage.h"
@@ -13,7 +15,8 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/PNG.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

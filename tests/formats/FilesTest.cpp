@@ -5,11 +5,13 @@
 
 #include "document/model/Pictures.h"
 #include "document/model/Shapes.h"
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/interchange/html/Export.h"
 #include "formats/pictures/PictureBytes.h"
 #include "formats/pictures/PictureExport.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"

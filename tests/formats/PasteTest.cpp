@@ -2,12 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "document/view/CaretFormat.h"
+#include "editing/Actions.h"
 #include "editing/generated/Index.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"

@@ -3,7 +3,9 @@
 
 #include <random>
 
+#include "document/model/FieldTypes.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/PrintPositions.h"

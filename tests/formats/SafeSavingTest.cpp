@@ -5,14 +5,16 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "formats/files/Backups.h"
 #include "formats/native/text/TextWriter.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
 #include "tests/helpers/DocBuilder.h"

@@ -1,9 +1,12 @@
 // What is saved is there again when it is opened.
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "formats/files/RecoveryCopies.h"
 #include "formats/native/rtf/RtfWriter.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Encryption.h"
 #include "platform/Files.h"
 #include "tests/helpers/DocBuilder.h"

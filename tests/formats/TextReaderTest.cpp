@@ -3,6 +3,7 @@
 
 #include "formats/Document.h"
 #include "formats/native/text/TextWriter.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 
 namespace {

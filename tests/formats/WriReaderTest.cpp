@@ -3,6 +3,7 @@
 
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/helpers/DocBuilder.h"

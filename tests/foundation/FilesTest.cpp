@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 

@@ -8,7 +8,7 @@
 #include "foundation/managers/Measures.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Units.h"
 
 namespace {

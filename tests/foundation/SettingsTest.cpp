@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/System.h"
@@ -21,6 +22,7 @@
 #include "foundation/settings/OverusedWords.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/SystemData.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"

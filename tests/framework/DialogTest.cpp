@@ -2,7 +2,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "tests/framework/Program.h"
 #include "ui/framework/dialogs/FileDialogs.h"

@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "tests/framework/Program.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/dialogs/FileDialogs.h"

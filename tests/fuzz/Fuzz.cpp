@@ -12,9 +12,11 @@
 #include <random>
 #include <string>
 
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/addresses/AddressBooks.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/files/Encryption.h"

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "document/model/FieldTypes.h"
 #include "document/printing/PrintJob.h"
 #include "document/view/PageMiniature.h"
 #include "formats/Document.h"
@@ -14,7 +15,7 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/PictureWindow.h"
 

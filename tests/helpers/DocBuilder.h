@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "document/model/DocModel.h"
+#include "document/model/StateFlags.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/PrintPositions.h"
 

@@ -5,6 +5,7 @@
 
 #include "document/model/Borders.h"
 #include "document/model/DocModel.h"
+#include "document/model/StateFlags.h"
 #include "tests/helpers/DocBuilder.h"
 
 template <class TDocument>

@@ -2,6 +2,8 @@
 #include "proofing/autocorrect/Autocorrect.h"
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "foundation/text/Text.h"
 #include "proofing/WordForms.h"
 #include "proofing/spelling/Spellchecker.h"

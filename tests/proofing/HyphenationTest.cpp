@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "editing/Actions.h"
 #include "tests/proofing/ProofingTest.h"
 
 namespace {

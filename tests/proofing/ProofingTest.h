@@ -7,12 +7,13 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/StartStop.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Files.h"

@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/FieldTypes.h"
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"

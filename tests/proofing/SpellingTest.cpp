@@ -1,5 +1,7 @@
 // Which words are wrong; the user's dictionaries; synonyms; completion.
-#include "foundation/settings/Options.h"
+#include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Dictionaries.h"
 #include "proofing/Completion.h"

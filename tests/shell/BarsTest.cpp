@@ -1,6 +1,8 @@
 // The status bar, and where the toolbars lie.
 #include "commands/Commands.h"
 #include "commands/toolbars/CommandBarBand.h"
+#include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Units.h"

@@ -2,8 +2,11 @@
 #include "tests/shell/BoardTest.h"
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ToolOptions.h"
 #include "shell/statusbar/ContextPanel.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/board/pages/RevealText.h"

@@ -4,7 +4,8 @@
 #include <set>
 
 #include "commands/Commands.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/board/BoardList.h"

@@ -1,10 +1,11 @@
 // Inserts on the control board, and the previews of files.
 #include <sys/stat.h>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "platform/Files.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/BoardTest.h"

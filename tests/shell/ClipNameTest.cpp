@@ -1,7 +1,9 @@
 // Clips that are called by their names while typing.
 #include "commands/clipboard/ClipLibrary.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/board/clips/ClipNamePopup.h"
 

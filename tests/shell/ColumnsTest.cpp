@@ -1,6 +1,6 @@
 // The columns dialog, by its keys.
 #include "commands/Commands.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Units.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"

@@ -4,9 +4,10 @@
 #include "commands/toolbars/ToolbarEditing.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/CommandIds.h"
 #include "ui/framework/controls/CheckListBox.h"
 #include "ui/framework/core/ScrollingControl.h"
 

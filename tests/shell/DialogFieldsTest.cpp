@@ -2,6 +2,7 @@
 // as it was, what was changed is there again when the dialog is opened anew, and Cancel and undo bring everything back.
 #include <random>
 
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"

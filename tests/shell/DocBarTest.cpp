@@ -1,8 +1,9 @@
 // The document bar, and the commands for the documents that are selected on it.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "shell/docbar/DocBar.h"
 
 #include "commands/Commands.h"
+#include "editing/Actions.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"

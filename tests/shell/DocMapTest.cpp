@@ -1,8 +1,9 @@
 // The page of the headings, under the mouse.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/board/DocMap.h"
 
 #include "commands/Commands.h"
+#include "editing/Actions.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 

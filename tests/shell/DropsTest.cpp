@@ -1,6 +1,7 @@
 // Text and files that are dragged from one window to another.
 #include "commands/Commands.h"
-#include "foundation/settings/Options.h"
+#include "editing/Actions.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/DragDrop.h"
 #include "shell/docbar/DocBar.h"

@@ -1,6 +1,8 @@
 // The ten numbered places and their pad.
 #include "editing/places/FastPlaces.h"
 
+#include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
 #include "tests/shell/ShellTest.h"
 
 namespace {

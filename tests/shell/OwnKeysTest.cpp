@@ -4,7 +4,7 @@
 #include "commands/keys/KeyOwners.h"
 #include "commands/menus/CommandMenus.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "tests/shell/desktop/Controls.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/QuestionForm.h"

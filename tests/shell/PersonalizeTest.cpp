@@ -1,5 +1,6 @@
 // The wizard, and its offer at the first run.
 #include "commands/toolbars/ToolbarManager.h"
+#include "editing/Actions.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/Options.h"

@@ -1,4 +1,5 @@
 // A preview leaves no trace, and asks nothing.
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"

@@ -1,8 +1,10 @@
 // Saving as the user meets it: names, questions, templates, favourites.
 #include "commands/Commands.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "formats/files/Backups.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "shell/documents/ClipNotes.h"

@@ -1,6 +1,8 @@
 // Escape stops every long command, and the document is as it was before.
 #include "commands/Commands.h"
+#include "editing/Actions.h"
 #include "formats/BatchConversion.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"

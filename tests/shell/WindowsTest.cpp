@@ -1,9 +1,10 @@
 // The windows of documents, the lists in the menus, and documents that are handed on.
 #include "commands/Commands.h"
 #include "commands/menus/MenuLists.h"
+#include "editing/Actions.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"

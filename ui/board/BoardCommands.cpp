@@ -1,7 +1,8 @@
 // The commands that say where the control boards stand and which panes they have.
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/board/BoardPage.h"
 #include "ui/board/InstallBoard.h"

@@ -5,7 +5,7 @@
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"

@@ -2,9 +2,10 @@
 
 #include "commands/toolbars/CommandBar.h"
 #include "commands/toolbars/ToolbarManager.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

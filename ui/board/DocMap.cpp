@@ -4,7 +4,8 @@
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

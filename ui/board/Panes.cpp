@@ -1,6 +1,6 @@
 #include "ui/board/Panes.h"
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 namespace {
 

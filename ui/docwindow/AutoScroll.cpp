@@ -1,5 +1,6 @@
 // The document follows a drag that comes near the edge of the window, the faster the farther the mouse is outside; and
 // while the middle button is held, the farther it is from where that was pressed.
+#include "document/model/StateFlags.h"
 #include "platform/Look.h"
 #include "platform/Resources.h"
 #include "ui/docwindow/DocForm.h"

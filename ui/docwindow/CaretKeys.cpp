@@ -1,9 +1,10 @@
 #include "ui/docwindow/CaretKeys.h"
 
+#include "document/model/StateFlags.h"
 #include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"

@@ -1,6 +1,8 @@
 #include "ui/docwindow/DocForm.h"
 
+#include "document/model/StateFlags.h"
 #include "document/view/ReadingPlace.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/ValueScope.h"

@@ -1,7 +1,9 @@
 #include "ui/docwindow/DocPreviewer.h"
 
+#include "document/model/StateFlags.h"
 #include "editing/fields/FieldUpdate.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"

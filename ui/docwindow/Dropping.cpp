@@ -1,5 +1,5 @@
 // What is dragged in from another window or program: text, pictures, links, files, clips.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/text/ShellTexts.h"
 #include "platform/DragDrop.h"

@@ -4,7 +4,7 @@
 #include "formats/Document.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"

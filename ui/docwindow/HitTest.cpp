@@ -1,10 +1,13 @@
 #include "ui/docwindow/HitTest.h"
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/graphics/Graphics.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Tables.h"
 #include "ui/docwindow/DocForm.h"
 

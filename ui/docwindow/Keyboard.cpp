@@ -1,7 +1,9 @@
 // The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
 // caret.
+#include "editing/Actions.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FullScreen.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"

@@ -1,11 +1,15 @@
 // The left button: a click places the caret, with Shift, Ctrl and Alt it selects in other ways, and a second or third
 // click takes words and paragraphs. What follows while the button is held is in Selecting.cpp.
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"

@@ -3,7 +3,8 @@
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/CollapsedHeadings.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
@@ -43,6 +44,8 @@ void SetMouseTool(TMouseTool newTool) {
                     : newTool == mtFontColor   ? ttFontColor
                                                : ttNone;
 }
+
+bool IsPaintingTool(TMouseTool tool) { return tool == mtFormatPainter || tool == mtHighlighter || tool == mtFontColor; }
 
 void ApplyDocViewControls(const TDoc* doc) {
   controls = doc && doc->PrintPreview ? &PreviewControls : &NormalControls;

@@ -1,5 +1,5 @@
 // Scrolling by bars and wheel, and the hint that names page and headings while the thumb is dragged.
-#include "foundation/settings/Options.h"
+#include "document/model/StateFlags.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"

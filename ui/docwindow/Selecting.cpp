@@ -1,9 +1,10 @@
 // Selecting while the button is held: by characters, words, sentences, lines, paragraphs or cells, and as a rectangle.
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"

@@ -1,8 +1,10 @@
 // Pictures and other shapes are chosen, moved and sized with the mouse. While that goes on, frames show what will be.
+#include "document/model/StateFlags.h"
 #include "document/view/ShapeDrawing.h"
+#include "editing/Actions.h"
 #include "foundation/core/Host.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 

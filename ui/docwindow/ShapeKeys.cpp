@@ -1,5 +1,6 @@
 // Selected shapes by keyboard: arrows move them, with Shift they size them, Tab goes on to the next one.
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "foundation/core/System.h"
 #include "ui/docwindow/DocForm.h"
 

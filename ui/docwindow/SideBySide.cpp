@@ -1,7 +1,7 @@
 #include "ui/docwindow/SideBySide.h"
 
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 

@@ -1,11 +1,12 @@
 #include "ui/docwindow/SplitView.h"
 
+#include "document/model/StateFlags.h"
 #include "editing/places/FollowedSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ServiceBitmap.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

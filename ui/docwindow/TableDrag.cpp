@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/tables/TableSelection.h"
 #include "platform/Keys.h"
 

@@ -1,5 +1,6 @@
 // Tables are reshaped with the mouse: their handles move and scale them, a cell's borders set the width of its column
 // and the height of its row, and the markers at their edges insert rows and columns.
+#include "editing/Actions.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/TableDrag.h"
 

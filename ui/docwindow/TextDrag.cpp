@@ -1,12 +1,14 @@
 // Selected text is carried to another place with the mouse; with Ctrl a copy of it. When the mouse leaves the window,
 // the text is offered to other windows and programs.
+#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/ShellTexts.h"
 #include "platform/DragDrop.h"

@@ -1,4 +1,6 @@
 // What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/text/MultipleTyping.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"

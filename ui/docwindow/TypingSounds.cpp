@@ -1,7 +1,7 @@
 #include "ui/docwindow/TypingSounds.h"
 
 #include "document/view/DocView.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/sounds/SoundManager.h"
 #include "platform/Keys.h"
 

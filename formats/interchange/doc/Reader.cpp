@@ -4,6 +4,8 @@
 #include <set>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/doc/DrawingReader.h"

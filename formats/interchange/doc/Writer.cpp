@@ -4,6 +4,7 @@
 #include <map>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "formats/Writing.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/doc/DrawingWriter.h"

@@ -1,5 +1,6 @@
 #include "formats/interchange/docx/Reader.h"
 
+#include "document/model/FieldTypes.h"
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/CollapsedHeadings.h"

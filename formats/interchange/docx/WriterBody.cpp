@@ -1,5 +1,6 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"

@@ -8,7 +8,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/streams/XML.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"

@@ -7,7 +7,7 @@
 #include "formats/interchange/html/Names.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"

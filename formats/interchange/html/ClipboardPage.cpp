@@ -6,6 +6,7 @@
 
 #include "formats/interchange/html/PageWriter.h"
 #include "formats/interchange/html/Reader.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 
 namespace html {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"

@@ -7,7 +7,7 @@
 #include "formats/interchange/html/Names.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 

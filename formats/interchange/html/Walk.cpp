@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
 #include "foundation/managers/Colors.h"

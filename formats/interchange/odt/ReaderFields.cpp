@@ -2,8 +2,9 @@
 #include <set>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "formats/interchange/odt/Reader.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 

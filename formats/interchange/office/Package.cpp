@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

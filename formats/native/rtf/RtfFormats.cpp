@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "formats/pictures/MacPicture.h"

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <array>
 
+#include "document/model/StateFlags.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"

@@ -1,4 +1,5 @@
 // Notes, headers and footers, and text boxes: text that stands beside the text it is written in.
+#include "document/model/FieldTypes.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/text/Text.h"
 

@@ -2,6 +2,7 @@
 // both; what is in force at the row's end counts.
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/text/Encoding.h"
 

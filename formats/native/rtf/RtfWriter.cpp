@@ -3,10 +3,12 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/CollapsedHeadings.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"

@@ -2,6 +2,8 @@
 // for a few words stands in a group of its own.
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"

@@ -3,10 +3,11 @@
 #include <array>
 #include <numeric>
 
+#include "document/model/StateFlags.h"
 #include "formats/LoadContext.h"
 #include "formats/native/text/CodePageGuess.h"
 #include "formats/native/text/TextWriter.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"

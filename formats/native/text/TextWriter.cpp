@@ -4,6 +4,7 @@
 #include <bitset>
 #include <map>
 
+#include "document/model/StateFlags.h"
 #include "formats/Writing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"

@@ -1,16 +1,18 @@
 // Word binary files as other programs write them.
 #include <gtest/gtest.h>
 
+#include "document/model/StateFlags.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/interchange/doc/ReadRows.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "tests/formats/doc/WordFileBuilder.h"
 #include "tests/helpers/DescribeDocument.h"
 

@@ -4,6 +4,7 @@
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/Document.h"
 #include "formats/interchange/doc/WordFile.h"
+#include "foundation/core/DocFormats.h"
 #include "platform/Nls.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"

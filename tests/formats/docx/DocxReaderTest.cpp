@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "document/model/Pictures.h"
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
@@ -12,7 +14,7 @@
 #include "foundation/graphics/JPEG.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/streams/CompoundFile.h"
 #include "foundation/text/Text.h"
 #include "tests/formats/Outline.h"

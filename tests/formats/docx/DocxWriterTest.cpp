@@ -3,6 +3,7 @@
 
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/Packages.h"

@@ -5,6 +5,7 @@
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/Writing.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "tests/formats/Outline.h"

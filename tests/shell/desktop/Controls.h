@@ -5,7 +5,6 @@
 
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
 #include "ui/framework/controls/Buttons.h"
 
 template <class TKind>

@@ -1,5 +1,6 @@
 // The program as a guest of the machine: installed, removed, carried on a stick; and its folders moved.
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "formats/files/Backups.h"
 #include "foundation/core/ValueScope.h"

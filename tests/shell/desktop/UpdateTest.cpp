@@ -2,11 +2,12 @@
 #include <sodium.h>
 
 #include "commands/CommandTable.h"
+#include "editing/Actions.h"
 #include "foundation/core/Restart.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/net/Download.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "platform/Signatures.h"
 #include "platform/System.h"
 #include "shell/updates/Site.h"
@@ -14,6 +15,7 @@
 #include "shell/updates/UpdateDescription.h"
 #include "tests/helpers/WebServer.h"
 #include "tests/shell/desktop/Controls.h"
+#include "ui/CommandIds.h"
 
 TEST_F(ShellTest, ADownloadGoesOnWhereItBrokeOff) {
   constexpr size_t mega = 1 << 20;

@@ -1,10 +1,12 @@
 // What can be done with the current clip of the library.
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
+#include "document/model/StateFlags.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/System.h"

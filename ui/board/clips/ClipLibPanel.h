@@ -2,7 +2,7 @@
 // that is stands in ClipLibraryOptions.RecentClip; the page follows when somebody else changes it.
 #pragma once
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "ui/board/BoardPage.h"
 #include "ui/board/BoardTree.h"
 #include "ui/board/clips/ClipPreviews.h"

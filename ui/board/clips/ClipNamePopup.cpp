@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"

@@ -1,7 +1,7 @@
 // The dialog in which the folders of the clip library are kept in order. What is done to them is done at once.
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/System.h"
 #include "ui/HelpTopics.h"

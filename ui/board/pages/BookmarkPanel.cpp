@@ -1,10 +1,12 @@
 // The page of the bookmarks, and the commands for those that are chosen on it.
 #include "commands/CommandTable.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"

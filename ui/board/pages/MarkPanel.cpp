@@ -4,7 +4,7 @@
 
 #include "commands/Commands.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 
 TMarkPanel::TMarkPanel(TComponent* owner, TGeneralFlag sortFlag, int goToCommand, int deleteCommand)
     : TBoardPage(owner), List(CreateControl<TBoardList>(this)), sortFlag_(sortFlag) {

@@ -2,7 +2,7 @@
 // remembers for each document what was chosen in it.
 #pragma once
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
 

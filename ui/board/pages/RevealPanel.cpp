@@ -1,8 +1,9 @@
 // The page "Mise en forme": what its links do, and the comparison of two fragments. RevealText.h writes what it says.
 #include "commands/CommandTable.h"
+#include "editing/Actions.h"
 #include "editing/places/FollowedSelection.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/ShellTexts.h"
 #include "ui/CommandIds.h"
 #include "ui/board/BoardText.h"

@@ -1,10 +1,11 @@
 #include "ui/board/pages/RevealText.h"
 
 #include "commands/DisabledReasons.h"
+#include "document/model/FieldTypes.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"

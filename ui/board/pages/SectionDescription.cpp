@@ -1,6 +1,7 @@
 #include "ui/board/pages/SectionDescription.h"
 
 #include "document/model/FieldCodes.h"
+#include "document/model/StateFlags.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"

@@ -1,5 +1,6 @@
 // The page of the selected ranges; when the document has protected ones, of those.
 #include "commands/text/ProtectionCommands.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"

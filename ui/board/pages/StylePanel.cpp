@@ -4,10 +4,11 @@
 
 #include "commands/CommandTable.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/Actions.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"

@@ -2,8 +2,10 @@
 #include <algorithm>
 
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "foundation/core/Errors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

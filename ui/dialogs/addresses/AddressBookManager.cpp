@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"

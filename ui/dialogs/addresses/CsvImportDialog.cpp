@@ -1,7 +1,7 @@
 // How the columns of a CSV file make an address: they get names, and a pattern says where each one stands.
 #include <algorithm>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "ui/HelpTopics.h"

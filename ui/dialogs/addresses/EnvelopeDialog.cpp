@@ -2,11 +2,12 @@
 // lies on envelopes that the document has already, these can be printed as they are.
 #include "commands/CommandTable.h"
 #include "document/layout/FieldResults.h"
+#include "document/model/StateFlags.h"
 #include "editing/pages/Envelopes.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"

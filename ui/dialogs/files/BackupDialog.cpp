@@ -5,7 +5,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"

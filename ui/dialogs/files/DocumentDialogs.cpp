@@ -2,6 +2,7 @@
 #include "ui/dialogs/files/DocumentDialogs.h"
 
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/Options.h"
 #include "foundation/text/Text.h"

@@ -6,7 +6,9 @@
 #include <vector>
 
 #include "formats/DocFiles.h"
-#include "foundation/settings/Options.h"
+
+struct TDefDocTemplates;
+struct TLoadSaveOptions;
 
 // --- The encoding of plain text, with a preview (TextConversionDialog.cpp)
 bool ExecuteTextImportDialog(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec);

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/model/StateFlags.h"
 #include "formats/interchange/epub/Cover.h"
 #include "formats/interchange/epub/Ebook.h"
 #include "formats/interchange/html/Export.h"
@@ -8,7 +9,8 @@
 #include "foundation/files/Environment.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

@@ -1,7 +1,7 @@
 #include "ui/dialogs/files/ExFileDialogs.h"
 
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"

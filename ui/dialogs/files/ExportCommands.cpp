@@ -1,4 +1,5 @@
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"

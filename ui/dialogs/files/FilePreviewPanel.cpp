@@ -1,7 +1,9 @@
 #include "ui/dialogs/files/FilePreviewPanel.h"
 
 #include "commands/Commands.h"
+#include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Colors.h"

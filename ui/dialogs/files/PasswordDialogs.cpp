@@ -3,7 +3,7 @@
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"

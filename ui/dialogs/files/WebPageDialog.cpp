@@ -5,7 +5,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "platform/Browser.h"
 #include "platform/Look.h"
 #include "platform/System.h"

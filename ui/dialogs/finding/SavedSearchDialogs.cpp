@@ -6,7 +6,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/menus/MenuLists.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "proofing/SavedSearches.h"

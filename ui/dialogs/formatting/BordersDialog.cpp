@@ -2,10 +2,11 @@
 // else to all that have a border; the distance to all of them. A field is empty where these differ, and changes nothing
 // until it is used.
 #include "document/model/Borders.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ParRuns.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"

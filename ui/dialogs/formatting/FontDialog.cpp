@@ -1,11 +1,12 @@
 // The font dialog: face, size, colours and effects of characters, with a sample.
 #include "commands/toolbars/CommandBoxes.h"
+#include "editing/Actions.h"
 #include "editing/undo/StyleChange.h"
 #include "formats/Document.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"

@@ -1,9 +1,10 @@
 // Styles are taken over from another document.
 #include "commands/CommandHost.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "commands/formatting/ListCommands.h"
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/Encoding.h"

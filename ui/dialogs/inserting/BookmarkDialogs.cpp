@@ -5,7 +5,7 @@
 #include "formats/Document.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "ui/HelpTopics.h"

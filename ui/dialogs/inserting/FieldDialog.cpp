@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/Document.h"

@@ -11,7 +11,7 @@
 #include "foundation/graphics/FontCodePoints.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/UnicodeBlocks.h"

@@ -6,7 +6,7 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ColorModes.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -1,7 +1,7 @@
 // The look of a horizontal rule.
 #include "document/model/Shapes.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"

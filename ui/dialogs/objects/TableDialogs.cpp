@@ -1,6 +1,7 @@
 // The small questions of the table commands, of the font's scale and of the language.
 #include "commands/CommandTable.h"
 #include "commands/tables/TableQuestions.h"
+#include "editing/Actions.h"
 #include "editing/tables/TableEditing.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"

@@ -14,6 +14,7 @@
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"

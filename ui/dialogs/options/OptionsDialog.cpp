@@ -6,6 +6,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/SystemData.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/formatting/FormatFields.h"

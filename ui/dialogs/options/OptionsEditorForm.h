@@ -2,7 +2,7 @@
 // Store. The pages are in OptionPages.cpp and ColorsPage.cpp.
 #pragma once
 
-#include "foundation/settings/Options.h"
+#include "foundation/managers/Formats.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/options/OptionalMessagesDialog.h"
 

@@ -1,5 +1,6 @@
 // The settings as a whole: applying them, handing them on, and going back to those of a new installation.
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -11,6 +12,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"

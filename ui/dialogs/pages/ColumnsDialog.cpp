@@ -2,6 +2,7 @@
 
 #include "commands/CommandTable.h"
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"

@@ -1,5 +1,6 @@
 // The page setup dialog: paper, margins, headers and line numbers, of some sections or of the whole document.
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/text/DialogTexts.h"

@@ -1,6 +1,7 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
+#include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
 #include "document/view/SelectedSections.h"
 #include "editing/fields/FieldUpdate.h"
@@ -11,7 +12,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"

@@ -1,7 +1,7 @@
 // The options of the automatic correction: which rules work, and the lists and the punctuation of one language.
 #include "commands/CommandTable.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "platform/Look.h"

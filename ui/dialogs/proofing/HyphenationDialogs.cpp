@@ -1,5 +1,7 @@
 // Hyphenation: the options of a document with the user's exceptions, and the question about one word.
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Languages.h"
 #include "platform/Look.h"

@@ -1,6 +1,8 @@
 #include "ui/dialogs/proofing/ProofingHost.h"
 
 #include "commands/CommandTable.h"
+#include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"

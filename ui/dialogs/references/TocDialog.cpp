@@ -1,9 +1,11 @@
 // The dialog of a table of contents, with a sample of what its choices give.
 #include "commands/inserting/FieldCommands.h"
+#include "document/model/StateFlags.h"
 #include "document/model/UpdatableFields.h"
 #include "editing/generated/TableOfContents.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"

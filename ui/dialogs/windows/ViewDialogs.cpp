@@ -2,8 +2,8 @@
 #include "ui/dialogs/windows/ViewDialogs.h"
 
 #include "formats/Document.h"
-#include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 

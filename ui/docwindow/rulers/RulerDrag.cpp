@@ -1,6 +1,8 @@
 #include "ui/docwindow/rulers/RulerDrag.h"
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ParRuns.h"
 #include "formats/Document.h"
 #include "foundation/sounds/SoundEvents.h"

@@ -3,7 +3,7 @@
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/ViewOptions.h"
 
 int CurrentTabKind = 0;
 

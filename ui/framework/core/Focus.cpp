@@ -1,5 +1,5 @@
 // How keys travel from the queue to the control, its form and the program's commands, and how the focus moves.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/forms/Forms.h"

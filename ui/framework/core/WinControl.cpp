@@ -5,7 +5,6 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Published.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/Options.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/App.h"
 #include "ui/framework/core/CustomControl.h"

@@ -7,7 +7,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"

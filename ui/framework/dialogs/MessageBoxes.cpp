@@ -8,7 +8,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"

@@ -1,5 +1,5 @@
 // What an entry of a menu looks like, and how much room it takes.
-#include "foundation/settings/Options.h"
+#include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/framework/Glyphs.h"

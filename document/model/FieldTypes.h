@@ -1,0 +1,41 @@
+// The types of the fields of kind fkField, as files number them. FieldKeyword (Tables.h) has the names of all.
+#pragma once
+
+#include <cstdint>
+
+enum TFieldType : uint8_t {
+  ftBookmark = 2,
+  ftRef = 3,
+  ftXE = 4,
+  ftIndex = 8,
+  ftStyleRef = 10,
+  ftToc = 13,
+  ftTitle = 15,
+  ftSubject = 16,
+  ftAuthor = 17,
+  ftKeywords = 18,
+  ftComments = 19,
+  ftLastSavedBy = 20,
+  ftCreateDate = 21,
+  ftSaveDate = 22,
+  ftPrintDate = 23,
+  ftNumPages = 26,
+  ftNumWords = 27,
+  ftNumChars = 28,
+  ftFileName = 29,
+  ftDate = 31,
+  ftTime = 32,
+  ftPage = 33,
+  ftPageRef = 37,
+  ftSymbol = 57,
+  ftSection = 65,
+  ftSectionPages = 66,
+  ftIncludePicture = 67,
+  ftFileSize = 69,
+  ftNoteRef = 72,
+  ftPrivate = 77,
+  ftDocProperty = 85,
+  ftHyperlink = 88,
+  ftListNum = 90,
+  ftShape = 95,
+};
