@@ -80,7 +80,7 @@ BENCHMARK_CAPTURE(TimeEdit, undo_word, true, DeleteWord)->Apply(Sizes);
 BENCHMARK_CAPTURE(TimeEdit, before_field, false, DeleteBeforeField)->Apply(Sizes);
 BENCHMARK_CAPTURE(TimeEdit, enter, false, PressEnter)->Apply(Sizes);
 
-// As it happens: lines fill up, and the first new one makes the pages behind it useless.
+// Typing as it happens: lines fill up, and the first new one makes the pages behind it useless.
 void TypeOn(benchmark::State& state) {
   TLongDoc text(state);
   int typed = 0;

@@ -60,7 +60,7 @@ bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled) {
 
 bool DrawCommandImage(TCanvas& canvas, const RECT& box, int id, bool enabled, int opacity) {
   if (TBitmap* sample = GetSample(id)) {
-    // As large as the box allows, in its own proportions.
+    // The sample is as large as the box allows, in its own proportions.
     const int width = box.right - box.left, height = box.bottom - box.top;
     const int w = std::min(width, height * sample->GetWidth() / sample->GetHeight());
     const int h = std::min(height, width * sample->GetHeight() / sample->GetWidth());

@@ -21,9 +21,9 @@ bool CustomizingToolbars = false;
 
 namespace {
 
-// Those that edit, insert and move through the text.
+// The commands that edit, insert and move through the text.
 constexpr int FirstEdit = cmInsertParagraph, LastEdit = cmFormattingMarks - 1;
-// Those that format paragraphs and characters.
+// The commands that format paragraphs and characters.
 constexpr int FirstFormat = cmParagraph, LastFormat = cmPictureFormat - 1;
 // What the format painter can carry; ascending.
 // clang-format off

@@ -178,7 +178,7 @@ class TDocActions {
   void AlignJoinedTable(int par);
   void DeleteCells(TDeleteCells mode);
   void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows);
-  // By the mouse, between two points of the surface, to which undoing and redoing scroll.
+  // For the mouse, which went between two points of the surface: undoing and redoing scroll to them.
   void FormatRows(int par, std::vector<std::pair<TTableRow*, TRowFormat>> rows, POINT from, POINT to);
   void EqualizeRows();
   void EqualizeColumns();

@@ -199,7 +199,7 @@ class TDocEditing : public TDocView {
   void SetDocProps(TDocProps props);  // but for the automatic ones
 
   // --- Drop caps (DropCaps.cpp)
-  // Those given; without any, at the start of each selected range or of the caret's paragraph.
+  // When no drop caps are given, the start of each selected range gets one, or that of the caret's paragraph.
   void FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request);
   void RemoveDropCap(TField& dropCap);
   void RemoveInvalidDropCaps(int first, int last);  // in these two paragraphs: those that an edit has displaced
@@ -305,7 +305,7 @@ class TDocEditing : public TDocView {
   // In pairs round every change of text: the marks in the range that outlive it are taken out, and put back after it.
   void DetachMarksBeforeDelete(const TFragment& range);
   void ReattachMarks(const TDocPos& before, const TDocPos& after);
-  // Of the marks at a place where text is inserted: those that stay in front of it, and those that go behind it.
+  // The marks at a place where text is inserted: those that stay in front of it, and those that go behind it.
   std::pair<TContent, TContent> PartMarks(const TContent& marks, bool withBreaks) const;
 
   // --- Pictures and other shapes (ShapeFormats.cpp)

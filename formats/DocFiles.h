@@ -170,7 +170,7 @@ class TDocFiles : public TDocEditing {
   // the user was told, unless quiet.
   TShape* CreatePictureShape(std::u16string_view fileName, bool quiet = false);
 
-  // Of the selection, or of the whole document: at most 2 << level colours each, level 0 black and white.
+  // The pictures of the selection, or of the whole document, get at most 2 << level colours; level 0: black and white.
   void CompressPictures(int level);
 
   // --- Its file. While a document is open, its file is held, so that no other program changes it.

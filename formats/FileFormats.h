@@ -21,12 +21,12 @@ int DetectFormat(std::string_view bytes);
 TReader ReaderOf(int format);
 TWriter WriterOf(int format);
 
-// Of a loaded file: false when its name promises a document, and it was taken for a text because it is damaged. True
+// False for a loaded file whose name promises a document, and which was taken for a text because it is damaged. True
 // for plain texts called ".doc", as they often were; but not for the markup of another program.
 bool IsReadable(const TDocFiles& doc, std::u16string_view fileName);
 
-// As what a copy of the document, or of a part of it, is read from RTF: one of an encrypted document keeps its pictures
-// in memory, too.
+// The format for reading a copy of the document, or of a part of it, from RTF: one of an encrypted document keeps its
+// pictures in memory, too.
 int FormatOfCopy(const TDocFiles& doc);
 
 inline bool IsSavableFormat(TDocFormat format) { return WriterOf(format) != nullptr; }

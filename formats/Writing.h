@@ -11,7 +11,7 @@ struct TFormatRun {
   TContentItem Item;
   TCharFormat Format;
 };
-// Of the positions from..to; the runs are good until the paragraph changes.
+// The runs of the positions from..to; they are good until the paragraph changes.
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
 
 // The lists of the styles and of these paragraphs, in the order of their first use.
@@ -43,7 +43,7 @@ bool IsStandardHighlight(TDocColor color);
 class TFittedRows {
  public:
   explicit TFittedRows(TDocFiles& doc) : doc_(doc) {}
-  // Of a paragraph in a table; null when its row has no end. Good until another table is asked for.
+  // The row of a paragraph in a table; null when it has no end. Good until another table is asked for.
   const TRowFormat* Get(int par);
 
  private:

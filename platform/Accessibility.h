@@ -5,7 +5,7 @@
 
 #include "platform/Types.h"
 
-// Of a field without a caption beside it.
+// Names a field that has no caption beside it.
 void SetSpokenName(HWND window, const std::u16string& name);
 
 // A button that is drawn in a window and has none of its own, as those of toolbars.

@@ -25,7 +25,7 @@ class THyphenPatterns {
   static std::unique_ptr<THyphenPatterns> Open(std::u16string_view path);
   virtual ~THyphenPatterns() = default;
 
-  // Of a word in small letters: the numbers of characters before each break. Breaks that change the spelling are left
+  // The numbers of characters before each break of a word in small letters. Breaks that change the spelling are left
   // out.
   virtual std::vector<int> FindBreaks(std::u16string_view word) = 0;
 };

@@ -5,5 +5,5 @@
 
 #include "platform/Resources.h"
 
-// By the extension of the name: no such file need exist. Kept for the next time; empty without an icon theme.
+// The extension of the name decides: no such file need exist. Kept for the next time; empty without an icon theme.
 const TPicture32& LoadFileTypeIcon(std::u16string_view fileName, int size);

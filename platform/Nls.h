@@ -71,5 +71,5 @@ struct SYSTEMTIME {
   WORD wYear = 0, wMonth = 0, wDayOfWeek = 0, wDay = 0, wHour = 0, wMinute = 0, wSecond = 0, wMilliseconds = 0;
   bool operator==(const SYSTEMTIME&) const = default;  // wDayOfWeek: 0 is Sunday
 };
-// By a picture of d, M, y, g and h, H, m, s, t; text in apostrophes stays as it is. Empty for what is no date.
+// A picture consists of d, M, y, g and h, H, m, s, t; text in apostrophes stays as it is. Empty for what is no date.
 std::u16string GetDateTimeFormatW(LCID locale, const SYSTEMTIME& time, std::u16string_view picture);

@@ -3,5 +3,5 @@
 
 #include <string_view>
 
-// By the table of mounts: the share itself is not touched, nor woken.
+// The table of mounts tells it: the share itself is not touched, nor woken.
 bool IsOnNetworkShare(std::u16string_view path);

@@ -68,5 +68,5 @@ void CollectTypedWord(TDocModel& doc, TDocPos end);  // the one that ends there,
 TCompletions GetCompletions(TDocView& doc);          // of what is typed before the caret
 bool AcceptCompletion(TDocEditing& doc, const TCompletions& offer, size_t index);  // false when the text has changed
 
-// As the checker would write it. False for one that is too long.
+// The text is kept as the checker would write it. False for one that is too long.
 bool AddToWordCompletion(int32_t language, std::u16string text);

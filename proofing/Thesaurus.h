@@ -12,7 +12,7 @@ class TThesaurus {
  public:
   bool Has(int32_t language) { return FileOf(language) != nullptr; }
   bool HasEntry(std::u16string_view word, int32_t language);  // "d'accord" has one of its own
-  // Of the word in small letters, else as it is written, else of the words that it is a form of.
+  // The meanings of the word in small letters, else as it is written, else of the words that it is a form of.
   std::vector<TMeaning> LookUp(std::u16string_view word, int32_t language);
 
  private:

@@ -20,7 +20,7 @@ bool ComesBefore(const std::u16string& a, const std::u16string& b) {
   return order ? order < 0 : a < b;
 }
 
-// As they are shown, without their extensions.
+// Files are in the order of the names that are shown, which lack the extensions.
 bool FileComesBefore(const TClipFile& a, const TClipFile& b) {
   const std::u16string first = GetClipName(a.Name), second = GetClipName(b.Name);
   return first == second ? ComesBefore(a.Name, b.Name) : ComesBefore(first, second);

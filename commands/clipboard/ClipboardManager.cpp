@@ -28,7 +28,7 @@ struct TRegisteredFormats {
   UINT Rtf = RegisterClipboardFormatW(u"Rich Text Format");
   UINT Html = RegisterClipboardFormatW(u"HTML Format");
   UINT Png = RegisterClipboardFormatW(u"PNG");
-  // Of the next two only the presence counts.
+  // Only the presence of the next two formats counts.
   UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
   UINT PartialWords = RegisterClipboardFormatW(u"Non-whole Words");
   UINT Cells = RegisterClipboardFormatW(u"Table Selection Type");

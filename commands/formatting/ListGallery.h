@@ -29,7 +29,7 @@ class TListGallery {
   void SetDefault(TListKind kind, int index);
   void Restore();  // the one that the program came with
 
-  // As an RTF document: a paragraph for each list. What can't be read gives the original gallery.
+  // The gallery as an RTF document: a paragraph for each list. What can't be read gives the original gallery.
   std::string Write() const;
   void Read(const std::string& rtf);
 

@@ -84,7 +84,7 @@ namespace {
 
 // --- Fields
 
-// Those that the context menu was opened on; without it, those like the first one at the caret or in the selection.
+// The fields that the context menu was opened on, else those like the first one at the caret or in the selection.
 TList<TField*> SelectedFields(TDoc& doc) {
   if (const TList<TField*>& clicked = doc.GetSelectionContext().Requested; !clicked.IsEmpty()) return clicked;
   std::set<uint8_t> tried;  // types

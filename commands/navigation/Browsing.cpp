@@ -72,7 +72,7 @@ bool BeginsObject(TDoc& doc, TBrowseKind kind, int par) {
   return (style && style->IsHeading()) || doc.Pars[par]->Format[ppOutlineLevel] < BodyText;
 }
 
-// Those that show in the text and the notes, in their order.
+// The objects that show in the text and the notes, in their order.
 std::vector<TObject> FindObjects(TDoc& doc, TBrowseKind kind) {
   std::vector<TObject> objects;
   const int last = GetTextAndNotesRange(doc).End.Par;

@@ -8,7 +8,7 @@ namespace {
 
 bool Collapses(int id) { return id == cmCollapse || id == cmCollapseAll; }
 
-// Those that the command would change, in the order of the text.
+// The headings that the command would change, in the order of the text.
 std::vector<int> FindHeadings(TDoc& doc, int id) {
   std::vector<int> headings;
   const auto consider = [&](int par) {

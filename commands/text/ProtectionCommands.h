@@ -8,5 +8,5 @@
 class TDoc;
 class TField;
 
-// Those of the document's ProtectedMarks that are chosen on the control board, which sets this.
+// The control board sets this. It gives those of the document's ProtectedMarks that are chosen there.
 extern std::function<TList<TField*>(TDoc& doc)> ChosenProtectedMarks;

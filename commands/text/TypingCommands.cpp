@@ -23,7 +23,7 @@ namespace {
 
 // --- Breaks and characters
 
-// By command, from cmInsertParagraph on. The four breaks are typed; the others are inserted as they are.
+// What the commands from cmInsertParagraph on insert. The four breaks are typed; the others are inserted as they are.
 constexpr char16_t Characters[] = {u'\r',  u'\v',  u'\f',  u'\t',  0x00A9, 0x00AE, 0x2122, 0x00A0, 0x2011, 0x00AD,
                                    0x2026, 0x2014, 0x2013, 0x0027, 0x2018, 0x2019, 0x201C, 0x201D, 0x00AB, 0x00BB,
                                    0x201E, 0x201C, 0x000F, 0x00A7, 0x00B6, 0x2003, 0x2002, 0x2005};

@@ -58,7 +58,7 @@ class TCommandBarExtHintWindow : public THintWindow {
     StyleFlags |= csAcceptsControls;
   }
 
-  // As narrow as it gets without another line.
+  // The hint is as narrow as it gets without another line.
   RECT CalcHintRect(int, const std::string& text) override {
     const int line = Look().Line, step = LookPixels(WidthStep);
     int width = LookPixels(StartWidth);

@@ -30,7 +30,7 @@ class TCommandBarComboBox : public TAdvComboBox {
   void Run();  // the command, with the text of the box
 };
 
-// Of the entry that is marked in the list of the window's box (BoxPreviews.cpp).
+// Draws the entry that is marked in the list of the window's box (BoxPreviews.cpp).
 void PaintComboPreview(TComboBoxHint& window);
 void PaintSymbolPreview(TComboBoxHint& window, const struct TRegFont& font, char32_t code);
 // What would get a font: the start of the selection, or the word at the caret.

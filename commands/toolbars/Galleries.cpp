@@ -43,7 +43,7 @@ void DrawEntry(const TGalleryEntry& entry, TCanvas& canvas, RECT rect, bool sele
 // In the order of their captions; "Gauche" and "Droite" have a narrow column at that side.
 constexpr int PresetColumns[] = {1, 3, 5, NarrowLeftColumn, 2, 4, 6, NarrowRightColumn};
 
-// As many columns, and the narrow one at the same side.
+// The format is that of the preset when it has as many columns, and the narrow one at the same side.
 bool HasPreset(const TSectionFormat& format, const TSectionFormat& preset) {
   const auto balance = [](const TSectionFormat& each) {
     constexpr int32_t noticeable = 100;  // twips

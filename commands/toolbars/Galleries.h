@@ -13,7 +13,7 @@ struct TGalleryEntry {
 void AddGalleryEntry(TMenuItem& items, TGalleryEntry entry);
 int GetGalleryEntryHeight(int pictureHeight, bool withCaption);
 
-// As many rows as have room below or above the button, and columns of equal length.
+// A gallery has as many rows as there is room for below or above the button, and columns of equal length.
 int CountGalleryRows(int entryHeight, const RECT& button);
 void ArrangeMenuColumns(TMenuItem& items, int maxRows);
 

@@ -15,7 +15,7 @@ class TSettingsStorage;
 enum TToolbar : int {
   tbBoard = -1,   // no toolbar: a bar of the control board
   tbClassic = 7,  // the first of the user's own; in the classic mode the only main bar
-  // Those that come and go with what is selected
+  // Toolbars that come and go with what is selected.
   tbFirstContext = 10,
   tbLinkHistory = tbFirstContext,
   tbHyperlink,

@@ -37,7 +37,7 @@ const TPage* GetLinePage(TDocLayout& doc, const TDocPos& pos) {
   return line ? doc.GetPageOfLine(*line) : nullptr;
 }
 
-// Of a page (from 1): counts from the last section that starts anew.
+// The number that a page (from 1) shows; it counts from the last section that starts anew.
 int NumberPage(TDocLayout& doc, int page, const TSection& section) {
   size_t index = static_cast<size_t>(section.Index);
   while (index > 0 && doc.Sections[index]->PageNumberStart < 0) index--;
@@ -168,7 +168,7 @@ class TFieldComputer {
     return same ? GetOldText() : field_.DateResult(language, date);
   }
 
-  // Of the result; where that is marked as of none, of the text round it, then of the document.
+  // The language of the result; where that is marked as of none, of the text round it, then of the document.
   int32_t GetLanguage() const {
     for (const TDocPos& pos : {range_.Start, range_.End}) {
       TPar& par = *doc_.Pars[pos.Par];

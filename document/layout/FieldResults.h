@@ -41,7 +41,7 @@ std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, c
 enum TFieldFlaw { flNone, flLeadsNowhere, flNotComputed };
 TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field);
 
-// Of a document that is laid out: the page (from 0) with the character at a place, or with the heading that hides it;
+// In a document that is laid out: the page (from 0) with the character at a place, or with the heading that hides it;
 // and the number that a page shows.
 int FindPageOf(TDocLayout& doc, const TDocPos& pos);
 std::u16string GetPageNumberText(TDocLayout& doc, int page);

@@ -34,7 +34,7 @@ bool MayBeAddress(std::u16string_view text, size_t from, size_t to) {
 
 }  // namespace
 
-// Of the character before an offset in this line.
+// The language of the character before an offset in this line.
 int32_t TLineFormatter::LanguageBefore(int32_t offset) const {
   int32_t language = doc_.GetLineFormat(line_->StartFormat)[cpLanguage];
   int32_t at = line_->FirstChar;

@@ -11,7 +11,7 @@ int32_t GetTextHeight(const TPar& par, int32_t ascent, int32_t textAscent, int32
   const int32_t spacing = par.Format[ppLineSpacing];
   const int32_t height = ToTwips(ascent + descent);
   if (par.Format[ppLineSpacingMultiple] != 0) {
-    // Of the text only: pictures and raised letters take no multiple of their height.
+    // Only the height of the text is multiplied, not that of pictures and raised letters.
     const int32_t extra = spacing == 240 ? 0 : MulDiv(ToTwips(textAscent + descent), spacing - 240, 240);
     return std::max(1, height + extra);
   }

@@ -27,7 +27,7 @@ bool PutsTitleAlone(const TDocLayout& doc) {
 
 }  // namespace
 
-// Of the pages as they stand: the zoom may be about to change.
+// The pages are asked as they stand: the zoom may be about to change.
 int TDocLayout::TitleOffset() const {
   return pagesPerRow_ == 2 && PageCount() > 1 && Pages[1]->PixelRect.left < Pages[0]->PixelRect.left ? 1 : 0;
 }
@@ -74,7 +74,7 @@ void TDocLayout::ArrangePages() {
     }
     rowHeight = std::max(rowHeight, height);
     if (index >= PageCount()) {
-      // As many places for pages to come as the scroll bar promised before.
+      // There are as many places for pages to come as the scroll bar promised before.
       if (slot > 0 && top + rowHeight + Gap > oldHeight) break;
       pageSlots_.push_back({x, top, x + widest.PixelWidth, top + height});
       if (height <= 0) break;

@@ -377,7 +377,7 @@ std::unique_ptr<TCompoundFragment> TPageBuilder::RemainingNotes(TStory story) {
   return notes;
 }
 
-// Those of sections that leave their endnotes to a later one come with it.
+// Earlier sections may have left their endnotes to this one.
 void TPageBuilder::CollectSectionEndnotes() {
   if (doc_.StoryCounts[stEndnotes] == 0) return;
   if (section_->PageSetup.NoEndnotes && section_->LastPar < doc_.GetStoryEnd(stMainText)) return;

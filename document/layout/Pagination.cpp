@@ -196,7 +196,7 @@ int32_t TLinePlacer::SpaceBefore() {
   } else if (stored == AutoSpace && (box_.Lines.IsEmpty() || InSameList(par_, *doc_.Pars[index_ - 1]))) {
     space = 0;
   }
-  // Of two spaces that meet the larger one counts.
+  // Where two spaces meet, the larger one counts.
   if (draft_) return IsFirst() ? space : std::max(0, space - previous->SpaceAfter);
   if (!box_.Lines.IsEmpty()) return std::max(0, space - box_.Lines.Last()->Par->SpaceAfter);
   if (atTop_ && !inCell_ && previous && story_ == stMainText && par_.Format[ppPageBreakBefore] != 1) {

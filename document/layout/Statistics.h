@@ -20,11 +20,10 @@ enum TStatsDepth : uint8_t {
 
 TDocStats ComputeStatistics(TDocLayout& doc, const TCompoundFragment& ranges, TStatsDepth depth = sdFull,
                             bool showProgress = false);
-// Of the selection, or else of the text with its notes; it says how far it is (view/StatisticsReport.cpp).
+// Counts the selection, or else the text with its notes; it says how far it is (view/StatisticsReport.cpp).
 TDocStats ComputeStatistics(TDocView& doc);
-// Of the main text alone.
 TDocStats CountMainText(TDocLayout& doc);
-// As sdQuick, of any piece of the text: a long one can be counted bit by bit.
+// Counts any piece of the text, as sdQuick does: a long one can be counted bit by bit.
 TDocStats CountRange(TDocLayout& doc, const TFragment& range);
 
 // What a writing target counts: 0 characters without spaces, 1 with them, 2 words.

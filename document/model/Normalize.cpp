@@ -47,7 +47,7 @@ class TCanonical {
   }
 
  private:
-  // Of several tags of a property between two characters the last one counts, and none that changes nothing.
+  // Between two characters only the last tag of a property counts, and none that changes nothing.
   void AddProp(const TContentItem& tag) {
     const auto prop = TCharProp(tag.Kind);
     const auto value = static_cast<int32_t>(tag.Value);

@@ -70,8 +70,8 @@ const TTable* FindKnown(const TKnownTables& tables, int par) {
   return next != tables.begin() && par <= std::prev(next)->second.Last ? &std::prev(next)->second : nullptr;
 }
 
-// Of a table that isn't known only the paragraph's row is read: a command that changes one row after the other must not
-// go through the whole table each time.
+// In a table that isn't known, only the paragraph's row is read: a command that changes one row after the other must
+// not go through the whole table each time.
 const TTable& GetRowMap(TDocModel& doc, TKnownTables& tables, int par) {
   if (!doc.IsInTable(par)) return doc.GetTable(par);
   if (const TTable* known = FindKnown(tables, par)) return *known;
@@ -200,7 +200,7 @@ TList<int32_t> TDocModel::GetColumnEdges(const TList<TTableRow*>& rows, bool mer
     for (const TTableCell& cell : row.Cells) counts[cell.RightEdge] += next - first;
   }
   std::vector<std::pair<int32_t, int>> edges(counts.begin(), counts.end());
-  // Of two edges that nearly coincide the one that more cells have stays.
+  // When two edges nearly coincide, the one that more cells have stays.
   for (size_t i = edges.size(); merge && i-- > 1;) {
     if (!SameWidth(edges[i].first, edges[i - 1].first)) continue;
     const size_t rarer = edges[i - 1].second < edges[i].second ? i - 1 : i;

@@ -29,6 +29,6 @@ class TPrinterPaper {
 };
 
 RECT GetMinMargins(HDC printer);
-// Of the default printer for a page; nothing when there is no such printer.
+// The least margins of the default printer for a page; nothing when there is no such printer.
 RECT GetMinMargins(const TPageSetup& setup);
 void ForgetDefaultPrinter();  // the next question looks for it again

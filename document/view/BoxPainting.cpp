@@ -397,7 +397,7 @@ void TPagePainter::PaintShapes(TPage& page, int x, int y, bool headers, bool beh
   };
   for (TShape* shape : page.Shapes) add(shape, 0, 0);
 
-  // Those anchored in header rows are repeated with them.
+  // Shapes anchored in header rows are repeated with them.
   if (page.Has(bfRepeatsHeader) && !headers) {
     const auto visit = [&](const auto& self, TBox& box) -> void {
       auto* table = box.Kind == bkTable ? static_cast<TTableBox*>(&box) : nullptr;

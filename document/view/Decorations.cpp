@@ -116,7 +116,7 @@ std::span<const int> GetBorderDashes(int32_t style) {
 
 bool HasPattern(int32_t style) { return style == bsWave || style == bsDoubleWave || !GetBorderDashes(style).empty(); }
 
-// Of a character of the line. The paragraph isn't searched from its beginning.
+// The format of a character of the line. The paragraph isn't searched from its beginning.
 TCharFormat FormatAt(const TDocLayout& doc, const TLine& line, int at) {
   TCharFormat format = doc.GetLineFormat(line.StartFormat);
   for (int32_t unit = line.FirstUnit; unit < line.EndUnit() && at >= 0;) {

@@ -5,12 +5,12 @@
 
 TList<TSection*> GetRangeSections(TDocModel& doc, const TFragment& range);
 TList<TSection*> GetFragmentSections(TDocModel& doc, const TCompoundFragment& fragments);
-// Of the selection; while a header is edited, that of its page.
+// The sections of the selection; while a header is edited, that of its page.
 TList<TSection*> GetSelectedSections(TDocView& doc);
 TFragment GetPageSetupGroupRange(TDocModel& doc, const TFragment& range);
 
 const TPageSetup& GetCaretPageSetup(TDocView& doc);
-// Of the selection: what differs is unset.
+// What differs between the selected sections is unset.
 TSectionFormat GetCommonSectionFormat(TDocView& doc);
 TPageSetup GetCommonPageSetup(TDocView& doc);
 // The scopes to offer, in order, and the one to propose: the first whose bit is set in allowed.

@@ -33,7 +33,7 @@ void WriteResult(TDocEditing& doc, TField& field, const TFieldResult& result) {
   const TResultChange change = ReplaceFieldResult(content, field, result);
   if (change == rcReplaced) doc.SetParContent(range.Start.Par, std::move(content));
   if (change != rcComplex || doc.GetStory(range.Start.Par) == stHeadersFooters) return;
-  // As ReplaceFieldResult does: of a whole line the part behind the last tab.
+  // In a whole line, only the part behind the last tab is the result, as for ReplaceFieldResult.
   const std::u16string line = doc.Pars[range.End.Par]->GetText().substr(0, static_cast<size_t>(range.End.Offset));
   const size_t tab = field.IsField(ftPageRef) ? line.rfind(scTab) : line.npos;
   if (tab != line.npos) range.Start = std::max(range.Start, {range.End.Par, static_cast<int32_t>(tab) + 1});
@@ -82,7 +82,7 @@ std::vector<int32_t> WriteResults(TDocEditing& doc, int par, std::span<TField* c
   return growths;
 }
 
-// Those that can be computed; type: of one type, or -1.
+// The fields that can be computed. type: only those of this type; -1 for all.
 std::vector<TField*> CollectUpdatable(TDocEditing& doc, const TCompoundFragment& ranges, int type) {
   std::vector<TField*> fields;
   for (TField* field : doc.CollectFields(ranges, fkField)) {

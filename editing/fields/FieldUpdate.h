@@ -18,5 +18,5 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
 // Before a document is printed or shown as it will be, unless the user has switched that off.
 void UpdateFieldsForPrinting(TDocEditing& doc);
 
-// Of a document that was loaded to be looked at, as a template is: its author is the user.
+// For a document that was loaded to be looked at, as a template is: its author is the user.
 void UpdatePreviewFields(TDocEditing& doc);

@@ -6,7 +6,7 @@
 
 #include "document/model/Sections.h"
 
-// As TSectionFormat::EqualWidth of a request: equal columns stay equal, all others become unequal ones.
+// With this as the EqualWidth of a request, equal columns stay equal, and all others become unequal ones.
 constexpr int32_t KeepEqualColumns = -1;
 
 struct TNoteFormats {

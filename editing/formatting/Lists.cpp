@@ -335,7 +335,7 @@ void TDocEditing::RemoveListFormat(const TCompoundFragment& ranges) {
   GetPostActions().Caret = Caret;
 }
 
-// Those of a neighbour that is in no list, or of the style.
+// The indents of a neighbour that is in no list, or else of the style.
 std::pair<int32_t, int32_t> TDocEditing::PlainIndentsNear(int first, int last) {
   const TFragment story = GetStoryRange(GetStory(first));
   const int32_t style = Pars[first]->Format[ppStyle];

@@ -257,7 +257,7 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TFragment
 
 // --- The table
 
-// Those that lie on a table as a whole: links to it lead there.
+// Removes the bookmarks that lie on a table as a whole, and returns their names: links to it lead there.
 std::vector<std::u16string> TakeTableBookmarks(TDocEditing& doc, const TField& table) {
   const TFragment range = doc.GetFieldRange(table);
   std::vector<TField*> marks;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Of the envelope's width or height, as the options give places.
+// The options give places in ten thousandths of the envelope's width or height.
 int32_t ShareOf(int32_t length, int32_t tenThousandths) { return length * tenThousandths / 10000; }
 
 // Else it would show those of the letter.

@@ -29,7 +29,7 @@ struct TMergeCellsInfo {
   bool CanMerge() const { return Verdict == Possible; }
 };
 
-// Of a row as it is laid out, summed over the pages on which it stands.
+// The heights of a row as it is laid out, summed over the pages on which it stands.
 struct TRowHeights {
   int32_t Total = 0, Content = 0, Pieces = 0;
   int32_t Mean() const { return Pieces > 0 ? Total / Pieces : 0; }

@@ -80,7 +80,7 @@ bool CanCarveColumn(TTableDraft& table, const std::vector<int>& columns, int32_t
   });
 }
 
-// Of the cells that begin at an edge; behind the last column, of those that end there.
+// The width of the narrowest cell that begins at an edge; behind the last column, of those that end there.
 int32_t GetNarrowestAt(TTableDraft& table, int32_t x) {
   int32_t beginning = INT32_MAX, ending = INT32_MAX;
   for (const TRow* row : table.AllRows()) {
@@ -227,7 +227,7 @@ void PassOneByOne(TRow& row, TWaysDown& ways, std::span<const TShift> shifts,
 // lead on through the same cells, those on a way need not be touched: the cell takes what the last one brings, and
 // gives its own to the first.
 void MoveDown(TTableDraft& table, const std::vector<TShift>& shifts, TWaysDown& ways) {
-  // By the cell last passed, in the order of the shifts.
+  // What is moving, by the cell that it passed last, in the order of the shifts.
   std::vector<std::deque<std::unique_ptr<TMoving>>> moving(size_t{2} * TRowFormat::MaxCells);
   std::vector<int> passed = ways.Cells();
   const auto queueOf = [&](const TShift& shift) -> auto& {

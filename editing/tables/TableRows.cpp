@@ -144,7 +144,7 @@ std::vector<TRowHeights> TDocEditing::MeasureRowHeights(int par) {
   return heights;
 }
 
-// As high as the mean of what they are, and high enough for the fullest.
+// The rows become as high as the mean of what they are, and high enough for the fullest.
 void TDocEditing::EqualizeRows() {
   const int par = GetFirstSelectedPar(*this);
   const std::vector<TRowHeights> heights = MeasureRowHeights(par);

@@ -21,7 +21,7 @@ struct TCurrency {
   std::array<std::u16string_view, 3> Names;
   std::u16string_view Before, After;  // the result
 };
-// Of several that were met, the first one here is written.
+// When several currencies were met, the result has the first one here.
 constexpr TCurrency Currencies[] = {
     {{u"dollars", u"dollar", u"$"}, u"$", u""}, {{u"usd"}, u"USD", u""}, {{u"eur"}, u"", u" EUR"},
     {{u"euros", u"euro", u"€"}, u"", u" €"},    {{u"£"}, u"£", u""},     {{u"¥"}, u"", u"¥"},

@@ -255,7 +255,7 @@ void TDocEditing::NoteOrphans(const TFragment& range) {
   }
 }
 
-// Of the notes that were noted, those whose references are gone; the last one first, so that the others stay in place.
+// Deletes the notes whose references are gone, the last one first, so that the others stay in place.
 void TDocEditing::DeleteOrphanedNotes() {
   if (!pendingMarks_.empty()) return;  // a reference may be lifted only
   std::vector<std::pair<int, int>> bodies;

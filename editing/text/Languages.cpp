@@ -39,7 +39,7 @@ int32_t TDocEditing::GetCaretLanguage() {
   return GetLanguageAt(start.Par, start.Offset + 1);
 }
 
-// Of two that are as frequent, the one that had its count first.
+// When two languages are as frequent, the one that had its count first wins.
 int32_t TDocEditing::GetDominantLanguage() {
   std::map<int32_t, int> counts;
   int32_t dominant = 0;

@@ -29,7 +29,7 @@ class TSeams {
     return at >= std::ssize(text_) ? smClosing : Classify(static_cast<size_t>(at), smClosing);
   }
   bool WantsTwoSpaces(int at) const;
-  // Of several spaces, one that holds its neighbours together stays rather than another.
+  // When there are several spaces, one that holds its neighbours together stays rather than another.
   int SpaceToKeep(int first, int last) const;
   TSeamClass ClassOfSign(char16_t sign, TSeamClass tight) const;  // tight: for one that takes a space on neither side
 

@@ -16,7 +16,7 @@
 
 // --- One step
 
-// Of selected numbers only the caret: their text must not come back as selected.
+// When numbers are selected, only the caret is kept: their text must not come back as selected.
 static TCompoundFragment SelectionToKeep(const TDocEditing& doc) {
   return doc.StateFlags[sfListNumberSelection] ? TCompoundFragment() : doc.Selection;
 }

@@ -10,5 +10,5 @@ struct TEnvelope;
 TStyleList LoadEnvelopeStyles();
 void StoreEnvelopeStyles(const TStyleList& sheet);
 
-// Of a document just made: to be shown or printed.
+// The document is one just made, to be shown or printed.
 void MakeLoneEnvelope(TDoc& doc, const TEnvelope& envelope, const TStyleList& sheet);

@@ -10,7 +10,7 @@
 
 class TDocFiles;
 
-// By LoadSaveOptions.Backup_MaxFiles and Backup_MinDiff.
+// LoadSaveOptions.Backup_MaxFiles and Backup_MinDiff are places in these lists.
 inline constexpr int UnlimitedBackups = 0x7FFFFFFF;
 inline constexpr int BackupLimits[] = {1, 2, 3, 4, 6, 10, 20, 30, 50, UnlimitedBackups};
 inline constexpr int BackupMinutes[] = {1, 2, 5, 10, 15, 20, 30, 45, 60, 120, 180, 240, 300, 360, 540, 720, 1440};

@@ -136,7 +136,7 @@ void FixTable(TDocFiles& doc, int par) {
     if (r > 0) row.HeaderRow = rows[r - 1]->HeaderRow && (row.HeaderRow || aboveMerges);
     FixShading(row.TableShading, row.TablePatternColor, row.TableShadingPercent, 0);
     for (TBorder& border : row.TableBorders) FixBorder(border, nullptr);
-    // Of the table: left, top, right, bottom, between rows, between columns.
+    // The borders of the table: left, top, right, bottom, between rows, between columns.
     const auto& outer = row.TableBorders;
     const size_t count = row.Cells.size();
     for (size_t c = 0; c < count; c++) {

@@ -11,7 +11,7 @@ constexpr std::array<uint32_t, 16> Colors = {0x000000, 0x800000, 0x008000, 0x808
                                              0x008080, 0xC0C0C0, 0x808080, 0xFF0000, 0x00FF00, 0xFFFF00,
                                              0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
 
-// Of 256 colours the first and the last ones are always the same; those between were the program's own, and are lost.
+// The first and the last of 256 colours are always the same; those between were the program's own, and are lost.
 uint32_t ColorOf(int bits, uint32_t index) {
   if (bits == 1) return index ? 0xFFFFFF : 0;
   if (bits == 4 || index < 8) return Colors[index];

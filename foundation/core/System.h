@@ -33,7 +33,7 @@ std::u16string ShortDateText(TDateTime value);
 std::u16string ShortDateTimeText(TDateTime value);
 std::u16string ExpandNamedDateFormats(std::u16string_view format);  // puts the user's formats in place of their names
 
-// Of the user's locale; French until the program has started.
+// The signs of the user's locale; French until the program has started.
 extern char16_t ThousandSeparator, DecimalSeparator, ListSeparator;
 
 // --- Small things

@@ -27,7 +27,7 @@ class TBitmap : public TGraphic {
   bool IsEmpty() const override;
   void SetSize(int width, int height);  // what is new is filled with the canvas's brush, or white
   TPixelFormat GetPixelFormat() const;
-  // Of a palette (the usual colours when none is given) pixels take the nearest colour.
+  // Pixels take the nearest colour of a palette (the usual colours when none is given).
   void SetPixelFormat(TPixelFormat format, const std::vector<COLORREF>& palette = {});
   void SetPixelFormat24() { SetPixelFormat(pf24bit); }
   bool IsMonochrome() const { return GetPixelFormat() == pf1bit; }

@@ -5,6 +5,6 @@
 
 #include "platform/Gdi.h"
 
-// Those of the font selected into dc, ascending, without control codes. The private codes of symbol fonts (U+F020 ...)
-// become 32 ... A font without a readable character map is taken to have 32 to 255.
+// The characters of the font selected into dc, ascending, without control codes. The private codes of symbol fonts
+// (U+F020 ...) become 32 ... A font without a readable character map is taken to have 32 to 255.
 std::vector<char32_t> GetFontCodePoints(HDC dc);

@@ -18,7 +18,7 @@ struct TTabStop {
   bool operator==(const TTabStop&) const = default;
 };
 
-// As one number: position in bits 0 to 23, kind in 24 to 27, leader in 28 to 31.
+// A tab stop as one number: position in bits 0 to 23, kind in 24 to 27, leader in 28 to 31.
 uint32_t PackTabStop(const TTabStop& stop);
 TTabStop UnpackTabStop(uint32_t packed);
 

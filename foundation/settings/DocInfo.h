@@ -12,7 +12,7 @@ struct TWritingData {
   bool operator==(const TWritingData&) const = default;
 };
 
-// By path.
+// The keys are the paths of documents.
 extern std::map<std::u16string, std::string> EbookMetaList;
 extern std::map<std::u16string, TWritingData> WritingDataList;
 

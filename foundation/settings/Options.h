@@ -16,7 +16,7 @@
 
 struct TDefDocTemplates {
   TDocFormat DefDocFmt{};
-  // Of RTF, DOC, DOCX, COD and TXT documents.
+  // The templates of RTF, DOC, DOCX, COD and TXT documents.
   std::array<std::u16string, 5> Templates{u"Normal.rtf", u"Normal.rtf", u"Normal.rtf", u"Normal.rtf", u"Brouillon.rtf"};
 };
 

@@ -27,7 +27,7 @@ class TOptionsHolder {
   void Begin();
   // At the end, unless the command line forbids it. EAbort when the file cannot be written; the old one is whole then.
   void Save();
-  // Of all that, only ReloadOptions: at any time, for the case that the program dies.
+  // Saves only ReloadOptions, at any time, for the case that the program dies.
   void SaveSession();
   void WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName);
 

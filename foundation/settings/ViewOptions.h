@@ -24,7 +24,7 @@ enum TViewFlag : uint32_t {  // View.Flags
   voDoubleClickSaves = 0x40000,  // on a button of the document bar
 };
 
-// As in StatusPanelNames; bit n of View.SBarPanels3 shows panel n.
+// The order is that of StatusPanelNames; bit n of View.SBarPanels3 shows panel n.
 enum TStatusPanel : int {
   pnPage,
   pnLine,

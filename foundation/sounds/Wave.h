@@ -7,5 +7,5 @@
 
 inline constexpr size_t MaxWaveBytes = 64 << 20;
 
-// As the loudspeaker wants it, at most two minutes. Empty when there is nothing that can be played.
+// The sound as the loudspeaker wants it, at most two minutes. Empty when there is nothing that can be played.
 TAudioSamples DecodeWave(std::string_view bytes);

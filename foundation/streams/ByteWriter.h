@@ -14,7 +14,7 @@ class TByteWriter {
 
   size_t Size() const { return Data.size(); }
 
-  // Of a number only as many low bytes count as are written.
+  // Only as many low bytes of a number count as are written.
   TByteWriter& Byte(uint64_t value) { return Number(value, 1); }
   TByteWriter& Word(uint64_t value) { return Number(value, 2); }
   TByteWriter& Long(uint64_t value) { return Number(value, 4); }

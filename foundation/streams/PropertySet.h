@@ -15,7 +15,7 @@ struct TPropertySetKind {
 };
 extern const TPropertySetKind SummaryInformation, DocumentSummaryInformation;
 
-// By number, from 2: number 1 is the code page of the texts.
+// The properties by number, from 2: number 1 is the code page of the texts.
 using TPropertySet = std::map<uint32_t, std::variant<int32_t, std::u16string, TDateTime>>;
 
 // Dates and values of other types are left out. Empty when the code page is neither UTF-8 nor one of 1250 to 1257.

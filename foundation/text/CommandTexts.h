@@ -69,7 +69,7 @@ inline constexpr const char* DeleteFootnotes[] = {"Su&pprimer la note de bas de 
                                                   "Su&pprimer les notes de bas de page"};
 inline constexpr const char* DeleteEndnotes[] = {"Su&pprimer la note de fin", "Su&pprimer les notes de fin"};
 
-// By kind of table selection: cells, columns, rows, the table.
+// One for each kind of table selection: cells, columns, rows, the table.
 inline constexpr const char* DeleteCellsCaptions[] = {"Supprimer les cellules...", "Supprimer les colonnes",
                                                       "Supprimer les lignes", "Supprimer le tableau"};
 

@@ -81,7 +81,7 @@ struct TScriptRange {
   uint8_t Class;
 };
 
-// By first character.
+// The ranges are in the order of their first characters.
 constexpr TScriptRange Scripts[] = {
     {0, 255, 3},     {256, 256, 8},   {257, 257, 8},   {258, 263, 1},   {268, 271, 1},   {272, 272, 3},
     {273, 273, 1},   {274, 274, 8},   {275, 275, 8},   {278, 278, 8},   {279, 279, 8},   {280, 283, 1},

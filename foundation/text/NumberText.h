@@ -15,7 +15,7 @@ std::string IntToRoman(int number);       // upper case
 // Upper case only; anything else gives the default.
 int RomanToInt(std::string_view text, int defaultValue);
 
-// By primary language: German, English, Spanish, Danish...; any other is French.
+// The primary language counts: German, English, Spanish, Danish...; any other is French.
 std::string NumberToOrdinal(int number, int lang);       // "1er", "22nd"
 std::string NumberToWords(int number, int lang);         // "Soixante et onze"
 std::string NumberToOrdinalWords(int number, int lang);  // "Vingt et unième"

@@ -5,7 +5,7 @@
 
 // --- Status bar
 
-// By panel: bit n of ViewOptions.SBarPanels3 shows panel n.
+// One for each panel: bit n of ViewOptions.SBarPanels3 shows panel n.
 inline constexpr const char* StatusPanelNames[] = {
     "Position du curseur (page et section)",
     "Position du curseur (ligne et colonne)",
@@ -35,7 +35,7 @@ inline constexpr const char* StateIcons[] = {
     "Document COD crypté",
 };
 
-// Of the document, of the selected documents, of the selection.
+// What is counted: the document, the selected documents, the selection.
 inline constexpr const char* CharCountHints[] = {
     "Nombre de caractères dans le document (sans les espaces)",
     "Nombre de caractères dans les documents sélectionnés (sans les espaces)",
@@ -55,7 +55,7 @@ inline constexpr const char* FileSizeHints[] = {
     "Taille du fichier",
     "Taille combinée des fichiers sélectionnés",
 };
-// By TSpellingState.
+// One for each TSpellingState.
 inline constexpr const char* SpellingStates[] = {
     "La vérification automatique de l'orthographe est désactivée",
     "La vérification automatique de l'orthographe est impossible : aucun dictionnaire n'est installé pour cette langue",
@@ -77,7 +77,7 @@ inline constexpr const char* PageGapHints[] = {
     "Un double-clic masque les blancs",
     "Un double-clic affiche les blancs",
 };
-// Of the dialogs that open and save.
+// What the dialogs that open and save offer.
 inline constexpr const char* FileDialogOptions[] = {
     "Ouvrir en\rlecture seule",
     "Déplacer\rle fichier",
@@ -166,7 +166,7 @@ inline constexpr const char* HeaderFooterWords[] = {
     "le pied de page",
 };
 
-// By THeaderSlot.
+// One for each THeaderSlot.
 inline constexpr const char* HeaderFooterEmpty[] = {
     "En-tête de page paire vide. %s ou %s",    "En-tête de page impaire vide. %s ou %s",
     "Pied de page paire vide. %s ou %s",       "Pied de page impaire vide. %s ou %s",

@@ -8,7 +8,7 @@ inline constexpr const char* ProgramTitle = "Traitement de texte Veltrano";
 
 // --- Message boxes
 
-// By kind: warning, error, information, confirmation.
+// One for each kind of message: warning, error, information, confirmation.
 inline constexpr const char* MessageCaptions[] = {"Avertissement", "Erreur", "Information", "Confirmation"};
 
 inline constexpr const char* ButtonCaptions[] = {"&Oui",        "&Non",        "OK",       "Annuler",
@@ -30,7 +30,7 @@ inline constexpr const char* ButtonLists[] = {
 
 // --- Documents and their formats
 
-// By text encoding.
+// One for each text encoding.
 inline constexpr const char* EncodingNames[] = {
     "UTF-8 (sans BOM)",
     "UTF-8 (avec BOM)",

@@ -651,7 +651,7 @@ void Player::DrawPicture(DWORD type, const RecordView& r) {
         int maskX = LengthAt(r, 100) + x, maskY = LengthAt(r, 104) + y;
         bool inside = mask && mask->pixels.depth == 1 && maskX >= 0 && maskY >= 0 && maskX < mask->pixels.width &&
                       maskY < mask->pixels.height;
-        // Of all combinations only "copy or leave" makes sense for one picture.
+        // Only the combination "copy or leave" makes sense for one picture.
         bool marked = inside && mask->pixels.ReadIndex(maskX, maskY);
         opacity = (operation >> (marked || !inside ? 16 : 24) & 0xFF) == 0xCC ? 255 : 0;
       } else if (blend.AlphaFormat == AC_SRC_ALPHA && pixels.IsPlain()) {

@@ -195,7 +195,7 @@ class FontList {
     for (Installed* font : family) {
       if ((font->opened && !font->face) || (code && !FcCharSetHasChar(font->characters, code))) continue;
       int far = std::abs(font->weight - weight) + std::abs(font->width - 100) * 20 + (font->italic != italic ? 400 : 0);
-      // Of a font that is installed twice, the file with more characters counts, or else the newer format.
+      // When a font is installed twice, the file with more characters counts, or else the newer format.
       const auto rank = [](const Installed& one) { return std::pair(one.characterCount, !one.oldFormat); };
       if (far < distance || (far == distance && rank(*font) > rank(*best))) distance = far, best = font;
     }

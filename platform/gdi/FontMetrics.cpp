@@ -7,7 +7,7 @@
 
 namespace {
 
-// As its designers describe it.
+// The family as the font's designers describe it.
 int FamilyOf(const Face& face) {
   constexpr int Text = 2, FirstSerif = 2, FirstSans = 11, LastSans = 15;
   const auto* table = face.File() ? static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face.File(), FT_SFNT_OS2)) : nullptr;

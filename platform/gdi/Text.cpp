@@ -18,7 +18,7 @@ CharacterLook JoinAccents(const FontLook& look, char32_t code, const WCHAR* text
   return letter;
 }
 
-// Of the ink, from the glyph's place.
+// The middle of the ink, from the glyph's place.
 double CenterOf(const CharacterLook& character) {
   const auto [left, right] = character.look->face->Ink(character.glyph);
   return (left + right) / 2.0 * character.look->em * character.look->stretch / character.look->face->unitsPerEm;

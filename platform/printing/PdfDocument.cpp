@@ -366,7 +366,7 @@ void PdfDocument::Engine::drawImage(const QRectF& target, const QImage& image, c
 }
 
 int PdfDocument::Engine::PictureObject(const QImage& image) {
-  // By what it shows: the same memory may hold one picture after the other.
+  // Pictures are known by what they show: the same memory may hold one after the other.
   QCryptographicHash hash(QCryptographicHash::Md5);
   hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
   const int layout[] = {image.width(), image.height(), static_cast<int>(image.format())};

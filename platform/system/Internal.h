@@ -10,7 +10,7 @@ bool Fail();  // remembers errno as the reason; always false
 inline bool Check(bool success) { return success || Fail(); }
 
 std::u16string RandomName();  // eight letters and digits
-// As CreateUniqueFile, with the permissions that any file gets when mode is 0666.
+// Like CreateUniqueFile, with the permissions that any file gets when mode is 0666.
 HFILE CreateUniqueFile(std::u16string_view folder, std::u16string_view prefix, std::u16string_view suffix,
                        std::u16string& path, unsigned mode);
 // A file that will take another name when it is whole. While it is open, CreateFileBeside takes it for no left-over.

@@ -29,8 +29,8 @@ class QtWishes {
   std::vector<std::pair<const char*, QByteArray>> changed_;
 };
 
-// Those to try, the best first. A Wayland session has an X server too, which places windows more exactly. But most
-// sessions enlarge what it shows on scaled screens, and blur it; and where the session itself draws the windows'
+// The screens to try, the best first. A Wayland session has an X server too, which places windows more exactly. But
+// most sessions enlarge what it shows on scaled screens, and blur it; and where the session itself draws the windows'
 // frames, nothing speaks for the detour. The last one is there for want of any: else Qt would abort the program.
 QByteArray ChooseScreens() {
   const bool x11 = qEnvironmentVariableIsSet("DISPLAY"), wayland = qEnvironmentVariableIsSet("WAYLAND_DISPLAY");

@@ -55,7 +55,7 @@ QWindow* TransientParent(const Window& window) {
   return active && active != &window && active->Desktop ? active->Desktop.get() : nullptr;
 }
 
-// Of a pop-up: its owner's; a hint has none, and speaks of what is under the mouse.
+// A pop-up stands above its owner; a hint has none, and speaks of what is under the mouse.
 QWindow* WindowBeneath(const Window& popup) {
   if (popup.Owner && popup.Owner->Desktop && popup.Owner->IsVisible()) return popup.Owner->Desktop.get();
   for (Window* candidate : {popup.Owner, FindWindow(LastMouseRoot()), FindWindow(Input.Active)})

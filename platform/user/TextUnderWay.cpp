@@ -15,7 +15,7 @@ int caretInside = 0;
 
 QColor ColorOf(COLORREF color) { return QColor(GetRValue(color), GetGValue(color), GetBValue(color)); }
 
-// As high as the text at the caret.
+// The letters are as high as the text at the caret.
 QFont FontFor(int height) {
   QFont font = QGuiApplication::font();
   font.setPixelSize(std::max(LookPixels(9), height * 3 / 4));

@@ -17,7 +17,7 @@ namespace {
 using TOptions = TAutocorrectLangOptions;
 using TLines = std::vector<std::u16string>;
 
-// By these names in the resources and in the settings.
+// The names of the lists in the resources and in the settings.
 constexpr const char* ReplacementsName = "Replace";
 constexpr struct {
   const char* Name;

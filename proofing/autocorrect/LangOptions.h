@@ -39,7 +39,7 @@ class TAutocorrectLangOptions {
   TSeamPunctuation& Signs() const { return GetSeamPunctuation(Language); }
   bool Applies(int language, TLangRule rule) const { return Language == language && Flags & rule; }
 
-  // By their From in small letters.
+  // The keys are what is replaced, in small letters.
   const std::map<std::u16string, TReplaceText_Pair>& Replacements() const { return replacements_; }
   void SetReplacement(TReplaceText_Pair pair);
   void RemoveReplacement(std::u16string_view from);

@@ -19,7 +19,7 @@ bool IsBlank(char16_t c) { return BlankChars.Contains(c); }
 bool IsOpeningQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, false); }
 bool IsClosingQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, true); }
 
-// Of a straight quote.
+// The index is that of a straight quote.
 bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   const char16_t quote = site.At(index), before = site.At(index - 1);
   if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) return false;

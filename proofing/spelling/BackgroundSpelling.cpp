@@ -12,7 +12,7 @@
 
 namespace {
 
-// By TMisspelling::TKind. The last one isn't drawn.
+// One for each TMisspelling::TKind. The last one isn't drawn.
 constexpr TDocColor MarkColors[] = {RGB(232, 17, 35), RGB(0, 110, 230), NoProofingMark};
 constexpr int32_t StepLength = 2000;  // characters: a longer paragraph is checked in pieces
 constexpr int ParsInStep = 1024;      // of those that are checked already

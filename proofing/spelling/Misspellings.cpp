@@ -154,7 +154,7 @@ class TScanner {
     return checker_->DictionaryKnows(u"d'" + small) || checker_->DictionaryKnows(u"d'" + name);
   }
 
-  // Of a compound only the unknown parts are wrong; so is only the word behind an article.
+  // Only the unknown parts of a compound are wrong; so is only the word behind an article.
   void CheckParts(TWordBounds compound) {
     for (int32_t at = compound.From; at < compound.To; at++) {
       const TWordBounds part = text_.WordAround(at, false);

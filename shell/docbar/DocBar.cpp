@@ -219,7 +219,7 @@ void TDocBar::PaintEdges() {
   Canvas.FillRectWithColor(Look().Divider, line);
 }
 
-// As the caption below it, which reads downwards.
+// The picture is turned like the caption below it, which reads downwards.
 static TPicture32 TurnedRight(const TPicture32& picture) {
   TPicture32 turned{picture.Height, picture.Width};
   for (int y = 0; y < turned.Height; y++) {

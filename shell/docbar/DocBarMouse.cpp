@@ -207,7 +207,7 @@ void TDocBar::ClickOn(const TPart& part, TShiftState shift) {
   DocDispatcher().FormOf(*doc).SetFocus();
 }
 
-// By all that show but one.
+// The bar scrolls by all buttons that show but one.
 void TDocBar::Scroll(int direction) {
   const TPart hot = hot_;
   layout_.First += direction * std::max(1, static_cast<int>(layout_.Buttons.size()) - 1);

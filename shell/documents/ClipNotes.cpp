@@ -286,7 +286,7 @@ void Add(const TCommandCall& call) {
   if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 
-// Those of the last run count too, though they are not loaded yet.
+// Notes of the last run count too, though they are not loaded yet.
 bool NotesExist() { return bank || GetFileInfo(GetClipNotesFilePath()).Exists; }
 
 TDisabledReason HasNotes(const TCommandCall&) {

@@ -66,7 +66,7 @@ void NoteAsRecent(const TDoc& doc, int flags) {
   AddToDesktopRecents(doc.FileName, GetMimeType(doc.FileName));
 }
 
-// By its permissions the file could be written: something else stands in the way.
+// When the permissions allow writing, something else stands in the way.
 void WarnIfBlocked(const std::u16string& name) {
   if (GetFileInfo(name).ReadOnly) return;
   if (TFileStream(name, OpenForReadWrite | ShareDenyNone).IsOpen() || GetLastError() != ERROR_ACCESS_DENIED) return;

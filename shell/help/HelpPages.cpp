@@ -111,7 +111,7 @@ std::string ListKeys(int command) {
   return text;
 }
 
-// Of the markup of hints, bold and the ends of lines are kept.
+// The markup of hints is left out, but for bold and the ends of lines.
 std::string FromHint(std::string hint) {
   for (size_t at = 0; (at = hint.find('^', at)) < hint.size();) {
     const char code = hint[at + 1];

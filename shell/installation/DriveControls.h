@@ -4,7 +4,7 @@
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/ListBox.h"
 
-// By their roots, without a "/" at the end.
+// Drives are given by their roots, without a "/" at the end.
 class TDriveComboBox : public TComboBox {
  public:
   TDriveComboBox(TComponent* owner, bool removable);

@@ -145,7 +145,7 @@ class TCustomizeToolbarsForm : public TStdDlgForm {
   std::vector<int> listed_;  // the toolbars of the list
   bool refreshing_ = false, confirmed_ = false, maximizedHere_ = false;
 
-  // As they were at the opening.
+  // The settings as they were at the opening.
   const TToolbarSettings bandedBefore_ = GetToolbarManager().BandedLayout;
   const TToolbarSettings classicBefore_ = GetToolbarManager().ClassicLayout;
   const TViewOptions viewBefore_ = ViewOptions;

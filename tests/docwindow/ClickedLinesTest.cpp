@@ -13,7 +13,7 @@ struct TDrawnLine {
   POINT Inside;  // its text, nearer to the beginning; on the surface
 };
 
-// Those of a page at a point where nothing else is drawn.
+// Finds the lines of a page, each with a point where nothing else is drawn.
 void CollectDrawnLines(TDoc& doc, const TPage& page, std::vector<TDrawnLine>& found) {
   constexpr int Thin = 5, CellEdge = 6;  // pixels; the edges of a cell select and drag
   std::vector<RECT> drawn;

@@ -72,7 +72,7 @@ TAutoList MakeList(bool singleLevel) {
 
 TFragment DrawRange(TTurn& t);
 
-// Of any other place: text, or cells, or what floats.
+// Copies any other place: text, or cells, or what floats.
 TPasteData CopyAny(TTurn& t, bool cells) {
   TDocFiles& doc = t.Doc;
   const TCompoundFragment selection = doc.Selection;

@@ -19,7 +19,7 @@ struct TPlace {
   bool operator==(const TPlace&) const = default;
 };
 
-// Of each character, and behind them of each paragraph.
+// The looks of all characters, and behind them those of all paragraphs.
 std::vector<TPlace> ReadLooks(TDocEditing& doc) {
   std::vector<TPlace> places, pars;
   for (int par = 0; par < doc.Pars.Count(); par++) {

@@ -21,7 +21,7 @@ inline void Type(TDocEditing& doc, std::u16string_view text) {
   }
 }
 
-// Of a story, with "|" for the marks of paragraphs.
+// The text of a story, with "|" for the marks of paragraphs.
 inline std::u16string Text(TDocModel& doc, TStory story = stMainText) {
   std::u16string text;
   for (int par = doc.GetStoryStart(story); par <= doc.GetStoryEnd(story); par++) text += doc.Pars[par]->GetText();

@@ -21,7 +21,7 @@ struct TUndoneDoc : TDocEditing {
   void MarkPars(int first, int last) { Mark({{first, 0}, GetParEndPos(last)}); }
   void PutCaret(int par, int32_t offset) { Mark(MakeCaretFragment(par, offset)); }
 
-  // Of all stories: "|" ends a paragraph, "§" a section, "¤" a cell or row.
+  // The text of all stories: "|" ends a paragraph, "§" a section, "¤" a cell or row.
   std::string Text() {
     std::u16string text;
     for (int par = 0; par < Pars.Count(); par++) text += Pars[par]->GetText();

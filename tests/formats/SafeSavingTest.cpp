@@ -46,7 +46,7 @@ class SafeSaving : public testing::Test, public THost {
     return Answer();
   }
 
-  // As a full disk does.
+  // No file can grow beyond this, as on a full disk.
   static void LimitFileSize(rlim_t bytes) {
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit{bytes, RLIM_INFINITY};

@@ -190,7 +190,7 @@ TEST_F(ControlTest, Alignment) {
   form->EnableAlign();
   EXPECT_EQ(client->GetBoundsRect(), (RECT{0, 20, 400, 270}));
 
-  // Of two at the same edge, the one that was just moved there comes first.
+  // When two are at the same edge, the one that was just moved there comes first.
   auto* second = add(alTop, 10, 40);
   EXPECT_EQ(second->GetTop(), 0);
   EXPECT_EQ(top->GetTop(), 40);

@@ -19,7 +19,7 @@ class FormTest : public FrameworkTest {
     App->Terminated = App->QuitPosted = false;
     App->MainForm = nullptr;
   }
-  // As a button does: from a message.
+  // Answers from a message, as a button does.
   static void Answer(TForm& form, TModalResult result) {
     form.ModalResult = result;
     PostMessage(form.GetHandle(), WM_NULL, 0, 0);

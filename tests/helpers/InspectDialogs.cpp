@@ -20,7 +20,7 @@
 
 namespace {
 
-// Of a screen of 1366 x 768, beside the desktop's panel and the window's title.
+// The room on a screen of 1366 x 768, beside the desktop's panel and the window's title.
 constexpr SIZE SmallScreen{1350, 690};
 
 using TControls = std::vector<TControl*>;

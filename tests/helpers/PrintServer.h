@@ -60,7 +60,7 @@ class TPrintServer {
       return std::regex_search(Attributes, found, std::regex(" " + name + R"( \(\w+\) = (\S+))")) ? found.str(1) : "";
     }
   };
-  // Those that have come since the last call.
+  // The jobs that have come since the last call.
   std::vector<TJob> TakeJobs() {
     std::vector<TJob> jobs;
     for (;; taken_++) {

@@ -96,7 +96,7 @@ TEST(Text, PairsAreOneGlyph) {
 }
 
 TEST(Text, AccentsStandOnTheirLetter) {
-  // As if both were one character, whatever font has it. In the last font accents have the width of a letter.
+  // Letter and accent look like one character in any font. In the last one accents have the width of a letter.
   const std::pair<std::u16string, std::u16string> words[] = {
       {u"e\u0301te\u0301", u"été"}, {u"mo\u0302\u0309", u"mổ"}, {u"mâ\u0323", u"mậ"}, {u"mo\u031B", u"mơ"}};
   for (const char16_t* face : {u"Liberation Sans", u"Carlito", u"DejaVu Sans Mono"}) {

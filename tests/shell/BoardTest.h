@@ -12,7 +12,7 @@
 #include "ui/board/BoardPage.h"
 #include "ui/framework/viewers/HyperBox.h"
 
-// By its name on the tab.
+// A pane is printed as its name on the tab.
 inline void PrintTo(TPane pane, std::ostream* out) { *out << GetCommandHint(int{cmPaneTab} + pane); }
 
 class BoardTest : public ShellTest {

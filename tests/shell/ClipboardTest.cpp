@@ -28,7 +28,7 @@ class ClipboardTest : public ShellTest {
     App->ProcessMessages();
     return doc;
   }
-  // As another program would.
+  // Copies as another program would.
   void Offer(const std::vector<std::pair<UINT, std::string>>& offers) {
     OpenClipboard(nullptr);
     EmptyClipboard();

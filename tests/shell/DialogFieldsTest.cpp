@@ -108,7 +108,7 @@ class DialogFieldsTest : public MenuDialogs {
     return !refused;
   }
 
-  // As a hand would.
+  // Changes a field as a hand would.
   void Change(TWinControl* field) {
     field->FocusWithPage();
     if (!field->Focused()) return;

@@ -48,7 +48,7 @@ class DropsTest : public ShellTest {
   }
   static std::u16string Line(TDoc& doc) { return doc.GetSpanText({{0, 0}, doc.GetParLength(0) - 1}); }
 
-  // As a file manager would.
+  // Files that are dragged out of a file manager.
   struct TFiles : DataObject, DropSource {
     std::string Paths;
     std::vector<UINT> GetFormats() override { return {CF_UNICODETEXT, CF_HDROP}; }

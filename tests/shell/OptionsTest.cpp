@@ -66,7 +66,7 @@ class OptionsTest : public ShellTest {
     WriteOptions(file, options, {1024, 768});
     return file.GetText();
   }
-  // Those that one has and the other lacks, each with its section.
+  // The lines that one has and the other lacks, each with its section.
   static std::set<std::string> ChangedLines(const std::string& a, const std::string& b) {
     std::set<std::string> lines;
     for (const std::string* text : {&a, &b}) {

@@ -24,7 +24,7 @@ void SetPageKeyForwarding(TWinControl& control) {
   for (TWinControl* child : control.WindowChildren) SetPageKeyForwarding(*child);
 }
 
-// Those of files, searches and windows. A box that is typed in keeps all other keys for itself.
+// Keys of files, searches and windows are the program's. A box that is typed in keeps all other keys for itself.
 bool IsKeyOfProgram(WORD key) {
   if (key >= VK_F1 && key < VK_F1 + 12) return key != VK_F4;
   const bool shift = IsKeyDown(VK_SHIFT), alt = IsKeyDown(VK_MENU), ctrl = IsKeyDown(VK_CONTROL);

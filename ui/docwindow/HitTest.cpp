@@ -283,7 +283,7 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
 
 // ---- Pictures in the text
 
-// Of an inline shape, on the surface; pos has been located.
+// The place of an inline shape on the surface; pos has been located.
 RECT TDocForm::GetObjectRect(const TShape& shape, const TDocPos& pos) const {
   const TLine& line = *Doc.Pars[pos.Par]->Lines[pos.Line];
   if (!line.Box) return {};

@@ -13,7 +13,7 @@ constexpr int32_t SmallestCell = 180;  // twips
 
 int32_t Scaled(int32_t value, double factor) { return static_cast<int32_t>(std::lround(value * factor)); }
 
-// As std::clamp, but what stands beyond a limit already may stay there.
+// Like std::clamp, but what stands beyond a limit already may stay there.
 int32_t Within(int32_t way, int32_t least, int32_t most) {
   return std::clamp(way, std::min(least, 0), std::max(most, 0));
 }
@@ -202,7 +202,7 @@ class TColumnDrag : public TTableDrag {
     int32_t Width(int cell) const { return Row->CellRight(cell) - Row->CellLeft(cell); }
   };
 
-  // Those that have the border; in a block of selected cells only its rows, and those that merges join to them.
+  // The rows that have the border; in a block of selected cells only its rows, and those that merges join to them.
   void TakeRows() {
     const bool block = doc_.HasSelection() && IsCellBlockSelection(doc_, doc_.Selection) &&
                        doc_.GetTable(GetFirstSelectedPar(doc_)).First == par_;

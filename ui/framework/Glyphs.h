@@ -21,7 +21,7 @@ enum TGlyph : int {
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
 std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
 
-// As what can't be used now is drawn.
+// The picture as it is drawn for what can't be used now.
 TPicture32 FadedPicture(const TPicture32& picture);
 
 // For windows; DestroyIcon frees it.

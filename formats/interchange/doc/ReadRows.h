@@ -6,7 +6,7 @@
 
 namespace worddoc {
 
-// Of more cells than a row can have, the last one takes the width of the others.
+// If there are more cells than a row can have, the last one takes the width of the others.
 // margin: the page's, for a table that floats at a distance from the page's edge.
 TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old, int32_t margin);
 

@@ -493,7 +493,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   if (par.Framed) builder_.Lose();
 }
 
-// Of two headers.
+// Compares the text and the formats of two headers.
 bool TWordReader::LooksTheSame(TCpRange a, TCpRange b) const {
   const std::u16string_view text = text_;
   const std::u16string_view first = text.substr(a.From, a.Length()), second = text.substr(b.From, b.Length());

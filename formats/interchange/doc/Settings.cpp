@@ -47,7 +47,7 @@ const std::u16string& LastAuthor(const TDocProps& props) {
 }
 std::u16string Digits(int32_t number) { return Utf8ToWide(std::to_string(number)); }
 
-// Of what files can say of notes, what we have.
+// What files say of notes is limited to what we have.
 void Limit(TNoteOptions& notes, bool endnotes) {
   notes.StartAt = std::clamp(notes.StartAt, 1, 0x3FFF);
   if (notes.Restart > (endnotes ? nrEachSection : nrEachPage)) notes.Restart = nrContinuous;

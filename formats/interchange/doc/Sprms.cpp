@@ -63,7 +63,7 @@ constexpr auto OldSprms = [] {
   return table;
 }();
 
-// Of an operand with its length at `at`, which is moved behind that.
+// The size of an operand with its length at `at`, which is moved behind that.
 size_t CountedSize(unsigned code, TBytes list, size_t& at) {
   if (code == sprmTDefTable || code == sprmTDefTable10) {
     at += 2;

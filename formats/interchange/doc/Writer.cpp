@@ -102,7 +102,7 @@ class TWordWriter {
   std::map<const TShape*, size_t> pictures_;  // likewise
   bool hasPictures_ = false;
 
-  // Of what is written next.
+  // The state of what is written next.
   TWordStory story_ = wsMain;
   size_t storyStart_ = 0;
   TCharFormat format_;

@@ -20,7 +20,7 @@ constexpr TKeyword VmlColors[] = {
 
 int32_t EmuToTwips(std::u16string_view text) { return office::Rounded(ToNumber(text, 0) / double{EmuPerTwip}); }
 
-// Of "width:72pt;height:1in". Numbers without a unit count in the coordinates of a group.
+// The length that "width:72pt;height:1in" has for a name. Numbers without a unit count in the coordinates of a group.
 int32_t StyleLength(std::u16string_view style, std::u16string_view name) {
   for (size_t from = 0; from < style.size();) {
     from = std::min(style.find_first_not_of(u" ;", from), style.size());

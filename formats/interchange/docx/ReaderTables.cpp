@@ -13,7 +13,7 @@ constexpr int32_t UnknownWidth = 180, NarrowestCell = 20, WholeWidth = 5000, Usu
 constexpr int DeepestBase = 32;
 constexpr size_t WidestSpan = 1000;
 
-// By their places in the value of w:cnfStyle.
+// The order is that of the digits in the value of w:cnfStyle.
 enum TCondition {
   FirstRow,
   LastRow,

@@ -25,7 +25,7 @@ TDocColor ReadShading(const TXML* shading, TDocColor fallback);
 void ReadBorder(const TXML* node, TBorder& border);
 inline const TXML* FindSide(const TXML* node, const TSide& side) { return node->FindChild2(side.Name, side.OtherName); }
 
-// Of the alternatives that mc:AlternateContent offers, the one to read.
+// The one to read among the alternatives that mc:AlternateContent offers.
 const TXML* ChooseBranch(const TXML* alternatives);
 
 }  // namespace docx

@@ -67,7 +67,7 @@ inline constexpr TKeyword Highlights[] = {
 inline constexpr TKeyword VerticalPositions[] = {
     {u"baseline", vpBaseline}, {u"superscript", vpSuperscript}, {u"subscript", vpSubscript}};
 
-// As the window system counts them.
+// The numbers are those of the window system.
 inline constexpr TKeyword FontFamilies[] = {
     {u"auto", 0}, {u"roman", FF_ROMAN}, {u"swiss", FF_SWISS}, {u"modern", FF_MODERN}};
 inline constexpr TKeyword FontPitches[] = {{u"default", 0}, {u"fixed", FIXED_PITCH}, {u"variable", VARIABLE_PITCH}};
@@ -127,7 +127,7 @@ inline constexpr TKeyword BorderStyles[] = {{u"nil", bsNone},
                                             {u"outset", bsOutset},
                                             {u"inset", bsInset}};
 
-// Of borders and margins, in the order in which they are written.
+// The sides of borders and margins, in the order in which they are written.
 struct TSide {
   std::string_view Name, OtherName;
   size_t Index;
@@ -201,7 +201,7 @@ inline constexpr TKeyword ZoomModes[] = {{u"none", zmPercent},
                                          {u"fullPage", zmWholePage},
                                          {u"fullPage", zmTwoPages}};
 
-// Those with a prefix stand in the core properties, the others in the extended ones.
+// Names with a prefix stand in the core properties, the others in the extended ones.
 inline constexpr std::pair<std::string_view, std::u16string TDocProps::*> TextProperties[] = {
     {"dc:creator", &TDocProps::Author},    {"dc:title", &TDocProps::Title},
     {"dc:subject", &TDocProps::Subject},   {"cp:category", &TDocProps::Category},

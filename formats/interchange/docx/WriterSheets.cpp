@@ -218,7 +218,7 @@ void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int pic
   if (level.NoRestart) AddVal(node, "w:lvlRestart", 0);
   const auto handle = static_cast<int32_t>(list.Handle());
   int style = doc_.Styles.IndexOfListLevel(handle, index);
-  // Those that are based on the one with the number only inherit it.
+  // Styles that are based on the one with the number only inherit it.
   for (int base = style; base >= 0; base = doc_.Styles[base]->BasedOn) {
     const TParFormat& par = doc_.Styles[base]->ParFormat;
     if (par[ppList] == handle && par[ppListLevel] == index) style = base;

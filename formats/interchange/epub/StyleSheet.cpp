@@ -55,7 +55,7 @@ std::string FontFamily(const TCharFormat& format) {
   return html::CssFontName(font.Name, '"') + Generic[font.Symbol || family >= std::size(Generic) ? 0 : family];
 }
 
-// Of what differs from the base. Without a base size, it is a base itself.
+// Declares what differs from the base. When that has no size, the format is a base itself.
 std::string EbookCharFormatToCss(const TCharFormat& whole, const TCharFormat& base, int32_t lineSpacing = Unset) {
   TCharFormat format = whole;
   UnsetEqualCharProps(format, base);

@@ -13,7 +13,7 @@ bool ReadClipboardHtml(TLoadContext& context);
 // That is what a browser offers beside a picture that was copied.
 bool HoldsOnlyPictures(std::string_view data);
 
-// Of what was copied here, pictures included. Empty when it fails.
+// The HTML of what was copied here, pictures included. Empty when it fails.
 std::string MakeClipboardHtml(std::string_view rtf);
 
 }  // namespace html

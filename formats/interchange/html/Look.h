@@ -9,7 +9,7 @@
 
 namespace html {
 
-// Those that the element has by its name, by the page's rules and by its attributes.
+// The declarations that the element gets by its name, by the page's rules and by its attributes.
 TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool isLink);
 
 class TElementLook {

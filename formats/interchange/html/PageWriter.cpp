@@ -198,7 +198,7 @@ class TPageWriter : TWalk {
     return code == scTab ? TabFill(par, offset, run.Format) : code == scOptionalHyphen ? "&shy;" : "";
   }
 
-  // As many blanks, or characters of its leader, as make it as wide as it is on paper.
+  // A tab becomes as many blanks, or characters of its leader, as make it as wide as it is on paper.
   std::string TabFill(int index, int32_t offset, const TCharFormat& format) {
     TPar& par = *doc_.Pars[index];
     if (!par.Has(pfLaidOut)) {

@@ -25,7 +25,7 @@ std::string DataOf(std::string_view address) {
 
 }  // namespace
 
-// Of several sizes, the largest that can be had.
+// When there are several sizes, the largest that can be had.
 TReader::TPictureSource TReader::SourceOf(const TNode& image) const {
   std::vector<std::string_view> candidates = SplitAt(image.Attribute("srcset"), ", ");
   if (candidates.size() <= 1) candidates = SplitAt(image.Attribute("srcset"), ",");

@@ -214,7 +214,7 @@ TFormats TSheets::ReadFormats(const TXML* style) {
 
 void TSheets::ReadTextProperties(TFormats& formats, const TXML* props) {
   TCharFormat& format = formats.Char;
-  // Of two that exclude each other.
+  // Sets one of two properties that exclude each other.
   const auto either = [&](TCharProp prop, bool on, TCharProp other) {
     format[prop] = on;
     if (on) format[other] = 0;

@@ -157,8 +157,8 @@ TParStyle TSheets::Inherit(const TXML* node, const TFormats& base) {
   return style;
 }
 
-// Those that a paragraph or an automatic style names, with what they are based on. Headings without a style have that
-// of their level.
+// Adds the styles that a paragraph or an automatic style names, with what they are based on. Headings without a style
+// have that of their level.
 void TSheets::AddWellKnownStyles(const TXML* content) {
   constexpr int sizes[] = {18, 16, 14, 13, 12, 12, 10, 10, 9};
   std::string styles(WellKnownStyles);

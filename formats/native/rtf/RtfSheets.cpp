@@ -212,7 +212,7 @@ void TRtfReader::EndStyle(std::u16string name) {
   if (style_.List > 0) styleLists_[index] = style_.List;
 }
 
-// Of a character style only what it changes counts.
+// Only what a character style changes counts.
 TCharFormat TRtfReader::ReferenceFormat(TCharFormat format) {
   UnsetEqualCharProps(format, DefaultCharFormat());
   format[cpLanguage] = Unset;

@@ -112,7 +112,7 @@ class TRtfWriter {
   std::vector<std::pair<TCharFormat, TParFormat>> styles_;  // what they amount to
   TPageSetup documentSetup_;                                // what a section has unless it says otherwise
 
-  // As the reader has it at this place; the end of a group gives back what was at its beginning.
+  // What the reader has at this place; the end of a group gives back what was at its beginning.
   struct TState {
     TCharFormat Char;
     int Slot = 0;  // the character set of the font's entry

@@ -10,7 +10,7 @@
 
 namespace {
 
-// By slot, which is what CharScriptClass answers: symbols, then the code pages from 1250 on.
+// The character sets of the slots that CharScriptClass answers: symbols, then the code pages from 1250 on.
 constexpr int Charsets[] = {2, 238, 204, 0, 161, 162, 177, 178, 186};
 constexpr int SlotCount = std::size(Charsets), SymbolSlot = 0, WesternSlot = 3;
 

@@ -167,7 +167,7 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
        "<w:abstractNum w:abstractNumId='6'><w:numStyleLink w:val='L'/></w:abstractNum>" +
            instance("1", "") + instance("2", "") + instance("3", start(0, "1")) + instance("4", start(1, "7")) +
            instance("6", "", "6") + "</w:numbering>"}};
-  // Of each paragraph the instance and the level; 9 is body text.
+  // The cases name the instance and the level of each paragraph; 9 is body text.
   const std::pair<string, string> cases[] = {{"10 11 20 21 10 11", "1 1.1 2 2.1 3 3.1"},
                                              {"10 10 30 20 30 10", "1 2 1 2 3 4"},
                                              {"10 10 11 41 41 20", "1 2 2.1 2.7 2.8 3"},

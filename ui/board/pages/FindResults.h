@@ -6,7 +6,7 @@
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
 
-// Of one document.
+// What was found in one document.
 struct TFindResult {
   int32_t EditCount = -1;  // of the document when its search began
   std::unique_ptr<TSearch> Search;

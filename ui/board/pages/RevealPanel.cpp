@@ -240,7 +240,7 @@ class TRevealPanel : public TBoardPage {
     }
   }
 
-  // As any command does there: of the word, or of what is typed next.
+  // The word at the caret loses its format, or else what is typed next, as with any command there.
   static void RemoveDirectFormatAtCaret(TDoc& doc, TRevealTarget target) {
     target.Ranges = TFragment{doc.Caret, doc.Caret};
     RemoveDirectFormat(doc, target);

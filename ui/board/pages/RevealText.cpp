@@ -218,7 +218,7 @@ void TInspector::WriteFragmentList(int target, std::initializer_list<TRevealLink
   }
 }
 
-// By property, then by value; fonts by name.
+// Values are in the order of the properties, then of the values; fonts in that of their names.
 TInspector::TValues TInspector::CollectValues(const TFormatKind& kind, int style) const {
   const bool fonts = &kind == &FontKind;
   std::vector<const TRevealedEntry*> entries;
@@ -240,7 +240,7 @@ TInspector::TValues TInspector::CollectValues(const TFormatKind& kind, int style
   return values;
 }
 
-// Those that hold for exactly these ranges, as one.
+// Takes the values that hold for exactly these ranges, and makes them one.
 TRevealTarget TInspector::TakeCovering(TValues& values, const TCompoundFragment& ranges) {
   TRevealTarget all{ranges};
   std::erase_if(values, [&](const TRevealTarget& value) {

@@ -67,7 +67,7 @@ struct TRevealText {
   std::vector<TRevealTarget> Targets;
 };
 
-// As the texts of ShellTexts.h are ordered.
+// The order is that of the texts in ShellTexts.h.
 enum TRevealSubject : uint8_t { rsDocument, rsHeader, rsFooter, rsSelection, rsCaret };
 TRevealSubject GetRevealSubject(TDoc& doc);
 TRevealSubject GetWholeSubject(TDoc& doc);  // what it is when the user asks for all

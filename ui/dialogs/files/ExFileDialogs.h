@@ -40,7 +40,7 @@ class TExSaveDialog : public TExOpenDialog {
   bool Execute() override { return RunWithHistory(true); }
 };
 
-// By TPictureFileType.
+// The order is that of TPictureFileType.
 inline constexpr std::string_view SavePictureFilter =
     "Bitmaps (*.bmp)|*.bmp|Métafichiers étendus (*.emf)|*.emf|Métafichiers (*.wmf)|*.wmf|Images JPEG "
     "(*.jpg;*.jpeg)|*.jpg;*.jpeg|Images CompuServe GIF (*.gif)|*.gif|Images PNG (*.png)|*.png";

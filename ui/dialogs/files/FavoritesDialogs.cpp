@@ -37,7 +37,7 @@ void ListBelow(const TFavorite parent, bool withFiles, std::vector<TFavorite>& l
   }
 }
 
-// As a tree, the favourites folder first.
+// The favourites as a tree, their own folder first.
 std::vector<TFavorite> ListFavorites(bool withFiles) {
   std::vector<TFavorite> list;
   ListBelow({u"", u"Favoris"}, withFiles, list);

@@ -39,7 +39,7 @@ constexpr std::pair<int32_t, const char*> NumberStyles[] = {
     {nsNone, "Aucun"},
 };
 
-// As the user types a number's text: "%1.%2." stands for the numbers of the first two levels, "%%" for the sign.
+// A number's text as the user types it: "%1.%2." stands for the numbers of the first two levels, "%%" for the sign.
 std::u16string ShowTemplate(std::u16string_view numberText) {
   std::u16string shown;
   for (const char16_t c : numberText) {

@@ -67,7 +67,7 @@ void SetBothSizes(TShapeProps& props, double width, double height) {
   Down.SetSize(props, static_cast<int32_t>(std::lround(height * fit)));
 }
 
-// As WrapNames has them.
+// The order is that of WrapNames.
 constexpr std::pair<TWrapKind, bool> Wraps[] = {
     {wkInline, false},          {wkSquare, false}, {wkTopBottom, false}, {TWrapKind::wkNone, true},
     {TWrapKind::wkNone, false}, {wkTight, false},  {wkThrough, false}};

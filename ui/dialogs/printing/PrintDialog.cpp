@@ -44,7 +44,7 @@ bool ReadPageRanges(std::string text, int pageCount, std::vector<std::pair<int, 
 
 constexpr int pagesPerSide[] = {1, 2, 4, 6, 8, 16};
 
-// As they will be printed, whatever the window shows.
+// The pages are counted as they will be printed, whatever the window shows.
 struct TPageCounts {
   explicit TPageCounts(TDoc& doc) {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfPaintLocked});
@@ -351,7 +351,7 @@ struct TQuestions : TPrintQuestions {
   }
 };
 
-// As a document of its own, on the same paper.
+// The selection is printed as a document of its own, on the same paper.
 void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
   TDoc part;
   part.StateFlags.set(sfQuietLoad);

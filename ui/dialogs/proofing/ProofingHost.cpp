@@ -15,7 +15,7 @@
 
 namespace {
 
-// As its mark says: the line was painted when the separator came.
+// The word's mark tells it: the line was painted when the separator came.
 bool EndsMisspelledWord(const TDoc& doc, const TDocPos& end) {
   const TSpellState* state = doc.Pars[end.Par]->Spelling.get();
   const auto endsHere = [&](const TSpellMark& mark) { return mark.To == end.Offset && mark.Color != NoProofingMark; };

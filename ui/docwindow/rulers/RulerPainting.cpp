@@ -7,7 +7,7 @@
 
 namespace {
 
-// By TMeasureUnit.
+// One for each TMeasureUnit.
 constexpr struct TScale {
   int Step;  // hundredths of the unit between numbers
   int LeastStepPixels, Divisions;

@@ -52,5 +52,5 @@ struct TRulerState {
 
 extern int CurrentTabKind;  // TTabKind, up to tkBar; for all documents
 
-// Of a ruler that has these bounds in the document's window. It lays out nothing.
+// The state of a ruler that has these bounds in the document's window. It lays out nothing.
 TRulerState TakeRulerState(TDoc& doc, bool vertical, const RECT& bounds);

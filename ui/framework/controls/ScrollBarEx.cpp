@@ -118,7 +118,7 @@ void TScrollBarEx::MouseDown(TMouseButton button, TShiftState, int x, int y) {
   Step();
 }
 
-// By a line, or by a page until the thumb has come under the mouse.
+// The thumb moves by a line, or by a page until it has come under the mouse.
 void TScrollBarEx::Step() {
   const TScrollBarPart part = PartAt(mouse_);
   if (part != pressed_) return;

@@ -446,7 +446,7 @@ void TFileDialogForm::TypeChanged() {
   dialog_.DoTypeChange();
 }
 
-// Of the chosen filter, when that names one.
+// The extension of the chosen filter, when that names one.
 std::u16string TFileDialogForm::ExtensionToAdd() const {
   const int index = std::max(0, typeBox_->GetItemIndex());
   const std::u16string& mask = filters_[static_cast<size_t>(index)].Masks[0];

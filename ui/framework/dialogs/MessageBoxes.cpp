@@ -30,7 +30,7 @@ bool MessagesSuppressed = false;
 namespace {
 
 constexpr int ButtonCount = 11;
-// By the number of the bit, as ButtonCaptions.
+// The order is that of the bits, and of ButtonCaptions.
 constexpr std::array<TModalResult, ButtonCount> buttonResults{mrYes,    mrNo,  mrOk,      mrCancel,   mrAbort, mrRetry,
                                                               mrIgnore, mrAll, mrNoToAll, mrYesToAll, mrNone};
 

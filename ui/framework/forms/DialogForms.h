@@ -63,7 +63,7 @@ class TStdDlgForm : public TFormEx {
  public:
   explicit TStdDlgForm(TComponent* owner = nullptr);
   TDlgButtons* const DlgButtons;
-  // Of the window that shows all of it. On a screen that is smaller, what stands above the buttons scrolls.
+  // The size of the window when it shows all. On a screen that is smaller, what stands above the buttons scrolls.
   SIZE GetFullSize() const { return fullSize_; }
 
  protected:

@@ -9,5 +9,5 @@ enum : TShortCut { scShift = 0x2000, scCtrl = 0x4000, scAlt = 0x8000 };
 TShortCut MakeShortCut(WORD key, TShiftState shift);
 std::string ShortCutToText(TShortCut shortCut);
 std::string KeyNameText(BYTE key);
-// Of a key word: the shift state in its lowest byte, then the key, then the second key of a chord ("Ctrl+K, Y").
+// A key word has the shift state in its lowest byte, then the key, then the second key of a chord ("Ctrl+K, Y").
 std::string HotKeyToText(uint32_t word);

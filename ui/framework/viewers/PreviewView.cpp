@@ -92,7 +92,7 @@ void TPreviewView::Arrange() {
   const RECT client = HandleAllocated() ? GetClientRect() : TControl::GetClientRect();
   room_ = {client.right, client.bottom};
   if (picture_) {
-    // As large on every screen.
+    // Pictures are as large on every screen.
     SIZE own{LookPixels(picture_->GetWidth()), LookPixels(picture_->GetHeight())};
     const int factor = enlarges_ ? std::max(1, std::min(room_.cx / own.cx, room_.cy / own.cy) + 1) : 1;
     size_ = FitSize({own.cx * factor, own.cy * factor}, room_);
