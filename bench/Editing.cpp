@@ -16,7 +16,7 @@
 
 namespace {
 
-// For every ten pages five fields, two tables and an item of a list.
+// The text has five fields, two tables and an item of a list for every ten pages.
 struct TLongDoc {
   explicit TLongDoc(const benchmark::State& state) {
     const auto pages = static_cast<int>(state.range(0));

@@ -17,7 +17,7 @@ struct TExport {
   std::u16string_view Extension, SecondExtension;
   bool IsText;         // who edits the source of such a file as plain text saves it under its ending
   const char* Filter;  // of the file dialogs
-  // With what the dialog would propose; raises an exception when it fails.
+  // Writes with what the dialog would propose; raises an exception when it fails.
   void (*Write)(TDoc& doc, const std::u16string& file);
   std::string_view Advice;  // to somebody who saves a document with such an ending
 };

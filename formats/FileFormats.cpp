@@ -22,7 +22,7 @@ struct TFormatCode {
   TWriter Write;
 };
 
-// In the order in which a file is tried.
+// The order is that in which a file is tried.
 constexpr TFormatCode Formats[] = {
     {dfRTF, IsRtf, ReadRtf, WriteRtf},
 

@@ -10,7 +10,7 @@ inline std::u16string LanguageFilesFolder = u"/usr/share/";  // the tests have o
 
 enum TLanguageData { ldSpelling, ldHyphenation, ldSynonyms };
 
-// That of the language's own country, else another one of the language; empty when there is none.
+// The file of the language's own country, else another one of the language; empty when there is none.
 std::u16string FindLanguageFile(TLanguageData kind, int32_t language);
 std::vector<int32_t> ListFileLanguages(TLanguageData kind);  // one for each different file; the user's own first
 void ForgetLanguageFiles();                                  // the folders are read again when next needed

@@ -23,5 +23,5 @@ TThesaurus& GetThesaurus();
 
 // The selected words, or the one at the caret; empty when there is nothing to look up.
 TDocSpan FindWordToLookUp(TDocEditing& doc);
-// With the capitals and the apostrophes of the word. An empty span is the caret.
+// The synonym takes the capitals and the apostrophes of the word. An empty span is the caret.
 void ReplaceBySynonym(TDocEditing& doc, const TDocSpan& word, std::u16string synonym);

@@ -22,7 +22,7 @@ struct TWordBounds {
 // The letters round an offset, with the apostrophes between them; as a compound, also with the hyphens.
 TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound = false);
 
-// Without optional hyphens, with one kind of apostrophe and of hyphen, and with letters and accents joined.
+// The word without optional hyphens, with one kind of apostrophe and of hyphen, and with letters and accents joined.
 std::u16string NormalizeWord(std::u16string_view word);
 // The length of "l'" or "jusqu'" in front of a word; 0 when there is none.
 size_t ElisionLength(std::u16string_view word, int32_t language);

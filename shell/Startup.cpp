@@ -181,7 +181,7 @@ std::vector<std::u16string> ListSession() {
   return paths;
 }
 
-// Behind the document that the user came for.
+// The notes open behind the document that the user came for.
 void ShowClipNotesAgain() {
   const TMuteScope mute;
   TDoc* active = ActiveDocument();

@@ -50,6 +50,6 @@ std::u16string GetTableClipsFolder();                  // gets the program's own
 enum TClipSearch { csClipFolders, csAllClips, csClipsOfShownFolder };
 std::vector<std::u16string> CollectClips(std::u16string_view prefix, TClipSearch search);
 
-// At the caret, as one action. It blends in with the text round it, unless it is to keep its format. False when it
-// can't be read.
+// Inserts a clip at the caret, as one action. It blends in with the text round it, unless it is to keep its format.
+// False when it can't be read.
 bool PlaceInsert(TDoc& doc, const std::u16string& path, bool keepFormat = false);

@@ -13,7 +13,7 @@
 
 class TDoc;
 
-// In the order of their names (PasteFormats).
+// The order is that of the names (PasteFormats).
 enum TClipFormat : int { clText, clRtf, clHtml, clMetafile, clBitmap, clFiles };
 
 // --- A drag carries the same formats
@@ -56,7 +56,7 @@ class TClipboardManager {
 
   bool Collecting = false;  // the clip notes take whatever is copied, in any program
 
-  // At the end of the program; false when the user wants to go on.
+  // Asked at the end of the program; false when the user wants to go on.
   bool QueryClose();
 
  private:

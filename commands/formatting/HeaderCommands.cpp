@@ -26,7 +26,7 @@ void ToggleBodyText(const TCommandCall& call) {
   call.Doc().Repaint();
 }
 
-// From the header of the page to its footer, and back.
+// Goes from the header of the page to its footer, and back.
 void SwitchEnd(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TPage& page = *doc.Pages[static_cast<size_t>(doc.EditedPage)];

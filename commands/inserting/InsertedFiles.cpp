@@ -9,7 +9,7 @@
 
 namespace {
 
-// Nothing, when it is gone.
+// Empty when the file is gone.
 std::string ReadFile(const std::u16string& fileName) {
   try {
     return LoadFileBytes(fileName);

@@ -93,7 +93,7 @@ void SwapNoteAndReference(const TCommandCall& call) {
   GoTo(doc, doc.GetFieldRange(NoteAtCaret(doc) ? *note.Related : note).Start);
 }
 
-// Behind the note's number, where one goes on writing.
+// The place behind the note's number, where one goes on writing.
 TDocPos TextStart(TDoc& doc, const TField& note) {
   const TField* mark = doc.FindMarkOfKind(note.Start, fkNoteMark);
   TDocPos start = mark ? mark->End : note.Start;

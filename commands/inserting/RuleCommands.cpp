@@ -24,7 +24,7 @@ int32_t GetWidestText(TDoc& doc) {
   return widest;
 }
 
-// In a paragraph of its own.
+// The rule gets a paragraph of its own.
 void Insert(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   auto rule = std::make_unique<TShape>(doc);

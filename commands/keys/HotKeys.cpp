@@ -67,7 +67,7 @@ TKeyWord ParseKeyWord(std::string_view text) {
 
 namespace {
 
-// Whose key says nothing when they can't be used: it is pressed out of habit.
+// The keys of these say nothing when they can't be used: they are pressed out of habit.
 constexpr int SilentCommands[] = {cmClose, cmSave, cmSaveAll, cmUndo, cmRedo, cmPreviousObject, cmNextObject};
 constexpr const char* OverridesName = "HotKeyOverridesEx_fr";
 

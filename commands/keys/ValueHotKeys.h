@@ -23,7 +23,7 @@ struct TValueHotKey {
 
 std::u16string WithKey(const std::u16string& text, const TValueHotKey& value);  // "Arial (Ctrl+1)", if it has one
 
-// In the section that is open, a list for each kind. Lines that make no sense are left out. They come in the order in
+// The section that is open has a list for each kind. Lines that make no sense are left out. They come in the order in
 // which they are tried: symbols first, and of each kind the last line first.
 std::vector<TValueHotKey> ReadValueHotKeys(const TSettingsStorage& settings);
 void WriteValueHotKeys(TSettingsStorage& settings, const std::vector<TValueHotKey>& keys);

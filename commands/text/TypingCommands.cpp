@@ -147,7 +147,7 @@ void DeleteBackward(const TCommandCall& call) {
   DeleteCharacter(doc, {from, doc.Caret}, dfListFormat);
 }
 
-// From the caret, or the start of the selection, to the start of the word or the next one.
+// Deletes from the caret, or the start of the selection, to the start of the word or the next one.
 void DeleteWord(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool forward = call.Id == cmDeleteNextWord;

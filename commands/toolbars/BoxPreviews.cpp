@@ -34,7 +34,7 @@ RECT GetListRect(TComboBoxHint& window) {
   return list;
 }
 
-// For the sample, on the side of the list that has more room.
+// The room for the sample, on the side of the list that has more.
 int GetMaxWidth(TComboBoxHint& window) {
   const RECT list = GetListRect(window), screen = GetScreenRect();
   const int room = std::max(screen.right - list.right, list.left - screen.left) - 2 * LookPixels(Margin);
@@ -86,7 +86,7 @@ void PaintText(TComboBoxHint& window, std::u16string_view text) {
     canvas.TextOutW((place->left + place->right - size.cx) / 2, place->top, shown);
 }
 
-// With the attributes and the colour of the selection.
+// The font gets the attributes and the colour of the selection.
 void UseFont(TCanvas& canvas, const TCharFormat& format, std::u16string_view name, int halfPoints) {
   const auto has = [&](TCharProp prop) { return format[prop] != Unset && format[prop] != 0; };
   canvas.Font.SetNameW(name);

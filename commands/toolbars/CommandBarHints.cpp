@@ -21,7 +21,7 @@ constexpr int StartWidth = 340, MinWidth = 100, WidthStep = 8, Distance = 4;  //
 
 const TToolbarSettings& Settings() { return GetToolbarManager().CurrentSettings(); }
 
-// In the band, also for a control of its overflow.
+// The bar in the band, also for a control of its overflow.
 TCommandBar& GetBarOf(TControl& control) {
   auto& bar = static_cast<TCommandBar&>(*control.GetParent());
   return bar.OwnerBar ? *bar.OwnerBar : bar;

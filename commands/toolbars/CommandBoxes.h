@@ -7,7 +7,7 @@
 
 class TDoc;
 
-// That of the selection, or what the format painter carries while it is in hand.
+// The format of the selection, or what the format painter carries while it is in hand.
 const TCharFormat& GetShownCharFormat(const TDoc& doc);
 
 class TCommandBarComboBox : public TAdvComboBox {

@@ -40,7 +40,7 @@ void DrawEntry(const TGalleryEntry& entry, TCanvas& canvas, RECT rect, bool sele
 
 // --- Columns
 
-// In the order of their captions; "Gauche" and "Droite" have a narrow column at that side.
+// The order is that of the captions; "Gauche" and "Droite" have a narrow column at that side.
 constexpr int PresetColumns[] = {1, 3, 5, NarrowLeftColumn, 2, 4, 6, NarrowRightColumn};
 
 // The format is that of the preset when it has as many columns, and the narrow one at the same side.

@@ -12,7 +12,7 @@ class TSampleDocument {
 
   // Pixels that the text takes when no line is longer than maxWidth.
   SIZE Measure(int maxWidth);
-  // On a page as wide as rect; what is higher is cut off.
+  // Paints a page as wide as rect; what is higher is cut off.
   void Paint(HDC dc, const RECT& rect);
 
  private:

@@ -56,7 +56,7 @@ std::vector<int>& GetOwnList(int toolbar) {
   return *list;
 }
 
-// Beside the nearest item of the nearest row.
+// The place beside the nearest item of the nearest row.
 TDropPlace FindDropPlace(TCommandBar& bar, int x, int y) {
   const TBarMetrics metrics = Settings().GetMetrics();
   const auto mark = [&](int left, int top) { return RECT{left, top, left + LookPixels(2), top + metrics.Button}; };

@@ -6,7 +6,7 @@
 
 class TDoc;
 
-// For those who fill a menu.
+// What those who fill a menu are told.
 struct TDropDownCall {
   int Command;
   TDoc& Doc;

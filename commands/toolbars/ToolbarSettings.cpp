@@ -21,7 +21,7 @@ constexpr int MenuCommands[] = {cmChangeCase,         cmSplitOptions,  cmSpacing
                                 cmEditFormatTemplate, cmInsertInTable, cmSelectInTable,    cmCellAlignment,
                                 cmCellColor};
 
-// At 96 pixels per inch, for small, normal and large buttons; each with normal, then compact spacing.
+// Widths at 96 pixels per inch, for small, normal and large buttons; each with normal, then compact spacing.
 using TWidths = std::array<int, 6>;
 
 const struct {

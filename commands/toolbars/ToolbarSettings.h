@@ -48,7 +48,7 @@ bool IsBoxCommand(int command);
 bool HasDropDownArrow(int command);  // behind its button
 bool IsMenuButton(int command);      // the button itself opens a menu
 
-// In pixels of the screen.
+// All measures are pixels of the screen.
 struct TBarMetrics {
   int Image, Button;  // both are squares
   int Gap;            // between buttons and between rows

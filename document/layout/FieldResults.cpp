@@ -84,7 +84,7 @@ class TFieldComputer {
 
   std::u16string GetOldText() const { return update_ == fuNewCode ? std::u16string() : doc_.GetText(range_, stPlain); }
 
-  // In the place of a result.
+  // The message takes the place of a result.
   std::u16string Message(std::u16string_view text) {
     found_ = false;
     return std::u16string(text);

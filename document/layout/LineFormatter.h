@@ -126,7 +126,7 @@ class TLineFormatter {
   std::vector<int32_t> optionalHyphens_;  // offsets of those it holds
 };
 
-// Between twips and measuring units.
+// These convert between twips and measuring units.
 int32_t ToMeasure(int32_t twips);
 int32_t ToTwips(int32_t measure);
 // The height of a line with these measures, under the paragraph's line spacing and with the space above it. Twips.

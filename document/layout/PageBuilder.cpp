@@ -517,7 +517,7 @@ void TPage::LayoutArea(TBox& box, TField& field) {
   }
 }
 
-// From the cells that they were placed in to the page.
+// Shapes go over from the cells that they were placed in to the page.
 void TPage::SettleShapes() {
   for (TShape* shape : Shapes) {
     if (!shape->RelativeBox) continue;

@@ -119,7 +119,7 @@ bool TDocLayout::IsLayoutComplete() {
   return !Pages.empty() && !Pages.back()->Footnotes && !Pages.back()->Endnotes && IsMainTextPlaced();
 }
 
-// In pieces, between which it can be stopped. Each of them arranges all pages on the surface.
+// Works in pieces, between which it can be stopped. Each of them arranges all pages on the surface.
 void TDocLayout::PaginateAll() {
   constexpr int FewPages = 20;
   while (!StateFlags[sfPaginated]) {

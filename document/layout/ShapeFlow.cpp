@@ -52,7 +52,7 @@ void AddShapeAreas(TShape& shape, const RECT& rect, const TBox& box, std::vector
   areas.push_back(area);
 }
 
-// Within the width and height of what it stands on, as far as it fits.
+// Keeps a shape within the width and height of what it stands on, as far as it fits.
 void KeepInside(RECT& rect, int32_t width, int32_t height) {
   const auto shift = [](int32_t from, int32_t to, int32_t limit) {
     if (from < 0) return std::max(0, std::min(-from, limit - to));

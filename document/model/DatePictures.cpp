@@ -21,7 +21,7 @@ constexpr std::u16string_view HalfDay = u"AM/PM";
 
 bool IsLetter(char16_t c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
 
-// In apostrophes; two quoted texts side by side would have one between them.
+// Adds a text in apostrophes; two quoted texts side by side would have one between them.
 void AddText(std::u16string& format, std::u16string_view text) {
   if (!format.ends_with(u'\'')) format += u"''";
   format.insert(format.size() - 1, text);

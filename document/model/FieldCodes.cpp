@@ -58,7 +58,7 @@ constexpr std::u16string_view FormatWords[] = {u"Arabic", u"alphabetic", u"ALPHA
                                                u"Upper",  u"Lower",      u"FirstCap",   u"Caps"};
 constexpr int FirstCase = pnUpperRoman + 1, LastCase = FirstCase + fcCaps - fcUpper;
 
-// Its place in FormatWords, -1 for another word. Case only counts where it is that of the result.
+// The word's place in FormatWords, -1 for another word. Case only counts where it is that of the result.
 int ReadFormatWord(TArguments& args) {
   const std::u16string word = args.IsSwitch() ? args.Value() : args.Text().substr(2);
   for (int i = 0; i < std::ssize(FormatWords); i++) {

@@ -49,7 +49,7 @@ class TDocGraphic {
   const std::string& GetPngData();  // of a metafile, rendered once
   int GetColourCount();             // counted once; more than 256 give 257
 
-  // Its outline as vertices of a wrap polygon; that of the whole rectangle for a picture without one.
+  // The picture's outline as vertices of a wrap polygon; that of the whole rectangle for a picture without one.
   std::vector<POINT> ComputeWrapPolygon();
 
   // Counts the use, and keeps the budget: afterwards this or another picture may be unloaded.

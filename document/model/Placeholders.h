@@ -3,7 +3,7 @@
 
 #include "document/model/Par.h"
 
-// Its character style, the only one that texts keep.
+// The character style of placeholders, the only one that texts keep.
 constexpr int32_t PlaceholderStyle = 1;
 
 // What is typed there looks like its paragraph: grey is the placeholder alone.

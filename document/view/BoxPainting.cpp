@@ -326,7 +326,7 @@ bool TPagePainter::Overflows(TCellBox& cell) const {
   });
 }
 
-// With those of the header rows that are repeated.
+// The cells of the table, with those of the header rows that are repeated.
 std::vector<TPagePainter::TCellPlace> TPagePainter::PlaceCells(TTableBox& table, int x, int y) {
   std::vector<TCellPlace> cells;
   if (table.PreviousPart && table.HeaderHeight > 0) {

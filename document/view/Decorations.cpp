@@ -94,7 +94,7 @@ std::vector<int> GetDashes(int32_t kind, int ascent) {
   }
 }
 
-// The same of a border's line, in its widths.
+// The dashes of a border's line, in its widths.
 std::span<const int> GetBorderDashes(int32_t style) {
   static constexpr int Dots[] = {1, 2}, Dashes[] = {5, 3}, DashDots[] = {5, 2, 1, 2},
                        DashDotDots[] = {5, 2, 1, 2, 1, 2};

@@ -173,7 +173,7 @@ void TDocView::Paint(HDC dc, HRGN region) {
   Host().RequestUIUpdate();
 }
 
-// Into the back buffer.
+// Paints into the back buffer.
 void TDocView::PaintPages(const RECT& clip) {
   TServiceBitmap& screen = *ServiceBitmap;
   TColorPalette& palette = ColorManager->ActivePalette();

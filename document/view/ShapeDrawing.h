@@ -24,5 +24,5 @@ std::vector<TShapeHandle> GetShapeHandles(const RECT& pixelRect);
 RECT GetResizedRect(const TShape& shape, const RECT& start, int handle, double widthFactor, double heightFactor);
 
 std::vector<POINT> GetWrapPolygon(const TShape& shape);  // its own, or else its corners
-// That of a shape drawn in this rectangle; the last point repeats the first.
+// The polygon of a shape drawn in this rectangle; the last point repeats the first.
 std::vector<POINT> GetWrapPolygonPixels(std::vector<POINT> polygon, const RECT& pixelRect);

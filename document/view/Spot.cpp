@@ -42,7 +42,7 @@ TFragment TDocView::ComputeSpotRange() {
 
 bool TDocView::SpotMoved() { return IsSpotMode() && (StateFlags[sfSpotReduced] || ComputeSpotRange() != SpotRange); }
 
-// In the window. False when there is nothing to light.
+// The band of the window that is lit; false when there is none.
 bool TDocView::GetSpotBand(RECT& band) {
   const uint16_t flags = ViewOptions.Spotlight;
   if (!(flags & soBlur) && SpotDimLevel(flags) == 0 && !StateFlags[sfSpotStale]) return false;

@@ -9,13 +9,13 @@
 class TCompoundFragment;
 class TDocEditing;
 
-// Within an action that runs.
+// To be called within an action that runs.
 void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update);
 
 // When the user asks for it; type: of one type only.
 void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, int type = -1);
 
-// Before a document is printed or shown as it will be, unless the user has switched that off.
+// Runs before a document is printed or shown as it will be, unless the user has switched that off.
 void UpdateFieldsForPrinting(TDocEditing& doc);
 
 // For a document that was loaded to be looked at, as a template is: its author is the user.

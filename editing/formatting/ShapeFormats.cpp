@@ -57,13 +57,13 @@ enum TAlign : int32_t { alAbsolute, alLeft, alCentre, alRight };
 
 bool Hugs(int32_t wrapKind) { return wrapKind == wkTight || wrapKind == wkThrough; }
 
-// In the headers and footers, or in all the other text.
+// Whether a shape floats in the headers and footers, or in all the other text.
 bool FloatsIn(const TDocModel& doc, const TShape& shape, bool headers) {
   const int par = shape.Deleted || shape.IsInline() || !shape.AnchorPar ? -1 : shape.AnchorPar->GetIndex();
   return par >= 0 && (doc.GetStory(par) == stHeadersFooters) == headers;
 }
 
-// From the lowest.
+// The shapes that float there, from the lowest.
 std::vector<TShape*> GetStack(TDocModel& doc, bool headers) {
   std::vector<TShape*> stack;
   for (int i = 0; i < doc.Shapes.Count(); i++) {

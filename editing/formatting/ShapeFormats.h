@@ -3,8 +3,8 @@
 
 #include "document/model/Shapes.h"
 
-// With all that follows from it: a shape that leaves the text or returns to it keeps its place and size, and text that
-// is to hug it gets its outline. behind: of the text, when that doesn't flow round it.
+// Sets all that follows from it, too: a shape that leaves the text or returns to it keeps its place and size, and text
+// that is to hug it gets its outline. behind: of the text, when that doesn't flow round it.
 void SetWrapKind(TShape& shape, TShapeProps& props, TWrapKind kind, bool behind = false);
 
 // The shape stays where it is, but is placed by something else from now on. origin: spPosRelH or spPosRelV.

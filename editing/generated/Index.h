@@ -11,7 +11,7 @@
 class TDocEditing;
 class TField;
 
-// At the start of each selected range, or at the caret.
+// Inserts an entry at the start of each selected range, or at the caret.
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code);
 
 // The text for which an entry stands at a place: what it says, or else the word there. It begins at the mark, or ends
@@ -21,18 +21,18 @@ TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDo
 struct TIndexWord {
   std::u16string Word, Code;  // what is looked for, and the entry that it gets
 };
-// Where a word first stands in each paragraph, whole and in that case, but for the capital at the beginning of a
-// sentence. Answers how many entries are new.
+// Marks a word where it first stands in each paragraph, whole and in that case, but for the capital at the beginning of
+// a sentence. Answers how many entries are new.
 int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words);
 
 // The rows of the first table of two columns: a word, and its entry. False when there is no such table.
 bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words);
 
-// In the place of the old index, or without one at the caret.
+// The index comes in the place of the old one, or without one at the caret.
 void InsertIndex(TDocEditing& doc, std::u16string code, TField* old = nullptr);
 
 // Whether entries or their pages have changed since it was written.
 bool IsIndexStale(TDocEditing& doc, const TField& index);
 
-// With its text, and its section when it stands in columns.
+// Deletes an index with its text, and with its section when it stands in columns.
 void DeleteIndex(TDocEditing& doc, TField& index);

@@ -7,8 +7,8 @@
 class TDocEditing;
 class TField;
 
-// In the place of the old table, or without one in front of the caret's paragraph. The styles of a template, when one
-// is given, replace the document's own.
+// The table comes in the place of the old one, or without one in front of the caret's paragraph. The styles of a
+// template, when one is given, replace the document's own.
 void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField* old = nullptr,
                            const TStyleList* templateStyles = nullptr);
 
@@ -21,5 +21,5 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table);
 // What its code says; of the page numbers, what its text shows.
 TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table);
 
-// With its links and page references; its text may stay. Offers to delete the bookmarks that it used.
+// Deletes a table with its links and page references; its text may stay. Offers to delete the bookmarks that it used.
 void DeleteTableOfContents(TDocEditing& doc, TField& table, bool withText);

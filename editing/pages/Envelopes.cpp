@@ -13,7 +13,7 @@ namespace {
 // The options give places in ten thousandths of the envelope's width or height.
 int32_t ShareOf(int32_t length, int32_t tenThousandths) { return length * tenThousandths / 10000; }
 
-// Else it would show those of the letter.
+// Without its own, the envelope would show the headers of the letter.
 void GiveEmptyHeaders(TDocEditing& doc, TSection& section) {
   TDocEditing::THeaderFooters headers;
   TParList pars;
@@ -75,7 +75,7 @@ std::u16string WithoutLastBreaks(const std::u16string& text) {
   return text.substr(0, text.find_last_not_of(u"\r\n") + 1);
 }
 
-// Into the last paragraph. Answers how far down it reaches.
+// Writes into the last paragraph. Answers how far down it reaches.
 int32_t WriteAddress(TDocEditing& doc, const std::u16string& text, int styleId, int32_t left, int32_t spaceBefore) {
   const int style = doc.Styles.IndexOfId(styleId), first = doc.GetStoryEnd(stMainText);
   TCharFormat chars;

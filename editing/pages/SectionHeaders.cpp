@@ -90,7 +90,7 @@ class THeaderCopier {
   std::map<const TField*, TField*> fields_;
 };
 
-// With their slots.
+// The headers, or the footers, with their slots.
 std::vector<std::pair<TField*, int>> CollectHeaders(const TDocModel& doc, bool footers) {
   std::vector<std::pair<TField*, int>> headers;
   for (const auto& section : doc.Sections) {

@@ -8,7 +8,7 @@ namespace {
 
 constexpr char16_t Quote = u'"';
 
-// Behind the value in quotes that begins here; here when there is none.
+// The place behind the value in quotes that begins here; here when there is none.
 size_t SkipQuoted(std::u16string_view row, size_t start, char16_t separator) {
   if (start >= row.size() || row[start] != Quote) return start;
   for (size_t at = start + 1; at < row.size(); at++) {

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Or adjoins one.
+// Whether a table lies in the range or beside it.
 bool TouchesTable(const TDocEditing& doc, const TFragment& range) {
   const int last = std::min(range.End.Par + 1, doc.Pars.Count() - 1);
   for (int par = std::max(0, range.Start.Par - 1); par <= last; par++) {

@@ -48,7 +48,7 @@ int32_t TFontChoice::Choose(char32_t character) {
   return Has(current_, character) ? current_ : current_ = FindSubstitute(character);
 }
 
-// One that the document uses already, a favourite, a common one, any.
+// The font is one that the document uses already, else a favourite, a common one, any.
 int32_t TFontChoice::FindSubstitute(char32_t character) {
   for (int index = doc_.Pars.Count() - 1; index >= std::max(0, doc_.Pars.Count() - ParsToSearch); index--) {
     for (const TContentItem& item : doc_.Pars[index]->Content) {

@@ -18,7 +18,7 @@ class TWords {
  public:
   explicit TWords(TPar& par) : text_(par) {}
 
-  // From and to; a separator is a word of its own.
+  // Where the word there begins and ends; a separator is a word of its own.
   std::pair<int, int> Around(int at) const {
     int from = at, to = at + 1;
     if (Parts(at)) return {from, to};
@@ -84,7 +84,7 @@ void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase l
   std::optional<TWords> words;
   int known = -1;  // the paragraph of the words
   ChangeLetters(doc, ranges, [&](int par, std::u16string& text, int32_t from, int32_t to) {
-    // Its own: a Turkish "i" has another capital.
+    // The letter's own language counts: a Turkish "i" has another capital.
     const TSortLocaleScope language(static_cast<LCID>(doc.Pars[par]->GetPlainFormat(from + 1)[cpLanguage]));
     if (letterCase == lcSentences || letterCase == lcWords) {
       if (par != std::exchange(known, par)) words.emplace(*doc.Pars[par]);

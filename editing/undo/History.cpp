@@ -250,7 +250,7 @@ bool BelongToOneWord(const TOperation& from, const TOperation& to, int replayed,
 
 }  // namespace
 
-// One step with those that belong to it, or all of them.
+// Replays one step with those that belong to it, or all of them.
 void TDocEditing::Replay(bool undo, bool all, bool refresh) {
   const auto nextStep = [&]() -> TOperation* {
     if (undo ? !CanUndo() : !CanRedo()) return nullptr;

@@ -13,7 +13,7 @@ struct TPart {
   TCharFormat Format;  // which is in force there
 };
 
-// Behind the last blank before a place, or else there. Never within a character.
+// A text is parted behind the last blank before a place, or else there. Never within a character.
 int32_t PlaceToPart(std::u16string_view text, int32_t from, int32_t to) {
   const auto end = static_cast<size_t>(to);
   const size_t blank = to > from ? text.rfind(u' ', end - 1) : text.npos;

@@ -398,7 +398,7 @@ void TPaster::PasteIntoRanges() {
   EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);
 }
 
-// Below the caret, line after line; where the text or the cell ends too early, paragraphs are added.
+// Pastes below the caret, line after line; where the text or the cell ends too early, paragraphs are added.
 void TPaster::PasteColumnBlock() {
   const std::vector<TPasteData> pieces = Paragraphs();
   PlaceCaret(doc_.GetSelStartPos());

@@ -193,7 +193,7 @@ void TPaster::PasteRows() {
   PlaceCaret(place);
 }
 
-// In front of the cells that are there, or over them.
+// Pastes in front of the cells that are there, or over them.
 void TPaster::PasteCells(bool asNewColumns) {
   const std::vector<TCopiedRow> copied = CopiedRows();
   const TTable before = doc_.GetTable(doc_.Caret.Par);

@@ -54,7 +54,7 @@ struct TLink {
   std::u16string Target;
 };
 
-// In the place of the blank one, or of the result's first character.
+// The picture takes the place of the blank one, or of the result's first character.
 bool ShowPicture(TDocFiles& doc, const TLink& link, std::string_view bytes) {
   if (link.BlankPicture) return SetPicture(*link.BlankPicture, bytes, psAsStored);
   auto shape = std::make_unique<TShape>(doc);

@@ -100,7 +100,7 @@ static bool CopyOrAsk(const std::u16string& from, const std::u16string& to, bool
   return true;
 }
 
-// With the folders above it that it leaves empty, but for top.
+// Deletes a file or folder with the folders above it that it leaves empty, but for top.
 static void DeleteFromTree(std::u16string path, const std::u16string& top) {
   FolderExists(path) ? RemoveDirectoryW(path) : DeleteFileW(path);
   do {

@@ -60,7 +60,7 @@ struct TDecompressor : jpeg_decompress_struct {
   }
 };
 
-// From the library's order to blue, green, red. Inks are stored inverted: 255 is none.
+// Changes the library's order to blue, green, red. Inks are stored inverted: 255 is none.
 void StoreRow(const TDecompressor& decoder, const uint8_t* source, uint8_t* dest) {
   const auto width = static_cast<size_t>(decoder.output_width);
   if (decoder.out_color_space == JCS_GRAYSCALE) {

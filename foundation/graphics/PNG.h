@@ -13,7 +13,7 @@ class TPNGImage : public TBitmap {
   void LoadFromStream(TStream& stream) override;
   void SaveToStream(TStream& stream) override;  // a bitmap of another format than 1, 4 and 8 bits is left at 24 bits
 
-  // From 0 for what can't be seen to 255, row by row; empty when everything covers what lies under it.
+  // Values from 0 for what can't be seen to 255, row by row; empty when everything covers what lies under it.
   const std::vector<uint8_t>& GetAlpha() const { return alpha_; }
   void SetAlpha(std::vector<uint8_t> alpha);
 

@@ -12,7 +12,7 @@ struct TParFormatClipboard {
   std::u16string Name;         // what it was copied from: a style's name
   std::optional<bool> Listed;  // whether it is that of an item of a list; not known of one that was put together
 
-  // Without what ties a paragraph to its place: style, outline, list, table.
+  // Copies all but what ties a paragraph to its place: style, outline, list, table.
   void Copy(const TParFormat& format, std::u16string_view name) {
     Format = format;
     Listed.reset();

@@ -224,7 +224,7 @@ class TXMLParser {
     }
   }
 
-  // Up to the end of the tag; true when it ends with "/>".
+  // Reads up to the end of the tag; true when it ends with "/>".
   bool ReadAttributes(TXML* node) {
     while (position_ < text_.size()) {
       const char c = text_[position_];

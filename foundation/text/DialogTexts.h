@@ -61,7 +61,7 @@ inline constexpr const char* DropCapPlaces[] = {
 
 // --- Lists, tables of contents, index
 
-// After "liste".
+// These words follow "liste".
 inline constexpr const char* ListKinds[] = {
     "simple à puces",
     "simple numérotée",

@@ -8,7 +8,7 @@
 #include "foundation/core/System.h"
 
 std::string DateTimeToIsoText(TDateTime value);
-// Also without dashes and colons, and with fractions of a second, which are dropped. Nothing for any other text.
+// Dashes and colons may be missing; fractions of a second are dropped. Nothing for any other text.
 std::optional<TDateTime> IsoTextToDateTime(std::string_view text);
 
 // Tells days apart and puts them in order within a year, as settings keep them; it is no count of days.

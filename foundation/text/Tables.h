@@ -43,7 +43,7 @@ bool IsCJKChar(char32_t code);
 int CharToSpecialCode(char16_t code);
 // The character that shows a blank or code of document text when formatting marks are on; 0 when it has none.
 char16_t FormattingMark(char16_t code);
-// In the order of the commands that insert them.
+// The order is that of the commands that insert them.
 extern const std::u16string_view SpecialInsertChars;
 
 // --- Fields ---

@@ -12,7 +12,7 @@
 enum TMeasureUnit : uint8_t { muCentimetres, muInches, muPoints, muPicas, muMillimetres };
 TMeasureUnit GetMeasureUnit();  // the user's choice in the general options
 
-// Between twips and hundredths of a unit; halves are rounded away from zero.
+// These convert between twips and hundredths of a unit; halves are rounded away from zero.
 int32_t TwipsToUnit(int32_t twips, TMeasureUnit unit);
 int32_t UnitToTwips(int32_t hundredths, TMeasureUnit unit);
 inline int32_t TwipsToMeasureUnits(int32_t twips) { return TwipsToUnit(twips, GetMeasureUnit()); }

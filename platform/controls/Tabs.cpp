@@ -165,7 +165,7 @@ LRESULT Tabs::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       *reinterpret_cast<RECT*>(lParam) = ToRect(tabs_[index].area);
       return true;
     case TCM_ADJUSTRECT: {
-      // From the whole control to the room for pages, or back.
+      // Converts from the whole control to the room for pages, or back.
       auto* rect = reinterpret_cast<RECT*>(lParam);
       rect->top += wParam ? -Height() : Height();
       return 0;

@@ -408,7 +408,7 @@ FontLook::Smoothing DesktopSmoothing() {
   return smoothing;
 }
 
-// Its file isn't opened for this.
+// The font's file isn't opened for this.
 BYTE KindOf(const Installed& font) {
   return font.fixed ? FF_MODERN | FIXED_PITCH : KindIn(Lower(font.names.back())) | VARIABLE_PITCH;
 }

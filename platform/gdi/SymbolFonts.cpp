@@ -7,7 +7,7 @@
 
 namespace {
 
-// From 0x20 to 0xFF; a space stands for what has no counterpart.
+// The characters from 0x20 to 0xFF; a space stands for what has no counterpart.
 constexpr std::u32string_view symbol =
     U" !∀#∃%&∋()∗+,−./0123456789:;<=>?"
     U"≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_"

@@ -108,7 +108,7 @@ std::u16string Pages::FileFor(const DOCINFOW& info) const {
   if (info.lpszOutput) return info.lpszOutput;
   if (printer_.kind != Printer::AskedFile) return printer_.kind == Printer::NamedFile ? printer_.name : u"";
   if (ChoosePdfFile) return ChoosePdfFile(title_);
-  // Into the user's documents, over nothing that is there.
+  // The file goes to the user's documents, over nothing that is there.
   QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
   QString name = QFileInfo(QString::fromStdU16String(title_)).completeBaseName();
   if (name.isEmpty()) name = "Document";

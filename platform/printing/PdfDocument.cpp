@@ -194,7 +194,7 @@ void PdfDocument::Engine::StartPage(QSizeF millimetres) {
   EndPage();
   size_ = millimetres * 72 / 25.4;
   constexpr double unit = 72.0 / PerInch;
-  // From the painter's units, downwards, to points.
+  // Turns the painter's units, which count downwards, into points.
   Add(content_, QTransform(unit, 0, 0, -unit, 0, size_.height()));
   content_ += "cm\n";
   clipShown_ = false;

@@ -30,7 +30,7 @@ QString ConfigPath(const char* file) {
   return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/" + file;
 }
 
-// With their folders: a file that is replaced, or does not exist yet, can't be watched itself.
+// Files are watched with their folders: one that is replaced, or does not exist yet, can't be watched itself.
 void WatchConfigFiles(QFileSystemWatcher& watcher) {
   const QStringList watched = watcher.files() + watcher.directories();
   for (const char* file : {GtkFiles[0], GtkFiles[1], KdeFile}) {

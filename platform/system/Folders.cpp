@@ -210,7 +210,7 @@ std::u16string CreatePrivateFolder(std::u16string_view parent, std::u16string_vi
   return {};
 }
 
-// That of another user is not ours to hold.
+// The folder of another user is not ours to hold.
 HFILE LockFolder(std::u16string_view path) {
   const int folder = open(NativePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
   struct stat status;

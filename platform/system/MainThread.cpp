@@ -20,7 +20,7 @@ std::condition_variable changed;  // something was asked for, something was done
 std::deque<TCall*> waiting;
 std::function<void()> waker;
 
-// With the lock held, which is given up while the work runs.
+// Called with the lock held, which is given up while the work runs.
 void ServeAll(std::unique_lock<std::mutex>& lock) {
   while (!waiting.empty()) {
     TCall* call = waiting.front();

@@ -7,5 +7,5 @@
 
 void ListenToKeyTimes();  // once, at the start
 void AddComposedText(InputRecord record);
-// Before a key or click that the desktop saw at this time is recorded.
+// Called before a key or click that the desktop saw at this time is recorded.
 void ReleaseComposedText(uint32_t desktopTime);

@@ -183,7 +183,7 @@ void MenuLoop::CloseTo(size_t count) {
   }
 }
 
-// Also for a dialog that opens before the loop gets to its end.
+// The menus vanish also for a dialog that opens before the loop gets to its end.
 void MenuLoop::Vanish() {
   End();
   grab_.reset();

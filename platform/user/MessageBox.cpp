@@ -65,7 +65,7 @@ LRESULT Procedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
   return DefWindowProc(handle, message, wParam, lParam);
 }
 
-// In the middle of the owner, or of the screen when no owner shows; never across the edge of the screen.
+// The box stands in the middle of its owner, or of the screen when no owner shows; never across the screen's edge.
 POINT PlaceOver(HWND owner, int width, int height) {
   MONITORINFO monitor;
   GetMonitorInfo(MonitorFromWindow(owner, MONITOR_DEFAULTTONEAREST), &monitor);

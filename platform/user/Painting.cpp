@@ -14,7 +14,7 @@ int windowsToPaint = 0;  // at least this many have something in Update or a dir
 // Where a window's corner lies in its root's image.
 QPoint OriginInImage(Window& window) { return window.ScreenOrigin() - window.Root().Bounds.topLeft(); }
 
-// With its children, or without the parts that they cover.
+// What shows of a window with its children, or without the parts that they cover.
 QRegion ComputeVisible(Window& window, bool withFrame, bool withChildren = false) {
   if (!window.IsShown() || (window.State == ShowState::Minimized && !withFrame)) return {};
   QPoint origin = OriginInImage(window);

@@ -9,7 +9,7 @@
 #include "proofing/WordForms.h"
 #include "proofing/autocorrect/LangOptions.h"
 
-// In the order in which they are tried.
+// The order is that in which rules are tried.
 enum TRule : int {
   arReplace,
   arTwoCapitals,

@@ -42,7 +42,7 @@ std::optional<TMisspelling> CheckCaretWord(TDocView& doc);
 // What to add to a dictionary: a word that only has its capital from the beginning of a sentence goes without.
 std::u16string GetEntryToAdd(TDocView& doc, const TMisspelling& mistake);
 
-// With the apostrophes that the user types; a doubled word has none.
+// Suggestions have the apostrophes that the user types; a doubled word has none.
 std::vector<std::u16string> GetSuggestions(const TMisspelling& mistake);
 
 // An empty text deletes the word, a doubled one with the blanks before it. False, and nothing happens, when the word no

@@ -10,7 +10,7 @@
 class TSpellWalk {
  public:
   TSpellWalk(TDocEditing& doc, const TCompoundFragment& ranges) : doc_(doc), ranges_(ranges) {}
-  // From the word at a place to the end of the notes, then from the start of the text round to it.
+  // Walks from the word at a place to the end of the notes, then from the start of the text round to it.
   TSpellWalk(TDocEditing& doc, TDocPos start);
 
   std::optional<TMisspelling> Next();  // nothing at the end

@@ -26,7 +26,7 @@ class TUserWords {
   void AddToUserDictionary(size_t index, std::u16string_view word);
   void SetUserDictionary(size_t index, TWordSet words);
 
-  // Until the program ends.
+  // The word is ignored until the program ends.
   void IgnoreWord(std::u16string_view word);
   void ClearIgnoredWords();
   bool HasIgnoredWords() const { return !ignored_.IsEmpty(); }

@@ -66,7 +66,7 @@ void TDocBar::Refresh() {
   IsAmongToolbars() ? PlaceAmongToolbars() : Dock();
 }
 
-// On the inner side of the toolbars and the status bar.
+// The bar stands on the inner side of the toolbars and the status bar.
 void TDocBar::Dock() {
   TMainForm& form = MainForm();
   const TAlign align = Aligns[ViewOptions.DocBarPlace];

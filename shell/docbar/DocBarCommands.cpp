@@ -102,7 +102,7 @@ std::vector<std::u16string> ListHeaders(TDoc& doc, const TSection& section) {
   return texts;
 }
 
-// Its text can't go on where that of the others ends.
+// When the pages differ, the text of the part can't go on where the whole ends.
 bool HasOtherPages(TDoc& whole, TDoc& part) {
   const auto shape = [](TDoc& doc, const TSection& section) {
     const TPageSetup& setup = doc.GetPageSetupSection(section)->PageSetup;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// At 96 pixels per inch
+// Sizes at 96 pixels per inch.
 constexpr int RowHeight = 26, ScrollButton = 32, Margin = 2;
 constexpr int NarrowButton = 60, UsualButton = 80, GridButton = 120, WidestButton = 160;
 constexpr int MostRows = 5;

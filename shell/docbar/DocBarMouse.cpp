@@ -235,7 +235,7 @@ void TDocBar::SizeTo(POINT point) {
 
 // --- A button is dragged: along the bar it moves, far off it closes its document
 
-// In the nearest row: before the first button whose middle lies beyond the point, else behind the last.
+// The place is in the nearest row: before the first button whose middle lies beyond the point, else behind the last.
 std::optional<TDocBar::TInsertPoint> TDocBar::FindInsertPoint(POINT point) {
   const RECT client = GetClientRect();
   if (!GetVisible() || !PtInRect(&client, point) || layout_.Buttons.empty()) return std::nullopt;

@@ -28,7 +28,7 @@ bool OpenProject(std::u16string_view fileName, int flags = 0);
 // when the user gave up.
 bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs,
                  const std::vector<std::u16string>& others = {});
-// With those that it lists and that could not be opened this time. True also when there is none.
+// Documents that the project lists and that could not be opened this time stay in it. True also without a project.
 bool SaveCurrentProject();
 bool IsProjectSaved();  // its file lists what is open
 bool SaveCurrentProjectAs(std::u16string_view fileName);

@@ -39,7 +39,7 @@ void SaveQuietly() {
   if (!IsStarting()) SaveCurrentProject();
 }
 
-// With the clip notes, whose file may be out of reach.
+// All documents, with the clip notes, whose file may be out of reach.
 TList<TDoc*> ListDocuments() {
   TList<TDoc*> docs = DocDispatcher().Docs;
   if (TClippyBank* notes = FindClipNotesBank(); notes && !docs.Contains(notes->Doc.get())) docs.Add(notes->Doc.get());

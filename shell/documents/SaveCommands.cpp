@@ -232,7 +232,7 @@ bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
   return true;
 }
 
-// Until the name is one that may be taken, and the user accepts what the format loses.
+// Asks until the name is one that may be taken, and the user accepts what the format loses.
 TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget target,
                   const std::optional<TCompoundFragment>& range = {}) {
   if (!IsSavableFormat(target.Format)) target = InFormat(target.Name, DefaultFormat());
@@ -412,7 +412,7 @@ void SaveAsTemplate(TDoc& doc) {
   Save(doc);
 }
 
-// Up to the end of its first sentence.
+// The selected text up to the end of its first sentence.
 std::u16string SelectionOpening(TDoc& doc) {
   if (!doc.HasSelection()) return {};
   const TDocPos start = doc.Selection[0].Start;

@@ -4,7 +4,7 @@
 
 #include "commands/CommandHost.h"
 
-// Under its own name, or one that the user gives. False when he gave up.
+// Saves under the document's own name, or one that the user gives. False when he gave up.
 bool SaveDocument(TDoc& doc, TSaveKind kind);
 bool SaveSelection(TDoc& doc);  // as a new document
 bool SaveAsInsert(TDoc& doc);   // the selection, or the selected picture, into the clip library

@@ -17,6 +17,6 @@ const std::vector<THelpPage>& GetHelpPages();  // in the order of the contents, 
 int FindHelpPage(int topic);                   // -1 for a topic that doesn't exist
 int FindHelpPage(std::string_view name);
 
-// In the markup of THyperBox; a link's number is the index of a page, -1 for a dead one. Empty when the page is
-// missing.
+// The text is in the markup of THyperBox; a link's number is the index of a page, -1 for a dead one. Empty when the
+// page is missing.
 std::string GetHelpText(int page);

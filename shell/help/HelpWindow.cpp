@@ -17,7 +17,7 @@
 
 namespace {
 
-// At 96 pixels per inch
+// Sizes at 96 pixels per inch.
 constexpr SIZE UsualSize{800, 560}, LeastSize{520, 320};
 constexpr int ContentsWidth = 280, Gap = 8, PageMargin = 24, TitleHeight = 62, LongestLine = 720;
 

@@ -158,7 +158,7 @@ class TInstallToForm : public TWizardForm {
     if (hasPrograms) destination_->SetTextW(Normalized(GetProgramsFolder()));
   }
 
-  // On a drive of the right kind, and in a folder of its own.
+  // The path on a drive of the right kind, and in a folder of its own.
   std::u16string Normalized(std::u16string path) const {
     TrimSpacesW(path);
     if (path.starts_with(u"~/")) path.replace(0, 1, GetUserFolder(TUserFolder::Home));

@@ -16,7 +16,7 @@ struct TPlannedCopy {
 };
 using TCopyPlan = std::vector<TPlannedCopy>;
 
-// To the PC in portable mode, else to a stick. The folder ends with "/".
+// A copy goes to the PC in portable mode, else to a stick. The folder ends with "/".
 TCopyPlan PlanCopy(const std::u16string& folder);
 bool LiesInCopiedFolder(std::u16string_view folder);
 

@@ -13,7 +13,7 @@ class TWizardForm : public TQuestionForm {
   TWizardForm(std::string_view title, std::string_view proceed, std::vector<TPictureName> pictures);
 
   static constexpr int PageWidth = 420;  // dialog units
-  // In the place of the one before, whose controls are hidden. The first page gives the window its size.
+  // A page takes the place of the one before, whose controls are hidden. The first one gives the window its size.
   void ShowPage(std::vector<TLayout> column);
 
   virtual void Proceed() = 0;  // the dialog stays open unless ModalResult is set

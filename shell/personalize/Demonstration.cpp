@@ -13,7 +13,7 @@ namespace {
 constexpr int WantedDocuments = 10;
 constexpr std::u16string_view Sentence = u"Lorem ipsum dolor sit amet, consectetur adipiscing elit.";
 
-// On the control itself or on one within it, whichever has just been painted.
+// Paints on the control itself or on one within it, whichever has just been painted.
 void PaintWizardFrame(TWinControl& control, TWinControl& painted, HDC dc) {
   constexpr COLORREF red = 0x0000FF;
   POINT corner{};

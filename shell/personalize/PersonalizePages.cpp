@@ -35,7 +35,7 @@ void ChangeToolbars(TField TToolbarSettings::*field, int value) {
 
 void SetFlag(uint32_t& flags, uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
 
-// Not where the user has a scheme of his own, which it would replace.
+// The typewriter isn't offered where the user has a scheme of his own, which it would replace.
 bool OffersTypewriter() {
   const std::u16string& scheme = SoundManager().Settings.SchemePath;
   return GetFileInfo(GetAppFolder(UserFolder).append(BasicSchemeName)).Exists &&

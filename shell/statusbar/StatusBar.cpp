@@ -96,7 +96,7 @@ int TStatusBar::MeasurePanel(const TDoc& doc, int panel, const std::string& text
 }
 
 // When the bar is too narrow, panels go from the last left one on.
-// Behind the panels on the left. Those that it would overlap give way.
+// The panel stands behind those on the left. Those that it would overlap give way.
 void TStatusBar::PlaceContextPanel() {
   const TDoc* doc = ActiveDocument();
   if (!context_ && (!doc || doc->OccurrenceCount.State == TOccurrenceCount::Idle)) return;

@@ -82,7 +82,7 @@ std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
          Number(target.Value) + "   ";
 }
 
-// With those of the documents that are selected on their bar.
+// The size includes the documents that are selected on their bar.
 std::string GetSizeText(TDoc& active) {
   TList<TDoc*> docs = DocDispatcher().Selected;
   if (!docs.Contains(&active)) docs.Add(&active);

@@ -28,7 +28,7 @@ constexpr std::u16string_view DescriptionName = u"update_veltrano_fr.txt";
 constexpr int64_t MaxDescriptionBytes = 1 << 20, MaxInstallerBytes = 1 << 30;
 constexpr int DaysBetweenChecks = 30, ProgressSteps = 1000;
 
-// Not among the temporary files, which go when the program ends.
+// The folder isn't among the temporary files, which go when the program ends.
 std::u16string GetUpdateFolder() { return GetAppFolder(AppDataFolder).append(UpdateFolderName); }
 
 void TellNotAuthentic() {

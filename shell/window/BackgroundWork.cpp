@@ -205,7 +205,7 @@ bool TBackgroundWork::ProofInSlice(TStep step) {
   return progress == TBackgroundSpelling::Done;
 }
 
-// Not while a dialog or a message is open. What it has to say or ask waits for a long pause.
+// Rests while a dialog or a message is open. What it has to say or ask waits for a long pause.
 void TBackgroundWork::CheckSpelling() {
   TBackgroundSpelling& spelling = BackgroundSpelling();
   TDoc* doc = ActiveDocument();

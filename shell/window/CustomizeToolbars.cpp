@@ -104,7 +104,7 @@ void ChangeOption(int id) {
   }
 }
 
-// Then the dialog makes itself small, so that the toolbars above it stay in sight.
+// On a low screen the dialog makes itself small, so that the toolbars above it stay in sight.
 bool IsScreenLow() { return GetWorkArea().bottom - GetWorkArea().top < ScaleDialogUnit(660); }
 
 class TCustomizeToolbarsForm : public TStdDlgForm {

@@ -73,7 +73,7 @@ struct TListener : THost {
   }
 };
 
-// From a file, as a user would get it back; from memory, as the clipboard gives it.
+// Reads from a file, as a user would get it back; from memory, as the clipboard gives it.
 bool Reopen(TDoc& from, const TDocSavingOptions& options, TDoc& into, std::string& bytes) {
   bytes = from.WriteDocument(options);
   into.StateFlags.set(sfEndWithParMark);
@@ -186,7 +186,7 @@ std::string FindFieldChanges(const std::filesystem::path& path) {
   return changes.empty() ? "equal: printed" : "different:" + changes;
 }
 
-// In a process that ends without tidying up.
+// Runs in a process that ends without tidying up.
 std::string Try(const std::filesystem::path& path) {
   StartWindowsUnit();
   StartProgram();

@@ -84,7 +84,7 @@ class DocFormTest : public testing::Test {
     Run();
   }
 
-  // In the window, in the middle of the height of the character at a position.
+  // The point in the window, in the middle of the height of the character at a position.
   POINT PointOf(int par, int32_t offset) {
     TDocPos pos{par, offset, 0, INT32_MAX};
     Doc.LocatePos(pos);

@@ -137,7 +137,8 @@ TEST(RtfWriter, WhatOtherProgramsWouldTakeOtherwiseIsSaid) {
   EXPECT_NE(rtf.find(R"(SYMBOL 252 \\f Arial)"), std::string::npos) << rtf;
 }
 
-// Else other programs count the title of the next table among its entries, or lose the page numbers of its section.
+// When the field of a table ends later, other programs count the title of the next table among its entries, or lose the
+// page numbers of its section.
 TEST(RtfWriter, ATableOfContentsEndsWithItsLastEntry) {
   for (const std::string next : {R"({\field{\*\fldinst TOC \\c F}{\fldrslt c\par}}\par})", R"(\sect c\par})"}) {
     const auto doc = Read(R"({\rtf1{\field{\*\fldinst TOC}{\fldrslt a\par b\par}})" + next);

@@ -82,7 +82,7 @@ TEST(TextReader, AnAccentFarFromTheStartDecidesToo) {
   EXPECT_TRUE(doc.Pars[0]->GetText().ends_with(u"té"));
 }
 
-// Else the first saving would change them, or offer to.
+// The first saving of an old text must neither change it nor offer to.
 TEST(TextReader, OldTextsAreWrittenBackAsTheyWere) {
   for (const TTextCodec codec : {tcDos850, tcDos437, tcMacRoman}) {
     const std::string bytes = EncodeText(u"Où est passée la clé ? Là, à côté.", codec);

@@ -13,7 +13,7 @@ namespace {
 
 class FieldsTest : public FrameworkTest {
  protected:
-  // One below the other.
+  // Fields stand one below the other.
   template <typename T>
   T& Add() {
     T* control = CreateControl<T>(&form);

@@ -54,7 +54,7 @@ TEST_F(ShellTest, NextDocumentTakesThePlaceOfAClosedOne) {
   EXPECT_EQ(Documents.FormOf(*Documents.Docs[0]).GetWindowState(), wsMaximized);
 }
 
-// Its window goes a little later, and may be activated until then.
+// The window of a closed document goes a little later, and may be activated until then.
 TEST_F(ShellTest, ClosedDocumentIsNeverTheActiveOne) {
   TDoc* doc = Documents.NewDocument();
   const HWND window = Documents.FormOf(*doc).GetHandle();
@@ -173,7 +173,7 @@ TEST_F(ShellTest, SessionAndProjectBringDocumentsBack) {
   OpenStartupDocuments({});
   check();
 
-  // On a stick that isn't there at one start.
+  // The file is on a stick that isn't there at one start.
   DeleteFileW(first);
   for (int start = 0; start < 2; start++) {
     RememberSession();

@@ -398,7 +398,7 @@ void TCaretKeys::EnterHeaderAt(POINT point) {
 
 // ---- Farther
 
-// To the end of the caret's text; from there on to the end of the document.
+// Goes to the end of the caret's text; from there on to the end of the document.
 void TCaretKeys::GoToRangeEnd(TDirection direction) {
   TDoc& doc = form_.Doc;
   TDocPos target = direction == Back ? range_.Start : range_.End;

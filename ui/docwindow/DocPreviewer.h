@@ -14,8 +14,8 @@ class TDocPreviewer {
   bool Load(std::u16string_view fileName, int format = AnyFormat, bool propertiesOnly = false);
   void Unload() { Doc.reset(); }
 
-  // On a bitmap filled with the colour of paper. With fit the text is as wide as the bitmap; without, the zoom is 100 %
-  // and the bitmap becomes as large as the screen, or as the page with a margin.
+  // Draws on a bitmap filled with the colour of paper. With fit the text is as wide as the bitmap; without, the zoom is
+  // 100 % and the bitmap becomes as large as the screen, or as the page with a margin.
   void RenderFirstPage(TBitmap& bitmap, bool fit);
 
   std::unique_ptr<TDoc> Doc;  // null unless one is loaded

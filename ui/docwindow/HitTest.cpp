@@ -329,7 +329,7 @@ bool StandsOnRowOfPrevious(const TLine& line) {
   return line.Has(lfJoinedPrevious) || (line.Has(lfBesideShape) && !line.Has(lfRowStart));
 }
 
-// From where on the line wins over what stands left of it: a break that can't be seen never does.
+// The place from where on the line wins over what stands left of it: a break that can't be seen never does.
 int32_t StartOnRow(const TLine& line) {
   const bool unseen = line.Has(lfJoinedPrevious) && !(ViewOptions.Flags & voFormattingMarks);
   return unseen ? INT32_MAX : line.GetPixelX(0);

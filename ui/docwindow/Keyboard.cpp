@@ -157,7 +157,7 @@ void TDocForm::Escape() {
   UpdateCaretVisibility();
 }
 
-// From a header back to where the caret was, from a note to behind its reference.
+// Goes from a header back to where the caret was, from a note to behind its reference.
 void TDocForm::LeaveSideText() {
   if (Doc.EditedField) return Doc.ToggleHeaderFooterEditing();
   const TField* note = Doc.IsNotePar(Doc.Caret.Par) ? Doc.FindMarkOfKind(Doc.Caret, fkNote) : nullptr;

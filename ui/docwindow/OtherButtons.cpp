@@ -190,7 +190,7 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
 
 // ---- Notes
 
-// From a reference to its note, and from the note back.
+// Goes from a reference to its note, and from the note back.
 void TDocForm::GoToNote(const TField& mark) {
   TField* target = mark.Related;
   if (mark.Kind == fkNoteMark) {

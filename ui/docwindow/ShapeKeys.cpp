@@ -61,7 +61,7 @@ bool TDocForm::HandleShapeKey(int key, TShiftState shift) {
   return true;
 }
 
-// In the order in which one reads, from page to page and round again.
+// Goes through the shapes in the order in which one reads, from page to page and round again.
 void TDocForm::SelectNextShape(bool back) {
   Doc.PaginateAll();
   const TFragment reach = GetTextAndNotesRange(Doc);

@@ -261,7 +261,7 @@ bool TSplitView::NeedsRewrap() const {
          (doc.Zoom != resting_->Zoom || Width(areas.Active) != Width(areas.Inactive));
 }
 
-// In the pane that is active by now. Nothing is painted.
+// Shows a view in the pane that is active by now. Nothing is painted.
 void TSplitView::Show(const TPaneView& view) {
   TDoc& doc = form_.Doc;
   const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfPaintLocked, sfNoZoomRepaint, sfKeepScrollOrigin},
@@ -289,7 +289,7 @@ void TSplitView::Show(const TPaneView& view) {
   doc.ScrollY = origin.y;
 }
 
-// With its rulers and scroll bars.
+// Paints the view with its rulers and scroll bars.
 void TSplitView::PaintLiveView() {
   TDoc& doc = form_.Doc;
   const RECT client = form_.GetClientRect(), area = Divide(client).Active, view = form_.ViewRect;

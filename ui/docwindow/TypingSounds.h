@@ -6,5 +6,5 @@ class TDocView;
 void NoteKeyForSounds(int key, bool repeated);  // as it goes down
 void NoteKeyReleaseForSounds();
 
-// Before a character goes into the text.
+// Called before a character goes into the text.
 void PlayTypingSounds(TDocView& doc, char16_t character, bool overtyping);

@@ -24,7 +24,7 @@ std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
 // The picture as it is drawn for what can't be used now.
 TPicture32 FadedPicture(const TPicture32& picture);
 
-// For windows; DestroyIcon frees it.
+// An icon for windows; DestroyIcon frees it.
 HICON CreateIconFrom(const TPicture32& picture);
 
 // How a picture stands in the text (0 inline, 1 square, 2 tight, 3 through, 4 top and bottom, 5 behind, 6 in front) and

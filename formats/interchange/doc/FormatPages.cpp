@@ -14,7 +14,7 @@ void TFormatPages::AddRun(size_t endCp, std::string sprms) {
   }
 }
 
-// With their length in front: in bytes for characters, in pairs of bytes for paragraphs.
+// The sprms with their length in front: in bytes for characters, in pairs of bytes for paragraphs.
 std::string TFormatPages::Stored(const std::string& sprms) const {
   TByteWriter stored;
   if (ofPars_ && sprms.size() % 2 == 0) stored.Byte(0);

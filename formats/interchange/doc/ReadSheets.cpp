@@ -197,7 +197,7 @@ void TFormatReader::ReadStyles() {
   ResolveStyleToggles(styles);
 }
 
-// After its base. One that would be its own ancestor has none.
+// Reads a style after its base. One that would be its own ancestor has none.
 void TFormatReader::ReadParStyle(std::vector<TStyleRecord>& records, size_t number) {
   if (number >= records.size() || records[number].Kind != TStyleRecord::OfPars) return;
   TStyleRecord& record = records[number];

@@ -191,7 +191,7 @@ void TWordReader::FindHeaders() {
 
 // --- The text
 
-// One without even a paragraph.
+// A last section without even a paragraph is one too many.
 bool TWordReader::IsLastSectionSurplus() const {
   const uint32_t end = file_.Stories[wsMain].To, start = sectionEnds_.empty() ? 0 : sectionEnds_.back();
   return start > 0 && start == end && text_[start - 1] == wcPageBreak;
@@ -255,7 +255,7 @@ bool TWordReader::EndsSection(const TPassage& passage, uint32_t cp) const {
   return passage.Story == wsMain && text_[cp] == wcPageBreak && std::ranges::binary_search(sectionEnds_, cp + 1);
 }
 
-// Where its mark is; the end of the passage when it has none.
+// Where the paragraph's mark is; the end of the passage when it has none.
 uint32_t TWordReader::FindParEnd(const TPassage& passage, uint32_t cp) const {
   for (; cp < passage.Range.To; cp++) {
     const char16_t c = text_[cp];
@@ -443,7 +443,7 @@ TCpRange TWordReader::WithoutClosingMark(TCpRange range) const {
   return range;
 }
 
-// Its text goes on where the paragraph being read stands.
+// The text of the box goes on where the paragraph being read stands.
 void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell) {
   if (index >= boxes_[story].size()) return;
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));

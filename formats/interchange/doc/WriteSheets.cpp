@@ -126,7 +126,7 @@ const TFormatWriter::TWrittenStyle& TFormatWriter::StyleAt(int index) const {
                      : 0];
 }
 
-// After its base. It says all that it sets itself, and all else in which a reader would get it wrong.
+// Makes a style after its base. It says all that it sets itself, and all else in which a reader would get it wrong.
 void TFormatWriter::MakeStyle(int index) {
   const TStyle& style = *sheet_[index];
   TWrittenStyle& written = styles_[static_cast<size_t>(index)];

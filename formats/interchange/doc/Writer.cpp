@@ -33,7 +33,7 @@ std::u16string Numbered(std::u16string name, std::initializer_list<int> numbers)
   return name;
 }
 
-// In code page 1252; nothing when that lacks a character.
+// The text in code page 1252; nothing when that lacks a character.
 std::optional<std::string> Narrowed(std::u16string_view text) {
   std::string bytes(32, '\0');
   for (size_t i = 0; i < bytes.size(); i++) bytes[i] = static_cast<char>(0x80 + i);
@@ -311,7 +311,7 @@ void TWordWriter::WriteEmptyParagraph() {
   WriteMark(wcParEnd, formats_.ParSprms({}));
 }
 
-// Its letters stand in a frame, which is a paragraph of its own.
+// The letters of a drop cap stand in a frame, which is a paragraph of its own.
 void TWordWriter::WriteDropCapMark(const TParFormat& format, const TDropCap& cap) {
   constexpr int inMargin = 2;
   TParFormat frame = DefaultParFormat();

@@ -35,7 +35,7 @@ class TSheets {
   // --- Sheets.cpp
   TCharFormat DefaultChar = DefaultCharFormat();
   TParFormat DefaultPar = DefaultParFormat();
-  // From a paragraph's own properties and those of its table.
+  // Makes the whole format from a paragraph's own properties and those of its table.
   TParFormat CompleteParFormat(TParFormat format, const TParFormat& table) const;
   const TInherited& ParStyle(int index) const { return parStyles_[static_cast<size_t>(index)]; }
   const TCharStyle* FindCharStyle(std::u16string_view id) const;

@@ -30,7 +30,7 @@ inline constexpr TKeyword ShadingLines[] = {{u"solid", 10000},         {u"horzSt
                                             {u"thinDiagStripe", 2500}, {u"thinHorzCross", 4000},
                                             {u"thinDiagCross", 4000}};
 
-// In the order in which they are written, like the flags of paragraphs.
+// The order is that in which they are written, as with the flags of paragraphs.
 inline constexpr std::pair<std::string_view, TCharProp> CharFlags[] = {
     {"w:b", cpBold},           {"w:i", cpItalic},
     {"w:caps", cpAllCaps},     {"w:smallCaps", cpSmallCaps},
@@ -84,7 +84,7 @@ inline constexpr std::pair<std::string_view, TParProp> ParFlags[] = {{"w:keepNex
                                                                      {"w:suppressAutoHyphens", ppNoHyphenation},
                                                                      {"w:contextualSpacing", ppContextualSpacing}};
 
-// Also of rows and of the numbers of lists, which know the first three.
+// Rows and the numbers of lists have these too, but know only the first three.
 inline constexpr TKeyword Alignments[] = {{u"left", paLeft},    {u"center", paCenter}, {u"right", paRight},
                                           {u"both", paJustify}, {u"start", paLeft},    {u"end", paRight}};
 

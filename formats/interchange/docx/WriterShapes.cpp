@@ -126,7 +126,7 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
   SIZE size = shape.GetSize();
   if (shape.IsInline()) {
     placement = drawing->AddChild("wp:inline");
-    // Else some readers keep a distance from the text.
+    // Without these some readers keep a distance from the text.
     for (const auto& [attr, prop] : WrapDistances) placement->AddAttrInt(attr, 0);
     AddExtent(placement, "wp:extent", size);
   } else {

@@ -27,7 +27,7 @@ class TGrid {
   std::vector<int32_t> Edges;
 };
 
-// For the table from its first row, or for a row where it differs from the first.
+// Writes the properties of the table from its first row, or those of a row where it differs from the first.
 void WriteTableProps(TXML* parent, const TRowFormat& row, const TRowFormat* first, const TGrid& grid) {
   const auto differs = [&](auto TRowFormat::*member) { return !first || row.*member != first->*member; };
   TXML* props = nullptr;

@@ -9,11 +9,11 @@
 
 namespace html {
 
-// Its fields are numbered (FileNumber). An exception when it can't be made.
+// The fields of the copy are numbered (FileNumber). An exception when it can't be made.
 std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc);
 std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format);  // dfCOD leaves no traces on the disk
 
-// With the spaces above and below that it has on a page.
+// The format with the spaces above and below that the paragraph has on a page.
 TParFormat ResolvedParFormat(TDocModel& doc, int par);
 
 struct TPictureData {

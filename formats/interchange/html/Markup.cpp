@@ -16,7 +16,7 @@ constexpr std::string_view HarmlessSchemes[] = {"http", "https", "ftp", "ftps", 
 bool IsLetterOrDigit(char c) { return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c >= '0' && c <= '9'); }
 std::string HexOf(char c) { return UpperCaseAsciiA(BytesToHex({&c, 1})); }
 
-// Without what XML can't hold.
+// Leaves out what XML can't hold.
 std::string Escape(std::u16string_view text, bool attribute) {
   std::string escaped;
   for (size_t i = 0; i < text.size(); i++) {
@@ -42,7 +42,7 @@ std::string PercentEncoded(std::string_view text, std::string_view kept) {
   return encoded;
 }
 
-// In lower case. The letter of a drive is none, nor a host in front of its port.
+// The scheme in lower case. The letter of a drive is none, nor a host in front of its port.
 std::string SchemeOf(std::u16string_view target) {
   const size_t colon = target.find_first_of(u":/\\.@");
   if (colon == target.npos || colon < 2 || target[colon] != u':') return {};

@@ -12,8 +12,8 @@ struct TSaveAsWeb_Info {
 };
 TSaveAsWeb_Info ProposeWebInfo(TDocFiles& doc);
 
-// With its pictures, and as SaveAsWebOptions say. Changes nothing in the document. EAbort when the user gave up after a
-// failure: a page that was there is then as it was, with its pictures.
+// Writes a page with its pictures, as SaveAsWebOptions say. Changes nothing in the document. EAbort when the user gave
+// up after a failure: a page that was there is then as it was, with its pictures.
 void ExportWebPage(TDocFiles& doc, const std::u16string& fileName, const TSaveAsWeb_Info& info);
 
 namespace html {

@@ -270,7 +270,7 @@ void TReader::JoinSpaces(TParFormat& format, bool beginsPage) {
   if (ofStyle) spacesBefore_[format[ppStyle]][format[ppSpaceBefore]]++;
 }
 
-// So that most paragraphs still have the space of their style, and follow it when that is changed.
+// Most paragraphs then still have the space of their style, and follow it when that is changed.
 void TReader::GiveStylesUsualSpaces() {
   for (const auto& [style, spaces] : spacesBefore_) {
     const auto usual = std::ranges::max_element(spaces, {}, [](const auto& space) { return space.second; });

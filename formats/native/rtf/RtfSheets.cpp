@@ -483,7 +483,7 @@ bool TRtfReader::OldNumberingWord(TRtfWord word) {
   return true;
 }
 
-// After the group, so that the paragraph takes the list.
+// Runs after the group, so that the paragraph takes the list.
 void TRtfReader::EndOldNumbering() {
   const std::unique_ptr<TListLevel> level = std::move(oldLevel_);
   if (!level || (oldBefore_.empty() && oldAfter_.empty() && level->NumberStyle != nsBullet)) return;

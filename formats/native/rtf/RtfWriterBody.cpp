@@ -121,7 +121,7 @@ void TRtfWriter::WriteBody() {
   }
 }
 
-// Also of a note or a header, in the middle of another range.
+// The range may be a note or a header, in the middle of another range.
 void TRtfWriter::WriteRange(const TFragment& range) {
   std::vector<TOpenField> outerFields = std::exchange(openFields_, {});
   std::vector<const TField*> outerMarks = std::exchange(openMarks_, {});
@@ -171,7 +171,7 @@ void TRtfWriter::WriteFrame(const TDropCap& cap) {
   out_.Word(rw_dropcapt, cap.Position);
 }
 
-// For programs that know no lists.
+// The label is for programs that know no lists.
 void TRtfWriter::WriteListLabel(const TPar& par) {
   const TState outside = now_;
   out_.Group(rw_listtext);

@@ -76,7 +76,7 @@ void TRtfWriter::WriteFontTable() {
   out_.Close();
 }
 
-// In that character set, when it has an entry for it.
+// The font is named in that character set, when it has an entry for it.
 void TRtfWriter::WriteFont(int32_t handle, int slot) {
   const TUsedFont& font = UseFont(handle);
   if (!(font.Slots >> slot & 1)) slot = font.Slots >> WesternSlot & 1 ? WesternSlot : std::countr_zero(font.Slots);

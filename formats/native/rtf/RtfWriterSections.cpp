@@ -10,7 +10,7 @@ struct TNoteWords {
   TRtfWord Start;
   TRtfWord Restarts[3];  // by TNoteRestart
 };
-// For the document, and for a section.
+// The words for the document, and those for a section.
 constexpr TNoteWords FootnoteWords[] = {
     {{rw_ftnnar, rw_ftnnruc, rw_ftnnrlc, rw_ftnnauc, rw_ftnnalc},
      rw_ftnnchi,

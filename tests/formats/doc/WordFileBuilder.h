@@ -54,7 +54,7 @@ class TWordFileBuilder {
     blocks_[old_ ? place.OldOffset : place.Offset] = std::move(bytes);
     return *this;
   }
-  // With their ends and their sprms.
+  // The sections with their ends and their sprms.
   TWordFileBuilder& Sections(std::vector<std::pair<size_t, std::string>> sections) {
     sections_ = std::move(sections);
     return *this;

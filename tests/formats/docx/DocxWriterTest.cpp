@@ -99,7 +99,7 @@ TEST(DocxWriter, TheBookmarkOfANoteEnclosesItsReference) {
   EXPECT_GT(text.find("<w:bookmarkEnd"), text.find("<w:footnoteReference")) << text;
 }
 
-// From where some programs take the look of what it shows.
+// Some programs show the result of a field in the look of its end.
 TEST(DocxWriter, AFieldEndsInItsFormat) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\field{\*\fldinst PAGE}{\fldrslt\fs90 1}}b\par})"));
@@ -158,7 +158,7 @@ TEST(DocxWriter, ANumberBelongsToTheStyleThatOthersHaveItFrom) {
   EXPECT_NE(lists.find("<w:pStyle w:val=\"Un\"/>"), std::string::npos) << lists;
 }
 
-// Some readers draw one wherever it is named.
+// Some readers draw a line wherever one is named.
 TEST(DocxWriter, NoLineBetweenParagraphsIsNamedWhereThereIsNone) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\brdrt\brdrs\brdrw10\brdrb\brdrs\brdrw10 a\par b\par})"));

@@ -18,7 +18,7 @@
 
 namespace {
 
-// At 96 pixels per inch
+// Sizes at 96 pixels per inch.
 constexpr int IconSize = 16, IconGap = 6, PictureCell = 50, SymbolCell = 46, PreviewHeight = 120, LeastForPreview = 190;
 constexpr int TreePercent = 26;
 

@@ -150,7 +150,7 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     list_->ScrollIntoView(list_->GetItemIndex());
   }
 
-  // Below the caret's line, or else above it. While it shows it doesn't move sideways.
+  // The list stands below the caret's line, or else above it. While it shows it doesn't move sideways.
   void Place(TDoc& doc) {
     const bool folders = IsFolder(Entries[0]);
     const int margin = LookPixels(Margin), button = LookPixels(ButtonSize);
@@ -204,7 +204,7 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     Host().ShowMessageBox("Désolé mais ce dossier est vide.", bkInformation, bbOk);
   }
 
-  // In the place of what was typed, which stays when the clip can't be read.
+  // The clip takes the place of what was typed, which stays when the clip can't be read.
   void Insert(TDoc& doc) {
     const std::u16string path = Chosen();
     const TFragment typed = Typed;

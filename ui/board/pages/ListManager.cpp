@@ -109,7 +109,7 @@ class TListManager : public TBoardPage {
   };
   const TEntry& At(int index) const { return entries_[static_cast<size_t>(index)]; }
 
-  // In the order of their first paragraphs; then those that only styles have.
+  // The lists in the order of their first paragraphs; then those that only styles have.
   static std::vector<TEntry> CollectLists(TDoc& doc) {
     std::vector<TEntry> entries;
     std::unordered_map<int32_t, size_t> places;

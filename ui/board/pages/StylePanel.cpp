@@ -215,7 +215,7 @@ TDisabledReason CanDelete(const TCommandCall& call) {
                                                    : Enabled;
 }
 
-// At most so many.
+// The paragraphs of a style, at most so many.
 TCompoundFragment FindParagraphs(TDoc& doc, int style, int most) {
   TCompoundFragment ranges;
   const TFragment reach = GetTextAndNotesRange(doc);

@@ -11,7 +11,7 @@ void ExecuteAddressBooksDialog();
 bool EnsureAddressBooks();  // offers the manager when there is none; true when there is one then
 
 enum TAddressChoice { acRecipient, acSender, acSeveral, acNone };
-// On that book, or without one on the last that was used. True when addresses were chosen.
+// Opens that book, or without one the last that was used. True when addresses were chosen.
 bool ExecuteEditAddressBookDialog(std::u16string book, TAddresses& chosen, TAddressChoice choice);
 
 bool ExecuteCsvImportDialog(const std::vector<TCsvRecord>& records, TAddresses& addresses);

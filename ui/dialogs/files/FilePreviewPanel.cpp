@@ -36,7 +36,7 @@ bool IsEncryptedFile(const std::u16string& fileName) {
 
 // --- Pages
 
-// One below the other: as sheets on the desk, or their text alone without a gap.
+// Pages stand one below the other: as sheets on the desk, or their text alone without a gap.
 void ShowPages(TPreviewView& view, TDoc& doc, int most, bool asSheets) {
   doc.Paginate(doc.PageCount(), most - 1);
   const int gap = LookPixels(Gap);
@@ -71,7 +71,7 @@ void ShowPages(TPreviewView& view, TDoc& doc, int most, bool asSheets) {
   });
 }
 
-// Its text runs as wide as given, without margins, headers and columns.
+// The document's text runs as wide as given, without margins, headers and columns.
 void MakeEndless(TDoc& doc, int pixels) {
   doc.SetZoom(100);
   const int32_t width = doc.PixelsToTwips(pixels);
@@ -187,7 +187,7 @@ void TFilePreviewPanel::Load() {
   ShowLoaded();
 }
 
-// Only on request, so that one can walk through a folder. Opening the file next doesn't ask again.
+// Asks only on request, so that one can walk through a folder. Opening the file next doesn't ask again.
 void TFilePreviewPanel::AskPassword() {
   const std::u16string file = ResolveShortcut(fileName_);
   std::string password;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t PreviewLength = 6000, PreviewLineLength = 300;
 
-// From a little before the first letter that depends on the encoding.
+// The text from a little before the first letter that depends on the encoding.
 template <class TText>
 TText TellingPart(TText text) {
   const auto special = std::ranges::find_if(text, [](auto c) { return static_cast<char16_t>(c) >= 128; });

@@ -36,7 +36,7 @@ auto FindNamed(std::vector<T>& items, const std::u16string& name) {
   return std::ranges::find_if(items, [&](const T& item) { return CompareTextW(item.Name, name) == 0; });
 }
 
-// One that none of the others has.
+// The name must be one that none of the others has.
 template <class T>
 bool AskName(std::vector<T>& items, std::u16string& name, std::string_view title) {
   const auto isFree = [&](const std::u16string& typed) {

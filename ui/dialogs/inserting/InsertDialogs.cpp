@@ -35,7 +35,7 @@ void MakeDefaultFormat(TLangDateTimeFormatInfo& info, int index) {
   (time ? info.DefTimeFmt : info.DefDateFmt) = index;
 }
 
-// Without a text it is again as it was made.
+// A format without a text is again as it was made.
 void EditDateFormat(TLangDateTimeFormatInfo& info, int index) {
   TQuestionForm form("Format de date et d'heure");
   form.HelpContext = htDateTime;

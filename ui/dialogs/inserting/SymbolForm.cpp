@@ -77,7 +77,7 @@ class TCharGrid : public TCustomControl {
     ShowCode(code);
   }
 
-  // Or the next one that the font has.
+  // Shows a character, or the next one that the font has.
   void ShowCode(char32_t code) {
     Choose(static_cast<int>(std::lower_bound(codes_.begin(), codes_.end(), code) - codes_.begin()));
     bar_->SetPosition(chosen_ / Columns);
@@ -218,7 +218,7 @@ TLayout TInsertSymbolForm::MakeSymbolPage() {
                    favorites_, InRow({favorite_, key_, code_})});
 }
 
-// On the symbol that was inserted last, or clicked in the text.
+// Opens on the symbol that was inserted last, or clicked in the text.
 void TInsertSymbolForm::Open() {
   const int32_t code = GeneralOptions.InsSymbol_Char;
   RefillFontList();

@@ -123,7 +123,7 @@ class THotKeysFrm : public TQuestionForm {
 
  private:
   TListBox* AddList(int width, int height);
-  // Its click works on what is selected, and the keys are shown anew.
+  // A click on the button works on what is selected, and the keys are shown anew.
   TButton* AddTargetButton(std::string_view caption, std::function<void(const TTarget&)> click);
   const TTarget* Selected() const;
   void AddCategories();

@@ -122,7 +122,7 @@ bool CheckSettingsFile(std::u16string_view fileName) {
   return false;
 }
 
-// Whoever has made them doesn't decide that programs are opened and secrets copied without a question.
+// Whoever has made the settings doesn't decide that programs are opened and secrets copied without a question.
 std::string WithItsQuestions(std::u16string_view fileName) {
   TSettingsStorage settings(fileName);
   settings.OpenSection("General");

@@ -182,7 +182,7 @@ void TPageForm::NameMargins() {
   Update();
 }
 
-// With their measures as the paper lies.
+// Papers are named with their measures as the paper lies.
 void TPageForm::NamePapers(bool landscape) {
   const int chosen = paper_->GetItemIndex();
   paper_->Items.Clear();

@@ -58,7 +58,7 @@ class TSpellingMenu {
  private:
   TMenuItem* Find(int command) { return FindMenuItemByCommand(Menu, command); }
 
-  // In front of the line that marks the place.
+  // Adds an entry in front of the line that marks the place.
   static TMenuItem& AddAt(TMenuItem& mark, std::string_view caption, std::function<void()> click) {
     TMenuItem& holder = *mark.GetParent();
     TMenuItem& item = AddMenuEntry(holder, EscapeCaption(caption), std::move(click));

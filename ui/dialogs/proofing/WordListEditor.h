@@ -11,7 +11,7 @@ class TWordListEditor {
 
   TLayout Layout(std::string_view label);
   void Offer(std::u16string_view word);  // in the field, for the user to add
-  // Also the one that was typed last, though "Ajouter" wasn't pressed.
+  // The words, also the one that was typed last, though "Ajouter" wasn't pressed.
   std::vector<std::u16string> Words() const;
 
   TEdit* const Field;

@@ -63,7 +63,7 @@ void TComboBoxHint::HideHint() {
   ReleaseHandle();
 }
 
-// To the right of the list, or to its left where the screen ends.
+// The hint stands to the right of the list, or to its left where the screen ends.
 void TComboBoxHint::FollowList() {
   if (HandleAllocated()) {
     if (std::exchange(shownIndex_, Combo->GetItemIndex()) != Combo->GetItemIndex()) Repaint();

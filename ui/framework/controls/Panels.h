@@ -7,7 +7,7 @@
 
 enum TPanelBevel : uint8_t { bvNone, bvLowered, bvRaised };
 
-// Its caption stands in the middle.
+// A panel's caption stands in the middle.
 class TPanel : public TCustomControl {
   PUBLISHED(TPanel)
 

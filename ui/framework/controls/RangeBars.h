@@ -94,7 +94,7 @@ class TScrollBar : public TRangeBar {
   int WithinReach(int position) const;
 };
 
-// With a thumb as long as a page. Max is the last place that can be seen: the user scrolls until the page ends there.
+// The thumb is as long as a page. Max is the last place that can be seen: the user scrolls until the page ends there.
 class TScrollBar95 : public TScrollBar {
   PUBLISHED(TScrollBar95)
 

@@ -56,7 +56,7 @@ void TScrollBarEx::SetPosition(int value) {
   Fire(OnScroll, this);
 }
 
-// From the far end backwards: the corner, the buttons, the arrow; what is left between the arrows is the track.
+// Goes from the far end backwards: the corner, the buttons, the arrow; what is left between the arrows is the track.
 void TScrollBarEx::LayOut() {
   rects_.fill({});
   const int length = Vertical ? GetHeight() : GetWidth(), thickness = Vertical ? GetWidth() : GetHeight();

@@ -138,7 +138,7 @@ bool TWinControl::FilterKeyboardCues(TWndMessage& message) {
 
 // ---- Focus of a control
 
-// Or a window in it that is no control of its own: the field of a combo box.
+// The focus may be on a window in it that is no control of its own: the field of a combo box.
 bool TWinControl::Focused() const {
   const HWND focus = ::GetFocus();
   return handle_ && focus &&

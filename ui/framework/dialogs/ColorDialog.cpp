@@ -136,7 +136,7 @@ void TColorForm::ShowChosen(TComponent* source) {
   sample_->Invalidate();
 }
 
-// In the empty place that was clicked, else in the first empty one; when all are taken the oldest goes.
+// The colour goes to the empty place that was clicked, else to the first empty one; when all are taken the oldest goes.
 void TColorForm::KeepChosen() {
   auto& colors = own_->Colors;
   auto place =

@@ -97,7 +97,7 @@ std::u16string InFolder(std::u16string_view folder, std::u16string_view name) {
   return path.append(name);
 }
 
-// With its numbers as long as each other, so that "doc2" stands before "doc10".
+// The name with its numbers as long as each other, so that "doc2" stands before "doc10".
 std::u16string SortKey(std::u16string_view name) {
   constexpr size_t Digits = 20;
   std::u16string key;

@@ -165,7 +165,7 @@ SIZE TMessageDlgForm::AddMessage(const TRequest& request) {
   return {left + size.cx, height};
 }
 
-// From the left edge on, all equally wide; gives the width of the row.
+// The buttons stand from the left edge on, all equally wide; gives the width of the row.
 int TMessageDlgForm::AddButtons(const TNextBox& looks, int top) {
   std::vector<size_t> order;
   for (size_t i = 0; i < ButtonCount; ++i) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-// In the middle of the window that it was opened from; of the screen, when that one isn't to be seen.
+// Puts a window in the middle of the one that it was opened from; of the screen, when that one isn't to be seen.
 void CenterOnOwner(HWND window) {
   const HWND owner = GetWindow(window, GW_OWNER);
   RECT rect, around;

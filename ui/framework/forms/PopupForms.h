@@ -3,7 +3,7 @@
 
 #include "ui/framework/forms/DialogForms.h"
 
-// Without title bar: a line round it, and whatever shadow the desktop gives to menus.
+// A form without title bar: a line round it, and whatever shadow the desktop gives to menus.
 class TShadowedForm : public TForm {
  public:
   explicit TShadowedForm(TComponent* owner = nullptr);

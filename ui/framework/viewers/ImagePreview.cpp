@@ -9,7 +9,7 @@ namespace {
 
 constexpr int MinWidth = 120, ScreenMargin = 80;  // at 96 pixels per inch
 
-// Its title tells how large the picture is shown.
+// The form's title tells how large the picture is shown.
 class TImagePreviewForm : public TZoomForm {
  public:
   explicit TImagePreviewForm(const std::shared_ptr<TGraphic>& picture) : TZoomForm(true), width_(picture->GetWidth()) {

@@ -9,7 +9,7 @@ class TPreviewView : public TCustomControl {
   explicit TPreviewView(TComponent* owner);
 
   void ShowNothing();  // "Aucun(e)"
-  // In the middle, in its proportions; larger than it is only with enlarge.
+  // The picture stands in the middle, in its proportions; larger than it is only with enlarge.
   void ShowFitted(std::shared_ptr<TGraphic> picture, bool enlarge = false);
   void ShowScrolling(std::shared_ptr<TGraphic> picture, TColor background);
   // paint draws it on Canvas, with its upper left corner at a point.
