@@ -251,9 +251,7 @@ void TDocActions::ReplaceText(const TFragment& range, std::u16string_view text, 
 
 // --- Formats
 
-TCompoundFragment TDocActions::Target() const {
-  return doc_.HasSelection() ? GetSelectionToFormat(doc_) : TCompoundFragment(TFragment{doc_.Caret, doc_.Caret});
-}
+TCompoundFragment TDocActions::Target() const { return GetTextToFormat(doc_); }
 
 void TDocActions::FormatFont(const TCharFormat& request) { FormatFont(Target(), request); }
 
@@ -279,7 +277,19 @@ void TDocActions::ShrinkOnePage() {
   if (!done) Host().ShowMessageBox("Impossible de réduire le nombre de pages.", bkInformation, bbOk);
 }
 
-void TDocActions::FormatParagraphs(const TParFormat& request) { FormatParagraphs(Target(), request); }
+// What makes a paragraph a heading, or an item, is not for the text that is hidden under it. Nor is a style.
+void TDocActions::FormatParagraphs(const TParFormat& request) {
+  TParFormat own, common = request;
+  for (const TParProp prop : {ppStyle, ppOutlineLevel, ppList, ppListLevel, ppPageBreakBefore, ppKeepWithNext}) {
+    own.Set(prop, request[prop]);
+    common.Set(prop, Unset);
+  }
+  const TCompoundFragment shown = NewSelectionFragment(doc_), all = Target();
+  Run(daFormatParagraphs, [&] {
+    doc_.FormatParagraphs(all, common);
+    doc_.FormatParagraphs(shown, own);
+  });
+}
 
 void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request) {
   Run(daFormatParagraphs, [&] { doc_.FormatParagraphs(ranges, request); });
@@ -359,7 +369,7 @@ void TDocActions::ListNumbersToText(const TAutoList& list) {
 // --- Styles
 
 void TDocActions::ApplyStyle(int index) {
-  Run(daApplyStyle, [&] { doc_.ApplyStyle(Target(), index); });
+  Run(daApplyStyle, [&] { doc_.ApplyStyle(NewSelectionFragment(doc_), index); });
 }
 
 void TDocActions::ModifyStyles(TStyleChange change) {

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -26,7 +27,8 @@ void Apply(TDoc& doc, TCharFormat request) {
     TypingTool.Format = request;
     return;
   }
-  UnsetEqualCharProps(request, doc.CaretCharFormat);
+  UnsetEqualCharProps(request,
+                      doc.HasSelection() ? doc.GetCommonCharFormat(GetTextToFormat(doc)) : doc.CaretCharFormat);
   request[cpLanguage] = Unset;
   doc.Do.FormatFont(request);
 }
@@ -137,7 +139,9 @@ void Shrink(const TCommandCall& call) {
 void EditFormat(const TCommandCall& call) {
   TCharFormat format = CurrentFormat(call.Doc());
   format[cpLanguage] = Unset;
-  if (CommandHost.EditCharFormat(call.Doc(), format)) Apply(call.Doc(), format);
+  if (!CommandHost.EditCharFormat(call.Doc(), format)) return;
+  if (!IsPainting()) UnsetEqualCharProps(format, call.Doc().CaretCharFormat);
+  Apply(call.Doc(), format);
 }
 
 void EditLanguage(const TCommandCall& call) {

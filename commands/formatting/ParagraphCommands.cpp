@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/formatting/StyleLook.h"
@@ -29,8 +30,8 @@ TParFormat NewRequest(const TDoc& doc) { return IsPainting() ? CurrentFormat(doc
 
 void Apply(TDoc& doc, TParFormat request) {
   if (IsPainting()) return ParFormatClipboard.Copy(request, {});
-  UnsetEqualParProps(request, doc.CaretParFormat);
-  doc.Do.FormatParagraphs(NewSelectionFragment(doc), request);
+  UnsetEqualParProps(request, doc.GetCommonParFormat(GetTextToFormat(doc)));
+  doc.Do.FormatParagraphs(request);
 }
 
 // The painter drops what it carries already.
@@ -123,7 +124,9 @@ TCheckState HasFlag(const TCommandCall& call) { return Compare(call, Flags[call.
 template <auto Dialog>
 void Edit(const TCommandCall& call) {
   TParFormat format = CurrentFormat(call.Doc());
-  if ((CommandHost.*Dialog)(call.Doc(), format)) Apply(call.Doc(), format);
+  if (!(CommandHost.*Dialog)(call.Doc(), format)) return;
+  if (!IsPainting()) UnsetEqualParProps(format, call.Doc().CaretParFormat);
+  Apply(call.Doc(), format);
 }
 
 void EditTabs(const TCommandCall& call) {

@@ -52,6 +52,15 @@ TCompoundFragment GetSelectionToFormat(TDocView& doc) {
   return marks;
 }
 
+TCompoundFragment GetTextToFormat(TDocView& doc) {
+  if (!doc.HasSelection()) return TCompoundFragment(TFragment{doc.Caret, doc.Caret});
+  const TCompoundFragment shown = GetSelectionToFormat(doc);
+  if (doc.StateFlags[sfListNumberSelection]) return shown;
+  TCompoundFragment whole = shown;
+  doc.ExtendOverFollowingCollapsed(whole);
+  return whole.IsCaretOnly() ? shown : whole;  // no more than a heading's mark was selected
+}
+
 TTypingTool TypingTool;
 
 void TDocView::UpdateInsertFormat(const TDocPos& pos, bool force) {

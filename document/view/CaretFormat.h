@@ -16,3 +16,5 @@ void DropNextFormat();
 void SelectListNumbers(TDocView& doc);
 // The selection, or the marks of the paragraphs whose numbers are selected: a number looks like them.
 TCompoundFragment GetSelectionToFormat(TDocView& doc);
+// The same with what is hidden under its collapsed headings, or the caret's place.
+TCompoundFragment GetTextToFormat(TDocView& doc);

@@ -1,11 +1,11 @@
 #include "editing/formatting/ParRuns.h"
 
-#include "document/view/SelectionQueries.h"
+#include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "foundation/managers/Tabs.h"
 
 void FormatParRuns(TDocEditing& doc, TParProp prop, const std::function<TParFormat(int32_t value)>& make) {
-  for (const TFragment& range : NewSelectionFragment(doc)) {
+  for (const TFragment& range : GetTextToFormat(doc)) {
     for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
       const int32_t value = doc.Pars[first]->Format[prop];
       for (last = first; last < range.End.Par && doc.Pars[last + 1]->Format[prop] == value;) last++;

@@ -138,6 +138,28 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
   }
 }
 
+TEST_F(CommandTest, FormatsGoToCollapsedTextButMakeItNoHeading) {
+  const TParFormat heading{{ppOutlineLevel, 0}};
+  TDocBuilder(Doc).Par(u"Un", heading).Par(u"a").Par(u"Deux", heading).Par(u"b");
+  Open();
+  Doc.ToggleCollapse(0);
+  for (const char* before : {"all differ", "what shows has it already"}) {
+    Doc.Do.FormatFont(TCompoundFragment(Doc.GetParRange(1)), {{cpSize, 30}});
+    Doc.Do.FormatParagraphs(TCompoundFragment(Doc.GetParRange(1)), {{ppAlignment, paRight}});
+    Doc.SelectStory();
+    ExecuteParamCommand(cmSetSize, {.Value = 40});
+    ExecuteCommand(cmAlignCenter);
+    EXPECT_EQ(Doc.Pars[1]->GetPlainFormat(1)[cpSize], 40) << before;
+    EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter) << before;
+  }
+  Doc.Select(Doc.GetParRange(0));
+  Doc.Do.FormatParagraphs({{ppPageBreakBefore, 1}, {ppOutlineLevel, 2}, {ppLeftIndent, 300}});
+  EXPECT_EQ(Doc.Pars[0]->Format[ppOutlineLevel], 2);
+  EXPECT_EQ(Doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+  EXPECT_EQ(Doc.Pars[1]->Format[ppPageBreakBefore], 0);
+  EXPECT_EQ(Doc.Pars[1]->Format[ppLeftIndent], 300);
+}
+
 TEST_F(CommandTest, NoEditHidesTextUnderACollapsedHeading) {
   const TParFormat heading{{ppOutlineLevel, 0}};
   TDocBuilder(Doc).Par(u"Un", heading).Par(u"a").Par(u"Deux", heading).Par(u"b").Par(u"c");
