@@ -160,7 +160,7 @@ void CollectTypedWord(TDocModel& doc, TDocPos end) {
 }
 
 // A phrase may have been begun some words ago: the earliest beginning that something completes is taken. Behind a whole
-// word only phrases are offered, for Enter must stay free to end a paragraph.
+// word only phrases are offered: the arrows must stay free to leave it.
 TCompletions GetCompletions(TDocView& doc) {
   if (!IsOn() || doc.HasSelection()) return {};
   TPar& par = *doc.Pars[doc.Caret.Par];

@@ -19,10 +19,22 @@ bool IsBlank(char16_t c) { return BlankChars.Contains(c); }
 bool IsOpeningQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, false); }
 bool IsClosingQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, true); }
 
+// In French an apostrophe that elides a vowel has a quotation behind it, as in "l'‘ami’". Others are doubled, as in
+// "y''" and "30''".
+bool IsBehindElision(const TRuleSite& site, int32_t index) {
+  constexpr std::u16string_view elided[] = {u"c", u"d",  u"j",     u"l",      u"m",      u"n",     u"s",
+                                            u"t", u"qu", u"jusqu", u"lorsqu", u"puisqu", u"quoiqu"};
+  const TWordBounds word{FindWordAround(site.Text, index - 1).From, index - 1};
+  return std::ranges::count(elided, LowerCaseW(word.In(site.Text))) > 0;
+}
+
 // The index is that of a straight quote.
 bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   const char16_t quote = site.At(index), before = site.At(index - 1);
-  if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) return false;
+  if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) {
+    const bool opened = before == u'‘' || index == 1 || CodeOrBlankChars.Contains(site.At(index - 2));
+    return quote == u'\'' && !opened && !IsBehindElision(site, index);
+  }
   if (site.Seams().LeftOf(index) > smOpening || before == quote) return true;
   if (quote == u'"' && (index == 0 || CodeOrBlankChars.Contains(before) || IsOneOf(before, u"([{"))) return false;
   for (int32_t at = index - 1; at >= 0; at--) {
@@ -35,6 +47,9 @@ bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
 
 // "'68" and "'em" begin with an apostrophe, though it looked like an opening quote.
 TFinding FindLeadingApostrophe(const TRuleSite& site) {
+  const int32_t quote = site.Offset - 2;  // "s''(t)": what looked like an elision was none
+  if (site.At(quote) == u'‘' && site.At(quote - 1) == u'’' && !IsWordLetter(site.At(quote + 1)))
+    return site.Replacing(quote, quote + 1, u"’");
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsOneOf(site.At(bounds.From - 1), u"'‘") || IsOneOf(site.At(bounds.To), u"'’")) return {};

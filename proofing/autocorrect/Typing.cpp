@@ -35,6 +35,14 @@ bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
   return (typed == u' ' || typed == u'\t') && site.Text.find_first_of(blanks) == static_cast<size_t>(offset - 1);
 }
 
+// The label stood before the first word, which looked like no beginning.
+void CapitalizeItem(TRuleSite& site) {
+  const auto word = std::ranges::find_if(site.Text, IsWordLetter);
+  const auto end = std::find_if_not(word, site.Text.end(), IsWordLetter);
+  site.MoveTo(static_cast<int32_t>(end - site.Text.begin()), false);
+  if (const TFinding correction = site.Find(arSentenceCapital)) site.Apply(*correction);
+}
+
 }  // namespace
 
 bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
@@ -64,7 +72,10 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   doc.Do.Run(daAutoCorrectTyped, [&] {
     const bool wasInTable = doc.IsInTable(pos.Par);
     for (; rule != rules.end(); ++rule) {
-      if (const TFinding correction = site.Find(*rule)) site.Apply(*correction);
+      const TFinding correction = site.Find(*rule);
+      if (!correction) continue;
+      site.Apply(*correction);
+      if (*rule == arList) CapitalizeItem(site);
     }
     doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}
                 : caret.Par == pos.Par               ? TDocPos{caret.Par, doc.GetParLength(caret.Par) - fromEnd}

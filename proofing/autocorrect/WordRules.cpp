@@ -13,10 +13,12 @@
 #include "foundation/text/Text.h"
 #include "platform/InputLanguage.h"
 #include "proofing/autocorrect/Rules.h"
+#include "proofing/spelling/Spellchecker.h"
 
 namespace {
 
 bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+bool IsArrowSign(char16_t c) { return c == u'<' || c == u'>' || c == u'-' || c == u'='; }
 
 std::string Shown(std::u16string_view text) { return "\"" + WideToUtf8(ReplaceCharW(text, u'\u00A0', u'°')) + "\""; }
 
@@ -28,6 +30,7 @@ const TReplaceText_Pair* FindEntry(const TRuleSite& site, TWordBounds& typed) {
   for (int32_t from = site.Offset - 1; from >= first; from--) {
     const char16_t here = site.At(from), before = site.At(from - 1);
     if (IsWordLetter(here) && IsWordLetter(before) && !(IsDigit(before) && !IsDigit(here))) continue;
+    if (IsArrowSign(here) && IsArrowSign(before)) continue;  // half an arrow
     for (const int32_t to : {site.WordEnd, site.Offset}) {
       if (to <= from || (to == site.Offset && to != site.WordEnd && IsWordLetter(site.At(to - 1)))) continue;
       const std::u16string candidate = NormalizeWord(TWordBounds{from, to}.In(site.Text));
@@ -116,12 +119,19 @@ TFinding FindReplacement(TRuleSite& site) {
 
 // --- Capitals
 
+// A slip is one only when it hides a word: "BOnjour", but not "HCl". An index is no part of a word.
+static bool HidesWord(const TRuleSite& site, TWordBounds bounds, std::u16string_view corrected) {
+  const bool checks = GetSpellcheckManager().GetChecker(site.Language);
+  return !site.IsKnownWord(bounds.In(site.Text)) && (!checks || site.IsKnownWord(corrected)) &&
+         site.Doc.GetCommonCharFormat(MakeParFragment(site.Par, bounds.From, bounds.To))[cpVertPos] != Unset;
+}
+
 TFinding FindTwoCapitals(TRuleSite& site) {
   const TWordBounds bounds = BareWord(site);
   const std::u16string_view word = bounds.In(site.Text);
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
       !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
-      site.IsInAddress(bounds.From) || site.IsKnownWord(word)) {
+      site.IsInAddress(bounds.From) || !HidesWord(site, bounds, word[0] + LowerCaseW(word.substr(1)))) {
     return {};
   }
   TCorrection correction = site.ChangingCase(bounds.From + 1, bounds.From + 2, lcLower);
@@ -134,7 +144,8 @@ TFinding FindCapsLock(TRuleSite& site) {
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
   if (word.size() < 2 || !IsLowerCaseCharW(word[0]) || !IsInCapitals(word.substr(1)) ||
-      (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) || site.IsKnownWord(word)) {
+      (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) ||
+      !HidesWord(site, bounds, UpperCaseW(word.substr(0, 1)) + LowerCaseW(word.substr(1)))) {
     return {};
   }
   TCorrection correction = site.ChangingCase(bounds.From, bounds.To, lcInverted);

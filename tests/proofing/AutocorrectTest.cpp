@@ -65,6 +65,10 @@ TEST_F(Autocorrect, AsOneTypes) {
        "2 c. à s. de farine, 3 pers. max. par table. Chez A. de Musset à 10 h. Puis "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
+      {"LEs TDs de HCl et SOx ", "Les TDs de HCl et SOx "},
+      {"Soit y'' + y' = f''(x), s''(t) et f''' à 30'' ", "Soit y’’ + y’ = f’’(x), s’’(t) et f’’’ à 30’’ "},
+      {"Dit ''oui'' à l''ami' ", "Dit ‘‘oui’’ à l’‘ami’ "},
+      {"A <=> b --> c <- d <-> e => f -> g ---> h x<-5 ", "A ⇔ b → c ← d ↔ e ⇒ f → g ---> h x<-5 "},
       {"Il est 12345 ", "Il est 12345 "},
       {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
       {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
@@ -95,6 +99,15 @@ TEST_F(Autocorrect, AnAddressBecomesALink) {
   ASSERT_TRUE(link);
   EXPECT_EQ(ParseHyperlinkField(link->Code).Target, u"http://www.exemple.fr/a-b");
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(22)[cpUnderline], ulNone);
+}
+
+TEST_F(Autocorrect, AnIndexIsNoPartOfAWord) {
+  const auto doc = Make("PVn");
+  doc->Do.FormatFont(MakeCharFragment(0, 2), {{cpVertPos, vpSuperscript}});
+  doc->SetCaretAt(0, 3);
+  doc->Do.TypeText(u" ");
+  AutoCorrectTyped(*doc, u' ', doc->Caret);
+  EXPECT_EQ(TextOf(*doc), "PVn ");
 }
 
 // "<" is Backspace, "|" sets the caret back by a character.

@@ -175,9 +175,9 @@ TEST_F(ProofingTest, TheDialogChecksHeadersToo) {
 
 TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   const std::pair<const char16_t*, const char*> cases[] = {
-      {u"- un\rdeux\r\r", "<>un|<>Deux|||"}, {u"1. a\r\r2. b\r", "<1.>A||<2.>B|<3.>|"},
+      {u"- un\rdeux\r\r", "<>Un|<>Deux|||"}, {u"1. a\r\r2. b\r", "<1.>A||<2.>B|<3.>|"},
       {u"1. a\r\r3. b\r", "<1.>A||3. B||"},  {u"1. a\r\r1. b\r", "<1.>A||<1.>B|<2.>|"},
-      {u"(i) a\r", "<(i)>a|<(ii)>|"},        {u"---\rx", "\n|x|"},
+      {u"(i) a\r", "<(i)>A|<(ii)>|"},        {u"---\rx", "\n|x|"},
       {u"--- Bonjour\r", "--- Bonjour||"},   {u"A. un point\r", "<A.>Un point|<B.>|"},
       {u"A. Martin\r", "A. Martin||"},       {u"* * *\r", "* * *||"},
   };
@@ -314,7 +314,7 @@ TEST_F(ProofingTest, DialogueStaysDialogue) {
     const char* After;
   };
   for (const TCase& c : {TCase{"", u"\u2014\u00A0Bonjour.\rx", "\u2014~Bonjour.|x|"},
-                         TCase{"- Bonjour.", u"\rx", "- Bonjour.|x|"}, TCase{"", u"- un\r- deux", "<>un|<>deux|"}}) {
+                         TCase{"- Bonjour.", u"\rx", "- Bonjour.|x|"}, TCase{"", u"- un\r- deux", "<>Un|<>deux|"}}) {
     TDoc& doc = Open(c.Before);
     doc.SetCaretAt(0, doc.GetParLength(0) - 1);
     Type(c.Typed);
@@ -322,16 +322,18 @@ TEST_F(ProofingTest, DialogueStaysDialogue) {
   }
 }
 
-TEST_F(ProofingTest, EnterAcceptsACompletionOnlyWhileItIsOffered) {
+TEST_F(ProofingTest, EnterAcceptsACompletionOnlyOnceItIsChosen) {
   TDoc& doc = Open("");
   Type(u"Anticonstitutionnellement antic");
   EXPECT_TRUE(IsWordCompletionShown());
+  Type(u"\rX antic");
+  User.Key(VK_DOWN);
   Type(u"\r antic");
   User.Key(VK_LEFT);
   App->ProcessMessages();
   EXPECT_FALSE(IsWordCompletionShown());
   Type(u"\r");
-  EXPECT_EQ(Text(doc), "Anticonstitutionnellement anticonstitutionnellement anti|c|");
+  EXPECT_EQ(Text(doc), "Anticonstitutionnellement antic|X anticonstitutionnellement anti|c|");
 
   Open("").Format = dfCOD;
   Type(u"Confidentiellement ");

@@ -29,26 +29,29 @@ class TWordCompletionForm : public TShadowedForm {
   ~TWordCompletionForm() override { list = nullptr; }
 
   void ShowFor(TDoc& doc, TCompletions offer) {
-    const std::u16string current = GetVisible() ? offer_.Candidates[chosen_] : u"";
+    const std::u16string current = GetVisible() && chosen_ >= 0 ? Candidate(chosen_) : u"";
     offer_ = std::move(offer);
     TakeFont(doc);
     Place(doc);
     const auto kept = std::ranges::find(offer_.Candidates, current);
     top_ = upwards_ ? Count() - rows_ : 0;
-    Choose(RowOf(kept == offer_.Candidates.end() ? 0 : static_cast<int>(kept - offer_.Candidates.begin())));
+    chosen_ = None;
+    if (kept != offer_.Candidates.end()) Choose(RowOf(static_cast<int>(kept - offer_.Candidates.begin())));
+    Invalidate();
     if (!GetVisible()) PlayEventSound(esWordCompletion);
     SetVisible(true);
   }
 
+  // Enter ends the paragraph, as always, until a word has been chosen.
   bool HandleKey(int key) {
-    const int row = RowOf(static_cast<int>(chosen_)), last = Count() - 1;
+    const int row = RowOf(chosen_), last = Count() - 1;
     const std::pair<int, int> moves[] = {{VK_UP, row > 0 ? row - 1 : last},
                                          {VK_DOWN, row < last ? row + 1 : 0},
-                                         {VK_PRIOR, std::max(0, row - rows_ + 1)},
-                                         {VK_NEXT, std::min(last, row + rows_ - 1)},
+                                         {VK_PRIOR, std::clamp(row - rows_ + 1, 0, last)},
+                                         {VK_NEXT, std::clamp(row + rows_ - 1, 0, last)},
                                          {VK_HOME, 0},
                                          {VK_END, last}};
-    if (key == VK_RETURN) return Accept();
+    if (key == VK_RETURN) return chosen_ >= 0 && Accept();
     if (key == VK_ESCAPE) Hide();
     const auto* move = std::ranges::find(moves, key, &std::pair<int, int>::first);
     if (move != std::end(moves)) Choose(move->second);
@@ -70,12 +73,12 @@ class TWordCompletionForm : public TShadowedForm {
     Canvas.Font = Font;
     Canvas.FillRectWithColor(Look().Menu, GetClientRect());
     for (int i = 0; i < rows_; i++) {
-      const auto index = static_cast<size_t>(RowOf(top_ + i));
+      const int index = RowOf(top_ + i);
       const RECT row{0, i * rowHeight_, RowWidth(), (i + 1) * rowHeight_};
       if (index == chosen_) Canvas.FillRectWithColor(Look().Selection, row);
       Canvas.Font.SetColor(index == chosen_ ? Look().SelectionText : Look().Text);
       Canvas.Brush.SetStyle(bsClear);
-      Canvas.TextOutW(LookPixels(Indent), Canvas.TextTopInRect(row), offer_.Candidates[index]);
+      Canvas.TextOutW(LookPixels(Indent), Canvas.TextTopInRect(row), Candidate(index));
     }
     if (rows_ == Count()) return;
     const int height = GetClientHeight();
@@ -85,13 +88,15 @@ class TWordCompletionForm : public TShadowedForm {
   }
 
  private:
+  static constexpr int None = -1;
   int Count() const { return static_cast<int>(offer_.Candidates.size()); }
-  // And back. Above the caret the best one stands last, next to the text.
+  const std::u16string& Candidate(int index) const { return offer_.Candidates[static_cast<size_t>(index)]; }
+  // And back. Above the caret the best one stands last, next to the text. None is the row between it and the caret.
   int RowOf(int candidate) const { return upwards_ ? Count() - 1 - candidate : candidate; }
   int RowWidth() { return GetClientWidth() - (rows_ < Count() ? LookPixels(ThumbWidth) : 0); }
 
   void Choose(int row) {
-    chosen_ = static_cast<size_t>(RowOf(row));
+    chosen_ = RowOf(row);
     top_ = std::clamp(top_, row - rows_ + 1, row);
     Invalidate();
   }
@@ -99,7 +104,7 @@ class TWordCompletionForm : public TShadowedForm {
   bool Accept() {
     Hide();
     TDoc* doc = GetCommandTargetDoc();
-    const bool accepted = doc && AcceptCompletion(*doc, offer_, chosen_);
+    const bool accepted = doc && AcceptCompletion(*doc, offer_, static_cast<size_t>(chosen_));
     if (accepted) PlayEventSound(esAutocorrect);
     return accepted;
   }
@@ -133,7 +138,7 @@ class TWordCompletionForm : public TShadowedForm {
   }
 
   TCompletions offer_;
-  size_t chosen_ = 0;
+  int chosen_ = None;
   int top_ = 0, rows_ = 0, rowHeight_ = 1;
   bool upwards_ = false;
 };
