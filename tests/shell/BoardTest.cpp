@@ -342,6 +342,57 @@ TEST_F(FindPageTest, TheKeysLeadToThePage) {
   EXPECT_FALSE(TFindReplaceForm::Get().GetVisible());
 }
 
+TEST_F(FindPageTest, TabLeadsToTheButtons) {
+  TDoc& doc = Open("le chat, un chat", pnFind);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"chat");
+  User.Key(VK_TAB);
+  User.Type(u"rat");
+  Settle();
+  for (int i = 0; i < 3; i++) User.Key(VK_TAB, KeyModifiers::Shift);
+  User.Key(VK_RIGHT);  // back from the one that selects the results to the one that replaces them
+  User.Key(VK_SPACE);
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"le rat, un rat ");
+}
+
+TEST_F(FindPageTest, WhatHasTheFocusAndWhatIsFoundAreInSight) {
+  TDoc& doc = Open(Repeated("un ", 24) + "chat", pnFind);
+  const SIZE before{Form.GetWidth(), Form.GetHeight()};
+  Form.SetSize(ControlBoardMinWidth() * 2, 370);
+  doc.SetZoom(200);
+  Settle();
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"chat");
+  User.Key(VK_RETURN);
+  Settle();
+  const int32_t scrolled = doc.ScrollX;
+  TControlBoard& board = *GetControlBoard();
+  for (int i = 0; i < 4; i++) {
+    TWinControl& focused = *App->LastFocusedControl;
+    const int top = board.ScreenToClient(focused.GetClientOrigin()).y;
+    if (&focused != FindPage(pnFind)) {
+      EXPECT_GE(top, 0) << i;
+      EXPECT_LE(top + focused.GetHeight(), board.GetHeight()) << i;
+    }
+    User.Key(VK_TAB);
+  }
+  User.Key(VK_ESCAPE);
+  User.Key(VK_RIGHT);  // to the end of the word
+  EXPECT_EQ(doc.ScrollX, scrolled);
+  Form.SetSize(before.cx, before.cy);
+}
+
+TEST_F(FindPageTest, ItComesBackWhenTheDialogIsClosed) {
+  Open("un", pnFind);
+  ExecuteCommand(cmStandardSearch);
+  Settle();
+  ASSERT_FALSE(Find<TComboBox>(*FindPage(pnFind))->GetEnabled());
+  User.Key(VK_ESCAPE);
+  Settle();
+  EXPECT_TRUE(Find<TComboBox>(*FindPage(pnFind))->GetEnabled());
+}
+
 TEST_F(FindPageTest, TheFieldLeavesTheKeysOfDocumentsToTheProgram) {
   TDoc& first = Open("un", pnFind);
   Open("deux", pnFind);

@@ -216,6 +216,7 @@ void TBoardList::Paint() {
   const COLORREF back = ColorToRGB(GetColor());
   Canvas.FillRectWithColor(back, GetClientRect());
   Canvas.Font = Font;
+  if (current_ < 0 && Focused()) DrawFocusFrame(Canvas.GetHandle(), GetClientRect());
   if (!GetCount()) return DrawEmptyText(Canvas, GetClientRect(), EmptyText);
   for (int i = GetTopRow() * columns_; i < GetCount(); i++) {
     RECT rect = GetItemRect(i);

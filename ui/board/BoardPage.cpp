@@ -8,9 +8,11 @@
 #include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
+#include "ui/board/ControlBoard.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 #include "ui/framework/controls/ComboBox.h"
+#include "ui/framework/controls/SpeedButton.h"
 #include "ui/framework/menus/MenuResources.h"
 
 namespace {
@@ -50,6 +52,8 @@ void TBoardPage::FollowScale() {
   if (now != before) ScaleChildren(now, before);
 }
 
+int TBoardPage::GetLeastHeight() const { return LookPixels(120); }
+
 void TBoardPage::RequestSteps() {
   if (!std::exchange(WantsSteps, true)) PostMessage(App->Handle, WM_NULL, 0, 0);  // the loop may be about to wait
 }
@@ -57,6 +61,49 @@ void TBoardPage::RequestSteps() {
 void TBoardPage::Paint() {
   const int margin = LookPixels(4);
   for (const int y : Rules) Canvas.FillRectWithColor(Look().Divider, {margin, y, GetWidth() - margin, y + Look().Line});
+}
+
+// --- Its buttons, by key
+
+std::vector<TSpeedButton*> TBoardPage::GetButtons() const {
+  std::vector<TSpeedButton*> buttons;
+  for (int i = 0; i < GetControlCount(); i++) {
+    auto* button = dynamic_cast<TSpeedButton*>(GetControl(i));
+    if (button && button->GetVisible() && button->GetEnabled()) buttons.push_back(button);
+  }
+  std::ranges::sort(buttons, [](const TSpeedButton* a, const TSpeedButton* b) {
+    const bool above = a->GetTop() + a->GetHeight() <= b->GetTop(), below = b->GetTop() + b->GetHeight() <= a->GetTop();
+    return above || (!below && a->GetLeft() < b->GetLeft());
+  });
+  return buttons;
+}
+
+void TBoardPage::ChooseButton(TSpeedButton* button) {
+  if (chosen_) chosen_->SetFocused(false);
+  chosen_ = button;
+  if (!chosen_) return;
+  chosen_->SetFocused(true);
+  SpokenButton spoken;
+  chosen_->DescribeTo(spoken);
+  SetSpokenName(GetHandle(), spoken.Name);
+  if (auto* board = dynamic_cast<TControlBoard*>(GetParent())) board->ScrollTo(*chosen_);
+}
+
+// Behind the last button, and before the first, Tab leads elsewhere.
+bool TBoardPage::TakesKey(WORD key) {
+  if (IsKeyDown(VK_CONTROL) || IsKeyDown(VK_MENU)) return false;
+  if (key == VK_RETURN || key == VK_SPACE) {
+    if (chosen_ && chosen_->GetEnabled()) chosen_->Click();
+    return true;
+  }
+  const bool tab = key == VK_TAB;
+  if (!tab && (key < VK_LEFT || key > VK_DOWN)) return false;
+  const bool forward = tab ? !IsKeyDown(VK_SHIFT) : key == VK_RIGHT || key == VK_DOWN;
+  const std::vector<TSpeedButton*> buttons = GetButtons();
+  const auto next = std::ranges::find(buttons, chosen_) - buttons.begin() + (forward ? 1 : -1);
+  const bool found = next >= 0 && next < std::ssize(buttons);
+  if (found) ChooseButton(buttons[static_cast<size_t>(next)]);
+  return found || !tab;
 }
 
 void TBoardPage::Dispatch(TWndMessage& message) {
@@ -67,7 +114,18 @@ void TBoardPage::Dispatch(TWndMessage& message) {
     if (message.Result) FocusDocument();
     return;
   }
+  if (message.Msg == CM_CHILD_KEY && message.Object<TControl>() == this && TakesKey(message.Key())) {
+    message.Result = 1;
+    return;
+  }
   TCustomControl::Dispatch(message);
+  if (message.Msg == WM_SETFOCUS) {
+    const std::vector<TSpeedButton*> buttons = GetButtons();
+    const bool returns = !IsKeyDown(VK_TAB) && std::ranges::count(buttons, chosen_);
+    if (!returns) chosen_ = nullptr;
+    ChooseButton(returns ? chosen_ : buttons.empty() ? nullptr : IsKeyDown(VK_SHIFT) ? buttons.back() : buttons[0]);
+  }
+  if (message.Msg == WM_KILLFOCUS && chosen_) chosen_->SetFocused(false);
   if (message.Msg == WM_SIZE) LayoutControls(GetWidth(), GetHeight());
   if (message.Msg == CM_SYS_COLOR_CHANGE) {
     ApplyColorMode();

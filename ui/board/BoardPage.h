@@ -14,7 +14,10 @@
 #include "ui/board/Panes.h"
 #include "ui/framework/core/CustomControl.h"
 
+class TSpeedButton;
+
 // Its colour is that of fields (Look().Field), and its controls need no frames: the board draws one round the page.
+// Tab also leads to its buttons, behind its last field: they have no windows, so the page has the focus for them.
 class TBoardPage : public TCustomControl {
  public:
   explicit TBoardPage(TComponent* owner);
@@ -26,6 +29,7 @@ class TBoardPage : public TCustomControl {
   virtual void LayoutControls(int width, int height) {}  // when the size has changed
   virtual void ApplyColorMode() {}                       // Look() has changed; a Refresh follows
   virtual void Leave() {}                                // it is no longer shown
+  virtual int GetLeastHeight() const;                    // a lower board scrolls
 
   // A little of the work that was asked for, once the user has paused. True while there is more.
   virtual bool Step(TDoc& doc) { return false; }
@@ -40,7 +44,12 @@ class TBoardPage : public TCustomControl {
   void Dispatch(TWndMessage& message) override;
 
  private:
-  int scaledFor_;  // pixels per inch
+  std::vector<TSpeedButton*> GetButtons() const;  // that can be pressed, line by line
+  void ChooseButton(TSpeedButton* button);
+  bool TakesKey(WORD key);  // while it has the focus
+
+  TSpeedButton* chosen_ = nullptr;  // the one that has the focus, or had it last
+  int scaledFor_;                   // pixels per inch
 };
 
 using TPageFactory = TBoardPage* (*)(TComponent* owner);

@@ -13,6 +13,7 @@
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/controls/EdgeSizer.h"
+#include "ui/framework/controls/ScrollBarEx.h"
 #include "ui/framework/controls/SpeedButton.h"
 #include "ui/framework/menus/Menus.h"
 
@@ -59,7 +60,8 @@ TControlBoard::TControlBoard(TWinControl* mainForm, int index)
     : TCustomControl(mainForm),
       BoardIndex(index),
       TabBar(new TCommandBar(this, tbBoard)),
-      PageCommandBar(new TCommandBar(this, tbBoard)) {
+      PageCommandBar(new TCommandBar(this, tbBoard)),
+      scroller_(new TScrollBarEx(this)) {
   StyleFlags |= csAcceptsControls | csOpaque;
   NoEraseBackground = true;
   HotKeysEnabled = true;
@@ -73,6 +75,10 @@ TControlBoard::TControlBoard(TWinControl* mainForm, int index)
     const POINT corner = buttons_.back()->ClientToScreen({0, buttons_.back()->GetHeight()});
     GetPopupMenu()->Popup(corner.x, corner.y);
   });
+  scroller_->TrackColor = DefaultColor;
+  scroller_->Hide();
+  scroller_->SetParent(this);
+  scroller_->OnScroll = [this](TComponent*) { Layout(); };
   TEdgeSizer& sizer = GetEdgeSizer();
   sizer.Enabled = true;
   sizer.OnResized = [index](TControl*, int width) {
@@ -141,14 +147,17 @@ void TControlBoard::TakePlace() {
 void TControlBoard::Layout() {
   const TBarMetrics metrics = Metrics();
   const auto pane = TPane(ViewOptions.CurrentPanes[BoardIndex]);
-  const TArrangement wanted{PanesOfBoard(BoardIndex),     pane, GetWidth(), GetHeight(), metrics.Button, metrics.Gap,
+  const TArrangement wanted{PanesOfBoard(BoardIndex),
+                            pane,
+                            GetWidth(),
+                            GetHeight(),
+                            metrics.Button,
+                            metrics.Gap,
+                            EnsurePage(pane, GetParent()).GetLeastHeight(),
+                            scroller_->GetPosition(),
                             IsBoardOnTheRight(BoardIndex)};
   if (wanted == arranged_ || GetWidth() < 1 || GetHeight() < 1) return;
   const TArrangement before = std::exchange(arranged_, wanted);
-  const int margin = LookPixels(Margin), header = LookPixels(HeaderHeight), size = LookPixels(HeaderButton);
-  int right = GetWidth() - margin;
-  for (TSpeedButton* button : buttons_) button->SetBounds(right -= size, (header - size) / 2 + Look().Line, size, size);
-
   // Buttons are made anew only when need be: the one that was clicked may still be at work.
   const bool resized = before.Button != wanted.Button || before.Gap != wanted.Gap;
   if (resized || before.Panes != wanted.Panes) {
@@ -158,20 +167,44 @@ void TControlBoard::Layout() {
   }
   const std::vector<int>& commands = CommandsOfPage(pane);
   if (resized || before.Current != pane) PageCommandBar->Populate(commands, 1, 0);
+
+  const int margin = LookPixels(Margin), header = LookPixels(HeaderHeight), size = LookPixels(HeaderButton);
   const int barHeight = commands.empty() ? 0 : PageCommandBar->GetHeight();
-  PageCommandBar->MoveTo(std::max(0, GetWidth() - PageCommandBar->GetWidth()) / 2,
-                         GetHeight() - barHeight - margin / 2);
+  const int rest = header + margin / 2 + LookPixels(TitleHeight + CardPadding) + wanted.LeastPage + barHeight + margin;
+  contents_ = GetClientRect();
+  int least = rest + LayoutTabs();
+  const bool scrolls = least > GetHeight();
+  if (scrolls) {
+    contents_.right -= scroller_->GetWidth();
+    least = rest + LayoutTabs();
+  }
+  scroller_->SetBounds(contents_.right - margin, margin, scroller_->GetWidth(), GetHeight() - 2 * margin);
+  scroller_->SetScroll(0, scrolls ? least - 1 : 0, GetHeight(), scroller_->GetPosition());
+  scroller_->SmallChange = LookPixels(TitleHeight);
+  scroller_->SetVisible(scrolls);
+  arranged_.Scrolled = scroller_->GetPosition();
+  contents_.top = -arranged_.Scrolled;
+  contents_.bottom = contents_.top + std::max(least, GetHeight());
+
+  int right = contents_.right - margin;
+  for (TSpeedButton* button : buttons_)
+    button->SetBounds(right -= size, contents_.top + (header - size) / 2 + Look().Line, size, size);
+  TabBar->MoveTo(margin, contents_.top + header);
+  PageCommandBar->MoveTo(std::max<int>(0, contents_.right - PageCommandBar->GetWidth()) / 2,
+                         contents_.bottom - barHeight - margin / 2);
   PageCommandBar->SetVisible(barHeight > 0);
-  card_ = {margin, LayoutTabs(header) + margin / 2, GetWidth() - margin, GetHeight() - barHeight - margin};
+  card_ = {margin, TabBar->GetTop() + TabBar->GetHeight() + margin / 2, contents_.right - margin,
+           contents_.bottom - barHeight - margin};
   ShowPage(pane);
   Invalidate();
 }
 
-// In as few rows as possible, equally full, each in the middle. Answers where they end.
-int TControlBoard::LayoutTabs(int top) {
+// In as few rows as possible, equally full, each in the middle. Answers their height.
+int TControlBoard::LayoutTabs() {
   const TBarMetrics metrics = Metrics();
-  const int count = TabBar->GetControlCount(), margin = LookPixels(Margin), width = GetWidth() - 2 * margin;
-  const int columns = std::max(1, (GetWidth() - metrics.Gap) / (metrics.Button + metrics.Gap));
+  const int count = TabBar->GetControlCount(), margin = LookPixels(Margin);
+  const int width = contents_.right - 2 * margin;
+  const int columns = std::max<int>(1, (contents_.right - metrics.Gap) / (metrics.Button + metrics.Gap));
   const int rows = std::max(1, (count + columns - 1) / columns), perRow = std::max(1, (count + rows - 1) / rows);
   const int pitch = std::min(width / perRow, metrics.Button + margin);
   for (int i = 0; i < count; i++) {
@@ -182,9 +215,23 @@ int TControlBoard::LayoutTabs(int top) {
     tab.OnHintRequest = nullptr;
     tab.Hint = GetCommandHint(static_cast<int>(tab.Tag));
   }
-  TabBar->SetBounds(margin, top, width, metrics.HeightOfRows(rows));
+  TabBar->SetSize(width, metrics.HeightOfRows(rows));
   TabBar->Show();
-  return top + TabBar->GetHeight();
+  return TabBar->GetHeight();
+}
+
+// With the line above it, which says what it is for, and as much as possible of what follows.
+void TControlBoard::ScrollTo(TControl& control) {
+  if (!scroller_->GetVisible() || !page_ || &control == page_ || !page_->ContainsControl(&control)) return;
+  const int above = LookPixels(TitleHeight), top = ScreenToClient(control.GetClientOrigin()).y;
+  const int bottom = top + std::min(control.GetHeight(), GetHeight() - above);
+  if (top < above || bottom > GetHeight()) scroller_->SetPosition(top - above - contents_.top);
+}
+
+TControl::TWheelKind TControlBoard::GetWheelKind() const { return scroller_->GetVisible() ? wkScrolls : wkNone; }
+
+void TControlBoard::ScrollByWheel(int direction, int lines, bool page) {
+  scroller_->ScrollByWheel(direction, lines, page);
 }
 
 void TControlBoard::ShowPage(TPane pane) {
@@ -237,7 +284,8 @@ void TControlBoard::Paint() {
   write({card_.left + indent, card_.top + look.Line, card_.right - indent, card_.top + LookPixels(TitleHeight)},
         GetCommandHint(int{cmPaneTab} + arranged_.Current), look.Text);
   Canvas.Font.SetHeight(Font.GetHeight() * 11 / 12);
-  const RECT header{LookPixels(Margin + 4), look.Line, buttons_.back()->GetLeft(), LookPixels(HeaderHeight)};
+  const RECT header{LookPixels(Margin + 4), contents_.top + look.Line, buttons_.back()->GetLeft(),
+                    contents_.top + LookPixels(HeaderHeight)};
   const std::string title = GetCommandHint(cmControlBoard);
   write(header, Canvas.TextWidth(title) <= header.right - header.left ? title : "Pupitre", look.GrayText);
 }
@@ -245,6 +293,8 @@ void TControlBoard::Paint() {
 void TControlBoard::Dispatch(TWndMessage& message) {
   TCustomControl::Dispatch(message);
   if (message.Msg == WM_SIZE && page_) Layout();
+  if (message.Msg == CM_FOCUS_CHANGED && message.LParam && !IsKeyDown(VK_LBUTTON))
+    ScrollTo(*message.Object<TControl>());
 }
 
 // --- Both boards

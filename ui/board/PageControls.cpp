@@ -60,6 +60,7 @@ TSpeedButton* AddIconButton(TBoardPage& page, int image, std::string hint, std::
     DrawCommandImage(sender->Canvas, box, image, sender->GetEnabled());
   };
   button->OnClick = [click](TComponent*) { click(); };
+  page.SetTabStop(true);
   return button;
 }
 
@@ -67,6 +68,7 @@ TSpeedButton* AddIconButton(TBoardPage& page, int image, std::string hint, std::
 
 int TPageLayout::LineHeight() { return LookPixels(26); }
 int TPageLayout::RuleHeight() { return LookPixels(9); }
+int TPageLayout::FieldHeight(const TControl& control) { return control.GetHeight() + Margin() * 3 / 4; }
 
 TPageLayout::TPageLayout(TBoardPage& page) : page_(page) {
   page.Rules.clear();
@@ -80,7 +82,7 @@ void TPageLayout::Add(TControl* control, int height) {
 
 void TPageLayout::AddField(TControl* control) {
   control->SetBounds(Margin() / 2, top_ + Margin() / 4, page_.GetWidth() - Margin(), control->GetHeight());
-  top_ += control->GetHeight() + Margin() * 3 / 4;
+  top_ += FieldHeight(*control);
 }
 
 void TPageLayout::AddLine(const std::vector<TControl*>& left, const std::vector<TControl*>& right) {

@@ -27,6 +27,7 @@ class TPageLayout {
   int GetRoom() const { return std::max(0, page_.GetHeight() - top_); }
   static int LineHeight();
   static int RuleHeight();
+  static int FieldHeight(const TControl& control);  // with the margins
 
  private:
   TBoardPage& page_;

@@ -60,6 +60,7 @@ class TFindPanel : public TBoardPage {
   void Refresh(TDoc& doc) override;
   bool Step(TDoc& doc) override;
   void Leave() override;
+  int GetLeastHeight() const override;
   void LayoutControls(int width, int height) override;
   void Begin(TDoc& doc, TFindSide side);
 
@@ -83,6 +84,9 @@ class TFindPanel : public TBoardPage {
 
   TSide MakeSide(TFindSide side);
   static constexpr int MostFolded = 2;
+  bool ShowsReplacing(int folded) const {
+    return folded < MostFolded || replaces_ || sides_[fsReplace].Format->GetVisible();
+  }
   int PlaceControls(int folded);  // answers the height that is left for the results
   void ShowFields();
   void ShowScopes();
@@ -166,9 +170,19 @@ void TFindPanel::LayoutControls(int, int) {
   }
 }
 
+// Two results, below what can't be folded.
+int TFindPanel::GetLeastHeight() const {
+  int height = 2 * TPageLayout::LineHeight() + TPageLayout::RuleHeight() + 2 * list_->RowHeight;
+  for (const TSide& side : sides_) {
+    if (&side == &sides_[fsReplace] && !ShowsReplacing(MostFolded)) continue;
+    height += TPageLayout::LineHeight() * (1 + side.Format->GetVisible()) + TPageLayout::FieldHeight(*side.Text);
+  }
+  return height;
+}
+
 int TFindPanel::PlaceControls(int folded) {
   TPageLayout page(*this);
-  const bool withTools = folded < 1, withReplacing = folded < 2 || replaces_ || sides_[fsReplace].Format->GetVisible();
+  const bool withTools = folded < 1, withReplacing = ShowsReplacing(folded);
   scopes_->SetVisible(withTools);
   const TSide& widest = sides_[fsReplace];
   const int tools = static_cast<int>(widest.Tools.size()) * widest.Tools[0]->GetWidth();

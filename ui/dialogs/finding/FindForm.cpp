@@ -124,6 +124,12 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
   ShowOptions();
 }
 
+// The control board's page is there only while the dialog isn't.
+void TFindReplaceForm::Dispatch(TWndMessage& message) {
+  TFloatingNonModalForm::Dispatch(message);
+  if (message.Msg == CM_VISIBLE_CHANGED) Host().RequestUIUpdate();
+}
+
 void TFindReplaceForm::ArrangeControls() {
   const bool reduced = FindReplaceOptions.Size;
   reduce_->SetCaption(reduced ? "Pl&us d'options" : "Réd&uire");

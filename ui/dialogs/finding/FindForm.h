@@ -33,6 +33,9 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   std::array<TSearchCriteria, 2> Criteria;  // by TFindSide; the texts are those of the last action
   void ShowOptions();                       // after a change of Criteria, or of FindReplaceOptions
 
+ protected:
+  void Dispatch(TWndMessage& message) override;
+
  private:
   TButton* AddButton(std::string_view caption, std::function<void(TButton&)> click);
   TCheckBox* AddOption(std::string_view caption, TFindFlag flag);

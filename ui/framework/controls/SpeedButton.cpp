@@ -59,6 +59,7 @@ void TSpeedButton::Paint() {
   if (down_) state |= lsChecked;
   const RECT client = GetClientRect();
   (flat_ ? DrawFlatFace : DrawButtonFace)(Canvas.GetHandle(), client, state);
+  if (focused_) DrawFocusFrame(Canvas.GetHandle(), client);
 
   Canvas.Font = Font;
   if (!GetEnabled()) Canvas.Font.SetColor(Look().GrayText);

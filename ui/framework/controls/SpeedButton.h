@@ -1,5 +1,5 @@
-// A push button without a window and without the focus: flat or framed, one that stays down, with an arrow for a menu
-// or a sign that its owner draws.
+// A push button without a window: flat or framed, one that stays down, with an arrow for a menu or a sign that its
+// owner draws. It never has the focus itself, but its parent may have it for its sake.
 #pragma once
 
 #include "ui/framework/core/CustomControl.h"
@@ -13,7 +13,8 @@ class TSpeedButton : public TGraphicControl, public TSpokenControl {
 
   bool GetDown() const { return down_; }
   void SetDown(bool value) { Set(down_, value); }
-  void SetFlat(bool value) { Set(flat_, value); }  // a face only under the mouse, or while down
+  void SetFlat(bool value) { Set(flat_, value); }        // a face only under the mouse, or while down
+  void SetFocused(bool value) { Set(focused_, value); }  // drawn so
   bool DropArrow = false;
   // Draws on Canvas, in the square that stands behind the caption.
   std::function<void(TSpeedButton* sender, const RECT& box)> OnDrawGlyph;
@@ -29,6 +30,6 @@ class TSpeedButton : public TGraphicControl, public TSpokenControl {
  private:
   void Set(bool& state, bool value);
   bool Contains(int x, int y) const { return x >= 0 && y >= 0 && x < GetWidth() && y < GetHeight(); }
-  bool down_ = false, flat_ = false;
+  bool down_ = false, flat_ = false, focused_ = false;
   bool mouseInside_ = false, tracking_ = false;
 };
