@@ -137,10 +137,17 @@ void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
   }
   const TPar& par = *Pars[Caret.Par];
   if (Caret.Line < par.GetLineCount()) {
-    // The whole line shows, not only the letter at the caret; and the number in front of it.
+    // The whole line shows, not only the letter at the caret; and the number in front of it, or the selected word.
     const TLine& line = *par.Lines[Caret.Line];
     const int32_t above = std::min(view.cy * 9 / 10, MeasureToPixels(line.Ascent) * 11 / 10);
     target.top = std::min(target.top, caret.bottom - above);
+    const std::optional<TFragment> selected =
+        placement == spWithContext ? IntersectFragments(line.GetFragment(), Selection.GetBounds()) : std::nullopt;
+    if (selected && selected->Start.Offset == Caret.Offset) {
+      const int32_t width =
+          line.GetPixelX(selected->End.Offset - line.FirstChar) - line.GetPixelX(Caret.Offset - line.FirstChar);
+      target.right += std::min(view.cx * 8 / 10, width);
+    }
     if (Caret.Offset == 0 && line.ShowsListNumber() && par.NumberPar && par.NumberPar->GetLineCount() > 0) {
       const TLine& number = *par.NumberPar->Lines[0];
       target.left -= std::min(view.cx * 9 / 10, number.GetPixelX(number.CharCount));
