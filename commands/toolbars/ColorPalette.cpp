@@ -48,9 +48,10 @@ class TColorPal::TEntry : public TGraphicControl {
     const TLook& look = Look();
     const RECT client = GetClientRect();
     const bool hot = palette_.hot_ == this, current = Color != Unset && Color == palette_.current_;
+    const bool next = palette_.hot_ ? hot : current;  // what Enter or a click takes
     if (hot || current)
       FillRoundRect(Canvas.GetHandle(), client, look.Radius, hot ? look.Hot : look.Menu,
-                    current ? look.Accent : look.Border);
+                    next ? look.Accent : look.Border);
     const int margin = LookPixels(SwatchMargin), size = LookPixels(Cell) - 2 * margin, top = (client.bottom - size) / 2;
     if (const auto fill = static_cast<COLORREF>(Swatch); Swatch != Unset) {
       FillRoundRect(Canvas.GetHandle(), {margin, top, margin + size, top + size}, LookPixels(2), fill,
@@ -160,10 +161,7 @@ void TColorPal::Dispatch(TWndMessage& message) {
 }
 
 void TColorPal::SetHot(TEntry* entry) {
-  if (entry == hot_) return;
-  for (TEntry* changed : {std::exchange(hot_, entry), entry}) {
-    if (changed) changed->Invalidate();
-  }
+  if (std::exchange(hot_, entry) != entry) Invalidate();
 }
 
 // The one that stands most nearly above or below; from itself at the edge.

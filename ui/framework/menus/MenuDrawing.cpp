@@ -94,6 +94,10 @@ void TMenuItem::DrawItem(TCanvas& canvas, RECT rect, bool topLevel, UINT state) 
     InflateRect(&face, -LookPixels(Edge), 0);
     FillRoundRect(dc, face, look.Radius, look.Selection, look.Selection);
     text = look.SelectionText;
+  } else if (!enabled_ && state & ODS_SELECTED) {  // the arrows stop here too, to hear why it is grey
+    RECT face = rect;
+    InflateRect(&face, -LookPixels(Edge), 0);
+    FillRoundRect(dc, face, look.Radius, look.Menu, look.Border);
   }
   const int size = LookPixels(Image);
   const int left = rect.left + LookPixels(Edge) + (LookPixels(ImageColumn) - size) / 2;
