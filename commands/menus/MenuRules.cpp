@@ -160,7 +160,7 @@ struct TRule {
 const std::vector<TRule>& Rules() {
   static const std::vector<TRule> rules = {
       // Captions
-      {{cmInstallTo}, [](Entry& e) { e.Caption.append(PortableCaptions[PortableMode]).append("..."); }},
+      {{cmInstallTo}, [](Entry& e) { e.Caption.append(PortableCaptions[PortableMode]).append("...").insert(3, "&"); }},
       {{pmPaste}, NamePaste},
       {{cmUndo, cmRedo}, NameUndo},
       {{cmConvertToFootnotes}, NameByEndnotes<ConvertToFootnotes>},

@@ -70,8 +70,8 @@ inline constexpr const char* DeleteFootnotes[] = {"Su&pprimer la note de bas de 
 inline constexpr const char* DeleteEndnotes[] = {"Su&pprimer la note de fin", "Su&pprimer les notes de fin"};
 
 // One for each kind of table selection: cells, columns, rows, the table.
-inline constexpr const char* DeleteCellsCaptions[] = {"Supprimer les cellules...", "Supprimer les colonnes",
-                                                      "Supprimer les lignes", "Supprimer le tableau"};
+inline constexpr const char* DeleteCellsCaptions[] = {"S&upprimer les cellules...", "S&upprimer les colonnes",
+                                                      "S&upprimer les lignes", "S&upprimer le tableau"};
 
 // --- Lists offered by toolbars
 
