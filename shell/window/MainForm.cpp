@@ -71,6 +71,13 @@ SIZE GetScreenSize() {
   return {screen.right - screen.left, screen.bottom - screen.top};
 }
 
+// At a large scale the screen still has room for it, with the desktop's title bar.
+POINT GetSmallestSize() {
+  const RECT area = GetWorkArea();
+  return {std::min<int>(LookPixels(MinSize), (area.right - area.left) * 3 / 4),
+          std::min<int>(LookPixels(MinSize), (area.bottom - area.top) * 3 / 4)};
+}
+
 std::vector<RECT> GetWorkAreas() {
   std::vector<RECT> areas;
   EnumDisplayMonitors([&](HMONITOR monitor) {
@@ -357,7 +364,7 @@ void TMainForm::Dispatch(TWndMessage& message) {
   switch (message.Msg) {
     case WM_GETMINMAXINFO:
       TForm::Dispatch(message);
-      message.Object<MINMAXINFO>()->ptMinTrackSize = {LookPixels(MinSize), LookPixels(MinSize)};
+      message.Object<MINMAXINFO>()->ptMinTrackSize = GetSmallestSize();
       return;
     case WM_SIZE:
       if (message.WParam != SIZE_MINIMIZED) maximized_ = message.WParam == SIZE_MAXIMIZED;
