@@ -27,7 +27,10 @@ struct TLongDoc {
     for (int par = 0; par < prose->Pars.Count(); par++) {
       if (par % (2 * ProseParsPerPage) == 0) text.Text(u"Voir ").Field(fkField, ftTitle, u"TITLE", u"titre").Text(u" ");
       for (const TContentItem& item : prose->Pars[par]->Content) {
-        item.IsText() ? text.Text(item.Text) : text.Tag(item.Kind, item.Value);
+        if (item.IsText())
+          text.Text(item.Text);
+        else
+          text.Tag(item.Kind, item.Value);
       }
       text.Close(prose->Pars[par]->Format);
       if (par % (10 * ProseParsPerPage) == 2) text.Par(u"Point", {{ppList, static_cast<int32_t>(list->Handle())}});
@@ -55,7 +58,10 @@ void TimeEdit(benchmark::State& state, bool undo, void (*edit)(TLongDoc&)) {
   for (auto _ : state) {
     if (undo) state.PauseTiming();
     edit(text);
-    undo ? state.ResumeTiming() : state.PauseTiming();
+    if (undo)
+      state.ResumeTiming();
+    else
+      state.PauseTiming();
     text.Doc.Undo();
     if (!undo) state.ResumeTiming();
   }

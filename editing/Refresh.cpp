@@ -177,7 +177,10 @@ void TDocEditing::AfterEdit(bool laidOut) {
       const bool moved = origin.x != ScrollX || origin.y != ScrollY;
       const TFragment range = asked.RepaintRange;
       const TFlagScope unlocked(*this, {}, {sfPaintLocked});
-      IsFragmentEmpty(range) || moved || IsSpotMode() ? Repaint() : RepaintFragment(range);
+      if (IsFragmentEmpty(range) || moved || IsSpotMode())
+        Repaint();
+      else
+        RepaintFragment(range);
     }
   }
   asked.Reset();

@@ -196,9 +196,10 @@ void HyphenateManually(TDocEditing& doc, const THyphenation& options, const THyp
       for (int par = range.Start.Par; par <= range.End.Par && !cancelled; par++) {
         if (doc.IsParHidden(par) || TDocPos{par, 0} >= range.End) continue;
         const int32_t fromEnd = par == range.End.Par ? doc.GetParLength(par) - range.End.Offset : 0;
-        doc.Pars[par]->Format[ppNoHyphenation] == 1
-            ? void(skipped++)
-            : void(cancelled = !pass.HyphenateParagraph(par, par == range.Start.Par ? range.Start.Offset : 0, fromEnd));
+        if (doc.Pars[par]->Format[ppNoHyphenation] == 1)
+          skipped++;
+        else
+          cancelled = !pass.HyphenateParagraph(par, par == range.Start.Par ? range.Start.Offset : 0, fromEnd);
       }
     }
   }

@@ -292,7 +292,10 @@ std::u16string ExpandReplacement(std::u16string_view replacement, int flags, std
     const char16_t c = replacement[at], next = at + 1 < replacement.size() ? replacement[at + 1] : 0;
     if (c == u'\\' && flags & ffWildcards && next) {
       const bool group = next >= u'1' && next <= u'9';
-      group ? addFound(match.Groups[next - u'1'].first, match.Groups[next - u'1'].second) : void(result += next);
+      if (group)
+        addFound(match.Groups[next - u'1'].first, match.Groups[next - u'1'].second);
+      else
+        result += next;
     } else if (c == u'^' && next == u'&') {
       addFound(match.From, match.To);
     } else if (c == u'^') {

@@ -133,7 +133,10 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
     std::u16string text = ExpandReplacement(pieces[i], flags_, text_.Text, match);
     if (i == 0) {
       if (keepsCase_) text = InCaseOf(std::u16string_view(text_.Text).substr(match.From, match.To - match.From), text);
-      text.empty() ? doc_.DeleteText(range) : doc_.ReplaceText(range, text);
+      if (text.empty())
+        doc_.DeleteText(range);
+      else
+        doc_.ReplaceText(range, text);
       continue;
     }
     const TFlagScope pasting(doc_, {sfPasteInReplace});

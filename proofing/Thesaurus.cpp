@@ -81,6 +81,11 @@ void ReplaceBySynonym(TDocEditing& doc, const TDocSpan& span, std::u16string syn
   const TFlagScope keep(doc, {sfKeepLanguage, sfKeepHyperlinkOnReplace, sfNoOvertype});
   doc.Do.Run(
       daTypeText,
-      [&] { span.Length > 0 ? doc.ReplaceText(MakeFragmentFromSpan(span), synonym) : doc.TypeText(synonym); },
+      [&] {
+        if (span.Length > 0)
+          doc.ReplaceText(MakeFragmentFromSpan(span), synonym);
+        else
+          doc.TypeText(synonym);
+      },
       ukSynonyms);
 }

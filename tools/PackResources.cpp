@@ -45,7 +45,10 @@ static void AddIcons(const fs::path& table, const fs::path& folder, const fs::pa
     if (!(words >> name >> icon)) continue;
     if (std::string badge; words >> badge) {
       const fs::path path = folder / "badges" / (badge.substr(1) + ".svg");
-      fs::exists(path) ? Add("iconbadges", name, path) : Report(table, "there is no badge " + badge);
+      if (fs::exists(path))
+        Add("iconbadges", name, path);
+      else
+        Report(table, "there is no badge " + badge);
     }
     if (const fs::path own = folder / "icons" / (icon + ".svg"); fs::exists(own)) {
       Add("icons22", name, own);

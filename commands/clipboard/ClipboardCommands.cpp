@@ -129,7 +129,10 @@ void CopySelection(TDoc& doc, std::u16string_view plainText) {
 
 void DeleteCopiedSelection(TDoc& doc) {
   const TCopiedCells cells = doc.GetCopiedCells();
-  if (cells != ccNone && cells != ccSomeCells) return void(ExecuteCommand(cmDeleteCells));
+  if (cells != ccNone && cells != ccSomeCells) {
+    ExecuteCommand(cmDeleteCells);
+    return;
+  }
   DeleteSelection(doc, true);
 }
 

@@ -52,11 +52,13 @@ void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
   const TCommandTarget target(&doc);
   switch (InspectDrop(data)) {
     case dkClip:
-      return void(ExecuteCommand(cmPlaceClip));
+      ExecuteCommand(cmPlaceClip);
+      return;
     case dkFiles:
       return InsertFiles(doc, GetDroppedFiles(data.GetData(CF_HDROP)), asLinks);
     case dkLink:
-      return void(PasteSelected(doc, {.Source = TPasteData::Link, .Text = Utf8ToWide(data.GetData(GetLinkFormat()))}));
+      PasteSelected(doc, {.Source = TPasteData::Link, .Text = Utf8ToWide(data.GetData(GetLinkFormat()))});
+      return;
     default:
       for (const TClipFormat format : ListClipFormats(data)) {
         std::optional<TPasteData> content = ReadClipFormat(data, format);
@@ -74,6 +76,9 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
       if (&dropped != &fileNames.front()) doc.Do.TypeText(u" ");
       doc.Paste({.Source = TPasteData::Link, .Text = name});
     };
-    doc.GetLastOperationId() == before ? insert() : doc.Do.RunChained(doc.UndoSteps.back()->Kind, insert);
+    if (doc.GetLastOperationId() == before)
+      insert();
+    else
+      doc.Do.RunChained(doc.UndoSteps.back()->Kind, insert);
   }
 }

@@ -120,7 +120,10 @@ void AddFileCommands() {
        With<&Host::NewDocument, Always>,
        [](const TCommandCall&) {
          const bool asks = GeneralOptions.Flags & gfAskForTemplate && CommandHost.AskFiles;
-         asks ? NewFromTemplate() : New(-1);
+         if (asks)
+           NewFromTemplate();
+         else
+           New(-1);
        }},
       {{cmNewFromTemplate},
        With<&Host::AskFiles, With<&Host::NewDocument, Always>>,

@@ -23,7 +23,10 @@ TDisabledReason CanInsert(const TCommandCall& call) {
 }
 
 void Apply(TDoc& doc, const TList<TField*>& dropCaps, const TDropCapRequest& request) {
-  request.Position == dpNone ? doc.Do.RemoveDropCaps() : doc.Do.FormatDropCaps(dropCaps, request);
+  if (request.Position == dpNone)
+    doc.Do.RemoveDropCaps();
+  else
+    doc.Do.FormatDropCaps(dropCaps, request);
 }
 
 // What the selected ones have in common is shown.

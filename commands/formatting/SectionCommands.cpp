@@ -37,7 +37,10 @@ void RemoveBreak(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TSection& before = *doc.GetSection(doc.Caret.Par);
   TSection& behind = *doc.GetSection(doc.Caret.Par + 1);
-  call.Id == cmRemoveBreakKeepPrevious ? doc.Do.JoinSections(behind, before) : doc.Do.JoinSections(before, behind);
+  if (call.Id == cmRemoveBreakKeepPrevious)
+    doc.Do.JoinSections(behind, before);
+  else
+    doc.Do.JoinSections(before, behind);
 }
 
 // --- The header or footer being edited

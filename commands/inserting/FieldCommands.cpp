@@ -132,7 +132,10 @@ void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const auto all = [&] { return doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc)); };
   const bool part = doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange());
-  part || doc.EditedField ? UpdateFieldsOnRequest(doc, all()) : UpdateTablesAndFields(doc);
+  if (part || doc.EditedField)
+    UpdateFieldsOnRequest(doc, all());
+  else
+    UpdateTablesAndFields(doc);
   TellFlaws(doc, doc.CollectFields(all(), fkField));
 }
 
@@ -154,7 +157,10 @@ std::u16string ArgumentsOf(const TField& field) {
 void AskAndChange(TDoc& doc, int& type, std::u16string& arguments, const std::function<void()>& change) {
   const int32_t before = doc.GetLastOperationId();
   if (!CommandHost.AskField(doc, type, arguments)) return;
-  doc.GetLastOperationId() == before ? change() : doc.Do.RunChained(ukInsertField, change);
+  if (doc.GetLastOperationId() == before)
+    change();
+  else
+    doc.Do.RunChained(ukInsertField, change);
 }
 
 void Insert(const TCommandCall& call) {

@@ -156,7 +156,8 @@ void BrowseObject(TDoc& doc, TBrowseKind kind, bool forward, bool extend) {
   if (kind == brPage) {  // a page that is left blank is passed over
     doc.LocatePos(doc.Caret);
     const int page = doc.Caret.Page + step;
-    return void(GoToPage(doc, FirstLineOf(doc, page) ? page : page + step, extend));
+    GoToPage(doc, FirstLineOf(doc, page) ? page : page + step, extend);
+    return;
   }
 
   const std::vector<TObject> objects = FindObjects(doc, kind);
@@ -167,7 +168,10 @@ void BrowseObject(TDoc& doc, TBrowseKind kind, bool forward, bool extend) {
   if (next >= 0 && next < std::ssize(objects)) {
     Show(doc, objects[static_cast<size_t>(next)], forward ? spPageDown : spPageUp);
   } else if (current != objects.end()) {
-    current->Floating ? Show(doc, *current, spMinimal) : doc.ScrollCaretIntoView(spPageUp);
+    if (current->Floating)
+      Show(doc, *current, spMinimal);
+    else
+      doc.ScrollCaretIntoView(spPageUp);
   }
 }
 

@@ -69,7 +69,10 @@ void InsertBreak(TDoc& doc, char16_t character) {
     const TFlagScope language(doc, {sfKeepLanguage});
     doc.Do.TypeText(text);
   };
-  split ? doc.Do.RunChained(ukTableFormat, type) : type();
+  if (split)
+    doc.Do.RunChained(ukTableFormat, type);
+  else
+    type();
   PlayEventSound(esBreak);
   DocFormHost().CharacterInserted(doc, character, place);
 }

@@ -217,7 +217,10 @@ void TCommandBarComboBox::KeyDown(WORD& key, TShiftState shift) {
   if (key == VK_RETURN && Tag == cmSetFont && GetDroppedDown() && GetItemIndex() >= 0) SetTextW(GetSelectedTextW());
   if (key == VK_ESCAPE || (key == VK_RETURN && GetTextW() != GetSelectedTextW())) SetDroppedDown(false);
   if (GetDroppedDown() || shift || (key != VK_RETURN && key != VK_ESCAPE)) return;
-  std::exchange(key, 0) == VK_RETURN ? Run() : FocusDocument();
+  if (std::exchange(key, 0) == VK_RETURN)
+    Run();
+  else
+    FocusDocument();
 }
 
 void TCommandBarComboBox::Dispatch(TWndMessage& message) {

@@ -89,7 +89,12 @@ void TCellBox::AlignChildren() {
   if (IsEmpty()) return;
   const TTableCell* cell = Cell();
   const int align = cell ? cell->VertAlign : 0;
-  align == 1 ? CentreChildren() : align == 2 ? BottomChildren(false) : StackChildren();
+  if (align == 1)
+    CentreChildren();
+  else if (align == 2)
+    BottomChildren(false);
+  else
+    StackChildren();
 }
 
 const TTableCell* TCellBox::Cell() const {

@@ -139,7 +139,10 @@ void TPageBuilder::FinishArea(TBox& area, TAnswer answer) {
   if (answer == TAnswer::Complete && !draft && !cropped) page_.RequestHeight(&area, page_.Height(), true, granted);
   for (TBox* column : area) {
     column->SetBottom(column->Bounds.top + area.Height());
-    draft ? column->StackChildren() : ArrangeNotes(*column);
+    if (draft)
+      column->StackChildren();
+    else
+      ArrangeNotes(*column);
     for (TBox* story : *column) story->StackChildren();
   }
   area.MaxHeight = INT_MAX;
@@ -447,7 +450,10 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
     box->SetBottom(std::max(box->Bounds.bottom, setup.Top));
     page_.Margins.top = setup.HeaderDistance;
   }
-  footer ? box->BottomChildren(false) : box->StackChildren();
+  if (footer)
+    box->BottomChildren(false);
+  else
+    box->StackChildren();
   box->MaxHeight = box->Height();
   if (footer && !box->IsEmpty()) MoveFooterShapes(box->Bounds.top + (*box)[0]->Bounds.top - top);
 }
@@ -487,7 +493,10 @@ void TPage::LayoutHeaderFooter(TField* field) {
   TBox* box = footer ? FooterBox : HeaderBox;
   if (!box) return;
   LayoutArea(*box, *field);
-  footer ? box->BottomChildren(true) : box->StackChildren();
+  if (footer)
+    box->BottomChildren(true);
+  else
+    box->StackChildren();
   box->UpdatePixelRects();
 }
 

@@ -111,7 +111,10 @@ void TSheetLayout::PreparePaper(int page) {
   }
   const TPaperSize& sheet = PaperSizes[static_cast<size_t>(setup_.Paper)];
   const auto [low, high] = std::minmax(sheet.Width, sheet.Height);
-  landscape ? paper_.Use(high, low, true) : paper_.Use(low, high, false);
+  if (landscape)
+    paper_.Use(high, low, true);
+  else
+    paper_.Use(low, high, false);
 }
 
 // How far the page must shrink so that nothing inside its margins falls on the border that stays white.

@@ -48,7 +48,10 @@ void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int 
     if (before.Count() == 1 && Selection.Count() == 1) {
       const bool objectInside = !before.IsCaretOnly() && HasSelection() && IsSingleObject(*this, before[0]) &&
                                 Selection.IndexOfContaining(before[0]) >= 0;
-      objectInside ? RepaintFragment(Selection) : RepaintSelectionChange(before[0]);
+      if (objectInside)
+        RepaintFragment(Selection);
+      else
+        RepaintSelectionChange(before[0]);
     } else if (Selection.IsCaretOnly()) {
       RepaintFragment(before);
     } else {

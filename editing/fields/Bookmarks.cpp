@@ -35,7 +35,10 @@ bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TFie
   if (Window) Window->SyncSplitPane();
   {
     const TFlagScope still(*this, {sfNoCaretScroll});
-    select ? Select(range) : ClearSelection();
+    if (select)
+      Select(range);
+    else
+      ClearSelection();
     SetCaretAt(range.End.Par, range.End.Offset, INT32_MAX, select ? 0 : cfClearSelection);
   }
   ScrollCaretIntoView(spMiddle);

@@ -116,7 +116,10 @@ void DeleteEach(TDocEditing& doc, TList<TField*> fields) {
     TContent kept;
     for (const TContentItem& item : doc.Pars[par]->Content) {
       if (item.IsField() && handles.contains(item.Value)) continue;
-      item.IsText() ? kept.AddText(item.Text) : kept.AddTag(item.Kind, item.Value);
+      if (item.IsText())
+        kept.AddText(item.Text);
+      else
+        kept.AddTag(item.Kind, item.Value);
     }
     doc.SetParContent(par, std::move(kept));
   }

@@ -74,7 +74,10 @@ std::vector<int32_t> WriteResults(TDocEditing& doc, int par, std::span<TField* c
       made.Add(piece);
       begin = -1;
     } else if (begin < 0) {
-      item.IsText() ? made.AddText(item.Text) : made.AddTag(item.Kind, item.Value);
+      if (item.IsText())
+        made.AddText(item.Text);
+      else
+        made.AddTag(item.Kind, item.Value);
     }
   }
   if (growths.size() < fields.size()) return {};
@@ -109,7 +112,10 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
       if (doc.StateFlags[sfPreviewFields]) {
         doc.Paginate(0, 0);
       } else {
-        ownPage ? doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par) : doc.PaginateAll();
+        if (ownPage)
+          doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par);
+        else
+          doc.PaginateAll();
       }
     }
     const TDocStats counts = std::ranges::any_of(fields, CountsText) ? CountMainText(doc) : TDocStats();

@@ -51,7 +51,10 @@ void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view 
     if (!text.empty() && !CrossesTableRows(*this, range) && !RangeHasNoteEndMark(*this, range)) {
       const TFlagScope keep(*this, {sfKeepFieldOnReplace});
       UpdateInsertFormat(range.Start, true);
-      IsFragmentEmpty(range) ? InsertText(text, range.Start) : ReplaceText(range, text);
+      if (IsFragmentEmpty(range))
+        InsertText(text, range.Start);
+      else
+        ReplaceText(range, text);
       range.End = std::max(range.Start, Caret);
     }
     InsertFieldMarks(*NewField(fkField, ftHyperlink, code), range, LastMark, LastMark);

@@ -71,7 +71,10 @@ void TLinksShowingAddress::FollowText() const {
     const TFragment shown = doc_.GetFieldRange(*field), address = MakeFragmentFromSpan(GetUrlAt(doc_, shown.Start));
     const bool parted = !IsFragmentEmpty(address) && address.End < shown.End &&
                         doc_.GetText({address.End, shown.End}, stPlain).find(u' ') != std::u16string::npos;
-    parted ? SpreadLink(doc_, *field, address, start) : LeadWhereTextSays(doc_, *field, start);
+    if (parted)
+      SpreadLink(doc_, *field, address, start);
+    else
+      LeadWhereTextSays(doc_, *field, start);
   }
   if (!inserts_ || !doc_.Pars[doc_.Caret.Par]->Has(pfFields)) return;
   const TFragment address = MakeFragmentFromSpan(GetUrlAt(doc_, doc_.Caret));

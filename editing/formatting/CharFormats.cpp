@@ -150,7 +150,10 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
     }
   }
   text.Finish();
-  clearSelection ? GetPostActions().Selection.Reset() : void(GetPostActions().Selection = Selection);
+  if (clearSelection)
+    GetPostActions().Selection.Reset();
+  else
+    GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }
 

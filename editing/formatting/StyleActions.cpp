@@ -222,7 +222,10 @@ void TakeNewLooks(TDocEditing& doc, const std::vector<std::optional<TNewLook>>& 
     if (first < end && !request.IsClear()) {
       const auto same = std::ranges::find(requests, request, &std::pair<TParFormat, TCompoundFragment>::first);
       const TFragment range{{first, 0}, doc.GetParEndPos(end - 1)};
-      same == requests.end() ? void(requests.emplace_back(request, range)) : same->second.Add(range);
+      if (same == requests.end())
+        requests.emplace_back(request, range);
+      else
+        same->second.Add(range);
     }
     first = end;
   };

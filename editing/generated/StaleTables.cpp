@@ -21,7 +21,10 @@ void Rebuild(TDocEditing& doc, TField& table) {
   const TFragment old = doc.GetFieldRange(table);
   const TDocPos caret = doc.Caret;
   const int count = doc.Pars.Count();
-  table.IsField(ftToc) ? RebuildTableOfContents(doc, table) : InsertIndex(doc, table.Code, &table);
+  if (table.IsField(ftToc))
+    RebuildTableOfContents(doc, table);
+  else
+    InsertIndex(doc, table.Code, &table);
   const bool behind = old.End <= caret;
   const int par = behind ? caret.Par + doc.Pars.Count() - count : std::min(caret.Par, old.Start.Par);
   doc.SetCaretAt(par, behind || caret < old.Start ? caret.Offset : 0, INT32_MAX, cfClearSelection);
@@ -46,7 +49,10 @@ std::vector<TField*> FindStaleTables(TDocEditing& doc) {
 void UpdateTablesAndFields(TDocEditing& doc) {
   const int32_t before = doc.GetLastOperationId();
   const auto run = [&](const std::function<void()>& action) {
-    doc.GetLastOperationId() == before ? action() : doc.Do.RunChained(ukUpdateFields, action);
+    if (doc.GetLastOperationId() == before)
+      action();
+    else
+      doc.Do.RunChained(ukUpdateFields, action);
   };
   for (TField* table : CollectTables(doc)) {
     if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });

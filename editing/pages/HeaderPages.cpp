@@ -16,7 +16,10 @@ bool OpenHeaderFooter(TDocEditing& doc, TField& header) {
   const auto found = find();
   if (found == doc.Pages.end()) return false;
   const int page = static_cast<int>(found - doc.Pages.begin());
-  doc.EditedField ? doc.EnterHeaderFooterEditing(&header, page) : doc.ToggleHeaderFooterEditing(&header, page);
+  if (doc.EditedField)
+    doc.EnterHeaderFooterEditing(&header, page);
+  else
+    doc.ToggleHeaderFooterEditing(&header, page);
   return doc.EditedField == &header;
 }
 

@@ -164,7 +164,10 @@ void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
   const auto action = [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); };
   const int32_t before = GetLastOperationId();
   AddMissingHeaders();
-  GetLastOperationId() == before ? action() : Do.RunChained(ukHeaderFooter, action);
+  if (GetLastOperationId() == before)
+    action();
+  else
+    Do.RunChained(ukHeaderFooter, action);
 }
 
 // --- Page numbers
@@ -248,7 +251,10 @@ void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
       doc_.GetPostActions().Selection = selection;
     });
   };
-  doc_.GetLastOperationId() == before ? insert() : RunChained(ukPageNumbers, insert);
+  if (doc_.GetLastOperationId() == before)
+    insert();
+  else
+    RunChained(ukPageNumbers, insert);
 
   // The user sees the result, and can go on there.
   doc_.ToggleHeaderFooterEditing();

@@ -157,7 +157,10 @@ void TOutline::MoveBefore(int index) {
   } else if (cutsTable(target) || std::ranges::any_of(blocks, blockCutsTable)) {
     refusal = "Cette opération n'est pas possible dans des tableaux.";
   }
-  if (refusal) return void(Host().ShowMessageBox(refusal, bkInformation, bbOk));
+  if (refusal) {
+    Host().ShowMessageBox(refusal, bkInformation, bbOk);
+    return;
+  }
   doc_.Do.Run(
       daMoveParagraphs, [&] { doc_.MoveParBlocks(blocks, target); }, ukMove);
 }

@@ -292,7 +292,10 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
       doc_.AddCellPar(pars, source.Format, source.GetPlainFormat(offset), record);
     }
     if (!item.EndsRow && item.EndsCell != pars.Last()->EndsWithMark(scCellEnd)) {
-      item.EndsCell ? doc_.SetEndMark(*pars.Last(), tkCellEnd, 0) : doc_.SetEndMark(*pars.Last(), tkChar, scParEnd);
+      if (item.EndsCell)
+        doc_.SetEndMark(*pars.Last(), tkCellEnd, 0);
+      else
+        doc_.SetEndMark(*pars.Last(), tkChar, scParEnd);
     }
   }
 

@@ -176,7 +176,10 @@ TPar* TDocEditing::AddCellPar(TParList& pars, const TParFormat& format, const TC
                               TTableRow* rowEnd) {
   TPar* par = pars.Add(std::make_unique<TPar>(*this));
   par->Content.AddFormat(charFormat, DefaultCharFormat());
-  rowEnd ? par->Content.AddTag(tkRowEnd, rowEnd->Handle()) : par->Content.AddTag(tkCellEnd);
+  if (rowEnd)
+    par->Content.AddTag(tkRowEnd, rowEnd->Handle());
+  else
+    par->Content.AddTag(tkCellEnd);
   par->Format = format;
   par->Format.Set(ppCollapsed, 0);
   return par;
@@ -293,7 +296,10 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
         cell.Format = CellFormat(Pars[par]->Format);
         cell.Content = std::move(content);
         MakeLineBreaks(cell.Content);
-        cell.EndsWithMark(scParEnd) ? SetEndMark(cell, tkCellEnd, 0) : cell.Content.AddTag(tkCellEnd);
+        if (cell.EndsWithMark(scParEnd))
+          SetEndMark(cell, tkCellEnd, 0);
+        else
+          cell.Content.AddTag(tkCellEnd);
         if (quoted) RemoveQuotes(cell);
       }
     }

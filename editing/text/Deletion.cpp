@@ -337,7 +337,10 @@ void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
     }
     if (missing == 0 || missing == 3) continue;
     TPar& par = missing == 1 ? *pars[0] : *pars.Last();
-    missing == 1 ? par.Content.InsertTag(0, tkFieldBegin, field) : par.Content.AddTag(tkFieldEnd, field);
+    if (missing == 1)
+      par.Content.InsertTag(0, tkFieldBegin, field);
+    else
+      par.Content.AddTag(tkFieldEnd, field);
     par.ContentChanged();
   }
   // Where the order of cells changed, a field may end before it begins: its text goes on without it.

@@ -36,7 +36,10 @@ void TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face) {
 }  // namespace
 
 void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontName) {
-  if (SelectionHasNoteEndMark(doc)) return void(Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk));
+  if (SelectionHasNoteEndMark(doc)) {
+    Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
+    return;
+  }
   const TRegFont* face = fontName.empty() ? nullptr : FontManager->GetRegFont(fontName);
   if (face && face->Symbol && code > 0xF000 && code < 0xF100) code -= 0xF000;
   doc.UpdateInsertFormat(doc.GetSelStartPos());

@@ -72,7 +72,10 @@ TContent WithText(const TContent& old, std::u16string_view text) {
   size_t at = 0;
   for (const TContentItem& item : old) {
     const auto length = static_cast<size_t>(item.Length());
-    item.IsText() ? content.AddText(text.substr(at, length)) : content.AddTag(item.Kind, item.Value);
+    if (item.IsText())
+      content.AddText(text.substr(at, length));
+    else
+      content.AddTag(item.Kind, item.Value);
     at += length;
   }
   return content;

@@ -64,7 +64,10 @@ std::u16string MakeSortKey(std::u16string_view text) {
   std::u16string key;
   const bool negative = text.size() > 1 && (text[0] == u'-' || text[0] == u'−') && IsDigit(text[1]);
   for (size_t at = negative; at < text.size();) {
-    IsDigit(text[at]) ? key += ReadNumber(text, at, negative && at == 1) : key += text[at++];
+    if (IsDigit(text[at]))
+      key += ReadNumber(text, at, negative && at == 1);
+    else
+      key += text[at++];
   }
   return key;
 }

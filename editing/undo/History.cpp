@@ -42,7 +42,10 @@ void Exchange(TOperation& operation, bool undo) {
     TSubOperation& step = *steps[undo ? steps.size() - 1 - done : done];
     operation.Doc.GetPostActions().ScrollX = TPostActions::None;
     operation.Doc.StateFlags.set(sfUndoing, undo != back);
-    undo != back ? step.Undo() : step.Redo();
+    if (undo != back)
+      step.Undo();
+    else
+      step.Redo();
   };
   std::optional<TProgressScope> progress;
   if (operation.IsLong()) {
@@ -71,7 +74,10 @@ void ReplayPartner(TOperation& step, bool undo) {
   if (other.UndoSteps[static_cast<size_t>(place)].get() != step.Partner) return;
   {
     const TFlagScope partner(other, {sfPartnerStep});
-    undo ? other.Undo() : other.Redo();
+    if (undo)
+      other.Undo();
+    else
+      other.Redo();
   }
   if (const TDocEditing* shown = undo ? step.ActivateOnUndo : step.ActivateOnRedo)
     Host().ActivateDocument(shown->FileName);
@@ -274,7 +280,10 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
     try {
       for (;;) {
         if (all) ReportProgress(replayed);
-        undo ? step->Undo() : step->Redo();
+        if (undo)
+          step->Undo();
+        else
+          step->Redo();
         UndoIndex += undo ? -1 : 1;
         replayed++;
         if (step->Flags & ofWordBreak) breaks++;
@@ -294,7 +303,10 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
       for (; replayed > 0; replayed--) {
         if (undo) UndoIndex++;
         TOperation& back = *UndoSteps[static_cast<size_t>(UndoIndex)];
-        undo ? back.Redo() : back.Undo();
+        if (undo)
+          back.Redo();
+        else
+          back.Undo();
         if (!undo) UndoIndex--;
       }
       ShowAgain(*this, selection, caret, shapes);

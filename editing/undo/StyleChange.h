@@ -27,7 +27,10 @@ struct TStyleChange {
   void Rename(int index, const std::u16string& name) {
     TStyle& style = *Styles[index];
     const auto earlier = std::ranges::find(NewNames, style.StoredName, [](const auto& names) { return names.second; });
-    earlier != NewNames.end() ? void(earlier->second = name) : void(NewNames.try_emplace(style.StoredName, name));
+    if (earlier != NewNames.end())
+      earlier->second = name;
+    else
+      NewNames.try_emplace(style.StoredName, name);
     style.StoredName = style.DisplayName = name;
   }
   const std::u16string& NameNow(const TStyle& old) const {

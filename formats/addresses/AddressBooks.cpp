@@ -74,7 +74,12 @@ TAddresses LoadAddressBook(std::u16string_view file) {
   TAddresses addresses;
   bool goesOn = false;
   for (const std::u16string& line : SplitLines(Decode(LoadFileBytes(file)))) {
-    if (!line.empty()) goesOn ? void(addresses.back() += u"\r\n" + line) : addresses.push_back(line);
+    if (!line.empty()) {
+      if (goesOn)
+        addresses.back() += u"\r\n" + line;
+      else
+        addresses.push_back(line);
+    }
     goesOn = !line.empty();
   }
   return addresses;

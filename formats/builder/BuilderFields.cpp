@@ -130,7 +130,10 @@ void TLoadBuilder::BeginInstruction() {
   if (InInstruction()) {
     TOpenField& outer = fields_.back();
     field.Skipped = outer.Skipped || !ButtonText(outer.Instruction);
-    field.Skipped ? Lose() : KeepOnlyResult();
+    if (field.Skipped)
+      Lose();
+    else
+      KeepOnlyResult();
   }
   fields_.push_back(std::move(field));
 }
@@ -155,7 +158,10 @@ void TLoadBuilder::EndField() {
   std::erase(openMarks_, frame.Field);
   const bool empty = Filler.IsOpen() && &Filler.Par() == frame.Par && Filler.Par().Length() == frame.Length &&
                      Filler.Story().Count() == frame.ParCount;
-  empty ? FillEmptyField(*frame.Field) : WriteEnd(*frame.Field);
+  if (empty)
+    FillEmptyField(*frame.Field);
+  else
+    WriteEnd(*frame.Field);
 }
 
 void TLoadBuilder::AddField(std::u16string_view code, std::u16string_view result) {

@@ -142,7 +142,10 @@ TField& TLoadBuilder::BeginNoteAt(int32_t unit, bool automatic) {
 void TLoadBuilder::AddNoteMark() {
   if (!InNote() || story_.Mark) return;
   BeginNoteMark();
-  story_.OwnMark.empty() ? Filler.Special(scNoteMark) : Filler.Text(story_.OwnMark);
+  if (story_.OwnMark.empty())
+    Filler.Special(scNoteMark);
+  else
+    Filler.Text(story_.OwnMark);
   EndNoteMark();
 }
 

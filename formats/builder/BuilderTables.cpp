@@ -71,7 +71,12 @@ void TLoadBuilder::EndRow(const TParFormat& format) {
       Filler.Drop();
     }
   }
-  if (Filler.IsOpen()) story_.CellsEnded == 0 ? EndCell(format) : EndPar(InCell(format));
+  if (Filler.IsOpen()) {
+    if (story_.CellsEnded == 0)
+      EndCell(format);
+    else
+      EndPar(InCell(format));
+  }
   if (story_.CellsEnded == 0) return;
   // Text behind the last cell stays in it.
   const int last = story.Count() - 1;

@@ -182,8 +182,10 @@ class TWriReader {
 
   void ReadPar(const TWriPar& par) {
     openFormat_ = ReadParFormat({par.Props});
-    par.Flags() & TWriPar::Picture ? ReadPicture(file_.Part(par.Start, par.End - par.Start))
-                                   : ReadText(par.Start, par.End);
+    if (par.Flags() & TWriPar::Picture)
+      ReadPicture(file_.Part(par.Start, par.End - par.Start));
+    else
+      ReadText(par.Start, par.End);
   }
 
   static TParFormat ReadParFormat(TBytes props) {

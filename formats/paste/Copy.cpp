@@ -77,7 +77,12 @@ std::u16string TDocFiles::CopySelectionAsText() {
     if (!part.ends_with(u'\n') && &part != &parts.back()) text += u'\n';
   }
   std::u16string lines;
-  for (const char16_t c : text) c == u'\n' ? lines += u"\r\n" : lines += c;
+  for (const char16_t c : text) {
+    if (c == u'\n')
+      lines += u"\r\n";
+    else
+      lines += c;
+  }
   return lines;
 }
 

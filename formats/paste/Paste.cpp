@@ -53,7 +53,10 @@ bool TDocFiles::Paste(TPasteData data) {
   }
   TPaster paster(*this, std::move(data));
   if (!paster.Prepare()) return false;
-  StateFlags[sfPasteInReplace] ? paster.Run() : Do.Run(daPaste, [&] { paster.Run(); });
+  if (StateFlags[sfPasteInReplace])
+    paster.Run();
+  else
+    Do.Run(daPaste, [&] { paster.Run(); });
   StateFlags.reset(sfKeepShapeSelection);
   return true;
 }
@@ -170,7 +173,10 @@ void TPaster::Run() {
   const TProgressWatch unseen;  // what comes along is in the document before its text is
   const TFlagScope pasting(doc_, {sfNoOvertype});
   if (data_.AtCaret) PlaceCaret(doc_.Caret);
-  doc_.StateFlags[sfPasteInReplace] ? void(PasteAtCaret(data_)) : ChooseWay();
+  if (doc_.StateFlags[sfPasteInReplace])
+    PasteAtCaret(data_);
+  else
+    ChooseWay();
   StepAside();
 }
 
@@ -252,8 +258,10 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     const TFlagScope language(doc_, {sfUseStoredLanguage});
     doc_.StoredLanguage = data.Language;
     doc_.AdaptTypedLanguage(doc_.InsertFormat);
-    doc_.HasSelection() ? doc_.ReplaceText(doc_.Selection[0], data.Text, flags)
-                        : doc_.InsertText(data.Text, doc_.Caret, flags);
+    if (doc_.HasSelection())
+      doc_.ReplaceText(doc_.Selection[0], data.Text, flags);
+    else
+      doc_.InsertText(data.Text, doc_.Caret, flags);
     return std::nullopt;
   }
   if (data.Data.empty()) return std::nullopt;

@@ -102,11 +102,17 @@ void TPaster::PasteAtCell(TPasteMode mode) {
            : AreRows(data_.Cells) && doc_.IsRowEnd(par) ? pmCells
                                                         : pmNewRows;
   }
-  if (mode == pmCellContent) return void(PasteAtCaret(data_, data_.Select ? ifSelect : ifNone));
+  if (mode == pmCellContent) {
+    PasteAtCaret(data_, data_.Select ? ifSelect : ifNone);
+    return;
+  }
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
-    mode == pmNewRows ? PasteRows() : PasteCells(mode == pmNewColumns);
+    if (mode == pmNewRows)
+      PasteRows();
+    else
+      PasteCells(mode == pmNewColumns);
   }
   const TDocPos caret = doc_.Caret;
   const bool shorter = doc_.NormalizeTable(table);

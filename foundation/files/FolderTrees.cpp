@@ -102,7 +102,10 @@ static bool CopyOrAsk(const std::u16string& from, const std::u16string& to, bool
 
 // Deletes a file or folder with the folders above it that it leaves empty, but for top.
 static void DeleteFromTree(std::u16string path, const std::u16string& top) {
-  FolderExists(path) ? RemoveDirectoryW(path) : DeleteFileW(path);
+  if (FolderExists(path))
+    RemoveDirectoryW(path);
+  else
+    DeleteFileW(path);
   do {
     path.resize(path.rfind(u'/'));
   } while (path.size() > top.size() && RemoveDirectoryW(path));

@@ -113,6 +113,9 @@ void TSettingsStorage::TSection::TakeFromOthers(const TSection& before, const TS
     for (const std::string& item : items) Set(list.Prefix + std::to_string(number++), item);
     while (Find(list.Prefix + std::to_string(number))) Remove(list.Prefix + std::to_string(number++));
     if (list.Count.empty()) continue;
-    items.empty() ? Remove(list.Count) : Set(list.Count, std::to_string(items.size()));
+    if (items.empty())
+      Remove(list.Count);
+    else
+      Set(list.Count, std::to_string(items.size()));
   }
 }

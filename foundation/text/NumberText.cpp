@@ -131,6 +131,11 @@ std::u16string PipesToLineBreaksW(std::u16string_view text) { return ReplaceText
 std::string UseLocaleDecimalSeparator(std::string_view text) {
   const std::string separator = WideToUtf8(GetLocaleInfoW(UserLocale, LOCALE_SDECIMAL));
   std::string result;
-  for (const char c : text) c == ',' || c == '.' ? result += separator : result += c;
+  for (const char c : text) {
+    if (c == ',' || c == '.')
+      result += separator;
+    else
+      result += c;
+  }
   return result;
 }

@@ -94,7 +94,10 @@ void Button::PaintChoice(HDC dc) {
   if (check_ == BST_INDETERMINATE) state |= lsMixed;
   bool focused = HasFocus() && !(Self.HiddenCues & UISF_HIDEFOCUS);
   if (focused) state |= lsFocused;
-  IsRadio() ? DrawRadioButton(dc, box, state) : DrawCheckBox(dc, box, state);
+  if (IsRadio())
+    DrawRadioButton(dc, box, state);
+  else
+    DrawCheckBox(dc, box, state);
   UINT cues = Self.HiddenCues & UISF_HIDEACCEL ? DT_HIDEPREFIX : 0;
   DrawTextW(dc, Self.Text.c_str(), length, &text,
             format | cues | DT_NOCLIP);  // the accent of "À" stands above its line

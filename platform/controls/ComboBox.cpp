@@ -229,7 +229,10 @@ void ComboBox::FromEdit(WORD code) {
 bool ComboBox::Key(UINT message, int key) {
   bool alt = message == WM_SYSKEYDOWN;
   if (key == VK_F4 || (alt && (key == VK_DOWN || key == VK_UP))) {
-    dropped_ ? CloseUp(true) : DropDown();
+    if (dropped_)
+      CloseUp(true);
+    else
+      DropDown();
     return true;
   }
   if (alt) return false;
@@ -395,7 +398,12 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
       SetFocus(edit_ ? edit_ : Self.Handle);
-      if (Alive()) dropped_ ? CloseUp(false) : DropDown();
+      if (Alive()) {
+        if (dropped_)
+          CloseUp(false);
+        else
+          DropDown();
+      }
       return 0;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
@@ -414,7 +422,10 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       if (dropped_) return ToList(message, wParam, lParam);
       break;
     case WM_COMMAND:
-      fromList ? FromList(HIWORD(wParam)) : FromEdit(HIWORD(wParam));
+      if (fromList)
+        FromList(HIWORD(wParam));
+      else
+        FromEdit(HIWORD(wParam));
       return 0;
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORLISTBOX:
@@ -457,7 +468,10 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       if (!edit_) return CB_ERR;
       return SendMessage(edit_, EM_SETSEL, static_cast<WPARAM>(GET_X_LPARAM(lParam)), GET_Y_LPARAM(lParam));
     case CB_SHOWDROPDOWN:
-      wParam ? DropDown() : CloseUp(false);
+      if (wParam)
+        DropDown();
+      else
+        CloseUp(false);
       return true;
     case CB_GETDROPPEDSTATE:
       return dropped_;

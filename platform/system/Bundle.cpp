@@ -129,7 +129,10 @@ void UseBundledFonts(std::u16string_view programFolder) {
   const std::optional<std::string> before = getenv(name) ? std::optional(getenv(name)) : std::nullopt;
   setenv(name, NativePath(std::u16string(programFolder).append(BundleFolder) + u"/cache").c_str(), true);
   FcInit();
-  before ? setenv(name, before->c_str(), true) : unsetenv(name);
+  if (before)
+    setenv(name, before->c_str(), true);
+  else
+    unsetenv(name);
   const std::u16string folder = std::u16string(programFolder).append(BundleFolder) + u"/fonts/";
   for (const TFolderEntry& entry : ListFolder(folder)) {
     FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(NativePath(folder + entry.Name).c_str()));

@@ -17,7 +17,10 @@ constexpr int FolderItself = O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC;
 // Takes the handle over. Everything is named from it, never by a path.
 void EmptyFolder(int folder) {
   DIR* directory = fdopendir(folder);
-  if (!directory) return void(close(folder));
+  if (!directory) {
+    close(folder);
+    return;
+  }
   std::vector<std::string> names;
   while (const dirent* entry = readdir(directory)) {
     if (std::string name = entry->d_name; name != "." && name != "..") names.push_back(std::move(name));

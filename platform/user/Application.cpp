@@ -18,7 +18,12 @@ constexpr char ScreenChoice[] = "QT_QPA_PLATFORM";
 class QtWishes {
  public:
   ~QtWishes() {
-    for (const auto& [name, before] : changed_) before.isNull() ? qunsetenv(name) : qputenv(name, before);
+    for (const auto& [name, before] : changed_) {
+      if (before.isNull())
+        qunsetenv(name);
+      else
+        qputenv(name, before);
+    }
   }
   void Set(const char* name, const QByteArray& value) {
     changed_.emplace_back(name, qgetenv(name));

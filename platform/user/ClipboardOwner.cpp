@@ -78,7 +78,10 @@ Question* TheQuestion() {
 
 void AskClipboardOwner(std::function<void()> answered) {
   Question* question = TheQuestion();
-  question ? question->Ask(std::move(answered)) : answered();
+  if (question)
+    question->Ask(std::move(answered));
+  else
+    answered();
 }
 
 bool ClipboardOwnerAnswers(int milliseconds) {

@@ -138,7 +138,10 @@ bool IsHeadless() { return QGuiApplication::platformName() == "offscreen"; }
 
 void DesktopWindow::Reorder(bool toFront) {
   if (IsHeadless()) return;  // nothing has an order there
-  toFront ? raise() : lower();
+  if (toFront)
+    raise();
+  else
+    lower();
 }
 
 void DesktopWindow::ResizeImage(QSize size) {

@@ -123,7 +123,10 @@ bool TRuleSite::IsInAddress(int32_t offset) const { return GetUrlOrPathAt(Doc, {
 
 TCorrection TRuleSite::Replacing(int32_t from, int32_t to, std::u16string text) const {
   return {from, to, [&doc = Doc, range = MakeParFragment(Par, from, to), text = std::move(text)] {
-            text.empty() ? doc.DeleteText(range) : doc.ReplaceText(range, text);
+            if (text.empty())
+              doc.DeleteText(range);
+            else
+              doc.ReplaceText(range, text);
           }};
 }
 

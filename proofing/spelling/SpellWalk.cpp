@@ -32,8 +32,10 @@ std::optional<TMisspelling> TSpellWalk::Next() {
     std::optional<TMisspelling> next;
     for (TMisspelling& mistake : ScanSpelling(doc_, at.Par, at.Offset, to).Found) {
       if (next || mistake.Span.Pos < at || mistake.Span.Pos >= end) continue;
-      mistake.Kind == TMisspelling::NoChecker ? void(UncheckedLanguages.insert(mistake.Language))
-                                              : void(next = std::move(mistake));
+      if (mistake.Kind == TMisspelling::NoChecker)
+        UncheckedLanguages.insert(mistake.Language);
+      else
+        next = std::move(mistake);
     }
     at = next ? MakeFragmentFromSpan(next->Span).End : to < length ? TDocPos{at.Par, to + 1} : TDocPos{at.Par + 1, 0};
     if (!next) continue;

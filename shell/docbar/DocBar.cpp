@@ -63,7 +63,10 @@ void TDocBar::Refresh() {
   if (!IsWanted()) return Hide();
   if (ViewOptions.Flags & voSortDocBar) SortDocuments();
   TakeDocuments();
-  IsAmongToolbars() ? PlaceAmongToolbars() : Dock();
+  if (IsAmongToolbars())
+    PlaceAmongToolbars();
+  else
+    Dock();
 }
 
 // The bar stands on the inner side of the toolbars and the status bar.

@@ -118,7 +118,10 @@ bool HasOtherPages(TDoc& whole, TDoc& part) {
 void BeginSectionAtEnd(TDoc& whole) {
   const int last = whole.GetStoryEnd(stMainText);
   const bool behindTable = last == 0 || whole.IsInTable(last - 1);
-  behindTable ? whole.SetCaretAt(last, 0) : whole.SetCaretAt(last - 1, whole.GetParLength(last - 1) - 1);
+  if (behindTable)
+    whole.SetCaretAt(last, 0);
+  else
+    whole.SetCaretAt(last - 1, whole.GetParLength(last - 1) - 1);
   whole.Do.InsertSectionBreak(sbNextPage);
   if (!behindTable) whole.Do.DeleteText(whole.GetParRange(last));
 }

@@ -43,7 +43,10 @@ void SelectDocuments(TDoc& clicked, bool range) {
     for (int i = std::min(active, index); i <= std::max(active, index); i++) selected.Add(documents.Docs[i]);
   } else {
     if (selected.IsEmpty()) selected.Add(documents.Active);
-    selected.Contains(&clicked) ? void(selected.Remove(&clicked)) : void(selected.Add(&clicked));
+    if (selected.Contains(&clicked))
+      selected.Remove(&clicked);
+    else
+      selected.Add(&clicked);
   }
   documents.Select(selected);
 }
@@ -198,7 +201,10 @@ void TDocBar::EndPress() {
 
 void TDocBar::ClickOn(const TPart& part, TShiftState shift) {
   if (part.Kind == TPart::Back || part.Kind == TPart::Forward) return Scroll(part.Kind == TPart::Back ? -1 : 1);
-  if (part.Kind == TPart::More) return void(ExecuteCommand(cmChooseWindow));
+  if (part.Kind == TPart::More) {
+    ExecuteCommand(cmChooseWindow);
+    return;
+  }
   TDoc* doc = DocOf(part);
   if (!doc) return;
   if (part.Kind == TPart::Close) return CloseDocument(*doc);

@@ -115,12 +115,18 @@ void CloseAndDeleteDocuments(const TCommandCall& call) {
 void CreateBackupCommand(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool inFile = !doc.NeedsSave() && GetFileInfo(doc.FileName).Exists;
-  inFile ? BackupDocumentFile(doc, {}, buAtOnce | buEvenWhenOff) : BackupUnsavedDocument(doc, buEvenWhenOff);
+  if (inFile)
+    BackupDocumentFile(doc, {}, buAtOnce | buEvenWhenOff);
+  else
+    BackupUnsavedDocument(doc, buEvenWhenOff);
 }
 
 void ShowBackups(const TCommandCall&) {
   const std::string failure = "Impossible d'ouvrir le dossier \"" + WideToUtf8(BackupFolder) + "\".";
-  if (!CreateDirectoryW(BackupFolder)) return void(Host().ShowMessageBox(failure, bkError, bbOk));
+  if (!CreateDirectoryW(BackupFolder)) {
+    Host().ShowMessageBox(failure, bkError, bbOk);
+    return;
+  }
   RunOrTell({u"xdg-open", BackupFolder}, failure);
 }
 

@@ -98,7 +98,10 @@ void TMainForm::EndSession(bool screenGone) {
     if (doc->Modified && !closeAgreed_ && TBackgroundWork::KeepForNextStart(*doc)) doc->SetModified(false);
     doc->DeleteRecoveryCopy();
   }
-  if (screenGone) return void(SaveSettings());
+  if (screenGone) {
+    SaveSettings();
+    return;
+  }
   SetFullScreen(false);
   CompareSideBySide(nullptr, nullptr);
   SaveSettings();

@@ -487,7 +487,12 @@ bool SaveAsInsert(TDoc& doc) {
   TList<TShape*> pictures;
   CollectSelectedObjects(doc, &pictures, nullptr, okPictures);
   const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || IsSingleObjectSelected(doc));
-  return Attempt([&] { alone ? SavePictureInsert(*pictures[0]) : SaveTextInsert(doc); });
+  return Attempt([&] {
+    if (alone)
+      SavePictureInsert(*pictures[0]);
+    else
+      SaveTextInsert(doc);
+  });
 }
 
 bool SaveDocument(TDoc& doc, TSaveKind kind) {
@@ -497,7 +502,10 @@ bool SaveDocument(TDoc& doc, TSaveKind kind) {
     if (notes && kind == skSave) return GetClipNotesBank().Save();
     if (kind == skSaveCopy || (notes && kind == skSaveAs)) return SaveCopy(doc);
     if (kind == skTemplate) return SaveAsTemplate(doc);
-    kind == skSave ? Save(doc) : SaveAs(doc, {doc.FileName, doc.Format});
+    if (kind == skSave)
+      Save(doc);
+    else
+      SaveAs(doc, {doc.FileName, doc.Format});
     if (!doc.IsTemplate()) NoteAsRecent(doc.FileName);
     DocDispatcher().UpdateCaptions(&doc);
   });

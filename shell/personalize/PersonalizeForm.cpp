@@ -122,7 +122,10 @@ void TPersonalizeForm::Dispatch(TWndMessage& message) {
 void TPersonalizeForm::Demonstrate() {
   if (!IsWindowVisible(GetHandle())) return;
   const bool types = page_ == pgText;
-  types ? demonstration_.TypeNextCharacter() : demonstration_.Blink(ListSubjects());
+  if (types)
+    demonstration_.TypeNextCharacter();
+  else
+    demonstration_.Blink(ListSubjects());
   const int delay = types ? FastestKey + std::rand() % (SlowestKey - FastestKey) : BlinkMilliseconds;
   SetTimer(GetHandle(), DemonstrationTimer, static_cast<UINT>(delay), nullptr);
 }

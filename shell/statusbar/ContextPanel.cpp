@@ -55,7 +55,10 @@ TContextPanel::TContextPanel(TWinControl* statusBar) : THyperBox(statusBar) {
     TDoc* doc = ActiveDocument();
     if (!doc) return;
     const bool previews = GetHotLink() && GetHotLink()->Id == lnSelect && EditOptions.Flags & eoPreviewOccurrences;
-    previews ? doc->StartPreview(doc->OccurrenceCount.Found) : doc->CancelPreview();
+    if (previews)
+      doc->StartPreview(doc->OccurrenceCount.Found);
+    else
+      doc->CancelPreview();
   };
 }
 

@@ -145,7 +145,10 @@ void TStatusBar::UpdateBlinking() {
   const TDoc* doc = ActiveDocument();
   const bool blinks = doc && GetVisible() && IsShown(pnWritingTarget) && counter_.HasReachedTarget(*doc);
   if (std::exchange(blinks_, blinks) == blinks) return;
-  blinks ? void(::SetTimer(GetHandle(), tmBlink, BlinkTime, nullptr)) : void(::KillTimer(GetHandle(), tmBlink));
+  if (blinks)
+    ::SetTimer(GetHandle(), tmBlink, BlinkTime, nullptr);
+  else
+    ::KillTimer(GetHandle(), tmBlink);
 }
 
 // --- Messages and progress

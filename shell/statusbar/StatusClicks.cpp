@@ -99,19 +99,27 @@ void TStatusBar::ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bo
   switch (panel) {
     case pnPage: {
       const bool page = !doc.IsDraft() && (leftHalf || doc.Sections.size() == 1);
-      return void(ExecuteParamCommand(cmGoToKind, {.Value = page ? gkPage : gkSection}));
+      ExecuteParamCommand(cmGoToKind, {.Value = page ? gkPage : gkSection});
+      return;
     }
     case pnLine:
-      return void(ExecuteParamCommand(cmGoToKind, {.Value = gkLine}));
+      ExecuteParamCommand(cmGoToKind, {.Value = gkLine});
+      return;
     case pnModified:
-      return void(ExecuteCommand(cmSave));
+      ExecuteCommand(cmSave);
+      return;
     case pnTyping:
-      return void(ExecuteCommand(cmOvertype));
+      ExecuteCommand(cmOvertype);
+      return;
     case pnLanguage:
-      return void(ExecuteCommand(cmLanguage));
+      ExecuteCommand(cmLanguage);
+      return;
     case pnSpelling: {
       const RECT rect = GetPanelRect(panel);
-      if (GeneralOptions.SCFlags & scCheckWhileTyping) return void(ExecuteCommand(cmNextMisspelling));
+      if (GeneralOptions.SCFlags & scCheckWhileTyping) {
+        ExecuteCommand(cmNextMisspelling);
+        return;
+      }
       return OpenContextMenu(panel, ClientToScreen({rect.left, rect.top}));
     }
     case pnChars:
@@ -119,7 +127,8 @@ void TStatusBar::ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bo
     case pnWords:
     case pnFileSize:
       if ((panel == pnFileSize || !doc.HasSelection()) && ExecuteCommand(cmSelectedStatistics)) return;
-      return void(ExecuteCommand(cmStatistics));
+      ExecuteCommand(cmStatistics);
+      return;
     case pnWritingTarget:
       if (counter_.HasReachedTarget(doc)) doc.WritingTarget = {};
       UpdatePanels();
@@ -133,7 +142,8 @@ void TStatusBar::ClickPanel(TDoc& doc, TStatusPanel panel, TShiftState shift, bo
       }
       return;
     case pnZoom:
-      return void(ExecuteCommand(cmZoomOptions));
+      ExecuteCommand(cmZoomOptions);
+      return;
     case pnColorMode: {
       const RECT rect = GetPanelRect(panel);
       const POINT corner = ClientToScreen({rect.left, rect.top});

@@ -46,7 +46,10 @@ void SetFullScreen(bool on) {
   TDoc *const first = GetSideBySideDoc(0), *const second = GetSideBySideDoc(1);
   if (first) CompareSideBySide(nullptr, nullptr);
   if (GetMouseTool() == mtFormatPick && HiddenByFullScreen(feControlBoard)) SetMouseTool(mtNone);
-  on ? Enter(frame) : Leave(frame);
+  if (on)
+    Enter(frame);
+  else
+    Leave(frame);
   HideMenuBar(frame.GetHandle(), HiddenByFullScreen(feMenuBar));
   CommandHost.RelayoutWindows();
   frame.UpdateUI();

@@ -183,7 +183,12 @@ TEST(Lines, CellsStandAtTheirOnlyStopIfItIsDecimal) {
     format.Set(ppTabs, TabManager->AddTable(stops));
     TDocLayout doc;
     TDocBuilder b(doc);
-    for (const char16_t code : one.Text) code == u'\t' ? b.Special(scTab) : b.Text({&code, 1});
+    for (const char16_t code : one.Text) {
+      if (code == u'\t')
+        b.Special(scTab);
+      else
+        b.Text({&code, 1});
+    }
     b.Tag(tkCellEnd).Close(format);
     doc.Pars[0]->BuildLines(0, Width);
     ASSERT_GT(doc.Pars[0]->GetLineCount(), one.Line);

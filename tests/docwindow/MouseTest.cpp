@@ -163,7 +163,10 @@ TEST_F(DocFormTest, EveryZoomShowsTheCaretsLineFromItsFirstLetter) {
         Doc.SetCaretAt(par, 10);
         Doc.ScrollCaretIntoView(spMiddle);
         Doc.ZoomMode = mode;
-        percent == Preview ? Doc.SetPrintPreview(true) : Doc.SetZoom(percent);
+        if (percent == Preview)
+          Doc.SetPrintPreview(true);
+        else
+          Doc.SetZoom(percent);
         const std::string where = "mode " + std::to_string(mode) + ", " + std::to_string(percent) + " %, view " +
                                   std::to_string(view) + ", paragraph " + std::to_string(par);
         EXPECT_TRUE(Doc.IsCaretVisible()) << where;
@@ -216,13 +219,22 @@ TEST_F(DocFormTest, RandomKeysAndClicksKeepCaretAndSelectionInTheText) {
         User.KeyUp(VK_MENU);
         break;
       case 3:
-        pick(2) ? User.Type(u"x") : User.Key('Z', Ctrl);
+        if (pick(2))
+          User.Type(u"x");
+        else
+          User.Key('Z', Ctrl);
         break;
       case 4:
-        pick(2) ? User.Key(VK_ESCAPE) : Doc.ScrollToY(0);
+        if (pick(2))
+          User.Key(VK_ESCAPE);
+        else
+          Doc.ScrollToY(0);
         break;
       case 14:
-        pick(2) ? Form->Split.Refresh() : Form->Split.SwitchPane(pick(2));
+        if (pick(2))
+          Form->Split.Refresh();
+        else
+          Form->Split.SwitchPane(pick(2));
         break;
       case 15:
         Doc.LeaveHeaderFooter();

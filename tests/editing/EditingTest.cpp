@@ -239,7 +239,10 @@ TEST(Spacing, FollowsTheLanguage) {
     TTestDoc doc;
     TDocBuilder(doc).Format({{cpLanguage, c.Language}}).Par(c.Text);
     const TFragment range = MakeCharFragment(0, static_cast<int32_t>(c.Text.find(u'X')));
-    *c.Inserted ? doc.Do.ReplaceText(range, c.Inserted, ifAdjustSpaces) : doc.Do.DeleteText(range, dfAdjustSpaces);
+    if (*c.Inserted)
+      doc.Do.ReplaceText(range, c.Inserted, ifAdjustSpaces);
+    else
+      doc.Do.DeleteText(range, dfAdjustSpaces);
     EXPECT_EQ(WideToUtf8(Text(doc)), WideToUtf8(c.Result));
   }
   GetSeamPunctuation(English).TwoSpacesAfterSentence = false;

@@ -81,7 +81,10 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
     Build(doc, c.Kind, c.Before);
     doc.StateFlags.set(c.Mode);
     const std::string before = DumpState(doc);
-    c.Text ? doc.Do.ReplaceText(c.Range, c.Text) : doc.Do.DeleteText(c.Range);
+    if (c.Text)
+      doc.Do.ReplaceText(c.Range, c.Text);
+    else
+      doc.Do.DeleteText(c.Range);
     EXPECT_EQ(Shown(doc), c.After);
     EXPECT_EQ(FindFault(doc), "");
     doc.Undo();
@@ -115,7 +118,10 @@ TEST(FieldMarks, WhatIsTypedInThePlaceOfTheirEndStaysWithin) {
     doc.SetCaretAt(c.Range.Start.Par, c.Range.Start.Offset);
     if (!IsFragmentEmpty(c.Range)) doc.Select(c.Range);
     for (const char16_t& key : std::u16string_view(c.Typed)) {
-      key == u'<' ? doc.Do.DeleteText(MakeCharFragment(0, doc.Caret.Offset - 1)) : Type(doc, {&key, 1});
+      if (key == u'<')
+        doc.Do.DeleteText(MakeCharFragment(0, doc.Caret.Offset - 1));
+      else
+        Type(doc, {&key, 1});
     }
     EXPECT_EQ(Shown(doc), c.After);
     EXPECT_EQ(FindFault(doc), "");
@@ -248,7 +254,10 @@ TEST(Fields, InAHeaderTheCaretStaysBehindWhatWasTyped) {
   for (const int page : {1, 2, 0}) {
     doc.EnterHeaderFooterEditing(doc.EditedField, page);
     for (int i = 0; i < 8; i++) {
-      i < 4 ? doc.Undo() : doc.Redo();
+      if (i < 4)
+        doc.Undo();
+      else
+        doc.Redo();
       ASSERT_EQ(doc.Caret, end());
       EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(0), u'1' + page);
     }

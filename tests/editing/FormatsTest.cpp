@@ -93,7 +93,10 @@ TEST(Formatting, ManyPlacesLookAsIfEachWereFormattedAlone) {
     const bool steps = below(2) == 0;
     const auto format = [&](const TCompoundFragment& ranges) {
       doc.Selection = ranges;
-      steps ? doc.Do.StepCharProperty(2, cpSize) : doc.Do.FormatFont(TCharFormat{{cpBold, 1}, {cpSize, 24}});
+      if (steps)
+        doc.Do.StepCharProperty(2, cpSize);
+      else
+        doc.Do.FormatFont(TCharFormat{{cpBold, 1}, {cpSize, 24}});
     };
     const std::string before = DumpDocument(doc);
     format(places);

@@ -101,7 +101,10 @@ TEST(Index, AnEntryGoesWithItsWords) {
     doc.SetCaretAt(0, mark);
     InsertIndexEntry(doc, mark == 10 ? u"XE \"crème fraîche\"" : u"XE riz");
     const TFragment range = MakeParFragment(0, from, to);
-    *text ? doc.Do.ReplaceText(range, text) : doc.Do.DeleteText(range);
+    if (*text)
+      doc.Do.ReplaceText(range, text);
+    else
+      doc.Do.DeleteText(range);
     EXPECT_EQ(doc.GetIndexEntries().Count(), left);
     doc.Undo();
     ASSERT_EQ(doc.GetIndexEntries().Count(), 1);

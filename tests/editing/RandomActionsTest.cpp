@@ -163,7 +163,7 @@ const TAction Actions[] = {
        request.MirrorMargins = t.Below(2);
        t.Do.PageSetup(request, GetFragmentSections(t.Doc, NewSelectionFragment(t.Doc)));
      }},
-    {"painter", [](TTurn& t) { t.Coin() ? LoadPainterCells(t.Doc) : t.Do.Run(daFormatPainter, [&] { ApplyFormatPainter(t.Doc); }); }},
+    {"painter", [](TTurn& t) { if (t.Coin()) LoadPainterCells(t.Doc); else t.Do.Run(daFormatPainter, [&] { ApplyFormatPainter(t.Doc); }); }},
     {"style", [](TTurn& t) { t.Do.ApplyStyle(t.Below(t.Doc.Styles.Count())); }},
     {"update style", [](TTurn& t) { t.Do.UpdateStyle(); }},
     {"delete style", [](TTurn& t) {
@@ -185,7 +185,7 @@ const TAction Actions[] = {
     {"delete field", [](TTurn& t) { if (TField* f = t.AnyField(fkField)) t.Do.DeleteFields({f}); }},
     {"rename bookmark", [](TTurn& t) { if (TField* f = t.AnyField(fkBookmark)) t.Do.EditField(*f, u"signet"); }},
     {"delete bookmark", [](TTurn& t) { t.Do.DeleteMark(u"signet"); }},
-    {"protect", [](TTurn& t) { t.Below(3) ? t.Do.ProtectSelection() : t.Do.Unprotect(t.Doc.ProtectedMarks); }},
+    {"protect", [](TTurn& t) { if (t.Below(3)) t.Do.ProtectSelection(); else t.Do.Unprotect(t.Doc.ProtectedMarks); }},
     {"bookmark", [](TTurn& t) { t.Do.InsertBookmark(MakeBookmarkName(t.Doc, t.Range)); }},
     {"hyperlink", [](TTurn& t) { t.Do.InsertHyperlink(u"HYPERLINK \"lien\"", t.Coin() ? u"lien" : u""); }},
     {"remove hyperlink", [](TTurn& t) { t.Do.RemoveHyperlink(); }},
@@ -194,15 +194,15 @@ const TAction Actions[] = {
     {"contents", [](TTurn& t) { InsertTableOfContents(t.Doc, {.RightAligned = t.Coin()}, t.FieldOfType(ftToc)); }},
     {"update contents", [](TTurn& t) {
        TField* table = t.FieldOfType(ftToc);
-       !table ? InsertTableOfContents(t.Doc, {}) : t.Coin() ? RebuildTableOfContents(t.Doc, *table) : DeleteTableOfContents(t.Doc, *table, t.Coin());
+       if (!table) InsertTableOfContents(t.Doc, {}); else if (t.Coin()) RebuildTableOfContents(t.Doc, *table); else DeleteTableOfContents(t.Doc, *table, t.Coin());
      }},
-    {"index entry", [](TTurn& t) { t.Coin() ? InsertIndexEntry(t.Doc, u"XE a:b") : void(MarkIndexEntries(t.Doc, {{u"note", u"XE note"}})); }},
+    {"index entry", [](TTurn& t) { if (t.Coin()) InsertIndexEntry(t.Doc, u"XE a:b"); else MarkIndexEntries(t.Doc, {{u"note", u"XE note"}}); }},
     {"index", [](TTurn& t) { InsertIndex(t.Doc, t.Coin() ? u"INDEX \\c 2" : u"INDEX \\h A \\e \"\"", t.FieldOfType(ftIndex)); }},
     {"delete index", [](TTurn& t) { if (TField* index = t.FieldOfType(ftIndex)) DeleteIndex(t.Doc, *index); }},
     {"envelope", [](TTurn& t) { MakeEnvelope(t.Doc, {u"Zoé\r\nParis", t.Coin() ? u"Jo" : u""}, LoadEnvelopeStyles(), true); }},
 
-    {"refresh links", [](TTurn& t) { t.Coin() ? t.Do.RefreshHyperlinkTexts() : t.Do.RemoveHyperlinks(); }},
-    {"drop cap", [](TTurn& t) { t.Below(4) ? t.Do.FormatDropCaps({}, {}) : t.Do.RemoveDropCaps(); }},
+    {"refresh links", [](TTurn& t) { if (t.Coin()) t.Do.RefreshHyperlinkTexts(); else t.Do.RemoveHyperlinks(); }},
+    {"drop cap", [](TTurn& t) { if (t.Below(4)) t.Do.FormatDropCaps({}, {}); else t.Do.RemoveDropCaps(); }},
 
     // Sections
     {"section break", [](TTurn& t) { t.Do.InsertSectionBreak(TBreakKind(t.Below(4))); }},
@@ -275,7 +275,7 @@ const TAction Actions[] = {
      }},
     {"delete cells", [](TTurn& t) { if (t.InTable()) t.Do.DeleteCells(TDeleteCells(t.Below(4))); }},
     {"next cell", [](TTurn& t) { if (t.InTable()) t.Do.NextCell(); }},
-    {"equalize", [](TTurn& t) { if (t.InTable()) t.Coin() ? t.Do.EqualizeColumns() : t.Do.EqualizeRows(); }},
+    {"equalize", [](TTurn& t) { if (t.InTable()) { if (t.Coin()) t.Do.EqualizeColumns(); else t.Do.EqualizeRows(); } }},
     {"merge cells", [](TTurn& t) { if (t.InTable()) t.Do.MergeCells(); }},
     {"split cells", [](TTurn& t) { if (t.InTable()) t.Do.SplitCells(1 + t.Below(3), 1 + t.Below(3)); }},
     {"split table", [](TTurn& t) { if (t.InTable()) t.Do.SplitTable(); }},
@@ -294,7 +294,7 @@ const TAction Actions[] = {
        TShape* shape = t.AnyShape();
        const TDocPos anchor = t.Doc.Caret;
        if (!shape || shape->IsInline() || !t.InText()) return;
-       t.Coin() ? t.Do.MoveShapeAnchors({shape}, anchor) : t.Do.PlaceShapes({{shape, {900, 900, 2000, 2000}}}, t.Coin() ? &anchor : nullptr);
+       if (t.Coin()) t.Do.MoveShapeAnchors({shape}, anchor); else t.Do.PlaceShapes({{shape, {900, 900, 2000, 2000}}}, t.Coin() ? &anchor : nullptr);
      }},
     {"restack", [](TTurn& t) { if (TShape* shape = t.AnyShape()) t.Do.RestackShapes({shape}, TRestack(t.Below(4))); }},
     {"delete shape", [](TTurn& t) {

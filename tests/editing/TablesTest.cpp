@@ -15,7 +15,12 @@ namespace {
 
 std::vector<std::string> Cut(const std::string& text, char separator) {
   std::vector<std::string> parts(1);
-  for (const char c : text) c == separator ? void(parts.emplace_back()) : parts.back().push_back(c);
+  for (const char c : text) {
+    if (c == separator)
+      parts.emplace_back();
+    else
+      parts.back().push_back(c);
+  }
   return parts;
 }
 
@@ -428,7 +433,10 @@ TEST(Tables, RandomChangesKeepTextAndMerges) {
     doc.SetCaretAt(doc.GetTable(0).Rows[static_cast<size_t>(below(doc.GetTable(0).Rows.size()))].First, 0, INT32_MAX,
                    cfClearSelection);
     const std::string whole = doc.Sketch();
-    below(2) ? doc.Do.SplitTable() : doc.Do.DeleteCells(TDeleteCells(below(4)));
+    if (below(2))
+      doc.Do.SplitTable();
+    else
+      doc.Do.DeleteCells(TDeleteCells(below(4)));
     ASSERT_EQ(FindFault(doc), "") << seed << ": " << whole << " " << doc.Sketch();
     const auto end = doc.State();
     doc.UndoAll();

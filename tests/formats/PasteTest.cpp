@@ -44,7 +44,12 @@ void Build(TDoc& doc, std::string_view outline) {
     for (int cell = 1; cell <= std::count(part.begin(), part.end(), '|'); cell++)
       rtf += "\\cellx" + std::to_string(140 * cell);
     rtf += row ? "\\pard\\intbl " : "\\pard ";
-    for (const char c : part) c == '|' ? rtf += "\\cell " : rtf += c;
+    for (const char c : part) {
+      if (c == '|')
+        rtf += "\\cell ";
+      else
+        rtf += c;
+    }
     rtf += row ? "\\row " : "\\par ";
     from = end + (row ? 1 : 2);
   }
@@ -116,7 +121,10 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
     SelectPars(source, test.Copied);
     TPasteData data = source.CopySelection();
     data.Mode = test.Mode;
-    test.Target.size() > 1 ? SelectPars(target, test.Target) : void(target.Caret = {test.Target[0], 0});
+    if (test.Target.size() > 1)
+      SelectPars(target, test.Target);
+    else
+      target.Caret = {test.Target[0], 0};
     EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), test.Result);
   }
 }
@@ -358,7 +366,12 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
     Build(doc, test.Text);
     doc.Selection = test.Selection;
     doc.Caret = test.Selection.Start;
-    const auto action = [&] { test.MovedTo ? doc.CopySelectionTo(*test.MovedTo, true) : doc.DuplicateSelection(); };
+    const auto action = [&] {
+      if (test.MovedTo)
+        doc.CopySelectionTo(*test.MovedTo, true);
+      else
+        doc.DuplicateSelection();
+    };
     EXPECT_EQ(Outcome(doc, action), test.Result);
   }
 }

@@ -107,7 +107,10 @@ void DamagePackage(std::string& bytes, const std::string& other) {
   if (Below(10) == 0) return Damage(bytes, other);
   for (auto& [name, part] : entries) {
     if (Below(name.ends_with("document.xml") || name == "content.xml" ? 1 : 4) != 0) continue;
-    Below(4) == 0 || !part.starts_with('<') ? Damage(part, others[name]) : DamageXML(part, others[name]);
+    if (Below(4) == 0 || !part.starts_with('<'))
+      Damage(part, others[name]);
+    else
+      DamageXML(part, others[name]);
   }
   bytes = Zipped(entries);
 }

@@ -62,10 +62,14 @@ class ProofingTest : public testing::Test, public THost {
     TDocBuilder builder(*doc);
     for (const char16_t c : Utf8ToWide(text) + u'|') {
       builder.Format({{cpLanguage, language}});
-      c == u'|'   ? builder.Par()
-      : c == u'~' ? builder.Special(scNoBreakSpace)
-      : c == u'¬' ? builder.Special(scOptionalHyphen)
-                  : builder.Text({&c, 1});
+      if (c == u'|')
+        builder.Par();
+      else if (c == u'~')
+        builder.Special(scNoBreakSpace);
+      else if (c == u'¬')
+        builder.Special(scOptionalHyphen);
+      else
+        builder.Text({&c, 1});
     }
     doc->SetCaretAt(0, 0);
     doc->CaretCharFormat[cpLanguage] = language;

@@ -78,8 +78,10 @@ class DialogFieldsTest : public MenuDialogs {
     steps.push_back([this, last](TForm& dialog) {
       auto* form = dynamic_cast<TStdDlgForm*>(&dialog);
       TButton* button = form ? form->DlgButtons->Row[last] : nullptr;
-      button && button->CanTakeFocus() ? User.Click(button->GetHandle())
-                                       : void(PostMessage(dialog.GetHandle(), WM_CLOSE, 0, 0));
+      if (button && button->CanTakeFocus())
+        User.Click(button->GetHandle());
+      else
+        PostMessage(dialog.GetHandle(), WM_CLOSE, 0, 0);
     });
     TForm* dialog = nullptr;
     size_t next = 0, tries = 0;

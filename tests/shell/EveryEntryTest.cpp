@@ -122,7 +122,10 @@ class EveryEntryTest : public ShellTest, public testing::WithParamInterface<TPla
     for (int i = 0; i < patience; i++) user.Later([&, i] { user.Key(i ? VK_ESCAPE : answer); });
     user.Later([] { throw std::logic_error("something stays open"); });
     TMenuItem* item = FindMenuItemByCommand(*Form.GetMenu(), id);
-    item ? item->Click() : void(ExecuteCommand(id));
+    if (item)
+      item->Click();
+    else
+      ExecuteCommand(id);
   }
 
  private:

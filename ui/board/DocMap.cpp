@@ -115,8 +115,10 @@ class TDocMap::TRows : public TBoardList {
   void DragRows(int y) {
     const bool outside = y < 0 || y >= GetHeight();
     if (std::exchange(scrolls_, outside) != outside) {
-      outside ? void(SetTimer(GetHandle(), ScrollTimer, ScrollDelay, nullptr))
-              : void(KillTimer(GetHandle(), ScrollTimer));
+      if (outside)
+        SetTimer(GetHandle(), ScrollTimer, ScrollDelay, nullptr);
+      else
+        KillTimer(GetHandle(), ScrollTimer);
     }
     const int row = std::min(GetTopRow() + MulDiv(std::clamp(y, 0, GetHeight()), 1, RowHeight), GetCount());
     if (std::exchange(dropRow_, row) != row) Invalidate();
@@ -262,7 +264,10 @@ void TDocMap::Hover(int row) {
   if (!doc) return;
   const bool valid = row >= 0 && doc->Serial == shownDoc_ && !doc->StateFlags[sfDocMapStale] && WantsHoverPreviews();
   const int caret = doc->IsPreviewShown() ? doc->Preview.Caret.Par : doc->Caret.Par;
-  valid&& HeadingOf(row).Par != caret ? doc->StartPreview(doc->GetParRange(HeadingOf(row).Par)) : doc->CancelPreview();
+  if (valid && HeadingOf(row).Par != caret)
+    doc->StartPreview(doc->GetParRange(HeadingOf(row).Par));
+  else
+    doc->CancelPreview();
 }
 
 void TDocMap::ToggleFold(TDoc& doc, int row) {

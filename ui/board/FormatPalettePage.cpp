@@ -113,7 +113,10 @@ void TFormatPalManager::DrawTemplate(const TFormatTemplate& shown, RECT rect) {
     rect.right = place.left = rect.right - canvas.TextWidthW(key) - LookPixels(16);
     list_->DrawLabel(place, key, 0, true);
   }
-  if (!samples_->GetChecked()) return void(list_->DrawLabel(rect, shown.Name, shown.IsInPainter() ? fsBold : 0));
+  if (!samples_->GetChecked()) {
+    list_->DrawLabel(rect, shown.Name, shown.IsInPainter() ? fsBold : 0);
+    return;
+  }
   InflateRect(&rect, -LookPixels(6), -LookPixels(4));
   shown.Draw(canvas, rect);
   FillRoundRect(canvas.GetHandle(), rect, 0, CLR_NONE, shown.IsInPainter() ? Look().Accent : Look().Divider);
@@ -162,7 +165,10 @@ void RestoreDefaults(const TCommandCall&) {
 }
 
 void TogglePainter(const TCommandCall&) {
-  GetMouseTool() == mtFormatPainter ? void(ExecuteCommand(cmNoTool)) : Chosen().LoadPainter();
+  if (GetMouseTool() == mtFormatPainter)
+    ExecuteCommand(cmNoTool);
+  else
+    Chosen().LoadPainter();
   FocusDocument();
 }
 

@@ -55,7 +55,10 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
   FindStart(key);
   const bool keepsColumn = pages || (!ctrl && (key == VK_UP || key == VK_DOWN));
   if (!pages) pagePoint_ = {-1, -1};
-  keepsColumn ? RememberColumn() : ForgetColumn();
+  if (keepsColumn)
+    RememberColumn();
+  else
+    ForgetColumn();
 
   if (extends_ && key >= VK_LEFT && doc.HasSelection() && (ExtendCells(key) || LeaveOtherTable(key))) return true;
   const bool collapses = !extends_ && doc.HasSelection() && !ctrl;
@@ -74,15 +77,24 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
       break;
     }
     case VK_HOME:
-      ctrl ? GoToRangeEnd(Back) : Apply(LineStart(), key);
+      if (ctrl)
+        GoToRangeEnd(Back);
+      else
+        Apply(LineStart(), key);
       break;
     case VK_END:
-      ctrl ? GoToRangeEnd(Ahead) : Apply(LineEnd(), key);
+      if (ctrl)
+        GoToRangeEnd(Ahead);
+      else
+        Apply(LineEnd(), key);
       break;
     case VK_PRIOR:
     case VK_NEXT: {
       const TDirection direction = key == VK_PRIOR ? Back : Ahead;
-      ShowsWholePages(doc) && !doc.EditedField ? TurnWholePage(direction) : TurnPage(direction);
+      if (ShowsWholePages(doc) && !doc.EditedField)
+        TurnWholePage(direction);
+      else
+        TurnPage(direction);
       break;
     }
   }

@@ -319,7 +319,10 @@ void TDocForm::UpdateCaretVisibility() {
                      Doc.SelectedShapes.IsEmpty() && !Doc.StateFlags[sfOffscreen];
   if (shown == caretShown_) return;
   caretShown_ = shown;
-  shown ? ::ShowCaret(ExistingHandle()) : ::HideCaret(ExistingHandle());
+  if (shown)
+    ::ShowCaret(ExistingHandle());
+  else
+    ::HideCaret(ExistingHandle());
 }
 
 void TDocForm::RecreateCaret() {

@@ -100,7 +100,10 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   }
   if (key == VK_TAB && !(shift & ~ssShift) && Doc.IsInTable(Doc.Caret.Par)) {
     DocFormHost().CharacterInserted(Doc, scCellEnd, Doc.Caret);  // the word before it is complete
-    shift ? Doc.SelectPreviousCell(Doc.Caret.Par) : Doc.Do.NextCell();
+    if (shift)
+      Doc.SelectPreviousCell(Doc.Caret.Par);
+    else
+      Doc.Do.NextCell();
     return true;
   }
 
@@ -186,7 +189,10 @@ void TDocForm::KeyReleased(TWndMessage& message) {
 // Three quick ones open the pad of the fast navigation.
 void TDocForm::CountCtrlTap(bool tapped) {
   ctrlAlone_ = false;
-  if (!tapped || Doc.EditedField || EditOptions.Flags & eoNoFastNavigation) return void(ctrlTaps_ = 0);
+  if (!tapped || Doc.EditedField || EditOptions.Flags & eoNoFastNavigation) {
+    ctrlTaps_ = 0;
+    return;
+  }
   const LONG now = GetMessageTime();
   const bool quick =
       static_cast<DWORD>(now) - static_cast<DWORD>(std::exchange(ctrlTapTime_, now)) <= GetDoubleClickTime();

@@ -227,8 +227,12 @@ void TDocForm::ExtendSelectionTo(const TDocPos& target) {
       const bool atEdge = unit_ == suCharacter && anchor == (ahead ? first.End : first.Start);
       if (!atEdge) range = {std::min(range.Start, first.Start), std::max(range.End, first.End)};
       const bool reachesWord = target != (ahead ? last.Start : last.End);
-      if (!turnedBack && reachesWord)
-        ahead ? range.End = std::max(range.End, last.End) : range.Start = std::min(range.Start, last.Start);
+      if (!turnedBack && reachesWord) {
+        if (ahead)
+          range.End = std::max(range.End, last.End);
+        else
+          range.Start = std::min(range.Start, last.Start);
+      }
     }
     if (!turnedBack) lastWordTarget_ = target;
   }

@@ -140,7 +140,10 @@ class TSplitView::TBar : public TCustomControl {
     const int wanted = MulDiv((beside ? GetLeft() + x : GetTop() + y) - grab_, Whole, std::max(1, room));
     ratio_ = std::clamp((wanted + RatioStep / 2) / RatioStep * RatioStep, LeastRatio, Whole - LeastRatio);
     const int place = MulDiv(room, ratio_, Whole);
-    beside ? SetLeft(place) : SetTop(place);
+    if (beside)
+      SetLeft(place);
+    else
+      SetTop(place);
     Invalidate();
 
     const std::string text = DecimalText(ratio_ / 100.0) + "%";
@@ -378,7 +381,10 @@ void TSplitView::SwitchPane(bool keepSelection) {
   const std::unique_ptr<TPaneView> waking = std::exchange(resting_, std::make_unique<TPaneView>(doc));
   secondActive_ = !secondActive_;
   Show(*waking);
-  keepSelection ? void(doc.LocatePos(doc.Caret)) : waking->Selection.Restore();
+  if (keepSelection)
+    doc.LocatePos(doc.Caret);
+  else
+    waking->Selection.Restore();
   form_.CaretKeys.ForgetColumn();
   form_.UpdateSize();
   form_.RecreateCaret();

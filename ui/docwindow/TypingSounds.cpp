@@ -49,6 +49,9 @@ void PlayTypingSounds(TDocView& doc, char16_t character, bool overtyping) {
   }
   const bool replaces = overtyping && !doc.HasSelection() && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1;
   for (const int event : {replaces ? esOvertypingKey : 0, GetKeyEvent(character), int{esKey}}) {
-    if (sounds.HasEventSound(event)) return void(sounds.PlayEvent(event));
+    if (sounds.HasEventSound(event)) {
+      sounds.PlayEvent(event);
+      return;
+    }
   }
 }

@@ -297,7 +297,10 @@ void TWordReader::HandleBookmark(const TEvent& event) {
   const bool begins = event.Kind == TEvent::BookmarkBegin;
   if (name == u"_PictureBullets") inPictureBullets_ = begins;
   if (begins && builder_.InHeader()) builder_.Lose();
-  begins ? builder_.BeginBookmark(name) : builder_.EndBookmark(name);
+  if (begins)
+    builder_.BeginBookmark(name);
+  else
+    builder_.EndBookmark(name);
 }
 
 uint32_t TWordReader::ReadChars(TPassage& passage, uint32_t cp, uint32_t end) {
@@ -332,7 +335,10 @@ void TWordReader::AddText(const TPassage& passage, TCpRange range) {
     if (c == 150 || c == 151) c = c == 150 ? u'–' : u'—';
     if (symbols && c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF) c -= SymbolPage;
   }
-  builder_.InInstruction() ? builder_.Text(text) : builder_.Filler.Text(text, passage.Chars.AsianFont);
+  if (builder_.InInstruction())
+    builder_.Text(text);
+  else
+    builder_.Filler.Text(text, passage.Chars.AsianFont);
 }
 
 void TWordReader::AddSymbol(const TCharProps& chars) {
@@ -477,7 +483,10 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
     if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old, LeftMargin(cp));
     if (!par.IsRowEnd && builder_.CellsEnded() >= TRowFormat::MaxCells) builder_.Lose();
-    par.IsRowEnd ? builder_.EndRow() : builder_.EndCell(format);
+    if (par.IsRowEnd)
+      builder_.EndRow();
+    else
+      builder_.EndCell(format);
   } else if (builder_.InInstruction() && hasMark) {
     builder_.Text(u" ");
     builder_.Lose();

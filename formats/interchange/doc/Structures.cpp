@@ -16,7 +16,10 @@ TBytes TPlc::ItemAt(uint32_t position) const {
   size_t first = 0;
   for (size_t end = count_; first < end;) {
     const size_t middle = (first + end) / 2;
-    Position(middle) < position ? first = middle + 1 : end = middle;
+    if (Position(middle) < position)
+      first = middle + 1;
+    else
+      end = middle;
   }
   return first < count_ && Position(first) == position ? Item(first) : TBytes{};
 }

@@ -138,7 +138,10 @@ std::string TWordWriter::Write() {
   if (text_.size() > stories_[wsMain].Length) WriteEmptyParagraph();
 
   const std::optional<std::string> narrow = Narrowed(text_);
-  narrow ? main_.Add(*narrow) : main_.Utf16(text_);
+  if (narrow)
+    main_.Add(*narrow);
+  else
+    main_.Utf16(text_);
   WriteTables(narrow ? 1 : 2);
 
   const std::string summary = WriteSummary(doc_.Props), more = WriteDocumentSummary(doc_);
@@ -208,7 +211,10 @@ void TWordWriter::WriteHeaders() {
 
 void TWordWriter::WriteRange(const TFragment& range) {
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
-    doc_.IsRowEnd(par) ? WriteRowEnd(par) : WriteParagraph(par, par == range.End.Par);
+    if (doc_.IsRowEnd(par))
+      WriteRowEnd(par);
+    else
+      WriteParagraph(par, par == range.End.Par);
     if (story_ == wsMain && !options_.ToMemory) ReportProgress(par);
   }
   if (doc_.IsRowEnd(range.End.Par)) {
@@ -235,8 +241,12 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
   const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
   const auto handleField = [&](const TContentItem& item) {
-    if (const TField* field = TField::FromHandle(item.Value))
-      item.Kind == tkFieldBegin ? BeginField(*field) : EndField(*field);
+    if (const TField* field = TField::FromHandle(item.Value)) {
+      if (item.Kind == tkFieldBegin)
+        BeginField(*field);
+      else
+        EndField(*field);
+    }
   };
   const char16_t code = par.GetLastChar();
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
@@ -254,7 +264,10 @@ void TWordWriter::WriteParagraph(int index, bool last) {
       handleField(item);
     } else if (!noteSymbol_) {
       format_ = run->Format;
-      item.IsText() ? WriteChars(item.Text) : WriteSpecial(item);
+      if (item.IsText())
+        WriteChars(item.Text);
+      else
+        WriteSpecial(item);
     }
   }
 
@@ -290,7 +303,12 @@ void TWordWriter::WriteRowEnd(int index) {
   const TRowFormat* row = rows_.Get(index);
   WriteMark(wcCellEnd, TFormatWriter::RowSprms(row ? *row : TRowFormat(), tableIndent_.second));
   for (const auto& [kind, handle] : doc_.Pars[index]->Content.FieldTags()) {
-    if (const TField* field = TField::FromHandle(handle)) kind == tkFieldBegin ? BeginField(*field) : EndField(*field);
+    if (const TField* field = TField::FromHandle(handle)) {
+      if (kind == tkFieldBegin)
+        BeginField(*field);
+      else
+        EndField(*field);
+    }
   }
 }
 

@@ -88,7 +88,12 @@ TXML* AddVal(TXML* parent, std::string_view name, int64_t value) {
   return AddVal(parent, name, Utf8ToWide(std::to_string(value)));
 }
 
-void AddFlag(TXML* parent, std::string_view name, bool on) { on ? parent->AddChild(name) : AddVal(parent, name, 0); }
+void AddFlag(TXML* parent, std::string_view name, bool on) {
+  if (on)
+    parent->AddChild(name);
+  else
+    AddVal(parent, name, 0);
+}
 
 void AddOwnItem(TXML* parent, std::string_view name, std::string_view value) {
   TXML* item = parent->AddChild(name);

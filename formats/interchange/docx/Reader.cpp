@@ -319,7 +319,10 @@ bool TReader::RunItem(const TXML* node) {
     builder_.AddNoteMark();
   } else if (name == "w:drawing" || name == "w:pict" || name == "w:object") {
     if (name == "w:object") builder_.Lose();  // its picture stays
-    name == "w:drawing" ? Drawing(node) : ShapeContents(node);
+    if (name == "w:drawing")
+      Drawing(node);
+    else
+      ShapeContents(node);
   } else {
     return false;
   }

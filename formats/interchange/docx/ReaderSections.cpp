@@ -134,7 +134,10 @@ void TReader::HeaderFooter(const TXML* reference, office::TKeywords slots) {
   const TPart& part = parts_.ByName(related.External ? std::u16string() : related.Target);
   if (!part.Root->HasChildren()) return;
   const auto slot = THeaderSlot(CodeOf(slots, reference->Attr("w:type"), slots.front().Code));
-  builder_.BeginHeaderFooter(slot) ? Story(part, part.Root) : builder_.Lose();
+  if (builder_.BeginHeaderFooter(slot))
+    Story(part, part.Root);
+  else
+    builder_.Lose();
 }
 
 }  // namespace docx

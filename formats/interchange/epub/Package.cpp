@@ -44,7 +44,10 @@ class TPackage {
   }
 
   std::string Write() {
-    GeneralOptions.FlagsDOff& goEbookSizeLimit ? BuildWithinLimit() : void(BuildEpub(INT32_MAX));
+    if (GeneralOptions.FlagsDOff & goEbookSizeLimit)
+      BuildWithinLimit();
+    else
+      BuildEpub(INT32_MAX);
     const std::string styles = written_.Styles.Text(fonts_, MissingFonts);
     TMemoryStream archive;
     TZipFile zip;

@@ -29,7 +29,10 @@ class TBlankReducer {
     if (node.Is("img")) lastBlank_ = nullptr, afterBlank_ = false;
     if (!node.Text.empty()) {
       if (!inPre && blanks != Reduced) std::ranges::replace(node.Text, '\r', '\n');
-      blanks == AllKept ? KeepText(node.Text) : ReduceText(node.Text);
+      if (blanks == AllKept)
+        KeepText(node.Text);
+      else
+        ReduceText(node.Text);
       if (!node.Text.empty()) texts_.push_back(&node);
     }
     for (TNode* child : node.Children) Reduce(*child, blanks, inPre);

@@ -38,7 +38,12 @@ std::string Escape(std::u16string_view text, bool attribute) {
 
 std::string PercentEncoded(std::string_view text, std::string_view kept) {
   std::string encoded;
-  for (const char c : text) IsLetterOrDigit(c) || kept.find(c) != kept.npos ? encoded += c : encoded += "%" + HexOf(c);
+  for (const char c : text) {
+    if (IsLetterOrDigit(c) || kept.find(c) != kept.npos)
+      encoded += c;
+    else
+      encoded += "%" + HexOf(c);
+  }
   return encoded;
 }
 
@@ -60,7 +65,10 @@ std::string CssFontName(std::u16string_view name, char quote) {
   for (const char c : WideToUtf8(name)) {
     const bool harmless = IsLetterOrDigit(c) || c == ' ' || c == '-' || c & 0x80;
     plain &= harmless && c > '9';
-    harmless ? escaped += c : escaped += "\\" + HexOf(c) + " ";
+    if (harmless)
+      escaped += c;
+    else
+      escaped += "\\" + HexOf(c) + " ";
   }
   return plain && !escaped.empty() ? escaped : quote + escaped + quote;
 }

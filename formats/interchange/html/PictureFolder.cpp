@@ -30,7 +30,10 @@ TPictureFolder TPictureFolder::Embedded() { return {u"", u"", u"", ""}; }
 TPictureFolder::~TPictureFolder() {
   for (const auto& [file, bytes] : before_) {
     try {
-      bytes.empty() ? void(DeleteFileW(file)) : SaveFileBytes(file, bytes);
+      if (bytes.empty())
+        DeleteFileW(file);
+      else
+        SaveFileBytes(file, bytes);
     } catch (const std::exception&) {
       // the user has been told that the export failed
     }

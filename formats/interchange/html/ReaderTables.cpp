@@ -110,7 +110,12 @@ void TReader::EndTable(int32_t stated) {
     columns.resize(std::max(count, columns.size()), Unset);
   }
   int32_t rest = width, open = 0;
-  for (const int32_t column : columns) column == Unset ? open++ : rest -= column;
+  for (const int32_t column : columns) {
+    if (column == Unset)
+      open++;
+    else
+      rest -= column;
+  }
   std::vector<int32_t> edges = {0};
   for (const int32_t column : columns) {
     edges.push_back(edges.back() + (column != Unset ? column : std::max(NarrowestColumn, rest / open)));

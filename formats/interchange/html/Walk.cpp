@@ -125,7 +125,10 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
     if (item.IsField()) {
       const auto shown = std::find_if(run, runs.end(), [](const TFormatRun& next) { return !next.Item.IsField(); });
       const TCharFormat& format = (shown == runs.end() ? run : shown)->Format;
-      item.Kind == tkFieldBegin ? BeginField(*FieldOf(*run), format) : EndField(*FieldOf(*run));
+      if (item.Kind == tkFieldBegin)
+        BeginField(*FieldOf(*run), format);
+      else
+        EndField(*FieldOf(*run));
       continue;
     }
     if (suppressed_) continue;

@@ -296,7 +296,10 @@ void TSheets::ReadParProperties(TFormats& formats, const TXML* props) {
       format.Set(ppAlignment, CodeOf(Alignments, value, paLeft));
     } else if (name == "fo:line-height") {
       const int32_t percent = ToPercent(value, -1);
-      percent >= 0 ? lines(240 * percent / 100, true) : lines(-std::abs(ToTwips(value)), false);
+      if (percent >= 0)
+        lines(240 * percent / 100, true);
+      else
+        lines(-std::abs(ToTwips(value)), false);
     } else if (name == "style:line-height-at-least") {
       lines(std::max(1, ToTwips(value)), false);
     } else if (name == "style:line-spacing") {

@@ -117,7 +117,10 @@ void TReader::Element(const TXML* node) {
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);
   if (shape && name != "draw:frame") builder_.Lose();
-  name == "draw:frame" ? Frame(node) : Children(node);
+  if (name == "draw:frame")
+    Frame(node);
+  else
+    Children(node);
   at_.InShape = outside;
 }
 
@@ -174,7 +177,10 @@ void TReader::Paragraph(const TXML* node) {
   if (style.Hidden) builder_.Lose(lkHiddenText);
   TParFormat format = style.Par;
   format.Set(ppOutlineLevel, OutlineLevelOf(node));
-  at_.List.List ? TakeListFormat(format, style) : TakeOutlineFormat(format, style, node);
+  if (at_.List.List)
+    TakeListFormat(format, style);
+  else
+    TakeOutlineFormat(format, style, node);
   bool beginsPage = false;
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
   if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) {

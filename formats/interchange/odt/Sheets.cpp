@@ -327,7 +327,12 @@ const TListStyle& TSheets::ListStyle(std::u16string_view name) {
   const auto [place, fresh] = listStyles_.try_emplace(node);
   bool says = false;
   for (const TXML* level : *node) says |= level->HasAttr("text:level");
-  if (fresh) says ? ReadLevels(place->second, node) : SetUsualLevels(place->second.List, Exists(node));
+  if (fresh) {
+    if (says)
+      ReadLevels(place->second, node);
+    else
+      SetUsualLevels(place->second.List, Exists(node));
+  }
   return place->second;
 }
 

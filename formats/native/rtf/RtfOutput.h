@@ -33,7 +33,12 @@ class TRtfOutput {
     char digits[24];
     Bytes.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
   }
-  void Flag(TRtfWord word, bool on) { on ? Word(word) : Word(word, 0); }
+  void Flag(TRtfWord word, bool on) {
+    if (on)
+      Word(word);
+    else
+      Word(word, 0);
+  }
   void Group(TRtfWord word) {
     Open();
     Word(word);
@@ -42,7 +47,12 @@ class TRtfOutput {
     Raw("{\\*");
     Word(word);
   }
-  void Paragraph() { RawText ? Raw("\\\n") : Word(rw_par); }
+  void Paragraph() {
+    if (RawText)
+      Raw("\\\n");
+    else
+      Word(rw_par);
+  }
   void Char(char16_t c) {
     if (c == '\t') return Word(rw_tab);
     if (c < 32) return Hex(static_cast<uint8_t>(c));
@@ -73,7 +83,10 @@ class TRtfOutput {
   // {\word text}; nothing for an empty text.
   void Info(TRtfWord word, std::u16string_view text, bool ignorable = false) {
     if (text.empty()) return;
-    ignorable ? Destination(word) : Group(word);
+    if (ignorable)
+      Destination(word);
+    else
+      Group(word);
     Text(text);
     Close();
   }

@@ -195,7 +195,10 @@ TRtfWord TRtfReader::ScanWord() {
     return word;
   }
   FlushMultiByte();
-  word == rw_bin ? ReadBinary() : void(HandleWord(word));
+  if (word == rw_bin)
+    ReadBinary();
+  else
+    HandleWord(word);
   return word;
 }
 

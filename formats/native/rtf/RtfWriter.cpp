@@ -207,7 +207,10 @@ void TRtfWriter::WriteStyles() {
       if (style.HotKey & KeyCtrl) out_.Word(rw_ctrl);
       if (style.HotKey & KeyAlt) out_.Word(rw_alt);
       const auto key = static_cast<int>(style.HotKey >> 8 & 0xFF);
-      key >= VK_F1&& key <= VK_F24 ? out_.Word(rw_fn, key - VK_F1 + 1) : out_.Char(static_cast<char16_t>(key));
+      if (key >= VK_F1 && key <= VK_F24)
+        out_.Word(rw_fn, key - VK_F1 + 1);
+      else
+        out_.Char(static_cast<char16_t>(key));
       out_.Close();
     }
     if (style.BasedOn >= 0) out_.Word(rw_sbasedon, style.BasedOn);
@@ -266,7 +269,12 @@ void TRtfWriter::WriteListLevel(const TListLevel& level, int picture) {
   out_.Word(rw_leveljc, level.Alignment);
   out_.Group(rw_leveltext);
   out_.Hex(static_cast<uint8_t>(std::min<size_t>(255, level.NumberText.size())));
-  for (const char16_t c : level.NumberText) c < 32 ? out_.Hex(static_cast<uint8_t>(c)) : out_.Char(c);
+  for (const char16_t c : level.NumberText) {
+    if (c < 32)
+      out_.Hex(static_cast<uint8_t>(c));
+    else
+      out_.Char(c);
+  }
   out_.Raw(";}");
   out_.Group(rw_levelnumbers);
   for (const char place : LevelNumbersFromText(level.NumberText)) out_.Hex(static_cast<uint8_t>(place));
@@ -351,7 +359,10 @@ void TRtfWriter::WriteInfoText(TRtfWord word, std::u16string_view text) {
   out_.Group(word);
   for (const char c : WideToCodePage(text, 1252)) {
     const auto byte = static_cast<uint8_t>(c);
-    byte < 128 ? out_.Char(byte) : out_.HighByte(byte);
+    if (byte < 128)
+      out_.Char(byte);
+    else
+      out_.HighByte(byte);
   }
   out_.Close();
   out_.Destination(rw_ud);
@@ -492,7 +503,10 @@ void TRtfWriter::WriteCharProp(TCharProp prop, int32_t value) {
       out_.Word(rw_expndtw, value);
       break;
     case cpOffset:
-      value < 0 ? out_.Word(rw_dn, -2 * int64_t{value}) : out_.Word(rw_up, 2 * int64_t{value});
+      if (value < 0)
+        out_.Word(rw_dn, -2 * int64_t{value});
+      else
+        out_.Word(rw_up, 2 * int64_t{value});
       break;
     case cpKerning:
       out_.Word(rw_kerning, value);

@@ -93,6 +93,9 @@ void TRtfWriter::WriteLetters(std::u16string_view text) {
     if (now_.Slot != SymbolSlot && !ByteOf(c, now_.Slot) && SlotOf(c) != SymbolSlot)
       WriteFont(now_.Char[cpFont], SlotOf(c));
     const uint8_t byte = ByteOf(c, now_.Slot);
-    byte ? out_.HighByte(byte) : out_.Unicode(c);
+    if (byte)
+      out_.HighByte(byte);
+    else
+      out_.Unicode(c);
   }
 }

@@ -57,7 +57,10 @@ void TRtfWriter::WritePicture(TShape& shape) {
   const TPictureKind kind = graphic ? graphic->Kind : pkNone;
   const std::string data = graphic ? graphic->ReadData() : std::string();
   if (kind == pkMetafile) {
-    graphic->IsWindowsMetafile ? out_.Word(rw_wmetafile, graphic->MappingMode) : out_.Word(rw_emfblip);
+    if (graphic->IsWindowsMetafile)
+      out_.Word(rw_wmetafile, graphic->MappingMode);
+    else
+      out_.Word(rw_emfblip);
   } else {
     out_.Word(kind == pkJpeg ? rw_jpegblip : rw_pngblip);
   }
@@ -78,7 +81,10 @@ void TRtfWriter::WritePicture(TShape& shape) {
   if (props.UniformScale) out_.Word(rw_zoomtofitpage);
   if (binary_) out_.Word(rw_bin, static_cast<int64_t>(data.size()));
   out_.Raw(" ");
-  binary_ ? out_.Raw(data) : AddHex(out_.Bytes, data);
+  if (binary_)
+    out_.Raw(data);
+  else
+    AddHex(out_.Bytes, data);
   out_.Close();
 }
 
@@ -137,6 +143,11 @@ void TRtfWriter::WriteShape(TShape& shape) {
 
 void TRtfWriter::WriteSelectedShapes() {
   out_.Word(rw_shpsel);
-  for (TShape* shape : doc_.SelectedShapes) shape->IsInline() ? WritePicture(*shape) : WriteShape(*shape);
+  for (TShape* shape : doc_.SelectedShapes) {
+    if (shape->IsInline())
+      WritePicture(*shape);
+    else
+      WriteShape(*shape);
+  }
   out_.Raw("\\\n");
 }

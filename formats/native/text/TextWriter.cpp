@@ -95,7 +95,12 @@ std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options) {
 std::string WriteText(TDocFiles& doc, const TDocSavingOptions& options) {
   static constexpr std::u16string_view lineEnds[] = {u"\r\n", u"\r", u"\n", u"\n\r"};
   std::u16string text;
-  for (const char16_t c : GatherText(doc, options)) c == u'\n' ? text += lineEnds[options.LineBreaks] : text += c;
+  for (const char16_t c : GatherText(doc, options)) {
+    if (c == u'\n')
+      text += lineEnds[options.LineBreaks];
+    else
+      text += c;
+  }
   return std::string(options.ToMemory ? "" : ByteOrderMark(options.Codec)) + EncodeText(text, options.Codec);
 }
 
@@ -115,7 +120,10 @@ std::string EncodeText(std::u16string_view text, TTextCodec codec) {
   bytes.reserve(2 * text.size());
   for (const char16_t c : text) {
     const char low = static_cast<char>(c), high = static_cast<char>(c >> 8);
-    codec == tcUtf16 ? bytes.append({low, high}) : bytes.append({high, low});
+    if (codec == tcUtf16)
+      bytes.append({low, high});
+    else
+      bytes.append({high, low});
   }
   return bytes;
 }

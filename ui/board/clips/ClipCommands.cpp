@@ -77,7 +77,10 @@ void OpenSelectedInsert(const TCommandCall&) {
   const std::u16string path = CurrentClip();
   if (Host().ActivateDocument(path)) return;
   if (GetFileInfo(path).Size <= 0) return TellUnreadable(path);
-  if (IsDocumentExtension(path)) return void(CommandHost.OpenFile(path));
+  if (IsDocumentExtension(path)) {
+    CommandHost.OpenFile(path);
+    return;
+  }
   if (IsProgram(path)) return Tell("L'insert " + Quoted(path) + " est un programme. Veltrano ne le lance pas.");
   if (!ShellOpen(path)) Tell("Impossible d'ouvrir un éditeur pour l'insert " + Quoted(path) + ".");
 }

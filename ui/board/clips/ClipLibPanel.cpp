@@ -178,7 +178,10 @@ void TClipLibPanel::ShowPreview() {
   if (IsPictureFile(current_)) return Preview->ShowFitted(LoadPreviewPicture(current_));
   if (HasThumbnails()) return Preview->ShowFitted(Thumbnails.GetThumbnail(folder_, file));
   const auto page = RenderClip(current_, IsInClipFolder(current_, TablesFolder) ? Preview->GetWidth() : 0);
-  page ? Preview->ShowScrolling(page, ColorManager->ActivePalette()[crPaper]) : Preview->ShowNothing();
+  if (page)
+    Preview->ShowScrolling(page, ColorManager->ActivePalette()[crPaper]);
+  else
+    Preview->ShowNothing();
 }
 
 void TClipLibPanel::Zoom() {

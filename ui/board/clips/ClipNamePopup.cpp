@@ -125,7 +125,10 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     if (const auto* move = std::ranges::find(moves, key, &std::pair<int, int>::first); move != std::end(moves)) {
       Choose(move->second);
     } else if (key == VK_RETURN) {
-      IsFolder(Chosen()) ? OpenFolder(*doc) : Insert(*doc);
+      if (IsFolder(Chosen()))
+        OpenFolder(*doc);
+      else
+        Insert(*doc);
     } else if (key == VK_ESCAPE) {
       Hide();
       doc->Do.RunChained(doc->UndoSteps.empty() ? ukTyping : doc->UndoSteps.back()->Kind,
@@ -177,7 +180,10 @@ class TReplaceClipFileNameForm : public TShadowedForm {
   void DrawEntry(const std::u16string& path, RECT rect) {
     if (IsFolder(path) || thumbnails_) {
       const RECT box{rect.left, rect.top, rect.left + list_->RowHeight, rect.bottom};
-      IsFolder(path) ? DrawGlyph(list_->Canvas, box, glFolder) : DrawThumbnail(path, box);
+      if (IsFolder(path))
+        DrawGlyph(list_->Canvas, box, glFolder);
+      else
+        DrawThumbnail(path, box);
       rect.left = box.right + LookPixels(3);
     }
     list_->DrawLabel(rect, NameOf(path));

@@ -164,8 +164,10 @@ void TFindResultList::DrawRow(int index, RECT rect) {
       const bool accent = piece.Link >= 0 || (piece.Bold && row.Kind == Match);
       Canvas.Font.SetStyle(piece.Bold ? fsBold : 0);
       Canvas.Font.SetColor(piece.Gray ? Look().GrayText : accent ? SystemColor(COLOR_HOTLIGHT) : Look().Text);
-      piece.Mark ? DrawArrow(Canvas.GetHandle(), box, piece.Mark == hmExpanded ? arDown : arRight, Look().GrayText)
-                 : Canvas.TextOutW(x, y, piece.Text);
+      if (piece.Mark)
+        DrawArrow(Canvas.GetHandle(), box, piece.Mark == hmExpanded ? arDown : arRight, Look().GrayText);
+      else
+        Canvas.TextOutW(x, y, piece.Text);
       x = box.right;
     }
   }

@@ -144,7 +144,10 @@ class TListManager : public TBoardPage {
   void PreviewList(TDoc& doc, int index) {
     const TAutoList* list = index >= 0 && WantsHoverPreviews() && serial_ == doc.Serial ? At(index).Find() : nullptr;
     const TCompoundFragment ranges = list ? RangesOf(doc, *list) : TCompoundFragment();
-    ranges.IsCaretOnly() ? doc.CancelPreview() : doc.StartPreview(ranges);
+    if (ranges.IsCaretOnly())
+      doc.CancelPreview();
+    else
+      doc.StartPreview(ranges);
   }
 
   TComboBox* const kinds_ = AddChoice(*this, [](int index) { ViewOptions.LstManType = static_cast<uint8_t>(index); });
@@ -231,7 +234,10 @@ void EditList(const TCommandCall& call) {
   std::unique_ptr<TAutoList> changed = CopyAsUsed(doc, list);
   int level = 0;
   if (!CommandHost.EditList(doc, "Modifier le format de liste", changed, level, nullptr)) return;
-  changed ? doc.Do.FormatAutoList(list, *changed) : doc.Do.RemoveAutoList(list);
+  if (changed)
+    doc.Do.FormatAutoList(list, *changed);
+  else
+    doc.Do.RemoveAutoList(list);
 }
 
 void DeleteList(const TCommandCall& call) {

@@ -39,7 +39,10 @@ void RemoveDirectFormat(TDoc& doc, const TRevealTarget& target) {
   for (int i = 0; i < ParPropCount; i++) {
     if (target.ParFormat[TParProp(i)] == Unset) paragraph.Set(TParProp(i), Unset);
   }
-  font.IsClear() ? doc.Do.FormatParagraphs(target.Ranges, paragraph) : doc.Do.FormatFont(target.Ranges, font);
+  if (font.IsClear())
+    doc.Do.FormatParagraphs(target.Ranges, paragraph);
+  else
+    doc.Do.FormatFont(target.Ranges, font);
 }
 
 void PutIntoStyle(TDoc& doc, const TRevealTarget& target) {
@@ -115,7 +118,10 @@ class TRevealPanel : public TBoardPage {
                 {InspectorSubjects[doc.HasSelection()], InspectorWholes[whole == rsDocument ? 2 : whole == rsFooter]},
                 (GeneralOptions.Flags & gfRevealWholeDocument) != 0);
     const bool other = std::exchange(serial_, doc.Serial) != doc.Serial;
-    other ? void(Step(doc)) : RequestSteps();
+    if (other)
+      Step(doc);
+    else
+      RequestSteps();
   }
 
   bool Step(TDoc& doc) override {
@@ -197,7 +203,8 @@ class TRevealPanel : public TBoardPage {
         HasTarget(link) ? targets_[static_cast<size_t>(index)] : TRevealTarget{GetSubjectRanges(doc)};
     if (const int command = GetDialogOf(link)) {
       if (GetRevealSubject(doc) != rsCaret || !subjects_->GetVisible()) Select(doc, target.Ranges);
-      return void(ExecuteCommand(command));
+      ExecuteCommand(command);
+      return;
     }
     switch (link) {
       case rlDirectOnly:
@@ -225,9 +232,11 @@ class TRevealPanel : public TBoardPage {
       case rlParagraphIntoStyle:
         return PutIntoStyle(doc, target);
       case rlExpand:
-        return void(memories_[doc].OpenLists.insert(target.Key));
+        memories_[doc].OpenLists.insert(target.Key);
+        return;
       case rlCollapse:
-        return void(memories_[doc].OpenLists.erase(target.Key));
+        memories_[doc].OpenLists.erase(target.Key);
+        return;
       case rlCompareOk:
         return doc.HasSelection() ? Compare(doc, false) : void();
       case rlCompareClose:

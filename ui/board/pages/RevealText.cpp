@@ -602,7 +602,9 @@ TRevealText BuildRevealGroups(TDoc& doc, TRevealedFormatting& analysis, const st
 
 TRevealText BuildComparison(TDoc& doc, const TComparison& comparison) {
   TComparer comparer(doc);
-  comparison.State == TComparison::Shown ? comparer.WriteDifferences(comparison.Fragments)
-                                         : comparer.WriteRequest(comparison);
+  if (comparison.State == TComparison::Shown)
+    comparer.WriteDifferences(comparison.Fragments);
+  else
+    comparer.WriteRequest(comparison);
   return std::move(comparer.Result);
 }

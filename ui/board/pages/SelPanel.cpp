@@ -99,7 +99,10 @@ class TSelPanel : public TBoardPage {
     TDoc* doc = GetDocument();
     if (!doc) return;
     const bool outOfReach = list_->MultiSelect && doc->EditedField;
-    index >= 0 && WantsHoverPreviews() && !outOfReach ? doc->StartPreview(ranges_[index]) : doc->CancelPreview();
+    if (index >= 0 && WantsHoverPreviews() && !outOfReach)
+      doc->StartPreview(ranges_[index]);
+    else
+      doc->CancelPreview();
   }
 
   TLabel* const label_ = AddHeading(*this, "");

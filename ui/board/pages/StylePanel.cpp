@@ -151,7 +151,10 @@ class TStylePanel : public TBoardPage {
 
   static void RememberBranches(const TTreeNodeEx& parent, std::set<std::string>& closed) {
     for (const auto& node : parent.Children) {
-      node->Collapsed ? void(closed.insert(node->Text)) : void(closed.erase(node->Text));
+      if (node->Collapsed)
+        closed.insert(node->Text);
+      else
+        closed.erase(node->Text);
       RememberBranches(*node, closed);
     }
   }

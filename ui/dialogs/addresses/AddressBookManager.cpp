@@ -118,12 +118,18 @@ void TAddressBooksForm::Edit() {
 void TAddressBooksForm::Rename() {
   const std::u16string file = AskBookFile(Describe(baRename, Chosen()), AddressBookName(Chosen()), Chosen());
   if (file.empty() || file == Chosen()) return;
-  MoveFileExW(Chosen(), file) ? ShowBooks(file) : ShowWarning("Impossible de renommer ce carnet d'adresses.");
+  if (MoveFileExW(Chosen(), file))
+    ShowBooks(file);
+  else
+    ShowWarning("Impossible de renommer ce carnet d'adresses.");
 }
 
 void TAddressBooksForm::Delete() {
   if (ShowMessageBox(Describe(baDelete, Chosen()) + " ?", bkConfirmation, bbYes | bbNo) != mrYes) return;
-  DeleteToRecycleBin(Chosen()) ? ShowBooks({}) : ShowWarning("Impossible de supprimer ce carnet d'adresses.");
+  if (DeleteToRecycleBin(Chosen()))
+    ShowBooks({});
+  else
+    ShowWarning("Impossible de supprimer ce carnet d'adresses.");
 }
 
 }  // namespace

@@ -331,7 +331,10 @@ void RunEnvelopeDialog(const TCommandCall& call) {
   TPrintSetup setup{.Title = u"Enveloppe"};
   form.Printer.Accept(setup);
   TDoc lone;
-  form.PrintsSelected() ? setup.Pages.push_back(pages) : MakeLoneEnvelope(lone, form.GetEnvelope(), form.Sheet);
+  if (form.PrintsSelected())
+    setup.Pages.push_back(pages);
+  else
+    MakeLoneEnvelope(lone, form.GetEnvelope(), form.Sheet);
   PrintDocument(form.PrintsSelected() ? *doc : lone, setup);
 }
 

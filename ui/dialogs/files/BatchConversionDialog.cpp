@@ -130,7 +130,12 @@ TBatConvForm::TBatConvForm() : TQuestionForm(Title) {
     if (BrowseForFolder("Dossier de destination", chosen)) folder_->SetTextW(chosen);
   });
   remove_ = AddButton("&Retirer", [this] { RemoveChosen(); });
-  convert_ = AddButton("&Convertir", [this] { running_ ? void(stopped_ = true) : Convert(); });
+  convert_ = AddButton("&Convertir", [this] {
+    if (running_)
+      stopped_ = true;
+    else
+      Convert();
+  });
   convert_->SetDefault(true);
   for (TButton* button : {folder, browse, remove_, convert_}) button->SetWidth(files->GetWidth());
   choices_ = {list_, files, folder, format_, folder_, browse};

@@ -119,13 +119,18 @@ class TCoverBox : public TComboBox {
 
   void Apply(TDoc& doc) const {
     if (chosen_ == current_) return;
-    ChosenFile().empty() ? ChooseCover(doc, covers_[static_cast<size_t>(chosen_)].Place)
-                         : InsertCover(doc, ChosenFile());
+    if (ChosenFile().empty())
+      ChooseCover(doc, covers_[static_cast<size_t>(chosen_)].Place);
+    else
+      InsertCover(doc, ChosenFile());
   }
 
  protected:
   void Change() override {
-    if (GetItemIndex() + 1 < Items.Count()) return void(chosen_ = GetItemIndex());
+    if (GetItemIndex() + 1 < Items.Count()) {
+      chosen_ = GetItemIndex();
+      return;
+    }
     SetItemIndex(chosen_);
     for (const std::u16string& file : AskPictureFiles(false)) AddFile(file);
   }

@@ -218,7 +218,10 @@ void TFilePreviewPanel::ShowLoaded() {
                   View->GetHeight() - margins};
   try {
     doc->ZoomMode = zmPercent;
-    *mode_ == pvContents ? MakeEndless(*doc, room.cx) : FitWholePage(*doc, room);
+    if (*mode_ == pvContents)
+      MakeEndless(*doc, room.cx);
+    else
+      FitWholePage(*doc, room);
     ShowPages(*View, *doc, *mode_ == pvContents ? MostEndlessPages : MostPages, *mode_ == pvPages);
   } catch (const std::exception&) {  // opening it will tell
     View->ShowNothing();

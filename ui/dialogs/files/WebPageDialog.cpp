@@ -140,7 +140,10 @@ void SaveAsWebPage(TDoc& doc) {
   TSaveAsWeb_Info& info = infos[doc.Serial];
   const TSaveAsWebOptions before = SaveAsWebOptions;
   TSaveAsWebForm form(doc, file, info.Title.empty() ? ProposeWebInfo(doc) : info);
-  if (form.ShowModal() != mrOk) return void(SaveAsWebOptions = before);
+  if (form.ShowModal() != mrOk) {
+    SaveAsWebOptions = before;
+    return;
+  }
   info = form.Info();
   ExportWebPage(doc, file, info);
 }

@@ -123,7 +123,10 @@ void TGoToForm::Go(std::u16string target) {
 }
 
 void TGoToForm::DlgButtonClick(TComponent* sender, int button) {
-  button == dbOk ? Go(target_->GetTextW()) : TFloatingNonModalForm::DlgButtonClick(sender, button);
+  if (button == dbOk)
+    Go(target_->GetTextW());
+  else
+    TFloatingNonModalForm::DlgButtonClick(sender, button);
 }
 
 void AddGoToCommands() {

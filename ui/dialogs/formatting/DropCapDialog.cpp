@@ -42,7 +42,10 @@ TDropCapForm::TDropCapForm(const TDropCapRequest& request, std::u16string_view l
   lines_->SetSepDigits(0);
   lines_->Increment = lines_->Min = 1;
   lines_->Max = std::max(MaxLines, request.Lines);
-  request.Lines == Unset ? lines_->SetUndefined(true) : lines_->SetValue(request.Lines);
+  if (request.Lines == Unset)
+    lines_->SetUndefined(true);
+  else
+    lines_->SetValue(request.Lines);
   distance_ = new TLengthEdit(this, request.Distance, 0, MaxDistance);
   sample_ = new TDocSample(this);
   sample_->SetSize(ScaleDialogUnit(380), ScaleDialogUnit(140));

@@ -115,7 +115,10 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
   scale_->SetTailString(" %");
   scale_->Min = 1;
   scale_->Max = 600;
-  format[cpScale] == Unset ? scale_->SetUndefined(true) : scale_->SetValue(format[cpScale]);
+  if (format[cpScale] == Unset)
+    scale_->SetUndefined(true);
+  else
+    scale_->SetValue(format[cpScale]);
   spacing_ = new TLengthEdit(this, format[cpSpacing], -1584 * 20, 1584 * 20, TLengthEdit::Points);
   spacing_->Increment = 10;
   offset_ = new TUpDownEdit(this);
@@ -124,7 +127,10 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
   offset_->Increment = 1;
   offset_->Min = -1584;
   offset_->Max = 1584;
-  format[cpOffset] == Unset ? offset_->SetUndefined(true) : offset_->SetValue(format[cpOffset]);
+  if (format[cpOffset] == Unset)
+    offset_->SetUndefined(true);
+  else
+    offset_->SetValue(format[cpOffset]);
   kerning_ = new TLengthEdit(this, format[cpKerning] == Unset ? Unset : format[cpKerning] * 10, 0, 1584 * 20,
                              TLengthEdit::Points);
   for (TUpDownEdit* field : {scale_, static_cast<TUpDownEdit*>(spacing_), offset_, static_cast<TUpDownEdit*>(kerning_)})

@@ -46,8 +46,18 @@ struct TTarget {
     if (Command) return AddCommandKey(Command, key);
     GetHotKeyManager().SetValueKey({Value.Kind, Value.Font, Value.Value, key});
   }
-  void Remove(TKeyWord key) const { Command ? RemoveCommandKey(Command, key) : Restore(); }
-  void Restore() const { Command ? RestoreCommandKeys(Command) : GetHotKeyManager().SetValueKey(Value); }
+  void Remove(TKeyWord key) const {
+    if (Command)
+      RemoveCommandKey(Command, key);
+    else
+      Restore();
+  }
+  void Restore() const {
+    if (Command)
+      RestoreCommandKeys(Command);
+    else
+      GetHotKeyManager().SetValueKey(Value);
+  }
 };
 
 std::vector<TTarget> ListCommandsOf(int category) {
@@ -261,7 +271,10 @@ void THotKeysFrm::UpdateAssignButton() {
 void THotKeysFrm::Assign() {
   const TKeyWord key = field_->GetHotKey();
   const bool byEnter = field_->Focused(), given = MayGive(key, *Selected());
-  given&& byEnter ? commands_->SetFocus() : field_->SetFocus();
+  if (given && byEnter)
+    commands_->SetFocus();
+  else
+    field_->SetFocus();
   if (!given) return;
   Selected()->Give(key);
   ShowKeys();

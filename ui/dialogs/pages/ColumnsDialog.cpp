@@ -134,7 +134,10 @@ TLayout TColumnEditForm::AddRows() {
     });
     row.Spacing->OnValChange = Changing([this, i] {
       const int32_t spacing = rows_[i].Spacing->GetTwips();
-      IsEqual() ? void(format_.ColumnSpacing = spacing) : Resize(i, &TColumn::Spacing, spacing);
+      if (IsEqual())
+        format_.ColumnSpacing = spacing;
+      else
+        Resize(i, &TColumn::Spacing, spacing);
     });
     grid.insert(grid.end(), {row.Number, row.Width, row.Spacing});
   }
@@ -234,7 +237,12 @@ void TColumnEditForm::Refresh(const TComponent* changed) {
   const int count = mixed ? 0 : format_.ColumnCount;
   first_ = IsEqual() ? 0 : std::clamp(first_, 0, std::max(0, count - ShownRows));
   for (size_t i = 0; i < presets_.size(); i++) presets_[i]->Show(1, HasPreset(Presets[i].Columns) ? 0 : -1);
-  if (changed != count_) mixed ? count_->SetUndefined(true) : count_->SetValue(count);
+  if (changed != count_) {
+    if (mixed)
+      count_->SetUndefined(true);
+    else
+      count_->SetValue(count);
+  }
   for (const auto& [box, value] : {std::pair(line_, format_.SeparatorLine), std::pair(equal_, format_.EqualWidth)}) {
     box->SetState(value == Unset ? cbGrayed : value ? cbChecked : cbUnchecked);
     box->SetVisible(count != 1);

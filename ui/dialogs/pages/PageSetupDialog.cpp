@@ -133,7 +133,10 @@ TUpDownEdit* TPageForm::AddCount(int32_t value, int32_t min) {
   field->Increment = 1;
   field->Min = std::min(min, value == Unset ? min : value);
   field->Max = std::max<int32_t>(INT16_MAX, value);
-  value == Unset ? field->SetUndefined(true) : field->SetValue(value);
+  if (value == Unset)
+    field->SetUndefined(true);
+  else
+    field->SetValue(value);
   return field;
 }
 

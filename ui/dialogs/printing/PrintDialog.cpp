@@ -142,8 +142,10 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
   cutLines_ = AddCheck("Lignes de &découpe", PrintOptions.Flags & pfCutLines);
 
   TButton* options = AddButton("Opt&ions...", [this] {
-    printer_.WritesFile() ? ShowInfo("Un fichier PDF n'a pas besoin d'options recto verso.")
-                          : void(EditPrinterDuplexSettings());
+    if (printer_.WritesFile())
+      ShowInfo("Un fichier PDF n'a pas besoin d'options recto verso.");
+    else
+      EditPrinterDuplexSettings();
   });
   perSideLabel_ = Label("Pages par &feuille :");
   Arrange(InColumn(
@@ -402,7 +404,10 @@ void PrintWithDialog(TDoc& doc) {
   const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
   OfferHiddenText(doc, asks);
   if (asks) OfferTableUpdate(doc);
-  asks ? UpdateFieldsForPrinting(doc) : UpdateAllForPrinting(doc);
+  if (asks)
+    UpdateFieldsForPrinting(doc);
+  else
+    UpdateAllForPrinting(doc);
   TPrintSetup setup;
   bool selection = false;
   int envelopes = 0;
@@ -414,6 +419,9 @@ void PrintWithDialog(TDoc& doc) {
     envelopes = form.CountEnvelopes();
   }
   TQuestions questions(setup);
-  selection ? PrintSelection(doc, setup, questions) : void(PrintDocument(doc, setup, &questions));
+  if (selection)
+    PrintSelection(doc, setup, questions);
+  else
+    PrintDocument(doc, setup, &questions);
   if (envelopes > 0 && !questions.GaveUp) OfferEnvelopes(doc, envelopes);
 }

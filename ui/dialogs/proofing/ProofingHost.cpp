@@ -79,7 +79,10 @@ void TProofingDocFormHost::CharacterTyped(TDocForm& form, char16_t character) {
   const bool endsWord = IsWordSeparator(character) || character == u'\'';
   if (!doc.OvertypePlaces.empty()) return endsWord ? CorrectAtAllPlaces(doc, character) : void();
   const bool corrected = endsWord && SeparatorTyped(doc, character, doc.Caret);
-  corrected ? HideWordCompletion() : ShowWordCompletion(doc, GetCompletions(doc));
+  if (corrected)
+    HideWordCompletion();
+  else
+    ShowWordCompletion(doc, GetCompletions(doc));
 }
 
 void TProofingDocFormHost::CharacterInserted(TDoc& doc, char16_t character, const TDocPos& pos) {

@@ -220,7 +220,10 @@ void PopupNextMisspelling(const TCommandCall& call) {
   if (here && lastShown == std::pair(doc.Serial, from))
     from.Offset = std::min(from.Offset + 1, doc.GetParLength(from.Par));
   const std::optional<TMisspelling> next = TSpellWalk(doc, from).Next();
-  if (!next) return void(Host().ShowMessageBox("Aucune faute d'orthographe n'a été trouvée.", bkInformation, bbOk));
+  if (!next) {
+    Host().ShowMessageBox("Aucune faute d'orthographe n'a été trouvée.", bkInformation, bbOk);
+    return;
+  }
   const TDocPos end = MakeFragmentFromSpan(next->Span).End;
   lastShown = {doc.Serial, end};
   doc.SetCaretAt(end.Par, end.Offset, 0, cfClearSelection);

@@ -95,7 +95,8 @@ void ThesaurusCommand(const TCommandCall& call) {
   const TDocSpan word = FindWordToLookUp(doc);
   const int32_t language = doc.GetLanguageAt(word.Pos.Par, word.Pos.Offset + (word.Length > 0));
   if (!GetThesaurus().Has(language)) {
-    return void(Host().ShowMessageBox(DescribeMissingFile(ldSynonyms, language), bkInformation, bbOk));
+    Host().ShowMessageBox(DescribeMissingFile(ldSynonyms, language), bkInformation, bbOk);
+    return;
   }
   TThesaurusForm form(doc.GetSpanText(word), language);
   if (form.ShowModal() != mrOk || form.Replacement->GetTextW().empty()) return;

@@ -230,7 +230,10 @@ bool AskForOtherIndex(TDoc& doc, TField*& index) {
       "pour "
       "créer un nouvel index.",
       bkConfirmation, bbYes | bbNo | bbCancel);
-  answer == mrYes ? void(index = others.Last()) : GoTo(doc, caret);
+  if (answer == mrYes)
+    index = others.Last();
+  else
+    GoTo(doc, caret);
   return answer != mrCancel;
 }
 

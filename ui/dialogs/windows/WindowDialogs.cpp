@@ -125,7 +125,10 @@ void EditWritingTarget(TDoc& doc) {
   TTargetForm form(target);
   if (form.ShowModal() != mrOk) return;
   Host().RequestUIUpdate();
-  if (!form.Wanted->GetChecked()) return void(target = {});
+  if (!form.Wanted->GetChecked()) {
+    target = {};
+    return;
+  }
   const int unit = form.Unit->GetItemIndex();
   if (target.Value <= 0 || target.Kind != unit) {
     target.Relation = CountInUnit(CountRange(doc, GetTextAndNotesRange(doc)), unit);

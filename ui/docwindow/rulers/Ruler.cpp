@@ -122,7 +122,8 @@ void TRuler::Press(POINT point) {
 void TRuler::AddTab(POINT point) {
   TTabTable stops = TRulerFace(state_).GetTabs();
   if (stops.Count() >= TTabTable::MaxStops) {
-    return void(Host().ShowMessageBox("Taquets de tabulation trop nombreux.", bkInformation, bbOk));
+    Host().ShowMessageBox("Taquets de tabulation trop nombreux.", bkInformation, bbOk);
+    return;
   }
   const int32_t position = GetNewTabPos(point);
   if (position == Unset) return;
@@ -137,7 +138,8 @@ void TRuler::DoubleClick(POINT point) {
   if (zone == rzTabKind) return Press(point);
   if (!Vertical && (zone == rzText || zone == rzTabStop || zone == rzTextColumn)) {
     const int32_t stop = zone == rzTabStop ? TRulerFace(state_).GetTabs()[hit.Index].Position : Unset;
-    return void(DocFormHost().RunParamCommand(cmTabsAtStop, stop));
+    DocFormHost().RunParamCommand(cmTabsAtStop, stop);
+    return;
   }
   DocFormHost().RunCommand(zone >= rzFirstIndent && zone <= rzRightIndent ? cmParagraph
                            : zone >= rzColumnGap && zone <= rzColumnStart ? cmColumns

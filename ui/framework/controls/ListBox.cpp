@@ -47,7 +47,10 @@ void TListBox::SetColumns(int value) {
   if (value == columns_) return;
   const bool sameStyle = value && columns_;
   columns_ = value;
-  sameStyle ? UpdateColumnWidth() : RecreateWnd();
+  if (sameStyle)
+    UpdateColumnWidth();
+  else
+    RecreateWnd();
 }
 
 void TListBox::UpdateColumnWidth() {

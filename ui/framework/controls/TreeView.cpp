@@ -187,7 +187,12 @@ void TTreeViewEx::KeyDown(WORD& key, TShiftState shift) {
       if (node && node->Parent != &Root) SelectRow(RowOf(node->Parent->Key));
       return;
     case VK_RIGHT:
-      if (branch) node->Collapsed ? Toggle(*node) : SelectRow(row + 1);
+      if (branch) {
+        if (node->Collapsed)
+          Toggle(*node);
+        else
+          SelectRow(row + 1);
+      }
       return;
     case VK_RETURN:
       if (node) Fire(OnActivate, this);

@@ -48,7 +48,10 @@ void TPassingForm::Watch(MSG& message, bool& handled) {
 }
 
 void TPassingForm::Dispatch(TWndMessage& message) {
-  if (message.Msg == WM_MOUSEACTIVATE) return void(message.Result = MA_NOACTIVATE);
+  if (message.Msg == WM_MOUSEACTIVATE) {
+    message.Result = MA_NOACTIVATE;
+    return;
+  }
   if (message.Msg == WM_ACTIVATEAPP && !message.WParam) Dismiss();
   TShadowedForm::Dispatch(message);
 }
