@@ -92,6 +92,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"\\b\\cf1 beaucoup\\b0\\cf0 peu", "<p>beaucoup<span style=\"font-weight:normal;color:black\">peu</span>"},
       {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
        "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
+      {"a\\par b\\par\\s8\\qc\\b T", "<h6 style=\"text-align:center;font-weight:normal\"><b>T</b></h6>"},
       {"\\cbpat2 a", "<div style=\"background:#563412\">"},
       {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
@@ -213,7 +214,9 @@ TEST_F(ExportTest, TheChoiceOfACoverIsOneStep) {
   ChooseCover(doc, std::nullopt);
   EXPECT_FALSE(Book(doc).contains("Ops/cover.css"));
   ChooseCover(doc, TDocPos{1, 5});
-  EXPECT_HOLDS(Book(doc)["Ops/002.html"], "cover.jpg");
+  auto files = Book(doc);
+  EXPECT_HOLDS(files["Ops/001.html"], "cover.jpg");
+  EXPECT_HOLDS(files["Ops/002.html"], "texte<a id=\"a0\"></a><img");
   SaveFileBytes(Folder + u"c.png", PngOf(5));
   InsertCover(doc, Folder + u"c.png");
   EXPECT_HOLDS(Book(doc)["Ops/001.html"], "cover.jpg");

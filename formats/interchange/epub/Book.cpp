@@ -23,6 +23,28 @@ constexpr std::pair<int, const char*> LanguageCodes[] = {
     {69, "bn"}, {71, "gu"}, {72, "or"}, {73, "ta"}, {74, "te"}, {75, "kn"}, {76, "ml"}, {77, "as"}, {78, "mr"},
     {79, "sa"}, {80, "mn"}, {86, "gl"}, {89, "sd"}, {96, "ks"}, {97, "ne"}, {118, "la"}};
 
+// Alone in its paragraph, in front of all that is shown.
+bool BeginsBook(TDocFiles& doc, const TDocPos& picture) {
+  if (picture.Offset > 0 || doc.GetParLength(picture.Par) > 2) return false;
+  for (int par = 0; par < picture.Par; par++) {
+    if (doc.GetParLength(par) > 1 && !IsStruckHeading(doc, par)) return false;
+  }
+  return true;
+}
+
+// A picture of the text stays there too.
+TShape* CopyToFront(TDocFiles& doc, const TDocPos& picture) {
+  std::unique_ptr<TShape> copy = CopyShape(*doc.GetShapeAt(picture), doc);
+  copy->Props.WrapKind = wkInline;
+  TPar& par = *doc.InsertPar(0, stMainText);
+  TShape* cover = doc.Shapes.Add(std::move(copy));
+  par.Content.AddTag(tkShape, cover->Handle());
+  par.Content.AddTag(tkChar, scParEnd);
+  par.ContentChanged();
+  doc.StructureChanged();
+  return cover;
+}
+
 }  // namespace
 
 TBook::TBook(TDocFiles& source) : Doc(html::MakeExportCopy(source)), Language(Doc->GetDominantLanguage() & 0x3FF) {
@@ -32,7 +54,7 @@ TBook::TBook(TDocFiles& source) : Doc(html::MakeExportCopy(source)), Language(Do
     Doc->FreeLayout();
   }
   if (const std::optional<TDocPos> place = FindCover(*Doc)) {
-    TShape* cover = Doc->GetShapeAt(*place);
+    TShape* cover = BeginsBook(*Doc, *place) ? Doc->GetShapeAt(*place) : CopyToFront(*Doc, *place);
     cover->Props.UniformScale = true;
     Cover = cover;
   }

@@ -138,7 +138,7 @@ class TPageWriter : TWalk {
     if (!info.Author.empty()) Write("<meta name=\"Author\" content=\"" + EscapeAttribute(info.Author) + "\">\r\n");
     if (!info.Keywords.empty())
       Write("<meta name=\"keywords\" content=\"" + EscapeAttribute(info.Keywords) + "\">\r\n");
-    if (!rule.empty()) Write("<style>p{" + rule + "}</style>\r\n");
+    if (!rule.empty()) Write("<style>p,h1,h2,h3,h4,h5,h6{" + rule + "}</style>\r\n");
     Write("</head>\r\n");
   }
 
@@ -147,9 +147,14 @@ class TPageWriter : TWalk {
   void WritePar(int par) override {
     TParFormat format = ResolvedParFormat(doc_, par);
     UnsetEqualParProps(format, pars_);
-    const std::string css = ParFormatToCss(format);
+    std::string css = ParFormatToCss(format);
     const TShape* shape = doc_.Pars[par]->GetChar(0) == scShape ? doc_.GetShapeAt({par, 0}) : nullptr;
-    const std::string tag = shape && shape->IsHorizontalRule() ? "div" : "p";  // a rule would end a "p"
+    std::string tag = shape && shape->IsHorizontalRule() ? "div" : "p";  // a rule would end a "p"
+    if (const TStyle& style = *doc_.Pars[par]->GetStyle(); tag == "p" && style.IsHeading() && !doc_.IsNotePar(par)) {
+      constexpr int32_t Deepest = 6;
+      tag = "h" + std::to_string(std::min(style.Id, Deepest));
+      AddCssDecl(css, "font-weight", chars_[cpBold] == 1 ? "bold" : "normal");  // browsers make headings bold
+    }
     Write("<" + tag + (css.empty() ? ">" : " style=\"" + css + "\">"));
     WriteRuns(par, true);
     if (doc_.GetParLength(par) == 1 && !doc_.Pars[par]->NumberPar) {
