@@ -33,7 +33,7 @@ std::vector<std::string_view> SplitCssValue(std::string_view value) {
     const char c = at < value.size() ? value[at] : ' ';
     quoted ^= c == '"';
     if (!quoted) depth += (c == '(') - (c == ')');
-    if (c != ' ' || (at < value.size() && (quoted || depth > 0))) continue;
+    if (static_cast<unsigned char>(c) > ' ' || (at < value.size() && (quoted || depth > 0))) continue;
     if (at > from) parts.push_back(value.substr(from, at - from));
     from = at + 1;
   }

@@ -124,7 +124,12 @@ TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool 
 }
 
 TElementLook::TElementLook(const TCharFormat& base, int32_t textWidth)
-    : baseFont_(base[cpFont]), baseSize_(base[cpSize]), textWidth_(textWidth), chars_(base), size_(base[cpSize]) {
+    : baseFont_(base[cpFont]),
+      baseSize_(base[cpSize]),
+      textWidth_(textWidth),
+      chars_(base),
+      size_(base[cpSize]),
+      outerSize_(size_) {
   margin_.fill(Unset);
   padding_.fill(Unset);
 }
@@ -135,6 +140,7 @@ void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclaration
   if (element.Is("sub sup")) chars_[cpVertPos] = element.Is("sub") ? vpSubscript : vpSuperscript;
   if (element.Is("s strike del")) chars_[cpStrikeout] = 1;
   if (element.Is("a") && !element.Attribute("href").empty()) readable_ = EditOptions.HLinkFormat[cpColor];
+  outerSize_ = size_;
   for (const TDeclaration& declaration : declarations) {
     if (declaration.Name.starts_with("font")) ApplyFont(declaration.Name, declaration.Value);
   }
@@ -215,10 +221,10 @@ void TElementLook::ApplyFont(std::string_view name, std::string_view value) {
 
 bool TElementLook::ApplySize(std::string_view value) {
   if (const std::optional<int32_t> size = ValueOf(Sizes, value)) return size_ = *size, true;
-  if (value == "larger" || value == "smaller") return size_ = NextSize(size_, value == "larger"), true;
+  if (value == "larger" || value == "smaller") return size_ = NextSize(outerSize_, value == "larger"), true;
   const TCssLength length = Length(value);
-  const std::pair<std::string_view, double> units[] = {{"%", size_ / 100}, {"em", size_}, {"pt", 2},
-                                                       {"px", 1.5},        {"", 1.5},     {"rem", baseSize_}};
+  const std::pair<std::string_view, double> units[] = {
+      {"%", outerSize_ / 100}, {"em", outerSize_}, {"pt", 2}, {"px", 1.5}, {"", 1.5}, {"rem", baseSize_}};
   for (const auto& [unit, halfPoints] : units) {
     if (length.Number > 0 && unit == length.Unit) return size_ = std::min(length.Number * halfPoints, 1e6), true;
   }

@@ -35,7 +35,7 @@ class TElementLook {
 
   int32_t baseFont_, baseSize_, textWidth_;
   TCharFormat chars_;
-  double size_;  // half-points; not rounded on the way down
+  double size_, outerSize_;  // half-points; not rounded on the way down. That of the element round it
   TDocColor background_ = AutoColor;
   TDocColor readable_ = AutoColor;  // on paper, in the place of a colour that can't be read there
   TParFormat par_ = DefaultParFormat();

@@ -202,7 +202,7 @@ void TReader::AppendHtmlText(std::u16string_view text, const TScope& scope) {
     builder_.Text(text.substr(0, end));
     text.remove_prefix(end);
     if (text.empty()) break;
-    if (text[0] == u'\n') {
+    if (text[0] == u'\n' || scope.InItem) {
       BreakLine();
     } else {  // the lines of preformatted text are paragraphs, with no space between them
       par_.Set(ppSpaceAfter, 0);

@@ -101,7 +101,7 @@ class TTokenizer {
     std::string& into = open_->Children.back()->Text;
     char before = 0;
     for (const char c : DecodeHtmlEntities(text)) {
-      if (c != '\n' || before != '\r') into += c == '\n' || c == '\r' ? '\r' : IsBlank(c) ? ' ' : c;
+      if (c != '\n' || before != '\r') into += c == '\n' || c == '\r' ? '\r' : IsBlank(c) && c != '\t' ? ' ' : c;
       before = c;
     }
   }
