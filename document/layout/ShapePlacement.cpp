@@ -6,6 +6,7 @@
 #include "document/layout/DocLayout.h"
 #include "document/layout/Line.h"
 #include "document/model/Pictures.h"
+#include "document/model/ShapeSize.h"
 #include "document/model/Shapes.h"
 #include "document/model/StateFlags.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -212,8 +213,7 @@ void TShape::ConvertPlacement(bool toFloating) {
   Props.NaturalWidth = pixels.cx > 0 ? pixels.cx * 15 : 1440;
   Props.NaturalHeight = pixels.cy > 0 ? pixels.cy * 15 : 1440;
   if (placed.left != Unset && placed.right > placed.left && placed.bottom > placed.top) {
-    Props.ScaleX = MulDiv(placed.right - placed.left, 100, Props.NaturalWidth);
-    Props.ScaleY = MulDiv(placed.bottom - placed.top, 100, Props.NaturalHeight);
+    SetShownSize(Props, placed.right - placed.left, placed.bottom - placed.top);
   }
   Props.RelRect = TShapeProps::Nowhere;
   for (const auto& [prop, value] : std::vector(Props.Props())) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
 
 void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
@@ -13,17 +14,7 @@ void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
     if (width <= 0) width = MulDiv(props.NaturalWidth, std::min(height, largest), props.NaturalHeight);
     if (height <= 0) height = MulDiv(props.NaturalHeight, std::min(width, largest), props.NaturalWidth);
   }
-  width = std::clamp(width, 1, largest);
-  height = std::clamp(height, 1, largest);
-  props.ScaleX = std::clamp(MulDiv(width, 100, std::max(1, props.NaturalWidth)), 1, 1000);
-  props.ScaleY = std::clamp(MulDiv(height, 100, std::max(1, props.NaturalHeight)), 1, 1000);
-  if (MulDiv(props.NaturalWidth, props.ScaleX, 100) != width ||
-      MulDiv(props.NaturalHeight, props.ScaleY, 100) != height) {
-    props.NaturalWidth = width;
-    props.NaturalHeight = height;
-    props.ScaleX = props.ScaleY = 100;
-  }
-  props.UniformScaleValue = props.ScaleX;
+  SetShownSize(props, std::min(width, largest), std::min(height, largest));
 }
 
 TLoadBuilder::TLoadBuilder(TLoadContext& context)

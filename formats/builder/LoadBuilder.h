@@ -16,8 +16,8 @@
 TTableCell CellWithoutBorders();
 TRowFormat RowWithoutBorders();
 
-// Shows a picture at the size that a file states (twips; 0 for a side that it doesn't state): by a scale where a whole
-// percentage gives that size, else as its natural size.
+// Shows a picture at the size that a file states (twips; 0 for a side that it doesn't state, which then keeps the
+// picture's proportions).
 void SetStatedSize(TShape& shape, int32_t width, int32_t height);
 
 // Frames of text are not kept: their paragraphs join the others. What stood in one that was as wide as its text, as a

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/Pictures.h"
+#include "document/model/ShapeSize.h"
 #include "document/model/WrapOutline.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
@@ -29,6 +30,23 @@ TEST(Shapes, AnEmptyPictureHasASizeAndNoDivisionByZero) {
   shape.FitScale({1000, 1000});
   EXPECT_EQ(shape.Props.ScaleX, 25);
   EXPECT_EQ(shape.Graphic->Load(), nullptr);
+}
+
+TEST(Shapes, APictureGetsTheSizeAskedForAndKeepsItsOwnAsNearAsItCan) {
+  const struct {
+    SIZE Natural, Shown;
+    int32_t Scale;
+  } cases[] = {{{60000, 40005}, {4500, 3000}, 8}, {{60000, 40005}, {1984, 1323}, 3}, {{3000, 1500}, {1500, 750}, 50},
+               {{480, 480}, {1984, 1984}, 413},   {{480, 240}, {20000, 10}, 1000},   {{1, 1}, {31680, 1}, 1000}};
+  for (const auto& [natural, shown, scale] : cases) {
+    TDocModel doc;
+    TShape shape(doc);
+    shape.Props.NaturalWidth = natural.cx;
+    shape.Props.NaturalHeight = natural.cy;
+    SetShownSize(shape.Props, shown.cx, shown.cy);
+    EXPECT_EQ(shape.GetSize(), shown) << shown.cx;
+    EXPECT_NEAR(shape.Props.ScaleX, scale, scale / 50) << shown.cx;
+  }
 }
 
 TEST(Shapes, FillPictureAndCopy) {

@@ -78,6 +78,7 @@ TEST(HtmlReader, Text) {
       {"<span><span>&nbsp;</span>a<span>&nbsp;</span>b<span>&nbsp;</span></span>\n", " a*b "},
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
+      {"<ol><li>a<li>b<pre>c\n\td\n\n\t\te</pre><li>f\tg</ol>", "a¶b↵c↵*d↵↵**e¶f g¶"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
       {"<a href=x></a>b", " b"},
       {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/¶"},
@@ -116,6 +117,7 @@ TEST(HtmlReader, Formats) {
        {},
        {{ppSpaceBefore, 240}, {ppSpaceAfter, 240}, {ppLeftIndent, 0}, {ppFirstIndent, 900}, {ppAlignment, paCenter}}},
       {"<h2>x", {{cpBold, 1}, {cpSize, 36}}, {{ppOutlineLevel, 1}}},
+      {"<div style='font-size:10pt'><h1 style='font-size:1.8em'>x", {{cpSize, 36}}},
       {"<div lang=ru-RU><span lang=''>x", {{cpLanguage, 1049}}},
   };
   for (const auto& [page, chars, par] : cases) {
@@ -186,6 +188,8 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_EQ(doc->Shapes[0]->Props.GetProp(spPosH), 3);
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cx, 9000, 30);
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cy, 4500, 30);
+  const std::unique_ptr<TDoc> small = Read("<img width=31 height=16 src='" + Png + "'>");
+  EXPECT_EQ(small->Shapes[0]->GetSize(), (SIZE{465, 240}));
 }
 
 struct TNetwork : TFileQuestions {

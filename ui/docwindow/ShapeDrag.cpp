@@ -1,4 +1,5 @@
 // Pictures and other shapes are chosen, moved and sized with the mouse. While that goes on, frames show what will be.
+#include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
 #include "document/view/ShapeDrawing.h"
 #include "editing/Actions.h"
@@ -236,8 +237,7 @@ void TDocForm::DropShapes() {
   if (dragged[0].Now == dragged[0].Start && !otherPage) return;
   if (held.IsInline()) {
     props.UniformScale = false;
-    props.ScaleX = GetScale(Width(dragged[0].Now), props.NaturalWidth);
-    props.ScaleY = GetScale(Height(dragged[0].Now), props.NaturalHeight);
+    SetShownSize(props, Width(dragged[0].Now), Height(dragged[0].Now));
     return Doc.Do.FormatShapes({{&held, props}});
   }
   std::vector<TShapePlace> places;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/model/ShapeSize.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/pictures/PictureBytes.h"
@@ -208,8 +209,6 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   shape->Graphic->SourceHeight = block.Word(sourceAt + 2);
   props.NaturalWidth = std::max<int32_t>(1, block.Word(sizeAt));
   props.NaturalHeight = std::max<int32_t>(1, block.Word(sizeAt + 2));
-  props.ScaleX = std::clamp((scale.x != 0 ? scale.x : block.Word(scaleAt)) / 10, 1, 1000);
-  props.ScaleY = std::clamp((scale.y != 0 ? scale.y : block.Word(scaleAt + 2)) / 10, 1, 1000);
   if (file_.Old) {
     const auto cut = [&](size_t at, int32_t side) { return block.Short(cropAt + at) / static_cast<double>(side); };
     crop = {cut(0, props.NaturalWidth), cut(2, props.NaturalHeight), cut(4, props.NaturalWidth),
@@ -221,8 +220,12 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
     props.NaturalWidth = width;
     props.NaturalHeight = height;
   }
+  const auto shown = [](int32_t natural, int32_t perMille) {
+    return MulDiv(natural, std::clamp(perMille, 10, 10000), 1000);
+  };
+  SetShownSize(props, shown(props.NaturalWidth, scale.x != 0 ? scale.x : block.Word(scaleAt)),
+               shown(props.NaturalHeight, scale.y != 0 ? scale.y : block.Word(scaleAt + 2)));
   props.UniformScale = (block.Byte(flagsAt) & 15) == 1;
-  if (props.UniformScale) props.UniformScaleValue = props.ScaleX;
   return shape;
 }
 

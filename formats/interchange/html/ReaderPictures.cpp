@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/model/ShapeSize.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/interchange/html/Markup.h"
@@ -87,24 +88,19 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   }
 
   TShapeProps& props = shape->Props;
-  const auto scale = [&](std::string_view value, int32_t natural) {
-    const int32_t twips = look.Length(value).Twips;
-    return twips > 0 ? std::clamp(MulDiv(twips, 100, std::max(1, natural)), 1, 10000) : 0;
-  };
-  int32_t x = 0, y = 0, side = 0;
+  double width = 0, height = 0;
+  int32_t side = 0;
   for (const auto& [name, value] : declarations) {
-    if (name == "width") x = scale(value, props.NaturalWidth);
-    if (name == "height") y = scale(value, props.NaturalHeight);
+    if (name == "width") width = std::max(0, look.Length(value).Twips);
+    if (name == "height") height = std::max(0, look.Length(value).Twips);
     if (name == "float") side = value == "left" ? Left : value == "right" ? Right : 0;
   }
-  props.ScaleX = x ? x : y ? y : std::max(1, static_cast<int32_t>(std::lround(100 / density)));
-  props.ScaleY = y ? y : props.ScaleX;
-  const SIZE size = shape->GetSize();
-  const double shrink =
-      std::min({1.0, room_.cx / std::max(1.0, 1.0 * size.cx), room_.cy / std::max(1.0, 1.0 * size.cy)});
-  for (int32_t* each : {&props.ScaleX, &props.ScaleY}) {
-    if (shrink < 1) *each = std::max(5, static_cast<int32_t>(std::lround(*each * shrink)));
-  }
+  if (width == 0 && height == 0) width = props.NaturalWidth / density;
+  if (width == 0) width = height * props.NaturalWidth / props.NaturalHeight;
+  if (height == 0) height = width * props.NaturalHeight / props.NaturalWidth;
+  const double shrink = std::min({1.0, room_.cx / width, room_.cy / height});
+  SetShownSize(props, static_cast<int32_t>(std::lround(width * shrink)),
+               static_cast<int32_t>(std::lround(height * shrink)));
   props.SetProp(spLockAspectRatio, 1);
   if (side) {
     props.WrapKind = wkSquare;

@@ -4,8 +4,10 @@
 #include <span>
 
 #include "document/model/Pictures.h"
+#include "document/model/ShapeSize.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/text/DialogTexts.h"
@@ -24,6 +26,7 @@ namespace {
 
 constexpr int32_t Smallest = 15, Longest = 31680;  // twips
 constexpr int32_t MaxScale = 1000;                 // percent
+constexpr double UsualPixelsPerInch = 96;
 
 bool Floats(const TShapeProps& props) { return props.WrapKind != wkInline; }
 bool FlowsBeside(const TShapeProps& props) { return props.WrapKind == wkSquare || props.WrapKind >= wkTight; }
@@ -46,25 +49,43 @@ struct TAxis {
     return MulDiv(GetSize(props), 100, std::max(1, props.*Natural));
   }
   int32_t GetLongest(const TShapeProps& props) const {
-    return HasPlace(props) ? Longest : std::min(Longest, MulDiv(props.*Natural, MaxScale, 100));
-  }
-  void SetSize(TShapeProps& props, int32_t size) const {
-    size = std::clamp(size, Smallest, Longest);
-    if (HasPlace(props)) {
-      props.RelRect.*To = props.RelRect.*From + size;
-    } else {
-      props.*Scale = std::clamp(MulDiv(size, 100, std::max(1, props.*Natural)), 1, MaxScale);
-    }
+    return HasPlace(props) ? Longest : std::clamp(MulDiv(props.*Natural, MaxScale, 100), Smallest, Longest);
   }
 };
 constexpr TAxis Across{&TShapeProps::NaturalWidth, &TShapeProps::ScaleX, &RECT::left, &RECT::right, spPosH, spPosRelH};
 constexpr TAxis Down{&TShapeProps::NaturalHeight, &TShapeProps::ScaleY, &RECT::top, &RECT::bottom, spPosV, spPosRelV};
 
+void SetSizes(TShapeProps& props, double width, double height) {
+  const auto x = static_cast<int32_t>(std::lround(std::clamp<double>(width, Smallest, Across.GetLongest(props))));
+  const auto y = static_cast<int32_t>(std::lround(std::clamp<double>(height, Smallest, Down.GetLongest(props))));
+  if (!Across.HasPlace(props) || !Down.HasPlace(props)) return SetShownSize(props, x, y);
+  props.RelRect.right = props.RelRect.left + x;
+  props.RelRect.bottom = props.RelRect.top + y;
+}
+
 // In these proportions, also where one side would become too long.
-void SetBothSizes(TShapeProps& props, double width, double height) {
+void SetSizesTogether(TShapeProps& props, double width, double height) {
   const double fit = std::min({1.0, Across.GetLongest(props) / width, Down.GetLongest(props) / height});
-  Across.SetSize(props, static_cast<int32_t>(std::lround(width * fit)));
-  Down.SetSize(props, static_cast<int32_t>(std::lround(height * fit)));
+  SetSizes(props, width * fit, height * fit);
+}
+
+// The natural size may have yielded a little to one that was asked for (see ShapeSize.h). Most pictures know theirs.
+void RestoreNaturalSize(TShapeChange& picture) {
+  TShapeProps& props = picture.Props;
+  TDocGraphic& graphic = *picture.Shape->Graphic;
+  if (graphic.Kind == pkMetafile) return;
+  const SIZE pixels = graphic.GetPixelSize();
+  for (const double density : {UsualPixelsPerInch, PixelsPerInch(graphic.ReadData())}) {
+    const double width = pixels.cx * 1440 / density, height = pixels.cy * 1440 / density;
+    const auto yielded = [](double own, int32_t natural, int32_t scale) {
+      return own >= 1 && std::abs(own - natural) * scale <= own;
+    };
+    if (!yielded(width, props.NaturalWidth, props.ScaleX) || !yielded(height, props.NaturalHeight, props.ScaleY))
+      continue;
+    props.NaturalWidth = static_cast<int32_t>(std::lround(width));
+    props.NaturalHeight = static_cast<int32_t>(std::lround(height));
+    return;
+  }
 }
 
 // The order is that of WrapNames.
@@ -183,10 +204,15 @@ TCheckBox* TPictureForm::AddSwitch(const char* caption, TApplies applies, TGet g
 
 std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const char* caption) {
   const auto resize = [&, this](TShapeChange& picture, int32_t size) {
-    if (picture.Props.GetProp(spLockAspectRatio) == 0) return axis.SetSize(picture.Props, size);
+    TShapeProps& props = picture.Props;
+    const bool across = &axis == &Across;
+    const int32_t width = Across.GetSize(props), height = Down.GetSize(props);
+    RestoreNaturalSize(picture);
+    if (props.GetProp(spLockAspectRatio) == 0) {
+      return across ? SetSizes(props, size, height) : SetSizes(props, width, size);
+    }
     const double ratio = ratios_[static_cast<size_t>(&picture - Pictures.data())];
-    &axis == &Across ? SetBothSizes(picture.Props, size, size * ratio)
-                     : SetBothSizes(picture.Props, size / ratio, size);
+    across ? SetSizesTogether(props, size, size * ratio) : SetSizesTogether(props, size / ratio, size);
   };
   TLengthEdit* size = AddLength(
       Smallest, HasOwnSize, [&](const TShapeProps& props) { return axis.GetSize(props); }, resize);
@@ -231,7 +257,8 @@ TLayout TPictureForm::MakeSizePage() {
   TButton* reset = AddButton("&Rétablir la taille d'origine", [this] {
     for (TShapeChange& picture : Pictures) {
       picture.Props.UniformScale = false;
-      SetBothSizes(picture.Props, picture.Props.NaturalWidth, picture.Props.NaturalHeight);
+      RestoreNaturalSize(picture);
+      SetSizesTogether(picture.Props, picture.Props.NaturalWidth, picture.Props.NaturalHeight);
     }
     ShowValues();
   });
