@@ -301,7 +301,10 @@ void TDocActions::StepParProperty(int delta, TParStep what) {
 
 void TDocActions::ResetToStyle(bool characters) {
   const auto work = [&] { doc_.ResetToStyleFormat(Target(), characters); };
-  characters ? Run(daResetToStyle, work) : Run(daResetToStyle, work, ukParagraphFormat);
+  if (characters)
+    Run(daResetToStyle, work);
+  else
+    Run(daResetToStyle, work, ukParagraphFormat);
 }
 
 void TDocActions::PageSetup(const TPageSetup& request, const TList<TSection*>& sections) {

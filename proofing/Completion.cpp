@@ -71,7 +71,10 @@ void TTypedWords::Assign(const std::vector<std::u16string>& texts) {
   auto old = std::exchange(Entries(), {});
   for (const std::u16string& text : texts) {
     const auto known = old.find(LowerCaseW(text));
-    known != old.end() && known->second.Text == text ? void(entries_.insert(old.extract(known))) : Add(text, 1);
+    if (known != old.end() && known->second.Text == text)
+      entries_.insert(old.extract(known));
+    else
+      Add(text, 1);
   }
   changed_ = true;
 }

@@ -129,9 +129,15 @@ void EditList(const TCommandCall& call) {
   if (!CommandHost.EditList(doc, "Liste", list, level, mayChangeAll ? &wholeList : nullptr)) return;
   if (level == Unset) return;
   if (!list) {
-    wholeList ? doc.Do.RemoveAutoList(*selected.List) : doc.Do.RemoveListFormat();
+    if (wholeList)
+      doc.Do.RemoveAutoList(*selected.List);
+    else
+      doc.Do.RemoveListFormat();
   } else if (!shown || !shown->Equals(*list)) {
-    wholeList ? doc.Do.FormatAutoList(*selected.List, *list) : doc.Do.ApplyAutoList(*list);
+    if (wholeList)
+      doc.Do.FormatAutoList(*selected.List, *list);
+    else
+      doc.Do.ApplyAutoList(*list);
   }
 }
 
@@ -309,7 +315,10 @@ std::unique_ptr<TAutoList> CopyAsUsed(TDoc& doc, const TAutoList& list) {
     const TParFormat& format = doc.Pars[par]->Format;
     const int level = list.SingleLevel ? 0 : std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1);
     std::optional<TParFormat>& shared = common[static_cast<size_t>(level)];
-    shared ? UnsetDifferingParProps(*shared, format) : void(shared = format);
+    if (shared)
+      UnsetDifferingParProps(*shared, format);
+    else
+      shared = format;
   }
   std::unique_ptr<TAutoList> copy = CopyOf(list);
   for (size_t level = 0; level < common.size(); level++) {

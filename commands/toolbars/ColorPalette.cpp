@@ -215,7 +215,10 @@ void TColorPal::ShowAndWait(const RECT& button) {
     } scope;
     const TInputTaken taken;
     App->OnMessage = [this, active, &scope](MSG& message, bool& handled) {
-      if (GetActiveWindow() == active) return void(handled = TakesMessage(message));
+      if (GetActiveWindow() == active) {
+        handled = TakesMessage(message);
+        return;
+      }
       open_ = false;  // the box of an error has come, and is to be answered
       ShowWindow(ExistingHandle(), SW_HIDE);
       Fire(scope.Outer, message, handled);

@@ -48,7 +48,12 @@ class ProofingTest : public ShellTest {
 
   void Type(std::u16string_view text) {
     for (const char16_t c : text) {
-      c == u'\r' ? User.Key(VK_RETURN) : c == u'\t' ? User.Key(VK_TAB) : User.Type({&c, 1});
+      if (c == u'\r')
+        User.Key(VK_RETURN);
+      else if (c == u'\t')
+        User.Key(VK_TAB);
+      else
+        User.Type({&c, 1});
       App->ProcessMessages();
     }
   }

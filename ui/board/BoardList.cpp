@@ -228,6 +228,9 @@ void TBoardList::Paint() {
       FillRoundRect(Canvas.GetHandle(), rect, look.Radius, fill, i == current_ && Focused() ? look.Accent : fill);
     }
     if (!CellWidth) InflateRect(&rect, -Padding(), 0);
-    OnDrawItem ? OnDrawItem(i, rect) : void(DrawLabel(rect, ItemText(i)));
+    if (OnDrawItem)
+      OnDrawItem(i, rect);
+    else
+      DrawLabel(rect, ItemText(i));
   }
 }

@@ -370,7 +370,10 @@ void TFindReplaceForm::RunAction(TFindAction action) {
       search.Replace(selected, Criteria[fsReplace]);
       TSearch rest(*doc, Criteria[fsFind], flags);
       if (scope_) scope_->Narrow(rest);
-      rest.Count() > 0 ? GoToNext(*doc, rest, true) : Tell("La dernière occurrence a été remplacée.", false);
+      if (rest.Count() > 0)
+        GoToNext(*doc, rest, true);
+      else
+        Tell("La dernière occurrence a été remplacée.", false);
     } else if (const bool forward = action != faFindPrevious; scope_ || HasMore(*doc, search, forward)) {
       GoToNext(*doc, search, forward);
     } else if (TSearch all(*doc, Criteria[fsFind], flags, TSearch::InSteps, TSearch::Everywhere); Finish(all)) {
