@@ -133,9 +133,13 @@ TByteWriter PictureHeader(const TShape& shape) {
   const int64_t longest = std::max({props.NaturalWidth, height, LongestSide});
   TByteWriter header;
   header.Long(0).Word(PictureHeaderSize).Word(ofRecords).Zeros(20);
-  for (const int64_t side : {props.NaturalWidth, height}) header.Word(side * LongestSide / longest);
-  for (const int64_t scale : {scaleX, scaleY})
-    header.Word(std::min<int64_t>(scale * 10 * longest / LongestSide, UINT16_MAX));
+  const auto perMille = [&](int64_t scale) {
+    return std::clamp<int64_t>((scale * 10 * longest + LongestSide - 1) / LongestSide, 1, UINT16_MAX);
+  };
+  for (const auto& [side, scale] : {std::pair<int64_t, int64_t>{props.NaturalWidth, scaleX}, {height, scaleY}}) {
+    header.Word(std::min<int64_t>(side * scale * 10 / perMille(scale), LongestSide));
+  }
+  for (const int64_t scale : {scaleX, scaleY}) header.Word(perMille(scale));
   header.Zeros(8).Byte(props.UniformScale).Align(PictureHeaderSize);
   return header;
 }

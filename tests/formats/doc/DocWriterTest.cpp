@@ -1,6 +1,7 @@
 // Word binary files as we write them, and what comes back from them.
 #include <gtest/gtest.h>
 
+#include "document/model/ShapeSize.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/Document.h"
 #include "formats/interchange/doc/WordFile.h"
@@ -161,6 +162,9 @@ TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesVectors) {
   EXPECT_EQ(again->Shapes[1]->Props, rule->Props);
   EXPECT_EQ(again->Shapes[2]->Graphic->ReadData(), drawn->Graphic->ReadData());
   EXPECT_FALSE(again->LostContent);
+
+  SetShownSize(huge->Props, 1984, 992);
+  EXPECT_EQ(Load(doc.WriteBytes(dfDOC), dfDOC)->Shapes[0]->GetSize(), (SIZE{1984, 992}));
 }
 
 TEST(DocWriter, ASymbolIsTheMarkOfANote) {
