@@ -59,13 +59,14 @@ int MakeRoomForPars(TDocEditing& doc, TDocPos place) {
 // The new text comes before the old one goes: else the tables round them would join, or a cell lose its last paragraph.
 void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& field, TField* old) {
   const int last = par + pars.Count() - 1;
+  const bool behind = !old || doc.GetFieldRange(*old).End <= doc.Caret;
   for (int i = 0; i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, doc.IsInTable(par));
   pars[0]->Content.InsertTag(0, tkFieldBegin, field.Handle());
   pars.Last()->Content.AddTag(tkFieldEnd, field.Handle());
   doc.Selection.Reset();
   doc.ReplacePars(par, 0, std::move(pars), stMainText);
   if (old) DeleteGeneratedText(doc, *old);
-  doc.GetPostActions().Caret = doc.Caret = {last, doc.GetParLength(last) - 1};
+  doc.GetPostActions().Caret = doc.Caret = behind ? TDocPos{last + 1, 0} : TDocPos{last, doc.GetParLength(last) - 1};
   doc.GetPostActions().Selection.Reset();
 }
 

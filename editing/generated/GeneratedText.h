@@ -31,7 +31,7 @@ std::u16string LettersOf(std::u16string_view text);
 int MakeRoomForPars(TDocEditing& doc, TDocPos place);
 
 // Puts paragraphs in front of one, with the field round them, and deletes the old field with its text. The caret goes
-// to their end.
+// behind a new field, and to the last line of one that it stood in.
 void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& field, TField* old);
 
 // With its text, the paragraph that it would leave empty, and the sections that it brought.

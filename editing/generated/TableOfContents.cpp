@@ -366,6 +366,21 @@ TList<TField*> CollectInnerFields(TDocEditing& doc, const TFragment& table, TFie
   return inner;
 }
 
+// A heading that was written anew, or changed places with one of the same text, has another bookmark than its entry.
+bool LeadsTo(TDocEditing& doc, int entry, const THeading& heading) {
+  const auto isThere = [&](std::u16string_view name) {
+    const TField* bookmark = doc.FindBookmark(name);
+    return bookmark && bookmark->Start.Par <= heading.Par && heading.Par <= bookmark->End.Par;
+  };
+  const TFragment range = doc.GetParRange(entry);
+  return std::ranges::all_of(CollectInnerFields(doc, range, ftPageRef),
+                             [&](auto* page) { return isThere(ParseBookmarkRefField(page->Code).Bookmark); }) &&
+         std::ranges::all_of(CollectInnerFields(doc, range, ftHyperlink), [&](auto* link) {
+           const THyperlink parts = ParseHyperlinkField(link->Code);
+           return !parts.Target.empty() || isThere(parts.Anchor);
+         });
+}
+
 }  // namespace
 
 void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField* old,
@@ -385,18 +400,21 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
   if (!part && !options.Bookmark.empty()) return false;
   std::u16string wanted, written, all;
   std::vector<std::u16string> titles;
-  for (const THeading& heading :
-       FindHeadings(doc, levels, part ? doc.GetFieldRange(*part) : doc.GetMainTextRange(), &table)) {
+  const std::vector<THeading> headings =
+      FindHeadings(doc, levels, part ? doc.GetFieldRange(*part) : doc.GetMainTextRange(), &table);
+  for (const THeading& heading : headings) {
     TPar& par = *doc.Pars[heading.Par];
     wanted += static_cast<char16_t>(heading.Level) + LettersOf(par.GetListNumberText());
     titles.emplace_back();
     for (const TPiece& piece : ReadHeading(par)) titles.back() += LettersOf(piece.Text);
     wanted += titles.back();
   }
+  std::vector<int> entries;
   const TFragment range = doc.GetFieldRange(table);
   for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
     all += LettersOf(doc.Pars[par]->GetText());
     if (!IsEntryStyle(doc.Pars[par]->GetStyle())) continue;
+    entries.push_back(par);
     std::u16string text = doc.Pars[par]->GetText();
     if (options.PageNumbers)
       text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
@@ -405,7 +423,10 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
   if (written.empty()) {  // entries in styles of another program: all that can be told is whether a heading is missing
     return std::ranges::any_of(titles, [&](const std::u16string& title) { return all.find(title) == all.npos; });
   }
-  return !wanted.empty() && wanted != written;
+  if (headings.empty()) return false;
+  return wanted != written || !std::ranges::equal(entries, headings, [&](int entry, const THeading& heading) {
+           return LeadsTo(doc, entry, heading);
+         });
 }
 
 TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {

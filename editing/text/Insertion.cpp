@@ -119,11 +119,37 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   ReplacePars(pos.Par, 1, std::move(pars));
 }
 
+namespace {
+
+// What is written at the end of a table of contents or an index stands behind it: its next update would throw the text
+// away. So a field that ends behind the paragraph's mark now ends in front of it.
+void LeaveGeneratedText(TDocEditing& doc, const TDocPos& pos) {
+  TPar& par = *doc.Pars[pos.Par];
+  par.Normalize();
+  if (!par.Has(pfFields) || pos.Offset != par.Length() - 1) return;
+  const int32_t end = par.CharEndUnit(pos.Offset);
+  const TContent marks = par.Content.Copy(end, par.Content.UnitCount() - end);
+  const auto leaves = [&](const TContentItem& item) {
+    const TField* field = item.Kind == tkFieldEnd ? TField::FromHandle(item.Value) : nullptr;
+    return field && (field->IsField(ftToc) || field->IsField(ftIndex)) && doc.GetFieldRange(*field).Start < pos;
+  };
+  if (std::none_of(marks.begin(), marks.end(), leaves)) return;
+  doc.SetParContent(pos.Par, par.Content.Copy(0, end));
+  const TDocPos last = pos.Offset > 0 ? pos : doc.GetParEndPos(pos.Par - 1);
+  for (const TContentItem& item : marks) {
+    if (item.IsField())
+      doc.InsertMark(*TField::FromHandle(item.Value), item.Kind == tkFieldEnd, last, TDocEditing::LastMark);
+  }
+}
+
+}  // namespace
+
 void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFlags flags) {
   // Nothing stands beside the mark that ends a row.
   TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
   if (pos.Par < Pars.Count() && pos.Offset == 0) KeepDropCapBehind(*this, pos.Par, block);
+  if (pos.Par < Pars.Count() && !StateFlags[sfReplacing]) LeaveGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   TDocPos end;

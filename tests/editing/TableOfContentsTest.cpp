@@ -120,6 +120,50 @@ TEST(TableOfContents, IsUpdatedWithTheFieldsOnceItIsOlderThanItsText) {
   EXPECT_TRUE(FindStaleTables(doc).empty());
 }
 
+TEST(TableOfContents, IsMadeAnewForAHeadingThatWasReplacedByOneOfTheSameText) {
+  for (const bool pageNumbers : {true, false}) {
+    TNovel doc;
+    TTOC_Options options = Usual();
+    options.PageNumbers = pageNumbers;
+    InsertTableOfContents(doc, options);
+    const std::string text = doc.TextOf(ftToc);
+    const TFragment heading = doc.GetFieldRange(*doc.FindBookmark(u"Le_roman"));
+    doc.Do.DeleteText(heading);
+    doc.SetCaretAt(heading.Start.Par, heading.Start.Offset);
+    Type(doc, u"Le roman");
+    EXPECT_EQ(FindStaleTables(doc).size(), 1u);
+    UpdateTablesAndFields(doc);
+    EXPECT_EQ(doc.TextOf(ftToc), text);
+    EXPECT_TRUE(FindStaleTables(doc).empty());
+  }
+}
+
+TEST(TableOfContents, AndIndexesLeaveTheTextThatIsWrittenBehindThem) {
+  const std::function<void(TThesis&, TField*)> kinds[] = {
+      [](TThesis& doc, TField* old) { InsertTableOfContents(doc, Usual(), old); },
+      [](TThesis& doc, TField* old) { InsertIndex(doc, u"INDEX", old); },
+      [](TThesis& doc, TField* old) { InsertIndex(doc, u"INDEX \\c 2", old); },
+  };
+  for (const auto& make : kinds) {
+    const TFieldType type = &make == kinds ? ftToc : ftIndex;
+    for (const bool atEnd : {false, true}) {  // of its last line; else where the caret was left
+      for (const char16_t* typed : {u"\rImportant", u"Important"}) {
+        SCOPED_TRACE(testing::Message() << &make - kinds << atEnd << WideToUtf8(typed));
+        TNovel doc;
+        doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+        make(doc, nullptr);
+        const std::string text = doc.TextOf(type);
+        const int last = doc.GetFieldRange(*doc.Find(type)).End.Par;
+        if (atEnd) doc.SetCaretAt(last, doc.GetParLength(last) - 1);
+        doc.Act([&] { doc.Do.TypeText(typed); });
+        for (int i = 0; i < 2; i++) doc.Act([&] { make(doc, doc.Find(type)); });
+        EXPECT_EQ(doc.TextOf(type), text);
+        EXPECT_NE(Text(doc).find(u"Important"), std::u16string::npos);
+      }
+    }
+  }
+}
+
 TEST(TableOfContents, OfAnotherProgramKeepsItsTitle) {
   TThesis doc(
       R"({\field{\*\fldinst TOC \\h \\o "1-3"}{\fldrslt Sommaire\par Un\tab 1\par }}\pard\par\s1 Un\par\s1 Deux\par)");

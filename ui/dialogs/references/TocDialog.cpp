@@ -1,5 +1,6 @@
 // The dialog of a table of contents, with a sample of what its choices give.
 #include "commands/inserting/FieldCommands.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/model/UpdatableFields.h"
 #include "editing/generated/TableOfContents.h"
@@ -208,11 +209,19 @@ void TTOCForm::WriteSample(TDoc& sample) const {
                         template_->GetItemIndex() == 1 && TemplateStyles ? &*TemplateStyles : nullptr);
 }
 
+// The caret is left behind a new table, and still means it there.
+TField* FindTocAtCaret(TDoc& doc) {
+  TField* const selected = GetSelectedToc(doc);
+  if (selected || doc.HasSelection() || doc.Caret.Offset > 0 || doc.Caret.Par == 0) return selected;
+  TField* const before = doc.FindFieldOfType({doc.Caret.Par - 1, 0}, ftToc);
+  return before && IsTocOfHeadings(before->Code) ? before : nullptr;
+}
+
 // A table at the caret is the one that is changed, also by the command for a new one. A list of figures stays, behind
 // the new table.
 void EditToc(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TField* const selected = GetSelectedToc(doc);
+  TField* const selected = FindTocAtCaret(doc);
   TField* const old = selected && IsTocOfHeadings(selected->Code) ? selected : nullptr;
   const TTOC_Options options =
       old ? AnalyseTableOfContents(doc, *old) : ParseTocField(Utf8ToWide(GeneralOptions.TocField));
