@@ -199,12 +199,12 @@ TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
   return bullets ? drNoEarlierList : Enabled;
 }
 
-// The nearest list before the selection that looks the same.
+// The nearest list before the selection that looks the same. Where they start doesn't count: they are to be one.
 TAutoList* FindEarlierList(TDoc& doc, const TAutoList& list) {
   const int first = GetCaretStoryRange(doc).Start.Par;
   for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
     TAutoList* other = doc.Pars[par]->GetList();
-    if (other && other != &list && other->Equals(list)) return other;
+    if (other && other != &list && other->Equals(list, TAutoList::AnyStart)) return other;
   }
   return nullptr;
 }

@@ -29,6 +29,11 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_FALSE(IsCommandEnabled(cmContinueList));
   ExecuteCommand(cmBeginList);
   EXPECT_EQ(Labels(Doc), "1. 2. 1. 2.");
+  TAutoList later;
+  later.AssignLevels(*Doc.Pars[2]->GetList());
+  later.Levels[0].Start = 7;
+  Doc.Do.FormatAutoList(*Doc.Pars[2]->GetList(), later);
+  EXPECT_EQ(Labels(Doc), "1. 2. 7. 8.");
   ExecuteCommand(cmContinueList);
   EXPECT_EQ(Labels(Doc), "1. 2. 3. 4.");
 
