@@ -173,33 +173,25 @@ struct TShift {
   int Way, LastRow;
 };
 
+// What a shift has taken out of one cell, and brings to the next.
 struct TMoving {
   TTableCell Look;
   TTableDraft::TText Text;
 };
 
-std::unique_ptr<TMoving> Lift(TRow& row, int c) {
-  return std::make_unique<TMoving>(row.Cell(c), std::move(row.Text(c)));
-}
-
-void PutDown(TRow& row, int c, TMoving& moving) {
+// Puts it into a cell, which keeps its edges and merges, and takes what was there.
+void ChangePlaces(TRow& row, int c, TMoving& moving) {
   TTableCell& cell = row.Cell(c);
   moving.Look.RightEdge = cell.RightEdge;
   moving.Look.VMerged = cell.VMerged;
   moving.Look.VMergeFirst = cell.VMergeFirst;
-  cell = moving.Look;
-  row.Text(c) = std::move(moving.Text);
+  std::swap(cell, moving.Look);
+  std::swap(row.Text(c), moving.Text);
 }
 
-// Each in turn changes places with what stands in its cell of the row, which gets more cells where it has too few.
+// One shift after the other. The row gets more cells where it has too few.
 void PassOneByOne(TRow& row, TWaysDown& ways, std::span<const TShift> shifts,
-                  std::vector<std::unique_ptr<TMoving>>& moving) {
-  std::vector<std::unique_ptr<TMoving>> standing(TRowFormat::MaxCells);
-  const auto putDown = [&] {
-    for (int c = 0; c < row.CellCount(); c++) {
-      if (const auto here = std::move(standing[static_cast<size_t>(c)])) PutDown(row, c, *here);
-    }
-  };
+                  const std::vector<std::unique_ptr<TMoving>>& moving) {
   bool grown = false;
   for (size_t i = 0; i < shifts.size(); i++) {
     if (grown && shifts[i].Cell.Row != shifts[i - 1].Cell.Row) {
@@ -209,29 +201,25 @@ void PassOneByOne(TRow& row, TWaysDown& ways, std::span<const TShift> shifts,
     const int c = ways.Cells()[static_cast<size_t>(shifts[i].Way)];
     if (c >= TRowFormat::MaxCells) continue;
     while (c >= row.CellCount()) {
-      putDown();
       const int count = row.CellCount();
       row.InsertCell(count, row.Cells.back(), row.Texts.back().Blank(), row.CellWidth(count - 1));
       row.Cells.back().VMerged = row.Cells.back().VMergeFirst = false;
       grown = true;
     }
-    if (row.Cell(c).IsMergeContinuation()) continue;
-    auto& here = standing[static_cast<size_t>(c)];
-    if (!here) here = Lift(row, c);
-    std::swap(here, moving[i]);
+    if (!row.Cell(c).IsMergeContinuation()) ChangePlaces(row, c, *moving[i]);
   }
-  putDown();
 }
 
-// All shifts, as if one were done after the other; but each row is visited once, by all that is moving. Where the ways
-// lead on through the same cells, those on a way need not be touched: the cell takes what the last one brings, and
-// gives its own to the first.
+// All shifts, as if one were done after the other; but each row is visited once, by all that is moving. Those that come
+// through the same cell stand in a queue, in their order. Each would take what the one before has left there: so the
+// cell gets what the last one brings, the first one takes what was in the cell, and the others need not be touched.
+// Only where ways part or meet must they queue anew.
 void MoveDown(TTableDraft& table, const std::vector<TShift>& shifts, TWaysDown& ways) {
-  // What is moving, by the cell that it passed last, in the order of the shifts.
-  std::vector<std::deque<std::unique_ptr<TMoving>>> moving(size_t{2} * TRowFormat::MaxCells);
+  // What is moving, by the cell that it passed last.
+  std::vector<std::deque<std::unique_ptr<TMoving>>> queues(size_t{2} * TRowFormat::MaxCells);
   std::vector<int> passed = ways.Cells();
   const auto queueOf = [&](const TShift& shift) -> auto& {
-    return moving[static_cast<size_t>(passed[static_cast<size_t>(shift.Way)])];
+    return queues[static_cast<size_t>(passed[static_cast<size_t>(shift.Way)])];
   };
   size_t ended = 0, begun = 0;  // those between are under way
   for (int r = shifts.empty() ? table.RowCount() : shifts[0].Cell.Row; r < table.RowCount(); r++) {
@@ -250,19 +238,20 @@ void MoveDown(TTableDraft& table, const std::vector<TShift>& shifts, TWaysDown& 
       for (size_t i = 0; i < each.size(); i++) queueOf(underWay[i]).push_back(std::move(each[i]));
     } else {
       for (int c = 0; c < row.CellCount(); c++) {
-        auto& queue = moving[static_cast<size_t>(c)];
+        auto& queue = queues[static_cast<size_t>(c)];
         if (queue.empty() || row.Cell(c).IsMergeContinuation()) continue;
-        queue.push_front(Lift(row, c));
-        PutDown(row, c, *queue.back());
+        ChangePlaces(row, c, *queue.back());
+        queue.push_front(std::move(queue.back()));
         queue.pop_back();
       }
     }
 
     for (; begun < shifts.size() && shifts[begun].Cell.Row == r; begun++) {
       const int c = shifts[begun].Cell.Index;
-      queueOf(shifts[begun]).push_back(Lift(row, c));
-      row.Text(c) = queueOf(shifts[begun]).back()->Text.Blank();
-      row.Text(c).Marked = true;
+      auto blank = std::make_unique<TMoving>(row.Cell(c), row.Text(c).Blank());
+      blank->Text.Marked = true;
+      ChangePlaces(row, c, *blank);
+      queueOf(shifts[begun]).push_back(std::move(blank));
     }
   }
 }
