@@ -76,6 +76,13 @@ std::vector<TDocPos> FindCuts(TDocEditing& doc, const std::vector<TFragment>& pl
   return cuts;
 }
 
+// Where text stands once the paragraphs are cut. What is right at a cut belongs to the piece before it.
+TDocPos FindInPieces(const std::vector<TDocPos>& cuts, TDocPos pos) {
+  const auto next = std::ranges::lower_bound(cuts, pos);
+  if (next != cuts.begin() && (next - 1)->Par == pos.Par) pos.Offset -= (next - 1)->Offset;
+  return {pos.Par + static_cast<int>(next - cuts.begin()), pos.Offset};
+}
+
 TPar* AddPiece(TDocEditing& doc, TParList& pieces, const TPar& model) {
   TPar* piece = pieces.Add(std::make_unique<TPar>(doc));
   piece->Format = model.Format;
@@ -113,6 +120,15 @@ TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
   return pieces;
 }
 
+void CutAll(TDocEditing& doc, const std::vector<TDocPos>& cuts) {
+  for (auto end = cuts.end(); end != cuts.begin();) {
+    const int par = (end - 1)->Par;
+    std::vector<int32_t> offsets;
+    for (; end != cuts.begin() && (end - 1)->Par == par; --end) offsets.insert(offsets.begin(), (end - 1)->Offset);
+    doc.ReplacePars(par, 1, Cut(doc, *doc.Pars[par], offsets));
+  }
+}
+
 // One piece decides how the paragraph looks, and the last one how it ends.
 TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
   TParList pars;
@@ -135,6 +151,34 @@ TParList Join(TDocEditing& doc, int first, int last, TPieceLook look) {
   return pars;
 }
 
+// continued: the pieces that belong to the paragraph before, in order.
+void JoinAll(TDocEditing& doc, const std::vector<int>& continued, TPieceLook look) {
+  for (auto end = continued.end(); end != continued.begin();) {
+    const int last = *--end;
+    int first = last - 1;
+    for (; end != continued.begin() && *(end - 1) == first; --end) first--;
+    doc.ReplacePars(first, last - first + 1, Join(doc, first, last, look));
+  }
+}
+
+// Where text of the pieces will stand once they are joined.
+void MoveToJoined(const TDocEditing& doc, const std::vector<int>& continued, std::vector<TFragment>& places) {
+  std::vector<int32_t> begins;  // of these pieces, in their paragraph
+  for (size_t i = 0; i < continued.size(); i++) {
+    const int before = continued[i] - 1;
+    const bool continuesToo = i > 0 && continued[i - 1] == before;
+    begins.push_back((continuesToo ? begins.back() : 0) + doc.GetParLength(before) - 1);
+  }
+  for (TFragment& place : places) {
+    for (TDocPos* pos : {&place.Start, &place.End}) {
+      const auto next = std::ranges::upper_bound(continued, pos->Par) - continued.begin();
+      if (next > 0 && continued[static_cast<size_t>(next - 1)] == pos->Par)
+        pos->Offset += begins[static_cast<size_t>(next - 1)];
+      pos->Par -= static_cast<int>(next);
+    }
+  }
+}
+
 // What paragraphs take together with their lines, in bytes.
 int64_t MemoryOf(const TDocEditing& doc, int first, int last) {
   constexpr int64_t CharCost = 6, ParCost = 400;
@@ -154,48 +198,22 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
                                 u"Veuillez patienter pendant " + Utf8ToWide(UndoName(kind)) + u" ...");
   const int textEnd = doc.GetStoryEnd(stMainText);
   const std::vector<TDocPos> cuts = FindCuts(doc, places, sight);
-  for (auto end = cuts.end(); end != cuts.begin();) {
-    const int par = (end - 1)->Par;
-    std::vector<int32_t> offsets;
-    for (; end != cuts.begin() && (end - 1)->Par == par; --end) offsets.insert(offsets.begin(), (end - 1)->Offset);
-    doc.ReplacePars(par, 1, Cut(doc, *doc.Pars[par], offsets));
-  }
+  CutAll(doc, cuts);
 
-  const auto findCut = [&](const TDocPos& pos) { return std::lower_bound(cuts.begin(), cuts.end(), pos); };
-  const auto placeNow = [&](TDocPos pos) {
-    const auto next = findCut(pos);
-    if (next != cuts.begin() && (next - 1)->Par == pos.Par) pos.Offset -= (next - 1)->Offset;
-    return TDocPos{pos.Par + static_cast<int>(next - cuts.begin()), pos.Offset};
-  };
-  // Edits move what stands behind them: counted from the end, a cut that they have passed stays where it is. With each,
-  // how much of its paragraph is behind it.
-  struct TPassedCut {
-    int FromEnd;
-    int32_t Behind;
-  };
-  std::vector<TPassedCut> passed;
-  const auto behind = [&](int fromEnd) {
-    return !passed.empty() && passed.back().FromEnd == fromEnd ? passed.back().Behind : 0;
-  };
+  // An edit moves what stands behind it, in the text or in the notes. Whatever has been passed is therefore counted
+  // from the end: pieces from that of the text, and positions from that of their paragraph, too.
   const auto lastPar = [&](size_t place) {
     return places[place].Start.Par <= textEnd ? doc.GetStoryEnd(stMainText) : doc.Pars.Count() - 1;
   };
-  const auto countFromEnd = [&](const TDocPos& pos, int last) {
-    return TDocPos{last - pos.Par - static_cast<int>(passed.size()),
-                   doc.GetParLength(pos.Par) - pos.Offset + behind(last - pos.Par)};
-  };
+  std::vector<int> continued;  // the pieces behind the cuts, the last first
   if (results) results->resize(places.size());
   int64_t grown = 0;
   for (size_t i = places.size(); i-- > 0;) {
-    for (size_t cut = cuts.size() - passed.size();
-         cut > static_cast<size_t>(findCut(places[i].Start) - cuts.begin());) {
-      cut--;
-      const int piece = cuts[cut].Par + static_cast<int>(cut), fromEnd = doc.GetStoryEnd(stMainText) - piece;
-      passed.push_back({fromEnd, doc.GetParLength(piece + 1) + behind(fromEnd - 1) - 1});
-    }
+    for (size_t cut = cuts.size() - continued.size(); cut > 0 && cuts[cut - 1] >= places[i].Start; cut--)
+      continued.push_back(doc.GetStoryEnd(stMainText) - (cuts[cut - 1].Par + static_cast<int>(cut)));
     ReportProgress(std::ssize(places) - static_cast<int64_t>(i));
     const TProgressWatch unseen;  // the edit says how far it has come with its own paragraphs
-    TFragment place{placeNow(places[i].Start), placeNow(places[i].End)};
+    TFragment place{FindInPieces(cuts, places[i].Start), FindInPieces(cuts, places[i].End)};
     const int first = place.Start.Par, last = place.End.Par, pars = doc.Pars.Count();
     grown -= MemoryOf(doc, first, last);
     edit(i, place);
@@ -205,22 +223,25 @@ void EditPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& 
     if (std::has_single_bit(done) &&
         std::cmp_greater(grown / static_cast<int64_t>(done) * static_cast<int64_t>(i), GetAvailableMemory()))
       throw std::bad_alloc();
-    if (results) (*results)[i] = {countFromEnd(place.Start, lastPar(i)), countFromEnd(place.End, lastPar(i))};
+    if (!results) continue;
+    for (TDocPos* pos : {&place.Start, &place.End})
+      *pos = {lastPar(i) - pos->Par, doc.GetParLength(pos->Par) - pos->Offset};
+    (*results)[i] = place;
   }
 
-  const int end = doc.GetStoryEnd(stMainText);  // of the pieces: joining moves none before it
-  for (size_t i = 0; i < passed.size();) {
-    const int last = end - passed[i].FromEnd + 1;
-    int first = last - 1;
-    for (i++; i < passed.size() && end - passed[i].FromEnd == first - 1; i++) first--;
-    doc.ReplacePars(first, last - first + 1, Join(doc, first, last, look));
-  }
-  for (size_t i = 0; results && i < places.size(); i++) {
-    for (TDocPos* pos : {&(*results)[i].Start, &(*results)[i].End}) {
-      pos->Par = lastPar(i) - pos->Par;
-      pos->Offset = doc.GetParLength(pos->Par) - pos->Offset;
+  // Now that nothing moves any more, all is counted from the beginning again.
+  std::ranges::reverse(continued);
+  for (int& piece : continued) piece = doc.GetStoryEnd(stMainText) - piece;
+  if (results) {
+    for (size_t i = 0; i < places.size(); i++) {
+      for (TDocPos* pos : {&(*results)[i].Start, &(*results)[i].End}) {
+        pos->Par = lastPar(i) - pos->Par;
+        pos->Offset = doc.GetParLength(pos->Par) - pos->Offset;
+      }
     }
+    MoveToJoined(doc, continued, *results);
   }
+  JoinAll(doc, continued, look);
 }
 
 void MarkPlaces(TDocEditing& doc, TUndoKind kind, const std::vector<TFragment>& places,
