@@ -1,5 +1,23 @@
 // Where the fields of a document are. Their tags carry no positions; these are worked out when somebody asks after a
 // change, and then only the paragraphs that changed are read: a command may ask after each of a thousand steps.
+//
+// What holds after ReadChangedFields, with which each question begins:
+// - Fields has every field whose begin tag stands in the text, in the order of these tags. Bookmarks and ProtectedMarks
+//   are parts of it, in the same order (KeptLists).
+// - StartPar, Start.Offset, EndPar and End.Offset of each field say where its tags are. A field without an end ends
+// where
+//   it begins. None reaches from one story into another.
+// - EnclosingAtStart is the last field before it in Fields that is still open where it begins.
+// - bookmarksByName_ is empty, or has the first bookmark of each name.
+// Start.Par and End.Par are only copies of StartPar and EndPar: right in all fields while placesShown_, else in those
+// that a question has given. ProtectedRanges are right while protectedRangesKnown_.
+//
+// What changes in between is noted, and nothing else is touched:
+// - sfFieldIndexStale: anything may have changed, and all is read anew. The other notes don't count then.
+// - indexedTags_: the paragraphs whose tags may have changed, each with the tags that it had when it was last read.
+// - fieldsFrom_ to fieldsTo_: the paragraphs in which tags have only moved.
+// Where paragraphs come or go, StartPar and EndPar of all other fields stay true: they are counted from the seam (see
+// MoveSeam).
 #include <algorithm>
 #include <optional>
 #include <set>
@@ -135,14 +153,15 @@ bool FindEnds(const TDocModel& doc, const TFieldTags& gone, const TFieldTags& co
     field->End = field->Start;
     field->EndPar = field->StartPar;
   }
-  return std::ranges::all_of(come, [&](const auto& tag) {
-    const TField* field = tag.first == tkFieldBegin ? TField::FromHandle(tag.second) : nullptr;
-    if (!field) return true;
-    const std::pair end(int{tkFieldEnd}, tag.second);
-    if (std::ranges::binary_search(come, end)) return true;
+  for (const auto& [kind, handle] : come) {
+    const TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
+    const std::pair end(int{tkFieldEnd}, handle);
+    if (!field || std::ranges::binary_search(come, end)) continue;
     const int par = doc.GetPar(field->EndPar);
-    return std::ranges::count(doc.Pars[par]->Content.FieldTags(), end) > 0 && (ReadFields(doc, par, false), true);
-  });
+    if (std::ranges::count(doc.Pars[par]->Content.FieldTags(), end) == 0) return false;
+    ReadFields(doc, par, false);
+  }
+  return true;
 }
 
 TFieldTags Without(const TFieldTags& tags, const TFieldTags& others) {
@@ -227,17 +246,44 @@ void FindEnclosing(const TDocModel& doc, int firstPar, int lastPar) {
   }
 }
 
+// The same from each paragraph on whose tags have changed, story by story: no field reaches into another.
+void FindEnclosingAgain(const TDocModel& doc, const std::map<int, TFieldTags>& changed, const TFieldTags& come) {
+  std::set<int> pars;
+  for (const auto& [par, tags] : changed) pars.insert(par);
+  for (const auto& [kind, handle] : come) {  // a field whose end came back encloses again what begins in it
+    const TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
+    if (field) pars.insert(doc.GetPar(field->StartPar));
+  }
+  for (auto first = pars.begin(); first != pars.end();) {
+    const auto next = pars.upper_bound(doc.GetStoryEnd(doc.GetStory(*first)));
+    FindEnclosing(doc, *first, *std::prev(next));
+    first = next;
+  }
+}
+
+// The listed bookmarks that begin with one of the tags; nothing when a field is no more, and may have been one.
+std::optional<std::vector<TField*>> FindBookmarks(const TFieldTags& tags) {
+  std::vector<TField*> bookmarks;
+  for (const auto& [kind, handle] : tags) {
+    if (kind != tkFieldBegin) continue;
+    TField* field = TField::FromHandle(handle);
+    if (!field) return {};
+    if (IsListedBookmark(*field)) bookmarks.push_back(field);
+  }
+  return bookmarks;
+}
+
 // Keeps the names up to date as long as each exists once; else they are gathered anew when somebody asks.
-bool RenameBookmarks(std::unordered_map<std::u16string, TField*>& names, const TFieldTags& gone,
-                     const TFieldTags& come) {
-  const auto each = [](const TFieldTags& tags, auto&& change) {
-    return std::ranges::all_of(tags, [&](const auto& tag) {
-      TField* field = TField::FromHandle(tag.second);
-      return tag.first != tkFieldBegin || (field && (!IsListedBookmark(*field) || change(field)));
-    });
-  };
-  return each(gone, [&](TField* field) { return names.erase(LowerCaseW(field->Code)) == 1; }) &&
-         each(come, [&](TField* field) { return names.emplace(LowerCaseW(field->Code), field).second; });
+bool RenameBookmarks(std::unordered_map<std::u16string, TField*>& names, const TChangedTags& changed) {
+  const auto gone = FindBookmarks(changed.Gone), come = FindBookmarks(changed.Come);
+  if (!gone || !come) return false;
+  for (const TField* field : *gone) {
+    if (names.erase(LowerCaseW(field->Code)) == 0) return false;
+  }
+  for (TField* field : *come) {
+    if (!names.emplace(LowerCaseW(field->Code), field).second) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -258,34 +304,24 @@ void TDocModel::ReadChangedFields() {
   std::optional<TChangedTags> changed;
   if (!StateFlags[sfFieldIndexStale]) changed = ReadChanged(*this, tagsBefore);
   const bool rebuild = StateFlags[sfFieldIndexStale];
-  if (rebuild) Fields.Clear();
-  IndexFields(rebuild ? 0 : std::max(0, fieldsFrom_), std::min(rebuild ? INT_MAX : fieldsTo_, Pars.Count() - 1),
-              rebuild);
+  if (rebuild) {
+    Fields.Clear();
+    IndexFields(0, Pars.Count() - 1, true);
+    FindEnclosing(*this, 0, INT_MAX);
+    for (const TKeptList& list : KeptLists) this->*list.Fields = Held(Fields, list);
+    bookmarksByName_.clear();
+  } else {
+    IndexFields(std::max(0, fieldsFrom_), std::min(fieldsTo_, Pars.Count() - 1), false);
+    if (changed) {
+      FindEnclosingAgain(*this, tagsBefore, changed->Come);
+      if (!namesAreUnique || !RenameBookmarks(bookmarksByName_, *changed)) bookmarksByName_.clear();
+    }
+  }
   fieldsFrom_ = 0;
   fieldsTo_ = -1;
   StateFlags.reset(sfFieldIndexStale);
   StateFlags.reset(sfIndexEntriesValid);
   if (rebuild || changed) StateFlags.reset(sfFieldContextValid);
-  if (!rebuild && changed) {
-    std::set<int> pars;
-    for (const auto& [par, tags] : tagsBefore) pars.insert(par);
-    for (const auto& [kind, handle] : changed->Come) {  // a field whose end came back encloses again what begins in it
-      const TField* field = kind == tkFieldEnd ? TField::FromHandle(handle) : nullptr;
-      if (field) pars.insert(GetPar(field->StartPar));
-    }
-    for (auto first = pars.begin(); first != pars.end();) {  // no field reaches into another story
-      const auto next = pars.upper_bound(GetStoryEnd(GetStory(*first)));
-      FindEnclosing(*this, *first, *std::prev(next));
-      first = next;
-    }
-  }
-  if (rebuild) {
-    FindEnclosing(*this, 0, INT_MAX);
-    for (const TKeptList& list : KeptLists) this->*list.Fields = Held(Fields, list);
-    bookmarksByName_.clear();
-  } else if (changed && !(namesAreUnique && RenameBookmarks(bookmarksByName_, changed->Gone, changed->Come))) {
-    bookmarksByName_.clear();
-  }
   protectedRangesKnown_ = false;
 }
 
