@@ -105,7 +105,10 @@ TViewFlag FlagOf(int id) {
 }
 
 void ForEachDocument(const TCommandCall& call, const std::function<void(TDoc&)>& work) {
-  if (!CommandHost.Documents) return call.Target ? work(call.Doc()) : void();
+  if (!CommandHost.Documents) {
+    if (call.Target) work(call.Doc());
+    return;
+  }
   for (TDoc* doc : CommandHost.Documents()) {
     work(*doc);
     doc->StateFlags.set(sfInactivePaneStale);

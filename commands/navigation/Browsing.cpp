@@ -145,13 +145,20 @@ const TLine* FirstLineOf(TDoc& doc, int page) {
 }  // namespace
 
 void BrowseObject(TDoc& doc, TBrowseKind kind, bool forward, bool extend) {
-  if (kind == brSearch) return BrowseSearch ? BrowseSearch(forward) : void();
+  if (kind == brSearch) {
+    if (BrowseSearch) BrowseSearch(forward);
+    return;
+  }
   doc.LeaveHeaderFooter();
   const int step = forward ? 1 : -1;
   if (kind == brSection) {
     const int section = GetCaretSection(doc) + step;
     const bool exists = section >= 0 && section < std::ssize(doc.Sections);
-    return exists ? void(GoToSection(doc, section)) : ShowPlace(doc, doc.Caret.Par, 0);
+    if (exists)
+      GoToSection(doc, section);
+    else
+      ShowPlace(doc, doc.Caret.Par, 0);
+    return;
   }
   if (kind == brPage) {  // a page that is left blank is passed over
     doc.LocatePos(doc.Caret);

@@ -26,7 +26,10 @@ void TStyledPar::Add(std::u16string_view text, const TCharFormat& special) {
   for (const char16_t& c : text) {
     const bool coded = c == scNoBreakSpace || c == scNoBreakHyphen;
     const int code = coded ? c : c >= u' ' ? CharToSpecialCode(c) : 0;
-    code ? par_->Content.AddTag(tkChar, static_cast<uint32_t>(code)) : par_->Content.AddText({&c, 1});
+    if (code)
+      par_->Content.AddTag(tkChar, static_cast<uint32_t>(code));
+    else
+      par_->Content.AddText({&c, 1});
   }
 }
 
@@ -37,7 +40,10 @@ void TStyledPar::AddShape(const TShape& shape, const TCharFormat& special) {
 
 std::unique_ptr<TPar> TStyledPar::Finish(const TSection* endedSection) {
   Switch({});
-  endedSection ? par_->Content.AddTag(tkSectionBreak, endedSection->Handle()) : par_->Content.AddTag(tkChar, scParEnd);
+  if (endedSection)
+    par_->Content.AddTag(tkSectionBreak, endedSection->Handle());
+  else
+    par_->Content.AddTag(tkChar, scParEnd);
   return std::move(par_);
 }
 

@@ -164,7 +164,10 @@ std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, cons
   entry.Begin(link);
   entry.Add(source.GetListNumberText());
   for (const TPiece& piece : pieces) {
-    piece.Picture ? entry.AddShape(*piece.Picture, piece.Format) : entry.Add(piece.Text, piece.Format);
+    if (piece.Picture)
+      entry.AddShape(*piece.Picture, piece.Format);
+    else
+      entry.Add(piece.Text, piece.Format);
   }
   if (options.PageNumbers) {
     const TField& page = *doc.NewField(fkField, ftPageRef, u"PAGEREF " + QuoteIfNeeded(heading.Bookmark));

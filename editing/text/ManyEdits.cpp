@@ -113,7 +113,10 @@ TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
       piece->Content.AddFormat(format, DefaultCharFormat());
       rest.remove_prefix(before);
     }
-    item.IsText() ? piece->Content.AddText(rest) : piece->Content.AddTag(item.Kind, item.Value);
+    if (item.IsText())
+      piece->Content.AddText(rest);
+    else
+      piece->Content.AddTag(item.Kind, item.Value);
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
     offset += item.Length();
   }

@@ -115,7 +115,10 @@ void TDocBar::PlaceAmongToolbars() {
   BringToFront();
 
   const bool more = form.CommandBars->GetVisible() && (!GetVisible() || layout_.End() < std::ssize(buttons_));
-  if (!more) return partner_ ? partner_->Hide() : void();
+  if (!more) {
+    if (partner_) partner_->Hide();
+    return;
+  }
   if (!partner_) partner_ = new TDocBar(&form, this);
   TDocBar& extra = *partner_;
   const int top = form.CommandBars->GetAlign() == alTop ? form.CommandBars->GetHeight() : 0;

@@ -402,7 +402,11 @@ void TMainForm::Dispatch(TWndMessage& message) {
       message.Result = QueryEndSession(!(message.LParam & ENDSESSION_CRITICAL));
       return;
     case WM_ENDSESSION:
-      return message.WParam ? EndSession(message.LParam & ENDSESSION_CRITICAL) : void(closeAgreed_ = false);
+      if (message.WParam)
+        EndSession(message.LParam & ENDSESSION_CRITICAL);
+      else
+        closeAgreed_ = false;
+      return;
     case WM_TAKEFILES: {
       const std::unique_ptr<THandedFiles> request(reinterpret_cast<THandedFiles*>(message.WParam));
       if (!IsInputTaken()) return TakeFiles(*request);

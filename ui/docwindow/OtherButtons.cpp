@@ -66,7 +66,10 @@ void TDocForm::RightDown(const TWndMessage& message) {
     if (tool != mtNone) return;
   }
   const THitInfo hit = HitTest(point.x, point.y);
-  if (!hit.HasPos || IsParDimmed(Doc, hit.Pos.Par)) return EnterClickedHeader(hit) ? RightDown(message) : void();
+  if (!hit.HasPos || IsParDimmed(Doc, hit.Pos.Par)) {
+    if (EnterClickedHeader(hit)) RightDown(message);
+    return;
+  }
   OpenContextMenu(hit, ClientToScreen(point), nullptr);
 }
 

@@ -57,8 +57,10 @@ bool TDocForm::ClickOnShape(const THitInfo& hit, bool adds) {
     const bool keepsText = IsKeyDown(VK_CONTROL);
     if (!keepsText) Doc.ClearSelection();
     if (hit.Shape->AnchorPar->GetIndex() != Doc.Caret.Par) MoveCaretTo(GetAnchor(*hit.Shape), !keepsText);
-    selected ? static_cast<void>(Doc.SelectedShapes.Remove(hit.Shape))
-             : static_cast<void>(Doc.SelectedShapes.Add(hit.Shape));
+    if (selected)
+      Doc.SelectedShapes.Remove(hit.Shape);
+    else
+      Doc.SelectedShapes.Add(hit.Shape);
     Doc.DropWrapEditingShape();
     UpdateCaretVisibility();
     Host().RequestUIUpdate();
@@ -130,7 +132,10 @@ void TDocForm::DragShapes(POINT point) {
     Doc.DraggedWrapPolygon[wrapPoint_] = hit.ShapePoint;
     return Doc.Repaint();
   }
-  work_ == mwShapeMove ? MoveShapes(ViewToDocPixels(point)) : SizeShapes(ViewToDocPixels(point));
+  if (work_ == mwShapeMove)
+    MoveShapes(ViewToDocPixels(point));
+  else
+    SizeShapes(ViewToDocPixels(point));
   TDragMarks marks;
   for (const TDraggedShape& dragged : draggedShapes_) {
     const TPage* own = work_ == mwShapeResize && !dragged.Shape->IsInline() ? dragged.Shape->PlacedPage : nullptr;

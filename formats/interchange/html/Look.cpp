@@ -162,7 +162,10 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
     if (const LCID language = LangTagToLcid(value)) chars_[cpLanguage] = static_cast<int32_t>(language);
   } else if (name == "background" || name == "background-color") {
     for (const std::string_view part : SplitCssValue(value)) {
-      if (const std::optional<TDocColor> color = ParseCssColor(part)) return void(background_ = *color);
+      if (const std::optional<TDocColor> color = ParseCssColor(part)) {
+        background_ = *color;
+        return;
+      }
     }
   } else if (name.starts_with("text-decoration")) {
     ApplyDecoration(value, name == "text-decoration" || name == "text-decoration-line");

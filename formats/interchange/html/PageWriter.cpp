@@ -220,7 +220,10 @@ class TPageWriter : TWalk {
     const char leader = stop.Leader >= 1 && stop.Leader <= 3 ? ".-_"[stop.Leader - 1] : ' ';
     std::string fill;
     for (int count = std::max(1, (end - start) / std::max(1, WidthOf(format, leader))); count > 0; count--) {
-      leader == ' ' ? fill += "&nbsp;" : fill += leader;
+      if (leader == ' ')
+        fill += "&nbsp;";
+      else
+        fill += leader;
     }
     return fill;
   }

@@ -127,7 +127,10 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     return AppendHtmlText(Utf8ToWide(node.Text), outer);
   }
   // So a browser says that the end of the last paragraph was copied too.
-  if (node.Is("br") && node.Attribute("class") == "Apple-interchange-newline") return void(blockEnded_ = true);
+  if (node.Is("br") && node.Attribute("class") == "Apple-interchange-newline") {
+    blockEnded_ = true;
+    return;
+  }
   const TRole role = RoleOf(node, outer);
   const bool lineBroken = BreakBefore(node, outer);
   const bool link = node.Is("a") && !outer.InLink && !node.Attribute("href").empty();

@@ -148,7 +148,10 @@ class TTokenizer {
     TNode& element = Adopt(std::move(read));
     if (empty) return;
     if (element.Is("script style")) return ReadRawText(element);
-    if (depth_ == MaxDepth) return void(tooDeep_++);
+    if (depth_ == MaxDepth) {
+      tooDeep_++;
+      return;
+    }
     open_ = &element;
     depth_++;
   }
@@ -166,7 +169,10 @@ class TTokenizer {
     Take(2);
     const std::string name = TakeName();
     SkipPast(">");
-    if (tooDeep_ > 0) return void(tooDeep_--);
+    if (tooDeep_ > 0) {
+      tooDeep_--;
+      return;
+    }
     const TNode* element = open_;
     while (element && element->Name != name) element = element->Parent;
     while (element && open_ != element->Parent) Close();

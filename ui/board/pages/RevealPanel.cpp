@@ -238,7 +238,8 @@ class TRevealPanel : public TBoardPage {
         memories_[doc].OpenLists.erase(target.Key);
         return;
       case rlCompareOk:
-        return doc.HasSelection() ? Compare(doc, false) : void();
+        if (doc.HasSelection()) Compare(doc, false);
+        return;
       case rlCompareClose:
         ComparisonOf(doc) = {};
         return memories_[doc].Places.clear();

@@ -212,7 +212,10 @@ std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const char*
       return across ? SetSizes(props, size, height) : SetSizes(props, width, size);
     }
     const double ratio = ratios_[static_cast<size_t>(&picture - Pictures.data())];
-    across ? SetSizesTogether(props, size, size * ratio) : SetSizesTogether(props, size / ratio, size);
+    if (across)
+      SetSizesTogether(props, size, size * ratio);
+    else
+      SetSizesTogether(props, size / ratio, size);
   };
   TLengthEdit* size = AddLength(
       Smallest, HasOwnSize, [&](const TShapeProps& props) { return axis.GetSize(props); }, resize);
@@ -222,7 +225,12 @@ std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const char*
       [&axis, resize](TShapeChange& picture, int32_t percent) {
         resize(picture, MulDiv(picture.Props.*axis.Natural, percent, 100));
       },
-      [scale](int32_t percent) { percent == Unset ? scale->SetUndefined(true) : scale->SetValue(percent); });
+      [scale](int32_t percent) {
+        if (percent == Unset)
+          scale->SetUndefined(true);
+        else
+          scale->SetValue(percent);
+      });
   scale->OnValChange = [=](TComponent*) { change(scale->IsUndefined() ? Unset : scale->GetValue()); };
   return {Label(caption), size, scale};
 }

@@ -77,7 +77,10 @@ void TProofingDocFormHost::CharacterTyped(TDocForm& form, char16_t character) {
   const TFlagScope typing(doc, {sfTypingScroll, sfInWord});
   doc.StateFlags.set(sfInWord, !IsWordSeparator(character));
   const bool endsWord = IsWordSeparator(character) || character == u'\'';
-  if (!doc.OvertypePlaces.empty()) return endsWord ? CorrectAtAllPlaces(doc, character) : void();
+  if (!doc.OvertypePlaces.empty()) {
+    if (endsWord) CorrectAtAllPlaces(doc, character);
+    return;
+  }
   const bool corrected = endsWord && SeparatorTyped(doc, character, doc.Caret);
   if (corrected)
     HideWordCompletion();
