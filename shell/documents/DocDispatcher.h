@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "foundation/containers/List.h"
+#include "foundation/core/DocFormats.h"
 #include "ui/docwindow/DocForm.h"
 
 enum TOpenDocFlag : int {
