@@ -1,10 +1,12 @@
 #include "platform/user/Accessible.h"
 
 #include <QGuiApplication>
+#include <QTimer>
 #include <tuple>
 
 #include "platform/Accessibility.h"
 #include "platform/Controls.h"
+#include "platform/user/Application.h"
 #include "platform/user/Desktop.h"
 #include "platform/user/Menu.h"
 #include "platform/user/Units.h"
@@ -494,6 +496,20 @@ void Tell(QAccessibleInterface* element, QAccessible::Event what) {
 
 QAccessibleInterface* AccessibleWindow(HWND window) { return Find<WindowElement>(window, nullptr, -1); }
 
+bool SomebodyListens() {
+  // Asked the first time, Qt connects to the desktop's bus, and the program waits for it: not while it starts.
+  static bool begun = false, planned = false;
+  if (!begun && !std::exchange(planned, true)) {
+    QTimer::singleShot(1000, &Application(), [] {
+      begun = true;
+      QFocusEvent active(QEvent::FocusIn);
+      if (QWindow* window = QGuiApplication::focusWindow()) QCoreApplication::sendEvent(window, &active);
+      TellFocus(GetFocus());
+    });
+  }
+  return begun && QAccessible::isActive();
+}
+
 void SetSpokenName(HWND window, const std::u16string& name) { spokenNames[window] = QString::fromStdU16String(name); }
 
 void SetSpokenButtons(std::vector<SpokenButton> (*ask)(HWND window)) { buttonsOf = ask; }
@@ -509,12 +525,12 @@ void ForgetAccessible(HWND window) {
 }
 
 void TellFocus(HWND handle) {
-  if (!QAccessible::isActive() || !FindWindow(handle)) return;
+  if (!SomebodyListens() || !FindWindow(handle)) return;
   Tell(AccessibleWindow(handle), QAccessible::Focus);
 }
 
 void TellChange(HWND handle) {
-  Window* control = QAccessible::isActive() ? FindWindow(handle) : nullptr;
+  Window* control = SomebodyListens() ? FindWindow(handle) : nullptr;
   if (!control) return;
   QAccessibleInterface* element = AccessibleWindow(handle);
   const int chosen = CountItems(*control) ? static_cast<int>(Ask(handle, MessagesFor(*control).Current)) : -1;
@@ -533,5 +549,5 @@ void TellChange(HWND handle) {
 }
 
 void TellMenuChoice(HWND window, HMENU menu, int entry) {
-  if (QAccessible::isActive() && FindWindow(window)) Tell(Find<MenuElement>(window, menu, entry), QAccessible::Focus);
+  if (SomebodyListens() && FindWindow(window)) Tell(Find<MenuElement>(window, menu, entry), QAccessible::Focus);
 }

@@ -9,6 +9,8 @@
 QAccessibleInterface* AccessibleWindow(HWND window);
 void ForgetAccessible(HWND window);  // it is being destroyed
 
+bool SomebodyListens();  // from a second after the start on
+
 // All three do nothing while nobody listens.
 void TellFocus(HWND window);
 void TellChange(HWND control);  // of its value, its choice or its caret

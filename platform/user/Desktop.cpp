@@ -375,6 +375,10 @@ bool DesktopWindow::event(QEvent* event) {
         Present();
       }
       return true;
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+      if (!SomebodyListens()) return true;  // Qt would only tell of it
+      break;
     case QEvent::DragEnter:
     case QEvent::DragMove:
     case QEvent::DragLeave:
