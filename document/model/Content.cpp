@@ -7,21 +7,11 @@
 
 namespace {
 
-bool CountsPosition(int kind) { return kind >= tkChar && kind <= tkShape; }
-
 std::u16string MakeTag(int kind, uint32_t value) {
   return {0, static_cast<char16_t>(kind), static_cast<char16_t>(value), static_cast<char16_t>(value >> 16), 1};
 }
 
 }  // namespace
-
-int32_t TContentItem::Length() const {
-  return IsText() ? static_cast<int32_t>(Text.size()) : CountsPosition(Kind) ? 1 : 0;
-}
-
-int32_t TContentItem::EndUnit() const {
-  return Unit + (IsText() ? static_cast<int32_t>(Text.size()) : TContent::TagUnits);
-}
 
 char16_t TContentItem::PlainText() const {
   switch (Kind) {
@@ -107,7 +97,7 @@ void TContent::Insert(int32_t unit, const TContent& other) {
 void TContent::InsertTag(int32_t unit, int kind, uint32_t value) {
   Changed();
   units_.insert(static_cast<size_t>(unit), MakeTag(kind, value));
-  length_ += CountsPosition(kind);
+  length_ += TContentItem{.Kind = static_cast<uint8_t>(kind)}.Length();
 }
 
 void TContent::Delete(int32_t unit, int32_t count) {
@@ -129,16 +119,14 @@ void TContent::SetValue(int32_t unit, uint32_t value) {
   units_.replace(static_cast<size_t>(unit), TagUnits, MakeTag(kind, value));
 }
 
-TContentItem TContent::ItemAt(int32_t unit) const {
-  const char16_t* at = units_.data() + unit;
-  if (*at == 0) return {unit, {}, static_cast<uint8_t>(at[1]), at[2] | uint32_t{at[3]} << 16};
-  const std::u16string_view rest(at, units_.size() - static_cast<size_t>(unit));
-  if (!places_ || places_->Places.empty()) return {unit, rest.substr(0, TextRunLength(rest))};
-  const auto textTo = [&](int32_t end) { return TContentItem{unit, rest.substr(0, static_cast<size_t>(end - unit))}; };
+std::u16string_view TContent::TextAt(int32_t unit) const {
+  const std::u16string_view rest(units_.data() + unit, units_.size() - static_cast<size_t>(unit));
+  if (!places_ || places_->Places.empty()) return rest.substr(0, TextRunLength(rest));
+  const auto textTo = [&](int32_t end) { return rest.substr(0, static_cast<size_t>(end - unit)); };
   const TContentPlace* place = &places_->Places[static_cast<size_t>(unit / PlaceDistance)];
   if (place->Unit <= unit && unit < place->TextEnd) return textTo(place->TextEnd);
   const size_t length = TextRunLength(rest.substr(0, PlaceDistance));
-  if (length < PlaceDistance || length == rest.size()) return {unit, rest.substr(0, length)};
+  if (length < PlaceDistance || length == rest.size()) return rest.substr(0, length);
   return textTo(place[1].TextEnd);  // which stands in the same text, or at its end
 }
 

@@ -46,6 +46,8 @@ enum TSpecialChar : char16_t {
 
 // A stretch of text, or one tag.
 struct TContentItem {
+  static constexpr int32_t TagUnits = 5;
+
   int32_t Unit = 0;          // where it begins
   std::u16string_view Text;  // empty for a tag
   uint8_t Kind = 0;          // of a tag: TCharProp or TTagKind
@@ -55,8 +57,10 @@ struct TContentItem {
   bool IsTag(int kind) const { return Text.empty() && Kind == kind; }
   bool IsProp() const { return Text.empty() && Kind < CharPropCount; }
   bool IsField() const { return Text.empty() && (Kind == tkFieldBegin || Kind == tkFieldEnd); }
-  int32_t Length() const;  // in positions
-  int32_t EndUnit() const;
+  int32_t Length() const {  // in positions
+    return IsText() ? static_cast<int32_t>(Text.size()) : int32_t{Kind >= tkChar && Kind <= tkShape};
+  }
+  int32_t EndUnit() const { return Unit + (IsText() ? static_cast<int32_t>(Text.size()) : TagUnits); }
   char16_t PlainText() const;  // of a tag that counts a position
 };
 
@@ -71,7 +75,7 @@ using TFieldTags = std::vector<std::pair<int, uint32_t>>;  // kind and handle
 
 class TContent {
  public:
-  static constexpr int32_t TagUnits = 5;
+  static constexpr int32_t TagUnits = TContentItem::TagUnits;
 
   const std::u16string& Units() const { return units_; }
   int32_t UnitCount() const { return static_cast<int32_t>(units_.size()); }
@@ -98,7 +102,11 @@ class TContent {
   void SetValue(int32_t unit, uint32_t value);  // of the tag there
   void Clear() { *this = {}; }
 
-  TContentItem ItemAt(int32_t unit) const;      // text reaches to the next tag
+  TContentItem ItemAt(int32_t unit) const {  // text reaches to the next tag
+    TContentItem item;
+    ReadItem(unit, item);
+    return item;
+  }
   TContentItem ItemBefore(int32_t unit) const;  // a tag, or one unit of text
 
   // A long content knows some places in itself, so that nobody need read it from the beginning. These are the last
@@ -129,7 +137,7 @@ class TContent {
 
    private:
     void Read() {
-      if (unit_ < content_->UnitCount()) item_ = content_->ItemAt(unit_);
+      if (unit_ < content_->UnitCount()) content_->ReadItem(unit_, item_);
     }
     const TContent* content_;
     int32_t unit_;
@@ -163,6 +171,16 @@ class TContent {
     bool operator==(const TKnownPlaces&) const { return true; }
   };
   const std::vector<TContentPlace>& FindPlaces() const;
+  // Part by part: of an item copied as a whole the processor would have to wait for each of them.
+  void ReadItem(int32_t unit, TContentItem& item) const {
+    const char16_t* at = units_.data() + unit;
+    const bool isTag = *at == 0;
+    item.Unit = unit;
+    item.Text = isTag ? std::u16string_view() : TextAt(unit);
+    item.Kind = isTag ? static_cast<uint8_t>(at[1]) : uint8_t{0};
+    item.Value = isTag ? at[2] | uint32_t{at[3]} << 16 : 0;
+  }
+  std::u16string_view TextAt(int32_t unit) const;
   char16_t FindLastChar() const;
   void Changed();
 

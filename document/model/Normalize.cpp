@@ -34,8 +34,8 @@ class TCanonical {
     } else if (item.IsProp()) {
       AddProp(item);
     } else {
-      items_.push_back(item);
-      before_ = running_;
+      items_.push_back({item.Unit, item.Text, item.Kind, item.Value});
+      if (std::exchange(formatted_, false)) before_ = running_;
       gap_ = items_.size();
     }
   }
@@ -53,6 +53,7 @@ class TCanonical {
     const auto value = static_cast<int32_t>(tag.Value);
     if (value == running_[prop]) return;
     running_[prop] = value;
+    formatted_ = true;
     for (size_t i = items_.size(); i > gap_ && items_[i - 1].IsProp(); i--) {
       if (items_[i - 1].Kind != tag.Kind) continue;
       items_[i - 1].Value = tag.Value;
@@ -65,6 +66,7 @@ class TCanonical {
   std::vector<TContentItem> items_;
   TCharFormat running_ = DefaultCharFormat();
   TCharFormat before_ = running_;  // at the last character
+  bool formatted_ = false;         // since then
   size_t gap_ = 0;                 // what stands behind it
 };
 

@@ -33,13 +33,13 @@ int32_t TPar::CharEndUnit(int32_t offset) const {
 }
 
 std::u16string TPar::GetText() const {
-  std::u16string text;
-  text.reserve(static_cast<size_t>(Length()));
+  std::u16string text(static_cast<size_t>(Length()), 0);
+  auto place = text.begin();
   for (const TContentItem& item : Content) {
     if (item.IsText()) {
-      text += item.Text;
+      place = std::ranges::copy(item.Text, place).out;
     } else if (item.Length() == 1) {
-      text += item.PlainText();
+      *place++ = item.PlainText();
     }
   }
   return text;
