@@ -34,8 +34,8 @@ class TCanonical {
     } else if (item.IsProp()) {
       AddProp(item);
     } else {
-      items_.push_back({item.Unit, item.Text, item.Kind, item.Value});
-      if (std::exchange(formatted_, false)) before_ = running_;
+      items_.push_back(item);
+      before_ = running_;
       gap_ = items_.size();
     }
   }
@@ -53,7 +53,6 @@ class TCanonical {
     const auto value = static_cast<int32_t>(tag.Value);
     if (value == running_[prop]) return;
     running_[prop] = value;
-    formatted_ = true;
     for (size_t i = items_.size(); i > gap_ && items_[i - 1].IsProp(); i--) {
       if (items_[i - 1].Kind != tag.Kind) continue;
       items_[i - 1].Value = tag.Value;
@@ -66,12 +65,28 @@ class TCanonical {
   std::vector<TContentItem> items_;
   TCharFormat running_ = DefaultCharFormat();
   TCharFormat before_ = running_;  // at the last character
-  bool formatted_ = false;         // since then
   size_t gap_ = 0;                 // what stands behind it
 };
 
 bool IsTagOfBreak(const TContentItem& item) {
   return item.IsTag(tkChar) && (item.Value == scPageBreak || item.Value == scColumnBreak);
+}
+
+// Most contents are in order: no fields, and no property tag that changes nothing, or one that has just been changed.
+bool IsInOrder(const TContent& content) {
+  TCharFormat format = DefaultCharFormat();
+  uint32_t changed = 0;  // the properties, since the last character
+  for (const TContentItem& item : content) {
+    if (item.IsField()) return false;
+    if (!item.IsProp()) {
+      changed = 0;
+      continue;
+    }
+    const auto value = static_cast<int32_t>(item.Value);
+    if (std::exchange(format[TCharProp(item.Kind)], value) == value || changed >> item.Kind & 1) return false;
+    changed |= 1u << item.Kind;
+  }
+  return changed == 0 || content.UnitCount() == TContent::TagUnits;
 }
 
 // Whether the items are those of the content, one behind the other. What changes a value or a place leaves a gap.
@@ -84,6 +99,23 @@ bool StandAsTheyAre(const std::vector<TContentItem>& items, const TContent& cont
   return unit == content.UnitCount();
 }
 
+void PutInOrder(TContent& content) {
+  TCanonical canonical;
+  for (const TContentItem& item : content) canonical.Add(item);
+  const std::vector<TContentItem>& items = canonical.Finish();
+  if (StandAsTheyAre(items, content)) return;
+  TContent ordered;
+  ordered.Reserve(content.UnitCount());
+  for (const TContentItem& item : items) {
+    if (item.IsText()) {
+      ordered.AddText(item.Text);
+    } else {
+      ordered.AddTag(item.Kind, item.Value);
+    }
+  }
+  content = std::move(ordered);
+}
+
 }  // namespace
 
 void TPar::Normalize() {
@@ -91,25 +123,16 @@ void TPar::Normalize() {
   Flags = (Flags & ~uint32_t{pfContentFlags}) | pfNormalized;
   anchoredShapes_.Clear();
 
-  TCanonical canonical;
-  for (const TContentItem& item : Content) canonical.Add(item);
-  const std::vector<TContentItem>& items = canonical.Finish();
-  const bool inOrder = StandAsTheyAre(items, Content);
-  TContent ordered;
-  if (!inOrder) ordered.Reserve(Content.UnitCount());
+  if (!IsInOrder(Content)) PutInOrder(Content);
   int32_t behind = 0;
   leadingBreaks_ = 0;
   bool onlyBreaks = true;
-  for (const TContentItem& item : items) {
+  for (const TContentItem& item : Content) {
     const int32_t offset = behind;
     behind += item.Length();
     onlyBreaks = onlyBreaks && (item.Length() == 0 || IsTagOfBreak(item));
     if (onlyBreaks) leadingBreaks_ = behind;
-    if (item.IsText()) {
-      if (!inOrder) ordered.AddText(item.Text);
-      continue;
-    }
-    if (!inOrder) ordered.AddTag(item.Kind, item.Value);
+    if (item.IsText()) continue;
     if (item.Kind == cpFont) {
       const TRegFont* font = TRegFont::FromHandle(item.Value);
       if (font && font->Symbol) Flags |= pfSymbolText;
@@ -136,7 +159,6 @@ void TPar::Normalize() {
       }
     }
   }
-  if (!inOrder) Content = std::move(ordered);
 
   // A copy has no room to spare. A long paragraph keeps its room: it is written in, and copying takes time.
   constexpr size_t longText = 1 << 14;
