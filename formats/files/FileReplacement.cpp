@@ -2,6 +2,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 
 static constexpr const char* WriteError = "Erreur lors de l'écriture du fichier ";
@@ -42,11 +43,12 @@ bool TFileReplacement::IsTargetFree() const {
 
 void TFileReplacement::AskRetry(const std::string& failure) const {
   const DWORD error = GetLastError();
-  const char* reason = error == ERROR_DISK_FULL       ? "\r\rIl n'y a plus assez d'espace libre sur le disque."
-                       : error == ERROR_ACCESS_DENIED ? "\r\rLe fichier ou son dossier est protégé en écriture."
-                       : error == ERROR_SHARING_VIOLATION
-                           ? "\r\rIl est en cours d'utilisation par une autre application."
-                           : "";
+  const char* reason =
+      error == ERROR_DISK_FULL                        ? "\r\rIl n'y a plus assez d'espace libre sur le disque."
+      : error == ERROR_ACCESS_DENIED                  ? "\r\rLe fichier ou son dossier est protégé en écriture."
+      : error == ERROR_SHARING_VIOLATION              ? "\r\rIl est en cours d'utilisation par une autre application."
+      : !GetFileInfo(ExtractFilePath(target_)).Exists ? "\r\rSon dossier n'existe plus, ou son disque n'est pas là."
+                                                      : "";
   if (quiet_ ||
       Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, bkError, bbRetry | bbCancel) != mrRetry) {
     throw EAbort();

@@ -324,10 +324,11 @@ void SaveAs(TDoc& doc, TTarget target) {
     target.Name = doc.MakeTitleFromText(target.Name, false);
   }
   const bool staysBeside = GeneralOptions.Flags & gfSaveAsSameFolder && !doc.StateFlags[sfUntitled];
-  if (!(staysBeside || doc.IsTemplate()) || IsInTemporaryFolder(doc)) {
-    target.Name = InDocumentFolder(target.Name);
-  }
-  target = AskTarget(doc, skSaveAs, "Enregistrer sous", target);
+  const bool temporary = IsInTemporaryFolder(doc);
+  if (!(staysBeside || doc.IsTemplate()) || temporary) target.Name = InDocumentFolder(target.Name);
+  target = AskTarget(doc, skSaveAs,
+                     temporary ? "Enregistrer sous (le document est dans un dossier temporaire)" : "Enregistrer sous",
+                     target);
   // A file with content that we don't understand keeps it best by being moved, not written.
   if (target.Move && !doc.Modified && target.Format == doc.Format) {
     doc.MoveFile(target.Name);
@@ -343,6 +344,13 @@ bool IsHeldByOther(const std::u16string& name) {
   return !file.IsOpen() && GetLastError() == ERROR_SHARING_VIOLATION;
 }
 
+// A stick that was pulled out and put back gives the same file another number, and may round its time to two seconds.
+bool IsAsLeft(const TFileInfo& file, const TFileInfo& left) {
+  constexpr int64_t Rounded = 2'000'000'000;
+  return file.Size == left.Size &&
+         (file.Modified == left.Modified || file.Modified == left.Modified / Rounded * Rounded);
+}
+
 // False when the document needs another file; the user knows why.
 bool MaySaveInPlace(TDoc& doc) {
   const TStateFlags& flags = doc.StateFlags;
@@ -350,7 +358,7 @@ bool MaySaveInPlace(TDoc& doc) {
   if (flags[sfReadOnly]) return TellReadOnly(doc), false;
   if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc)) return false;
   const TFileInfo file = GetFileInfo(doc.FileName);
-  if (!file.Exists || file.SameAs(doc.FileStamp)) return true;
+  if (!file.Exists || IsAsLeft(file, doc.FileStamp)) return true;
   const std::string question =
       "Le document " + Quoted(doc.FileName) +
       " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "

@@ -143,9 +143,18 @@ TEST_F(SavingTest, PlainTextAsksAboutWhatItWouldLose) {
 
 TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotReplacedUnasked) {
   TDoc& doc = Open("change.rtf", "{\\rtf1 a\\par}");
+  // Taken away and brought back it is another file for the system, but not for the user.
+  const std::filesystem::path file = Folder / "change.rtf", stick = Folder / "stick.rtf";
+  std::filesystem::copy_file(file, stick);
+  std::filesystem::last_write_time(stick, std::filesystem::last_write_time(file));
+  std::filesystem::rename(stick, file);
+  doc.Do.TypeText(u"x");
+  TAnswers user({IDCANCEL});
+  EXPECT_TRUE(SaveDocument(doc, skSave));
+  EXPECT_TRUE(user.Asked.empty());
+
   doc.Do.TypeText(u"x");
   WriteFile("change.rtf", "{\\rtf1 autre\\par}");
-  TAnswers user({IDCANCEL});
   EXPECT_FALSE(SaveDocument(doc, skSave));
   EXPECT_EQ(LoadFileBytes(doc.FileName), "{\\rtf1 autre\\par}");
 }
