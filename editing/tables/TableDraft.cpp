@@ -173,6 +173,74 @@ std::vector<TCellRef> TTableDraft::GetSpan(TCellRef top) {
   return span;
 }
 
+void TTableDraft::PassMergesOn(int first, int last) {
+  for (int r = first; r <= last; r++) {
+    for (int c = 0; c < Row(r).CellCount(); c++) {
+      const TCellRef origin{r, c};
+      if (!Cell(origin).VMergeFirst) continue;
+      const std::vector<TCellRef> span = GetSpan(origin);
+      const auto heir = std::ranges::find(span, last + 1, &TCellRef::Row);
+      if (heir == span.end()) continue;
+      std::swap(Cell(origin), Cell(*heir));
+      std::swap(Cell(origin).RightEdge, Cell(*heir).RightEdge);
+      std::swap(Text(origin), Text(*heir));
+    }
+  }
+}
+
+std::u16string TTableDraft::GetText(const TText& text) const {
+  std::u16string all;
+  for (const TParRef& par : text.Pars) {
+    const std::u16string own = par.Kind == TParRef::Itself ? doc_.Pars[par.Par]->GetText() : u"\r";
+    all.append(own, 0, own.size() - 1).append(u"\r");
+  }
+  return all;
+}
+
+// False when a merged cell that goes on below these rows would be cut by them.
+bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
+  const int below = first + count;
+  for (int c = 0; first > 0 && below < RowCount() && c < Row(below).CellCount(); c++) {
+    if (!Cell({below, c}).IsMergeContinuation()) continue;
+    TCellRef origin{first - 1, FindInColumn({below, c}, first - 1)};
+    while (origin.Index >= 0 && Cell(origin).IsMergeContinuation())
+      origin = {origin.Row - 1, FindInColumn(origin, origin.Row - 1)};
+    if (origin.Index < 0 || !Cell(origin).VMerged) continue;
+    for (int r = first; r < below; r++) {
+      const TCellRef at{r, FindInColumn({below, c}, r)};
+      if (at.Index < 0 || (!IsEmpty(Text(at)) && GetText(Text(at)) != GetText(Text(origin)))) return false;
+      if (tryOnly) continue;
+      Cell(at).VMerged = true;
+      Cell(at).VMergeFirst = false;
+      Text(at) = Text(at).Blank();
+    }
+  }
+  return true;
+}
+
+int TTableDraft::SettleRows(int first, int count) {
+  // What continued a merged cell elsewhere continues none here.
+  for (int r = first; r < first + count; r++) {
+    for (int c = 0; c < Row(r).CellCount(); c++) {
+      const TCellRef above{r - 1, r > first ? FindInColumn({r, c}, r - 1) : -1};
+      if (Cell({r, c}).IsMergeContinuation() && (above.Index < 0 || !Cell(above).VMerged)) Cell({r, c}).VMerged = false;
+    }
+  }
+  for (; !JoinMerges(first, count, true); first++) {
+    PartAt(RowCount());
+    const auto begin = rows_.begin() + first;
+    std::rotate(begin, begin + count, begin + count + 1);
+  }
+  JoinMerges(first, count, false);
+  return first;
+}
+
+void TTableDraft::ExchangeRows(int first, int lower, int last) {
+  PassMergesOn(first, lower - 1);
+  PartAt(RowCount());
+  std::rotate(rows_.begin() + first, rows_.begin() + lower, rows_.begin() + last + 1);
+}
+
 // A cell continues a merge only when it is empty and has one above it; any other begins its own.
 void TTableDraft::MendContinuations(int r) {
   TRow& row = Row(r);
@@ -383,8 +451,14 @@ void TTableDraft::WriteText() {
 bool TTableDraft::Write() {
   PartAt(RowCount());
   const bool deleted = Normalize();
+  WriteAsItIs();
+  return deleted;
+}
+
+void TTableDraft::WriteAsItIs() {
+  PartAt(RowCount());
   WriteText();
-  if (rows_.empty()) return deleted;
+  if (rows_.empty()) return;
   // Edges that differ by a hair become one, wherever they are.
   const TList<int32_t> edges = doc_.GetColumnEdges(doc_.GetTableRows(first_), true);
   TRowFormats formats;
@@ -394,7 +468,6 @@ bool TTableDraft::Write() {
     if (record && (!IsAsItWas(r) || !IsOnEdges(*record, edges))) formats.emplace_back(record, Format(r));
   }
   doc_.FormatTableRows(first_, std::move(formats));
-  return deleted;
 }
 
 void TTableDraft::WriteAndGo(bool select) {

@@ -54,11 +54,18 @@ class TTableDraft {
   TText& Text(TCellRef at) { return Row(at.Row).Text(at.Index); }
   void InsertRows(std::vector<std::pair<int, TRow>> rows);  // each with the row before which it goes, the last first
   void RemoveRowsWithoutCells();
-  bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes
-  int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
-  std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
+  // Rows are about to go. Merged cells that begin in them and reach beyond begin below instead, with their text.
+  void PassMergesOn(int first, int last);
+  // Rows have come in between others. Where merged cells lie across the place, the new ones belong to them; but rows
+  // with a text of their own there go on to where they cut no merged cell. The answer is the first one's new place.
+  int SettleRows(int first, int count);
+  void ExchangeRows(int first, int lower, int last);  // those from lower on come first
+  bool IsEmpty(const TText& text) const;              // one paragraph, without text or floating shapes
+  int FindInColumn(TCellRef at, int row);             // the cell of another row with the same edges; -1 when none
+  std::vector<TCellRef> GetSpan(TCellRef top);        // the cell, and those that continue it below
 
-  bool Write();  // true when rows had to go that showed nothing
+  bool Write();        // true when rows had to go that showed nothing
+  void WriteAsItIs();  // mends nothing: for one of several steps
   // The caret goes to the first marked cell, and all of them or nothing is selected.
   void WriteAndGo(bool select = false);
 
@@ -73,6 +80,8 @@ class TTableDraft {
   const TRowFormat& Format(int row) const;
   bool Normalize();
   void MendContinuations(int row);
+  std::u16string GetText(const TText& text) const;
+  bool JoinMerges(int first, int count, bool tryOnly);
   std::vector<TItem> ListItems(const TPlace& place);
   std::vector<TItem> ListChanges(int& first, int& last);
   void WriteText();

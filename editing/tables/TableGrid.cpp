@@ -427,6 +427,7 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   for (const auto& [r, indexes] : selected) {
     TRow& row = table.Row(r);
     if (mode == dcRows || mode == dcTable || static_cast<int>(indexes.size()) == row.CellCount()) {
+      if (mode != dcTable) table.PassMergesOn(r, r);
       row.Cells.clear();
       continue;
     }

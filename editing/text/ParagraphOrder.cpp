@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/tables/MoveRows.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -268,20 +269,25 @@ void TDocEditing::MoveParagraphs(bool up) {
   const std::pair moved(first, last), passed(other[0].Start.Par, up ? first - 1 : other[0].End.Par);
   const auto [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
   if (lower.second == end && !Pars[upper.second]->EndsWithMark(scParEnd)) return;  // the text ends with a paragraph
-  {
-    const TFlagScope moving(*this, {sfMovingParagraphs});
-    Rearrange({lower, upper});
-  }
   const int shift = up ? upper.first - first : lower.second - last;
-  const int seam = upper.first + lower.second - lower.first;
-  for (const int par : {lower.second + 1, lower.second, seam + 1, seam, upper.first, upper.first - 1}) {
-    if (par >= 0) NormalizeTable(par);
+  TFragment place;
+  if (IsInTable(moved.first) && IsInTable(moved.second) && IsInTable(beside)) {
+    place = MoveRows(*this, moved, up);
+  } else {
+    {
+      const TFlagScope moving(*this, {sfMovingParagraphs});
+      Rearrange({lower, upper});
+    }
+    const int seam = upper.first + lower.second - lower.first;
+    for (const int par : {lower.second + 1, lower.second, seam + 1, seam, upper.first, upper.first - 1}) {
+      if (par >= 0) NormalizeTable(par);
+    }
+    place = {{first + shift, 0}, GetParEndPos(std::min(last + shift, GetStoryEnd(stMainText)))};
   }
 
   TPostActions& after = GetPostActions();
   after.Caret = {Caret.Par + shift, Caret.Offset};
-  if (HasSelection() || (first + shift < Pars.Count() && IsInTable(first + shift))) {
-    const TFragment place{{first + shift, 0}, GetParEndPos(std::min(last + shift, GetStoryEnd(stMainText)))};
+  if (HasSelection() || (place.Start.Par < Pars.Count() && IsInTable(place.Start.Par))) {
     after.Selection = place;
     after.Caret = up ? place.Start : place.End;
     StateFlags.set(sfKeepSelectionCaret);

@@ -1,6 +1,7 @@
 // Pasting into tables: as new rows or columns, over the cells from the caret on, or into the cells that are selected.
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
+#include <set>
 
 #include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
@@ -124,18 +125,28 @@ void TPaster::PasteOverCells() {
   const bool wholeText = bounds == GetCellText(doc_, bounds.Start.Par);  // as Tab selects it
   if (!IsCellBlockSelection(doc_, doc_.Selection) && !(wholeText && IsWholeTable())) return PasteIntoRanges();
   const int table = doc_.GetTable(bounds.Start.Par).First;
+  TDocPos place = bounds.Start;
   const bool wholeRows = doc_.Selection.Count() == 1 && bounds.Start == doc_.GetRowRange(bounds.Start.Par).Start &&
                          bounds.End == doc_.GetRowRange(bounds.End.Par).End;
   if (!IsWholeTable()) {
     return doc_.InSameCell(bounds.Start.Par, bounds.End.Par) ? PasteIntoRanges() : FillCellsWithParagraphs();
   }
   if (wholeRows && AreRows(data_.Cells)) {  // rows take the place of rows
-    const int before = doc_.StoryCounts[doc_.GetStory(table)];
+    std::set<const TTableRow*> replaced;
+    for (const int row : GetSelectedRows(doc_))
+      replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
     PlaceCaret(bounds.Start);
     PasteRows();
-    const int added = doc_.StoryCounts[doc_.GetStory(table)] - before;
-    Choose({{bounds.Start.Par + added, 0}, doc_.GetParEndPos(bounds.End.Par + added)});
+    const TTableRow* pasted = doc_.GetTableRow(doc_.Caret.Par);
+    TCompoundFragment rows;
+    for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
+      if (replaced.contains(row.Row)) rows.Gather({{row.First, 0}, doc_.GetParEndPos(row.Last)});
+    }
+    doc_.Selection = rows;
     doc_.DeleteCells(dcRows);
+    for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
+      if (row.Row == pasted) place.Par = row.First;
+    }
   } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected) {
     PlaceCaret(bounds.Start);  // the others have their place beside
     return PasteAtCell(selected == 1 ? pmPaste : pmCells);
@@ -143,7 +154,7 @@ void TPaster::PasteOverCells() {
     FillCellsWithCells();
   }
   const bool shorter = doc_.NormalizeTable(table);
-  PlaceCaret(shorter ? TDocPos{table, 0} : bounds.Start);
+  PlaceCaret(shorter ? TDocPos{table, 0} : place);
 }
 
 // --- Cells, one by one
@@ -191,12 +202,17 @@ void TPaster::AppendRows(int table, size_t count) {
 
 void TPaster::PasteRows() {
   const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
-  const int behind = content_->GetTable(0).Last + 1;
+  const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
   TAdoption adoption(doc_, *content_, place.Par);
   doc_.InsertBlock(std::move(adoption.Block), place);
   adoption.Finish();
-  PlaceCaret(place);
+  const int table = doc_.GetTable(place.Par).First, first = doc_.GetTable(place.Par).CellAt(place.Par).Row;
+  TTableDraft draft(doc_, table);
+  if (draft.RowCount() == 0) return PlaceCaret(place);
+  const int row = draft.SettleRows(first, count);
+  draft.WriteAsItIs();
+  PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(row)].First, 0});
 }
 
 // Pastes in front of the cells that are there, or over them.

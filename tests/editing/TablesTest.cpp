@@ -148,7 +148,7 @@ TEST(Tables, GridChanges) {
       {"a|b/c,x|d/e|f", "00", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "c,x|b/e|d/|f"},
       {"a/b", "00", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "b"},
       {"a|b/c|d/e|f/g|h", "00 20 21", [](D& d) { d.Do.DeleteCells(dcShiftUp); }, "c|b/g|d/|h"},
-      {"a|b/^|c/^|d", "01", [](D& d) { d.Do.DeleteCells(dcRows); }, "|c/^|d"},
+      {"a|b/^|c/^|d", "01", [](D& d) { d.Do.DeleteCells(dcRows); }, "a|c/^|d"},
       {"x./a|b/c|d", "11", [](D& d) { d.Do.DeleteCells(dcTable); }, "x."},
       {"|b|", "00 01 02", [](D& d) { d.Do.MergeCells(); }, "b:3000"},
       {"a|b|x/c||y", "00 01 10 11", [](D& d) { d.Do.MergeCells(); }, "a,b,c:2000|x/^:2000|y"},
@@ -183,6 +183,41 @@ TEST(Tables, GridChanges) {
     EXPECT_EQ(doc.State(), before);
     doc.Redo();
     EXPECT_EQ(doc.State(), after);
+  }
+}
+
+// Rows keep the merged cell that they share, whichever of them go or move.
+TEST(Tables, WhoStandsBesideWhom) {
+  const auto names = [](TTableDoc& doc) {
+    std::map<std::string, std::string> beside;
+    for (const TTable::TRow& row : doc.GetTable(0).Rows) {
+      const int name = doc.GetVMergeOriginPar(row.First);
+      beside[WideToUtf8(doc.Pars[row.Last - 1]->GetText())] = WideToUtf8(doc.GetRangeText(doc.GetCellRange(name)));
+    }
+    return beside;
+  };
+  const std::function<void(TTableDoc&)> changes[] = {
+      [](TTableDoc& doc) { doc.Do.DeleteCells(dcRows); },
+      [](TTableDoc& doc) { doc.Do.Run(daDeleteText, [&] { doc.DeleteText(doc.Selection); }); },
+      [](TTableDoc& doc) { doc.Do.MoveParagraphs(true); },
+      [](TTableDoc& doc) { doc.Do.MoveParagraphs(false); },
+  };
+  for (int first = 0; first < 7; first++) {
+    for (int last = first; last < 7; last++) {
+      for (const auto& change : changes) {
+        TTableDoc doc("A|a/B,x|b/^|c/C|d/^|e/^|f/D|g");
+        const auto before = names(doc);
+        const auto start = doc.State();
+        const std::vector<TTable::TRow> rows = doc.GetTable(0).Rows;
+        doc.Select(rows[static_cast<size_t>(first)].First, 0, rows[static_cast<size_t>(last)].Last, 1);
+        change(doc);
+        SCOPED_TRACE(std::to_string(first) + "-" + std::to_string(last) + ": " + doc.Sketch());
+        ASSERT_EQ(FindFault(doc), "");
+        for (const auto& person : names(doc)) EXPECT_TRUE(std::ranges::count(before, person)) << person.first;
+        doc.UndoAll();
+        EXPECT_EQ(doc.State(), start);
+      }
+    }
   }
 }
 

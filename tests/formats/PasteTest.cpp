@@ -1,6 +1,8 @@
 // Copying and pasting, without a clipboard: the ways that a paste chooses, and that each is undone exactly.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
@@ -126,6 +128,43 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
     else
       target.Caret = {test.Target[0], 0};
     EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), test.Result);
+  }
+}
+
+// Rows come into a table with merged cells: all have the name beside them that they had before.
+TEST(Paste, RowsLeaveMergedCellsWhole) {
+  const auto build = [](TDoc& doc) {
+    Build(doc, "A|a|/B|b|/|c|/|d|/C|e|/|f|/end¶");
+    for (const int row : {1, 2, 3, 4, 5}) {
+      TTableCell& cell = doc.GetTableRows(0)[row]->Cells[0];
+      cell.VMerged = true;
+      cell.VMergeFirst = row == 1 || row == 4;
+    }
+    doc.StructureChanged();
+  };
+  const auto names = [](TDoc& doc) {
+    std::set<std::u16string> beside;
+    for (const TTable::TRow& row : doc.GetTable(0).Rows)
+      beside.insert(doc.Pars[row.Last - 1]->GetText() + doc.Pars[doc.GetVMergeOriginPar(row.First)]->GetText());
+    return beside;
+  };
+  TDoc source;
+  build(source);
+  const auto before = names(source);
+  for (const int copied : {0, 1, 4}) {
+    source.Selection = TCompoundFragment(source.GetRowRange(3 * copied));
+    const TPasteData data = source.CopySelection();
+    for (int row = 0; row < 6; row++) {
+      for (const bool over : {false, true}) {
+        TDoc target;
+        build(target);
+        target.Caret = {3 * row, 0};
+        if (over) target.Selection = TCompoundFragment(target.GetRowRange(3 * row));
+        SCOPED_TRACE(Outcome(target, [&] { target.Paste(data); }));
+        EXPECT_EQ(target.GetTable(0).Rows.size(), over ? 6u : 7u);
+        for (const std::u16string& pair : names(target)) EXPECT_TRUE(before.contains(pair)) << WideToUtf8(pair);
+      }
+    }
   }
 }
 

@@ -1,0 +1,68 @@
+#include "editing/tables/MoveRows.h"
+
+#include <algorithm>
+#include <map>
+
+#include "editing/DocEditing.h"
+#include "editing/tables/TableDraft.h"
+
+namespace {
+
+// Rows of a table, from the first to the last.
+struct TRowSpan {
+  int First, Last;
+  bool Holds(const TRowSpan& other) const { return First <= other.First && other.Last <= Last; }
+  bool Meets(const TRowSpan& other) const { return First <= other.Last && other.First <= Last; }
+  void Add(const TRowSpan& other) { *this = {std::min(First, other.First), std::max(Last, other.Last)}; }
+};
+
+std::vector<TRowSpan> GetMergedSpans(const TTable& table) {
+  std::map<int, TRowSpan> spans;  // by origin
+  for (const TTable::TCell& cell : table.Cells) {
+    const int top = table.Cells[static_cast<size_t>(cell.Origin)].Row;
+    if (cell.Continuation) spans.try_emplace(cell.Origin, top, cell.Row).first->second.Last = cell.Row;
+  }
+  std::vector<TRowSpan> all;
+  for (const auto& [origin, span] : spans) all.push_back(span);
+  return all;
+}
+
+// Widens the rows to be moved, and those that they are to pass, until no merged cell is torn: rows that share one go
+// together, or change places inside it. False when nothing is left to pass.
+bool KeepMergesWhole(const TTable& table, bool up, TRowSpan& moved, TRowSpan& passed) {
+  const std::vector<TRowSpan> merged = GetMergedSpans(table);
+  const auto isTorn = [&](const TRowSpan& span) {
+    return (span.Meets(moved) || span.Meets(passed)) && !moved.Holds(span) && !passed.Holds(span) &&
+           !(span.Holds(moved) && span.Holds(passed));
+  };
+  for (;;) {
+    const auto torn = std::ranges::find_if(merged, isTorn);
+    if (torn == merged.end()) return true;
+    if (!torn->Meets(moved)) {
+      passed.Add(*torn);
+      continue;
+    }
+    moved.Add(*torn);
+    passed.First = passed.Last = up ? moved.First - 1 : moved.Last + 1;
+    if (passed.First < 0 || passed.Last >= std::ssize(table.Rows)) return false;
+  }
+}
+
+}  // namespace
+
+TFragment MoveRows(TDocEditing& doc, const std::pair<int, int>& pars, bool up) {
+  TFragment place{{pars.first, 0}, doc.GetParEndPos(pars.second)};
+  const TTable table = doc.GetTable(pars.first);
+  TRowSpan moved{table.CellAt(pars.first).Row, table.CellAt(pars.second).Row}, passed;
+  passed.First = passed.Last = up ? moved.First - 1 : moved.Last + 1;
+  TTableDraft draft(doc, table.First);
+  if (draft.RowCount() == 0 || !KeepMergesWhole(table, up, moved, passed)) return place;
+  const auto& [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
+  draft.ExchangeRows(upper.First, lower.First, lower.Last);
+  draft.Write();
+  for (const TTable::TRow& row : doc.GetTable(table.First).Rows) {
+    if (row.Row == table.Rows[static_cast<size_t>(moved.First)].Row) place.Start = {row.First, 0};
+    if (row.Row == table.Rows[static_cast<size_t>(moved.Last)].Row) place.End = doc.GetParEndPos(row.Last);
+  }
+  return place;
+}
