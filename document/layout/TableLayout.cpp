@@ -452,7 +452,7 @@ void TTableLayout::EvenOut(TTableBox& table, bool all) {
     if (cell->Row->RowNumber == row.Number && cell->Has(bfCellFirstPart)) {
       bottom = std::max(bottom, cell->Bounds.top + std::abs(cell->Row->Height));
     }
-    done = done && cell->Has(bfCellDone);
+    done = done && (cell->Has(bfCellDone) || !ends(cell));
   }
   for (TCellBox* cell : row.Cells) {
     if (!ends(cell)) continue;
@@ -460,7 +460,7 @@ void TTableLayout::EvenOut(TTableBox& table, bool all) {
     cell->AlignChildren();
   }
   // Header rows that leave too little of the next pages are not repeated there.
-  if (table.Has(bfTableStart) && done && static_cast<int>(table.Rows.size()) == table.HeaderRows) {
+  if (table.Has(bfTableStart) && done && !all && static_cast<int>(table.Rows.size()) == table.HeaderRows) {
     table.HeaderHeight = bottom <= table.Page->Section->PageSetup.TextHeight() / 2 ? bottom : 0;
   }
 }

@@ -338,12 +338,15 @@ std::vector<TPagePainter::TCellPlace> TPagePainter::PlaceCells(TTableBox& table,
     }
     const int dx = table.PixelMargins.left - start->PixelMargins.left;
     const int dy = table.PixelMargins.top - start->PixelMargins.top;  // either may have made way for a floating shape
+    int bottom = 0;
     for (TBox* child : *start) {
       auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
-      if (cell && cell->IsDrawn() && cell->Row->RowRange.End.Par <= table.HeaderLastPar) {
-        cells.push_back({cell, Moved(cell->PixelRect, x + dx, y + dy)});
-      }
+      if (!cell || !cell->IsDrawn() || cell->Row->RowRange.End.Par > table.HeaderLastPar) continue;
+      cells.push_back({cell, Moved(cell->PixelRect, x + dx, y + dy)});
+      if (cell->MergeLastRow < table.HeaderRows) bottom = std::max<int>(bottom, cells.back().Rect.bottom);
     }
+    for (TCellPlace& place : cells)
+      place.Rect.bottom = std::min<int>(place.Rect.bottom, bottom);  // one may go on below
   }
   for (TBox* child : table) {
     auto* cell = child->Kind == bkCell ? static_cast<TCellBox*>(child) : nullptr;
@@ -378,7 +381,8 @@ void TPagePainter::PaintCell(const TCellPlace& place) {
     if (IsCellSelected(cell, layer)) AddHighlight(layer, place.Rect);
   }
   std::optional<TClip> clip;
-  if (Overflows(cell)) clip.emplace(*this, place.Rect);
+  const bool cut = place.Rect.bottom - place.Rect.top < cell.PixelRect.bottom - cell.PixelRect.top;
+  if (cut || Overflows(cell)) clip.emplace(*this, place.Rect);
   PaintChildren(cell, place.Rect.left, place.Rect.top);
 }
 

@@ -276,9 +276,7 @@ bool TTableDraft::Normalize() {
     const auto merged = [](const TTableCell& cell) { return cell.VMerged; };
     if (row.Height == 0 && std::all_of(row.Cells.begin(), row.Cells.end(), merged)) row.Height = MergedRowHeight;
     MendContinuations(r);
-    // Header rows are the first ones, and a merge that begins among them stays among them.
-    const bool continues = std::any_of(row.Cells.begin(), row.Cells.end(), IsContinuation);
-    if (r > 0) row.HeaderRow = Format(r - 1).HeaderRow && (row.HeaderRow || continues);
+    if (r > 0) row.HeaderRow = row.HeaderRow && Format(r - 1).HeaderRow;
   }
   for (int r = 0; r < RowCount(); r++) {
     for (int c = 0; !IsAsItWas(r) && c < Row(r).CellCount(); c++) {

@@ -125,15 +125,14 @@ void FixTable(TDocFiles& doc, int par) {
     TTableRow& row = *rows[r];
     row.CellPadding = rows[0]->CellPadding;
     row.LeftEdge = SnapToColumnEdge(row.LeftEdge, edges);
-    bool allMerged = true, aboveMerges = false;
+    bool allMerged = true;
     for (TTableCell& cell : row.Cells) {
       if (cell.RightEdge != Unset) cell.RightEdge = SnapToColumnEdge(cell.RightEdge, edges);
       FixShading<int16_t>(cell.Shading, cell.PatternColor, cell.ShadingPercent, -1);
       allMerged &= cell.IsMergeContinuation();
-      aboveMerges |= cell.IsMergeContinuation();
     }
     if (row.Height == 0 && allMerged) row.Height = 180;
-    if (r > 0) row.HeaderRow = rows[r - 1]->HeaderRow && (row.HeaderRow || aboveMerges);
+    if (r > 0) row.HeaderRow = row.HeaderRow && rows[r - 1]->HeaderRow;
     FixShading(row.TableShading, row.TablePatternColor, row.TableShadingPercent, 0);
     for (TBorder& border : row.TableBorders) FixBorder(border, nullptr);
     // The borders of the table: left, top, right, bottom, between rows, between columns.

@@ -40,11 +40,11 @@ TEST_F(CommandTest, TableCommandsSayWhyNot) {
   Doc.ClearSelection();
   EXPECT_EQ(ReasonOf(cmEqualizeColumns), drOtherCellCounts);
 
-  // The merge that begins in a header row takes the next row along.
+  // A merged cell may go on below the header.
   ASSERT_TRUE(ExecuteCommand(cmHeaderRows));
-  EXPECT_TRUE(Doc.GetTableRows(0)[1]->HeaderRow);
+  EXPECT_TRUE(Doc.GetTableRows(0)[0]->HeaderRow && !Doc.GetTableRows(0)[1]->HeaderRow);
   ASSERT_TRUE(ExecuteCommand(cmHeaderRows));
-  EXPECT_FALSE(Doc.GetTableRows(0)[0]->HeaderRow || Doc.GetTableRows(0)[1]->HeaderRow);
+  EXPECT_FALSE(Doc.GetTableRows(0)[0]->HeaderRow);
 }
 
 TEST_F(CommandTest, NewTablesLookLikeTheDefaultOne) {

@@ -93,19 +93,24 @@ TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
 }
 
 TEST(Tables, HeaderRowsAreRepeated) {
-  TDocLayout doc;
-  TDocBuilder b(doc);
-  TRowFormat header;
-  header.HeaderRow = true;
-  b.Row({u"Nom", u"Prix"}, header);
-  for (int i = 0; i < 120; i++) b.Row({u"Pomme", u"12"});
-  b.Par(u"Suite");
-  doc.PaginateAll();
-  ASSERT_EQ(doc.PageCount(), 3);
-  EXPECT_FALSE(doc.Pages[0]->Has(bfRepeatsHeader));
-  for (int page = 1; page < 3; page++) {
-    EXPECT_TRUE(doc.Pages[static_cast<size_t>(page)]->Has(bfRepeatsHeader));
-    EXPECT_EQ(FirstLine(doc, page)->Box->GetCellBox()->Bounds.top, 276);  // below the header
+  for (const bool merged : {false, true}) {  // a cell may go on below them
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    TRowFormat row;
+    row.Cells.resize(2);
+    row.HeaderRow = true;
+    row.Cells[0].VMerged = row.Cells[0].VMergeFirst = merged;
+    b.Row({merged ? Words(900) : u"Nom", u"Prix"}, row);
+    row.HeaderRow = row.Cells[0].VMergeFirst = false;
+    for (int i = 0; i < 120; i++) b.Row({merged ? u"" : u"Pomme", u"12"}, row);
+    b.Par(u"Suite");
+    doc.PaginateAll();
+    ASSERT_EQ(doc.PageCount(), 3);
+    EXPECT_FALSE(doc.Pages[0]->Has(bfRepeatsHeader));
+    for (int page = 1; page < 3; page++) {
+      EXPECT_TRUE(doc.Pages[static_cast<size_t>(page)]->Has(bfRepeatsHeader));
+      EXPECT_EQ(FirstLine(doc, page)->Box->GetCellBox()->Bounds.top, 276);  // below the header
+    }
   }
 }
 

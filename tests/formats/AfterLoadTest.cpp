@@ -27,8 +27,7 @@ TEST(AfterLoad, TablesHaveSingleBordersAndOneHeader) {
   EXPECT_EQ(first[sideBottom].Width, 30);  // of the last cell that it is merged with
   EXPECT_EQ(first[sideRight].Style, bsNone);
   EXPECT_EQ(rows[1]->Cells[0].RightEdge, rows[0]->Cells[0].RightEdge);
-  EXPECT_TRUE(rows[1]->HeaderRow);  // merged with one
-  EXPECT_FALSE(rows[3]->HeaderRow);
+  EXPECT_FALSE(rows[1]->HeaderRow || rows[3]->HeaderRow);  // one is merged with the header, one says so too late
 }
 
 TEST(AfterLoad, PictureBulletsLeaveTheTextAndNoTextGoesWithThem) {
