@@ -300,7 +300,13 @@ void TDocView::ComplementFragments(TCompoundFragment& fragments, const TFragment
   }
   SplitAtCells(pieces);
   NormalizeSelection(pieces);
-  fragments = pieces;
+  fragments.Reset();
+  for (TFragment piece : pieces) {
+    // A row's end stands for the whole row.
+    if (IsRowEnd(piece.End.Par) && piece.Start > GetRowRange(piece.End.Par).Start)
+      piece.End = GetParEndPos(piece.End.Par - 1);
+    if (piece.Start < piece.End) fragments.Gather(piece);
+  }
 }
 
 // --- Collapsed headings
