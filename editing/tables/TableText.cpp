@@ -12,10 +12,23 @@ namespace {
 
 constexpr int32_t SidePadding = 108, LineWidth = 10;  // twips
 
+constexpr TParProp PageProps[] = {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore};  // for rows to decide
+
 TParFormat CellFormat(TParFormat format) {
-  for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
+  for (const TParProp prop : PageProps) format.Set(prop, 0);
+  format.Set(ppCollapsed, 0);
   format.Set(ppInTable, 1);
   return format;
+}
+
+// What the style says of pages holds again.
+void LeaveTable(TPar& par) {
+  par.Format.Set(ppInTable, 0);
+  TParFormat format;
+  if (const TStyle* style = par.GetStyle()) style->ResolveFormat(nullptr, &format);
+  for (const TParProp prop : PageProps) {
+    if (format[prop] == 1) par.Format.Set(prop, 1);
+  }
 }
 
 // The first of a template stands for the first, its last for the last, and the last but one for all that are left.
@@ -330,7 +343,7 @@ TParList TDocEditing::RowToText(const TTable::TRow& row, char16_t separator) {
   }
   for (int i = 0; i < pars.Count(); i++) {
     if (pars[i]->EndsWithMark(scCellEnd)) SetEndMark(*pars[i], tkChar, scParEnd);
-    pars[i]->Format.Set(ppInTable, 0);
+    LeaveTable(*pars[i]);
     if (separator == u'\t' && row.Row) pars[i]->Format.Set(ppTabs, TabsAtCellEdges(*row.Row));
   }
   for (const TContentItem& item : Pars[row.Last]->Content) {

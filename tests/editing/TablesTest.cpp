@@ -381,6 +381,29 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_EQ(doc.Pars.Count(), 6);
 }
 
+TEST(Tables, TextFindsItsPlaceOnPagesAgainBehindATable) {
+  TTableDoc doc("a./b./c.");
+  TStyle& style = *doc.Styles.NewStyle();
+  for (const TParProp prop : {ppKeepWithNext, ppKeepTogether, ppPageBreakBefore}) style.ParFormat.Set(prop, 1);
+  doc.ApplyStyle(doc.GetParRange(1), doc.Styles.Count() - 1);
+  const TParFormat before = doc.Pars[1]->Format;
+  doc.Select(0, 0, 2, 1);
+  doc.Do.TextToTable(1, ParagraphSeparator);
+  EXPECT_EQ(doc.Pars[2]->Format[ppKeepWithNext], 0);
+  doc.Do.TableToText(ParagraphSeparator);
+  EXPECT_TRUE(doc.Pars[1]->Format == before);
+}
+
+TEST(Tables, AnInvertedSelectionHoldsWhenItIsFormatted) {
+  TTableDoc doc("a|b|c/d|e|f/.");
+  doc.Choose("01 11");
+  doc.InvertSelection();
+  const TCompoundFragment inverted = doc.Selection;
+  EXPECT_EQ(inverted.Count(), 5);  // with the text behind the table
+  doc.Do.FormatFont({{cpItalic, 1}});
+  EXPECT_EQ(doc.Selection, inverted);
+}
+
 TEST(Tables, AHeaderKeepsATableAtItsStart) {
   TTableDoc doc("x.");
   TDocBuilder(doc).HeaderFooter(hsHeader, u"titre");
