@@ -65,6 +65,13 @@ struct TLoadContext {
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
 };
 
+// Files have the letters of symbol fonts on a page of private characters; documents have them below 0x100, except for
+// the two that would be taken for a no-break space and an optional hyphen there.
+constexpr char16_t LetterOfSymbolFont(char16_t c) {
+  const bool isMoved = c >= 0xF020 && c <= 0xF0FF && c != 0xF0A0 && c != 0xF0AD;
+  return static_cast<char16_t>(isMoved ? c - 0xF000 : c);
+}
+
 // Readers build paragraphs with this: a format is remembered, and written as tags only where text follows it.
 class TParFiller {
  public:

@@ -333,7 +333,7 @@ void TWordReader::AddText(const TPassage& passage, TCpRange range) {
   }
   for (char16_t& c : text) {
     if (c == 150 || c == 151) c = c == 150 ? u'–' : u'—';
-    if (symbols && c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF) c -= SymbolPage;
+    if (symbols) c = LetterOfSymbolFont(c);
   }
   if (builder_.InInstruction())
     builder_.Text(text);

@@ -331,9 +331,8 @@ bool TReader::RunItem(const TXML* node) {
 
 void TReader::Text(std::u16string_view text) {
   std::u16string letters;
-  const auto isSymbol = [](char16_t c) { return c >= SymbolPage + u' ' && c <= SymbolPage + 0xFF; };
-  if (std::ranges::any_of(text, isSymbol) && FontManager->FontOf(builder_.Filler.Format)->Symbol) {
-    for (const char16_t c : text) letters += static_cast<char16_t>(isSymbol(c) ? c - SymbolPage : c);
+  if (FontManager->FontOf(builder_.Filler.Format)->Symbol) {
+    for (const char16_t c : text) letters += LetterOfSymbolFont(c);
     text = letters;
   }
   if (const TXML* reference = std::exchange(markedNote_, nullptr)) {

@@ -10,7 +10,7 @@ namespace docx {
 namespace {
 
 bool HoldsTextOrPicture(const TXML* node) {
-  if (IsOneOf(node->Name, {"w:t", "w:txbxContent", "pic:pic", "v:imagedata"})) return true;
+  if (IsOneOf(node->Name, {"w:t", "w:instrText", "w:txbxContent", "pic:pic", "v:imagedata"})) return true;
   for (const TXML* child : *node) {
     if (HoldsTextOrPicture(child)) return true;
   }

@@ -10,6 +10,8 @@
 #include "formats/interchange/docx/Output.h"
 #include "formats/interchange/docx/Vocabulary.h"
 
+struct TRegFont;
+
 namespace docx {
 
 class TWriter {
@@ -66,9 +68,11 @@ class TWriter {
   void BeginParagraph(TXML* parent, const TParProps& props, const TFormatRun* mark);
   TXML* Run(const TCharFormat& format);  // the open one, if it has that format
   void WriteText();
+  TXML* AddSymbol(const TRegFont& font, int code);  // to the open run
   void EndRun();
   void WriteSpecial(const TFormatRun& run, int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
+  void WriteFieldCode(const TField& field);
   void WriteFieldEnd(const TField& field, TXML* parent);
   TXML* WriteFieldChar(std::string_view type, TCharFormat format);
   void WriteSymbol(const TField& field, const TCharFormat& format);

@@ -143,9 +143,31 @@ TXML* TWriter::Run(const TCharFormat& format) {
   return story.Run;
 }
 
+// The letters of symbol fonts are pictures, which other programs know by their codes only.
 void TWriter::WriteText() {
-  if (!story_->Text.empty()) story_->Run->AddChild("w:t")->SetText(story_->Text);
-  story_->Text.clear();
+  const std::u16string text = std::exchange(story_->Text, {});
+  const TRegFont& font = *FontManager->FontOf(story_->Format);
+  const auto isPicture = [&](char16_t c) {
+    return font.Symbol && ((c > u' ' && c <= 0xFF && c != 0xA0) || (c & 0xFF00) == SymbolPage);
+  };
+  for (auto at = text.begin(); at != text.end();) {
+    const auto end = isPicture(*at) ? at + 1 : std::find_if(at, text.end(), isPicture);
+    if (isPicture(*at))
+      AddSymbol(font, *at);
+    else
+      story_->Run->AddChild("w:t")->SetText(std::u16string(at, end));
+    at = end;
+  }
+}
+
+TXML* TWriter::AddSymbol(const TRegFont& font, int code) {
+  TXML* node = story_->Run->AddChild("w:sym");
+  node->AddAttrW("w:font", font.Name);
+  char digits[16];
+  std::snprintf(digits, sizeof(digits), "%04X",
+                static_cast<unsigned>(font.Symbol && code < 0x100 ? code | SymbolPage : code));
+  node->AddAttr("w:char", digits);
+  return node;
 }
 
 void TWriter::EndRun() {
@@ -198,6 +220,23 @@ TXML* TWriter::WriteFieldChar(std::string_view type, TCharFormat format) {
   return run;
 }
 
+// Some programs fail on an index of one type that asks for headings, or for entries that run on. They know nothing of
+// Word 2013's namespace, and get a code without these.
+void TWriter::WriteFieldCode(const TField& field) {
+  const auto add = [](TXML* parent, const std::u16string& code) {
+    parent->AddChild("w:instrText")->SetText(u" " + code + u" ");
+  };
+  TXML* run = Run(story_->Format);
+  TIndexOptions index = field.IsField(ftIndex) ? ParseIndexField(field.Code) : TIndexOptions();
+  if (index.Type.empty() || !(index.Headings || index.RunIn)) return add(run, field.Code);
+  TXML* alternatives = run->AddChild("mc:AlternateContent");
+  TXML* choice = alternatives->AddChild("mc:Choice");
+  choice->AddAttr("Requires", "w15");
+  add(choice, field.Code);
+  index.Headings = index.RunIn = false;
+  add(alternatives->AddChild("mc:Fallback"), BuildIndexField(index));
+}
+
 // first: the format of the first character inside.
 void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
   TStoryState& story = *story_;
@@ -207,7 +246,7 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
       if (field.IsField(ftSymbol)) return WriteSymbol(field, first);
       TXML* begin = WriteFieldChar("begin", first)->FindChild("w:fldChar");
       if (field.Flags & ffLocked) begin->AddAttr("w:fldLock", "true");
-      Run(story.Format)->AddChild("w:instrText")->SetText(u" " + field.Code + u" ");
+      WriteFieldCode(field);
       if (!field.IsField(ftXE)) WriteFieldChar("separate", first);
       EndRun();
       break;
@@ -251,13 +290,8 @@ void TWriter::WriteFieldEnd(const TField& field, TXML* parent) {
 void TWriter::WriteSymbol(const TField& field, const TCharFormat& format) {
   const TSymbolField symbol = ParseSymbolField(field.Code);
   const TRegFont* font = symbol.Font.empty() ? FontManager->FontOf(format) : FontManager->GetRegFont(symbol.Font, 1);
-  TXML* node = Run(format)->AddChild("w:sym");
-  node->AddAttrW("w:font", font->Name);
-  const int number = symbol.Code | (font->Symbol && symbol.Code < 0x100 ? 0xF000 : 0);
-  char code[16];
-  std::snprintf(code, sizeof(code), "%04X", static_cast<unsigned>(number));
-  node->AddAttr("w:char", code);
-  AddOwnItem(node, "vlt:field", WideToUtf8(field.Code));
+  Run(format);
+  AddOwnItem(AddSymbol(*font, symbol.Code), "vlt:field", WideToUtf8(field.Code));
   EndRun();
   story_->Symbol = &field;
 }

@@ -379,6 +379,7 @@ const TRtfReader::TCodePage& TRtfReader::GetCodePage(unsigned number) {
     page->MultiByte = number == CP_UTF8;
     for (int i = 0; i < 256; i++) {
       page->Units[i] = static_cast<char16_t>(i);
+      if (i >= 128 && number == 0) page->Units[i] = LetterOfSymbolFont(static_cast<char16_t>(0xF000 + i));
       if (i < 128 || number == 0) continue;  // 0: a symbol font, whose letters are only numbers
       if (IsDBCSLeadByteEx(number, static_cast<BYTE>(i))) page->MultiByte = true;
       const char byte = static_cast<char>(i);

@@ -87,7 +87,7 @@ bool TRtfReader::TextWord(TRtfWord word) {
         AppendUtf16(text, static_cast<char32_t>(std::min(number_, 0x10FFFF)));
       } else {
         char16_t code = static_cast<char16_t>(number_);
-        if (Top().Mode == tmBody && state_.SymbolFont && code > 0xF000 && code < 0xF100) code -= 0xF000;
+        if (Top().Mode == tmBody && state_.SymbolFont) code = LetterOfSymbolFont(code);
         text = code;
       }
       AddText(text);

@@ -89,6 +89,39 @@ TEST(DocxWriter, ASymbolIsWrittenOnceAndStaysAField) {
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
 }
 
+// Other programs show a plain letter for what is only a letter in a symbol font. The last two would be taken for a
+// no-break space and an optional hyphen.
+TEST(DocxWriter, TheLettersOfSymbolFontsAreSymbolsWhateverTheyComeFrom) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}{\f2\fcharset2 Symbol;}})"
+                            R"(\'a8{\f1 \'a8 \'fe}{\f2\'a0\'ad\~}\par})"));
+  for (const TDocFormat format : {dfDOCX, dfDOC, dfRTF}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+    const std::string text = Unzipped(again.WriteBytes(dfDOCX))["word/document.xml"];
+    for (const std::string_view part :
+         {"<w:t>¨</w:t>", "\"Wingdings\" w:char=\"F0A8\"/><w:t xml:space=\"preserve\"> </w:t><w:sym",
+          "\"Symbol\" w:char=\"F0A0\"/><w:sym w:font=\"Symbol\" w:char=\"F0AD\"/><w:t>\u00A0</w:t>"}) {
+      EXPECT_NE(text.find(part), std::string::npos) << part << "\n" << text;
+    }
+  }
+}
+
+// LibreOffice 7.4 crashes on an index of one type that has headings or runs on.
+TEST(DocxWriter, AnIndexOfOneTypeHasASimplerCodeForOtherPrograms) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\field{\*\fldinst INDEX \\h "A" \\r \\z "1036" \\f "n"}{\fldrslt A\par b, 1\par}}\pard c\par})"));
+  const std::string bytes = doc.WriteBytes(dfDOCX), text = Unzipped(bytes)["word/document.xml"];
+  const size_t fallback = std::min(text.find("<mc:Fallback>"), text.size());
+  EXPECT_TRUE(text.substr(fallback).starts_with(
+      R"(<mc:Fallback><w:instrText xml:space="preserve"> INDEX \z "1036" \f "n" </w:instrText>)"))
+      << text;
+  ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+  EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+}
+
 TEST(DocxWriter, TheBookmarkOfANoteEnclosesItsReference) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\super\chftn}{\footnote{\super\chftn} n}\par})"));
