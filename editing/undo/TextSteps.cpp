@@ -202,7 +202,7 @@ void TInsDelParsOperation::Undo() {
   if (handsOver) HandOverLines(Doc, taken, first_, count_, *shared);
   for (int i = 0; i < taken.Count(); i++) {
     taken[i]->DropLines();
-    taken[i]->Flags &= ~uint32_t{pfLaidOut};
+    taken[i]->Flags &= ~uint32_t{pfLaidOut | pfMapSelected};  // it comes back, but not what was selected then
     taken[i]->NumberPar.reset();
   }
   other_ = std::move(taken);

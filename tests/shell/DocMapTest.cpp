@@ -73,4 +73,19 @@ TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
   EXPECT_EQ(Doc->Pars.Count(), 4);
 }
 
+TEST_F(DocMapTest, WhatComesBackIsNotSelectedBesideTheCaret) {
+  for (const int row : {0, 1}) {
+    User.Click(Map->GetList().GetHandle(), Row(row));
+    Wait();
+    for (int i = 0; i < 2; i++) {  // the second time takes no more than the first
+      ExecuteCommand(cmDeleteHeadingsWithBody);
+      Wait();
+      EXPECT_EQ(Doc->Pars.Count(), 4);
+      Doc->Undo();
+      Wait();
+      EXPECT_EQ(Map->GetList().GetSelection(), std::vector{row});
+    }
+  }
+}
+
 }  // namespace

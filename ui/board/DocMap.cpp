@@ -196,6 +196,7 @@ TOutline TDocMap::GetOutline(TDoc& doc) {
 
 void TDocMap::Refresh(TDoc& doc) {
   const bool other = std::exchange(shownDoc_, doc.Serial) != doc.Serial;
+  const size_t countBefore = headings_.size();
   const POINT scrolled = other ? scrolled_[doc] : POINT{bar_->GetPosition(), list_->GetTopRow()};
   if (other || doc.StateFlags[sfDocMapStale]) {
     doc.StateFlags.reset(sfDocMapStale);
@@ -208,7 +209,7 @@ void TDocMap::Refresh(TDoc& doc) {
   // A lone selected row goes with the caret.
   TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
   const int current = outline.FindCurrent();
-  const bool moved = std::exchange(current_, current) != current || other;
+  const bool moved = std::exchange(current_, current) != current || other || headings_.size() != countBefore;
   const auto selected = std::ranges::count_if(outline.GetRows(), [&](int index) { return outline.IsSelected(index); });
   if (selected == 0 || (selected == 1 && moved)) outline.SelectOnly(current);
   ShowRows(doc);
