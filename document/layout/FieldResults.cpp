@@ -279,9 +279,10 @@ int FindPageOf(TDocLayout& doc, const TDocPos& pos) {
   return page ? page->PageIndex : std::max(0, doc.PageCount() - 1);
 }
 
+int GetPageNumber(TDocLayout& doc, int page) { return NumberPage(doc, page + 1, *doc.GetPageSection(page)); }
+
 std::u16string GetPageNumberText(TDocLayout& doc, int page) {
-  const TSection& section = *doc.GetPageSection(page);
-  return NumberToText(NumberPage(doc, page + 1, section), section.PageNumberFormat);
+  return NumberToText(GetPageNumber(doc, page), doc.GetPageSection(page)->PageNumberFormat);
 }
 
 // The new text takes the format of the old one's beginning.

@@ -44,6 +44,7 @@ TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field);
 // In a document that is laid out: the page (from 0) with the character at a place, or with the heading that hides it;
 // and the number that a page shows.
 int FindPageOf(TDocLayout& doc, const TDocPos& pos);
+int GetPageNumber(TDocLayout& doc, int page);
 std::u16string GetPageNumberText(TDocLayout& doc, int page);
 
 // Writes a result between the tags of its field, unless they hold more than text or stand in different paragraphs. Some

@@ -1,5 +1,6 @@
 #include "document/layout/PageBuilder.h"
 
+#include "document/layout/PageSides.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/ViewOptions.h"
 
@@ -202,7 +203,7 @@ TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
     if (notes & lrShapePlaced) return TAnswer::Again;
     if (!draft && !HasNotesPending()) {
       const int32_t kind = ended && ended != section_ ? ended->Format.BreakKind : sbContinuous;
-      if (kind == (page_.PageIndex % 2 == 0 ? sbEvenPage : sbOddPage)) break;  // the next page has the right number
+      if (MustWaitForSide(kind)) break;
       if (breaks & (lrPageBreak | lrSectionBreak)) break;
     }
     if (textDone) {
@@ -233,6 +234,13 @@ TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
     column->ExtraBottom = granted;
   }
   return EndOfArea(*area, (breaks & lrSectionBreak) || ended == section_);
+}
+
+// A section that begins on an odd or even page leaves one empty where it has to.
+bool TPageBuilder::MustWaitForSide(int32_t breakKind) const {
+  if (page_.PageIndex == 0) return false;
+  const TPage& before = *doc_.Pages[static_cast<size_t>(page_.PageIndex) - 1];
+  return !IsBlank(before) && breakKind == (IsLeftPage(before) ? sbEvenPage : sbOddPage);
 }
 
 // Whether another section may continue below.
@@ -273,7 +281,7 @@ TBox* TPageBuilder::MakeColumn(TBox& area, int index) {
   column->Flags = bfPageContainer;
   const bool draft = doc_.IsDraft();
   const int count = draft ? 1 : section_->Format.ColumnCount;
-  TSideMargins margins = GetPageSideMargins(page_.Section->PageSetup, page_.PageIndex);
+  TSideMargins margins = GetSideMargins(page_);
   if (draft) margins = {doc_.GetDraftMetrics().Margin, doc_.GetDraftMetrics().Margin};
   int32_t left = 0, right = area.Width();
   column->Margins.left = margins.Left;
@@ -411,7 +419,7 @@ void TPageBuilder::LayoutHeadersAndFooters() {
   TSection* section = doc_.GetPageSetupSection(!last.Line ? 0 : last.EndsPar ? last.Par + 1 : last.Par);
   const TPageSetup& setup = section->PageSetup;
   const bool titlePage = setup.TitlePage && !doc_.Pars[section->FirstPar]->IsPlaced();
-  const bool evenPage = doc_.Sections[0]->PageSetup.EvenOddHeaders && page_.PageIndex % 2 == 1;
+  const bool evenPage = doc_.Sections[0]->PageSetup.EvenOddHeaders && IsLeftPage(page_);
   LayoutHeaderFooterArea(titlePage ? hsFirstHeader : evenPage ? hsEvenHeader : hsHeader);
   LayoutHeaderFooterArea(titlePage ? hsFirstFooter : evenPage ? hsEvenFooter : hsFooter);
 }
@@ -429,7 +437,7 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
   TBox* box = page_.AddChild(std::make_unique<TBox>(&page_));
   box->Flags = bfStoryBox;
   box->Story = stHeadersFooters;
-  const TSideMargins margins = GetPageSideMargins(setup, page_.PageIndex);
+  const TSideMargins margins = GetSideMargins(page_);
   box->Margins.left = margins.Left;
   box->Margins.right = margins.Right;
   const int32_t top = footer ? setup.Height - setup.Bottom : setup.HeaderDistance;

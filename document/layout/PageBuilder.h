@@ -48,6 +48,7 @@ class TPageBuilder {
   std::unique_ptr<TCompoundFragment> RemainingNotes(TStory story);
   bool HasNotesPending() const { return page_.Footnotes || page_.Endnotes; }
   bool PageHasSectionFootnote();
+  bool MustWaitForSide(int32_t breakKind) const;
   TAnswer EndOfArea(const TBox& area, bool sectionEnds);
 
   TDocLayout& doc_;

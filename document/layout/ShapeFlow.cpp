@@ -1,5 +1,7 @@
 #include "document/layout/ShapeFlow.h"
 
+#include "document/layout/PageSides.h"
+
 namespace {
 
 void Move(RECT& rect, int32_t x, int32_t y) {
@@ -96,7 +98,7 @@ void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& 
 bool IsBackground(const TShape& shape, const TPage& page) {
   if (shape.PlacedStory != stHeadersFooters) return false;
   const TPageSetup& setup = page.Section->PageSetup;
-  const TSideMargins sides = GetPageSideMargins(setup, page.PageIndex);
+  const TSideMargins sides = GetSideMargins(page);
   RECT area = shape.Rect;
   shape.ApplyWrapSides(area, page);
   return area.left <= sides.Left && area.right >= page.Width() - sides.Right && area.top <= setup.Top &&

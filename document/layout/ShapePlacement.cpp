@@ -5,6 +5,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/DocLayout.h"
 #include "document/layout/Line.h"
+#include "document/layout/PageSides.h"
 #include "document/model/Pictures.h"
 #include "document/model/ShapeSize.h"
 #include "document/model/Shapes.h"
@@ -45,11 +46,11 @@ int32_t PlaceAlong(const TAxis& axis, int32_t size, int32_t absolute) {
   }
 }
 
-// What a shape is placed by, with inside and outside told apart by the side of the sheet.
+// What a shape is placed by, with inside and outside told apart by the side of the book.
 struct TReferences {
   TReferences(const TShape& shape, const TBox& box) {
     const TPage& page = *box.Page;
-    const bool firstSide = page.PageIndex % 2 == 0;
+    const bool firstSide = !IsLeftPage(page);
     const bool inTable = shape.AnchorPar && shape.AnchorPar->Format[ppInTable] == 1;
     X.Align = shape.Props.GetProp(spPosH);
     Y.Align = shape.Props.GetProp(spPosV);
@@ -65,7 +66,7 @@ struct TReferences {
         Y.Relative = Y.Align > saNear ? byPage : byNearMargin;
       }
     }
-    const TSideMargins sides = GetPageSideMargins(page.Section->PageSetup, page.PageIndex);
+    const TSideMargins sides = GetSideMargins(page);
     X.NearMargin = sides.Left;
     X.FarMargin = sides.Right;
     X.Page = page.Width();

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "document/layout/EditedHeader.h"
+#include "document/layout/PageSides.h"
 #include "document/printing/PrinterPaper.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
@@ -207,7 +208,7 @@ void TPagePainter::PaintMargins(TPage& page, const RECT& area) {
   const COLORREF color = PaletteColor(crPageMargin);
   if (color == PaletteColor(crPaper)) return;
   const TPageSetup& setup = page.Section->PageSetup;
-  const TSideMargins sides = GetPageSideMargins(setup, page.PageIndex);
+  const TSideMargins sides = GetSideMargins(page);
   const int left = area.left + doc_.TwipsToPixelsX(sides.Left), right = area.right - doc_.TwipsToPixelsX(sides.Right);
   int top = area.top, bottom = area.bottom;
   if (!(ViewOptions.Flags & voHideWhiteSpace) && !doc_.EditedField) {

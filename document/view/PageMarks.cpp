@@ -2,6 +2,7 @@
 // handles of tables and shapes, the anchor of the selected shapes.
 #include <algorithm>
 
+#include "document/layout/PageSides.h"
 #include "document/view/PagePainter.h"
 #include "document/view/ShapeDrawing.h"
 #include "foundation/settings/GeneralOptions.h"
@@ -23,7 +24,7 @@ struct TLimits {
 };
 TLimits GetLimits(const TDocView& doc, const TPage& page, const RECT& area) {
   const TPageSetup& setup = page.Section->PageSetup;
-  const TSideMargins sides = GetPageSideMargins(setup, page.PageIndex);
+  const TSideMargins sides = GetSideMargins(page);
   return {
       area.left + doc.TwipsToPixelsX(sides.Left), area.right - doc.TwipsToPixelsX(sides.Right),
       area.top + (page.HeaderBox ? int{page.HeaderBox->PixelRect.bottom} : doc.TwipsToPixelsY(setup.Top)),
@@ -71,7 +72,7 @@ void TPagePainter::PaintHeaderLabels(TPage& page, const RECT& area) {
                          firstLine->Par->GetIndex() == page.Section->FirstPar;
   const std::string kind = titlePage                   ? " de première page"
                            : setup.EvenOddHeaders != 1 ? ""
-                           : page.PageIndex % 2 == 1   ? " de page paire"
+                           : IsLeftPage(page)          ? " de page paire"
                                                        : " de page impaire";
   const bool limits = ViewOptions.Flags & voMarginLimits;
   const TLimits text = GetLimits(doc_, page, area);

@@ -3,6 +3,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/layout/PageSides.h"
 #include "document/model/StateFlags.h"
 #include "document/view/DocView.h"
 #include "foundation/core/Host.h"
@@ -20,7 +21,7 @@ bool TDocView::ClampScrollPos(POINT& origin) const {
   const int page = GetFirstVisiblePage();
   if (!IsDraft() && ZoomMode == zmTextWidth && page < PageCount()) {  // the text just fits: it stays where it is
     const TPage& shown = *Pages[static_cast<size_t>(page)];
-    const int32_t text = GetPageSideMargins(shown.Section->PageSetup, page).Left;
+    const int32_t text = GetSideMargins(shown).Left;
     origin.x = std::max(0, int{shown.PixelRect.left} + TwipsToPixelsX(text) - 20);
   } else {
     origin.x = std::max(0, std::min(origin.x, ViewWidth - view.cx));

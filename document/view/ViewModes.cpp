@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/layout/Box.h"
+#include "document/layout/PageSides.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrinterPaper.h"
 #include "document/view/DocView.h"
@@ -36,9 +37,10 @@ struct TTextEdges {
 
 TTextEdges FindTextEdges(TDocView& doc, int page) {
   const RECT rect = doc.GetPageRect(page);
-  const TSection& section = page < doc.PageCount() ? *doc.Pages[static_cast<size_t>(page)]->Section : *doc.Sections[0];
+  const TPageSetup& first = doc.Sections[0]->PageSetup;
   const TSideMargins margins = doc.IsDraft() ? TSideMargins{doc.GetDraftMetrics().Margin, doc.GetDraftMetrics().Margin}
-                                             : GetPageSideMargins(section.PageSetup, page);
+                               : page < doc.PageCount() ? GetSideMargins(*doc.Pages[static_cast<size_t>(page)])
+                                                        : TSideMargins{first.Left, first.Right};
   return {rect.left + doc.TwipsToPixelsX(margins.Left), rect.right - doc.TwipsToPixelsX(margins.Right)};
 }
 

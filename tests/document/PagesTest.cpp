@@ -379,6 +379,34 @@ TEST(Pages, HeadersByPage) {
   for (size_t i = 0; i < 4; i++) EXPECT_EQ(doc.Pages[i]->HeaderField, slots[expected[i]]);
 }
 
+// The title's page, another 1 and 2, and a chapter that begins on an odd page.
+TEST(Pages, TheNumberNotTheSheetTellsLeftFromRight) {
+  TDocLayout doc;
+  TPageSetup& setup = doc.Sections[0]->PageSetup;
+  setup.MirrorMargins = setup.EvenOddHeaders = 1;
+  setup.Left = 2000;
+  setup.Right = 1000;
+  TDocBuilder b(doc);
+  b.SectionBreak(sbNextPage, u"Titre").Text(u"Un").Special(scPageBreak).Text(u"Deux").SectionBreak(sbOddPage);
+  b.Par(u"Trois").HeaderFooter(hsEvenHeader, u"Pair").HeaderFooter(hsHeader, u"Impair");
+  std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[2]->HeaderFooters);
+  doc.Sections[1]->PageNumberStart = 1;
+  for (const int start : {1, 2}) {
+    doc.Sections[1]->PageNumberStart = start;
+    doc.ResetLayout();
+    doc.PaginateAll();
+    std::string sides;
+    for (const auto& page : doc.Pages) {
+      const TLine* line = page->FirstLine(StorySet(stMainText));
+      const bool left = page->HeaderField == doc.Sections[0]->HeaderFooters[hsEvenHeader];
+      sides += !line ? '-' : left ? 'L' : 'R';
+      if (!line) continue;
+      EXPECT_EQ(line->Box->GetPageContainer()->Margins.left, left ? 1000 : 2000);
+    }
+    EXPECT_EQ(sides, start == 1 ? "RRLR" : "RLR-R");
+  }
+}
+
 TEST(Positions, LocatingLaysOutNoFurtherThanNeeded) {
   TDocLayout doc;
   TDocBuilder(doc).Pars(2000, u"Ligne");

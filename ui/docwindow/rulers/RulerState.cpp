@@ -1,5 +1,6 @@
 #include "ui/docwindow/rulers/RulerState.h"
 
+#include "document/layout/PageSides.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
@@ -46,7 +47,8 @@ void TakeCells(TDoc& doc, TBox& box, TRulerState& state) {
 
 void TakeHorizontal(TDoc& doc, TBox* box, int page, TRulerState& state) {
   TPageSetup& setup = state.PageSetup;
-  state.Mirrored = setup.MirrorMargins && page % 2 == 1 && !doc.IsDraft();
+  state.Mirrored = setup.MirrorMargins && !doc.IsDraft() && page < doc.PageCount() &&
+                   IsLeftPage(*doc.Pages[static_cast<size_t>(page)]);
   if (state.Mirrored) std::swap(setup.Left, setup.Right);
   if (doc.IsDraft()) {
     state.DraftMargin = doc.GetDraftMetrics().Margin;
