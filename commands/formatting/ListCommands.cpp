@@ -2,6 +2,7 @@
 #include "commands/formatting/ListCommands.h"
 
 #include <algorithm>
+#include <set>
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
@@ -199,12 +200,21 @@ TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
   return bullets ? drNoEarlierList : Enabled;
 }
 
-// The nearest list before the selection that looks the same. Where they start doesn't count: they are to be one.
+// The nearest list before the selection that numbers in the same way. Its indents, its font and where it starts don't
+// count, and neither do levels that nobody uses.
 TAutoList* FindEarlierList(TDoc& doc, const TAutoList& list) {
+  std::set<int> levels;
+  for (const int par : ParagraphsOf(doc, list)) levels.insert(doc.Pars[par]->Format[ppListLevel]);
+  const auto numbersAlike = [&](const TAutoList& other) {
+    return std::ranges::all_of(levels, [&](int level) {
+      const TListLevel &a = list.Level(level), &b = other.Level(level);
+      return a.NumberStyle == b.NumberStyle && a.NumberText == b.NumberText && a.Legal == b.Legal;
+    });
+  };
   const int first = GetCaretStoryRange(doc).Start.Par;
   for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
     TAutoList* other = doc.Pars[par]->GetList();
-    if (other && other != &list && other->Equals(list, TAutoList::AnyStart)) return other;
+    if (other && other != &list && numbersAlike(*other)) return other;
   }
   return nullptr;
 }

@@ -52,6 +52,29 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
 }
 
+TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
+  TDocBuilder(Doc).Pars(4, u"point", {{ppSpaceAfter, 100}});
+  Open();
+  AnswerDialogs();
+  TAutoList list;
+  list.AssignLevels(LoadListGallery().Get(lkNumbers, 0));
+  for (const int par : {0, 1, 2, 3}) {  // each its own list; the third has letters
+    TAutoList own;
+    own.AssignLevels(list);
+    own.Levels[0].ParFormat.Set(ppLeftIndent, 1000 + 100 * par);
+    own.Levels[0].CharFormat[cpBold] = par == 1;
+    if (par == 2) own.Levels[0].NumberStyle = nsLowerLetters;
+    Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+    Doc.Do.ApplyAutoList(own);
+  }
+  ASSERT_EQ(Labels(Doc), "1. 1. a. 1.");
+  const int32_t indent = Doc.Pars[3]->Format[ppLeftIndent];
+  ExecuteCommand(cmContinueList);
+  EXPECT_EQ(Labels(Doc), "1. 1. a. 2.");
+  EXPECT_EQ(Doc.Pars[3]->GetList(), Doc.Pars[1]->GetList());
+  EXPECT_EQ(Doc.Pars[3]->Format[ppLeftIndent], indent);
+}
+
 TEST_F(CommandTest, AParagraphTakesTheFormatOfAnItemWithoutRoomForANumber) {
   TDocBuilder(Doc).Pars(3, u"point", {{ppSpaceAfter, 100}}).Par(u"texte", {{ppLeftIndent, 50}});
   Open();
