@@ -319,6 +319,17 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, 
     InsertText(u"\r", {end, GetParLength(end) - 1});
     if (Pars[end + 1]->Format[ppOutlineLevel] < BodyText) SetOutlineLevel(end + 1, end + 1, BodyText);
   }
+  // What is a section of its own stays one, and the text that it passes doesn't join it.
+  const int passed = target - 1;
+  const TSection& moved = *GetSection(blocks[0].first);
+  if (passed > blocks.back().second && moved.FirstPar == blocks[0].first &&
+      Pars[blocks.back().second]->GetSectionBreak() && Pars[passed]->EndsWithMark(scParEnd)) {
+    const int32_t kind =
+        moved.Index > 0 ? Sections[static_cast<size_t>(moved.Index) - 1]->Format.BreakKind : sbNextPage;
+    const TParList before = CopyPars(passed, passed);
+    SetEndMark(*before[0], tkSectionBreak, NewSectionBefore(passed, TBreakKind(kind))->Handle());
+    SetParContent(passed, std::move(before[0]->Content));
+  }
   {
     const TFlagScope moving(*this, {sfMovingParagraphs});
     Rearrange(order);

@@ -73,6 +73,27 @@ TEST_F(HeadingsTest, TheTextStillEndsWithAParagraph) {
   EXPECT_EQ(Doc.Sections.size(), 2u);
 }
 
+TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
+  Write(u"1aS1bS1c1d1e");
+  Doc.Sections[1]->Format.ColumnCount = 2;
+  const auto columns = [&] {
+    std::u16string text;
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      if (Doc.GetSection(par)->Format.ColumnCount == 2)
+        text += Doc.GetParLength(par) > 1 ? Doc.Pars[par]->GetChar(0) : u'_';
+    }
+    return text;
+  };
+  for (const auto& [before, text] : {std::pair(3, u"1aS1c1bS1d1e"), {-1, u"1aS1c1d1e1bS_"}, {0, u"1bS1aS1c1d1e"}}) {
+    Choose({1}).MoveBefore(before);
+    EXPECT_EQ(Text(), text);
+    EXPECT_EQ(columns(), u"1bS");
+    Doc.Undo();
+    EXPECT_EQ(columns(), u"1bS");
+    EXPECT_EQ(Doc.Sections.size(), 3u);
+  }
+}
+
 TEST_F(HeadingsTest, WithOneLevelShownTheNextChapterIsSpared) {
   Write(u"1a2b1c");
   Choose({0}, 0).Delete(true);
