@@ -12,6 +12,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/EditOptions.h"
 
 namespace {
 
@@ -56,6 +57,25 @@ void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
   content.Delete(unit, TContent::TagUnits);
   content.InsertTag(unit, kind, value);
   doc.SetParContent(par, std::move(content));
+}
+
+// Pictures that had room in the text get it in its columns, as those that are pasted there.
+void FitPictures(TDocEditing& doc, const TSection& section, int32_t roomBefore) {
+  int32_t room = roomBefore;
+  for (int i = 0; i < section.Format.ColumnCount; i++) room = std::min(room, section.GetColumnExtent(i).Width);
+  if (room >= roomBefore || !(EditOptions.Flags & eoShrinkPictures)) return;
+  doc.UpdateSectionRanges();
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    TShape& shape = *doc.Shapes[i];
+    const int32_t width = shape.GetSize().cx;
+    if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
+    if (!shape.AnchorPar || width <= room || width > roomBefore) continue;
+    const int par = shape.AnchorPar->GetIndex();
+    if (par < section.FirstPar || par > section.LastPar || doc.IsInTable(par)) continue;
+    TShapeProps props = shape.Props;
+    for (int32_t* scale : {&props.ScaleX, &props.ScaleY}) *scale = std::max(1, *scale * room / width);
+    doc.FormatShape(shape, props);
+  }
 }
 
 // What pages that follow each other must have in common.
@@ -182,7 +202,9 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     }
     format.SeparatorLine = request.SeparatorLine == Unset ? old.SeparatorLine : request.SeparatorLine;
     format.BreakKind = request.BreakKind == Unset ? old.BreakKind : request.BreakKind;
+    const int32_t room = section->GetColumnExtent(0).Width;
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
+    FitPictures(*this, *section, room);
   }
 }
 

@@ -123,6 +123,24 @@ TEST(SectionEditing, ColumnsKeepTheirLookWhenTheyBecomeUnequal) {
   EXPECT_NEAR(middle.GetColumnExtent(1).Width, second.Width, 1);
 }
 
+TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  const TShape& fitted = *b.Shape(9000, 3000);
+  b.Par();
+  const TShape& small = *b.Shape(1000, 3000);
+  b.Par();
+  const TShape& wide = *b.Shape(20000, 3000);
+  b.Par();
+  doc.PaginateAll();
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TSectionFormat{.BreakKind = Unset, .ColumnCount = 3}); });
+  const SIZE size = fitted.GetSize();
+  EXPECT_LE(size.cx, doc.Sections[0]->GetColumnExtent(0).Width);
+  EXPECT_NEAR(size.cx, 3 * size.cy, 3);
+  EXPECT_EQ(small.GetSize().cx, 1000);
+  EXPECT_EQ(wide.GetSize().cx, 20000);
+}
+
 TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   for (const bool firstIsModel : {true, false}) {
     TUndoneDoc doc;
