@@ -37,6 +37,25 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
+// Where the paragraphs of a file begin new pages as their styles say, those styles hold as they are here.
+void FollowPageBreaks(const TStyleList& styles, TDoc& content) {
+  const auto breaks = [](const TStyle& style) {
+    TParFormat format;
+    style.ResolveFormat(nullptr, &format);
+    return format[ppPageBreakBefore];
+  };
+  for (int own = 0; own < content.Styles.Count(); own++) {
+    const int here = styles.FindStyle(content.Styles[own]->StoredName);
+    if (here < 0) continue;
+    const int32_t before = breaks(*content.Styles[own]), now = breaks(*styles[here]);
+    for (int par = 0; before != now && par <= content.GetStoryEnd(stMainText); par++) {
+      TParFormat& format = content.Pars[par]->Format;
+      if (format[ppStyle] != own || format[ppPageBreakBefore] != before || content.IsInTable(par)) continue;
+      format.Set(ppPageBreakBefore, now);
+    }
+  }
+}
+
 }  // namespace
 
 bool NamesNoObjects(const TContent& content) {
@@ -115,6 +134,7 @@ bool TPaster::Prepare() {
       data_ = TPasteData::FromText(GatherText(*content_, {}));
       content_.reset();
     } else {
+      if (readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_.Styles, *content_);
       data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
     }
     data_.Prepared = asked.Prepared;
