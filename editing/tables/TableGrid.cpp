@@ -303,6 +303,22 @@ void ShiftUp(TTableDraft& table, std::set<TCellRef> cells) {
   }
 }
 
+// Cells that go across columns which are to be deleted, and beyond, stay: they only lose that part of their width.
+void NarrowCellsAcross(TTableDraft& table, const std::vector<std::pair<int32_t, int32_t>>& columns,
+                       std::vector<TCellRef>& cells) {
+  std::vector<std::pair<TCellRef, int32_t>> across;
+  for (const TCellRef at : cells) {
+    const int32_t left = table.Row(at.Row).CellLeft(at.Index), right = table.Row(at.Row).CellRight(at.Index);
+    int32_t covered = 0;
+    for (const auto& [from, to] : columns) covered += std::max(0, std::min(right, to) - std::max(left, from));
+    if (!SameWidth(covered, right - left)) across.emplace_back(at, covered);
+  }
+  for (const auto& [at, covered] : across) {
+    table.Row(at.Row).MoveEdges(at.Index, -covered);
+    std::erase(cells, at);
+  }
+}
+
 }  // namespace
 
 void TDocEditing::InsertRows(bool above) {
@@ -409,6 +425,8 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   const std::vector<int> rows = GetSelectedRows(*this);
   if (table.RowCount() == 0 || rows.empty()) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
+  if (mode == dcShiftLeft && GetTableSelType(*this) == tsColumns)
+    NarrowCellsAcross(table, GetSelectedColumns(*this), cells);
   TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
   if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
     std::vector<TCellRef> spans;

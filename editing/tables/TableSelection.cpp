@@ -126,6 +126,24 @@ TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<
   return fragments;
 }
 
+std::vector<std::pair<int32_t, int32_t>> GetSelectedColumns(TDocEditing& doc) {
+  const TTable& table = GetFittedTable(doc, GetFirstSelectedPar(doc));
+  std::vector<std::pair<int32_t, int32_t>> narrowest, columns;
+  const auto widthOf = [](const auto& edges) {
+    int32_t width = 0;
+    for (const auto& [left, right] : edges) width += right - left;
+    return width;
+  };
+  const std::vector<TRun> runs = GetRuns(table, GetSelectedCells(doc));
+  for (size_t i = 0; i < runs.size(); i++) {
+    columns.emplace_back(EdgeOf(table, runs[i], runs[i].First), EdgeOf(table, runs[i], runs[i].Last + 1));
+    if (i + 1 < runs.size() && runs[i + 1].Row == runs[i].Row) continue;
+    if (narrowest.empty() || WidthDiff(widthOf(columns), widthOf(narrowest)) < 0) narrowest = columns;
+    columns.clear();
+  }
+  return narrowest;
+}
+
 TTableSelType GetTableSelType(TDocEditing& doc) {
   if (!IsSelectionInOneTable(doc)) return tsCells;
   const int par = GetFirstSelectedPar(doc);
@@ -147,10 +165,8 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   if (std::all_of(rows.begin(), rows.end(), isCovered)) return whole;
 
   std::set<int> columns;
-  for (const TRun& run : GetRuns(table, cells)) {
-    if (run.Row != CellOf(table, cells[0]).Row) break;
-    for (const int c : GetColumnCells(doc, par, EdgeOf(table, run, run.First), EdgeOf(table, run, run.Last + 1)))
-      columns.insert(c);
+  for (const auto& [left, right] : GetSelectedColumns(doc)) {
+    for (const int c : GetColumnCells(doc, par, left, right)) columns.insert(c);
   }
   std::vector<int> shown = cells;
   std::erase_if(shown, isHidden);

@@ -12,6 +12,9 @@ std::vector<int> GetSelectedCells(TDocEditing& doc);          // without them
 std::vector<TCellRef> GetSelectedCellRefs(TDocEditing& doc);  // the same by row and place in it
 std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left,
                                 int32_t right);  // all that reach between two edges
+// The left and right edges of what is selected in the row where that is narrowest: others may hold cells that go
+// across.
+std::vector<std::pair<int32_t, int32_t>> GetSelectedColumns(TDocEditing& doc);
 TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<int>& cells);
 TTableSelType GetTableSelType(TDocEditing& doc);
 TMergeCellsInfo CanMergeCells(TDocEditing& doc);

@@ -215,9 +215,17 @@ void TPaster::PasteRows() {
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(row)].First, 0});
 }
 
+// Of a cell that went across the copied columns and others, only their part is new.
+void TPaster::MakeEquallyWide(std::vector<TCopiedRow>& rows) {
+  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
+  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
+  for (TCopiedRow& row : rows) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
+}
+
 // Pastes in front of the cells that are there, or over them.
 void TPaster::PasteCells(bool asNewColumns) {
-  const std::vector<TCopiedRow> copied = CopiedRows();
+  std::vector<TCopiedRow> copied = CopiedRows();
+  if (asNewColumns) MakeEquallyWide(copied);
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
   const auto first = static_cast<size_t>(start.Row);

@@ -70,6 +70,7 @@ class TPaster {
     std::vector<TCellText> Cells;
   };
   std::vector<TCopiedRow> CopiedRows();
+  static void MakeEquallyWide(std::vector<TCopiedRow>& rows);
   size_t CountCopiedCells();
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
