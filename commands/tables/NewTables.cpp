@@ -83,16 +83,86 @@ void DescribeConversion(TDoc& doc, TNewTable& table) {
   table.Columns = table.CountColumns(table.Separator);
 }
 
-}  // namespace
+// Says why not.
+bool CanConvertSelection(TDoc& doc) {
+  if (!IsSingleRangeSelection(doc)) {
+    Inform(
+        "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La "
+        "commande utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un "
+        "fragment unique et recommencer.");
+    return false;
+  }
+  doc.NormalizeSelection(doc.Selection);
+  if (!TouchesMarkRange(doc, doc.Selection[0], false)) return true;
+  Inform(
+      "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
+      "complexe.");
+  return false;
+}
 
-TTableTemplate LoadTableTemplates() {
-  if (TDoc* open = FindOpenTemplate()) return open->GetTableTemplate();
-  const std::u16string path = GetDefaultTableTemplatePath();
+TTableTemplate LoadTemplate(const std::u16string& path) {
   if (!GetFileInfo(path).Exists) return {};
   TDoc stored;
   stored.StateFlags.set(sfQuietLoad);
   stored.StateFlags.set(sfOffscreen);
   return stored.LoadFile(path) ? stored.GetTableTemplate() : TTableTemplate();
+}
+
+// The design with so many rows. Its first two below the header take turns.
+TTableTemplate Lengthen(const TTableTemplate& design, int rows) {
+  const int last = static_cast<int>(design.Rows.size()) - 1;
+  if (last < 3) return design;
+  TTableTemplate longer;
+  for (int r = 0; r < rows; r++) {
+    const TTableTemplate::TRow& turn = design.Rows[static_cast<size_t>(r == 0 ? 0 : 1 + (r - 1) % 2)];
+    longer.Rows.push_back(r > 0 && r == rows - 1 ? design.Rows.back() : turn);
+    std::vector<TTableCell>& cells = longer.Rows.back().Format.Cells;
+    for (size_t c = 0; c < std::min(cells.size(), turn.Format.Cells.size()); c++)
+      cells[c].Shading = turn.Format.Cells[c].Shading;
+  }
+  return longer;
+}
+
+// What a design says of the text in its cells, such as white on a dark ground. All else stays as it was.
+void FormatLikeDesign(TDoc& doc, const TTableTemplate& design) {
+  const TTable table = doc.GetTable(doc.Caret.Par);
+  for (const TTable::TCell& cell : table.Cells) {
+    const auto& cells = design.Rows[std::min(static_cast<size_t>(cell.Row), design.Rows.size() - 1)].Cells;
+    if (doc.IsRowEnd(cell.First) || cells.empty()) continue;
+    auto [par, chars] = cells[std::min(static_cast<size_t>(cell.Index), cells.size() - 1)];
+    for (int i = 0; i < ParPropCount; i++) {
+      if (par[TParProp(i)] == DefaultParFormat()[TParProp(i)]) par.Set(TParProp(i), Unset);
+    }
+    for (int i = 0; i < CharPropCount; i++) {
+      if (chars[TCharProp(i)] == DefaultCharFormat()[TCharProp(i)]) chars[TCharProp(i)] = Unset;
+    }
+    for (const TParProp prop : {ppInTable, ppStyle, ppOutlineLevel, ppList, ppListLevel, ppTabs}) par.Set(prop, Unset);
+    for (const TCharProp prop : {cpFont, cpSize, cpCharStyle, cpLanguage}) chars[prop] = Unset;
+    const TFragment text{{cell.First, 0}, doc.GetParEndPos(cell.Last)};
+    doc.FormatParagraphs(text, par);
+    doc.FormatFont(text, chars);
+  }
+}
+
+}  // namespace
+
+TTableTemplate LoadTableTemplates() {
+  if (TDoc* open = FindOpenTemplate()) return open->GetTableTemplate();
+  return LoadTemplate(GetDefaultTableTemplatePath());
+}
+
+void ConvertToTable(TDoc& doc, const std::u16string& design) {
+  TNewTable table;
+  if (!CanConvertSelection(doc)) return;
+  DescribeConversion(doc, table);
+  const TTableTemplate pattern = Lengthen(LoadTemplate(design), table.CountRows(table.Separator, table.Columns));
+  doc.Do.Run(daTextToTable, [&] {
+    doc.TextToTable(table.Columns, table.Separator, pattern);
+    const TPostActions after = doc.GetPostActions();
+    if (!pattern.Rows.empty()) FormatLikeDesign(doc, pattern);
+    doc.GetPostActions().Caret = after.Caret;
+    doc.GetPostActions().Selection = after.Selection;
+  });
 }
 
 TDisabledReason CanInsertTable(const TCommandCall& call) {
@@ -115,18 +185,7 @@ void InsertTable(const TCommandCall& call) {
   TNewTable table{GeneralOptions.InsTableRows, GeneralOptions.InsTableCols};
   table.CanEditDefaults = CommandHost.OpenFile && FindOpenTemplate() != &doc;
   if (doc.HasSelection()) {
-    if (!IsSingleRangeSelection(doc)) {
-      return Inform(
-          "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La "
-          "commande utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un "
-          "fragment unique et recommencer.");
-    }
-    doc.NormalizeSelection(doc.Selection);
-    if (TouchesMarkRange(doc, doc.Selection[0], false)) {
-      return Inform(
-          "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "
-          "complexe.");
-    }
+    if (!CanConvertSelection(doc)) return;
     DescribeConversion(doc, table);
   }
   if (!CommandHost.AskNewTable(table)) return;

@@ -3,6 +3,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipLibrary.h"
+#include "commands/tables/NewTables.h"
 #include "commands/toolbars/Galleries.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -63,9 +64,13 @@ std::shared_ptr<TBitmap> GetPreview(const std::u16string& file) {
   return bitmap;
 }
 
-// It takes the font of the text round it.
+// It takes the font of the text round it. Selected text becomes a table of that kind.
 void InsertGalleryTable(const std::u16string& file) {
-  if (TDoc* doc = GetCommandTargetDoc()) PlaceInsert(*doc, file);
+  TDoc* doc = GetCommandTargetDoc();
+  if (doc && doc->HasSelection())
+    ConvertToTable(*doc, file);
+  else if (doc)
+    PlaceInsert(*doc, file);
   Host().RequestUIUpdate();
 }
 

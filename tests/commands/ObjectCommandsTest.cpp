@@ -68,6 +68,22 @@ TEST_F(CommandTest, NewTablesLookLikeTheDefaultOne) {
   Docs.Remove(&pattern);
 }
 
+TEST_F(CommandTest, TextBecomesATableOfSomeDesign) {
+  TDocBuilder(Doc).Par(u"Nom\tPrix").Par(u"Accord\t85").Par(u"Cordes\t12").Par(u"Total\t97").Par();
+  Open();
+  const std::string before = DumpDocument(Doc);
+  SelectPars(Doc, {0, 1, 2, 3});
+  ConvertToTable(Doc, Utf8ToWide(FIXTURES "/../../resources/tables/Bandes bleues.rtf"));
+  const TList<TTableRow*> rows = Doc.GetTableRows(0);
+  ASSERT_EQ(rows.Count(), 4);
+  EXPECT_EQ(Doc.Pars[4]->GetText(), u"85\x04");
+  EXPECT_EQ(Doc.Pars[0]->GetPlainFormat(1)[cpColor], 0xFFFFFF);
+  EXPECT_EQ(rows[1]->Cells[0].Shading, rows[3]->Cells[0].Shading);
+  EXPECT_NE(rows[1]->Cells[0].Shading, rows[2]->Cells[0].Shading);
+  Doc.Undo();
+  EXPECT_EQ(DumpDocument(Doc), before);
+}
+
 TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
   TShape* picture = Doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
   TDocBuilder(Doc).Text(u"Une ").Tag(tkShape, picture->Handle()).Par(u" image.");
