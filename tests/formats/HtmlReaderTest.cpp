@@ -175,6 +175,9 @@ TEST(HtmlReader, Tables) {
                                                     {"<table><tr><td width=100>a<td width=100>b", 0},
                                                     {"<table width=300><tr><td>a<td>b", 0}};
   for (const auto& [page, width] : widths) EXPECT_EQ(Read(page)->GetTableRows(0)[0]->PreferredWidth, width) << page;
+  // Pages of the web are wider than paper.
+  doc = Read("<table style='width:1500px'><tr><td style='width:900px'>a<td style='width:600px'>b");
+  EXPECT_EQ(doc->GetTableRows(0)[0]->CellRight(1), 9000);
 
   doc = Read("<table border=1><tr><td>a<td style='border-left:none'>b");
   EXPECT_TRUE(doc->GetTableRows(0)[0]->Cells[0].Borders[sideTop].IsVisible());

@@ -120,7 +120,8 @@ void TReader::EndTable(int32_t stated) {
   for (const int32_t column : columns) {
     edges.push_back(edges.back() + (column != Unset ? column : std::max(NarrowestColumn, rest / open)));
   }
-  const int32_t whole = std::max(edges.back(), WidestTable);
+  const int32_t room = std::min<int32_t>(room_.cx, WidestTable);  // pages of the web are wider than paper
+  const int32_t whole = std::max(edges.back(), room);
   // Only lengths fix its width. Else it follows that of the text.
   const auto isLength = [](const TCellSpan& span) { return span.Width > 0; };
   const bool follows = stated == Unset ? !std::ranges::all_of(rows_[0].Spans, isLength) : stated < 0;
@@ -130,7 +131,7 @@ void TReader::EndTable(int32_t stated) {
     size_t column = 0;
     for (size_t i = 0; i < row.Spans.size(); i++) {
       column += static_cast<size_t>(row.Spans[i].Columns);
-      row.Row->Cells[i].RightEdge = MulDiv(edges[column], WidestTable, whole);
+      row.Row->Cells[i].RightEdge = MulDiv(edges[column], room, whole);
     }
   }
   rows_.clear();
