@@ -358,22 +358,27 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
 }
 
 void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags) {
-  // Where paragraphs are found and replaced by others, each keeps its look; the last one that of the last.
+  // Where paragraphs give way to others, what follows the last one keeps its look. Those that are found and replaced
+  // have the looks of the old ones.
   std::vector<std::pair<TParFormat, TCharFormat>> looks;
-  if (StateFlags[sfReplacingMatch] && range.Start.Par != range.End.Par && text.find(u'\r') != text.npos) {
-    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+  int last = range.End.Par;
+  if (range.End >= GetParEndPos(last) && last < GetAreaEnd(last) && IsInTable(last) == IsInTable(last + 1)) last++;
+  if (range.Start.Par != last && text.find(u'\r') != text.npos) {
+    for (int par = range.Start.Par; par <= last; par++) {
       looks.emplace_back(Pars[par]->Format, Pars[par]->GetPlainFormat(GetParLength(par)));
     }
   }
+  const bool found = StateFlags[sfReplacingMatch];
   ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
-    for (int par = pos.Par; !looks.empty() && par <= Caret.Par; par++) {
+    if (looks.empty()) return;
+    for (int par = found ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
       const size_t index = par == Caret.Par ? looks.size() - 1 : static_cast<size_t>(par - pos.Par);
       auto [parFormat, charFormat] = looks[std::min(index, looks.size() - 1)];
       parFormat.Set(ppInTable, Pars[par]->Format[ppInTable]);
       SetParFormat(par, parFormat);
       const int32_t from = par == pos.Par ? pos.Offset : 0, to = par == Caret.Par ? Caret.Offset : GetParLength(par);
-      if (from < to) FormatParText(par, from, to, charFormat);
+      if (found && from < to) FormatParText(par, from, to, charFormat);
     }
   });
 }

@@ -230,7 +230,12 @@ std::string ReceivedData::GetData(UINT format) {
       auto image = qvariant_cast<QImage>(data_->imageData());
       for (size_t i = 0; image.isNull() && i < mapping->types.size(); i++) {
         const std::string bytes = data_->data(mapping->types[i]).toStdString();
-        if (!bytes.empty()) image = QImage::fromData(QByteArray::fromStdString(ImportPicture(bytes).Png));
+        const TImportedPicture imported = bytes.empty() ? TImportedPicture() : ImportPicture(bytes);
+        image = QImage::fromData(QByteArray::fromStdString(imported.Png));
+        if (image.isNull()) continue;
+        // Of a drawing there are more pixels than are meant to be shown.
+        image.setDotsPerMeterX(image.dotsPerMeterX() * image.width() / std::max(1, imported.Width));
+        image.setDotsPerMeterY(image.dotsPerMeterY() * image.height() / std::max(1, imported.Height));
       }
       return BitmapFromImage(image);
     }

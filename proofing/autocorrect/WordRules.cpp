@@ -196,6 +196,9 @@ TFinding FindOrdinal(TRuleSite& site) {
   const TWordBounds word = BareWord(site);
   const size_t suffix = site.Options().FindOrdinalSuffix(word.In(site.Text));
   if (suffix == 0 || site.IsInAddress(word.From)) return {};
+  // "4e" before a raised sign is no number, but electrons.
+  const bool isCharged = site.Doc.Pars[site.Par]->GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
+  if (isCharged && word.To < site.Mark()) return {};
   return Formatting(site, word.To - static_cast<int32_t>(suffix), std::vector(suffix, Raised()));
 }
 

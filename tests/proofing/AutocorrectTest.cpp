@@ -90,6 +90,11 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
+  const auto electrons = Typed("4e");
+  electrons->Do.TypeText(u"-");
+  electrons->FormatFont(TCompoundFragment(MakeParFragment(0, 2, 3)), {{cpVertPos, vpSuperscript}});
+  AutoCorrectTyped(*electrons, u'-', electrons->Caret);
+  EXPECT_EQ(Levels(*electrons), "..^");
 }
 
 TEST_F(Autocorrect, AnAddressBecomesALink) {

@@ -62,6 +62,21 @@ TEST(Search, ReplacesAllInOneStep) {
   }
 }
 
+TEST(Search, TheParagraphBehindAReplacedOneKeepsItsStyle) {
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"^p^p", u"^p"}, {u"Un^p^p", u"Un^p"}, {u"Un^p", u"Deux^p"}, {u"^p^pDeux", u"^pDeux"}};
+  for (const auto& [find, replacement] : cases) {
+    SCOPED_TRACE(WideToUtf8(find));
+    TDoc doc;
+    Load(doc, "{\\rtf1{\\stylesheet{Normal;}{\\s1 Titre 1;}}Un\\par\\par\\s1\\qc Deux\\par\\pard trois}");
+    const TParFormat title = doc.Pars[2]->Format;
+    TSearch(doc, {find}, 0).ReplaceAll({replacement});
+    const int last = doc.GetStoryEnd(stMainText);
+    EXPECT_EQ(doc.Pars[last - 1]->Format, title);
+    EXPECT_NE(doc.Pars[last]->Format, title);
+  }
+}
+
 TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   TDoc doc;
   Load(
