@@ -9,7 +9,7 @@ namespace docx {
 
 namespace {
 
-constexpr int32_t UnknownWidth = 180, NarrowestCell = 20, WholeWidth = 5000, UsualBorder = 10;
+constexpr int32_t UnknownWidth = 180, NarrowestCell = 20, WholeWidth = 5000, UsualBorder = 10, UsualMargin = 108;
 constexpr int DeepestBase = 32;
 constexpr size_t WidestSpan = 1000;
 
@@ -200,6 +200,7 @@ void TReader::Table(const TXML* node) {
   EndLooseText();
   TTableState table{.Template = RowWithoutBorders()};
   for (TBorder& border : table.Template.TableBorders) border.Width = UsualBorder;
+  for (const TBorderSide side : {sideLeft, sideRight}) table.Template.CellPadding[side] = UsualMargin;
   for (const TXML* column : *node->FindChild("w:tblGrid")) {
     if (column->Name == "w:gridCol")
       table.Grid.push_back(std::clamp(Number(column, "w:w", UnknownWidth), 0, LongestLength));

@@ -204,8 +204,10 @@ TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
                                             In("w:tr", many)),
                                      styles),
                             dfDOCX));
-  EXPECT_EQ(doc.GetTableRow(0)->CellRight(0), 3000);
-  EXPECT_EQ(doc.GetTableRow(0)->Cells[0].Shading, 0x0000FF);
+  const TTableRow& row = *doc.GetTableRow(0);
+  EXPECT_EQ(row.CellRight(0) - row.LeftEdge, 3000);
+  EXPECT_EQ(row.CellPadding, (std::array<int32_t, 4>{108, 0, 108, 0}));  // as nothing else is said
+  EXPECT_EQ(row.Cells[0].Shading, 0x0000FF);
   EXPECT_EQ(doc.GetTableRow(2)->Cells[0].Shading, AutoColor);
   EXPECT_TRUE(Outline(doc).ends_with("62{cell}63¶64{cell}{row}¶"));
 }
