@@ -11,7 +11,7 @@
 
 namespace {
 
-enum class Kind { Plain, Text, Html, Picture, Files, Link, Private };
+enum class Kind { Plain, Text, Html, Picture, Png, Files, Link, Private };
 
 // The first type of a format is the one we offer; the others are understood too.
 struct Mapping {
@@ -33,7 +33,7 @@ const std::vector<Mapping>& Mappings() {
        Kind::Picture,
        {"image/png", "image/bmp", "image/jpeg", "image/tiff", "image/webp", "image/avif", "image/svg+xml",
         "application/x-qt-image"}},
-      {u"PNG", 0, Kind::Plain, {"image/png"}},
+      {u"PNG", 0, Kind::Png, {"image/png"}},
       {nullptr, CF_HDROP, Kind::Files, {"text/uri-list"}},
       {u"Link", 0, Kind::Link, {"text/uri-list"}},
       {nullptr, CF_UNICODETEXT, Kind::Text, {"text/plain;charset=utf-8", "text/plain"}},
@@ -76,6 +76,19 @@ std::string BitmapFromImage(const QImage& image) {
   QBuffer buffer(&file);
   opaque.save(&buffer, "BMP");
   return file.mid(fileHeaderSize).toStdString();
+}
+
+// A drawing has more pixels than are meant to be shown: its density says so.
+std::string PngFromDrawing(const QByteArray& svg) {
+  const TImportedPicture drawing = ImportPicture(svg.toStdString());
+  QImage image = QImage::fromData(QByteArray::fromStdString(drawing.Png));
+  if (image.isNull()) return {};
+  image.setDotsPerMeterX(image.dotsPerMeterX() * image.width() / drawing.Width);
+  image.setDotsPerMeterY(image.dotsPerMeterY() * image.height() / drawing.Height);
+  QByteArray png;
+  QBuffer file(&png);
+  image.save(&file, "PNG");
+  return png.toStdString();
 }
 
 QImage ImageFromBitmap(const std::string& bitmap) {
@@ -230,15 +243,13 @@ std::string ReceivedData::GetData(UINT format) {
       auto image = qvariant_cast<QImage>(data_->imageData());
       for (size_t i = 0; image.isNull() && i < mapping->types.size(); i++) {
         const std::string bytes = data_->data(mapping->types[i]).toStdString();
-        const TImportedPicture imported = bytes.empty() ? TImportedPicture() : ImportPicture(bytes);
-        image = QImage::fromData(QByteArray::fromStdString(imported.Png));
-        if (image.isNull()) continue;
-        // Of a drawing there are more pixels than are meant to be shown.
-        image.setDotsPerMeterX(image.dotsPerMeterX() * image.width() / std::max(1, imported.Width));
-        image.setDotsPerMeterY(image.dotsPerMeterY() * image.height() / std::max(1, imported.Height));
+        if (!bytes.empty()) image = QImage::fromData(QByteArray::fromStdString(ImportPicture(bytes).Png));
       }
       return BitmapFromImage(image);
     }
+    case Kind::Png:
+      if (const QByteArray png = data_->data("image/png"); !png.isEmpty()) return png.toStdString();
+      return PngFromDrawing(data_->data("image/svg+xml"));
     case Kind::Files: {
       std::string files;
       for (const QUrl& url : data_->urls())
