@@ -233,15 +233,20 @@ std::optional<TChangedTags> ReadChanged(TDocModel& doc, const std::map<int, TFie
 }
 
 // A field is enclosed by the last one before it that is still open where it begins. Behind the paragraphs that changed
-// nothing does any more, as soon as one is enclosed by the same field as before.
+// nothing does any more, as soon as one is enclosed by the same field as before, and that one by the same, and so on.
 void FindEnclosing(const TDocModel& doc, int firstPar, int lastPar) {
   int next = CountBefore(doc, doc.Fields, firstPar);
   TField* open = next == 0 ? nullptr : doc.Fields[next - 1];
+  TDocPos otherwiseTo;  // so far reach those that are enclosed by others than before
   for (; next < doc.Fields.Count(); next++) {
     TField& field = *doc.Fields[next];
     const TDocPos start = StartOf(doc, field);
     while (open && EndOf(doc, *open) < start) open = open->EnclosingAtStart;
-    if (std::exchange(field.EnclosingAtStart, open) == open && start.Par > lastPar) break;
+    if (std::exchange(field.EnclosingAtStart, open) != open) {
+      otherwiseTo = std::max(otherwiseTo, EndOf(doc, field));
+    } else if (start.Par > lastPar && start > otherwiseTo) {
+      break;
+    }
     open = &field;
   }
 }

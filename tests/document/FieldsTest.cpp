@@ -123,6 +123,32 @@ TEST(FieldIndex, AnEndThatComesBackEnclosesWhatCameMeanwhile) {
   EXPECT_EQ(doc.CollectFieldsInRange(MakeCaretFragment(1, 1)), (TList<TField*>{around, inner}));
 }
 
+TEST(FieldIndex, ABeginningThatComesBackEnclosesAllThatFollows) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  TField* around = b.Begin(fkBookmark, 0, u"autour");
+  b.Par(u"a");
+  const TField* link = b.Begin(fkField, ftHyperlink);
+  b.Field(fkField, ftPage, {}, u"7").End(link).Par();
+  TField* last = b.Begin(fkBookmark, 0, u"dernier");
+  b.Text(u"b").End(last).Par().End(around).Par();
+  std::array<TContent, 2> marks;
+  const auto exchange = [&] {
+    for (const int par : {3, 0}) {
+      doc.FieldTagsWillChange(par);
+      std::swap(doc.Pars[par]->Content, marks[par == 0]);
+      doc.Pars[par]->ContentChanged();
+      doc.UpdateFieldIndex();
+    }
+  };
+  for (TContent& content : marks) content.AddTag(tkChar, scParEnd);
+  exchange();
+  doc.StateFlags.set(sfFieldIndexStale);
+  doc.UpdateFieldIndex();
+  exchange();
+  EXPECT_EQ(doc.CollectFieldsInRange(MakeCaretFragment(2, 1)), (TList<TField*>{around, last}));
+}
+
 TEST(Fields, ANoteReferenceIsFoundThroughItsBookmark) {
   TDocModel doc;
   TDocBuilder b(doc);
