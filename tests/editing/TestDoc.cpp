@@ -293,6 +293,7 @@ std::string FindLoss(TDocFiles& doc) {
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
   if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";
+  again.ViewMode = doc.ViewMode;  // page numbers in headers and the width of tables depend on it
   again.PaginateAll();
   TidyUp(again);
   return FirstDifference(DescribeContent(doc), DescribeContent(again));
