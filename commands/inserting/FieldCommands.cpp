@@ -193,6 +193,11 @@ void Edit(const TCommandCall& call) {
 
 // --- Tables of contents
 
+TDisabledReason HasRebuildableToc(const TCommandCall& call) {
+  const TDisabledReason reason = HasToc(call);
+  return reason == Enabled && !CanRebuildToc(GetSelectedToc(call.Doc())->Code) ? drTocOfCaptions : reason;
+}
+
 TDisabledReason HasTocPages(const TCommandCall& call) {
   const TDisabledReason reason = HasToc(call);
   if (reason != Enabled) return reason;
@@ -241,7 +246,7 @@ void AddFieldCommands() {
       {{cmDeleteField}, NeedsText, [](const TCommandCall& call) { DeleteFieldList(call.Doc(), Chosen(call)); }},
 
       {{cmRebuildToc},
-       HasTocOfHeadings,
+       HasRebuildableToc,
        [](const TCommandCall& call) { RebuildTableOfContents(call.Doc(), *Chosen(call)[0]); }},
       {{cmUpdateTocPages}, HasTocPages, UpdateTocPages},
       {{cmSelectToc}, HasToc, Select},

@@ -176,6 +176,9 @@ TTOC_Options ParseTocField(std::u16string_view code) {
       options.Leader = std::clamp(leader - 1, 0, 3);
     }
     switch (args.Switch()) {
+      case u'c':
+        options.Captions = args.Value();
+        break;
       case u't':
         options.Styles = args.Value();
         std::ranges::replace(options.Styles, u';', u',');  // French programs write lists so
@@ -216,7 +219,9 @@ TTOC_Options ParseTocField(std::u16string_view code) {
 
 std::u16string BuildTocField(const TTOC_Options& options) {
   std::u16string code = u"TOC \\h ";
-  if (options.Styles.empty()) {
+  if (!options.Captions.empty()) {
+    code += u"\\c " + QuotedArg(options.Captions);
+  } else if (options.Styles.empty()) {
     code += u"\\o \"1-" + Digits(options.Levels) + u"\"";
     if (options.UseOutlineLevels) code += u" \\u";
   } else {

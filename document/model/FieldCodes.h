@@ -22,8 +22,9 @@ THyperlink ParseHyperlinkField(std::u16string_view code);
 std::u16string BuildHyperlinkField(const THyperlink& link);
 
 struct TTOC_Options {
-  std::u16string Styles;  // when set, the table is made of these styles: "Titre 1,1,Résumé,2"
-  int Levels = 3;         // 1 to 9
+  std::u16string Captions;  // when set, the table is made of what is numbered by this name: "Figure"
+  std::u16string Styles;    // or else, when set, of these styles: "Titre 1,1,Résumé,2"
+  int Levels = 3;           // 1 to 9
   bool UseOutlineLevels = true;
   bool PageNumbers = true;
   bool RightAligned = false;

@@ -51,6 +51,6 @@ bool UnderstandsFieldCode(int type, std::u16string_view code) {
   return true;
 }
 
-bool IsTocOfHeadings(std::u16string_view code) {
-  return std::ranges::none_of(std::u16string_view(u"acf"), [&](char16_t other) { return HasFieldSwitch(code, other); });
-}
+bool IsTocOfHeadings(std::u16string_view code) { return CanRebuildToc(code) && !HasFieldSwitch(code, u'c'); }
+
+bool CanRebuildToc(std::u16string_view code) { return !HasFieldSwitch(code, u'a') && !HasFieldSwitch(code, u'f'); }

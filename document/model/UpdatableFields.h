@@ -8,3 +8,6 @@ bool UnderstandsFieldCode(int type, std::u16string_view code);
 
 // Whether a table of contents lists headings: not figures, nor entries marked one by one.
 bool IsTocOfHeadings(std::u16string_view code);
+
+// Whether its entries can be found in the text again: headings, or captions with their numbers.
+bool CanRebuildToc(std::u16string_view code);

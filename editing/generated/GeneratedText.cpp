@@ -109,21 +109,26 @@ int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& col
   return right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight);
 }
 
-void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader) {
+void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader, bool usesOthers) {
   const int index = change.Styles.IndexOfId(styleId);
   if (index < 0) return;
   TParFormat format;
   change.Styles[index]->ResolveFormat(nullptr, &format);
   const TTabTable& own = TabManager->GetTable(format[ppTabs]);
   // A hanging indent is a stop as well, and would be the first one for short entries.
-  const bool hangs = format[ppFirstIndent] < 0;
+  const bool hangs = format[ppFirstIndent] < 0 && !usesOthers;
   if (hangs) {
     change.Styles[index]->ParFormat.Set(ppLeftIndent, std::max(0, format[ppLeftIndent] + format[ppFirstIndent]));
     change.Styles[index]->ParFormat.Set(ppFirstIndent, 0);
   }
-  if (!hangs && own.Count() == 1 && own[0].Kind == tkRight && own[0].Position <= position && own[0].Leader == leader)
-    return;
   TTabTable tabs;
+  for (const TTabStop& stop : own) {
+    if (usesOthers && stop.Kind != tkRight && stop.Position < position) tabs.AddStop(stop);
+  }
+  const int count = tabs.Count();
+  const bool fits = own.Count() == count + 1 && own[count].Kind == tkRight && own[count].Position <= position &&
+                    own[count].Leader == leader;
+  if (!hangs && fits) return;
   tabs.AddStop(position, tkRight, static_cast<uint8_t>(leader));
   change.Styles[index]->ParFormat.Set(ppTabs, TabManager->AddTable(tabs));
   change.Changed(index);

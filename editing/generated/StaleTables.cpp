@@ -38,6 +38,15 @@ std::vector<TField*> CollectTables(TDocEditing& doc) {
   return tables;
 }
 
+using TAction = std::function<void()>;
+
+// One after the other: an index is only judged when the pages in front of it are right.
+void RebuildStaleTables(TDocEditing& doc, const std::function<void(const TAction&)>& run) {
+  for (TField* table : CollectTables(doc)) {
+    if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });
+  }
+}
+
 }  // namespace
 
 std::vector<TField*> FindStaleTables(TDocEditing& doc) {
@@ -46,25 +55,25 @@ std::vector<TField*> FindStaleTables(TDocEditing& doc) {
   return tables;
 }
 
+// The fields come between the tables: they are on the right pages then, and the numbers of captions may change with
+// them.
 void UpdateTablesAndFields(TDocEditing& doc) {
   const int32_t before = doc.GetLastOperationId();
-  const auto run = [&](const std::function<void()>& action) {
+  const auto run = [&](const TAction& action) {
     if (doc.GetLastOperationId() == before)
       action();
     else
       doc.Do.RunChained(ukUpdateFields, action);
   };
-  for (TField* table : CollectTables(doc)) {
-    if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });
-  }
+  RebuildStaleTables(doc, run);
   run([&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); });
+  RebuildStaleTables(doc, run);
 }
 
 void UpdateAllForPrinting(TDocEditing& doc) {
-  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) {
-    for (TField* table : CollectTables(doc)) {
-      if (IsStale(doc, *table)) Rebuild(doc, *table);
-    }
-  }
+  if (!(GeneralOptions.Flags & gfUpdateFieldsAtPrinting)) return;
+  const auto run = [](const TAction& action) { action(); };
+  RebuildStaleTables(doc, run);
   UpdateFieldsForPrinting(doc);
+  RebuildStaleTables(doc, run);
 }

@@ -20,9 +20,19 @@ namespace {
 
 constexpr int LevelCount = 9;
 constexpr int32_t LevelIndent = 240;
+constexpr int siTableOfFigures = 35;
 constexpr std::u16string_view TableBookmark = u"_Table_des_matières";
 
-bool IsEntryStyle(const TStyle* style) { return style && style->Id >= siToc1 && style->Id <= siToc9; }
+// Captions stand in the style that other programs have for them, where a document has it.
+int EntryStyleId(const TStyleList& styles, const TTOC_Options& options, int level) {
+  return !options.Captions.empty() && styles.IndexOfId(siTableOfFigures) >= 0 ? siTableOfFigures : siToc1 + level - 1;
+}
+
+int LevelOfEntry(const TStyle* style) {  // 0 when it isn't the style of one
+  if (!style) return 0;
+  if (style->Id == siTableOfFigures) return 1;
+  return style->Id >= siToc1 && style->Id <= siToc9 ? style->Id - siToc1 + 1 : 0;
+}
 
 // --- The headings
 
@@ -32,10 +42,25 @@ struct THeading {
   std::u16string Bookmark = {};
 };
 
-// Which paragraphs are headings, and of which level.
+// Whether a paragraph is counted under a name; only to repeat the number doesn't count.
+bool IsCaption(const TPar& par, const std::u16string& name) {
+  return std::any_of(par.Content.begin(), par.Content.end(), [&](const TContentItem& item) {
+    const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+    if (!field || field->Kind != fkField || field->GetTypeName() != "SEQ") return false;
+    const std::vector<std::u16string> arguments = SplitFieldCode(field->Code);
+    return !arguments.empty() && CompareTextW(arguments[0], name) == 0 && !HasFieldSwitch(field->Code, u'c');
+  });
+}
+
+// Which paragraphs the table lists, and on which level.
 class TLevels {
  public:
-  TLevels(const TStyleList& styles, const TTOC_Options& options) : byStyle_(styles.ParseLevelStyles(options.Styles)) {
+  TLevels(const TStyleList& styles, const TTOC_Options& options)
+      : captions_(options.Captions), byStyle_(styles.ParseLevelStyles(options.Styles)) {
+    if (!captions_.empty()) {
+      Deepest = 1;
+      return;
+    }
     if (!byStyle_.empty()) {
       Deepest = std::ranges::max(byStyle_);
       for (int i = 0; i < styles.Count(); i++) {
@@ -50,6 +75,7 @@ class TLevels {
   }
 
   int Of(const TPar& par) const {  // 0 for none
+    if (!captions_.empty()) return IsCaption(par, captions_);
     const auto style = static_cast<size_t>(par.Format[ppStyle]);
     if (style < byStyle_.size() && byStyle_[style] > 0) return byStyle_[style];
     return byParagraph_ ? OfOutline(par.Format[ppOutlineLevel]) : 0;
@@ -60,6 +86,7 @@ class TLevels {
 
  private:
   int OfOutline(int32_t level) const { return level >= 0 && level < Deepest ? level + 1 : 0; }
+  const std::u16string captions_;
   std::vector<int> byStyle_;
   bool byParagraph_ = false;
 };
@@ -155,19 +182,31 @@ void KeepEmphasis(std::vector<TPiece>& pieces, TPar& heading) {
   }
 }
 
-std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, const TTOC_Options& options) {
+// A place for the text behind the number: a stop of its own, or the indent of the lines below.
+bool HasStopForText(const TStyleList& styles, int styleId) {
+  TParFormat format;
+  if (const int index = styles.IndexOfId(styleId); index >= 0) styles[index]->ResolveFormat(nullptr, &format);
+  return format[ppFirstIndent] < 0 || std::ranges::any_of(TabManager->GetTable(format[ppTabs]),
+                                                          [](const TTabStop& stop) { return stop.Kind != tkRight; });
+}
+
+std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, const TTOC_Options& options,
+                                 bool numberTabs) {
   TPar& source = *doc.Pars[heading.Par];
   std::vector<TPiece> pieces = ReadHeading(source);
   KeepEmphasis(pieces, source);
-  TStyledPar entry(doc, siToc1 + heading.Level - 1, source.GetPlainFormat(0)[cpLanguage]);
+  const int style = EntryStyleId(doc.Styles, options, heading.Level);
+  TStyledPar entry(doc, style, source.GetPlainFormat(0)[cpLanguage]);
   const TField& link = *doc.NewField(fkField, ftHyperlink, BuildHyperlinkField({.Anchor = heading.Bookmark}));
   entry.Begin(link);
-  entry.Add(source.GetListNumberText());
+  std::u16string number = source.GetListNumberText();
+  if (numberTabs && number.ends_with(u' ') && HasStopForText(doc.Styles, style)) number.back() = scTab;
+  entry.Add(number);
   for (const TPiece& piece : pieces) {
-    if (piece.Picture)
-      entry.AddShape(*piece.Picture, piece.Format);
-    else
+    if (!piece.Picture)
       entry.Add(piece.Text, piece.Format);
+    else if (options.Captions.empty())  // else it is what the caption belongs to
+      entry.AddShape(*piece.Picture, piece.Format);
   }
   if (options.PageNumbers) {
     const TField& page = *doc.NewField(fkField, ftPageRef, u"PAGEREF " + QuoteIfNeeded(heading.Bookmark));
@@ -183,6 +222,7 @@ std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, cons
 std::u16string ExplainNoHeadings(TDocEditing& doc, const TTOC_Options& options, const TLevels& levels) {
   const std::u16string name = u"\"" + options.Bookmark + u"\"";
   if (!options.Bookmark.empty() && !doc.FindBookmark(options.Bookmark)) return u"Le signet " + name + u" n'existe pas.";
+  if (!options.Captions.empty()) return u"Aucune légende \"" + options.Captions + u"\" ne se trouve dans ce document.";
   return (options.Bookmark.empty()
               ? u"Aucun paragraphe de titre ne se trouve dans ce document."
               : u"Le fragment de document associé au signet " + name + u" ne contient aucun paragraphe de titre.") +
@@ -236,7 +276,7 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TFragment
   std::map<int32_t, int> firstPars;  // by the id of their style: levels before those that are based on them
   for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
     const TStyle* style = doc.Pars[par]->GetStyle();
-    if (IsEntryStyle(style) || (style && style->Id == siTocTitle)) firstPars.try_emplace(style->Id, par);
+    if (LevelOfEntry(style) > 0 || (style && style->Id == siTocTitle)) firstPars.try_emplace(style->Id, par);
   }
   for (const auto& [id, par] : firstPars) {
     const int index = doc.Pars[par]->Format[ppStyle];
@@ -286,7 +326,8 @@ struct TTableRequest {
   TTOC_Options Options;
   std::u16string Code;
   TField* Old = nullptr;
-  bool KeepsLook = false;  // of the old one
+  bool KeepsLook = false;   // of the old one
+  bool NumberTabs = false;  // between the numbers of headings and their texts
   const TStyleList* TemplateStyles = nullptr;
 };
 
@@ -295,14 +336,16 @@ void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int 
   if (request.KeepsLook) TakeStylesFromTable(doc, change, doc.GetFieldRange(*request.Old));
   EnsureTocStyles(doc, change, deepest, request.TemplateStyles);
   const int32_t right = GetRightTabPosition(doc, par, doc.GetSection(par)->Format);
-  for (int id = siToc1; id < siToc1 + deepest && request.Options.PageNumbers && request.Options.RightAligned; id++) {
+  for (int level = 1; level <= deepest && request.Options.PageNumbers && request.Options.RightAligned; level++) {
+    const int id = EntryStyleId(change.Styles, request.Options, level);
     // In a table that keeps its look, each level keeps its leader.
     TParFormat format;
     if (const int index = change.Styles.IndexOfId(id); index >= 0)
       change.Styles[index]->ResolveFormat(nullptr, &format);
     const TTabTable& own = TabManager->GetTable(format[ppTabs]);
     GiveRightTab(change, id, right,
-                 request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader);
+                 request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader,
+                 request.NumberTabs);
   }
   doc.ModifyStyles(std::move(change));
 }
@@ -334,7 +377,7 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
     PrepareStyles(doc, request, par, levels.Deepest);
     MarkHeadings(doc, headings);
     if (options.HasTitle && !options.Title.empty()) add(siTocTitle, options.Title);
-    for (const THeading& heading : headings) pars.Add(WriteEntry(doc, heading, options));
+    for (const THeading& heading : headings) pars.Add(WriteEntry(doc, heading, options, request.NumberTabs));
   }
   const int count = pars.Count();
   TField& table = *doc.NewField(fkField, ftToc, request.Code);
@@ -359,6 +402,17 @@ void MakeTable(TDocEditing& doc, const TTableRequest& request) {
   TField* table = nullptr;
   doc.Do.Run(daInsertToc, [&] { table = &WriteTable(doc, request, place); });
   doc.Do.RunChained(ukToc, [&] { doc.Do.UpdateFields(doc.GetFieldRange(*table), ftPageRef); });
+}
+
+// Whether entries hold more tabs than the one in front of the page.
+bool HasNumberTabs(TDocEditing& doc, const TFragment& table, const TTOC_Options& options) {
+  const int pageTabs = options.PageNumbers && options.RightAligned;
+  for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
+    const std::u16string text = doc.Pars[par]->GetText();
+    if (LevelOfEntry(doc.Pars[par]->GetStyle()) > 0 && std::ranges::count(text, char16_t{scTab}) > pageTabs)
+      return true;
+  }
+  return false;
 }
 
 TList<TField*> CollectInnerFields(TDocEditing& doc, const TFragment& table, TFieldType type) {
@@ -392,11 +446,16 @@ void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField
 }
 
 void RebuildTableOfContents(TDocEditing& doc, TField& table) {
-  MakeTable(doc, {.Options = AnalyseTableOfContents(doc, table), .Code = table.Code, .Old = &table, .KeepsLook = true});
+  const TTOC_Options options = AnalyseTableOfContents(doc, table);
+  MakeTable(doc, {.Options = options,
+                  .Code = table.Code,
+                  .Old = &table,
+                  .KeepsLook = true,
+                  .NumberTabs = HasNumberTabs(doc, doc.GetFieldRange(table), options)});
 }
 
 bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
-  if (!IsTocOfHeadings(table.Code)) return false;
+  if (!CanRebuildToc(table.Code)) return false;
   const TTOC_Options options = AnalyseTableOfContents(doc, table);
   const TLevels levels(doc.Styles, options);
   const TField* part = doc.FindBookmark(options.Bookmark);
@@ -416,12 +475,13 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
   const TFragment range = doc.GetFieldRange(table);
   for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
     all += LettersOf(doc.Pars[par]->GetText());
-    if (!IsEntryStyle(doc.Pars[par]->GetStyle())) continue;
+    const int level = LevelOfEntry(doc.Pars[par]->GetStyle());
+    if (level == 0) continue;
     entries.push_back(par);
     std::u16string text = doc.Pars[par]->GetText();
     if (options.PageNumbers)
       text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
-    written += static_cast<char16_t>(doc.Pars[par]->GetStyle()->Id - siToc1 + 1) + LettersOf(text);
+    written += static_cast<char16_t>(level) + LettersOf(text);
   }
   if (written.empty()) {  // entries in styles of another program: all that can be told is whether a heading is missing
     return std::ranges::any_of(titles, [&](const std::u16string& title) { return all.find(title) == all.npos; });
@@ -441,7 +501,7 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
   }
   const TFragment range = doc.GetFieldRange(table);
   for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
-    if (!IsEntryStyle(doc.Pars[par]->GetStyle())) continue;
+    if (LevelOfEntry(doc.Pars[par]->GetStyle()) == 0) continue;
     const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
     const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);
     options.RightAligned = stop != tabs.end() && doc.Pars[par]->GetText().find(scTab) != std::u16string::npos;
@@ -452,7 +512,7 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
   // The code of other programs doesn't name the title above the entries.
   const int first = range.Start.Par;
   const auto hasTab = [&](int par) { return doc.Pars[par]->GetText().find(scTab) != std::u16string::npos; };
-  if (!options.HasTitle && TDocPos{first + 1, 0} < range.End && !IsEntryStyle(doc.Pars[first]->GetStyle()) &&
+  if (!options.HasTitle && TDocPos{first + 1, 0} < range.End && LevelOfEntry(doc.Pars[first]->GetStyle()) == 0 &&
       !hasTab(first) && hasTab(first + 1)) {
     options.Title = doc.GetText(doc.GetParRange(first), stPlain);
     TrimSpacesW(options.Title);

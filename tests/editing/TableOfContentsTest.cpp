@@ -177,6 +177,37 @@ TEST(TableOfContents, OfAnotherProgramKeepsItsTitle) {
   EXPECT_EQ(doc.TextOf(ftToc), "Sommaire|Un\t1|Deux\t1|");
 }
 
+TEST(TableOfContents, OfFiguresListsTheirCaptions) {
+  TThesis doc(
+      R"({\rtf1\ansi{\stylesheet{Normal;}{\s1 heading 1;}{\s5 table of figures;}}{\field{\*\fldinst TOC \\h \\z \\c "Figure"})"
+      R"({\fldrslt\s5\tqr\tldot\tx9000 Figure Veau-1 : une vache\tab 1\par Figure Veau-2 : un veau\tab 1\par}}\pard)"
+      R"(\s1 Buf\par\s0 Figure {\field{\*\fldinst STYLEREF 1}{\fldrslt Veau}}-{\field{\*\fldinst SEQ figure}{\fldrslt 1}} : une )"
+      R"({\i vache}\par Tableau {\field{\*\fldinst SEQ Tableau}{\fldrslt 1}}\par)"
+      R"({\field{\*\fldinst SEQ Figure \\c}{\fldrslt 1}} dort\par})");
+  EXPECT_EQ(FindStaleTables(doc).size(), 1u);
+  doc.Act([&] { UpdateTablesAndFields(doc); });
+  EXPECT_EQ(doc.TextOf(ftToc), "Figure Buf-1 : une vache\t1|");
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->StoredName, u"Table of Figures");
+  EXPECT_TRUE(FindStaleTables(doc).empty());
+
+  doc.Do.DeleteText(doc.GetParRange(2));
+  doc.Act([&] { RebuildTableOfContents(doc, *doc.Find(ftToc)); });
+  EXPECT_EQ(doc.TextOf(ftToc), "Aucune légende \"Figure\" ne se trouve dans ce document.|");
+}
+
+TEST(TableOfContents, OfAnotherProgramKeepsTheTabsBehindItsNumbers) {
+  TThesis doc(
+      R"({\rtf1\ansi{\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s3 toc 1;}}{\*\listtable{\list{\listlevel\levelnfc0)"
+      R"({\leveltext\'01\'00;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+      R"({\field{\*\fldinst TOC \\o "1-3"}{\fldrslt\s3\tx440\tqr\tldot\tx9000 1\tab Un\tab 1\par}}\pard)"
+      R"(\pard\s1\ls1 Un\par Deux\par})");
+  doc.Act([&] { UpdateTablesAndFields(doc); });
+  EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|");
+  const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
+  ASSERT_EQ(tabs.Count(), 2);
+  EXPECT_EQ(tabs[0].Position, 440);
+}
+
 TEST(TableOfContents, GoesWithOrWithoutItsText) {
   for (const bool withText : {false, true}) {
     TNovel doc;

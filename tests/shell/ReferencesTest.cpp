@@ -171,13 +171,14 @@ TEST_F(ReferencesTest, WithAllSelectedTheContentsAreUpdatedToo) {
 
 TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndOneThatLeadsNowhereIsSelected) {
   TDoc& doc =
-      Open(R"(a {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 12}} {\field{\*\fldinst PAGEREF nulle}{\fldrslt 9}}\par)");
+      Open(R"(a {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 12}} {\field{\*\fldinst PAGEREF nulle}{\fldrslt 9}}\par)"
+           R"({\field{\*\fldinst TOC \\f x}{\fldrslt entr\'e9e\par}}\pard\par)");
   const TAnswers answers({mrOk});
   ASSERT_TRUE(ExecuteCommand(cmUpdateFields));
   EXPECT_EQ(ParText(doc, 0), u"a 12 ?");
   ASSERT_EQ(answers.Asked.size(), 1u);
   EXPECT_NE(answers.Asked[0].find("n'existe plus"), std::string::npos);
-  EXPECT_NE(answers.Asked[0].find("ne sait pas calculer"), std::string::npos);
+  EXPECT_NE(answers.Asked[0].find("2 champs que Veltrano ne sait pas calculer"), std::string::npos);
   EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 5, 6));
 }
 
