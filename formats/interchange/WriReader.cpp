@@ -10,6 +10,7 @@
 #include "formats/builder/LoadBuilder.h"
 #include "formats/pictures/DeviceBitmap.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/managers/FontScripts.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/streams/Bytes.h"
@@ -61,8 +62,6 @@ struct TWriFont {
 };
 
 std::vector<TWriFont> ReadFonts(TBytes file) {
-  constexpr std::pair<std::u16string_view, unsigned> suffixes[] = {
-      {u" ce", 1250}, {u" cyr", 1251}, {u" greek", 1253}, {u" tur", 1254}, {u" baltic", 1257}};
   std::vector<TWriFont> fonts;
   size_t page = file.Word(28);
   if (page == 0 || page >= file.Word(96)) return fonts;
@@ -75,13 +74,11 @@ std::vector<TWriFont> ReadFonts(TBytes file) {
     }
     std::string_view name = file.Part(at + 3, std::min<size_t>(length, 33));
     name = name.substr(0, name.find('\0'));
-    const std::u16string wide = CodePageToWide(name, 1252), lower = LowerCaseW(wide);
-    unsigned codePage = 1252;
-    for (const auto& [suffix, number] : suffixes) {
-      if (lower.ends_with(suffix)) codePage = number;
-    }
+    const std::u16string wide = CodePageToWide(name, 1252);
+    const TFontScript* script = FindFontScript(wide);
     const TRegFont* face = FontManager->GetRegFont(wide, 0, file.Byte(at + 2) & 0x73);
-    fonts.push_back({face->Handle(), face->Symbol ? Latin1 : codePage});  // a symbol's letter is only a number
+    // A symbol's letter is only a number.
+    fonts.push_back({face->Handle(), face->Symbol ? Latin1 : script ? script->CodePage : 1252});
     at += length + 2;
   }
   return fonts;

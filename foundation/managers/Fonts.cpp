@@ -5,6 +5,7 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/managers/FontScripts.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -46,14 +47,6 @@ std::u16string FaceKey(std::u16string_view name) {
   for (char16_t& c : key)
     c = c < 0x80 ? static_cast<char16_t>(LowCaseAsciiChar(static_cast<char>(c))) : LowerCaseCharW(c);
   return key;
-}
-
-// What names of fonts for one script end in: " CE" and its like.
-std::u16string_view WithoutScriptSuffix(std::u16string_view key) {
-  for (const std::u16string_view suffix : {u" ce", u" cyr", u" greek", u" tur", u" baltic"}) {
-    if (key.ends_with(suffix)) return key.substr(0, key.size() - suffix.size());
-  }
-  return {};
 }
 
 }  // namespace
@@ -192,7 +185,11 @@ void TFontManager::EnumFonts() {
 TRegFont* TFontManager::FindRegFont(std::u16string_view name) const {
   const std::u16string key = FaceKey(name);
   auto face = faces_.find(key);
-  if (face == faces_.end()) face = faces_.find(std::u16string(WithoutScriptSuffix(key)));
+  if (face == faces_.end()) {
+    if (const TFontScript* script = FindFontScript(key)) {
+      face = faces_.find(key.substr(0, key.size() - script->Suffix.size()));
+    }
+  }
   return face == faces_.end() ? nullptr : face->second.get();
 }
 

@@ -41,6 +41,12 @@ const TCase cases[] = {
      R"({\rtf1\ansi{\fonttbl{\f0\fcharset0 Arial;}{\f1\fcharset204 Arial;}}\f0\fs20 A\b B\b0 C\par\f1\'cf\par})",
      "{Size 20}A{Bold 1}B{Bold 0}C¶\n{Size 20}П¶\n"},
     {"FontOfAMacintosh", R"({\rtf1\ansi{\fonttbl{\f0\fcharset77 Arial;}{\f1 Arial;}}\f0\'8e\f1\'e9\par})", "éé¶\n"},
+    {"SymbolsOfOldFiles", R"({\rtf1\mac{\fonttbl{\f0 Times;}{\f23\ftech Symbol;}}{\f23 \'b7\'ae}\'8e\par})",
+     "\u00B7\u00AEé¶\n"},
+    {"ScriptsOfOldFonts",
+     R"({\rtf1\ansi{\fonttbl{\f0 Arial;}{\f1 Arial CE;}{\f2\cpg1251 Arial;}{\f3\fcharset0 Arial CE;}})"
+     R"(\'f1\f1\'f1\f2\'f1\f3\'f1\par})",
+     "ñńсñ¶\n"},
     {"UnicodeWithFallback", R"({\rtf1\uc1 x\u233?y\u-10179?\u-8704?})", "xéy😀\n"},
     {"FallbackNeverEatsABrace", R"({\rtf1\uc3 {\u233 ?}a\par{\b\u233}b\par})", "éa¶\n{Bold 1}é{Bold 0}b¶\n"},
     {"BadHexIsText", R"({\rtf1 a\'zzb\'e9\par})", "azzbé¶\n"},
@@ -203,6 +209,15 @@ TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {
   TDoc bullets;
   ASSERT_TRUE(bullets.LoadBytes(R"({\rtf1{\fonttbl{\f1 Symbol;}}a\par})"));
   EXPECT_FALSE(FontManager->FontOf(bullets.GetCharFormatAtOffset(0, 1))->Symbol);
+}
+
+TEST(RtfReader, BulletsOfAMacintoshAreSymbols) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\mac{\fonttbl{\f0 Times;}{\f3\fcharset2 Symbol;}})"
+      R"({\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01\'b7;}\f3}\listid7}})"
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par\pard{\*\pn\pnlvlblt\pnf3{\pntxtb\'b7}}b\par})"));
+  for (int par = 0; par < 2; par++) EXPECT_EQ(doc.Pars[par]->NumberPar->GetText(), u"·\t") << par;
 }
 
 TEST(RtfReader, HugeListNumbersAreDigits) {

@@ -7,6 +7,7 @@
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"
+#include "platform/Gdi.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -122,10 +123,11 @@ void TRtfReader::SetFont(int32_t number) {
   }
   SetChar(cpFont, static_cast<int32_t>(font->second.Face));
   const int charset = font->second.Charset;
-  state_.SymbolFont = charset == 2;
-  // 1 is the charset of the machine that wrote the file.
-  const unsigned page = charset == 2 || charset < 0 || charset == 1 ? 0 : CodePageFromCharset(charset);
-  state_.CodePage = &GetCodePage(charset == 2 ? 0 : page != 0 ? page : ansiPage_);
+  state_.SymbolFont = charset == SYMBOL_CHARSET;
+  // The default charset is that of the machine that wrote the file.
+  const unsigned page =
+      charset < 0 || charset == DEFAULT_CHARSET ? font->second.CodePage : CodePageFromCharset(charset);
+  state_.CodePage = &GetCodePage(state_.SymbolFont ? 0 : page != 0 ? page : ansiPage_);
 }
 
 TDocColor TRtfReader::Color(int32_t index) const {

@@ -9,6 +9,7 @@
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
+#include "platform/Gdi.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -397,22 +398,20 @@ bool TRtfReader::EndsInLeadByte(std::string_view bytes) const {
   return i > bytes.size();
 }
 
+// In which code page the text is that is being read.
+const TRtfReader::TCodePage& TRtfReader::TextPage() {
+  const TFrame& frame = Top();
+  const bool hasFont = frame.Mode == tmBody || frame.Word == rw_pntxtb || frame.Word == rw_pntxta;
+  if (hasFont) return *state_.CodePage;
+  const bool saysCharset = frame.Mode == tmFonts && font_.Charset > 0 && font_.Charset != SYMBOL_CHARSET;
+  return GetCodePage(saysCharset ? CodePageFromCharset(font_.Charset) : ansiPage_);
+}
+
 void TRtfReader::OnBytes(std::string_view bytes) {
-  const TCodePage* page = state_.CodePage;
-  switch (Top().Mode) {
-    case tmIgnore:
-      return;
-    case tmHex:
-      return ReadHex(bytes);
-    case tmBody:
-      if (state_.Deleted) return;
-      break;
-    case tmFonts:
-      page = &GetCodePage(font_.Charset > 0 && font_.Charset != 2 ? CodePageFromCharset(font_.Charset) : ansiPage_);
-      break;
-    default:
-      page = &GetCodePage(ansiPage_);
-  }
+  const TTextMode mode = Top().Mode;
+  if (mode == tmIgnore || (mode == tmBody && state_.Deleted)) return;
+  if (mode == tmHex) return ReadHex(bytes);
+  const TCodePage* page = &TextPage();
   if (page->MultiByte) {
     multiByte_ += bytes;
     return;
@@ -425,10 +424,7 @@ void TRtfReader::OnBytes(std::string_view bytes) {
 void TRtfReader::FlushMultiByte() {
   if (multiByte_.empty()) return;
   const std::string bytes = std::exchange(multiByte_, {});
-  const unsigned page = Top().Mode == tmBody                         ? state_.CodePage->Number
-                        : Top().Mode == tmFonts && font_.Charset > 0 ? CodePageFromCharset(font_.Charset)
-                                                                     : ansiPage_;
-  AddText(MultiByteToWideChar(page, bytes));
+  AddText(MultiByteToWideChar(TextPage().Number, bytes));
 }
 
 void TRtfReader::AddText(std::u16string_view text) {

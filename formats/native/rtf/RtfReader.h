@@ -87,6 +87,7 @@ class TRtfReader {
   void AddText(std::u16string_view text);
   void AddSpecial(TSpecialChar code);
   const TCodePage& GetCodePage(unsigned number);
+  const TCodePage& TextPage();
   bool HandleWord(TRtfWord word);
   int32_t Number(int32_t least, int32_t most) const;
   int32_t Number() const { return number_; }
@@ -187,7 +188,8 @@ class TRtfReader {
   struct TFontEntry {
     uint32_t Face = 0;
     int Charset = -1;
-    int PitchFamily = 0;  // as the window system counts them
+    unsigned CodePage = 0;  // where the charset says none
+    int PitchFamily = 0;    // as the window system counts them
   };
   void EndFont();
   void EndColor();

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/native/rtf/RtfReader.h"
+#include "foundation/managers/FontScripts.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -42,6 +43,10 @@ void TRtfReader::EndFont() {
     const int32_t charset = font_.Charset == macRoman ? 0 : std::max(0, font_.Charset);
     const TRegFont* face = FontManager->GetRegFont(name, charset, font_.PitchFamily);
     font_.Face = face->Handle();
+    // Old files name no charset: the font does, and for the scripts of Windows its name.
+    if (face->Symbol) font_.Charset = SYMBOL_CHARSET;
+    const TFontScript* script = ansiPage_ >= 1250 && ansiPage_ <= 1258 ? FindFontScript(name) : nullptr;
+    if (font_.CodePage == 0 && script) font_.CodePage = script->CodePage;
     fonts_[fontNumber_] = font_;
     if (firstFont_ < 0 && !face->Symbol) firstFont_ = fontNumber_;
   }
@@ -73,6 +78,8 @@ bool TRtfReader::SheetWord(TRtfWord word) {
     case rw_fonttbl:
       if (word == rw_f) fontNumber_ = number_;
       if (word == rw_fcharset) font_.Charset = number_;
+      if (word == rw_cpg && number_ > 0 && IsValidCodePage(static_cast<unsigned>(number_)))
+        font_.CodePage = static_cast<unsigned>(number_);
       if (word == rw_froman) font_.PitchFamily |= FF_ROMAN;
       if (word == rw_fswiss) font_.PitchFamily |= FF_SWISS;
       if (word == rw_fmodern) font_.PitchFamily |= FF_MODERN;
@@ -393,8 +400,14 @@ void TRtfReader::EndListLevel() {
   level.CharFormat = state_.Char;
   level.ParFormat = state_.Par;
   if (state_.SymbolFont && state_.Char[cpFont] != Unset) {
+    // The text stands in front of its font. A symbol's letter is only a number, and no letter of a code page.
+    constexpr uint8_t firstHigh = 0xA1;
     for (char16_t& c : level.NumberText) {
-      if (c > 0xF000 && c < 0xF100) c -= 0xF000;
+      const std::string byte = c < firstHigh ? "" : WideCharToMultiByte(ansiPage_, {&c, 1});
+      if (c > 0xF000 && c < 0xF100)
+        c -= 0xF000;
+      else if (byte.size() == 1 && static_cast<uint8_t>(byte[0]) >= firstHigh)
+        c = static_cast<uint8_t>(byte[0]);
     }
   }
 }
