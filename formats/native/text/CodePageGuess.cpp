@@ -63,14 +63,16 @@ int WorthOfSign(char16_t before, char16_t c, char16_t after) {
   const bool follows = IsLetter(before), precedes = IsLetter(after);
   if (IsLine(c)) {
     if (follows || precedes) return Misplaced;
-    if (!IsLine(before) && !IsLine(after)) return Plausible;
+    // Alone among words, "║" parts columns and "─" is a dash; a corner is a letter of another code page.
+    if (!IsLine(before) && !IsLine(after)) return IsRow(c) || c == u'│' || c == u'║' ? Plausible : 0;
     return IsRow(before) || IsRow(c) || IsRow(after) ? Frequent : 0;
   }
   if (c < 0xA0) return Misplaced;  // a control character
   if (follows && precedes) return c == u'’' ? Plausible : c == u'·' || c == u'\u00AD' ? 0 : Misplaced;
   if (c == u'°' && (before == u'n' || before == u'N' || IsDigit(before))) return 2 * Frequent;
   if (c == u'…') return follows ? Frequent : 0;
-  if (c == u'²' || c == u'³') return follows || IsDigit(before) ? Plausible : 0;
+  if (c == u'²' || c == u'³') return before == u'm' ? 2 * Frequent : follows || IsDigit(before) ? Plausible : 0;
+  if (c == u'±' && (after == u' ' || IsDigit(after))) return Frequent;
   if (dashes.find(c) != dashes.npos) return follows ? 0 : Plausible;
   return usual.find(c) != usual.npos ? Plausible : 0;
 }
@@ -91,7 +93,7 @@ class TReading {
       const int doubt = Doubt(before, c, after);
       worth_ += doubt;
       if (doubt == Misplaced || IsDigit(before) || IsDigit(after)) continue;
-      const bool isWord = std::u16string_view(u"àéèó").find(c) != std::u16string_view::npos;
+      const bool isWord = std::u16string_view(u"àÀéèó").find(c) != std::u16string_view::npos;
       if (isWord || IsLetter(before) || IsLetter(after)) letters_[c]++;
     }
   }

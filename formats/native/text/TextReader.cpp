@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <numeric>
+#include <optional>
 
 #include "document/model/StateFlags.h"
 #include "formats/LoadContext.h"
@@ -40,6 +41,21 @@ bool IsUtf8(std::string_view bytes) {
   return true;
 }
 
+// Without a mark at the start the zeros tell: in the scripts of the West, most characters have one.
+std::optional<TTextCodec> GuessUtf16(std::string_view bytes) {
+  const std::string_view sample = bytes.substr(0, SampleSize);
+  if (bytes.size() < 4 || bytes.size() % 2 != 0) return std::nullopt;
+  size_t zeroLast = 0, zeroFirst = 0;
+  for (size_t i = 0; i < sample.size(); i += 2) {
+    zeroLast += sample[i] != '\0' && sample[i + 1] == '\0';
+    zeroFirst += sample[i] == '\0' && sample[i + 1] != '\0';
+  }
+  const size_t half = sample.size() / 4;  // of the characters
+  if (zeroLast > half) return tcUtf16;
+  if (zeroFirst > half) return tcUtf16BigEndian;
+  return std::nullopt;
+}
+
 struct TRememberedChoice {
   std::u16string FileName;
   TFileInfo File;
@@ -59,6 +75,8 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
     codec = tcUtf8WithBom;
   } else if (bytes.starts_with(ByteOrderMark(tcUtf16)) || bytes.starts_with(ByteOrderMark(tcUtf16BigEndian))) {
     codec = bytes[0] == '\xFF' ? tcUtf16 : tcUtf16BigEndian;
+  } else if (const auto wide = GuessUtf16(bytes)) {
+    codec = *wide;
   } else if (IsUtf8(rest)) {
     codec = tcUtf8;
   } else {
