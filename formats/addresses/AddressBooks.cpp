@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "formats/native/text/TextWriter.h"
 #include "foundation/files/Files.h"
@@ -30,6 +31,16 @@ char16_t FindSeparator(std::u16string_view text) {
     counts[c] += !quoted;
   }
   return std::max({u',', u';', u'\t'}, [&](char16_t a, char16_t b) { return counts[a] < counts[b]; });
+}
+
+// Files for spreadsheets may begin with a line that says it: "sep=;".
+std::optional<char16_t> TakeNamedSeparator(std::u16string& text) {
+  constexpr std::u16string_view start = u"sep=";
+  const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+  if (end != start.size() + 1 || LowerCaseW(text.substr(0, start.size())) != start) return std::nullopt;
+  const char16_t separator = text[start.size()];
+  text.erase(0, end);
+  return separator;
 }
 
 }  // namespace
@@ -93,8 +104,9 @@ void SaveAddressBook(std::u16string_view file, const TAddresses& addresses) {
 // --- CSV
 
 std::vector<TCsvRecord> ParseCsv(std::string_view bytes) {
-  const std::u16string text = Decode(bytes);
-  const char16_t separator = FindSeparator(text);
+  std::u16string text = Decode(bytes);
+  const std::optional<char16_t> named = TakeNamedSeparator(text);
+  const char16_t separator = named ? *named : FindSeparator(text);
   std::vector<TCsvRecord> records(1, TCsvRecord(1));
   bool quoted = false;
   for (size_t i = 0; i < text.size(); i++) {

@@ -8,6 +8,7 @@ TEST(AddressBooks, CsvFilesAreReadWhole) {
   const std::vector<TCsvRecord> expected{{u"Nom", u"Rue"}, {u"Zoé \"Z\"", u"3, rue; des\nLilas"}, {u"Éric", u""}};
   for (const char* bytes : {"Nom,Rue\r\n\"Zoé \"\"Z\"\"\", \"3, rue; des\nLilas\"\r\n\r\nÉric,",
                             "\xEF\xBB\xBFNom\tRue\nZoé \"Z\"\t\"3, rue; des\nLilas\"\nÉric\t\n",
+                            "sep=|\r\nNom|Rue\r\nZoé \"Z\"|\"3, rue; des\nLilas\"\r\nÉric|\r\n",
                             "Nom;Rue\nZo\xE9 \"Z\";\"3, rue; des\nLilas\"\n\xC9ric;\n"}) {
     EXPECT_EQ(ParseCsv(bytes), expected) << bytes;
   }
