@@ -7,6 +7,7 @@
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"
@@ -40,8 +41,8 @@ int PrintTo(const std::vector<std::u16string>& files) {
   }
   try {
     UpdateAllForPrinting(doc);
-    if (PrintDocument(doc, {.Printer = printer, .Title = ExtractFileName(files[0]), .QueueChoosesSides = true}))
-      return 0;
+    const std::u16string title = WithoutDocumentEnding(ExtractFileName(files[0]));
+    if (PrintDocument(doc, {.Printer = printer, .Title = title, .QueueChoosesSides = true})) return 0;
     return Fail(1, "L'impression a été abandonnée.");
   } catch (const std::exception& error) {
     const std::string text = ErrorText(error);

@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Graphics.h"
@@ -118,7 +119,7 @@ std::u16string TDocModel::MakeTitleFromText(std::u16string_view fallback, bool a
   }
   if (text.empty()) return std::u16string(fallback);
   if (asTitle) return text;
-  const std::u16string folder = ExtractFilePath(fallback), extension = ExtractFileExt(fallback);
+  const std::u16string folder = ExtractFilePath(fallback), extension = DocumentEnding(fallback);
   const int room = std::clamp(256 - static_cast<int>(folder.size() + extension.size()), 0, 100);
   if (static_cast<int>(text.size()) > room) text = CleanTitleText(text.substr(0, static_cast<size_t>(room)), asTitle);
   return folder + text + extension;

@@ -11,6 +11,7 @@
 #include "formats/DocFiles.h"
 #include "formats/FileFormats.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
@@ -161,7 +162,7 @@ std::optional<TPlan> PlanBackup(const TDocFiles& doc, std::u16string_view fileNa
   const TFileInfo file = GetFileInfo(source);
   if (!file.Exists || (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file))) return std::nullopt;
   std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
-  if (named != source && BackupFormat(doc) != doc.Format) named = ChangeFileExt(named, u".rtf");
+  if (named != source && BackupFormat(doc) != doc.Format) named = ChangeDocumentEnding(named, u".rtf");
   return TPlan{source, named, flags & buOriginal ? OriginalMark : u"", (flags & buMoveFile) != 0, {}};
 }
 
@@ -198,8 +199,8 @@ std::u16string BackupFileName(std::u16string_view documentPath, std::u16string_v
 bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16string& name) {
   name = ExtractFileName(path);
   const size_t length = StampPattern.size();
-  // The dots of a name without an extension stand in front of the stamp.
-  for (const size_t end : {name.size() - ExtractFileExt(name).size(), name.size()}) {
+  // The dots of a name without an extension stand in front of the stamp; they didn't always.
+  for (const size_t end : {std::min(name.rfind(u'.'), name.size()), name.size()}) {
     const size_t whole = length + (name.substr(0, end).ends_with(OriginalMark) ? OriginalMark.size() : 0);
     if (end < whole || !IsBackupStamp(stamp = name.substr(end - whole, length))) continue;
     name.erase(end - whole, whole);

@@ -81,7 +81,10 @@ std::u16string ExtractFilePath(std::u16string_view path) { return std::u16string
 std::u16string ExtractFileExt(std::u16string_view path) {
   const std::u16string_view name = path.substr(NameStart(path));
   const size_t dot = name.rfind(u'.');
-  return dot == std::u16string_view::npos ? std::u16string() : std::u16string(name.substr(dot));
+  if (dot == name.npos) return {};
+  const std::u16string_view ending = name.substr(dot);
+  const bool isNumber = ending.size() > 1 && ending.find_first_not_of(u"0123456789", 1) == ending.npos;
+  return isNumber || ending.find(u' ') != ending.npos ? std::u16string() : std::u16string(ending);
 }
 
 std::u16string ChangeFileExt(std::u16string_view path, std::u16string_view extension) {

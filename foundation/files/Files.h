@@ -26,7 +26,7 @@ std::string EscapeCaption(std::string_view text);  // for menus: "&" doubled, a 
 
 std::u16string ExtractFileName(std::u16string_view path);  // what follows the last "/"
 std::u16string ExtractFilePath(std::u16string_view path);  // with the last "/"
-std::u16string ExtractFileExt(std::u16string_view path);   // from the last "." of the name on: ".docx"
+std::u16string ExtractFileExt(std::u16string_view path);   // ".docx"; "M. Dupont" and "PV 12.4.95" have none
 std::u16string ChangeFileExt(std::u16string_view path, std::u16string_view extension);
 void AddTrailingSlash(std::u16string& path);  // unless it is empty or has one
 std::u16string RemoveTrailingSlash(std::u16string_view path);

@@ -110,7 +110,7 @@ std::u16string Pages::FileFor(const DOCINFOW& info) const {
   if (ChoosePdfFile) return ChoosePdfFile(title_);
   // The file goes to the user's documents, over nothing that is there.
   QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-  QString name = QFileInfo(QString::fromStdU16String(title_)).completeBaseName();
+  QString name = QFileInfo(QString::fromStdU16String(title_)).fileName();
   if (name.isEmpty()) name = "Document";
   QString file = folder + '/' + name + ".pdf";
   for (int number = 2; QFileInfo::exists(file); ++number)

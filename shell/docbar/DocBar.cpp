@@ -5,6 +5,7 @@
 #include "commands/toolbars/CommandBarBand.h"
 #include "commands/toolbars/ToolbarManager.h"
 #include "document/model/StateFlags.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/ViewOptions.h"
@@ -261,7 +262,7 @@ void TDocBar::PaintButton(int index) {
   if (!turned) rect = {icon.right + inset, rect.top, hot ? close.left : rect.right - inset, rect.bottom};
   const std::u16string name(ExtractFileName(button.FileName));
   const COLORREF red = look.Dark ? RGB(255, 128, 128) : RGB(255, 0, 0);
-  PaintCaption(rect, ViewOptions.Flags & voFileExtensions ? name : ChangeFileExt(name, u""),
+  PaintCaption(rect, ViewOptions.Flags & voFileExtensions ? name : WithoutDocumentEnding(name),
                button.Modified ? red : look.Text);
   if (!hot) return;
   if (hot_.Kind == TPart::Close) FillRoundRect(Canvas.GetHandle(), close, look.Radius, look.Pressed, look.Pressed);

@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "formats/files/Backups.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -133,7 +134,7 @@ void ShowBackups(const TCommandCall&) {
 // --- Archives and e-mail: of the active document, of all, or of the selected ones
 
 std::u16string ArchiveName(const TList<TDoc*>& docs, std::u16string_view several) {
-  if (docs.Count() == 1) return ChangeFileExt(docs[0]->FileName, u".zip");
+  if (docs.Count() == 1) return ChangeDocumentEnding(docs[0]->FileName, u".zip");
   return Utf8ToWide(std::to_string(docs.Count())).append(several);
 }
 

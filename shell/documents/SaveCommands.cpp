@@ -10,6 +10,7 @@
 #include "formats/files/Backups.h"
 #include "formats/native/text/TextWriter.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -80,7 +81,7 @@ TDocFormat DefaultFormat() {
 TDocFormat RicherFormat() { return IsPlainText(DefaultFormat()) ? dfRTF : DefaultFormat(); }
 
 TTarget InFormat(const std::u16string& name, TDocFormat format) {
-  return {ChangeFileExt(name, DocFormats[format].Extension()), format};
+  return {ChangeDocumentEnding(name, DocFormats[format].Extension()), format};
 }
 
 // --- What can't be saved
@@ -249,8 +250,8 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
         static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
     dialog.FileName = target.Name;
     dialog.JudgeEnding = [&](std::u16string_view ending) {
-      return JudgeEnding(ending, ExtractFileExt(target.Name),
-                         SavableFormats()[static_cast<size_t>(dialog.FilterIndex) - 1]);
+      const TDocFormat format = SavableFormats()[static_cast<size_t>(dialog.FilterIndex) - 1];
+      return JudgeEnding(ending, format == target.Format ? ExtractFileExt(target.Name) : u"", format);
     };
     dialog.FolderSlot = kind == skTemplate || kind == skInsert ? NoFolderSlot : DocumentFolderSlot;
     if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];

@@ -3,6 +3,7 @@
 
 #include "document/model/StateFlags.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
@@ -40,7 +41,7 @@ class TDocumentFiles {
       return true;
     }
     const bool writable = DocFormats[doc.Format].CanBeDefault;
-    if (!writable) name = ChangeFileExt(name, u".rtf");
+    if (!writable) name = ChangeDocumentEnding(name, u".rtf");
     try {
       copies_.push_back(MakeTempFileName(".tmp"));
       doc.SaveCopy(copies_.back(), writable ? doc.Format : dfRTF);

@@ -15,6 +15,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
 #include "tests/helpers/DocBuilder.h"
@@ -243,6 +244,16 @@ TEST_F(SafeSaving, ALongNameMakesRoomForTheStamp) {
   EXPECT_LE(NativePath(backup).size(), 255u);
   ASSERT_TRUE(SplitBackupName(backup, stamp, name));
   EXPECT_TRUE(name.ends_with(u"é....rtf"));
+}
+
+TEST_F(SafeSaving, TheStampStandsBehindTheDotsOfAName) {
+  for (const std::u16string original : {u"Lettre à M. Dupré", u"PV 12.4.95"}) {
+    std::u16string stamp, name;
+    const std::u16string backup = BackupFileName(original, Name);
+    EXPECT_TRUE(backup.starts_with(original)) << WideToUtf8(backup);
+    ASSERT_TRUE(SplitBackupName(backup, stamp, name));
+    EXPECT_EQ(name, original);
+  }
 }
 
 // --- Plain text

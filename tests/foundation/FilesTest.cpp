@@ -19,6 +19,7 @@ TEST(FileTexts, Sizes) {
 TEST(FileTexts, NamesAndMasks) {
   EXPECT_EQ(ExtractFileExt(u"/a.b/c"), u"");
   EXPECT_EQ(ExtractFileExt(u"/a/c.tar.gz"), u".gz");
+  for (const std::u16string_view name : {u"Lettre à M. Dupré", u"PV 12.4.95"}) EXPECT_EQ(ExtractFileExt(name), u"");
   EXPECT_EQ(ChangeFileExt(u"/a.b/c.rtf", u".txt"), u"/a.b/c.txt");
   EXPECT_EQ(StripInvalidFileNameChars(u"a<b>:\"c\"/d|\n?"), u"abcd");
   EXPECT_EQ(EscapeCaption("-") + EscapeCaption("a&b"), "- a&&b");

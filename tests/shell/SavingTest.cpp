@@ -74,6 +74,10 @@ TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
     ASSERT_TRUE(SaveDocument(doc, skSave));
     EXPECT_EQ(WideToUtf8(ExtractFileName(doc.FileName)), saved);
   }
+  TDoc& old = Open("PV 12.4.95", "{\\rtf1 a\\par}");
+  InDialog([&] { User.Key(VK_RETURN); });  // the name is proposed
+  ASSERT_TRUE(SaveDocument(old, skSaveAs));
+  EXPECT_EQ(WideToUtf8(ExtractFileName(old.FileName)), "PV 12.4.95.rtf");
   const std::u16string pdf = WriteFile("lettre.pdf", "%PDF");
   const std::pair<std::u16string, const char*> cases[] = {{pdf, "Fichier PDF"},
                                                           {PathOf("a.odt"), "OpenDocument"},

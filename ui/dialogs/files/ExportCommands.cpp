@@ -1,5 +1,6 @@
 #include "commands/CommandTable.h"
 #include "document/model/StateFlags.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
@@ -15,7 +16,7 @@ std::u16string AskExportFile(TDoc& doc, TExportFormat format, TFolderSlot folder
   dialog.Filter = facts.Filter;
   dialog.FolderSlot = folderSlot;
   dialog.FileName =
-      ChangeFileExt(doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName, facts.Extension);
+      ChangeDocumentEnding(doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName, facts.Extension);
   return dialog.Execute() ? dialog.FileName : u"";
 }
 

@@ -8,6 +8,7 @@
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -298,7 +299,7 @@ TPrintSetup TPrintForm::GetSetup() {
   PrintOptions.DuplexInfo = duplexList_;
   TPrintSetup setup{.Duplex = duplex_};
   printer_.Accept(setup);
-  setup.Title = ChangeFileExt(ExtractFileName(doc_.FileName.empty() ? doc_.MakeDefaultName() : doc_.FileName), u"");
+  setup.Title = WithoutDocumentEnding(ExtractFileName(doc_.FileName.empty() ? doc_.MakeDefaultName() : doc_.FileName));
   setup.Pages = ranges_;
   setup.Filter = static_cast<TPagesPrinted>(oddEven_->GetItemIndex());
   setup.Reverse = reverse_->GetChecked();

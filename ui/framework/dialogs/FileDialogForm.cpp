@@ -113,12 +113,6 @@ std::u16string SortKey(std::u16string_view name) {
   return key;
 }
 
-// In "M. Dupont" and "Version 1.2" the stop begins none.
-bool HasExtension(std::u16string_view path) {
-  const std::u16string extension = ExtractFileExt(path);
-  return extension.find(u' ') == extension.npos && extension.find_first_not_of(u".0123456789") != extension.npos;
-}
-
 // "a.rtf" "b.rtf"
 std::vector<std::u16string> SplitQuoted(std::u16string_view text) {
   std::vector<std::u16string> names;
@@ -525,7 +519,7 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     const std::u16string extension = ExtensionToAdd();
     if (purpose_ == Save) {
       if (!CompleteNewName(path)) return false;
-    } else if (!info.Exists && (!HasExtension(path) || GetFileInfo(path + extension).Exists)) {
+    } else if (!info.Exists && (ExtractFileExt(path).size() < 2 || GetFileInfo(path + extension).Exists)) {
       path += extension;
     }
     info = GetFileInfo(path);
