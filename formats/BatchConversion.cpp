@@ -6,7 +6,10 @@
 #include "formats/Document.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
+#include "formats/files/Detection.h"
+#include "formats/native/text/TextWriter.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
@@ -56,7 +59,21 @@ void AddRemark(std::vector<TBatchConversion::TRemark>& remarks, const std::strin
   remark->Sources.push_back(source);
 }
 
+bool IsDocument(const std::u16string& file) {
+  if (!ExtractFileExt(file).empty()) return IsDocumentExtension(file);
+  const std::string bytes = LoadFileBytes(file);
+  if (!IsPlainText(DetectFormat(bytes))) return true;
+  TDoc text;
+  return !bytes.empty() && DescribeForeignFile(bytes).empty() && text.LoadBytes(bytes, dfTXT) && !text.LostContent;
+}
+
 }  // namespace
+
+std::vector<std::u16string> FindDocuments(std::u16string_view folder) {
+  std::vector<std::u16string> files = ListFiles(folder);
+  std::erase_if(files, [](const std::u16string& file) { return !IsDocument(file); });
+  return files;
+}
 
 std::vector<TBatchFormat> GetBatchFormats() {
   std::vector<TBatchFormat> formats;
@@ -67,7 +84,7 @@ std::vector<TBatchFormat> GetBatchFormats() {
       SaveFileBytes(file, doc.WriteDocument(options));
     };
     const TDocFormatFacts& facts = DocFormats[format];
-    formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension()), write});
+    formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension()), write, facts.PlainText});
   }
   for (const TExport& each : Exports) {
     formats.push_back({each.ShortName, each.Name, std::u16string(each.Extension), each.Write});
@@ -88,7 +105,8 @@ std::u16string TBatchConversion::NameOf(const std::u16string& source) const {
 std::u16string TBatchConversion::NameTarget(const std::u16string& source) const {
   std::u16string folder = Folder;
   AddTrailingSlash(folder);
-  const std::u16string stem = NormalizeShellPath(ChangeFileExt(Folder.empty() ? source : folder + NameOf(source), u""));
+  const std::u16string stem =
+      NormalizeShellPath(WithoutDocumentEnding(Folder.empty() ? source : folder + NameOf(source)));
   const auto isFree = [&](const std::u16string& name) {
     const TFileInfo file = GetFileInfo(name);
     return !taken_.contains(LowerCaseW(name)) && !(file.Exists && sourceFiles_.contains(IdOf(file)));
@@ -121,7 +139,12 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   } catch (const EAbort&) {
     throw Exception(reason("Impossible d'écrire le fichier " + Quoted(ExtractFileName(target)) + "."));
   }
-  for (const std::string& loss : options.Losses) AddRemark(Losses, loss, source);
+  std::vector<std::string>& losses = options.Losses;
+  if (Format.PlainText) {
+    for (std::string& object : FindLostObjects(doc, {}).Names()) losses.push_back(std::move(object));
+    if (WouldLoseFormatting(doc, {})) losses.push_back("la mise en forme");
+  }
+  for (const std::string& loss : losses) AddRemark(Losses, loss, source);
   if (guessed) AddRemark(Guesses, EncodingNames[doc.TextCodec], source);
 }
 

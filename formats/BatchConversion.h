@@ -16,8 +16,12 @@ struct TBatchFormat {
   std::string Name;
   std::u16string Extension;
   std::function<void(TDoc& doc, const std::u16string& file)> Write;  // raises an exception when it fails
+  bool PlainText = false;
 };
 std::vector<TBatchFormat> GetBatchFormats();  // all that documents can be saved in, then the exports
+
+// All below a folder. What has no ending, as files of the old Macintosh, is one by its content.
+std::vector<std::u16string> FindDocuments(std::u16string_view folder);
 
 class TBatchConversion {
  public:
@@ -40,7 +44,7 @@ class TBatchConversion {
   };
   std::vector<std::u16string> Converted;  // the sources
   std::vector<TFailure> Failures;
-  // What opening a source alone would have said, and what it would have asked: the encodings of texts.
+  // What opening and saving a source alone would have said, and what it would have asked: the encodings of texts.
   struct TRemark {
     std::string Text;
     std::vector<std::u16string> Sources;  // of which it is true

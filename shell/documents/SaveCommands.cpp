@@ -149,18 +149,6 @@ void AskAboutMissingChars(TDoc& doc, TDocSavingOptions& options) {
   if (IsYes(Host().ShowMessageBox(question, bkWarning, bbYes | bbNo | bbCancel))) options.Codec = tcUtf8;
 }
 
-std::string DescribeLoss(const TLostObjects& lost) {
-  std::string text;
-  for (const auto& [is, name] : {std::pair{lost.Pictures, "les images"},
-                                 {lost.Notes, "les notes"},
-                                 {lost.Headers, "les en-têtes et les pieds de page"},
-                                 {lost.Tables, "les tableaux (seul leur texte restera)"},
-                                 {lost.Fields, "les champs et les hyperliens (seul leur texte restera)"}}) {
-    if (is) text += std::string("\r•  ") + name;
-  }
-  return text;
-}
-
 // False when the user must choose another format.
 bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range, TDocFormat format) {
   const std::string label = "\"" + std::string(DocFormats[format].Name) + "\"";
@@ -174,8 +162,9 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
   const std::string name = Quoted(ExtractFileName(doc.FileName));
   // More than looks: this question comes each time, and can't be switched off.
   if (const TLostObjects lost = FindLostObjects(doc, range); lost.Any()) {
-    const std::string question = name + " contient des éléments qui seront perdus, avec la mise en forme, si " +
-                                 "l'enregistrement se fait dans le format " + label + " :\r" + DescribeLoss(lost);
+    std::string question = name + " contient des éléments qui seront perdus, avec la mise en forme, si " +
+                           "l'enregistrement se fait dans le format " + label + " :\r";
+    for (const std::string& object : lost.Names()) question += "\r•  " + object;
     return IsYes(Host().ShowMessageBox(question + choice, bkWarning, bbYes | bbNo | bbCancel));
   }
   if ((!range && doc.StateFlags[sfFormatWarningGiven]) || !WouldLoseFormatting(doc, range)) return true;

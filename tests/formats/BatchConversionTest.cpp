@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "formats/Document.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
@@ -33,6 +34,19 @@ class BatchConversion : public testing::Test {
     }
     Work.Converted.clear();
     Work.Run();
+  }
+
+  // A line for each, with the files that it is about.
+  std::string Remarks() const {
+    std::string remarks;
+    for (const auto& list : {Work.Losses, Work.Guesses}) {
+      for (const auto& [text, sources] : list) {
+        remarks += text + ":";
+        for (const std::u16string& source : sources) remarks += " " + WideToUtf8(ExtractFileName(source));
+        remarks += "\n";
+      }
+    }
+    return remarks;
   }
 
   TBatchConversion Work;
@@ -76,21 +90,21 @@ TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
   AddSource("dos.txt", WideToCodePage(u"Déjà reçu.", 850));
   AddSource("utf.txt", "Déjà reçu.");
   Convert("DOCX");
-  std::string remarks;
-  for (const auto& list : {Work.Losses, Work.Guesses}) {
-    for (const auto& [text, sources] : list) {
-      remarks += text + ":";
-      for (const std::u16string& source : sources) remarks += " " + WideToUtf8(ExtractFileName(source));
-      remarks += "\n";
-    }
-  }
-  EXPECT_EQ(remarks,
+  EXPECT_EQ(Remarks(),
             "texte masqué devenu visible: masqué.rtf annoté.rtf\n"
             "commentaires ou modifications suivies absents: annoté.rtf\n"
             "fin du fichier manquante: coupé.rtf\n"
             "images dans un format inconnu absentes: mac.rtf\n"
             "images liées non chargées: lié.rtf\n"
             "DOS 850 (Europe de l'Ouest): dos.txt\n");
+}
+
+TEST_F(BatchConversion, SaysWhatPlainTextLoses) {
+  AddSource("simple.rtf", "{\\rtf1 a\\par}");
+  AddSource("noté.rtf", "{\\rtf1 a{\\footnote b}\\par}");
+  AddSource("gras.rtf", "{\\rtf1 a{\\b b}\\par}");
+  Convert("TXT");
+  EXPECT_EQ(Remarks(), "les notes: noté.rtf\nla mise en forme: gras.rtf\n");
 }
 
 TEST_F(BatchConversion, KeepsSubfoldersAndTakesNoNameForNothing) {
@@ -103,6 +117,24 @@ TEST_F(BatchConversion, KeepsSubfoldersAndTakesNoNameForNothing) {
   Convert("RTF");
   EXPECT_EQ(Work.Failures.size(), 1u);
   for (const char* name : {"sortie/1993/rapport.rtf", "sortie/1994/rapport.rtf", "sortie/1994/note.rtf"}) {
+    EXPECT_TRUE(GetFileInfo(Path(name)).Exists) << name;
+  }
+}
+
+TEST_F(BatchConversion, TakesOldNamesAsTheyAre) {
+  AddSource("Lettre à M. Dupré", "Monsieur,\r");
+  AddSource("Lettre à M.Durand.RTF", "{\\rtf1 un}");
+  TDoc minutes;
+  ASSERT_TRUE(minutes.LoadBytes("{\\rtf1 deux\\par}"));
+  AddSource("PV 12.4.95", minutes.WriteBytes(dfDOCX));
+  SaveFileBytes(Path("image"), "\x89PNG\r\n");
+  SaveFileBytes(Path("données"), std::string("a\0\1\2", 4));
+  SaveFileBytes(Path("page.css"), "p {}");
+  std::vector<std::u16string> found = FindDocuments(Path(""));
+  std::ranges::sort(found);
+  EXPECT_EQ(found, Work.Sources);
+  Convert("DOCX");
+  for (const char* name : {"Lettre à M. Dupré.docx", "Lettre à M.Durand.docx", "PV 12.4.95.docx"}) {
     EXPECT_TRUE(GetFileInfo(Path(name)).Exists) << name;
   }
 }

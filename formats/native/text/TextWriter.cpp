@@ -234,3 +234,15 @@ TLostObjects FindLostObjects(TDocFiles& doc, const std::optional<TCompoundFragme
              [&](int, int32_t, int32_t length) { lost.Headers |= length > 1; });
   return lost;
 }
+
+std::vector<std::string> TLostObjects::Names() const {
+  std::vector<std::string> names;
+  for (const auto& [is, name] : {std::pair{Pictures, "les images"},
+                                 {Notes, "les notes"},
+                                 {Headers, "les en-têtes et les pieds de page"},
+                                 {Tables, "les tableaux, sauf leur texte"},
+                                 {Fields, "les champs et les hyperliens, sauf leur texte"}}) {
+    if (is) names.push_back(name);
+  }
+  return names;
+}

@@ -25,5 +25,6 @@ bool WouldLoseFormatting(TDocFiles& doc, const std::optional<TCompoundFragment>&
 struct TLostObjects {
   bool Pictures = false, Notes = false, Tables = false, Fields = false, Headers = false;
   bool Any() const { return Pictures || Notes || Tables || Fields || Headers; }
+  std::vector<std::string> Names() const;  // for the user: "les notes"
 };
 TLostObjects FindLostObjects(TDocFiles& doc, const std::optional<TCompoundFragment>& range);

@@ -58,8 +58,10 @@ void Report(const TBatchConversion& work) {
     details += (details.empty() ? "" : "\r\n") + std::string(title) + "\r\n";
   };
   const auto name = [&](const std::u16string& source) { return WideToUtf8(work.NameOf(source)); };
-  const auto addRemarks = [&](const char* title, const std::vector<TBatchConversion::TRemark>& remarks) {
+  const auto addRemarks = [&](const char* title, std::vector<TBatchConversion::TRemark> remarks) {
     if (!remarks.empty()) begin(title);
+    // What is true of nearly every document hides nothing of the others.
+    std::ranges::stable_sort(remarks, {}, [](const auto& remark) { return remark.Sources.size(); });
     for (const auto& [text, sources] : remarks) {
       details += "•  " + text + " : ";
       for (const std::u16string& source : sources) details += (&source == &sources[0] ? "" : ", ") + name(source);
@@ -167,8 +169,7 @@ void TBatConvForm::AddFiles() {
 void TBatConvForm::AddFolder() {
   std::u16string folder;
   if (!BrowseForFolder("Dossier des documents à convertir", folder)) return;
-  std::vector<std::u16string> files = ListFiles(folder);
-  std::erase_if(files, [](const std::u16string& file) { return !IsDocumentExtension(file); });
+  const std::vector<std::u16string> files = FindDocuments(folder);
   if (files.empty()) return ShowInfo("Ce dossier ne contient aucun document.");
   sourceFolders_.push_back(folder);
   AddSources(files);
