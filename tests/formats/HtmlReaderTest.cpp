@@ -85,7 +85,26 @@ TEST(HtmlReader, Text) {
       {"<table><tr><td rowspan=2>a<td rowspan=99999999999>b<td rowspan=2>c<tr><td>d</table>", "a|b|c|/|d||/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=2>b<td>c<tr><td>d</table>", "a|b|c|/||d|/¶"},
       {"a<hr>b<img src='" + Png + "'> <img src=rien.png>c", "a¶*¶b* c"},
-      {"<p title='a>b' hidden lang=\"fr\">c<", "c<¶"},
+      {"<p title='a>b' inert lang=\"fr\">c<", "c<¶"},
+      // What stands apart on the page does so here.
+      {"<div style='display:flex'><span>Farine</span><span>250</span> g <b>3 œufs</b></div>", "Farine¶250¶g¶3 œufs¶"},
+      {"<div style='display:grid'><div style='display:contents'><i>a</i><i>b</i></div></div>", "a¶b¶"},
+      {"<html><head><style>.l{display:block}</style></head><body><p><span class=l>12</span><span class=l>30</span>",
+       "12¶30¶"},
+      {"<div style='display:table'><i style='display:table-cell'>Sel </i><i style='display:table-cell'>5 g</i></div>",
+       "Sel*5 g¶"},
+      {"<ul><li style='display:inline'>a</li><li style='display:inline-block'>b</li></ul>c", "a b¶c"},
+      {"Tarte<span style='float:right'>5 €</span>", "Tarte 5 €"},
+      {"Par A<b style='margin-left:8px'>12</b>. <i style='margin:0 1px'>B</i>s<i style='margin:0 10px'>c</i>d",
+       "Par A 12. Bs c d"},
+      {"<span style='float:left;margin-right:5px'>L</span>e", "Le"},
+      {"<button style='display:inline-flex'><b>a</b>b</button>c<div style='display:inline'> d</div>", "a bc d"},
+      {"<details><summary>a</summary>b</details><center>c</center><dl><dt>d<dd>e</dl><option>f<option>g",
+       "a¶b¶c¶d¶e¶f¶g¶"},
+      {"<table style='display:block'><caption>a</caption><tr><td style='display:flex'><b>b</b><b>c</b></table>",
+       "a¶b¶c|/¶"},
+      {"a<i hidden>b</i><i hidden style='display:inline'>c</i><p style='display: none !important'>d</p>e", "ace"},
+      {"<p style='visibility:hidden'>a<b style='visibility:visible'>b</b><img src='" + Png + "'></p>", "b¶"},
   };
   for (const auto& [page, outline] : cases) EXPECT_EQ(Outline(*Read(page)), outline) << page.substr(0, 100);
 }
@@ -96,7 +115,7 @@ TEST(HtmlReader, Formats) {
     TCharFormat Chars;
     TParFormat Par = {};
   } cases[] = {
-      {"<p hidden style='color: red'>x", {{cpColor, 0x0000FF}}},
+      {"<p inert style='color: red'>x", {{cpColor, 0x0000FF}}},
       {"<html><head><style>p{color:red} div p{font-weight:bold} p.note{font-style:italic}</style></head>"
        "<body><div><p class='x NOTE' style='color:rgb(0%, 0%, 100%)'>x",
        {{cpColor, 0xFF0000}, {cpBold, 0}, {cpItalic, 1}}},

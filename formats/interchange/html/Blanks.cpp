@@ -21,21 +21,25 @@ class TBlankReducer {
   explicit TBlankReducer(const TCssRules& rules) : rules_(rules) {}
 
   void Reduce(TNode& node, TBlanks outer = Reduced, bool inPre = false) {
-    if (node.IsUnseen()) return;
+    if (node.Unseen) return;
     inPre |= node.Is("pre");
     const bool betweenCells = node.Name.empty() && node.Parent && node.Parent->Is("table thead tbody tfoot tr");
     const TBlanks blanks = inPre ? AllKept : betweenCells ? Reduced : BlanksOf(node, outer);
     if (node.Block || node.Is("br")) EndLine();
-    if (node.Is("img")) lastBlank_ = nullptr, afterBlank_ = false;
+    if (node.GapBefore) gap_ = node.GapBefore;
+    if (node.Is("img")) lastBlank_ = nullptr, afterBlank_ = false, gap_ = 0;
     if (!node.Text.empty()) {
+      const char gap = Trimmed(node.Text).empty() ? '\0' : TakeGap();
       if (!inPre && blanks != Reduced) std::ranges::replace(node.Text, '\r', '\n');
       if (blanks == AllKept)
         KeepText(node.Text);
       else
         ReduceText(node.Text);
+      if (gap) node.Text.insert(0, 1, gap);
       if (!node.Text.empty()) texts_.push_back(&node);
     }
     for (TNode* child : node.Children) Reduce(*child, blanks, inPre);
+    if (node.GapAfter) gap_ = node.GapAfter;
     if (node.Block || !node.Parent) EndLine();
   }
 
@@ -51,10 +55,7 @@ class TBlankReducer {
  private:
   TBlanks BlanksOf(const TNode& element, TBlanks outer) const {
     if (element.Name.empty()) return outer;
-    TDeclarations declarations;
-    rules_.MatchCssRules(element, declarations);
-    ParseCssDeclarations(element.Attribute("style"), declarations);
-    for (const auto& [name, value] : declarations) {
+    for (const auto& [name, value] : rules_.StatedDeclarations(element)) {
       if (name != "white-space" && name != "white-space-collapse") continue;
       const std::string_view word = std::string_view(value).substr(0, value.find(' '));
       for (const auto& [keyword, blanks] : Keywords) {
@@ -62,6 +63,16 @@ class TBlankReducer {
       }
     }
     return outer;
+  }
+
+  // What keeps a text from the one before it on the line, in the place of a blank that is there already.
+  char TakeGap() {
+    const char gap = std::exchange(gap_, '\0');
+    if (!gap || (afterBlank_ && !lastBlank_)) return 0;
+    if (lastBlank_) lastBlank_->pop_back();
+    lastBlank_ = nullptr;
+    afterBlank_ = true;
+    return gap;
   }
 
   void KeepText(const std::string& text) {
@@ -90,12 +101,14 @@ class TBlankReducer {
     if (lastBlank_) lastBlank_->pop_back();
     lastBlank_ = nullptr;
     afterBlank_ = true;
+    gap_ = 0;
   }
 
   const TCssRules& rules_;
   std::vector<TNode*> texts_;
   std::string* lastBlank_ = nullptr;  // the text that the line so far ends with, if that is a blank
   bool afterBlank_ = true;
+  char gap_ = 0;  // comes before the next text of the line
 };
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdio>
 
+#include "formats/interchange/html/Display.h"
 #include "formats/interchange/html/PageWriter.h"
 #include "formats/interchange/html/Reader.h"
 #include "foundation/core/DocFormats.h"
@@ -28,7 +29,7 @@ size_t PageOffset(std::string_view data) {
 }
 
 bool HoldsText(const TNode& node) {
-  if (node.IsUnseen()) return false;
+  if (node.Unseen) return false;
   return !Trimmed(node.Text).empty() ||
          std::ranges::any_of(node.Children, [](const TNode* child) { return HoldsText(*child); });
 }
@@ -44,6 +45,7 @@ bool ReadClipboardHtml(TLoadContext& context) {
 
 bool HoldsOnlyPictures(std::string_view data) {
   TTree page(data.substr(PageOffset(data)));
+  ResolveDisplay(page.Root(), {});
   return !HoldsText(page.Root());
 }
 

@@ -80,6 +80,13 @@ void TCssRules::MatchCssRules(const TNode& element, TDeclarations& into) const {
   for (const size_t block : matches) into.insert(into.end(), blocks_[block].begin(), blocks_[block].end());
 }
 
+TDeclarations TCssRules::StatedDeclarations(const TNode& element) const {
+  TDeclarations declarations;
+  MatchCssRules(element, declarations);
+  ParseCssDeclarations(element.Attribute("style"), declarations);
+  return declarations;
+}
+
 TCssLength ParseCssLength(std::string_view value, int32_t size, int32_t baseSize) {
   constexpr double Largest = 1e6;
   TCssLength length;

@@ -23,6 +23,7 @@ class TCssRules {
  public:
   void ParseCssRules(std::string_view text);
   void MatchCssRules(const TNode& element, TDeclarations& into) const;
+  TDeclarations StatedDeclarations(const TNode& element) const;  // by the rules and by its "style"
 
  private:
   std::vector<TDeclarations> blocks_;

@@ -20,9 +20,11 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"big", "font-size:larger"},
     {"small", "font-size:smaller"},
     {"code pre", "font-family:monospace"},
-    {"u", "text-decoration:underline"},
+    {"ins u", "text-decoration:underline"},
     {"img", "text-decoration:none"},
     {"p pre", "margin:1em 0"},
+    {"center", "text-align:center"},
+    {"dd", "margin-left:40px"},
     {"blockquote", "margin:1em 40px"},
     {"h1", "font-size:2em;margin:.67em 0"},
     {"h2", "font-size:1.5em;margin:.83em 0"},
@@ -53,7 +55,9 @@ constexpr TKeyword BorderStyles[] = {{"outset", bsSingle}, {"inset", bsSingle}, 
                                      {"groove", bsSingle}, {"double", bsSingle}, {"solid", bsSingle},
                                      {"dashed", bsSingle}, {"dotted", bsSingle}, {"initial", bsNone},
                                      {"hidden", bsNone},   {"none", bsNone}};
-constexpr TKeyword Alignments[] = {{"left", paLeft}, {"center", paCenter}, {"right", paRight}, {"justify", paJustify}};
+constexpr TKeyword Alignments[] = {
+    {"left", paLeft},  {"center", paCenter}, {"right", paRight},          {"justify", paJustify},
+    {"start", paLeft}, {"end", paRight},     {"-webkit-center", paCenter}};
 constexpr TKeyword CellAlignments[] = {{"top", 0}, {"middle", 1}, {"bottom", 2}};
 constexpr TKeyword Sides[] = {{"-top", sideTop}, {"-right", sideRight}, {"-bottom", sideBottom}, {"-left", sideLeft}};
 

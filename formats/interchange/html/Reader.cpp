@@ -4,6 +4,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/html/Blanks.h"
+#include "formats/interchange/html/Display.h"
 #include "formats/interchange/html/Markup.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -97,6 +98,7 @@ void TReader::Read(TTree tree) {
       if (child->Is("style")) rules_.ParseCssRules(child->Text);
     }
   }
+  ResolveDisplay(tree.Root(), rules_);
   ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
   FetchPictures(body);
@@ -109,7 +111,10 @@ void TReader::Read(TTree tree) {
 
 TReader::TRole TReader::RoleOf(const TNode& node, const TScope& scope) const {
   if (!node.Block) return Inline;
-  if (node.Is("ol ul") && node.Child("li")) return List;
+  if (node.Is("ol ul")) {
+    const auto isItem = [](const TNode* child) { return child->Is("li") && child->Block; };
+    return std::ranges::any_of(node.Children, isItem) ? List : PlainBlock;
+  }
   if (node.Is("li") && scope.List && node.Parent->Is("ol ul")) return Item;
   if (builder_.HasFlatTables()) return PlainBlock;
   if (node.Is("table") && scope.Tables == 0) return Table;
@@ -120,7 +125,7 @@ TReader::TRole TReader::RoleOf(const TNode& node, const TScope& scope) const {
 }
 
 void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
-  if (node.IsUnseen()) return;
+  if (node.Unseen) return;
   if (node.Name.empty() && node.Parent) {
     if (node.Text.empty()) return;
     BreakBefore(node, outer);

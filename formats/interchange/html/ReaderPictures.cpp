@@ -54,7 +54,7 @@ std::u16string TReader::PlaceOf(std::string_view address) const {
 }
 
 void TReader::CollectPlaces(const TNode& node, std::vector<std::u16string>& places) const {
-  if (node.IsUnseen()) return;
+  if (node.Unseen) return;
   if (node.Is("img")) places.push_back(PlaceOf(SourceOf(node).Address));
   for (const TNode* child : node.Children) CollectPlaces(*child, places);
 }

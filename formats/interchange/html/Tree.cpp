@@ -11,9 +11,6 @@ namespace html {
 namespace {
 
 constexpr std::string_view EmptyElements = "area base br col embed hr img input link meta param source track wbr";
-constexpr std::string_view BlockElements =
-    "address article aside blockquote body canvas dd div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 "
-    "h6 h7 h8 h9 header hr li main nav noscript ol p pre section table td tfoot th thead tr ul video";
 
 // An element that is open ends where one of the others begins.
 constexpr std::pair<std::string_view, std::string_view> ImpliedEnds[] = {
@@ -142,7 +139,6 @@ class TTokenizer {
     Take(1);
     TNode read{.Name = TakeName()};
     const bool empty = ReadAttributes(read) || read.Is(EmptyElements);
-    read.Block = read.Is(BlockElements);
     const auto ends = [&](const auto& rule) { return open_->Is(rule.first) && read.Is(rule.second); };
     while (tooDeep_ == 0 && std::ranges::any_of(ImpliedEnds, ends)) Close();
     TNode& element = Adopt(std::move(read));

@@ -16,10 +16,12 @@ struct TNode {
   std::vector<std::pair<std::string, std::string>> Attributes;
   TNode* Parent = nullptr;
   std::vector<TNode*> Children;
-  bool Block = false;  // begins and ends a paragraph
+  // How it is shown; see Display.h.
+  bool Block = false;                // begins and ends a paragraph
+  bool Unseen = false;               // with all that it holds
+  char GapBefore = 0, GapAfter = 0;  // the blank or tab that keeps it apart on its line
 
-  bool Is(std::string_view names) const;  // one of these, which blanks separate: "td th"
-  bool IsUnseen() const { return Is("script style title template"); }
+  bool Is(std::string_view names) const;                    // one of these, which blanks separate: "td th"
   std::string_view Attribute(std::string_view name) const;  // empty when it is absent
   const TNode* Child(std::string_view names) const;         // the first of them; null for none
 };

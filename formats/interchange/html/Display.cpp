@@ -1,0 +1,95 @@
+#include "formats/interchange/html/Display.h"
+
+#include <algorithm>
+
+namespace html {
+namespace {
+
+// Each keeps its text farther from what is beside it than the one before.
+enum TDisplay : uint8_t { Unseen, Inline, Word, Cell, Block };
+
+constexpr std::pair<std::string_view, TDisplay> Elements[] = {
+    {"script style title template datalist", Unseen},
+    {"address article aside blockquote body canvas caption center dd details dialog dir div dl dt fieldset figcaption "
+     "figure footer form h1 h2 h3 h4 h5 h6 h7 h8 h9 header hgroup hr legend li main menu nav noscript ol optgroup "
+     "option p pre search section summary table td tfoot th thead tr ul video",
+     Block},
+};
+
+constexpr struct TValue {
+  std::string_view Name;
+  TDisplay Own;
+  TDisplay Children = Inline;  // what they are at least
+} Values[] = {
+    {"none", Unseen},       {"inline", Inline},       {"inline-block", Inline},      {"inline-table", Inline},
+    {"contents", Inline},   {"block", Block},         {"flow-root", Block},          {"list-item", Block},
+    {"flex", Block, Block}, {"grid", Block, Block},   {"inline-flex", Inline, Word}, {"inline-grid", Inline, Word},
+    {"table", Block},       {"table-caption", Block}, {"table-row", Block},          {"table-cell", Cell},
+    {"-webkit-box", Block},
+};
+
+// Whether the margins to the left and to the right are as wide as a blank.
+std::pair<bool, bool> HasGaps(const TDeclarations& declarations) {
+  const auto isGap = [](std::string_view margin) { return ParseCssLength(margin, 24, 24).Twips >= 60; };
+  std::pair<bool, bool> gaps;
+  for (const auto& [name, value] : declarations) {
+    if (name == "float" && value == "left") return {};  // the first letter of a word may
+    const std::vector<std::string_view> parts = SplitCssValue(value);
+    if (!name.starts_with("margin") || parts.empty()) continue;
+    const size_t right = std::min<size_t>(parts.size() - 1, 1);
+    if (name == "margin" || name == "margin-left") gaps.first = isGap(parts[parts.size() == 4 ? 3 : right]);
+    if (name == "margin" || name == "margin-right") gaps.second = isGap(parts[right]);
+  }
+  return gaps;
+}
+
+class TDisplayResolver {
+ public:
+  explicit TDisplayResolver(const TCssRules& rules) : rules_(rules) {}
+
+  void Resolve(TNode& node, TDisplay least = Inline, bool hidden = false) const {
+    if (node.Name.empty() && node.Parent) {
+      if (hidden) node.Text.clear();
+      return;
+    }
+    const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });
+    const TDisplay usual = row == std::end(Elements) ? Inline : row->second;
+    TDisplay own = usual, children = Inline;
+    bool unseen =
+        std::ranges::any_of(node.Attributes, [](const auto& attribute) { return attribute.first == "hidden"; });
+    const TDeclarations declarations = rules_.StatedDeclarations(node);
+    for (const auto& [name, value] : declarations) {
+      const std::string_view word = std::string_view(value).substr(0, value.find(' '));
+      if (name == "visibility") hidden = word == "hidden" || word == "collapse";
+      if (name == "float" && word == "right") least = std::max(least, Word);
+      const auto stated = std::ranges::find(Values, word, &TValue::Name);
+      if (name != "display" || stated == std::end(Values)) continue;
+      own = stated->Own;
+      unseen = own == Unseen;
+      children = word == "contents" ? least : stated->Children;
+    }
+    // Tables stay tables, and blocks that were put into a line still stand apart there.
+    if (node.Is("table caption thead tbody tfoot tr td th")) own = usual;
+    if (usual == Block) own = std::max(own, Word);
+    const bool isText = !node.Is("br img");
+    if (isText) own = std::max(own, least);
+    node.Unseen = unseen || usual == Unseen || (hidden && node.Is("img"));
+    node.Block = own == Block;
+    const auto [before, after] = HasGaps(declarations);
+    const auto gap = [&](bool wide) {
+      return !isText ? '\0' : own == Cell ? '\t' : own == Word || (own == Inline && wide) ? ' ' : '\0';
+    };
+    node.GapBefore = gap(before);
+    node.GapAfter = gap(after);
+    for (TNode* child : node.Children) Resolve(*child, children, hidden);
+  }
+
+ private:
+  const TCssRules& rules_;
+};
+
+}  // namespace
+
+void ResolveDisplay(TNode& root, const TCssRules& rules) { TDisplayResolver(rules).Resolve(root); }
+
+}  // namespace html
