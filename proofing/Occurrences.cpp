@@ -3,7 +3,7 @@
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/settings/EditOptions.h"
-#include "proofing/Pattern.h"
+#include "proofing/Search.h"
 
 namespace {
 
@@ -14,6 +14,10 @@ bool CountSome(TDocView& doc, TOccurrenceCount& count) {
   const TPattern pattern(count.Text, ffWholeWord | (EditOptions.Flags & eoExactOccurrences ? ffExactMatch : 0));
   const int last = GetTextAndNotesRange(doc).End.Par;
   TSearchedText searched;
+  searched.ObjectEnd = [&](char code, size_t at) {
+    const TDocPos pos{count.NextPar, static_cast<int32_t>(at)}, end = FindObjectEnd(doc, code, pos);
+    return pos < end && end.Par == pos.Par ? static_cast<size_t>(end.Offset) : 0;
+  };
   for (int chars = 0; count.NextPar <= last && chars < CharsAtOnce; count.NextPar++) {
     const int par = count.NextPar;
     chars += doc.GetParLength(par);

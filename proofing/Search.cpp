@@ -33,6 +33,16 @@ std::u16string InCaseOf(std::u16string_view found, std::u16string text) {
 
 }  // namespace
 
+TDocPos FindObjectEnd(TDocModel& doc, char code, const TDocPos& pos) {
+  if (!doc.Pars[pos.Par]->Has(pfFields)) return pos;
+  for (const TField* field : doc.CollectFieldsInRange({pos, pos})) {
+    const bool note = field->Kind == fkNoteRef && field->Related && field->Related->Endnote == (code == 'e');
+    const bool wanted = code == 'd' ? field->Kind == fkField : note;
+    if (wanted && field->Start == pos && pos < field->End) return field->End;
+  }
+  return pos;
+}
+
 TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPace pace, TReach reach)
     : doc_(doc),
       criteria_(criteria),
@@ -81,14 +91,8 @@ void TSearch::ReadParagraph(const TPar& par) {
 }
 
 size_t TSearch::ObjectEnd(char code, size_t at) {
-  const TDocPos pos = ToPos(at);
-  if (!doc_.Pars[pos.Par]->Has(pfFields)) return 0;
-  for (const TField* field : doc_.CollectFieldsInRange({pos, pos})) {
-    const bool note = field->Kind == fkNoteRef && field->Related && field->Related->Endnote == (code == 'e');
-    const bool wanted = code == 'd' ? field->Kind == fkField : note;
-    if (wanted && field->Start == pos && pos < field->End) return ToOffset(field->End);
-  }
-  return 0;
+  const TDocPos pos = ToPos(at), end = FindObjectEnd(doc_, code, pos);
+  return pos < end ? ToOffset(end) : 0;
 }
 
 TDocPos TSearch::ToPos(size_t at) const {

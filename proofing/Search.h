@@ -26,6 +26,9 @@ struct TSearchCriteria {
   bool operator==(const TSearchCriteria&) const = default;
 };
 
+// Where the object that a code of patterns stands for ("^f", "^e", "^d") ends; the place itself when none begins there.
+TDocPos FindObjectEnd(TDocModel& doc, char code, const TDocPos& pos);
+
 // Looks through the document as it is now; after a change of it, make a new one.
 class TSearch {
  public:

@@ -50,6 +50,36 @@ TEST_F(CommandTest, OccurrencesAreWholeWordsAndEnterSelectsThem) {
   EXPECT_TRUE(Doc.Occurrences.IsCaretOnly());
 }
 
+TEST_F(CommandTest, OccurrencesMayHoldNoteMarksPicturesAndBreaks) {
+  const std::function<void(TDocBuilder&)> kinds[] = {
+      [](TDocBuilder& b) { b.Note(u"en bas"); },
+      [](TDocBuilder& b) { b.Note(u"à la fin", true); },
+      [](TDocBuilder& b) { b.Shape(500, 500); },
+      [](TDocBuilder& b) { b.Field(fkField, ftPage, u"PAGE", u"1"); },
+      [](TDocBuilder& b) { b.Text(u"^"); },
+      [](TDocBuilder& b) { b.Special(scColumnBreak); },
+      [](TDocBuilder& b) { b.Special(scLineBreak); },
+      [](TDocBuilder& b) { b.Special(scPageBreak); },
+      [](TDocBuilder& b) { b.Special(scTab); },
+      [](TDocBuilder& b) { b.Special(scNoBreakSpace); },
+      [](TDocBuilder& b) { b.Special(scNoBreakHyphen); },
+      [](TDocBuilder& b) { b.Special(scOptionalHyphen); },
+  };
+  TDocBuilder builder(Doc);
+  for (const auto& add : kinds) {
+    const std::u16string word(3, static_cast<char16_t>(u'a' + (&add - kinds)));
+    for (int i = 0; i < 2; i++) {
+      builder.Text(word);
+      add(builder);
+      builder.Par(u"suite");
+    }
+  }
+  Open();
+  for (int par = 0; par < 2 * std::ssize(kinds); par++) {
+    EXPECT_EQ(Count(Doc, MakeParFragment(par, 0, Doc.GetParLength(par) - 1)), 2) << par / 2;
+  }
+}
+
 TEST_F(CommandTest, PreviewsLeaveNoTrace) {
   TDocBuilder(Doc).Pars(300, u"Un paragraphe parmi d'autres.");
   Open();
