@@ -35,6 +35,7 @@
 #include "shell/Startup.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
+#include "shell/documents/Emergencies.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/Installation.h"
 #include "shell/personalize/Personalize.h"
@@ -97,6 +98,7 @@ void RunWindows(const TCommandLine& commandLine) {
   SoundManager().PlayEvent(esStart);
   TDocDispatcher dispatcher;
   TMainForm form;
+  KeepDocumentsOfCrashes();
   form.OnlyPrints = commandLine.Mode == lmPrintFiles;
   GetOptionsHolder().Begin();
   OpenStartupDocuments(commandLine);

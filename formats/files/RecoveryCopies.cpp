@@ -128,6 +128,13 @@ TRecoveryCopyEnd EndRecoveryCopy() {
   }
 }
 
+void LeaveRecoveryCopy() {
+  TDocFiles* doc = std::exchange(underWay.Doc, nullptr);
+  if (!doc) return;
+  new std::future(std::move(underWay.File));  // its end would wait
+  doc->RecoveryFileName.clear();
+}
+
 void MoveRecoveryCopy(TDocFiles& doc) {
   if (IsSpare(doc.RecoveryFileName)) return;
   if (IsEmpty(doc.RecoveryFileName)) DeleteFileW(doc.RecoveryFileName);

@@ -26,5 +26,8 @@ struct TRecoveryCopyEnd {
   bool Written = false;      // else it has to be tried again
 };
 TRecoveryCopyEnd EndRecoveryCopy();  // waits for it
+// In a copy of the process, which has no such thread: it isn't waited for. As it may still be at work in the other one,
+// the document's next copy gets a file of its own.
+void LeaveRecoveryCopy();
 // After a failure: the document's next copy goes to the temporary files. An earlier one stays for the next start.
 void MoveRecoveryCopy(TDocFiles& doc);

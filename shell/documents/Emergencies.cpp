@@ -1,12 +1,17 @@
 // When documents must go against the user's will: after an error in the middle of a change, and at the end of the
-// desktop's session. Whatever he has not given up himself is kept as a recovery copy.
+// desktop's session, and when the program dies. Whatever he has not given up himself is kept as a recovery copy.
+#include "shell/documents/Emergencies.h"
+
 #include "commands/CommandHost.h"
 #include "document/model/StateFlags.h"
+#include "formats/files/RecoveryCopies.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Crashes.h"
 #include "shell/Program.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
@@ -14,6 +19,7 @@
 #include "shell/window/FullScreen.h"
 #include "shell/window/MainForm.h"
 #include "ui/docwindow/SideBySide.h"
+#include "ui/framework/App.h"
 
 namespace {
 
@@ -46,7 +52,24 @@ TList<TDoc*> ListDocuments() {
   return docs;
 }
 
+// In a copy of the dying process.
+bool KeepChangedDocument(int index) {
+  if (!HasMainForm()) return false;
+  SetHost(nullptr);
+  MessagesSuppressed = true;
+  const TProgressWatch unstoppable;
+  LeaveRecoveryCopy();
+  for (TDoc* doc : ListDocuments()) {
+    if (!doc->Modified || index-- > 0) continue;
+    TBackgroundWork::KeepForNextStart(*doc);
+    return true;
+  }
+  return false;
+}
+
 }  // namespace
+
+void KeepDocumentsOfCrashes() { RescueBeforeCrash(KeepChangedDocument); }
 
 // An error outside of a change is told, and nothing else happens. Inside of one the document may be damaged.
 void TMainForm::ErrorArrived(const std::exception& error) {
@@ -59,8 +82,7 @@ void TMainForm::ErrorArrived(const std::exception& error) {
       while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();
       FreeClipNotesBank();
     }
-    if (!text.empty()) Host().ShowMessageBox(text, bkError, bbOk);
-    return;
+    return App->TellError(text, [](std::string_view error) { Host().ShowMessageBox(error, bkError, bbOk); });
   }
   const TValueScope handling(handlingError_, true);
   while (TDocModel::UnsafeDoc) doc->EndUnsafeChange();

@@ -111,30 +111,57 @@ void TBackgroundWork::Run(bool onlyCopies) {
   const TValueScope running(running_, true);
   const TValueScope unasked(UnaskedBoxClock, Clock);
   nextDue_ = Never;
-  SaveClipNotes();  // the copies first: whatever fails below, or waits for the user, they are made
-  WriteRecoveryCopies();
-  const TList<TDoc*> docs = DocDispatcher().Docs;
-  if (onlyCopies || std::any_of(docs.begin(), docs.end(), IsInUse)) {
+  try {
+    DoAllJobs(onlyCopies);
+  } catch (...) {
     ComeBackIn(Second);
-    return SetTimer();
+    SetTimer();
+    throw;
   }
-  WriteBackups();
-  for (TDoc* doc : docs) {
-    if (!CanBeSeen(*doc)) continue;
-    if (DocDispatcher().FormOf(*doc).DoIdle()) ComeBackIn(RepaintPoll);
-    if (doc->IsUserDragging()) continue;
-    ShowPreview(*doc);
-    CountOccurrences(*doc);
-    FinishPages(*doc);
-  }
-  CountText();
-  ServeBoards();
-  CheckSpelling();
-  UseLongPause();
   SetTimer();
 }
 
+void TBackgroundWork::DoAllJobs(bool onlyCopies) {
+  SaveClipNotes();  // the copies first: whatever fails below, or waits for the user, they are made
+  WriteRecoveryCopies();
+  const TList<TDoc*> docs = DocDispatcher().Docs;
+  if (onlyCopies || std::any_of(docs.begin(), docs.end(), IsInUse)) return ComeBackIn(Second);
+  WriteBackups();
+  for (TDoc* doc : docs) {
+    if (!CanBeSeen(*doc)) continue;
+    Do(&TBackgroundWork::UpdateWindow, *doc);
+    if (doc->IsUserDragging()) continue;
+    Do(&TBackgroundWork::ShowPreview, *doc);
+    Do(&TBackgroundWork::CountOccurrences, *doc);
+    Do(&TBackgroundWork::FinishPages, *doc);
+  }
+  if (TDoc* doc = ActiveDocument()) {
+    Do(&TBackgroundWork::CountText, *doc);
+    Do(&TBackgroundWork::ServeBoards, *doc);
+    Do(&TBackgroundWork::CheckSpelling, *doc);
+  }
+  UseLongPause();
+}
+
+// The message about an error has a loop of its own, which runs this work too: the job would fail again in there.
+void TBackgroundWork::Do(TJob job, TDoc& doc) {
+  const std::pair<TJob, int32_t> work{job, doc.Serial};
+  if (std::ranges::find(failed_, work) != failed_.end()) return;
+  try {
+    (this->*job)(doc);
+  } catch (const EAbort&) {
+    throw;
+  } catch (...) {
+    failed_.push_back(work);
+    throw;
+  }
+}
+
 // --- The jobs
+
+void TBackgroundWork::UpdateWindow(TDoc& doc) {
+  if (DocDispatcher().FormOf(doc).DoIdle()) ComeBackIn(RepaintPoll);
+}
 
 void TBackgroundWork::ShowPreview(TDoc& doc) {
   TPreview& preview = doc.Preview;
@@ -179,21 +206,19 @@ void TBackgroundWork::FinishPages(TDoc& doc) {
   }
 }
 
-void TBackgroundWork::CountText() {
-  TDoc* doc = ActiveDocument();
-  if (!doc || Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || doc->WritingTarget.Value > 0)) return;
-  if (!UserPausedFor(doc->Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
-  if (WorkInSlice([&] { return Counter.Step(*doc); })) form_.StatusBar->UpdatePanels();
+void TBackgroundWork::CountText(TDoc& doc) {
+  if (Counter.IsUpToDate() || !(form_.StatusBar->ShowsCounts() || doc.WritingTarget.Value > 0)) return;
+  if (!UserPausedFor(doc.Pars.Count() < LongText ? PauseForCounts : PauseForPages)) return;
+  if (WorkInSlice([&] { return Counter.Step(doc); })) form_.StatusBar->UpdatePanels();
 }
 
-void TBackgroundWork::ServeBoards() {
-  TDoc* doc = ActiveDocument();
-  if (!doc || !BoardPagesWantSteps() || doc->IsUserDragging()) return;
+void TBackgroundWork::ServeBoards(TDoc& doc) {
+  if (!BoardPagesWantSteps() || doc.IsUserDragging()) return;
   // The inspection of a long text isn't cut into slices: while the user writes, it waits for more than a hesitation.
-  const bool longText = doc->Pars.Count() >= LongText, edited = doc->EditCount != boardsEditCount_;
+  const bool longText = doc.Pars.Count() >= LongText, edited = doc.EditCount != boardsEditCount_;
   if (!UserPausedFor(!longText ? PauseForCounts : edited ? PauseForBoards : PauseForPages)) return;
-  boardsEditCount_ = doc->EditCount;
-  WorkInSlice([&] { return StepBoardPages(*doc); });
+  boardsEditCount_ = doc.EditCount;
+  WorkInSlice([&] { return StepBoardPages(doc); });
 }
 
 // The same for steps that may have to wait for a dictionary; true when all is done.
@@ -206,28 +231,27 @@ bool TBackgroundWork::ProofInSlice(TStep step) {
 }
 
 // Rests while a dialog or a message is open. What it has to say or ask waits for a long pause.
-void TBackgroundWork::CheckSpelling() {
+void TBackgroundWork::CheckSpelling(TDoc& doc) {
   TBackgroundSpelling& spelling = BackgroundSpelling();
-  TDoc* doc = ActiveDocument();
-  if (!doc || spelling.GetState(*doc) == spsOff || IsStarting() || !IsWindowEnabled(form_.GetHandle())) return;
-  if (spelling.HasPendingWord(*doc) && UserPausedFor(PauseForSpelling)) {
-    spelling.CheckPendingWord(*doc);
+  if (spelling.GetState(doc) == spsOff || IsStarting() || !IsWindowEnabled(form_.GetHandle())) return;
+  if (spelling.HasPendingWord(doc) && UserPausedFor(PauseForSpelling)) {
+    spelling.CheckPendingWord(doc);
     ComeBackIn(1);  // to paint it
   }
-  const bool done = spelling.GetState(*doc) != spsRunning ||
-                    (UserPausedFor(PauseForCounts) && ProofInSlice([&] { return spelling.Step(*doc); }));
-  if (const int glyph = GetSpellingGlyph(*doc); std::exchange(spellingShown_, glyph) != glyph)
+  const bool done = spelling.GetState(doc) != spsRunning ||
+                    (UserPausedFor(PauseForCounts) && ProofInSlice([&] { return spelling.Step(doc); }));
+  if (const int glyph = GetSpellingGlyph(doc); std::exchange(spellingShown_, glyph) != glyph)
     form_.StatusBar->Invalidate();
 
-  const int32_t untold = spelling.FindUntoldLanguage(*doc);
-  if (!done || !(untold || languageCheck_.IsDue(*doc)) || !UserPausedFor(PauseForSpelling)) return;
+  const int32_t untold = spelling.FindUntoldLanguage(doc);
+  if (!done || !(untold || languageCheck_.IsDue(doc)) || !UserPausedFor(PauseForSpelling)) return;
   // Some dialogs leave the window enabled.
   if (IsInputTaken() || !App->Active || GetActiveWindow() != form_.GetHandle()) return;
   if (form_.HasQuestions()) return;
   if (untold) return form_.AskLater([untold] { TellMissingChecker(untold); });
-  ProofInSlice([&] { return languageCheck_.Step(*doc); });
+  ProofInSlice([&] { return languageCheck_.Step(doc); });
   if (!languageCheck_.HasProposal()) return;
-  form_.AskLater([this, doc] {
+  form_.AskLater([this, doc = &doc] {
     if (DocDispatcher().Docs.Contains(doc)) languageCheck_.Propose(*doc);
   });
 }

@@ -2,6 +2,7 @@
 // their spelling, and keeps copies for the case that the program or the machine dies.
 //
 // Every job says when it is next due, and one timer is set for the earliest of them: with nothing to do, none runs.
+// A job that fails has its error told once, and rests from then on for that document.
 // No job opens a box: the others would wait for its answer. What there is to ask goes to TMainForm::AskLater.
 #pragma once
 
@@ -41,12 +42,16 @@ class TBackgroundWork {
   bool WorkInSlice(TStep step);
   void SetTimer();
 
+  using TJob = void (TBackgroundWork::*)(TDoc& doc);
+  void DoAllJobs(bool onlyCopies);
+  void Do(TJob job, TDoc& doc);
+  void UpdateWindow(TDoc& doc);
   void ShowPreview(TDoc& doc);
   void CountOccurrences(TDoc& doc);
   void FinishPages(TDoc& doc);
-  void CountText();
-  void ServeBoards();
-  void CheckSpelling();
+  void CountText(TDoc& doc);
+  void ServeBoards(TDoc& doc);
+  void CheckSpelling(TDoc& doc);
   template <class TStep>
   bool ProofInSlice(TStep step);
   void SaveClipNotes();
@@ -66,6 +71,8 @@ class TBackgroundWork {
     TDoc* Doc = nullptr;  // it may be closed by now
     std::future<bool> Written;
   } backup_;
+  // With the serial numbers of the documents.
+  std::vector<std::pair<TJob, int32_t>> failed_;
   int64_t notesDue_ = 0;         // when text that was cut to the clip notes may be saved
   int32_t boardsEditCount_ = 0;  // of the document, when the boards last worked
   int64_t pauseUsedAfter_ = 0;   // which input

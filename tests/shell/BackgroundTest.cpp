@@ -1,4 +1,5 @@
 // What the program does by itself: pages, copies, and what it saves when things go wrong.
+#include <csignal>
 #include <thread>
 
 #include "commands/Commands.h"
@@ -23,6 +24,7 @@
 #include "platform/Printing.h"
 #include "platform/Session.h"
 #include "shell/Startup.h"
+#include "shell/documents/Emergencies.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
@@ -323,6 +325,21 @@ TEST_F(ShellTest, ErrorInsideAChangeClosesOnlyThatDocumentAndKeepsItsText) {
   EXPECT_EQ(ActiveDocument(), other);
   EXPECT_NE(TakeRecoveryCopies().find("fragile"), std::string::npos);
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which handles these itself
+static int FillStack(int depth) {
+  volatile int deeper = depth + 1;
+  return deeper > 0 ? FillStack(deeper) + deeper : 0;
+}
+
+TEST_F(ShellTest, AfterAFullStackTheNextStartHasEveryDocument) {
+  for (const char16_t* text : {u"premier", u"second"}) Documents.NewDocument()->Do.TypeText(text);
+  EXPECT_EXIT((KeepDocumentsOfCrashes(), FillStack(0)), testing::KilledBySignal(SIGSEGV), "");
+  const std::string copies = TakeRecoveryCopies();
+  EXPECT_NE(copies.find("premier"), copies.npos);
+  EXPECT_NE(copies.find("second"), copies.npos);
+}
+#endif
 
 TEST_F(ShellTest, SessionEndLosesOnlyWhatTheUserGaveUp) {
   struct TCase {

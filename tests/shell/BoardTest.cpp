@@ -28,6 +28,39 @@ std::string Repeated(std::string_view text, int times) {
   return all;
 }
 
+// Its message has a loop of its own, which goes on with the work in the background.
+TEST_F(BoardTest, AnErrorOfItsWorkIsToldOnce) {
+  struct TBrokenPage : TBoardPage {
+    using TBoardPage::TBoardPage;
+    void Refresh(TDoc&) override { RequestSteps(); }
+    bool Step(TDoc&) override { throw Exception("Panne."); }
+  };
+  const auto goOn = [&] {
+    Form.UpdateUI();
+    Time += 1000;
+    try {
+      App->OnIdle();
+    } catch (...) {
+      App->HandleException(nullptr);
+    }
+  };
+  struct TReader : TAnswers {
+    using TAnswers::TAnswers;
+    int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
+      if (Asked.size() < 3) Meanwhile();
+      return TAnswers::ShowMessageBox(text, kind, buttons);
+    }
+    std::function<void()> Meanwhile;
+  };
+  TReader reader{std::vector<int>()};
+  reader.Meanwhile = goOn;
+  RegisterPage(pnBookmarks, NewPage<TBrokenPage>);
+  Documents.NewDocument();
+  ShowPaneOnItsBoard(pnBookmarks);
+  for (int i = 0; i < 3; i++) goOn();
+  EXPECT_EQ(reader.Asked, std::vector<std::string>{"Panne."});
+}
+
 TEST_F(BoardTest, TwoBoardsShareThePanes) {
   Open("un", pnHeadings);
   const std::vector<TPane> right{pnReveal, pnSelections, pnFind, pnFormatPalette, pnClipLibrary};

@@ -1,5 +1,7 @@
 #include "ui/framework/App.h"
 
+#include <algorithm>
+
 #include "foundation/core/Errors.h"
 #include "foundation/core/Forms.h"
 #include "foundation/core/Progress.h"
@@ -170,10 +172,15 @@ void TApp::HandleException(TComponent* sender) {
   } catch (...) {
     text = "Une erreur inconnue s'est produite.";
   }
-  // What fails again while its message is still shown (a painting, a timer) is not reported again.
-  if (text.empty() || text == reported_) return;
-  const TValueScope reporting(reported_, text);
-  ShowErrorBox(text);
+  TellError(text, ShowErrorBox);
+}
+
+void TApp::TellError(const std::string& text, void (*showBox)(std::string_view text)) {
+  if (text.empty() || std::ranges::find(errors_, text) != errors_.end()) return;
+  errors_.push_back(text);
+  if (errors_.size() > 1) return;
+  for (size_t i = 0; i < errors_.size(); i++) showBox(std::string(errors_[i]));  // the list may grow meanwhile
+  errors_.clear();
 }
 
 // ---- The program as a whole

@@ -23,6 +23,8 @@ class TApp {
   // Reports the exception being handled, once, and lets the program go on. EAbort is silent.
   void HandleException(TComponent* sender);
   std::function<void(TComponent* sender, const std::exception& error)> OnException;  // instead of the message box
+  // One box at a time: what fails while it is open (a painting, a timer) is told after it, the same error not again.
+  void TellError(const std::string& text, void (*showBox)(std::string_view text));
 
   // ---- The program as a whole
   const std::string& GetTitle() const { return title_; }
@@ -72,7 +74,7 @@ class TApp {
 
   std::string title_;
   std::array<HCURSOR, CursorCount> cursors_{};
-  std::string reported_;  // the message of the box that is open
+  std::vector<std::string> errors_;  // of the box that is open, and of those that follow it
   uintptr_t hintTimer_ = 0;
   bool hintTimerHides_ = false;     // else it shows
   bool hintShownRecently_ = false;  // the next one comes quickly
