@@ -1,5 +1,4 @@
-// The spaces where an edit brings two pieces of text together: words that would touch get one, spaces in front of
-// closing punctuation and several in a row go.
+// The spaces where an edit brings two pieces of text together: words that would touch get one, and one too many goes.
 #include "editing/text/SmartSpacing.h"
 
 #include <map>
@@ -143,19 +142,19 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   int first = pos.Offset, last = pos.Offset;
   while (seams.LeftOf(first) == smSpace) first--;
   while (seams.RightOf(last) == smSpace) last++;
-  if (first == last) return result;
-  int keptFrom = first, keptTo = first;
-  if (keepSpace(seams.LeftOf(first), seams.RightOf(last))) {
-    if (pos.Offset == first || pos.Offset == last) return result;  // the edit has brought none to those of the user
-    const bool two = pos.Offset - first == 2 && seams.WantsTwoSpaces(first);
-    keptFrom = two ? first : seams.SpaceToKeep(first, last);
-    keptTo = keptFrom + (two ? 2 : 1);
-  }
-  for (const auto& [from, to] : {std::pair(keptTo, last), std::pair(first, keptFrom)}) {
-    if (from >= to) continue;
-    result.RemovedBefore += std::max(0, std::min(to, pos.Offset) - from);
-    result.RemovedAfter += std::max(0, to - std::max(pos.Offset, from));
-    DeleteText(MakeParFragment(pos.Par, from, to));
+  const TSeamClass left = seams.LeftOf(first), right = seams.RightOf(last);
+  const bool between = first < pos.Offset && pos.Offset < last;
+  if (!between && keepSpace(left, right)) return result;  // the edit has brought none to those of the user
+  // One goes, if a word that is put here would bring it back. Several stand there to align the text.
+  const auto goes = [&](int from, int to, bool comesBack) {
+    return comesBack && to - from == 1 && text[static_cast<size_t>(from)] == u' ';
+  };
+  if (goes(pos.Offset, last, wantSpace(smWord, right))) {
+    result.RemovedAfter = 1;
+    DeleteText(MakeParFragment(pos.Par, pos.Offset, last));
+  } else if (goes(first, pos.Offset, wantSpace(left, smWord))) {
+    result.RemovedBefore = 1;
+    DeleteText(MakeParFragment(pos.Par, first, pos.Offset));
   }
   return result;
 }

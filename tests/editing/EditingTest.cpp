@@ -225,13 +225,13 @@ TEST(Spacing, FollowsTheLanguage) {
     std::u16string Text;  // "X" gives way to the next
     const char16_t *Inserted, *Result;
   } cases[] = {
-      {French, u"un X deux", u"", u"un deux|"},     {French, u"un X.", u"", u"un.|"},
-      {French, u"X deux", u"", u"deux|"},           {French, u"un X : deux", u"", u"un : deux|"},
-      {English, u"one X : two", u"", u"one: two|"}, {English, u"End.  X two", u"", u"End.  two|"},
-      {French, u"unXdeux", u"et", u"un et deux|"},  {French, u"(X)", u"et", u"(et)|"},
-      {French, u"\"X\"", u"et", u"\"et\"|"},        {French, u"l’X", u"eau", u"l’eau|"},
-      {French, u"a\tX\tb", u"et", u"a\tet\tb|"},    {French, u"12X", u":30", u"12:30|"},
-      {French, u"un X deux", u"→", u"un → deux|"},  {French, u"unX", u" ✓", u"un ✓|"},
+      {French, u"un X deux", u"", u"un deux|"},    {French, u"un X.", u"", u"un.|"},
+      {French, u"X deux", u"", u"deux|"},          {French, u"un X : deux", u"", u"un : deux|"},
+      {English, u"on X : two", u"", u"on : two|"}, {English, u"End.  X two", u"", u"End.  two|"},
+      {French, u"unXdeux", u"et", u"un et deux|"}, {French, u"(X)", u"et", u"(et)|"},
+      {French, u"\"X\"", u"et", u"\"et\"|"},       {French, u"l’X", u"eau", u"l’eau|"},
+      {French, u"a\tX\tb", u"et", u"a\tet\tb|"},   {French, u"12X", u":30", u"12:30|"},
+      {French, u"un X deux", u"→", u"un → deux|"}, {French, u"unX", u" ✓", u"un ✓|"},
       {French, u"un  X  b", u"et", u"un  et  b|"},
   };
   GetSeamPunctuation(English).TwoSpacesAfterSentence = true;
