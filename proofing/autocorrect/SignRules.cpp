@@ -45,6 +45,16 @@ bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   return false;
 }
 
+// 15": inches or seconds, unless a quotation waits for its end.
+bool IsMeasure(const TRuleSite& site, int32_t index) {
+  if (site.At(index) != u'"' || !IsDigit(site.At(index - 1))) return false;
+  for (int32_t at = index - 1; at >= 0; at--) {
+    if (IsOpeningQuote(site, site.At(at))) return false;
+    if (IsClosingQuote(site, site.At(at))) break;
+  }
+  return true;
+}
+
 // "'68" and "'em" begin with an apostrophe, though it looked like an opening quote.
 TFinding FindLeadingApostrophe(const TRuleSite& site) {
   const int32_t quote = site.Offset - 2;  // "s''(t)": what looked like an elision was none
@@ -100,7 +110,7 @@ TFinding FindQuote(TRuleSite& site) {
     const TFinding apostrophe = FindLeadingApostrophe(site);
     return apostrophe ? asking(*apostrophe, u'’') : apostrophe;
   }
-  if (site.IsSymbolAt(at)) return {};
+  if (site.IsSymbolAt(at) || IsMeasure(site, at)) return {};
   const bool single = site.At(at) == u'\'', closing = IsClosingQuotePosition(site, at);
   const char16_t quote = options.GetQuote(single, closing);
   std::u16string text(1, quote);

@@ -169,8 +169,29 @@ static TWordBounds FindWordToCapitalize(const TRuleSite& site) {
   return stays ? TWordBounds() : before;
 }
 
+// "x = const", "n. m.": a letter alone begins a sentence only when another word follows it. That is waited for.
+static TWordBounds FindWordOrLetter(const TRuleSite& site, TWordBounds ended) {
+  const auto isLetter = [&](TWordBounds word) {
+    return word.To == word.From + 1 && site.At(word.To) != u'-' && !IsApostropheChar(site.At(word.To));
+  };
+  if (ended.IsEmpty()) return ended;
+  if (isLetter(ended)) {
+    const bool followed = site.At(ended.To) == u' ' && IsWordLetter(site.At(ended.To + 1));
+    return followed || ended.To == site.Mark() ? ended : TWordBounds();
+  }
+  const TWordBounds before = FindWordAround(site.Text, ended.From - 1);
+  const bool waited = site.Typing && site.At(ended.From - 1) == u' ' && isLetter(before) && before.To == ended.From - 1;
+  return waited ? before : ended;
+}
+
+// "v. tr.", "n. pl.": the letter is no label when an abbreviation follows.
+static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
+  return word.From == 3 && site.At(1) == u'.' && site.At(word.To) == u'.' &&
+         site.Options().Abbreviations.Matches(std::u16string(word.In(site.Text)) + u'.');
+}
+
 TFinding FindSentenceStart(TRuleSite& site) {
-  TWordBounds bounds = FindWordToCapitalize(site);
+  TWordBounds bounds = FindWordOrLetter(site, FindWordToCapitalize(site));
   if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
@@ -181,8 +202,9 @@ TFinding FindSentenceStart(TRuleSite& site) {
     return {};
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (!IsSentenceStart(site.Doc, start) || IsListMarkerWord(site.Doc, {start, bounds.To - bounds.From}) ||
-      HasKnownScheme(untilHere) || site.IsInField(bounds.From) || site.IsInAddress(bounds.From)) {
+  if (FollowsShortenedWord(site, bounds) || !IsSentenceStart(site.Doc, start) ||
+      IsListMarkerWord(site.Doc, {start, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
+      site.IsInField(bounds.From) || site.IsInAddress(bounds.From)) {
     return {};
   }
   TCorrection correction = site.ChangingCase(bounds.From, bounds.From + 1, lcUpper);

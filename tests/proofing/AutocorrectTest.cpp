@@ -63,6 +63,9 @@ TEST_F(Autocorrect, AsOneTypes) {
        "Quoi~? Reste-t-il du pain~? Lui aussi part~! Demande à Paul~! Lui~? Cela va~? Peut-être "},
       {"2 c. à s. de farine, 3 pers. max. par table. chez A. de Musset à 10 h. puis ",
        "2 c. à s. de farine, 3 pers. max. par table. Chez A. de Musset à 10 h. Puis "},
+      {"n. m. corde, adj. et pl. dans\rv. tr. haler ", "n. m. corde, adj. et pl. dans|v. tr. haler "},
+      {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a-t-il ", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a-t-il "},
+      {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
       {"LEs TDs de HCl et SOx ", "Les TDs de HCl et SOx "},
