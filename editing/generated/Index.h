@@ -23,7 +23,7 @@ struct TIndexWord {
 };
 // Marks a word where it first stands in each paragraph, whole and in that case, but for the capital at the beginning of
 // a sentence. Answers how many entries are new.
-int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words);
+int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words);
 
 // The rows of the first table of two columns: a word, and its entry. False when there is no such table.
 bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words);

@@ -15,6 +15,15 @@
 
 namespace {
 
+// An apostrophe, a quote, a blank or a hyphen may be the one of the keyboard here, and that of typography there.
+std::u16string WithPlainSigns(std::u16string text) {
+  constexpr std::pair<char16_t, char16_t> signs[] = {{u'‘', u'\''},          {u'’', u'\''},           {u'“', u'"'},
+                                                     {u'”', u'"'},           {0x00A0, u' '},          {0x202F, u' '},
+                                                     {scNoBreakSpace, u' '}, {scNoBreakHyphen, u'-'}, {0x2011, u'-'}};
+  for (const auto& [sign, plain] : signs) std::ranges::replace(text, sign, plain);
+  return text;
+}
+
 // A sentence may begin with it, and so with a capital.
 size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, std::u16string_view word) {
   const auto joins = [&](char16_t edge, size_t beside) {
@@ -55,7 +64,8 @@ void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
 }
 
 TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDocPos& place) {
-  const std::u16string entry = LowerCaseW(ParseXEField(code).Text), text = LowerCaseW(doc.Pars[place.Par]->GetText());
+  const std::u16string entry = WithPlainSigns(LowerCaseW(ParseXEField(code).Text));
+  const std::u16string text = WithPlainSigns(LowerCaseW(doc.Pars[place.Par]->GetText()));
   const std::u16string_view words = std::u16string_view(entry).substr(entry.rfind(u':') + 1);
   const auto length = static_cast<int32_t>(words.size());
   for (const int32_t from : {place.Offset, place.Offset - length}) {
@@ -65,7 +75,8 @@ TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDo
   return MakeFragmentFromSpan(GetWordAt(doc, place));
 }
 
-int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
+int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words) {
+  for (TIndexWord& word : words) word.Word = WithPlainSigns(std::move(word.Word));
   std::set<std::pair<TDocPos, std::u16string_view>> known;
   std::vector<TFragment> generated;
   doc.UpdateFieldIndex();
@@ -75,9 +86,7 @@ int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words) {
   }
   std::vector<std::pair<TDocPos, std::u16string_view>> found;
   for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
-    std::u16string text = doc.Pars[par]->GetText();
-    std::ranges::replace(text, char16_t{scNoBreakSpace}, u' ');
-    std::ranges::replace(text, char16_t{scNoBreakHyphen}, u'-');
+    const std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
     for (const TIndexWord& word : words) {
       const size_t at = FindWholeWord(doc, par, text, word.Word);
       if (at == text.npos) continue;

@@ -85,6 +85,12 @@ TEST(Index, MarksWholeWordsOnceAParagraph) {
   EXPECT_EQ(MarkIndexEntries(doc, {{u"félin", u"XE x"}}), 0);
 }
 
+TEST(Index, MarksAWordWithEitherApostropheAndBlank) {
+  TThesis doc(R"(Jean L'H\'f4te du Bourg\par Anne L\rquote H\'f4te du\~Bourg\par)");
+  for (const char16_t* word : {u"L’Hôte du Bourg", u"L'Hôte du\u00A0Bourg"})
+    doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{word, std::u16string(u"XE ") + word}}), 2); });
+}
+
 TEST(Index, AnEntryGoesWithItsWords) {
   const struct {
     int Mark, From, To;
