@@ -289,8 +289,10 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
         if (step->Flags & ofWordBreak) breaks++;
         TOperation* next = nextStep();
         if (!next) break;
-        const bool chained = (undo ? step : next)->Flags & ofChained;
-        if (!all && !chained && !BelongToOneWord(*step, *next, replayed, breaks)) break;
+        const TOperation& later = undo ? *step : *next;
+        // What is typed over a selection begins anew, also where a word was being typed.
+        const bool joins = later.SelectionBefore.IsCaretOnly() && BelongToOneWord(*step, *next, replayed, breaks);
+        if (!all && !(later.Flags & ofChained) && !joins) break;
         step = next;
       }
       if (refresh) {

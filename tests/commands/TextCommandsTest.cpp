@@ -80,6 +80,39 @@ TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   EXPECT_EQ(Text(1), u"après");
 }
 
+TEST_F(CommandTest, AWordTakesOneSpaceAtMostWithItAndBringsItBack) {
+  const struct {
+    std::u16string_view Text, Left;
+  } cases[] = {
+      {u"un MOT deux", u"un deux"},
+      {u"Nom     MOT     Date", u"Nom          Date"},
+      {u"un MOT   deux", u"un   deux"},
+      {u"un   MOT deux", u"un   deux"},
+      {u"Nom :     MOT", u"Nom :     "},
+      {u"un MOT.", u"un."},
+      {u"MOT deux", u"deux"},
+      {u"un MOT", u"un"},
+      {u"fin.  MOT   ", u"fin.     "},
+      {u"(MOT deux)", u"(deux)"},
+      {u"« MOT »", u"« »"},
+      {u"«\u00A0MOT\u00A0»", u"«\u00A0\u00A0»"},
+      {u"\u2192 MOT \u2190", u"\u2192  \u2190"},
+      {u"a\tMOT b", u"a\tb"},
+  };
+  TDocBuilder builder(Doc);
+  for (const auto& c : cases) builder.Par(c.Text);
+  Open();
+  for (int par = 0; par < std::ssize(cases); par++) {
+    const std::u16string before = Text(par);
+    const auto at = static_cast<int32_t>(before.find(u"MOT"));
+    Doc.Select(MakeParFragment(par, at, at + 3));
+    ExecuteCommand(cmCut);
+    EXPECT_EQ(WideToUtf8(Text(par)), WideToUtf8(cases[par].Left));
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(WideToUtf8(Text(par)), WideToUtf8(before));
+  }
+}
+
 TEST_F(CommandTest, SortingOffersToSelectTheDuplicates) {
   TDocBuilder(Doc).Par(u"b").Par(u"a").Par(u"b").Par();
   Open();
@@ -117,6 +150,19 @@ TEST_F(CommandTest, WhatChangesTheSelectionPaintsAllOfIt) {
     Doc.Repaint();
     Run();
     EXPECT_TRUE(shown.Pixels == TakeScreenshot(Form->GetHandle()).Pixels);
+  }
+}
+
+TEST_F(CommandTest, WhatIsTypedOverASelectionIsAStepOfItsOwn) {
+  Open();
+  Type(u"Bonjour");
+  Doc.Select(MakeParFragment(0, 6, 7));
+  Type(u"xy");
+  const std::pair<int, std::u16string_view> steps[] = {
+      {cmUndo, u"Bonjour"}, {cmUndo, u""}, {cmRedo, u"Bonjour"}, {cmRedo, u"Bonjouxy"}};
+  for (const auto& [command, text] : steps) {
+    ExecuteCommand(command);
+    EXPECT_EQ(Text(), text);
   }
 }
 
