@@ -60,7 +60,10 @@ void AddRemark(std::vector<TBatchConversion::TRemark>& remarks, const std::strin
 }
 
 bool IsDocument(const std::u16string& file) {
-  if (!ExtractFileExt(file).empty()) return IsDocumentExtension(file);
+  if (IsDocumentExtension(file)) return true;
+  const std::u16string ending = ExtractFileExt(file);
+  const bool isName = ending.size() > 2 && IsUpperCaseCharW(ending[1]) && IsLowerCaseCharW(ending[2]);  // "M.Dupont"
+  if ((!ending.empty() && !isName) || GetFileInfo(file).Size >= INT32_MAX) return false;
   const std::string bytes = LoadFileBytes(file);
   if (!IsPlainText(DetectFormat(bytes))) return true;
   TDoc text;

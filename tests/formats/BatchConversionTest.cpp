@@ -123,7 +123,7 @@ TEST_F(BatchConversion, KeepsSubfoldersAndTakesNoNameForNothing) {
 
 TEST_F(BatchConversion, TakesOldNamesAsTheyAre) {
   AddSource("Lettre à M. Dupré", "Monsieur,\r");
-  AddSource("Lettre à M.Durand.RTF", "{\\rtf1 un}");
+  AddSource("Lettre à M.Durand", "{\\rtf1 un}");
   TDoc minutes;
   ASSERT_TRUE(minutes.LoadBytes("{\\rtf1 deux\\par}"));
   AddSource("PV 12.4.95", minutes.WriteBytes(dfDOCX));
