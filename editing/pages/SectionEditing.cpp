@@ -101,7 +101,8 @@ void TDocEditing::SetSectionSettings(TSection& section, const TSectionSettings& 
   CommitValue<TSectionSettings>(*this, section, settings, Repaginating(*this, section));
 }
 
-// The new section is the one in front of the break. It takes the headers along, and the later one inherits them.
+// The new section is the one in front of the break. It takes the headers along, and the later one inherits them and
+// counts its pages on.
 TSection* TDocEditing::NewSectionBefore(int par, TBreakKind kind) {
   TSection& later = *GetSection(par);
   auto section = std::make_unique<TSection>(*this);
@@ -110,6 +111,7 @@ TSection* TDocEditing::NewSectionBefore(int par, TBreakKind kind) {
   section->HeaderFooters = later.HeaderFooters;
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(later)->FirstPar));
   SetSectHeaders(later, {});
+  CommitValue(*this, later.PageNumberStart, -1, Repaginating(*this, later));
   StateFlags.set(sfSectionRangesStale);
   return Sections.insert(Sections.end() - 1, std::move(section))->get();
 }

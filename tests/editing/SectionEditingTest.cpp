@@ -1,4 +1,5 @@
 // Section breaks, the scopes of section formats, linked headers, page numbers and note options.
+#include "document/layout/FieldResults.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "tests/editing/UndoneDoc.h"
@@ -121,6 +122,17 @@ TEST(SectionEditing, ColumnsKeepTheirLookWhenTheyBecomeUnequal) {
   EXPECT_TRUE(!middle.Format.EqualWidth && middle.Format.SeparatorLine);
   EXPECT_NEAR(middle.GetColumnExtent(1).Start, second.Start, 1);
   EXPECT_NEAR(middle.GetColumnExtent(1).Width, second.Width, 1);
+}
+
+TEST(SectionEditing, ABreakLeavesThePageNumbersAsTheyAre) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab").Par(u"cd");
+  doc.Sections[0]->PageNumberStart = 5;
+  doc.Mark(MakeParFragment(1, 0, 1));
+  doc.Act([&] { doc.Do.InsertSectionBreak(sbNextPage); });
+  doc.PaginateAll();
+  EXPECT_EQ(GetPageNumberText(doc, 0), u"5");
+  EXPECT_EQ(GetPageNumberText(doc, 1), u"6");
 }
 
 TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
