@@ -185,14 +185,9 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   doc.ModifyStyles(std::move(change));
 }
 
-// The two sections that end in front of a paragraph: the text before the index, and the index. The pages count on
-// through them.
+// The two sections that end in front of a paragraph: the text before the index, and the index.
 std::pair<TSection*, TSection*> MakeSections(TDocEditing& doc, int par, const TSectionFormat& columns) {
-  TSection& behind = *doc.GetSection(par);
   TSection* before = doc.NewSectionBefore(par, sbContinuous);
-  TSectionSettings settings = behind;
-  settings.PageNumberStart = -1;
-  doc.SetSectionSettings(behind, settings);
   TSection* own = doc.NewSectionBefore(par, sbContinuous);
   own->Format = columns;
   return {before, own};
