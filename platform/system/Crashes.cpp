@@ -10,17 +10,18 @@
 namespace {
 
 constexpr int FatalSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
-constexpr size_t StackSize = size_t{8} << 20;           // as much as the main thread has; what isn't used costs nothing
-constexpr unsigned Patience = 30, PatienceForOne = 10;  // seconds
+constexpr size_t StackSize = size_t{8} << 20;  // as much as the main thread has; what isn't used costs nothing
+constexpr unsigned Patience = 10;              // seconds
 constexpr int MostCalls = 100, NothingLeft = 1;
 
 bool (*rescueOne)(int index) = nullptr;
 
 // False when there is nothing left to do, or no way to do it.
 bool RescueInCopy(int index) {
+  alarm(Patience + 1);  // when the heap itself is damaged, even the copying may hang
   const pid_t copy = fork();
   if (copy == 0) {
-    alarm(PatienceForOne);
+    alarm(Patience);
     _exit(rescueOne(index) ? 0 : NothingLeft);
   }
   int status = 0;
@@ -33,7 +34,6 @@ bool RescueInCopy(int index) {
 
 void HandleCrash(int signal) {
   for (const int fatal : FatalSignals) std::signal(fatal, SIG_DFL);
-  alarm(Patience);
   for (int index = 0; index < MostCalls && RescueInCopy(index); index++) {
   }
   raise(signal);  // for whoever started us, and for the debugger
