@@ -175,10 +175,8 @@ static TWordBounds FindWordOrLetter(const TRuleSite& site, TWordBounds ended) {
     return word.To == word.From + 1 && site.At(word.To) != u'-' && !IsApostropheChar(site.At(word.To));
   };
   if (ended.IsEmpty()) return ended;
-  if (isLetter(ended)) {
-    const bool followed = site.At(ended.To) == u' ' && IsWordLetter(site.At(ended.To + 1));
-    return followed || ended.To == site.Mark() ? ended : TWordBounds();
-  }
+  const bool followed = site.At(ended.To) == u' ' && IsWordLetter(site.At(ended.To + 1));
+  if (isLetter(ended) && !followed && ended.To < site.Mark()) return {};
   const TWordBounds before = FindWordAround(site.Text, ended.From - 1);
   const bool waited = site.Typing && site.At(ended.From - 1) == u' ' && isLetter(before) && before.To == ended.From - 1;
   return waited ? before : ended;

@@ -64,7 +64,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"2 c. à s. de farine, 3 pers. max. par table. chez A. de Musset à 10 h. puis ",
        "2 c. à s. de farine, 3 pers. max. par table. Chez A. de Musset à 10 h. Puis "},
       {"n. m. corde, adj. et pl. dans\rv. tr. haler ", "n. m. corde, adj. et pl. dans|v. tr. haler "},
-      {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a-t-il ", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a-t-il "},
+      {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
