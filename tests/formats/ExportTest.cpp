@@ -96,6 +96,9 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"\\cbpat2 a", "<div style=\"background:#563412\">"},
       {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
+      {"{\\field{\\*\\fldinst TOC}{\\fldrslt " +
+           Link("\\\\l \"t\"", "Un\\tab{\\field{\\*\\fldinst PAGEREF t}{\\fldrslt 2}}") + "\\par}}",
+       "\">Un</a></p>"},
       {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
       {"a" + Note, "<a id=\"_1\"></a><a href=\"#_0\"><sup><span style=\"font-size:9.6pt;\">1</span></sup></a> note"},
@@ -192,6 +195,9 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
     EXPECT_HOLDS(files["Ops/toc.ncx"], part);
   for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
     EXPECT_HOLDS(files["Ops/content.opf"], part);
+  EXPECT_HOLDS(files["Ops/style.css"], "li li{font-size:1em}");  // percentages of those within each other multiply
+  EXPECT_HOLDS(Book(Load("a\\tab b\\line{\\i \\tab}c\\par"))["Ops/001.html"],
+               "a b<br/><span class=\"t0\">\u00A0\u00A0\u00A0\u00A0</span>c");
   EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un\\par\\pard texte\\par"))["Ops/toc.ncx"], "<text>1. Un<");
 }
 

@@ -132,6 +132,10 @@ TEST(HtmlReader, Formats) {
       {"<del><sup><u style='text-decoration:underline wavy #123456'>x",
        {{cpVertPos, vpSuperscript}, {cpUnderline, ulWave}, {cpUnderlineColor, 0x563412}}},
       {"<del>x", {{cpStrikeout, 1}}},
+      {"<ins>x", {{cpUnderline, ulSingle}}},
+      {"<span style='font-size:.6em;vertical-align:super'>x", {{cpVertPos, vpSuperscript}, {cpSize, 24}}},
+      {"<sup style='vertical-align:baseline'><i style='vertical-align:sub'>x", {{cpVertPos, vpSubscript}}},
+      {"<dl><dd style='text-align:end'>x", {}, {{ppLeftIndent, 600}, {ppAlignment, paRight}}},
       {"<p style='margin:12pt 0;text-indent:10%' align=CENTER><i>x",
        {},
        {{ppSpaceBefore, 240}, {ppSpaceAfter, 240}, {ppLeftIndent, 0}, {ppFirstIndent, 900}, {ppAlignment, paCenter}}},
@@ -210,6 +214,11 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_EQ(doc->Shapes[0]->Props.GetProp(spPosH), 3);
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cx, 9000, 30);
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cy, 4500, 30);
+  const std::string picture = "<img width=400 src='" + Png + "'>";
+  const std::unique_ptr<TDoc> cells =
+      Read("<table><tr><td style='padding:0 150px 0 0'>" + picture + "<td>" + picture + "<tr>" + picture + "<td>x");
+  EXPECT_EQ(cells->Shapes[0]->GetSize(), (SIZE{2250, 1125}));
+  EXPECT_EQ(cells->Shapes[1]->GetSize(), (SIZE{4500, 2250}));
   const std::unique_ptr<TDoc> small = Read("<img width=31 height=16 src='" + Png + "'>");
   EXPECT_EQ(small->Shapes[0]->GetSize(), (SIZE{465, 240}));
 }

@@ -204,7 +204,8 @@ class TChapterWriter : html::TWalk {
   }
 
   std::string SpecialText(int par, int32_t offset, const TFormatRun& run) override {
-    return run.Item.Value == scLineBreak ? lineBreak_ : run.Item.Value == scTab ? " " : "";
+    constexpr const char* Indent = "\u00A0\u00A0\u00A0\u00A0";  // readers drop blanks there
+    return run.Item.Value == scLineBreak ? lineBreak_ : run.Item.Value != scTab ? "" : lineStart_ ? Indent : " ";
   }
 
   // --- Pictures

@@ -190,7 +190,8 @@ std::string TStyleSheet::Text(std::vector<TFontFile>& embedded, std::set<std::u1
     const std::string css = EbookCharFormatToCss(base, plain);
     text += "\r\n" + TagOf(level) + "{" + css + "}";
     if (level == 0 && classes_.contains("li"))
-      text += "\r\nol,ul{margin:0}\r\nli{" + css + "}\r\n.linone{list-style-type:none}";
+      text +=
+          "\r\nol,ul{margin:0;padding:0}\r\nli{" + css + "}\r\nli li{font-size:1em}\r\n.linone{list-style-type:none}";
   }
   for (const auto& [prefix, known] : classes_) {
     std::vector<const std::string*> ordered(known.size());

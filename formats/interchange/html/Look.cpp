@@ -21,6 +21,8 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"small", "font-size:smaller"},
     {"code pre", "font-family:monospace"},
     {"ins u", "text-decoration:underline"},
+    {"sub", "vertical-align:sub"},
+    {"sup", "vertical-align:super"},
     {"img", "text-decoration:none"},
     {"p pre", "margin:1em 0"},
     {"center", "text-align:center"},
@@ -58,6 +60,7 @@ constexpr TKeyword BorderStyles[] = {{"outset", bsSingle}, {"inset", bsSingle}, 
 constexpr TKeyword Alignments[] = {
     {"left", paLeft},  {"center", paCenter}, {"right", paRight},          {"justify", paJustify},
     {"start", paLeft}, {"end", paRight},     {"-webkit-center", paCenter}};
+constexpr TKeyword Positions[] = {{"super", vpSuperscript}, {"sub", vpSubscript}};
 constexpr TKeyword CellAlignments[] = {{"top", 0}, {"middle", 1}, {"bottom", 2}};
 constexpr TKeyword Sides[] = {{"-top", sideTop}, {"-right", sideRight}, {"-bottom", sideBottom}, {"-left", sideLeft}};
 
@@ -141,12 +144,17 @@ TElementLook::TElementLook(const TCharFormat& base, int32_t textWidth)
 int32_t TElementLook::Size() const { return static_cast<int32_t>(std::clamp(size_ + 0.001, 2.0, 2000.0)); }
 
 void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclarations& declarations) {
-  if (element.Is("sub sup")) chars_[cpVertPos] = element.Is("sub") ? vpSubscript : vpSuperscript;
   if (element.Is("s strike del")) chars_[cpStrikeout] = 1;
   if (element.Is("a") && !element.Attribute("href").empty()) readable_ = EditOptions.HLinkFormat[cpColor];
   outerSize_ = size_;
   for (const TDeclaration& declaration : declarations) {
     if (declaration.Name.starts_with("font")) ApplyFont(declaration.Name, declaration.Value);
+  }
+  for (const auto& [name, value] : declarations) {
+    const std::optional<int32_t> position = name == "vertical-align" ? ValueOf(Positions, value) : std::nullopt;
+    if (!position || element.Block) continue;
+    chars_[cpVertPos] = *position;
+    size_ = std::max(size_, outerSize_);  // raised text is small by itself
   }
   if (element.Block) {
     margin_.fill(Unset);

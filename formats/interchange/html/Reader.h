@@ -49,6 +49,7 @@ class TReader {
   struct TReadRow {
     TTableRow* Row = nullptr;  // once it has ended
     std::vector<TCellSpan> Spans;
+    std::vector<std::pair<size_t, TShape*>> Pictures;  // with their cells
   };
   void BeginTable();
   void BeginRow();
@@ -69,6 +70,7 @@ class TReader {
   void CollectPlaces(const TNode& node, std::vector<std::u16string>& places) const;
   std::u16string PlaceOf(std::string_view address) const;
   void NameUnreadablePictures() const;
+  static void ShrinkInto(TShape& picture, SIZE room);
   void AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
   void AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
 

@@ -75,6 +75,16 @@ void TReader::NameUnreadablePictures() const {
   Host().ShowMessageBox(message, bkError, bbOk);
 }
 
+void TReader::ShrinkInto(TShape& picture, SIZE room) {
+  const SIZE size = picture.GetSize();
+  const double shrink = std::min({1.0, 1.0 * room.cx / size.cx, 1.0 * room.cy / size.cy});
+  if (shrink < 1) {
+    SetShownSize(picture.Props, static_cast<int32_t>(std::lround(size.cx * shrink)),
+                 static_cast<int32_t>(std::lround(size.cy * shrink)));
+  }
+  if (!picture.IsInline()) picture.Props.RelRect = {0, 0, picture.GetSize().cx, picture.GetSize().cy};
+}
+
 void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
   const auto [address, density] = SourceOf(node);
   auto shape = std::make_unique<TShape>(context_.Doc);
@@ -98,16 +108,15 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   if (width == 0 && height == 0) width = props.NaturalWidth / density;
   if (width == 0) width = height * props.NaturalWidth / props.NaturalHeight;
   if (height == 0) height = width * props.NaturalHeight / props.NaturalWidth;
-  const double shrink = std::min({1.0, room_.cx / width, room_.cy / height});
-  SetShownSize(props, static_cast<int32_t>(std::lround(width * shrink)),
-               static_cast<int32_t>(std::lround(height * shrink)));
+  SetShownSize(props, static_cast<int32_t>(std::lround(width)), static_cast<int32_t>(std::lround(height)));
   props.SetProp(spLockAspectRatio, 1);
   if (side) {
     props.WrapKind = wkSquare;
     props.SetProp(spPosH, side);
     props.SetProp(spPosRelH, 0);
-    props.RelRect = {0, 0, shape->GetSize().cx, shape->GetSize().cy};
   }
+  ShrinkInto(*shape, room_);
+  if (inRow_) rows_.back().Pictures.emplace_back(std::max<size_t>(1, rows_.back().Spans.size()) - 1, shape.get());
   AddOpenBreak();
   builder_.AddShape(std::move(shape));
 }

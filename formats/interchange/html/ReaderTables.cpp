@@ -133,6 +133,11 @@ void TReader::EndTable(int32_t stated) {
       column += static_cast<size_t>(row.Spans[i].Columns);
       row.Row->Cells[i].RightEdge = MulDiv(edges[column], room, whole);
     }
+    for (const auto& [cell, picture] : row.Pictures) {
+      const int index = static_cast<int>(cell);
+      const int32_t padding = row.Row->CellPaddingAt(index, sideLeft) + row.Row->CellPaddingAt(index, sideRight);
+      ShrinkInto(*picture, {row.Row->CellRight(index) - row.Row->CellLeft(index) - padding, room_.cy});
+    }
   }
   rows_.clear();
 }

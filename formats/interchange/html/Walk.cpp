@@ -119,7 +119,7 @@ void TWalk::WriteRuns(int par, bool withLabel) {
 
 void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label) {
   int32_t offset = 0;
-  bool lineStart = true;
+  lineStart_ = true;
   for (auto run = runs.begin(); run != runs.end(); offset += run->Item.Length(), ++run) {
     const TContentItem& item = run->Item;
     if (item.IsField()) {
@@ -131,12 +131,15 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
         EndField(*FieldOf(*run));
       continue;
     }
+    const bool beforeField =
+        item.IsTag(tkChar) && item.Value == scTab && run + 1 != runs.end() && run[1].Item.IsField();
+    if (beforeField && IsNeedlessPageNumber(*FieldOf(run[1]))) continue;
     if (suppressed_) continue;
     if (item.IsText() && FontManager->FontOf(run->Format)->Symbol) {
       WriteSymbols(*run);
     } else if (item.IsText()) {
       std::u16string_view text = item.Text;
-      for (; lineStart && text.starts_with(u' '); text.remove_prefix(1)) Put(run->Format, noBreakSpace_);
+      for (; lineStart_ && text.starts_with(u' '); text.remove_prefix(1)) Put(run->Format, noBreakSpace_);
       WriteText(run->Format, text);
     } else if (item.IsTag(tkShape)) {
       TShape& shape = *TShape::FromHandle(item.Value);
@@ -154,7 +157,8 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
       const bool emptyLine = text == lineBreak_ && EndsLine(doc_.Pars[par]->GetChar(offset + 1));
       Put(run->Format, emptyLine ? text + noBreakSpace_ : text);
     }
-    lineStart = !item.IsText() && EndsLine(item.PlainText());
+    if (item.IsText() ? item.Text.find_first_not_of(u' ') != item.Text.npos : item.PlainText() != scTab)
+      lineStart_ = !item.IsText() && EndsLine(item.PlainText());
   }
 }
 
@@ -206,9 +210,14 @@ void TWalk::WriteAnchor(std::string_view id) {
   Write((link_ ? "<span id=\"" : "<a id=\"") + std::string(id) + (link_ ? "\"></span>" : "\"></a>"));
 }
 
+// Entries of a table of contents that are links need none.
+bool TWalk::IsNeedlessPageNumber(const TField& field) const { return toc_ && link_ && field.IsField(ftPageRef); }
+
 void TWalk::BeginField(const TField& field, const TCharFormat& format) {
   if (IsAnchor(field)) WriteAnchor(IdOf(field));
-  if (field.Kind == fkNote) {
+  if (IsNeedlessPageNumber(field)) {
+    suppressed_ = &field;
+  } else if (field.Kind == fkNote) {
     reference_ = field.Related;
   } else if (field.Kind == fkNoteRef && field.Related) {
     reference_ = &field;

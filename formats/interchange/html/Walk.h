@@ -61,12 +61,14 @@ class TWalk {
   TDoc& doc_;
   std::string out_;
   const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;";
+  bool lineStart_ = true;  // nothing but blanks stands before this place of the line
   const TField *link_ = nullptr, *toc_ = nullptr, *symbol_ = nullptr, *dropCap_ = nullptr;  // those that are open
 
  private:
   void WriteBoxed(int first, int last);
   void WriteItems(int par, const std::vector<TFormatRun>& runs, bool label);
   void WriteSymbols(const TFormatRun& run);
+  bool IsNeedlessPageNumber(const TField& field) const;
   void BeginField(const TField& field, const TCharFormat& format);
   void EndField(const TField& field);
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
