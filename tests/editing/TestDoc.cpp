@@ -213,7 +213,8 @@ void TidyUp(TDocFiles& doc) {
 std::string DescribeContent(TDocFiles& doc) {
   const auto place = [&](TDocPos pos) {
     const TStory story = doc.GetStory(pos.Par);
-    while (story == stMainText && (pos.Offset == doc.GetParLength(pos.Par) || doc.IsRowEnd(pos.Par))) {
+    while ((story == stMainText || doc.IsInTable(pos.Par)) &&
+           (pos.Offset == doc.GetParLength(pos.Par) || doc.IsRowEnd(pos.Par))) {
       pos = {pos.Par + 1, 0};
     }
     if (story != stMainText) pos.Offset = std::min(pos.Offset, doc.GetParLength(pos.Par) - 1);
@@ -293,8 +294,12 @@ std::string FindLoss(TDocFiles& doc) {
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
   if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";
-  again.ViewMode = doc.ViewMode;  // page numbers in headers and the width of tables depend on it
-  again.PaginateAll();
+  again.ViewMode = doc.ViewMode;
+  for (TDocFiles* each : {&doc, static_cast<TDocFiles*>(&again)}) {  // headers show where they were laid out last
+    each->EditedField = nullptr;
+    each->ResetLayout();
+    each->PaginateAll();
+  }
   TidyUp(again);
   return FirstDifference(DescribeContent(doc), DescribeContent(again));
 }
