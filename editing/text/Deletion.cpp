@@ -8,7 +8,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
-#include "editing/tables/TableDraft.h"
+#include "editing/tables/GoingRows.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -31,25 +31,6 @@ std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& ran
   const TField* field = doc.FindFieldAt(range.Start);
   if (field && (field->IsNotePart() || field->IsField(ftHyperlink))) return {};
   return doc.Pars[range.Start.Par]->GetPlainFormat(1);
-}
-
-// Rows that go leave their merged cells to those below.
-void PassMergesOn(TDocEditing& doc, TFragment& range) {
-  const int behind = range.End.Par;
-  if (range.End.Offset > 0 || behind >= doc.Pars.Count() || !doc.IsInTable(behind)) return;
-  const TTable& table = doc.GetTable(behind);
-  const int start = table.First, next = table.CellAt(behind).Row;
-  const int first = table.CellAt(std::max(range.Start.Par, start)).Row;
-  const auto losesOrigin = [&](const TTable::TCell& cell) {
-    const int origin = table.Cells[static_cast<size_t>(cell.Origin)].Row;
-    return cell.Row == next && cell.Continuation && first <= origin && origin < next;
-  };
-  if (std::ranges::none_of(table.Cells, losesOrigin)) return;
-  TTableDraft draft(doc, start);
-  if (draft.RowCount() == 0) return;
-  draft.PassMergesOn(first, next - 1);
-  draft.WriteAsItIs();
-  range.End.Par = doc.GetTable(start).Rows[static_cast<size_t>(next)].First;
 }
 
 }  // namespace
@@ -184,7 +165,7 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
                      range.Start == GetCellRange(range.Start.Par).Start && range.End == GetCellRange(range.End.Par).End;
   if (cells) return ClearCells(range, flags);
   if (!FitRangeToDelete(range, flags)) return false;
-  PassMergesOn(*this, range);
+  LeaveMergedCells(*this, range);
 
   const TDocPos start = range.Start;
   const bool wholePars = start.Offset == 0 && range.End.Offset == 0;

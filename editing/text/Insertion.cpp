@@ -9,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/tables/GoingRows.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
@@ -319,6 +320,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
     Caret = start;
     return insert(start, flags);
   }
+  LeaveMergedCells(*this, range);
 
   const bool keepsField = StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
 

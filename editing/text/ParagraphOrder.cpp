@@ -8,7 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
-#include "editing/tables/MoveRows.h"
+#include "editing/tables/GoingRows.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"

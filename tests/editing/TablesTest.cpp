@@ -202,6 +202,7 @@ TEST(Tables, WhoStandsBesideWhom) {
   const std::function<void(TTableDoc&)> changes[] = {
       [](TTableDoc& doc) { doc.Do.DeleteCells(dcRows); },
       [](TTableDoc& doc) { doc.Do.Run(daDeleteText, [&] { doc.DeleteText(doc.Selection); }); },
+      [](TTableDoc& doc) { doc.Do.Run(daDeleteText, [&] { doc.ReplaceText(doc.Selection[0], u""); }); },
       [](TTableDoc& doc) { doc.Do.MoveParagraphs(true); },
       [](TTableDoc& doc) { doc.Do.MoveParagraphs(false); },
   };

@@ -1,4 +1,4 @@
-#include "editing/tables/MoveRows.h"
+#include "editing/tables/GoingRows.h"
 
 #include <algorithm>
 #include <map>
@@ -49,6 +49,24 @@ bool KeepMergesWhole(const TTable& table, bool up, TRowSpan& moved, TRowSpan& pa
 }
 
 }  // namespace
+
+void LeaveMergedCells(TDocEditing& doc, TFragment& range) {
+  const int behind = range.End.Par;
+  if (range.End.Offset > 0 || behind >= doc.Pars.Count() || !doc.IsInTable(behind)) return;
+  const TTable& table = doc.GetTable(behind);
+  const int start = table.First, next = table.CellAt(behind).Row;
+  const int first = table.CellAt(std::max(range.Start.Par, start)).Row;
+  const auto losesOrigin = [&](const TTable::TCell& cell) {
+    const int origin = table.Cells[static_cast<size_t>(cell.Origin)].Row;
+    return cell.Row == next && cell.Continuation && first <= origin && origin < next;
+  };
+  if (first >= next || std::ranges::none_of(table.Cells, losesOrigin)) return;
+  TTableDraft draft(doc, start);
+  if (draft.RowCount() == 0) return;
+  draft.PassMergesOn(first, next - 1);
+  draft.WriteAsItIs();
+  range.End.Par = doc.GetTable(start).Rows[static_cast<size_t>(next)].First;
+}
 
 TFragment MoveRows(TDocEditing& doc, const std::pair<int, int>& pars, bool up) {
   TFragment place{{pars.first, 0}, doc.GetParEndPos(pars.second)};
