@@ -78,6 +78,7 @@ TEST(HtmlReader, Text) {
       {"<span><span>&nbsp;</span>a<span>&nbsp;</span>b<span>&nbsp;</span></span>\n", " a*b "},
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
+      {"<ul><li>a<table><tr><td>b<td>c</table>d</li><li><table><tr><td>e</table></ul>f", "a¶b|c|/d¶¶e|/f"},
       {"<ol><li>a<li>b<pre>c\n\td\n\n\t\te</pre><li>f\tg</ol>", "a¶b↵c↵*d↵↵**e¶f g¶"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
       {"<a href=x></a>b", " b"},
@@ -101,6 +102,10 @@ TEST(HtmlReader, Text) {
       {"<button style='display:inline-flex'><b>a</b>b</button>c<div style='display:inline'> d</div>", "a bc d"},
       {"<details><summary>a</summary>b</details><center>c</center><dl><dt>d<dd>e</dl><option>f<option>g",
        "a¶b¶c¶d¶e¶f¶g¶"},
+      {"<math> <mfrac><mn> 1 </mn>\n<mn>2</mn></mfrac></math> tasse, "
+       "<math><semantics><msqrt><mfrac><mrow><mi>a</mi><mo>+"
+       "</mo><mi>b</mi></mrow><mn>2</mn></mfrac></msqrt><annotation>\\sqrt</annotation></semantics></math>",
+       "1/2 tasse, √((a+b)/2)"},
       {"<table style='display:block'><caption>a</caption><tr><td style='display:flex'><b>b</b><b>c</b></table>",
        "a¶b¶c|/¶"},
       {"a<i hidden>b</i><i hidden style='display:inline'>c</i><p style='display: none !important'>d</p>e", "ace"},
@@ -131,6 +136,14 @@ TEST(HtmlReader, Formats) {
       {"<p style='color:white;background:url(a b) navy'>x", {{cpColor, 0xFFFFFF}, {cpHighlight, 0x800000}}},
       {"<del><sup><u style='text-decoration:underline wavy #123456'>x",
        {{cpVertPos, vpSuperscript}, {cpUnderline, ulWave}, {cpUnderlineColor, 0x563412}}},
+      {"<p style='color:#f00;background:#ff0'>x", {{cpColor, 0x0000FF}, {cpHighlight, 0x00FFFF}}},
+      {"<p style='color:rgba(255, 0, 0, 0.5);background-color:rgba(0, 0, 0, 0)'>x",
+       {{cpColor, 0x0000FF}, {cpHighlight, AutoColor}}},
+      {"<p style='background-color:rgb(255 0 0 / 20%)'>x", {{cpHighlight, 0xCCCCFF}}},
+      {"<p style='color:hsl(120,100%,25%)'>x", {{cpColor, 0x008000}}},
+      {"<p style='color:oklch(0.628 0.2577 29.23)'>x", {{cpColor, 0x0000FF}}},
+      {"<p style='color:lab(54.29 80.8 69.89 / 100%)'>x", {{cpColor, 0x0000FF}}},
+      {"<math><msup><mi></mi><mn>x", {{cpVertPos, vpSuperscript}}},
       {"<del>x", {{cpStrikeout, 1}}},
       {"<ins>x", {{cpUnderline, ulSingle}}},
       {"<span style='font-size:.6em;vertical-align:super'>x", {{cpVertPos, vpSuperscript}, {cpSize, 24}}},
@@ -167,6 +180,20 @@ TEST(HtmlReader, Lists) {
   const std::unique_ptr<TDoc> typed = Read("<ol start=3 type=a><li>c<ol start=5><li>e</ol></ol>");
   EXPECT_EQ(typed->Pars[0]->GetListNumberText().substr(0, 2), u"c.");
   EXPECT_EQ(typed->Pars[1]->GetListNumberText().substr(0, 2), u"5.");
+  const std::pair<const char*, std::vector<std::u16string>> numbers[] = {
+      {"<ol><li>a<li value=9>b<li>c<li value=11>d</ol>", {u"1. ", u"9. ", u"10. ", u"11. "}},
+      {"<ol><li>a<ol type=i><li>b</ol><li>c<ol type=a><li>d</ol><li>e</ol>", {u"1. ", u"i. ", u"2. ", u"a. ", u"3. "}},
+      {"<ol><li>a<table><tr><td>b</table>c<li style='list-style-type:none'>d<li>e<li style='display:flex'>f</ol>",
+       {u"1. ", u"", u"", u"", u"", u"2. ", u""}},
+  };
+  for (const auto& [page, texts] : numbers) {
+    const std::unique_ptr<TDoc> numbered = Read(page);
+    numbered->PaginateAll();
+    for (size_t i = 0; i < texts.size(); i++) {
+      TPar& par = *numbered->Pars[static_cast<int>(i)];
+      EXPECT_EQ(WideToUtf8(par.GetListNumberText()), WideToUtf8(texts[i])) << page;
+    }
+  }
   const std::unique_ptr<TDoc> links = Read(
       "<ul><li><a href=x>a</a><li style='color:red'>b<a href=x>c</a></ul><table><td><ol><li><a href=x>d</a></table>");
   std::vector<TDocColor> bullets;

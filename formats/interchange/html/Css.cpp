@@ -4,7 +4,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "formats/interchange/html/Names.h"
 #include "foundation/text/Text.h"
 
 namespace html {
@@ -110,25 +109,6 @@ TCssLength ParseCssLength(std::string_view value, int32_t size, int32_t baseSize
     length.Twips = static_cast<int32_t>(std::lround(std::clamp(length.Number * twips, -Largest, Largest)));
   }
   return length;
-}
-
-std::optional<TDocColor> ParseCssColor(std::string_view value) {
-  if (value.size() == 7 && value[0] == '#') {
-    uint32_t code = 0;
-    if (std::from_chars(&value[1], value.data() + 7, code, 16).ptr != value.data() + 7) return std::nullopt;
-    return SwapRedAndBlue(static_cast<int32_t>(code));
-  }
-  if (!value.starts_with("rgb(") || !value.ends_with(')')) return ColorNamed(value);
-  const std::vector<std::string_view> parts = SplitAt(value.substr(4, value.size() - 5), ",");
-  if (parts.size() != 3) return std::nullopt;
-  TDocColor color = 0;
-  for (size_t i = 0; i < parts.size(); i++) {
-    const TCssLength part = ParseCssLength(parts[i], 0, 0);
-    const double amount = part.Unit == "%" ? part.Number * 255 / 100 : part.Number;
-    if (!part.Valid || amount < 0 || amount > 255) return std::nullopt;
-    color |= static_cast<TDocColor>(amount) << 8 * i;
-  }
-  return color;
 }
 
 }  // namespace html

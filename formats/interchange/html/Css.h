@@ -42,6 +42,7 @@ struct TCssLength {
 };
 // The sizes, in half-points, are those of "em" and "rem".
 TCssLength ParseCssLength(std::string_view value, int32_t size, int32_t baseSize);
-std::optional<TDocColor> ParseCssColor(std::string_view value);
+// As it looks on white, or without its transparency: text has to be read. See CssColors.cpp.
+std::optional<TDocColor> ParseCssColor(std::string_view value, bool opaque = false);
 
 }  // namespace html

@@ -9,7 +9,7 @@ namespace {
 enum TDisplay : uint8_t { Unseen, Inline, Word, Cell, Block };
 
 constexpr std::pair<std::string_view, TDisplay> Elements[] = {
-    {"script style title template datalist", Unseen},
+    {"script style title template datalist annotation annotation-xml", Unseen},
     {"address article aside blockquote body canvas caption center dd details dialog dir div dl dt fieldset figcaption "
      "figure footer form h1 h2 h3 h4 h5 h6 h7 h8 h9 header hgroup hr legend li main menu nav noscript ol optgroup "
      "option p pre search section summary table td tfoot th thead tr ul video",

@@ -169,7 +169,7 @@ void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclaration
 void TElementLook::Apply(const TDeclaration& declaration, bool block) {
   const std::string_view name = declaration.Name, value = declaration.Value;
   if (name == "color") {
-    chars_[cpColor] = ParseCssColor(value).value_or(chars_[cpColor]);
+    chars_[cpColor] = ParseCssColor(value, true).value_or(chars_[cpColor]);
   } else if (name == "lang") {
     if (const LCID language = LangTagToLcid(value)) chars_[cpLanguage] = static_cast<int32_t>(language);
   } else if (name == "background" || name == "background-color") {

@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "formats/interchange/html/Blanks.h"
 #include "formats/interchange/html/Display.h"
+#include "formats/interchange/html/Formulas.h"
 #include "formats/interchange/html/Markup.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -13,7 +14,7 @@
 namespace html {
 namespace {
 
-constexpr struct {
+constexpr struct TListStyle {
   std::string_view Name;
   int32_t Style;
   char16_t Bullet = 0;
@@ -38,23 +39,34 @@ constexpr std::pair<std::string_view, std::string_view> ListTypes[] = {
 
 int LevelIndex(int level) { return std::min(level, TAutoList::LevelCount - 1); }
 
-void SetListStyle(TAutoList& list, int index, std::string_view name) {
-  for (const auto& style : ListStyles) {
-    if (style.Name != name) continue;
-    TListLevel& level = list.Levels[static_cast<size_t>(index)];
-    level.NumberStyle = style.Style;
-    level.NumberText = style.Bullet ? std::u16string{style.Bullet} : std::u16string{static_cast<char16_t>(index), u'.'};
-    if (style.Style == nsNone) level.NumberText.clear();
-    level.CharFormat[cpFont] =
-        style.Bullet ? static_cast<int32_t>(FontManager->GetRegFont(style.Font)->Handle()) : Unset;
-  }
+void SetListStyle(TAutoList& list, int index, const TListStyle& style) {
+  TListLevel& level = list.Levels[static_cast<size_t>(index)];
+  level.NumberStyle = style.Style;
+  level.NumberText = style.Bullet ? std::u16string{style.Bullet} : std::u16string{static_cast<char16_t>(index), u'.'};
+  if (style.Style == nsNone) level.NumberText.clear();
+  level.CharFormat[cpFont] = style.Bullet ? static_cast<int32_t>(FontManager->GetRegFont(style.Font)->Handle()) : Unset;
 }
 
-void ApplyListStyle(const TDeclarations& declarations, TAutoList& list, int level) {
-  for (const auto& [name, value] : declarations) {
-    if (name != "list-style" && name != "list-style-type") continue;
-    for (const std::string_view part : SplitCssValue(value)) SetListStyle(list, LevelIndex(level), part);
+bool HasListStyle(const TAutoList& list, int index, const TListStyle& style) {
+  const TListLevel& level = list.Levels[static_cast<size_t>(index)];
+  return level.NumberStyle == style.Style && (!style.Bullet || level.NumberText == std::u16string{style.Bullet});
+}
+
+// Null when nothing is said.
+const TListStyle* StatedListStyle(const TNode& node, const TDeclarations& declarations) {
+  std::string_view name;
+  for (const auto& [type, style] : ListTypes) {
+    if (node.Is("ol li") && type == node.Attribute("type")) name = style;
   }
+  const TListStyle* stated = std::ranges::find(ListStyles, name, &TListStyle::Name);
+  for (const auto& [property, value] : declarations) {
+    if (property != "list-style" && property != "list-style-type") continue;
+    for (const std::string_view part : SplitCssValue(value)) {
+      const TListStyle* style = std::ranges::find(ListStyles, part, &TListStyle::Name);
+      if (style != std::end(ListStyles)) stated = style;
+    }
+  }
+  return stated == std::end(ListStyles) ? nullptr : stated;
 }
 
 THyperlink LinkOf(const TNode& node) {
@@ -98,6 +110,7 @@ void TReader::Read(TTree tree) {
       if (child->Is("style")) rules_.ParseCssRules(child->Text);
     }
   }
+  WriteFormulasInLines(tree.Root());
   ResolveDisplay(tree.Root(), rules_);
   ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
@@ -128,7 +141,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (node.Unseen) return;
   if (node.Name.empty() && node.Parent) {
     if (node.Text.empty()) return;
-    BreakBefore(node, outer);
+    BreakBefore(node, outer, Inline);
     return AppendHtmlText(Utf8ToWide(node.Text), outer);
   }
   // So a browser says that the end of the last paragraph was copied too.
@@ -137,24 +150,34 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     return;
   }
   const TRole role = RoleOf(node, outer);
-  const bool lineBroken = BreakBefore(node, outer);
+  const bool lineBroken = BreakBefore(node, outer, role);
+  if (role == Table && IsInItemPar(outer)) NewHtmlParagraph();  // it has nothing but its number
   const bool link = node.Is("a") && !outer.InLink && !node.Attribute("href").empty();
   const TDeclarations declarations = DeclarationsOf(node, rules_, link);
   TScope scope = outer;
   scope.Look.ApplyCssDeclarations(node, declarations);
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
   scope.Tables += node.Is("table");
-  scope.InItem |= role == Item;
   if (node.Is("h1 h2 h3 h4 h5 h6 h7 h8 h9")) scope.Heading = node.Name[1] - '0';
 
-  if (role == List) BeginList(node, scope);
-  if (role == List || role == Item) ApplyListStyle(declarations, *scope.List, scope.ListLevel);
-  if (role == Table) BeginTable();
+  TNumbering numbering;
+  if (role == List) {
+    BeginList(node, declarations, scope);
+    numbering = {scope.List, scope.List->Level(scope.ListLevel).Start};
+    scope.Numbering = &numbering;
+  }
+  if (role == Item) BeginItem(node, declarations, scope);
+  if (role == Table) {
+    BeginTable();
+    scope.List = nullptr;
+    scope.ItemPar = -1;
+  }
   if (role == Row) BeginRow();
   if (role == Cell) BeginCell(node, declarations, scope);
   if ((node.Block && !lineBroken) || builder_.Filler.IsEmpty()) BeginParagraph(scope);
   builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
-  if (const std::u16string id = Utf8ToWide(node.Attribute("id")); !id.empty()) {
+  const std::string_view name = node.Attribute(node.Is("a") && node.Attribute("id").empty() ? "name" : "id");
+  if (const std::u16string id = Utf8ToWide(name); !id.empty()) {
     builder_.BeginBookmark(id);
     builder_.EndBookmark(id);
   }
@@ -170,10 +193,10 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
 }
 
 // Blocks begin paragraphs, but within an item of a list only lines. True for a line.
-bool TReader::BreakBefore(const TNode& node, const TScope& scope) {
+bool TReader::BreakBefore(const TNode& node, const TScope& scope, TRole role) {
   const bool between = std::exchange(blockEnded_, false) || node.Block;
   if (!between || (builder_.Filler.IsEmpty() && !breakOpen_)) return false;
-  const bool line = scope.InItem && !node.Is("li ol ul") && par_[ppListLevel] == LevelIndex(scope.ListLevel);
+  const bool line = IsInItemPar(scope) && role != Table && !node.Is("li ol ul");
   if (!line) return NewHtmlParagraph(), false;
   if (std::exchange(breakOpen_, false) || builder_.Filler.Par().GetLastChar() != scLineBreak) {
     builder_.Special(scLineBreak);
@@ -210,7 +233,7 @@ void TReader::AppendHtmlText(std::u16string_view text, const TScope& scope) {
     builder_.Text(text.substr(0, end));
     text.remove_prefix(end);
     if (text.empty()) break;
-    if (text[0] == u'\n' || scope.InItem) {
+    if (text[0] == u'\n' || IsInItemPar(scope)) {
       BreakLine();
     } else {  // the lines of preformatted text are paragraphs, with no space between them
       par_.Set(ppSpaceAfter, 0);
@@ -236,9 +259,13 @@ void TReader::BeginParagraph(const TScope& scope) {
   mark_ = scope.Block;
   par_.Set(ppInTable, inRow_);
   if (scope.List) {
-    par_.Set(ppList, static_cast<int32_t>(scope.List->Handle()));
-    par_.Set(ppListLevel, LevelIndex(scope.ListLevel));
-    OverrideParProps(par_, scope.List->Level(scope.ListLevel).ParFormat);
+    const TParFormat& indents = scope.List->Level(scope.ListLevel).ParFormat;
+    par_.Set(ppLeftIndent, indents[ppLeftIndent]);
+    if (IsInItemPar(scope)) {
+      par_.Set(ppList, static_cast<int32_t>(scope.List->Handle()));
+      par_.Set(ppListLevel, LevelIndex(scope.ListLevel));
+      OverrideParProps(par_, indents);
+    }
   }
   if (const int style = scope.Heading ? context_.Doc.Styles.IndexOfId(scope.Heading) : -1; style >= 0) {
     par_.Set(ppStyle, style);
@@ -281,26 +308,53 @@ std::pair<int, int32_t> TReader::Place() {
   return {filler.Story().Count() - filler.IsOpen(), filler.IsOpen() ? filler.Par().Length() : 0};
 }
 
-// A list within one of its own kind is a deeper level of that one.
-void TReader::BeginList(const TNode& node, TScope& scope) {
+// A list within one of its own kind is a deeper level of that one, unless another there was numbered otherwise.
+void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope) {
   constexpr int32_t FirstIndent = 720, Step = 360;
+  constexpr size_t Decimal = 3;
   const bool bullets = node.Is("ul");
-  const auto usual = [&](int level) { return bullets ? ListStyles[level % 3].Name : "decimal"; };
+  const auto usual = [&](int level) { return &ListStyles[bullets ? static_cast<size_t>(level % 3) : Decimal]; };
   const int start = bullets ? 1 : std::clamp(StrToIntDef(node.Attribute("start"), 1), 0, 32767);
-  const bool deeper = scope.List && scope.List->IsBulletLevel(scope.ListLevel) == bullets && start == 1;
-  scope.ListLevel = scope.List ? scope.ListLevel + 1 : 0;
-  if (!deeper) scope.List = context_.Doc.NewAutoList();
-  for (int level = 0; level < TAutoList::LevelCount; level++) {
-    if (deeper && level != LevelIndex(scope.ListLevel)) continue;
-    SetListStyle(*scope.List, level, usual(level));
-    scope.List->Levels[static_cast<size_t>(level)].ParFormat = {{ppLeftIndent, FirstIndent + Step * level},
-                                                                {ppFirstIndent, -Step}};
+  const int level = scope.List ? scope.ListLevel + 1 : 0, own = LevelIndex(level);
+  const TListStyle* style = StatedListStyle(node, declarations);
+  if (!style) style = usual(own);
+  const auto fits = [&](const TAutoList& list) {
+    return !list.Levels[static_cast<size_t>(own)].IsSet || HasListStyle(list, own, *style);
+  };
+  if (!scope.List || scope.List->IsBulletLevel(scope.ListLevel) != bullets || start != 1 || !fits(*scope.List)) {
+    scope.List = context_.Doc.NewAutoList();
+    for (int each = 0; each < TAutoList::LevelCount; each++) {
+      SetListStyle(*scope.List, each, *usual(each));
+      scope.List->Levels[static_cast<size_t>(each)].ParFormat = {{ppLeftIndent, FirstIndent + Step * each},
+                                                                 {ppFirstIndent, -Step}};
+    }
   }
-  const int own = LevelIndex(scope.ListLevel);
+  scope.ListLevel = level;
+  SetListStyle(*scope.List, own, *style);
   scope.List->Levels[static_cast<size_t>(own)].Start = start;
-  for (const auto& [type, style] : ListTypes) {
-    if (!bullets && type == node.Attribute("type")) SetListStyle(*scope.List, own, style);
+  scope.List->Levels[static_cast<size_t>(own)].IsSet = true;
+}
+
+void TReader::BeginItem(const TNode& node, const TDeclarations& declarations, TScope& scope) {
+  TNumbering& numbering = *scope.Numbering;
+  const int own = LevelIndex(scope.ListLevel);
+  const int number = std::clamp(StrToIntDef(node.Attribute("value"), numbering.Next), 0, 32767);
+  if (number != numbering.Next && numbering.List->IsNumberedLevel(own)) {
+    TAutoList* restarted = context_.Doc.NewAutoList();
+    restarted->AssignLevels(*numbering.List);
+    restarted->Levels[static_cast<size_t>(own)].Start = number;
+    numbering.List = restarted;
   }
+  numbering.Next = number + 1;
+  scope.List = numbering.List;
+  bool marked = true;
+  for (const auto& [name, value] : declarations) {
+    if (name == "display") marked = value.starts_with("list-item");
+  }
+  const TListStyle* style = StatedListStyle(node, declarations);
+  marked &= !style || style->Style != nsNone;
+  if (marked && style) SetListStyle(*scope.List, own, *style);
+  scope.ItemPar = marked ? Place().first : -1;
 }
 
 }  // namespace html

@@ -15,21 +15,27 @@ class TReader {
   void Read(TTree tree);
 
  private:
+  struct TNumbering {
+    TAutoList* List = nullptr;  // of the items that follow
+    int Next = 1;
+  };
   // What an element hands down to those within it.
   struct TScope {
     TElementLook Look;
     TCharFormat Block;  // of the nearest block
     TAutoList* List = nullptr;
+    TNumbering* Numbering = nullptr;  // of the innermost list
     int ListLevel = 0, Heading = 0, Tables = 0;
+    int ItemPar = -1;  // the paragraph that has the bullet or the number of the item
     size_t Quotes = 0;
-    bool InItem = false, InLink = false;
+    bool InLink = false;
     TDocColor CellShading = AutoColor;
   };
   enum TRole { Inline, PlainBlock, List, Item, Table, Row, Cell };
 
   TRole RoleOf(const TNode& node, const TScope& scope) const;
   void ConvertHtmlElement(const TNode& node, const TScope& outer);
-  bool BreakBefore(const TNode& node, const TScope& scope);
+  bool BreakBefore(const TNode& node, const TScope& scope, TRole role);
   void ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void AppendHtmlText(std::u16string_view text, const TScope& scope);
   void BreakLine();
@@ -39,7 +45,9 @@ class TReader {
   void NewHtmlParagraph();
   void TakeMarkFormat();            // a bullet looks like its item, not like the last word
   std::pair<int, int32_t> Place();  // changes with all that is added
-  void BeginList(const TNode& node, TScope& scope);
+  bool IsInItemPar(const TScope& scope) { return scope.ItemPar == Place().first; }
+  void BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope);
+  void BeginItem(const TNode& node, const TDeclarations& declarations, TScope& scope);
 
   // --- Tables
   struct TCellSpan {
