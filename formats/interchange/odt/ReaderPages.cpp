@@ -242,6 +242,8 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
   ReadPageLayout(page_, sheets_.PageLayout(layout), TextHeight(usualArea("header")), TextHeight(usualArea("footer")));
   page_.PageSetup.TitlePage = firstArea("header") != usualArea("header") || firstArea("footer") != usualArea("footer");
   page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : LeftPagesDiffer();
+  const bool mirrored = sheets_.PageLayout(layout)->Attr("style:page-usage") == u"mirrored";
+  page_.PageSetup.MirrorMargins = hasMasterPage_ ? before.PageSetup.MirrorMargins : mirrored;
   builder_.Section().AssignFormat(page_);
   if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
   hasMasterPage_ = true;

@@ -246,12 +246,13 @@ TEST(OdtReader, LeftPagesAndRightPagesNameEachOtherAndACoverNamesThem) {
   EXPECT_TRUE(doc.Sections[0]->PageSetup.EvenOddHeaders);
 }
 
-TEST(OdtReader, TheTextKeepsItsDistanceFromTheHeader) {
+TEST(OdtReader, MarginsAreMirroredAndKeepTheDistanceFromTheHeader) {
   for (const bool growsIntoGap : {false, true}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(
         MakeOdt("<text:p>a</text:p>", "",
-                "<office:automatic-styles><style:page-layout style:name='L'><style:page-layout-properties "
+                "<office:automatic-styles><style:page-layout style:name='L' style:page-usage='mirrored'>"
+                "<style:page-layout-properties "
                 "fo:margin-top='1in'/><style:header-style><style:header-footer-properties fo:min-height='0in' "
                 "fo:margin-bottom='0.5in' style:dynamic-spacing='" +
                     std::string(growsIntoGap ? "true" : "false") +
@@ -259,6 +260,7 @@ TEST(OdtReader, TheTextKeepsItsDistanceFromTheHeader) {
                     MasterPage("Standard", "", "a") + "</office:master-styles>"),
         dfODT));
     const TPageSetup& page = doc.Sections[0]->PageSetup;
+    EXPECT_EQ(page.MirrorMargins, 1);
     EXPECT_EQ(page.HeaderDistance, 1440);
     EXPECT_EQ(page.Top > 1440 + 720 + 200, !growsIntoGap) << page.Top;  // with the height of a line
   }
