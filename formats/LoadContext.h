@@ -24,6 +24,8 @@ enum TLostKind : int {
   lkTables = 0x10,
   lkProperties = 0x20,
   lkPictures = 0x40,
+  lkForms = 0x80,
+  lkTurnedText = 0x100,
 };
 using TLostKinds = TFlags<TLostKind>;
 

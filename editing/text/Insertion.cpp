@@ -221,8 +221,10 @@ void TDocEditing::PrepareSelectionForTyping() {
 
 namespace {
 
-// The links and bookmarks to which typed text belongs because it takes the place of what stood at their end: the
-// innermost last. A space at the end of a paragraph leads out of a link, for the sentence goes on.
+bool IsAnswer(const TField& field) { return field.Kind == fkField && field.GetTypeName() == "FORMTEXT"; }
+
+// The links, bookmarks and answers to which typed text belongs because it takes the place of what stood at their end:
+// the innermost last. A space at the end of a paragraph leads out of a link, for the sentence goes on.
 std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view text) {
   const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
   int last = doc.UndoIndex;
@@ -234,10 +236,26 @@ std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view te
   std::vector<TField*> fields;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
     const bool link = field->IsField(ftHyperlink) && !leavesLinks;
-    if (field->End == doc.Caret && field->Start < field->End && (link || field->Kind == fkBookmark))
+    if (field->End == doc.Caret && field->Start < field->End && (link || field->Kind == fkBookmark || IsAnswer(*field)))
       fields.push_back(field);
   }
   return fields;
+}
+
+// The blanks that keep an answer's place, where the caret is among them.
+TFragment FindBlankAnswer(TDocEditing& doc) {
+  constexpr char16_t blank = u'\u2002';
+  const TDocPos& caret = doc.Caret;
+  TPar& par = *doc.Pars[caret.Par];
+  if (par.GetChar(caret.Offset) != blank && (caret.Offset == 0 || par.GetChar(caret.Offset - 1) != blank)) return {};
+  for (const TField* field : doc.CollectFieldsInRange({caret, caret})) {
+    const TFragment range = doc.GetFieldRange(*field);
+    if (!IsAnswer(*field) || range.Start.Par != range.End.Par) continue;
+    int32_t offset = range.Start.Offset;
+    while (offset < range.End.Offset && par.GetChar(offset) == blank) offset++;
+    if (offset == range.End.Offset) return range;
+  }
+  return {};
 }
 
 }  // namespace
@@ -246,6 +264,10 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
+  if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks)) {
+    const TFlagScope keep(*this, {sfKeepFieldOnReplace});
+    return ReplaceText(blanks, text, flags);
+  }
   UpdateInsertFormat(Caret);
   const TCharFormat typed = InsertFormat;
   const std::vector<TField*> around = FindFieldsToTypeIn(*this, text);

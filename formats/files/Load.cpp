@@ -310,6 +310,11 @@ constexpr TLossText LossTexts[] = {
      "des propriétés personnalisées, auxquelles renvoient des champs : elles seront absentes du document enregistré.",
      "propriétés personnalisées absentes"},
     {lkMacros, "des macros, qui seront absentes du document enregistré.", "macros absentes"},
+    {lkForms,
+     "des champs de formulaire (cases à cocher, listes, réponses à saisir) ou leur protection : il n'en reste que le "
+     "texte.",
+     "champs de formulaire devenus du texte"},
+    {lkTurnedText, "du texte tourné dans des tableaux : il est devenu horizontal.", "texte tourné devenu horizontal"},
     {lkPictures, "des images dans un format que Veltrano ne lit pas : elles seront absentes du document enregistré.",
      "images dans un format inconnu absentes"}};
 

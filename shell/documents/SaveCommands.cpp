@@ -176,14 +176,35 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
   return agreed;
 }
 
+// What a file holds and the document doesn't, as opening it says; empty when that has no name. The document can't tell
+// any more, but while it is open its file stays as it was.
+std::string NameLosses(std::u16string_view fileName) {
+  const std::string bytes = LoadFileBytes(fileName);
+  TDoc original;
+  original.StateFlags.set(sfOffscreen).set(sfQuietLoad);
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(bytes, DetectFormat(bytes));
+  std::string names;
+  if (options.Format == dfCOD || !original.Load(options)) return names;
+  for (const std::string& loss : options.Losses) names += (names.empty() ? "" : ", ") + loss;
+  return names;
+}
+
+// Under another name the original keeps all: only what can be named is worth a question then.
 void ConfirmLoss(const TDoc& doc, std::u16string_view fileName) {
-  if (!doc.HoldsLostContent(fileName)) return;
+  const bool original = doc.HoldsLostContent(fileName);
+  if (!original && (!doc.LostContent || doc.StateFlags[sfUntitled])) return;
+  const std::string names = NameLosses(original ? fileName : doc.FileName);
+  if (!original && names.empty()) return;
+  const std::string lost = " contient des éléments que Veltrano ne peut pas conserver (" +
+                           (names.empty() ? "par exemple des commentaires, des dessins ou des objets" : names) + "). ";
+  const std::string name = Quoted(ExtractFileName(fileName));
   const std::string question =
-      "Le fichier " + Quoted(ExtractFileName(fileName)) +
-      " contient des éléments que Veltrano ne peut pas conserver (par exemple des commentaires, des dessins ou des "
-      "objets). Ils n'y seront plus après l'enregistrement.\r\rL'original sera d'abord copié dans le dossier " +
-      Quoted(RemoveTrailingSlash(BackupFolder)) +
-      ", où il restera tant que vous ne le supprimerez pas.\r\rEnregistrer le document ?";
+      original ? "Le fichier " + name + lost +
+                     "Ils n'y seront plus après l'enregistrement.\r\rL'original sera d'abord copié dans le dossier " +
+                     Quoted(RemoveTrailingSlash(BackupFolder)) +
+                     ", où il restera tant que vous ne le supprimerez pas.\r\rEnregistrer le document ?"
+               : "Le fichier " + Quoted(ExtractFileName(doc.FileName)) + lost + "Ils ne seront pas dans " + name +
+                     ".\r\rEnregistrer le document ?";
   Require(Host().ShowMessageBox(question, bkWarning, bbOk | bbCancel) == mrOk);
 }
 

@@ -5,10 +5,13 @@
 #include "document/model/StateFlags.h"
 #include "editing/formatting/StyleLook.h"
 #include "formats/Document.h"
+#include "formats/FileFormats.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
+#include "tests/formats/doc/WordFileBuilder.h"
+#include "tests/helpers/Packages.h"
 
 namespace {
 
@@ -111,6 +114,42 @@ TEST(AfterLoad, WhatIsLeftOutIsNoted) {
   TDoc twice;
   ASSERT_TRUE(twice.LoadBytes(cases[1].first));
   EXPECT_EQ(twice.GetRangeText(twice.GetStoryRange(stHeadersFooters), stPlain), u"f b ");
+}
+
+TEST(AfterLoad, LostFormsAndTurnedTextAreNamed) {
+  using namespace worddoc;
+  const auto control = [](const std::string& props) {
+    return MakeDocx("<w:sdt><w:sdtPr>" + props + "</w:sdtPr><w:sdtContent><w:p/></w:sdtContent></w:sdt>");
+  };
+  const std::string forms = "champs de formulaire devenus du texte", turned = "texte tourné devenu horizontal";
+  const std::string row = Sprm(sprmPFInTable, 1) + Sprm(sprmPFTtp, 1) + Sprm(sprmTInsert, 1 << 8 | 900 << 16);
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {control("<w:dropDownList/>"), {forms}},
+      {control("<w:dataBinding/><w:text/>"), {}},
+      {MakeDocx("<w:p><w:r><w:fldChar w:fldCharType='begin'><w:ffData/></w:fldChar></w:r></w:p>"), {forms}},
+      {MakeDocx("<w:p/>", {{"word/settings.xml",
+                            "<w:settings><w:documentProtection w:edit='forms' "
+                            "w:enforcement='1'/></w:settings>"}}),
+       {forms}},
+      {MakeDocx("<w:tbl><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/></w:tcPr><w:p/></w:tc></w:tr></w:tbl>"),
+       {turned}},
+      {R"({\rtf1 {\field{\*\fldinst FORMTEXT{\*\formfield{\fftype0}}}{\fldrslt a}}\par)"
+       R"(\trowd\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
+       {forms, turned}},
+      {TWordFileBuilder()
+           .Text(u"a\7", {.Par = Sprm(sprmPFInTable, 1)})
+           .Text(u"\7", {.Par = row + Sprm(sprmTTextFlow, 1 << 8 | 3 << 16)})
+           .Text(u"\r")
+           .Bytes(),
+       {turned}},
+  };
+  for (const auto& [bytes, losses] : cases) {
+    TDoc doc;
+    TDocOpeningOptions options = TDocOpeningOptions::FromBytes(bytes, DetectFormat(bytes));
+    ASSERT_TRUE(doc.Load(options));
+    EXPECT_EQ(options.Losses, losses) << bytes.substr(0, 60);
+    EXPECT_TRUE(doc.LostContent);
+  }
 }
 
 TEST(AfterLoad, StylesAreRenumberedWhenNormalComesLate) {

@@ -145,6 +145,20 @@ TEST_F(SavingTest, PlainTextAsksAboutWhatItWouldLose) {
   EXPECT_EQ(LoadFileBytes(doc.FileName), "\u4E2Dabc");
 }
 
+TEST_F(SavingTest, WhatTheDocumentHasLostIsNamedUnderAnyName) {
+  for (const TSaveKind kind : {skSave, skSaveAs}) {
+    TAnswers user({IDOK, IDCANCEL});
+    TDoc& doc = Open("demande.rtf", "{\\rtf1 a{\\*\\formfield x}\\par}");
+    doc.Do.TypeText(u"b");
+    if (kind == skSaveAs) NameFile(PathOf("réponse"));
+    EXPECT_FALSE(SaveDocument(doc, kind));
+    ASSERT_EQ(user.Asked.size(), 2u);
+    EXPECT_NE(user.Asked[1].find("champs de formulaire"), std::string::npos) << user.Asked[1];
+    doc.Modified = false;
+    Documents.CloseAll();
+  }
+}
+
 TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotReplacedUnasked) {
   TDoc& doc = Open("change.rtf", "{\\rtf1 a\\par}");
   // Taken away and brought back it is another file for the system, but not for the user.

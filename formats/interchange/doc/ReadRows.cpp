@@ -240,4 +240,16 @@ TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old, int32_t margin) {
   return reader.Finish(margin);
 }
 
+bool HasTurnedText(const TSprms& sprms) {
+  constexpr unsigned turned = 0x1C;  // of a cell's flags, which the definition of a row has behind the edges
+  for (const TSprm& sprm : sprms) {
+    const TBytes bytes = sprm.Operand;
+    if (sprm.Code == sprmTTextFlow && bytes.Short(2) != 0) return true;
+    for (size_t cell = 0; sprm.Code == sprmTDefTable && cell < bytes.Byte(0); cell++) {
+      if (bytes.Word(3 + 2 * size_t{bytes.Byte(0)} + 20 * cell) & turned) return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace worddoc

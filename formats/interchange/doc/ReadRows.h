@@ -10,4 +10,7 @@ namespace worddoc {
 // margin: the page's, for a table that floats at a distance from the page's edge.
 TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old, int32_t margin);
 
+// Whether a cell has text that runs up or down.
+bool HasTurnedText(const TSprms& sprms);
+
 }  // namespace worddoc

@@ -412,7 +412,7 @@ void TWordReader::AddPicture(const TPassage& passage) {
       builder_.KeepOnlyResult();
       builder_.EndInstruction();
       builder_.Text(result);
-      return builder_.Lose();
+      return builder_.Lose(lkForms);
     }
   }
   if (builder_.InInstruction() || chars.IsData) {
@@ -482,6 +482,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
     return;
   } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
     if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old, LeftMargin(cp));
+    if (par.IsRowEnd && !file_.Old && HasTurnedText(sprms)) builder_.Lose(lkTurnedText);
     if (!par.IsRowEnd && builder_.CellsEnded() >= TRowFormat::MaxCells) builder_.Lose();
     if (par.IsRowEnd)
       builder_.EndRow();

@@ -48,7 +48,7 @@ enum TSprmCode : uint16_t {
   sprmTVertMerge = 0xD62B, sprmTVertAlign = 0xD62C, sprmTCellPadding = 0xD632, sprmTCellPaddingDefault = 0xD634,
   sprmTSetShdTable = 0xD660, sprmTCellBrcType = 0xD662, sprmTTableWidth = 0xF614, sprmTWidthIndent = 0xF661,
   sprmTInsert = 0x7621, sprmTDelete = 0x5622, sprmTDxaCol = 0x7623, sprmTMerge = 0x5624, sprmTSplit = 0x5625,
-  sprmTPc = 0x360D, sprmTDxaAbs = 0x940E, sprmTDyaAbs = 0x940F,
+  sprmTTextFlow = 0x7629, sprmTPc = 0x360D, sprmTDxaAbs = 0x940E, sprmTDyaAbs = 0x940F,
 
   sprmSBOrientation = 0x301D, sprmSXaPage = 0xB01F, sprmSYaPage, sprmSDxaLeft, sprmSDxaRight, sprmSDyaTop = 0x9023,
   sprmSDyaBottom, sprmSDzaGutter = 0xB025, sprmSDyaHdrTop = 0xB017, sprmSDyaHdrBottom, sprmSFTitlePage = 0x300A, sprmSGprfIhdt = 0x3014,

@@ -29,7 +29,7 @@ TFate FateOf(std::string_view name) {
                                                                     {"w:rubyPr", Skip},
                                                                     {"w:ins", WalkChange},
                                                                     {"w:moveTo", WalkChange},
-                                                                    {"w:sdt", WalkAndLose},
+                                                                    {"w:sdt", Walk},
                                                                     {"w:customXml", WalkAndLose},
                                                                     {"w:ruby", WalkAndLose},
                                                                     {"w:del", SkipReview},
@@ -69,6 +69,17 @@ std::u16string ShownByControl(const TXML* control) {
     if (entry->Name == "w:listEntry" && index-- == 0) return std::u16string(Val(entry));
   }
   return {};
+}
+
+// One that the user is to fill in, and none that shows a property, or marks a part of the document.
+bool IsFormControl(const TXML* props) {
+  bool isForm = false;
+  for (const TXML* prop : *props) {
+    if (prop->Name == "w:dataBinding") return false;
+    isForm |=
+        IsOneOf(prop->Name, {"w14:checkbox", "w:comboBox", "w:dropDownList", "w:date", "w:text", "w:showingPlcHdr"});
+  }
+  return isForm;
 }
 
 bool IsHidden(const TCharStyle* style) { return style && style->Hidden; }
@@ -147,6 +158,7 @@ void TReader::Element(const TXML* node) {
     if (InFlow()) Section(node);
     return;
   }
+  if (name == "w:sdt") builder_.Lose(IsFormControl(node->FindChild("w:sdtPr")) ? lkForms : lkOther);
   const TFate fate = FateOf(name);
   if (fate == WalkAndLose || fate == SkipAndLose) builder_.Lose();
   if (fate == WalkChange || fate == SkipReview) builder_.Lose(lkReview);
@@ -164,9 +176,10 @@ void TReader::NoteWhatIsLost(const TXML* props) {
       builder_.Lose(lkReview);
     }
     if (name == "w:tblpPr" || (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
-        (name == "w:pgBorders" && prop->HasChildren()) || (name == "w:textDirection" && Val(prop) != u"lrTb")) {
+        (name == "w:pgBorders" && prop->HasChildren())) {
       builder_.Lose();
     }
+    if (name == "w:textDirection" && Val(prop) != u"lrTb") builder_.Lose(lkTurnedText);
   }
 }
 
@@ -300,7 +313,7 @@ bool TReader::RunItem(const TXML* node) {
       builder_.BeginInstruction();
       if (IsTrue(node->Attr("w:fldLock"))) builder_.LockField();
       if (const TXML* control = node->FindChild("w:ffData"); Exists(control)) {
-        builder_.Lose();
+        builder_.Lose(lkForms);
         controlText_ = ShownByControl(control);
         if (!controlText_.empty()) builder_.KeepOnlyResult();
       }

@@ -40,8 +40,8 @@ bool HoldsContent(std::string_view word) {
 // direction of writing, borders of pages.
 std::optional<TLostKind> MissedFormat(std::string_view word) {
   constexpr std::pair<std::string_view, TLostKind> words[] = {
-      {"v", lkHiddenText}, {"revised", lkReview}, {"posx", lkOther},     {"posy", lkOther},
-      {"absw", lkOther},   {"rtlpar", lkOther},   {"cltxtbrl", lkOther}, {"cltxbtlr", lkOther}};
+      {"v", lkHiddenText}, {"revised", lkReview}, {"posx", lkOther},          {"posy", lkOther},
+      {"absw", lkOther},   {"rtlpar", lkOther},   {"cltxtbrl", lkTurnedText}, {"cltxbtlr", lkTurnedText}};
   for (const auto& [name, kind] : words) {
     if (name == word) return kind;
   }
@@ -294,7 +294,8 @@ void TRtfReader::BeginGroup() {
     return SkipGroup();
   }
   if (word != rwUnknown && BeginDestination(word)) return;
-  if (known && HoldsContent({letters, count})) Lose();
+  if (known && HoldsContent({letters, count}))
+    Lose(std::string_view(letters, count) == "formfield" ? lkForms : lkOther);
   at_ = start;  // an ordinary word, which is read again
   if (optional) SkipGroup();
 }
