@@ -120,9 +120,10 @@ bool TLoadBuilder::EndSection(const TParFormat& format) {
   }
   AbandonRow();
   EndTableBefore();
-  Filler.Tag(tkSectionBreak, Section().Handle());
   TParFormat outside = format;
   outside.Set(ppInTable, 0);
+  if (Filler.IsEmpty()) outside.Set(ppList, 0);  // a break alone is no item
+  Filler.Tag(tkSectionBreak, Section().Handle());
   ClosePar(outside);
   BeginSection();
   return true;

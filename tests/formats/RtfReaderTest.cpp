@@ -301,6 +301,24 @@ TEST(RtfReader, TheNormalStyleGivesTheLanguageWhenTheHeaderDoesNot) {
   }
 }
 
+TEST(RtfReader, ABoxIsFourBorders) {
+  const std::string box = Read(R"({\rtf1\pard\box\brdrs\brdrw10\brsp40 a\par})");
+  EXPECT_EQ(box, Read(R"({\rtf1\pard\brdrt\brdrs\brdrw10\brsp40\brdrl\brdrs\brdrw10\brsp40\brdrb\brdrs\brdrw10\brsp40)"
+                      R"(\brdrr\brdrs\brdrw10\brsp40 a\par})"));
+  EXPECT_NE(box, "a¶\n");
+}
+
+TEST(RtfReader, ASectionBreakAloneIsNoItem) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1 a\par\sect b\sect c\par})"));
+  doc.PaginateAll();
+  std::u16string numbers;
+  for (int par = 0; par < 4; par++) numbers += doc.Pars[par]->GetListNumberText();
+  EXPECT_EQ(numbers, u"1. 2. 3. ");
+}
+
 TEST(RtfReader, WhatAWindowNeeds) {
   EXPECT_EQ(Read("{\\rtf1 a}", {sfEndWithParMark}), "a¶\n");
   EXPECT_EQ(Read("{\\rtf1}", {sfEndWithParMark}), "¶\n");

@@ -251,7 +251,7 @@ void TRtfReader::SettleParFormat() {
   }
   if (bordersPending_) state_.Par.Set(ppBorders, InternBorderSet(borders_));
   tabsPending_ = bordersPending_ = false;
-  border_ = nullptr;
+  chosen_ = {};
 }
 
 bool TRtfReader::ParWord(TRtfWord word) {
@@ -260,7 +260,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_pard: {
       Touch();
       tabsPending_ = bordersPending_ = false;
-      border_ = nullptr;
+      chosen_ = {};
       nextTab_ = {};
       skipNextTab_ = false;
       const int32_t pageBreak = filler_.IsEmpty() ? 0 : format[ppPageBreakBefore];
@@ -412,12 +412,17 @@ bool TRtfReader::BorderWord(TRtfWord word) {
   static constexpr TRtfWord cellSides[] = {rw_clbrdrl, rw_clbrdrt, rw_clbrdrr, rw_clbrdrb};
   static constexpr TRtfWord rowSides[] = {rw_trbrdrl, rw_trbrdrt, rw_trbrdrr, rw_trbrdrb, rw_trbrdrh, rw_trbrdrv};
   const std::string_view letters = RtfWordText(word);
-  if (letters.find("brdr") == std::string_view::npos && word != rw_brsp) return false;
+  if (letters.find("brdr") == std::string_view::npos && word != rw_brsp && word != rw_box) return false;
 
+  if (word == rw_box) {  // all but the one between paragraphs
+    chosen_ = std::span(PendingBorders().Borders).first(sideBetween);
+    bordersSet_ = 0;
+    return true;
+  }
   const auto choose = [&](const auto& sides, auto&& borders) {
     const auto side = std::find(std::begin(sides), std::end(sides), word);
     if (side == std::end(sides)) return false;
-    border_ = &borders()[static_cast<size_t>(side - std::begin(sides))];
+    chosen_ = std::span(borders()).subspan(static_cast<size_t>(side - std::begin(sides)), 1);
     bordersSet_ = 0;
     return true;
   };
@@ -430,9 +435,9 @@ bool TRtfReader::BorderWord(TRtfWord word) {
     return true;
   }
   const auto set = [&](uint8_t part, int32_t TBorder::*field, int32_t value) {
-    if (!border_ || (bordersSet_ & part)) return true;
+    if (chosen_.empty() || (bordersSet_ & part)) return true;
     bordersSet_ |= part;
-    border_->*field = value;
+    for (TBorder& border : chosen_) border.*field = value;
     return true;
   };
   if (word == rw_brdrw) return set(1, &TBorder::Width, Number(0, 255));

@@ -360,7 +360,7 @@ void TRtfReader::RestoreState() {
   state_ = saved_.back().State;
   saved_.pop_back();
   tabsPending_ = bordersPending_ = false;
-  border_ = nullptr;
+  chosen_ = {};
   charStale_ = true;
 }
 

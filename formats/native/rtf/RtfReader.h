@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -235,7 +236,7 @@ class TRtfReader {
   bool tabsPending_ = false, bordersPending_ = false;
   TTabStop nextTab_;
   bool skipNextTab_ = false;
-  TBorder* border_ = nullptr;  // the one that border words describe
+  std::span<TBorder> chosen_;  // those that border words describe
   uint8_t bordersSet_ = 0;     // what they have said of it
 
   TSection* section_;

@@ -162,7 +162,7 @@ void TRtfReader::DefineRow() {
   while (std::ranges::any_of(beginnings, [&](auto word) { return std::string_view(at_, end_).starts_with(word); })) {
     if (std::ranges::count(others, ScanWord()) > 0) return;
   }
-  if (!border_) definition_ = {{start, at_}, builder_.Row, row_};  // else more will be said of that border
+  if (chosen_.empty()) definition_ = {{start, at_}, builder_.Row, row_};  // else more will be said of that border
 }
 
 bool TRtfReader::TableWord(TRtfWord word) {
@@ -179,10 +179,10 @@ bool TRtfReader::TableWord(TRtfWord word) {
       row_.Joined = row_.Measured = false;
       row_.Width = 0;
       row_.Defined = true;
-      border_ = nullptr;
+      chosen_ = {};
       break;
     case rw_cellx: {
-      border_ = nullptr;
+      chosen_ = {};
       if (builder_.HasFlatTables() || row.CellCount() >= TRowFormat::MaxCells) break;
       const int32_t left = row.CellCount() == 0 ? row.LeftEdge : row.Cells.back().RightEdge;
       row_.Measured |= number_ > left;
