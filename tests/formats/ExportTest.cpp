@@ -99,6 +99,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"{\\field{\\*\\fldinst TOC}{\\fldrslt " +
            Link("\\\\l \"t\"", "Un\\tab{\\field{\\*\\fldinst PAGEREF t}{\\fldrslt 2}}") + "\\par}}",
        "\">Un</a></p>"},
+      {"a\\par\\sect b", "a</p>\r\n<p>b"},
       {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
       {"a" + Note, "<a id=\"_1\"></a><a href=\"#_0\"><sup><span style=\"font-size:9.6pt;\">1</span></sup></a> note"},
@@ -198,6 +199,7 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   EXPECT_HOLDS(files["Ops/style.css"], "li li{font-size:1em}");  // percentages of those within each other multiply
   EXPECT_HOLDS(Book(Load("a\\tab b\\line{\\i \\tab}c\\par"))["Ops/001.html"],
                "a b<br/><span class=\"t0\">\u00A0\u00A0\u00A0\u00A0</span>c");
+  EXPECT_HOLDS(Book(Load("\\box\\brdrs\\brdrw15 a\\par"))["Ops/001.html"], "border:.068em solid;");
   EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un\\par\\pard texte\\par"))["Ops/toc.ncx"], "<text>1. Un<");
 }
 
@@ -244,6 +246,7 @@ TEST_F(ExportTest, NoFileOfABookIsTooLarge) {
 TEST_F(ExportTest, WhatABookSaysOfItself) {
   for (const auto& [author, filed] : {std::pair{u"Jean de La Fontaine", u"La Fontaine, Jean de"},
                                       {u"Martin Luther King Jr", u"King, Martin Luther Jr"},
+                                      {u"Élodie Martin; Marc & Cie", u"Martin, Élodie; Marc & Cie"},
                                       {u"Colette", u"Colette"}}) {
     EXPECT_EQ(AuthorFileAs(author), filed);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/BorderThickness.h"
 #include "document/model/Pictures.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
@@ -276,7 +277,8 @@ class TChapterWriter : html::TWalk {
   std::string BorderToCss(std::string_view name, const TBorder& border) override {
     if (!border.IsVisible()) return std::string(name) + ":none;";
     const std::string color = border.Color < 0 ? "" : " " + html::HtmlColorName(border.Color);
-    return std::string(name) + ":" + BorderStyleName(border.Style) + color + ";";
+    return std::string(name) + ":" + Length(BorderThickness(border)) + " " + BorderStyleName(border.Style) + color +
+           ";";
   }
 
   std::string CellLook(std::string css) override {

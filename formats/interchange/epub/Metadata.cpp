@@ -83,11 +83,20 @@ bool IsEbookDate(std::u16string_view text) {
 }
 
 std::u16string AuthorFileAs(std::u16string_view author) {
+  if (const size_t end = author.find(u';'); end != author.npos) {
+    const std::u16string first = AuthorFileAs(author.substr(0, end)), others = AuthorFileAs(author.substr(end + 1));
+    return first + (first.empty() || others.empty() ? u"" : u"; ") + others;
+  }
   std::vector<std::u16string> words;
   for (size_t from = 0; (from = author.find_first_not_of(u" ,", from)) != author.npos; from += words.back().size()) {
     words.emplace_back(author.substr(from, author.find_first_of(u" ,", from) - from));
   }
   if (words.size() < 2) return words.empty() ? u"" : words[0];
+  if (std::ranges::count(words, u"&") > 0) {  // a firm
+    std::u16string firm(author);
+    TrimSpacesW(firm);
+    return firm;
+  }
   const auto isOneOf = [](const std::u16string& word, std::initializer_list<std::u16string_view> list) {
     return std::ranges::count(list, UpperCaseW(word)) > 0;
   };

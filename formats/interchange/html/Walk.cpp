@@ -73,7 +73,10 @@ void TWalk::WriteBoxed(int first, int last) {
     }
     const bool shaded = format[ppShading] >= 0;
     if (shaded) writeBetween("<div style=\"background:" + HtmlColorName(format[ppShading]) + "\">");
-    WritePar(par);
+    const TPar& text = *doc_.Pars[par];
+    const bool breakAlone =
+        text.Length() == 1 && text.EndsWithMark(scSectionBreak);  // it takes no room on paper either
+    if (!breakAlone || !text.Content.FieldTags().empty()) WritePar(par);
     if (shaded) writeBetween("</div>");
     if (inBox && (par == last || !doc_.IsGroupedWithNext(par, ppBorders))) {
       writeBetween("</div>");
