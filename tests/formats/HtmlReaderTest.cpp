@@ -146,6 +146,7 @@ TEST(HtmlReader, Formats) {
       {"<math><msup><mi></mi><mn>x", {{cpVertPos, vpSuperscript}}},
       {"<del>x", {{cpStrikeout, 1}}},
       {"<ins>x", {{cpUnderline, ulSingle}}},
+      {"<mark style='color:darkslategrey'>x", {{cpHighlight, 0x00FFFF}, {cpColor, 0x4F4F2F}}},
       {"<span style='font-size:.6em;vertical-align:super'>x", {{cpVertPos, vpSuperscript}, {cpSize, 24}}},
       {"<sup style='vertical-align:baseline'><i style='vertical-align:sub'>x", {{cpVertPos, vpSubscript}}},
       {"<dl><dd style='text-align:end'>x", {}, {{ppLeftIndent, 600}, {ppAlignment, paRight}}},
@@ -182,9 +183,10 @@ TEST(HtmlReader, Lists) {
   EXPECT_EQ(typed->Pars[1]->GetListNumberText().substr(0, 2), u"5.");
   const std::pair<const char*, std::vector<std::u16string>> numbers[] = {
       {"<ol><li>a<li value=9>b<li>c<li value=11>d</ol>", {u"1. ", u"9. ", u"10. ", u"11. "}},
+      {"<ol reversed><li>a<li>b</ol>", {u"2. ", u"1. "}},
       {"<ol><li>a<ol type=i><li>b</ol><li>c<ol type=a><li>d</ol><li>e</ol>", {u"1. ", u"i. ", u"2. ", u"a. ", u"3. "}},
-      {"<ol><li>a<table><tr><td>b</table>c<li style='list-style-type:none'>d<li>e<li style='display:flex'>f</ol>",
-       {u"1. ", u"", u"", u"", u"", u"2. ", u""}},
+      {"<ol><li>a<table><tr><td>b</table>c<li style='list-style-type:none'>d<li>e<li style='display:flex'>f<li>g</ol>",
+       {u"1. ", u"", u"", u"", u"", u"3. ", u"", u"4. "}},
   };
   for (const auto& [page, texts] : numbers) {
     const std::unique_ptr<TDoc> numbered = Read(page);

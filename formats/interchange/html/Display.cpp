@@ -55,8 +55,7 @@ class TDisplayResolver {
     const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });
     const TDisplay usual = row == std::end(Elements) ? Inline : row->second;
     TDisplay own = usual, children = Inline;
-    bool unseen =
-        std::ranges::any_of(node.Attributes, [](const auto& attribute) { return attribute.first == "hidden"; });
+    bool unseen = node.HasAttribute("hidden");
     const TDeclarations declarations = rules_.StatedDeclarations(node);
     for (const auto& [name, value] : declarations) {
       const std::string_view word = std::string_view(value).substr(0, value.find(' '));

@@ -16,10 +16,11 @@ namespace {
 
 constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"b strong th h1 h2 h3 h4 h5 h6 h7 h8 h9", "font-weight:bold"},
-    {"em i", "font-style:italic"},
+    {"address cite dfn em i var", "font-style:italic"},
     {"big", "font-size:larger"},
     {"small", "font-size:smaller"},
-    {"code pre", "font-family:monospace"},
+    {"code kbd pre samp tt", "font-family:monospace"},
+    {"mark", "background-color:yellow"},
     {"ins u", "text-decoration:underline"},
     {"sub", "vertical-align:sub"},
     {"sup", "vertical-align:super"},

@@ -170,6 +170,7 @@ constexpr TName Colors[] = {{"aliceblue", 0xF0F8FF},
                             {"plum", 0xDDA0DD},
                             {"powderblue", 0xB0E0E6},
                             {"purple", 0x800080},
+                            {"rebeccapurple", 0x663399},
                             {"red", 0xFF0000},
                             {"rosybrown", 0xBC8F8F},
                             {"royalblue", 0x4169E1},
@@ -212,7 +213,9 @@ std::optional<int32_t> ValueOf(std::span<const TName> names, std::string_view na
 std::optional<char32_t> CharacterNamed(std::string_view name) { return ValueOf(Characters, name); }
 
 std::optional<TDocColor> ColorNamed(std::string_view name) {
-  const std::optional<int32_t> color = ValueOf(Colors, name);
+  std::string american(name);
+  if (const size_t grey = american.find("grey"); grey != american.npos) american[grey + 2] = 'a';
+  const std::optional<int32_t> color = ValueOf(Colors, american);
   return color ? std::optional(SwapRedAndBlue(*color)) : std::nullopt;
 }
 

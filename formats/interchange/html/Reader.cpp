@@ -163,7 +163,8 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   TNumbering numbering;
   if (role == List) {
     BeginList(node, declarations, scope);
-    numbering = {scope.List, scope.List->Level(scope.ListLevel).Start};
+    const int start = scope.List->Level(scope.ListLevel).Start;
+    numbering = {scope.List, start, start, node.HasAttribute("reversed") ? -1 : 1};
     scope.Numbering = &numbering;
   }
   if (role == Item) BeginItem(node, declarations, scope);
@@ -314,7 +315,9 @@ void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TS
   constexpr size_t Decimal = 3;
   const bool bullets = node.Is("ul");
   const auto usual = [&](int level) { return &ListStyles[bullets ? static_cast<size_t>(level % 3) : Decimal]; };
-  const int start = bullets ? 1 : std::clamp(StrToIntDef(node.Attribute("start"), 1), 0, 32767);
+  const auto items = std::ranges::count_if(node.Children, [](const TNode* child) { return child->Is("li"); });
+  const int first = node.HasAttribute("reversed") ? static_cast<int>(items) : 1;
+  const int start = bullets ? 1 : std::clamp(StrToIntDef(node.Attribute("start"), first), 0, 32767);
   const int level = scope.List ? scope.ListLevel + 1 : 0, own = LevelIndex(level);
   const TListStyle* style = StatedListStyle(node, declarations);
   if (!style) style = usual(own);
@@ -338,23 +341,25 @@ void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TS
 void TReader::BeginItem(const TNode& node, const TDeclarations& declarations, TScope& scope) {
   TNumbering& numbering = *scope.Numbering;
   const int own = LevelIndex(scope.ListLevel);
-  const int number = std::clamp(StrToIntDef(node.Attribute("value"), numbering.Next), 0, 32767);
-  if (number != numbering.Next && numbering.List->IsNumberedLevel(own)) {
-    TAutoList* restarted = context_.Doc.NewAutoList();
-    restarted->AssignLevels(*numbering.List);
-    restarted->Levels[static_cast<size_t>(own)].Start = number;
-    numbering.List = restarted;
-  }
-  numbering.Next = number + 1;
   scope.List = numbering.List;
-  bool marked = true;
-  for (const auto& [name, value] : declarations) {
-    if (name == "display") marked = value.starts_with("list-item");
-  }
+  scope.ItemPar = -1;
+  const auto isDisplay = [](const TDeclaration& declaration) { return declaration.Name == "display"; };
+  const auto display = std::ranges::find_if(declarations.rbegin(), declarations.rend(), isDisplay);
+  if (display != declarations.rend() && !display->Value.starts_with("list-item")) return;
+
+  const int number = std::clamp(StrToIntDef(node.Attribute("value"), numbering.Next), 0, 32767);
+  numbering.Next = number + numbering.Step;
   const TListStyle* style = StatedListStyle(node, declarations);
-  marked &= !style || style->Style != nsNone;
-  if (marked && style) SetListStyle(*scope.List, own, *style);
-  scope.ItemPar = marked ? Place().first : -1;
+  if (style && style->Style == nsNone) return;
+  if (number != numbering.Counted && numbering.List->IsNumberedLevel(own)) {  // a list counts upwards only
+    scope.List = context_.Doc.NewAutoList();
+    scope.List->AssignLevels(*numbering.List);
+    scope.List->Levels[static_cast<size_t>(own)].Start = number;
+    numbering.List = scope.List;
+  }
+  numbering.Counted = number + 1;
+  if (style) SetListStyle(*scope.List, own, *style);
+  scope.ItemPar = Place().first;
 }
 
 }  // namespace html

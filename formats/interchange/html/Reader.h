@@ -17,7 +17,8 @@ class TReader {
  private:
   struct TNumbering {
     TAutoList* List = nullptr;  // of the items that follow
-    int Next = 1;
+    int Next = 1, Counted = 1;  // the number of the next one: on the page, and as the list counts
+    int Step = 1;
   };
   // What an element hands down to those within it.
   struct TScope {

@@ -197,6 +197,10 @@ std::string_view TNode::Attribute(std::string_view name) const {
   return {};
 }
 
+bool TNode::HasAttribute(std::string_view name) const {
+  return std::ranges::any_of(Attributes, [&](const auto& attribute) { return attribute.first == name; });
+}
+
 const TNode* TNode::Child(std::string_view names) const {
   const auto found = std::ranges::find_if(Children, [&](const TNode* child) { return child->Is(names); });
   return found == Children.end() ? nullptr : *found;

@@ -23,7 +23,8 @@ struct TNode {
 
   bool Is(std::string_view names) const;                    // one of these, which blanks separate: "td th"
   std::string_view Attribute(std::string_view name) const;  // empty when it is absent
-  const TNode* Child(std::string_view names) const;         // the first of them; null for none
+  bool HasAttribute(std::string_view name) const;
+  const TNode* Child(std::string_view names) const;  // the first of them; null for none
 };
 
 class TTree {
