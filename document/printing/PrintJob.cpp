@@ -236,6 +236,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
     setup.Mode.dmFields |= DM_DUPLEX;
     setup.Mode.dmDuplex = DMDUP_SIMPLEX;
   }
+  doc.LeaveHeaderFooter();  // one that is being edited belongs to the window, not to its page
   const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
   const TTemporaryViewMode layout(doc, vmPageLayout);
   const TWholePages whole(doc);

@@ -251,4 +251,16 @@ TEST_F(ReferencesTest, TheEnvelopeIsOfferedAfterTheLetter) {
   EXPECT_EQ(printed(2), "Zoé\n");
 }
 
+TEST_F(ReferencesTest, AHeaderIsPrintedWhileTheCaretIsInIt) {
+  TDoc& doc = Open(R"(Lettre\par)");
+  ASSERT_TRUE(ExecuteCommand(cmHeaderFooter));
+  doc.Do.TypeText(u"SARL");
+  App->ProcessMessages();
+  static const std::string file = Folder / "en-tete.pdf";
+  const TValueScope<decltype(ChoosePdfFile)> files(ChoosePdfFile,
+                                                   [](std::u16string_view) { return Utf8ToWide(file); });
+  Run(cmPrint, {Key(VK_RETURN)});
+  EXPECT_EQ(TPrintServer::Run("pdftotext " + file + " - | tr -d '\\f' | xargs"), "SARL Lettre\n");
+}
+
 }  // namespace

@@ -392,11 +392,13 @@ void OfferHiddenText(TDoc& doc, bool asks) {
 }
 
 void OfferTableUpdate(TDoc& doc) {
-  if (doc.EditedField || FindStaleTables(doc).empty()) return;
+  if (FindStaleTables(doc).empty()) return;
   constexpr const char* question =
       "Une table des matières ou un index ne correspond plus au texte du document. Voulez-vous les actualiser avant "
       "l'impression ?";
-  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes) UpdateTablesAndFields(doc);
+  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  doc.LeaveHeaderFooter();
+  UpdateTablesAndFields(doc);
 }
 
 }  // namespace
