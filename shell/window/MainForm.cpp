@@ -320,6 +320,7 @@ void TMainForm::AskDeferredQuestion() {
   const std::function<void()> question = std::move(deferred_.front());
   deferred_.erase(deferred_.begin());
   question();
+  Background.UserActive();                  // who has answered goes on writing, and isn't asked again at once
   PostMessage(GetHandle(), WM_NULL, 0, 0);  // for the next one
 }
 
