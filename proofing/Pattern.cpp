@@ -193,6 +193,7 @@ char16_t TPattern::Fold(char16_t c) const {
   if (c == 0x2018 || c == 0x2019) return u'\'';
   if (c == 0x201C || c == 0x201D) return u'"';
   if (c == u'º') return u'°';  // some write "n° 12" with the one, some with the other
+  if (c == u'ς') return u'σ';  // the same letter at the end of a word
   return c == 0x202F ? u' ' : LowerCaseCharW(c);
 }
 

@@ -67,6 +67,14 @@ void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, s
   }
 }
 
+// The small sigma has a form of its own at the end of a word.
+void FormSigmas(std::u16string& text, int32_t from, int32_t to) {
+  const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaNumericW(text[at]); };
+  for (auto at = static_cast<size_t>(from); at < static_cast<size_t>(to); at++) {
+    if (text[at] == u'σ' && at > 0 && isLetter(at - 1) && !isLetter(at + 1)) text[at] = u'ς';
+  }
+}
+
 TContent WithText(const TContent& old, std::u16string_view text) {
   TContent content;
   size_t at = 0;
@@ -91,13 +99,15 @@ void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase l
     const TSortLocaleScope language(static_cast<LCID>(doc.Pars[par]->GetPlainFormat(from + 1)[cpLanguage]));
     if (letterCase == lcSentences || letterCase == lcWords) {
       if (par != std::exchange(known, par)) words.emplace(*doc.Pars[par]);
-      return Capitalize(*words, from, to, letterCase == lcWords, text);
+      Capitalize(*words, from, to, letterCase == lcWords, text);
+      return FormSigmas(text, from, to);
     }
     for (int32_t i = from; i < to; i++) {
       char16_t& c = text[static_cast<size_t>(i)];
       const bool upper = letterCase == lcUpper || (letterCase == lcInverted && IsLowerCaseCharW(c));
       c = upper ? UpCaseCharW(c) : LowerCaseCharW(c);
     }
+    FormSigmas(text, from, to);
   });
 }
 

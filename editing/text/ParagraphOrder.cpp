@@ -180,6 +180,15 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   }
 }
 
+// Lists in one language have its order, others the user's.
+static LCID FindLocaleToSortBy(TDocEditing& doc, int first, int last) {
+  const int32_t language = doc.Pars[first]->GetPlainFormat(1)[cpLanguage];
+  for (int par = first; par <= last; par++) {
+    if (doc.Pars[par]->GetPlainFormat(1)[cpLanguage] != language) return UserLocale;
+  }
+  return language == Unset || language == NoProofing ? UserLocale : static_cast<LCID>(language);
+}
+
 bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
   bool sorted = false;
   for (int from = first, to; from <= last; from = to + 1) {
@@ -196,10 +205,11 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
       const std::u16string text = TextOf(*Pars[par]);
       lines.push_back({MakeSortKey(text), text, par});
     }
+    const LCID locale = FindLocaleToSortBy(*this, from, to);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
-      int order = CompareStringW(UserLocale, 0, a.Key, b.Key) - CSTR_EQUAL;
-      if (order == 0) order = CompareStringW(UserLocale, 0, a.Text, b.Text) - CSTR_EQUAL;
+      int order = CompareStringW(locale, 0, a.Key, b.Key) - CSTR_EQUAL;
+      if (order == 0) order = CompareStringW(locale, 0, a.Text, b.Text) - CSTR_EQUAL;
       return descending ? order > 0 : order < 0;
     });
     std::vector<std::pair<int, int>> blocks;

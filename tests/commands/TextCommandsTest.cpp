@@ -20,6 +20,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {cmMoveParagraphsDown, u"un|deu^x", u"un|deux"},
       {cmUpperCase, u"la forêt d'É^mile", u"la forêt D'ÉMILE"},
       {cmLowerCase, u"[LA FORÊT] D'ÉMILE", u"la forêt D'ÉMILE"},
+      {cmLowerCase, u"[ΛΟΓΑΡΙΑΣΜΟΣ ΚΑΛΟΣ]", u"λογαριασμος καλος"},
       {cmInvertCase, u"[La Forêt]", u"lA fORÊT"},
       {cmSentenceCase, u"[LE VENT. la SNCF roule.]", u"Le vent. La SNCF roule."},
       {cmTitleCase, u"[le vent se lève]", u"Le Vent Se Lève"},

@@ -288,6 +288,15 @@ TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Paragraphs, AreSortedAsTheirLanguageDoes) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* text : {u"ćma", u"czas", u"ciało"}) builder.Format({{cpLanguage, 0x415}}).Par(text);
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"ciało|czas|ćma|");
+}
+
 TEST(Paragraphs, AreSortedByTheNumbersInThem) {
   TTestDoc doc;
   TDocBuilder builder(doc);

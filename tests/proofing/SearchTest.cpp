@@ -38,6 +38,7 @@ TEST(Search, ReplacesAllInOneStep) {
       {"l’été a été à lui", "L'ÉTÉ a", "Il", "Il été à lui"},
       {"a\n\nb\n\nc", "^p^p", "^p", "a\nb\nc"},
       {"a \t b!", "^w", "^s", "a\u00A0b!"},
+      {"ΚΑΛΌΣ, καλός", "καλός", "ναι", "ΝΑΙ, ναι"},
       {"cou\u00ADpure", "coupure", "[^&]", "[coupure]"},
       {"aaa", "a", "aa", "aaaaaa"},
       {"un, deux", ",", "", "un deux"},
