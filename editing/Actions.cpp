@@ -203,7 +203,9 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
 }
 
 void TDocActions::RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action) {
-  const int32_t before = doc_.CanUndo() ? doc_.UndoSteps[static_cast<size_t>(doc_.UndoIndex)]->Id : 0;
+  const TOperation* last = doc_.CanUndo() ? doc_.UndoSteps[static_cast<size_t>(doc_.UndoIndex)].get() : nullptr;
+  const int32_t before = last ? last->Id : 0;
+  if (last && !kind) kind = last->Kind;
   action();
   for (int i = doc_.UndoIndex; i >= 0 && doc_.UndoSteps[static_cast<size_t>(i)]->Id > before; i--) {
     TOperation& step = *doc_.UndoSteps[static_cast<size_t>(i)];
@@ -211,6 +213,13 @@ void TDocActions::RunChained(std::optional<TUndoKind> kind, const std::function<
     if (kind) step.Kind = *kind;
   }
   doc_.StateFlags.set(sfActionChanged);
+}
+
+void TDocActions::RunOrChain(int32_t before, std::optional<TUndoKind> kind, const std::function<void()>& action) {
+  if (doc_.GetLastOperationId() == before)
+    action();
+  else
+    RunChained(kind, action);
 }
 
 void TDocActions::TypeText(std::u16string_view text, TInsertFlags flags) {

@@ -106,8 +106,10 @@ class TDocActions {
   // Runs any work as one action. kind: another name for the undo history than the action's own. Inside of another
   // action it becomes a part of that one. When the work fails, what it did is taken back before the error goes on.
   void Run(TDocAction action, const std::function<void()>& work, std::optional<TUndoKind> kind = {});
-  // The same as a continuation of the action before: both are undone together, under one name.
+  // Runs actions as a continuation of the one before: all are undone together, under its name or another.
   void RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action);
+  // The same if anything was done since the operation `before` (GetLastOperationId), else as a step of their own.
+  void RunOrChain(int32_t before, std::optional<TUndoKind> kind, const std::function<void()>& action);
 
   // --- Text
   void TypeText(std::u16string_view text, TInsertFlags flags = {});

@@ -71,14 +71,10 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
   const int32_t before = doc.GetLastOperationId();
   for (const std::u16string& dropped : fileNames) {
     const std::u16string name = ResolveShortcut(dropped);
-    const auto insert = [&] {
+    doc.Do.RunOrChain(before, {}, [&] {
       if (!asLinks) return InsertFile(doc, name);
       if (&dropped != &fileNames.front()) doc.Do.TypeText(u" ");
       doc.Paste({.Source = TPasteData::Link, .Text = name});
-    };
-    if (doc.GetLastOperationId() == before)
-      insert();
-    else
-      doc.Do.RunChained(doc.UndoSteps.back()->Kind, insert);
+    });
   }
 }

@@ -156,11 +156,7 @@ std::u16string ArgumentsOf(const TField& field) {
 // The dialog may have put a bookmark on a note: that is undone with what it was for.
 void AskAndChange(TDoc& doc, int& type, std::u16string& arguments, const std::function<void()>& change) {
   const int32_t before = doc.GetLastOperationId();
-  if (!CommandHost.AskField(doc, type, arguments)) return;
-  if (doc.GetLastOperationId() == before)
-    change();
-  else
-    doc.Do.RunChained(ukInsertField, change);
+  if (CommandHost.AskField(doc, type, arguments)) doc.Do.RunOrChain(before, ukInsertField, change);
 }
 
 void Insert(const TCommandCall& call) {

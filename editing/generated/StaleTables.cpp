@@ -59,12 +59,7 @@ std::vector<TField*> FindStaleTables(TDocEditing& doc) {
 // them.
 void UpdateTablesAndFields(TDocEditing& doc) {
   const int32_t before = doc.GetLastOperationId();
-  const auto run = [&](const TAction& action) {
-    if (doc.GetLastOperationId() == before)
-      action();
-    else
-      doc.Do.RunChained(ukUpdateFields, action);
-  };
+  const auto run = [&](const TAction& action) { doc.Do.RunOrChain(before, ukUpdateFields, action); };
   RebuildStaleTables(doc, run);
   run([&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); });
   RebuildStaleTables(doc, run);

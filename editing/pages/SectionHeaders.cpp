@@ -161,13 +161,9 @@ void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
     ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(copy), stHeadersFooters);
     SetSectHeaders(section, headers);
   };
-  const auto action = [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); };
   const int32_t before = GetLastOperationId();
   AddMissingHeaders();
-  if (GetLastOperationId() == before)
-    action();
-  else
-    Do.RunChained(ukHeaderFooter, action);
+  Do.RunOrChain(before, ukHeaderFooter, [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); });
 }
 
 // --- Page numbers
@@ -243,18 +239,14 @@ void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
   const TDocPos caret = doc_.Caret;
   const int32_t before = doc_.GetLastOperationId();
   doc_.AddMissingHeaders();
-  const auto insert = [&] {
+  RunOrChain(before, ukPageNumbers, [&] {
     Run(daPageNumbers, [&] {
       const TCompoundFragment selection = doc_.Selection;
       doc_.PutPageNumbers(place);
       doc_.GetPostActions().Caret = doc_.Caret = caret;
       doc_.GetPostActions().Selection = selection;
     });
-  };
-  if (doc_.GetLastOperationId() == before)
-    insert();
-  else
-    RunChained(ukPageNumbers, insert);
+  });
 
   // The user sees the result, and can go on there.
   doc_.ToggleHeaderFooterEditing();

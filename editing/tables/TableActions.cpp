@@ -75,7 +75,7 @@ void TDocActions::MergeCells() {
 void TDocActions::SplitCells(int columns, int rows) {
   Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
   if (!doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
-  RunChained(doc_.UndoSteps.back()->Kind, [&] { EqualizeRows(); });
+  RunChained({}, [&] { EqualizeRows(); });
 }
 
 void TDocActions::SplitTable() {
