@@ -101,6 +101,23 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
   return runs;
 }
 
+void PartBreakFromField(std::vector<TFormatRun>& runs) {
+  const auto isText = [](const TFormatRun& run) { return run.Item.Length() > 0; };
+  const auto isBreak = [](const TFormatRun& run) {
+    return run.Item.IsTag(tkChar) && (run.Item.Value == scColumnBreak || run.Item.Value == scPageBreak);
+  };
+  const auto text = std::ranges::find_if(runs, [&](const TFormatRun& run) { return isText(run) && !isBreak(run); });
+  const auto last = std::find_if(std::reverse_iterator(text), runs.rend(), isBreak).base();  // behind it
+  const auto isField = [](const TFormatRun& run) {
+    const TField* field = FieldOf(run.Item, tkFieldBegin);
+    return field && field->Kind == fkField;
+  };
+  if (last == runs.begin() || std::none_of(last, text, isField)) return;
+  TFormatRun hyphen = *(last - 1);
+  hyphen.Item.Value = scOptionalHyphen;
+  runs.insert(last, hyphen);
+}
+
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar, int lastPar) {
   std::vector<const TAutoList*> lists;
   std::unordered_set<const TAutoList*> seen;

@@ -14,6 +14,10 @@ struct TFormatRun {
 // The runs of the positions from..to; they are good until the paragraph changes.
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
 
+// Some programs lose a column or page break that begins a paragraph when a field is next to it: here an optional hyphen
+// comes between them, which shows nothing. TLoadBuilder drops it.
+void PartBreakFromField(std::vector<TFormatRun>& runs);
+
 // The lists of the styles and of these paragraphs, in the order of their first use.
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, int lastPar = INT_MAX);
 

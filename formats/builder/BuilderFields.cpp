@@ -61,6 +61,27 @@ void EndTableBehindMark(TPar& par) {
   }
 }
 
+// What PartBreakFromField wrote.
+void DropHyphenBehindBreak(TPar& par) {
+  const int32_t length = par.Length();
+  if (length < 2 || par.GetLastChar() != scOptionalHyphen || !par.OnlyBreaksBefore(length - 1)) return;
+  TContentItem item = par.Content.ItemBefore(par.Content.UnitCount());
+  while (item.Length() == 0) item = par.Content.ItemBefore(item.Unit);
+  par.Content.Delete(item.Unit, TContent::TagUnits);
+}
+
+// Where a field begins. An index in columns of its own is written anew with the break in front of them, and holds it.
+void BeginIn(TParFiller& filler, const TField& field) {
+  if (filler.IsOpen()) DropHyphenBehindBreak(filler.Par());
+  const int before = filler.Story().Count() - 1 - filler.IsOpen();
+  const bool columns = field.IsField(ftIndex) && ParseIndexField(field.Code).Columns > 0;
+  TPar* const par = columns && filler.IsEmpty() && before >= 0 ? filler.Story()[before] : nullptr;
+  if (par && par->Length() == 1 && par->EndsWithMark(scSectionBreak))
+    par->Content.InsertTag(0, tkFieldBegin, field.Handle());
+  else
+    filler.Begin(field);
+}
+
 // Stands for a linked picture until that is fetched.
 std::unique_ptr<TShape> BlankPicture(TDocModel& doc, int32_t width = 0, int32_t height = 0) {
   auto shape = std::make_unique<TShape>(doc);
@@ -116,7 +137,7 @@ void TLoadBuilder::SetCode(std::u16string code) {
   if (fields_.back().Locked) field->Flags = ffLocked;
   openMarks_.push_back(field);
   if (type == ftShape) context_.FieldsToDelete.push_back(field);
-  Filler.Begin(*field);
+  BeginIn(Filler, *field);
   TOpenField& frame = fields_.back();
   frame.Field = field;
   frame.Par = &Filler.Par();

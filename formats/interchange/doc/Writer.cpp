@@ -48,6 +48,19 @@ std::optional<std::string> Narrowed(std::u16string_view text) {
   return bytes;
 }
 
+// An index in columns of its own begins with the break in front of them. Some programs lose the columns of the text
+// before then: it is written behind that break, which every reader gives back to it.
+const TField* BeginsBeforeItsColumns(const std::vector<TFormatRun>& runs) {
+  const TField* index = nullptr;
+  for (const TFormatRun& run : runs) {
+    if (run.Item.IsTag(tkSectionBreak)) return index;
+    if (!run.Item.IsField()) return nullptr;
+    const TField* field = run.Item.Kind == tkFieldBegin ? TField::FromHandle(run.Item.Value) : nullptr;
+    if (field && field->IsField(ftIndex) && ParseIndexField(field->Code).Columns > 0) index = field;
+  }
+  return nullptr;
+}
+
 class TWordWriter {
  public:
   TWordWriter(TDocFiles& doc, const TDocSavingOptions& options)
@@ -252,8 +265,10 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
   const auto mark = hasMark ? std::find_if_not(runs.rbegin(), runs.rend(), isField).base() - 1 : runs.end();
   const TField* dropCap = story_ == wsMain && format[ppInTable] != 1 ? par.GetDropCap() : nullptr;
+  const TField* late = BeginsBeforeItsColumns(runs);
   for (auto run = runs.begin(); run != mark; ++run) {
     const TContentItem& item = run->Item;
+    if (late && item.IsTag(tkFieldBegin) && item.Value == late->Handle()) continue;
     if (dropCap && item.IsTag(tkFieldEnd) && item.Value == dropCap->Handle()) {
       WriteDropCapMark(format, dropCap->DropCap);
       format.Set(ppPageBreakBefore, 0);
@@ -284,6 +299,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const bool endsSection = code == scSectionBreak && !last;
   WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
   if (endsSection) sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));
+  if (late) BeginField(*late);
   for (const TFormatRun& run : behind) {
     const TField* field = TField::FromHandle(run.Item.Value);
     if (field && (!closed || run.Item.Kind == tkFieldEnd || field->Kind == fkBookmark)) handleField(run.Item);

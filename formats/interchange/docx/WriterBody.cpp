@@ -88,6 +88,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   par.Normalize();
   std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
   PutBookmarksBeforeNotes(runs);
+  PartBreakFromField(runs);
   const auto markRun = std::ranges::find_if(runs, IsMark);
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;

@@ -197,7 +197,8 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(WithListTab(par.Format));
   }
 
-  const std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
+  if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
   std::optional<TState> outside;  // of the group for a format that is left again at once
   const auto closeGroup = [&] {
     if (!outside) return;

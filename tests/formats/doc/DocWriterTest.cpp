@@ -190,6 +190,18 @@ TEST(DocWriter, HeadersBehindAContinuousSection) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "");
 }
 
+// Else LibreOffice shows the text before an index without its columns.
+TEST(DocWriter, AnIndexBeginsWithinItsColumns) {
+  const auto doc = Load(
+      R"({\rtf1\cols2 a\par{\field{\*\fldinst INDEX \\c "3"}{\fldrslt \sect\sectd\sbknone\cols3 a, 1\sect}}\sectd\sbknone\cols2 b\par})",
+      dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  EXPECT_NE(file.Text.find(u"\f\x13 INDEX"), std::u16string::npos);
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "");
+}
+
 TEST(DocWriter, ASelectionOfSeveralRanges) {
   const auto doc = Load(R"({\rtf1 un {\b deux} trois\par quatre\chftn{\footnote\chftn note}\par})", dfRTF);
   TCompoundFragment ranges = MakeParFragment(0, 3, 7);

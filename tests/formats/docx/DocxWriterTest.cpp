@@ -122,6 +122,25 @@ TEST(DocxWriter, AnIndexOfOneTypeHasASimplerCodeForOtherPrograms) {
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
 }
 
+// LibreOffice loses a break at the start of a paragraph when a field follows.
+TEST(DocxWriter, SomethingStandsBetweenABreakAndAField) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1 a\par\column{\xe{b}}b\par\page{\*\bkmkstart x}{\field{\*\fldinst PAGE}{\fldrslt 2}})"
+                    R"({\*\bkmkend x}\par\column c{\xe{c}}\par d\column{\xe{e}}e\par})"));
+  for (const TDocFormat format : {dfDOCX, dfRTF}) {
+    const std::string bytes = doc.WriteBytes(format);
+    const std::string text = format == dfRTF ? bytes : Unzipped(bytes)["word/document.xml"];
+    const std::string_view hyphen = format == dfRTF ? "\\-" : "<w:softHyphen/>";
+    size_t count = 0;
+    for (size_t at = 0; (at = text.find(hyphen, at)) != text.npos; at++) count++;
+    EXPECT_EQ(count, 2u) << text;
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(bytes, format));
+    EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+  }
+}
+
 TEST(DocxWriter, TheBookmarkOfANoteEnclosesItsReference) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\super\chftn}{\footnote{\super\chftn} n}\par})"));
