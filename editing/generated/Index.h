@@ -22,7 +22,7 @@ struct TIndexWord {
   std::u16string Word, Code;  // what is looked for, and the entry that it gets
 };
 // Marks a word where it first stands in each paragraph, whole and in that case, but for the capital at the beginning of
-// a sentence. Answers how many entries are new.
+// a sentence, and not as a part of a longer one. Answers how many entries are new.
 int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words);
 
 // The rows of the first table of two columns: a word, and its entry. False when there is no such table.

@@ -25,13 +25,13 @@ std::u16string WithPlainSigns(std::u16string text) {
 }
 
 // A sentence may begin with it, and so with a capital.
-size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, std::u16string_view word) {
+size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, std::u16string_view word, size_t start) {
   const auto joins = [&](char16_t edge, size_t beside) {
     return beside < text.size() && IsCharAlphaNumericW(edge) && IsCharAlphaNumericW(text[beside]);
   };
   if (word.empty()) return text.npos;
   const char16_t capital = UpCaseCharW(word[0]);
-  for (size_t at = 0; (at = text.find(word.substr(1), at + 1)) != text.npos;) {
+  for (size_t at = start; (at = text.find(word.substr(1), at + 1)) != text.npos;) {
     const size_t from = at - 1;
     if (joins(word.front(), from - 1) || joins(word.back(), from + word.size())) continue;
     if (text[from] == word[0]) return from;
@@ -76,7 +76,12 @@ TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDo
 }
 
 int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words) {
+  constexpr char16_t Taken = 0xFFFF;  // no character
   for (TIndexWord& word : words) word.Word = WithPlainSigns(std::move(word.Word));
+  // The longest takes the place, and "Rose" does before "rose".
+  std::ranges::sort(words, [](const TIndexWord& a, const TIndexWord& b) {
+    return a.Word.size() != b.Word.size() ? a.Word.size() > b.Word.size() : a.Word < b.Word;
+  });
   std::set<std::pair<TDocPos, std::u16string_view>> known;
   std::vector<TFragment> generated;
   doc.UpdateFieldIndex();
@@ -86,10 +91,12 @@ int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words) {
   }
   std::vector<std::pair<TDocPos, std::u16string_view>> found;
   for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
-    const std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
+    std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
     for (const TIndexWord& word : words) {
-      const size_t at = FindWholeWord(doc, par, text, word.Word);
+      const size_t at = FindWholeWord(doc, par, text, word.Word, 0);
       if (at == text.npos) continue;
+      for (size_t taken = at; taken != text.npos; taken = FindWholeWord(doc, par, text, word.Word, taken))
+        text.replace(taken, word.Word.size(), word.Word.size(), Taken);
       const TDocPos pos{par, static_cast<int32_t>(at)};
       const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };
       if (std::ranges::none_of(generated, holds) && known.emplace(pos, word.Code).second)

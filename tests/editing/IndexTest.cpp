@@ -91,6 +91,16 @@ TEST(Index, MarksAWordWithEitherApostropheAndBlank) {
     doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{word, std::u16string(u"XE ") + word}}), 2); });
 }
 
+TEST(Index, TheLongestEntryTakesThePlace) {
+  TThesis doc(R"(Gratin de pommes de terre\par Des pommes de terre, deux pommes de terre, une tarte aux pommes\par)");
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"pommes", u"XE p"}, {u"pommes de terre", u"XE t"}}), 3); });
+  const std::pair<TDocPos, const char16_t*> entries[] = {{{0, 10}, u"XE t"}, {{1, 4}, u"XE t"}, {{1, 57}, u"XE p"}};
+  for (int i = 0; i < 3; i++) {
+    EXPECT_EQ(doc.GetIndexEntries()[i]->Start, entries[i].first);
+    EXPECT_EQ(doc.GetIndexEntries()[i]->Code, entries[i].second);
+  }
+}
+
 TEST(Index, AnEntryGoesWithItsWords) {
   const struct {
     int Mark, From, To;
