@@ -55,7 +55,8 @@ TCompoundFragment GetSelectionToFormat(TDocView& doc) {
 TCompoundFragment GetTextToFormat(TDocView& doc) {
   if (!doc.HasSelection()) return TCompoundFragment(TFragment{doc.Caret, doc.Caret});
   const TCompoundFragment shown = GetSelectionToFormat(doc);
-  if (doc.StateFlags[sfListNumberSelection]) return shown;
+  const bool oneParagraph = shown.Count() == 1 && shown[0].Start.Par == shown[0].End.Par;
+  if (doc.StateFlags[sfListNumberSelection] || oneParagraph) return shown;
   TCompoundFragment whole = shown;
   doc.ExtendOverFollowingCollapsed(whole);
   return whole.IsCaretOnly() ? shown : whole;  // no more than a heading's mark was selected

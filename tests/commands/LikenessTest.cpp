@@ -182,7 +182,13 @@ TEST_F(CommandTest, FormatsGoToCollapsedTextButMakeItNoHeading) {
     EXPECT_EQ(Doc.Pars[1]->GetPlainFormat(1)[cpSize], 40) << before;
     EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter) << before;
   }
-  Doc.Select(Doc.GetParRange(0));
+  Doc.Select(Doc.GetParRange(0));  // the line of one heading stands for itself
+  ExecuteParamCommand(cmSetSize, {.Value = 50});
+  ExecuteCommand(cmAlignRight);
+  EXPECT_EQ(Doc.Pars[0]->GetPlainFormat(1)[cpSize], 50);
+  EXPECT_EQ(Doc.Pars[1]->GetPlainFormat(1)[cpSize], 40);
+  EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter);
+  Doc.SelectStory();
   Doc.Do.FormatParagraphs({{ppPageBreakBefore, 1}, {ppOutlineLevel, 2}, {ppLeftIndent, 300}});
   EXPECT_EQ(Doc.Pars[0]->Format[ppOutlineLevel], 2);
   EXPECT_EQ(Doc.Pars[1]->Format[ppOutlineLevel], BodyText);
