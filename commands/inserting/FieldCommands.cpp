@@ -124,19 +124,21 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
                 : std::to_string(uncomputed) + " champs que Veltrano ne sait pas calculer gardent leur résultat.";
   }
   if (first && lost + uncomputed > 1) text += "\r\rLe premier est sélectionné.";
+  if (first && doc.GetStory(doc.GetFieldRange(*first).Start.Par) != stHeadersFooters) doc.LeaveHeaderFooter();
   if (first) SelectFieldList(doc, {first});
   Host().ShowMessageBox(text, bkInformation, bbOk);
 }
 
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const auto all = [&] { return doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc)); };
-  const bool part = doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange());
-  if (part || doc.EditedField)
-    UpdateFieldsOnRequest(doc, all());
-  else
-    UpdateTablesAndFields(doc);
-  TellFlaws(doc, doc.CollectFields(all(), fkField));
+  if (doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange())) {
+    UpdateFieldsOnRequest(doc, doc.Selection);
+    return TellFlaws(doc, doc.CollectFields(doc.Selection, fkField));
+  }
+  UpdateTablesAndFields(doc);
+  TCompoundFragment all = TFragment{{0, 0}, doc.GetParEndPos(doc.GetStoryEnd(stEndnotes))};
+  if (doc.EditedField) all.Add(doc.GetEditedFieldRange());
+  TellFlaws(doc, doc.CollectFields(all, fkField));
 }
 
 void UpdateSelected(const TCommandCall& call) {

@@ -1,6 +1,7 @@
 #include "editing/generated/StaleTables.h"
 
 #include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
@@ -60,9 +61,24 @@ std::vector<TField*> FindStaleTables(TDocEditing& doc) {
 void UpdateTablesAndFields(TDocEditing& doc) {
   const int32_t before = doc.GetLastOperationId();
   const auto run = [&](const TAction& action) { doc.Do.RunOrChain(before, ukUpdateFields, action); };
-  RebuildStaleTables(doc, run);
-  run([&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); });
-  RebuildStaleTables(doc, run);
+  const TAction updateFields = [&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); };
+  const auto updateAll = [&] {
+    RebuildStaleTables(doc, run);
+    run(updateFields);
+    RebuildStaleTables(doc, run);
+  };
+  TField* const header = doc.EditedField;
+  if (!header) return updateAll();
+
+  // The user goes on in the header.
+  updateFields();
+  const TFlagScope still(doc, {sfNoCaretScroll});
+  const int page = doc.EditedPage, par = doc.Caret.Par - doc.GetEditedFieldRange().Start.Par;
+  const int32_t offset = doc.Caret.Offset;
+  doc.LeaveHeaderFooter();
+  updateAll();
+  run([&] { doc.ToggleHeaderFooterEditing(header, page); });
+  if (doc.EditedField == header) doc.SetCaretAt(doc.GetEditedFieldRange().Start.Par + par, offset);
 }
 
 void UpdateAllForPrinting(TDocEditing& doc) {

@@ -169,6 +169,20 @@ TEST_F(ReferencesTest, WithAllSelectedTheContentsAreUpdatedToo) {
   EXPECT_EQ(ParText(doc, 0).substr(0, 5), u"Titre");
 }
 
+TEST_F(ReferencesTest, FromAFooterTheWholeDocumentIsUpdated) {
+  TDoc& doc = Open(R"({\footer Page {\field{\*\fldinst PAGE}{\fldrslt 1}}\par})"
+                   R"({\field{\*\fldinst TOC \\o "1-1"}{\fldrslt vide\par}}\pard\s1\outlinelevel0 Titre\par)");
+  TField* const footer = doc.Pages[0]->FooterField;
+  doc.ToggleHeaderFooterEditing(footer);
+  doc.SetCaretAt(doc.Caret.Par, 3);
+  Run(cmUpdateFields);
+  EXPECT_EQ(ParText(doc, 0).substr(0, 5), u"Titre");
+  EXPECT_EQ(doc.EditedField, footer);
+  EXPECT_EQ(doc.Caret, (TDocPos{doc.GetFieldRange(*footer).Start.Par, 3}));
+  doc.Undo();
+  EXPECT_EQ(ParText(doc, 0), u"vide");
+}
+
 TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndOneThatLeadsNowhereIsSelected) {
   TDoc& doc =
       Open(R"(a {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 12}} {\field{\*\fldinst PAGEREF nulle}{\fldrslt 9}}\par)"
