@@ -271,8 +271,7 @@ TEST_F(ReferencesTest, AHeaderIsPrintedWhileTheCaretIsInIt) {
   doc.Do.TypeText(u"SARL");
   App->ProcessMessages();
   static const std::string file = Folder / "en-tete.pdf";
-  const TValueScope<decltype(ChoosePdfFile)> files(ChoosePdfFile,
-                                                   [](std::u16string_view) { return Utf8ToWide(file); });
+  const TValueScope<decltype(ChoosePdfFile)> files(ChoosePdfFile, [](std::u16string_view) { return Utf8ToWide(file); });
   Run(cmPrint, {Key(VK_RETURN)});
   EXPECT_EQ(TPrintServer::Run("pdftotext " + file + " - | tr -d '\\f' | xargs"), "SARL Lettre\n");
 }
