@@ -24,16 +24,19 @@ std::u16string WithPlainSigns(std::u16string text) {
   return text;
 }
 
-// A sentence may begin with it, and so with a capital.
+// A sentence may begin with it, and so with a capital. "Jean-Baptiste" is no "Jean".
 size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, std::u16string_view word, size_t start) {
-  const auto joins = [&](char16_t edge, size_t beside) {
-    return beside < text.size() && IsCharAlphaNumericW(edge) && IsCharAlphaNumericW(text[beside]);
+  const auto joins = [&](char16_t edge, size_t beside, size_t behind) {
+    const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaNumericW(text[at]); };
+    const bool hyphen = beside < text.size() && text[beside] == u'-';
+    return IsCharAlphaNumericW(edge) && isLetter(hyphen ? behind : beside);
   };
   if (word.empty()) return text.npos;
   const char16_t capital = UpCaseCharW(word[0]);
   for (size_t at = start; (at = text.find(word.substr(1), at + 1)) != text.npos;) {
     const size_t from = at - 1;
-    if (joins(word.front(), from - 1) || joins(word.back(), from + word.size())) continue;
+    const size_t end = from + word.size();
+    if (joins(word.front(), from - 1, from - 2) || joins(word.back(), end, end + 1)) continue;
     if (text[from] == word[0]) return from;
     if (text[from] == capital && IsSentenceStart(doc, {par, static_cast<int32_t>(from)})) return from;
   }

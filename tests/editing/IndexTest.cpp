@@ -71,7 +71,7 @@ TEST(Index, CountsThePagesThatItTakesItself) {
 }
 
 TEST(Index, MarksWholeWordsOnceAParagraph) {
-  TThesis doc(R"(achat, chat et chat\par ch\'e2teau, chats, Chat\par Le chat\par Chat noir\par)");
+  TThesis doc(R"(achat, chat et chat\par ch\'e2teau, chats, Chat\par Le chat\par Chat noir\par chat-huant\par)");
   TThesis list(R"(\trowd\cellx900\cellx1800\cellx2700\intbl a\cell b\cell c\cell\row\pard\par)"
                R"(\trowd\cellx900\cellx1800\intbl chat\cell f\'e9lin\cell\row\intbl chat\cell non\cell\row\pard\par)");
   std::vector<TIndexWord> words;

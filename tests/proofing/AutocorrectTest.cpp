@@ -66,6 +66,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"n. m. corde, adj. et pl. dans\rv. tr. haler ", "n. m. corde, adj. et pl. dans|v. tr. haler "},
       {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
+      {"Arch. dép. des Alpes, fol. vingt. puis ", "Arch. dép. des Alpes, fol. vingt. Puis "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
       {"LEs TDs de HCl et SOx ", "Les TDs de HCl et SOx "},
