@@ -1,11 +1,12 @@
 #include "document/layout/TableLayout.h"
 
+#include "document/model/BorderThickness.h"
 #include "document/model/StateFlags.h"
 #include "foundation/graphics/ScreenMeasures.h"
 
 namespace {
 
-int32_t EffectiveWidth(const TBorder& border) { return border.IsVisible() ? border.Width : 0; }
+int32_t EffectiveWidth(const TBorder& border) { return border.IsVisible() ? BorderThickness(border) : 0; }
 
 // Equal edges of all rows are one line through the table, as wide as its widest border.
 class TVerticalEdges {

@@ -8,6 +8,7 @@
 #include "document/model/BorderThickness.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/view/BorderLines.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/ShapeDrawing.h"
@@ -94,28 +95,6 @@ std::vector<int> GetDashes(int32_t kind, int ascent) {
   }
 }
 
-// The dashes of a border's line, in its widths.
-std::span<const int> GetBorderDashes(int32_t style) {
-  static constexpr int Dots[] = {1, 2}, Dashes[] = {5, 3}, DashDots[] = {5, 2, 1, 2},
-                       DashDotDots[] = {5, 2, 1, 2, 1, 2};
-  switch (style) {
-    case bsDotted:
-      return Dots;
-    case bsDashed:
-    case bsDashSmallGap:
-      return Dashes;
-    case bsDotDash:
-    case bsDashDotStroked:
-      return DashDots;
-    case bsDotDotDash:
-      return DashDotDots;
-    default:
-      return {};
-  }
-}
-
-bool HasPattern(int32_t style) { return style == bsWave || style == bsDoubleWave || !GetBorderDashes(style).empty(); }
-
 // The format of a character of the line. The paragraph isn't searched from its beginning.
 TCharFormat FormatAt(const TDocLayout& doc, const TLine& line, int at) {
   TCharFormat format = doc.GetLineFormat(line.StartFormat);
@@ -170,29 +149,6 @@ void TPagePainter::PaintDecorations(const TPlace& place) {
 
 // --- Paragraphs that share borders or shading stand in one frame
 
-namespace {
-
-// One side of a frame: its lines, counted from outside, and the gaps between them. Pixels from the frame's edge.
-struct TFrameSide {
-  std::array<int, 5> Parts{};
-  int Count = 0;  // of the lines
-  int Outer(int i) const { return std::accumulate(Parts.begin(), Parts.begin() + 2 * i, 0); }
-  int Inner(int i) const { return Outer(i) + Parts[2 * static_cast<size_t>(i)]; }
-  int Thickness() const { return Count > 0 ? Inner(Count - 1) : 0; }
-};
-
-TFrameSide MeasureSide(const TDocLayout& doc, const TBorder& border) {
-  TFrameSide side;
-  if (!border.IsVisible()) return side;
-  const TBorderParts parts = GetBorderParts(border);
-  side.Count = (parts.Count + 1) / 2;
-  for (size_t i = 0; i < static_cast<size_t>(parts.Count); i++)
-    side.Parts[i] = std::max(1, doc.TwipsToPixelsX(parts.Widths[i]));
-  return side;
-}
-
-}  // namespace
-
 RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) const {
   const TLine& line = place.Line;
   const TPar& par = *line.Par;
@@ -227,7 +183,7 @@ RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) con
   last = lastLine && index == lastPar;
   if (first) {
     const TBorder& top = borders[sideTop];
-    const int border = top.IsVisible() ? doc_.TwipsToPixelsY(top.Space) + MeasureSide(doc_, top).Thickness() : 0;
+    const int border = top.IsVisible() ? doc_.TwipsToPixelsY(top.Space) + MeasureBorder(doc_, top).Thickness() : 0;
     frame.top = std::max<int>(frame.top, frame.top + doc_.TwipsToPixelsY(above) - border);
   }
   if (last) frame.bottom = place.Top + doc_.TwipsToPixelsY(line.Height - par.SpaceAfter);
@@ -240,11 +196,11 @@ void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
   const TLine& line = place.Line;
   const TBorderSet& borders = GetBorderSet(line.Par->Format[ppBorders]);
   const auto sideOf = [&](TBorderSide side, bool shown = true) {
-    return shown ? MeasureSide(doc_, borders[side]) : TFrameSide();
+    return shown ? MeasureBorder(doc_, borders[side]) : TBorderLines();
   };
   const bool startsPar = line.Index == 0 || (line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine));
-  const TFrameSide left = sideOf(sideLeft), right = sideOf(sideRight), top = sideOf(sideTop, first),
-                   bottom = sideOf(sideBottom, last), between = sideOf(sideBetween, !first && startsPar);
+  const TBorderLines left = sideOf(sideLeft), right = sideOf(sideRight), top = sideOf(sideTop, first),
+                     bottom = sideOf(sideBottom, last), between = sideOf(sideBetween, !first && startsPar);
 
   const auto add = [&](TBorderSide side, const RECT& rect) {
     const TBorder& border = borders[side];
@@ -254,11 +210,11 @@ void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
                      down ? place.Top - doc_.TwipsToPixelsY(line.Top) : static_cast<int>(frame.left)});
   };
   // In a corner, the lines of two sides meet when both have as many.
-  const auto across = [&](const TFrameSide& own, TBorderSide side, int i, int y1, int y2) {
+  const auto across = [&](const TBorderLines& own, TBorderSide side, int i, int y1, int y2) {
     const int from = left.Count == own.Count ? left.Outer(i) : 0, to = right.Count == own.Count ? right.Outer(i) : 0;
     add(side, {frame.left + from, y1, frame.right - to, y2});
   };
-  const auto down = [&](const TFrameSide& own, TBorderSide side, int i, int x1, int x2) {
+  const auto down = [&](const TBorderLines& own, TBorderSide side, int i, int x1, int x2) {
     const int from = top.Count == own.Count ? top.Inner(i) : top.Thickness();
     const int to = bottom.Count == own.Count ? bottom.Inner(i) : bottom.Thickness();
     add(side, {x1, frame.top + from, x2, frame.bottom - to});
@@ -273,22 +229,6 @@ void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
     add(sideBetween, {frame.left + left.Thickness(), frame.top + between.Outer(i), frame.right - right.Thickness(),
                       frame.top + between.Inner(i)});
   }
-}
-
-void TPagePainter::FillBorder(const TFill& fill) {
-  const RECT& r = fill.Rect;
-  if (!HasPattern(fill.Style)) return Fill(r, fill.Color);
-  const int thickness = fill.Down ? r.right - r.left : r.bottom - r.top;
-  if (fill.Style == bsWave || fill.Style == bsDoubleWave) {
-    const int stroke = std::max(1, thickness / 3);
-    const TWave wave{stroke, stroke, 6 * stroke, fill.Origin, fill.Down};
-    const int middle = (fill.Down ? r.left : r.top) + thickness / 2;
-    DrawWaveLine(dc_, fill.Down ? r.top : r.left, fill.Down ? r.bottom : r.right, middle, fill.Color, wave);
-    return;
-  }
-  std::vector<int> dashes(GetBorderDashes(fill.Style).begin(), GetBorderDashes(fill.Style).end());
-  for (int& length : dashes) length *= thickness;
-  FillDashed(r, fill.Down, fill.Origin, dashes, fill.Color);
 }
 
 // --- Under some characters

@@ -5,8 +5,9 @@
 // Positions are device pixels. Text is drawn with the fonts that the layout measured with, scaled by the device
 // context, so that every letter stands where the layout put it, at any zoom and on paper.
 //
-// Where things are: BoxPainting.cpp pages, boxes and cells; TableBorders.cpp; LinePainting.cpp text; Decorations.cpp
-// what lies under, over and round it; FormattingMarks.cpp; PageMarks.cpp what belongs to editing a page.
+// Where things are: BoxPainting.cpp pages, boxes and cells; TableBorders.cpp and BorderLines.cpp; LinePainting.cpp
+// text; Decorations.cpp what lies under, over and round it; FormattingMarks.cpp; PageMarks.cpp what belongs to editing
+// a page.
 #pragma once
 
 #include <array>

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "document/view/BorderLines.h"
 #include "document/view/PagePainter.h"
 #include "foundation/graphics/DrawUtils.h"
 #include "foundation/settings/ViewOptions.h"
@@ -14,9 +15,12 @@ struct TSegment {
   int From, To;
   TBorder Border;
   const TTableCell* Cell;
-  int Thickness;
+  TBorderLines Lines;
+  bool Turned;  // its outer edge is the right or lower one
+
+  int Thickness() const { return std::max(1, Lines.Thickness()); }
 };
-using TBorderLines = std::map<int, std::vector<TSegment>>;  // by the pixel row or column
+using TGridLines = std::map<int, std::vector<TSegment>>;  // by the pixel row or column
 
 // Above 0 when a is drawn over b. Grid lines, where there is no border, give way to everything.
 int Compare(const TSegment& a, const TSegment& b) { return CompareBorderWeight(a.Border, b.Border, a.Cell, b.Cell); }
@@ -54,41 +58,70 @@ void Resolve(std::vector<TSegment>& line) {
   line = std::move(result);
 }
 
-// How thick the line at `position` is where another one at `at` meets it.
-int ThicknessAt(const TBorderLines& lines, int position, int at) {
-  const auto line = lines.find(position);
-  int thickness = 0;
-  if (line == lines.end()) return 0;
-  for (const TSegment& segment : line->second) {
-    if (segment.From <= at && at <= segment.To && segment.Border.IsVisible()) {
-      thickness = std::max(thickness, segment.Thickness);
-    }
+// The visible borders that meet at the end of another one.
+struct TCrossing {
+  const TSegment* Before = nullptr;  // across, at the left or above
+  const TSegment* Behind = nullptr;
+  bool GoesOn = false;  // the border itself, as it is
+
+  const TSegment* Thicker() const {
+    return !Before || (Behind && Behind->Thickness() > Before->Thickness()) ? Behind : Before;
   }
-  return thickness;
+};
+
+// What covers the pixels before and behind a place of a line.
+std::pair<const TSegment*, const TSegment*> FindAt(const TGridLines& lines, int line, int at) {
+  std::pair<const TSegment*, const TSegment*> found;
+  const auto place = lines.find(line);
+  if (place == lines.end()) return found;
+  for (const TSegment& segment : place->second) {
+    if (!segment.Border.IsVisible()) continue;
+    if (segment.From < at && at <= segment.To) found.first = &segment;
+    if (segment.From <= at && at < segment.To) found.second = &segment;
+  }
+  return found;
+}
+
+// How far a line of a border reaches from the place where the border meets others. It ends at the first line that it
+// comes to; round a corner each line of one border leads to one of the other.
+int ReachAt(const TCrossing& crossing, int line, int count, bool atStart) {
+  const int side = 2 * line + 1 - count;
+  const TSegment* met = side < 0 ? crossing.Before : side > 0 ? crossing.Behind : crossing.Thicker();
+  int passed = 0;
+  if (!crossing.GoesOn && (!crossing.Before || !crossing.Behind)) {
+    met = crossing.Thicker();
+    if (met) passed = count == 1 ? met->Lines.Count - 1 : crossing.Before ? line : count - 1 - line;
+  }
+  if (!met) return 0;
+  const TBorderLines& lines = met->Lines;
+  passed = std::min(passed, lines.Count - 1);
+  const int thickness = lines.Thickness(), edge = -(thickness / 2);
+  const int reach = met->Turned == atStart ? lines.Inner(passed) : thickness - lines.Outer(lines.Count - 1 - passed);
+  return atStart ? edge + thickness - reach : edge + reach;
 }
 
 }  // namespace
 
 void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>& cells, bool dimmed) {
   const bool gridlines = doc_.ShowsGridlines || (OnScreen() && !doc_.PrintPreview && ViewOptions.Flags & voGridlines);
-  TBorderLines across, down;
+  TGridLines across, down;
   for (const TCellPlace& place : cells) {
     const TTableCell* cell = place.Cell->Cell();
     if (!cell) continue;
     const RECT& r = place.Rect;
-    const auto add = [&](TBorderLines& lines, int position, int from, int to, TBorderSide side) {
+    const auto add = [&](TGridLines& lines, int position, int from, int to, TBorderSide side) {
       const TBorder& border = cell->Borders[side];
       const bool drawn = border.Style == Unset ? !OnScreen() : border.IsVisible() || gridlines;
       if (from >= to || !drawn) return;
-      const int pixels = &lines == &down ? doc_.TwipsToPixelsX(border.Width) : doc_.TwipsToPixelsY(border.Width);
-      lines[position].push_back({from, to, border, cell, border.IsVisible() ? std::max(1, pixels) : 1});
+      const bool turned = side == sideRight || side == sideBottom;
+      lines[position].push_back({from, to, border, cell, MeasureBorder(doc_, border), turned});
     };
     add(down, r.left, r.top, r.bottom, sideLeft);
     add(down, r.right, r.top, r.bottom, sideRight);
     add(across, r.top, r.left, r.right, sideTop);
     add(across, r.bottom, r.left, r.right, sideBottom);
   }
-  for (TBorderLines* lines : {&across, &down}) {
+  for (TGridLines* lines : {&across, &down}) {
     for (auto& [position, line] : *lines) Resolve(line);
   }
 
@@ -100,14 +133,7 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
   std::vector<TBar> bars;
   for (const bool vertical : {false, true}) {
     for (const auto& [position, line] : vertical ? down : across) {
-      for (TSegment segment : line) {
-        const TBorderLines& crossing = vertical ? across : down;
-        const int before = std::min(segment.Thickness, ThicknessAt(crossing, segment.From, position));
-        const int behind = std::min(segment.Thickness, ThicknessAt(crossing, segment.To, position));
-        segment.From -= before / 2;
-        segment.To += behind - behind / 2;
-        bars.push_back({segment, position, vertical});
-      }
+      for (const TSegment& segment : line) bars.push_back({segment, position, vertical});
     }
   }
   std::stable_sort(bars.begin(), bars.end(),
@@ -115,9 +141,9 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
 
   for (const TBar& bar : bars) {
     const TSegment& s = bar.Segment;
-    const int low = bar.Position - s.Thickness / 2, high = low + s.Thickness;
+    const int thickness = s.Thickness(), low = bar.Position - thickness / 2, high = low + thickness;
     const RECT rect = bar.Vertical ? RECT{low, s.From, high, s.To} : RECT{s.From, low, s.To, high};
-    if (IsOutside(rect)) continue;
+    if (IsOutside(rect, 5 + thickness)) continue;
     const auto along = [&](int from, int to, int offset) {
       const int at = bar.Position + offset;
       return bar.Vertical ? RECT{at, from, at + 1, to} : RECT{from, at, to, at + 1};
@@ -128,7 +154,23 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
       }
     } else if (s.Border.IsVisible()) {
       const bool automatic = s.Border.Color == AutoColor || dimmed;
-      Fill(rect, automatic ? AutoTextColor(dimmed) : ColorManager->AdaptColor(s.Border.Color));
+      const COLORREF color = automatic ? AutoTextColor(dimmed) : ColorManager->AdaptColor(s.Border.Color);
+      const auto meet = [&](int at) {
+        const auto [before, behind] = FindAt(bar.Vertical ? across : down, at, bar.Position);
+        const auto [own, next] = FindAt(bar.Vertical ? down : across, bar.Position, at);
+        return TCrossing{before, behind, own && next && own->Border == next->Border};
+      };
+      const TCrossing start = meet(s.From), end = meet(s.To);
+      const RECT& first = cells[0].Rect;
+      for (int i = 0; i < s.Lines.Count; i++) {
+        const int line = s.Turned ? s.Lines.Count - 1 - i : i;
+        const int at = low + (s.Turned ? thickness - s.Lines.Inner(line) : s.Lines.Outer(line));
+        const int to = at + s.Lines.Inner(line) - s.Lines.Outer(line);
+        const int from = s.From + ReachAt(start, i, s.Lines.Count, true);
+        const int until = s.To + ReachAt(end, i, s.Lines.Count, false);
+        FillBorder({bar.Vertical ? RECT{at, from, to, until} : RECT{from, at, until, to}, color, s.Border.Style,
+                    bar.Vertical, static_cast<int>(bar.Vertical ? first.top : first.left)});
+      }
     } else if (!OnScreen()) {
       for (int at = s.From; at < s.To; at += 2) Fill(along(at, at + 1, 0), ColorManager->AdaptColor(0x808080));
     } else if (bar.Vertical) {

@@ -88,7 +88,6 @@ void FixBorder(TBorder& border, const TBorder* standard) {
     border.Width = 0;
     return;
   }
-  border.Style = bsSingle;
   if (border.Width < 5) border.Width = ThinnestBorder;
   border.Width = std::min(border.Width, ThickestBorder);
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-TEST(AfterLoad, TablesHaveSingleBordersAndOneHeader) {
+TEST(AfterLoad, TablesHaveBordersThatAreSeenAndOneHeader) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1\trowd\trhdr\trbrdrt\brdrs\brdrw20\clbrdrl\brdrdb\brdrw3\clvmgf\cellx2000\intbl a\cell\row)"
@@ -24,13 +24,27 @@ TEST(AfterLoad, TablesHaveSingleBordersAndOneHeader) {
   const TList<TTableRow*> rows = doc.GetTableRows(0);
   ASSERT_EQ(rows.Count(), 4);
   const auto& first = rows[0]->Cells[0].Borders;
-  EXPECT_EQ(first[sideLeft].Style, bsSingle);
+  EXPECT_EQ(first[sideLeft].Style, bsDouble);
   EXPECT_EQ(first[sideLeft].Width, 10);
   EXPECT_EQ(first[sideTop].Width, 20);     // the table's
   EXPECT_EQ(first[sideBottom].Width, 30);  // of the last cell that it is merged with
   EXPECT_EQ(first[sideRight].Style, bsNone);
   EXPECT_EQ(rows[1]->Cells[0].RightEdge, rows[0]->Cells[0].RightEdge);
   EXPECT_FALSE(rows[1]->HeaderRow || rows[3]->HeaderRow);  // one is merged with the header, one says so too late
+}
+
+TEST(AfterLoad, CellsKeepTheKindOfTheirBorders) {
+  TDoc first;
+  ASSERT_TRUE(first.LoadBytes(
+      R"({\rtf1\trowd\clbrdrl\brdrdot\brdrw15\clbrdrt\brdrdash\brdrw15\clbrdrr\brdrtnthsg\brdrw30\clbrdrb\brdrtriple)"
+      R"(\brdrw15\cellx2000\intbl a\cell\row\pard b\par})"));
+  constexpr int32_t kinds[] = {bsDotted, bsDashed, bsThinThickSmall, bsTriple};
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(first.WriteBytes(format), format));
+    const auto& borders = again.GetTableRow(0)->Cells[0].Borders;
+    for (size_t side = 0; side < borders.size(); side++) EXPECT_EQ(borders[side].Style, kinds[side]) << format << side;
+  }
 }
 
 TEST(AfterLoad, PictureBulletsLeaveTheTextAndNoTextGoesWithThem) {
