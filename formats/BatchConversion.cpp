@@ -72,10 +72,10 @@ bool IsDocument(const std::u16string& file) {
 
 }  // namespace
 
-std::vector<std::u16string> FindDocuments(std::u16string_view folder) {
-  std::vector<std::u16string> files = ListFiles(folder);
-  std::erase_if(files, [](const std::u16string& file) { return !IsDocument(file); });
-  return files;
+std::vector<std::u16string> FindDocuments(std::u16string_view folder, std::vector<std::u16string>& others) {
+  std::vector<std::u16string> documents;
+  for (std::u16string& file : ListFiles(folder)) (IsDocument(file) ? documents : others).push_back(std::move(file));
+  return documents;
 }
 
 std::vector<TBatchFormat> GetBatchFormats() {

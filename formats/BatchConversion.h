@@ -20,8 +20,9 @@ struct TBatchFormat {
 };
 std::vector<TBatchFormat> GetBatchFormats();  // all that documents can be saved in, then the exports
 
-// All below a folder. What has no ending, as files of the old Macintosh, is one by its content.
-std::vector<std::u16string> FindDocuments(std::u16string_view folder);
+// All below a folder, and the files there that aren't known as such. What has no ending, as files of the old Macintosh,
+// is one by its content.
+std::vector<std::u16string> FindDocuments(std::u16string_view folder, std::vector<std::u16string>& others);
 
 class TBatchConversion {
  public:

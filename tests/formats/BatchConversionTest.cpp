@@ -130,9 +130,10 @@ TEST_F(BatchConversion, TakesOldNamesAsTheyAre) {
   SaveFileBytes(Path("image"), "\x89PNG\r\n");
   SaveFileBytes(Path("données"), std::string("a\0\1\2", 4));
   SaveFileBytes(Path("page.css"), "p {}");
-  std::vector<std::u16string> found = FindDocuments(Path(""));
+  std::vector<std::u16string> others, found = FindDocuments(Path(""), others);
   std::ranges::sort(found);
   EXPECT_EQ(found, Work.Sources);
+  EXPECT_EQ(others.size(), 3u);
   Convert("DOCX");
   for (const char* name : {"Lettre à M. Dupré.docx", "Lettre à M.Durand.docx", "PV 12.4.95.docx"}) {
     EXPECT_TRUE(GetFileInfo(Path(name)).Exists) << name;

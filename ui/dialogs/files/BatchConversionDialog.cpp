@@ -98,6 +98,7 @@ class TBatConvForm : public TQuestionForm {
   bool GoesOn(size_t index);
 
   std::vector<std::u16string> sources_, sourceFolders_;
+  std::vector<std::u16string> leftOut_;  // of the folders that were added
   const std::vector<TBatchFormat> formats_ = GetBatchFormats();
   TListBox* const list_ = new TListBox(this);
   TComboBox* const format_ = new TComboBox(this);
@@ -169,7 +170,7 @@ void TBatConvForm::AddFiles() {
 void TBatConvForm::AddFolder() {
   std::u16string folder;
   if (!BrowseForFolder("Dossier des documents à convertir", folder)) return;
-  const std::vector<std::u16string> files = FindDocuments(folder);
+  const std::vector<std::u16string> files = FindDocuments(folder, leftOut_);
   if (files.empty()) return ShowInfo("Ce dossier ne contient aucun document.");
   sourceFolders_.push_back(folder);
   AddSources(files);
@@ -189,7 +190,13 @@ void TBatConvForm::ShowSources() {
   remove_->SetEnabled(false);
   convert_->SetEnabled(!sources_.empty());
   progress_->SetParams(0, 0, std::max<int>(1, static_cast<int>(sources_.size())));
-  status_->SetCaption(sources_.empty() ? "" : Documents(sources_.size()));
+  std::string status = sources_.empty() ? "" : Documents(sources_.size());
+  constexpr size_t named = 4;
+  for (size_t i = 0; !sources_.empty() && i < std::min(named, leftOut_.size()); i++) {
+    status += (i == 0 ? " ; laissés de côté : " : ", ") + WideToUtf8(ExtractFileName(leftOut_[i]));
+  }
+  if (!sources_.empty() && leftOut_.size() > named) status += " ...";
+  status_->SetCaption(status);
 }
 
 bool TBatConvForm::GoesOn(size_t index) {
