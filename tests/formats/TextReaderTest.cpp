@@ -64,6 +64,8 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
       {"macintosh", InCodePage(u"Déjà reçu, l’été.", 10000), tcMacRoman, lbCrLf, u"Déjà reçu, l’été.", 1},
       {"macintosh signs", InCodePage(u"±5 %, À payer", 10000), tcMacRoman, lbCrLf, u"±5 %, À payer", 1},
       {"macintosh spanish", InCodePage(u"¿Qué pasó mañana?", 10000), tcMacRoman, lbCrLf, u"¿Qué pasó mañana?", 1},
+      {"dos lines", InCodePage(u"Garçon : 12\r\nMaître : M. Müller", 850), tcDos850, lbCrLf, u"Garçon : 12", 2},
+      {"macintosh lines", InCodePage(u"Rue du Château\rHôtel, Mâcon", 10000), tcMacRoman, lbCr, u"Rue du Château", 2},
       {"square metres", InCodePage(u"3 m²", 1252), tcWindows1252, lbCrLf, u"3 m²", 1},
       {"only signs", InCodePage(u"“Oui”… – 5 €, ½ µm", 1252), tcWindows1252, lbCrLf, u"“Oui”… – 5 €, ½ µm", 1},
       {"nul", std::string("a\0b", 3), tcUtf8, lbCrLf, u"ab", 1},

@@ -113,6 +113,12 @@ class TReading {
   std::map<char16_t, int64_t> letters_;  // where nothing speaks against them
 };
 
+// The old Macintosh ended lines with a return alone, and nobody else did.
+bool HasLineEndsOf(TTextCodec codec, std::string_view bytes) {
+  const bool feeds = bytes.find('\n') != bytes.npos;
+  return (feeds || bytes.find('\r') != bytes.npos) && feeds == (codec != tcMacRoman);
+}
+
 TTextCodec SystemCodec() {
   return UserAnsiCodePage >= 1250 && UserAnsiCodePage <= 1257 ? TTextCodec(UserAnsiCodePage - 1246) : tcWindows1252;
 }
@@ -122,14 +128,15 @@ TTextCodec SystemCodec() {
 // A few bytes can be read in several ways: "ç" is a Latvian "ē", and "²" a Ukrainian "І". Then the user's system and
 // language decide.
 TTextCodec GuessCodePage(std::string_view bytes) {
-  constexpr int64_t ownSystem = 750, ownLanguage = 100;
+  constexpr int64_t ownSystem = 750, ownLanguage = 100, ownLineEnds = 1500;
   TTextCodec found = SystemCodec();
   int64_t best = INT64_MIN;
   for (int32_t codec = tcWindows1250; codec < TextCodecCount; codec++) {
     const TReading reading(bytes, TTextCodec(codec));
+    const int64_t ends = HasLineEndsOf(TTextCodec(codec), bytes) ? ownLineEnds : 0;
     for (const TLanguage& language : Languages) {
       if (language.Codec != (codec >= UsualCodecCount ? tcWindows1252 : codec)) continue;
-      const int64_t worth = reading.WorthIn(language) + (codec == SystemCodec() ? ownSystem : 0) +
+      const int64_t worth = reading.WorthIn(language) + ends + (codec == SystemCodec() ? ownSystem : 0) +
                             (language.Id == PRIMARYLANGID(UserLocale) ? ownLanguage : 0);
       if (worth > best) best = worth, found = TTextCodec(codec);
     }
