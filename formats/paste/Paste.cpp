@@ -1,5 +1,6 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
+#include <ranges>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/StateFlags.h"
@@ -111,6 +112,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 }
 
 bool TPaster::Prepare() {
+  if (data_.Source == TPasteData::PlainText) FindValues();
   if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();
   if (data_.Source == TPasteData::Picture) {
     picture_ = std::make_unique<TShape>(doc_);
@@ -123,6 +125,7 @@ bool TPaster::Prepare() {
   if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
+  fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
   // These are read once, whatever questions that takes.
   if (data_.Source == TPasteData::Html || (data_.Source == TPasteData::Rtf && asked_)) {
     data_.Source = TPasteData::Rtf;
@@ -147,9 +150,22 @@ bool TPaster::Prepare() {
 
 // Other programs put an empty paragraph behind a table that they copy.
 bool TPaster::IsWholeTable() const {
+  if (!values_.empty()) return true;
   if (!content_ || !content_->IsInTable(0)) return false;
   const int behind = content_->GetTable(0).Last + 1, last = content_->GetStoryEnd(stMainText);
   return behind > last || (behind == last && IsEmpty(*content_->Pars[last]));
+}
+
+// Lines with equally many tabs. A single one has an end: else it is a piece of text.
+void TPaster::FindValues() {
+  values_.clear();
+  if (data_.Text.find_first_of(u"\r\n") == std::u16string::npos) return;
+  for (const TPasteData& line : Paragraphs()) {
+    std::vector<std::u16string>& row = values_.emplace_back();
+    for (const auto value : std::views::split(line.Text, u'\t')) row.emplace_back(value.begin(), value.end());
+    if (row.size() < 2 || row.size() != values_[0].size()) return values_.clear();
+  }
+  fillsIn_ = !values_.empty();
 }
 
 TPasteData TPaster::Piece(const TFragment& range) {
@@ -207,6 +223,7 @@ void TPaster::ChooseWay() {
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) return PasteOverCells();
+  if (inTable && !values_.empty() && ordinary) return PasteAtCell(pmPaste);
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 

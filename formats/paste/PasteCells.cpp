@@ -47,6 +47,7 @@ bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 }  // namespace
 
 std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
+  if (!values_.empty()) return RowsOfValues();
   const TTable table = content_->GetTable(0);
   FitTableRowsToWidth(content_->GetTableRows(0), GetCaretPageSetup(doc_).TextWidth(), false);
   std::vector<TCopiedRow> rows;
@@ -84,7 +85,22 @@ std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
   return rows;
 }
 
+std::vector<TPaster::TCopiedRow> TPaster::RowsOfValues() {
+  TPasteData value = data_;
+  std::vector<TCopiedRow> rows;
+  for (const std::vector<std::u16string>& texts : values_) {
+    TCopiedRow& row = rows.emplace_back();
+    row.Format.Cells.resize(texts.size());
+    for (const std::u16string& text : texts) {
+      value.Text = text;
+      row.Cells.push_back({value, {}, {}});
+    }
+  }
+  return rows;
+}
+
 size_t TPaster::CountCopiedCells() {
+  if (!values_.empty()) return values_.size() * values_[0].size();
   return static_cast<size_t>(std::ranges::count_if(content_->GetTable(0).Cells, [&](const TTable::TCell& cell) {
     return !cell.Continuation && !content_->IsRowEnd(cell.First);
   }));
@@ -98,7 +114,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
     mode = pmCellContent;
   } else if (mode == pmPaste) {
     const bool firstRow = doc_.GetRowRange(par).Start.Par == table;
-    mode = data_.Cells == ccSomeCells                   ? pmCells
+    mode = data_.Cells == ccSomeCells || fillsIn_       ? pmCells
            : data_.Cells == ccColumns                   ? (firstRow ? pmNewColumns : pmCells)
            : AreRows(data_.Cells) && doc_.IsRowEnd(par) ? pmCells
                                                         : pmNewRows;
@@ -131,7 +147,7 @@ void TPaster::PasteOverCells() {
   if (!IsWholeTable()) {
     return doc_.InSameCell(bounds.Start.Par, bounds.End.Par) ? PasteIntoRanges() : FillCellsWithParagraphs();
   }
-  if (wholeRows && AreRows(data_.Cells)) {  // rows take the place of rows
+  if (wholeRows && AreRows(data_.Cells) && !fillsIn_) {  // rows take the place of rows
     std::set<const TTableRow*> replaced;
     for (const int row : GetSelectedRows(doc_))
       replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
@@ -183,7 +199,7 @@ void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
       if (first + row >= now.Rows.size()) break;  // a row that showed nothing went
       const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
       if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
-      FillCell(now.Cells[cell].First, copied[row].Cells[i], true);
+      FillCell(now.Cells[cell].First, copied[row].Cells[i], !fillsIn_);
     }
   }
 }
@@ -244,9 +260,14 @@ void TPaster::PasteCells(bool asNewColumns) {
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
       if (asNewColumns || index + c == row.CellCount()) {
-        row.InsertCell(index + c, {}, row.Text(std::max(0, index - 1)).Blank(), CellWidth(from, c));
+        const int beside = std::max(0, index + c - 1);
+        TTableCell cell;
+        if (fillsIn_) cell = row.Cell(beside);
+        cell.VMerged = cell.VMergeFirst = false;
+        row.InsertCell(index + c, cell, row.Text(beside).Blank(),
+                       fillsIn_ ? row.CellWidth(beside) : CellWidth(from, c));
       }
-      TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
+      if (!fillsIn_) TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
     }
   }
   draft.Write();
@@ -280,8 +301,8 @@ void TPaster::FillCellsWithCells() {
     TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
-    TakeLook(cell, look);
-    FillCell(cells[i].First, pieces[i % pieces.size()].second, true);
+    if (!fillsIn_) TakeLook(cell, look);
+    FillCell(cells[i].First, pieces[i % pieces.size()].second, !fillsIn_);
   }
   doc_.FormatTableRows(table, std::move(formats));
 }

@@ -30,6 +30,7 @@ class TPaster {
   TPlaceKind GetPlaceKind() const;
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
   bool IsWholeTable() const;
+  void FindValues();
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
 
@@ -70,6 +71,7 @@ class TPaster {
     std::vector<TCellText> Cells;
   };
   std::vector<TCopiedRow> CopiedRows();
+  std::vector<TCopiedRow> RowsOfValues();
   static void MakeEquallyWide(std::vector<TCopiedRow>& rows);
   size_t CountCopiedCells();
   void PasteAtCell(TPasteMode mode);
@@ -85,8 +87,10 @@ class TPaster {
 
   TDocFiles& doc_;
   TPasteData data_;
-  std::unique_ptr<TDoc> content_;    // null for plain text and pictures
-  std::unique_ptr<TShape> picture_;  // of which each place gets a copy
+  std::unique_ptr<TDoc> content_;                    // null for plain text and pictures
+  std::unique_ptr<TShape> picture_;                  // of which each place gets a copy
+  std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text
+  bool fillsIn_ = false;                             // cells of other programs: those here keep their look
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted

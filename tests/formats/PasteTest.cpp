@@ -239,7 +239,38 @@ TEST(Paste, ValuesWithTabsFillCellsAndCellsGiveThem) {
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/d|z|w|/g|h|i|/end¶");
     SelectPars(doc, {8, 9});
     doc.Paste(data);
-    EXPECT_EQ(Outline(doc), "a|x|y|/d|z|w|/x|y¶z¶w|i|/end¶");  // the last cell takes what is left
+    const bool text = data.Source == TPasteData::PlainText;  // more values than cells go on beside and below
+    EXPECT_EQ(Outline(doc), text ? "a|x|y|/d|z|w|/x|y|i|/z|w||/end¶" : "a|x|y|/d|z|w|/x|y¶z¶w|i|/end¶");
+  }
+}
+
+// The table is a form: its lines, widths and colours stay as they are.
+TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
+  const std::string table =
+      "<table border=0><tr><td width=9>x</td><td bgcolor=red>y</td></tr><tr><td>z</td><td>w</td></tr></table>";
+  const TPasteData copied[] = {
+      {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + table},
+      {.Data =
+           R"({\rtf1\trowd\cellx90\cellx99\intbl x\cell y\cell\row\trowd\cellx90\cellx99 z\cell w\cell\row\pard\par})"},
+      TPasteData::FromText(u"x\ty\nz\tw\n"),
+      TPasteData::FromText(u"x\ty\r\nz\tw")};
+  for (const TPasteData& data : copied) {
+    for (const std::vector<int>& selected : {std::vector<int>{}, {1, 2, 5, 6}, {1, 2}}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(
+          R"({\rtf1\trowd\clbrdrt\brdrdot\brdrw20\clcbpat1\cellx900\cellx2000\cellx3000\intbl a\cell\cell\cell\row)"
+          R"(\cell\cell\cell\row\pard end\par})"));
+      const auto formats = [&] {
+        std::vector<std::vector<TTableCell>> all;
+        for (const TTableRow* row : doc.GetTableRows(0)) all.push_back(row->Cells);
+        return all;
+      };
+      const auto before = formats();
+      doc.Caret = {1, 0};
+      if (!selected.empty()) SelectPars(doc, selected);
+      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/|z|w|/end¶") << data.Data << selected.size();
+      EXPECT_TRUE(formats() == before);
+    }
   }
 }
 
