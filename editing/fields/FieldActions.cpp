@@ -8,6 +8,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/CorrectedResults.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
@@ -53,6 +54,7 @@ void TDocEditing::ChangeFieldProps(const TList<TField*>& fields, int type,
   for (size_t i = 0; i < changed.size(); i++) {
     CommitValue(*this, changed[i]->Type, static_cast<uint8_t>(type), [this] { StateFlags.set(sfFieldIndexStale); });
     EditField(*changed[i], MakeFieldCode(type, i < switches.size() ? switches[i] : u""));
+    ReleaseResult(*this, *changed[i]);
   }
   UpdateResults(*this, changed, fuNewCode);
 }

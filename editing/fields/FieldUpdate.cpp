@@ -9,14 +9,15 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/CorrectedResults.h"
 #include "foundation/settings/GeneralOptions.h"
-
-namespace {
 
 bool DependsOnPages(const TField* field) {
   static const TFieldTypes types = FieldTypes({ftStyleRef, ftNumPages, ftPage, ftPageRef, ftSectionPages, ftNoteRef});
   return field->Type < types.size() && types[field->Type];
 }
+
+namespace {
 
 bool CountsText(const TField* field) { return field->Type == ftNumWords || field->Type == ftNumChars; }
 
@@ -180,7 +181,13 @@ void TDocActions::UpdateFields(const TCompoundFragment& ranges, int type) {
 }
 
 void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, int type) {
-  doc.Do.Run(daUpdateFields, [&] { UpdateResults(doc, CollectUpdatable(doc, ranges, type), fuRequested); });
+  doc.Do.Run(daUpdateFields, [&] {
+    const std::vector<TField*> fields = CollectUpdatable(doc, ranges, type);
+    for (TField* field : fields) {
+      if (type >= 0) ReleaseResult(doc, *field);
+    }
+    UpdateResults(doc, fields, fuRequested);
+  });
 }
 
 void UpdateFieldsForPrinting(TDocEditing& doc) {

@@ -12,7 +12,9 @@ class TDocEditing;
 // To be called within an action that runs.
 void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update);
 
-// When the user asks for it; type: of one type only.
+bool DependsOnPages(const TField* field);
+
+// When the user asks for it; type: of one type only, also those that kept their results.
 void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, int type = -1);
 
 // Runs before a document is printed or shown as it will be, unless the user has switched that off.

@@ -7,6 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/ManyEdits.h"
@@ -175,6 +176,7 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
   if (tables) tableSeams.push_back(start.Par);
 
   const TLinksShowingAddress links(*this, range);
+  const TCorrectedResults results(*this, range);
   const bool marks = !StateFlags[sfReplacing];
   const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(*this, range) : std::nullopt;
   if (marks) DetachMarksBeforeDelete(range);
@@ -186,6 +188,7 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
     Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
   }
   links.FollowText();
+  results.Keep();
   GetPostActions().Caret = Caret;
   if (look && Caret == TDocPos{start.Par, 0} && GetParLength(start.Par) == 1) ChooseNextFormat(*this, *look);
   return true;

@@ -7,6 +7,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/tables/GoingRows.h"
@@ -153,11 +154,13 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   if (pos.Par < Pars.Count() && !StateFlags[sfReplacing]) LeaveGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
+  const TCorrectedResults results(*this, {pos, pos});
   TDocPos end;
   InsertAtMarks(std::move(block), pos, end);
   Caret = end;
   FinishInsertion(pos, flags);
   links.FollowText();
+  results.Keep();
 }
 
 // The new text reaches from there to the caret, and the marks round it are in place.
@@ -223,8 +226,8 @@ namespace {
 
 bool IsAnswer(const TField& field) { return field.Kind == fkField && field.GetTypeName() == "FORMTEXT"; }
 
-// The links, bookmarks and answers to which typed text belongs because it takes the place of what stood at their end:
-// the innermost last. A space at the end of a paragraph leads out of a link, for the sentence goes on.
+// The fields and bookmarks to which typed text belongs because it takes the place of what stood at their end: the
+// innermost last. A space at the end of a paragraph leads out of a link, for the sentence goes on.
 std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view text) {
   const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
   int last = doc.UndoIndex;
@@ -236,8 +239,8 @@ std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view te
   std::vector<TField*> fields;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
     const bool link = field->IsField(ftHyperlink) && !leavesLinks;
-    if (field->End == doc.Caret && field->Start < field->End && (link || field->Kind == fkBookmark || IsAnswer(*field)))
-      fields.push_back(field);
+    const bool takesText = link || field->Kind == fkBookmark || IsAnswer(*field) || ShowsResult(*field);
+    if (takesText && field->End == doc.Caret && field->Start < field->End) fields.push_back(field);
   }
   return fields;
 }
@@ -364,6 +367,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
   LeavePlaceholder(format, *Pars[look.Par]);
 
   const TLinksShowingAddress links(*this, range);
+  const TCorrectedResults results(*this, range);
   const bool tables = !InSameCell(range.Start.Par, range.End.Par) && IsInTable(range.Start.Par);
   {
     const TFlagScope replacing(*this, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
@@ -378,6 +382,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
   RestoreDropCapAfterEdit(dropCap);
   FinishInsertion(range.Start, flags);
   links.FollowText();
+  results.Keep();
   DeleteOrphanedNotes();
 }
 

@@ -3,6 +3,7 @@
 
 #include <set>
 #include "document/model/FieldTypes.h"
+#include "editing/fields/FieldUpdate.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/PictureWindow.h"
@@ -198,7 +199,7 @@ TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
   doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r");  // no plain result any more
   doc.Props.Title = u"Neuf";
   doc.SetCaretAt(1, 5);
-  doc.Do.UpdateFields(doc.GetMainTextRange());
+  UpdateFieldsOnRequest(doc, doc.GetMainTextRange(), ftTitle);
   EXPECT_EQ(Shown(doc), "un [NEUF] deux");
   EXPECT_EQ(doc.Caret, (TDocPos{0, 9}));
 }

@@ -71,6 +71,33 @@ TEST(FieldUpdate, OnlyTheUserIsToldWhatIsWrong) {
   EXPECT_EQ(Text(doc), u"Aucun paragraphe de style \"Titre 1\" n'a pu être trouvé !1999|");
 }
 
+TEST(FieldUpdate, PrintingKeepsWhatTheUserHasCorrected) {
+  const struct {
+    const char *Code, *Text;
+    int32_t From, To;  // what is replaced, from the start of the result
+    bool ByDeleting;
+    const char* Corrected;
+  } cases[] = {
+      {R"(DATE \\@ "d MMMM yyyy")", "2024", 7, 11, false, "le 3 mars 2024."},
+      {R"(CREATEDATE \\@ "d MMMM yyyy")", "2024", 7, 11, true, "le 3 mars 2024."},
+      {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, false, "le 4 mars 2025."},
+      {R"(FILLIN "Quand ?")", "mai 24", 2, 11, true, "le 3 mai 24."},
+  };
+  for (const auto& [code, text, from, to, byDeleting, corrected] : cases) {
+    TThesis doc("le " + Field(code, "3 mars 2025") + ".\\par");
+    const TField& field = *doc.CollectFields(doc.GetMainTextRange(), fkField).Last();
+    doc.Props.Auto.Created = 44621;
+    doc.Select(MakeParFragment(0, 3 + from, 3 + to));
+    if (byDeleting) doc.Do.DeleteText(doc.Selection);
+    for (const char c : std::string_view(text)) doc.Do.TypeText(std::u16string(1, static_cast<char16_t>(c)));
+    UpdateFieldsForPrinting(doc);
+    EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(0)), corrected) << code;
+    EXPECT_EQ(doc.GetFieldRange(field).End.Offset, doc.GetParLength(0) - 2) << code;
+    doc.UndoAll();
+    EXPECT_FALSE(field.Flags & ffLocked);
+  }
+}
+
 TEST(FieldUpdate, ADateIsInTheLanguageOfTheTextRoundIt) {
   for (const char* apart : {"", "\\par"}) {  // then in that of the document
     TThesis doc("\\lang1033 On" + std::string(apart) + "{\\lang1024 " + Field(R"(CREATEDATE \\@ "MMMM d")", "x") +

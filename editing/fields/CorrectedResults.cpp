@@ -1,0 +1,51 @@
+#include "editing/fields/CorrectedResults.h"
+
+#include <algorithm>
+
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
+#include "editing/DocEditing.h"
+#include "editing/fields/FieldUpdate.h"
+#include "editing/undo/ValueStep.h"
+
+namespace {
+
+void SetLocked(TDocEditing& doc, TField& field, bool locked) {
+  const int flags = locked ? field.Flags | ffLocked : field.Flags & ~ffLocked;
+  CommitValue(doc, field.Flags, static_cast<uint8_t>(flags), [] {});
+}
+
+// The numbers of other pages depend on these, and a table of contents is made anew as a whole.
+bool StaysAutomatic(TDocEditing& doc, const TField& field) {
+  return DependsOnPages(&field) &&
+         (doc.GetStory(field.Start.Par) == stHeadersFooters || doc.FindFieldOfType(field.Start, ftToc));
+}
+
+}  // namespace
+
+TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) : doc_(doc) {
+  // A replacement looks after the results itself; one that keeps the field brings a new result.
+  if (doc.StateFlags[sfReplacing] || doc.StateFlags[sfKeepFieldOnReplace] || range.Start.Par >= doc.Pars.Count())
+    return;
+  for (TField* field : doc.CollectFieldsInRange(range)) {
+    const bool inside = range.Start < field->Start && field->End < range.End;  // it goes with the text
+    if (inside || field->Flags & ffLocked || !ShowsResult(*field) || StaysAutomatic(doc, *field)) continue;
+    results_.push_back({field, doc.GetText({field->Start, field->End}, stPlain)});
+  }
+}
+
+void TCorrectedResults::Keep() const {
+  for (const auto& [field, text] : results_) {
+    if (doc_.FieldObjects.Contains(field) && doc_.GetText(doc_.GetFieldRange(*field), stPlain) != text)
+      SetLocked(doc_, *field, true);
+  }
+}
+
+bool ShowsResult(const TField& field) {
+  static constexpr TFieldType written[] = {ftBookmark, ftXE,      ftIndex,          ftToc,       ftSymbol,
+                                           ftPrivate,  ftListNum, ftIncludePicture, ftHyperlink, ftShape};
+  return field.Kind == fkField && std::ranges::find(written, field.Type) == std::end(written) &&
+         field.GetTypeName() != "FORMTEXT";
+}
+
+void ReleaseResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, false); }

@@ -1,0 +1,32 @@
+// Who corrects what a field shows wants that text on paper: from then on the field keeps it, here and in other
+// programs.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "document/model/Positions.h"
+
+class TDocEditing;
+class TField;
+
+class TCorrectedResults {
+ public:
+  // Before the edit: notes what the fields show that the range touches.
+  TCorrectedResults(TDocEditing& doc, const TFragment& range);
+  void Keep() const;  // after it
+
+ private:
+  struct TResult {
+    TField* Field;
+    std::u16string Text;
+  };
+  TDocEditing& doc_;
+  std::vector<TResult> results_;
+};
+
+// Whether a field shows text that its code gives, and not one that the user writes: a link or an answer.
+bool ShowsResult(const TField& field);
+
+// From now on it follows its code again.
+void ReleaseResult(TDocEditing& doc, TField& field);
