@@ -55,7 +55,10 @@ TEST_F(ReferencesTest, CommandsActOnTheTableAtTheCaret) {
   TDoc& doc = Open(R"(\s1 Un\par\pard Texte\par)");
   Run(cmInsertToc, {Key(VK_RETURN)});
   doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
-  Run(cmInsertToc, {Key('T', Alt), Key(VK_RETURN)});
+  {
+    const TAnswers second({mrNo});
+    Run(cmInsertToc, {Key('T', Alt), Key(VK_RETURN)});
+  }
   GeneralOptions.TocField = TGeneralOptions().TocField;
   const TField* first = All(doc, ftToc)[0];
   const auto toSecond = [&] { doc.SetCaretAt(doc.GetFieldRange(*All(doc, ftToc)[1]).Start.Par, 0); };
@@ -77,6 +80,19 @@ TEST_F(ReferencesTest, CommandsActOnTheTableAtTheCaret) {
   doc.Undo();
   EXPECT_EQ(All(doc, ftToc).Count(), 2);
   EXPECT_NE(doc.FindBookmark(u"Un"), nullptr);
+}
+
+TEST_F(ReferencesTest, ATableOfFiguresStandsBehindTheContents) {
+  TDoc& doc = Open(R"(\par\s1 Un\par\pard Texte\par)");
+  GeneralOptions.TocField = "TOC \\h \\t \"Normal,1\"";
+  Run(cmInsertToc, {Key(VK_RETURN)});
+  GeneralOptions.TocField = TGeneralOptions().TocField;
+  Run(cmInsertToc, {Key(VK_RETURN)});  // from the line behind the first one, where the caret was left
+  EXPECT_EQ(All(doc, ftToc).Count(), 2);
+  const TAnswers replace({mrYes});
+  Run(cmInsertToc, {Key(VK_RETURN)});
+  EXPECT_EQ(All(doc, ftToc).Count(), 2);
+  GeneralOptions.TocField = TGeneralOptions().TocField;
 }
 
 TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {

@@ -1,10 +1,13 @@
 // The dialog of a table of contents, with a sample of what its choices give.
+#include <algorithm>
+
 #include "commands/inserting/FieldCommands.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/model/UpdatableFields.h"
 #include "editing/generated/TableOfContents.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
@@ -209,29 +212,41 @@ void TTOCForm::WriteSample(TDoc& sample) const {
                         template_->GetItemIndex() == 1 && TemplateStyles ? &*TemplateStyles : nullptr);
 }
 
-// The caret is left behind a new table, and still means it there.
-TField* FindTocAtCaret(TDoc& doc) {
-  TField* const selected = GetSelectedToc(doc);
-  if (selected || doc.HasSelection() || doc.Caret.Offset > 0 || doc.Caret.Par == 0) return selected;
-  TField* const before = doc.FindFieldOfType({doc.Caret.Par - 1, 0}, ftToc);
-  return before && IsTocOfHeadings(before->Code) ? before : nullptr;
+// Where the document lists the same headings already, the user may rather want to change that table. False when he gave
+// up.
+bool AskForOtherToc(TDoc& doc, const TTOC_Options& chosen, TField*& table) {
+  const TList<TField*> tables = doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc);
+  const auto other = std::ranges::find_if(tables, [&](const TField* field) {
+    const TTOC_Options options = ParseTocField(field->Code);
+    return IsTocOfHeadings(field->Code) && options.Styles == chosen.Styles && options.Bookmark == chosen.Bookmark;
+  });
+  if (other == tables.end()) return true;
+  const TModalResult answer = Host().ShowMessageBox(
+      "Ce document contient déjà une table de ces titres.\r\rCliquez \"Oui\" pour la remplacer.\r\rCliquez \"Non\" "
+      "pour "
+      "en créer une deuxième.",
+      bkConfirmation, bbYes | bbNo | bbCancel);
+  if (answer == mrYes) table = *other;
+  return answer != mrCancel;
 }
 
 // A table at the caret is the one that is changed, also by the command for a new one. A list of figures stays, behind
 // the new table.
 void EditToc(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TField* const selected = FindTocAtCaret(doc);
-  TField* const old = selected && IsTocOfHeadings(selected->Code) ? selected : nullptr;
+  TField* const selected = GetSelectedToc(doc);
+  TField* old = selected && IsTocOfHeadings(selected->Code) ? selected : nullptr;
   const TTOC_Options options =
       old ? AnalyseTableOfContents(doc, *old) : ParseTocField(Utf8ToWide(GeneralOptions.TocField));
   TTOCForm form(doc, options, old ? u"" : GeneralOptions.TocTempl);
   if (form.ShowModal() != mrOk) return;
   TTOC_Options chosen = form.GetOptions();
+  const bool changes = old;
+  if (!changes && !AskForOtherToc(doc, chosen, old)) return;
   if (selected && !old) doc.SetCaretAt(doc.GetFieldRange(*selected).Start.Par, 0, INT32_MAX, cfClearSelection);
   InsertTableOfContents(doc, chosen, old, form.TemplateStyles ? &*form.TemplateStyles : nullptr);
-  if (old || !chosen.Styles.empty()) return;  // the next table will be one of headings, not of these figures
-  chosen.Bookmark.clear();                    // the next document won't have it
+  if (changes || !chosen.Styles.empty()) return;  // the next table will be one of headings, not of these figures
+  chosen.Bookmark.clear();                        // the next document won't have it
   GeneralOptions.TocField = WideToUtf8(BuildTocField(chosen));
   GeneralOptions.TocTempl = form.TemplateFile;
 }
