@@ -20,6 +20,7 @@
 #include "platform/RecentDocuments.h"
 #include "proofing/Completion.h"
 #include "shell/documents/DocProject.h"
+#include "shell/documents/SaveCommands.h"
 #include "shell/documents/Templates.h"
 #include "shell/installation/Installation.h"
 #include "shell/window/MainForm.h"
@@ -175,23 +176,28 @@ bool TDocDispatcher::OpenAgain(TDoc& open, int flags) {
   Activate(open);
   if (open.StateFlags[sfUntitled] || !GetFileInfo(open.FileName).Exists) return true;  // nothing to go back to
   NoteAsRecent(open, flags);
-  if (!open.Modified || flags & odAtStart) return true;
-  const std::string question =
-      "Vous essayez d'ouvrir " + Quoted(open.FileName) +
-      ". Ce document est déjà en cours d'édition dans Veltrano.\rVoulez-vous ignorer tout changement éventuellement "
-      "introduit dans le document actuellement ouvert, et revenir à la dernière version enregistrée de " +
-      Quoted(open.FileName) + " ?";
+  if (flags & odAtStart) return true;
+  const bool recovered = open.StateFlags[sfRecovered], changed = !recovered && IsChangedByOther(open);
+  if (!open.Modified) return !changed || Reload(open, flags);
+  const std::string question = "Vous essayez d'ouvrir " + Quoted(open.FileName) +
+                               ". Ce document est déjà en cours d'édition dans Veltrano" +
+                               (changed ? ", et une autre application a modifié le fichier entre-temps" : "") +
+                               ".\rVoulez-vous ignorer tout changement éventuellement introduit dans le document "
+                               "actuellement ouvert, et revenir "
+                               "à la dernière version enregistrée de " +
+                               Quoted(open.FileName) + " ?";
   constexpr int buttonNo = 1;
   NextBox.DefaultButton = buttonNo;  // Enter loses nothing
-  NextBox.AlwaysShown = open.StateFlags[sfRecovered];
+  NextBox.AlwaysShown = changed || recovered;
   const int answer = Host().ShowOptionalMessageBox(omRevertToSaved, question, bkConfirmation, bbYes | bbNo);
   return answer != IDYES || Reload(open, flags);
 }
 
-// The file is read first; only when that worked does the old document go.
+// The file is read first; only when that worked does the old document go. The user stays where he was.
 bool TDocDispatcher::Reload(TDoc& open, int flags) {
   const std::u16string name = open.FileName;
   std::unique_ptr<TDocForm> form = MakeForm(IsPlainText(open.Format));
+  form->Doc.ViewMode = open.GetOwnViewMode();
   const bool held = std::exchange(open.File, nullptr) != nullptr;  // else it would be found in use
   if (!Load(form->Doc, name, AnyFormat, flags)) {
     form.reset();
@@ -199,7 +205,15 @@ bool TDocDispatcher::Reload(TDoc& open, int flags) {
     if (held && !open.File->IsOpen()) open.File.reset();
     return false;
   }
+  TDoc& doc = form->Doc;
+  doc.ZoomMode = open.GetOwnZoomMode();
+  doc.SetZoom(open.GetOwnZoom());
+  doc.Caret.Par = std::min(open.Caret.Par, doc.GetStoryEnd(stMainText));
+  doc.Caret.Offset = std::min(open.Caret.Offset, doc.GetParLength(doc.Caret.Par) - 1);
+  WINDOWPLACEMENT placement;
+  GetWindowPlacement(FormOf(open).GetHandle(), &placement);
   Register(std::move(form));
+  SetWindowPlacement(FormOf(doc).GetHandle(), &placement);
   Unregister(open);
   return true;
 }

@@ -368,8 +368,7 @@ bool MaySaveInPlace(TDoc& doc) {
   if (flags[sfOpenedAsCopy] && IsHeldByOther(doc.FileName)) return TellInUse(doc), false;
   if (flags[sfReadOnly]) return TellReadOnly(doc), false;
   if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc)) return false;
-  const TFileInfo file = GetFileInfo(doc.FileName);
-  if (!file.Exists || IsAsLeft(file, doc.FileStamp)) return true;
+  if (!IsChangedByOther(doc)) return true;
   const std::string question =
       "Le document " + Quoted(doc.FileName) +
       " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
@@ -498,6 +497,11 @@ void SavePictureInsert(TShape& picture) {
 }
 
 }  // namespace
+
+bool IsChangedByOther(const TDoc& doc) {
+  const TFileInfo file = GetFileInfo(doc.FileName);
+  return file.Exists && !IsAsLeft(file, doc.FileStamp);
+}
 
 bool SaveAsInsert(TDoc& doc) {
   for (const std::u16string_view folder : {PictureInserts, TableInserts}) {

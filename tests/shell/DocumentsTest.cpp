@@ -321,6 +321,30 @@ TEST_F(ShellTest, ReloadingReplacesTheDocumentOnlyWhenTheFileCanBeRead) {
   EXPECT_EQ(TextOf(*ActiveDocument()), u"neuf ");
 }
 
+TEST_F(ShellTest, OpeningAgainShowsWhatAnotherProgramHasWritten) {
+  const std::u16string name = WriteFile("collegue.rtf", "{\\rtf1 Titre\\par Reponse : OUI\\par}");
+  ASSERT_TRUE(Documents.OpenFile(name));
+  ActiveDocument()->SetCaretAt(1, 10);
+  const TDoc* const before = ActiveDocument();
+  ASSERT_TRUE(Documents.OpenFile(name));
+  EXPECT_EQ(ActiveDocument(), before);
+  WriteFile("collegue.rtf", "{\\rtf1 Titre\\par Reponse : NON, merci\\par}");
+  TAnswers user({IDNO});
+  ASSERT_TRUE(Documents.OpenFile(name));
+  Wait();
+  EXPECT_TRUE(user.Asked.empty());
+  ASSERT_EQ(Documents.Docs.Count(), 1);
+  TDoc& doc = *ActiveDocument();
+  EXPECT_EQ(doc.GetParTextWithLabel(1), u"Reponse : NON, merci");
+  EXPECT_EQ(doc.Caret, (TDocPos{1, 10}));
+  doc.Do.TypeText(u"bien ");
+  WriteFile("collegue.rtf", "{\\rtf1 Autre\\par}");
+  EXPECT_TRUE(Documents.OpenFile(name));
+  ASSERT_EQ(user.Asked.size(), 1u);
+  EXPECT_NE(user.Asked[0].find("une autre application"), std::string::npos);
+  EXPECT_EQ(doc.GetParTextWithLabel(1), u"Reponse : bien NON, merci");
+}
+
 TEST_F(ShellTest, PictureThatCannotBeReadSaysSo) {
   TAnswers user({});
   EXPECT_FALSE(Documents.OpenFile(WriteFile("faux.png", "rien")));
