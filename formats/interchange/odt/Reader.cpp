@@ -219,6 +219,8 @@ void TReader::TakeListFormat(TParFormat& format, const TParStyle& style) {
   format.Set(ppListLevel, numbered ? index : 0);
   if (at_.List.Style->AddsIndent[static_cast<size_t>(index)]) {
     format.Set(ppLeftIndent, format[ppLeftIndent] + level[ppLeftIndent]);
+    if (level[ppFirstIndent] != Unset && numbered)
+      format.Set(ppFirstIndent, format[ppFirstIndent] + level[ppFirstIndent]);
   } else if (!style.OwnLeftIndent) {
     if (level[ppLeftIndent] != Unset) format.Set(ppLeftIndent, level[ppLeftIndent]);
     if (level[ppFirstIndent] != Unset && numbered) format.Set(ppFirstIndent, level[ppFirstIndent]);

@@ -2,9 +2,11 @@
 
 #include <functional>
 
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/SymbolFonts.h"
 
 namespace odt {
 
@@ -35,6 +37,16 @@ void ReadNumber(TListLevel& level, const TXML* node, int index) {
 }
 
 // True when the indent adds to that of the paragraphs.
+// A letter of a symbol font that nobody else has: other programs show a dot instead.
+void ReplaceUnknownBullet(TListLevel& level) {
+  const char16_t sign = level.NumberText.size() == 1 ? level.NumberText[0] : u'\0';
+  if (sign < 0xF020 || sign > 0xF0FF || level.CharFormat[cpFont] == Unset) return;
+  const TRegFont& font = *FontManager->FontOf(level.CharFormat);
+  if (font.Available || CharacterOfSymbol(font.Name, sign) != 0) return;
+  level.NumberText = u"•";
+  level.CharFormat[cpFont] = Unset;
+}
+
 bool ReadLevelPosition(TListLevel& level, const TXML* props) {
   if (props->Attr("text:list-level-position-and-space-mode") == u"label-alignment") {
     constexpr TKeyword followers[] = {{u"space", followBlank}, {u"nothing", followNothing}};
@@ -46,13 +58,17 @@ bool ReadLevelPosition(TListLevel& level, const TXML* props) {
     if (label->HasAttr("fo:text-indent")) level.ParFormat.Set(ppFirstIndent, ToTwips(label->Attr("fo:text-indent")));
     return false;
   }
-  int32_t indent = ToTwips(props->Attr("text:space-before"));
-  if (props->Attr("fo:text-align") == u"end") {
-    indent += ToTwips(props->Attr("text:min-label-width")) + ToTwips(props->Attr("text:min-label-distance"));
-  }
+  // The label has a room of its own in front of the text; at its end, it keeps the distance.
+  const int32_t width = ToTwips(props->Attr("text:min-label-width"));
+  const int32_t distance = ToTwips(props->Attr("text:min-label-distance"));
+  const int32_t indent = ToTwips(props->Attr("text:space-before")) + width;
+  const bool atEnd = props->Attr("fo:text-align") == u"end";
+  const int32_t hanging = atEnd ? distance : width;
   if (indent != 0) level.ParFormat.Set(ppLeftIndent, indent);
+  if (hanging != 0) level.ParFormat.Set(ppFirstIndent, -hanging);
+  if (atEnd && width > 0) level.Alignment = paRight;
   const bool spaced = level.NumberText.empty() || level.NumberText.ends_with(u' ');
-  level.Follow = indent == 0 && spaced ? followNothing : followBlank;
+  level.Follow = hanging != 0 ? followTab : indent == 0 && spaced ? followNothing : followBlank;
   return indent != 0;
 }
 
@@ -307,6 +323,7 @@ void TSheets::ReadLevels(TListStyle& style, const TXML* parent) {
     level.NumberStyle = nsBullet;
     if (node->Name == "text:list-level-style-bullet") {
       level.NumberText = node->Attr("text:bullet-char").substr(0, 100);
+      ReplaceUnknownBullet(level);
     } else if (node->Name == "text:list-level-style-image") {
       ReadPictureBullet(level, node);
     } else {

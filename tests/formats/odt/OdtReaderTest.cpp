@@ -109,6 +109,39 @@ TEST(OdtReader, StylesListsAndPages) {
   EXPECT_EQ((std::vector{columns[0].Width, columns[1].Width, columns[2].Width}), (std::vector{2268, 4536, 2268}));
 }
 
+TEST(OdtReader, TheTextOfAnItemStandsBesideItsLabel) {
+  const struct {
+    const char* Position;
+    int32_t Left, First;
+    int Alignment;
+  } cases[] = {
+      {"text:space-before='1cm' text:min-label-width='0.5cm'", 1417, -283, 0},
+      {"text:min-label-width='1cm'", 1134, -567, 0},
+      {"text:space-before='1cm' text:min-label-width='1cm' text:min-label-distance='0.5cm' fo:text-align='end'", 1701,
+       -283, 2},
+  };
+  for (const auto& [position, left, first, alignment] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:list text:style-name='L'><text:list-item><text:p text:style-name='P'>a</text:p></text:list-item>"
+                "</text:list>",
+                "<style:style style:name='P' style:family='paragraph'><style:paragraph-properties "
+                "fo:margin-left='1cm'/></style:style><text:list-style style:name='L'><text:list-level-style-bullet "
+                "text:level='1' text:bullet-char='&#xF095;'><style:list-level-properties " +
+                    std::string(position) +
+                    "/><style:text-properties style:font-name='absente'/></text:list-level-style-bullet>"
+                    "</text:list-style>"),
+        dfODT));
+    const TParFormat& format = doc.Pars[0]->Format;
+    EXPECT_EQ(format[ppLeftIndent], left) << position;
+    EXPECT_EQ(format[ppFirstIndent], first) << position;
+    const TListLevel& level = doc.Pars[0]->GetList()->Level(0);
+    EXPECT_EQ(level.Alignment, alignment) << position;
+    EXPECT_EQ(level.Follow, followTab) << position;
+    EXPECT_EQ(level.NumberText, u"•");  // nobody has that font
+  }
+}
+
 TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   const std::string styles =
       "<office:styles><style:style style:name='H' style:family='paragraph' style:default-outline-level='1'/>"
