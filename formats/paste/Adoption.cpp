@@ -103,7 +103,10 @@ TParFormat TAdoption::AdoptFormat(TParFormat format) {
   format.Set(ppStyle, index);
   if (format[ppList] <= 0) return format;
   if (index < doc_.Styles.Count() && doc_.Styles[index]->HasList()) {
-    for (const TParProp prop : {ppList, ppListLevel}) format.Set(prop, doc_.Styles[index]->ParFormat[prop]);
+    // Some files have lists without numbers behind all headings; these stay as they look.
+    const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]);
+    const bool shows = !level.NumberText.empty() || level.PictureBullet;
+    for (const TParProp prop : {ppList, ppListLevel}) format.Set(prop, shows ? doc_.Styles[index]->ParFormat[prop] : 0);
     return format;
   }
   AdoptList(format[ppList]);
