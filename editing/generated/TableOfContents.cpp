@@ -15,6 +15,7 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -93,6 +94,12 @@ class TLevels {
 
 bool IsStructureMark(char16_t c) { return c >= scParEnd && c <= scPageBreak; }
 
+// Such as "Chapitre 1", which is a title by itself.
+bool HasWordInNumber(const TPar& par) {
+  const TAutoList* list = par.HasVisibleListNumber() ? par.GetList() : nullptr;
+  return list && std::ranges::any_of(list->Level(par.Format[ppListLevel]).NumberText, IsCharAlphaW);
+}
+
 std::vector<THeading> FindHeadings(TDocEditing& doc, const TLevels& levels, const TFragment& range, const TField* old) {
   const TFragment table = old ? doc.GetFieldRange(*old) : TFragment();
   std::vector<THeading> headings;
@@ -100,7 +107,7 @@ std::vector<THeading> FindHeadings(TDocEditing& doc, const TLevels& levels, cons
     const int level = levels.Of(*doc.Pars[par]);
     if (level == 0 || doc.IsRowEnd(par) || PosInFragment({par, 0}, table)) continue;
     const bool empty = std::ranges::all_of(doc.Pars[par]->GetText(), IsStructureMark);
-    if (!empty || doc.Pars[par]->HasVisibleListNumber()) headings.push_back({par, level});
+    if (!empty || HasWordInNumber(*doc.Pars[par])) headings.push_back({par, level});
   }
   return headings;
 }

@@ -76,6 +76,21 @@ TEST(TableOfContents, GetsItsEntriesOnceThereAreHeadings) {
   EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Un\t1|");
 }
 
+TEST(TableOfContents, AnEmptyHeadingIsListedOnlyForAWordInItsNumber) {
+  for (const std::u16string before : {u"", u"Chapitre "}) {
+    TThesis doc(R"(\s1 Un\par x\par)");
+    TAutoList list;
+    list.Levels[0].NumberText = before + u'\0';
+    doc.Select({{0, 0}, doc.GetParEndPos(1)});
+    doc.Do.ApplyAutoList(list);
+    doc.Do.DeleteText(MakeParFragment(1, 0, 1));
+    doc.SetCaretAt(0, 0);
+    InsertTableOfContents(doc, Usual());
+    EXPECT_EQ(doc.TextOf(ftToc),
+              before.empty() ? "Table des matières|1 Un\t1|" : "Table des matières|Chapitre 1 Un\t1|Chapitre 2 \t1|");
+  }
+}
+
 TEST(TableOfContents, IsUpdatedInPlaceAlsoAfterSaving) {
   TNovel first;
   InsertTableOfContents(first, Usual());
