@@ -7,5 +7,5 @@
 // Saves under the document's own name, or one that the user gives. False when he gave up.
 bool SaveDocument(TDoc& doc, TSaveKind kind);
 bool IsChangedByOther(const TDoc& doc);  // whether another program has written its file meanwhile
-bool SaveSelection(TDoc& doc);  // as a new document
-bool SaveAsInsert(TDoc& doc);   // the selection, or the selected picture, into the clip library
+bool SaveSelection(TDoc& doc);           // as a new document
+bool SaveAsInsert(TDoc& doc);            // the selection, or the selected picture, into the clip library

@@ -95,6 +95,25 @@ TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
   EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
 }
 
+TEST(Paste, HeadingsCountWithTheOthersOnlyIfTheyHadNumbers) {
+  for (const std::u16string& number : {std::u16string(), std::u16string(1, u'\0')}) {
+    TDoc source, target;
+    for (TDoc* doc : {&source, &target}) {
+      ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par})"));
+      TAutoList* list = doc->NewAutoList();
+      list->Levels[0].NumberText = doc == &source ? number : std::u16string(1, u'\0');
+      TParFormat& heading = doc->Styles[doc->Styles.IndexOfId(siHeading1)]->ParFormat;
+      heading.Set(ppList, static_cast<int32_t>(list->Handle()));
+      heading.Set(ppListLevel, 0);
+      doc->Pars[0]->Format.Set(ppList, heading[ppList]);
+    }
+    SelectPars(source, {0});
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    target.PaginateAll();
+    EXPECT_EQ(target.Pars[0]->HasVisibleListNumber(), !number.empty());
+  }
+}
+
 TEST(Paste, CellsFindTheirWayIntoATable) {
   struct TCase {
     const char* What;
