@@ -10,6 +10,8 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
+#include "editing/fields/ExpandedHeadings.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
 
 bool DependsOnPages(const TField* field) {
@@ -106,7 +108,9 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
   std::vector<std::optional<TFieldResult>> results;
   {
     std::optional<TTemporaryViewMode> pages;
+    std::optional<TExpandedHeadings> text;
     if (std::any_of(fields.begin(), fields.end(), DependsOnPages)) {
+      text.emplace(doc);
       if (doc.IsDraft()) pages.emplace(doc, vmPageLayout);
       if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, 0);
       const bool ownPage = fields.size() == 1 && fields[0]->Type == ftPage;
@@ -191,6 +195,7 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
 }
 
 void UpdateFieldsForPrinting(TDocEditing& doc) {
+  const TValueScope printed(TExpandedHeadings::HiddenTextCounts, false);
   if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) Update(doc, doc.GetMainTextRange());
 }
 

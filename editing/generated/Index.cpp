@@ -9,6 +9,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
+#include "editing/fields/ExpandedHeadings.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"
@@ -142,6 +143,7 @@ std::u16string InitialOf(const std::u16string& text) {
 
 std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& options) {
   const TTemporaryViewMode pages(doc, vmPageLayout);
+  const TExpandedHeadings text(doc);
   doc.PaginateAll();
   std::vector<TIndexLine> lines;
   std::vector<std::u16string> previous;

@@ -185,6 +185,15 @@ TEST_F(ReferencesTest, WithAllSelectedTheContentsAreUpdatedToo) {
   EXPECT_EQ(ParText(doc, 0).substr(0, 5), u"Titre");
 }
 
+TEST_F(ReferencesTest, PagesCountWithWhatACollapsedHeadingHides) {
+  TDoc& doc = Open(R"({\field{\*\fldinst PAGEREF Deux}{\fldrslt 9}}\par\pard\outlinelevel0 Un\par\pard texte\page\par)"
+                   R"(\pard\outlinelevel0{\*\bkmkstart Deux}Deux{\*\bkmkend Deux}\par)");
+  doc.ToggleCollapse(1);
+  Run(cmUpdateFields);
+  EXPECT_EQ(ParText(doc, 0), u"2");
+  EXPECT_TRUE(doc.IsParHidden(2));
+}
+
 TEST_F(ReferencesTest, FromAFooterTheWholeDocumentIsUpdated) {
   TDoc& doc = Open(R"({\footer Page {\field{\*\fldinst PAGE}{\fldrslt 1}}\par})"
                    R"({\field{\*\fldinst TOC \\o "1-1"}{\fldrslt vide\par}}\pard\s1\outlinelevel0 Titre\par)");

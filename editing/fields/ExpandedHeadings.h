@@ -1,0 +1,21 @@
+// Page numbers are those of the whole text, also of what collapsed headings hide at the moment. While this lives, they
+// are expanded; no paragraph may come or go.
+#pragma once
+
+#include <vector>
+
+class TDocModel;
+
+class TExpandedHeadings {
+ public:
+  explicit TExpandedHeadings(TDocModel& doc);
+  ~TExpandedHeadings();
+  TExpandedHeadings(const TExpandedHeadings&) = delete;
+  TExpandedHeadings& operator=(const TExpandedHeadings&) = delete;
+
+  static inline bool HiddenTextCounts = true;  // but not on paper, where it is missing
+
+ private:
+  TDocModel& doc_;
+  std::vector<int> headings_;
+};
