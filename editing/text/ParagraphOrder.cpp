@@ -180,6 +180,18 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   }
 }
 
+// Column by column: "cale" comes before "calé", whatever stands behind the tab.
+static int CompareColumns(LCID locale, std::u16string_view a, std::u16string_view b) {
+  for (;;) {
+    const size_t endA = std::min(a.find(u'\t'), a.size()), endB = std::min(b.find(u'\t'), b.size());
+    const int order = CompareStringW(locale, 0, a.substr(0, endA), b.substr(0, endB)) - CSTR_EQUAL;
+    if (order != 0 || endA == a.size() || endB == b.size())
+      return order != 0 ? order : static_cast<int>(endA < a.size()) - static_cast<int>(endB < b.size());
+    a.remove_prefix(endA + 1);
+    b.remove_prefix(endB + 1);
+  }
+}
+
 // Lists in one language have its order, others the user's.
 static LCID FindLocaleToSortBy(TDocEditing& doc, int first, int last) {
   const int32_t language = doc.Pars[first]->GetPlainFormat(1)[cpLanguage];
@@ -208,8 +220,8 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
     const LCID locale = FindLocaleToSortBy(*this, from, to);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
-      int order = CompareStringW(locale, 0, a.Key, b.Key) - CSTR_EQUAL;
-      if (order == 0) order = CompareStringW(locale, 0, a.Text, b.Text) - CSTR_EQUAL;
+      int order = CompareColumns(locale, a.Key, b.Key);
+      if (order == 0) order = CompareColumns(locale, a.Text, b.Text);
       return descending ? order > 0 : order < 0;
     });
     std::vector<std::pair<int, int>> blocks;

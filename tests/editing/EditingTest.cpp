@@ -297,6 +297,15 @@ TEST(Paragraphs, AreSortedAsTheirLanguageDoes) {
   EXPECT_EQ(Text(doc), u"ciało|czas|ćma|");
 }
 
+TEST(Paragraphs, AreSortedByTheirFirstColumn) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* text : {u"calé\tadj.", u"mur\tn. m.", u"cale\tn. f."}) builder.Par(text);
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"cale\tn. f.|calé\tadj.|mur\tn. m.|");
+}
+
 TEST(Paragraphs, AreSortedByTheNumbersInThem) {
   TTestDoc doc;
   TDocBuilder builder(doc);
