@@ -32,6 +32,26 @@ TEST_F(ShellTest, NewDocumentTakesTyping) {
   EXPECT_NE(doc->DumpPages().find("forêt"), std::string::npos);
 }
 
+TEST_F(ShellTest, TabMovesTheSelectedPointsOfAList) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"un\rdeux\rtrois\rquatre");
+  doc.SelectStory();
+  ASSERT_TRUE(ExecuteCommand(cmBullets));
+  doc.Select(1, 0, 3, 0);
+  const auto levels = [&] {
+    std::string text;
+    for (int par = 0; par < 4; par++) text += std::to_string(doc.Pars[par]->Format[ppListLevel]);
+    return text;
+  };
+  User.Key(VK_TAB);
+  App->ProcessMessages();
+  EXPECT_EQ(levels(), "0110");
+  User.Key(VK_TAB, KeyModifiers::Shift);
+  App->ProcessMessages();
+  EXPECT_EQ(levels(), "0000");
+  EXPECT_EQ(TextOf(doc), u"un deux trois quatre ");
+}
+
 TEST_F(ShellTest, ClosingAsksAboutModifiedDocuments) {
   TDoc* doc = Documents.NewDocument();
   doc->Do.TypeText(u"a");

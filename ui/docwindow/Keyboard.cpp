@@ -1,5 +1,7 @@
 // The way of a key: open lists of completions, what keys mean in tables and lists, the program's hot keys, and last the
 // caret.
+#include <algorithm>
+
 #include "editing/Actions.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FullScreen.h"
@@ -18,6 +20,14 @@ constexpr LPARAM KeyWasDown = 1 << 30;
 
 TShiftState Modifiers(LPARAM keyData) {
   return static_cast<TShiftState>(ShiftStateFromKeyData(keyData) & (ssShift | ssCtrl | ssAlt));
+}
+
+// As the points of a list are selected when all of them are meant.
+bool SelectsWholeParagraphs(TDocView& doc) {
+  return doc.HasSelection() && std::ranges::all_of(doc.Selection, [&](const TFragment& range) {
+           const TDocPos& end = range.End;
+           return range.Start.Offset == 0 && (end.Offset == 0 || end.Offset >= doc.GetParLength(end.Par) - 1);
+         });
 }
 
 }  // namespace
@@ -108,7 +118,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   }
 
   const bool atStart = !Doc.HasSelection() && Doc.SelectedShapes.IsEmpty() && Doc.Caret.Offset == 0;
-  if (!atStart) return false;
+  if (!atStart && !(key == VK_TAB && SelectsWholeParagraphs(Doc))) return false;
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
     if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);

@@ -42,8 +42,9 @@ class TWordCompletionForm : public TShadowedForm {
     SetVisible(true);
   }
 
-  // Enter ends the paragraph, as always, until a word has been chosen.
+  // Enter ends the paragraph, as always, until a word has been chosen; Home and End go where they always do.
   bool HandleKey(int key) {
+    if (chosen_ == None && (key == VK_HOME || key == VK_END)) return Hide(), false;
     const int row = RowOf(chosen_), last = Count() - 1;
     const std::pair<int, int> moves[] = {{VK_UP, row > 0 ? row - 1 : last},
                                          {VK_DOWN, row < last ? row + 1 : 0},
