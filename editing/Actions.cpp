@@ -37,7 +37,7 @@ class TActionProgress : public TProgressScope {
 enum TActionTrait : uint8_t {
   Plain,
   InsertsText,  // text comes, goes or is taken apart: the place counts as one where the user worked
-  KeepsView,    // the window does not follow the caret
+  KeepsView,    // the window does not follow the caret, unless it showed it
 };
 
 struct TActionInfo {
@@ -140,6 +140,7 @@ static_assert(HasRowForEach(Infos, DocActionCount));
 void TDocActions::Run(TDocAction action, const std::function<void()>& work, std::optional<TUndoKind> kind) {
   const TActionInfo& info = Infos[action];
   const bool insertsText = info.Trait == InsertsText;
+  const bool keepsView = info.Trait == KeepsView && !(doc_.Window && doc_.IsCaretVisible());
   TStateFlags& flags = doc_.StateFlags;
   TOperation* const outer = doc_.IsRecording() ? doc_.openSteps_.back() : nullptr;
   doc_.CancelPreview();
@@ -180,7 +181,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
 
   const bool changed = !step->Steps.empty();
   if (changed || doc_.PostActions.FirstPage != TPostActions::None) {
-    const bool still = info.Trait == KeepsView || flags[sfNoCaretScroll];
+    const bool still = keepsView || flags[sfNoCaretScroll];
     const TFlagScope view(doc_, {}, {sfNoCaretScroll});
     flags.set(sfNoCaretScroll, still);
     doc_.AfterEdit(laidOut);

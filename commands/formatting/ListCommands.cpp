@@ -349,7 +349,7 @@ void ApplyGalleryList(TDoc& doc, const TAutoList* definition) {
 
 decltype(AskStyleList) AskStyleList;
 
-bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
+bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_view newName) {
   TStyle& style = *change.Styles[index];
   TAutoList* const old =
       style.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList])) : nullptr;
@@ -362,7 +362,7 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index) {
     return change.Lists.contains(list) ? *change.Lists[list] : *list;
   };
   std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
-  if (!AskStyleList || !AskStyleList(doc, style.DisplayName, list, level)) return false;
+  if (!AskStyleList || !AskStyleList(doc, newName.empty() ? style.DisplayName : newName, list, level)) return false;
 
   TAutoList* chosen = list ? old : nullptr;
   const bool redefined = chosen && !defined(old).Equals(*list);

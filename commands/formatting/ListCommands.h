@@ -21,7 +21,8 @@ void ApplyGalleryList(TDoc& doc, const TAutoList* definition);
 
 // The list dialog for a style of a working copy of the document's styles. A changed list is a new one, which takes the
 // place of the old one in all of these styles: so the document's own stay as they are. False when nothing changed.
-bool EditStyleList(TDoc& doc, TStyleChange& change, int style);
+// newName: the style is about to be called so.
+bool EditStyleList(TDoc& doc, TStyleChange& change, int style, std::u16string_view newName = {});
 // The dialog for the list of a style, given by the room of the dialogs. Null for no list.
 extern std::function<bool(TDoc& doc, std::u16string_view style, std::unique_ptr<TAutoList>& list, int& level)>
     AskStyleList;

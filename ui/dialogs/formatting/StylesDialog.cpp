@@ -111,7 +111,7 @@ TStyleForm::TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::st
       AddButton("B&ordures...", editing([this](TParFormat& format) { return EditBorders(doc_, format); })),
       AddButton("&Liste...",
                 [this] {
-                  if (EditStyleList(doc_, Change, index_)) Describe(Style());
+                  if (EditStyleList(doc_, Change, index_, name_->GetTextW())) Describe(Style());
                 }),
   });
   TLabel* key = new TNonDlgLabel(this);
