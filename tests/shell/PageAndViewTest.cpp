@@ -52,6 +52,20 @@ class PageAndViewTest : public ShellTest {
   static bool IsInk(uint32_t rgb) { return (rgb & 0xFF) < 0xC0; }
 };
 
+TEST_F(PageAndViewTest, ThePartThatIsTurnedStaysInView) {
+  TDoc& doc = Open(R"(Un\par\pagebb Deux\par\pagebb Trois\par\pard Quatre\par)");
+  doc.SetCaretAt(3, 0);
+  doc.Select(doc.GetParRange(3));
+  TPageSetup request;
+  ClearPageSetup(request);
+  request.Landscape = true;
+  doc.Do.ApplySectionFormat(apSelection, request);
+  EXPECT_EQ(doc.PageCount(), 4);
+  EXPECT_TRUE(doc.IsCaretVisible());
+  doc.Undo();
+  EXPECT_TRUE(doc.IsCaretVisible());
+}
+
 TEST_F(PageAndViewTest, StrikeThroughHasNoGaps) {
   TDoc& doc = Open(R"({\strike Bonjour\~! porte\_clefs}\par)");
   const TLine& line = *doc.Pars[0]->Lines[0];
