@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
 #include "formats/Document.h"
+#include "formats/paste/Adoption.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
@@ -107,10 +108,8 @@ TEST(Paste, HeadingsCountWithTheOthersOnlyIfTheyHadNumbers) {
       heading.Set(ppListLevel, 0);
       doc->Pars[0]->Format.Set(ppList, heading[ppList]);
     }
-    SelectPars(source, {0});
-    ASSERT_TRUE(target.Paste(source.CopySelection()));
-    target.PaginateAll();
-    EXPECT_EQ(target.Pars[0]->HasVisibleListNumber(), !number.empty());
+    const TAdoption adopted(target, source, 0);
+    EXPECT_EQ((*adopted.Block.Pars[0].Format)[ppList] > 0, !number.empty());
   }
 }
 
