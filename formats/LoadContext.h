@@ -26,6 +26,11 @@ enum TLostKind : int {
   lkPictures = 0x40,
   lkForms = 0x80,
   lkTurnedText = 0x100,
+  lkFonts = 0x200,
+  lkPageBorders = 0x400,
+  lkDiagonals = 0x800,
+  lkBoxedText = 0x1000,
+  lkCharStyles = 0x2000,
 };
 using TLostKinds = TFlags<TLostKind>;
 

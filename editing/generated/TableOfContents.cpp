@@ -512,7 +512,8 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
     const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);
     options.RightAligned = stop != tabs.end() && doc.Pars[par]->GetText().find(scTab) != std::u16string::npos;
-    if (options.RightAligned) options.Leader = std::min<int>(stop->Leader, 3);
+    constexpr int nearest[] = {0, 1, 2, 3, 3, Dots, Dots};
+    if (options.RightAligned) options.Leader = nearest[std::min<int>(stop->Leader, 6)];
     options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
     break;
   }

@@ -295,7 +295,7 @@ void ShowDocument(TLoadContext& context) {
 
 struct TLossText {
   TLostKind Kind;
-  const char *Sentence, *Short;  // the first one completes "Le fichier ... contient "
+  const char *Sentence, *Short;  // the first one completes "Le fichier ... contient "; null: only saving tells
 };
 constexpr TLossText LossTexts[] = {
     {lkReview,
@@ -316,13 +316,23 @@ constexpr TLossText LossTexts[] = {
      "champs de formulaire devenus du texte"},
     {lkTurnedText, "du texte tourné dans des tableaux : il est devenu horizontal.", "texte tourné devenu horizontal"},
     {lkPictures, "des images dans un format que Veltrano ne lit pas : elles seront absentes du document enregistré.",
-     "images dans un format inconnu absentes"}};
+     "images dans un format inconnu absentes"},
+    {lkFonts, "des polices incorporées, qui seront absentes du document enregistré.", "polices incorporées absentes"},
+    {lkPageBorders, "des bordures de page, que Veltrano ne montre pas : elles seront absentes du document enregistré.",
+     "bordures de page absentes"},
+    {lkDiagonals,
+     "des cellules barrées d'une diagonale, que Veltrano ne montre pas : elle sera absente du document enregistré.",
+     "diagonales de cellules absentes"},
+    {lkBoxedText, "des cadres autour de mots, que Veltrano ne montre pas : ils seront absents du document enregistré.",
+     "cadres autour de mots absents"},
+    {lkCharStyles, nullptr, "styles de caractères devenus de la mise en forme directe"}};
 
 std::string DescribeLost(TLostKinds lost) {
   std::vector<std::string> found;
   for (const TLossText& text : LossTexts) {
-    if (lost & text.Kind) found.push_back(text.Sentence);
+    if (lost & text.Kind && text.Sentence) found.push_back(text.Sentence);
   }
+  if (found.empty()) return {};
   if (found.size() == 1) return found[0];
   std::string list = "des éléments que Veltrano ne peut pas conserver :";
   for (const std::string& sentence : found) list += "\r\r- " + sentence;
@@ -411,9 +421,9 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
           bkWarning, bbOk);
     }
   }
-  if (context.Lost && !options.FromMemory && !StateFlags[sfQuietLoad]) {
-    Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) + " contient " + DescribeLost(context.Lost),
-                          bkInformation, bbOk);
+  if (const std::string lost = DescribeLost(context.Lost);
+      !lost.empty() && !options.FromMemory && !StateFlags[sfQuietLoad]) {
+    Host().ShowMessageBox("Le fichier " + Quoted(options.FileName) + " contient " + lost, bkInformation, bbOk);
   }
   return true;
 }

@@ -10,6 +10,7 @@
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/managers/Tabs.h"
 #include "tests/formats/doc/WordFileBuilder.h"
 #include "tests/helpers/Packages.h"
 
@@ -33,17 +34,21 @@ TEST(AfterLoad, TablesHaveBordersThatAreSeenAndOneHeader) {
   EXPECT_FALSE(rows[1]->HeaderRow || rows[3]->HeaderRow);  // one is merged with the header, one says so too late
 }
 
-TEST(AfterLoad, CellsKeepTheKindOfTheirBorders) {
+TEST(AfterLoad, CellsKeepTheKindOfTheirBordersAndTabsThatOfTheirLeaders) {
   TDoc first;
   ASSERT_TRUE(first.LoadBytes(
       R"({\rtf1\trowd\clbrdrl\brdrdot\brdrw15\clbrdrt\brdrdash\brdrw15\clbrdrr\brdrtnthsg\brdrw30\clbrdrb\brdrtriple)"
-      R"(\brdrw15\cellx2000\intbl a\cell\row\pard b\par})"));
+      R"(\brdrw15\cellx2000\intbl a\cell\row\pard\tlth\tx900\tlmdot\tx1800 b\par})"));
   constexpr int32_t kinds[] = {bsDotted, bsDashed, bsThinThickSmall, bsTriple};
   for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
     TDoc again;
     ASSERT_TRUE(again.LoadBytes(first.WriteBytes(format), format));
     const auto& borders = again.GetTableRow(0)->Cells[0].Borders;
     for (size_t side = 0; side < borders.size(); side++) EXPECT_EQ(borders[side].Style, kinds[side]) << format << side;
+    const TTabTable& tabs = TabManager->GetTable(again.Pars[2]->Format[ppTabs]);
+    ASSERT_EQ(tabs.Count(), 2) << format;
+    EXPECT_EQ(tabs[0].Leader, 4) << format;
+    EXPECT_EQ(tabs[1].Leader, 5) << format;
   }
 }
 
@@ -130,12 +135,19 @@ TEST(AfterLoad, WhatIsLeftOutIsNoted) {
   EXPECT_EQ(twice.GetRangeText(twice.GetStoryRange(stHeadersFooters), stPlain), u"f b ");
 }
 
-TEST(AfterLoad, LostFormsAndTurnedTextAreNamed) {
+TEST(AfterLoad, WhatIsLostIsNamed) {
   using namespace worddoc;
   const auto control = [](const std::string& props) {
     return MakeDocx("<w:sdt><w:sdtPr>" + props + "</w:sdtPr><w:sdtContent><w:p/></w:sdtContent></w:sdt>");
   };
   const std::string forms = "champs de formulaire devenus du texte", turned = "texte tourné devenu horizontal";
+  const std::string fonts = "polices incorporées absentes", pages = "bordures de page absentes",
+                    diagonals = "diagonales de cellules absentes", boxes = "cadres autour de mots absents",
+                    styles = "styles de caractères devenus de la mise en forme directe";
+  const auto charStyle = [](const std::string& id, const std::string& link) {
+    return "<w:style w:type='character' w:customStyle='1' w:styleId='" + id + "'><w:name w:val='Champ " + id + "'/>" +
+           link + "<w:rPr><w:b/></w:rPr></w:style>";
+  };
   const std::string row = Sprm(sprmPFInTable, 1) + Sprm(sprmPFTtp, 1) + Sprm(sprmTInsert, 1 << 8 | 900 << 16);
   const std::pair<std::string, std::vector<std::string>> cases[] = {
       {control("<w:dropDownList/>"), {forms}},
@@ -150,12 +162,34 @@ TEST(AfterLoad, LostFormsAndTurnedTextAreNamed) {
       {R"({\rtf1 {\field{\*\fldinst FORMTEXT{\*\formfield{\fftype0}}}{\fldrslt a}}\par)"
        R"(\trowd\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
        {forms, turned}},
+      {MakeOdt("<text:p><text:span text:style-name='T'>a</text:span></text:p>",
+               "<style:style style:name='T' style:family='text'><style:text-properties fo:border='1pt solid #000000'/>"
+               "</style:style>",
+               "<office:automatic-styles><style:page-layout style:name='L'><style:page-layout-properties "
+               "fo:border-top='1pt solid #000000'/></style:page-layout></office:automatic-styles><office:master-styles>"
+               "<style:master-page style:name='Standard' style:page-layout-name='L'/></office:master-styles>"),
+       {pages, boxes}},
       {TWordFileBuilder()
            .Text(u"a\7", {.Par = Sprm(sprmPFInTable, 1)})
            .Text(u"\7", {.Par = row + Sprm(sprmTTextFlow, 1 << 8 | 3 << 16)})
            .Text(u"\r")
            .Bytes(),
        {turned}},
+      {MakeDocx("<w:tbl><w:tr><w:tc><w:tcPr><w:tcBorders><w:tl2br w:val='single'/></w:tcBorders></w:tcPr><w:p/></w:tc>"
+                "</w:tr></w:tbl><w:p/><w:sectPr><w:pgBorders><w:top w:val='single'/></w:pgBorders></w:sectPr>"),
+       {pages, diagonals}},
+      {MakeDocx(
+           "<w:p><w:r><w:rPr><w:bdr w:val='none'/><w:rStyle w:val='P'/></w:rPr><w:t>a</w:t></w:r></w:p><w:customXml/>",
+           {{"word/styles.xml", "<w:styles>" + charStyle("P", "<w:link w:val='x'/>") + "</w:styles>"}}),
+       {}},
+      {MakeDocx("<w:p><w:r><w:rPr><w:bdr w:val='dotted'/><w:rStyle w:val='C'/></w:rPr><w:t>a</w:t></w:r></w:p>",
+                {{"word/styles.xml", "<w:styles>" + charStyle("C", "") + "</w:styles>"},
+                 {"word/fontTable.xml", "<w:fonts><w:font w:name='F'><w:embedBold/></w:font></w:fonts>"}}),
+       {fonts, boxes, styles}},
+      {R"({\rtf1{\fonttbl{\f0{\*\fontemb 00}F;}}\sectd\pgbrdrt\brdrs\chbrdr\brdrs a\par\trowd\cldglu\brdrs\cellx900\intbl b\cell)"
+       R"(\row\pard\par})",
+       {fonts, pages, diagonals, boxes}},
+      {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
   };
   for (const auto& [bytes, losses] : cases) {
     TDoc doc;

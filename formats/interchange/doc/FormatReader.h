@@ -20,6 +20,7 @@ struct TCharProps {
   bool Deleted = false, Inserted = false, Hidden = false;
   bool IsObject = false, IsData = false;  // not a picture: an embedded object, or what belongs to a field
   bool IsNoteReference = false;
+  bool Boxed = false, HasUsersStyle = false;
   char16_t Symbol = 0;
   uint32_t PictureAt = UINT32_MAX;  // in the data stream
   POINT PictureScale{};             // per mille; 0 for the picture's own
@@ -67,6 +68,7 @@ class TFormatReader {
   struct TCharStyle {
     const TStyle* Style;
     bool Hidden;
+    bool IsUsers;  // has a name and a look of their own
   };
   TLoadContext& context_;
   TDocFiles& doc_;

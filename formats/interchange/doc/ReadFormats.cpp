@@ -43,8 +43,7 @@ int32_t ChangeTabs(int32_t tabs, const TSprm& sprm) {
     const unsigned look = bytes.Byte(at + 1 + 2 * added + i), kind = look & 7;
     if (kind == tkList) continue;
     table.DeleteStopAt(position);
-    table.AddStop(position, kind > tkBar ? tkLeft : TTabKind(kind),
-                  static_cast<uint8_t>(look & 32 ? 3 : look >> 3 & 3));
+    table.AddStop(position, kind > tkBar ? tkLeft : TTabKind(kind), static_cast<uint8_t>(std::min(look >> 3 & 7, 5u)));
   }
   table.SortStops();
   return TabManager->AddTable(table);
@@ -103,6 +102,10 @@ void TFormatReader::ApplyChar(TCharProps& props, const TSprm& sprm) const {
       return flag(props.IsObject);
     case sprmCFSpec:
       return flag(props.Special);
+    case sprmCBrc80:
+    case sprmCBrc:
+      props.Boxed = DrawsLine(sprm.Operand);
+      return;
     case sprmCIdctHint:
       props.PrefersFarEast = value == 1;
       break;
@@ -174,6 +177,7 @@ TCharProps TFormatReader::CharProps(const TParProps& par, const TSprms& sprms, b
     const TStyle& style = *found->second.Style;
     if (!inToc || style.Id != siHyperlink) MergeCharFormat(props.Format, style.CharFormat);
     props.Hidden |= found->second.Hidden;
+    props.HasUsersStyle = found->second.IsUsers;
     props.IsNoteReference = style.Id == siFootnoteReference || style.Id == siEndnoteReference;
   }
   for (const TSprm& sprm : sprms) ApplyChar(props, sprm);

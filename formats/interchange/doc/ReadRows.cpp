@@ -252,4 +252,12 @@ bool HasTurnedText(const TSprms& sprms) {
   return false;
 }
 
+bool HasDiagonals(const TSprms& sprms) {
+  constexpr unsigned diagonals = 0x30;  // of the sides that a border is set for
+  return std::ranges::any_of(sprms, [](const TSprm& sprm) {
+    const TBytes bytes = sprm.Operand;
+    return sprm.Code == sprmTSetBrc && bytes.Byte(2) & diagonals && DrawsLine({bytes.Part(3, 8)});
+  });
+}
+
 }  // namespace worddoc

@@ -12,5 +12,6 @@ TLoadBuilder::TRow ReadRow(const TSprms& sprms, bool old, int32_t margin);
 
 // Whether a cell has text that runs up or down.
 bool HasTurnedText(const TSprms& sprms);
+bool HasDiagonals(const TSprms& sprms);
 
 }  // namespace worddoc

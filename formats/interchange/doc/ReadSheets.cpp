@@ -141,7 +141,8 @@ struct TFormatReader::TStyleRecord {
   std::u16string Name, Aliases;
   size_t Base = NoStyle, Next = NoStyle;
   TSprms ParSprms, CharSprms;
-  int Index = -1;  // in the document
+  bool Linked = false;  // belongs to a style of the other kind
+  int Index = -1;       // in the document
   bool Visited = false;
 
   TStyleRecord() = default;
@@ -149,7 +150,8 @@ struct TFormatReader::TStyleRecord {
       : Kind(bytes.Word(2) & 15),
         Id(StyleIdOfSti(bytes.Word(0) & 0xFFF)),
         Base(bytes.Word(2) >> 4),
-        Next(bytes.Word(4) >> 4) {
+        Next(bytes.Word(4) >> 4),
+        Linked(nameAt >= 18 && (bytes.Word(10) & 0xFFF) != 0) {
     const bool old = file.Old;
     const size_t unit = old ? 1 : 2, size = unit * (old ? bytes.Byte(nameAt) : bytes.Word(nameAt));
     const std::string_view written = bytes.Part(nameAt + unit, size);
@@ -252,7 +254,8 @@ void TFormatReader::ReadCharStyle(std::vector<TStyleRecord>& records, size_t num
   const auto base = charStyles_.find(static_cast<uint32_t>(record.Base));
   if (base != charStyles_.end()) style.CharFormat = base->second.Style->CharFormat;
   MergeCharFormat(style.CharFormat, own.Format);
-  charStyles_.emplace(number, TCharStyle{&style, own.Hidden});
+  const bool isUsers = record.Id == siUser && !record.Linked && !record.CharSprms.empty();
+  charStyles_.emplace(number, TCharStyle{&style, own.Hidden, isUsers});
 }
 
 }  // namespace worddoc

@@ -270,6 +270,8 @@ uint32_t TWordReader::ReadRun(TPassage& passage, uint32_t cp, uint32_t end) {
   passage.Chars = formats_.CharProps(passage.Par, runSprms_, builder_.InField(ftToc));
   builder_.Filler.Format = passage.Chars.Format;
   if (passage.Chars.IsObject) builder_.Lose();
+  if (passage.Chars.Boxed) builder_.Lose(lkBoxedText);
+  if (passage.Chars.HasUsersStyle) builder_.Lose(lkCharStyles);
   if (passage.Chars.Deleted || passage.Chars.Inserted) builder_.Lose(lkReview);
   while (cp < runEnd) {
     if (const uint32_t behindNote = HandleEvents(passage, cp, end); behindNote > cp) return behindNote;
@@ -483,6 +485,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
     if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old, LeftMargin(cp));
     if (par.IsRowEnd && !file_.Old && HasTurnedText(sprms)) builder_.Lose(lkTurnedText);
+    if (par.IsRowEnd && HasDiagonals(sprms)) builder_.Lose(lkDiagonals);
     if (!par.IsRowEnd && builder_.CellsEnded() >= TRowFormat::MaxCells) builder_.Lose();
     if (par.IsRowEnd)
       builder_.EndRow();
@@ -549,7 +552,7 @@ void TWordReader::FinishSection(size_t index) {
   const TWordSection section = ReadSection(sprms, ofDocument_);
   builder_.Section().AssignFormat(section.Settings);
   builder_.SetSectionStart(section.Start);
-  if (section.HasPageBorders) builder_.Lose();
+  if (section.HasPageBorders) builder_.Lose(lkPageBorders);
   // Behind a section that began in the middle of a page our files repeat what is inherited.
   const bool repeats = std::exchange(continuous_, index > 0 && section.Start == sbContinuous) && !continuous_;
 

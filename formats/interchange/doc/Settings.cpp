@@ -216,8 +216,7 @@ void ApplySectionSprm(TWordSection& section, const TSprm& sprm) {
     if (each.Code == sprm.Code) settings.*each.Notes.*each.Option = value;
   }
   if (sprm.IndexIn(sprmSBrc80, 4) >= 0 || sprm.IndexIn(sprmSBrc, 4) >= 0) {
-    const TBorder border = ReadBorder(sprm.Operand);
-    section.HasPageBorders |= border.IsVisible() && border.Style != 0;
+    section.HasPageBorders |= DrawsLine(sprm.Operand);
   }
   if (sprm.IndexIn(sprmSDxaColWidth, 2) >= 0 && sprm.Operand.Byte(0) < TSectionFormat::MaxColumns) {
     TColumn& column = format.Columns[sprm.Operand.Byte(0)];

@@ -23,6 +23,7 @@ enum TSprmCode : uint16_t {
   sprmCFVanish, sprmCFImprint = 0x0854, sprmCFSpec = 0x0855, sprmCFEmboss = 0x0858, sprmCFDStrike = 0x2A53,
   sprmCIdctHint = 0x286F, sprmCHighlight = 0x2A0C, sprmCKul = 0x2A3E, sprmCIco = 0x2A42, sprmCIss = 0x2A48,
   sprmCHpsPos = 0x4845, sprmCHpsKern = 0x484B, sprmCCharScale = 0x4852, sprmCShd80 = 0x4866, sprmCShd = 0xCA71,
+  sprmCBrc80 = 0x6865, sprmCBrc = 0xCA72,
   sprmCLid80 = 0x486D, sprmCLid = 0x4873, sprmCIstd = 0x4A30, sprmCHps = 0x4A43, sprmCFtcAscii = 0x4A4F,
   sprmCFtcFarEast = 0x4A50, sprmCFtcOther = 0x4A51, sprmCCv = 0x6870, sprmCCvUl = 0x6877, sprmCPbiIBullet = 0x6887,
   sprmCPbiGrf = 0x4888, sprmCPicLocation = 0x6A03, sprmCSymbol = 0x6A09, sprmCDxaSpace = 0x8840, sprmPicScale = 0xCE01,

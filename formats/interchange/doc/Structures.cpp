@@ -150,6 +150,11 @@ TBorder ReadBorder(TBytes bytes) {
           full ? FullColor(bytes.Long(0)) : IndexedColor(bytes.Byte(2)), (bytes.Byte(full ? 6 : 3) & 31) * 20};
 }
 
+bool DrawsLine(TBytes border) {
+  const int32_t style = ReadBorder(border).Style;
+  return style != bsNone && style != 0;
+}
+
 uint32_t BorderToBrc80(const TBorder& border) {
   if (!border.IsVisible()) return 0xFFFFFFFF;
   const int32_t style = border.Style == bsOutset ? 14 : border.Style == bsInset ? 15 : border.Style;

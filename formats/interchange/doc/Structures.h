@@ -151,6 +151,7 @@ TDocColor FullColor(uint32_t value);
 
 // Each of these has several forms, told apart by their size. Style 0 is a border that is not given.
 TBorder ReadBorder(TBytes bytes);  // 2, 4 or 8 bytes
+bool DrawsLine(TBytes border);
 uint32_t BorderToBrc80(const TBorder& border);
 std::string BorderToBrc(const TBorder& border);
 struct TShading {

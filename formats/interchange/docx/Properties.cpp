@@ -127,7 +127,12 @@ void TSheets::ReadParProps(TParFormat& format, const TXML* props) {
 // --- Runs
 
 void TSheets::ReadFontTable() {
-  for (const TXML* font : *parts_.ByKind("fontTable").Root) fontTable_[font->Attr("w:name")] = font;
+  for (const TXML* font : *parts_.ByKind("fontTable").Root) {
+    fontTable_[font->Attr("w:name")] = font;
+    for (const TXML* detail : *font) {
+      if (detail->Name.starts_with("w:embed")) context_.Lose(lkFonts);
+    }
+  }
 }
 
 int32_t TSheets::Font(std::u16string_view face) {

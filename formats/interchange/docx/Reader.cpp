@@ -82,6 +82,8 @@ bool IsFormControl(const TXML* props) {
   return isForm;
 }
 
+bool DrawsLine(const TXML* border) { return Exists(border) && Val(border) != u"nil" && Val(border) != u"none"; }
+
 bool IsHidden(const TCharStyle* style) { return style && style->Hidden; }
 
 TDropCap ReadDropCap(const TXML* frame) {
@@ -175,10 +177,11 @@ void TReader::NoteWhatIsLost(const TXML* props) {
         IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel"})) {
       builder_.Lose(lkReview);
     }
-    if (name == "w:tblpPr" || (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) ||
-        (name == "w:pgBorders" && prop->HasChildren())) {
-      builder_.Lose();
-    }
+    if (name == "w:tblpPr" || (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop))) builder_.Lose();
+    if (name == "w:pgBorders" && prop->HasChildren()) builder_.Lose(lkPageBorders);
+    if (name == "w:bdr" && DrawsLine(prop)) builder_.Lose(lkBoxedText);
+    if (name == "w:tcBorders" && (DrawsLine(prop->FindChild("w:tl2br")) || DrawsLine(prop->FindChild("w:tr2bl"))))
+      builder_.Lose(lkDiagonals);
     if (name == "w:textDirection" && Val(prop) != u"lrTb") builder_.Lose(lkTurnedText);
   }
 }
@@ -264,6 +267,7 @@ void TReader::TakeRunFormat(const TXML* props, bool ofMark) {
     // The entries of a table of contents are links without looking so.
     if (style->IsHyperlink && builder_.InField(ftToc)) styled[cpUnderline] = styled[cpColor] = Unset;
     FillUnsetCharProps(format, styled);
+    if (style->IsUsers) builder_.Lose(lkCharStyles);
   }
   FillUnsetCharProps(format, at_.Base);
 }

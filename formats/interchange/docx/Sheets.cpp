@@ -201,6 +201,8 @@ void TSheets::ReadCharStyle(const TXML* node) {
   }
   const std::u16string name = LowerCaseW(Val(node->FindChild("w:name")));
   style.IsHyperlink = name == u"hyperlink";
+  style.IsUsers = IsTrue(node->Attr("w:customStyle")) && node->FindChild("w:rPr")->HasChildren() &&
+                  !Exists(node->FindChild("w:link"));  // else it is half of a paragraph's style
   if (name == PlaceholderStyleName) style.Char[cpCharStyle] = PlaceholderStyle;
   for (const TNoteKind& kind : NoteKinds) {
     if (name != kind.StyleName) continue;

@@ -21,6 +21,7 @@ struct TInherited {
 
 struct TCharStyle : TInherited {
   bool IsHyperlink = false, IsNoteReference = false;
+  bool IsUsers = false;  // has a name and a look of their own
 };
 
 class TSheets {

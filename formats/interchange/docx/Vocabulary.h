@@ -92,8 +92,8 @@ constexpr auto tkClear = TTabKind(5);  // while reading: takes away the stop tha
 inline constexpr TKeyword TabKinds[] = {{u"left", tkLeft},       {u"center", tkCenter}, {u"right", tkRight},
                                         {u"decimal", tkDecimal}, {u"bar", tkBar},       {u"clear", tkClear},
                                         {u"start", tkLeft},      {u"end", tkRight}};
-inline constexpr TKeyword TabLeaders[] = {{u"none", 0},       {u"dot", 1},       {u"hyphen", 2},
-                                          {u"underscore", 3}, {u"middleDot", 1}, {u"heavy", 3}};
+inline constexpr TKeyword TabLeaders[] = {{u"none", 0},       {u"dot", 1},   {u"hyphen", 2},
+                                          {u"underscore", 3}, {u"heavy", 4}, {u"middleDot", 5}};
 
 inline constexpr TKeyword DropCapKinds[] = {{u"none", 0}, {u"drop", 1}, {u"margin", 2}};
 

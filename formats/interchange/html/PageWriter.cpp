@@ -217,7 +217,7 @@ class TPageWriter : TWalk {
     const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at),
                   end = line.GetTwipsX(offset < 0 ? 0 : at + 1);
     const TTabStop stop = TabManager->GetTable(par.Format[ppTabs]).NextStop(start);
-    const char leader = stop.Leader >= 1 && stop.Leader <= 3 ? ".-_"[stop.Leader - 1] : ' ';
+    const char leader = " .-__.."[std::min<int>(stop.Leader, 6)];
     std::string fill;
     for (int count = std::max(1, (end - start) / std::max(1, WidthOf(format, leader))); count > 0; count--) {
       if (leader == ' ')

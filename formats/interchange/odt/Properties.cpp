@@ -21,7 +21,7 @@ using office::Rounded;
 constexpr TKeyword Alignments[] = {
     {u"center", paCenter}, {u"end", paRight}, {u"right", paRight}, {u"justify", paJustify}};
 constexpr TKeyword TabKinds[] = {{u"center", tkCenter}, {u"right", tkRight}, {u"char", tkDecimal}};
-constexpr TKeyword TabLeaders[] = {{u".", 1}, {u"-", 2}, {u"_", 3}};
+constexpr TKeyword TabLeaders[] = {{u".", 1}, {u"-", 2}, {u"_", 3}, {u"·", 5}};
 
 constexpr TKeyword FontFamilies[] = {{u"roman", FF_ROMAN}, {u"swiss", FF_SWISS}, {u"modern", FF_MODERN}};
 constexpr TKeyword FontPitches[] = {{u"fixed", FIXED_PITCH}, {u"variable", VARIABLE_PITCH}};
@@ -196,6 +196,7 @@ int32_t TSheets::Font(std::u16string_view name) {
   if (!fresh) return place->second;
   // "'Times New Roman', serif"
   const TXML* font = Common(u"style:font-face", name);
+  if (Exists(font->FindChild("svg:font-face-src"))) context_.Lose(lkFonts);
   const std::u16string_view families = font->Attr("svg:font-family");
   std::u16string face = RemoveCharW(RemoveCharW(families.substr(0, families.find(u',')), u'\''), u'"');
   TrimSpacesW(face);
@@ -276,6 +277,8 @@ void TSheets::ReadTextProperties(TFormats& formats, const TXML* props) {
       formats.Par.Set(ppNoHyphenation, value != u"true");
     } else if (name == "text:display") {
       formats.Hidden = value != u"true";
+    } else if (name == "fo:border") {
+      formats.Boxed = value != u"none";
     }
   }
 }

@@ -133,6 +133,7 @@ bool TReader::TextElement(const TXML* node) {
   } else if (name == "text:span") {
     const TFormats style = sheets_.TextStyle(node->Attr("text:style-name"));
     if (style.Hidden) builder_.Lose(lkHiddenText);
+    if (style.Boxed) builder_.Lose(lkBoxedText);
     Formatted(node, style.Char);
   } else if (name == "text:s") {
     const int32_t count = node->HasAttr("text:c") ? ToNumber(node->Attr("text:c"), 0) : 1;

@@ -233,6 +233,10 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
   const std::u16string_view layout = right->Attr("style:page-layout-name");
   if (left != right || (cover && cover->Attr("style:page-layout-name") != layout))
     builder_.Lose();  // their own margins
+  const TXML* look = sheets_.PageLayout(layout)->FindChild("style:page-layout-properties");
+  for (const char* border : {"fo:border", "fo:border-top", "fo:border-bottom", "fo:border-left", "fo:border-right"}) {
+    if (look->HasAttr(border) && look->Attr(border) != u"none") builder_.Lose(lkPageBorders);
+  }
   const auto usualArea = [&](const std::string& kind) { return right->FindChild("style:" + kind); };
   const auto firstArea = [&](const std::string& kind) {
     const TXML* page = cover ? cover : right;

@@ -295,6 +295,7 @@ TFormats TSheets::TextStyle(std::u16string_view name) {
     const TFormats own = ReadFormats(node);
     InheritCharFormat(formats.Char, own.Char);
     formats.Hidden |= own.Hidden;
+    formats.Boxed |= own.Boxed;
     node = Common(u"text", node->Attr("style:parent-style-name"));
   }
   return formats;

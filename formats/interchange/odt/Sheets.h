@@ -32,7 +32,7 @@ int32_t PageNumberOf(const TXML* props);      // of the page that begins there; 
 struct TFormats {
   TCharFormat Char;
   TParFormat Par;
-  bool Hidden = false;
+  bool Hidden = false, Boxed = false;
 };
 void InheritCharFormat(TCharFormat& format, const TCharFormat& base);
 

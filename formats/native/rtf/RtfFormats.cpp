@@ -390,6 +390,12 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_tlul:
       nextTab_.Leader = 3;
       break;
+    case rw_tlth:
+      nextTab_.Leader = 4;
+      break;
+    case rw_tlmdot:
+      nextTab_.Leader = 5;
+      break;
     case rw_tx:
       if (Top().Word == rw_stloverrides) PendingTabs();  // its own, also when they are none
       if (!skipNextTab_ && number_ > 0) PendingTabs().AddStop(Measure(), nextTab_.Kind, nextTab_.Leader);

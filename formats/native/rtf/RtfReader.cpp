@@ -30,22 +30,22 @@ constexpr std::array<bool, 256> PlainBytes = [] {
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
-// Groups of other programs that hold something the user would miss.
-bool HoldsContent(std::string_view word) {
-  constexpr std::string_view words[] = {"background", "formfield", "momath", "momathpara", "mmath", "shpgrp"};
-  return std::find(std::begin(words), std::end(words), word) != std::end(words);
-}
+using TMissed = std::pair<std::string_view, TLostKind>;
 
-// Formats of other programs that change what the user sees: hidden and revised text, frames, the
-// direction of writing, borders of pages.
-std::optional<TLostKind> MissedFormat(std::string_view word) {
-  constexpr std::pair<std::string_view, TLostKind> words[] = {
-      {"v", lkHiddenText}, {"revised", lkReview}, {"posx", lkOther},          {"posy", lkOther},
-      {"absw", lkOther},   {"rtlpar", lkOther},   {"cltxtbrl", lkTurnedText}, {"cltxbtlr", lkTurnedText}};
-  for (const auto& [name, kind] : words) {
-    if (name == word) return kind;
-  }
-  return word.starts_with("pgbrdr") ? std::optional(lkOther) : std::nullopt;
+// Groups of other programs that hold something the user would miss.
+constexpr TMissed MissedGroups[] = {{"background", lkOther}, {"formfield", lkForms}, {"momath", lkOther},
+                                    {"momathpara", lkOther}, {"mmath", lkOther},     {"shpgrp", lkOther}};
+
+// Formats of other programs that change what the user sees.
+constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},        {"revised", lkReview},      {"posx", lkOther},
+                                     {"posy", lkOther},          {"absw", lkOther},          {"rtlpar", lkOther},
+                                     {"cltxtbrl", lkTurnedText}, {"cltxbtlr", lkTurnedText}, {"pgbrdrt", lkPageBorders},
+                                     {"pgbrdrl", lkPageBorders}, {"pgbrdrb", lkPageBorders}, {"pgbrdrr", lkPageBorders},
+                                     {"cldglu", lkDiagonals},    {"cldgll", lkDiagonals},    {"chbrdr", lkBoxedText}};
+
+std::optional<TLostKind> FindMissed(std::span<const TMissed> words, std::string_view word) {
+  const auto found = std::ranges::find(words, word, &TMissed::first);
+  return found != words.end() ? std::optional(found->second) : std::nullopt;
 }
 
 bool IsSymbol(TRtfWord word) {
@@ -191,7 +191,7 @@ TRtfWord TRtfReader::ScanWord() {
   const TRtfWord word = known ? FindRtfWord({letters, count}) : rwUnknown;
   if (word == rwUnknown) {
     if (known && Flag() && Top().InBody) {
-      if (const auto kind = MissedFormat({letters, count})) Lose(*kind);
+      if (const auto kind = FindMissed(MissedFormats, {letters, count})) Lose(*kind);
     }
     return word;
   }
@@ -294,8 +294,7 @@ void TRtfReader::BeginGroup() {
     return SkipGroup();
   }
   if (word != rwUnknown && BeginDestination(word)) return;
-  if (known && HoldsContent({letters, count}))
-    Lose(std::string_view(letters, count) == "formfield" ? lkForms : lkOther);
+  if (const auto kind = FindMissed(MissedGroups, {letters, known ? count : 0})) Lose(*kind);
   at_ = start;  // an ordinary word, which is read again
   if (optional) SkipGroup();
 }
@@ -636,6 +635,9 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_file:
       Lose();
       break;
+    case rw_fontemb:
+      Lose(lkFonts);
+      break;
     case rw_aftncn:
     case rw_aftnsepc:
     case rw_atnauthor:
@@ -651,7 +653,6 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_falt:
     case rw_filetbl:
     case rw_fnetwork:
-    case rw_fontemb:
     case rw_fontfile:
     case rw_ftncn:
     case rw_ftnsepc:

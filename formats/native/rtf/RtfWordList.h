@@ -47,7 +47,7 @@
   X(shpbottompg) X(shpfhdr) X(shpinst) X(shpleft) X(shpleftpg) X(shppict) X(shpright) X(shprightpg) X(shprslt) \
   X(shpsel) X(shptop) X(shptoppg) X(shptxt) X(shpwr) X(shpwrk) X(shpz) X(sl) X(slmult) X(sn) X(snext) X(sp) \
   X(stloverrides) X(strike) X(striked) X(stylesheet) X(sub) X(subject) X(super) X(sv) X(tab) X(tb) X(tblseltype) \
-  X(tc) X(template) X(title) X(titlepg) X(tldot) X(tlhyph) X(tlul) X(tqc) X(tqdec) X(tqr) X(trbrdrb) X(trbrdrh) \
+  X(tc) X(template) X(title) X(titlepg) X(tldot) X(tlhyph) X(tlmdot) X(tlth) X(tlul) X(tqc) X(tqdec) X(tqr) X(trbrdrb) X(trbrdrh) \
   X(trbrdrl) X(trbrdrr) X(trbrdrt) X(trbrdrv) X(trcbpat) X(trcfpat) X(trftswidth) X(trgaph) X(trhdr) X(trkeep) \
   X(trleft) X(trowd) X(trpaddb) X(trpaddfb) X(trpaddfl) X(trpaddfr) X(trpaddft) X(trpaddl) X(trpaddr) X(trpaddt) \
   X(trqc) X(trql) X(trqr) X(trrh) X(trshdng) X(trwwidth) X(tx) X(txe) X(u) X(uc) X(ud) X(ul) X(ulc) X(uld) X(uldash) \

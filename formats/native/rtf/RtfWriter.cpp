@@ -592,6 +592,8 @@ void TRtfWriter::WriteParFormat(const TParFormat& format, const TParFormat& refe
       if (stop.Leader == 1) out_.Word(rw_tldot);
       if (stop.Leader == 2) out_.Word(rw_tlhyph);
       if (stop.Leader == 3) out_.Word(rw_tlul);
+      if (stop.Leader == 4) out_.Word(rw_tlth);
+      if (stop.Leader == 5) out_.Word(rw_tlmdot);
       out_.Word(rw_tx, stop.Position);
     }
   }
