@@ -15,6 +15,14 @@ void SetLocked(TDocEditing& doc, TField& field, bool locked) {
   CommitValue(doc, field.Flags, static_cast<uint8_t>(flags), [] {});
 }
 
+// Whether the text is one that the code gives, and not one that the user writes: a link or an answer.
+bool ShowsResult(const TField& field) {
+  static constexpr TFieldType written[] = {ftBookmark, ftXE,      ftIndex,          ftToc,       ftSymbol,
+                                           ftPrivate,  ftListNum, ftIncludePicture, ftHyperlink, ftShape};
+  return field.Kind == fkField && std::ranges::find(written, field.Type) == std::end(written) &&
+         field.GetTypeName() != "FORMTEXT";
+}
+
 // The numbers of other pages depend on these, and a table of contents is made anew as a whole.
 bool StaysAutomatic(TDocEditing& doc, const TField& field) {
   return DependsOnPages(&field) &&
@@ -24,9 +32,11 @@ bool StaysAutomatic(TDocEditing& doc, const TField& field) {
 }  // namespace
 
 TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) : doc_(doc) {
-  // A replacement looks after the results itself; one that keeps the field brings a new result.
-  if (doc.StateFlags[sfReplacing] || doc.StateFlags[sfKeepFieldOnReplace] || range.Start.Par >= doc.Pars.Count())
-    return;
+  // A replacement looks after the results itself, one that keeps the field brings a new result, and the automatic
+  // correction would stop dates that the user never touched.
+  const TStateFlags& flags = doc.StateFlags;
+  const bool automatic = flags[sfKeepHyperlinkOnReplace] && !flags[sfReplacingMatch];
+  if (flags[sfReplacing] || flags[sfKeepFieldOnReplace] || automatic || range.Start.Par >= doc.Pars.Count()) return;
   for (TField* field : doc.CollectFieldsInRange(range)) {
     const bool inside = range.Start < field->Start && field->End < range.End;  // it goes with the text
     if (inside || field->Flags & ffLocked || !ShowsResult(*field) || StaysAutomatic(doc, *field)) continue;
@@ -39,13 +49,6 @@ void TCorrectedResults::Keep() const {
     if (doc_.FieldObjects.Contains(field) && doc_.GetText(doc_.GetFieldRange(*field), stPlain) != text)
       SetLocked(doc_, *field, true);
   }
-}
-
-bool ShowsResult(const TField& field) {
-  static constexpr TFieldType written[] = {ftBookmark, ftXE,      ftIndex,          ftToc,       ftSymbol,
-                                           ftPrivate,  ftListNum, ftIncludePicture, ftHyperlink, ftShape};
-  return field.Kind == fkField && std::ranges::find(written, field.Type) == std::end(written) &&
-         field.GetTypeName() != "FORMTEXT";
 }
 
 void ReleaseResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, false); }

@@ -25,8 +25,5 @@ class TCorrectedResults {
   std::vector<TResult> results_;
 };
 
-// Whether a field shows text that its code gives, and not one that the user writes: a link or an answer.
-bool ShowsResult(const TField& field);
-
 // From now on it follows its code again.
 void ReleaseResult(TDocEditing& doc, TField& field);

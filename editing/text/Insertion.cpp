@@ -239,7 +239,7 @@ std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view te
   std::vector<TField*> fields;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
     const bool link = field->IsField(ftHyperlink) && !leavesLinks;
-    const bool takesText = link || field->Kind == fkBookmark || IsAnswer(*field) || ShowsResult(*field);
+    const bool takesText = link || field->Kind == fkBookmark || IsAnswer(*field) || field->Flags & ffLocked;
     if (takesText && field->End == doc.Caret && field->Start < field->End) fields.push_back(field);
   }
   return fields;

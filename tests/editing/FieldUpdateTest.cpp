@@ -98,6 +98,17 @@ TEST(FieldUpdate, PrintingKeepsWhatTheUserHasCorrected) {
   }
 }
 
+TEST(FieldUpdate, WhatTheProgramCorrectsStopsNoDate) {
+  TThesis doc(Field("DATE \\\\@ yyyy", "an 1999") + "\\par");
+  {
+    const TFlagScope correcting(doc, {sfKeepHyperlinkOnReplace});
+    doc.Do.ReplaceText(MakeCharFragment(0, 0), u"A");
+  }
+  doc.Do.Run(daHyphenation, [&] { doc.InsertText(u"\u00AD", {0, 1}); });
+  UpdateFieldsForPrinting(doc);
+  EXPECT_EQ(doc.GetParLength(0), 5);
+}
+
 TEST(FieldUpdate, ADateIsInTheLanguageOfTheTextRoundIt) {
   for (const char* apart : {"", "\\par"}) {  // then in that of the document
     TThesis doc("\\lang1033 On" + std::string(apart) + "{\\lang1024 " + Field(R"(CREATEDATE \\@ "MMMM d")", "x") +
