@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
@@ -65,15 +66,23 @@ void FitPictures(TDocEditing& doc, const TSection& section, int32_t roomBefore) 
   for (int i = 0; i < section.Format.ColumnCount; i++) room = std::min(room, section.GetColumnExtent(i).Width);
   if (room >= roomBefore || !(EditOptions.Flags & eoShrinkPictures)) return;
   doc.UpdateSectionRanges();
+  const int32_t firstColumn = section.GetColumnExtent(0).Width;
+  // A table that follows the text has its old cells until the next layout.
+  const auto roomNow = [&](int par, int32_t before) {
+    if (!doc.IsInTable(par)) return before + room - roomBefore;
+    return doc.GetTableRow(par)->PreferredWidth > 0 ? MulDiv(before, room, roomBefore) : before;
+  };
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     TShape& shape = *doc.Shapes[i];
     const int32_t width = shape.GetSize().cx;
     if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
-    if (!shape.AnchorPar || width <= room || width > roomBefore) continue;
-    const int par = shape.AnchorPar->GetIndex();
-    if (par < section.FirstPar || par > section.LastPar || doc.IsInTable(par)) continue;
+    const int par = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
+    if (par < section.FirstPar || par > section.LastPar) continue;
+    const int32_t before = GetPictureRoom(doc, par).cx + (doc.IsInTable(par) ? 0 : roomBefore - firstColumn);
+    const int32_t now = std::max(1, roomNow(par, before));
+    if (width <= now || width > before) continue;
     TShapeProps props = shape.Props;
-    for (int32_t* scale : {&props.ScaleX, &props.ScaleY}) *scale = std::max(1, *scale * room / width);
+    for (int32_t* scale : {&props.ScaleX, &props.ScaleY}) *scale = std::max(1, MulDiv(*scale, now, width));
     doc.FormatShape(shape, props);
   }
 }

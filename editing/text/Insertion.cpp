@@ -13,6 +13,7 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
 #include "platform/Accents.h"
@@ -183,16 +184,21 @@ void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
   GetPostActions().Caret = Caret;
 }
 
-SIZE TDocEditing::GetCaretTextAreaSize() {
-  const int par = GetFirstSelectedPar(*this);
-  const TSection& section = *GetSection(par);
-  SIZE room{section.GetColumnExtent(0).Width, GetPageSetupSection(section)->PageSetup.TextHeight()};
+SIZE TDocEditing::GetCaretTextAreaSize() { return GetPictureRoom(*this, GetFirstSelectedPar(*this)); }
+
+SIZE GetPictureRoom(TDocEditing& doc, int par) {
+  const TSection& section = *doc.GetSection(par);
+  SIZE room{section.GetColumnExtent(0).Width, doc.GetPageSetupSection(section)->PageSetup.TextHeight()};
   int32_t left = 0, right = 0;
-  if (IsInTable(par) && GetCellExtent(par, left, right) && right != Unset && left != Unset) {
-    const TTableRow& row = *GetTableRow(par);
-    const int cell = GetCellIndex(par);
+  if (doc.IsInTable(par) && doc.GetCellExtent(par, left, right) && right != Unset && left != Unset) {
+    const TTableRow& row = *doc.GetTableRow(par);
+    const int cell = doc.GetCellIndex(par);
     room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
   }
+  const TParFormat& format = doc.Pars[par]->Format;
+  const int32_t indents =
+      std::max(0, format[ppLeftIndent] + std::max(0, format[ppFirstIndent])) + std::max(0, format[ppRightIndent]);
+  if (indents < room.cx / 2) room.cx -= indents;
   return room;
 }
 

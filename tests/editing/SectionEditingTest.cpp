@@ -144,6 +144,8 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   b.Par();
   const TShape& wide = *b.Shape(20000, 3000);
   b.Par();
+  const TShape& indented = *b.Shape(2000, 1000);
+  b.Par(u"", {{ppLeftIndent, 1000}});
   doc.PaginateAll();
   doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TSectionFormat{.BreakKind = Unset, .ColumnCount = 3}); });
   const SIZE size = fitted.GetSize();
@@ -151,6 +153,7 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   EXPECT_NEAR(size.cx, 3 * size.cy, 3);
   EXPECT_EQ(small.GetSize().cx, 1000);
   EXPECT_EQ(wide.GetSize().cx, 20000);
+  EXPECT_NEAR(indented.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width - 1000, 3);
 }
 
 TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
