@@ -3,6 +3,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/ValueStep.h"
 
 namespace {
@@ -79,7 +80,10 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     setups.emplace_back(section.get(), setup);
   }
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
+  std::vector<std::pair<TSection*, int32_t>> widths;
+  for (const auto& [section, setup] : setups) widths.emplace_back(section, section->GetColumnExtent(0).Width);
   if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
+  for (const auto& [section, width] : widths) FitPictures(*this, *section, width);
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;
 }

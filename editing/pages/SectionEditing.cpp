@@ -60,33 +60,6 @@ void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
   doc.SetParContent(par, std::move(content));
 }
 
-// Pictures that had room in the text get it in its columns, as those that are pasted there.
-void FitPictures(TDocEditing& doc, const TSection& section, int32_t roomBefore) {
-  int32_t room = roomBefore;
-  for (int i = 0; i < section.Format.ColumnCount; i++) room = std::min(room, section.GetColumnExtent(i).Width);
-  if (room >= roomBefore || !(EditOptions.Flags & eoShrinkPictures)) return;
-  doc.UpdateSectionRanges();
-  const int32_t firstColumn = section.GetColumnExtent(0).Width;
-  // A table that follows the text has its old cells until the next layout.
-  const auto roomNow = [&](int par, int32_t before) {
-    if (!doc.IsInTable(par)) return before + room - roomBefore;
-    return doc.GetTableRow(par)->PreferredWidth > 0 ? MulDiv(before, room, roomBefore) : before;
-  };
-  for (int i = 0; i < doc.Shapes.Count(); i++) {
-    TShape& shape = *doc.Shapes[i];
-    const int32_t width = shape.GetSize().cx;
-    if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
-    const int par = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
-    if (par < section.FirstPar || par > section.LastPar) continue;
-    const int32_t before = GetPictureRoom(doc, par).cx + (doc.IsInTable(par) ? 0 : roomBefore - firstColumn);
-    const int32_t now = std::max(1, roomNow(par, before));
-    if (width <= now || width > before) continue;
-    TShapeProps props = shape.Props;
-    for (int32_t* scale : {&props.ScaleX, &props.ScaleY}) *scale = std::max(1, MulDiv(*scale, now, width));
-    doc.FormatShape(shape, props);
-  }
-}
-
 // What pages that follow each other must have in common.
 auto Geometry(const TPageSetup& s) {
   return std::tuple(s.Width, s.Height, s.Landscape, s.Left, s.Right, s.Top, s.Bottom, s.HeaderDistance,

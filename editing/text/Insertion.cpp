@@ -186,22 +186,6 @@ void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
 
 SIZE TDocEditing::GetCaretTextAreaSize() { return GetPictureRoom(*this, GetFirstSelectedPar(*this)); }
 
-SIZE GetPictureRoom(TDocEditing& doc, int par) {
-  const TSection& section = *doc.GetSection(par);
-  SIZE room{section.GetColumnExtent(0).Width, doc.GetPageSetupSection(section)->PageSetup.TextHeight()};
-  int32_t left = 0, right = 0;
-  if (doc.IsInTable(par) && doc.GetCellExtent(par, left, right) && right != Unset && left != Unset) {
-    const TTableRow& row = *doc.GetTableRow(par);
-    const int cell = doc.GetCellIndex(par);
-    room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
-  }
-  const TParFormat& format = doc.Pars[par]->Format;
-  const int32_t indents =
-      std::max(0, format[ppLeftIndent] + std::max(0, format[ppFirstIndent])) + std::max(0, format[ppRightIndent]);
-  if (indents < room.cx / 2) room.cx -= indents;
-  return room;
-}
-
 void TDocEditing::SkipRowEndAtCaret() {
   if (IsRowEnd(Caret.Par) && Caret.Par + 1 < Pars.Count()) Caret = {Caret.Par + 1, 0};
 }

@@ -154,6 +154,8 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   EXPECT_EQ(small.GetSize().cx, 1000);
   EXPECT_EQ(wide.GetSize().cx, 20000);
   EXPECT_NEAR(indented.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width - 1000, 3);
+  doc.Act([&] { doc.Do.PageSetup({.Width = 6000, .Height = 9000}, {doc.Sections[0].get()}); });
+  EXPECT_LE(fitted.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width);
 }
 
 TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
