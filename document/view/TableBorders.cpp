@@ -58,42 +58,35 @@ void Resolve(std::vector<TSegment>& line) {
   line = std::move(result);
 }
 
-// The visible borders that meet at the end of another one.
-struct TCrossing {
-  const TSegment* Before = nullptr;  // across, at the left or above
-  const TSegment* Behind = nullptr;
-  bool GoesOn = false;  // the border itself, as it is
+// The visible borders on both sides of a place of a line. Either may be missing.
+struct TMeeting {
+  const TSegment *Before = nullptr, *Behind = nullptr;
 
   const TSegment* Thicker() const {
     return !Before || (Behind && Behind->Thickness() > Before->Thickness()) ? Behind : Before;
   }
 };
 
-// What covers the pixels before and behind a place of a line.
-std::pair<const TSegment*, const TSegment*> FindAt(const TGridLines& lines, int line, int at) {
-  std::pair<const TSegment*, const TSegment*> found;
-  const auto place = lines.find(line);
-  if (place == lines.end()) return found;
-  for (const TSegment& segment : place->second) {
+TMeeting FindAt(const TGridLines& lines, int position, int at) {
+  TMeeting found;
+  const auto line = lines.find(position);
+  if (line == lines.end()) return found;
+  for (const TSegment& segment : line->second) {
     if (!segment.Border.IsVisible()) continue;
-    if (segment.From < at && at <= segment.To) found.first = &segment;
-    if (segment.From <= at && at < segment.To) found.second = &segment;
+    if (segment.From < at && at <= segment.To) found.Before = &segment;
+    if (segment.From <= at && at < segment.To) found.Behind = &segment;
   }
   return found;
 }
 
-// How far a line of a border reaches from the place where the border meets others. It ends at the first line that it
-// comes to; round a corner each line of one border leads to one of the other.
-int ReachAt(const TCrossing& crossing, int line, int count, bool atStart) {
-  const int side = 2 * line + 1 - count;
-  const TSegment* met = side < 0 ? crossing.Before : side > 0 ? crossing.Behind : crossing.Thicker();
-  int passed = 0;
-  if (!crossing.GoesOn && (!crossing.Before || !crossing.Behind)) {
-    met = crossing.Thicker();
-    if (met) passed = count == 1 ? met->Lines.Count - 1 : crossing.Before ? line : count - 1 - line;
-  }
+// How far one of a border's lines reaches from the place where the border ends at another one. It stops at the first
+// line that it comes to; round a corner each line of one border leads to one of the other.
+int ReachAt(const TMeeting& other, int line, int count, bool atStart) {
+  const TSegment* met = other.Thicker();
   if (!met) return 0;
   const TBorderLines& lines = met->Lines;
+  int passed = 0;
+  if (!other.Before || !other.Behind) passed = count == 1 ? lines.Count - 1 : other.Before ? line : count - 1 - line;
   passed = std::min(passed, lines.Count - 1);
   const int thickness = lines.Thickness(), edge = -(thickness / 2);
   const int reach = met->Turned == atStart ? lines.Inner(passed) : thickness - lines.Outer(lines.Count - 1 - passed);
@@ -155,12 +148,8 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
     } else if (s.Border.IsVisible()) {
       const bool automatic = s.Border.Color == AutoColor || dimmed;
       const COLORREF color = automatic ? AutoTextColor(dimmed) : ColorManager->AdaptColor(s.Border.Color);
-      const auto meet = [&](int at) {
-        const auto [before, behind] = FindAt(bar.Vertical ? across : down, at, bar.Position);
-        const auto [own, next] = FindAt(bar.Vertical ? down : across, bar.Position, at);
-        return TCrossing{before, behind, own && next && own->Border == next->Border};
-      };
-      const TCrossing start = meet(s.From), end = meet(s.To);
+      const TGridLines& others = bar.Vertical ? across : down;
+      const TMeeting start = FindAt(others, s.From, bar.Position), end = FindAt(others, s.To, bar.Position);
       const RECT& first = cells[0].Rect;
       for (int i = 0; i < s.Lines.Count; i++) {
         const int line = s.Turned ? s.Lines.Count - 1 - i : i;
