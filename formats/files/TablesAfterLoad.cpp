@@ -88,6 +88,8 @@ void FixBorder(TBorder& border, const TBorder* standard) {
     border.Width = 0;
     return;
   }
+  // Hairlines, and kinds that don't exist.
+  if ((border.Style > bsDouble && border.Style < bsDotted) || border.Style > bsInset) border.Style = bsSingle;
   if (border.Width < 5) border.Width = ThinnestBorder;
   border.Width = std::min(border.Width, ThickestBorder);
 }

@@ -38,14 +38,16 @@ TEST(AfterLoad, CellsKeepTheKindOfTheirBordersAndTabsThatOfTheirLeaders) {
   TDoc first;
   ASSERT_TRUE(first.LoadBytes(
       R"({\rtf1\trowd\clbrdrl\brdrdot\brdrw15\clbrdrt\brdrdash\brdrw15\clbrdrr\brdrtnthsg\brdrw30\clbrdrb\brdrtriple)"
-      R"(\brdrw15\cellx2000\intbl a\cell\row\pard\tlth\tx900\tlmdot\tx1800 b\par})"));
+      R"(\brdrw15\cellx2000\clbrdrl\brdrhair\cellx3000\intbl a\cell\cell\row\pard\brdrt\brdrhair\tlth\tx900\tlmdot\tx1800 b\par})"));
   constexpr int32_t kinds[] = {bsDotted, bsDashed, bsThinThickSmall, bsTriple};
   for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
     TDoc again;
     ASSERT_TRUE(again.LoadBytes(first.WriteBytes(format), format));
     const auto& borders = again.GetTableRow(0)->Cells[0].Borders;
     for (size_t side = 0; side < borders.size(); side++) EXPECT_EQ(borders[side].Style, kinds[side]) << format << side;
-    const TTabTable& tabs = TabManager->GetTable(again.Pars[2]->Format[ppTabs]);
+    EXPECT_TRUE(again.GetTableRow(0)->Cells[1].Borders[sideLeft].IsVisible()) << format;
+    EXPECT_TRUE(GetBorderSet(again.Pars[3]->Format[ppBorders])[sideTop].IsVisible()) << format;
+    const TTabTable& tabs = TabManager->GetTable(again.Pars[3]->Format[ppTabs]);
     ASSERT_EQ(tabs.Count(), 2) << format;
     EXPECT_EQ(tabs[0].Leader, 4) << format;
     EXPECT_EQ(tabs[1].Leader, 5) << format;

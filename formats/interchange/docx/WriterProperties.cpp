@@ -88,7 +88,9 @@ void WriteShading(TXML* parent, TDocColor color) {
 }
 
 void WriteBorder(TXML* parent, std::string_view name, const TBorder& border, bool withSpace) {
-  TXML* node = AddVal(parent, name, NameOf(BorderStyles, border.Style));
+  const std::u16string_view none = NameOf(BorderStyles, bsNone), style = NameOf(BorderStyles, border.Style);
+  const bool hairline = border.IsVisible() && style == none;  // has no name here
+  TXML* node = AddVal(parent, name, hairline ? NameOf(BorderStyles, bsSingle) : style);
   if (!border.IsVisible()) return;
   node->AddAttrInt("w:sz", std::max(0, border.Width) * 8 / 20);
   if (withSpace) node->AddAttrInt("w:space", std::max(0, border.Space) / 20);
