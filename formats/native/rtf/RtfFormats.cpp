@@ -450,7 +450,11 @@ bool TRtfReader::BorderWord(TRtfWord word) {
   if (word == rw_brsp) return set(2, &TBorder::Space, Number(0, MaxBorderSpace));
   if (word == rw_brdrcf) return set(4, &TBorder::Color, Color(number_));
   for (const TRtfValue& style : RtfBorderStyles) {
-    if (style.Word == word) return set(8, &TBorder::Style, style.Value);
+    if (style.Word != word) continue;
+    // A single border in front of another kind is for programs that don't know that one.
+    if (behindSingle_ && std::count(behindSingle_, at_, '\\') == 1) bordersSet_ &= ~8;
+    behindSingle_ = word == rw_brdrs ? at_ : nullptr;
+    return set(8, &TBorder::Style, style.Value);
   }
   return false;
 }

@@ -236,8 +236,9 @@ class TRtfReader {
   bool tabsPending_ = false, bordersPending_ = false;
   TTabStop nextTab_;
   bool skipNextTab_ = false;
-  std::span<TBorder> chosen_;  // those that border words describe
-  uint8_t bordersSet_ = 0;     // what they have said of it
+  std::span<TBorder> chosen_;           // those that border words describe
+  uint8_t bordersSet_ = 0;              // what they have said of it
+  const char* behindSingle_ = nullptr;  // where the last word for a single border ended
 
   TSection* section_;
   int32_t binding_ = 0, documentBinding_ = 0;  // the part of the left margin that is room for it

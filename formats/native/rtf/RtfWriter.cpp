@@ -526,7 +526,12 @@ void TRtfWriter::WriteCharProps(const TCharFormat& format) {
 }
 
 void TRtfWriter::WriteBorder(TRtfWord side, const TBorder& border, bool withSpace) {
+  // LibreOffice shows no border at all where it doesn't know the kind.
+  constexpr int32_t unknown[] = {
+      bsThick, bsTriple,     bsThinThickSmall + 2, bsThinThickSmall + 5, bsThinThickSmall + 8,
+      bsWave,  bsDoubleWave, bsDashDotStroked};
   out_.Word(side);
+  if (std::ranges::find(unknown, border.Style) != std::end(unknown)) out_.Word(rw_brdrs);
   out_.Word(border.Style == bsNone ? rw_brdrnone : RtfWordFor(RtfBorderStyles, border.Style, rw_brdrs));
   if (border.Style == bsNone) return;
   out_.Word(rw_brdrw, border.Width);
