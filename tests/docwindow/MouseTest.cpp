@@ -3,6 +3,8 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/view/ReadingPlace.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/docwindow/Window.h"
 
@@ -127,6 +129,23 @@ TEST_F(DocFormTest, ShiftAddsAShapeInPlaceOfTheTextAndCtrlBesideIt) {
     EXPECT_TRUE(Doc.SelectedShapes.Contains(shape));
     EXPECT_EQ(Doc.Caret.Par, shape->AnchorPar->GetIndex());
     EXPECT_EQ(Selected(), key == Ctrl ? u"avant" : u"");
+  }
+}
+
+TEST_F(DocFormTest, AClickOnASelectedPictureLeavesItSelected) {
+  TDocBuilder b(Doc);
+  b.Text(u"ab").Shape(1500, 1500);
+  b.Par(u"cd");
+  Open();
+  Doc.Select(Doc.GetParRange(0));
+  const POINT left = PointOf(0, 2), right = PointOf(0, 3);
+  for (const uint32_t dragging : {uint32_t{eoDragDrop}, uint32_t{0}}) {
+    const TValueScope<uint32_t> option(EditOptions.Flags, (EditOptions.Flags & ~uint32_t{eoDragDrop}) | dragging);
+    for (int i = 0; i < 2; i++) {
+      User.Click(Form->GetHandle(), {(left.x + right.x) / 2, left.y});
+      Run();
+      EXPECT_EQ(Doc.Selection, TCompoundFragment(MakeCharFragment(0, 2)));
+    }
   }
 }
 

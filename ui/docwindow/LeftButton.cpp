@@ -164,11 +164,12 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
   return true;
 }
 
-// The selection may be dragged away; a mere click clears it.
+// The selection may be dragged away; a mere click clears it, or leaves of it the picture that was clicked.
 void TDocForm::ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl) {
   if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
   if (hit.ObjectHandle) return ResizeShapes(*hit.Object, hit.ObjectHandle, hit);
   if (!(EditOptions.Flags & eoDragDrop) && Doc.Selection.Count() == 1) {
+    if (hit.Object) return SelectObject(hit);
     MoveCaretTo(hit.Pos);
     return StartSelecting(suCharacter, Doc.Caret);
   }
@@ -325,7 +326,13 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
   const bool selected = work == mwSelecting || work == mwColumnBlock;
   CancelMouse();
-  if (clears) MoveCaretTo(clickPos_);
+  if (clears) {
+    const THitInfo hit = HitTest(point.x, point.y);
+    if (hit.Object)
+      SelectObject(hit);
+    else
+      MoveCaretTo(clickPos_);
+  }
   if (work == mwTextDrag && !clears) CtrlClickReleased(HitTest(point.x, point.y));
   if (Doc.IsSpotMode() && work != mwNone) {
     Doc.Repaint();
