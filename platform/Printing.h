@@ -57,6 +57,7 @@ struct DOCINFOW {
   const WCHAR* lpszOutput = nullptr;  // a PDF file to write instead of printing
   const WCHAR* lpszDatatype = nullptr;
   DWORD fwType = 0;
+  const WCHAR* lpszTitle = nullptr;  // that a PDF file shows; without one it shows the document's name
 };
 constexpr DWORD DI_KEEP_ORDER = 1;            // fwType: the pages come out in this order, whatever the queue is set to
 int StartDocW(HDC dc, const DOCINFOW* info);  // > 0, or SP_ERROR: all four

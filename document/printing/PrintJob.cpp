@@ -99,8 +99,8 @@ class TPrinterContext {
   TPrinterContext(const TPrinterContext&) = delete;
   TPrinterContext& operator=(const TPrinterContext&) = delete;
 
-  void Start(bool byHand) {
-    DOCINFOW info{.fwType = byHand ? DI_KEEP_ORDER : 0};
+  void Start(const std::u16string& title, bool byHand) {
+    DOCINFOW info{.fwType = byHand ? DI_KEEP_ORDER : 0, .lpszTitle = title.c_str()};
     info.lpszDocName = setup_.Title.c_str();
     if (StartDocW(DC, &info) <= 0) {
       if (setup_.Printer == PdfFilePrinter) throw EAbort();  // it asked for a file, and got none
@@ -263,7 +263,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   const TProgressScope progress(total, u"Impression...");
   for (size_t i = 0; i < passes.size(); i++) {
     if (passes[i].Sheets > 0 && !questions->AskTurnPaper(i > 0, passes[i].Sheets)) return false;
-    printer.Start(passes.size() > 1);
+    printer.Start(doc.Props.Title, passes.size() > 1);
     for (const TPrintSide& side : passes[i].Sides) {
       const auto pageAt = [&](int cell) {
         return static_cast<size_t>(cell) < pages.size() ? pages[static_cast<size_t>(cell)] : -1;

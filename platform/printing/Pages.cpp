@@ -54,7 +54,7 @@ class Pages : public Output {
   Printer printer_;
   DEVMODEW mode_;
   Sheet sheet_;
-  std::u16string title_;
+  std::u16string name_, title_;
   std::unique_ptr<QFileDevice> file_;
   std::unique_ptr<PdfDocument> writer_;
   std::vector<SpoolJob> jobs_;  // the last one is being written
@@ -107,10 +107,10 @@ int Pages::Caps(int index) const {
 std::u16string Pages::FileFor(const DOCINFOW& info) const {
   if (info.lpszOutput) return info.lpszOutput;
   if (printer_.kind != Printer::AskedFile) return printer_.kind == Printer::NamedFile ? printer_.name : u"";
-  if (ChoosePdfFile) return ChoosePdfFile(title_);
+  if (ChoosePdfFile) return ChoosePdfFile(name_);
   // The file goes to the user's documents, over nothing that is there.
   QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-  QString name = QFileInfo(QString::fromStdU16String(title_)).fileName();
+  QString name = QFileInfo(QString::fromStdU16String(name_)).fileName();
   if (name.isEmpty()) name = "Document";
   QString file = folder + '/' + name + ".pdf";
   for (int number = 2; QFileInfo::exists(file); ++number)
@@ -120,7 +120,8 @@ std::u16string Pages::FileFor(const DOCINFOW& info) const {
 
 bool Pages::StartDocument(const DOCINFOW& info) {
   if (file_) return false;
-  title_ = info.lpszDocName ? info.lpszDocName : u"";
+  name_ = info.lpszDocName ? info.lpszDocName : u"";
+  title_ = info.lpszTitle && *info.lpszTitle ? info.lpszTitle : name_;
   std::u16string path = FileFor(info);
   if (path.empty() && printer_.kind == Printer::AskedFile) return false;  // given up
   keepOrder_ = info.fwType & DI_KEEP_ORDER;
@@ -145,7 +146,7 @@ bool Pages::StartPage() {
   if (!jobs_.empty() && paperOf(jobs_.back().mode) != paperOf(mode_) && !(FinishFile() && OpenFile({}))) return false;
   if (!writer_) {
     if (dynamic_cast<QTemporaryFile*>(file_.get())) {
-      jobs_.push_back({printer_.name, title_, file_->fileName().toStdString(), mode_, keepOrder_});
+      jobs_.push_back({printer_.name, name_, file_->fileName().toStdString(), mode_, keepOrder_});
     }
     writer_ = std::make_unique<PdfDocument>(*file_, QString::fromStdU16String(title_));
     if (!painter_.begin(writer_.get())) return false;

@@ -95,8 +95,10 @@ TEST(Printing, APdfHoldsTheTextWhereTheScreenShowsIt) {
   b.HeaderFooter(hsHeader, u"Titre courant");
   b.Par(u"Premier paragraphe, justifié").Format({{cpBold, 1}}).Par(u"Deuxième en gras");
   b.Pars(60, u"Ligne suivante");
+  doc.Props.Title = u"Titre du document";
   const TPdf pdf;
   ASSERT_TRUE(PrintDocument(doc, {.Printer = pdf.File.u16string(), .Title = u"Essai"}));
+  EXPECT_NE(pdf.Read("pdfinfo").find("Titre du document"), std::string::npos);
   const std::string text = pdf.Read("pdftotext -layout", "-");
   EXPECT_LT(text.find("Titre courant"), text.find("Premier paragraphe, justifié"));
   EXPECT_LT(text.find("Premier paragraphe"), text.find("Deuxième en gras"));

@@ -359,6 +359,7 @@ void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) 
   TDoc part;
   part.StateFlags.set(sfQuietLoad);
   if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
+  part.Props.Title = doc.Props.Title;
   part.Sections[0]->PageSetup = GetCaretPageSetup(doc);
   part.StructureChanged();
   PrintDocument(part, setup, &questions);
