@@ -31,6 +31,7 @@ enum TLostKind : int {
   lkDiagonals = 0x800,
   lkBoxedText = 0x1000,
   lkCharStyles = 0x2000,
+  lkPictureLook = 0x4000,
 };
 using TLostKinds = TFlags<TLostKind>;
 

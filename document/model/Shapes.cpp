@@ -50,6 +50,10 @@ void TShapeProps::GetScale(int32_t& x, int32_t& y) const {
   y = UniformScale ? UniformScaleValue : ScaleY;
 }
 
+std::u16string TShapeProps::GetAlternativeText() const {
+  return Title + (Title.empty() || Description.empty() ? u"" : u". ") + Description;
+}
+
 std::string TShapeProps::WriteRtfProps() const {
   std::string text;
   for (const auto& [id, value] : props_) {

@@ -71,7 +71,8 @@ class TShapeProps {
   int32_t WrapSide = wsBoth;
   std::vector<POINT> WrapPolygon;  // in units of WrapPolygonUnits; empty: the whole rectangle
   int32_t ZOrder = 0;
-  RECT RelRect = Nowhere;  // from what the shape is placed by
+  RECT RelRect = Nowhere;             // from what the shape is placed by
+  std::u16string Title, Description;  // what a picture shows, for those who can't see it; carried only
 
   static constexpr RECT Nowhere = {Unset, Unset, Unset, Unset};
 
@@ -85,6 +86,7 @@ class TShapeProps {
 
   bool HasWrapPolygon() const;  // other than the rectangle
   void GetScale(int32_t& x, int32_t& y) const;
+  std::u16string GetAlternativeText() const;  // title and description, for formats that have one text
   std::string WriteRtfProps() const;
 
  private:

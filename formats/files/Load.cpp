@@ -315,6 +315,10 @@ constexpr TLossText LossTexts[] = {
      "texte.",
      "champs de formulaire devenus du texte"},
     {lkTurnedText, "du texte tourné dans des tableaux : il est devenu horizontal.", "texte tourné devenu horizontal"},
+    {lkPictureLook,
+     "des cadres autour d'images, des réglages de leurs couleurs ou des liens sur des images flottantes, que Veltrano "
+     "ne montre pas : ils seront absents du document enregistré.",
+     "cadres, réglages ou liens d'images absents"},
     {lkPictures, "des images dans un format que Veltrano ne lit pas : elles seront absentes du document enregistré.",
      "images dans un format inconnu absentes"},
     {lkFonts, "des polices incorporées, qui seront absentes du document enregistré.", "polices incorporées absentes"},

@@ -142,6 +142,12 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
   const auto control = [](const std::string& props) {
     return MakeDocx("<w:sdt><w:sdtPr>" + props + "</w:sdtPr><w:sdtContent><w:p/></w:sdtContent></w:sdt>");
   };
+  const auto picture = [](const std::string& effect, const std::string& line) {
+    return "<w:p><w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip>" + effect +
+           "</a:blip></pic:blipFill><pic:spPr>" + line +
+           "</pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>";
+  };
+  const std::string look = "cadres, réglages ou liens d'images absents";
   const std::string forms = "champs de formulaire devenus du texte", turned = "texte tourné devenu horizontal";
   const std::string fonts = "polices incorporées absentes", pages = "bordures de page absentes",
                     diagonals = "diagonales de cellules absentes", boxes = "cadres autour de mots absents",
@@ -192,6 +198,9 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
        R"(\row\pard\par})",
        {fonts, pages, diagonals, boxes}},
       {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
+      {MakeDocx(picture("", "<a:ln w='6350'><a:solidFill/></a:ln>")), {look}},
+      {MakeDocx(picture("<a:lum bright='40000'/>", "<a:ln><a:noFill/></a:ln>")), {look}},
+      {R"({\rtf1 {\pict{\*\picprop{\sp{\sn pictureBrightness}{\sv 9000}}}\pngblip}\par})", {look}},
   };
   for (const auto& [bytes, losses] : cases) {
     TDoc doc;

@@ -5,6 +5,7 @@
 #include "editing/Actions.h"
 #include "formats/Document.h"
 #include "formats/files/RecoveryCopies.h"
+#include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Encryption.h"
@@ -64,6 +65,35 @@ TEST(RtfWriter, ADocumentIsTheSameWhenItIsOpenedAgain) {
   TDoc again;
   again.LoadBytes(doc.WriteBytes(dfRTF));
   EXPECT_EQ(Reopened(again), first);
+}
+
+TEST(Save, WhatIsSaidOfPicturesForTheBlindIsKept) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder text(doc);
+  for (TShape* shape : {text.Shape(1440, 1440), text.FloatingShape(1440, 1440, wkSquare, {0, 0, 1440, 1440})}) {
+    ASSERT_TRUE(SetPicture(*shape, LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")));
+    shape->Props.Title = u"Écran {1}";
+    shape->Props.Description = u"Une \"cloche\" & C:\\réglages\n\nà droite";
+  }
+  text.Par(u"Texte");
+  const std::pair<int, std::string> files[] = {{dfDOCX, doc.WriteBytes(dfDOCX)},
+                                               {dfDOC, doc.WriteBytes(dfDOC)},
+                                               {dfRTF, doc.WriteBytes(dfRTF)},
+                                               {ClipboardHtml, html::MakeClipboardHtml(doc.WriteBytes(dfRTF))}};
+  for (const auto& [format, bytes] : files) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(bytes, format));
+    ASSERT_EQ(again.Shapes.Count(), 2) << format;
+    for (int i = 0; i < 2; i++) {
+      const TShapeProps& props = again.Shapes[i]->Props;
+      std::u16string text = doc.Shapes[i]->Props.GetAlternativeText();
+      if (format == ClipboardHtml) std::ranges::replace(text, u'\n', u' ');
+      EXPECT_EQ(props.GetAlternativeText(), text) << format;
+      EXPECT_TRUE(format != dfDOCX || props.Title == u"Écran {1}");
+    }
+    EXPECT_FALSE(again.LostContent) << format;
+  }
 }
 
 // Other programs don't compute all fields: what they find must belong together.

@@ -6,6 +6,7 @@
 #include "document/model/ShapeSize.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/interchange/doc/Escher.h"
+#include "formats/interchange/doc/Structures.h"
 #include "formats/pictures/PictureBytes.h"
 
 namespace worddoc {
@@ -14,6 +15,8 @@ namespace {
 constexpr int DeepestGroup = 32;
 constexpr size_t LargestMetafile = 64 << 20, MostPolygonPoints = 10000;
 constexpr int32_t LargestMeasure = 1 << 20;
+constexpr int32_t UsualContrast = 0x10000;
+constexpr uint32_t HasLine = 8;
 constexpr size_t PictureSizeAt = 20, PicturePlaceAt = 28;  // in what the store says of a picture
 
 std::string Inflate(std::string_view packed) {
@@ -90,6 +93,7 @@ uint32_t TDrawingReader::ReadShape(TBytes records, TDrawn& shape) {
       const uint32_t value = record.Data.Long(6 * i + 2);
       if (id & HasData) {
         if ((id & 0x3FFF) == spWrapPolygonVertices) shape.Polygon = {record.Data.Part(dataAt, value)};
+        if ((id & 0x3FFF) == spDescription) shape.Description = {record.Data.Part(dataAt, value)};
         dataAt += value;
       } else {
         int32_t& prop = shape.Props[id & 0x3FFF];
@@ -160,6 +164,11 @@ void TDrawingReader::TakeProps(TShape& shape, const TDrawn& drawn, std::initiali
     if (drawn.Props.contains(id)) shape.Props.SetProp(id, drawn.Get(id));
   }
   if (drawn.Get(spLockBits) & AspectLocked) shape.Props.SetProp(spLockAspectRatio, 1);
+  shape.Props.Description = UpToNul(ReadUtf16(drawn.Description.Data));
+  const auto line = static_cast<uint32_t>(drawn.Get(spLineBits));
+  const bool changed =
+      drawn.Get(spBrightness) != 0 || (drawn.Props.contains(spContrast) && drawn.Get(spContrast) != UsualContrast);
+  LostLook |= drawn.Type == PictureFrame && (changed || (line & line >> 16 & HasLine));
 }
 
 // In the order top, bottom, left, right; in parts of 65536.
@@ -175,7 +184,7 @@ void TDrawingReader::Crop(TShape& shape, const TCrop& crop) {
 }
 
 std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT scale) {
-  enum { modeAt = 6, sourceAt = 8, sizeAt = 0x1C, scaleAt = 0x20, cropAt = 0x24, flagsAt = 0x2C };
+  enum { modeAt = 6, sourceAt = 8, sizeAt = 0x1C, scaleAt = 0x20, cropAt = 0x24, flagsAt = 0x2C, frameAt = 0x2F };
   enum { lastMappingMode = 8, ofRecords = 100, ofNamedRecords = 102 };
   const TBytes block{file_.Data.Part(place, file_.Data.Long(place))};
   TBytes data{block.Part(block.Word(4), block.Data.size())};
@@ -205,6 +214,7 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   } else if (!read) {
     return nullptr;
   }
+  LostLook |= !file_.Old && block.Byte(frameAt) != 0 && block.Byte(frameAt) != 0xFF;
   shape->Graphic->SourceWidth = block.Word(sourceAt);
   shape->Graphic->SourceHeight = block.Word(sourceAt + 2);
   props.NaturalWidth = std::max<int32_t>(1, block.Word(sizeAt));

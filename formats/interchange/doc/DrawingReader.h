@@ -24,13 +24,14 @@ class TDrawingReader {
   };
   TAnchored ReadAnchored(TBytes anchor, bool mayFloat);
   bool ShowTheSame(TBytes anchor, TBytes other) const;  // one picture at one place
+  bool LostLook = false;  // a picture read so far has a frame, or another brightness than its file
 
  private:
   struct TRecord;
   struct TDrawn {
     int32_t Type = 0, Order = 0;
     std::map<int32_t, int32_t> Props;
-    TBytes Polygon;
+    TBytes Polygon, Description;
     std::vector<size_t> Boxes;
 
     int32_t Get(int32_t id) const { return Props.contains(id) ? Props.at(id) : 0; }

@@ -86,11 +86,22 @@ void AddProps(TEscherRecord& table, const TShapeProps& props, int32_t first, int
   }
 }
 
+// The answer goes behind all properties.
+std::string AddDescription(TEscherRecord& table, const TShapeProps& props) {
+  const std::u16string text = props.GetAlternativeText();
+  if (text.empty()) return {};
+  TByteWriter bytes;
+  bytes.Utf16(text).Word(0);
+  table.AddProperty(spDescription | HasData, static_cast<int64_t>(bytes.Size()));
+  return std::move(bytes.Data);
+}
+
 void AddFloatingProps(TEscherRecord& shape, const TShapeProps& props, size_t picture) {
   TEscherRecord& table = shape.AddChild(rtProperties, 3);
   AddPictureProps(table, props, picture);
   table.AddProperty(spPib + 2, 2);  // no link to a file
   AddProps(table, props, spFillColor, spFillColor);
+  const std::string description = AddDescription(table, props);
   TByteWriter polygon;
   if (props.HasWrapPolygon()) {
     polygon.Word(props.WrapPolygon.size() + 1).Word(props.WrapPolygon.size() + 1).Word(8);
@@ -102,7 +113,7 @@ void AddFloatingProps(TEscherRecord& shape, const TShapeProps& props, size_t pic
   const bool inFront = props.WrapKind == wkNone && props.GetProp(spBehindDocument) <= 0;
   const uint32_t outOfCell = props.GetProp(spLayoutInCell) == 0 ? InCell << 16 : 0;
   table.AddProperty(spGroupBits, (inFront ? 0x600000 : BehindText << 16 | BehindText) | outOfCell);
-  table.Data.Add(polygon.Data);
+  table.Data.Add(description).Add(polygon.Data);
 
   // Where other programs look for its place.
   TEscherRecord& third = shape.AddChild(rtThirdProperties, 3);
@@ -163,6 +174,7 @@ std::string WriteInlinePicture(TShape& shape) {
   AddProps(table, props, spFillColor, spFillColor);
   if (rule) table.AddProperty(spFillBits, 0x100010);
   table.AddProperty(spLineBits, NoLine);
+  table.Data.Add(AddDescription(table, props));
   if (rule) {
     TEscherRecord& third = record.AddChild(rtThirdProperties, 3);
     AddProps(third, props, spRulePercent, spRuleWidth);

@@ -28,8 +28,11 @@ enum {
   spTextBox = 128,
   spCropFirst = 256,
   spCropLast = 259,
+  spContrast = 264,
+  spBrightness = 265,
   spFillBits = 447,
   spLineBits = 511,
+  spDescription = 897,
   spGroupBits = 959
 };
 constexpr uint32_t AspectLocked = 0x80, BehindText = 0x20, IsRule = 0x800, RuleBits = 0x3800, InCell = 0x8000;

@@ -216,6 +216,7 @@ void TWordReader::Read() {
                          (footnotes_.Read == 0 && file_.Stories[wsFootnotes].Length() > 2) ||
                          (endnotes_.Read == 0 && file_.Stories[wsEndnotes].Length() > 2);
   if (notesLeft) builder_.Lose();
+  if (drawings_.LostLook) builder_.Lose(lkPictureLook);
   if (file_.Stories[wsComments].Length() > 1) builder_.Lose(lkReview);
 }
 

@@ -1,4 +1,6 @@
 // Drawings. Of these pictures and rules are kept; of any other shape, and of groups, the pictures and the text inside.
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "formats/interchange/docx/Drawings.h"
 #include "formats/interchange/docx/Reader.h"
@@ -15,6 +17,30 @@ TCrop ReadVmlCrop(const TXML* image) {
     return !measure ? 0 : measure->Unit == u"f" ? measure->Number / 65536 : measure->Number;
   };
   return {cut("cropleft"), cut("croptop"), cut("cropright"), cut("cropbottom")};
+}
+
+// What is seen of a picture and isn't in its file: a frame, another brightness, colours.
+bool HasLostLook(const TXML* picture) {
+  const TXML* line = picture->FindChild("pic:spPr")->FindChild("a:ln");
+  if (Exists(line->FindChild2("a:solidFill", "a:gradFill")) || Exists(line->FindChild("a:pattFill"))) return true;
+  for (const TXML* effect : *picture->FindChild("pic:blipFill")->FindChild("a:blip")) {
+    if (IsOneOf(effect->Name, {"a:grayscl", "a:biLevel", "a:duotone"})) return true;
+    if (effect->Name == "a:lum" && (Number(effect, "bright", 0) != 0 || Number(effect, "contrast", 0) != 0))
+      return true;
+  }
+  return false;
+}
+
+THyperlink LinkOf(const TXML* about, const TPart& part) {
+  const TXML* click = about->FindChild("a:hlinkClick");
+  THyperlink link{part.Related(click->Attr("r:id")).Target, {}, std::u16string(click->Attr("tooltip"))};
+  if (link.Target.starts_with(u'#')) link.Anchor = std::exchange(link.Target, {}).substr(1);
+  return link;
+}
+
+void ReadDescription(TShape& shape, const TXML* about) {
+  shape.Props.Title = about->Attr("title");
+  shape.Props.Description = about->Attr("descr");
 }
 
 }  // namespace
@@ -44,6 +70,7 @@ std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) 
   constexpr int quarterTurn = 90 * 60000;
   const int rotation = Number(turn, "rot", 0);
   if (rotation % quarterTurn != 0) builder_.Lose();
+  if (HasLostLook(picture)) builder_.Lose(lkPictureLook);
   const int orientation = OrientationOf(IsTrue(turn->Attr("flipH")), IsTrue(turn->Attr("flipV")),
                                         office::Rounded(rotation / double{quarterTurn}));
   const TXML* blip = fill->FindChild("a:blip");
@@ -58,11 +85,18 @@ void TReader::Drawing(const TXML* node) {
     builder_.Lose();
     return ShapeContents(node);
   }
-  if (Exists(placement->FindChild("wp:docPr")->FindChild("a:hlinkClick"))) builder_.Lose();
+  const TXML* about = placement->FindChild("wp:docPr");
   std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(placement->FindChild("wp:extent")));
   if (!shape) return;
   ReadPlacement(*shape, placement);
+  ReadDescription(*shape, about);
+  const THyperlink link = LinkOf(about, *at_.Part);
+  const bool linked = (!link.Target.empty() || !link.Anchor.empty()) && !builder_.InField(ftHyperlink);
+  const bool inText = shape->IsInline();
+  if (linked && !inText) builder_.Lose(lkPictureLook);
+  if (linked && inText) builder_.BeginField(BuildHyperlinkField(link));
   builder_.AddShape(std::move(shape));
+  if (linked && inText) builder_.EndField();
 }
 
 void TReader::ShapeContents(const TXML* node) {
@@ -72,7 +106,10 @@ void TReader::ShapeContents(const TXML* node) {
       TextBox(child);
     } else if (name == "pic:pic") {
       const TXML* extent = child->FindChild("pic:spPr")->FindChild("a:xfrm")->FindChild("a:ext");
-      if (auto shape = DrawingPicture(child, ReadExtent(extent))) builder_.AddShape(std::move(shape));
+      if (auto shape = DrawingPicture(child, ReadExtent(extent))) {
+        ReadDescription(*shape, child->FindChild("pic:nvPicPr")->FindChild("pic:cNvPr"));
+        builder_.AddShape(std::move(shape));
+      }
     } else if (name == "mc:AlternateContent") {
       ShapeContents(ChooseBranch(child));
     } else if (name != "v:shapetype") {
@@ -92,6 +129,7 @@ void TReader::VmlShape(const TXML* node) {
     builder_.Lose();  // it stands in the text
   std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node), ReadVmlCrop(image), 1);
   if (!shape) return;
+  shape->Props.Description = node->Attr("alt");
   if (node->FindChild("o:lock")->Attr("aspectratio") == u"t") shape->Props.SetProp(spLockAspectRatio, 1);
   builder_.AddShape(std::move(shape));
 }

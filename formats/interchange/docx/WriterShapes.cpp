@@ -84,10 +84,11 @@ TXML* WriteAnchor(TXML* drawing, const TShapeProps& props, const RECT& rect) {
   return anchor;
 }
 
-void AddIdentity(TXML* parent, std::string_view name, int id) {
+TXML* AddIdentity(TXML* parent, std::string_view name, int id) {
   TXML* node = parent->AddChild(name);
   node->AddAttrInt("id", id);
   node->AddAttr("name", "");
+  return node;
 }
 
 void WriteGraphic(TXML* placement, std::string_view relationship, SIZE size) {
@@ -136,7 +137,9 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
     size = {rect.right - rect.left, rect.bottom - rect.top};
     placement = WriteAnchor(drawing, props, rect);
   }
-  AddIdentity(placement, "wp:docPr", ++drawingCount_);
+  TXML* about = AddIdentity(placement, "wp:docPr", ++drawingCount_);
+  if (!props.Description.empty()) about->AddAttrW("descr", props.Description);
+  if (!props.Title.empty()) about->AddAttrW("title", props.Title);
   if (props.HasProp(spLockAspectRatio)) {
     TXML* locks = placement->AddChild("wp:cNvGraphicFramePr")->AddChild("a:graphicFrameLocks");
     locks->AddSchemaAttr("xmlns:a", DrawingNamespace);

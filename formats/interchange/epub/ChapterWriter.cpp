@@ -236,7 +236,8 @@ class TChapterWriter : html::TWalk {
       if (pixels.cx != own.cx) element += " width=\"" + std::to_string(pixels.cx) + "\"";
       if (pixels.cy != own.cy) element += " height=\"" + std::to_string(pixels.cy) + "\"";
     }
-    return element + " alt=\"" + name + "\"/>";
+    const std::u16string text = shape.Props.GetAlternativeText();
+    return element + " alt=\"" + (text.empty() ? name : html::EscapeAttribute(text)) + "\"/>";
   }
 
   std::string SymbolElement(std::string png) override {

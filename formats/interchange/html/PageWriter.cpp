@@ -250,7 +250,8 @@ class TPageWriter : TWalk {
       address->second = pictures_.AddPicture(picture.Bytes, picture.Extension);
     }
     if (address->second.empty()) return {};
-    const std::string start = "<img alt=\"\" src=\"" + address->second + "\"";
+    const std::string start =
+        "<img alt=\"" + EscapeAttribute(shape.Props.GetAlternativeText()) + "\" src=\"" + address->second + "\"";
     if (shape.Props.UniformScale && doc_.IsInTable(par)) return start + " style=\"width:100%;max-height:100%\">";
     return start + (shape.IsInline() ? "" : " style=\"" + FloatCss(shape) + "\"") + " width=\"" +
            std::to_string(pixels.cx) + "\" height=\"" + std::to_string(pixels.cy) + "\">";

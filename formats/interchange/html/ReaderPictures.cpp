@@ -110,6 +110,8 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   if (height == 0) height = width * props.NaturalHeight / props.NaturalWidth;
   SetShownSize(props, static_cast<int32_t>(std::lround(width)), static_cast<int32_t>(std::lround(height)));
   props.SetProp(spLockAspectRatio, 1);
+  props.Title = Utf8ToWide(node.Attribute("title"));
+  props.Description = Utf8ToWide(node.Attribute("alt"));
   if (side) {
     props.WrapKind = wkSquare;
     props.SetProp(spPosH, side);

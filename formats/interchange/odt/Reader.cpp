@@ -404,6 +404,8 @@ void TReader::Frame(const TXML* node) {
       Crop(*shape, look->Attr("fo:clip"));
       SetStatedSize(*shape, width, height);
       Turn(*shape, node->Attr("draw:transform"), look->Attr("style:mirror"));
+      shape->Props.Title = TextOf(node->FindChild("svg:title"));
+      shape->Props.Description = TextOf(node->FindChild("svg:desc"));
       builder_.AddShape(std::move(shape));
       shown = true;
     }

@@ -214,6 +214,7 @@ void TRtfReader::EndPicture() {
     Lose();  // what can't be seen
     CropPicture(shape, crop);
   }
+  if (picture->Own && props.GetProp(spLine) > 0) Lose(lkPictureLook);
   place();
 }
 
@@ -279,8 +280,14 @@ void TRtfReader::SetShapeProp(const std::u16string& value) {
   const bool ofPicture = picture_ && IsIn(rw_picprop);
   TShape* shape = ofPicture ? picture_->Shape : shape_.get();
   if (!shape) return;
-  const int id = ShapePropId(WideToUtf8(shapeProp_));
-  if (id == spWrapPolygonVertices) {
+  const std::string name = WideToUtf8(shapeProp_);
+  const int id = ShapePropId(name);
+  if (name == "wzDescription") {
+    shape->Props.Description = value;
+  } else if (name == "pictureBrightness" || name == "pictureContrast") {
+    const int32_t usual = name == "pictureContrast" ? 0x10000 : 0;
+    if (StrToIntDefW(value, usual) != usual) Lose(lkPictureLook);
+  } else if (id == spWrapPolygonVertices) {
     shape->Props.WrapPolygon = ParsePoints(value);
   } else if (id > 0 && id != spPib) {
     std::u16string number = value;
@@ -295,6 +302,7 @@ void TRtfReader::EndShape() {
   TShapeProps& props = shape->Props;
   const bool isPicture = !props.HasProp(spShapeType) || props.GetProp(spShapeType) == PictureFrame;
   if (!isPicture || shape->Graphic->Kind == pkNone) return Lose();
+  if (props.GetProp(spLine) > 0) Lose(lkPictureLook);
   props.SetProp(spShapeType, PictureFrame);
   if (props.WrapKind <= 0) props.WrapKind = wkSquare;
   if (builder_.InField(ShapeField)) props.WrapKind = wkInline;

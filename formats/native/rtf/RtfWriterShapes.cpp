@@ -45,13 +45,33 @@ TShapeProps StatedProps(const TShape& shape) {
   return props;
 }
 
+void WriteProp(TRtfOutput& out, std::string_view name, const std::function<void()>& writeValue) {
+  out.Group(rw_sp);
+  out.Group(rw_sn);
+  out.Raw(" " + std::string(name) + "}");
+  out.Group(rw_sv);
+  out.Raw(" ");
+  writeValue();
+  out.Raw("}}");
+}
+
+void WriteAlternativeText(TRtfOutput& out, const TShapeProps& props) {
+  const std::u16string text = props.GetAlternativeText();
+  if (text.empty()) return;
+  WriteProp(out, "wzDescription", [&] {
+    for (const char16_t c : text) out.Char(c);
+  });
+}
+
 }  // namespace
 
 void TRtfWriter::WritePicture(TShape& shape) {
   out_.Group(rw_pict);
   if (shape.IsInline()) {
     out_.Destination(rw_picprop);
-    out_.Raw(" " + StatedProps(shape).WriteRtfProps() + "}");
+    out_.Raw(" " + StatedProps(shape).WriteRtfProps());
+    WriteAlternativeText(out_, shape.Props);
+    out_.Close();
   }
   TDocGraphic* graphic = shape.Graphic.get();
   const TPictureKind kind = graphic ? graphic->Kind : pkNone;
@@ -113,15 +133,7 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Word(rw_shpwrk, props.WrapSide);
   out_.Word(rw_shpz, props.ZOrder);
   out_.Raw("\\shpbxignore\\shpbyignore");
-  const auto prop = [&](std::string_view name, const auto& value) {
-    out_.Group(rw_sp);
-    out_.Group(rw_sn);
-    out_.Raw(" " + std::string(name) + "}");
-    out_.Group(rw_sv);
-    out_.Raw(" ");
-    value();
-    out_.Raw("}}");
-  };
+  const auto prop = [&](std::string_view name, const auto& value) { WriteProp(out_, name, value); };
   const TShapeProps stated = StatedProps(shape);
   for (const auto& [id, value] : stated.Props()) {
     const std::string_view name = ShapePropName(id);
@@ -137,6 +149,7 @@ void TRtfWriter::WriteShape(TShape& shape) {
       point(props.WrapPolygon.front());
     });
   }
+  WriteAlternativeText(out_, props);
   if (shape.Graphic) prop("pib", [&] { WritePicture(shape); });
   out_.Raw("}}");
 }
