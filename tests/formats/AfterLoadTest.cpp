@@ -200,6 +200,12 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
       {MakeDocx(picture("", "<a:ln w='6350'><a:solidFill/></a:ln>")), {look}},
       {MakeDocx(picture("<a:lum bright='40000'/>", "<a:ln><a:noFill/></a:ln>")), {look}},
+      {MakeOdt("<text:p><draw:frame text:anchor-type='as-char' draw:style-name='F'><draw:image xlink:href='a.png'/>"
+               "</draw:frame></text:p>",
+               "<style:style style:name='F' style:family='graphic'><style:graphic-properties fo:border='1pt solid "
+               "#000000' draw:luminance='0%'/></style:style>",
+               "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+       {look}},
       {R"({\rtf1 {\pict{\*\picprop{\sp{\sn pictureBrightness}{\sv 9000}}}\pngblip}\par})", {look}},
   };
   for (const auto& [bytes, losses] : cases) {

@@ -87,16 +87,16 @@ void TReader::Drawing(const TXML* node) {
   }
   const TXML* about = placement->FindChild("wp:docPr");
   std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(placement->FindChild("wp:extent")));
-  if (!shape) return;
-  ReadPlacement(*shape, placement);
-  ReadDescription(*shape, about);
   const THyperlink link = LinkOf(about, *at_.Part);
   const bool linked = (!link.Target.empty() || !link.Anchor.empty()) && !builder_.InField(ftHyperlink);
-  const bool inText = shape->IsInline();
-  if (linked && !inText) builder_.Lose(lkPictureLook);
-  if (linked && inText) builder_.BeginField(BuildHyperlinkField(link));
+  if (shape) ReadPlacement(*shape, placement);
+  const bool keepsLink = linked && shape && shape->IsInline();
+  if (linked && !keepsLink) builder_.Lose(lkPictureLook);
+  if (!shape) return;
+  ReadDescription(*shape, about);
+  if (keepsLink) builder_.BeginField(BuildHyperlinkField(link));
   builder_.AddShape(std::move(shape));
-  if (linked && inText) builder_.EndField();
+  if (keepsLink) builder_.EndField();
 }
 
 void TReader::ShapeContents(const TXML* node) {

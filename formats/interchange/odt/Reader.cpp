@@ -51,6 +51,16 @@ std::u16string ShownByControl(const TXML* control) {
   return box ? u"☐" : std::u16string(selected < entries.size() ? entries[selected] : std::u16string_view());
 }
 
+// A frame round a picture, and another brightness than that of its file.
+bool HasLostLook(const TXML* look) {
+  constexpr std::pair<std::string_view, std::u16string_view> usual[] = {
+      {"fo:border", u"none"}, {"draw:luminance", u"0%"}, {"draw:contrast", u"0%"}, {"draw:color-mode", u"standard"}};
+  return std::ranges::any_of(usual, [&](const auto& each) {
+    const auto& [name, value] = each;
+    return look->HasAttr(name) && look->Attr(name) != value;
+  });
+}
+
 }  // namespace
 
 bool Recognises(std::string_view bytes) {
@@ -404,6 +414,7 @@ void TReader::Frame(const TXML* node) {
       Crop(*shape, look->Attr("fo:clip"));
       SetStatedSize(*shape, width, height);
       Turn(*shape, node->Attr("draw:transform"), look->Attr("style:mirror"));
+      if (HasLostLook(look)) builder_.Lose(lkPictureLook);
       shape->Props.Title = TextOf(node->FindChild("svg:title"));
       shape->Props.Description = TextOf(node->FindChild("svg:desc"));
       builder_.AddShape(std::move(shape));

@@ -326,11 +326,14 @@ TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(
         MakeOdt("<text:p><draw:frame text:anchor-type='as-char' svg:width='1in' svg:height='0.5in' draw:transform='" +
-                    std::string(transform) + "'><draw:image xlink:href='a.png'/></draw:frame></text:p>",
+                    std::string(transform) +
+                    "'><draw:image xlink:href='a.png'/><svg:title>A</svg:title><svg:desc>Une image"
+                    "</svg:desc></draw:frame></text:p>",
                 "", "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
         dfODT));
     EXPECT_EQ(doc.Shapes[0]->GetSize().cx, width);
     EXPECT_EQ(doc.Shapes[0]->GetSize().cy, 2160 - width);
+    EXPECT_EQ(doc.Shapes[0]->Props.GetAlternativeText(), u"A. Une image");
     EXPECT_FALSE(doc.LostContent);
   }
 }
