@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -119,7 +120,7 @@ void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
     mark.AddFormat(Pars[pos.Par]->GetPlainFormat(0), DefaultCharFormat());
     block.Pars[0].Content.Insert(0, mark);
     block.Pars[0].Format = Pars[pos.Par]->Format;
-    block.Pars[0].Format->Set(ppList, 0);  // a break alone is no item
+    MakeBreakAlone(*block.Pars[0].Format);
   } else {
     block.Tail.AddFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset), DefaultCharFormat());
   }
@@ -249,11 +250,6 @@ int TDocEditing::BeginSectionAt(TDocPos pos) {
   }
   if (pos.Offset == 0 && pos.Par == GetSection(pos.Par)->FirstPar) return pos.Par;
   InsertSectionBreak(sbContinuous, pos);
-  if (pos.Offset == 0 && !IsInTable(pos.Par - 1)) {
-    TParFormat format = Pars[pos.Par - 1]->Format;
-    for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
-    SetParFormat(pos.Par, format);
-  }
   return pos.Par + 1;
 }
 

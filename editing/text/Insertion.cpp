@@ -11,6 +11,7 @@
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/tables/GoingRows.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PictureRoom.h"
@@ -52,11 +53,11 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
   }
   const int first = pos.Par;
   InsertBlock(std::move(block), pos, flags);
-  for (int par = first; par < Caret.Par && text.find(u'\f') != text.npos; par++) {  // a break alone is no item
+  for (int par = first; par < Caret.Par && text.find(u'\f') != text.npos; par++) {
     TParFormat own = Pars[par]->Format;
-    if (own[ppList] == 0 || GetParLength(par) != 2 || Pars[par]->GetChar(0) != scPageBreak) continue;
-    own.Set(ppList, 0);
-    SetParFormat(par, own);
+    if (GetParLength(par) != 2 || Pars[par]->GetChar(0) != scPageBreak) continue;
+    MakeBreakAlone(own);
+    if (own != Pars[par]->Format) SetParFormat(par, own);
   }
   if (format[cpFont] != wanted[cpFont]) ChooseNextFormat(*this, wanted);  // only that character needed another font
 }

@@ -358,6 +358,7 @@ void NormalizeLoadedStyles(TLoadContext& context) {
     if (!styles[i]->IsHeading() && format[ppOutlineLevel] == inherited) format.Set(ppOutlineLevel, Unset);
   }
   for (int i = 0; i < doc.Pars.Count(); i++) {
+    const TPar& par = *doc.Pars[i];
     TParFormat& format = doc.Pars[i]->Format;
     if (format[ppStyle] < 0 || format[ppStyle] >= styles.Count()) format.Set(ppStyle, 0);
     const TStyle& style = *styles[format[ppStyle]];
@@ -365,7 +366,9 @@ void NormalizeLoadedStyles(TLoadContext& context) {
       format.Set(ppList, style.ParFormat[ppList]);
       format.Set(ppListLevel, style.ParFormat[ppListLevel]);
     }
-    if (style.IsHeading()) format.Set(ppOutlineLevel, style.Id - siHeading1);
+    if (!style.IsHeading()) continue;
+    const bool breakAlone = par.HoldsBreak(true) && par.OnlyBreaksBefore(par.Length() - 1);
+    format.Set(ppOutlineLevel, breakAlone ? int32_t{BodyText} : style.Id - siHeading1);
   }
   ResolveStyleAliases(context);
 }

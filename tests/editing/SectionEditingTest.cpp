@@ -42,6 +42,18 @@ TEST(SectionEditing, TheSectionBeforeANewBreakTakesTheHeaders) {
   EXPECT_EQ(Orientations(doc), "P");
 }
 
+TEST(SectionEditing, ABreakBeforeAHeadingHasNoPageOfItsOwn) {
+  for (const bool section : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"ab").Par(u"Titre", {{ppPageBreakBefore, 1}, {ppOutlineLevel, 0}});
+    doc.PutCaret(1, 0);
+    doc.Act([&] { section ? doc.Do.InsertSectionBreak(sbNextPage) : doc.Do.TypeText(u"\f\r"); });
+    EXPECT_EQ(Orientations(doc), "PP");
+    EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+    EXPECT_EQ(doc.Pars[2]->Format[ppPageBreakBefore], 1);
+  }
+}
+
 TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
   const struct {
     TApplyScope Scope;

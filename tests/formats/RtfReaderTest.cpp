@@ -308,8 +308,8 @@ TEST(RtfReader, ABoxIsFourBorders) {
   EXPECT_NE(box, "a¶\n");
 }
 
-TEST(RtfReader, ASectionBreakAloneIsNoItem) {
-  TDoc doc;
+TEST(RtfReader, ASectionBreakAloneIsNoItemAndNoHeading) {
+  TDoc doc, headings;
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
       R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1 a\par\sect b\sect c\par})"));
@@ -317,6 +317,9 @@ TEST(RtfReader, ASectionBreakAloneIsNoItem) {
   std::u16string numbers;
   for (int par = 0; par < 4; par++) numbers += doc.Pars[par]->GetListNumberText();
   EXPECT_EQ(numbers, u"1. 2. 3. ");
+  ASSERT_TRUE(headings.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 a\par\sect b\par})"));
+  EXPECT_EQ(headings.Pars[1]->Format[ppOutlineLevel], BodyText);
+  EXPECT_EQ(headings.Pars[2]->Format[ppOutlineLevel], 0);
 }
 
 TEST(RtfReader, WhatAWindowNeeds) {

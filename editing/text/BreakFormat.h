@@ -1,0 +1,9 @@
+#pragma once
+
+#include "foundation/managers/Formats.h"
+
+// A paragraph that holds nothing but a section or page break is no item and no heading, and needs no page of its own.
+inline void MakeBreakAlone(TParFormat& format) {
+  for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
+  format.Set(ppOutlineLevel, BodyText);
+}
