@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
@@ -164,6 +165,32 @@ void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
   const int32_t before = GetLastOperationId();
   AddMissingHeaders();
   Do.RunOrChain(before, ukHeaderFooter, [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); });
+}
+
+TParList EmptyHeader(TDocModel& doc, const TField& header) {
+  TParList pars;
+  TContent& content = pars.Add(std::make_unique<TPar>(doc))->Content;
+  content.AddTag(tkFieldBegin, header.Handle());
+  content.AddTag(tkChar, scParEnd);
+  content.AddTag(tkFieldEnd, header.Handle());
+  return pars;
+}
+
+void KeepShownHeaders(TDocEditing& doc, TSection& section) {
+  TDocEditing::THeaderFooters headers = section.HeaderFooters;
+  TParList pars;
+  for (size_t slot = 0; slot < headers.size(); slot++) {
+    if (headers[slot]) continue;
+    const TField* shown = FindShownHeader(doc, &section, slot);
+    headers[slot] = doc.NewField(fkHeaderFooter);
+    pars.InsertList(pars.Count(),
+                    shown ? THeaderCopier(doc).Copy(*shown, *headers[slot]) : EmptyHeader(doc, *headers[slot]));
+  }
+  if (pars.Count() == 0) return;
+  const TDocPos caret = doc.Caret;
+  doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
+  doc.SetSectHeaders(section, headers);
+  doc.Caret = caret;
 }
 
 // --- Page numbers

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "document/model/ListCounters.h"
 #include "document/model/StateFlags.h"
+#include "editing/pages/SectionHeaders.h"
 
 namespace {
 
@@ -17,6 +19,31 @@ bool ReplacesAll(TDocFiles& doc) {
   return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
 }
 
+// Of a style's paragraphs, whose list may have begun anew: the list before the place, if one that begins with the given
+// number goes on there. It does when it would have that number anyway, or when it was copied from this document.
+const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, int level, int32_t start) {
+  std::map<const TAutoList*, bool> known;
+  const auto isAlike = [&](const TAutoList* list) {
+    const auto entry = known.try_emplace(list);
+    if (entry.second) entry.first->second = list && (list == &shared || list->Equals(shared, TAutoList::AnyStart));
+    return entry.first->second;
+  };
+  int last = place - 1;
+  while (last >= 0 && !isAlike(doc.Pars[last]->GetList())) last--;
+  const TAutoList& before = last < 0 ? shared : *doc.Pars[last]->GetList();
+  if (start == 1) return &before;
+
+  if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
+  TListCounters counters;
+  for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
+    const TPar& par = *doc.Pars[index];
+    const TAutoList* list = par.NumberPar ? par.GetList() : nullptr;
+    if (isAlike(list) && list->Level(level).Start == start) return &before;
+    if (list == &before && index <= last) counters.Count(before, par.CountedLevel, par.ListNumber);
+  }
+  return counters.Next(before, level) == start ? &before : nullptr;
+}
+
 template <class T>
 void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
   if (object && from.Contains(object)) to.Add(from.Release(object));
@@ -24,7 +51,8 @@ void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
 
 }  // namespace
 
-TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, bool ownPages) : doc_(doc), source_(source) {
+TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages)
+    : doc_(doc), source_(source), place_(place) {
   source.UpdateFieldIndex();
   const int last = source.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
@@ -48,8 +76,8 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, bool ownPages
     if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
 
-  if (ownPages) AddEmptyHeaders();
-  if (paragraphs && source.HoldsLastSection && (ownPages || ReplacesAll(doc)))
+  if (pages == apAll) AddEmptyHeaders();
+  if (paragraphs && source.HoldsLastSection && (pages != apNone || ReplacesAll(doc)))
     AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
 
   // Objects move last: as long as the source has them all, it can tell where their texts stand.
@@ -106,11 +134,37 @@ TParFormat TAdoption::AdoptFormat(TParFormat format) {
     // Some files have lists without numbers behind all headings; these stay as they look.
     const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]);
     const bool shows = !level.NumberText.empty() || level.PictureBullet;
-    for (const TParProp prop : {ppList, ppListLevel}) format.Set(prop, shows ? doc_.Styles[index]->ParFormat[prop] : 0);
+    const int32_t list = shows ? ContinueStyleList(format, *doc_.Styles[index]) : 0;
+    format.Set(ppListLevel, shows ? doc_.Styles[index]->ParFormat[ppListLevel] : 0);
+    format.Set(ppList, list);
     return format;
   }
   AdoptList(format[ppList]);
   return format;
+}
+
+// Lists that state another first number than 1 keep their numbers, and so do those that begin anew within the source.
+int32_t TAdoption::ContinueStyleList(const TParFormat& own, const TStyle& style) {
+  const TAutoList& source = *TAutoList::FromHandle(static_cast<uint32_t>(own[ppList]));
+  const TAutoList& shared = *TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList]));
+  const int level = shared.SingleLevel ? 0 : std::clamp(style.ParFormat[ppListLevel], 0, TAutoList::LevelCount - 1);
+  const TListLevel& stated = source.Level(own[ppListLevel]);
+  const bool beginsAnew = !counted_.emplace(&shared, level).second;
+  const auto [known, isNew] = continued_.try_emplace(&source, &shared);
+  const TAutoList*& list = known->second;
+  if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
+    list = beginsAnew ? nullptr : FindListToContinue(doc_, place_, shared, level, stated.Start);
+    if (!list) {
+      TAutoList* anew = doc_.NewAutoList();
+      anew->AssignWithPictures(shared, doc_);
+      for (size_t i = 0; i < anew->Levels.size() && !source.SingleLevel; i++) {
+        anew->Levels[i].Start = source.Levels[i].Start;
+      }
+      anew->Levels[static_cast<size_t>(level)].Start = stated.Start;
+      list = anew;
+    }
+  }
+  return static_cast<int32_t>(list->Handle());
 }
 
 void TAdoption::AdoptList(int32_t handle) {
@@ -132,10 +186,7 @@ void TAdoption::AddEmptyHeaders() {
     TField*& area = source_.Sections[0]->HeaderFooters[slot];
     if (area || std::ranges::none_of(doc_.Sections, [&](const auto& s) { return s->HeaderFooters[slot]; })) continue;
     area = source_.NewField(fkHeaderFooter);
-    TContent& content = pars.Add(std::make_unique<TPar>(source_))->Content;
-    content.AddTag(tkFieldBegin, area->Handle());
-    content.AddTag(tkChar, scParEnd);
-    content.AddTag(tkFieldEnd, area->Handle());
+    pars.InsertList(pars.Count(), EmptyHeader(source_, *area));
   }
   if (pars.Count() > 0)
     source_.ReplacePars(source_.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);

@@ -3,26 +3,37 @@
 #pragma once
 
 #include <array>
+#include <map>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "formats/DocFiles.h"
 
+// What a whole document brings beside its text, for the section that it ends in.
+enum TAdoptedPages : uint8_t {
+  apNone,  // but in the place of a whole document: apSetup
+  apSetup,
+  apAll,  // also that it has no headers
+};
+
 class TAdoption {
  public:
   // place: the paragraph that the text will go into. The source must live until Finish.
-  TAdoption(TDocFiles& doc, TDocFiles& source, int place, bool ownPages = false);
+  TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages = apNone);
 
   TTextBlock Block;
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them. With ownPages, or in the place of a whole document, a whole document brings its page setup too.
+  // them.
   void Finish();
 
  private:
   void AdoptStyles();
   TParFormat AdoptFormat(TParFormat format);
+  int32_t ContinueStyleList(const TParFormat& own, const TStyle& style);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
@@ -32,10 +43,13 @@ class TAdoption {
   void AdoptStory(const TField& field, TStory story);
 
   TDocFiles &doc_, &source_;
+  const int place_;
   std::vector<TAutoList*> lists_;
-  const TSection* lastSection_ = nullptr;       // of the source, when the document is to look like it
-  std::vector<int> styles_;                     // by index in the source: that in the document
-  std::array<TParList, StoryCount> stories_;    // the paragraphs that wait for Finish
-  std::array<TField*, StoryCount> lastNote_{};  // the last reference to each kind of note
-  int32_t topOrder_ = 0;                        // above the shapes that the document had
+  std::map<const TAutoList*, const TAutoList*> continued_;  // lists of the source, by those of the document's styles
+  std::set<std::pair<const TAutoList*, int>> counted_;      // levels of these that have met a paragraph
+  const TSection* lastSection_ = nullptr;                   // of the source, when the document is to look like it
+  std::vector<int> styles_;                                 // by index in the source: that in the document
+  std::array<TParList, StoryCount> stories_;                // the paragraphs that wait for Finish
+  std::array<TField*, StoryCount> lastNote_{};              // the last reference to each kind of note
+  int32_t topOrder_ = 0;                                    // above the shapes that the document had
 };

@@ -14,6 +14,7 @@
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/FilePages.h"
 #include "formats/paste/Paster.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
@@ -138,6 +139,7 @@ bool TPaster::Prepare() {
       content_.reset();
     } else {
       if (readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_.Styles, *content_);
+      isFile_ = asked.Prepared == piNone;
       data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
     }
     data_.Prepared = asked.Prepared;
@@ -230,6 +232,7 @@ void TPaster::ChooseWay() {
   const bool spaces =
       ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
   const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect : ifNone);
+  if (isFile_ && content_ && KeepPagesApart(doc_, *content_)) endsAsFile_ = content_->HoldsLastSection = true;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }
@@ -324,7 +327,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasRows = content->TableRows.Count() > 0;
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
-  TAdoption adoption(doc_, *content, place, data.OwnPages);
+  TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : endsAsFile_ ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
     mark.EndPar();

@@ -91,6 +91,7 @@ class TPaster {
   std::unique_ptr<TShape> picture_;                  // of which each place gets a copy
   std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
+  bool isFile_ = false, endsAsFile_ = false;         // a whole one; the document is to end with its pages
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted

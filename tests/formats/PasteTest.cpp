@@ -354,6 +354,82 @@ TEST(Paste, AFileFollowsThePageBreaksOfTheStyles) {
   EXPECT_EQ(breaks, "110100");
 }
 
+// Each digit is an item of one style, and the first number of its list; equal ones beside each other are one list.
+TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
+  const auto file = [](std::string_view starts) {
+    std::string lists, overrides, text;
+    for (size_t i = 0; i < starts.size(); i++) {
+      if (i == 0 || starts[i] != starts[i - 1]) {
+        const std::string id = std::to_string(i + 1);
+        lists += R"({\list{\listlevel\levelnfc0\levelstartat)" + std::string(1, starts[i]) +
+                 R"({\leveltext\'02\'00.;}}\listid)" + id + "}";
+        overrides += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+        text += R"(\pard\s1\ls)" + id + " ";
+      }
+      text += R"(x\par )";
+    }
+    return R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable)" + overrides +
+           R"(}{\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} Decision;}})" + text + "}";
+  };
+  const struct {
+    std::vector<const char*> Files;
+    const char* Numbers;
+    size_t Lists;
+  } cases[] = {
+      {{"11", "33", "5"}, "1.2.3.4.5.", 1},  // they follow each other: one that is added moves all behind it
+      {{"11", "1"}, "1.2.3.", 1},           {{"11", "77", "99", "1"}, "1.2.7.8.9.10.11.", 2},
+      {{"77", "7"}, "7.8.9.", 1},  // as from a copy in the same document
+      {{"1", "1155"}, "1.2.3.5.6.", 2},
+  };
+  for (const auto& test : cases) {
+    TDoc doc;
+    for (const char* starts : test.Files) {
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(starts))));
+    }
+    doc.RenumberLists();
+    std::u16string numbers;
+    std::set<const TAutoList*> lists;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      numbers += doc.Pars[par]->GetListNumberText();
+      if (doc.GetParLength(par) > 1) lists.insert(doc.Pars[par]->GetList());
+    }
+    std::erase_if(numbers, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(numbers), test.Numbers);
+    EXPECT_EQ(lists.size(), test.Lists) << test.Numbers;
+  }
+}
+
+// "P" and "L": how the page of each section lies.
+TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
+  const std::string plan = R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan)", text = R"(\sectd texte)";
+  const struct {
+    std::string File;
+    int Par;
+    const char *Outline, *Pages;
+  } cases[] = {
+      {text + R"(\sect)" + plan, 1, "a¶texte§plan§b¶", "PLP"},  // the line before has no pages of its own
+      {text + R"(\sect)" + plan, 2, "a¶b¶texte§plan¶¶", "PL"},  // nothing follows
+      {plan + R"(\sect)" + text, 1, "a¶§plan§texte¶b¶", "PLP"},
+      {plan, 1, "a¶§plan§b¶", "PLP"},
+      {text, 1, "a¶texte¶b¶", "P"},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
+  for (const auto& test : cases) {
+    SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + test.File + R"(\par})");
+    TDoc doc;
+    Build(doc, test.Par == 2 ? "a¶b¶¶" : "a¶b¶");
+    doc.Caret = {test.Par, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
+    std::string pages;
+    for (const auto& section : doc.Sections) {
+      const TPageSetup& page = section->PageSetup;
+      pages += page.Width > page.Height ? 'L' : 'P';
+    }
+    EXPECT_EQ(pages, test.Pages) << test.Outline;
+  }
+}
+
 TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(
