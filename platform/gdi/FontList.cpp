@@ -172,7 +172,7 @@ class FontList {
     order_.clear();
     bestFor_.clear();
     ofGenerics_.clear();
-    asked_ = 0;
+    substitutes_.clear();
     Load();
   }
 
@@ -326,8 +326,12 @@ class FontList {
 
   // The family that the desktop's rules name in the place of another, empty when they know only its kind; and that.
   std::pair<std::string, BYTE> Substitute(const std::string& name) {
-    constexpr int mostAsked = 500;  // each takes a millisecond; a file that names more fonts is no document
-    if (++asked_ > mostAsked) return {"", FF_DONTCARE};
+    constexpr size_t mostAsked = 500;  // each takes a millisecond; a file that names more fonts is no document
+    if (const auto known = substitutes_.find(name); known != substitutes_.end()) return known->second;
+    if (substitutes_.size() == mostAsked) return {"", FF_DONTCARE};
+    return substitutes_[name] = FindSubstitute(name);
+  }
+  std::pair<std::string, BYTE> FindSubstitute(const std::string& name) {
     static constexpr std::pair<std::string_view, BYTE> generics[] = {
         {"serif", FF_ROMAN}, {"sans-serif", FF_SWISS}, {"monospace", FF_MODERN}};
     const auto match = [](const char* family, BYTE* kind) {
@@ -380,8 +384,8 @@ class FontList {
   std::vector<Installed*> order_;
   std::unordered_map<char32_t, Installed*> bestFor_;
   std::vector<std::unique_ptr<Installed>> retired_;
-  std::vector<std::string> ofGenerics_;  // what the desktop takes for them
-  int asked_ = 0;                        // names that aren't installed
+  std::vector<std::string> ofGenerics_;                                        // what the desktop takes for them
+  std::unordered_map<std::string, std::pair<std::string, BYTE>> substitutes_;  // of names that aren't installed
 };
 
 // How the desktop wants its text to look.

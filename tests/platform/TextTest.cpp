@@ -141,6 +141,8 @@ TEST(Text, MissingFacesLookLikeTheirRelatives) {
       {u"Segoe UI Semilight", u"Segoe UI"}, {u"Inconnue", u"Arial"}};
   for (const auto& [face, relative] : relatives) EXPECT_EQ(width(face), width(relative)) << std::string(face, face + 9);
   EXPECT_EQ(width(u"Inconnue", FF_ROMAN), width(u"Times New Roman"));
+  const int sans = width(u"sans-serif");
+  for (int i = 0; i < 600; i++) ASSERT_EQ(width(u"sans-serif"), sans) << "asked for " << i << " times";
 }
 
 TEST(Text, SymbolFontsShowTheirSignsWithoutBeingInstalled) {
