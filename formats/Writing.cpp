@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
@@ -99,6 +100,13 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
   PartFields(runs, *par.Doc);
   EndTables(runs, par);
   return runs;
+}
+
+std::u16string IndexCodeForOthers(const TField& field) {
+  TIndexOptions index = field.IsField(ftIndex) ? ParseIndexField(field.Code) : TIndexOptions();
+  if (index.Type.empty() || !(index.Headings || index.RunIn)) return {};
+  index.Headings = index.RunIn = false;
+  return BuildIndexField(index);
 }
 
 void PartBreakFromField(std::vector<TFormatRun>& runs) {

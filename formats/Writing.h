@@ -18,6 +18,10 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
 // comes between them, which shows nothing. TLoadBuilder drops it.
 void PartBreakFromField(std::vector<TFormatRun>& runs);
 
+// Some programs fail on an index of one type that asks for headings, or for entries that run on. For such a field: the
+// code without these; else nothing.
+std::u16string IndexCodeForOthers(const TField& field);
+
 // The lists of the styles and of these paragraphs, in the order of their first use.
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, int lastPar = INT_MAX);
 

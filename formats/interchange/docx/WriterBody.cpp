@@ -221,21 +221,19 @@ TXML* TWriter::WriteFieldChar(std::string_view type, TCharFormat format) {
   return run;
 }
 
-// Some programs fail on an index of one type that asks for headings, or for entries that run on. They know nothing of
-// Word 2013's namespace, and get a code without these.
+// Programs that need another code know nothing of Word 2013's namespace.
 void TWriter::WriteFieldCode(const TField& field) {
   const auto add = [](TXML* parent, const std::u16string& code) {
     parent->AddChild("w:instrText")->SetText(u" " + code + u" ");
   };
   TXML* run = Run(story_->Format);
-  TIndexOptions index = field.IsField(ftIndex) ? ParseIndexField(field.Code) : TIndexOptions();
-  if (index.Type.empty() || !(index.Headings || index.RunIn)) return add(run, field.Code);
+  const std::u16string forOthers = IndexCodeForOthers(field);
+  if (forOthers.empty()) return add(run, field.Code);
   TXML* alternatives = run->AddChild("mc:AlternateContent");
   TXML* choice = alternatives->AddChild("mc:Choice");
   choice->AddAttr("Requires", "w15");
   add(choice, field.Code);
-  index.Headings = index.RunIn = false;
-  add(alternatives->AddChild("mc:Fallback"), BuildIndexField(index));
+  add(alternatives->AddChild("mc:Fallback"), forOthers);
 }
 
 // first: the format of the first character inside.

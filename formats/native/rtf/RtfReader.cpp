@@ -564,6 +564,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       builder_.BeginField({});
       Push(word, tmBody, true);
       return true;
+    case rw_fldfullinst:
     case rw_fldinst:
       if (!builder_.HasOpenField() || builder_.HasCode()) break;
       Push(word, tmGather, false);
@@ -752,6 +753,7 @@ void TRtfReader::EndDestination(TFrame& frame) {
     case rw_field:
       Build().EndField();
       break;
+    case rw_fldfullinst:
     case rw_fldinst:
       builder_.SetCode(std::move(text));
       break;

@@ -281,21 +281,24 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
 // first: the format of the first character inside.
 void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
   switch (field.Kind) {
-    case fkField:
+    case fkField: {
+      const std::u16string forOthers = IndexCodeForOthers(field);
       TakeCharFormat(WithFontOfLetters(first, now_.Char));  // which other programs give to a new result
       openFields_.push_back({&field, now_});
       out_.Group(rw_field);
       if (field.Flags & ffLocked) out_.Word(rw_fldlock);
+      if (!forOthers.empty()) out_.Info(rw_fldfullinst, field.Code, true);
       out_.Destination(rw_fldinst);
       out_.Open();
       if (IsDateField(field)) out_.Word(rw_lang, first[cpLanguage]);
-      out_.Text(u" " + field.Code + u" ");
+      out_.Text(u" " + (forOthers.empty() ? field.Code : forOthers) + u" ");
       out_.Raw("}}");
       out_.Group(rw_fldrslt);
       if (!field.IsField(ftSymbol)) break;
       CloseField();
       symbol_ = &field;
       break;
+    }
     case fkBookmark:
       if (field.Flags & ffHidden) break;
       out_.Info(rw_bkmkstart, field.Code, true);

@@ -108,9 +108,9 @@ TEST(DocxWriter, TheLettersOfSymbolFontsAreSymbolsWhateverTheyComeFrom) {
   }
 }
 
-// LibreOffice 7.4 crashes on an index of one type that has headings or runs on.
+// LibreOffice 7.4 crashes on an index of one type that has headings or runs on; of an RTF file it loses the headers.
 TEST(DocxWriter, AnIndexOfOneTypeHasASimplerCodeForOtherPrograms) {
-  TDoc doc, again;
+  TDoc doc, again, fromRtf;
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1{\field{\*\fldinst INDEX \\h "A" \\r \\z "1036" \\f "n"}{\fldrslt A\par b, 1\par}}\pard c\par})"));
   const std::string bytes = doc.WriteBytes(dfDOCX), text = Unzipped(bytes)["word/document.xml"];
@@ -120,6 +120,11 @@ TEST(DocxWriter, AnIndexOfOneTypeHasASimplerCodeForOtherPrograms) {
       << text;
   ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+
+  const std::string rtf = doc.WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"({\*\fldinst{ INDEX \\z "1036" \\f "n" }})"), std::string::npos) << rtf;
+  ASSERT_TRUE(fromRtf.LoadBytes(rtf));
+  EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(fromRtf)), "");
 }
 
 // LibreOffice loses a break at the start of a paragraph when a field follows.
