@@ -430,6 +430,23 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   }
 }
 
+TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape{\header carte\par}{\footer bas\par}x\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header haut\par}a\par b\par})"));
+  doc.Caret = {1, 0};
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a¶§x§b¶");
+  std::u16string headers;
+  for (const auto& section : doc.Sections) {
+    for (const THeaderSlot slot : {hsHeader, hsFooter}) {
+      const TField* own = section->HeaderFooters[slot];
+      headers += own ? doc.GetText(doc.GetFieldRange(*own), stCodes) : u"-";
+    }
+  }
+  EXPECT_EQ(WideToUtf8(headers), "haut^p-carte^pbas^phaut^p^p");
+}
+
 TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(
