@@ -1,6 +1,5 @@
 #include "formats/files/FileReplacement.h"
 
-#include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
@@ -53,4 +52,5 @@ void TFileReplacement::AskRetry(const std::string& failure) const {
       Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, bkError, bbRetry | bbCancel) != mrRetry) {
     throw EAbort();
   }
+  if (agreed_ && !GetFileInfo(target_).SameAs(*agreed_)) throw ETargetChanged();
 }

@@ -2,19 +2,27 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "foundation/core/Errors.h"
 #include "foundation/streams/Streams.h"
 #include "platform/Files.h"
 
 // Others may read it, but not change it, for as long as the answer lives. Null when it can't be had.
 std::unique_ptr<TFileStream> HoldFile(std::u16string_view fileName);
 
+// The file has come, gone or changed while the user was asked about a failure: who saves begins anew, with his
+// questions.
+class ETargetChanged : public EAbort {};
+
 // After each failure the user may try again. Quiet, it may run in any thread, and raises EAbort at once.
 class TFileReplacement {
  public:
-  TFileReplacement(std::u16string_view target, bool quiet) : target_(target), quiet_(quiet) {}
+  // agreed: the target as it was when the user let it be replaced; raises ETargetChanged when it is so no more.
+  TFileReplacement(std::u16string_view target, bool quiet, std::optional<TFileInfo> agreed = {})
+      : target_(target), quiet_(quiet), agreed_(agreed) {}
   ~TFileReplacement();
   TFileReplacement(const TFileReplacement&) = delete;
   TFileReplacement& operator=(const TFileReplacement&) = delete;
@@ -28,6 +36,7 @@ class TFileReplacement {
 
   const std::u16string target_;
   const bool quiet_;
+  const std::optional<TFileInfo> agreed_;
   std::u16string temporary_;
   HFILE file_ = InvalidFile;
 };

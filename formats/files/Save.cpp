@@ -29,10 +29,11 @@ class TSaving {
   TSaving(TDocFiles& doc, std::u16string_view fileName)
       : doc_(Idle(doc)), flags_(doc, {sfSaving}), progress_(doc.StoryCounts[stMainText], Describe(doc, fileName)) {}
 
-  std::unique_ptr<TFileStream> Write(std::u16string_view fileName, TDocSavingOptions options, bool ownsFile) {
+  std::unique_ptr<TFileStream> Write(std::u16string_view fileName, TDocSavingOptions options, bool ownsFile,
+                                     std::optional<TFileInfo> agreed = {}) {
     options.FileName = fileName;
     Bytes = doc_.WriteDocument(options);
-    std::unique_ptr<TFileStream> file = TFileReplacement(fileName, false).Write(Bytes, ownsFile);
+    std::unique_ptr<TFileStream> file = TFileReplacement(fileName, false, agreed).Write(Bytes, ownsFile);
     NoteFileSaved(fileName);
     return file;
   }
@@ -96,6 +97,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   const TFileInfo old = GetFileInfo(target);
   const bool original = HoldsLostContent(target);
   if (!BackupDocumentFile(*this, target, buSaveAsFile | (original ? buOriginal : 0))) throw EAbort();
+  if (!GetFileInfo(target).SameAs(old)) throw ETargetChanged();  // a failed backup asks too
   const std::u16string former = original ? u"" : HoldsLostContent(FileName) ? FileName : FormerOriginal;
 
   TAutoDocProps& props = Props.Auto;
@@ -105,7 +107,7 @@ void TDocFiles::SaveFile(std::u16string_view fileName, TDocFormat format) {
   props.Revision = std::max(props.Revision, 0) % INT32_MAX + 1;
   try {
     const bool held = File && IsSameFile(old, GetFileInfo(File->Handle()));
-    BindToFile(target, TSaving(*this, target).Write(target, FileOptions(format), held));
+    BindToFile(target, TSaving(*this, target).Write(target, FileOptions(format), held, old));
     NoteOwnSaving(target);
   } catch (...) {
     props = before;

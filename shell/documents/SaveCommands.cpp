@@ -8,6 +8,7 @@
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
+#include "formats/files/FileReplacement.h"
 #include "formats/native/text/TextWriter.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/DocumentNames.h"
@@ -308,12 +309,29 @@ void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions optio
   doc.LineBreaks = options.LineBreaks;
 }
 
+// A stick that was pulled out and put back gives the same file another number, and may round its time to two seconds.
+bool IsAsLeft(const TFileInfo& file, const TFileInfo& left) {
+  constexpr int64_t Rounded = 2'000'000'000;
+  return file.Size == left.Size &&
+         (file.Modified == left.Modified || file.Modified == left.Modified / Rounded * Rounded);
+}
+
+// Asks; false when the document is to have another file.
+bool MayDropChangesOfOther(const TDoc& doc) {
+  const std::string question =
+      "Le document " + Quoted(doc.FileName) +
+      " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
+      "modifications introduites par l'autre application. Enregistrer le document malgré tout ?";
+  return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
+}
+
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {
+  const std::u16string oldName = doc.FileName;
+  const TFileInfo old = GetFileInfo(oldName);
   TDocSavingOptions options = doc.FileOptions(target.Format);
   if (IsPlainText(target.Format)) AskTextEncoding(doc, options);
   const bool hasPassword = doc.Format == dfCOD && !doc.Password.empty();
   const std::string password = target.Format == dfCOD && !hasPassword ? AskNewPassword(target.Name) : doc.Password;
-  const std::u16string oldName = doc.FileName;
   TAutoDocProps props = doc.Props.Auto;
   props.Revision = 0;
   props.Created = Now();
@@ -326,7 +344,7 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   doc.Password = password;
   doc.Props.Auto = props;
   doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
-  if (target.Move) DeleteFileW(oldName);
+  if (target.Move && IsAsLeft(GetFileInfo(oldName), old)) DeleteFileW(oldName);
 }
 
 void SaveAs(TDoc& doc, TTarget target) {
@@ -340,11 +358,13 @@ void SaveAs(TDoc& doc, TTarget target) {
   target = AskTarget(doc, skSaveAs,
                      temporary ? "Enregistrer sous (le document est dans un dossier temporaire)" : "Enregistrer sous",
                      target);
+  const bool changed = target.Move && IsChangedByOther(doc);
+  if (changed) target.Move = MayDropChangesOfOther(doc);  // else the other's file stays where it is
   // A file with content that we don't understand keeps it best by being moved, not written.
-  if (target.Move && !doc.Modified && target.Format == doc.Format) {
+  if (target.Move && !changed && !doc.Modified && target.Format == doc.Format) {
     doc.MoveFile(target.Name);
   } else {
-    if (target.Move && doc.LostContent) Require(BackupDocumentFile(doc, {}, buOriginal));
+    if (target.Move) Require(BackupDocumentFile(doc, {}, doc.LostContent ? buOriginal : buSaveAsFile));
     WriteUnderNewName(doc, target);
   }
   doc.FileChosen = true;
@@ -355,11 +375,11 @@ bool IsHeldByOther(const std::u16string& name) {
   return !file.IsOpen() && GetLastError() == ERROR_SHARING_VIOLATION;
 }
 
-// A stick that was pulled out and put back gives the same file another number, and may round its time to two seconds.
-bool IsAsLeft(const TFileInfo& file, const TFileInfo& left) {
-  constexpr int64_t Rounded = 2'000'000'000;
-  return file.Size == left.Size &&
-         (file.Modified == left.Modified || file.Modified == left.Modified / Rounded * Rounded);
+// The folder that a disk was mounted on may stay without it, or show another one.
+bool IsDiskGone(const TDoc& doc) {
+  if (!doc.FileStamp.Exists || GetFileInfo(doc.FileName).Exists) return false;
+  const TFileInfo folder = GetFileInfo(ExtractFilePath(RealPath(doc.FileName)));
+  return folder.Exists && folder.Device != doc.FileStamp.Device;
 }
 
 // False when the document needs another file; the user knows why.
@@ -368,12 +388,12 @@ bool MaySaveInPlace(TDoc& doc) {
   if (flags[sfOpenedAsCopy] && IsHeldByOther(doc.FileName)) return TellInUse(doc), false;
   if (flags[sfReadOnly]) return TellReadOnly(doc), false;
   if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc)) return false;
-  if (!IsChangedByOther(doc)) return true;
-  const std::string question =
-      "Le document " + Quoted(doc.FileName) +
-      " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
-      "modifications introduites par l'autre application. Enregistrer le document malgré tout ?";
-  return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
+  while (IsDiskGone(doc)) {
+    const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) +
+                             ".\r\rSon disque n'est pas là : remettez-le en place avant de réessayer.";
+    Require(Host().ShowMessageBox(text, bkError, bbRetry | bbCancel) == mrRetry);
+  }
+  return !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
 }
 
 // Who has opened a template to write a letter would have changed the letterhead.
@@ -394,6 +414,15 @@ void Save(TDoc& doc) {
   if (!ConfirmSaveFormat(doc, {}, doc.Format)) return SaveAs(doc, InFormat(doc.FileName, RicherFormat()));
   AskDocProps(doc, false);
   WriteOwnFile(doc, doc.FileName, doc.FileOptions(doc.Format));
+}
+
+void SaveOwnFile(TDoc& doc, TSaveKind kind) {
+  for (;;) {
+    try {
+      return kind == skSave ? Save(doc) : SaveAs(doc, {doc.FileName, doc.Format});
+    } catch (const ETargetChanged&) {  // what was agreed to counts no more
+    }
+  }
 }
 
 // --- Copies
@@ -427,7 +456,7 @@ void SaveAsTemplate(TDoc& doc) {
   const TTarget target = AskTarget(doc, skTemplate, "Enregistrer comme modèle", proposed);
   if (DocDispatcher().Find(target.Name) != &doc) return WriteWholeCopy(doc, target);
   doc.FileChosen = true;
-  Save(doc);
+  SaveOwnFile(doc, skSave);
 }
 
 // The selected text up to the end of its first sentence.
@@ -525,10 +554,7 @@ bool SaveDocument(TDoc& doc, TSaveKind kind) {
     if (notes && kind == skSave) return GetClipNotesBank().Save();
     if (kind == skSaveCopy || (notes && kind == skSaveAs)) return SaveCopy(doc);
     if (kind == skTemplate) return SaveAsTemplate(doc);
-    if (kind == skSave)
-      Save(doc);
-    else
-      SaveAs(doc, {doc.FileName, doc.Format});
+    SaveOwnFile(doc, kind);
     if (!doc.IsTemplate()) NoteAsRecent(doc.FileName);
     DocDispatcher().UpdateCaptions(&doc);
   });

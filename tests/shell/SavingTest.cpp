@@ -34,6 +34,12 @@ class SavingTest : public ShellTest {
     App->ProcessMessages();
     return *Documents.Docs.Last();
   }
+  void TickMoving() {
+    TList<TWinControl*> controls;
+    dynamic_cast<TForm&>(*FindControl(GetActiveWindow())).GetTabOrderList(controls);
+    for (TWinControl* control : controls)
+      if (control->GetCaption() == "Déplacer le fichier") User.Click(control->GetHandle());
+  }
   static std::u16string PathOf(const std::string& name) { return PathFromNative((Folder / name).string()); }
 };
 
@@ -175,6 +181,67 @@ TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotReplacedUnasked) {
   WriteFile("change.rtf", "{\\rtf1 autre\\par}");
   EXPECT_FALSE(SaveDocument(doc, skSave));
   EXPECT_EQ(LoadFileBytes(doc.FileName), "{\\rtf1 autre\\par}");
+}
+
+TEST_F(SavingTest, AStickThatComesBackChangedIsNotWrittenOverUnasked) {
+  struct TUser : TAnswers {
+    using TAnswers::TAnswers;
+    int ShowMessageBox(std::string_view text, TMessageKind kind, TMessageButtons buttons) override {
+      if (Asked.empty()) {
+        std::filesystem::rename(Folder / "parti", Folder / "stick");
+        WriteFile("stick/journal.rtf", "{\\rtf1 autre\\par}");
+      }
+      return TAnswers::ShowMessageBox(text, kind, buttons);
+    }
+  };
+  std::filesystem::create_directory(Folder / "stick");
+  TDoc& doc = Open("stick/journal.rtf", "{\\rtf1 a\\par}");
+  std::filesystem::rename(Folder / "stick", Folder / "parti");
+  doc.Do.TypeText(u"x");
+  TUser user({IDRETRY, IDCANCEL});
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  ASSERT_EQ(user.Asked.size(), 2u);
+  EXPECT_NE(user.Asked[1].find("a été modifié"), std::string::npos) << user.Asked[1];
+  EXPECT_EQ(LoadFileBytes(doc.FileName), "{\\rtf1 autre\\par}");
+}
+
+TEST_F(SavingTest, TheEmptyFolderOfAStickThatIsGoneGetsNoFile) {
+  TDoc& doc = Open("parti.rtf", "{\\rtf1 a\\par}");
+  doc.FileStamp.Device++;
+  DeleteFileW(doc.FileName);
+  doc.Do.TypeText(u"x");
+  TAnswers user({IDRETRY, IDCANCEL});
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  EXPECT_EQ(user.Asked.size(), 2u);
+  EXPECT_FALSE(GetFileInfo(doc.FileName).Exists);
+}
+
+TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotMovedUnasked) {
+  const std::string other = "{\\rtf1 autre\\par}";
+  for (const bool typed : {false, true}) {
+    for (const int answer : {IDCANCEL, IDNO, IDYES}) {
+      SCOPED_TRACE(std::to_string(typed) + " " + std::to_string(answer));
+      TDoc& doc = Open("ici.rtf", "{\\rtf1 mien\\par}");
+      if (typed) doc.Do.TypeText(u"x");
+      WriteFile("ici.rtf", other);
+      TAnswers user({answer});
+      InDialog([&] {
+        User.Type(PathOf("ailleurs.rtf"));
+        TickMoving();
+        User.Key(VK_RETURN);
+      });
+      EXPECT_EQ(SaveDocument(doc, skSaveAs), answer != IDCANCEL);
+      EXPECT_EQ(user.Asked.size(), 1u);
+      const bool here = GetFileInfo(PathOf("ici.rtf")).Exists, there = GetFileInfo(PathOf("ailleurs.rtf")).Exists;
+      EXPECT_EQ(here, answer != IDYES);
+      EXPECT_EQ(there, answer != IDCANCEL);
+      EXPECT_TRUE(!here || LoadFileBytes(PathOf("ici.rtf")) == other);
+      EXPECT_TRUE(!there || LoadFileBytes(PathOf("ailleurs.rtf")).find("mien") != std::string::npos);
+      doc.Modified = false;
+      Documents.CloseAll();
+      DeleteFileW(PathOf("ailleurs.rtf"));
+    }
+  }
 }
 
 TEST_F(SavingTest, ASelectionBecomesADocumentWithItsOwnTitle) {
