@@ -269,8 +269,17 @@ TXEOptions ParseXEField(std::u16string_view code) {
   return options;
 }
 
+size_t FindLevelEnd(std::u16string_view text) {
+  size_t colon = text.find(u':');
+  while (colon != text.npos && colon > 0 && text[colon - 1] == u'\\') colon = text.find(u':', colon + 1);
+  return std::min(colon, text.size());
+}
+
+std::u16string WithPlainColons(std::u16string_view text) { return ReplaceTextW(text, u"\\:", u":"); }
+std::u16string WithMarkedColons(std::u16string_view text) { return ReplaceTextW(text, u":", u"\\:"); }
+
 std::u16string BuildXEField(const TXEOptions& options) {
-  std::u16string code = u"XE " + QuotedArg(options.Text);
+  std::u16string code = u"XE " + ReplaceTextW(QuotedArg(options.Text), u"\\\\:", u"\\:");
   if (!options.Type.empty()) code += u" \\f " + QuotedArg(options.Type);
   if (!options.PageRangeBookmark.empty()) code += u" \\r " + QuotedArg(options.PageRangeBookmark);
   if (!options.CrossReference.empty()) code += u" \\t " + QuotedArg(options.CrossReference);
@@ -281,7 +290,7 @@ std::u16string BuildXEField(const TXEOptions& options) {
 
 int CompareIndexEntries(std::u16string_view a, std::u16string_view b, uint32_t locale) {
   while (!a.empty() && !b.empty()) {
-    const size_t levelA = std::min(a.find(u':'), a.size()), levelB = std::min(b.find(u':'), b.size());
+    const size_t levelA = FindLevelEnd(a), levelB = FindLevelEnd(b);
     const int order = CompareStringW(locale, SORT_STRINGSORT, a.substr(0, levelA), b.substr(0, levelB)) - CSTR_EQUAL;
     if (order != 0) return order;
     a.remove_prefix(std::min(levelA + 1, a.size()));

@@ -41,6 +41,10 @@ struct TXEOptions {
   bool Bold = false, Italic = false;
 };
 TXEOptions ParseXEField(std::u16string_view code);
+// Colons part the levels of an entry's text. One that belongs to the text has a backslash before it.
+size_t FindLevelEnd(std::u16string_view text);  // or the end
+std::u16string WithPlainColons(std::u16string_view text);
+std::u16string WithMarkedColons(std::u16string_view text);
 std::u16string BuildXEField(const TXEOptions& options);
 
 // Entries have levels, separated by ":"; an entry comes before those under it.

@@ -35,12 +35,12 @@ struct TTopic {
   std::set<std::u16string> CrossReferences, Errors;
 };
 
-// "chat : noir:" is "chat", "noir".
+// "chat : noir:" is "chat", "noir"; "gris\\: souris" is one level.
 std::vector<std::u16string> SplitLevels(std::u16string_view text) {
   std::vector<std::u16string> levels;
   for (size_t start = 0, end; start < text.size(); start = end + 1) {
-    end = std::min(text.find(u':', start), text.size());
-    std::u16string level(text.substr(start, end - start));
+    end = start + FindLevelEnd(text.substr(start));
+    std::u16string level = WithPlainColons(text.substr(start, end - start));
     TrimSpacesW(level);
     if (!level.empty()) levels.push_back(std::move(level));
   }

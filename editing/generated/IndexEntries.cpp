@@ -67,9 +67,11 @@ void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
 }
 
 TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDocPos& place) {
-  const std::u16string entry = WithPlainSigns(LowerCaseW(ParseXEField(code).Text));
+  std::u16string entry = WithPlainSigns(LowerCaseW(ParseXEField(code).Text));
+  for (size_t end; (end = FindLevelEnd(entry)) < entry.size();) entry.erase(0, end + 1);
+  entry = WithPlainColons(entry);
   const std::u16string text = WithPlainSigns(LowerCaseW(doc.Pars[place.Par]->GetText()));
-  const std::u16string_view words = std::u16string_view(entry).substr(entry.rfind(u':') + 1);
+  const std::u16string_view words = entry;
   const auto length = static_cast<int32_t>(words.size());
   for (const int32_t from : {place.Offset, place.Offset - length}) {
     if (length > 0 && from >= 0 && text.compare(static_cast<size_t>(from), words.size(), words) == 0)

@@ -85,6 +85,17 @@ TEST(Index, MarksWholeWordsOnceAParagraph) {
   EXPECT_EQ(MarkIndexEntries(doc, {{u"félin", u"XE x"}}), 0);
 }
 
+TEST(Index, AnEntryMayHoldAColon) {
+  TThesis doc(R"(Je vis, je meurs : je me br\'fble\par)");
+  const std::u16string line = u"Je vis, je meurs : je me brûle", code = BuildXEField({WithMarkedColons(line)});
+  EXPECT_EQ(code, u"XE \"Je vis, je meurs \\: je me brûle\"");
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{line, code}, {u"meurs", u"XE \"mort:fin\""}}), 1); });
+  EXPECT_EQ(FindIndexedWords(doc, code, {0, 0}), MakeParFragment(0, 0, 30));
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  InsertIndex(doc, u"INDEX");
+  EXPECT_EQ(doc.TextOf(ftIndex), "Je vis, je meurs : je me brûle, 1|");
+}
+
 TEST(Index, MarksAWordWithEitherApostropheAndBlank) {
   TThesis doc(R"(Jean L'H\'f4te du Bourg\par Anne L\rquote H\'f4te du\~Bourg\par)");
   for (const char16_t* word : {u"L’Hôte du Bourg", u"L'Hôte du\u00A0Bourg"})

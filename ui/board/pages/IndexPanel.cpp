@@ -43,7 +43,7 @@ class TIndexPanel : public TMarkPanel {
 
  private:
   const TList<TField*>& CollectMarks(TDoc& doc) override { return doc.GetIndexEntries(); }
-  std::u16string GetName(const TField& mark) override { return ParseXEField(mark.Code).Text; }
+  std::u16string GetName(const TField& mark) override { return WithPlainColons(ParseXEField(mark.Code).Text); }
   bool ComesBefore(const std::u16string& a, const std::u16string& b) override {
     return CompareIndexEntries(a, b, UserLocale) < 0;
   }

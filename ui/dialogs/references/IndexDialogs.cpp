@@ -51,9 +51,9 @@ class TIndexEntryForm : public TQuestionForm {
 TIndexEntryForm::TIndexEntryForm(TDoc& doc, const TXEOptions& entry, bool modify)
     : TQuestionForm(IndexEntryTitles[modify]), hasWord_(!entry.Text.empty()) {
   HelpContext = htIndex;
-  const size_t colon = entry.Text.find(u':');
+  const size_t colon = FindLevelEnd(entry.Text);
   main_ = NewTextField(this, entry.Text.substr(0, colon), 260);
-  sub_ = NewTextField(this, colon == entry.Text.npos ? u"" : entry.Text.substr(colon + 1), 260);
+  sub_ = NewTextField(this, colon == entry.Text.size() ? u"" : entry.Text.substr(colon + 1), 260);
   type_ = NewTextField(this, entry.Type, 60);
   page_ = AddChoice("&Page en cours");
   range_ = AddChoice("Pages &du signet :");
@@ -108,7 +108,7 @@ void NewIndexEntry(const TCommandCall& call) {
   const bool selected = doc.HasSelection() && doc.Selection[0].Start.Par == doc.Selection[0].End.Par;
   const TFragment range = selected ? doc.Selection[0] : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
   const std::u16string word = Trimmed(doc.GetText(WithDropCap(doc, range), stPlain));
-  std::u16string code = BuildXEField({word});
+  std::u16string code = BuildXEField({WithMarkedColons(word)});
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);
   if (answer == ieMarkAll) MarkAll(doc, {{word, code}});
   if (answer == ieMark) InsertIndexEntry(doc, code);
