@@ -53,9 +53,7 @@ TDisabledReason CanPasteCells(const TCommandCall& call) {
   const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
   if (cells == ccNone) return drNoCellsCopied;
   if (doc.HasSelection() || !IsSelectionInOneTable(doc)) return drCaretNotInCell;
-  if (call.Id != pmNewColumns) return Enabled;
-  if (cells != ccColumns && cells != ccTable) return drNoColumnsCopied;
-  return doc.GetRowRange(doc.Caret.Par).Start == doc.GetTableRange(doc.Caret.Par).Start ? Enabled : drNotInFirstRow;
+  return call.Id == pmNewColumns && cells != ccColumns && cells != ccTable ? drNoColumnsCopied : Enabled;
 }
 
 // The first of the formats that can be read.

@@ -18,8 +18,6 @@ TInterned<TBorderSet>& Pool() {
   return pool;
 }
 
-int Rank(const TBorder& border) { return !border.IsVisible() ? 0 : border.Style == bsSingle ? 2 : 1; }
-
 }  // namespace
 
 TBorderParts GetBorderParts(const TBorder& border) {
@@ -85,9 +83,9 @@ const TBorderSet& GetBorderSet(int32_t index) { return Pool()[index > 0 && index
 
 int CompareBorderWeight(const TBorder& a, const TBorder& b, const TTableCell* cellA, const TTableCell* cellB) {
   const auto decide = [](int64_t first, int64_t second) { return first > second ? 1 : first < second ? -1 : 0; };
-  if (Rank(a) != Rank(b)) return decide(Rank(a), Rank(b));
-  if (Rank(a) == 0) return 0;
-  if (a.Width != b.Width) return decide(a.Width, b.Width);
+  if (!a.IsVisible() || !b.IsVisible()) return decide(a.IsVisible(), b.IsVisible());
+  if (BorderThickness(a) != BorderThickness(b)) return decide(BorderThickness(a), BorderThickness(b));
+  if ((a.Style == bsSingle) != (b.Style == bsSingle)) return a.Style == bsSingle ? 1 : -1;
   if (cellA && cellB && cellA->RelativeWidth != cellB->RelativeWidth) {
     return decide(cellB->RelativeWidth, cellA->RelativeWidth);
   }

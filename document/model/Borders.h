@@ -57,8 +57,8 @@ const TBorderSet& GetBorderSet(int32_t index);  // an unknown index has no borde
 
 constexpr int32_t MaxBorderSpace = 620;
 
-// Which of two borders that fall on the same edge is drawn: 1 the first, -1 the second, 0 either. Single lines come
-// before all others, then the wider, then the darker. Between equal ones a cell with a relative width gives way.
+// Which of two borders that fall on the same edge is drawn: 1 the first, -1 the second, 0 either. The thicker comes
+// first, with all its lines; then single lines, then the darker. Before colours count, a relative width gives way.
 struct TTableCell;
 int CompareBorderWeight(const TBorder& a, const TBorder& b, const TTableCell* cellA = nullptr,
                         const TTableCell* cellB = nullptr);

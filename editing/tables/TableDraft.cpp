@@ -60,6 +60,11 @@ void TTableDraft::TRow::MoveEdges(int from, int32_t by) {
   for (int c = from; c < CellCount(); c++) Cell(c).RightEdge += by;
 }
 
+void TTableDraft::TRow::MakeRoom(int32_t x, int32_t width) {
+  if (WidthDiff(LeftEdge, x) >= 0) LeftEdge += width;
+  for (TTableCell& cell : Cells) cell.RightEdge += WidthDiff(cell.RightEdge, x) > 0 ? width : 0;
+}
+
 void TTableDraft::TRow::InsertCell(int index, TTableCell cell, TText text, int32_t width) {
   cell.RightEdge = CellLeft(index);
   Cells.reserve(Cells.size() + 1);  // not twice as many: thousands of rows may each get one

@@ -38,6 +38,7 @@ class TTableDraft {
     int32_t CellWidth(int index) const { return CellRight(index) - CellLeft(index); }
     int FindBoundary(int32_t x) const;  // 0 the left edge, k + 1 behind cell k; -1 when there is none
     void MoveEdges(int from, int32_t by);
+    void MakeRoom(int32_t x, int32_t width);  // the cell that lies across the place grows, or the row moves
     // The cells behind make room, or close up.
     void InsertCell(int index, TTableCell cell, TText text, int32_t width);
     void RemoveCell(int index);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "document/model/StateFlags.h"
@@ -47,11 +48,11 @@ struct TInsertion {
   int Row, Index, Like, Count;
 };
 
-// All as wide as the narrowest that they look like; false when a row would get too many.
-bool InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int caretRow) {
+// All as wide as the narrowest that they look like, which is the answer; none when a row would get too many.
+std::optional<int32_t> InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int caretRow) {
   int32_t width = INT32_MAX;
   for (const TInsertion& place : places) {
-    if (table.Row(place.Row).CellCount() + place.Count > TRowFormat::MaxCells) return false;
+    if (table.Row(place.Row).CellCount() + place.Count > TRowFormat::MaxCells) return {};
     width = std::min(width, table.Row(place.Row).CellWidth(place.Like));
   }
   for (const TInsertion& place : places) {
@@ -62,7 +63,7 @@ bool InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int
     text.Marked = place.Row >= caretRow;
     for (int n = 0; n < place.Count; n++) row.InsertCell(place.Index, like, text, width);
   }
-  return true;
+  return width;
 }
 
 // Whether selected columns are wide enough, and alike in all rows, to give up the room for one more.
@@ -100,9 +101,8 @@ void InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carve
   for (TRow* each : table.AllRows()) {
     TRow& row = *each;
     const int boundary = row.FindBoundary(x);
-    if (boundary < 0) {  // the row moves, or the cell that lies across the place grows
-      if (row.LeftEdge > x) row.LeftEdge += width;
-      for (TTableCell& cell : row.Cells) cell.RightEdge += cell.RightEdge > x ? width : 0;
+    if (boundary < 0) {
+      row.MakeRoom(x, width);
       continue;
     }
     for (const int c : carved) row.MoveEdges(c, MulDiv(row.CellWidth(c), count, count + 1) - row.CellWidth(c));
@@ -378,22 +378,30 @@ bool TDocEditing::InsertColumns(bool left) {
   if (table.RowCount() == 0) return false;
   const std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
   std::vector<TInsertion> places;
+  std::vector<TRow*> others;
+  int32_t x = 0;
+  int count = 1;
   if (cells.empty()) {  // only the ends of rows
     for (int r = 0; r < table.RowCount(); r++)
       places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
   } else {
     const std::vector<int> columns = ByRow(cells).begin()->second;
-    const int count = IsCellBlockSelection(*this, Selection) ? static_cast<int>(columns.size()) : 1;
-    const int32_t x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
+    if (IsCellBlockSelection(*this, Selection)) count = static_cast<int>(columns.size());
+    x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
     for (int r = 0; r < table.RowCount(); r++) {
       const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
-      if (like >= 0 && like < table.Row(r).CellCount()) places.push_back({r, index, like, count});
+      if (index >= 0 && like >= 0 && like < table.Row(r).CellCount())
+        places.push_back({r, index, like, count});
+      else
+        others.push_back(&table.Row(r));
     }
   }
-  if (!InsertBeside(table, places, cells.empty() ? 0 : cells[0].Row)) {
+  const std::optional<int32_t> width = InsertBeside(table, places, cells.empty() ? 0 : cells[0].Row);
+  if (!width) {
     SayTooManyColumns();
     return false;
   }
+  for (TRow* row : others) row->MakeRoom(x, count * *width);
   table.WriteAndGo();
   return true;
 }

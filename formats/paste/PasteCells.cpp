@@ -42,6 +42,13 @@ TFragment GetCellText(TDocFiles& doc, int par) {
   return {cell.Start, {cell.End.Par, doc.GetParLength(cell.End.Par) - 1}};
 }
 
+// Empty only where there is nothing at all.
+std::u16string GetTextOfCell(TDocFiles& doc, int par) {
+  const TFragment text = GetCellText(doc, par);
+  const bool floating = IsFragmentEmpty(text) && !NamesNoObjects(doc.Pars[par]->Content);
+  return floating ? u"\r" : doc.GetRangeText(text);
+}
+
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 }  // namespace
@@ -113,9 +120,8 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   if (!IsWholeTable()) {
     mode = pmCellContent;
   } else if (mode == pmPaste) {
-    const bool firstRow = doc_.GetRowRange(par).Start.Par == table;
     mode = data_.Cells == ccSomeCells || fillsIn_       ? pmCells
-           : data_.Cells == ccColumns                   ? (firstRow ? pmNewColumns : pmCells)
+           : data_.Cells == ccColumns                   ? pmNewColumns
            : AreRows(data_.Cells) && doc_.IsRowEnd(par) ? pmCells
                                                         : pmNewRows;
   }
@@ -128,8 +134,10 @@ void TPaster::PasteAtCell(TPasteMode mode) {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
     if (mode == pmNewRows)
       PasteRows();
+    else if (mode == pmNewColumns && values_.empty())
+      PasteNewColumns();
     else
-      PasteCells(mode == pmNewColumns);
+      PasteCells();
   }
   const TDocPos caret = doc_.Caret;
   const bool shorter = doc_.NormalizeTable(table);
@@ -231,25 +239,16 @@ void TPaster::PasteRows() {
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(row)].First, 0});
 }
 
-// Of a cell that went across the copied columns and others, only their part is new.
-void TPaster::MakeEquallyWide(std::vector<TCopiedRow>& rows) {
-  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
-  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
-  for (TCopiedRow& row : rows) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
-}
-
-// Pastes in front of the cells that are there, or over them.
-void TPaster::PasteCells(bool asNewColumns) {
-  std::vector<TCopiedRow> copied = CopiedRows();
-  if (asNewColumns) MakeEquallyWide(copied);
+// Over the cells that are there.
+void TPaster::PasteCells() {
+  const std::vector<TCopiedRow> copied = CopiedRows();
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
   const auto first = static_cast<size_t>(start.Row);
   const int32_t edge = before.Rows[first].Row->CellLeft(start.Index);
   for (size_t i = 0; i < copied.size(); i++) {
     const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
-    const int kept = asNewColumns ? row.CellCount() : CellBehind(row, edge);
-    if (kept + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+    if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
   }
   AppendRows(before.First, first + copied.size());
   TTableDraft draft(doc_, before.First);
@@ -259,7 +258,7 @@ void TPaster::PasteCells(bool asNewColumns) {
     TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
-      if (asNewColumns || index + c == row.CellCount()) {
+      if (index + c == row.CellCount()) {
         const int beside = std::max(0, index + c - 1);
         TTableCell cell;
         if (fillsIn_) cell = row.Cell(beside);
@@ -272,6 +271,82 @@ void TPaster::PasteCells(bool asNewColumns) {
   }
   draft.Write();
   FillRows(before.First, first, indexes, copied);
+}
+
+// --- As new columns. These go through the whole table, whichever row the caret is in.
+
+// Copied cells that went on beyond the copied columns: of their width, only the part in these is new.
+void TPaster::FindCellsAcross(std::vector<TCopiedRow>& rows) {
+  const auto widthOf = [](const TCopiedRow& row) { return row.Format.Cells.back().RightEdge - row.Format.LeftEdge; };
+  const int32_t width = widthOf(*std::ranges::min_element(rows, {}, widthOf));
+  for (TCopiedRow& row : rows) {
+    const int32_t beyond = WidthDiff(widthOf(row), width);
+    const int count = std::min(row.Format.CellCount(), static_cast<int>(row.Texts.size()));
+    for (int c = 0; beyond > 0 && row.Across < 0 && c < count; c++) {
+      if (WidthDiff(CellWidth(row.Format, c), beyond) > 0) row.Across = c;
+    }
+    if (row.Across < 0) ScaleRow(row.Format, row.Format.LeftEdge, widthOf(row), width);
+    for (int c = row.Across; c >= 0 && c < row.Format.CellCount(); c++)
+      row.Format.Cells[static_cast<size_t>(c)].RightEdge -= beyond;
+  }
+}
+
+// Answers where the copied cells went. What went across and stands in the row already isn't said twice; and where
+// nothing else is to be said, a cell that lies across the place grows.
+int TPaster::InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied) {
+  int index = CellBehind(row, edge);
+  const bool inside = index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0;
+  int across = inside ? index : -1;
+  for (int c = 0; copied.Across >= 0 && c < row.CellCount(); c++) {
+    std::u16string& text = copied.Texts[static_cast<size_t>(copied.Across)];
+    if (GetTextOfCell(doc_, row.Text(c).Pars[0].Par) != text) continue;
+    text.clear();
+    copied.Cells[static_cast<size_t>(copied.Across)] = {};
+    if (!inside && (c == index || c == index - 1)) across = c;
+  }
+  const TRowFormat& from = copied.Format;
+  if (across >= 0 && std::ranges::all_of(copied.Texts, &std::u16string::empty)) {
+    row.MoveEdges(across, from.Cells.back().RightEdge - from.LeftEdge);
+    copied.Cells.clear();
+    return index;
+  }
+  if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
+    const int32_t behind = row.CellRight(index) - edge;
+    row.InsertCell(index + 1, row.Cell(index), row.Text(index).Blank(), behind);
+    row.MoveEdges(index++, -behind);
+  }
+  for (int c = 0; c < from.CellCount(); c++) {
+    row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));
+    TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
+  }
+  return index;
+}
+
+void TPaster::PasteNewColumns() {
+  const TTable table = content_->GetTable(0);
+  std::vector<std::vector<std::u16string>> texts(table.Rows.size());
+  for (const TTable::TCell& cell : table.Cells) {
+    if (!content_->IsRowEnd(cell.First))
+      texts[static_cast<size_t>(cell.Row)].push_back(GetTextOfCell(*content_, cell.First));
+  }
+  std::vector<TCopiedRow> copied = CopiedRows();
+  for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
+  FindCellsAcross(copied);
+
+  const TTable before = doc_.GetTable(doc_.Caret.Par);
+  const TTable::TCell& caret = before.CellAt(doc_.Caret.Par);
+  const int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
+  for (size_t i = 0; i < copied.size(); i++) {
+    const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
+    if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
+  }
+  AppendRows(before.First, copied.size());
+  TTableDraft draft(doc_, before.First);
+  std::vector<int> indexes;
+  for (size_t i = 0; i < copied.size(); i++)
+    indexes.push_back(InsertCopied(draft.Row(static_cast<int>(i)), edge, copied[i]));
+  draft.Write();
+  FillRows(before.First, 0, indexes, copied);
 }
 
 // --- Into the selected cells. When there are more of them than pieces, the pieces begin again; of paragraphs that are

@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "editing/tables/TableDraft.h"
 #include "formats/Document.h"
 
 bool NamesNoObjects(const TContent& content);  // but text and its formats
@@ -69,15 +70,19 @@ class TPaster {
   struct TCopiedRow {
     TRowFormat Format;
     std::vector<TCellText> Cells;
+    std::vector<std::u16string> Texts;  // the same as plain text, for new columns
+    int Across = -1;                    // the cell that went on beyond the copied columns
   };
   std::vector<TCopiedRow> CopiedRows();
   std::vector<TCopiedRow> RowsOfValues();
-  static void MakeEquallyWide(std::vector<TCopiedRow>& rows);
+  static void FindCellsAcross(std::vector<TCopiedRow>& rows);
+  int InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied);
   size_t CountCopiedCells();
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
   void PasteRows();
-  void PasteCells(bool asNewColumns);
+  void PasteCells();
+  void PasteNewColumns();
   void FillCellsWithCells();
   void FillCellsWithParagraphs();
   std::vector<TTable::TCell> GetSelectedCells();

@@ -102,7 +102,7 @@ TEST(Borders, SetsAreSharedAndWeighed) {
   EXPECT_EQ(&GetBorderSet(99999), &GetBorderSet(0));
 
   const TBorder none, thin{10, bsSingle}, thick{30, bsSingle}, dotted{30, bsDotted}, twice{30, bsDouble};
-  const TBorder order[] = {none, dotted, twice, thin, thick};
+  const TBorder order[] = {none, thin, dotted, thick, twice};
   for (int a = 0; a < 5; a++) {
     for (int b = 0; b < 5; b++) {
       EXPECT_EQ(CompareBorderWeight(order[a], order[b]), a < b ? -1 : a > b) << a << " " << b;

@@ -123,8 +123,8 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
   };
   const TCase cases[] = {
       {"rows go above the caret's", {0, 1, 2, 3, 4, 5, 6, 7}, {4}, "1|2|/a|b|c|/d|e|f|/3|4|/end¶"},
-      {"a column in the first row is a new one", {1, 5, 9}, {1}, "1|b|2|/3|e|4|/|h||/end¶"},
-      {"further down it fills cells", {1, 5, 9}, {4}, "1|2|/3|b|/|e|/|h|/end¶"},
+      {"a column is a new one", {1, 5, 9}, {1}, "1|b|2|/3|e|4|/|h||/end¶"},
+      {"in whichever row", {1, 5, 9}, {4}, "1|b|2|/3|e|4|/|h||/end¶"},
       {"a block grows the table", {1, 2, 5, 6}, {4}, "1|2|/3|b|c|/|e|f|/end¶"},
       {"one cell fills all that are selected", {5}, {0, 1, 3, 4}, "e|e|/e|e|/end¶"},
       {"a column takes more room than one cell", {1, 5, 9}, {1, 1}, "1|b|2|/3|e|4|/|h||/end¶"},
@@ -182,6 +182,37 @@ TEST(Paste, RowsLeaveMergedCellsWhole) {
         EXPECT_EQ(target.GetTable(0).Rows.size(), over ? 6u : 7u);
         for (const std::u16string& pair : names(target)) EXPECT_TRUE(before.contains(pair)) << WideToUtf8(pair);
       }
+    }
+  }
+}
+
+// Below a table's columns stands a total that goes across some of them.
+TEST(Paste, MovedColumnsLeaveCellsAcrossWhole) {
+  const struct {
+    int Column, Before;  // as they stand once it is cut
+    std::string Result;
+  } cases[] = {
+      {1, 0, "b|a|c|d|/f|e|g|h|/Total|9|/end¶"},  {1, 1, "a|b|c|d|/e|f|g|h|/Total|9|/end¶"},
+      {2, 1, "a|c|b|d|/e|g|f|h|/Total|9|/end¶"},  {1, 2, "a|c|b|d|/e|g|f|h|/Total|9|/end¶"},
+      {1, 3, "a|c|d|b|/e|g|h|f|/Total|9||/end¶"}, {3, 1, "a|d|b|c|/e|h|f|g|/Total|9||/end¶"},
+  };
+  for (const auto& [column, before, result] : cases) {
+    for (const std::string label : {"Total", ""}) {
+      SCOPED_TRACE(std::to_string(column) + " before " + std::to_string(before) + label);
+      TDoc doc;
+      ASSERT_TRUE(
+          doc.LoadBytes(R"({\rtf1\trowd\cellx900\cellx1800\cellx2700\cellx3600\intbl a\cell b\cell c\cell d\cell\row)"
+                        R"( e\cell f\cell g\cell h\cell\row\trowd\cellx2700\cellx3600 )" +
+                        label + R"(\cell 9\cell\row\pard end\par})"));
+      SelectPars(doc, {column, column + 5, column == 3 ? 11 : 10});
+      const TPasteData data = doc.CopySelection();
+      ASSERT_EQ(data.Cells, ccColumns);
+      doc.Do.DeleteCells(dcShiftLeft);
+      doc.Selection.Reset();
+      doc.Caret = {label.empty() ? before : before + 4, 0};  // the row doesn't matter
+      doc.Paste(data);
+      EXPECT_EQ(Outline(doc), std::string(result).replace(result.find("Total"), 5, label));
+      for (const TTable::TRow& each : doc.GetTable(0).Rows) EXPECT_EQ(each.Row->Cells.back().RightEdge, 3600);
     }
   }
 }
