@@ -159,7 +159,6 @@ struct {
     {drNothingToCollapse, "il n'y a aucun titre à réduire"},
     {drNothingToExpand, "il n'y a aucun titre à développer"},
     {drCaretNotInCell, "le curseur d'insertion n'est pas dans une cellule de tableau, ou du texte est sélectionné"},
-    {drNotInFirstRow, "le curseur d'insertion n'est pas dans la première ligne du tableau"},
     {drWildcards, "la recherche utilise des caractères génériques"},
     {drNoSite, "cet exemplaire de Veltrano n'est rattaché à aucun site Web"},
     {drNoSearches, "l'historique des recherches est vide"},

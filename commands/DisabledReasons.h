@@ -134,7 +134,6 @@ enum TDisabledReason : int {
   drNothingToCollapse,
   drNothingToExpand,
   drCaretNotInCell,
-  drNotInFirstRow,
   drWildcards,
   drNoSite,
   drNoSearches,

@@ -104,8 +104,7 @@ TEST_F(CommandTest, PasteSaysWhatBecomesOfCopiedCells) {
   EXPECT_EQ(pasteAt(6), "Coller\tCtrl+V");
   EXPECT_EQ(Shown("PASTEOPTIONS"), "Coller selon format &en cours|Collage &spécial...");
   ASSERT_TRUE(copy(cmSelectColumn));  // a column
-  EXPECT_EQ(pasteAt(1), "Coller comme nouvelles colonnes\tCtrl+V");
-  EXPECT_EQ(pasteAt(4), "Coller les cellules\tCtrl+V");
+  for (const int par : {1, 4}) EXPECT_EQ(pasteAt(par), "Coller comme nouvelles colonnes\tCtrl+V");
 }
 
 TEST_F(CommandTest, ButtonsShowOnOffOrMixed) {
