@@ -46,29 +46,46 @@ class TFormatRowsOperation : public TSubOperation {
 
 using TWantedFormats = std::map<TTableRow*, TRowFormat>;
 
-// A table with a relative width goes on having one: the share that it takes now, or the one asked for. It shrinks
-// rather than grow beyond the text.
-void KeepRelativeWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
-  const auto formatOf = [&](TTableRow* row) -> const TRowFormat& {
-    const auto found = wanted.find(row);
-    return found == wanted.end() ? *row : found->second;
-  };
-  const TTableRow& first = *rows[0];
-  int32_t share = formatOf(rows[0]).PreferredWidth, left = INT32_MAX, right = INT32_MIN;
-  for (TTableRow* row : rows) {
-    const TRowFormat& format = formatOf(row);
-    if (format.Cells.empty()) return;
-    left = std::min(left, format.LeftEdge);
-    right = std::max(right, format.Cells.back().RightEdge);
+struct TExtent {
+  int32_t Left = INT32_MAX, Right = INT32_MIN;
+
+  void Add(const TRowFormat& row) {
+    if (row.Cells.empty()) return;
+    Left = std::min(Left, row.LeftEdge);
+    Right = std::max(Right, row.Cells.back().RightEdge);
   }
-  const int32_t width = right - left, room = first.AvailableWidth;
-  if (share <= 0 || width <= 0 || room <= 0 || SameWidth(width, MulDiv(room, share, FullTableWidth))) return;
-  if (share == first.PreferredWidth) share = std::clamp(MulDiv(width, FullTableWidth, room), 1, FullTableWidth);
-  const int32_t target = MulDiv(room, share, FullTableWidth);
+  int32_t Width() const { return Right - Left; }
+};
+
+// A table with a relative width goes on having one: the share that it takes now, or the one asked for. It shrinks
+// rather than grow beyond the text; so does any other that gets more columns, lest the last ones leave the paper.
+void KeepWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
+  TExtent before, now;
+  bool moreColumns = false;
+  for (TTableRow* row : rows) {
+    const auto found = wanted.find(row);
+    const TRowFormat& format = found == wanted.end() ? *row : found->second;
+    if (format.Cells.empty()) return;
+    before.Add(*row);
+    now.Add(format);
+    moreColumns = moreColumns || format.Cells.size() > row->Cells.size();
+  }
+  const auto first = wanted.find(rows[0]);
+  const int32_t room = rows[0]->AvailableWidth, width = now.Width();
+  int32_t share = first == wanted.end() ? rows[0]->PreferredWidth : first->second.PreferredWidth, target;
+  if (width <= 0 || room <= 0) return;
+  if (share > 0) {
+    if (SameWidth(width, MulDiv(room, share, FullTableWidth))) return;
+    if (share == rows[0]->PreferredWidth) share = std::clamp(MulDiv(width, FullTableWidth, room), 1, FullTableWidth);
+    target = MulDiv(room, share, FullTableWidth);
+  } else {
+    target = std::max(room, before.Width());
+    if (!moreColumns || width <= target) return;
+  }
   for (TTableRow* row : rows) {
     TRowFormat& format = wanted.try_emplace(row, *row).first->second;
     format.PreferredWidth = share;
-    if (!SameWidth(width, target)) ScaleRow(format, left, width, target);
+    if (!SameWidth(width, target)) ScaleRow(format, now.Left, width, target);
   }
 }
 
@@ -99,7 +116,7 @@ bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
   }
   if (records.IsEmpty()) return false;
 
-  KeepRelativeWidth(records, wanted);
+  KeepWidth(records, wanted);
   TRowFormats rows = std::move(changes);
   rows.clear();
   for (TTableRow* row : records) {

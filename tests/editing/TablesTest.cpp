@@ -278,6 +278,11 @@ TEST(Tables, ARowTakes63CellsAndTheTableStaysOnThePage) {
   ColumnAt(doc, 0);
   EXPECT_EQ(doc.UndoIndex, steps);
   EXPECT_EQ(messages.Shown, std::vector<std::string>(3, TooManyColumns));
+
+  TTableDoc fixed("a|b:9000");  // not by a share of the page
+  fixed.Choose("01");
+  fixed.Do.InsertColumns(true);
+  EXPECT_EQ(fixed.GetTableRow(0)->Cells.back().RightEdge, 10000);  // it was as wide before
 }
 
 TEST(Tables, RowsAreFormattedOnTheirGrid) {
