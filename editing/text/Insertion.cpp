@@ -188,7 +188,9 @@ void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
 SIZE TDocEditing::GetCaretTextAreaSize() { return GetPictureRoom(*this, GetFirstSelectedPar(*this)); }
 
 void TDocEditing::SkipRowEndAtCaret() {
-  if (IsRowEnd(Caret.Par) && Caret.Par + 1 < Pars.Count()) Caret = {Caret.Par + 1, 0};
+  if (!IsRowEnd(Caret.Par) || Caret.Par + 1 >= Pars.Count()) return;
+  Caret = {Caret.Par + 1, 0};
+  UpdateCaretCharFormat(*this);  // what is written here looks like the cell, not like the end of a row
 }
 
 void TDocEditing::PrepareSelectionForTyping() {

@@ -349,6 +349,14 @@ TEST(Tables, NewOnesStandApartAndLookLikeTheirTemplate) {
   EXPECT_FALSE(doc.IsInTable(doc.Pars.Count() - 1));
 }
 
+TEST(Tables, TextTypedBesideARowLooksLikeItsCell) {
+  TTableDoc doc("a/b");
+  doc.FormatFont(doc.GetCellRange(2), {{cpBold, 1}});
+  doc.SetCaretAt(1, 0);
+  doc.Do.TypeText(u"x");
+  EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}xb{cell}  InTable 1");
+}
+
 TEST(Tables, TextBecomesCells) {
   const struct {
     const char* Text;
