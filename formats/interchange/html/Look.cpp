@@ -50,8 +50,9 @@ constexpr struct {
 };
 
 using TKeyword = std::pair<std::string_view, int32_t>;
-constexpr TKeyword Sizes[] = {{"xx-small", 15}, {"x-small", 20}, {"small", 24},   {"medium", 27},
-                              {"large", 36},    {"x-large", 48}, {"xx-large", 72}};
+// As browsers have them: what says nothing else is medium, 16 pixels.
+constexpr TKeyword Sizes[] = {{"xx-small", 14}, {"x-small", 15}, {"small", 20},    {"medium", 24},
+                              {"large", 27},    {"x-large", 36}, {"xx-large", 48}, {"xxx-large", 72}};
 constexpr TKeyword Underlines[] = {
     {"wavy", ulWave}, {"solid", ulSingle}, {"dotted", ulDotted}, {"double", ulDouble}, {"dashed", ulDash}};
 constexpr TKeyword BorderStyles[] = {{"outset", bsSingle}, {"inset", bsSingle},  {"ridge", bsSingle},
