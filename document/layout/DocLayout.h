@@ -27,12 +27,6 @@ struct TDraftMetrics {
 
 enum TZoomMode : uint8_t { zmPercent, zmPageWidth, zmTextWidth, zmWholePage, zmTwoPages };
 
-struct TSideMargins {
-  int32_t Left = 0, Right = 0;
-};
-// Exchanged on even page numbers when the margins are mirrored.
-TSideMargins GetPageSideMargins(const TPageSetup& setup, int pageIndex);
-
 // Finds the places where a word may be broken; the proofing tools install one.
 class THyphenator {
  public:

@@ -29,11 +29,6 @@ TDocLayout::TDocLayout() {
 
 TDocLayout::~TDocLayout() { FreePages(); }
 
-TSideMargins GetPageSideMargins(const TPageSetup& setup, int pageIndex) {
-  if (setup.MirrorMargins && pageIndex % 2 == 1) return {setup.Right, setup.Left};
-  return {setup.Left, setup.Right};
-}
-
 // --- Making pages
 
 void TDocLayout::Paginate(int from, int last) {

@@ -5,6 +5,7 @@
 bool IsLeftPage(const TPage& page) { return GetPageNumber(*page.Doc, page.PageIndex) % 2 == 0; }
 
 TSideMargins GetSideMargins(const TPage& page) {
-  const int likeFirst = 0, likeSecond = 1;
-  return GetPageSideMargins(page.Section->PageSetup, IsLeftPage(page) ? likeSecond : likeFirst);
+  const TPageSetup& setup = page.Section->PageSetup;
+  if (setup.MirrorMargins && IsLeftPage(page)) return {setup.Right, setup.Left};
+  return {setup.Left, setup.Right};
 }

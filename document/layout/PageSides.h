@@ -4,4 +4,8 @@
 #include "document/layout/DocLayout.h"
 
 bool IsLeftPage(const TPage& page);
+
+struct TSideMargins {
+  int32_t Left = 0, Right = 0;
+};
 TSideMargins GetSideMargins(const TPage& page);  // exchanged on left pages when they are mirrored
