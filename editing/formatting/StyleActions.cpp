@@ -7,6 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/StyleNames.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/StyleChange.h"
@@ -256,6 +257,7 @@ void TDocEditing::ModifyStyles(TStyleChange change) {
     std::vector<std::optional<TNewLook>> looks;
     for (int i = 0; i < old.Count() && Styles.Count() > 0; i++) looks.push_back(FindNewLook(*this, old, i, change));
     TakeNewLooks(*this, looks);
+    RenameStylesInFields(*this, old, change);
   }
   if (change.ApplyStyle >= 0) ApplyStyle(Selection, change.ApplyStyle, true);
   GetPostActions().Selection = Selection;

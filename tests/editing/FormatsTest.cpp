@@ -218,6 +218,26 @@ TEST(Styles, KeepTheirParagraphsUnderTheNameOfABuiltInOne) {
   }
 }
 
+TEST(Styles, AreFollowedToTheirNewNamesByFields) {
+  TTestDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  doc.Styles.NewStyle()->StoredName = u"Voix";
+  TDocBuilder(doc).Par(u"a");
+  std::vector<const TField*> fields;
+  for (const char16_t* code : {u"Voix \\l", u"\"Voix\" \\n", u"Voix2"})
+    fields.push_back(doc.Do.InsertField(ftStyleRef, code));
+  fields.push_back(doc.Do.InsertField(ftToc, u"\\b Voix \\t \"Titre 2,1,Voix,2\""));
+  TStyleChange change(doc.Styles);
+  change.Rename(1, u"Rôle \"A\"");
+  change.Changed(1);
+  doc.Do.ModifyStyles(change);
+  std::vector<std::u16string> codes;
+  for (const TField* field : fields) codes.push_back(field->Code);
+  EXPECT_EQ(codes,
+            (std::vector<std::u16string>{u"STYLEREF \"Rôle \\\"A\\\"\" \\l", u"STYLEREF \"Rôle \\\"A\\\"\" \\n",
+                                         u"STYLEREF Voix2", u"TOC \\b Voix \\t \"Titre 2,1,Rôle \\\"A\\\",2\""}));
+}
+
 TEST(Styles, ChangeNothingThatWasFormattedByHand) {
   TTestDoc doc;
   doc.EnsureBuiltinStyle(siNormal);
