@@ -102,6 +102,18 @@ class TTextFormatter {
   std::vector<TStretch> stretches_;
 };
 
+// The marks of notes within a stretch, unless it is one of them.
+std::vector<TFragment> FindNoteMarks(TDocEditing& doc, const TFragment& stretch) {
+  std::vector<TFragment> marks;
+  if (!doc.Pars[stretch.Start.Par]->Has(pfFields)) return marks;
+  for (const TField* field : doc.CollectFields(stretch)) {
+    const TFragment range = doc.GetFieldRange(*field);
+    const bool inside = stretch.Start <= range.Start && range.End <= stretch.End && range != stretch;
+    if (inside && (field->Kind == fkNoteRef || field->Kind == fkNoteMark)) marks.push_back(range);
+  }
+  return marks;
+}
+
 }  // namespace
 
 void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TCharFormat& request) {
@@ -144,9 +156,19 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
   TTextFormatter text(*this);
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
-      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+      int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = par == range.End.Par ? range.End.Offset : GetParLength(par);
-      if (from < to && !IsRowEnd(par)) text.Format(par, from, to, request);
+      if (from >= to || IsRowEnd(par)) continue;
+      if (request[cpVertPos] == vpBaseline) {  // what the text gets, the marks of its notes don't
+        TCharFormat raised = request;
+        raised[cpVertPos] = Unset;
+        for (const TFragment& mark : FindNoteMarks(*this, MakeParFragment(par, from, to))) {
+          if (from < mark.Start.Offset) text.Format(par, from, mark.Start.Offset, request);
+          text.Format(par, mark.Start.Offset, mark.End.Offset, raised);
+          from = mark.End.Offset;
+        }
+      }
+      if (from < to) text.Format(par, from, to, request);
     }
   }
   text.Finish();
