@@ -53,6 +53,17 @@ TEST(Notes, TakeThePlaceOfTheSelection) {
   EXPECT_EQ(Text(doc), u"un\x10|");
 }
 
+TEST(Notes, KeepTheirMarksRaisedWhenTheTextIsReset) {
+  TThesis doc("un deux\\par");
+  AddNote(doc, 0, false);
+  doc.Select(doc.GetParRange(0));
+  doc.Do.ResetToStyle(true);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpVertPos], vpSuperscript);
+  doc.Select(0, 1, 0, 2);
+  doc.Do.ResetToStyle(true);  // when nothing else is meant
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpVertPos], vpBaseline);
+}
+
 TEST(Notes, ChangeTheirKind) {
   TThesis doc("a\\par b\\par c\\par d\\par");
   for (int par = 0; par < 4; par++) AddNote(doc, par, par % 2 == 0);
