@@ -1,5 +1,6 @@
 // New text: typed, inserted as a block, or in the place of other text.
 #include <algorithm>
+#include <map>
 
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
@@ -62,6 +63,18 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
   if (format[cpFont] != wanted[cpFont]) ChooseNextFormat(*this, wanted);  // only that character needed another font
 }
 
+namespace {
+
+// At the end of a paragraph, what has no text of its own, like an index entry, belongs to the text in front of it.
+void KeepEmptyFields(TContent& staying, TContent& yielding) {
+  std::map<uint32_t, int> marks;
+  for (const TContentItem& item : yielding) marks[item.Value]++;
+  const TContent all = std::exchange(yielding, {});
+  for (const TContentItem& item : all) (marks[item.Value] == 2 ? staying : yielding).AddTag(item.Kind, item.Value);
+}
+
+}  // namespace
+
 // The block's first part joins what stands before the place, its tail what stands behind it.
 void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end) {
   if (pos.Par >= Pars.Count()) {  // behind the last paragraph: only whole ones fit
@@ -84,8 +97,9 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   while (to < par.Content.UnitCount() && par.Content.ItemAt(to).IsField()) to += TContent::TagUnits;
   const TContent marks = par.Content.Copy(from, to - from);
   const bool breaks = !block.Pars.empty();
-  const auto [staying, yielding] =
+  auto [staying, yielding] =
       StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, breaks);
+  if (breaks && pos.Offset > 0 && pos.Offset == par.Length() - 1) KeepEmptyFields(staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   TContent head, newPar;
   head.Reserve(breaks ? from : par.Content.UnitCount() + block.Tail.UnitCount());

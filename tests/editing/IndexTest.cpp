@@ -148,4 +148,19 @@ TEST(Index, PageNumbersStandAtTheRightOfShortEntriesToo) {
   EXPECT_GT(doc.Pars[index.Start.Par]->Lines[0]->GetPixelX(2), doc.TwipsToPixelsX(5000));
 }
 
+TEST(Index, AnEntryStaysBehindItsWordWhenTheTextGoesOn) {
+  for (const char16_t* next : {u"\r", u"\f", u"!"}) {
+    TThesis doc("beurre\\par");
+    doc.SetCaretAt(0, 6);
+    InsertIndexEntry(doc, u"XE beurre");
+    doc.Do.TypeText(next);
+    EXPECT_EQ(doc.GetIndexEntries()[0]->Start.Par, 0);
+  }
+  TThesis doc("le beurre\\par");  // and in front of it when that is parted from other text
+  doc.SetCaretAt(0, 3);
+  InsertIndexEntry(doc, u"XE beurre");
+  doc.Do.TypeText(u"\r");
+  EXPECT_EQ(doc.GetIndexEntries()[0]->Start, (TDocPos{1, 0}));
+}
+
 }  // namespace
