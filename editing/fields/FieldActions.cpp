@@ -10,6 +10,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/fields/NamesInFields.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -95,7 +96,9 @@ void TDocActions::EditField(TField& field, std::u16string_view code) {
   Run(daEditField, [&] {
     TField* namesake = field.Kind == fkBookmark ? doc_.FindBookmark(code) : nullptr;
     if (namesake && namesake != &field) doc_.DeleteField(*namesake);
+    const std::u16string old = field.Code;
     doc_.EditField(field, code);
+    if (field.Kind == fkBookmark) RenameBookmarkInFields(doc_, old, field.Code);
   });
 }
 

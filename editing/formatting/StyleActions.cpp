@@ -7,7 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
-#include "editing/fields/StyleNames.h"
+#include "editing/fields/NamesInFields.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/StyleChange.h"

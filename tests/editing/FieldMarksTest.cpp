@@ -204,6 +204,23 @@ TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
   EXPECT_EQ(doc.Caret, (TDocPos{0, 9}));
 }
 
+TEST(Fields, FollowABookmarkToItsNewName) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a");
+  doc.Do.InsertBookmark(u"vin");
+  std::vector<const TField*> fields;
+  const std::pair<TFieldType, const char16_t*> codes[] = {{ftPageRef, u"vin \\h"},
+                                                          {ftRef, u"\"VIN\""},
+                                                          {ftRef, u"vinaigre"},
+                                                          {ftXE, u"vin \\r vin"},
+                                                          {ftToc, u"\\o \\b vin"}};
+  for (const auto& [type, code] : codes) fields.push_back(doc.Do.InsertField(type, code));
+  doc.Do.EditField(*doc.FindBookmark(u"vin"), u"cidre");
+  std::u16string now;
+  for (const TField* field : fields) now += field->Code + u"|";
+  EXPECT_EQ(now, u"PAGEREF cidre \\h|REF \"cidre\"|REF vinaigre|XE vin \\r cidre|TOC \\o \\b cidre|");
+}
+
 TEST(Fields, ARangeIsProtectedOnceAndABookmarkTakesItsNameFromAnother) {
   TTestDoc doc;
   TDocBuilder(doc).Field(fkBookmark, 0, u"a", u"un").Field(fkBookmark, 0, u"b", u"deux").Par();

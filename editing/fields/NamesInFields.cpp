@@ -1,0 +1,65 @@
+#include "editing/fields/NamesInFields.h"
+
+#include <algorithm>
+
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "editing/DocEditing.h"
+#include "editing/undo/StyleChange.h"
+#include "foundation/text/Text.h"
+
+namespace {
+
+// Where a field names one: behind a switch, or else in its first argument.
+struct TNamePlace {
+  TFieldType Type;
+  std::u16string_view Switch;
+};
+constexpr TNamePlace StylePlaces[] = {{ftStyleRef, u""}, {ftToc, u"\\t"}};
+constexpr TNamePlace BookmarkPlaces[] = {{ftPageRef, u""}, {ftRef, u""},      {ftNoteRef, u""},
+                                         {ftXE, u"\\r"},   {ftIndex, u"\\b"}, {ftToc, u"\\b"}};
+
+using TRename = std::function<std::u16string(const std::u16string&)>;
+
+void Rename(TDocEditing& doc, TField& field, std::u16string_view behind, const TRename& rename) {
+  const std::vector<std::u16string> arguments = SplitFieldCode(field.Code);
+  auto named = std::ranges::find_if(
+      arguments, [&](const auto& each) { return behind.empty() ? !each.starts_with(u'\\') : each == behind; });
+  if (named == arguments.end() || (!behind.empty() && ++named == arguments.end())) return;
+  const std::u16string name = rename(*named), before = EscapeFieldArg(*named);
+  const size_t at = field.Code.find(before, field.Code.find(behind.empty() ? u" " : behind));
+  if (name == *named || at == field.Code.npos) return;
+  const bool quoted = field.Code[at - 1] != u' ';
+  std::u16string code = field.Code;
+  doc.EditField(field, code.replace(at, before.size(), quoted ? EscapeFieldArg(name) : QuoteIfNeeded(name)));
+}
+
+void RenameAll(TDocEditing& doc, std::span<const TNamePlace> places, const TRename& rename) {
+  const TFragment all{{0, 0}, doc.GetParEndPos(doc.Pars.Count() - 1)};
+  for (const auto& [type, behind] : places) {
+    for (TField* field : doc.CollectFields(all, fkField, type)) Rename(doc, *field, behind, rename);
+  }
+}
+
+}  // namespace
+
+void RenameStylesInFields(TDocEditing& doc, const TStyleList& old, const TStyleChange& change) {
+  if (change.NewNames.empty()) return;
+  RenameAll(doc, StylePlaces, [&](std::u16string_view list) {  // "Titre 1,1,Résumé,2": the levels between them stay
+    std::u16string names;
+    for (size_t start = 0, end; start <= list.size(); start = end + 1) {
+      end = std::min(list.find_first_of(u",;", start), list.size());
+      std::u16string name(list.substr(start, end - start));
+      TrimSpacesW(name);
+      const int index = old.FindStyle(name);
+      const bool renamed = index >= 0 && change.NewNames.contains(old[index]->StoredName);
+      names += renamed ? change.NameNow(*old[index]) : list.substr(start, end - start);
+      if (end < list.size()) names += list[end];
+    }
+    return names;
+  });
+}
+
+void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const std::u16string& name) {
+  RenameAll(doc, BookmarkPlaces, [&](const std::u16string& each) { return CompareTextW(each, old) ? each : name; });
+}

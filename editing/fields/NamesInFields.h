@@ -1,0 +1,11 @@
+// Fields that name a style or a bookmark follow it to its new name.
+#pragma once
+
+#include <string>
+
+class TDocEditing;
+class TStyleList;
+struct TStyleChange;
+
+void RenameStylesInFields(TDocEditing& doc, const TStyleList& old, const TStyleChange& change);
+void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const std::u16string& name);  // but not links
