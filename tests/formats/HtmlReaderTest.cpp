@@ -70,6 +70,13 @@ TEST(HtmlReader, Text) {
       {" a <b> b </b>\n c <br/> d<br >e", "a b c↵d↵e"},
       {"<div>a<br></div><div><br></div><div><br><br></div><p>b<br>c<br>", "a¶¶↵¶b↵c¶"},
       {"<ul><li>a<br><li><br><li>b<div><br></div><div>c</div></ul>d<br class=Apple-interchange-newline>", "a¶¶b↵↵c¶d¶"},
+      // What a browser copies of one paragraph is a piece of it, unless its end comes along.
+      {"<meta charset=utf-8><h2 style='-webkit-text-stroke-width:0'>a <b>b</b></h2>", "a b"},
+      {"<ul style='-webkit-text-stroke-width:0'><li>a</li></ul>", "a"},
+      {"<h2 style='-webkit-text-stroke-width:0'>a</h2><br class=Apple-interchange-newline>", "a¶"},
+      {"<ul style='-webkit-text-stroke-width:0'><li>a<li>b</ul>", "a¶b¶"},
+      {"<pre style='-webkit-text-stroke-width:0'>a\nb</pre>", "a¶b¶"},
+      {"<h1>a</h1>", "a¶"},
       {"<div style='white-space: pre-wrap !important'>a\r\n  b\n\n<b>c</b>\n</div>d", "a↵  b↵↵c¶d"},
       {"<div style='white-space:pre-line'>a  \n  b <i> c</i>\n</div><table "
        "style='white-space:pre'>\n<tr>\n<td>d</table>",

@@ -112,6 +112,7 @@ void TReader::Read(TTree tree) {
   }
   WriteFormulasInLines(tree.Root());
   ResolveDisplay(tree.Root(), rules_);
+  OpenLoneParagraph(tree.Root());
   ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
   FetchPictures(body);
