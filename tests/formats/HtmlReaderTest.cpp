@@ -227,6 +227,27 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(row.Cells[0].Shading, 0x00FFFF);
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(1)[cpHighlight], AutoColor);
 
+  // Columns are as wide as the page says, or as their content needs.
+  const std::string words = "<td>" + Repeated("Une longue description. ", 20);
+  const std::pair<std::string, std::vector<int32_t>> columns[] = {
+      {"<colgroup width=320></colgroup><colgroup span=2 width=120></colgroup><tr><td>a<td>b<td>c", {4800, 6600, 8400}},
+      {"<colgroup><col width=100><col style='width:50%'></colgroup><tr><td>a<td>b<td>c", {1500, 6000, 9000}},
+      {"<tr><td colspan=3>a<tr><td width=100>a<td width=200>b<td>c", {1500, 4500, 9000}},
+      {"<tr><td>Janvier<td>Mars<td>Juillet", {3000, 6000, 9000}},
+  };
+  for (const auto& [page, edges] : columns) {
+    doc = Read("<table>" + page);
+    const TTableRow& last = *doc->GetTableRows(0).Last();
+    for (size_t i = 0; i < edges.size(); i++) EXPECT_EQ(last.CellRight(static_cast<int>(i)), edges[i]) << page;
+  }
+  doc = Read("<table><tr><td>12" + words + "<td>Responsabilités<td>1&nbsp;250,00&nbsp;€");
+  doc->PaginateAll();
+  for (const int par : {0, 2, 3}) EXPECT_EQ(doc->Pars[par]->Lines.Count(), 1) << par;
+  EXPECT_GT(doc->GetTableRows(0)[0]->CellRight(1), 5500);
+  doc = Read("<table><tr><td width=100%>a<td>1&nbsp;250,00&nbsp;€");
+  doc->PaginateAll();
+  EXPECT_EQ(doc->Pars[1]->Lines.Count(), 1);
+
   // Its width follows that of the text unless lengths fix it.
   const std::pair<const char*, int32_t> widths[] = {{"<table><tr><td>a<td>b", 5000},
                                                     {"<table width=50%><tr><td>a<td>b", 2500},
@@ -251,8 +272,8 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cx, 9000, 30);
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cy, 4500, 30);
   const std::string picture = "<img width=400 src='" + Png + "'>";
-  const std::unique_ptr<TDoc> cells =
-      Read("<table><tr><td style='padding:0 150px 0 0'>" + picture + "<td>" + picture + "<tr>" + picture + "<td>x");
+  const std::unique_ptr<TDoc> cells = Read("<table><tr><td width=50% style='padding:0 150px 0 0'>" + picture + "<td>" +
+                                           picture + "<tr>" + picture + "<td>x");
   EXPECT_EQ(cells->Shapes[0]->GetSize(), (SIZE{2250, 1125}));
   EXPECT_EQ(cells->Shapes[1]->GetSize(), (SIZE{4500, 2250}));
   const std::unique_ptr<TDoc> small = Read("<img width=31 height=16 src='" + Png + "'>");

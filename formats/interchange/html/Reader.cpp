@@ -170,7 +170,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   }
   if (role == Item) BeginItem(node, declarations, scope);
   if (role == Table) {
-    BeginTable();
+    BeginTable(node, scope.Look);
     scope.List = nullptr;
     scope.ItemPar = -1;
   }

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/html/ColumnWidths.h"
 #include "formats/interchange/html/Look.h"
 
 namespace html {
@@ -54,19 +55,22 @@ class TReader {
   struct TCellSpan {
     int32_t Width = Unset;  // twips, or a negative percentage
     int Columns = 1, Rows = 1;
+    TTextWidth Content = {};
   };
   struct TReadRow {
     TTableRow* Row = nullptr;  // once it has ended
     std::vector<TCellSpan> Spans;
     std::vector<std::pair<size_t, TShape*>> Pictures;  // with their cells
   };
-  void BeginTable();
+  void BeginTable(const TNode& node, const TElementLook& look);
+  void ReadColumns(const TNode& node, const TElementLook& look, int32_t usual);
   void BeginRow();
   void BeginCell(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void EndCell();
   bool AddRowSpanContinuation(size_t room);
   void FinishHtmlRow();
-  void EndTable(int32_t width);
+  void EndTable(int32_t stated);
+  std::vector<int32_t> ColumnWidths(int32_t width, bool& fixed);
   static int32_t StatedWidth(const TDeclarations& declarations, const TElementLook& look);
 
   // --- Pictures
@@ -93,6 +97,8 @@ class TReader {
   bool blockEnded_ = false;
   bool breakOpen_ = false;      // the line has ended; the next one has no height unless something follows in its block
   std::vector<TReadRow> rows_;  // of the open table
+  std::vector<int32_t> columns_;  // what it says of their widths, as TCellSpan does
+  int firstCellPar_ = 0;          // of the open cell
   bool inRow_ = false;
   std::map<std::u16string, std::string> pictures_;  // the bytes of those that the user let us fetch, by address
   std::vector<std::string> unreadable_;
