@@ -32,6 +32,45 @@ void TakeLook(TTableCell& cell, const TTableCell& other) {
   cell.RightEdge = edge;
 }
 
+// A cell that lies across the place becomes two; the text stays in the first.
+void PartCell(TTableDraft::TRow& row, int32_t edge) {
+  const int index = CellBehind(row, edge);
+  if (index == row.CellCount() || WidthDiff(edge, row.CellLeft(index)) <= 0) return;
+  const int32_t behind = row.CellRight(index) - edge;
+  row.InsertCell(index + 1, row.Cell(index), row.Text(index).Blank(), behind);
+  row.MoveEdges(index, -behind);
+}
+
+// The columns from an edge on: those of the caret's row, unless another one has more and all are needed.
+TRowFormat ColumnsOf(const TTable& table, size_t row, int32_t edge, int count) {
+  const auto columns = [&](const TTable::TRow& each) { return each.Row->CellCount() - CellBehind(*each.Row, edge); };
+  if (columns(table.Rows[row]) >= count) return *table.Rows[row].Row;
+  return *std::ranges::max_element(table.Rows, {}, columns)->Row;
+}
+
+// Where merged cells stand in the place of several columns, each of these gets its cell again.
+void RestoreColumns(TTableDraft::TRow& row, const TRowFormat& columns, int32_t edge, int count) {
+  const int first = CellBehind(columns, edge);
+  count = std::min(count, columns.CellCount() - first);
+  if (count <= 0 || CellBehind(row, edge) == row.CellCount()) return;
+  const int32_t right = columns.CellRight(first + count - 1);
+  const auto cellsThere = [&] {
+    int there = 0;
+    for (int c = 0; c < row.CellCount(); c++) {
+      there += WidthDiff(row.CellLeft(c), edge) >= 0 && WidthDiff(row.CellLeft(c), right) < 0;
+    }
+    return there;
+  };
+  if (cellsThere() >= count || row.CellCount() + count > TRowFormat::MaxCells) return;
+  PartCell(row, edge);
+  PartCell(row, right);
+  const int index = CellBehind(row, edge);
+  for (int c = cellsThere(); c < count; c++) {
+    row.InsertCell(index + c, row.Cell(index + c - 1), row.Text(index + c - 1).Blank(), 0);
+  }
+  for (int c = 0; c < count; c++) row.Cell(index + c).RightEdge = columns.CellRight(first + c);
+}
+
 // A row's end, or a paragraph of text alone.
 bool IsPlain(const TPar& par) {
   return par.EndsWithMark(scRowEnd) || (par.Format[ppList] <= 0 && NamesNoObjects(par.Content));
@@ -250,12 +289,14 @@ void TPaster::PasteCells() {
     const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
     if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
   }
+  const TRowFormat columns = ColumnsOf(before, first, edge, copied[0].Format.CellCount());
   AppendRows(before.First, first + copied.size());
   TTableDraft draft(doc_, before.First);
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
     TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
+    RestoreColumns(row, columns, edge, from.CellCount());
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
       if (index + c == row.CellCount()) {
@@ -311,9 +352,8 @@ int TPaster::InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copi
     return index;
   }
   if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
-    const int32_t behind = row.CellRight(index) - edge;
-    row.InsertCell(index + 1, row.Cell(index), row.Text(index).Blank(), behind);
-    row.MoveEdges(index++, -behind);
+    PartCell(row, edge);
+    index++;
   }
   for (int c = 0; c < from.CellCount(); c++) {
     row.InsertCell(index + c, {}, row.Text(std::max(0, index + c - 1)).Blank(), CellWidth(from, c));

@@ -323,6 +323,29 @@ TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
   }
 }
 
+TEST(Paste, CellsKeepTheColumnsOfATableWithMergedOnes) {
+  const struct {
+    const char* Text;
+    int Caret;
+    const char* Result;
+  } cases[] = {{"1\t2\t3\n4\t5\t6\n7\t8\t9\n", 4, "a|b|c|/1|2|3|/4|5|6|/7|8|9|/end¶"},
+               {"1\t2\n3\t4\n", 4, "a|b|c|/1|2|f|/3|4|99|/end¶"},
+               {"1\t2\n3\t4\n", 5, "a|b|c|/d|1|2|/Total|3|4|/end¶"},
+               {"1\t2\n", 8, "a|b|c|/d|e|f|/1|2|/end¶"},
+               {"1\t2\t3\n", 8, "a|b|c|/d|e|f|/1|2|3|/end¶"}};
+  for (const auto& [text, caret, result] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row d\cell e\cell f\cell\row)"
+        R"(\trowd\cellx2000\cellx3000 Total\cell 99\cell\row\pard end\par})"));
+    doc.Caret = {caret, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(Utf8ToWide(text))); }), result);
+    for (const TTableRow* row : doc.GetTableRows(0)) {
+      for (int c = 0; c < row->CellCount(); c++) EXPECT_EQ(row->CellRight(c), 1000 * (c + 4 - row->CellCount())) << c;
+    }
+  }
+}
+
 TEST(Paste, IntoEveryRangeAndAsAColumn) {
   TDoc doc;
   Build(doc, "un deux¶trois¶");
