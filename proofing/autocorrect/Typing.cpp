@@ -2,8 +2,11 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/Rules.h"
 
@@ -11,6 +14,12 @@ namespace {
 
 bool IsBreak(char16_t typed) {
   return typed == u'\r' || typed == u'\v' || typed == u'\f' || typed == 0x0F || typed == scCellEnd;
+}
+
+// There quotes, dashes and figures are code.
+bool IsSourceOfPage(const TDocModel& doc) {
+  const std::u16string extension = LowerCaseW(ExtractFileExt(doc.FileName));
+  return IsPlainText(doc.Format) && (extension == u".htm" || extension == u".html" || extension == u".xhtml");
 }
 
 // The capital comes last: another rule may have replaced the word.
@@ -49,7 +58,8 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   if (!(AutocorrectOptions.Flags & acWhileTyping) || !(IsWordSeparator(typed) || typed == u'\'' || IsBreak(typed))) {
     return false;
   }
-  if (pos.Par >= doc.Pars.Count() || pos.Offset >= doc.GetParLength(pos.Par) || doc.HasSelection()) {
+  if (IsSourceOfPage(doc) || pos.Par >= doc.Pars.Count() || pos.Offset >= doc.GetParLength(pos.Par) ||
+      doc.HasSelection()) {
     return false;
   }
   TRuleSite site(doc, pos, true);

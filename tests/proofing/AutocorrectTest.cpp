@@ -4,6 +4,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/text/Text.h"
 #include "proofing/WordForms.h"
 #include "proofing/spelling/Spellchecker.h"
@@ -143,6 +144,19 @@ TEST_F(Autocorrect, ACorrectedAddressLeadsWhereItSays) {
     ASSERT_EQ(links.Count(), 1) << typed;
     EXPECT_EQ(ParseHyperlinkField(links[0]->Code).Target, Utf8ToWide(target)) << typed;
     EXPECT_TRUE(Utf8ToWide(target).ends_with(doc->GetText(doc->GetFieldRange(*links[0])))) << typed;
+  }
+}
+
+TEST_F(Autocorrect, TheSourceOfAPageStaysAsItIsTyped) {
+  for (const std::u16string name : {u"/a/Page.HTML", u"/a/notes.txt"}) {
+    const auto doc = Make("", French);
+    doc->Format = dfTXT;
+    doc->FileName = name;
+    for (const char16_t c : std::u16string(u"<a href=\"b\"> --> 1/2 ")) {
+      doc->Do.TypeText({&c, 1});
+      AutoCorrectTyped(*doc, c, doc->Caret);
+    }
+    EXPECT_EQ(TextOf(*doc) == "<a href=\"b\"> --> 1/2 ", name.ends_with(u"HTML")) << TextOf(*doc);
   }
 }
 
