@@ -330,6 +330,16 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
 
 }  // namespace
 
+TEST(HtmlReader, LinksWithinWhatWasCopiedStayInTheDocument) {
+  const std::string page = "<p id=note>1</p><a href='http://a.fr/p.html#";
+  for (const auto& [anchor, target] : {std::pair{"note", u""}, {"ailleurs", u"http://a.fr/p.html"}}) {
+    const std::unique_ptr<TDoc> doc = Read(page + anchor + "'>x</a>", "http://a.fr/p.html#haut");
+    const TField& field = *doc->CollectFields(doc->GetDocumentRange(), fkField, ftHyperlink)[0];
+    EXPECT_EQ(ParseHyperlinkField(field.Code).Target, target) << anchor;
+    EXPECT_EQ(ParseHyperlinkField(field.Code).Anchor, Utf8ToWide(anchor));
+  }
+}
+
 TEST(HtmlReader, TakesFromTheStylesOfTheDocumentWhatPagesDoNotSay) {
   TDoc target;
   target.StateFlags.set(sfEndWithParMark);

@@ -69,12 +69,8 @@ const TListStyle* StatedListStyle(const TNode& node, const TDeclarations& declar
   return stated == std::end(ListStyles) ? nullptr : stated;
 }
 
-THyperlink LinkOf(const TNode& node) {
-  const std::string_view address = Trimmed(node.Attribute("href"));
-  const size_t hash = std::min(address.find('#'), address.size());
-  return {Utf8ToWide(address.substr(0, hash)),
-          Utf8ToWide(PercentDecoded(address.substr(std::min(hash + 1, address.size())))),
-          Utf8ToWide(node.Attribute("title"))};
+std::string_view BookmarkOf(const TNode& node) {
+  return node.Attribute(node.Is("a") && node.Attribute("id").empty() ? "name" : "id");
 }
 
 void ImportHeadingStyles(TStyleList& styles) {
@@ -116,6 +112,7 @@ void TReader::Read(TTree tree) {
   ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
   FetchPictures(body);
+  CollectBookmarks(body);
   ConvertHtmlElement(body, {TElementLook(base, room_.cx)});
   if ((blockEnded_ && !builder_.Filler.IsEmpty()) || breakOpen_) NewHtmlParagraph();
   if (builder_.Filler.IsOpen()) builder_.ClosePar(par_);
@@ -178,8 +175,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (role == Cell) BeginCell(node, declarations, scope);
   if ((node.Block && !lineBroken) || builder_.Filler.IsEmpty()) BeginParagraph(scope);
   builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
-  const std::string_view name = node.Attribute(node.Is("a") && node.Attribute("id").empty() ? "name" : "id");
-  if (const std::u16string id = Utf8ToWide(name); !id.empty()) {
+  if (const std::u16string id = Utf8ToWide(BookmarkOf(node)); !id.empty()) {
     builder_.BeginBookmark(id);
     builder_.EndBookmark(id);
   }
@@ -204,6 +200,23 @@ bool TReader::BreakBefore(const TNode& node, const TScope& scope, TRole role) {
     builder_.Special(scLineBreak);
   }
   return true;
+}
+
+void TReader::CollectBookmarks(const TNode& node) {
+  if (node.Unseen) return;
+  bookmarks_.emplace(BookmarkOf(node));
+  for (const TNode* child : node.Children) CollectBookmarks(*child);
+}
+
+// Browsers write addresses in full. What a link within the page leads to may have been copied with it.
+THyperlink TReader::LinkOf(const TNode& node) const {
+  const std::string_view address = Trimmed(node.Attribute("href"));
+  const size_t hash = std::min(address.find('#'), address.size());
+  const std::string anchor = PercentDecoded(address.substr(std::min(hash + 1, address.size())));
+  std::u16string page = Utf8ToWide(address.substr(0, hash));
+  const std::u16string& source = context_.Options.Source;
+  if (!anchor.empty() && page == source.substr(0, source.find(u'#')) && bookmarks_.contains(anchor)) page.clear();
+  return {page, Utf8ToWide(anchor), Utf8ToWide(node.Attribute("title"))};
 }
 
 void TReader::ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope) {

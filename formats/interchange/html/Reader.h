@@ -3,7 +3,9 @@
 #pragma once
 
 #include <map>
+#include <set>
 
+#include "document/model/FieldCodes.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/html/ColumnWidths.h"
 #include "formats/interchange/html/Look.h"
@@ -38,6 +40,8 @@ class TReader {
   TRole RoleOf(const TNode& node, const TScope& scope) const;
   void ConvertHtmlElement(const TNode& node, const TScope& outer);
   bool BreakBefore(const TNode& node, const TScope& scope, TRole role);
+  void CollectBookmarks(const TNode& node);
+  THyperlink LinkOf(const TNode& node) const;
   void ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void AppendHtmlText(std::u16string_view text, const TScope& scope);
   void BreakLine();
@@ -90,8 +94,9 @@ class TReader {
   TLoadContext& context_;
   TLoadBuilder builder_;
   TCssRules rules_;
-  SIZE room_ = {11905, 16838};         // where the text will go, twips
-  const TDocModel* target_ = nullptr;  // the document that it will go into
+  std::set<std::string, std::less<>> bookmarks_;  // the names of the places that links can lead to
+  SIZE room_ = {11905, 16838};                    // where the text will go, twips
+  const TDocModel* target_ = nullptr;             // the document that it will go into
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
   bool blockEnded_ = false;
