@@ -93,7 +93,10 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
        "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
       {"a\\par b\\par\\s8\\qc\\b T", "<h6 style=\"text-align:center;font-weight:normal\"><b>T</b></h6>"},
-      {"\\cbpat2 a", "<div style=\"background:#563412\">"},
+      {"\\cbpat2 a", "<div style=\"background:#563412;\">"},
+      {"a\\par b\\par\\li1000\\fi-400\\ri200\\brdrl\\brdrs\\brdrw20 c",
+       "margin-left:30pt;margin-right:10pt;\">\r\n<p style=\"text-indent:-20pt;margin-left:20pt\">c"},
+      {"a\\tab b\\line\\tab c", "<br>&nbsp;&nbsp;&nbsp;&nbsp;"},
       {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
       {"{\\field{\\*\\fldinst TOC}{\\fldrslt " +

@@ -46,6 +46,10 @@ TParFormat ResolvedParFormat(TDocModel& doc, int par) {
   constexpr int32_t Automatic = 280;
   TParFormat format = doc.Pars[par]->Format;
   if (doc.Pars[par]->GetDropCap()) format.Set(ppFirstIndent, 0);  // elsewhere it would part the letter from its word
+  if (StandsInFrame(format)) {
+    format.Set(ppLeftIndent, format[ppLeftIndent] - FrameIndent(doc.Pars[par]->Format));
+    format.Set(ppRightIndent, 0);
+  }
   const TStory story = doc.GetStory(par);
   for (const auto& [prop, neighbour] : {std::pair{ppSpaceBefore, par - 1}, std::pair{ppSpaceAfter, par + 1}}) {
     const bool beside = neighbour >= doc.GetStoryStart(story) && neighbour <= doc.GetStoryEnd(story);

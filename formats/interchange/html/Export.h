@@ -1,6 +1,7 @@
 // What pages and books are made from: a hidden copy of the document, which their writers may change as they like.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -13,7 +14,13 @@ namespace html {
 std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc);
 std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format);  // dfCOD leaves no traces on the disk
 
-// The format with the spaces above and below that the paragraph has on a page.
+// Borders and shading are those of a frame, which has the indents of its paragraphs.
+inline bool StandsInFrame(const TParFormat& format) { return format[ppBorders] > 0 || format[ppShading] >= 0; }
+inline int32_t FrameIndent(const TParFormat& format) {
+  return format[ppLeftIndent] + std::min(0, format[ppFirstIndent]);
+}
+
+// The format with the spaces above and below that the paragraph has on a page, and its indents within a frame.
 TParFormat ResolvedParFormat(TDocModel& doc, int par);
 
 struct TPictureData {

@@ -212,7 +212,7 @@ class TPageWriter : TWalk {
       par.Normalize();
       par.Relayout(true, right - left);
     }
-    const TLine& line = *par.Lines[offset < 0 ? 0 : par.LineAtOffset(offset, 0, true)];
+    const TLine& line = *par.Lines[offset < 0 ? 0 : par.LineAtOffset(offset, INT_MAX)];
     const int32_t at = std::clamp(offset - line.FirstChar, 0, std::max(0, line.CharCount - 1));
     const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at),
                   end = line.GetTwipsX(offset < 0 ? 0 : at + 1);

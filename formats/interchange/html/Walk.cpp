@@ -65,14 +65,18 @@ void TWalk::WriteBoxed(int first, int last) {
     const TBorderSet& set = GetBorderSet(format[ppBorders]);
     if (!inBox && format[ppBorders] > 0) {
       const std::array spaces = {set[sideLeft].Space, set[sideTop].Space, set[sideRight].Space, set[sideBottom].Space};
-      writeBetween("<div style=\"" + BordersToCss(set.Borders) + PaddingToCss(spaces) + "\">");
+      writeBetween("<div style=\"" + BordersToCss(set.Borders) + PaddingToCss(spaces) + FrameIndentsToCss(format) +
+                   "\">");
       inBox = true;
     } else if (inBox && set[sideBetween].IsVisible()) {
       writeBetween("<div style=\"" + BorderToCss("border-top", set[sideBetween]) +
                    "padding-bottom:" + Length(set[sideBetween].Space) + "\"></div>");
     }
     const bool shaded = format[ppShading] >= 0;
-    if (shaded) writeBetween("<div style=\"background:" + HtmlColorName(format[ppShading]) + "\">");
+    if (shaded) {
+      const std::string indents = inBox ? "" : ";" + FrameIndentsToCss(format);
+      writeBetween("<div style=\"background:" + HtmlColorName(format[ppShading]) + indents + "\">");
+    }
     const TPar& text = *doc_.Pars[par];
     const bool breakAlone =
         text.Length() == 1 && text.EndsWithMark(scSectionBreak);  // it takes no room on paper either
@@ -292,6 +296,13 @@ std::string TWalk::PaddingToCss(std::array<int32_t, 4> sides) {
     for (const TBorderSide side : {sideRight, sideBottom, sideLeft}) css += " " + Length(sides[side]);
   }
   return css + ";";
+}
+
+std::string TWalk::FrameIndentsToCss(const TParFormat& format) {
+  std::string css;
+  if (const int32_t left = FrameIndent(format)) css += "margin-left:" + Length(left) + ";";
+  if (const int32_t right = format[ppRightIndent]) css += "margin-right:" + Length(right) + ";";
+  return css;
 }
 
 std::string TWalk::FloatCss(const TShape& shape) {

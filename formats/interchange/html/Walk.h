@@ -74,6 +74,7 @@ class TWalk {
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
   void EndLink();
   std::string PaddingToCss(std::array<int32_t, 4> sides);
+  std::string FrameIndentsToCss(const TParFormat& format);
 
   void WriteTable(const TTable& table);
   void WriteCell(const TTable& table, size_t index, const TRowFormat& row, int columns, bool withWidth);
