@@ -5,6 +5,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <mutex>
+#include <set>
+
 #include "platform/system/Internal.h"
 
 std::vector<std::u16string> ListDriveRoots() {
@@ -19,6 +23,38 @@ std::vector<std::u16string> ListDriveRoots() {
   }
   if (table) endmntent(table);
   return roots;
+}
+
+namespace {
+
+struct TUsedRoots {
+  std::mutex Lock;
+  std::set<std::string> Names;
+};
+TUsedRoots& UsedRoots() {  // asked for before main
+  static TUsedRoots roots;
+  return roots;
+}
+
+// The folder that it was mounted on may have gone with it, or be left as a folder like others.
+bool IsMounted(const std::string& root) {
+  struct stat status, parent;
+  const std::string above = root.substr(0, root.rfind('/')) + '/';
+  return stat(root.c_str(), &status) == 0 && stat(above.c_str(), &parent) == 0 && status.st_dev != parent.st_dev;
+}
+
+}  // namespace
+
+void NoteDriveRoot(const std::string& root) {
+  const std::lock_guard lock(UsedRoots().Lock);
+  if (!root.empty()) UsedRoots().Names.insert(root);
+}
+
+bool IsDriveMissing(std::string_view path) {
+  const std::lock_guard lock(UsedRoots().Lock);
+  return std::ranges::any_of(UsedRoots().Names, [&](const std::string& root) {
+    return path.starts_with(root) && (path.size() == root.size() || path[root.size()] == '/') && !IsMounted(root);
+  });
 }
 
 bool FlushPath(std::u16string_view path) {

@@ -115,6 +115,11 @@ bool CreateDirectoryW(std::u16string_view path) {
     errno = ENOTDIR;
     return Check(S_ISDIR(status.st_mode));
   }
+  // What went there would lie hidden on another drive, and the user take it for saved.
+  if (IsDriveMissing(name)) {
+    errno = ENOENT;
+    return Fail();
+  }
   const size_t slash = name.rfind('/');
   if (slash != std::string::npos && slash > 0 && !CreateDirectoryW(PathFromNative(name.substr(0, slash)))) return false;
   return Check(mkdir(name.c_str(), 0777) == 0 || errno == EEXIST);

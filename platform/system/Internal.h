@@ -2,12 +2,18 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/Files.h"
 
 void SetLastError(DWORD error);
 bool Fail();  // remembers errno as the reason; always false
 inline bool Check(bool success) { return success || Fail(); }
+
+// The program has to do with the drive that is mounted at root.
+void NoteDriveRoot(const std::string& root);
+// Does path lie on such a drive that isn't there now?
+bool IsDriveMissing(std::string_view path);
 
 std::u16string RandomName();  // eight letters and digits
 // Like CreateUniqueFile, with the permissions that any file gets when mode is 0666.

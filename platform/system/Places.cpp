@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/Files.h"
+#include "platform/system/Internal.h"
 
 namespace {
 
@@ -93,6 +93,7 @@ TDriveInfo GetDriveInfo(std::u16string_view path) {
     name = above;
   }
   info.Root = PathFromNative(name);
+  NoteDriveRoot(name);
   if (stat("/", &root) == 0 && status.st_dev != root.st_dev) {
     const std::filesystem::path disk = DiskOf(status.st_dev);
     info.Removable = IsRemovableDisk(disk) && disk != DiskOf(root.st_dev);

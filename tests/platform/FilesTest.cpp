@@ -135,6 +135,26 @@ TEST_F(Files, CopyMoveAndFolders) {
   EXPECT_EQ(FullPath(folder_ + u"x/./y//z/../moved"), Path(u"x/y/moved"));
 }
 
+// A link to another drive stands for a stick that is mounted there.
+TEST_F(Files, NoFolderIsMadeWhereADriveWas) {
+  const std::u16string shared = CreatePrivateFolder(u"/dev/shm", u"VelTest"), stick = Path(u"stick");
+  const auto mount = [&] { return symlink(NativePath(shared).c_str(), NativePath(stick).c_str()) == 0; };
+  ASSERT_TRUE(mount());
+  ASSERT_EQ(GetDriveInfo(stick + u"/journal.rtf").Root, stick);
+  EXPECT_TRUE(CreateDirectoryW(stick + u"/Program/Backups"));
+  DeleteFileW(stick);
+  for (const bool left : {false, true}) {  // the folder that it was mounted on
+    if (left) mkdir(NativePath(stick).c_str(), 0700);
+    EXPECT_FALSE(CreateDirectoryW(stick + u"/Program/Backups"));
+    EXPECT_EQ(ListFolder(stick).size(), 0);
+  }
+  EXPECT_TRUE(CreateDirectoryW(Path(u"stick 2")));
+  RemoveDirectoryW(stick);
+  ASSERT_TRUE(mount());
+  EXPECT_TRUE(CreateDirectoryW(stick + u"/Program/Templates"));
+  RunProgram({u"rm", u"-r", shared});
+}
+
 TEST_F(Files, WhatIsThrownAwayCanBeFoundAgain) {
   setenv("XDG_DATA_HOME", NativePath(folder_).c_str(), 1);
   Write(u"a", "precious");
