@@ -10,6 +10,7 @@
 #include "editing/Refusals.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
+#include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/EditOptions.h"
 #include "platform/Files.h"
@@ -18,6 +19,17 @@ namespace {
 
 std::u16string AddressOf(const THyperlink& link) {
   return link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor;
+}
+
+// Where a file is now that has moved together with the document: near it, or elsewhere on a drive that is mounted at
+// another place.
+std::u16string FindMovedFile(const std::u16string& file, const std::u16string& document) {
+  if (GetFileInfo(file).Exists || document.find(u'/') == document.npos) return file;
+  for (const std::u16string& place : {RemoveTrailingSlash(ExtractFilePath(document)), GetDriveInfo(document).Root}) {
+    const std::u16string moved = place.empty() ? file : FindOnDrive(file, place);
+    if (moved != file) return moved;
+  }
+  return file;
 }
 
 // A file is named from the folder of the document.
@@ -33,6 +45,7 @@ void OpenTarget(const THyperlink& link, const std::u16string& document) {
   std::u16string file = fileAddress ? UrlToFile(link.Target) : link.Target;
   if (file.empty()) return OpenHyperlink(link.Target);
   if (file[0] != u'/' && !HasKnownScheme(file)) file.insert(0, document, 0, document.rfind(u'/') + 1);
+  if (file[0] == u'/') file = FindMovedFile(file, document);
   OpenHyperlink(file);
   if (!link.Anchor.empty()) Host().GoToBookmark(file, link.Anchor);
 }

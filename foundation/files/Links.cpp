@@ -23,6 +23,8 @@ constexpr std::u16string_view KnownTopLevelDomains[] = {u"au",  u"com", u"de",  
 // What the desktop only shows or plays.
 constexpr std::u16string_view HarmlessExtensions[] = {u".htm", u".html", u".wav", u".midi", u".wmv",
                                                       u".avi", u".mp3",  u".mpg", u".mpeg", u".pdf"};
+// Encrypted documents and projects, which no other program opens.
+constexpr std::u16string_view OwnExtensions[] = {DocFormats[dfCOD].Extension(), u".vdpr"};
 
 std::u16string Lower(std::u16string_view text) { return LCMapStringW(0x0409, LCMAP_LOWERCASE, text); }
 
@@ -273,9 +275,10 @@ void ReportFailure(std::string_view before, std::u16string_view target, std::str
 void OpenFileLink(const std::u16string& path) {
   if (Host().ActivateDocument(path)) return;
   const std::u16string extension = Lower(ExtractFileExt(path));
-  const bool picture = IsPictureFile(path);
+  const bool picture = IsPictureFile(path), document = IsDocumentExtension(path);
   const bool harmless = picture || Contains(HarmlessExtensions, extension);
-  if ((LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || IsDocumentExtension(path))) {
+  const bool wanted = (LoadSaveOptions.Flags & lfOpenLinkedDocs) != 0 && (picture || document);
+  if (wanted || Contains(OwnExtensions, extension)) {
     Host().OpenDocument(path);
     return;
   }
@@ -285,7 +288,10 @@ void OpenFileLink(const std::u16string& path) {
                                "fichier provient d'une source fiable.\r\rVoulez-vous toujours ouvrir ce fichier ?";
   if (!harmless && Host().ShowOptionalMessageBox(omOpenLinkedFile, question, bkConfirmation, bbYes | bbNo) != mrYes)
     return;
-  if (!ShellOpen(path)) {
+  if (ShellOpen(path)) return;
+  if (document && GetFileInfo(path).Exists) {  // the desktop has no program for it
+    Host().OpenDocument(path);
+  } else {
     ReportFailure("Impossible d'ouvrir \"", path,
                   "\".\rIl est possible que cet hyperlien soit associé à un fichier qui n'est plus présent sur votre "
                   "système.");

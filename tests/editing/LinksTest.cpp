@@ -1,4 +1,9 @@
 // Bookmarks, hyperlinks, and the history of the links that were followed.
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
@@ -7,6 +12,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
+#include "platform/Files.h"
 #include "tests/editing/UndoneDoc.h"
 
 using TNames = std::vector<std::u16string>;
@@ -92,4 +98,31 @@ TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
   doc.CheckBrokenHyperlinks();
   SetHost(nullptr);
   EXPECT_TRUE(doc.Selection == MakeParFragment(3, 0, 4));
+}
+
+TEST(Hyperlinks, AFileIsFoundWhereTheDocumentHasGoneWithIt) {
+  namespace fs = std::filesystem;
+  const fs::path folder = fs::temp_directory_path() / ("VelLinks" + std::to_string(getpid()));
+  fs::create_directories(folder / "stick/2026");
+  for (const char* name : {"stick/a.cod", "stick/2026/b.rtf", "here.rtf"}) std::ofstream(folder / name) << "x";
+  const std::u16string place = PathFromNative(folder.native());
+  struct : THost {
+    bool ActivateDocument(std::u16string_view fileName) override { return Opened = fileName, true; }
+    std::u16string Opened;
+  } host;
+  SetHost(&host);
+  const std::pair<std::u16string, std::u16string> cases[] = {
+      {u"/gone/stick/a.cod", place + u"/stick/a.cod"},
+      {u"file:///gone/stick/2026/b.rtf", place + u"/stick/2026/b.rtf"},
+      {place + u"/here.rtf", place + u"/here.rtf"},
+      {u"/gone/c.rtf", u"/gone/c.rtf"}};
+  for (const auto& [target, file] : cases) {
+    TUndoneDoc doc;
+    doc.FileName = place + u"/stick/journal.cod";
+    TDocBuilder(doc).Field(fkField, ftHyperlink, BuildHyperlinkField({target, u"", u""}), u"lien").Par();
+    doc.Links.Follow(*doc.FindFieldOfType({0, 0}, ftHyperlink));
+    EXPECT_EQ(host.Opened, file);
+  }
+  SetHost(nullptr);
+  fs::remove_all(folder);
 }

@@ -126,6 +126,10 @@ TEST(Urls, LinksThatCouldDoHarmAreAskedAbout) {
   EXPECT_EQ(host.Questions,
             "11Ouverture de /x/a.sh|11Ouverture de /x/www.prog.com|11Ouverture de /x/a.desktop|11Ouverture de /x/b.pl|"
             "11Ouverture de /x/c.docx|");
+  for (const std::u16string_view own : {u"/x/a.COD", u"/x/a.vdpr"}) {  // no other program opens them
+    OpenHyperlink(own);
+    EXPECT_EQ(host.Opened, own);
+  }
   LoadSaveOptions.Flags |= lfOpenLinkedDocs;
   OpenHyperlink(u"file:///x/d.docx");
   EXPECT_EQ(host.Opened, u"/x/d.docx");
