@@ -270,10 +270,10 @@ void TClipboardManager::Copy(TDoc& doc, std::u16string_view plainText) {
   fromEncrypted_ = doc.Format == dfCOD;
 }
 
-void TClipboardManager::SetUnicodeText(std::u16string_view text) {
+void TClipboardManager::SetUnicodeText(const TDoc& source, std::u16string_view text) {
   if (text.empty()) return;
   Offer({{CF_UNICODETEXT, BytesOf(text)}});
-  fromEncrypted_ = false;
+  fromEncrypted_ = source.Format == dfCOD;
 }
 
 void TClipboardManager::SetPartialWords(std::u16string_view text) {

@@ -42,7 +42,7 @@ class TClipboardManager {
   // Raises an exception unless the clipboard has taken all of it. plainText: for programs that take nothing but text,
   // when that is not the text of the selection.
   void Copy(TDoc& doc, std::u16string_view plainText = {});
-  void SetUnicodeText(std::u16string_view text);
+  void SetUnicodeText(const TDoc& source, std::u16string_view text);
   void SetPartialWords(std::u16string_view text);  // pasting it adds no spaces
 
   // --- What it held. Kept in memory only: it may be anything that was copied in any program.

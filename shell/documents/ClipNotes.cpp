@@ -22,6 +22,7 @@
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
@@ -276,13 +277,16 @@ TDisabledReason CanAdd(const TCommandCall& call) {
 }
 
 void Add(const TCommandCall& call) {
-  GetClipNotesBank().CopyFragment(call.Doc());
+  TClippyBank& notes = GetClipNotesBank();
+  if (!notes.TakesSecrets && !MayStoreInClear(call.Doc(), GetClipNotesFilePath())) return;
+  notes.TakesSecrets |= call.Doc().Format == dfCOD;
+  notes.CopyFragment(call.Doc());
   if (call.Id != cmCutToClipNotes) return;
   {
     const TMuteScope mute;
     DeleteCopiedSelection(call.Doc());
   }
-  GetClipNotesBank().HoldsOnlyCopy = true;
+  notes.HoldsOnlyCopy = true;
   if (!call.Doc().HasSelection()) PlayEventSound(esClipNoteCut);
 }
 

@@ -273,6 +273,10 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
       if (kind == skTemplate || kind == skInsert) target.Name = folder + ExtractFileName(target.Name);
       continue;
     }
+    if (target.Format != dfCOD && !MayStoreInClear(doc, target.Name)) {
+      target = InFormat(target.Name, dfCOD);
+      continue;
+    }
     const TFlagScope anew(doc, {}, {sfFormatWarningGiven});  // it is another file
     if (ConfirmSaveFormat(doc, range, target.Format)) return target;
     target = InFormat(target.Name, RicherFormat());

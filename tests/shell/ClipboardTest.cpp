@@ -183,9 +183,21 @@ TEST_F(ClipboardTest, TextOfAnEncryptedDocumentNeedNotStayBehind) {
   doc.Format = dfCOD;
   ExecuteCommand(cmSelectAll);
   ExecuteCommand(cmCopy);
-  const TAnswers no({IDNO});
-  EXPECT_TRUE(GetClipboardManager().QueryClose());
-  EXPECT_FALSE(GetClipboardManager().HasPastableContent());
+  {
+    const TAnswers no({IDNO});
+    EXPECT_TRUE(GetClipboardManager().QueryClose());
+    EXPECT_FALSE(GetClipboardManager().HasPastableContent());
+  }
+  // The clip notes lie on the disk. They ask until they may keep such text.
+  TClippyBank& notes = GetClipNotesBank();
+  notes.Clear();
+  TAnswers answers({IDNO, IDYES});
+  ExecuteCommand(cmCutToClipNotes);
+  EXPECT_TRUE(notes.IsEmpty() && doc.GetParLength(0) > 1);
+  for (int i = 0; i < 2; i++) ExecuteCommand(cmCopyToClipNotes);
+  EXPECT_EQ(TextOf(*notes.Doc), u"secret secret  ");
+  EXPECT_EQ(answers.Asked.size(), 2);
+  notes.Clear();
 }
 
 TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {

@@ -11,8 +11,10 @@
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/ToolOptions.h"
+#include "foundation/text/Encoding.h"
 #include "shell/documents/SaveCommands.h"
 #include "shell/documents/SavingPictures.h"
+#include "shell/documents/Templates.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 
@@ -104,6 +106,27 @@ TEST_F(SavingPartsTest, InsertsLieInTheLibrary) {
   Name({});
   ASSERT_TRUE(SaveAsInsert(doc));
   EXPECT_EQ(ChangeFileExt(ClipLibraryOptions.RecentClip, u""), ClipLibraryFolder() + u"Images/Insert 1");
+}
+
+TEST_F(SavingPartsTest, TextOfAnEncryptedDocumentIsSavedInClearWhenTheUserAgrees) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"secret");
+  doc.Format = dfCOD;
+  SelectAll(doc);
+  const std::pair<std::u16string, std::function<bool()>> ways[] = {
+      {GetTemplatesFolder() + u"secret.rtf", [&] { return SaveDocument(doc, skTemplate); }},
+      {ClipLibraryFolder() + u"secret.rtf", [&] { return SaveAsInsert(doc); }},
+      {PathOf("secret.rtf"), [&] { return SaveSelection(doc); }}};
+  for (const auto& [file, save] : ways) {
+    TAnswers user({IDNO, IDYES});
+    Name(file);
+    User.Later([&] { User.Key(VK_ESCAPE); });  // the dialog has come back
+    EXPECT_FALSE(save());
+    EXPECT_FALSE(GetFileInfo(file).Exists);
+    Name(file);
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(GetFileInfo(file).Exists && user.Next.empty()) << WideToUtf8(file);
+  }
 }
 
 TEST_F(SavingPartsTest, TwoColumnsStayTwoColumns) {

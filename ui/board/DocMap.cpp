@@ -356,7 +356,7 @@ void SelectHeadings(const TCommandCall& call) {
 
 void CopyOutline(const TCommandCall& call) {
   OutlineOf(call);
-  GetClipboardManager().SetUnicodeText(Map()->GetAsText());
+  GetClipboardManager().SetUnicodeText(call.Doc(), Map()->GetAsText());
   PlayEventSound(esCopied);
 }
 

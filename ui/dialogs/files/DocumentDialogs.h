@@ -20,6 +20,10 @@ bool ExecuteDocPropertiesDialog(TDocProps& props);
 // The format of new documents, and for each format one of the templates.
 bool ExecuteDocFormatsDialog(TDefDocTemplates& defaults, const std::vector<std::u16string>& templates);
 
+// --- PasswordDialogs.cpp
+// Asks before text of an encrypted document goes into a file that isn't; true at once for other documents.
+bool MayStoreInClear(const TDocFiles& source, std::u16string_view fileName);
+
 // --- BackupDialog.cpp
 bool ExecuteBackupDialog(TLoadSaveOptions& options);
 

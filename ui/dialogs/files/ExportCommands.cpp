@@ -4,6 +4,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/files/ExportDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
@@ -17,7 +18,7 @@ std::u16string AskExportFile(TDoc& doc, TExportFormat format, TFolderSlot folder
   dialog.FolderSlot = folderSlot;
   dialog.FileName =
       ChangeDocumentEnding(doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName, facts.Extension);
-  return dialog.Execute() ? dialog.FileName : u"";
+  return dialog.Execute() && MayStoreInClear(doc, dialog.FileName) ? dialog.FileName : u"";
 }
 
 bool CheckPictureExists(const std::u16string& fileName) {

@@ -1,5 +1,7 @@
 // The passwords of encrypted documents: typed once to open one, twice to save one.
 #include "formats/DocFiles.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/core/Host.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -7,6 +9,7 @@
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
+#include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/forms/DialogForms.h"
 
@@ -90,4 +93,12 @@ bool AskSavingPassword(std::u16string_view fileName, std::string& password) {
   if (form.ShowModal() != mrOk) return false;
   password = form.GetPassword();
   return true;
+}
+
+bool MayStoreInClear(const TDocFiles& source, std::u16string_view fileName) {
+  if (source.Format != dfCOD) return true;
+  const std::string question = "Le fichier " + Quoted(ExtractFileName(fileName)) +
+                               " contiendra des données en clair provenant d'un document crypté. Voulez-vous laisser "
+                               "ces données à la disposition de tous ceux qui ont accès à ce fichier ?";
+  return Host().ShowMessageBox(question, bkWarning, bbYes | bbNo) == mrYes;
 }
