@@ -74,7 +74,8 @@ class TReader {
   bool AddRowSpanContinuation(size_t room);
   void FinishHtmlRow();
   void EndTable(int32_t stated);
-  std::vector<int32_t> ColumnWidths(int32_t width, bool& fixed);
+  std::vector<TCellWidth> CellWidths(int32_t width);
+  static int32_t PaddingBeside(const TReadRow& row, size_t cell);
   static int32_t StatedWidth(const TDeclarations& declarations, const TElementLook& look);
 
   // --- Pictures

@@ -10,13 +10,11 @@ namespace html {
 namespace {
 
 constexpr size_t MaxCells = TRowFormat::MaxCells;
-constexpr int32_t NarrowestColumn = 180, WidestTable = 31680;
+constexpr int32_t WidestTable = 31680;
 
 int SpanOf(const TNode& node, std::string_view name, int most) {
   return std::clamp(StrToIntDef(node.Attribute(name), 1), 1, most);
 }
-
-int32_t ToLength(int32_t width, int32_t whole) { return width < 0 ? MulDiv(whole, -width, 100) : width; }
 
 }  // namespace
 
@@ -119,95 +117,44 @@ void TReader::FinishHtmlRow() {
   rows_.back().Row = TTableRow::FromHandle(builder_.Filler.Story().Last()->Content.ItemAt(0).Value);
 }
 
-// The page says it of columns, or else of their cells. What it leaves open follows the content. fixed: only lengths
-// were said.
-std::vector<int32_t> TReader::ColumnWidths(int32_t width, bool& fixed) {
+// Their contents are those of the cells, with pictures and padding.
+std::vector<TCellWidth> TReader::CellWidths(int32_t width) {
   constexpr int32_t Rounding = 30, SmallPicture = 720;  // larger ones shrink
-  size_t count = 0;
-  for (TReadRow& row : rows_) {
+  std::vector<TCellWidth> cells;
+  for (const TReadRow& row : rows_) {
+    const size_t first = cells.size();
+    size_t column = 0;
+    for (const TCellSpan& span : row.Spans) {
+      const size_t end = column + static_cast<size_t>(span.Columns);
+      cells.push_back({std::exchange(column, end), end, span.Width, span.Content});
+    }
     for (const auto& [cell, picture] : row.Pictures) {
       const int32_t wide = std::min<int32_t>(picture->GetSize().cx, width);
-      TTextWidth& content = row.Spans[cell].Content;
+      TTextWidth& content = cells[first + cell].Content;
       content = {std::max(content.Word, std::min(wide, SmallPicture)), std::max(content.Line, wide)};
     }
-    size_t own = 0;
-    for (const TCellSpan& span : row.Spans) own += static_cast<size_t>(span.Columns);
-    count = std::max(count, own);
+    for (size_t i = 0; i < row.Spans.size(); i++) {
+      const int32_t around = PaddingBeside(row, i) + Rounding;
+      cells[first + i].Content.Word += around;
+      cells[first + i].Content.Line += around;
+    }
   }
-  columns_.resize(count, Unset);
-  std::vector<TTextWidth> contents(count, {NarrowestColumn, NarrowestColumn});
-  fixed = std::ranges::none_of(columns_, [](int32_t column) { return column < 0 && column != Unset; });
-  for (int32_t& column : columns_) {
-    if (column != Unset) column = std::max(NarrowestColumn, ToLength(column, width));
-  }
+  return cells;
+}
 
-  // The open ones of some columns come to a width together with the others.
-  const auto fill = [&](size_t first, size_t end, int32_t whole) {
-    std::vector<TTextWidth> open;
-    for (size_t i = first; i < end; i++) {
-      if (columns_[i] == Unset)
-        open.push_back(contents[i]);
-      else
-        whole -= columns_[i];
-    }
-    const std::vector<int32_t> widths = ShareWidth(open, std::max(0, whole));
-    for (size_t i = first, next = 0; i < end; i++) {
-      if (columns_[i] == Unset) columns_[i] = widths[next++];
-    }
-    return !open.empty();
-  };
-  const auto forCells = [&](bool across, auto use) {
-    for (const TReadRow& row : rows_) {
-      size_t column = 0;
-      for (size_t i = 0; i < row.Spans.size(); i++) {
-        const TCellSpan& span = row.Spans[i];
-        const size_t end = column + static_cast<size_t>(span.Columns);
-        const int index = static_cast<int>(i);
-        const int32_t around = row.Row->CellPaddingAt(index, sideLeft) + row.Row->CellPaddingAt(index, sideRight);
-        if ((span.Columns > 1) == across) use(span, column, end, around + Rounding);
-        column = end;
-      }
-    }
-  };
-  const auto measure = [&](const TCellSpan& span, size_t first, size_t end, int32_t around) {
-    for (int32_t TTextWidth::*part : {&TTextWidth::Word, &TTextWidth::Line}) {
-      int32_t missing = span.Content.*part + around;
-      for (size_t i = first; i < end; i++) missing -= contents[i].*part;
-      for (size_t i = first; i < end && missing > 0; i++) contents[i].*part += missing / span.Columns;
-    }
-  };
-  const auto state = [&](const TCellSpan& span, size_t first, size_t end, int32_t) {
-    if (span.Width == Unset) return;
-    if (fill(first, end, std::max(NarrowestColumn, ToLength(span.Width, width))) && span.Width < 0) fixed = false;
-  };
-  forCells(false, measure);
-  forCells(true, measure);
-  forCells(false, state);
-  forCells(true, state);
-  int32_t said = 0, words = 0;  // who takes it all leaves the others room for their words
-  for (size_t i = 0; i < count; i++) {
-    if (columns_[i] == Unset)
-      words += contents[i].Word;
-    else
-      said += columns_[i];
-  }
-  for (int32_t& column : columns_) {
-    if (column != Unset && words > 0 && said + words > width && words < width / 2) {
-      column = MulDiv(column, width - words, said);
-    }
-  }
-  if (fill(0, count, width)) fixed = false;
-  return columns_;
+int32_t TReader::PaddingBeside(const TReadRow& row, size_t cell) {
+  const int index = static_cast<int>(cell);
+  return row.Row->CellPaddingAt(index, sideLeft) + row.Row->CellPaddingAt(index, sideRight);
 }
 
 void TReader::EndTable(int32_t stated) {
   if (rows_.empty()) return;
-  const int32_t width = stated == Unset ? room_.cx : std::min<int32_t>(ToLength(stated, room_.cx), room_.cx);
-  bool fixed = false;
+  const int32_t width = stated == Unset ? room_.cx : std::min<int32_t>(StatedTwips(stated, room_.cx), room_.cx);
+  const std::vector<TCellWidth> cells = CellWidths(width);
+  columns_.resize(std::ranges::max_element(cells, {}, &TCellWidth::End)->End, Unset);
+  const auto [columns, fixed] = FitColumns(columns_, cells, width, std::min<int32_t>(room_.cx, WidestTable));
   std::vector<int32_t> edges = {0};
-  for (const int32_t column : ColumnWidths(width, fixed)) edges.push_back(edges.back() + column);
-  const int32_t room = std::min<int32_t>(room_.cx, WidestTable);  // pages of the web are wider than paper
-  const int32_t whole = std::max(edges.back(), room);
+  for (const int32_t column : columns) edges.push_back(edges.back() + column);
   // Only lengths fix its width. Else it follows that of the text.
   const bool follows = stated == Unset ? !fixed : stated < 0;
   const int32_t share = follows ? std::min(MulDiv(edges.back(), FullTableWidth, room_.cx), FullTableWidth) : 0;
@@ -216,12 +163,12 @@ void TReader::EndTable(int32_t stated) {
     size_t column = 0;
     for (size_t i = 0; i < row.Spans.size(); i++) {
       column += static_cast<size_t>(row.Spans[i].Columns);
-      row.Row->Cells[i].RightEdge = MulDiv(edges[column], room, whole);
+      row.Row->Cells[i].RightEdge = edges[column];
     }
     for (const auto& [cell, picture] : row.Pictures) {
       const int index = static_cast<int>(cell);
-      const int32_t padding = row.Row->CellPaddingAt(index, sideLeft) + row.Row->CellPaddingAt(index, sideRight);
-      ShrinkInto(*picture, {row.Row->CellRight(index) - row.Row->CellLeft(index) - padding, room_.cy});
+      const int32_t wide = row.Row->CellRight(index) - row.Row->CellLeft(index);
+      ShrinkInto(*picture, {wide - PaddingBeside(row, cell), room_.cy});
     }
   }
   rows_.clear();
