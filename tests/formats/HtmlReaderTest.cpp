@@ -233,7 +233,7 @@ TEST(HtmlReader, Tables) {
       {"<colgroup width=320></colgroup><colgroup span=2 width=120></colgroup><tr><td>a<td>b<td>c", {4800, 6600, 8400}},
       {"<colgroup><col width=100><col style='width:50%'></colgroup><tr><td>a<td>b<td>c", {1500, 6000, 9000}},
       {"<tr><td colspan=3>a<tr><td width=100>a<td width=200>b<td>c", {1500, 4500, 9000}},
-      {"<tr><td>Janvier<td>Mars<td>Juillet", {3000, 6000, 9000}},
+      {"<tr><td colspan=99>a<tr><td>Janvier<td>Mars<td>Juillet", {3000, 6000, 9000}},
   };
   for (const auto& [page, edges] : columns) {
     doc = Read("<table>" + page);

@@ -117,7 +117,7 @@ void TReader::FinishHtmlRow() {
   rows_.back().Row = TTableRow::FromHandle(builder_.Filler.Story().Last()->Content.ItemAt(0).Value);
 }
 
-// Their contents are those of the cells, with pictures and padding.
+// What the cells say of the columns: their pictures and their padding count as content.
 std::vector<TCellWidth> TReader::CellWidths(int32_t width) {
   constexpr int32_t Rounding = 30, SmallPicture = 720;  // larger ones shrink
   std::vector<TCellWidth> cells;
@@ -139,6 +139,8 @@ std::vector<TCellWidth> TReader::CellWidths(int32_t width) {
       cells[first + i].Content.Line += around;
     }
   }
+  const size_t count = std::ranges::max_element(cells, {}, &TCellWidth::First)->First + 1;
+  for (TCellWidth& cell : cells) cell.End = std::min(cell.End, count);  // pages say that a cell spans 99 columns
   return cells;
 }
 
@@ -163,7 +165,7 @@ void TReader::EndTable(int32_t stated) {
     size_t column = 0;
     for (size_t i = 0; i < row.Spans.size(); i++) {
       column += static_cast<size_t>(row.Spans[i].Columns);
-      row.Row->Cells[i].RightEdge = edges[column];
+      row.Row->Cells[i].RightEdge = edges[std::min(column, columns.size())];
     }
     for (const auto& [cell, picture] : row.Pictures) {
       const int index = static_cast<int>(cell);
