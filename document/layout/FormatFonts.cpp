@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Measures.h"
 
 namespace {
 
 TSharedFont& Select(const TCharFormat& format, int32_t percent) {
   const int32_t size = 16 * std::clamp(format[cpSize], 1, 3276);
-  return FontManager->SelectFont(format, HalfPointsToFontHeight(MulDiv(size, percent, 100)));
+  return FontManager->SelectFont(format, HalfPointsToFontHeight(MulDiv(size, percent, 100), MeasuringDpi));
 }
 
 }  // namespace

@@ -120,16 +120,16 @@ void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>
 }
 
 TTabStop TLine::GetTabStop(int32_t n) const {
-  return FindTabStop(*Par, Index, MeasureToDoc(PixelsToTwips(Positions[n] + 1)));
+  return FindTabStop(*Par, Index, ToTwips(Positions[n] + 1));
 }
 
 // --- On the screen
 
-int32_t TDocLayout::MeasureToPixels(int32_t measure) const { return MulDiv(measure, DpiX, 16 * ScreenPixelsPerInch); }
+int32_t TDocLayout::MeasureToPixels(int32_t measure) const { return MulDiv(measure, DpiX, 16 * MeasuringDpi); }
 int32_t TLine::GetPixelX(int32_t n) const {
   return static_cast<const TDocLayout*>(Par->Doc)->MeasureToPixels(Positions[n]);
 }
-int32_t TLine::GetTwipsX(int32_t n) const { return MeasureToDoc(PixelsToTwips(Positions[n])); }
+int32_t TLine::GetTwipsX(int32_t n) const { return ToTwips(Positions[n]); }
 
 int32_t TLine::CharIndexAtX(int32_t pixelX) const {
   int32_t k = 0;

@@ -94,8 +94,8 @@ void TLineFormatter::StartBehind(const TLine& line) {
   char_ = line.EndChar();
 }
 
-int32_t ToMeasure(int32_t twips) { return TwipsToPixels(DocToMeasure(twips)); }
-int32_t ToTwips(int32_t measure) { return MeasureToDoc(PixelsToTwips(measure)); }
+int32_t ToMeasure(int32_t twips) { return TwipsToPixels(DocToMeasure(twips), MeasuringDpi); }
+int32_t ToTwips(int32_t measure) { return MeasureToDoc(PixelsToTwips(measure, MeasuringDpi)); }
 
 // --- One line
 

@@ -8,6 +8,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
+#include "foundation/managers/Measures.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/SpotOptions.h"
@@ -78,7 +79,7 @@ void TPagePainter::DrawGlyphs(const TSharedFont& font, COLORREF color, int x, in
   SelectObject(dc_, font.Handle);
   SetTextColor(dc_, color);
   SetMapMode(dc_, MM_ANISOTROPIC);
-  SetWindowExtEx(dc_, 16 * ScreenPixelsPerInch, 16 * ScreenPixelsPerInch, nullptr);
+  SetWindowExtEx(dc_, 16 * MeasuringDpi, 16 * MeasuringDpi, nullptr);
   SetViewportExtEx(dc_, doc_.DpiX, doc_.DpiY, nullptr);
   SetViewportOrgEx(dc_, origin_.x + x, origin_.y + baseline, nullptr);
   ExtTextOutW(dc_, offset, 0, 0, nullptr, text.data(), static_cast<UINT>(text.size()), advances);

@@ -1,5 +1,5 @@
 // Drop caps: the first characters of a paragraph, marked, and made as large as some of its lines together.
-// Everything is measured in the layout's units, 16 to a pixel of the screen.
+// Everything is measured in the layout's units, 16 to a pixel.
 #include "editing/formatting/DropCaps.h"
 
 #include <algorithm>
@@ -10,6 +10,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/managers/Measures.h"
 #include "platform/GlyphMetrics.h"
 
 namespace {
@@ -18,7 +19,7 @@ constexpr int Fine = 16;
 constexpr int32_t SmallestSize = 2, LargestSize = 2000;
 
 TSharedFont& FontAt(const TCharFormat& format, int32_t size) {
-  return FontManager->SelectFont(format, HalfPointsToFontHeight(Fine * size));
+  return FontManager->SelectFont(format, HalfPointsToFontHeight(Fine * size, MeasuringDpi));
 }
 
 // The text beside the drop cap.
@@ -42,7 +43,7 @@ TTextMeasures MeasureText(TPar& par, int32_t count, int lines) {
   if (par.Format[ppLineSpacingMultiple] == 1) {
     pitch = std::max(1, height + MulDiv(height, spacing - 240, 240));
   } else {
-    const int32_t asked = TwipsToPixels(Fine * std::abs(spacing));
+    const int32_t asked = TwipsToPixels(Fine * std::abs(spacing), MeasuringDpi);
     pitch = height = spacing < 0 ? asked : std::max(height, asked);
   }
   const TSharedFont& closing = FontAt(format, format[cpSize]);
@@ -77,8 +78,8 @@ void FitDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& record)
   const GLYPHEXTENT ink = MeasureInk(letters, whole, size);
   const int32_t depth = ink.below + text.Descent / 2, height = text.Leading + ink.above + depth;
   format[cpSize] = size;
-  format[cpOffset] = MulDiv(PixelsToTwips(depth - MulDiv(height, 20, 100)), 1, Fine * 20);
-  record.VerticalOffset = -(PixelsToTwips(height) / Fine);
+  format[cpOffset] = MulDiv(PixelsToTwips(depth - MulDiv(height, 20, 100), MeasuringDpi), 1, Fine * 20);
+  record.VerticalOffset = -(PixelsToTwips(height, MeasuringDpi) / Fine);
 }
 
 bool CanStandInDropCap(char16_t c) { return c > scNoBreakHyphen || c == scTab; }

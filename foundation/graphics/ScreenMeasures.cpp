@@ -4,10 +4,10 @@
 
 #include "foundation/graphics/Canvas.h"
 
-int PixelsToTwips(int pixels) { return MulDiv(pixels, 1440, ScreenPixelsPerInch); }
+int PixelsToTwips(int pixels, int dpi) { return MulDiv(pixels, 1440, dpi); }
 
-int TwipsToPixels(int twips) {
-  const int64_t product = int64_t{twips} * ScreenPixelsPerInch;
+int TwipsToPixels(int twips, int dpi) {
+  const int64_t product = int64_t{twips} * dpi;
   return static_cast<int>(product / 1440 + (product % 1440 >= 720));
 }
 
@@ -16,8 +16,8 @@ int TwipsToPixelsZoom(int twips, int percent) {
   return static_cast<int>(product / 144000 + (product % 144000 > 71999));
 }
 
-int HalfPointsToFontHeight(int halfPoints) {
-  const int product = halfPoints * ScreenPixelsPerInch;
+int HalfPointsToFontHeight(int halfPoints, int dpi) {
+  const int product = halfPoints * dpi;
   return -(product / 144 + (product % 144 > 71));
 }
 

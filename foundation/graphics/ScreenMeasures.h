@@ -4,10 +4,11 @@
 
 #include "foundation/graphics/Graphics.h"
 
-int PixelsToTwips(int pixels);
-int TwipsToPixels(int twips);
+int PixelsToTwips(int pixels, int dpi = ScreenPixelsPerInch);
+int TwipsToPixels(int twips, int dpi = ScreenPixelsPerInch);
 int TwipsToPixelsZoom(int twips, int percent);
-int HalfPointsToFontHeight(int halfPoints);  // negative: what a font description takes
+// Negative: what a font description takes.
+int HalfPointsToFontHeight(int halfPoints, int dpi = ScreenPixelsPerInch);
 
 int GetInterfaceFontUnit();  // height of the interface's font in pixels, 13 at the standard size
 int ScaleDialogUnit(int value);

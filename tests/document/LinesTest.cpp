@@ -4,6 +4,8 @@
 #include <set>
 
 #include "document/layout/DocLayout.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/graphics/Graphics.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -36,6 +38,19 @@ TEST(Lines, BreakOpportunities) {
   EXPECT_EQ(Break(u"\u4E2D\u4E2D\u4E2D", 50), (Texts{"\u4E2D", "\u4E2D", "\u4E2D"}));
   EXPECT_EQ(Break(u"aaaa", 50), (Texts{"a", "a", "a", "a"}));  // one at least
   EXPECT_EQ(Break(u"aa\U0001F600\U0001F600", 50), (Texts{"a", "a", "\U0001F600", "\U0001F600"}));
+}
+
+TEST(Lines, AreTheSameOnEveryScreen) {
+  std::set<std::pair<int32_t, int32_t>> measures;
+  for (const int dpi : {96, 120, 144, 192}) {
+    const TValueScope screen(ScreenPixelsPerInch, dpi);
+    TDocLayout doc;
+    TDocBuilder(doc).Format({{cpSize, 22}}).Par(std::u16string(80, u'e'));
+    doc.Pars[0]->BuildLines(0, 10000);
+    const TLine& line = *doc.Pars[0]->Lines[0];
+    measures.emplace(line.GetTwipsX(80), line.Height);
+  }
+  EXPECT_EQ(measures.size(), 1u);
 }
 
 namespace {
