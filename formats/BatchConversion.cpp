@@ -147,6 +147,7 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
     for (std::string& object : FindLostObjects(doc, {}).Names()) losses.push_back(std::move(object));
     if (WouldLoseFormatting(doc, {})) losses.push_back("la mise en forme");
   }
+  if (doc.Format == dfCOD && FormatByName(target) != dfCOD) losses.push_back("cryptage absent");
   for (const std::string& loss : losses) AddRemark(Losses, loss, source);
   if (guessed) AddRemark(Guesses, EncodingNames[doc.TextCodec], source);
 }

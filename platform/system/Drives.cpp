@@ -40,14 +40,23 @@ TUsedRoots& UsedRoots() {  // asked for before main
 bool IsMounted(const std::string& root) {
   struct stat status, parent;
   const std::string above = root.substr(0, root.rfind('/')) + '/';
-  return stat(root.c_str(), &status) == 0 && stat(above.c_str(), &parent) == 0 && status.st_dev != parent.st_dev;
+  return stat((root + '/').c_str(), &status) == 0 && stat(above.c_str(), &parent) == 0 &&
+         status.st_dev != parent.st_dev;
 }
 
 }  // namespace
 
-void NoteDriveRoot(const std::string& root) {
+std::string FindDriveRoot(std::string path) {
+  struct stat status, parent;
+  if (stat(path.c_str(), &status) != 0) return {};
+  while (!path.empty()) {
+    const std::string above = path.substr(0, path.rfind('/'));
+    if (stat((above + '/').c_str(), &parent) != 0 || parent.st_dev != status.st_dev) break;
+    path = above;
+  }
   const std::lock_guard lock(UsedRoots().Lock);
-  if (!root.empty()) UsedRoots().Names.insert(root);
+  if (!path.empty()) UsedRoots().Names.insert(path);
+  return path;
 }
 
 bool IsDriveMissing(std::string_view path) {

@@ -112,6 +112,7 @@ bool CreateDirectoryW(std::u16string_view path) {
   while (name.size() > 1 && name.back() == '/') name.pop_back();
   struct stat status;
   if (stat(name.c_str(), &status) == 0) {
+    if (name.starts_with('/')) FindDriveRoot(name);  // for the day when it isn't there
     errno = ENOTDIR;
     return Check(S_ISDIR(status.st_mode));
   }

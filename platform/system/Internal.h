@@ -10,9 +10,9 @@ void SetLastError(DWORD error);
 bool Fail();  // remembers errno as the reason; always false
 inline bool Check(bool success) { return success || Fail(); }
 
-// The program has to do with the drive that is mounted at root.
-void NoteDriveRoot(const std::string& root);
-// Does path lie on such a drive that isn't there now?
+// Where the drive is mounted that holds what exists under this name; "" for the root itself.
+std::string FindDriveRoot(std::string path);
+// Does path lie on a drive that FindDriveRoot has found before, and that isn't there now?
 bool IsDriveMissing(std::string_view path);
 
 std::u16string RandomName();  // eight letters and digits

@@ -80,26 +80,19 @@ std::u16string GetUserFolder(TUserFolder folder) {
 TDriveInfo GetDriveInfo(std::u16string_view path) {
   TDriveInfo info;
   std::string name = NativePath(FullPath(path));
-  struct stat status, parent, root;
+  struct stat status, root;
   // A file that is yet to be made lies where its folder does.
   while (stat(name.empty() ? "/" : name.c_str(), &status) != 0) {
     if (name.empty()) return info;
     name.resize(name.rfind('/'));
   }
-  const std::string place = name;
-  while (!name.empty()) {
-    const std::string above = name.substr(0, name.rfind('/'));
-    if (stat(above.empty() ? "/" : above.c_str(), &parent) != 0 || parent.st_dev != status.st_dev) break;
-    name = above;
-  }
-  info.Root = PathFromNative(name);
-  NoteDriveRoot(name);
+  info.Root = PathFromNative(FindDriveRoot(name));
   if (stat("/", &root) == 0 && status.st_dev != root.st_dev) {
     const std::filesystem::path disk = DiskOf(status.st_dev);
     info.Removable = IsRemovableDisk(disk) && disk != DiskOf(root.st_dev);
   }
   struct statvfs space;
-  if (statvfs(place.empty() ? "/" : place.c_str(), &space) == 0) {
+  if (statvfs(name.empty() ? "/" : name.c_str(), &space) == 0) {
     const auto cluster = static_cast<int64_t>(space.f_frsize);
     info.ClusterSize = cluster;
     info.Free = static_cast<int64_t>(space.f_bavail) * cluster;

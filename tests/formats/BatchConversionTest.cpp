@@ -8,8 +8,10 @@
 
 #include "formats/Document.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -89,13 +91,21 @@ TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
   AddSource("lié.rtf", "{\\rtf1 {\\field{\\*\\fldinst INCLUDEPICTURE \"mac.rtf\"}{\\fldrslt x}}\\par}");
   AddSource("dos.txt", WideToCodePage(u"Déjà reçu.", 850));
   AddSource("utf.txt", "Déjà reçu.");
-  Convert("DOCX");
+  TDoc secret;
+  secret.Password = KnownPasswords.ForAll = EncryptString("clé");
+  AddSource("journal.cod", secret.WriteBytes(dfCOD));
+  {
+    const TValueScope<uint8_t> known(LoadSaveOptions.ReuseEncPass, 1);
+    Convert("DOCX");
+  }
+  KnownPasswords.ForAll.clear();
   EXPECT_EQ(Remarks(),
             "texte masqué devenu visible: masqué.rtf annoté.rtf\n"
             "commentaires ou modifications suivies absents: annoté.rtf\n"
             "fin du fichier manquante: coupé.rtf\n"
             "images dans un format inconnu absentes: mac.rtf\n"
             "images liées non chargées: lié.rtf\n"
+            "cryptage absent: journal.cod\n"
             "DOS 850 (Europe de l'Ouest): dos.txt\n");
 }
 

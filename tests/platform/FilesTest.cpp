@@ -140,8 +140,8 @@ TEST_F(Files, NoFolderIsMadeWhereADriveWas) {
   const std::u16string shared = CreatePrivateFolder(u"/dev/shm", u"VelTest"), stick = Path(u"stick");
   const auto mount = [&] { return symlink(NativePath(shared).c_str(), NativePath(stick).c_str()) == 0; };
   ASSERT_TRUE(mount());
-  ASSERT_EQ(GetDriveInfo(stick + u"/journal.rtf").Root, stick);
   EXPECT_TRUE(CreateDirectoryW(stick + u"/Program/Backups"));
+  EXPECT_EQ(GetDriveInfo(stick + u"/journal.rtf").Root, stick);
   DeleteFileW(stick);
   for (const bool left : {false, true}) {  // the folder that it was mounted on
     if (left) mkdir(NativePath(stick).c_str(), 0700);
