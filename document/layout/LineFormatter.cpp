@@ -466,7 +466,8 @@ TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position) {
   TTabStop stop = TabManager->BuildEffectiveStops(format[ppTabs], format[ppRightIndent], par.Doc->DefaultTabInterval)
                       .NextStop(position);
   const int32_t left = format[ppLeftIndent];
-  if (format[ppFirstIndent] < 0 && lineIndex == 0 && position < left) {  // a hanging indent is a stop
+  const int firstLine = par.Has(pfDropCap) ? 1 : 0;
+  if (format[ppFirstIndent] < 0 && lineIndex == firstLine && position < left) {  // a hanging indent is a stop
     const bool own = stop.Position <= left && TabManager->GetTable(format[ppTabs]).HasStopAt(stop.Position);
     if (!own) stop = {left, tkLeft, 0};
   }

@@ -309,8 +309,8 @@ bool TLinePlacer::PlaceDropCap() {
   }
   const TDropCap& dropCap = par_.GetDropCap()->DropCap;
   const int32_t width = line->GetTwipsX(line->CharCount) + dropCap.Distance + DropCapOverhang;
-  int32_t left = par_.Format[ppLeftIndent] - DropCapOverhang;
-  if (dropCap.Position == DropCapInMargin) left = par_.Format[ppLeftIndent] - width;
+  const int32_t indent = par_.Format[ppLeftIndent] + std::min(0, par_.Format[ppFirstIndent]);
+  int32_t left = indent - (dropCap.Position == DropCapInMargin ? width : DropCapOverhang);
   const int32_t outside = left + box_.GetTextContainer()->Margins.left + (draft_ ? 0 : DropCapOverhang);
   if (outside < 0) left -= outside;
 

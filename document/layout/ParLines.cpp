@@ -169,7 +169,9 @@ bool TPar::IsFirstLinePlaced() const { return !Lines.IsEmpty() && Lines[0]->Box;
 
 int32_t TPar::GetIndentPixels(int32_t offset) const {
   const int32_t left = Format[ppLeftIndent], first = Format[ppFirstIndent];
-  int32_t x = ToMeasure(OnlyBreaksBefore(offset) ? left + first : left);
+  const bool besideDropCap = Has(pfDropCap) && !Lines.IsEmpty() && Lines[0]->EndChar() == offset;
+  const int32_t indent = OnlyBreaksBefore(offset) ? first : besideDropCap ? std::min(0, first) : 0;
+  int32_t x = ToMeasure(left + indent);
   if (Doc->IsDraft() && !Has(pfGenerated))
     x -= ToMeasure(std::min({0, left, left + first}));  // no line starts left of 0
   return x;

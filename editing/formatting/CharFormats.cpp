@@ -5,6 +5,7 @@
 #include "document/model/Words.h"
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/DropCaps.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/GeneralOptions.h"
 
@@ -102,16 +103,34 @@ class TTextFormatter {
   std::vector<TStretch> stretches_;
 };
 
-// The marks of notes within a stretch, unless it is one of them.
-std::vector<TFragment> FindNoteMarks(TDocEditing& doc, const TFragment& stretch) {
-  std::vector<TFragment> marks;
-  if (!doc.Pars[stretch.Start.Par]->Has(pfFields)) return marks;
-  for (const TField* field : doc.CollectFields(stretch)) {
-    const TFragment range = doc.GetFieldRange(*field);
-    const bool inside = stretch.Start <= range.Start && range.End <= stretch.End && range != stretch;
-    if (inside && (field->Kind == fkNoteRef || field->Kind == fkNoteMark)) marks.push_back(range);
+// Its drop cap, when a stretch of a paragraph holds more than that. It keeps its own size and place, and is fitted to
+// the lines beside it.
+const TField* FindDropCap(TDocEditing& doc, int par, int32_t from, int32_t to) {
+  const TField* dropCap = doc.Pars[par]->GetDropCap();
+  return dropCap && from == 0 && doc.GetFieldRange(*dropCap).End.Offset < to ? dropCap : nullptr;
+}
+
+// A stretch of a paragraph, in parts: what the text gets, drop caps and the marks of its notes don't always, unless
+// they are formatted alone.
+std::vector<TStretch> SplitByRequest(TDocEditing& doc, int par, int32_t from, int32_t to, const TCharFormat& request) {
+  std::vector<TStretch> parts;
+  const TFragment whole = MakeParFragment(par, from, to);
+  const auto spare = [&](const TField& field, std::initializer_list<TCharProp> props) {
+    const TFragment range = doc.GetFieldRange(field);
+    if (range.Start < TDocPos{par, from} || whole.End < range.End || range == whole) return;
+    if (from < range.Start.Offset) parts.push_back({from, range.Start.Offset, request});
+    parts.push_back({range.Start.Offset, range.End.Offset, request});
+    for (const TCharProp prop : props) parts.back().Request[prop] = Unset;
+    from = range.End.Offset;
+  };
+  if (const TField* dropCap = FindDropCap(doc, par, from, to)) spare(*dropCap, {cpSize, cpOffset});
+  if (request[cpVertPos] == vpBaseline && doc.Pars[par]->Has(pfFields)) {
+    for (const TField* field : doc.CollectFields(whole)) {
+      if (field->Kind == fkNoteRef || field->Kind == fkNoteMark) spare(*field, {cpVertPos});
+    }
   }
-  return marks;
+  if (from < to) parts.push_back({from, to, request});
+  return parts;
 }
 
 }  // namespace
@@ -154,24 +173,20 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
   }
 
   TTextFormatter text(*this);
+  std::vector<int> beside;  // paragraphs whose drop cap gets lines of another height
+  const bool resizes = request[cpSize] != Unset || request[cpFont] != Unset;
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
-      int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = par == range.End.Par ? range.End.Offset : GetParLength(par);
       if (from >= to || IsRowEnd(par)) continue;
-      if (request[cpVertPos] == vpBaseline) {  // what the text gets, the marks of its notes don't
-        TCharFormat raised = request;
-        raised[cpVertPos] = Unset;
-        for (const TFragment& mark : FindNoteMarks(*this, MakeParFragment(par, from, to))) {
-          if (from < mark.Start.Offset) text.Format(par, from, mark.Start.Offset, request);
-          text.Format(par, mark.Start.Offset, mark.End.Offset, raised);
-          from = mark.End.Offset;
-        }
-      }
-      if (from < to) text.Format(par, from, to, request);
+      for (const TStretch& part : SplitByRequest(*this, par, from, to, request))
+        text.Format(par, part.From, part.To, part.Request);
+      if (resizes && FindDropCap(*this, par, from, to)) beside.push_back(par);
     }
   }
   text.Finish();
+  for (const int par : beside) FitDropCap(*this, par);
   if (clearSelection)
     GetPostActions().Selection.Reset();
   else
@@ -219,12 +234,16 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
   TTextFormatter text(*this);
   std::vector<std::pair<int32_t, int32_t>> runs;  // where a value begins
   int known = -1;                                 // the paragraph of the runs
+  std::vector<int> beside;                        // as above
   for (const TFragment& range : ranges) {
     for (int index = range.Start.Par; index <= range.End.Par; index++) {
       TPar& par = *Pars[index];
       if (IsRowEnd(index)) continue;
-      const int32_t from = index == range.Start.Par ? range.Start.Offset : 0;
+      int32_t from = index == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = index == range.End.Par ? range.End.Offset : par.Length();
+      const TField* dropCap = prop == cpSize || prop == cpOffset ? FindDropCap(*this, index, from, to) : nullptr;
+      if (dropCap) from = GetFieldRange(*dropCap).End.Offset;
+      if (dropCap && prop == cpSize) beside.push_back(index);
       if (index != std::exchange(known, index)) {
         par.Normalize();
         runs.clear();
@@ -246,6 +265,7 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
     }
   }
   text.Finish();
+  for (const int par : beside) FitDropCap(*this, par);
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }

@@ -62,7 +62,7 @@ GLYPHEXTENT MeasureInk(std::u16string_view text, const TCharFormat& format, int3
 }
 
 // Gives the format the largest size whose ink stays within the lines, and both their places.
-void FitDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& record) {
+void MeasureDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& record) {
   const TTextMeasures text = MeasureText(par, count, record.Lines);
   const std::u16string letters = par.GetText().substr(0, static_cast<size_t>(count));
   TCharFormat whole = par.GetPlainFormat(0);
@@ -114,11 +114,13 @@ void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
   const int32_t count = old ? doc.GetFieldRange(*old).End.Offset : FirstCharLength(*doc.Pars[par]);
   if (old) doc.RemoveDropCap(*old);
   if (!CanHaveDropCap(doc, par, count) || (!old && doc.Pars[par]->GetChar(0) <= u' ')) return;
-  FitDropCap(*doc.Pars[par], count, format, record);
+  MeasureDropCap(*doc.Pars[par], count, format, record);
   MarkDropCap(doc, par, count, record, format);
 }
 
 }  // namespace
+
+void FitDropCap(TDocEditing& doc, int par) { BuildDropCap(doc, par, {}); }
 
 void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
   const TField* dropCap = doc.Pars[par]->GetDropCap();

@@ -5,23 +5,66 @@
 
 namespace {
 TDropCapRequest Lines(int lines) { return {dpDropped, lines, 0, {}}; }
+
+std::u16string LongText() {
+  std::u16string text = u"Hier";
+  for (int i = 0; i < 200; i++) text += u" et hier";
+  return text;
+}
+
+int CountBeside(TUndoneDoc& doc) {
+  doc.PaginateAll();
+  const auto& all = doc.Pars[0]->Lines;
+  return static_cast<int>(std::count_if(
+      all.begin(), all.end(), [](const TLine* line) { return line->Has(lfBesideShape) && !line->Has(lfDropCapLine); }));
+}
 }  // namespace
 
 TEST(DropCaps, AsManyLinesAsAskedStandBesideIt) {
-  std::u16string text = u"Hier";
-  for (int i = 0; i < 200; i++) text += u" et hier";
   for (const TParFormat& spacing : {TParFormat{}, TParFormat{{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}},
                                     TParFormat{{ppLineSpacing, -400}, {ppLineSpacingMultiple, 0}}}) {
     TUndoneDoc doc;
-    TDocBuilder(doc).Par(text, spacing);
+    TDocBuilder(doc).Par(LongText(), spacing);
     for (const int lines : {3, 2, 6}) {
       doc.Act([&] { doc.Do.FormatDropCaps({}, Lines(lines)); });
-      doc.PaginateAll();
-      const auto& all = doc.Pars[0]->Lines;
-      const auto beside = [](const TLine* line) { return line->Has(lfBesideShape) && !line->Has(lfDropCapLine); };
-      EXPECT_EQ(std::count_if(all.begin(), all.end(), beside), lines) << spacing[ppLineSpacing];
+      EXPECT_EQ(CountBeside(doc), lines) << spacing[ppLineSpacing];
     }
   }
+}
+
+TEST(DropCaps, KeepsItsLinesWhenTheTextIsResized) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(LongText());
+  doc.Do.FormatDropCaps({}, Lines(3));
+  const auto size = [&](int32_t offset) { return doc.Pars[0]->GetPlainFormat(offset)[cpSize]; };
+  const std::function<void()> resizings[] = {
+      [&] {
+        doc.Do.FormatFont({{cpSize, 40}, {cpOffset, 0}});
+      },
+      [&] { doc.Do.StepCharProperty(20, cpSize); },
+  };
+  for (const auto& resize : resizings) {
+    doc.MarkPars(0, 0);
+    const int32_t before = size(2);
+    doc.Act(resize);
+    EXPECT_NE(size(2), before);
+    EXPECT_GT(size(1), 3 * size(2));
+    EXPECT_EQ(CountBeside(doc), 3);
+  }
+  doc.Mark(MakeCharFragment(0, 0));  // alone, it is as large as one likes
+  doc.Act([&] { doc.Do.FormatFont({{cpSize, 40}}); });
+  EXPECT_EQ(size(1), 40);
+}
+
+TEST(DropCaps, StandsWhereAHangingIndentBegins) {
+  constexpr int32_t Hanging = 1500;
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(LongText(), {{ppLeftIndent, Hanging}, {ppFirstIndent, -Hanging}});
+  doc.Do.FormatDropCaps({}, Lines(3));
+  doc.PaginateAll();
+  const auto& lines = doc.Pars[0]->Lines;
+  EXPECT_LT(lines[1]->GetTwipsX(0), Hanging);  // goes on with the word
+  EXPECT_EQ(lines[2]->GetTwipsX(0), Hanging);
 }
 
 TEST(DropCaps, StandBelowEachOtherInShortParagraphs) {

@@ -349,7 +349,8 @@ void TWordWriter::WriteEmptyParagraph() {
 void TWordWriter::WriteDropCapMark(const TParFormat& format, const TDropCap& cap) {
   constexpr int inMargin = 2;
   TParFormat frame = DefaultParFormat();
-  for (const TParProp prop : {ppStyle, ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, format[prop]);
+  for (const TParProp prop : {ppStyle, ppPageBreakBefore}) frame.Set(prop, format[prop]);
+  frame.Set(ppLeftIndent, format[ppLeftIndent] + std::min(0, format[ppFirstIndent]));
   frame.Set(ppKeepWithNext, 1);
   if (cap.VerticalOffset < 0)
     OverrideParProps(frame, {{ppLineSpacing, cap.VerticalOffset}, {ppLineSpacingMultiple, 0}});

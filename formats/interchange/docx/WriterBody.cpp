@@ -39,7 +39,8 @@ TCharFormat Difference(TCharFormat format, const TCharFormat& base) {
 // The letter stands in a frame, which is a paragraph of its own.
 TParFormat DropCapFrame(const TParFormat& par, const TDropCap& cap) {
   TParFormat frame = DefaultParFormat();
-  for (const TParProp prop : {ppStyle, ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, par[prop]);
+  for (const TParProp prop : {ppStyle, ppPageBreakBefore}) frame.Set(prop, par[prop]);
+  frame.Set(ppLeftIndent, par[ppLeftIndent] + std::min(0, par[ppFirstIndent]));
   frame.Set(ppKeepWithNext, 1);
   if (cap.VerticalOffset < 0) {
     frame.Set(ppLineSpacing, cap.VerticalOffset);
@@ -114,7 +115,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
       EndRun();
       TParFormat rest = par.Format;
       rest.Set(ppPageBreakBefore, 0);
-      rest.Set(ppFirstIndent, 0);  // it would part the letter from its word
+      rest.Set(ppFirstIndent, std::min(0, rest[ppFirstIndent]));  // it would part the letter from its word
       BeginParagraph(parent, OwnParProps(rest), mark);
     } else if (run > markRun && hasNext) {
       story.LateEnds.push_back(field);

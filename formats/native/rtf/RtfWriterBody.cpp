@@ -150,7 +150,8 @@ void TRtfWriter::WriteRange(const TFragment& range) {
 // The letter stands in a frame, which is a paragraph of its own.
 TParFormat TRtfWriter::DropCapFormat(const TPar& par, const TDropCap& cap) {
   TParFormat frame = RtfDefaultParFormat();
-  for (const TParProp prop : {ppLeftIndent, ppPageBreakBefore}) frame.Set(prop, par.Format[prop]);
+  frame.Set(ppPageBreakBefore, par.Format[ppPageBreakBefore]);
+  frame.Set(ppLeftIndent, par.Format[ppLeftIndent] + std::min(0, par.Format[ppFirstIndent]));
   frame.Set(ppKeepWithNext, 1);
   if (cap.VerticalOffset < 0) {
     frame.Set(ppLineSpacing, cap.VerticalOffset);

@@ -18,7 +18,7 @@ constexpr std::string_view Rich =
 {\header\pard haut {\field\fldlock{\*\fldinst PAGE}{\fldrslt 1}}\par}
 \pard\s1\b\tx500\fi-360\li720\ls1 \u-10179?\u-8704? {\highlight1\uldb\ulc2 a\tab b}{\chcbpat2\up6  c\~}\par
 \pard\plain\s2\i\brdrt\brdrs\brdrw10\sl-300\sbauto1 {\*\bkmkstart x}note{\super\chftn}{\footnote\pard\plain{\super\chftn} un\par deux\par}\par{\*\bkmkend x}
-\pard\plain\dropcapli3\dropcapt1 L\par\pard ettrine\sect\sectd\sbknone\cols2\lndscpsxn
+\pard\plain\dropcapli3\dropcapt1 L\par\pard\fi-300\li600 ettrine\sect\sectd\sbknone\cols2\lndscpsxn
 \trowd\trhdr\clvmgf\clcbpat1\cellx2000\cellx4000\pard\intbl a\cell b\cell\row
 \trowd\clvmrg\cellx2000\clbrdrb\brdrs\brdrw20\cellx3000\cellx5000\pard\intbl\cell c\cell d\cell\row
 \pard {\field{\*\fldinst HYPERLINK "http://a.fr/?a&b"}{\fldrslt lien}}\page fin\par})";
