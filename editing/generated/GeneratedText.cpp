@@ -115,12 +115,6 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
   TParFormat format;
   change.Styles[index]->ResolveFormat(nullptr, &format);
   const TTabTable& own = TabManager->GetTable(format[ppTabs]);
-  // A hanging indent is a stop as well, and would be the first one for short entries.
-  const bool hangs = format[ppFirstIndent] < 0 && !usesOthers;
-  if (hangs) {
-    change.Styles[index]->ParFormat.Set(ppLeftIndent, std::max(0, format[ppLeftIndent] + format[ppFirstIndent]));
-    change.Styles[index]->ParFormat.Set(ppFirstIndent, 0);
-  }
   TTabTable tabs;
   for (const TTabStop& stop : own) {
     if (usesOthers && stop.Kind != tkRight && stop.Position < position) tabs.AddStop(stop);
@@ -128,8 +122,22 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
   const int count = tabs.Count();
   const bool fits = own.Count() == count + 1 && own[count].Kind == tkRight && own[count].Position <= position &&
                     own[count].Leader == leader;
-  if (!hangs && fits) return;
+  if (fits) return;
   tabs.AddStop(position, tkRight, static_cast<uint8_t>(leader));
   change.Styles[index]->ParFormat.Set(ppTabs, TabManager->AddTable(tabs));
   change.Changed(index);
+}
+
+void KeepPageAtRight(const TPar& entry, TParFormat& format) {
+  if (format[ppFirstIndent] >= 0) return;
+  TPar line(*entry.Doc);
+  line.Content = entry.Content;
+  line.Format = format;
+  line.Flags = pfGenerated;
+  line.Relayout(true, NoWidthLimit);
+  const size_t tab = line.GetText().rfind(char16_t{scTab});
+  if (tab == std::u16string::npos || line.Lines[0]->GetTwipsX(static_cast<int32_t>(tab)) >= format[ppLeftIndent])
+    return;
+  format.Set(ppLeftIndent, format[ppLeftIndent] + format[ppFirstIndent]);
+  format.Set(ppFirstIndent, 0);
 }

@@ -40,6 +40,10 @@ void DeleteGeneratedText(TDocEditing& doc, TField& field);
 // Where a right tab stands in that paragraph: at the end of its cell, or else of the first of these columns.
 int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& columns);
 
-// The style gets that one stop, unless it has such a one already, and maybe further left. Others in front of it, and a
-// hanging indent, only stay when the text uses them.
+// The style gets that one stop, unless it has such a one already, and maybe further left. Others in front of it only
+// stay when the text uses them.
 void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader, bool usesOthers = false);
+
+// A hanging indent is a stop as well, and would be the one of an entry that ends in front of it. On its one line, such
+// an entry looks the same without: its format, as the style has it, loses the indent.
+void KeepPageAtRight(const TPar& entry, TParFormat& format);

@@ -214,6 +214,7 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     TStyledPar styled(doc, line.Style, options.Language);
     for (const TRun& run : line.Runs) styled.Add(run.Text, run.Format);
     pars.Add(styled.Finish(&line == &lines.back() ? own : nullptr));
+    if (options.TabSeparator && !options.RunIn) KeepPageAtRight(*pars.Last(), pars.Last()->Format);
   }
   TField& index = *doc.NewField(fkField, ftIndex, code);
   PutGeneratedText(doc, par, std::move(pars), index, old);

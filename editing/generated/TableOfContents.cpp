@@ -149,17 +149,20 @@ struct TPiece {
   TCharFormat Format;
 };
 
-// The text of a heading on one line, without the references of its notes.
+// The text of a heading on one line, without the references of its notes. A drop cap looks like the text behind it.
 std::vector<TPiece> ReadHeading(TPar& par) {
   par.Normalize();
   std::vector<TPiece> pieces;
   TCharFormat format = DefaultCharFormat();
+  const TField* dropCap = par.GetDropCap();
+  size_t initials = 0;  // pieces of the drop cap
   int references = 0;
   bool blank = false;  // is owed for a tab or a break
   for (const TContentItem& item : par.Content) {
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
     const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
     if (field && field->Kind == fkNoteRef) references += item.Kind == tkFieldBegin ? 1 : -1;
+    if (field && field == dropCap) initials = pieces.size();
     if (item.Length() == 0 || references > 0) continue;
     const char16_t code = item.IsText() ? u'\0' : item.PlainText();
     const TShape* picture = code == scShape ? TShape::FromHandle(item.Value) : nullptr;
@@ -169,6 +172,7 @@ std::vector<TPiece> ReadHeading(TPar& par) {
     if (std::exchange(blank, false)) pieces.push_back({u" ", nullptr, format});
     pieces.push_back({noBreak ? std::u16string(1, code) : std::u16string(item.Text), picture, format});
   }
+  for (size_t i = 0; i < initials && initials < pieces.size(); i++) pieces[i].Format = pieces[initials].Format;
   return pieces;
 }
 
@@ -223,7 +227,9 @@ std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, cons
     entry.End(page);
   }
   entry.End(link);
-  return entry.Finish();
+  std::unique_ptr<TPar> par = entry.Finish();
+  if (options.PageNumbers && options.RightAligned) KeepPageAtRight(*par, par->Format);
+  return par;
 }
 
 std::u16string ExplainNoHeadings(TDocEditing& doc, const TTOC_Options& options, const TLevels& levels) {
@@ -292,6 +298,7 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TFragment
     TCharFormat styleChars;
     TParFormat stylePars;
     change.Styles[index]->ResolveFormat(&styleChars, &stylePars, TStyle::ListIndents);
+    if (pars[ppFirstIndent] == 0) KeepPageAtRight(*doc.Pars[par], stylePars);
     UnsetEqualCharProps(chars, styleChars);
     UnsetEqualParProps(pars, stylePars);
     chars[cpLanguage] = chars[cpCharStyle] = Unset;

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "document/model/FieldTypes.h"
+#include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/StaleTables.h"
 #include "foundation/core/ValueScope.h"
@@ -108,6 +109,33 @@ TEST(TableOfContents, IsUpdatedInPlaceAlsoAfterSaving) {
   EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|LE roman\t3|1. Suite\t4|Annexe\t4|");
   EXPECT_EQ(doc.Counts(), counts);
   EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpColor], 0xFF00);
+}
+
+TEST(TableOfContents, KeepsTheHangingIndentOfItsStyles) {
+  constexpr int32_t Hanging = 1500;
+  TThesis doc(R"(\pard\s1 Or\par\pard\s1 Un titre assez long\par\pard .\par)");
+  InsertTableOfContents(doc, Usual());
+  TStyleChange change(doc.Styles);
+  const int style = change.Styles.IndexOfId(siToc1);
+  OverrideParProps(change.Styles[style]->ParFormat, {{ppLeftIndent, Hanging}, {ppFirstIndent, -Hanging}});
+  change.Changed(style);
+  doc.Do.ModifyStyles(change);
+  for (int i = 0; i < 2; i++) doc.Act([&] { RebuildTableOfContents(doc, *doc.Find(ftToc)); });
+  EXPECT_EQ(doc.Styles[style]->ParFormat[ppFirstIndent], -Hanging);
+  doc.PaginateAll();
+  const int first = doc.GetFieldRange(*doc.Find(ftToc)).Start.Par + 1;
+  EXPECT_GT(doc.Pars[first]->Lines[0]->GetTwipsX(3), 8000);  // the page of "Or"
+  EXPECT_EQ(doc.Pars[first + 1]->Format[ppFirstIndent], -Hanging);
+}
+
+TEST(TableOfContents, ShowsADropCapAsALetterLikeOthers) {
+  TThesis doc(R"(\pard\s1\b\fs32 Titre\par\pard .\par)");
+  doc.SetCaretAt(0, 0);
+  doc.Do.FormatDropCaps({}, {dpDropped, 3, 0, u"Courier New"});
+  doc.SetCaretAt(1, 0);
+  InsertTableOfContents(doc, Usual());
+  TPar& entry = *doc.Pars[doc.GetFieldRange(*doc.Find(ftToc)).Start.Par + 1];
+  EXPECT_EQ(entry.GetPlainFormat(1), entry.GetPlainFormat(2));
 }
 
 TEST(TableOfContents, IsUpdatedWithTheFieldsOnceItIsOlderThanItsText) {
