@@ -241,7 +241,9 @@ TLineFormatter::TStep TLineFormatter::AddChar(char16_t code, int32_t width, TMet
   const int32_t x = xs_.back() + needed;
   // A tab may lead past a shape.
   const bool hits = wrap_ && !NeverBreak && !FitsBesideShapes(code == scTab ? xs_.back() : x, metrics);
-  if (NeverBreak || (!hits && x <= limit_)) {
+  // What stands in front of a stop beyond the right indent may reach to it.
+  const bool beforeStop = tab_.Kind != tkLeft && tab_.Count >= 0 && x <= tab_.X + tab_.Distance;
+  if (NeverBreak || (!hits && (x <= limit_ || beforeStop))) {
     // it fits
   } else if (charClass == (ccBlank | ccBreakAfter)) {
     if (hanging_ && code == scTab) return EndBefore();

@@ -165,6 +165,20 @@ TEST(Lines, Tabs) {
   EXPECT_EQ(line.GetTwipsX(10), 5760);                           // the next default stop
 }
 
+TEST(Lines, TextBeforeAStopBeyondTheRightIndentReachesToIt) {
+  TTabTable stops;
+  stops.AddStop(4000, tkRight);
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Text(std::u16string(10, u'a')).Special(scTab).Par(u"12", {{ppTabs, TabManager->AddTable(stops)}});
+  TPar& par = *doc.Pars[0];
+  par.BuildLines(0, NoWidthLimit);
+  const int32_t text = par.Lines[0]->GetTwipsX(10);
+  par.BuildLines(0, text + 20);
+  ASSERT_EQ(par.GetLineCount(), 1);
+  EXPECT_EQ(par.Lines[0]->GetTwipsX(13), 4000);
+}
+
 // A cell's amounts stand at their comma without a tab.
 TEST(Lines, CellsStandAtTheirOnlyStopIfItIsDecimal) {
   constexpr int32_t Stop = 1500, Width = 3000;
