@@ -32,6 +32,7 @@ enum TLostKind : int {
   lkBoxedText = 0x1000,
   lkCharStyles = 0x2000,
   lkPictureLook = 0x4000,
+  lkPageAlign = 0x8000,
 };
 using TLostKinds = TFlags<TLostKind>;
 

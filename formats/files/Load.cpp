@@ -324,6 +324,10 @@ constexpr TLossText LossTexts[] = {
     {lkFonts, "des polices incorporées, qui seront absentes du document enregistré.", "polices incorporées absentes"},
     {lkPageBorders, "des bordures de page, que Veltrano ne montre pas : elles seront absentes du document enregistré.",
      "bordures de page absentes"},
+    {lkPageAlign,
+     "des pages dont le texte est centré ou réparti en hauteur : il y commence en haut, aussi dans le document "
+     "enregistré.",
+     "alignement vertical des pages absent"},
     {lkDiagonals,
      "des cellules barrées d'une diagonale, que Veltrano ne montre pas : elle sera absente du document enregistré.",
      "diagonales de cellules absentes"},

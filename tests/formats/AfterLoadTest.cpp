@@ -150,7 +150,8 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
   const std::string look = "cadres, réglages ou liens d'images absents";
   const std::string forms = "champs de formulaire devenus du texte", turned = "texte tourné devenu horizontal";
   const std::string fonts = "polices incorporées absentes", pages = "bordures de page absentes",
-                    diagonals = "diagonales de cellules absentes", boxes = "cadres autour de mots absents",
+                    aligned = "alignement vertical des pages absent", diagonals = "diagonales de cellules absentes",
+                    boxes = "cadres autour de mots absents",
                     styles = "styles de caractères devenus de la mise en forme directe";
   const auto charStyle = [](const std::string& id, const std::string& link) {
     return "<w:style w:type='character' w:customStyle='1' w:styleId='" + id + "'><w:name w:val='Champ " + id + "'/>" +
@@ -183,9 +184,11 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
            .Text(u"\r")
            .Bytes(),
        {turned}},
-      {MakeDocx("<w:tbl><w:tr><w:tc><w:tcPr><w:tcBorders><w:tl2br w:val='single'/></w:tcBorders></w:tcPr><w:p/></w:tc>"
-                "</w:tr></w:tbl><w:p/><w:sectPr><w:pgBorders><w:top w:val='single'/></w:pgBorders></w:sectPr>"),
-       {pages, diagonals}},
+      {MakeDocx(
+           "<w:tbl><w:tr><w:tc><w:tcPr><w:tcBorders><w:tl2br w:val='single'/></w:tcBorders></w:tcPr><w:p/></w:tc>"
+           "</w:tr></w:tbl><w:p/><w:sectPr><w:pgBorders><w:top w:val='single'/></w:pgBorders><w:vAlign w:val='center'/>"
+           "</w:sectPr>"),
+       {pages, aligned, diagonals}},
       {MakeDocx(
            "<w:p><w:r><w:rPr><w:bdr w:val='none'/><w:rStyle w:val='P'/></w:rPr><w:t>a</w:t></w:r></w:p><w:customXml/>",
            {{"word/styles.xml", "<w:styles>" + charStyle("P", "<w:link w:val='x'/>") + "</w:styles>"}}),
@@ -194,9 +197,9 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                 {{"word/styles.xml", "<w:styles>" + charStyle("C", "") + "</w:styles>"},
                  {"word/fontTable.xml", "<w:fonts><w:font w:name='F'><w:embedBold/></w:font></w:fonts>"}}),
        {fonts, boxes, styles}},
-      {R"({\rtf1{\fonttbl{\f0{\*\fontemb 00}F;}}\sectd\pgbrdrt\brdrs\chbrdr\brdrs a\par\trowd\cldglu\brdrs\cellx900\intbl b\cell)"
+      {R"({\rtf1{\fonttbl{\f0{\*\fontemb 00}F;}}\sectd\vertalc\pgbrdrt\brdrs\chbrdr\brdrs a\par\trowd\cldglu\brdrs\cellx900\intbl b\cell)"
        R"(\row\pard\par})",
-       {fonts, pages, diagonals, boxes}},
+       {fonts, pages, aligned, diagonals, boxes}},
       {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
       {MakeDocx(picture("", "<a:ln w='6350'><a:solidFill/></a:ln>")), {look}},
       {MakeDocx(picture("<a:lum bright='40000'/>", "<a:ln><a:noFill/></a:ln>")), {look}},

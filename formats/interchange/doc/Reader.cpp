@@ -554,6 +554,7 @@ void TWordReader::FinishSection(size_t index) {
   builder_.Section().AssignFormat(section.Settings);
   builder_.SetSectionStart(section.Start);
   if (section.HasPageBorders) builder_.Lose(lkPageBorders);
+  if (section.AlignsPages) builder_.Lose(lkPageAlign);
   // Behind a section that began in the middle of a page our files repeat what is inherited.
   const bool repeats = std::exchange(continuous_, index > 0 && section.Start == sbContinuous) && !continuous_;
 

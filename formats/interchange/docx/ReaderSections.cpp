@@ -117,6 +117,8 @@ void TReader::ReadProperties(const TXML* root) {
 void TReader::Section(const TXML* props) {
   parts_.Spend(sizeof(TSection));
   NoteWhatIsLost(props);
+  const std::u16string_view alignment = Val(props->FindChild("w:vAlign"));
+  if (!alignment.empty() && alignment != u"top") builder_.Lose(lkPageAlign);
   TSection& section = builder_.Section();
   ReadPage(section.PageSetup, props, gutterAtTop_);
   ReadColumns(section.Format, props->FindChild("w:cols"));

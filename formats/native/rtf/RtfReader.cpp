@@ -41,7 +41,8 @@ constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},        {"revised", lkR
                                      {"posy", lkOther},          {"absw", lkOther},          {"rtlpar", lkOther},
                                      {"cltxtbrl", lkTurnedText}, {"cltxbtlr", lkTurnedText}, {"pgbrdrt", lkPageBorders},
                                      {"pgbrdrl", lkPageBorders}, {"pgbrdrb", lkPageBorders}, {"pgbrdrr", lkPageBorders},
-                                     {"cldglu", lkDiagonals},    {"cldgll", lkDiagonals},    {"chbrdr", lkBoxedText}};
+                                     {"cldglu", lkDiagonals},    {"cldgll", lkDiagonals},    {"chbrdr", lkBoxedText},
+                                     {"vertalc", lkPageAlign},   {"vertalj", lkPageAlign},   {"vertalb", lkPageAlign}};
 
 std::optional<TLostKind> FindMissed(std::span<const TMissed> words, std::string_view word) {
   const auto found = std::ranges::find(words, word, &TMissed::first);
