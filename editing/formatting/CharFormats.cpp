@@ -103,11 +103,15 @@ class TTextFormatter {
   std::vector<TStretch> stretches_;
 };
 
-// Its drop cap, when a stretch of a paragraph holds more than that. It keeps its own size and place, and is fitted to
-// the lines beside it.
+// Its drop cap, when a stretch of a paragraph holds more than that: it keeps its own size and place.
 const TField* FindDropCap(TDocEditing& doc, int par, int32_t from, int32_t to) {
   const TField* dropCap = doc.Pars[par]->GetDropCap();
   return dropCap && from == 0 && doc.GetFieldRange(*dropCap).End.Offset < to ? dropCap : nullptr;
+}
+
+// Whether the text beside a drop cap is formatted as a whole, and its lines may come to be of another height.
+bool HoldsLinesOfDropCap(TDocEditing& doc, int par, int32_t from, int32_t to) {
+  return to >= doc.GetParLength(par) - 1 && FindDropCap(doc, par, from, to);
 }
 
 // A stretch of a paragraph, in parts: what the text gets, drop caps and the marks of its notes don't always, unless
@@ -173,7 +177,7 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
   }
 
   TTextFormatter text(*this);
-  std::vector<int> beside;  // paragraphs whose drop cap gets lines of another height
+  std::vector<int> resized;  // paragraphs whose drop cap has to be fitted again
   const bool resizes = request[cpSize] != Unset || request[cpFont] != Unset;
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
@@ -182,11 +186,11 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
       if (from >= to || IsRowEnd(par)) continue;
       for (const TStretch& part : SplitByRequest(*this, par, from, to, request))
         text.Format(par, part.From, part.To, part.Request);
-      if (resizes && FindDropCap(*this, par, from, to)) beside.push_back(par);
+      if (resizes && HoldsLinesOfDropCap(*this, par, from, to)) resized.push_back(par);
     }
   }
   text.Finish();
-  for (const int par : beside) FitDropCap(*this, par);
+  for (const int par : resized) FitDropCap(*this, par);
   if (clearSelection)
     GetPostActions().Selection.Reset();
   else
@@ -234,7 +238,7 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
   TTextFormatter text(*this);
   std::vector<std::pair<int32_t, int32_t>> runs;  // where a value begins
   int known = -1;                                 // the paragraph of the runs
-  std::vector<int> beside;                        // as above
+  std::vector<int> resized;                       // paragraphs whose drop cap has to be fitted again
   for (const TFragment& range : ranges) {
     for (int index = range.Start.Par; index <= range.End.Par; index++) {
       TPar& par = *Pars[index];
@@ -242,8 +246,8 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
       int32_t from = index == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = index == range.End.Par ? range.End.Offset : par.Length();
       const TField* dropCap = prop == cpSize || prop == cpOffset ? FindDropCap(*this, index, from, to) : nullptr;
+      if (prop == cpSize && HoldsLinesOfDropCap(*this, index, from, to)) resized.push_back(index);
       if (dropCap) from = GetFieldRange(*dropCap).End.Offset;
-      if (dropCap && prop == cpSize) beside.push_back(index);
       if (index != std::exchange(known, index)) {
         par.Normalize();
         runs.clear();
@@ -265,7 +269,7 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
     }
   }
   text.Finish();
-  for (const int par : beside) FitDropCap(*this, par);
+  for (const int par : resized) FitDropCap(*this, par);
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }
