@@ -7,6 +7,7 @@
 #include "editing/DocEditing.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
+#include "editing/text/Languages.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
@@ -267,6 +268,7 @@ void TDocActions::FormatFont(const TCharFormat& request) { FormatFont(Target(), 
 
 void TDocActions::FormatFont(const TCompoundFragment& ranges, const TCharFormat& request) {
   Run(daFormatFont, [&] { doc_.FormatFont(ranges, request); });
+  if (request[cpLanguage] != Unset) NoteChosenLanguage(doc_, request[cpLanguage]);
   if (HasNextFormat(doc_)) CaretFormatChanged();
 }
 

@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
+#include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
@@ -24,6 +25,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -31,6 +33,14 @@ namespace {
 bool IsEmpty(TPar& par) {
   par.Normalize();
   return par.GetText().find_first_not_of(scParEnd) == std::u16string::npos && !par.Has(pfAnchoredShapes);
+}
+
+// That of the place, if the text may be in it; 0 leaves it to the keyboard.
+int32_t GetLanguageForText(TDocEditing& doc, std::u16string_view text) {
+  const auto letter = std::ranges::find_if(text, IsCharAlphaW);
+  const int32_t language = doc.GetCaretLanguage();
+  const bool fits = letter == text.end() || IsWrittenWith(*letter, language);
+  return fits && !doc.StateFlags[sfFreshDocument] ? language : 0;
 }
 
 bool NamesNoObjects(const TTextBlock& block) {
@@ -296,7 +306,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (data.Source == TPasteData::Picture) return PastePicture(flags), std::nullopt;
   if (data.Source == TPasteData::PlainText) {
     const TFlagScope language(doc_, {sfUseStoredLanguage});
-    doc_.StoredLanguage = data.Language;
+    doc_.StoredLanguage = data.Language != 0 ? data.Language : GetLanguageForText(doc_, data.Text);
     doc_.AdaptTypedLanguage(doc_.InsertFormat);
     if (doc_.HasSelection())
       doc_.ReplaceText(doc_.Selection[0], data.Text, flags);

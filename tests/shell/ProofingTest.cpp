@@ -437,6 +437,50 @@ TEST_F(ProofingTest, ConvertsBetweenKeyboardLayouts) {
   EXPECT_EQ(doc.GetLanguageAt(0, 3), French);
 }
 
+TEST_F(ProofingTest, TypedTextKeepsTheLanguageOfItsPlaceUnlessTheKeyboardHasOtherLetters) {
+  constexpr int32_t Polish = 1045, Vietnamese = 1066, Greek = 1032, Russian = 1049, German = 1031;
+  const struct {
+    const char* keyboard;
+    int32_t place, chosen;
+    std::u16string_view typed;
+    int32_t expected;
+  } cases[] = {
+      {"fr", French, Polish, u"wody mineralnej", Polish},
+      {"fr", Vietnamese, 0, u" xin", Vietnamese},
+      {"fr", Polish, 0, u"xin", Polish},
+      {"fr", NoProofing, 0, u" xin", NoProofing},
+      {"gr", French, 0, u" \u03BD\u03B5\u03C1\u03CC", Greek},
+      {"fr", Greek, 0, u" eau", French},
+      {"fr", Greek, 0, u" \u03BD\u03B5\u03C1\u03CC", Greek},  // by an input method
+      {"ru", French, 0, u" \u0432\u043E\u0434\u0430", Russian},
+      {"pl", German, 0, u" wody", Polish},
+      {"pl", German, French, u" eau claire", French},
+  };
+  for (const auto& c : cases) {
+    setenv("XKB_DEFAULT_LAYOUT", c.keyboard, 1);
+    GetKeyboardLayoutList();
+    TDoc& doc = Open("un  ", c.place);
+    doc.SetCaretAt(0, 3);
+    if (c.chosen != 0) doc.Do.FormatFont({{cpLanguage, c.chosen}});
+    Type(c.typed);
+    EXPECT_EQ(doc.GetLanguageAt(0, doc.Caret.Offset), c.expected) << c.keyboard << " " << c.place;
+  }
+  unsetenv("XKB_DEFAULT_LAYOUT");
+  GetKeyboardLayoutList();
+}
+
+TEST_F(ProofingTest, ALanguageThatIsChosenHoldsAgainstTheDocumentsDefault) {
+  constexpr int32_t German = 1031;
+  TDoc& doc = Open("Un ");
+  doc.Do.SetDefaultLanguage(German);
+  User.Key(VK_END);
+  Type(u"Wort");
+  EXPECT_EQ(doc.GetLanguageAt(0, doc.Caret.Offset), German);
+  doc.Do.FormatFont({{cpLanguage, French}});
+  Type(u" ou deux");
+  EXPECT_EQ(doc.GetLanguageAt(0, doc.Caret.Offset), French);
+}
+
 TEST_F(ProofingTest, AnOpeningQuoteIsInTheLanguageOfTheKeyboardAndAClosingOneInThatOfItsText) {
   TDoc& doc = Open("En polonais");
   setenv("XKB_DEFAULT_LAYOUT", "pl", 1);

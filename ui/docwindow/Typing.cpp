@@ -1,6 +1,7 @@
 // What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
+#include "editing/text/Languages.h"
 #include "editing/text/MultipleTyping.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
@@ -8,6 +9,7 @@
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/InstalledFonts.h"
+#include "platform/Keys.h"
 #include "platform/Nls.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -48,7 +50,10 @@ void TDocForm::TypeText(std::u16string_view text) {
   {
     const TFlagScope typing(Doc, {sfTypingScroll}, {sfKeepLanguage, sfInWord});
     Doc.StateFlags.set(sfInWord, !IsWordSeparator(last));
-    Doc.StateFlags.set(sfKeepLanguage, !IsCharAlphaW(last) && !IsOpeningQuote(Doc, last));
+    // A letter that the keyboard doesn't have came another way, and so the keyboard says nothing of it.
+    const auto keyboard = static_cast<int32_t>(GetKeyboardLayout() & 0xFFFF);
+    Doc.StateFlags.set(sfKeepLanguage,
+                       IsCharAlphaW(last) ? !IsWrittenWith(last, keyboard) : !IsOpeningQuote(Doc, last));
     if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text);
   }
   if (!Doc.StateFlags[sfActionChanged]) return;

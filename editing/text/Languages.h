@@ -1,0 +1,12 @@
+// Which language new text is in: that of its place, or one that the user has chosen, unless the keyboard says another.
+#pragma once
+
+#include <cstdint>
+
+class TDocEditing;
+
+// Whether the language is written in the letter's script.
+bool IsWrittenWith(char16_t letter, int32_t language);
+
+// From now on the language stays in the document's text, whatever the keyboard and the document's default say.
+void NoteChosenLanguage(const TDocEditing& doc, int32_t language);
