@@ -32,8 +32,13 @@ void UpdateCaretCharFormat(TDocView& doc) {
     return;
   }
   if (nextFormat && nextFormat->Doc == doc.Serial) DropNextFormat();
-  doc.CaretCharFormat =
-      doc.HasSelection() ? doc.GetCommonCharFormat(GetSelectionToFormat(doc)) : doc.GetCharFormatAt(doc.Caret);
+  if (doc.HasSelection()) {
+    doc.CaretCharFormat = doc.GetCommonCharFormat(GetSelectionToFormat(doc));
+    return;
+  }
+  // What is typed beside a row goes to the paragraph behind it.
+  const bool besideRow = doc.IsRowEnd(doc.Caret.Par) && doc.Caret.Par + 1 < doc.Pars.Count();
+  doc.CaretCharFormat = doc.GetCharFormatAt(besideRow ? TDocPos{doc.Caret.Par + 1, 0} : doc.Caret);
 }
 
 void SelectListNumbers(TDocView& doc) {

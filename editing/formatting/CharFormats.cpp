@@ -158,7 +158,7 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
     const bool inside = atEnds ? Caret.Offset >= word.Pos.Offset && Caret.Offset <= end
                                : Caret.Offset > word.Pos.Offset && Caret.Offset < end;
     const bool takesWord = EditOptions.Flags & eoFormatWithoutSelection || StateFlags[sfFormatCaretWord];
-    const bool empty = GetParLength(Caret.Par) == 1, waiting = HasNextFormat(*this);
+    const bool empty = GetParLength(Caret.Par) == 1 && !IsRowEnd(Caret.Par), waiting = HasNextFormat(*this);
     if (takesWord && word.Length > 0 && inside) {
       ranges = TCompoundFragment(MakeFragmentFromSpan(word));
     } else if (takesWord && empty) {

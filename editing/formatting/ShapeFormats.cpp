@@ -174,7 +174,12 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
       if (tag) continue;
       content.Add(anchor->Content, item.Unit, item.EndUnit() - item.Unit);
     }
-    if (place >= 0) content.InsertTag(place, tkShape, shape.Handle());
+    if (place >= 0) {
+      TContent picture;  // before the first character, the look of the text is not said yet
+      if (shape.AnchorChar == 0) picture.AddFormat(anchor->GetPlainFormat(1), DefaultCharFormat());
+      picture.AddTag(tkShape, shape.Handle());
+      content.Insert(place, picture);
+    }
   }
   if (!content.IsEmpty()) SetParContent(anchor->GetIndex(), std::move(content));
 }

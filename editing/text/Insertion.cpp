@@ -203,7 +203,10 @@ SIZE TDocEditing::GetCaretTextAreaSize() { return GetPictureRoom(*this, GetFirst
 
 void TDocEditing::SkipRowEndAtCaret() {
   if (!IsRowEnd(Caret.Par) || Caret.Par + 1 >= Pars.Count()) return;
+  const bool chosen = HasNextFormat(*this);
+  const TCharFormat format = CaretCharFormat;
   Caret = {Caret.Par + 1, 0};
+  if (chosen) ChooseNextFormat(*this, format);
   UpdateCaretCharFormat(*this);  // what is written here looks like the cell, not like the end of a row
 }
 

@@ -54,6 +54,12 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   EXPECT_EQ(Doc.Selection, TCompoundFragment(MakeCharFragment(0, 1)));
   Doc.UndoAll();
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "ab{shape}cd¶");
+
+  Doc.Do.FormatFont(TCompoundFragment(Doc.GetParRange(0)), {{cpBold, 1}});
+  Wrap(shape, wkSquare);
+  Doc.Do.MoveShapeAnchors({shape}, {0, 0});
+  Wrap(shape, wkInline);
+  EXPECT_EQ(DumpPar(*Doc.Pars[0]), "{Bold 1}{shape}avant¶");
 }
 
 TEST_F(ShapeFormats, InADraftOneIsMovedToEitherSideOrTheMiddle) {
