@@ -77,8 +77,9 @@ class ListBox : public Control {
   bool wantsBar_ = false, ownHeight_ = false;
   bool pressed_ = false, changedByMouse_ = false;
   HWND combo_ = nullptr;
-  std::u16string typed_;
+  std::u16string typed_, typedBefore_;
   DWORD typedTime_ = 0;
+  int found_ = -1;  // by what was typed
 };
 
 UINT ListBox::ListenerId() const {
@@ -392,18 +393,23 @@ bool ListBox::Key(int key) {
   return true;
 }
 
-// Letters typed quickly one after the other look for an item that starts with them.
+// Letters typed quickly one after the other look for the first item that starts with them. Typed again, they look for
+// the next one; so does one letter again and again.
 void ListBox::Type(WCHAR character) {
   if (character < ' ' || !HasStrings()) return;
   DWORD now = static_cast<DWORD>(GetMessageTime());
-  if (now - typedTime_ > 1000) typed_.clear();
+  if (now - typedTime_ > 1000) typedBefore_ = std::exchange(typed_, {});
   if (character == ' ' && typed_.empty()) return;
   typedTime_ = now;
   typed_ += character;
-  bool same =
-      typed_.find_first_not_of(character) == std::u16string::npos;  // one letter again and again: the next such item
-  int index = same ? Find(typed_.substr(0, 1), current_, false) : Find(typed_, current_ - 1, false);
-  if (index >= 0) Select(index, true);
+  const bool same = typed_.size() > 1 && typed_.find_first_not_of(character) == std::u16string::npos;
+  const bool again = current_ == found_ && typedBefore_.starts_with(typed_);
+  int before = again ? current_ - 1 : -1;
+  if (same || (again && typed_ == typedBefore_)) before = current_;
+  const int index = Find(same ? typed_.substr(0, 1) : typed_, before, false);
+  if (index < 0) return;
+  found_ = index;
+  Select(index, true);
 }
 
 void ListBox::Scroll(int code) {

@@ -154,13 +154,22 @@ TEST_F(Controls, ListSelectsByMouseKeysAndLetters) {
   EXPECT_EQ(Sent(LBN_SELCHANGE), 3);
 }
 
-TEST_F(Controls, ABlankGoesOnWithTheNameTypedIntoAList) {
-  HWND list = Make(u"LISTBOX", LBS_NOTIFY, 200, 100);
-  Fill(list, LB_ADDSTRING, {u"Arial", u"Noto Sans", u"Noto Serif"});
-  user.Click(list, {10, 5});
-  user.Type(u"noto se");
-  RunMessages();
-  EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0), 2);
+TEST_F(Controls, ATypedNameSelectsTheFirstItemThatBeginsSo) {
+  const struct {
+    WPARAM before;
+    std::u16string_view typed;
+    LRESULT found;
+  } cases[] = {{0, u"noto se", 3}, {2, u"noto s", 1}, {0, u"nn", 2}};
+  for (const auto& c : cases) {
+    HWND list = Make(u"LISTBOX", LBS_NOTIFY, 200, 100);
+    Fill(list, LB_ADDSTRING, {u"Arial", u"Noto Sans", u"Noto Sans Mono", u"Noto Serif"});
+    SendMessage(list, LB_SETCURSEL, c.before, 0);
+    SetFocus(list);
+    user.Type(c.typed);
+    RunMessages();
+    EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0), c.found);
+    DestroyWindow(list);
+  }
 }
 
 TEST_F(Controls, AListOfManySelectsRangesAndSingles) {
