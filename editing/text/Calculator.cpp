@@ -29,6 +29,7 @@ constexpr TCurrency Currencies[] = {
 
 // How the operands were written; the result follows them.
 struct TNotation {
+  char16_t ThousandsMark = 0;
   const TCurrency* Currency = std::end(Currencies);
   bool TwoDecimals = false;
 };
@@ -45,6 +46,29 @@ bool IsSpace(char16_t c) {
   return c == u' ' || c == scNoBreakSpace || c == 0xA0 || c == 0x202F || (c >= 0x2002 && c <= 0x200A);
 }
 bool IsBlank(char16_t c) { return IsSpace(c) || (c < u' ' && c != scNoBreakHyphen); }
+
+// In "1.250 + 12,50" the point stands between thousands, in "1,250 + 12.50" the comma. 0 where both may be decimal
+// marks.
+char16_t FindThousandsMark(std::u16string_view text) {
+  constexpr std::u16string_view Marks = u".,";
+  bool groups[2] = {}, decimals[2] = {};
+  size_t number = 0;  // where the digits before the mark begin
+  for (size_t at = 0; at < text.size(); at++) {
+    if (IsDigit(text[at])) continue;
+    if (const size_t mark = Marks.find(text[at]); mark != Marks.npos) {
+      const size_t next = std::min(text.find_first_not_of(u"0123456789", at + 1), text.size());
+      const char16_t before = number > 0 ? text[number - 1] : u' ';
+      const bool goesOn = before == text[at], starts = !IsOneOf(before, Marks) && text[number] != u'0';
+      const bool group = next - at == 4 && at > number && at - number <= 3 && (goesOn || starts);
+      (group ? groups : decimals)[mark] = true;
+    }
+    number = at + 1;
+  }
+  for (const size_t mark : {0, 1}) {
+    if (groups[mark] && !decimals[mark] && decimals[1 - mark]) return Marks[mark];
+  }
+  return 0;
+}
 
 constexpr char16_t MinusSigns[] = {u'-', u'−', u'–', u'‑', scNoBreakHyphen, 0};
 constexpr std::u16string_view Times = u"*·×", DividedBy = u"/:÷";
@@ -158,7 +182,8 @@ class TEvaluator {
   std::string Digits() {
     std::string digits;
     for (; IsDigit(At(at_)) || IsOneOf(At(at_), u",.") || (digits.find('.') == digits.npos && AtThousands()); at_++) {
-      if (!IsSpace(At(at_))) digits += At(at_) == u',' ? '.' : static_cast<char>(At(at_));
+      if (IsSpace(At(at_)) || At(at_) == notation_.ThousandsMark) continue;
+      digits += At(at_) == u',' ? '.' : static_cast<char>(At(at_));
     }
     return digits;
   }
@@ -216,7 +241,7 @@ std::u16string FormatResult(long double value, const TNotation& notation) {
 
 bool IsExpression(std::u16string_view text) {
   try {
-    TNotation notation;
+    TNotation notation{FindThousandsMark(text)};
     TEvaluator(text, notation).Evaluate();
     return true;
   } catch (const TFailure&) {
@@ -227,8 +252,13 @@ bool IsExpression(std::u16string_view text) {
 }  // namespace
 
 TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
-  TNotation notation;
-  long double sum = 0;
+  struct TPart {
+    int Par;
+    int32_t From;
+    std::u16string Text;
+  };
+  std::vector<TPart> parts;
+  std::u16string all;
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       const int32_t mark = doc.GetParLength(par) - 1;
@@ -238,13 +268,20 @@ TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
       const std::u16string text =
           doc.Pars[par]->GetText().substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
       if (std::ranges::all_of(text, IsBlank)) continue;
-      try {
-        sum += TEvaluator(text, notation).Evaluate();
-        if (!std::isfinite(sum)) throw TFailure{Overflow, 0, text.size()};
-      } catch (const TFailure& failure) {
-        const auto offset = [&](size_t index) { return from + static_cast<int32_t>(index); };
-        return {.Error = failure.Message, .ErrorRange = MakeParFragment(par, offset(failure.From), offset(failure.To))};
-      }
+      all.append(text).append(u"\r");
+      parts.push_back({par, from, text});
+    }
+  }
+  TNotation notation{FindThousandsMark(all)};
+  long double sum = 0;
+  for (const TPart& part : parts) {
+    try {
+      sum += TEvaluator(part.Text, notation).Evaluate();
+      if (!std::isfinite(sum)) throw TFailure{Overflow, 0, part.Text.size()};
+    } catch (const TFailure& failure) {
+      const auto offset = [&](size_t index) { return part.From + static_cast<int32_t>(index); };
+      return {.Error = failure.Message,
+              .ErrorRange = MakeParFragment(part.Par, offset(failure.From), offset(failure.To))};
     }
   }
   return {.Result = FormatResult(sum, notation)};

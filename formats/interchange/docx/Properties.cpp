@@ -152,7 +152,7 @@ int32_t TSheets::Language(std::u16string_view tag) {
   if (!fresh) return place->second;
   std::string name = WideToUtf8(tag);
   std::ranges::replace(name, '_', '-');  // some programs write "en_GB"
-  return place->second = static_cast<int32_t>(LangTagToLcid(name) & 0xFFFF);
+  return place->second = name == NoLanguage ? NoProofing : static_cast<int32_t>(LangTagToLcid(name) & 0xFFFF);
 }
 
 void TSheets::ReadFonts(TCharFormat& format, const TXML* fonts) {
@@ -189,7 +189,7 @@ void TSheets::ReadRunProps(TCharFormat& format, const TXML* props) {
       number(cpSize, 2, 2000);
     } else if (name == "w:lang") {
       const int32_t language = Language(Val(prop));
-      if (language > NoProofing && !unproofed) format[cpLanguage] = language;
+      if (language >= NoProofing && !unproofed) format[cpLanguage] = language;
     } else if (name == "w:noProof") {
       unproofed = IsOn(prop);
       if (unproofed) format[cpLanguage] = NoProofing;

@@ -227,6 +227,8 @@ inline constexpr std::pair<std::u16string_view, std::string_view> MainPartTypes[
     {u".docm", "application/vnd.ms-word.document.macroEnabled.main+xml"},
     {u".dotm", "application/vnd.ms-word.template.macroEnabledTemplate.main+xml"}};
 
+inline constexpr std::string_view NoLanguage = "zxx";
+
 inline constexpr std::string_view CorePropertiesType = "application/vnd.openxmlformats-package.core-properties+xml";
 inline constexpr std::string_view ExtendedPropertiesType =
     "application/vnd.openxmlformats-officedocument.extended-properties+xml";

@@ -204,8 +204,9 @@ void WriteRunProps(TXML* parent, const TCharFormat& given, std::u16string_view s
   }
   if (has(cpHighlight) && !highlight) WriteShading(node, format[cpHighlight]);
   if (has(cpVertPos)) AddVal(node, "w:vertAlign", NameOf(VerticalPositions, format[cpVertPos]));
-  if (format[cpLanguage] > NoProofing)
-    node->AddChild("w:lang")->AddWVal(LcidToLangTag(static_cast<LCID>(format[cpLanguage])));
+  if (const int32_t language = format[cpLanguage]; language >= NoProofing)
+    node->AddChild("w:lang")->AddWVal(language == NoProofing ? std::string(NoLanguage)
+                                                             : LcidToLangTag(static_cast<LCID>(language)));
 }
 
 }  // namespace docx

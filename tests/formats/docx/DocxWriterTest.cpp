@@ -166,6 +166,19 @@ TEST(DocxWriter, AFieldEndsInItsFormat) {
   EXPECT_NE(text.substr(run, end - run).find("<w:sz w:val=\"90\"/>"), std::string::npos) << text;
 }
 
+// Without it, some programs hyphenate such text in the language of the document.
+TEST(DocxWriter, TextInNoLanguageSaysSo) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\lang1024 b\par})"));
+  TEntries parts = Unzipped(doc.WriteBytes(dfDOCX));
+  std::string& text = parts["word/document.xml"];
+  const std::string flag = "<w:noProof/>";
+  ASSERT_NE(text.find(flag), std::string::npos) << text;
+  text.erase(text.find(flag), flag.size());
+  ASSERT_TRUE(again.LoadBytes(Zipped(parts), dfDOCX));
+  EXPECT_EQ(again.GetLanguageAt(0, 2), NoProofing);
+}
+
 TEST(DocxWriter, VectorPicturesStayVectors) {
   for (const auto& [name, part] :
        {std::pair{u"vector.emf", "word/media/image1.emf"}, {u"vector.wmf", "word/media/image1.wmf"}}) {
