@@ -96,10 +96,10 @@ bool SetMenu(HWND handle, HMENU menu) {
 bool DrawMenuBar(HWND handle) {
   Window* window = FindWindow(handle);
   if (!window || !window->IsShown()) return false;
-  // Entries may have come, gone, or need another row.
-  QRect client = window->Client;
+  // Entries may have come, gone, or need another row. The window is told of its new size only while it has the old one.
+  const QRect client = window->Client;
   ComputeClientArea(*window);
-  if (window->Client != client)
+  if (std::exchange(window->Client, client) != client)
     SetWindowPos(handle, nullptr, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
   else

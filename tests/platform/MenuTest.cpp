@@ -210,6 +210,21 @@ TEST_F(Menus, ATallMenuScrollsBelowWhatItDropsFrom) {
   DestroyMenu(popup);
 }
 
+TEST_F(Menus, AMenuBarThatGrowsTellsTheWindowWhatIsLeft) {
+  RECT before, now;
+  GetClientRect(frame, &before);
+  int told = 0;
+  answer = [&](HWND, UINT message, WPARAM, LPARAM lParam) -> std::optional<LRESULT> {
+    if (message == WM_SIZE) told = HIWORD(lParam);
+    return std::nullopt;
+  };
+  for (UINT id = 20; id < 40; id++) Add(bar, u"Une entrée", id);
+  DrawMenuBar(frame);
+  GetClientRect(frame, &now);
+  EXPECT_LT(now.bottom, before.bottom);
+  EXPECT_EQ(told, now.bottom);
+}
+
 TEST_F(Menus, DocumentWindowsShareTheFrame) {
   client = CreateWindowExW(0, u"MDICLIENT", nullptr, WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, frame, nullptr, nullptr);
   RECT area;
