@@ -142,6 +142,19 @@ TEST_F(CommandTest, ButtonsShowOnOffOrMixed) {
   EXPECT_EQ(states({cmBold, cmItalic, cmAlignLeft}), "000");
 }
 
+TEST_F(CommandTest, TheMenuKeyLeadsToAPictureBesideTheSelectedText) {
+  TDocBuilder builder(Doc);
+  TShape* floating = builder.FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  builder.Par(u"Un");
+  Open();
+  Doc.SelectStory();
+  for (const char16_t* key : {u"i", u"s"}) User.Later([=, this] { User.Type(key); });  // "Image | Sélectionner"
+  Key(VK_APPS);
+  EXPECT_EQ(Doc.SelectedShapes.Count(), 1);
+  EXPECT_TRUE(Doc.SelectedShapes.Contains(floating));
+  EXPECT_FALSE(Doc.HasSelection());
+}
+
 TEST_F(CommandTest, DetailedHintsSayWhatACommandWouldDo) {
   TDocBuilder(Doc).Text(u"a").Format({{cpSize, 40}}).Par(u"b");
   Open();

@@ -91,6 +91,9 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
 
   std::vector<std::string_view> menus{"CLIPBRD"};
   menus.push_back(isRule ? "HR" : onObject ? "PIC" : "TXTFMT");
+  // The mouse can click on a picture that stands beside the text; the keyboard reaches it with the text round it.
+  const bool byKey = avoid;
+  if (byKey && !onObject && CollectSelectedObjects(Doc, nullptr, nullptr, okPictures) > 0) menus.push_back("PIC");
   const TFieldContext& context = Doc.GetSelectionContext(hit.Field ? int{hit.Field->Type} : TDoc::Any);
   const bool footnotes = !context.Footnotes.IsEmpty(), endnotes = !context.Endnotes.IsEmpty();
   const TPar& first = *Doc.Pars[GetFirstSelectedPar(Doc)];
