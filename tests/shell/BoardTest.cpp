@@ -389,6 +389,21 @@ TEST_F(FindPageTest, TabLeadsToTheButtons) {
   EXPECT_EQ(TextOf(doc), u"le rat, un rat ");
 }
 
+TEST_F(FindPageTest, CtrlAndTabGoThroughThePages) {
+  Open("un", pnFind);
+  User.Key('F', KeyModifiers::Ctrl);
+  for (int i = 1; i <= PaneCount; i++) {
+    User.Key(VK_TAB, KeyModifiers::Ctrl);
+    Settle();
+    const auto pane = TPane((pnFind + i) % PaneCount);
+    ASSERT_TRUE(ShownPage(pane)) << testing::PrintToString(pane);
+    EXPECT_TRUE(FindPage(pane)->ContainsControl(App->LastFocusedControl)) << testing::PrintToString(pane);
+  }
+  User.Key(VK_TAB, KeyModifiers::Ctrl | KeyModifiers::Shift);
+  Settle();
+  EXPECT_TRUE(ShownPage(TPane(pnFind - 1)));
+}
+
 TEST_F(FindPageTest, WhatHasTheFocusAndWhatIsFoundAreInSight) {
   TDoc& doc = Open(Repeated("un ", 24) + "chat", pnFind);
   const SIZE before{Form.GetWidth(), Form.GetHeight()};

@@ -41,6 +41,19 @@ void DrawQuestionMark(HDC dc, const RECT& box) {
 
 void DrawClose(HDC dc, const RECT& box) { DrawCross(dc, box, Look().GrayText); }
 
+// Through the panes of both boards, in the order of their tabs.
+void GoToNextPane(TPane current, bool back) {
+  std::vector<TPane> panes = PanesOfBoard(0);
+  std::ranges::copy(PanesOfBoard(1), std::back_inserter(panes));
+  const auto place = std::ranges::find(panes, current) - panes.begin(), count = std::ssize(panes);
+  const TPane next = panes[static_cast<size_t>((place + (back ? count - 1 : 1)) % count)];
+  ShowPaneOnItsBoard(next);
+  TBoardPage* page = ShownPage(next);
+  if (!page) return;
+  TWinControl* first = page->NextInTabOrder(nullptr, true, true, false, false);
+  (first ? first : page)->SetFocus();
+}
+
 void RenumberBoardMenu(TMenuItem& holder) {
   for (TMenuItem* item : holder.GetItems()) {
     if (item->Tag >= cmFirstBoardPane && item->Tag < cmSecondBoardPane)
@@ -291,6 +304,10 @@ void TControlBoard::Paint() {
 }
 
 void TControlBoard::Dispatch(TWndMessage& message) {
+  if (message.Msg == CM_CHILD_KEY && message.Key() == VK_TAB && IsKeyDown(VK_CONTROL)) {  // as in dialogs
+    message.Result = 1;
+    return GoToNextPane(arranged_.Current, IsKeyDown(VK_SHIFT));
+  }
   TCustomControl::Dispatch(message);
   if (message.Msg == WM_SIZE && page_) Layout();
   if (message.Msg == CM_FOCUS_CHANGED && message.LParam && !IsKeyDown(VK_LBUTTON))
