@@ -389,6 +389,25 @@ TEST_F(ClipboardTest, TheFindDialogIsReducedAndGrowsBack) {
   form.Hide();
 }
 
+TEST_F(ClipboardTest, TheFindDialogDoesNotHideWhatItFinds) {
+  std::u16string text;
+  for (int i = 0; i < 90; i++) text += u"Une ligne qui passe sous la boîte de dialogue, et puis un chat.\r";
+  TDoc& doc = NewText(text);
+  TFindReplaceForm& form = TFindReplaceForm::Get();
+  form.ShowSide(fsFind);
+  App->ProcessMessages();
+  form.SetText(fsFind, u"chat");
+  TDocForm& window = *ActiveDocForm();
+  for (int i = 0; i < 90; i++) {
+    form.RunAction(faFindNext);
+    const RECT caret = doc.GetCaretRect(), dialog = form.GetBoundsRect(), view = window.ViewRect;
+    const POINT place = window.DocToViewPixels({caret.left, (caret.top + caret.bottom) / 2});
+    ASSERT_TRUE(PtInRect(&view, place)) << i;
+    ASSERT_FALSE(PtInRect(&dialog, window.ClientToScreen(place))) << i;
+  }
+  form.Hide();
+}
+
 TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
   TDoc& doc = NewText(u"or\ror a or\ror\ror");
   doc.Select(MakeFragment(1, 0, 2, 2));

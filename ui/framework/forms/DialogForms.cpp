@@ -166,8 +166,11 @@ void TStdDlgForm::Arrange(TLayout layout) {
 
 void TStdDlgForm::FitScreen(SIZE contents) {
   const RECT screen = GetWorkArea();
-  const SIZE room{screen.right - screen.left, screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION)};
-  if (!scroller_ && fullSize_.cx <= room.cx && fullSize_.cy <= room.cy) return;
+  MINMAXINFO limits{};
+  limits.ptMaxTrackSize = {screen.right - screen.left, screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION)};
+  Perform(WM_GETMINMAXINFO, 0, &limits);  // a dialog may want to be smaller
+  const POINT room = limits.ptMaxTrackSize;
+  if (!scroller_ && fullSize_.cx <= room.x && fullSize_.cy <= room.y) return;
   if (!scroller_) scroller_ = new TScrollBox(this);
   scroller_->SetBorder(false);
   scroller_->SetParent(this);
@@ -178,7 +181,7 @@ void TStdDlgForm::FitScreen(SIZE contents) {
   layout_->SetParent(scroller_);
   SetActiveControl(active);
   const int bar = GetSystemMetrics(SM_CXVSCROLL);
-  SetSize(std::min<int>(fullSize_.cx + bar, room.cx), std::min<int>(fullSize_.cy + bar, room.cy));
+  SetSize(std::min<int>(fullSize_.cx + bar, room.x), std::min<int>(fullSize_.cy + bar, room.y));
 }
 
 void TStdDlgForm::PlaceAll() {
