@@ -244,7 +244,8 @@ void TCommandBar::Dispatch(TWndMessage& message) {
     if (!StepOverflow()) KillTimer(ExistingHandle(), OverflowTimer);
     return;
   }
-  if (message.Msg == CM_MOUSE_ENTER || message.Msg == CM_MOUSE_LEAVE) BeginHover();
+  if (message.Msg == CM_MOUSE_ENTER) BeginHover();
+  if (message.Msg == CM_MOUSE_LEAVE && IsOverflowOpen()) TrackOverflow();
   TCustomControl::Dispatch(message);
 }
 

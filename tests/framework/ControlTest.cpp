@@ -55,6 +55,33 @@ TEST_F(ControlTest, FocusTellsWhatIsLeftAndEntered) {
   EXPECT_TRUE(inner->Focused());
 }
 
+TEST_F(ControlTest, WhatComesUnderAMouseAtRestIsEnteredWhenTheMouseMoves) {
+  struct THovered : TProbe {
+    using TProbe::TProbe;
+    void Dispatch(TWndMessage& message) override {
+      Entered += message.Msg == CM_MOUSE_ENTER;
+      TProbe::Dispatch(message);
+    }
+    int Entered = 0;
+  };
+  auto* probe = new THovered(form, "probe", log);
+  probe->MoveTo(300, 200);
+  form->Show();
+  const auto rest = [] {
+    App->OnIdle = [] { PostMessage(App->Handle, WM_NULL, 0, 0); };  // there is nothing to wait for
+    for (int i = 0; i < 20; i++) App->HandleMessage();
+    App->OnIdle = nullptr;
+  };
+  User.MoveTo(form->GetHandle(), {10, 10});
+  rest();
+  probe->MoveTo(0, 0);
+  rest();
+  EXPECT_EQ(probe->Entered, 0);
+  User.MoveTo(form->GetHandle(), {11, 10});
+  rest();
+  EXPECT_EQ(probe->Entered, 1);
+}
+
 TEST_F(ControlTest, ArrowsStayInTheirGroup) {
   auto* group = CreateControl<TCustomControl>(form);
   group->StyleFlags |= csAcceptsControls;

@@ -147,12 +147,14 @@ bool TApp::IsKeyMessage(const MSG& message) {
 void TApp::TrackMouse() {
   POINT mouse;
   if (!GetCursorPos(&mouse)) return;
+  static POINT restsAt{};
+  const bool moved = std::exchange(restsAt, mouse) != mouse;
   TControl* control = FindControlAtPos(mouse, true);
   const TControl* capture = GetCaptureControl();
   if (control != MouseControl) {
     if (MouseControl && (!capture || capture == MouseControl)) MouseControl->Perform(CM_MOUSE_LEAVE);
-    // The handler may have destroyed what lies under the mouse.
-    control = FindControlAtPos(mouse, true);
+    // The handler may have destroyed what lies under the mouse. What came under a mouse at rest waits until that moves.
+    control = moved ? FindControlAtPos(mouse, true) : nullptr;
     MouseControl = control;
     if (control && (!capture || capture == control)) control->Perform(CM_MOUSE_ENTER);
   }
