@@ -66,6 +66,11 @@ int32_t IndentOf(const TListLevel& level, TParProp indent) {
   return level.ParFormat[indent] == Unset ? 0 : level.ParFormat[indent];
 }
 
+// "Annuler" brings back neither.
+bool ConfirmsForGallery(int command) {
+  return ShowMessageBox(GetCommandHint(command) + " ?", bkConfirmation, bbYes | bbNo) == mrYes;
+}
+
 class TListForm : public TStdDlgForm {
  public:
   TListForm(TDoc& doc, std::string_view title, const TAutoList* list, int level, const bool* wholeList,
@@ -159,6 +164,7 @@ TLayout TListForm::MakeGallery() {
     GalleryChanged(Chosen());
   });
   delete_ = AddButton("Supprimer", cmDeleteFromListGallery, [this] {
+    if (!ConfirmsForGallery(cmDeleteFromListGallery)) return;
     gallery_.Delete(Kind(), Chosen());
     GalleryChanged(-1);
   });
@@ -170,7 +176,7 @@ TLayout TListForm::MakeGallery() {
     GalleryChanged(Chosen());
   });
   TButton* restore = AddButton("Rétablir...", cmRestoreListGallery, [this] {
-    if (ShowMessageBox(GetCommandHint(cmRestoreListGallery) + " ?", bkConfirmation, bbYes | bbNo) != mrYes) return;
+    if (!ConfirmsForGallery(cmRestoreListGallery)) return;
     gallery_.Restore();
     GalleryChanged(-1);
     GeneralOptions.Flags &= ~uint32_t{gfWriteListGallery};
