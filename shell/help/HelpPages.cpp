@@ -106,7 +106,9 @@ std::string NameCommand(int command) {
 std::string ListKeys(int command) {
   std::string text;
   for (const TKeyWord key : GetHotKeyManager().GetCommandKeys(command)) {
-    text += (text.empty() ? "" : " ou ") + Bold(HotKeyToText(key));
+    const std::string name = Bold(HotKeyToText(key));
+    if (text.find(name) != std::string::npos) continue;  // a key may stand there by its place and by its character
+    text += (text.empty() ? "" : " ou ") + name;
   }
   return text;
 }

@@ -135,8 +135,8 @@ void RunPersonalizeWizard(bool firstRun) {
 
 void OfferPersonalizing() {
   constexpr int buttonYes = 0, buttonNo = 1;
-  NextBox.Captions[buttonYes] = "Oui, faisons-le maintenant";
-  NextBox.Captions[buttonNo] = "Non, je le ferai plus tard";
+  NextBox.Captions[buttonYes] = "&Oui, faisons-le maintenant";
+  NextBox.Captions[buttonNo] = "&Non, je le ferai plus tard";
   NextBox.WideButtons = true;
   const int answer = Host().ShowMessageBox(
       "Merci d'installer le traitement de texte Veltrano.\r\rVoulez-vous configurer Veltrano à votre convenance tout "

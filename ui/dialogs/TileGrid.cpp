@@ -39,10 +39,12 @@ void TTileGrid::Show(int count, int index) {
 
 void TTileGrid::Paint() {
   Canvas.FillRectWithColor(static_cast<TColor>(Look().Window), GetClientRect());
+  const bool focused = GetFocus() == GetHandle();
   for (int i = 0; i < count_; i++) {
     RECT rect = GetTileRect(i);
-    const COLORREF frame = GetFocus() == GetHandle() ? Look().Accent : MixColors(Look().Accent, Look().Window, 90);
-    if (i == index_) FillRoundRect(Canvas.GetHandle(), rect, Look().Radius + Look().Line, frame, frame);
+    const COLORREF frame = focused ? Look().Accent : MixColors(Look().Accent, Look().Window, 90);
+    if (i == index_ || (index_ < 0 && i == 0 && focused))  // an arrow would choose the first
+      FillRoundRect(Canvas.GetHandle(), rect, Look().Radius + Look().Line, i == index_ ? frame : CLR_NONE, frame);
     InflateRect(&rect, -LookPixels(2), -LookPixels(2));
     OnDrawTile(i, rect);
   }

@@ -96,14 +96,14 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
           AddFlag(ppKeepTogether, "&Lignes solidaires"), AddFlag(ppNoHyphenation, "Ne pas &couper les mots"),
           AddFlag(ppKeepWithNext, "&Paragraphes solidaires"),
           AddFlag(ppSuppressLineNumbers, "S&upprimer les numéros de ligne")});
-  auto* contextual = AddFlag(ppContextualSpacing, "Pas d'espac&e entre les paragraphes du même style");
+  auto* contextual = AddFlag(ppContextualSpacing, "Pas d'espace entre les paragraphes du même st&yle");
   sample_ = new TFormatSample(this);
   sample_->SetSize(ScaleDialogUnit(400), ScaleDialogUnit(100));
 
   Arrange(InColumn(
       {InGrid(4, {Label("Ali&gnement :"), alignment_, Label("&Niveau :"), level_}),
        InRow({InGroup("Retraits", InGrid(2, {Label("À g&auche :"), left_, Label("À &droite :"), right_,
-                                             Label("Pre&mière ligne :"), firstKind_, Label("De :"), first_})),
+                                             Label("Pre&mière ligne :"), firstKind_, Label("D&e :"), first_})),
               InGroup("Espacement", InGrid(2, {Label("A&vant :"), before_, Label("Ap&rès :"), after_,
                                                Label("&Interligne :"), lineKind_, Label("&Hauteur :"), lineHeight_}))}),
        contextual, InGroup("Enchaînements", std::move(pages)), sample_}));
