@@ -21,7 +21,7 @@
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
-#include "ui/docwindow/DocForm.h"
+#include "ui/dialogs/finding/StepAside.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
@@ -55,32 +55,6 @@ TPopupMenu& NewMenuOf(TButton& button) {
 void PopupBelow(TPopupMenu& menu, TButton& button) {
   const POINT corner = button.ClientToScreen({0, button.GetHeight()});
   menu.Popup(corner.x, corner.y);
-}
-
-// The caret's place on the screen, with about a word behind it, and a line above and below.
-RECT GetPlaceOfCaret(const TDocEditing& doc, TDocForm& window) {
-  const RECT caret = doc.GetCaretRect();
-  const int height = caret.bottom - caret.top;
-  const POINT corner = window.ClientToScreen(window.DocToViewPixels({caret.left, caret.top}));
-  return {corner.x, corner.y - height, corner.x + ScaleDialogUnit(100), corner.y + 2 * height};
-}
-
-// Scrolls the caret out from under a window. False when it can show neither beside that, nor below or above it.
-bool ScrollClearOf(const RECT& cover, TDocEditing& doc, TDocForm& window) {
-  const RECT place = GetPlaceOfCaret(doc, window);
-  RECT common;
-  if (!IntersectRect(&common, &place, &cover)) return true;
-  const int32_t before = doc.ScrollY, line = (place.bottom - place.top) / 3;
-  const int32_t top = window.ClientToScreen({0, window.ViewRect.top}).y;
-  const int32_t bottom = window.ClientToScreen({0, window.ViewRect.bottom}).y;
-  const std::pair<int32_t, int32_t> below{std::max(cover.bottom, top), bottom}, above{top, std::min(cover.top, bottom)};
-  for (const auto& [from, to] : {below, above}) {
-    doc.ScrollToY(before + (place.bottom > to ? place.bottom - to : std::min(0, place.top - from)));
-    const RECT now = GetPlaceOfCaret(doc, window);
-    if (now.top + line >= from && now.bottom - line <= to) return true;
-  }
-  doc.ScrollToY(before);
-  return false;
 }
 
 // In the text, or in the header being edited. Otherwise the search goes on in all the others.
@@ -355,28 +329,13 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   doc.Select(range);
   doc.Anchor = range.End;
   doc.ScrollCaretIntoView(spWithContext);
-  StepAside(doc);
+  StepAside(*this, doc);
   InterfaceHost().PlayEventSound(esTextFound);
   const bool round = doc.FindStart == range.Start && search.Count() > 1;
   doc.SetFindStartAtCaret();
   Tell("Occurrence " + std::to_string(index + 1) + " sur " + std::to_string(search.Count()) +
            (round ? " : retour au point de départ" : ""),
        false);
-}
-
-// The dialog never hides what it has found: the text scrolls out from under it, or else it goes to an edge of the
-// screen.
-void TFindReplaceForm::StepAside(TDocEditing& doc) {
-  auto* window = dynamic_cast<TDocForm*>(doc.Window);
-  if (!window || !GetVisible()) return;
-  const RECT screen = GetWorkArea();
-  const int32_t title = GetSystemMetrics(SM_CYCAPTION), width = GetWidth(), height = GetHeight();
-  for (const int32_t top : {GetTop(), screen.top + title, screen.bottom - height}) {
-    const RECT place{GetLeft(), top - title, GetLeft() + width, top + height};
-    if (!ScrollClearOf(place, doc, *window)) continue;
-    if (top != GetTop()) MoveTo(GetLeft(), top);
-    return;
-  }
 }
 
 void TFindReplaceForm::RunAction(TFindAction action) {

@@ -48,7 +48,6 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   bool ChooseScope(TDocEditing& doc);
   bool Finish(TSearch& search);  // false when the user has stopped it
   void GoToNext(TDocEditing& doc, const TSearch& search, bool forward);
-  void StepAside(TDocEditing& doc);
 
   std::array<TComboBox*, 2> texts_;
   std::array<TLabel*, 2> formats_;

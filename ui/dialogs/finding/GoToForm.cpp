@@ -12,6 +12,7 @@
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
+#include "ui/dialogs/finding/StepAside.h"
 
 namespace {
 
@@ -116,6 +117,7 @@ void TGoToForm::Go(std::u16string target) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
   const std::string remark = GoTo(*doc, std::move(target));
+  StepAside(*this, *doc);
   remark_->Font.SetColor(Look().Text);
   remark_->SetCaption(remark);
   target_->SelectAll();
