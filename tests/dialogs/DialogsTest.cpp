@@ -187,6 +187,7 @@ TEST_F(DialogsTest, PageSetup) {
   EXPECT_EQ(setup.Landscape, 1);
   EXPECT_EQ(setup.Width, before.Height);
   EXPECT_EQ(setup.Right, before.Top) << "the margins turn with the paper";
+  EXPECT_EQ(setup.TitlePage, Unset) << "other sections keep what wasn't changed";
 }
 
 TEST_F(DialogsTest, Styles) {

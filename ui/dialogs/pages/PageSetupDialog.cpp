@@ -274,6 +274,32 @@ TPageSetup TPageForm::GetSetup() const {
   return setup;
 }
 
+// What the user has changed. Other sections keep the rest: a landscape page, a first page without header.
+TPageSetup GetChanges(const TPageSetup& before, const TPageSetup& now) {
+  using T = TPageSetup;
+  static constexpr std::initializer_list<int32_t T::*> together[] = {
+      {&T::Width, &T::Height},
+      {&T::Landscape},
+      {&T::Left},
+      {&T::Right},
+      {&T::Top},
+      {&T::Bottom},
+      {&T::HeaderDistance},
+      {&T::FooterDistance},
+      {&T::MirrorMargins},
+      {&T::EvenOddHeaders},
+      {&T::TitlePage},
+      {&T::NoEndnotes},
+      {&T::LineNumberInterval, &T::LineNumberDistance, &T::LineNumberStart, &T::LineNumberRestart}};
+  TPageSetup changes;
+  ClearPageSetup(changes);
+  for (const auto& members : together) {
+    const bool changed = std::ranges::any_of(members, [&](const auto each) { return now.*each != before.*each; });
+    for (const auto member : members) changes.*member = changed ? now.*member : Unset;
+  }
+  return changes;
+}
+
 }  // namespace
 
 bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
@@ -283,7 +309,9 @@ bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
   const TPageSetup before = form.GetSetup();
   const TApplyScope proposed = form.GetScope();
   if (form.ShowModal() != mrOk) return false;
-  setup = form.GetSetup();
+  const TPageSetup chosen = form.GetSetup();
   scope = form.GetScope();
-  return setup != before || (scope != proposed && scope != apSelection);  // what has it already needs no section
+  if (chosen == before) return scope != proposed && scope != apSelection;  // others are to look like this section
+  setup = GetChanges(before, chosen);
+  return true;
 }
