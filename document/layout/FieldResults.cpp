@@ -255,7 +255,13 @@ class TFieldComputer {
     if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
     format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
     if (!code.InsertNumber) return doc_.GetText(MakeParFragment(found, 0, doc_.GetParLength(found) - 1), stPlain);
-    std::u16string number = doc_.Pars[found]->GetListNumberText();
+    TPar& par = *doc_.Pars[found];
+    std::u16string number = par.GetListNumberText();
+    if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1" is 1
+      const std::u16string& text = par.GetList()->Level(par.CountedLevel).NumberText;
+      const auto words = std::ranges::find_if(text, [](char16_t c) { return c < TAutoList::LevelCount; });
+      number.erase(0, static_cast<size_t>(words - text.begin()));
+    }
     while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
     if (!number.empty()) return number;
     return Message(u"Le paragraphe le plus proche de style \"" + code.StyleName +

@@ -15,7 +15,7 @@ struct TKnownCode {
   int Arguments;
   std::u16string_view Switches;
 };
-constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrs"},
+constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrst"},
                                      {ftPageRef, 1, u"hp"},
                                      {ftNoteRef, 1, u"hf"},
                                      {ftFileName, 0, u"p"},

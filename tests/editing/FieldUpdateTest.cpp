@@ -63,6 +63,19 @@ TEST(FieldUpdate, ReplacesOnlyWhatItUnderstands) {
   }
 }
 
+TEST(FieldUpdate, ACaptionTakesTheNumberOfItsChapterWithoutTheWord) {
+  for (const auto& [letter, expected] :
+       {std::pair("s", "1"), std::pair("n \\\\t", "1"), std::pair("n", "Chapitre 1")}) {
+    TThesis doc(
+        R"({\rtf1\ansi{\stylesheet{Normal;}{\s1\ls1 heading 1;}}{\*\listtable{\list{\listlevel\levelnfc0)"
+        R"({\leveltext\'0bChapitre \'00.;}{\levelnumbers\'0a;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+        R"(\pard\s1\ls1 Un\par\pard )" +
+        Field(R"(STYLEREF 1 \\)" + std::string(letter), "x") + "\\par}");
+    UpdateFieldsForPrinting(doc);
+    EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(1)), expected);
+  }
+}
+
 TEST(FieldUpdate, OnlyTheUserIsToldWhatIsWrong) {
   TThesis doc(Field("STYLEREF 1", "") + Field("DATE", "1999", "\\fldlock") + "\\par");
   UpdateFieldsForPrinting(doc);
