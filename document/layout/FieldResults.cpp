@@ -257,10 +257,13 @@ class TFieldComputer {
     if (!code.InsertNumber) return doc_.GetText(MakeParFragment(found, 0, doc_.GetParLength(found) - 1), stPlain);
     TPar& par = *doc_.Pars[found];
     std::u16string number = par.GetListNumberText();
-    if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1" is 1
+    if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1 –" is 1
       const std::u16string& text = par.GetList()->Level(par.CountedLevel).NumberText;
-      const auto words = std::ranges::find_if(text, [](char16_t c) { return c < TAutoList::LevelCount; });
-      number.erase(0, static_cast<size_t>(words - text.begin()));
+      const auto isNumber = [](char16_t c) { return c < TAutoList::LevelCount; };
+      const auto before = std::ranges::find_if(text, isNumber) - text.begin();
+      const auto behind = std::find_if(text.rbegin(), text.rend(), isNumber) - text.rbegin();
+      if (number.ends_with(u' ')) number.pop_back();
+      if (before < std::ssize(text)) number = number.substr(before, std::max(0l, std::ssize(number) - before - behind));
     }
     while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
     if (!number.empty()) return number;

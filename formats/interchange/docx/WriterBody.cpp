@@ -189,6 +189,9 @@ void TWriter::WriteSpecial(const TFormatRun& run, int par) {
       story_->Text += u'\u00A0';
       break;
     case scTab:
+      // In a document with many notes, LibreOffice loses the first one of a header when it stands in a run with text.
+      if (doc_.GetStory(par) == stHeadersFooters) EndRun();
+      [[fallthrough]];
     case scNoBreakHyphen:
     case scOptionalHyphen:
       inRun()->AddChild(code == scTab ? "w:tab" : code == scNoBreakHyphen ? "w:noBreakHyphen" : "w:softHyphen");
