@@ -45,7 +45,10 @@ std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc) {
 TParFormat ResolvedParFormat(TDocModel& doc, int par) {
   constexpr int32_t Automatic = 280;
   TParFormat format = doc.Pars[par]->Format;
-  if (doc.Pars[par]->GetDropCap()) format.Set(ppFirstIndent, 0);  // elsewhere it would part the letter from its word
+  if (doc.Pars[par]->GetDropCap()) {  // the first line's own indent would part the letter from its word elsewhere
+    format.Set(ppLeftIndent, format[ppLeftIndent] + std::min(0, format[ppFirstIndent]));
+    format.Set(ppFirstIndent, 0);
+  }
   if (StandsInFrame(format)) {
     format.Set(ppLeftIndent, format[ppLeftIndent] - FrameIndent(doc.Pars[par]->Format));
     format.Set(ppRightIndent, 0);
