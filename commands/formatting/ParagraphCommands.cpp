@@ -165,7 +165,7 @@ void AddStyle(TDoc& doc, std::u16string_view name, bool apply) {
   const int index = change.Styles.Count() - 1;
   style.StoredName = style.DisplayName = name;
   style.BasedOn = std::max(-1, doc.CaretParFormat[ppStyle]);
-  SetStyleLook(change.Styles, index, doc.CaretCharFormat, doc.CaretParFormat);
+  SetStyleLook(change.Styles, index, doc);
   const int next = style.BasedOn >= 0 ? doc.Styles[style.BasedOn]->NextStyle : -1;
   style.NextStyle = next >= 0 && next != style.BasedOn ? next : index;
   if (style.HasList() && IsListUsedOutsideSelection(doc, style.ParFormat[ppList])) {

@@ -296,12 +296,21 @@ void TDocEditing::AdoptListIndents(TParFormat& format, int style) {
   }
 }
 
-void SetStyleLook(TStyleList& styles, int index, const TCharFormat& chars, const TParFormat& pars) {
+// A drop cap has a size that its style can't have.
+static TCharFormat FormatForStyle(TDocEditing& doc) {
+  const TDocPos end = doc.HasSelection() ? doc.Selection.Last().End : doc.Caret;
+  const TField* dropCap = doc.Pars[end.Par]->GetDropCap();
+  const TDocPos behind = dropCap ? doc.GetFieldRange(*dropCap).End : TDocPos{end.Par, 0};
+  return dropCap && end <= behind ? doc.Pars[end.Par]->GetPlainFormat(behind.Offset + 1) : doc.CaretCharFormat;
+}
+
+void SetStyleLook(TStyleList& styles, int index, TDocEditing& doc) {
   TStyle& style = *styles[index];
+  const TParFormat& pars = doc.CaretParFormat;
   TCharFormat charBase = DefaultCharFormat();
   TParFormat parBase = DefaultParFormat();
   if (style.BasedOn >= 0) styles[style.BasedOn]->ResolveFormat(&charBase, &parBase, TStyle::ListIndents);
-  style.CharFormat = chars;
+  style.CharFormat = FormatForStyle(doc);
   style.ParFormat = pars;
   UnsetEqualCharProps(style.CharFormat, charBase);
   UnsetEqualParProps(style.ParFormat, parBase);
@@ -325,7 +334,7 @@ void TDocEditing::UpdateStyleFromCaret(int index) {
   if (index < 0) index = Pars[Caret.Par]->Format[ppStyle];
   if (index < 0 || index >= Styles.Count()) return;
   TStyleChange change(Styles);
-  SetStyleLook(change.Styles, index, CaretCharFormat, CaretParFormat);
+  SetStyleLook(change.Styles, index, *this);
   AdoptListIndents(change.Styles[index]->ParFormat, index);
   change.Changed(index);
   ModifyStyles(std::move(change));

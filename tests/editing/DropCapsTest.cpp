@@ -56,6 +56,19 @@ TEST(DropCaps, KeepsItsLinesWhenTheTextIsResized) {
   EXPECT_EQ(size(1), 40);
 }
 
+TEST(DropCaps, AStyleTakenFromItIsThatOfTheText) {
+  TUndoneDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Format({{cpSize, 30}}).Par(u"Hier");
+  doc.Do.FormatDropCaps({}, Lines(3));
+  for (const TFragment& place : {MakeCaretFragment(0, 0), MakeCharFragment(0, 0)}) {
+    doc.Mark(place);
+    doc.Do.UpdateStyle();
+    EXPECT_EQ(doc.Styles[0]->CharFormat[cpSize], 30);
+    EXPECT_EQ(doc.Styles[0]->CharFormat[cpOffset], Unset);
+  }
+}
+
 TEST(DropCaps, StandsWhereAHangingIndentBegins) {
   constexpr int32_t Hanging = 1500;
   TUndoneDoc doc;
