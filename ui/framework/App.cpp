@@ -144,19 +144,23 @@ bool TApp::IsKeyMessage(const MSG& message) {
   return SendMessage(target, message.message + CN_BASE, message.wParam, message.lParam);
 }
 
+// What comes under a mouse at rest is entered when that moves.
 void TApp::TrackMouse() {
   POINT mouse;
   if (!GetCursorPos(&mouse)) return;
   static POINT restsAt{};
+  static bool entered = false;
   const bool moved = std::exchange(restsAt, mouse) != mouse;
-  TControl* control = FindControlAtPos(mouse, true);
   const TControl* capture = GetCaptureControl();
-  if (control != MouseControl) {
-    if (MouseControl && (!capture || capture == MouseControl)) MouseControl->Perform(CM_MOUSE_LEAVE);
-    // The handler may have destroyed what lies under the mouse. What came under a mouse at rest waits until that moves.
-    control = moved ? FindControlAtPos(mouse, true) : nullptr;
-    MouseControl = control;
-    if (control && (!capture || capture == control)) control->Perform(CM_MOUSE_ENTER);
+  const auto mayKnow = [&] { return MouseControl && (!capture || capture == MouseControl); };
+  if (FindControlAtPos(mouse, true) != MouseControl) {
+    if (mayKnow()) MouseControl->Perform(CM_MOUSE_LEAVE);
+    MouseControl = FindControlAtPos(mouse, true);  // the handler may have destroyed what lay there
+    entered = false;
+  }
+  if (moved && !entered && mayKnow()) {
+    entered = true;
+    MouseControl->Perform(CM_MOUSE_ENTER);
   }
   if (!MouseControl) CancelHint();
 }
