@@ -102,6 +102,20 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
   return runs;
 }
 
+std::u16string GetWrittenCode(const TDocFiles& doc, const TField& field) {
+  std::u16string code = field.Code;
+  const TStyleRefField reference = field.IsField(ftStyleRef) ? ParseStyleRefField(doc.Styles, code) : TStyleRefField();
+  const TStyle* style = reference.StyleIndex >= 0 ? doc.Styles[reference.StyleIndex] : nullptr;
+  if (!style || !style->IsHeading()) return code;
+  const std::vector<std::u16string> arguments = SplitFieldCode(code);
+  const auto name = std::ranges::find_if(arguments, [](const auto& each) { return !each.starts_with(u'\\'); });
+  const std::u16string written = name != arguments.end() ? EscapeFieldArg(*name) : u"";
+  size_t from = code.find(written, code.find(u' ')), length = written.size();
+  if (written.empty() || from == code.npos) return code;
+  if (code[from - 1] == u'"') from--, length += 2;
+  return code.replace(from, length, 1, static_cast<char16_t>(u'1' + style->Id - siHeading1));
+}
+
 std::u16string IndexCodeForOthers(const TField& field) {
   TIndexOptions index = field.IsField(ftIndex) ? ParseIndexField(field.Code) : TIndexOptions();
   if (index.Type.empty() || !(index.Headings || index.RunIn)) return {};

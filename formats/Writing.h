@@ -18,6 +18,9 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
 // comes between them, which shows nothing. TLoadBuilder drops it.
 void PartBreakFromField(std::vector<TFormatRun>& runs);
 
+// The code of a field as files have it: a heading is called by its level, as its name is another one in each language.
+std::u16string GetWrittenCode(const TDocFiles& doc, const TField& field);
+
 // Some programs fail on an index of one type that asks for headings, or for entries that run on. For such a field: the
 // code without these; else nothing.
 std::u16string IndexCodeForOthers(const TField& field);

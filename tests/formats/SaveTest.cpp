@@ -120,6 +120,24 @@ TEST(Save, AHeaderIsWrittenAsItsFirstPageShowsIt) {
   EXPECT_EQ(shown(doc), u"trois, 3 ");
 }
 
+// In other languages it has another name.
+TEST(Save, AFieldCallsAHeadingByItsLevel) {
+  const std::pair<std::u16string, std::u16string> codes[] = {{u"\"Heading 2\" \\n", u"STYLEREF 2 \\n"},
+                                                             {u"\\l \"Titre 2\"", u"STYLEREF \\l 2"},
+                                                             {u"Normal", u"STYLEREF Normal"}};
+  for (const auto& [code, written] : codes) {
+    TDoc doc;
+    for (const int id : {int{siNormal}, siHeading1 + 1}) doc.EnsureBuiltinStyle(id);
+    TDocBuilder(doc).Field(fkField, ftStyleRef, u"STYLEREF " + code, u"?").Par(u"", {{ppStyle, 1}});
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+      ASSERT_EQ(again.FieldObjects.Count(), 1);
+      EXPECT_EQ(again.FieldObjects[0]->Code, written) << format;
+    }
+  }
+}
+
 TEST(Save, OnlyAWholeFileTakesThePlaceOfTheOldOne) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-save-test.rtf");
   TDoc doc;

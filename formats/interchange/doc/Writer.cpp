@@ -408,7 +408,7 @@ void TWordWriter::WriteFieldChar(char16_t code, int value) {
 
 void TWordWriter::BeginField(const TField& field) {
   if (field.Kind == fkField) {
-    std::u16string code = u" " + field.Code + u" ";
+    std::u16string code = u" " + GetWrittenCode(doc_, field) + u" ";
     std::erase_if(code, [](char16_t c) { return c < u' ' && c != wcTab; });
     if (field.Type == ftXE) {  // it shows nothing, and is in no table
       TSprmWriter hidden;

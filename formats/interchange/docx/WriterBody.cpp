@@ -232,7 +232,7 @@ void TWriter::WriteFieldCode(const TField& field) {
   };
   TXML* run = Run(story_->Format);
   const std::u16string forOthers = IndexCodeForOthers(field);
-  if (forOthers.empty()) return add(run, field.Code);
+  if (forOthers.empty()) return add(run, GetWrittenCode(doc_, field));
   TXML* alternatives = run->AddChild("mc:AlternateContent");
   TXML* choice = alternatives->AddChild("mc:Choice");
   choice->AddAttr("Requires", "w15");

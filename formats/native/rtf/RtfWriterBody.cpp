@@ -292,7 +292,7 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       out_.Destination(rw_fldinst);
       out_.Open();
       if (IsDateField(field)) out_.Word(rw_lang, first[cpLanguage]);
-      out_.Text(u" " + (forOthers.empty() ? field.Code : forOthers) + u" ");
+      out_.Text(u" " + (forOthers.empty() ? GetWrittenCode(doc_, field) : forOthers) + u" ");
       out_.Raw("}}");
       out_.Group(rw_fldrslt);
       if (!field.IsField(ftSymbol)) break;
