@@ -163,7 +163,7 @@ class TDescriber {
         if (item.Kind == tkFieldEnd) {
           Add("/" + std::to_string(field->Kind) + ">");
         } else {
-          Add("<" + std::to_string(field->Kind) + " " + WideToUtf8(field->Code) + " ");
+          Add("<" + std::to_string(field->Kind) + " " + WideToUtf8(GetWrittenCode(doc_, *field)) + " ");
           if (field->Kind == fkNoteRef || field->Kind == fkField) Add("flags", field->Flags);
           if (const TDropCap& cap = field->DropCap; field->Kind == fkDropCap) {
             AddAll({cap.Position, cap.Lines, cap.Distance, cap.VerticalOffset});
