@@ -4,6 +4,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/undo/ParFormatStep.h"
 #include "foundation/core/Progress.h"
 
@@ -86,6 +87,7 @@ void TDocEditing::SetParFormat(int par, const TParFormat& format) {
 
 void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, const TParFormat& request) {
   auto step = std::make_unique<TFormatParsOperation>(doc);
+  std::vector<int> respaced;  // paragraphs whose drop cap has to be fitted again
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
       ReportProgress(par);
@@ -108,9 +110,13 @@ void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, cons
         if (prop != ppCollapsed && wanted[TParProp(prop)] != Unset)
           step->Add(par, TParProp(prop), wanted[TParProp(prop)]);
       }
+      const auto changes = [&](TParProp prop) { return wanted[prop] != Unset && wanted[prop] != old[prop]; };
+      if ((changes(ppLineSpacing) || changes(ppLineSpacingMultiple)) && doc.Pars[par]->GetDropCap())
+        respaced.push_back(par);
     }
   }
   if (!step->IsEmpty()) doc.Commit(std::move(step));
+  for (const int par : respaced) FitDropCap(doc, par);
 }
 
 void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& request) {

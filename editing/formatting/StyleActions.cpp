@@ -8,6 +8,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/NamesInFields.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/StyleChange.h"
@@ -101,6 +102,11 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
   for (int prop = 0; !look.Before && prop < CharPropCount; prop++) {
     if (mixed[static_cast<size_t>(prop)] && look.Own[TCharProp(prop)] == Unset) look.Wanted[TCharProp(prop)] = Unset;
   }
+  const auto fontBesideDropCap = [&] {
+    const TCharFormat text = dropCap ? doc.Pars[par]->GetPlainFormat(first + 1) : TCharFormat();
+    return std::pair(text[cpFont], text[cpSize]);
+  };
+  const auto before = fontBesideDropCap();
   int32_t from = first, to = first;
   TCharFormat request;
   const auto apply = [&] {
@@ -122,6 +128,7 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
     to = stretch.To;
   }
   apply();
+  if (fontBesideDropCap() != before) FitDropCap(doc, par);
 }
 
 struct TStyleLook {

@@ -56,6 +56,20 @@ TEST(DropCaps, KeepsItsLinesWhenTheTextIsResized) {
   EXPECT_EQ(size(1), 40);
 }
 
+TEST(DropCaps, KeepsItsLinesWhenTheyArePartedOrTakeAnotherStyle) {
+  TUndoneDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  doc.EnsureBuiltinStyle(siHeading1);
+  TDocBuilder(doc).Par(LongText());
+  doc.Do.FormatDropCaps({}, Lines(3));
+  doc.Act([&] { doc.Do.FormatParagraphs({{ppLineSpacing, 480}, {ppLineSpacingMultiple, 1}}); });
+  EXPECT_EQ(CountBeside(doc), 3);
+  const int32_t size = doc.Pars[0]->GetPlainFormat(1)[cpSize];
+  doc.Act([&] { doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1)); });
+  EXPECT_EQ(CountBeside(doc), 3);
+  EXPECT_NE(doc.Pars[0]->GetPlainFormat(1)[cpSize], size);
+}
+
 TEST(DropCaps, AStyleTakenFromItIsThatOfTheText) {
   TUndoneDoc doc;
   doc.EnsureBuiltinStyle(siNormal);
