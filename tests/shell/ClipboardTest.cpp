@@ -56,6 +56,18 @@ TEST_F(ClipboardTest, TheBestFormatThatCanBeReadIsPasted) {
   EXPECT_FALSE(IsCommandEnabled(cmPaste));
 }
 
+TEST_F(ClipboardTest, PlainTextTakesTheLanguageOfItsPlace) {
+  constexpr int32_t Polish = 1045, Greek = 1032;
+  for (const auto& [language, text] : {std::pair{Polish, u"wody"}, {Greek, u"\u03BD\u03B5\u03C1\u03CC"}}) {
+    TDoc& doc = NewText(u"a b");
+    doc.Do.FormatFont(TCompoundFragment(doc.GetMainTextRange()), {{cpLanguage, language}});
+    doc.SetCaretAt(0, 2);
+    Offer({Text(text)});
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(doc.GetLanguageAt(0, 4), language);
+  }
+}
+
 TEST_F(ClipboardTest, HtmlComesBeforeTextButNotBeforeThePictureThatItOnlyNames) {
   const UINT html = RegisterClipboardFormatW(u"HTML Format");
   const auto page = [&](const std::string& body) { return std::pair(html, "StartHTML:14\r\n" + body); };
