@@ -72,6 +72,17 @@ void EndTables(std::vector<TFormatRun>& runs, const TPar& par) {
   }
 }
 
+// An index in columns of its own, from the break in front of them to the one behind.
+bool HoldsItsBreaks(TDocModel& doc, const TField& field) {
+  if (!field.IsField(ftIndex) || ParseIndexField(field.Code).Columns <= 0) return false;
+  const auto [start, end] = doc.GetFieldRange(field);
+  const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
+  const TSection* before = doc.Pars[start.Par]->GetSectionBreak();
+  return before && before->Format.BreakKind == sbContinuous && start.Offset == doc.GetParLength(start.Par) - 1 &&
+         last > start.Par && doc.Pars[last]->GetSectionBreak() &&
+         (end.Offset == 0 || end.Offset == doc.GetParLength(last)) && !doc.IsInTable(start.Par + 1);
+}
+
 }  // namespace
 
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
@@ -114,6 +125,24 @@ std::u16string GetWrittenCode(const TDocFiles& doc, const TField& field) {
   if (written.empty() || from == code.npos) return code;
   if (code[from - 1] == u'"') from--, length += 2;
   return code.replace(from, length, 1, static_cast<char16_t>(u'1' + style->Id - siHeading1));
+}
+
+void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin) {
+  if (begin) runs.insert(runs.begin(), *std::exchange(begin, std::nullopt));
+  const auto mark = std::ranges::find_if(runs, [](const TFormatRun& run) { return run.Item.IsTag(tkSectionBreak); });
+  if (mark == runs.end()) return;
+  const auto find = [&](auto from, auto to, int kind) {
+    return std::find_if(from, to, [&](const TFormatRun& run) {
+      const TField* field = FieldOf(run.Item, kind);
+      return field && HoldsItsBreaks(doc, *field);
+    });
+  };
+  if (const auto end = find(mark, runs.end(), tkFieldEnd); end != runs.end()) {
+    std::rotate(mark, end, end + 1);
+  } else if (const auto start = find(runs.begin(), mark, tkFieldBegin); start != mark) {
+    begin = *start;
+    runs.erase(start);
+  }
 }
 
 std::u16string IndexCodeForOthers(const TField& field) {

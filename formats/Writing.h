@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "formats/DocFiles.h"
@@ -20,6 +21,11 @@ void PartBreakFromField(std::vector<TFormatRun>& runs);
 
 // The code of a field as files have it: a heading is called by its level, as its name is another one in each language.
 std::u16string GetWrittenCode(const TDocFiles& doc, const TField& field);
+
+// An index in columns of its own holds the continuous breaks round them. Some programs then lose the page and the
+// columns of the text before it: it is written between its breaks, and gets them back when it has been loaded
+// (AfterLoad.h). begin: what one paragraph of a text leaves to the next.
+void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin);
 
 // Some programs fail on an index of one type that asks for headings, or for entries that run on. For such a field: the
 // code without these; else nothing.

@@ -70,18 +70,6 @@ void DropHyphenBehindBreak(TPar& par) {
   par.Content.Delete(item.Unit, TContent::TagUnits);
 }
 
-// Where a field begins. An index in columns of its own is written anew with the break in front of them, and holds it.
-void BeginIn(TParFiller& filler, const TField& field) {
-  if (filler.IsOpen()) DropHyphenBehindBreak(filler.Par());
-  const int before = filler.Story().Count() - 1 - filler.IsOpen();
-  const bool columns = field.IsField(ftIndex) && ParseIndexField(field.Code).Columns > 0;
-  TPar* const par = columns && filler.IsEmpty() && before >= 0 ? filler.Story()[before] : nullptr;
-  if (par && par->Length() == 1 && par->EndsWithMark(scSectionBreak))
-    par->Content.InsertTag(0, tkFieldBegin, field.Handle());
-  else
-    filler.Begin(field);
-}
-
 // Stands for a linked picture until that is fetched.
 std::unique_ptr<TShape> BlankPicture(TDocModel& doc, int32_t width = 0, int32_t height = 0) {
   auto shape = std::make_unique<TShape>(doc);
@@ -137,7 +125,8 @@ void TLoadBuilder::SetCode(std::u16string code) {
   if (fields_.back().Locked) field->Flags = ffLocked;
   openMarks_.push_back(field);
   if (type == ftShape) context_.FieldsToDelete.push_back(field);
-  BeginIn(Filler, *field);
+  if (Filler.IsOpen()) DropHyphenBehindBreak(Filler.Par());
+  Filler.Begin(*field);
   TOpenField& frame = fields_.back();
   frame.Field = field;
   frame.Par = &Filler.Par();

@@ -14,20 +14,25 @@
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
+namespace {
+
+void RemoveMarksIn(TPar& par, const std::set<uint32_t>& handles) {
+  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
+    const TContentItem item = par.Content.ItemBefore(unit);
+    unit = item.Unit;
+    if (!item.IsField() || !handles.contains(item.Value)) continue;
+    par.Content.Delete(unit, TContent::TagUnits);
+    par.ContentChanged();
+  }
+}
+
+}  // namespace
+
 void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields) {
   if (fields.empty()) return;
   std::set<uint32_t> handles;
   for (const TField* field : fields) handles.insert(field->Handle());
-  for (int i = 0; i < doc.Pars.Count(); i++) {
-    TPar& par = *doc.Pars[i];
-    for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
-      const TContentItem item = par.Content.ItemBefore(unit);
-      unit = item.Unit;
-      if (!item.IsField() || !handles.contains(item.Value)) continue;
-      par.Content.Delete(unit, TContent::TagUnits);
-      par.ContentChanged();
-    }
-  }
+  for (int i = 0; i < doc.Pars.Count(); i++) RemoveMarksIn(*doc.Pars[i], handles);
   for (TField* field : fields) doc.FieldObjects.Release(field);
   doc.StateFlags.set(sfFieldIndexStale);
 }
@@ -55,6 +60,7 @@ void BringInOrder(TLoadContext& context) {
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
   FixContinuousSections(doc);
+  GiveIndexesTheirBreaks(doc);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);
   doc.StructureChanged();
@@ -81,6 +87,26 @@ void FixContinuousSections(TDocFiles& doc) {
     }
   }
   doc.StateFlags.set(sfSectionRangesStale);
+}
+
+void GiveIndexesTheirBreaks(TDocFiles& doc) {
+  doc.UpdateFieldIndex();
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& index = *doc.FieldObjects[i];
+    if (!index.IsField(ftIndex) || ParseIndexField(index.Code).Columns <= 0) continue;
+    const auto [start, end] = doc.GetFieldRange(index);
+    if (start.Par == 0 || start.Offset > 0 || end.Offset != doc.GetParLength(end.Par) - 1) continue;
+    TPar &before = *doc.Pars[start.Par - 1], &last = *doc.Pars[end.Par];
+    const TSection* ended = before.GetSectionBreak();
+    if (!ended || ended->Format.BreakKind != sbContinuous || !last.GetSectionBreak()) continue;
+    RemoveMarksIn(*doc.Pars[start.Par], {index.Handle()});
+    RemoveMarksIn(last, {index.Handle()});
+    before.Content.InsertTag(before.CharToUnit(before.Length() - 1), tkFieldBegin, index.Handle());
+    last.Content.AddTag(tkFieldEnd, index.Handle());
+    before.ContentChanged();
+    last.ContentChanged();
+  }
+  doc.StateFlags.set(sfFieldIndexStale);
 }
 
 // --- Bookmarks

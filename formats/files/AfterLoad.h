@@ -26,6 +26,7 @@ void MergeOldStyleLists(TDocFiles& doc);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
 void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
 void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, and so have headers of their own
+void GiveIndexesTheirBreaks(TDocFiles& doc);  // those of their own columns, which files have outside
 void FixLoadedShapes(TDocFiles& doc);
 void FixLoadedTables(TDocFiles& doc);
 

@@ -48,19 +48,6 @@ std::optional<std::string> Narrowed(std::u16string_view text) {
   return bytes;
 }
 
-// An index in columns of its own begins with the break in front of them. Some programs lose the columns of the text
-// before then: it is written behind that break, which every reader gives back to it.
-const TField* BeginsBeforeItsColumns(const std::vector<TFormatRun>& runs) {
-  const TField* index = nullptr;
-  for (const TFormatRun& run : runs) {
-    if (run.Item.IsTag(tkSectionBreak)) return index;
-    if (!run.Item.IsField()) return nullptr;
-    const TField* field = run.Item.Kind == tkFieldBegin ? TField::FromHandle(run.Item.Value) : nullptr;
-    if (field && field->IsField(ftIndex) && ParseIndexField(field->Code).Columns > 0) index = field;
-  }
-  return nullptr;
-}
-
 class TWordWriter {
  public:
   TWordWriter(TDocFiles& doc, const TDocSavingOptions& options)
@@ -132,7 +119,8 @@ class TWordWriter {
   std::array<TWrittenStory, WordStoryCount> stories_;
   std::vector<std::pair<size_t, const TSection*>> sections_;  // with the CPs at which they begin
   std::vector<const TField*> openFields_;
-  const TField* noteSymbol_ = nullptr;  // which stands for the text inside
+  std::optional<TFormatRun> indexBegin_;  // see PutIndexBetweenBreaks
+  const TField* noteSymbol_ = nullptr;    // which stands for the text inside
   std::map<const TField*, size_t> openBookmarks_;
   std::vector<std::u16string> bookmarkNames_;
   TPlcWriter bookmarkStarts_, bookmarkEnds_;
@@ -251,7 +239,8 @@ void TWordWriter::WriteParagraph(int index, bool last) {
     AddBookmark(name);
   }
 
-  const std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
   const auto handleField = [&](const TContentItem& item) {
     if (const TField* field = TField::FromHandle(item.Value)) {
@@ -265,10 +254,8 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
   const auto mark = hasMark ? std::find_if_not(runs.rbegin(), runs.rend(), isField).base() - 1 : runs.end();
   const TField* dropCap = story_ == wsMain && format[ppInTable] != 1 ? par.GetDropCap() : nullptr;
-  const TField* late = BeginsBeforeItsColumns(runs);
   for (auto run = runs.begin(); run != mark; ++run) {
     const TContentItem& item = run->Item;
-    if (late && item.IsTag(tkFieldBegin) && item.Value == late->Handle()) continue;
     if (dropCap && item.IsTag(tkFieldEnd) && item.Value == dropCap->Handle()) {
       WriteDropCapMark(format, dropCap->DropCap);
       format.Set(ppPageBreakBefore, 0);
@@ -299,7 +286,6 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const bool endsSection = code == scSectionBreak && !last;
   WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
   if (endsSection) sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));
-  if (late) BeginField(*late);
   for (const TFormatRun& run : behind) {
     const TField* field = TField::FromHandle(run.Item.Value);
     if (field && (!closed || run.Item.Kind == tkFieldEnd || field->Kind == fkBookmark)) handleField(run.Item);

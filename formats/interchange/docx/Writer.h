@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -56,6 +57,7 @@ class TWriter {
     TOutputPart* Part;
     int LastPar;
     std::vector<const TField*> OpenFields, LateEnds;  // those behind a paragraph's mark end in the next one
+    std::optional<TFormatRun> IndexBegin;             // see PutIndexBetweenBreaks
     const TNoteKind* ReferenceStyle = nullptr;        // of the runs being written
     const TField* Symbol = nullptr;                   // which stands for the text inside
     TXML *Par = nullptr, *Run = nullptr;

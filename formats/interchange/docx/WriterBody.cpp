@@ -89,6 +89,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   par.Normalize();
   std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
   PutBookmarksBeforeNotes(runs);
+  PutIndexBetweenBreaks(doc_, runs, story.IndexBegin);
   PartBreakFromField(runs);
   const auto markRun = std::ranges::find_if(runs, IsMark);
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;

@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <map>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -126,6 +127,7 @@ class TRtfWriter {
   };
   std::vector<TOpenField> openFields_;
   std::vector<const TField*> openMarks_;  // bookmarks and note references
+  std::optional<TFormatRun> indexBegin_;  // see PutIndexBetweenBreaks
   const TField* symbol_ = nullptr;        // its code says what its text is
   int unmarkedPar_ = -1;                  // the paragraph whose mark is left out
   bool withRows_ = true;                  // else the cells of the range are written as paragraphs

@@ -125,6 +125,7 @@ void TRtfWriter::WriteBody() {
 void TRtfWriter::WriteRange(const TFragment& range) {
   std::vector<TOpenField> outerFields = std::exchange(openFields_, {});
   std::vector<const TField*> outerMarks = std::exchange(openMarks_, {});
+  std::optional<TFormatRun> outerIndex = std::exchange(indexBegin_, std::nullopt);
   const bool outerRows = std::exchange(withRows_, KeepsRows(range));
   const int last = std::min(range.End.Par, doc_.Pars.Count() - 1);
   for (int par = range.Start.Par; par <= last; par++) {
@@ -144,6 +145,7 @@ void TRtfWriter::WriteRange(const TFragment& range) {
   while (!openMarks_.empty()) WriteFieldEnd(*openMarks_.back(), last);
   openFields_ = std::move(outerFields);
   openMarks_ = std::move(outerMarks);
+  indexBegin_ = std::move(outerIndex);
   withRows_ = outerRows;
 }
 
@@ -199,6 +201,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   }
 
   std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
+  PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
   std::optional<TState> outside;  // of the group for a format that is left again at once
   const auto closeGroup = [&] {

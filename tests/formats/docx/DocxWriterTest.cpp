@@ -127,6 +127,28 @@ TEST(DocxWriter, AnIndexOfOneTypeHasASimplerCodeForOtherPrograms) {
   EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(fromRtf)), "");
 }
 
+// Else LibreOffice loses the page on which the title of the index stands, and its columns.
+TEST(DocxWriter, AnIndexStandsBetweenItsBreaks) {
+  for (const char* title : {"", "Index", "Index\\par"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        std::string(R"({\rtf1\cols2 a\sect )") + title +
+        R"({\field{\*\fldinst INDEX \\c "3"}{\fldrslt \sect\sectd\sbknone\cols3 a, 1\par b, 1\sect}}\sectd\sbknone c\par})"));
+    for (const TDocFormat format : {dfDOCX, dfRTF}) {
+      const std::string bytes = doc.WriteBytes(format);
+      const std::string text = format == dfRTF ? bytes : Unzipped(bytes)["word/document.xml"];
+      const size_t entry = text.find("a, 1"), last = text.find("b, 1");
+      const std::string_view start = format == dfRTF ? "\\sect\\" : "<w:p>";  // behind the break
+      const std::string_view end = format == dfRTF ? "}}\\sect\\" : "\"end\"/></w:r></w:p>";
+      EXPECT_LT(text.rfind(start, entry), text.rfind("INDEX", entry)) << text;
+      EXPECT_LT(text.find(end, last), text.find(start, last)) << text;
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(bytes, format));
+      EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+    }
+  }
+}
+
 // LibreOffice loses a break at the start of a paragraph when a field follows.
 TEST(DocxWriter, SomethingStandsBetweenABreakAndAField) {
   TDoc doc;
