@@ -52,15 +52,6 @@ class TSectionsChangedOperation : public TSubOperation {
   int firstPar_;
 };
 
-void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
-  doc.Pars[par]->Normalize();
-  TContent content = doc.Pars[par]->Content;
-  const int32_t unit = doc.Pars[par]->CharToUnit(doc.GetParLength(par) - 1);
-  content.Delete(unit, TContent::TagUnits);
-  content.InsertTag(unit, kind, value);
-  doc.SetParContent(par, std::move(content));
-}
-
 // What pages that follow each other must have in common.
 auto Geometry(const TPageSetup& s) {
   return std::tuple(s.Width, s.Height, s.Landscape, s.Left, s.Right, s.Top, s.Bottom, s.HeaderDistance,
@@ -75,6 +66,15 @@ void TDocEditing::SetDocProps(TDocProps props) {
 }
 
 // --- Breaks
+
+void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
+  doc.Pars[par]->Normalize();
+  TContent content = doc.Pars[par]->Content;
+  const int32_t unit = doc.Pars[par]->CharToUnit(doc.GetParLength(par) - 1);
+  content.Delete(unit, TContent::TagUnits);
+  content.InsertTag(unit, kind, value);
+  doc.SetParContent(par, std::move(content));
+}
 
 void TDocEditing::SetSectHeaders(TSection& section, const THeaderFooters& headers) {
   CommitValue(*this, section.HeaderFooters, headers, Repaginating(*this, section));

@@ -2,8 +2,13 @@
 
 #include "foundation/managers/Formats.h"
 
+class TDocEditing;
+
 // A paragraph that holds nothing but a section or page break is no item and no heading, and needs no page of its own.
 inline void MakeBreakAlone(TParFormat& format) {
   for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
   format.Set(ppOutlineLevel, BodyText);
 }
+
+// What ends a paragraph: a tag of its content.
+void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);

@@ -9,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
 #include "editing/tables/GoingRows.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -80,6 +81,57 @@ TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUn
 bool RunsOn(TDocEditing& doc, int par) {
   return par < doc.GetAreaEnd(par) && doc.Pars[par]->EndsWithMark(scParEnd) &&
          doc.IsInTable(par) == doc.IsInTable(par + 1);
+}
+
+// These paragraphs end a section that others begin.
+bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
+  return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
+}
+
+void GiveBreak(TDocEditing& doc, int from, int to) {
+  const TContentItem mark = EndMarkOf(*doc.Pars[from]);
+  ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
+  ReplaceEndMark(doc, to, mark.Kind, mark.Value);
+}
+
+// The mark of a paragraph gets one of its own, behind it.
+void PartEndMark(TDocEditing& doc, int par) {
+  const TDocPos mark{par, doc.GetParLength(par) - 1};
+  doc.UpdateInsertFormat(mark);
+  doc.InsertText(u"\r", mark);
+  TParFormat format = doc.Pars[par + 1]->Format;
+  MakeBreakAlone(format);
+  doc.SetParFormat(par + 1, format);
+}
+
+// Blocks of paragraphs that go in front of another one (target) leave the break of their section between its text and
+// the next section. Whole sections take theirs along.
+void LeaveSectionBreaks(TDocEditing& doc, std::vector<std::pair<int, int>>& blocks, int& target) {
+  for (size_t i = blocks.size(); i-- > 0;) {
+    size_t from = i;
+    while (from > 0 && blocks[from - 1].second + 1 == blocks[from].first) from--;
+    const int before = blocks[from].first - 1;
+    int& last = blocks[i].second;
+    if (target == last + 1 || !EndSectionOfOthers(doc, before + 1, last)) continue;
+    if (last > blocks[i].first && doc.GetParLength(last) == 1) {
+      last--;
+    } else if (!doc.IsInTable(before)) {
+      GiveBreak(doc, last, before);
+    } else {
+      PartEndMark(doc, last);
+      target += target > last;
+      for (size_t next = i + 1; next < blocks.size(); next++)
+        blocks[next] = {blocks[next].first + 1, blocks[next].second + 1};
+    }
+  }
+  const int passed = target - 1, last = blocks.back().second;
+  if (passed <= last || !doc.Pars[passed]->GetSectionBreak() || doc.GetSection(passed) != doc.GetSection(last)) return;
+  if (doc.GetParLength(passed) == 1)
+    target--;
+  else if (!doc.IsInTable(last))
+    GiveBreak(doc, passed, last);
+  else
+    PartEndMark(doc, passed);
 }
 
 // The first and the last paragraph that hold something selected, or the caret's.
@@ -288,9 +340,12 @@ void TDocEditing::MoveParagraphs(bool up) {
   const int beside = up ? GetVisibleParBefore(first - 1) : last + 1;
   TCompoundFragment other(GetRowRange(beside));
   ExtendOverFollowingCollapsed(other);
+  const bool leavesBreak = EndSectionOfOthers(*this, first, last) && GetParLength(last) > 1 && !IsInTable(first - 1);
   const std::pair moved(first, last), passed(other[0].Start.Par, up ? first - 1 : other[0].End.Par);
   const auto [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
-  if (lower.second == end && !Pars[upper.second]->EndsWithMark(scParEnd)) return;  // the text ends with a paragraph
+  const bool upperEndsSection = !Pars[upper.second]->EndsWithMark(scParEnd) && !(leavesBreak && !up);
+  if (lower.second == end && upperEndsSection) return;  // the text ends with a paragraph
+  if (leavesBreak) GiveBreak(*this, last, first - 1);
   const int shift = up ? upper.first - first : lower.second - last;
   TFragment place;
   if (IsInTable(moved.first) && IsInTable(moved.second) && IsInTable(beside)) {
@@ -317,9 +372,17 @@ void TDocEditing::MoveParagraphs(bool up) {
   StateFlags.set(sfScrollWithContext);
 }
 
-void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, int target) {
+void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, int before) {
+  const auto isGap = [](const auto& a, const auto& b) { return a.second + 1 < b.first; };
+  const bool together = std::ranges::adjacent_find(chosen, isGap) == chosen.end();
+  if (together && before >= chosen[0].first && before <= chosen.back().second + 1) return;  // they are there already
+  const bool wholeSection =
+      GetSection(chosen[0].first)->FirstPar == chosen[0].first && Pars[chosen.back().second]->GetSectionBreak();
+  std::vector<std::pair<int, int>> blocks = chosen, order, behind;
+  int target = before;
+  LeaveSectionBreaks(*this, blocks, target);
+
   const int end = GetStoryEnd(stMainText), to = std::max(blocks.back().second, target - 1);
-  std::vector<std::pair<int, int>> order, behind;
   int next = std::min(blocks[0].first, target), place = next;
   const auto passOver = [&](int stop) {
     const int middle = std::clamp(target, next, stop);
@@ -334,23 +397,16 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, 
   passOver(to + 1);
   order.insert(order.end(), blocks.begin(), blocks.end());
   order.insert(order.end(), behind.begin(), behind.end());
-  if (std::ranges::is_sorted(order)) return;
 
-  if (to == end && !Pars[order.back().second]->EndsWithMark(scParEnd)) {  // the text ends with a paragraph
-    UpdateInsertFormat({end, GetParLength(end) - 1});
-    InsertText(u"\r", {end, GetParLength(end) - 1});
-    if (Pars[end + 1]->Format[ppOutlineLevel] < BodyText) SetOutlineLevel(end + 1, end + 1, BodyText);
-  }
-  // What is a section of its own stays one, and the text that it passes doesn't join it.
+  // The text ends with a paragraph.
+  if (to == end && !Pars[order.back().second]->EndsWithMark(scParEnd)) PartEndMark(*this, end);
+  // What is a section of its own stays one, and the text in front of its new place doesn't join it.
   const int passed = target - 1;
-  const TSection& moved = *GetSection(blocks[0].first);
-  if (passed > blocks.back().second && moved.FirstPar == blocks[0].first &&
-      Pars[blocks.back().second]->GetSectionBreak() && Pars[passed]->EndsWithMark(scParEnd)) {
-    const int32_t kind =
-        moved.Index > 0 ? Sections[static_cast<size_t>(moved.Index) - 1]->Format.BreakKind : sbNextPage;
-    const TParList before = CopyPars(passed, passed);
-    SetEndMark(*before[0], tkSectionBreak, NewSectionBefore(passed, TBreakKind(kind))->Handle());
-    SetParContent(passed, std::move(before[0]->Content));
+  const bool outside = passed > blocks.back().second || (passed >= 0 && passed < blocks[0].first);
+  if (wholeSection && outside && Pars[passed]->EndsWithMark(scParEnd)) {
+    const int32_t moved = GetSection(blocks[0].first)->Index;
+    const int32_t kind = moved > 0 ? Sections[static_cast<size_t>(moved) - 1]->Format.BreakKind : sbNextPage;
+    ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, TBreakKind(kind))->Handle());
   }
   {
     const TFlagScope moving(*this, {sfMovingParagraphs});

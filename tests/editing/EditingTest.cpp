@@ -337,6 +337,19 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   EXPECT_EQ(doc.Caret, TDocPos());
 }
 
+TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
+  for (const auto& [up, text] : {std::pair(true, u"b|a\3c|"), {false, u"a\3c|b|"}}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"a").SectionBreak(sbNextPage, u"b").Par(u"c");
+    const TPictureWindow window(doc, 200, 150);
+    doc.SetCaretAt(1, 0);
+    doc.Do.MoveParagraphs(up);
+    EXPECT_EQ(Text(doc), text);
+    doc.Undo();
+    EXPECT_EQ(Text(doc), u"a|b\3c|");
+  }
+}
+
 TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Pars(3, u"x");

@@ -12,13 +12,14 @@ namespace {
 
 class HeadingsTest : public testing::Test {
  protected:
-  // A digit is a heading of that level, "T" a table, "S" a section break, any other letter body text.
+  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, any other letter body text.
   void Write(std::u16string_view pars) {
     TDocBuilder builder(Doc);
     for (const char16_t& c : pars) {
       if (c == u'T') builder.Row({u"T"});
-      if (c == u'S') builder.SectionBreak(sbNextPage, u"S");
-      if (c != u'T' && c != u'S') builder.Par({&c, 1}, {{ppOutlineLevel, c <= u'9' ? c - u'1' : BodyText}});
+      if (c == u'S' || c == u'_') builder.SectionBreak(sbNextPage, c == u'S' ? u"S" : u"");
+      if (c != u'T' && c != u'S' && c != u'_')
+        builder.Par({&c, 1}, {{ppOutlineLevel, c <= u'9' ? c - u'1' : BodyText}});
     }
   }
   TOutline Choose(std::vector<int> indexes, int deepest = 8) {
@@ -72,6 +73,48 @@ TEST_F(HeadingsTest, TheTextStillEndsWithAParagraph) {
   EXPECT_EQ(Text(), u"1c1T1S_");
   EXPECT_EQ(Doc.Sections.size(), 2u);
 }
+
+struct TMoveCase {
+  std::u16string_view Before;
+  std::vector<int> Chosen;
+  int Place;
+  std::u16string_view After;  // with a line between the sections
+};
+class HeadingsAndBreaks : public HeadingsTest, public testing::WithParamInterface<TMoveCase> {
+ protected:
+  std::u16string Sections() {
+    std::u16string text = Text(), all;
+    for (int par = 0, at = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      if (par > 0 && Doc.GetSection(par)->FirstPar == par) all += u'|';
+      if (!Doc.IsRowEnd(par)) all += text[static_cast<size_t>(at++)];
+    }
+    return all;
+  }
+};
+
+TEST_P(HeadingsAndBreaks, ABreakStaysBehindTheLastChapterOfItsSection) {
+  Write(GetParam().Before);
+  const std::u16string before = Sections();
+  Choose(GetParam().Chosen).MoveBefore(GetParam().Place);
+  EXPECT_EQ(Sections(), GetParam().After);
+  if (Doc.CanUndo()) Doc.Undo();
+  EXPECT_EQ(Sections(), before);
+}
+INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
+                         testing::ValuesIn<TMoveCase>({
+                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},
+                             {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
+                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},
+                             {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
+                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},
+                             {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
+                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},
+                             {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
+                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"},
+                             {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
+                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},
+                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},
+                         }));
 
 TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
   Write(u"1aS1bS1c1d1e");
