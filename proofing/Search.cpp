@@ -23,11 +23,16 @@ bool Fits(const Format& format, const Format& wanted, Prop count) {
   return true;
 }
 
-// "Chat" becomes "Chien" and "CHAT" "CHIEN", where the user typed both words without capitals.
-std::u16string InCaseOf(std::u16string_view found, std::u16string text) {
-  if (text.empty() || !IsAllLowerW(text) || IsAllLowerW(found)) return text;
-  if (IsAllUpperW(found) && found.size() > 1) return UpperCaseW(text);
-  if (IsUpperCaseCharW(found[0])) text[0] = UpCaseCharW(text[0]);
+bool IsName(std::u16string_view text) { return !text.empty() && IsUpperCaseCharW(text[0]) && !IsAllUpperW(text); }
+
+// "Chat" becomes "Chien" and "CHAT" "CHIEN", where the user typed both words without capitals. Of names, typed with
+// theirs, only those in capitals change; and for "Otan" in the place of "OTAN" the user means what he typed.
+std::u16string InCaseOf(std::u16string_view found, std::u16string_view sought, std::u16string text) {
+  if (text.empty() || IsAllLowerW(found)) return text;
+  const bool plain = IsAllLowerW(sought) && IsAllLowerW(text), capitals = IsAllUpperW(found) && found.size() > 1;
+  const std::u16string upper = UpperCaseW(text);
+  if (capitals && (plain || (IsName(sought) && IsName(text) && upper != found))) return upper;
+  if (plain && IsUpperCaseCharW(found[0])) text[0] = UpCaseCharW(text[0]);
   return text;
 }
 
@@ -48,7 +53,7 @@ TSearch::TSearch(TDocFiles& doc, const TSearchCriteria& criteria, int flags, TPa
       criteria_(criteria),
       pattern_(criteria.Text, flags),
       flags_(flags),
-      keepsCase_(!(flags & (ffExactMatch | ffWildcards)) && IsAllLowerW(criteria.Text)),
+      keepsCase_(!(flags & (ffExactMatch | ffWildcards))),
       headers_(doc) {
   const bool all = reach == Everywhere || (reach == WithHeaders && !doc.EditedField);
   const TFragment range = GetTextAndNotesRange(doc);
@@ -136,7 +141,8 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
   for (size_t i = 0; i < pieces.size(); i++) {
     std::u16string text = ExpandReplacement(pieces[i], flags_, text_.Text, match);
     if (i == 0) {
-      if (keepsCase_) text = InCaseOf(std::u16string_view(text_.Text).substr(match.From, match.To - match.From), text);
+      const auto found = std::u16string_view(text_.Text).substr(match.From, match.To - match.From);
+      if (keepsCase_) text = InCaseOf(found, criteria_.Text, std::move(text));
       if (text.empty())
         doc_.DeleteText(range);
       else

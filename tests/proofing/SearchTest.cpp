@@ -34,6 +34,8 @@ TEST(Search, ReplacesAllInOneStep) {
   };
   const TCase cases[] = {
       {"Chat, chat, CHAT, achat", "chat", "chien", "Chien, chien, CHIEN, achien"},
+      {"Gaspard, GASPARD, gaspard", "Gaspard", "Malo", "Malo, MALO, Malo"},
+      {"l'OTAN", "Otan", "Otan", "l'Otan"},
       {"Chat, chat, achat, l’chat", "chat", "x", "Chat, x, achat, l’x", ffWholeWord | ffExactMatch},
       {"l’été a été à lui", "L'ÉTÉ a", "Il", "Il été à lui"},
       {"a\n\nb\n\nc", "^p^p", "^p", "a\nb\nc"},
