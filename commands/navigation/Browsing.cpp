@@ -4,6 +4,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/layout/PageLines.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
@@ -218,12 +219,12 @@ int GoToLine(TDoc& doc, int line) {
   int reached = -1;
   TDocPos start;
   for (int page = 0; reached < std::max(line, 0) && (FirstLineOf(doc, page) || page < doc.PageCount()); page++) {
-    TList<TLine*> lines;
-    doc.Pages[static_cast<size_t>(page)]->CollectLines(MainText, lines);
-    if (lines.IsEmpty()) continue;
-    const int index = std::clamp(std::max(line, 0) - reached - 1, 0, lines.Count() - 1);
-    start = {lines[index]->Par->GetIndex(), lines[index]->FirstChar};
-    reached += index + 1;
+    const TPageLines lines(*doc.Pages[static_cast<size_t>(page)], MainText);
+    if (lines.Count() == 0) continue;
+    const int number = std::clamp(std::max(line, 0) - reached, 1, lines.Count());
+    const TLine& found = *lines.Find(number);
+    start = {found.Par->GetIndex(), found.FirstChar};
+    reached += number;
   }
   ShowPlace(doc, start.Par, start.Offset);
   return reached;
@@ -231,9 +232,8 @@ int GoToLine(TDoc& doc, int line) {
 
 int GetCaretLine(TDoc& doc) {
   doc.LocatePos(doc.Caret);
-  TList<TLine*> lines;
-  doc.Pages[static_cast<size_t>(doc.Caret.Page)]->CollectLines(MainText, lines);
-  int line = std::max(0, lines.IndexOf(doc.Pars[doc.Caret.Par]->Lines[doc.Caret.Line]));
-  for (int page = 0; page < doc.Caret.Page; page++) line += doc.Pages[static_cast<size_t>(page)]->CountLines(MainText);
+  const auto lines = [&](int page) { return TPageLines(*doc.Pages[static_cast<size_t>(page)], MainText); };
+  int line = std::max(0, lines(doc.Caret.Page).NumberOf(doc.Pars[doc.Caret.Par]->Lines[doc.Caret.Line]) - 1);
+  for (int page = 0; page < doc.Caret.Page; page++) line += lines(page).Count();
   return line;
 }

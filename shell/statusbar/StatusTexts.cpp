@@ -1,5 +1,6 @@
 #include "shell/statusbar/StatusTexts.h"
 
+#include "document/layout/PageLines.h"
 #include "document/model/StateFlags.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
@@ -51,15 +52,13 @@ std::string GetLineText(TDoc& doc) {
   const TPage* page = doc.GetPageOfLine(line);
   if (!page) return {};
   const TStorySet story = StorySet(doc.GetStory(caret.Par));
-  TList<TLine*> lines;
-  page->CollectLines(story, lines);
-  int number = lines.IndexOf(par->Lines[caret.Line + (dropCap ? 1 : 0)]) + 1;
+  int number = TPageLines(*page, story).NumberOf(par->Lines[caret.Line + (dropCap ? 1 : 0)]);
   const std::string column = "Col. " + Number(caret.Offset - line.FirstChar + 1);
   if (!doc.IsDraft()) {
     const int32_t top = line.Box->GetTwipsOrigin({0, line.Top}, page).y;
     return "à " + FormatMeasurement(top) + "  Li. " + Number(number) + "  " + column;
   }
-  for (int before = 0; before < page->PageIndex; before++) number += doc.Pages[before]->CountLines(story);
+  for (int before = 0; before < page->PageIndex; before++) number += TPageLines(*doc.Pages[before], story).Count();
   return "Li. " + Number(number) + "   " + column;
 }
 

@@ -1,7 +1,10 @@
 // Going to a page, a line or a bookmark, and from one object to the next.
 #include "commands/Commands.h"
 #include "commands/navigation/Browsing.h"
+#include "foundation/core/ValueScope.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
+#include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/dialogs/finding/GoToForm.h"
@@ -34,6 +37,26 @@ TEST_F(ShellTest, TheDialogGoesToThePlaceOrTheNearestEnd) {
   ExecuteCommand(cmHeaderFooter);
   Wait();
   EXPECT_FALSE(TGoToForm::Get().GetVisible());
+}
+
+TEST_F(ShellTest, TheCellsOfARowShareTheirLines) {
+  const TValueScope shown(ViewOptions.SBarPanels3, 1u << pnLine);
+  ASSERT_TRUE(Documents.OpenFile(WriteFile(
+      "tableau.rtf",
+      R"({\rtf1 a\par\trowd\cellx3000\cellx6000\intbl b\cell c\par d\cell\row\intbl e\cell f\cell\row\pard g\par})")));
+  TDoc& doc = *ActiveDocument();
+  for (const auto& [letter, line] :
+       {std::pair(u'a', 1), {u'b', 2}, {u'c', 2}, {u'd', 3}, {u'e', 4}, {u'f', 4}, {u'g', 5}}) {
+    int par = 0;
+    while (doc.Pars[par]->GetChar(0) != letter) par++;
+    doc.SetCaretAt(par, 0);
+    Wait();
+    const std::string text = Form.StatusBar->GetPanelText(pnLine);
+    EXPECT_NE(text.find("Li. " + std::to_string(line) + " "), std::string::npos) << text;
+    EXPECT_EQ(GetCaretLine(doc), line - 1);
+  }
+  GoToLine(doc, 4);
+  EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(0), u'g');
 }
 
 TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
