@@ -13,6 +13,37 @@ void TLoadContext::AddStyleAliases(std::u16string_view aliases, const std::u16st
   }
 }
 
+void TLoadContext::IdentifyOpenDocumentStyles() {
+  constexpr std::pair<std::u16string_view, std::u16string_view> names[] = {
+      {u"Text body", u"Body Text"},
+      {u"Text body indent", u"Body Text Indent"},
+      {u"First line indent", u"Body Text First Indent"},
+      {u"Footnote", u"Footnote Text"},
+      {u"Endnote", u"Endnote Text"},
+      {u"Contents Heading", u"TOC Title"},
+      {u"Contents 1", u"TOC 1"},
+      {u"Contents 2", u"TOC 2"},
+      {u"Contents 3", u"TOC 3"},
+      {u"Contents 4", u"TOC 4"},
+      {u"Contents 5", u"TOC 5"},
+      {u"Contents 6", u"TOC 6"},
+      {u"Contents 7", u"TOC 7"},
+      {u"Contents 8", u"TOC 8"},
+      {u"Contents 9", u"TOC 9"},
+      {u"Figure Index 1", u"Table of Figures"},
+      {u"Illustration Index 1", u"Table of Figures"},
+      {u"Addressee", u"Envelope Address"},
+      {u"Sender", u"Envelope Return"},
+  };
+  TStyleList& styles = Doc.Styles;
+  for (const auto& [name, builtin] : names) {
+    const int index = styles.IndexOfName(name);
+    if (index < 0 || styles.IndexOfName(builtin) >= 0) continue;
+    AddStyleAliases(name, std::u16string(builtin));
+    styles[index]->StoredName = builtin;
+  }
+}
+
 TPar& TParFiller::Open() {
   par_ = story_->Add(std::make_unique<TPar>(*doc_));
   written_ = DefaultCharFormat();

@@ -72,6 +72,9 @@ struct TLoadContext {
     Lost |= kind;
   }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
+  // Programs for OpenDocument files have names of their own for some built-in styles, also in other formats. These
+  // styles become the built-in ones, unless the file has both.
+  void IdentifyOpenDocumentStyles();
 };
 
 // Files have the letters of symbol fonts on a page of private characters; documents have them below 0x100, except for

@@ -224,8 +224,11 @@ void TSheets::ReadCommonStyles() {
     if (node != Common(u"paragraph", name) || nodes.size() == MaxParStyles) return;
     indexes[name] = styles.Count();
     nodes.push_back(node);
+    const std::u16string_view full = (shown.empty() ? name : shown).substr(0, 255);
+    // Files that come from other formats have the caption's style beside the one that every such file has.
+    if (const int earlier = styles.IndexOfName(full); earlier >= 0) styles[earlier]->StoredName.clear();
     TStyle& style = *styles.NewStyle();
-    style.StoredName = style.DisplayName = (shown.empty() ? name : shown).substr(0, 255);
+    style.StoredName = style.DisplayName = full;
     if (name == u"Standard" && !Exists(Common(u"paragraph", u"Normal"))) style.StoredName = u"Normal";
   };
   for (const TXML* node : *Styles) add(node);
@@ -234,6 +237,7 @@ void TSheets::ReadCommonStyles() {
     styles.NewStyle()->StoredName = u"Normal";
   }
   for (const TXML* node : missing_) add(node);
+  context_.IdentifyOpenDocumentStyles();
   for (int i = 0; i < styles.Count(); i++) {
     const auto named = [&](std::string_view attr, int fallback) {
       const auto style = indexes.find(nodes[static_cast<size_t>(i)]->Attr(attr));

@@ -512,6 +512,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_keywords:
     case rw_doccomm:
     case rw_operator:
+    case rw_generator:
     case rw_autosavedorigname:
     case rw_autosavedorigfmt:
     case rw_autosavedoriginal:
@@ -658,7 +659,6 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_fontfile:
     case rw_ftncn:
     case rw_ftnsepc:
-    case rw_generator:
     case rw_levelnumbers:
     case rw_listtext:
     case rw_nextfile:
@@ -713,6 +713,9 @@ void TRtfReader::EndDestination(TFrame& frame) {
       break;
     case rw_operator:
       props.Auto.LastAuthor = std::move(text);
+      break;
+    case rw_generator:
+      if (text.find(u"Office/") != text.npos) context_.IdentifyOpenDocumentStyles();  // LibreOffice, OpenOffice
       break;
     case rw_creatim:
     case rw_revtim:

@@ -367,6 +367,31 @@ TEST(OdtReader, TheSpacesOfTwoParagraphsAddUpUnlessTheFileSaysOtherwise) {
   }
 }
 
+// Else a document that they join has two styles for the same, which other programs take for one.
+TEST(OdtReader, StylesWithNamesOfTheirOwnAreTheBuiltInOnes) {
+  const auto names = [](std::string_view bytes, TDocFormat format) {
+    TDoc doc;
+    EXPECT_TRUE(doc.LoadBytes(bytes, format));
+    std::string all;
+    for (int i = 0; i < doc.StoryCounts[stMainText]; i++) all += WideToUtf8(doc.Pars[i]->GetStyle()->StoredName) + "|";
+    return all;
+  };
+  const auto style = [](const std::string& name, const std::string& shown = {}) {
+    return "<style:style style:family='paragraph' style:name='" + name + "' style:display-name='" + shown + "'/>";
+  };
+  const std::string styles = "<office:styles>" + style("Text_20_body", "Text body") + style("Footnote") +
+                             style("Contents_20_2", "Contents 2") + style("Endnote") + style("N", "Endnote Text") +
+                             style("Caption") + style("caption") + "</office:styles>";
+  std::string text;
+  for (const char* name : {"Text_20_body", "Footnote", "Contents_20_2", "Endnote", "N", "caption"})
+    text += "<text:p text:style-name='" + std::string(name) + "'>a</text:p>";
+  EXPECT_EQ(names(MakeOdt(text, "", styles), dfODT), "Body Text|Footnote Text|TOC 2|Endnote|Endnote Text|Caption|");
+
+  const std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}{\*\generator )", end = R"(}\s1 a\par})";
+  EXPECT_EQ(names(rtf + "LibreOffice/7.4" + end, dfRTF), "Footnote Text|");
+  EXPECT_EQ(names(rtf + "x" + end, dfRTF), "Footnote|");
+}
+
 TEST(OdtReader, ATextMayBeginOnALeftPage) {
   TDoc doc;
   ASSERT_TRUE(
