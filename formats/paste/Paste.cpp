@@ -68,6 +68,22 @@ void FollowPageBreaks(const TStyleList& styles, TDoc& content) {
   }
 }
 
+// Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
+// it would be hyphenated by programs that look at paragraphs only.
+void KeepWordsWhole(const TStyleList& styles, TDoc& content, bool always) {
+  std::vector<bool> whole;
+  for (int own = 0; own < content.Styles.Count(); own++) {
+    TParFormat format;
+    const int here = std::max(0, styles.FindStyle(content.Styles[own]->StoredName));
+    if (here < styles.Count()) styles[here]->ResolveFormat(nullptr, &format);
+    whole.push_back(always || format[ppNoHyphenation] == 1);
+  }
+  for (int i = 0; i < content.Pars.Count(); i++) {
+    TParFormat& format = content.Pars[i]->Format;
+    if (whole[static_cast<size_t>(format[ppStyle])]) format.Set(ppNoHyphenation, 1);
+  }
+}
+
 }  // namespace
 
 bool NamesNoObjects(const TContent& content) {
@@ -118,6 +134,9 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!content->Load(options)) return nullptr;
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
+  if (!content->Hyphenation.Automatic) {
+    KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
+  }
   if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
   return content;
 }

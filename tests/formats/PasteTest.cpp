@@ -408,6 +408,26 @@ TEST(Paste, AFileFollowsThePageBreaksOfTheStyles) {
   EXPECT_EQ(breaks, "110100");
 }
 
+TEST(Paste, WordsOfAFileThatDoesNotHyphenateStayWhole) {
+  const struct {
+    const char *Target, *File;
+    int Whole;
+  } cases[] = {
+      {R"({\rtf1{\stylesheet{\hyphpar0 Normal;}}\hyphpar0 a\par})", "", 1},
+      {R"({\rtf1\hyphauto1 a\par})", "", 1},
+      {R"({\rtf1\hyphauto1 a\par})", R"(\hyphauto1)", 0},
+      {R"({\rtf1 a\par})", "", 0},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "coupure.rtf");
+  for (const auto& [target, file, whole] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(target));
+    SaveFileBytes(name, R"({\rtf1)" + std::string(file) + R"({\stylesheet{Normal;}{\s1 Autre;}}\s1 b\par})");
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(doc.Pars[0]->Format[ppNoHyphenation], whole) << target << file;
+  }
+}
+
 // Each digit is an item of one style, and the first number of its list; equal ones beside each other are one list.
 TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
   const auto file = [](std::string_view starts) {
