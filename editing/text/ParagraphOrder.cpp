@@ -104,34 +104,95 @@ void PartEndMark(TDocEditing& doc, int par) {
   doc.SetParFormat(par + 1, format);
 }
 
-// Blocks of paragraphs that go in front of another one (target) leave the break of their section between its text and
-// the next section. Whole sections take theirs along.
-void LeaveSectionBreaks(TDocEditing& doc, std::vector<std::pair<int, int>>& blocks, int& target) {
+// A page or column break alone.
+bool IsPageBreak(const TPar& par) {
+  return par.HoldsBreak(false) && par.EndsWithMark(scParEnd) && par.OnlyBreaksBefore(par.Length() - 1);
+}
+
+void ExchangeBreaks(TDocEditing& doc, int sectionBreak, int pageBreak) {
+  TContent section = doc.Pars[sectionBreak]->Content, page = doc.Pars[pageBreak]->Content;
+  doc.SetParContent(sectionBreak, std::move(page));  // first: a section has one break
+  doc.SetParContent(pageBreak, std::move(section));
+}
+
+// Blocks of paragraphs that go in front of another one (target) leave the break behind them where it is, unless they
+// have the section or the page for themselves.
+void LeaveBreaks(TDocEditing& doc, std::vector<std::pair<int, int>>& blocks, int& target) {
+  const auto isAlone = [&](int par) { return doc.GetParLength(par) == 1; };
   for (size_t i = blocks.size(); i-- > 0;) {
     size_t from = i;
     while (from > 0 && blocks[from - 1].second + 1 == blocks[from].first) from--;
     const int before = blocks[from].first - 1;
     int& last = blocks[i].second;
-    if (target == last + 1 || !EndSectionOfOthers(doc, before + 1, last)) continue;
-    if (last > blocks[i].first && doc.GetParLength(last) == 1) {
-      last--;
-    } else if (!doc.IsInTable(before)) {
-      GiveBreak(doc, last, before);
-    } else {
+    if (target == last + 1 || before < 0) continue;
+    const auto partMark = [&] {
       PartEndMark(doc, last);
       target += target > last;
       for (size_t next = i + 1; next < blocks.size(); next++)
         blocks[next] = {blocks[next].first + 1, blocks[next].second + 1};
+    };
+    const bool beginsPage = IsPageBreak(*doc.Pars[before]);
+    if (last > blocks[i].first && IsPageBreak(*doc.Pars[last])) {
+      last -=
+          !beginsPage && !doc.Pars[before]->HoldsBreak(true) && doc.Pars[before + 1]->Format[ppPageBreakBefore] != 1;
+    } else if (!EndSectionOfOthers(doc, before + 1, last)) {
+      continue;
+    } else if (beginsPage) {  // the break in front of them goes along
+      if (!isAlone(last)) {
+        partMark();
+        last++;
+      }
+      ExchangeBreaks(doc, last, before);
+    } else if (last > blocks[i].first && isAlone(last)) {
+      last--;
+    } else if (!doc.IsInTable(before)) {
+      GiveBreak(doc, last, before);
+    } else {
+      partMark();
     }
   }
-  const int passed = target - 1, last = blocks.back().second;
-  if (passed <= last || !doc.Pars[passed]->GetSectionBreak() || doc.GetSection(passed) != doc.GetSection(last)) return;
-  if (doc.GetParLength(passed) == 1)
+
+  const int last = blocks.back().second;
+  int passed = target - 1;
+  if (passed <= last) return;
+  const bool hasPage = IsPageBreak(*doc.Pars[last]);
+  if (IsPageBreak(*doc.Pars[passed])) {
+    int par = last;
+    while (par < passed && !doc.Pars[par]->HoldsBreak(true)) par++;
+    target -= par == passed;
+  } else if (!doc.Pars[passed]->GetSectionBreak() || doc.GetSection(passed) != doc.GetSection(last)) {
+    return;
+  } else if (hasPage) {
+    if (!isAlone(passed)) {
+      PartEndMark(doc, passed++);
+      target++;
+    }
+    ExchangeBreaks(doc, passed, last);
+  } else if (isAlone(passed)) {
     target--;
-  else if (!doc.IsInTable(last))
+  } else if (!doc.IsInTable(last)) {
     GiveBreak(doc, passed, last);
-  else
+  } else {
     PartEndMark(doc, passed);
+  }
+}
+
+// How the blocks follow each other at their new place. No page break ends the text: where they come from there, the one
+// in front of them goes along and comes behind them; where they go there, theirs comes in front.
+std::vector<std::pair<int, int>> OrderWithPageBreak(TDocEditing& doc, std::vector<std::pair<int, int>>& blocks,
+                                                    int target) {
+  const int end = doc.GetStoryEnd(stMainText);
+  auto& [first, last] = blocks.back();
+  if (last == end && blocks.size() == 1 && first > 0 && IsPageBreak(*doc.Pars[first - 1])) {
+    first--;
+    return {{first + 1, last}, {first, first}};
+  }
+  std::vector<std::pair<int, int>> order = blocks;
+  if (target > end && last > first && IsPageBreak(*doc.Pars[last]) && !IsPageBreak(*doc.Pars[end])) {
+    order.back().second--;
+    order.insert(order.end() - 1, {last, last});
+  }
+  return order;
 }
 
 // The first and the last paragraph that hold something selected, or the caret's.
@@ -380,7 +441,9 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
       GetSection(chosen[0].first)->FirstPar == chosen[0].first && Pars[chosen.back().second]->GetSectionBreak();
   std::vector<std::pair<int, int>> blocks = chosen, order, behind;
   int target = before;
-  LeaveSectionBreaks(*this, blocks, target);
+  LeaveBreaks(*this, blocks, target);
+
+  const std::vector<std::pair<int, int>> moved = OrderWithPageBreak(*this, blocks, target);
 
   const int end = GetStoryEnd(stMainText), to = std::max(blocks.back().second, target - 1);
   int next = std::min(blocks[0].first, target), place = next;
@@ -395,7 +458,8 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
     next = last + 1;
   }
   passOver(to + 1);
-  order.insert(order.end(), blocks.begin(), blocks.end());
+  if (IsPageBreak(*Pars[moved[0].first])) place++;
+  order.insert(order.end(), moved.begin(), moved.end());
   order.insert(order.end(), behind.begin(), behind.end());
 
   // The text ends with a paragraph.
@@ -404,8 +468,9 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   const int passed = target - 1;
   const bool outside = passed > blocks.back().second || (passed >= 0 && passed < blocks[0].first);
   if (wholeSection && outside && Pars[passed]->EndsWithMark(scParEnd)) {
-    const int32_t moved = GetSection(blocks[0].first)->Index;
-    const int32_t kind = moved > 0 ? Sections[static_cast<size_t>(moved) - 1]->Format.BreakKind : sbNextPage;
+    const int32_t section = GetSection(blocks[0].first)->Index;
+    const int32_t kind = section > 0 ? Sections[static_cast<size_t>(section) - 1]->Format.BreakKind : sbNextPage;
+    if (IsPageBreak(*Pars[passed])) DeleteText(MakeParFragment(passed, 0, GetParLength(passed) - 1));
     ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, TBreakKind(kind))->Handle());
   }
   {

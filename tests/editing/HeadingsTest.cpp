@@ -12,13 +12,18 @@ namespace {
 
 class HeadingsTest : public testing::Test {
  protected:
-  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, any other letter body text.
+  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, "P" a page break, any other
+  // letter body text.
   void Write(std::u16string_view pars) {
     TDocBuilder builder(Doc);
     for (const char16_t& c : pars) {
-      if (c == u'T') builder.Row({u"T"});
-      if (c == u'S' || c == u'_') builder.SectionBreak(sbNextPage, c == u'S' ? u"S" : u"");
-      if (c != u'T' && c != u'S' && c != u'_')
+      if (c == u'T')
+        builder.Row({u"T"});
+      else if (c == u'S' || c == u'_')
+        builder.SectionBreak(sbNextPage, c == u'S' ? u"S" : u"");
+      else if (c == u'P')
+        builder.Special(scPageBreak).Par();
+      else
         builder.Par({&c, 1}, {{ppOutlineLevel, c <= u'9' ? c - u'1' : BodyText}});
     }
   }
@@ -32,7 +37,8 @@ class HeadingsTest : public testing::Test {
   std::u16string Text() {
     std::u16string text;
     for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
-      if (!Doc.IsRowEnd(par)) text += Doc.GetParLength(par) > 1 ? Doc.Pars[par]->GetChar(0) : u'_';
+      const char16_t first = Doc.Pars[par]->GetChar(0);
+      if (!Doc.IsRowEnd(par)) text += first == scPageBreak ? u'P' : Doc.GetParLength(par) > 1 ? first : u'_';
     }
     return text;
   }
@@ -102,17 +108,17 @@ TEST_P(HeadingsAndBreaks, ABreakStaysBehindTheLastChapterOfItsSection) {
 }
 INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                          testing::ValuesIn<TMoveCase>({
-                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},
-                             {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
-                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},
-                             {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
-                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},
-                             {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
-                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},
-                             {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
-                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"},
-                             {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
-                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},
+                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},         {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
+                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},        {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
+                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},         {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
+                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},        {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
+                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"}, {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
+                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},  {u"1a1bP1c", {1}, 0, u"1b1aP1c"},
+                             {u"1a1bP1c", {0}, 2, u"1b1aP1c"},          {u"1aP1bP1c", {1}, 0, u"1bP1aP1c"},
+                             {u"1aP1bP1c", {0}, 2, u"1bP1aP1c"},        {u"1aP1bP1c", {2}, 0, u"1cP1aP1b"},
+                             {u"1aP1bP1c", {0}, -1, u"1bP1cP1a"},       {u"1aS1bP1c", {0}, 2, u"1b_|1aS|1c"},
+                             {u"1aP1b_1c", {1}, 0, u"1bP1a_|1c"},       {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
+                             {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},       {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
                              {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},
                          }));
 
