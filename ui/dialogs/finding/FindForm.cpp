@@ -220,7 +220,7 @@ void TFindReplaceForm::ShowCodeMenu(TButton& button) {
     if (side_ == fsFind ? code.Code == '&' || code.Code == 'c' : !IsReplacementCode(static_cast<char16_t>(code.Code)))
       continue;
     const std::string text = {'^', code.Code};
-    AddItem(menu, code.Name + ("\t" + ReplaceTextA(text, "&", "&&")), [box = texts_[side_], text] {
+    AddItem(menu, code.Name + ("\t" + text), [box = texts_[side_], text] {
       box->ReplaceEditTextW(Utf8ToWide(text));
       const LRESULT selection = SendMessage(box->EditWindow, EM_GETSEL, 0, 0);
       box->SetFocus();  // which selects all of it
