@@ -269,11 +269,14 @@ bool IsReplacementCode(char16_t letter) {
   return letter == u'&' || letter == u'c' || (code && code->Typed);
 }
 
-std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags) {
+std::vector<std::u16string_view> SplitAtCodes(std::u16string_view replacement, int flags, char16_t letter) {
   std::vector<std::u16string_view> pieces;
   size_t from = 0;
   for (size_t at = 0; at < replacement.size(); at++) {
-    if (replacement.substr(at, 2) == u"^c") pieces.push_back(replacement.substr(from, at - from)), from = at + 2;
+    if (replacement[at] == u'^' && at + 1 < replacement.size() && replacement[at + 1] == letter) {
+      pieces.push_back(replacement.substr(from, at - from));
+      from = at + 2;
+    }
     if (replacement[at] == u'^' || (replacement[at] == u'\\' && flags & ffWildcards)) at++;
   }
   pieces.push_back(replacement.substr(from));

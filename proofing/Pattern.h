@@ -76,6 +76,6 @@ class TPattern {
 // The text to type in the place of a match. A code that can't stand there raises a TPatternError.
 std::u16string ExpandReplacement(std::u16string_view replacement, int flags, std::u16string_view text,
                                  const TMatch& match);
-// The parts of a replacement between which the clipboard is pasted ("^c").
-std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags);
+// The parts of a replacement between which the clipboard is pasted ("^c"), or what was found stands ("^&").
+std::vector<std::u16string_view> SplitAtCodes(std::u16string_view replacement, int flags, char16_t letter);
 bool IsReplacementCode(char16_t letter);

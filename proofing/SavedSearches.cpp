@@ -80,7 +80,7 @@ void SetBatches(const std::vector<TBatch>& batches) {
 void CheckStep(const TBatchStep& step) {
   if (step.Find.empty()) throw TPatternError("Le texte à rechercher ne peut pas être vide.");
   const TPattern pattern(step.Find, step.Flags);
-  for (const std::u16string_view piece : SplitAtClipboardCodes(step.Replace, step.Flags)) {
+  for (const std::u16string_view piece : SplitAtCodes(step.Replace, step.Flags, u'c')) {
     ExpandReplacement(piece, step.Flags, {}, {});
   }
 }

@@ -134,9 +134,35 @@ int TSearch::IndexOfNext(bool forward) const {
   return (forward ? index + (IndexOfSelection() >= 0) : index - 1 + Count()) % Count();
 }
 
+namespace {
+
+// What was found stays as it is, with its formats and notes.
+void PutAround(TDocEditing& doc, const TFragment& found, std::u16string_view before, std::u16string_view after) {
+  doc.Caret = found.End;
+  if (!after.empty()) {
+    doc.UpdateInsertFormat(found.End, true);
+    doc.InsertText(after, found.End);
+  }
+  if (before.empty()) return;
+  TDocPos end = doc.Caret;
+  doc.UpdateInsertFormat({found.Start.Par, found.Start.Offset + 1}, true);
+  doc.InsertText(before, found.Start);
+  if (end.Par == found.Start.Par) end.Offset += doc.Caret.Offset - found.Start.Offset;
+  end.Par += doc.Caret.Par - found.Start.Par;
+  doc.Caret = end;
+}
+
+}  // namespace
+
 // The caret ends behind what has come in its place.
 void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement) {
-  const std::vector<std::u16string_view> pieces = SplitAtClipboardCodes(replacement, flags_);
+  const std::vector<std::u16string_view> pieces = SplitAtCodes(replacement, flags_, u'c');
+  const std::vector<std::u16string_view> around = SplitAtCodes(replacement, flags_, u'&');
+  const bool wholePar = range.End >= doc_.GetParEndPos(range.End.Par);
+  if (pieces.size() == 1 && around.size() == 2 && !wholePar) {
+    return PutAround(doc_, range, ExpandReplacement(around[0], flags_, text_.Text, match),
+                     ExpandReplacement(around[1], flags_, text_.Text, match));
+  }
   doc_.Caret = range.Start;
   for (size_t i = 0; i < pieces.size(); i++) {
     std::u16string text = ExpandReplacement(pieces[i], flags_, text_.Text, match);

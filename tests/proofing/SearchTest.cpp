@@ -99,6 +99,17 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(recipe.GetIndexEntries().Count(), 0);
 }
 
+TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
+  TDoc doc;
+  Load(doc, R"({\rtf1 un {\b gros}{\super\chftn{\footnote\chftn note}} chat, un gros chat})");
+  const int bold = doc.Pars[0]->GetPlainFormat(4)[cpBold];
+  TSearch(doc, {u"gros?chat"}, ffWildcards).ReplaceAll({u"« ^& »"});
+  TSearch(doc, {u"gros*chat,"}, ffWildcards).ReplaceAll({u"(^&^p)"});
+  EXPECT_EQ(doc.GetStoryEnd(stFootnotes) - doc.GetStoryStart(stFootnotes), 0);
+  EXPECT_EQ(TextOf(doc), "un (gros chat,\n) un « gros chat »");
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpBold], bold);
+}
+
 TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
   std::string text = "{\\rtf1 ";
   for (int i = 0; i < 90; i++) {
