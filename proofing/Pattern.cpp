@@ -269,11 +269,11 @@ bool IsReplacementCode(char16_t letter) {
   return letter == u'&' || letter == u'c' || (code && code->Typed);
 }
 
-std::vector<std::u16string_view> SplitAtCodes(std::u16string_view replacement, int flags, char16_t letter) {
+std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags) {
   std::vector<std::u16string_view> pieces;
   size_t from = 0;
   for (size_t at = 0; at < replacement.size(); at++) {
-    if (replacement[at] == u'^' && at + 1 < replacement.size() && replacement[at + 1] == letter) {
+    if (replacement.substr(at, 2) == u"^c") {
       pieces.push_back(replacement.substr(from, at - from));
       from = at + 2;
     }
@@ -283,33 +283,45 @@ std::vector<std::u16string_view> SplitAtCodes(std::u16string_view replacement, i
   return pieces;
 }
 
-std::u16string ExpandReplacement(std::u16string_view replacement, int flags, std::u16string_view text,
-                                 const TMatch& match) {
-  std::u16string result;
+std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, int flags, const TMatch& match) {
+  std::vector<TReplacementPart> parts(1);
   const auto addFound = [&](size_t from, size_t to) {
-    for (const char16_t c : text.substr(from, to - from)) {
-      const TCharCode* code = c < 32 ? FindCode(&TCharCode::InText, c) : nullptr;
-      if (c >= 32 || (code && code->Typed)) result += code ? code->Typed : c;
-    }
+    parts.back().From = from;
+    parts.back().To = to;
+    if (from < to) parts.emplace_back();
   };
   for (size_t at = 0; at < replacement.size(); at++) {
     const char16_t c = replacement[at], next = at + 1 < replacement.size() ? replacement[at + 1] : 0;
+    std::u16string& typed = parts.back().Typed;
     if (c == u'\\' && flags & ffWildcards && next) {
       const bool group = next >= u'1' && next <= u'9';
       if (group)
         addFound(match.Groups[next - u'1'].first, match.Groups[next - u'1'].second);
       else
-        result += next;
+        typed += next;
     } else if (c == u'^' && next == u'&') {
       addFound(match.From, match.To);
     } else if (c == u'^') {
       if (!IsReplacementCode(next) || next == u'c') RefuseCode(next, "dans un remplacement");
-      result += FindCode(&TCharCode::Letter, next)->Typed;
+      typed += FindCode(&TCharCode::Letter, next)->Typed;
     } else {
-      result += c;
+      typed += c;
       continue;
     }
     at++;
+  }
+  parts.back().From = parts.back().To = match.To;
+  return parts;
+}
+
+std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text) {
+  std::u16string result;
+  for (const auto& [typed, from, to] : parts) {
+    result += typed;
+    for (const char16_t c : text.substr(from, to - from)) {
+      const TCharCode* code = c < 32 ? FindCode(&TCharCode::InText, c) : nullptr;
+      if (c >= 32 || (code && code->Typed)) result += code ? code->Typed : c;
+    }
   }
   return result;
 }

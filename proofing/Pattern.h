@@ -73,9 +73,14 @@ class TPattern {
   int groups_ = 0;
 };
 
-// The text to type in the place of a match. A code that can't stand there raises a TPatternError.
-std::u16string ExpandReplacement(std::u16string_view replacement, int flags, std::u16string_view text,
-                                 const TMatch& match);
-// The parts of a replacement between which the clipboard is pasted ("^c"), or what was found stands ("^&").
-std::vector<std::u16string_view> SplitAtCodes(std::u16string_view replacement, int flags, char16_t letter);
+// What comes in the place of a match: text to type, and then a part of what was found, from "^&" or a group. The last
+// one has only text. A code that can't stand there raises a TPatternError.
+struct TReplacementPart {
+  std::u16string Typed;
+  size_t From = 0, To = 0;
+};
+std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, int flags, const TMatch& match);
+std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text);
+// The parts of a replacement between which the clipboard is pasted ("^c").
+std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags);
 bool IsReplacementCode(char16_t letter);

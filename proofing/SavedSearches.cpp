@@ -80,8 +80,8 @@ void SetBatches(const std::vector<TBatch>& batches) {
 void CheckStep(const TBatchStep& step) {
   if (step.Find.empty()) throw TPatternError("Le texte à rechercher ne peut pas être vide.");
   const TPattern pattern(step.Find, step.Flags);
-  for (const std::u16string_view piece : SplitAtCodes(step.Replace, step.Flags, u'c')) {
-    ExpandReplacement(piece, step.Flags, {}, {});
+  for (const std::u16string_view piece : SplitAtClipboardCodes(step.Replace, step.Flags)) {
+    ReadReplacement(piece, step.Flags, {});
   }
 }
 

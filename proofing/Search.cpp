@@ -136,36 +136,60 @@ int TSearch::IndexOfNext(bool forward) const {
 
 namespace {
 
-// What was found stays as it is, with its formats and notes.
-void PutAround(TDocEditing& doc, const TFragment& found, std::u16string_view before, std::u16string_view after) {
-  doc.Caret = found.End;
-  if (!after.empty()) {
-    doc.UpdateInsertFormat(found.End, true);
-    doc.InsertText(after, found.End);
+bool KeepOrder(const std::vector<TReplacementPart>& parts, const TMatch& match) {
+  size_t end = match.From;
+  return std::ranges::all_of(parts, [&](const auto& part) { return std::exchange(end, part.To) <= part.From; });
+}
+
+TDocPos Advance(const TDocEditing& doc, TDocPos pos, size_t count) {
+  for (pos.Offset += static_cast<int32_t>(count); pos.Offset >= doc.GetParLength(pos.Par); pos.Par++)
+    pos.Offset -= doc.GetParLength(pos.Par);
+  return pos;
+}
+
+// What the replacement takes over stays as it is, with its formats and notes: only what stands between is exchanged.
+void ReplaceBetween(TDocEditing& doc, const TFragment& range, const TMatch& match,
+                    const std::vector<TReplacementPart>& parts) {
+  std::vector<TFragment> between;
+  TDocPos start = range.Start;
+  for (const TReplacementPart& part : parts) {
+    const bool last = &part == &parts.back();
+    between.push_back({start, last ? range.End : Advance(doc, range.Start, part.From - match.From)});
+    if (!last) start = Advance(doc, range.Start, part.To - match.From);
   }
-  if (before.empty()) return;
-  TDocPos end = doc.Caret;
-  doc.UpdateInsertFormat({found.Start.Par, found.Start.Offset + 1}, true);
-  doc.InsertText(before, found.Start);
-  if (end.Par == found.Start.Par) end.Offset += doc.Caret.Offset - found.Start.Offset;
-  end.Par += doc.Caret.Par - found.Start.Par;
-  doc.Caret = end;
+  doc.Caret = range.End;
+  int parsBehind = 0, charsBehind = 0;  // the end of the text, that of the paragraph
+  const auto storyEnd = [&] { return doc.GetStoryEnd(doc.GetStory(range.Start.Par)); };
+  for (size_t i = parts.size(); i-- > 0;) {
+    const auto& [from, to] = between[i];
+    if (parts[i].Typed.empty()) {
+      if (from < to) doc.DeleteText(between[i]);
+    } else if (from < to) {
+      doc.ReplaceText(between[i], parts[i].Typed);
+    } else {
+      doc.UpdateInsertFormat({from.Par, from.Offset + (i == 0)}, true);
+      doc.InsertText(parts[i].Typed, from);
+    }
+    if (i + 1 < parts.size()) continue;
+    parsBehind = storyEnd() - doc.Caret.Par;
+    charsBehind = doc.GetParLength(doc.Caret.Par) - doc.Caret.Offset;
+  }
+  const int par = storyEnd() - parsBehind;
+  doc.Caret = {par, doc.GetParLength(par) - charsBehind};
 }
 
 }  // namespace
 
 // The caret ends behind what has come in its place.
 void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement) {
-  const std::vector<std::u16string_view> pieces = SplitAtCodes(replacement, flags_, u'c');
-  const std::vector<std::u16string_view> around = SplitAtCodes(replacement, flags_, u'&');
-  const bool wholePar = range.End >= doc_.GetParEndPos(range.End.Par);
-  if (pieces.size() == 1 && around.size() == 2 && !wholePar) {
-    return PutAround(doc_, range, ExpandReplacement(around[0], flags_, text_.Text, match),
-                     ExpandReplacement(around[1], flags_, text_.Text, match));
+  const std::vector<std::u16string_view> pieces = SplitAtClipboardCodes(replacement, flags_);
+  if (pieces.size() == 1) {
+    const std::vector<TReplacementPart> parts = ReadReplacement(replacement, flags_, match);
+    if (parts.size() > 1 && KeepOrder(parts, match)) return ReplaceBetween(doc_, range, match, parts);
   }
   doc_.Caret = range.Start;
   for (size_t i = 0; i < pieces.size(); i++) {
-    std::u16string text = ExpandReplacement(pieces[i], flags_, text_.Text, match);
+    std::u16string text = ExpandReplacement(ReadReplacement(pieces[i], flags_, match), text_.Text);
     if (i == 0) {
       const auto found = std::u16string_view(text_.Text).substr(match.From, match.To - match.From);
       if (keepsCase_) text = InCaseOf(found, criteria_.Text, std::move(text));

@@ -105,8 +105,9 @@ TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
   const int bold = doc.Pars[0]->GetPlainFormat(4)[cpBold];
   TSearch(doc, {u"gros?chat"}, ffWildcards).ReplaceAll({u"« ^& »"});
   TSearch(doc, {u"gros*chat,"}, ffWildcards).ReplaceAll({u"(^&^p)"});
+  TSearch(doc, {u"\\((*),"}, ffWildcards).ReplaceAll({u"<\\1>"});
   EXPECT_EQ(doc.GetStoryEnd(stFootnotes) - doc.GetStoryStart(stFootnotes), 0);
-  EXPECT_EQ(TextOf(doc), "un (gros chat,\n) un « gros chat »");
+  EXPECT_EQ(TextOf(doc), "un <gros chat>\n) un « gros chat »");
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpBold], bold);
 }
 

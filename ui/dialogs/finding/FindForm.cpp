@@ -353,7 +353,7 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps,
                    everywhere ? TSearch::WithHeaders : TSearch::TextAndNotes);
     if (!Finish(search)) return;
-    if (replacing && SplitAtCodes(Criteria[fsReplace].Text, flags, u'c').size() > 1) {
+    if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
       search.Clipboard = GetClipboardManager().ReadBest();
     }
     if (scope_) scope_->Narrow(search);

@@ -123,7 +123,7 @@ void ExecuteSavedSearchesEditor(const TCommandCall&) {
 void Run(const TBatch& batch) {
   if (!IsCommandEnabled(cmReplaceAll)) return;
   const bool pastes = std::ranges::any_of(
-      batch.Steps, [](const TBatchStep& step) { return SplitAtCodes(step.Replace, step.Flags, u'c').size() > 1; });
+      batch.Steps, [](const TBatchStep& step) { return SplitAtClipboardCodes(step.Replace, step.Flags).size() > 1; });
   try {
     ShowInfo(TellReplacements(
         RunBatch(*GetCommandTargetDoc(), batch, pastes ? GetClipboardManager().ReadBest() : std::nullopt)));
