@@ -299,6 +299,9 @@ TEST(RtfReader, TheNormalStyleGivesTheLanguageWhenTheHeaderDoesNot) {
         doc.LoadBytes(std::string("{\\rtf1") + header + R"({\stylesheet{\s0\lang1031 Normal;}}\pard\plain a\par})"));
     EXPECT_EQ(doc.GetCharFormatAt({0, 0})[cpLanguage], language);
   }
+  TDoc old;  // none says one: it is the user's
+  ASSERT_TRUE(old.LoadBytes("{\\rtf1\\pard\\plain a\\par}"));
+  EXPECT_EQ(old.GetCharFormatAt({0, 0})[cpLanguage], DefaultCharFormat()[cpLanguage]);
 }
 
 TEST(RtfReader, ABoxIsFourBorders) {

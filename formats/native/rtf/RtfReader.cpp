@@ -67,7 +67,7 @@ TRtfReader::TRtfReader(TLoadContext& context)
   state_.CodePage = &GetCodePage(ansiPage_);
   section_->PageSetup.NoEndnotes = 1;
   documentSetup_ = section_->PageSetup;
-  if (context.Options.Flags & ofTemplate) defaultLanguage_ = DefaultCharFormat()[cpLanguage];
+  defaultLanguage_ = DefaultCharFormat()[cpLanguage];
 }
 
 bool ReadRtf(TLoadContext& context) {

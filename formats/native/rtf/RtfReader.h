@@ -248,7 +248,7 @@ class TRtfReader {
   int32_t sectionStart_ = sbNextPage;      // TBreakKind: how the section began
   int column_ = 0;
   bool widowControl_ = false;
-  int32_t defaultLanguage_ = 1033;
+  int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;
 
   TRowState row_;
