@@ -101,6 +101,8 @@ TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
     return tight;
   }
   if ((c == u'\'' || c == u'’') && signs_.Elides && IsCharAlphaW(before)) return tight;
+  const bool isHyphen = c == u'-' || c == u'\u2010' || c == scOptionalHyphen;
+  if (isHyphen && IsCharAlphaNumericW(before) && IsCharAlphaNumericW(behind)) return tight;
   if (c == u'"' || c == u'\'') {
     const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
     return opens ? smOpening : smClosing;

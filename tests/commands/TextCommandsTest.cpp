@@ -12,6 +12,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
     const char16_t *Before, *After;
   } const cases[] = {
       {cmJoinParagraphs, u"[un|deux||trois|quatre]", u"un deux||trois quatre"},
+      {cmJoinParagraphs, u"[au-|dessus -|deux]", u"au-dessus - deux"},
       {cmSortAscending, u"[pomme|éclair|Abricot|zeste]|a", u"Abricot|éclair|pomme|zeste|a"},
       {cmSortDescending, u"[pomme|éclair|Abricot]|a", u"pomme|éclair|Abricot|a"},
       {cmMoveParagraphsUp, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},

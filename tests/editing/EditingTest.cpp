@@ -232,7 +232,8 @@ TEST(Spacing, FollowsTheLanguage) {
       {French, u"\"X\"", u"et", u"\"et\"|"},       {French, u"l’X", u"eau", u"l’eau|"},
       {French, u"a\tX\tb", u"et", u"a\tet\tb|"},   {French, u"12X", u":30", u"12:30|"},
       {French, u"un X deux", u"→", u"un → deux|"}, {French, u"unX", u" ✓", u"un ✓|"},
-      {French, u"un  X  b", u"et", u"un  et  b|"},
+      {French, u"un  X  b", u"et", u"un  et  b|"}, {French, u"porte-X", u"clé", u"porte-clé|"},
+      {French, u"X-il", u"dit", u"dit-il|"},       {French, u"-X", u"clé", u"- clé|"},
   };
   GetSeamPunctuation(English).TwoSpacesAfterSentence = true;
   for (const auto& c : cases) {
