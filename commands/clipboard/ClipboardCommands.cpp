@@ -107,15 +107,43 @@ TDisabledReason CanPasteFormats(const TCommandCall& call) {
   return CanCopyFormats(call);
 }
 
+// Headings have the numbers of their styles, which don't come along.
+std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TParFormat& format) {
+  if (format[ppList] == Unset || format[ppOutlineLevel] != BodyText) return std::nullopt;
+  const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
+  if (!list) return TParFormatClipboard::TListPlace{};
+  const auto copy = std::make_shared<TAutoList>();
+  copy->AssignLevels(*list);
+  return TParFormatClipboard::TListPlace{copy, std::max(0, format[ppListLevel])};
+}
+
+void CopyFormats(const TCommandCall& call) {
+  ExecuteCommand(cmCopyParagraphFormat);
+  ExecuteCommand(cmCopyFont);
+  ParFormatClipboard.Place = CopyListPlace(call.Doc().CaretParFormat);
+}
+
+void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
+  if (!place.List) return doc.Do.RemoveListFormat();
+  doc.Do.Run(daApplyAutoList, [&] {
+    doc.Do.ApplyAutoList(*place.List);
+    for (const TFragment& range : NewSelectionFragment(doc)) {
+      for (int par = range.Start.Par; par <= range.End.Par; par++) {
+        const TAutoList* list = doc.Pars[par]->GetList();
+        if (list && !doc.IsStyleList(*list)) doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
+      }
+    }
+  });
+}
+
+// The list comes first: the indents of items are for items only.
 void PasteFormats(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int32_t before = doc.GetLastOperationId();
   const TUndoNameScope name(doc, ukPasteFormats);
-  ExecuteCommand(cmPasteParagraphFormat);
-  if (doc.GetLastOperationId() != before && IsCommandEnabled(cmPasteFont)) {
-    doc.Do.RunChained(ukPasteFormats, [] { ExecuteCommand(cmPasteFont); });
-  } else {
-    ExecuteCommand(cmPasteFont);
+  if (ParFormatClipboard.Place) PasteListPlace(doc, *ParFormatClipboard.Place);
+  for (const int command : {cmPasteParagraphFormat, cmPasteFont}) {
+    if (IsCommandEnabled(command)) doc.Do.RunOrChain(before, ukPasteFormats, [=] { ExecuteCommand(command); });
   }
 }
 
@@ -143,12 +171,7 @@ void AddClipboardCommands() {
       {{cmPasteSpecial}, With<&TCommandHost::AskPasteFormat, CanPaste>, Paste},
       {{cmClearHistory}, NeedsDocument, [](const TCommandCall&) { GetClipboardManager().History.clear(); }},
       {{cmDuplicate}, CanDuplicate, [](const TCommandCall& call) { call.Doc().DuplicateSelection(); }},
-      {{cmCopyFormats},
-       CanCopyFormats,
-       [](const TCommandCall&) {
-         ExecuteCommand(cmCopyParagraphFormat);
-         ExecuteCommand(cmCopyFont);
-       }},
+      {{cmCopyFormats}, CanCopyFormats, CopyFormats},
       {{cmPasteFormats}, CanPasteFormats, PasteFormats},
   };
   AddCommands(commands);

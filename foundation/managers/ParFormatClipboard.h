@@ -1,21 +1,31 @@
 // The paragraph format that the user has copied, to be given to other paragraphs.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 
 #include "foundation/managers/Formats.h"
 
+class TAutoList;
+
 struct TParFormatClipboard {
+  struct TListPlace {
+    std::shared_ptr<const TAutoList> List;  // a copy; null for a paragraph that is in none
+    int32_t Level = 0;
+  };
+
   bool Valid = false;
   TParFormat Format;
-  std::u16string Name;         // what it was copied from: a style's name
-  std::optional<bool> Listed;  // whether it is that of an item of a list; not known of one that was put together
+  std::u16string Name;              // what it was copied from: a style's name
+  std::optional<bool> Listed;       // whether it is that of an item of a list; not known of one that was put together
+  std::optional<TListPlace> Place;  // only when all formats were copied, of text and paragraph
 
   // Copies all but what ties a paragraph to its place: style, outline, list, table.
   void Copy(const TParFormat& format, std::u16string_view name) {
     Format = format;
     Listed.reset();
+    Place.reset();
     if (format[ppList] != Unset) Listed = format[ppList] != 0;
     for (const TParProp prop : {ppStyle, ppOutlineLevel, ppList, ppListLevel, ppInTable, ppCollapsed})
       Format.Set(prop, Unset);

@@ -92,6 +92,32 @@ TEST_F(CommandTest, AParagraphTakesTheFormatOfAnItemWithoutRoomForANumber) {
   }
 }
 
+TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
+  TDocBuilder(Doc).Pars(2, u"point").Par(u"texte");
+  Open();
+  AnswerDialogs();
+  Doc.Select(0, 0, 1, 2);
+  ExecuteCommand(cmBullets);
+  Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  Doc.Do.StepListLevel(1);
+  const TParFormat item = Doc.Pars[1]->Format, plain = Doc.Pars[2]->Format;
+  ASSERT_EQ(Labels(Doc), "• ○ -");
+  const auto copy = [&](int from, int to) {
+    Doc.SetCaretAt(from, 0);
+    ExecuteCommand(cmCopyFormats);
+    Doc.SetCaretAt(to, 0);
+    ExecuteCommand(cmPasteFormats);
+  };
+  copy(1, 2);
+  EXPECT_EQ(Labels(Doc), "• ○ ○");
+  EXPECT_EQ(Doc.Pars[2]->Format, item);
+  Doc.Undo();
+  EXPECT_EQ(Doc.Pars[2]->Format, plain);
+  copy(2, 1);
+  EXPECT_EQ(Labels(Doc), "• - -");
+  EXPECT_EQ(Doc.Pars[1]->Format, plain);
+}
+
 TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
   TDocBuilder(Doc).Pars(2, u"point");
   Open();
