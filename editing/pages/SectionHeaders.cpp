@@ -103,6 +103,17 @@ std::vector<std::pair<TField*, int>> CollectHeaders(const TDocModel& doc, bool f
   return headers;
 }
 
+void CopyHeader(TDocEditing& doc, TSection& section, THeaderSlot from, THeaderSlot to) {
+  const TField* source = FindShownHeader(doc, &section, from);
+  if (!source) return;
+  TDocEditing::THeaderFooters headers = section.HeaderFooters;
+  TField* old = std::exchange(headers[to], doc.NewField(fkHeaderFooter));
+  doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, THeaderCopier(doc).Copy(*source, *headers[to]),
+                  stHeadersFooters);
+  doc.SetSectHeaders(section, headers);
+  if (old) doc.DeleteHeaderFooter(*old);
+}
+
 }  // namespace
 
 bool TDocEditing::IsHeaderInherited() {
@@ -211,6 +222,16 @@ bool TDocEditing::HoldOnlyPageNumbers(bool footers) {
 void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
   const bool facing = place.Alignment >= pgInside;
   UpdateSectionRanges();
+  // Pages that get headers and footers of their own lose nothing of those that take no numbers.
+  const THeaderSlot other = place.InFooter ? hsHeader : hsFooter;
+  for (const auto& section : Sections) {
+    if (facing && !section->PageSetup.EvenOddHeaders && section->HeaderFooters[other])
+      CopyHeader(*this, *section, other, place.InFooter ? hsEvenHeader : hsEvenFooter);
+  }
+  for (TSection* section : GetRangeSections(*this, {})) {
+    if (!place.OnFirstPage && !section->PageSetup.TitlePage)
+      CopyHeader(*this, *section, other, place.InFooter ? hsFirstHeader : hsFirstFooter);
+  }
   TPageSetup request;
   ClearPageSetup(request);
   if (facing) request.EvenOddHeaders = 1;

@@ -250,6 +250,7 @@ TEST(SectionEditing, PageNumbersReplaceOnlyPageNumbers) {
   EXPECT_EQ(footer(hsFooter)->Format[ppAlignment], paRight);
   EXPECT_EQ(footer(hsEvenFooter)->Format[ppAlignment], paLeft);
   EXPECT_EQ(footer(hsFirstFooter)->Length(), 1);
+  for (const int header : {hsFirstHeader, hsEvenHeader}) EXPECT_EQ(footer(header)->GetText().substr(0, 5), u"Titre");
   doc.Undo();
   doc.Undo();
   EXPECT_EQ(doc.Text(), "ab|Titre|");
