@@ -13,7 +13,13 @@ void TLoadContext::AddStyleAliases(std::u16string_view aliases, const std::u16st
   }
 }
 
-void TLoadContext::IdentifyOpenDocumentStyles() {
+void TLoadContext::NameStyle(TStyle& style, std::u16string_view name) {
+  const int earlier = Doc.Styles.IndexOfName(name);
+  if (earlier > 0) Doc.Styles[earlier]->StoredName.clear();  // it gets another one when all are read
+  style.StoredName = style.DisplayName = name;
+}
+
+std::u16string_view BuiltinNameOfOpenDocumentStyle(std::u16string_view name) {
   constexpr std::pair<std::u16string_view, std::u16string_view> names[] = {
       {u"Text body", u"Body Text"},
       {u"Text body indent", u"Body Text Indent"},
@@ -35,12 +41,18 @@ void TLoadContext::IdentifyOpenDocumentStyles() {
       {u"Addressee", u"Envelope Address"},
       {u"Sender", u"Envelope Return"},
   };
-  TStyleList& styles = Doc.Styles;
-  for (const auto& [name, builtin] : names) {
-    const int index = styles.IndexOfName(name);
-    if (index < 0 || styles.IndexOfName(builtin) >= 0) continue;
-    AddStyleAliases(name, std::u16string(builtin));
-    styles[index]->StoredName = builtin;
+  const auto* found =
+      std::ranges::find_if(names, [&](const auto& each) { return CompareOrdinalW(each.first, name, true) == 0; });
+  return found != std::end(names) ? found->second : std::u16string_view();
+}
+
+void TLoadContext::IdentifyOpenDocumentStyles() {
+  for (int i = 0; i < Doc.Styles.Count(); i++) {
+    std::u16string& name = Doc.Styles[i]->StoredName;
+    const std::u16string builtin(BuiltinNameOfOpenDocumentStyle(name));
+    if (builtin.empty() || Doc.Styles.IndexOfName(builtin) >= 0) continue;
+    AddStyleAliases(name, builtin);
+    name = builtin;
   }
 }
 

@@ -14,6 +14,10 @@
 #include "formats/DocFiles.h"
 #include "foundation/core/Flags.h"
 
+// Programs for OpenDocument files have names of their own for some built-in styles, also in other formats. The usual
+// name; empty when the given one is none of these.
+std::u16string_view BuiltinNameOfOpenDocumentStyle(std::u16string_view name);
+
 // What a file holds and the document can't, as the user is told when it has opened.
 enum TLostKind : int {
   lkOther = 0,  // is not told then: the first saving asks
@@ -72,9 +76,10 @@ struct TLoadContext {
     Lost |= kind;
   }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
-  // Programs for OpenDocument files have names of their own for some built-in styles, also in other formats. These
-  // styles become the built-in ones, unless the file has both.
-  void IdentifyOpenDocumentStyles();
+  // Some programs write a style of their own beside the one of the same name that came with the text and is in use:
+  // "Caption", then "caption". The later one has the name.
+  void NameStyle(TStyle& style, std::u16string_view name);
+  void IdentifyOpenDocumentStyles();  // as built-in ones, unless the file has both
 };
 
 // Files have the letters of symbol fonts on a page of private characters; documents have them below 0x100, except for

@@ -5,6 +5,7 @@
 #include "document/model/ListCounters.h"
 #include "document/model/StateFlags.h"
 #include "editing/pages/SectionHeaders.h"
+#include "formats/LoadContext.h"
 
 namespace {
 
@@ -101,9 +102,16 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   source.TakePars(0, last + 1);  // they have given all they had, and those that take it up find their room
 }
 
-// Styles that the document lacks come with the text; of those of the same name its own hold.
+// Styles that the document lacks come with the text; of those of the same name its own hold. With two names for one
+// built-in style, other programs would mix up their looks.
 void TAdoption::AdoptStyles() {
   const TStyleList& styles = source_.Styles;
+  const auto findOwn = [&](int index) {
+    const std::u16string& name = styles[index]->StoredName;
+    const int own = doc_.Styles.FindStyle(name);
+    const std::u16string_view builtin = BuiltinNameOfOpenDocumentStyle(name);
+    return own >= 0 || builtin.empty() ? own : doc_.Styles.IndexOfName(builtin);
+  };
   std::vector<bool> used(static_cast<size_t>(styles.Count()));
   for (int par = 0; par < source_.Pars.Count(); par++) {
     const auto style = static_cast<size_t>(source_.Pars[par]->Format[ppStyle]);
@@ -111,8 +119,7 @@ void TAdoption::AdoptStyles() {
   }
   TImportStylesInfo info(styles);
   for (int i = 0; i < styles.Count(); i++) {
-    const bool missing = doc_.Styles.FindStyle(styles[i]->StoredName) < 0;
-    if (missing && used[static_cast<size_t>(i)]) info.Requested.push_back(i);
+    if (findOwn(i) < 0 && used[static_cast<size_t>(i)]) info.Requested.push_back(i);
   }
   TStyleChange change(doc_.Styles);
   if (!info.Requested.empty() && change.Styles.ImportStyles(info)) {
@@ -122,7 +129,7 @@ void TAdoption::AdoptStyles() {
     }
     doc_.ModifyStyles(std::move(change));
   }
-  for (int i = 0; i < styles.Count(); i++) styles_.push_back(std::max(0, doc_.Styles.FindStyle(styles[i]->StoredName)));
+  for (int i = 0; i < styles.Count(); i++) styles_.push_back(std::max(0, findOwn(i)));
 }
 
 TParFormat TAdoption::AdoptFormat(TParFormat format) {

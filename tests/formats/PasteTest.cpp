@@ -408,6 +408,14 @@ TEST(Paste, AFileFollowsThePageBreaksOfTheStyles) {
   EXPECT_EQ(breaks, "110100");
 }
 
+TEST(Paste, ABuiltInStyleIsKnownByItsOtherName) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 footnote text;}}a\par})"));
+  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}\s1 b\par})")));
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siFootnoteText);
+  EXPECT_EQ(doc.Styles.IndexOfName(u"Footnote"), -1);
+}
+
 TEST(Paste, WordsOfAFileThatDoesNotHyphenateStayWhole) {
   const struct {
     const char *Target, *File;

@@ -189,7 +189,7 @@ void TFormatReader::ReadStyles() {
     record.Index = styles.Count();
     TStyle& style = *styles.NewStyle();
     style.Id = record.Id;
-    style.StoredName = style.DisplayName = record.Name;
+    context_.NameStyle(style, record.Name);
     context_.AddStyleAliases(record.Aliases, record.Name);
   }
   for (size_t number = 0; number < records.size(); number++) {

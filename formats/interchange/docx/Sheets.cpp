@@ -222,7 +222,7 @@ void TSheets::ReadParStyles(const std::vector<const TXML*>& nodes) {
     const std::u16string_view id = node->Attr("w:styleId"), name = Val(node->FindChild("w:name"));
     if (!id.empty()) parStyleIndexes_[id] = index;
     if (IsTrue(node->Attr("w:default"))) defaultStyle_ = index;
-    style.StoredName = style.DisplayName = (name.empty() ? id : name).substr(0, 255);
+    context_.NameStyle(style, (name.empty() ? id : name).substr(0, 255));
     style.HotKey = static_cast<uint32_t>(node->FindChild("vlt:hotKey")->GetTextInt(0));
     style.ParFormat = {};
     ReadParProps(style.ParFormat, node->FindChild("w:pPr"));

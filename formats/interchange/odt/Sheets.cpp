@@ -224,11 +224,8 @@ void TSheets::ReadCommonStyles() {
     if (node != Common(u"paragraph", name) || nodes.size() == MaxParStyles) return;
     indexes[name] = styles.Count();
     nodes.push_back(node);
-    const std::u16string_view full = (shown.empty() ? name : shown).substr(0, 255);
-    // Files that come from other formats have the caption's style beside the one that every such file has.
-    if (const int earlier = styles.IndexOfName(full); earlier >= 0) styles[earlier]->StoredName.clear();
     TStyle& style = *styles.NewStyle();
-    style.StoredName = style.DisplayName = full;
+    context_.NameStyle(style, (shown.empty() ? name : shown).substr(0, 255));
     if (name == u"Standard" && !Exists(Common(u"paragraph", u"Normal"))) style.StoredName = u"Normal";
   };
   for (const TXML* node : *Styles) add(node);

@@ -214,6 +214,7 @@ void TRtfReader::EndStyle(std::u16string name) {
     first.HotKey = style_.Key;
   } else {
     index = styles.Count();
+    context_.NameStyle(*style, name);
     styles.AddStyle(std::move(style));
   }
   if (style_.List > 0) styleLists_[index] = style_.List;

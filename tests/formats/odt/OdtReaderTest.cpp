@@ -390,6 +390,7 @@ TEST(OdtReader, StylesWithNamesOfTheirOwnAreTheBuiltInOnes) {
   const std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}{\*\generator )", end = R"(}\s1 a\par})";
   EXPECT_EQ(names(rtf + "LibreOffice/7.4" + end, dfRTF), "Footnote Text|");
   EXPECT_EQ(names(rtf + "x" + end, dfRTF), "Footnote|");
+  EXPECT_EQ(names(R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}}\s2 a\par})", dfRTF), "Caption|");
 }
 
 TEST(OdtReader, ATextMayBeginOnALeftPage) {
