@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
@@ -54,6 +55,21 @@ bool YieldsToInsertion(const TField& field, bool withBreaks, bool liftAll) {
   return field.Kind == fkField || field.Kind == fkNoteRef || field.Kind == fkNoteMark || liftAll;
 }
 
+// Whether found text gives way to other text: references and the index go on leading there.
+bool ReplacesMatch(const TDocModel& doc) { return doc.StateFlags[sfReplacing] && doc.StateFlags[sfReplacingMatch]; }
+
+// The entry of a word takes its new name too.
+void RenameEntry(TDocEditing& doc, TField& entry, std::u16string name) {
+  TXEOptions options = ParseXEField(entry.Code);
+  size_t level = 0;
+  for (size_t end; (end = level + FindLevelEnd(std::u16string_view(options.Text).substr(level))) < options.Text.size();)
+    level = end + 1;
+  if (name.empty() || level >= options.Text.size()) return;
+  if (IsUpperCaseCharW(options.Text[level])) name[0] = UpCaseCharW(name[0]);
+  options.Text.replace(level, options.Text.npos, WithMarkedColons(name));
+  doc.EditField(entry, BuildXEField(options));
+}
+
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 
 // What becomes of the marks of a field when a range is deleted. last: its end, with the marks behind a paragraph's
@@ -61,6 +77,7 @@ enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet& marks, const TFragment& range,
                      const TDocPos& last) {
   const bool atStart = marks.Begin == range.Start, atEnd = marks.End == last || marks.End == range.End;
+  if (ReplacesMatch(doc) && (field.Kind == fkBookmark || field.IsField(ftXE))) return mfLifted;
   if (marks.IsWhole() && !atStart && !atEnd) return mfGoesWithText;
   if (IsFragmentEmpty(range)) return mfLifted;
   const bool goes = field.Kind == fkShapeAnchor ? doc.StateFlags[sfShapesGoWithText] && atStart
@@ -179,7 +196,8 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     if (fate == mfGoesWithText) continue;
     if (fate == mfLifted && field.IsField(ftXE) && met[&field].IsEmpty()) {
       const TFragment words = FindIndexedWords(*this, field.Code, mark.From);
-      if (range.Start <= words.Start && words.End <= range.End) mark.Words = LowerCaseW(GetText(words, stPlain));
+      const bool go = ReplacesMatch(*this) ? words == range : range.Start <= words.Start && words.End <= range.End;
+      if (go) mark.Words = LowerCaseW(GetText(words, stPlain));
     }
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);
@@ -195,8 +213,8 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
 void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
   const std::vector<TPendingMark> pending = std::move(pendingMarks_.back());
   pendingMarks_.pop_back();
-  // An index entry comes back only with its words, unless these were corrected.
-  const bool corrects = StateFlags[sfKeepFieldOnReplace] && !StateFlags[sfReplacingMatch];
+  // An index entry comes back only with its words, unless these were corrected or replaced.
+  const bool replaces = ReplacesMatch(*this), corrects = StateFlags[sfKeepFieldOnReplace] || replaces;
   auto isGone = [&, text = std::optional<std::u16string>()](const std::u16string& words) mutable {
     if (words.empty() || corrects) return false;
     if (!text) text = before < after ? LowerCaseW(GetText({before, after}, stPlain)) : u"";
@@ -214,6 +232,7 @@ void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
       if (!stays || target.Par >= Pars.Count()) target = GetParEndPos(target.Par - 1);
     }
     InsertMark(*mark.Field, mark.End, target, LastMark);
+    if (replaces && mark.End && !mark.Words.empty()) RenameEntry(*this, *mark.Field, GetText({before, after}, stPlain));
   }
   GetPostActions().Caret = Caret;
 }

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "document/layout/FieldResults.h"
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "formats/Document.h"
 #include "foundation/core/DocFormats.h"
@@ -91,12 +92,14 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(doc.GetText(doc.GetFieldRange(*doc.FindBookmark(u"a"))), u"Définitions");
   EXPECT_TRUE(doc.FindFieldOfType({1, 10}, ftHyperlink));
 
-  TDoc recipe;
-  Load(recipe, R"({\rtf1{\xe{riz}}riz})");
-  TSearch(recipe, {u"riz"}, 0).ReplaceAll({u"Riz rond"});
-  EXPECT_EQ(recipe.GetIndexEntries().Count(), 1);
-  TSearch(recipe, {u"riz rond"}, 0).ReplaceAll({u"orge"});
-  EXPECT_EQ(recipe.GetIndexEntries().Count(), 0);
+  TDoc recipe;  // and an entry of the index, by its new name
+  Load(recipe, R"({\rtf1{\xe{riz}}riz, farine {\xe{bl\'e9:tendre}}{\*\bkmkstart b}{\*\bkmkend b}de bl\'e9})");
+  TSearch(recipe, {u"riz"}, 0).ReplaceAll({u"orge: perl\u00E9"});
+  TSearch(recipe, {u"farine de blé"}, 0).ReplaceAll({u"semoule"});
+  ASSERT_EQ(recipe.GetIndexEntries().Count(), 2);
+  EXPECT_EQ(ParseXEField(recipe.GetIndexEntries()[0]->Code).Text, u"orge\\: perl\u00E9");
+  EXPECT_EQ(ParseXEField(recipe.GetIndexEntries()[1]->Code).Text, u"blé:tendre");
+  EXPECT_TRUE(recipe.FindBookmark(u"b"));
 }
 
 TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
