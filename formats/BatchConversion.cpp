@@ -155,7 +155,10 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
 void TBatchConversion::Run() {
   sourceFiles_.clear();
   taken_.clear();
-  for (const std::u16string& source : Sources) sourceFiles_.insert(IdOf(GetFileInfo(source)));
+  for (const std::u16string& source : Sources) {
+    sourceFiles_.insert(IdOf(GetFileInfo(source)));
+    taken_.insert(LowerCaseW(NormalizeShellPath(source)));  // some disks know no capitals
+  }
   TModalResult answer = mrNone;
   for (size_t i = 0; i < Sources.size() && (!GoesOn || GoesOn(i)); i++) {
     const std::u16string target = NameTarget(Sources[i]);

@@ -164,10 +164,13 @@ TEST_F(BatchConversion, WritesEveryFormatThatItOffers) {
 TEST_F(BatchConversion, NeverWritesOverASource) {
   AddSource("a.txt", "texte");
   AddSource("a.rtf", "{\\rtf1 un}");
+  AddSource("b.txt", "texte");
+  AddSource("b.RTF", "{\\rtf1 deux}");  // the same as b.rtf on some disks
   Answer = mrYes;
   Convert("RTF");
-  EXPECT_EQ(Work.Converted.size(), 2u);
+  EXPECT_EQ(Work.Converted.size(), 4u);
   EXPECT_EQ(LoadFileBytes(Path("a.rtf")), "{\\rtf1 un}");
+  EXPECT_FALSE(GetFileInfo(Path("b.rtf")).Exists);
 }
 
 }  // namespace
