@@ -293,10 +293,11 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   }
 }
 
-// Column by column: "cale" comes before "calé", whatever stands behind the tab.
+// Column by column, and line by line: "cale" comes before "calé", whatever stands behind the tab.
 static int CompareColumns(LCID locale, std::u16string_view a, std::u16string_view b) {
+  constexpr char16_t Ends[] = {scTab, scLineBreak, 0};
   for (;;) {
-    const size_t endA = std::min(a.find(u'\t'), a.size()), endB = std::min(b.find(u'\t'), b.size());
+    const size_t endA = std::min(a.find_first_of(Ends), a.size()), endB = std::min(b.find_first_of(Ends), b.size());
     const int order = CompareStringW(locale, 0, a.substr(0, endA), b.substr(0, endB)) - CSTR_EQUAL;
     if (order != 0 || endA == a.size() || endB == b.size())
       return order != 0 ? order : static_cast<int>(endA < a.size()) - static_cast<int>(endB < b.size());

@@ -302,9 +302,10 @@ TEST(Paragraphs, AreSortedByTheirFirstColumn) {
   TTestDoc doc;
   TDocBuilder builder(doc);
   for (const char16_t* text : {u"calé\tadj.", u"mur\tn. m.", u"cale\tn. f."}) builder.Par(text);
+  for (const char16_t* word : {u"bâcler", u"bac"}) builder.Text(word).Tag(tkChar, scLineBreak).Par(u"v.");
   doc.SelectStory();
   doc.Do.SortParagraphs(false);
-  EXPECT_EQ(Text(doc), u"cale\tn. f.|calé\tadj.|mur\tn. m.|");
+  EXPECT_EQ(Text(doc), u"bac\av.|bâcler\av.|cale\tn. f.|calé\tadj.|mur\tn. m.|");
 }
 
 TEST(Paragraphs, AreSortedByTheNumbersInThem) {
