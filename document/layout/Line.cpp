@@ -119,9 +119,7 @@ void TLine::CollectFieldRanges(bool endnotes, std::unique_ptr<TCompoundFragment>
   });
 }
 
-TTabStop TLine::GetTabStop(int32_t n) const {
-  return FindTabStop(*Par, Index, ToTwips(Positions[n] + 1));
-}
+TTabStop TLine::GetTabStop(int32_t n) const { return FindTabStop(*Par, Index, ToTwips(Positions[n] + 1)); }
 
 // --- On the screen
 

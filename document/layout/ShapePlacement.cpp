@@ -191,7 +191,8 @@ void TShape::ConvertPlacement(bool toFloating) {
     if (!line) return;
     const SIZE size = GetSize();
     const int32_t left = line->GetTwipsX(AnchorChar - line->FirstChar);
-    int32_t top = line->Top + line->GetSpaceAbove() + PixelsToTwips(RoundSixteenths(line->Ascent), MeasuringDpi) - size.cy;
+    int32_t top =
+        line->Top + line->GetSpaceAbove() + PixelsToTwips(RoundSixteenths(line->Ascent), MeasuringDpi) - size.cy;
     for (const TLine* first : AnchorPar->Lines) {
       if (!first->Box || first->Box->Page != line->Box->Page) continue;
       top -= first->Top;
