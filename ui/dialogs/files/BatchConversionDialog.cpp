@@ -49,7 +49,7 @@ class TReportForm : public TQuestionForm {
   }
 };
 
-void Report(const TBatchConversion& work) {
+void Report(const TBatchConversion& work, const std::vector<std::u16string>& leftOut) {
   const size_t done = work.Converted.size();
   const std::string summary =
       Documents(done) + (done > 1 ? " convertis" : " converti") + " sur " + std::to_string(work.Sources.size()) + ".";
@@ -79,6 +79,8 @@ void Report(const TBatchConversion& work) {
   }
   addRemarks("Ce qui manque ou a changé :", work.Losses);
   addRemarks("Textes dont l'encodage a été deviné :", work.Guesses);
+  if (!leftOut.empty()) begin("Laissés de côté, car ils ne semblent pas être des documents :");
+  for (const std::u16string& file : leftOut) details += "•  " + name(file) + "\r\n";
   if (details.empty()) return ShowInfo(summary);
   TReportForm(summary, details).ShowModal();
 }
@@ -191,11 +193,9 @@ void TBatConvForm::ShowSources() {
   convert_->SetEnabled(!sources_.empty());
   progress_->SetParams(0, 0, std::max<int>(1, static_cast<int>(sources_.size())));
   std::string status = sources_.empty() ? "" : Documents(sources_.size());
-  constexpr size_t named = 4;
-  for (size_t i = 0; !sources_.empty() && i < std::min(named, leftOut_.size()); i++) {
-    status += (i == 0 ? " ; laissés de côté : " : ", ") + WideToUtf8(ExtractFileName(leftOut_[i]));
-  }
-  if (!sources_.empty() && leftOut_.size() > named) status += " ...";
+  const std::string left = std::to_string(leftOut_.size());
+  if (leftOut_.size() == 1) status += " ; laissé de côté : " + WideToUtf8(ExtractFileName(leftOut_[0]));
+  if (leftOut_.size() > 1) status += " ; " + left + " autres fichiers laissés de côté, que le bilan nommera";
   status_->SetCaption(status);
 }
 
@@ -238,7 +238,7 @@ void TBatConvForm::Convert() {
   std::erase_if(sources_, [&](const std::u16string& file) { return std::ranges::count(work.Converted, file); });
   list_->SetFocus();
   ShowSources();
-  Report(work);
+  Report(work, std::exchange(leftOut_, {}));
 }
 
 }  // namespace
