@@ -1,6 +1,7 @@
 #include "document/layout/PageBuilder.h"
 
 #include "document/layout/PageSides.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/ViewOptions.h"
 
@@ -414,17 +415,17 @@ bool TPageBuilder::PageHasSectionFootnote() {
 
 // --- Headers and footers
 
-void TPageBuilder::LayoutHeadersAndFooters() {
+void TPageBuilder::LayoutHeadersAndFooters(THeaderResults results) {
   const TLastMainLine last = FindLastMainLine(doc_);
   TSection* section = doc_.GetPageSetupSection(!last.Line ? 0 : last.EndsPar ? last.Par + 1 : last.Par);
   const TPageSetup& setup = section->PageSetup;
   const bool titlePage = setup.TitlePage && !doc_.Pars[section->FirstPar]->IsPlaced();
   const bool evenPage = doc_.Sections[0]->PageSetup.EvenOddHeaders && IsLeftPage(page_);
-  LayoutHeaderFooterArea(titlePage ? hsFirstHeader : evenPage ? hsEvenHeader : hsHeader);
-  LayoutHeaderFooterArea(titlePage ? hsFirstFooter : evenPage ? hsEvenFooter : hsFooter);
+  LayoutHeaderFooterArea(titlePage ? hsFirstHeader : evenPage ? hsEvenHeader : hsHeader, results);
+  LayoutHeaderFooterArea(titlePage ? hsFirstFooter : evenPage ? hsEvenFooter : hsFooter, results);
 }
 
-void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
+void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results) {
   // A section without a header of its own has that of the one before.
   TSection* section = page_.Section;
   while (!section->HeaderFooters[slot] && section->Index > 0) {
@@ -448,6 +449,7 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
   (footer ? page_.FooterField : page_.HeaderField) = field;
   (footer ? page_.FooterBox : page_.HeaderBox) = box;
 
+  if (results == hrNew) doc_.UpdatePageFieldsForPaint(*field, page_.PageIndex);
   page_.LayoutArea(*box, *field);
   if (footer) {
     // It stands on the footer distance and grows upwards.
@@ -464,6 +466,30 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot) {
     box->StackChildren();
   box->MaxHeight = box->Height();
   if (footer && !box->IsEmpty()) MoveFooterShapes(box->Bounds.top + (*box)[0]->Bounds.top - top);
+}
+
+int32_t TPageBuilder::RefreshHeadersAndFooters() {
+  int32_t growth = 0, shrinkage = 0;
+  for (TBox* box : {page_.HeaderBox, page_.FooterBox}) {
+    TField* area = box == page_.HeaderBox ? page_.HeaderField : page_.FooterField;
+    if (!box || !std::ranges::any_of(doc_.CollectFieldsInRange(doc_.GetFieldRange(*area)),
+                                     [](const TField* field) { return field->IsField(ftStyleRef); })) {
+      continue;
+    }
+    const auto measure = [box] {
+      TList<TLine*> lines;
+      box->CollectLines(0, lines);
+      int32_t height = 0;
+      for (const TLine* line : lines) height += line->Height;
+      return height;
+    };
+    const int32_t before = measure();
+    page_.LayoutHeaderFooter(area);
+    const int32_t change = measure() - before;
+    growth = std::max(growth, change);
+    shrinkage = std::min(shrinkage, change);
+  }
+  return growth > 0 ? growth : shrinkage;
 }
 
 // The footer's text has moved since its shapes were placed. Those that were given a place on the page keep it.
@@ -500,6 +526,7 @@ void TPage::LayoutHeaderFooter(TField* field) {
   const bool footer = field == FooterField;
   TBox* box = footer ? FooterBox : HeaderBox;
   if (!box) return;
+  Doc->UpdatePageFieldsForPaint(*field, PageIndex);
   LayoutArea(*box, *field);
   if (footer)
     box->BottomChildren(true);
@@ -511,7 +538,6 @@ void TPage::LayoutHeaderFooter(TField* field) {
 // The text of a header exists once: it stands on the page for which it was laid out last.
 void TPage::LayoutArea(TBox& box, TField& field) {
   box.DeleteChildren();
-  Doc->UpdatePageFieldsForPaint(field, PageIndex);
   TFragment range = Doc->GetFieldRange(field);
   range.Start.Offset = 0;
   range.End = Doc->GetParEndPos(range.End.Par);

@@ -19,12 +19,18 @@ bool IsPlaced(const TDocLayout& doc, const TDocPos& pos);
 bool HasBodyShapes(const TPage& page);  // anchored in its text, not in its header or footer
 bool IsBlank(const TPage& page);        // but for its header and footer
 
+// What the fields of a header or footer show on a page: worked out now, or what they show already.
+enum THeaderResults { hrNew, hrKept };
+
 class TPageBuilder {
  public:
   explicit TPageBuilder(TPage& page) : doc_(*page.Doc), page_(page), end_(doc_.GetMainTextRange().End) {}
 
-  void LayoutHeadersAndFooters();
+  void LayoutHeadersAndFooters(THeaderResults results);
   void LayoutBody();
+  // Those that show text of a style get that of the finished page. Returns how much higher one of them is now, or how
+  // much lower.
+  int32_t RefreshHeadersAndFooters();
 
   // Places the notes that wait in a column. Returns lrUnchanged, lrDone or lrMore.
   static uint32_t LayoutNotes(TBox& column, TStory story);
@@ -32,7 +38,7 @@ class TPageBuilder {
  private:
   enum class TAnswer { Continues, Complete, Again };  // another section follows here; the page ends; a shape was placed
 
-  void LayoutHeaderFooterArea(THeaderSlot slot);
+  void LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results);
   void MoveFooterShapes(int32_t distance);
   TAnswer BuildPageBody();
   TAnswer BalanceColumns(int checkpoint, int32_t height);

@@ -3,6 +3,8 @@
 #include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
 #include "document/layout/RangeLayout.h"
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "foundation/core/Progress.h"
 #include "foundation/graphics/Graphics.h"
@@ -18,6 +20,21 @@ int32_t GetDraftHeight(TDocLayout& doc) { return doc.HasFloatingShapes() ? 31680
 // The first of those shapes has come or the last one gone, perhaps in a header, which a draft doesn't show.
 bool HasOtherDraftHeight(TDocLayout& doc) {
   return doc.IsDraft() && !doc.Pages.empty() && doc.Pages[0]->Height() != GetDraftHeight(doc);
+}
+
+// Headers and footers that show text of a style may grow with what is written there. Their tags are read, as the index
+// of fields must not be asked in the middle of a change.
+bool IsInHeaderStyle(TDocLayout& doc, const TPar& par) {
+  if (doc.StoryCounts[stHeadersFooters] == 0) return false;
+  for (int i = doc.GetStoryStart(stHeadersFooters); i <= doc.GetStoryEnd(stHeadersFooters); i++) {
+    for (const auto& [kind, handle] : doc.Pars[i]->Content.FieldTags()) {
+      const TField* field = TField::FromHandle(handle);
+      if (field && field->IsField(ftStyleRef) &&
+          ParseStyleRefField(doc.Styles, field->Code).StyleIndex == par.Format[ppStyle])
+        return true;
+    }
+  }
+  return false;
 }
 
 }  // namespace
@@ -69,30 +86,44 @@ void TDocLayout::Paginate(int from, int last) {
 }
 
 void TDocLayout::MakePage() {
-  Pages.push_back(std::make_unique<TPage>(this));
-  TPage& page = *Pages.back();
-  page.PageIndex = PageCount() - 1;
-  if (page.PageIndex > 0) {  // notes that found no room before
-    const TPage& before = *Pages[static_cast<size_t>(page.PageIndex) - 1];
-    if (before.Footnotes) page.Footnotes = std::make_unique<TCompoundFragment>(*before.Footnotes);
-    if (before.Endnotes) page.Endnotes = std::make_unique<TCompoundFragment>(*before.Endnotes);
-  }
-  const TLastMainLine last = FindLastMainLine(*this);
-  const bool next = last.Ended && !page.Footnotes && !page.Endnotes;
-  page.Section = GetPageSetupSection(std::min(next ? last.Par + 1 : last.Par, GetStoryEnd(stMainText)));
+  const auto make = [this](THeaderResults results) {
+    Pages.push_back(std::make_unique<TPage>(this));
+    TPage& page = *Pages.back();
+    page.PageIndex = PageCount() - 1;
+    if (page.PageIndex > 0) {  // notes that found no room before
+      const TPage& before = *Pages[static_cast<size_t>(page.PageIndex) - 1];
+      if (before.Footnotes) page.Footnotes = std::make_unique<TCompoundFragment>(*before.Footnotes);
+      if (before.Endnotes) page.Endnotes = std::make_unique<TCompoundFragment>(*before.Endnotes);
+    }
+    const TLastMainLine last = FindLastMainLine(*this);
+    const bool next = last.Ended && !page.Footnotes && !page.Endnotes;
+    page.Section = GetPageSetupSection(std::min(next ? last.Par + 1 : last.Par, GetStoryEnd(stMainText)));
 
-  TPageBuilder builder(page);
-  if (IsDraft()) {
-    const TDraftMetrics& draft = GetDraftMetrics();
-    page.Bounds = {0, 0, 2 * draft.Margin + draft.Width, GetDraftHeight(*this)};
-  } else {
-    const TPageSetup& setup = page.Section->PageSetup;
-    page.Bounds = {0, 0, setup.Width, setup.Height};
-    page.Margins.top = setup.Top;
-    page.Margins.bottom = setup.Bottom;
-    if (!StateFlags[sfNoHeadersFooters]) builder.LayoutHeadersAndFooters();
+    TPageBuilder builder(page);
+    if (IsDraft()) {
+      const TDraftMetrics& draft = GetDraftMetrics();
+      page.Bounds = {0, 0, 2 * draft.Margin + draft.Width, GetDraftHeight(*this)};
+    } else {
+      const TPageSetup& setup = page.Section->PageSetup;
+      page.Bounds = {0, 0, setup.Width, setup.Height};
+      page.Margins.top = setup.Top;
+      page.Margins.bottom = setup.Bottom;
+      if (!StateFlags[sfNoHeadersFooters]) builder.LayoutHeadersAndFooters(results);
+    }
+    builder.LayoutBody();
+  };
+
+  make(hrNew);
+  // A header may show text of its own page, which begins where the header ends. Where a lower one lets in text that
+  // makes it higher again, it stays high.
+  for (int i = 0; i < 2; i++) {
+    const int32_t growth = TPageBuilder(*Pages.back()).RefreshHeadersAndFooters();
+    if (growth == 0 || (i > 0 && growth < 0)) break;
+    Pages.pop_back();
+    make(hrKept);
   }
-  builder.LayoutBody();
+
+  TPage& page = *Pages.back();
   if (!IsDraft()) {  // while its boxes are at hand
     page.UpdatePixelRects();
     page.ArrangedDpi = DpiY;
@@ -337,7 +368,9 @@ bool TDocLayout::LayOutInPlace(TPar& par) {
   const TFragment& done = PostActions.RepaintRange;
   const bool again = done.Start.Par == index && done.End.Par == index;
   const bool pays = IsFragmentEmpty(done) || again || IsInTable(index) || IsInTable(done.Start.Par);
-  if (!pays || PostActions.FirstPage != TPostActions::None || !par.IsPlaced() || !PatchLines(par)) return false;
+  if (!pays || PostActions.FirstPage != TPostActions::None || !par.IsPlaced() || IsInHeaderStyle(*this, par) ||
+      !PatchLines(par))
+    return false;
   RepaintPar(index);
   return true;
 }

@@ -3,6 +3,7 @@
 
 #include "document/layout/DocLayout.h"
 #include "document/layout/Statistics.h"
+#include "document/model/FieldTypes.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -377,6 +378,35 @@ TEST(Pages, HeadersByPage) {
   const auto& slots = doc.Sections[0]->HeaderFooters;
   const THeaderSlot expected[] = {hsFirstHeader, hsEvenHeader, hsHeader, hsEvenHeader};
   for (size_t i = 0; i < 4; i++) EXPECT_EQ(doc.Pages[i]->HeaderField, slots[expected[i]]);
+}
+
+TEST(Pages, AHeadingInTheHeaderHasItsRoomOnTheRightPages) {
+  for (const THeaderSlot slot : {hsHeader, hsFooter}) {
+    TDocLayout doc;
+    doc.Sections[0]->PageSetup.Top = doc.Sections[0]->PageSetup.Bottom = 996;  // one line
+    doc.Styles.NewStyle();
+    const int style = doc.Styles.NewStyle()->ParFormat[ppStyle];
+    doc.Styles[style]->StoredName = u"Titre";
+    TDocBuilder b(doc);
+    const std::u16string wide = Words(30);  // two lines
+    for (const std::u16string& heading : {std::u16string(u"Un"), wide, std::u16string(u"Trois")})
+      b.Par(heading, {{ppStyle, style}, {ppPageBreakBefore, 1}}).Pars(50, u"Ligne");
+    // On the third page it has room only while it isn't shown there.
+    b.Par(wide, {{ppStyle, style}, {ppKeepTogether, 1}});
+    TDocBuilder area(doc, stHeadersFooters);
+    TField* field = doc.Sections[0]->HeaderFooters[slot] = area.Begin(fkHeaderFooter);
+    area.Field(fkField, ftStyleRef, u"STYLEREF Titre \\l", u"?").Special(scParEnd).End(field).Close({});
+    EXPECT_EQ(LinesPerPage(doc), (Counts{51, 52, 51, 2})) << slot;
+    for (const auto& page : doc.Pages) {
+      page->LayoutHeaderFooter(field);  // as for painting it
+      const auto topOf = [&](const TLine* line) { return line->Box->GetTwipsOrigin({0, line->Top}, page.get()).y; };
+      const TLine* above = slot == hsHeader ? page->HeaderBox->LastLine() : page->LastLine(StorySet(stMainText));
+      const TLine* below = slot == hsHeader ? page->FirstLine(StorySet(stMainText)) : page->FooterBox->FirstLine();
+      EXPECT_LE(topOf(above) + 276, topOf(below)) << slot << " " << page->PageIndex;
+    }
+    EXPECT_TRUE(doc.LayOutInPlace(*doc.Pars[1]));
+    EXPECT_FALSE(doc.LayOutInPlace(*doc.Pars[0]));  // what is typed there may need room in the header, too
+  }
 }
 
 // The title's page, another 1 and 2, and a chapter that begins on an odd page.
