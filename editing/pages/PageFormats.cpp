@@ -80,10 +80,10 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     setups.emplace_back(section.get(), setup);
   }
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
-  std::vector<std::pair<TSection*, int32_t>> widths;
-  for (const auto& [section, setup] : setups) widths.emplace_back(section, section->GetColumnExtent(0).Width);
+  std::vector<std::pair<TSection*, std::vector<int32_t>>> widths;
+  for (const auto& [section, setup] : setups) widths.emplace_back(section, GetColumnWidths(*section));
   if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
-  for (const auto& [section, width] : widths) FitPictures(*this, *section, width);
+  for (const auto& [section, before] : widths) FitPictures(*this, *section, before);
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;
 }

@@ -187,9 +187,9 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     }
     format.SeparatorLine = request.SeparatorLine == Unset ? old.SeparatorLine : request.SeparatorLine;
     format.BreakKind = request.BreakKind == Unset ? old.BreakKind : request.BreakKind;
-    const int32_t room = section->GetColumnExtent(0).Width;
+    const std::vector<int32_t> widths = GetColumnWidths(*section);
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
-    FitPictures(*this, *section, room);
+    FitPictures(*this, *section, widths);
   }
 }
 

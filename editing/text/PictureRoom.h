@@ -1,6 +1,8 @@
 // The room for pictures in the text, in twips.
 #pragma once
 
+#include <vector>
+
 #include "platform/Types.h"
 
 class TDocEditing;
@@ -8,5 +10,8 @@ class TSection;
 
 SIZE GetPictureRoom(TDocEditing& doc, int par);  // that of its column or cell, between its indents
 
-// The text of a section has become narrower: pictures that had room there shrink, as those that are pasted.
-void FitPictures(TDocEditing& doc, const TSection& section, int32_t widthBefore);
+std::vector<int32_t> GetColumnWidths(const TSection& section);
+
+// The columns of a section have other widths than before: pictures that had room there shrink, as those that are pasted,
+// and those that filled their column grow with it, up to their full size.
+void FitPictures(TDocEditing& doc, const TSection& section, const std::vector<int32_t>& before);

@@ -158,14 +158,28 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   b.Par();
   const TShape& indented = *b.Shape(2000, 1000);
   b.Par(u"", {{ppLeftIndent, 1000}});
+  TShape& halved = *b.Shape(10000, 3000);
+  halved.Props.ScaleX = halved.Props.ScaleY = 50;
+  b.Par();
   doc.PaginateAll();
-  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TSectionFormat{.BreakKind = Unset, .ColumnCount = 3}); });
+  const auto setColumns = [&](int count) {
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, {.BreakKind = Unset, .ColumnCount = count}); });
+  };
+  setColumns(3);
+  EXPECT_LT(halved.GetSize().cx, 5000);
+  setColumns(2);
+  setColumns(1);  // and back to what they were
+  EXPECT_EQ(fitted.GetSize().cx, 9000);
+  EXPECT_EQ(small.GetSize().cx, 1000);
+  EXPECT_EQ(indented.GetSize().cx, 2000);
+  EXPECT_EQ(halved.GetSize().cx, 5000);
+  setColumns(3);
   const SIZE size = fitted.GetSize();
   EXPECT_LE(size.cx, doc.Sections[0]->GetColumnExtent(0).Width);
   EXPECT_NEAR(size.cx, 3 * size.cy, 3);
   EXPECT_EQ(small.GetSize().cx, 1000);
   EXPECT_EQ(wide.GetSize().cx, 20000);
-  EXPECT_NEAR(indented.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width - 1000, 3);
+  EXPECT_NEAR(indented.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width - 1000, 20);  // a percent
   doc.Act([&] { doc.Do.PageSetup({.Width = 6000, .Height = 9000}, {doc.Sections[0].get()}); });
   EXPECT_LE(fitted.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width);
 }
