@@ -64,7 +64,7 @@ TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended) {
   const TWordBounds word = ended.IsEmpty() ? FindLonePronoun(site) : ended;
   if (word.IsEmpty()) return {};
   const auto in = [&](TWordBounds bounds) { return bounds.In(site.Text); };
-  const TWordBounds compound{FindWordAround(site.Text, word.From, true).From, word.To};
+  const TWordBounds compound = FindWordAround(site.Text, word.From, true);
   TWordBounds first = FindWordAround(site.Text, compound.From);
   const TWordBounds before = FindWordAround(site.Text, first.From - 1);
   const bool hasObject = site.At(first.From - 1) == u' ' && IsOneOf(in(before), Objects);
@@ -73,7 +73,7 @@ TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended) {
   int32_t mark = first.From - 1;
   while (mark >= 0 && (CodeOrBlankChars.Contains(site.At(mark)) || QuoteChars.Contains(site.At(mark)))) mark--;
   if (!IsEndMark(site.At(mark))) return ended;
-  const char16_t next = site.At(word.To);
+  const char16_t next = site.At(compound.To);
   const bool pronounWaits = next == u' ' && site.Offset == word.To + 1 && IsOneOf(in(word), Objects);
   if (next == u'-' || IsApostropheChar(next) || pronounWaits) return {};
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(site.Language);

@@ -169,17 +169,30 @@ static TWordBounds FindWordToCapitalize(const TRuleSite& site) {
   return stays ? TWordBounds() : before;
 }
 
-// "x = const", "n. m.": a letter alone begins a sentence only when another word follows it. That is waited for.
+static bool IsLetterAlone(TWordBounds word) { return word.To == word.From + 1; }
+
+// What follows makes a letter alone a word: in "à Paris", "l'« ami »", "a-t-il", but not in "x = 3", "y' = 3", "k-1".
+static bool LeadsToWord(const TRuleSite& site, int32_t end) {
+  const char16_t next = site.At(end + 1);
+  if (IsApostropheChar(site.At(end))) return IsWordLetter(next) || QuoteChars.Contains(next);
+  if (site.At(end) != u'-') return site.At(end) == u' ' && IsWordLetter(next);
+  const TWordBounds word = FindWordAround(site.Text, end + 1);
+  return IsWordLetter(next) && !IsDigit(next) && (!IsLetterAlone(word) || LeadsToWord(site, word.To));
+}
+
+// A letter alone begins a sentence only when a word follows it. That is waited for.
 static TWordBounds FindWordOrLetter(const TRuleSite& site, TWordBounds ended) {
-  const auto isLetter = [&](TWordBounds word) {
-    return word.To == word.From + 1 && site.At(word.To) != u'-' && !IsApostropheChar(site.At(word.To));
-  };
   if (ended.IsEmpty()) return ended;
-  const bool followed = site.At(ended.To) == u' ' && IsWordLetter(site.At(ended.To + 1));
-  if (isLetter(ended) && !followed && ended.To < site.Mark()) return {};
-  const TWordBounds before = FindWordAround(site.Text, ended.From - 1);
-  const bool waited = site.Typing && site.At(ended.From - 1) == u' ' && isLetter(before) && before.To == ended.From - 1;
-  return waited ? before : ended;
+  if (IsLetterAlone(ended) && ended.To < site.Mark() && !LeadsToWord(site, ended.To)) return {};
+  while (site.Typing) {
+    int32_t joint = ended.From - 1;
+    if (site.At(joint) == scNoBreakSpace) joint--;
+    if (QuoteChars.Contains(site.At(joint)) && IsApostropheChar(site.At(joint - 1))) joint--;
+    const TWordBounds before = FindWordAround(site.Text, joint);
+    if (before.To != joint || !IsLetterAlone(before) || !LeadsToWord(site, joint)) break;
+    ended = before;
+  }
+  return ended;
 }
 
 // "v. tr.", "n. pl.": the letter is no label when an abbreviation follows.
@@ -191,6 +204,7 @@ static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
 TFinding FindSentenceStart(TRuleSite& site) {
   TWordBounds bounds = FindWordOrLetter(site, FindWordToCapitalize(site));
   if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
+  if (!bounds.IsEmpty() && IsApostropheChar(site.At(bounds.From + 1))) bounds.To = bounds.From + 1;  // "l'ONU"
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
   const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
@@ -212,10 +226,22 @@ TFinding FindSentenceStart(TRuleSite& site) {
 
 // --- Numbers
 
+// "10e-3", with the hyphen there.
+static bool IsPowerOfTen(const TRuleSite& site, int32_t hyphen) {
+  if (site.At(hyphen) != u'-' || (site.At(hyphen - 1) | 0x20) != u'e') return false;
+  const TWordBounds number{FindWordAround(site.Text, hyphen).From, hyphen - 1};
+  const TWordBounds power = FindWordAround(site.Text, hyphen + 1);
+  return !number.IsEmpty() && !power.IsEmpty() && std::ranges::all_of(number.In(site.Text), IsDigit) &&
+         std::ranges::all_of(power.In(site.Text), IsDigit);
+}
+
 TFinding FindOrdinal(TRuleSite& site) {
   const TWordBounds word = BareWord(site);
+  if (const int32_t hyphen = word.From - 1; site.Typing && IsPowerOfTen(site, hyphen)) {  // it looked like an ordinal
+    return site.HasFormat(hyphen - 1, hyphen, Raised()) ? Formatting(site, hyphen - 1, {{{cpVertPos, 0}}}) : TFinding();
+  }
   const size_t suffix = site.Options().FindOrdinalSuffix(word.In(site.Text));
-  if (suffix == 0 || site.IsInAddress(word.From)) return {};
+  if (suffix == 0 || site.IsInAddress(word.From) || IsPowerOfTen(site, word.To)) return {};
   // "4e" before a raised sign is no number, but electrons.
   const bool isCharged = site.Doc.Pars[site.Par]->GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
   if (isCharged && word.To < site.Mark()) return {};

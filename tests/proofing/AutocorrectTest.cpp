@@ -66,6 +66,12 @@ TEST_F(Autocorrect, AsOneTypes) {
        "2 c. à s. de farine, 3 pers. max. par table. Chez A. de Musset à 10 h. Puis "},
       {"n. m. corde, adj. et pl. dans\rv. tr. haler ", "n. m. corde, adj. et pl. dans|v. tr. haler "},
       {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
+      {"v->max\rn->infini\rx->0\ry' + ay = 0\rx'(t) = v\rk-1 = 3\rk-12 = 3\rq- et q+\r",
+       "v→max|n→infini|x→0|y’ + ay = 0|x’(t) = v|k-1 = 3|k-12 = 3|q- et q+|"},
+      {"l'été vient. à l'école. a-t-il faim ? reste-t-il du pain ? y a-t-il de l'eau. l'ONU est là. l'\"ami\" dort. "
+       "e-mail ",
+       "L’été vient. À l’école. A-t-il faim~? Reste-t-il du pain~? Y a-t-il de l’eau. L’ONU est là. L’«~ami~» dort. "
+       "E-mail "},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
       {"Arch. dép. des Alpes, fol. vingt. puis ", "Arch. dép. des Alpes, fol. vingt. Puis "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
@@ -93,6 +99,8 @@ TEST_F(Autocorrect, AsOneTypes) {
 TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1er an")), ".^^...");
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
+  EXPECT_EQ(Levels(*Typed("1e-2e an")), ".^..^...");
+  EXPECT_EQ(Levels(*Typed("1e-3 an")), ".......");
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
   const auto electrons = Typed("4e");
