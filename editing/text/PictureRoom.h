@@ -12,6 +12,6 @@ SIZE GetPictureRoom(TDocEditing& doc, int par);  // that of its column or cell, 
 
 std::vector<int32_t> GetColumnWidths(const TSection& section);
 
-// The columns of a section have other widths than before: pictures that had room there shrink, as those that are pasted,
-// and those that filled their column grow with it, up to their full size.
+// The columns of a section have been wider or narrower before. Pictures that had room there shrink, as those that are
+// pasted, and those that filled their column grow with it, up to their full size.
 void FitPictures(TDocEditing& doc, const TSection& section, const std::vector<int32_t>& before);
