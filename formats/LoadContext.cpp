@@ -15,7 +15,7 @@ void TLoadContext::AddStyleAliases(std::u16string_view aliases, const std::u16st
 
 void TLoadContext::NameStyle(TStyle& style, std::u16string_view name) {
   const int earlier = Doc.Styles.IndexOfName(name);
-  if (earlier > 0) Doc.Styles[earlier]->StoredName.clear();  // it gets another one when all are read
+  if (earlier > 0) Namesakes.emplace_back(Doc.Styles[earlier], &style);
   style.StoredName = style.DisplayName = name;
 }
 

@@ -60,6 +60,7 @@ struct TLoadContext {
   std::vector<TField*> FieldsToDelete;                    // marks that only the file needed
   std::vector<std::unique_ptr<TStyle>> CharStyles;        // named by cpCharStyle; kept while loading only
   std::map<std::u16string, std::u16string> StyleAliases;  // in lower case: the names that they stand for
+  std::vector<std::pair<TStyle*, TStyle*>> Namesakes;     // styles of one name, in the order of the file
   bool ListsRead = false;  // with definitions; else they come from old numbered paragraphs
   std::unordered_map<int32_t, TListInstance> ListInstances;  // by the handles of their lists; others count alone
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
@@ -76,8 +77,6 @@ struct TLoadContext {
     Lost |= kind;
   }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
-  // Some programs write a style of their own beside the one of the same name that came with the text and is in use:
-  // "Caption", then "caption". The later one has the name.
   void NameStyle(TStyle& style, std::u16string_view name);
   void IdentifyOpenDocumentStyles();  // as built-in ones, unless the file has both
 };

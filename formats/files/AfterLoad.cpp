@@ -291,6 +291,24 @@ void ResolveStyleAliases(TLoadContext& context) {
   }
 }
 
+// Some programs write a style of their own beside the one of the same name that came with the text: "Caption" and
+// "caption". The one in use keeps the name.
+void NameStylesInUse(TLoadContext& context) {
+  if (context.Namesakes.empty()) return;
+  TDocFiles& doc = context.Doc;
+  doc.Styles.Normalize();  // the later ones have other names now
+  std::set<const TStyle*> used;
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    const int32_t style = doc.Pars[i]->Format[ppStyle];
+    if (style >= 0 && style < doc.Styles.Count()) used.insert(doc.Styles[style]);
+  }
+  for (const auto& [earlier, later] : context.Namesakes) {
+    if (used.contains(earlier) || !used.contains(later)) continue;
+    std::swap(earlier->StoredName, later->StoredName);
+    std::swap(earlier->DisplayName, later->DisplayName);
+  }
+}
+
 // The normal style stands first. Gives every style its new place, and tells everyone who names one.
 void PutNormalFirst(TDocFiles& doc) {
   TStyleList& styles = doc.Styles;
@@ -361,6 +379,7 @@ void ResolveStyleToggles(TStyleList& styles) {
 void NormalizeLoadedStyles(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   TStyleList& styles = doc.Styles;
+  NameStylesInUse(context);
   StyleManager->EnsureNormalStyle(styles);
   PutNormalFirst(doc);
   if (!context.StylesHoldOwnSettings) KeepOwnSettings(styles);

@@ -390,7 +390,11 @@ TEST(OdtReader, StylesWithNamesOfTheirOwnAreTheBuiltInOnes) {
   const std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}{\*\generator )", end = R"(}\s1 a\par})";
   EXPECT_EQ(names(rtf + "LibreOffice/7.4" + end, dfRTF), "Footnote Text|");
   EXPECT_EQ(names(rtf + "x" + end, dfRTF), "Footnote|");
-  EXPECT_EQ(names(R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}}\s2 a\par})", dfRTF), "Caption|");
+  // Of two styles of one name, that in use keeps it.
+  for (const std::string used : {R"(\s1)", R"(\s2)"}) {
+    const std::string captions = R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}})";
+    EXPECT_EQ(names(captions + used + R"( a\par})", dfRTF), "Caption|");
+  }
 }
 
 TEST(OdtReader, ATextMayBeginOnALeftPage) {
