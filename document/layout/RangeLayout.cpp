@@ -97,7 +97,29 @@ void TRangeLayout::StartChain(int par, bool keepTable) {
   if (chain_ || (par == range_.Start.Par && range_.Start.Offset > 0) || box_.Story == stHeadersFooters) return;
   const int next = KeepsWith(par, keepTable);
   if (next == par) return;
-  chain_ = {page_.SaveCheckpoint(), box_.IsAtPageTop(), par, next, keepTable, range_.Start, flags_};
+  // What the paragraph before keeps with it, too, but began further up: the chain has broken already.
+  const bool goesOn = par > doc_.GetStoryStart(doc_.GetStory(par)) && doc_.Pars[par - 1]->IsPlaced() &&
+                      KeepsWith(par - 1, false) == par;
+  chain_ = {page_.SaveCheckpoint(), goesOn || box_.IsAtPageTop(), par, next, keepTable, range_.Start, flags_};
+}
+
+// Whether no page could hold it. Of tables, which are laid out later, at least a line of each row counts.
+bool TRangeLayout::IsChainTooLong() {
+  int32_t room = page_.Height() - page_.GetHeaderHeight() - page_.GetFooterHeight();
+  for (int index = chain_->First; index <= range_.End.Par && room >= 0;) {
+    const int next = KeepsWith(index, chain_->WholeTable);
+    const bool inTable = doc_.IsInTable(index);
+    TPar& par = *doc_.Pars[index];
+    if (!par.Has(pfLaidOut) || par.Lines.IsEmpty())
+      par.BuildLines(0, inTable ? NoWidthLimit : box_.GetTextWidth(index) - par.Format[ppRightIndent]);
+    for (const TLine* line : par.Lines) {
+      room -= line->Height;
+      if (inTable || next == index) break;
+    }
+    if (next == index) break;  // of what follows the chain, the beginning stands with it
+    index = next;
+  }
+  return room < 0;
 }
 
 // What stands behind it has begun, and may keep with the next one, too.
@@ -114,7 +136,7 @@ void TRangeLayout::DropChain() {
 }
 
 bool TRangeLayout::TakeBackChain() {
-  const bool leaves = chain_ && !chain_->AtTop;
+  const bool leaves = chain_ && !chain_->Stays && !IsChainTooLong();
   if (leaves) {
     page_.RestoreCheckpoint(chain_->Checkpoint);
     range_.Start = chain_->Start;

@@ -17,7 +17,7 @@ class TRangeLayout {
   friend class TTableLayout;
   struct TChain {
     int Checkpoint;
-    bool AtTop;  // of the page: it can't go anywhere else
+    bool Stays;  // at the top of a page, or where it goes on: it can't go anywhere else
     int First;
     int Next;  // the paragraph behind it, whose beginning it must stand with, as far as the layout has come
     bool WholeTable;
@@ -33,6 +33,7 @@ class TRangeLayout {
   void StartChain(int par, bool keepTable = false);
   void ContinueChain();
   int KeepsWith(int par, bool keepTable) const;
+  bool IsChainTooLong();
   void DropChain();
   bool TakeBackChain();  // false when it has to stay
 

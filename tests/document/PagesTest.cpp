@@ -58,6 +58,28 @@ TEST(Pages, KeepWithNextAndWidows) {
   EXPECT_EQ(LinesPerPage(three), (Counts{48, 3}));
 }
 
+TEST(Pages, WhatKeepsTogetherForLongerThanAPageRunsOn) {
+  struct TCase {
+    int Before, Kept, Columns;
+    std::u16string Text;  // of the paragraphs that keep with the next one
+    Counts Expected;
+  };
+  const std::u16string three = Words(60);
+  for (const TCase& test : std::initializer_list<TCase>{{20, 49, 1, u"Ligne", {20, 50}},
+                                                        {20, 50, 1, u"Ligne", {50, 21}},
+                                                        {20, 200, 1, u"Ligne", {50, 50, 50, 50, 21}},
+                                                        {0, 50, 1, three, {50, 50, 50, 1}},
+                                                        {0, 50, 2, three, {100, 100, 100, 51}}}) {
+    TDocLayout doc;
+    doc.Sections[0]->Format.ColumnCount = test.Columns;
+    TDocBuilder b(doc);
+    b.Pars(test.Before, u"Ligne");
+    for (int i = 0; i < test.Kept; i++) b.Par(test.Text, {{ppKeepWithNext, 1}});
+    b.Par(u"Fin");
+    EXPECT_EQ(LinesPerPage(doc), test.Expected) << test.Before << " " << test.Kept;
+  }
+}
+
 TEST(Pages, SpaceBetweenParagraphs) {
   TDocLayout doc;
   TDocBuilder(doc).Pars(3, u"Ligne", {{ppSpaceBefore, 120}, {ppSpaceAfter, 240}});
