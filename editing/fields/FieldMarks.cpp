@@ -58,15 +58,25 @@ bool YieldsToInsertion(const TField& field, bool withBreaks, bool liftAll) {
 // Whether found text gives way to other text: references and the index go on leading there.
 bool ReplacesMatch(const TDocModel& doc) { return doc.StateFlags[sfReplacing] && doc.StateFlags[sfReplacingMatch]; }
 
-// The entry of a word takes its new name too.
-void RenameEntry(TDocEditing& doc, TField& entry, std::u16string name) {
+// The entry of a word takes its new name too, on the level that says it: "Dupont:Anne".
+void RenameEntry(TDocEditing& doc, TField& entry, std::u16string_view words, const std::u16string& name) {
   TXEOptions options = ParseXEField(entry.Code);
-  size_t level = 0;
-  for (size_t end; (end = level + FindLevelEnd(std::u16string_view(options.Text).substr(level))) < options.Text.size();)
-    level = end + 1;
-  if (name.empty() || level >= options.Text.size()) return;
-  if (IsUpperCaseCharW(options.Text[level])) name[0] = UpCaseCharW(name[0]);
-  options.Text.replace(level, options.Text.npos, WithMarkedColons(name));
+  std::u16string text;
+  for (std::u16string_view rest = options.Text; !rest.empty();) {
+    const std::u16string_view level = rest.substr(0, FindLevelEnd(rest));
+    rest.remove_prefix(level.size());
+    if (LowerCaseW(WithPlainColons(level)) == words && !name.empty()) {
+      text += IsUpperCaseCharW(level[0]) ? UpCaseCharW(name[0]) : name[0];
+      text += WithMarkedColons(name.substr(1));
+    } else {
+      text += level;
+    }
+    if (rest.empty()) break;
+    text += rest[0];
+    rest.remove_prefix(1);
+  }
+  if (text == options.Text) return;
+  options.Text = text;
   doc.EditField(entry, BuildXEField(options));
 }
 
@@ -232,7 +242,8 @@ void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
       if (!stays || target.Par >= Pars.Count()) target = GetParEndPos(target.Par - 1);
     }
     InsertMark(*mark.Field, mark.End, target, LastMark);
-    if (replaces && mark.End && !mark.Words.empty()) RenameEntry(*this, *mark.Field, GetText({before, after}, stPlain));
+    if (replaces && mark.End && !mark.Words.empty())
+      RenameEntry(*this, *mark.Field, mark.Words, GetText({before, after}, stPlain));
   }
   GetPostActions().Caret = Caret;
 }

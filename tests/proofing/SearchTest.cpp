@@ -100,6 +100,12 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(ParseXEField(recipe.GetIndexEntries()[0]->Code).Text, u"orge\\: perl\u00E9");
   EXPECT_EQ(ParseXEField(recipe.GetIndexEntries()[1]->Code).Text, u"blé:tendre");
   EXPECT_TRUE(recipe.FindBookmark(u"b"));
+
+  TDoc family;  // whichever level of an entry says the name
+  Load(family, R"({\rtf1 Anne {\xe{Dupont:Anne}}Dupont, {\xe{t\'e9moins:Paul}}Dupont})");
+  TSearch(family, {u"dupont"}, 0).ReplaceAll({u"Durand"});
+  EXPECT_EQ(ParseXEField(family.GetIndexEntries()[0]->Code).Text, u"Durand:Anne");
+  EXPECT_EQ(ParseXEField(family.GetIndexEntries()[1]->Code).Text, u"témoins:Paul");
 }
 
 TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
