@@ -1,5 +1,6 @@
 // Which headers and footers a section has: its own, or those of the one before. And page numbers put into all of them.
 #include <algorithm>
+#include <functional>
 #include <map>
 
 #include "document/model/FieldTypes.h"
@@ -187,21 +188,47 @@ TParList EmptyHeader(TDocModel& doc, const TField& header) {
   return pars;
 }
 
-void KeepShownHeaders(TDocEditing& doc, TSection& section) {
+static void GiveHeaders(TDocEditing& doc, TSection& section, const TDocEditing::THeaderFooters& shown,
+                        const std::function<bool(size_t)>& lacks) {
   TDocEditing::THeaderFooters headers = section.HeaderFooters;
   TParList pars;
   for (size_t slot = 0; slot < headers.size(); slot++) {
-    if (headers[slot]) continue;
-    const TField* shown = FindShownHeader(doc, &section, slot);
+    if (headers[slot] || !lacks(slot)) continue;
     headers[slot] = doc.NewField(fkHeaderFooter);
-    pars.InsertList(pars.Count(),
-                    shown ? THeaderCopier(doc).Copy(*shown, *headers[slot]) : EmptyHeader(doc, *headers[slot]));
+    pars.InsertList(pars.Count(), shown[slot] ? THeaderCopier(doc).Copy(*shown[slot], *headers[slot])
+                                              : EmptyHeader(doc, *headers[slot]));
   }
   if (pars.Count() == 0) return;
   const TDocPos caret = doc.Caret;
   doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
   doc.SetSectHeaders(section, headers);
   doc.Caret = caret;
+}
+
+static TDocEditing::THeaderFooters ShownHeaders(TDocEditing& doc, const TSection& section) {
+  TDocEditing::THeaderFooters shown;
+  for (size_t slot = 0; slot < shown.size(); slot++) shown[slot] = FindShownHeader(doc, &section, slot);
+  return shown;
+}
+
+void KeepShownHeaders(TDocEditing& doc, TSection& section) {
+  GiveHeaders(doc, section, ShownHeaders(doc, section), [](size_t) { return true; });
+}
+
+TShownHeaders GetShownHeaders(TDocEditing& doc) {
+  TShownHeaders shown;
+  for (const auto& section : doc.Sections) shown[section.get()] = ShownHeaders(doc, *section);
+  return shown;
+}
+
+void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
+  doc.UpdateSectionRanges();
+  for (const auto& section : doc.Sections) {
+    const auto shown = before.find(section.get());
+    if (shown == before.end() || section->LastPar < section->FirstPar) continue;
+    GiveHeaders(doc, *section, shown->second,
+                [&](size_t slot) { return FindShownHeader(doc, section.get(), slot) != shown->second[slot]; });
+  }
 }
 
 // --- Page numbers

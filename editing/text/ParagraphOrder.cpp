@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/ManyEdits.h"
@@ -175,6 +176,27 @@ void LeaveBreaks(TDocEditing& doc, std::vector<std::pair<int, int>>& blocks, int
   } else {
     PartEndMark(doc, passed);
   }
+}
+
+// That of the break in front of the section, so that it begins as before.
+TBreakKind BreakKindBefore(const TDocEditing& doc, const TSection& section) {
+  return TBreakKind(section.Index > 0 ? doc.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind
+                                      : int32_t{sbNextPage});
+}
+
+// The text's last section has no break. To change places with others it gets one, with an empty paragraph behind it.
+void CloseLastSection(TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  const TBreakKind kind = BreakKindBefore(doc, *doc.GetSection(end));
+  PartEndMark(doc, end);
+  ReplaceEndMark(doc, end, tkSectionBreak, doc.NewSectionBefore(end, kind)->Handle());
+}
+
+void ReopenLastSection(TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak()) return;
+  doc.JoinSections(*doc.GetSection(end), *doc.GetSection(end - 1));
+  doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
 }
 
 // How the blocks follow each other at their new place. No page break ends the text: where they come from there, the one
@@ -438,8 +460,14 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   const auto isGap = [](const auto& a, const auto& b) { return a.second + 1 < b.first; };
   const bool together = std::ranges::adjacent_find(chosen, isGap) == chosen.end();
   if (together && before >= chosen[0].first && before <= chosen.back().second + 1) return;  // they are there already
-  const bool wholeSection =
-      GetSection(chosen[0].first)->FirstPar == chosen[0].first && Pars[chosen.back().second]->GetSectionBreak();
+  const bool beginsSection = GetSection(chosen[0].first)->FirstPar == chosen[0].first;
+  const int textEnd = GetStoryEnd(stMainText), chosenEnd = chosen.back().second;
+  const bool exchangesLast =
+      together && beginsSection && (chosenEnd == textEnd || (before > textEnd && Pars[chosenEnd]->GetSectionBreak()));
+  if (exchangesLast) CloseLastSection(*this);
+  TShownHeaders headers = GetShownHeaders(*this);
+  if (exchangesLast) headers.erase(Sections.back().get());
+  const bool wholeSection = beginsSection && Pars[chosenEnd]->GetSectionBreak();
   std::vector<std::pair<int, int>> blocks = chosen, order, behind;
   int target = before;
   LeaveBreaks(*this, blocks, target);
@@ -469,15 +497,16 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   const int passed = target - 1;
   const bool outside = passed > blocks.back().second || (passed >= 0 && passed < blocks[0].first);
   if (wholeSection && outside && Pars[passed]->EndsWithMark(scParEnd)) {
-    const int32_t section = GetSection(blocks[0].first)->Index;
-    const int32_t kind = section > 0 ? Sections[static_cast<size_t>(section) - 1]->Format.BreakKind : sbNextPage;
+    const TBreakKind kind = BreakKindBefore(*this, *GetSection(blocks[0].first));
     if (IsPageBreak(*Pars[passed])) DeleteText(MakeParFragment(passed, 0, GetParLength(passed) - 1));
-    ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, TBreakKind(kind))->Handle());
+    ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, kind)->Handle());
   }
   {
     const TFlagScope moving(*this, {sfMovingParagraphs});
     Rearrange(order);
   }
+  KeepShownHeaders(*this, headers);
+  if (exchangesLast) ReopenLastSection(*this);
   GetPostActions().Selection.Reset();
   GetPostActions().Caret = {place, 0};
 }

@@ -75,9 +75,13 @@ TEST_F(HeadingsTest, TheTextStillEndsWithAParagraph) {
   Choose({0}).MoveBefore(-1);
   EXPECT_EQ(Text(), u"1S1c1T_");
   Doc.Undo();
-  Choose({2}).MoveBefore(0);
-  EXPECT_EQ(Text(), u"1c1T1S_");
-  EXPECT_EQ(Doc.Sections.size(), 2u);
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  Choose({2}).MoveBefore(0);  // a section of its own, which it stays
+  EXPECT_EQ(Text(), u"1c1T1S");
+  EXPECT_EQ(Doc.GetSection(1)->PageSetup.Landscape, 1);
+  EXPECT_EQ(Doc.GetSection(2)->PageSetup.Landscape, 0);
+  Doc.Undo();
+  EXPECT_EQ(Text(), u"1T1S1c");
 }
 
 struct TMoveCase {
@@ -122,6 +126,20 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                              {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},
                          }));
 
+TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
+  Write(u"1aS1b");
+  TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
+  std::swap(Doc.Sections[0]->HeaderFooters, Doc.Sections[1]->HeaderFooters);
+  Choose({1}).MoveBefore(0);
+  for (const int par : {0, 2}) {
+    const TField* header = Doc.GetSection(par)->HeaderFooters[hsHeader];
+    ASSERT_TRUE(header);
+    EXPECT_EQ(Doc.Pars[Doc.GetFieldRange(*header).Start.Par]->GetChar(0), u'H');
+  }
+  Doc.Undo();
+  EXPECT_FALSE(Doc.GetSection(3)->HeaderFooters[hsHeader]);
+}
+
 TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
   Write(u"1aS1bS1c1d1e");
   Doc.Sections[1]->Format.ColumnCount = 2;
@@ -133,7 +151,7 @@ TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
     }
     return text;
   };
-  for (const auto& [before, text] : {std::pair(3, u"1aS1c1bS1d1e"), {-1, u"1aS1c1d1e1bS_"}, {0, u"1bS1aS1c1d1e"}}) {
+  for (const auto& [before, text] : {std::pair(3, u"1aS1c1bS1d1e"), {-1, u"1aS1c1d1e1bS"}, {0, u"1bS1aS1c1d1e"}}) {
     Choose({1}).MoveBefore(before);
     EXPECT_EQ(Text(), text);
     EXPECT_EQ(columns(), u"1bS");
