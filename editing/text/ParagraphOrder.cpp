@@ -75,6 +75,23 @@ std::u16string MakeSortKey(std::u16string_view text) {
   return key;
 }
 
+// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
+std::vector<std::pair<int, int>> GroupItems(const TDocEditing& doc, int from, int to) {
+  const auto level = [&](int par) { return doc.Pars[par]->GetList() ? doc.Pars[par]->Format[ppListLevel] : Unset; };
+  int32_t top = TAutoList::LevelCount;
+  for (int par = from; par <= to; par++) {
+    if (level(par) != Unset) top = std::min(top, level(par));
+  }
+  std::vector<std::pair<int, int>> groups;
+  for (int par = from; par <= to; par++) {
+    if (level(par) <= top)
+      groups.emplace_back(par, par);
+    else if (!groups.empty())
+      groups.back().second = par;
+  }
+  return groups;
+}
+
 // The tag that ends a paragraph.
 TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUnit(par.Length() - 1)); }
 
@@ -346,12 +363,12 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
     sorted = true;
     struct TLine {
       std::u16string Key, Text;
-      int Par;
+      std::pair<int, int> Pars;
     };
     std::vector<TLine> lines;
-    for (int par = from; par <= to; par++) {
-      const std::u16string text = TextOf(*Pars[par]);
-      lines.push_back({MakeSortKey(text), text, par});
+    for (const auto& pars : GroupItems(*this, from, to)) {
+      const std::u16string text = TextOf(*Pars[pars.first]);
+      lines.push_back({MakeSortKey(text), text, pars});
     }
     const LCID locale = FindLocaleToSortBy(*this, from, to);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
@@ -361,7 +378,7 @@ bool TDocEditing::SortParagraphs(int first, int last, bool descending) {
       return descending ? order > 0 : order < 0;
     });
     std::vector<std::pair<int, int>> blocks;
-    for (const TLine& line : lines) blocks.emplace_back(line.Par, line.Par);
+    for (const TLine& line : lines) blocks.push_back(line.Pars);
     if (!std::is_sorted(blocks.begin(), blocks.end())) Rearrange(blocks);
   }
   GetPostActions().Caret = {Caret.Par, 0};

@@ -320,6 +320,18 @@ TEST(Paragraphs, AreSortedByTheNumbersInThem) {
             "-12,5|-3|987,00 €|1 250,5 €|1\u00A0250,50 €|2026-9|2026-10|12 345,00 €|page 9|page 10|");
 }
 
+TEST(Paragraphs, AreSortedWithTheItemsBelowThem) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  const auto list = static_cast<int32_t>(doc.NewAutoList()->Handle());
+  for (const auto& [text, level] :
+       {std::pair(u"seul", 1), {u"tuf", 0}, {u"est", 1}, {u"bel", 2}, {u"aven", 0}, {u"sous", 1}})
+    builder.Par(text, {{ppList, list}, {ppListLevel, level}});
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"seul|aven|sous|tuf|est|bel|");
+}
+
 TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   TTestDoc doc;
   TDocBuilder(doc)
