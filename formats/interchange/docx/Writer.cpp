@@ -196,12 +196,6 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
 void TWriter::WriteHeadersAndFooters(TXML* props, const TSection& section) {
   for (const THeaderSlot slot : SlotsInTextOrder(doc_, section)) {
     const TField& area = *section.HeaderFooters[slot];
-    // An empty one only matters where it takes the place of an earlier section's.
-    const TFragment range = NoteBodyRange(doc_, area);
-    TPar& first = *doc_.Pars[range.Start.Par];
-    const bool empty = range.End.Par == range.Start.Par && first.Length() <= 1 &&
-                       first.Content.FieldTags().size() <= 2 && first.Format[ppBorders] == 0;
-    if (empty && section.Index == 0) continue;
     const bool footer = IsFooterSlot(slot);
     const std::string kind = footer ? "footer" : "header";
     TOutputPart& part =

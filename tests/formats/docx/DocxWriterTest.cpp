@@ -15,7 +15,7 @@ constexpr std::string_view Rich =
 {\stylesheet{\f0 Normal;}{\s1\sbasedon0\snext0\b\tx500\ls1{\*\keycode\ctrl K} Mon style;}{\s2\sbasedon0\i Monstyle;}}
 {\*\listtable{\list{\listlevel\levelnfc1\levelstartat3{\leveltext\'02\'00.;}\fi-360\li720}\listid1}}
 {\*\listoverridetable{\listoverride\listid1\ls1}}{\info{\title Un <titre>}\wrttarg500\wrttargtype1}
-{\header\pard haut {\field\fldlock{\*\fldinst PAGE}{\fldrslt 1}}\par}
+{\header\pard haut {\field\fldlock{\*\fldinst PAGE}{\fldrslt 1}}\par}{\footer\pard\par}
 \pard\s1\b\tx500\fi-360\li720\ls1 \u-10179?\u-8704? {\highlight1\uldb\ulc2 a\tab b}{\chcbpat2\up6  c\~}\par
 \pard\plain\s2\i\brdrt\brdrs\brdrw10\sl-300\sbauto1 {\*\bkmkstart x}note{\super\chftn}{\footnote\pard\plain{\super\chftn} un\par deux\par}\par{\*\bkmkend x}
 \pard\plain\dropcapli3\dropcapt1 L\par\pard\fi-300\li600 ettrine\sect\sectd\sbknone\cols2\lndscpsxn
