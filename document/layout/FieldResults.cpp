@@ -59,7 +59,7 @@ class TFieldComputer {
 
   std::optional<TFieldResult> Compute() {
     std::u16string text = GetText();
-    text = text.substr(0, std::min<size_t>(text.find(u'\r'), 256));
+    text = text.substr(0, text.find(u'\r'));
     const bool real = found_ && !text.empty() && UnderstandsFieldCode(field_.Type, field_.Code);
     if (!real && KeepsOldResult()) return std::nullopt;
     if (text.empty()) text = u"Aucun(e)";

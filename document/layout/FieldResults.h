@@ -21,7 +21,7 @@ struct TFieldPlace {
 };
 
 struct TFieldResult {
-  std::u16string Text;  // at most 256 characters, never empty for a field that can be updated
+  std::u16string Text;  // one line, never empty for a field that can be updated
   TCharFormat Format;   // set where the result does not look like the text around
 };
 

@@ -73,14 +73,15 @@ TEST(FieldResults, References) {
   TField* size = add(ftFileSize, u"FILESIZE \\k");
   TField* title = add(ftTitle, u"TITLE \\* Upper");
   doc.Props.Auto.FileSize = 1500;
-  doc.Props.Title = u"un titre\rdeuxième ligne";
+  const std::u16string rest(300, u'X');
+  doc.Props.Title = u"un titre " + rest + u"\rdeuxième ligne";
   doc.PaginateAll();
   EXPECT_EQ(ComputeFieldResult(doc, *page)->Text, u"1");
   EXPECT_EQ(ComputeFieldResult(doc, *relative)->Text, u"en page 1");
   EXPECT_EQ(ComputeFieldResult(doc, *missing), std::nullopt);
   EXPECT_EQ(ComputeFieldResult(doc, *missing, {}, fuNewCode)->Text, u"?");
   EXPECT_EQ(ComputeFieldResult(doc, *size)->Text, u"1");
-  EXPECT_EQ(ComputeFieldResult(doc, *title)->Text, u"UN TITRE");
+  EXPECT_EQ(ComputeFieldResult(doc, *title)->Text, u"UN TITRE " + rest);
 }
 
 TEST(Statistics, AreWhatAPersonCounts) {
