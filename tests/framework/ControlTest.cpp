@@ -60,9 +60,10 @@ TEST_F(ControlTest, WhatComesUnderAMouseAtRestIsEnteredWhenTheMouseMoves) {
     using TProbe::TProbe;
     void Dispatch(TWndMessage& message) override {
       Entered += message.Msg == CM_MOUSE_ENTER;
+      Left += message.Msg == CM_MOUSE_LEAVE;
       TProbe::Dispatch(message);
     }
-    int Entered = 0;
+    int Entered = 0, Left = 0;
   };
   auto* probe = new THovered(form, "probe", log);
   probe->MoveTo(300, 200);
@@ -80,6 +81,15 @@ TEST_F(ControlTest, WhatComesUnderAMouseAtRestIsEnteredWhenTheMouseMoves) {
   User.MoveTo(form->GetHandle(), {11, 10});
   rest();
   EXPECT_EQ(probe->Entered, 1);
+
+  User.MoveTo(form->GetHandle(), {200, 200});
+  rest();
+  User.Click(form->GetHandle(), {10, 10});  // a tap, gone before the program rests
+  Run();
+  User.MoveTo(form->GetHandle(), {200, 200});
+  rest();
+  EXPECT_EQ(probe->Entered, 2);
+  EXPECT_EQ(probe->Left, 2);
 }
 
 TEST_F(ControlTest, ArrowsStayInTheirGroup) {

@@ -119,6 +119,8 @@ bool TApp::ProcessMessage() {
     if (OnMessage) OnMessage(message, handled);
     if (IsHintMessage(message)) CancelHint();
     if (handled || IsMDIMessage(message) || IsKeyMessage(message)) return true;
+    // Who comes and presses before the loop has rested enters now, so that what was pressed is left later, too.
+    if (message.message == WM_LBUTTONDOWN) TrackMouse();
     TranslateMessage(&message);
     DispatchMessage(&message);
   } catch (...) {
