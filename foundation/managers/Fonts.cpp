@@ -37,7 +37,8 @@ LOGFONTW DescribeFont(const TRegFont& face, int32_t height) {
   LOGFONTW font;
   font.lfHeight = -std::abs(height);
   font.lfWeight = FW_NORMAL;
-  font.lfPitchAndFamily = static_cast<BYTE>(face.PitchFamily);
+  // The name alone says what stands in for a missing face: what documents say of it differs, and is often a guess.
+  if (face.Available) font.lfPitchAndFamily = static_cast<BYTE>(face.PitchFamily);
   face.Name.copy(font.lfFaceName, LF_FACESIZE - 1);
   return font;
 }
@@ -196,10 +197,7 @@ TRegFont* TFontManager::FindRegFont(std::u16string_view name) const {
 TRegFont* TFontManager::GetRegFont(std::u16string_view name, int32_t charset, int32_t pitchFamily) {
   if (const size_t first = name.find(u';'); first != 0) name = name.substr(0, first);  // the others are to stand in
   if (TRegFont* face = FindRegFont(name)) {
-    // The first to say it decides, unless text stands in the face already.
-    const bool isNew = !face->Available && face->PitchFamily == 0 && pitchFamily != 0;
-    const auto isOf = [&](const auto& entry) { return entry.first.Font == face->Handle(); };
-    if (isNew && std::ranges::none_of(fonts_, isOf)) face->PitchFamily = pitchFamily;
+    if (!face->Available && face->PitchFamily == 0) face->PitchFamily = pitchFamily;
     return face;
   }
   auto face = std::make_unique<TRegFont>();

@@ -20,7 +20,7 @@
 struct TRegFont : THandled<TRegFont> {
   std::u16string Name;
   int32_t Charset = 0;      // 2 = symbols
-  int32_t PitchFamily = 0;  // as the window system reports it; of a missing face, as a document says
+  int32_t PitchFamily = 0;  // as the window system reports it; of a missing face, what a document says, for its files
   bool Available = false;   // installed
   bool Symbol = false;
 
@@ -84,7 +84,7 @@ class TFontManager {
   ~TFontManager();
 
   // The face of that name, registered as not available when the system has none; never null. "Arial CE" and the like
-  // give the face without the suffix. What stands in for a missing one is chosen by its pitch and family.
+  // give the face without the suffix.
   TRegFont* GetRegFont(std::u16string_view name, int32_t charset = 0, int32_t pitchFamily = 0);
   TRegFont* FindRegFont(std::u16string_view name) const;  // null when not registered
   // The face that a format's cpFont names; the default text face when it names none.

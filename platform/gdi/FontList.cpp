@@ -80,6 +80,7 @@ BYTE KindIn(std::string_view name) {
   auto has = [&](std::initializer_list<const char*> parts) {
     return std::ranges::any_of(parts, [&](const char* part) { return name.find(part) != std::string::npos; });
   };
+  if (has({" mono", "courier", "console"})) return FF_MODERN;
   if (has({"sans", "gothic", "arial", "helvetica", "grotesk", "grotesque"})) return FF_SWISS;
   if (has({"serif",  "roman",   "times", "garamond", "georgia", "baskerville", "rockwell",
            "bodoni", "caslon",  "didot", "goudy",    "minion",  "palatino",    "perpetua",

@@ -36,6 +36,14 @@ TEST(Fonts, FacesAreFoundByTheirNames) {
   EXPECT_FALSE(arial->HasCodePoint(U'😀'));
 }
 
+TEST(Fonts, WhatADocumentSaysOfAMissingFaceChangesNoOther) {
+  const auto width = [](std::u16string_view name) {
+    return FontManager->SelectFont(FontFormat(name), 1000).GetCharWidth(u'a');
+  };
+  FontManager->GetRegFont(u"Disparue", 0, FF_ROMAN);
+  EXPECT_EQ(width(u"Disparue"), width(u"Perdue"));
+}
+
 TEST(Fonts, OneFontServesAllFormatsThatMeasureAlike) {
   TCharFormat format = FontFormat(u"Arial");
   TSharedFont& font = FontManager->SelectFont(format, -16 * 16);

@@ -138,7 +138,8 @@ TEST(Text, MissingFacesLookLikeTheirRelatives) {
       {u"Calibri Light", u"Calibri"},       {u"Aptos Display", u"Arial"},
       {u"Constantia", u"Times New Roman"},  {u"Rockwell MT", u"Times New Roman"},
       {u"Baskerville", u"Times New Roman"}, {u"Cambria Math", u"Cambria"},
-      {u"Segoe UI Semilight", u"Segoe UI"}, {u"Inconnue", u"Arial"}};
+      {u"Segoe UI Semilight", u"Segoe UI"}, {u"Inconnue", u"Arial"},
+      {u"Inconnue Mono", u"Courier New"}};
   for (const auto& [face, relative] : relatives) EXPECT_EQ(width(face), width(relative)) << std::string(face, face + 9);
   EXPECT_EQ(width(u"Inconnue", FF_ROMAN), width(u"Times New Roman"));
   const int sans = width(u"sans-serif");

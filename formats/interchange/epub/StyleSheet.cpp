@@ -50,8 +50,7 @@ std::string FontFamily(const TCharFormat& format) {
   constexpr const char* Generic[] = {"", ",serif", ",sans-serif", ",monospace", ",cursive", ",fantasy"};
   constexpr int32_t AnyHeight = 100;
   const TRegFont& font = *FontManager->FontOf(format);
-  const int standIn = FontManager->SelectFont(format, AnyHeight).Metrics.tmPitchAndFamily;
-  const auto family = static_cast<size_t>((font.PitchFamily & 0xF0 ? font.PitchFamily : standIn) >> 4 & 15);
+  const auto family = static_cast<size_t>(FontManager->SelectFont(format, AnyHeight).Metrics.tmPitchAndFamily >> 4);
   return html::CssFontName(font.Name, '"') + Generic[font.Symbol || family >= std::size(Generic) ? 0 : family];
 }
 
