@@ -37,6 +37,7 @@ enum TLostKind : int {
   lkCharStyles = 0x2000,
   lkPictureLook = 0x4000,
   lkPageAlign = 0x8000,
+  lkTablesBesideText = 0x10000,
 };
 using TLostKinds = TFlags<TLostKind>;
 

@@ -328,6 +328,10 @@ constexpr TLossText LossTexts[] = {
      "des pages dont le texte est centré ou réparti en hauteur : il y commence en haut, aussi dans le document "
      "enregistré.",
      "alignement vertical des pages absent"},
+    {lkTablesBesideText,
+     "des tableaux placés à côté du texte ou à un endroit fixe de la page : ils se trouvent maintenant entre les "
+     "paragraphes, aussi dans le document enregistré.",
+     "tableaux à côté du texte devenus ordinaires"},
     {lkDiagonals,
      "des cellules barrées d'une diagonale, que Veltrano ne montre pas : elle sera absente du document enregistré.",
      "diagonales de cellules absentes"},

@@ -151,7 +151,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
   const std::string forms = "champs de formulaire devenus du texte", turned = "texte tourné devenu horizontal";
   const std::string fonts = "polices incorporées absentes", pages = "bordures de page absentes",
                     aligned = "alignement vertical des pages absent", diagonals = "diagonales de cellules absentes",
-                    boxes = "cadres autour de mots absents",
+                    boxes = "cadres autour de mots absents", beside = "tableaux à côté du texte devenus ordinaires",
                     styles = "styles de caractères devenus de la mise en forme directe";
   const auto charStyle = [](const std::string& id, const std::string& link) {
     return "<w:style w:type='character' w:customStyle='1' w:styleId='" + id + "'><w:name w:val='Champ " + id + "'/>" +
@@ -166,11 +166,12 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                             "<w:settings><w:documentProtection w:edit='forms' "
                             "w:enforcement='1'/></w:settings>"}}),
        {forms}},
-      {MakeDocx("<w:tbl><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/></w:tcPr><w:p/></w:tc></w:tr></w:tbl>"),
-       {turned}},
+      {MakeDocx("<w:tbl><w:tblPr><w:tblpPr w:tblpY='60'/></w:tblPr><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/>"
+                "</w:tcPr><w:p/></w:tc></w:tr></w:tbl>"),
+       {turned, beside}},
       {R"({\rtf1 {\field{\*\fldinst FORMTEXT{\*\formfield{\fftype0}}}{\fldrslt a}}\par)"
-       R"(\trowd\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
-       {forms, turned}},
+       R"(\trowd\tposy60\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
+       {forms, turned, beside}},
       {MakeOdt("<text:p><text:span text:style-name='T'>a</text:span></text:p>",
                "<style:style style:name='T' style:family='text'><style:text-properties fo:border='1pt solid #000000'/>"
                "</style:style>",
@@ -180,10 +181,10 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
        {pages, boxes}},
       {TWordFileBuilder()
            .Text(u"a\7", {.Par = Sprm(sprmPFInTable, 1)})
-           .Text(u"\7", {.Par = row + Sprm(sprmTTextFlow, 1 << 8 | 3 << 16)})
+           .Text(u"\7", {.Par = row + Sprm(sprmTTextFlow, 1 << 8 | 3 << 16) + Sprm(sprmTDyaAbs, 60)})
            .Text(u"\r")
            .Bytes(),
-       {turned}},
+       {turned, beside}},
       {MakeDocx(
            "<w:tbl><w:tr><w:tc><w:tcPr><w:tcBorders><w:tl2br w:val='single'/></w:tcBorders></w:tcPr><w:p/></w:tc>"
            "</w:tr></w:tbl><w:p/><w:sectPr><w:pgBorders><w:top w:val='single'/></w:pgBorders><w:vAlign w:val='center'/>"

@@ -31,7 +31,7 @@ struct TParProps {
   TCharProps Chars;  // of its style
   TDropCap DropCap;
   bool IsRowEnd = false, IsInnerRowEnd = false;  // of a table in a cell
-  bool Framed = false, RightToLeft = false;
+  bool Framed = false, InTableBesideText = false, RightToLeft = false;
   int32_t FrameSide = paLeft, FrameWidth = 0;
 };
 

@@ -261,9 +261,11 @@ void TFormatReader::ApplyPar(TParProps& props, const TParFormat& base, const TSp
       props.Framed |= value != 0;
       break;
     case sprmPDyaAbs:
+      props.Framed |= value != 0;
+      break;
     case sprmTDxaAbs:
     case sprmTDyaAbs:
-      props.Framed |= value != 0;
+      props.InTableBesideText |= value != 0;
       break;
     case sprmPFBiDi:
       props.RightToLeft = value != 0;

@@ -505,6 +505,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
     builder_.EndPar(format);
   }
   if (par.Framed) builder_.Lose();
+  if (par.InTableBesideText) builder_.Lose(lkTablesBesideText);
 }
 
 // Compares the text and the formats of two headers.

@@ -177,7 +177,8 @@ void TReader::NoteWhatIsLost(const TXML* props) {
         IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel"})) {
       builder_.Lose(lkReview);
     }
-    if (name == "w:tblpPr" || (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop))) builder_.Lose();
+    if (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) builder_.Lose();
+    if (name == "w:tblpPr") builder_.Lose(lkTablesBesideText);
     if (name == "w:pgBorders" && prop->HasChildren()) builder_.Lose(lkPageBorders);
     if (name == "w:bdr" && DrawsLine(prop)) builder_.Lose(lkBoxedText);
     if (name == "w:tcBorders" && (DrawsLine(prop->FindChild("w:tl2br")) || DrawsLine(prop->FindChild("w:tr2bl"))))

@@ -37,12 +37,28 @@ constexpr TMissed MissedGroups[] = {{"background", lkOther}, {"formfield", lkFor
                                     {"momathpara", lkOther}, {"mmath", lkOther},     {"shpgrp", lkOther}};
 
 // Formats of other programs that change what the user sees.
-constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},        {"revised", lkReview},      {"posx", lkOther},
-                                     {"posy", lkOther},          {"absw", lkOther},          {"rtlpar", lkOther},
-                                     {"cltxtbrl", lkTurnedText}, {"cltxbtlr", lkTurnedText}, {"pgbrdrt", lkPageBorders},
-                                     {"pgbrdrl", lkPageBorders}, {"pgbrdrb", lkPageBorders}, {"pgbrdrr", lkPageBorders},
-                                     {"cldglu", lkDiagonals},    {"cldgll", lkDiagonals},    {"chbrdr", lkBoxedText},
-                                     {"vertalc", lkPageAlign},   {"vertalj", lkPageAlign},   {"vertalb", lkPageAlign}};
+constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},
+                                     {"revised", lkReview},
+                                     {"posx", lkOther},
+                                     {"posy", lkOther},
+                                     {"absw", lkOther},
+                                     {"rtlpar", lkOther},
+                                     {"cltxtbrl", lkTurnedText},
+                                     {"cltxbtlr", lkTurnedText},
+                                     {"pgbrdrt", lkPageBorders},
+                                     {"pgbrdrl", lkPageBorders},
+                                     {"pgbrdrb", lkPageBorders},
+                                     {"pgbrdrr", lkPageBorders},
+                                     {"cldglu", lkDiagonals},
+                                     {"cldgll", lkDiagonals},
+                                     {"chbrdr", lkBoxedText},
+                                     {"vertalc", lkPageAlign},
+                                     {"vertalj", lkPageAlign},
+                                     {"vertalb", lkPageAlign},
+                                     {"tposx", lkTablesBesideText},
+                                     {"tposxc", lkTablesBesideText},
+                                     {"tposxr", lkTablesBesideText},
+                                     {"tposy", lkTablesBesideText}};
 
 std::optional<TLostKind> FindMissed(std::span<const TMissed> words, std::string_view word) {
   const auto found = std::ranges::find(words, word, &TMissed::first);
