@@ -14,6 +14,7 @@ bool IsInSymbolPage(char32_t code) { return (code & ~0xFFu) == SymbolPage; }
 // Latin, Greek and Cyrillic letters, phonetic signs, punctuation, currencies.
 bool IsInMostTextFaces(char32_t code) { return code < 0x530 || (code >= 0x1D00 && code < 0x2150); }
 const TRegFont* FaceOf(int32_t font) { return TRegFont::FromHandle(static_cast<uint32_t>(font)); }
+bool IsTextFace(const TRegFont* face) { return face && !face->Symbol; }
 
 }  // namespace
 
@@ -27,7 +28,7 @@ bool TFontChoice::Has(int32_t font, char32_t character) {
   if (!face) return false;
   if (face->Symbol) {  // its letters are pictures: no substitute for them
     if (IsInSymbolPage(character)) return character >= SymbolPage + 32;
-    if (character < 256) return font == wanted_;
+    if (character < 256 || !face->Available) return character < 256 && font == wanted_;
   }
   const auto [entry, isNew] = known_.try_emplace({font, character});
   if (isNew) entry->second = face->HasCodePoint(character);
@@ -35,11 +36,11 @@ bool TFontChoice::Has(int32_t font, char32_t character) {
 }
 
 // What the face that is asked for may have wherever it is installed stays in it, even if what stands in for it here
-// lacks it. Drawing finds another face then.
+// lacks it. Drawing finds another face then. Of a face that counts as installed, it is known what it has.
 bool TFontChoice::StaysInWanted(char32_t character) {
   const TRegFont* face = FaceOf(wanted_);
-  return !face || Has(wanted_, character) ||
-         (!face->Symbol && IsInMostTextFaces(character) && !IsFaceInstalled(face->Name));
+  if (!face || Has(wanted_, character)) return true;
+  return !face->Symbol && (!face->Available || (IsInMostTextFaces(character) && !IsFaceInstalled(face->Name)));
 }
 
 int32_t TFontChoice::Choose(char32_t character) {
@@ -48,12 +49,13 @@ int32_t TFontChoice::Choose(char32_t character) {
   return Has(current_, character) ? current_ : current_ = FindSubstitute(character);
 }
 
-// The font is one that the document uses already, else a favourite, a common one, any.
+// The font is one that the document uses already, else a favourite, a common one, any; never one of symbols, which on
+// another machine may have other signs.
 int32_t TFontChoice::FindSubstitute(char32_t character) {
   for (int index = doc_.Pars.Count() - 1; index >= std::max(0, doc_.Pars.Count() - ParsToSearch); index--) {
     for (const TContentItem& item : doc_.Pars[index]->Content) {
       const auto font = static_cast<int32_t>(item.Value);
-      if (item.IsTag(cpFont) && Has(font, character)) return font;
+      if (item.IsTag(cpFont) && IsTextFace(FaceOf(font)) && Has(font, character)) return font;
     }
   }
   std::vector<TRegFont*> faces = FontManager->GetFontList(true);
@@ -63,7 +65,7 @@ int32_t TFontChoice::FindSubstitute(char32_t character) {
   }
   for (TRegFont* face : FontManager->GetFontList()) faces.push_back(face);
   for (const TRegFont* face : faces) {
-    if (face && face->Available && Has(face->Handle(), character)) return face->Handle();
+    if (IsTextFace(face) && face->Available && Has(face->Handle(), character)) return face->Handle();
   }
   return current_;
 }

@@ -163,6 +163,23 @@ TEST(Typing, ACharacterThatTheFontLacksGetsAnother) {
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpFont], doc.Pars[0]->GetPlainFormat(1)[cpFont]);
 }
 
+TEST(Typing, ASignStaysInAMissingFontAndNeverTakesOneOfSymbols) {
+  constexpr char16_t Ticked = 0x2612;
+  const auto handle = [](std::u16string_view name) {
+    return static_cast<int32_t>(FontManager->GetRegFont(name)->Handle());
+  };
+  const int32_t missing = handle(u"Cases Disparues"), symbols = handle(u"Wingdings");
+  for (const int32_t font : {missing, symbols, handle(u"Arial")}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Format({{cpFont, symbols}}).Par(u"o").Format({{cpFont, font}}).Par(u"o");
+    doc.Selection = MakeParFragment(1, 0, 1);
+    doc.Do.TypeText(std::u16string{Ticked});
+    const int32_t found = doc.Pars[1]->GetPlainFormat(1)[cpFont];
+    EXPECT_EQ(found == missing, font == missing);
+    EXPECT_NE(found, symbols);
+  }
+}
+
 TEST(Deleting, TakesRowsWholeOrNotAtAll) {
   const struct {
     TFragment Range;
