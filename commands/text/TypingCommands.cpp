@@ -100,15 +100,6 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
   return true;
 }
 
-// Who deletes blanks or punctuation is seeing to the spaces himself. The last range within one paragraph tells.
-bool IsSeparatorOnlySelection(TDoc& doc) {
-  for (int i = doc.Selection.Count(); i-- > 0;) {
-    const TFragment& range = doc.Selection[i];
-    if (range.Start.Par == range.End.Par) return std::ranges::all_of(doc.GetText(range), IsWordSeparator);
-  }
-  return false;
-}
-
 // One character, by a key, or one at each place of typing: such steps are undone word by word.
 void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
@@ -207,10 +198,10 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   }
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too
-  const bool spaces = EditOptions.Flags & eoSmartSpacing && !IsSeparatorOnlySelection(doc);
+  const TDeleteFlag spaces = EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone;
   TCompoundFragment ranges = doc.Selection;
   doc.ExtendOverFollowingCollapsed(ranges);
-  doc.Do.DeleteText(ranges, dfTrailingPars | (withShapes ? dfShapes : dfNone) | (spaces ? dfSpacesByWord : dfNone));
+  doc.Do.DeleteText(ranges, dfTrailingPars | (withShapes ? dfShapes : dfNone) | spaces);
   PlayEventSound(esDeleted);
 }
 

@@ -44,6 +44,8 @@ bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
     return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
   };
   if (!bounded(range.Start) || !bounded(range.End)) return false;
+  // Who takes blanks or signs away is seeing to the spaces himself.
+  if (range.Start.Par == range.End.Par && std::ranges::all_of(GetText(range), IsWordSeparator)) return false;
   // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range.
   return std::ranges::all_of(CollectFields(range), [&](const TField* field) {
     return field->Kind == fkBookmark || field->IsField(ftXE) || (field->Start < range.Start && field->End > range.End);

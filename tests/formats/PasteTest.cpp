@@ -634,6 +634,7 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
       {"un deux trois¶", MakeParFragment(0, 8, 13), TDocPos{0, 0}, "trois un deux¶"},
       {"un¶deux¶trois¶", MakeParFragment(1, 0, 5), TDocPos{0, 0}, "deux¶un¶trois¶"},
       {"un deux¶", MakeParFragment(0, 0, 4), TDocPos{0, 2}, "un deux¶"},
+      {"{\\u9746?} un¶", MakeParFragment(0, 0, 1), TDocPos{0, 4}, " un☒¶"},
       {"un deux¶", MakeParFragment(0, 3, 7), {}, "un deux deux¶"},
       {"un¶deux¶", MakeParFragment(1, 0, 5), {}, "un¶deux¶deux¶"},
       {"un¶a|/end¶", MakeParFragment(0, 0, 3), {}, "un¶un¶a|/end¶"},
