@@ -72,7 +72,10 @@ bool IsStart(const TWordText& text, int offset) {
   if (pairs == 1 && from + 2 == at && IsLetterForAWord(text, from)) return false;
   std::u16string word(before.substr(static_cast<size_t>(from)));
   std::erase_if(word, IsCodeOrBlank);  // "ah !"
-  return !((from == 0 || IsCodeOrBlank(text[from - 1])) && Host().IsAbbreviation(word, language));
+  constexpr std::u16string_view brackets = u"([{";
+  const bool whole = from == 0 || IsCodeOrBlank(text[from - 1]) || QuoteChars.Contains(text[from - 1]) ||
+                     brackets.find(text[from - 1]) != brackets.npos;  // not "€/t."
+  return !(whole && Host().IsAbbreviation(word, language));
 }
 
 }  // namespace

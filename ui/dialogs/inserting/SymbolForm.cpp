@@ -22,6 +22,7 @@
 #include "ui/dialogs/TileGrid.h"
 #include "ui/dialogs/inserting/InsertDialogs.h"
 #include "ui/dialogs/keys/OwnKeyDialog.h"
+#include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/controls/AdvComboBox.h"
 #include "ui/framework/controls/ScrollBarEx.h"
 #include "ui/framework/controls/Tabs.h"
@@ -307,6 +308,7 @@ void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
   if (pages_->GetActivePageIndex() > 0) return InsertCharacter(doc, static_cast<char32_t>(named_->GetSelectedObject()));
   GeneralOptions.InsSymbol_Char = static_cast<int32_t>(grid_->GetCode());
   InsertCharacter(doc, grid_->GetCode(), Chosen().Font);
+  if (grid_->GetCode() == u'»') DocFormHost().CharacterInserted(doc, u'»', doc.Caret);  // the space before it clings
 }
 
 }  // namespace
