@@ -70,14 +70,12 @@ const TStroke& GetStroke(int32_t kind) {
 }
 
 // Lengths of strokes and gaps in turn; empty for a solid line.
-std::vector<int> GetDashes(int32_t kind, int ascent) {
+std::vector<int> GetDashes(int32_t kind, int ascent, int thickness) {
   const int dash = std::max(7, Percent(ascent, 60)), dot = std::max(2, Percent(ascent, 12));
   switch (kind) {
     case ulDotted:
-    case ulDottedHeavy: {
-      const int small = std::max(2, Percent(ascent, 4));
-      return {small, small};
-    }
+    case ulDottedHeavy:
+      return {std::max(2, thickness), std::max(2, thickness)};  // narrower ones run together on paper
     case ulDash:
     case ulDashHeavy:
       return {dash, std::max(2, Percent(ascent, 15))};
@@ -464,7 +462,7 @@ void TPagePainter::PaintUnderline(const TUnderlineRun& run, int x1, int x2, int 
     if (doubleWave) DrawWaveLine(dc_, x1, x2, top + std::max(2, Percent(ascent, 10)), color, wave);
     return;
   }
-  const std::vector<int> dashes = GetDashes(kind, ascent);
+  const std::vector<int> dashes = GetDashes(kind, ascent, thickness);
   if (dashes.empty()) {
     Fill({x1, top, x2, top + thickness}, color);
     if (kind == ulDouble) {

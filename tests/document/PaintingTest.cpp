@@ -128,6 +128,22 @@ TEST(Painting, ParagraphBordersHaveTheirStyle) {
   }
 }
 
+TEST(Painting, DottedUnderlinesHaveSquareDotsAtAnySize) {
+  TDocView doc;
+  TDocBuilder(doc).Format({{cpSize, 120}, {cpUnderline, ulDotted}}).Par(std::u16string(20, u'\u00A0'));
+  const auto page = PaintedPage(doc, 0);
+  const auto isInk = [&](int x, int y) { return (PixelAt(*page, x, y) & 0xFF) < 0x80; };
+  const int left = doc.TwipsToPixelsX(1417) + 50;
+  int x = left, y = doc.TwipsToPixelsY(1417), width = 0, height = 0;
+  while (y < page->GetHeight() - 1 && !isInk(left, y) && !isInk(left + 8, y)) y++;
+  while (isInk(x, y)) x++;
+  while (!isInk(x, y) && x < page->GetWidth() - 1) x++;
+  while (isInk(x + width, y)) width++;
+  while (isInk(x, y + height)) height++;
+  EXPECT_GT(height, 4);
+  EXPECT_EQ(width, height);
+}
+
 TEST(Painting, ThePreviewHasWholePagesThoughWhiteSpaceIsHidden) {
   const TValueScope hidden(ViewOptions.Flags, ViewOptions.Flags | voHideWhiteSpace);
   TDocView doc;
