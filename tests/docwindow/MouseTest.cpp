@@ -23,9 +23,10 @@ TEST_F(DocFormTest, ADragGoesOnBesideThePage) {
 }
 
 TEST_F(DocFormTest, ADoubleClickTakesTheCharacterUnderTheMouse) {
-  TDocBuilder(Doc).Par(u"dit (Marie), puis");
+  TDocBuilder(Doc).Par(u"dit (Marie), __ puis");
   Open();
-  const std::pair<int, const char16_t*> cases[] = {{5, u"Marie"}, {11, u","}, {13, u"puis"}, {17, u"puis"}};
+  const std::pair<int, const char16_t*> cases[] = {
+      {5, u"Marie"}, {11, u","}, {14, u"__"}, {16, u"puis"}, {20, u"puis"}};
   for (const auto& [offset, expected] : cases) {
     User.Click(Form->GetHandle(), {500, 400});
     User.DoubleClick(Form->GetHandle(), {PointOf(0, offset).x + 1, PointOf(0, offset).y});

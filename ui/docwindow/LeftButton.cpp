@@ -33,6 +33,16 @@ bool IsFarFrom(POINT start) {
          std::abs(mouse.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
 }
 
+// A sign with those like it beside it.
+TFragment GetRunOfSign(TDoc& doc, const TDocPos& pos) {
+  TPar& par = *doc.Pars[pos.Par];
+  const char16_t sign = par.GetChar(pos.Offset);
+  int32_t from = pos.Offset, to = from + 1;
+  while (sign > u' ' && from > 0 && par.GetChar(from - 1) == sign) from--;
+  while (sign > u' ' && par.GetChar(to) == sign) to++;
+  return MakeParFragment(pos.Par, from, to);
+}
+
 }  // namespace
 
 // What every press of a button begins with. False: the document is not to be touched.
@@ -282,12 +292,12 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     Doc.Select(Doc.GetFieldRange(*hit.Field));
     DocFormHost().RunCommand(cmInsertSymbol);
   } else {
-    // The word; or else the mark of punctuation left of the point.
+    // The word; or else the mark of punctuation left of the point, with all of its kind beside it: "____".
     wordAnchor_ = MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos));
     const TDocPos before = hit.PrevCharPos;
     const bool behindText = before.Offset == Doc.GetParLength(before.Par) - 1;
     if (before.Offset >= 0 && !behindText && !PosInFragment(before, wordAnchor_)) {
-      wordAnchor_ = MakeCharFragment(before.Par, before.Offset);
+      wordAnchor_ = GetRunOfSign(Doc, before);
     }
     wordAnchor_.End.Offset = std::min(wordAnchor_.End.Offset, std::max(0, Doc.GetParLength(hit.Pos.Par) - 1));
     if (IsFragmentEmpty(wordAnchor_)) {
