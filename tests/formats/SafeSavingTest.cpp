@@ -293,4 +293,13 @@ TEST(TextWriter, ListsAndTablesBecomeLinesAndTheLossIsKnown) {
   EXPECT_EQ(FindMissingChars(u"é\u4E2Dœ\u4E2Dł\U0001F600", tcWindows1252), u"\u4E2Dł\U0001F600");
 }
 
+TEST(TextWriter, SubItemsStandBesideTheirItem) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01-;}{\levelnumbers;}})"
+                            R"({\listlevel\levelnfc23{\leveltext\'01o;}{\levelnumbers;}}\listid1}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
+                            R"(\ls1 un\par\ilvl1 deux\par\outlinelevel1 Titre\par})"));
+  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "* un\r\n    * deux\r\n* Titre");
+}
+
 }  // namespace

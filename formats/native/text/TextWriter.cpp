@@ -16,9 +16,14 @@ unsigned CodePageOf(TTextCodec codec) {
   return codec < UsualCodecCount ? 1246u + static_cast<unsigned>(codec) : old[codec - UsualCodecCount];
 }
 
+// Sub-items stand to the right of their item; the numbers of headings say enough.
 void AddLabel(TPar& par, std::u16string& text) {
+  constexpr size_t Step = 4;
   const TAutoList* list = par.GetList();
-  if (list) text += list->IsBulletLevel(par.Format[ppListLevel]) ? u"* " : par.GetListNumberText();
+  if (!list) return;
+  if (!list->SingleLevel && par.Format[ppOutlineLevel] == BodyText)
+    text.append(Step * static_cast<size_t>(std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1)), u' ');
+  text += list->IsBulletLevel(par.Format[ppListLevel]) ? u"* " : par.GetListNumberText();
 }
 
 std::u16string_view TextOf(TDocFiles& doc, int par, char16_t code) {
