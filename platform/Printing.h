@@ -69,6 +69,8 @@ int EndPage(HDC dc);
 int EndDoc(HDC dc);    // the file is complete, or the jobs handed over: one for each change of paper
 int AbortDoc(HDC dc);  // nothing is left of it
 constexpr int SP_ERROR = -1;
+// Until RestoreDC, what is drawn lies a quarter turn counter-clockwise, from the origin that is now at this place.
+void TurnDrawing(HDC dc, int x, int y);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Printers. Functions that fill a buffer tell the bytes needed and fail when it is too small.

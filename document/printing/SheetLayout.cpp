@@ -4,9 +4,6 @@
 #include <cmath>
 
 #include "document/view/PagePainter.h"
-#include "foundation/graphics/Bitmap.h"
-#include "foundation/graphics/Canvas.h"
-#include "foundation/graphics/ColorReduction.h"
 #include "foundation/text/Units.h"
 
 namespace {
@@ -181,12 +178,10 @@ void TSheetLayout::PrintPage(int index, int number) {
     TPagePainter(doc_, dc_, {x, y, x + width, y + height}).PaintPage(page, x, y);
     return;
   }
-  TBitmap picture(width, height, pf24bit);
-  TPagePainter(doc_, picture.GetCanvas().GetHandle(), {0, 0, width, height}).PaintPage(page, 0, 0);
-  RotateBitmap90(picture);
-  TCanvas canvas(dc_);
-  canvas.Draw(x, y, &picture);
-  canvas.UnselectObjects();
+  SaveDC(dc_);
+  TurnDrawing(dc_, x, y + width);
+  TPagePainter(doc_, dc_, {0, 0, width, height}).PaintPage(page, 0, 0);
+  RestoreDC(dc_, -1);
 }
 
 // Dots along which the stack of sheets is cut: between the spreads, and round them where the sheet is larger.

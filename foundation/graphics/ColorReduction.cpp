@@ -235,20 +235,6 @@ void LightenBitmap(TBitmap& bitmap, int factor) {
   }
 }
 
-void RotateBitmap90(TBitmap& bitmap) {
-  if (bitmap.GetPixelFormat() != pf8bit) bitmap.SetPixelFormat24();
-  const int width = bitmap.GetWidth(), height = bitmap.GetHeight(), bytes = BitsPerPixel(bitmap.GetPixelFormat()) / 8;
-  TBitmap turned(height, width, bitmap.GetPixelFormat());
-  turned.SetPalette(bitmap.GetPalette());
-  const std::vector<uint8_t*> rows = turned.GetScanLineList();
-  for (int y = 0; y < height; y++) {
-    const uint8_t* row = bitmap.ReadScanLine(y);
-    for (int x = 0; x < width; x++)
-      std::copy_n(row + x * bytes, bytes, rows[static_cast<size_t>(width - 1 - x)] + y * bytes);
-  }
-  bitmap.Assign(&turned);
-}
-
 void RenderMetafileToBitmap(const TMetafile& metafile, TBitmap& bitmap, SIZE size) {
   if (size.cx == 0) size = {std::max(metafile.GetWidth(), 1), std::max(metafile.GetHeight(), 1)};
   TBitmap rendered(size.cx, size.cy, pf24bit);

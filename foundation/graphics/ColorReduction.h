@@ -21,8 +21,6 @@ constexpr int DefaultLightening = 7;  // tenths of the way to white
 TColor LightenColor(TColor color, int factor = DefaultLightening);
 void LightenBitmap(TBitmap& bitmap, int factor = DefaultLightening);
 
-void RotateBitmap90(TBitmap& bitmap);  // counter-clockwise
-
 // A size of 0 means the metafile's own.
 void RenderMetafileToBitmap(const TMetafile& metafile, TBitmap& bitmap, SIZE size = {});
 void MetafileToJPEG(const TMetafile& metafile, TJPEGImage& jpeg, SIZE size = {});

@@ -770,8 +770,12 @@ BOOL PlayEnhMetaFile(HDC dc, HENHMETAFILE metafile, const RECT* rect) {
   const RECT& frame = header.rclFrame;
   QRectF source(QPointF(frame.left * x, frame.top * y), QPointF(frame.right * x, frame.bottom * y));
   if (source.isEmpty()) return 0;
-  QRectF target =
-      dc->ToDevice().mapRect(QRectF(QPointF(rect->left, rect->top), QPointF(rect->right + 1, rect->bottom + 1)));
+  QRectF target(QPointF(rect->left, rect->top), QPointF(rect->right + 1, rect->bottom + 1));
+  QTransform turn;
+  if (dc->ToDevice().type() <= QTransform::TxScale)
+    target = dc->ToDevice().mapRect(target);  // upright, whichever way the coordinates run
+  else
+    turn = dc->ToDevice();
 
   int saved = SaveDC(dc);
   QRegion visible = dc->Visible();
@@ -784,7 +788,7 @@ BOOL PlayEnhMetaFile(HDC dc, HENHMETAFILE metafile, const RECT* rect) {
   fresh.frame = visible;
   fresh.device = QTransform::fromTranslate(-source.left(), -source.top()) *
                  QTransform::fromScale(target.width() / source.width(), target.height() / source.height()) *
-                 QTransform::fromTranslate(target.left(), target.top());
+                 QTransform::fromTranslate(target.left(), target.top()) * turn;
   static_cast<ContextState&>(*dc) = fresh;
   dc->MappingChanged();
   dc->ClipChanged();

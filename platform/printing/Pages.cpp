@@ -305,3 +305,8 @@ int AbortDoc(HDC dc) {
   if (PagesOf(dc)) PagesOf(dc)->Abort();
   return Result(PagesOf(dc));
 }
+
+void TurnDrawing(HDC dc, int x, int y) {
+  dc->device = QTransform(0, -1, 1, 0, x, y) * dc->device;
+  dc->MappingChanged();
+}

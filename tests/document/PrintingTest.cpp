@@ -130,6 +130,22 @@ TEST(Printing, TwoPagesShareALandscapeSheet) {
   EXPECT_NE(info.find("841.89 x 595.28"), std::string::npos) << info;
 }
 
+TEST(Printing, ALandscapePageAmongOthersIsTurnedAndStaysText) {
+  TDocView doc;
+  TDocBuilder(doc).SectionBreak(sbNextPage, u"Couché debout").Par(u"Droit");
+  doc.Sections[0]->PageSetup = {.Width = 16838, .Height = 11906, .Landscape = 1};
+  const TPdf pdf;
+  ASSERT_TRUE(PrintDocument(doc, {.Printer = pdf.File.u16string(), .PagesPerSide = 4}));
+  const std::string boxes = pdf.Read("pdftotext -bbox", "-");
+  const auto place = [&](const char* word, const char* side) {
+    const size_t at = boxes.rfind(side, boxes.find(">" + std::string(word) + "<"));
+    return std::atof(boxes.c_str() + at + 6);
+  };
+  EXPECT_NEAR(place("Couché", "xMin="), place("debout", "xMin="), 1);
+  EXPECT_GT(place("Couché", "yMin="), place("debout", "yMin=") + 10);  // it reads upwards
+  EXPECT_LT(place("Couché", "yMin="), 421);                            // in the upper row
+}
+
 TEST(Printing, WhatCannotBeWrittenIsAnError) {
   TDocView doc;
   TDocBuilder(doc).Par(u"Texte");

@@ -381,17 +381,6 @@ TEST(Pictures, FewColoursAreStoredWithoutLoss) {
   EXPECT_LT(Difference(PixelsOf(*reduced), PixelsOf(*Colourful())), 30);
 }
 
-TEST(Pictures, RotateInEveryFormat) {
-  for (const TPixelFormat format : {pf1bit, pf4bit, pf8bit, pf24bit, pfDevice}) {
-    TBitmap bitmap(3, 2, format);
-    bitmap.GetCanvas().SetPixel(2, 0, Black);
-    RotateBitmap90(bitmap);
-    ASSERT_EQ(bitmap.GetWidth(), 2);
-    const TPixels pixels = PixelsOf(bitmap);
-    EXPECT_EQ(pixels.Colors, (std::vector<uint32_t>{0, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF})) << format;
-  }
-}
-
 TEST(Pictures, ResamplingKeepsFlatColoursAndEdges) {
   TBitmap bitmap(100, 60, pf24bit);
   bitmap.GetCanvas().FillRectWithColor(0x204060, {0, 0, 50, 60});
