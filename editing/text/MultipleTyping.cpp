@@ -2,6 +2,7 @@
 
 #include "document/layout/ResultPlaces.h"
 #include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
@@ -54,9 +55,11 @@ void EditAllPlaces(TDocEditing& doc, TDocAction action, TUndoKind kind, const st
 bool TypeAtAllPlaces(TDocEditing& doc, std::u16string_view text) {
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   if (places.size() < 2) return false;
+  const bool chosen = HasNextFormat(doc);  // else the text looks as it does at each place
   EditAllPlaces(doc, daTypeText, ukTyping, places, [&](size_t, TFragment& place) {
     doc.Caret = place.Start;
     doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
+    if (!chosen) UpdateCaretCharFormat(doc);
     doc.TypeText(text);
     place = {doc.Caret, doc.Caret};
   });

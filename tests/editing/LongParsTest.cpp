@@ -119,6 +119,20 @@ TEST(LongPars, WhatIsTypedGoesToAllSelectedPlaces) {
   EXPECT_EQ(doc.Selection, words);
 }
 
+TEST(ManyPlaces, EachKeepsItsLook) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"Yvon").Format({{cpBold, 1}}).Par(u"Yvon");
+  doc.Selection = TCompoundFragment(MakeParFragment(0, 0, 4));
+  doc.Selection.Add(MakeParFragment(1, 0, 4));
+  for (const std::u16string_view key : {u"P", u"i", u"a"}) ASSERT_TRUE(TypeAtAllPlaces(doc, key));
+  EXPECT_EQ(Text(doc), u"Pia|Pia|");
+  for (const int32_t at : {1, 2, 3}) {
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(at)[cpBold], 0);
+    EXPECT_EQ(doc.Pars[1]->GetPlainFormat(at)[cpBold], 1);
+  }
+}
+
 TEST(ManyEdits, ShortLinesJoinAsFewOnesDo) {
   constexpr std::u16string_view Lines[] = {u"deux mots", u"fin. ", u"(été", u"12", u")", u" et", u"l'"};
   const auto join = [&](int times) {
