@@ -82,9 +82,10 @@ BYTE KindIn(std::string_view name) {
   };
   if (has({" mono", "courier", "console"})) return FF_MODERN;
   if (has({"sans", "gothic", "arial", "helvetica", "grotesk", "grotesque"})) return FF_SWISS;
-  if (has({"serif",  "roman",   "times", "garamond", "georgia", "baskerville", "rockwell",
-           "bodoni", "caslon",  "didot", "goudy",    "minion",  "palatino",    "perpetua",
-           "sabon",  "plantin", "sitka", "antiqua",  "century", "bookman"}))
+  if (has({"serif",     "roman",        "times",  "garamond", "georgia", "baskerville", "rockwell",
+           "bodoni",    "caslon",       "didot",  "goudy",    "minion",  "palatino",    "perpetua",
+           "sabon",     "plantin",      "sitka",  "antiqua",  "century", "bookman",     "bembo",
+           "clarendon", "merriweather", "mincho", "playfair", "slab",    "spectral",    "trajan"}))
     return FF_ROMAN;
   return FF_DONTCARE;
 }

@@ -134,12 +134,16 @@ TEST(Text, MissingFacesLookLikeTheirRelatives) {
     GetTextExtentPoint32W(sheet.DC, u"Portez ce vieux whisky", 22, &size);
     return size.cx;
   };
-  const std::pair<const char16_t*, const char16_t*> relatives[] = {
-      {u"Calibri Light", u"Calibri"},       {u"Aptos Display", u"Arial"},
-      {u"Constantia", u"Times New Roman"},  {u"Rockwell MT", u"Times New Roman"},
-      {u"Baskerville", u"Times New Roman"}, {u"Cambria Math", u"Cambria"},
-      {u"Segoe UI Semilight", u"Segoe UI"}, {u"Inconnue", u"Arial"},
-      {u"Inconnue Mono", u"Courier New"}};
+  const std::pair<const char16_t*, const char16_t*> relatives[] = {{u"Calibri Light", u"Calibri"},
+                                                                   {u"Aptos Display", u"Arial"},
+                                                                   {u"Constantia", u"Times New Roman"},
+                                                                   {u"Rockwell MT", u"Times New Roman"},
+                                                                   {u"Baskerville", u"Times New Roman"},
+                                                                   {u"Spectral Light", u"Times New Roman"},
+                                                                   {u"Cambria Math", u"Cambria"},
+                                                                   {u"Segoe UI Semilight", u"Segoe UI"},
+                                                                   {u"Inconnue", u"Arial"},
+                                                                   {u"Inconnue Mono", u"Courier New"}};
   for (const auto& [face, relative] : relatives) EXPECT_EQ(width(face), width(relative)) << std::string(face, face + 9);
   EXPECT_EQ(width(u"Inconnue", FF_ROMAN), width(u"Times New Roman"));
   const int sans = width(u"sans-serif");
