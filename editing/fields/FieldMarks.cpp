@@ -206,8 +206,9 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     if (fate == mfGoesWithText) continue;
     if (fate == mfLifted && field.IsField(ftXE) && met[&field].IsEmpty()) {
       const TFragment words = FindIndexedWords(*this, field.Code, mark.From);
-      const bool go = ReplacesMatch(*this) ? words == range : range.Start <= words.Start && words.End <= range.End;
-      if (go) mark.Words = LowerCaseW(GetText(words, stPlain));
+      const bool within = range.Start <= words.Start && words.End <= range.End;
+      const bool exchanged = StateFlags[sfReplacing] && words == range;  // who types another word names the same thing
+      if (ReplacesMatch(*this) ? exchanged : within && !exchanged) mark.Words = LowerCaseW(GetText(words, stPlain));
     }
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);

@@ -118,9 +118,9 @@ TEST(Index, AnEntryGoesWithItsWords) {
     const char16_t* Text;
     int Left;
   } cases[] = {
-      {3, 3, 6, u"orge", 0}, {3, 3, 7, u"", 0},         {3, 0, 3, u"", 1},        {3, 3, 4, u"R", 1},
-      {3, 4, 6, u"", 1},     {3, 3, 6, u"Riz rond", 1}, {6, 3, 6, u"orge", 0},    {6, 6, 9, u"", 1},
-      {10, 10, 15, u"", 1},  {10, 10, 23, u"", 0},      {10, 10, 23, u"lait", 0},
+      {3, 3, 6, u"orge", 1}, {3, 3, 7, u"", 0},         {3, 0, 3, u"", 1},        {3, 3, 4, u"R", 1},
+      {3, 4, 6, u"", 1},     {3, 3, 6, u"Riz rond", 1}, {6, 3, 6, u"orge", 1},    {6, 6, 9, u"", 1},
+      {10, 10, 15, u"", 1},  {10, 10, 23, u"", 0},      {10, 10, 23, u"lait", 1}, {3, 3, 9, u"lait", 0},
   };
   for (const auto& [mark, from, to, text, left] : cases) {
     SCOPED_TRACE(testing::Message() << mark << ": " << from << "-" << to);
