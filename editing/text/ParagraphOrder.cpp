@@ -473,6 +473,24 @@ void TDocEditing::MoveParagraphs(bool up) {
   StateFlags.set(sfScrollWithContext);
 }
 
+// Where two tables come to touch that would then be one, in front of these paragraphs of the new order.
+static std::vector<int> FindTouchingTables(TDocEditing& doc, const std::vector<std::pair<int, int>>& order, int start) {
+  std::vector<int> seams;
+  int before = start - 1, place = start;
+  const auto look = [&](int first) {
+    if (before >= 0 && first <= doc.GetStoryEnd(stMainText) && doc.IsInTable(before) && doc.IsInTable(first) &&
+        doc.GetTable(before).First != doc.GetTable(first).First)
+      seams.push_back(place);
+  };
+  for (const auto& [first, last] : order) {
+    look(first);
+    before = last;
+    place += last - first + 1;
+  }
+  look(place);
+  return seams;
+}
+
 void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, int before) {
   const auto isGap = [](const auto& a, const auto& b) { return a.second + 1 < b.first; };
   const bool together = std::ranges::adjacent_find(chosen, isGap) == chosen.end();
@@ -492,7 +510,8 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   const std::vector<std::pair<int, int>> moved = OrderWithPageBreak(*this, blocks, target);
 
   const int end = GetStoryEnd(stMainText), to = std::max(blocks.back().second, target - 1);
-  int next = std::min(blocks[0].first, target), place = next;
+  const int start = std::min(blocks[0].first, target);
+  int next = start, place = next;
   const auto passOver = [&](int stop) {
     const int middle = std::clamp(target, next, stop);
     if (next < middle) order.emplace_back(next, middle - 1);
@@ -518,9 +537,16 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
     if (IsPageBreak(*Pars[passed])) DeleteText(MakeParFragment(passed, 0, GetParLength(passed) - 1));
     ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, kind)->Handle());
   }
+  std::vector<int> seams = FindTouchingTables(*this, order, start);
   {
     const TFlagScope moving(*this, {sfMovingParagraphs});
     Rearrange(order);
+  }
+  for (; !seams.empty(); seams.pop_back()) {
+    TParList pars;
+    pars.Add(std::make_unique<TPar>(*this))->Content.AddTag(tkChar, scParEnd);
+    ReplacePars(seams.back(), 0, std::move(pars), stMainText);
+    place += seams.back() <= place;
   }
   KeepShownHeaders(*this, headers);
   if (exchangesLast) ReopenLastSection(*this);

@@ -47,6 +47,17 @@ class HeadingsTest : public testing::Test {
   std::vector<THeading> Headings;
 };
 
+TEST_F(HeadingsTest, TablesStayApartWhenOneIsMovedInFrontOfAnother) {
+  Write(u"TaTP1");
+  for (const int par : {0, 3}) Doc.Pars[par]->Format.Set(ppOutlineLevel, 0);
+  Choose({1}).MoveBefore(0);
+  EXPECT_EQ(Text(), u"T_TaP1");
+  EXPECT_NE(Doc.GetTable(0).Last, Doc.GetTable(3).Last);
+  Choose({0}).MoveBefore(-1);
+  Doc.UndoAll();
+  EXPECT_EQ(Text(), u"TaTP1");
+}
+
 TEST_F(HeadingsTest, AFoldedHeadingMovesWithItsBranchAnUnfoldedOneWithItsBody) {
   Write(u"1a2b1c");
   Choose({0}).MoveBefore(-1);
