@@ -28,6 +28,17 @@ void PutBookmarksBeforeNotes(std::vector<TFormatRun>& runs) {
   }
 }
 
+// Other programs show no drop cap in whose frame there is anything else.
+void PutEntriesBehindDropCap(std::vector<TFormatRun>& runs, const TField& dropCap) {
+  const auto isEntry = [](const TFormatRun& run) {
+    const TField* field = run.Item.IsField() ? TField::FromHandle(run.Item.Value) : nullptr;
+    return field && field->IsField(ftXE);
+  };
+  const auto end = std::ranges::find_if(
+      runs, [&](const TFormatRun& run) { return run.Item.IsTag(tkFieldEnd) && run.Item.Value == dropCap.Handle(); });
+  if (end != runs.end()) std::stable_partition(runs.begin(), end + 1, std::not_fn(isEntry));
+}
+
 TCharFormat Difference(TCharFormat format, const TCharFormat& base) {
   const int32_t underline = format[cpUnderline];
   UnsetEqualCharProps(format, base);
@@ -88,6 +99,8 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   TPar& par = *doc_.Pars[index];
   par.Normalize();
   std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  const TField* dropCap = par.GetDropCap();
+  if (dropCap) PutEntriesBehindDropCap(runs, *dropCap);
   PutBookmarksBeforeNotes(runs);
   PutIndexBetweenBreaks(doc_, runs, story.IndexBegin);
   PartBreakFromField(runs);
@@ -95,7 +108,6 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;
 
-  const TField* dropCap = par.GetDropCap();
   TParProps props = OwnParProps(dropCap ? DropCapFrame(par.Format, dropCap->DropCap) : par.Format);
   if (dropCap) props.DropCap = &dropCap->DropCap;
   BeginParagraph(parent, props, dropCap ? nullptr : mark);
