@@ -29,6 +29,9 @@ bool StaysAutomatic(TDocEditing& doc, const TField& field) {
          (doc.GetStory(field.Start.Par) == stHeadersFooters || doc.FindFieldOfType(field.Start, ftToc));
 }
 
+// What is replaced everywhere changes where these take it from, too.
+bool QuotesText(const TField& field) { return field.IsField(ftRef) || field.IsField(ftStyleRef); }
+
 }  // namespace
 
 TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) : doc_(doc) {
@@ -39,7 +42,8 @@ TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) :
   if (flags[sfReplacing] || flags[sfKeepFieldOnReplace] || automatic || range.Start.Par >= doc.Pars.Count()) return;
   for (TField* field : doc.CollectFieldsInRange(range)) {
     const bool inside = range.Start < field->Start && field->End < range.End;  // it goes with the text
-    if (inside || field->Flags & ffLocked || !ShowsResult(*field) || StaysAutomatic(doc, *field)) continue;
+    const bool follows = StaysAutomatic(doc, *field) || (flags[sfReplacingMatch] && QuotesText(*field));
+    if (inside || field->Flags & ffLocked || !ShowsResult(*field) || follows) continue;
     results_.push_back({field, doc.GetText({field->Start, field->End}, stPlain)});
   }
 }

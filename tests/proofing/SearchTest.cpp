@@ -101,6 +101,13 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(ParseXEField(recipe.GetIndexEntries()[1]->Code).Text, u"blé:tendre");
   EXPECT_TRUE(recipe.FindBookmark(u"b"));
 
+  TDoc manual;  // a reference goes on following its text, but a title would bring the old name back
+  Load(manual,
+       R"({\rtf1 Aster {\field{\*\fldinst REF x}{\fldrslt Aster}} {\field{\*\fldinst TITLE}{\fldrslt Aster}}})");
+  TSearch(manual, {u"Aster"}, 0).ReplaceAll({u"Vega"});
+  EXPECT_EQ(manual.FindFieldOfType({0, 7}, ftRef)->Flags & ffLocked, 0);
+  EXPECT_NE(manual.FindFieldOfType({0, 13}, ftTitle)->Flags & ffLocked, 0);
+
   TDoc family;  // whichever level of an entry says the name
   Load(family, R"({\rtf1 Anne {\xe{Dupont:Anne}}Dupont, {\xe{t\'e9moins:Paul}}Dupont})");
   TSearch(family, {u"dupont"}, 0).ReplaceAll({u"Durand"});
