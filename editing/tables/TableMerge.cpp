@@ -65,7 +65,9 @@ std::vector<TCellRef> SplitIntoRows(TTableDraft& table, TCellRef top, int rows) 
   const std::vector<size_t> starts = FindPartStarts(span.size(), rows);
   const std::vector<TText> parts = Deal(table.Text(top), static_cast<int>(starts.size()));
   for (size_t i = 0; i < starts.size(); i++) {
-    if (i > 0) table.Cell(span[starts[i]]).VMergeFirst = true;
+    const size_t end = i + 1 < starts.size() ? starts[i + 1] : span.size();
+    TTableCell& cell = table.Cell(span[starts[i]]);
+    cell.VMerged = cell.VMergeFirst = end - starts[i] > 1;
     table.Text(span[starts[i]]) = parts[i];
   }
   return span;
@@ -89,6 +91,7 @@ void TDocEditing::MergeCells() {
   TTableDraft table(*this, GetFirstSelectedPar(*this));
   if (table.RowCount() == 0) return;
 
+  const bool severalRows = block.LastRow > block.FirstRow;
   TText gathered;  // in reading order
   std::vector<TCellRef> merged;
   for (int r = block.FirstRow; r <= block.LastRow; r++) {
@@ -96,7 +99,7 @@ void TDocEditing::MergeCells() {
     const int first = std::max(0, row.FindBoundary(block.LeftEdge)),
               last = std::max(first, row.FindColumn(block.RightEdge));
     // A row whose cells are all merged has no text to give it a height: it keeps the one that it has.
-    bool allMerged = block.LastRow > block.FirstRow;
+    bool allMerged = severalRows;
     for (int c = 0; c < row.CellCount(); c++) {
       const TText& text = row.Text(c);
       if (c < first || c > last) {
@@ -110,8 +113,8 @@ void TDocEditing::MergeCells() {
     TTableCell& cell = row.Cell(first);
     cell.RightEdge = row.CellRight(last);
     cell.Borders[sideRight] = row.Cell(last).Borders[sideRight];
-    cell.VMerged = true;
-    cell.VMergeFirst = r == block.FirstRow;
+    cell.VMerged = severalRows;
+    cell.VMergeFirst = severalRows && r == block.FirstRow;
     if (!table.IsEmpty(row.Text(first))) row.Text(first) = row.Text(first).Blank();
     row.Cells.erase(row.Cells.begin() + first + 1, row.Cells.begin() + last + 1);
     row.Texts.erase(row.Texts.begin() + first + 1, row.Texts.begin() + last + 1);

@@ -308,6 +308,27 @@ TEST(Tables, RowsAreFormattedOnTheirGrid) {
   EXPECT_FALSE(merged.GetTableRow(0)->Cells[0].VMerged);
 }
 
+TEST(Tables, RowsStayAsHighAsTheirLineOfText) {
+  const struct {
+    const char *Table, *Cells;
+    void (*Change)(TDocEditing& doc);
+  } cases[] = {
+      {"a||/d|e|f", "00 01 02", [](TDocEditing& doc) { doc.Do.MergeCells(); }},
+      {"a||c/d|e|^", "00 01", [](TDocEditing& doc) { doc.Do.MergeCells(); }},
+      {"a,b|c/d|e", "00", [](TDocEditing& doc) { doc.Do.SplitCells(1, 2); }},
+  };
+  for (const auto& test : cases) {
+    TTableDoc doc(test.Table);
+    doc.PaginateAll();
+    const int32_t line = doc.MeasureRowHeights(0).back().Total;
+    ASSERT_GT(line, 0);
+    doc.Choose(test.Cells);
+    test.Change(doc);
+    doc.PaginateAll();
+    for (const TRowHeights& row : doc.MeasureRowHeights(0)) EXPECT_EQ(row.Total, line) << doc.Sketch();
+  }
+}
+
 TEST(Tables, AChangeToOneRowMendsTheOthers) {
   TTableDoc doc("a|b/c|d/e|f/^|g/^|h/i|j/k|l");
   const TList<TTableRow*> rows = doc.GetTableRows(0);
