@@ -4,6 +4,7 @@
 
 #include "document/model/DocModel.h"
 #include "document/model/Pictures.h"
+#include "document/model/ShapeSize.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/settings/EditOptions.h"
@@ -103,8 +104,14 @@ int32_t TShape::GetScaleToFit(SIZE room) const {
 }
 
 void TShape::FitScale(SIZE room, bool always) {
-  if (always || EditOptions.Flags & eoShrinkPictures)
-    Props.ScaleX = Props.ScaleY = std::clamp(GetScaleToFit(room), 1, 100);
+  if (!always && !(EditOptions.Flags & eoShrinkPictures)) return;
+  const int32_t width = Props.NaturalWidth, height = Props.NaturalHeight;
+  Props.ScaleX = Props.ScaleY = 100;
+  if (width <= room.cx && height <= room.cy) return;
+  if (int64_t{room.cx} * height <= int64_t{room.cy} * width)
+    SetShownSize(Props, room.cx, MulDiv(height, room.cx, width));
+  else
+    SetShownSize(Props, MulDiv(width, room.cy, height), room.cy);
 }
 
 void TShape::MakeFillPicture() {

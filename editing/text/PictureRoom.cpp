@@ -2,24 +2,36 @@
 
 #include <algorithm>
 
+#include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "foundation/settings/EditOptions.h"
 
 namespace {
 
-// The scale of a picture that was shrunk into its column: known as long as the document is open, and never saved.
-constexpr int32_t FullScaleX = 0x10000, FullScaleY = 0x10001;
+// The size of a picture before it was shrunk into its column: known as long as the document is open, and never saved.
+constexpr std::pair<int32_t, int32_t TShapeProps::*> FullSize[] = {{0x10000, &TShapeProps::NaturalWidth},
+                                                                   {0x10001, &TShapeProps::NaturalHeight},
+                                                                   {0x10002, &TShapeProps::ScaleX},
+                                                                   {0x10003, &TShapeProps::ScaleY}};
 
-int32_t PercentOf(int32_t natural, int32_t length) {
-  return static_cast<int32_t>(std::min<int64_t>(int64_t{length} * 100 / std::max(1, natural), INT32_MAX));
+SIZE GetShownSize(const TShapeProps& props) {
+  return {MulDiv(props.NaturalWidth, props.ScaleX, 100), MulDiv(props.NaturalHeight, props.ScaleY, 100)};
 }
 
-// That of a picture that fills its column, and may have been larger: else it is that at which it was made.
-std::pair<int32_t, int32_t> GetFullScale(const TShapeProps& props) {
-  const int32_t x = props.ScaleX, y = props.ScaleY;
-  if (props.GetProp(FullScaleX) > x) return {props.GetProp(FullScaleX), props.GetProp(FullScaleY)};
-  return x < 100 ? std::pair(100, MulDiv(y, 100, x)) : std::pair(x, y);
+// A picture that fills its column, as large as it may have been: else it is as large as it was made.
+TShapeProps GetFull(const TShapeProps& props) {
+  TShapeProps full = props;
+  if (props.HasProp(FullSize[0].first)) {
+    for (const auto& [prop, side] : FullSize) full.*side = props.GetProp(prop);
+    if (GetShownSize(full).cx > GetShownSize(props).cx) return full;
+    full = props;
+  }
+  if (full.ScaleX < 100) {
+    full.ScaleY = MulDiv(full.ScaleY, 100, full.ScaleX);
+    full.ScaleX = 100;
+  }
+  return full;
 }
 
 }  // namespace
@@ -66,7 +78,8 @@ void FitPictures(TDocEditing& doc, const TSection& section, const std::vector<in
     };
 
     // It stood in the narrowest column that has room for it.
-    const int32_t width = shape.GetSize().cx, percent = shape.Props.NaturalWidth / 100 + 1;
+    const int32_t width = shape.GetSize().cx;
+    const int32_t percent = std::min(shape.Props.NaturalWidth / 100, width / 20) + 1;  // files may round to whole ones
     auto column = before.end();
     for (auto other = before.begin(); other != before.end(); ++other) {
       if (width <= roomIn(*other) + percent && (column == before.end() || *other < *column)) column = other;
@@ -75,18 +88,14 @@ void FitPictures(TDocEditing& doc, const TSection& section, const std::vector<in
     const int32_t roomNow =
         roomIn(now.size() == before.size() ? now[static_cast<size_t>(column - before.begin())] : std::ranges::min(now));
     const bool fills = width + percent >= roomIn(*column);
-    TShapeProps props = shape.Props;
-    const auto [fullX, fullY] = fills ? GetFullScale(props) : std::pair(props.ScaleX, props.ScaleY);
-    int32_t scale = std::min(fullX, PercentOf(props.NaturalWidth, roomNow));
-    if (width <= roomNow) {
-      const int32_t highest = MulDiv(PercentOf(props.NaturalHeight, room.cy), fullX, fullY);
-      scale = std::max(props.ScaleX, std::min(scale, highest));
-    }
-    if (scale == props.ScaleX) continue;
-    props.ScaleX = std::max(1, scale);
-    props.ScaleY = std::max(1, MulDiv(fullY, scale, fullX));
-    props.SetProp(FullScaleX, scale < fullX ? fullX : Unset);
-    props.SetProp(FullScaleY, scale < fullX ? fullY : Unset);
+    const TShapeProps full = fills ? GetFull(shape.Props) : shape.Props;
+    const SIZE size = GetShownSize(full);
+    int32_t shown = std::min<int32_t>(size.cx, roomNow);
+    if (width <= roomNow) shown = std::max(width, std::min(shown, MulDiv(room.cy, size.cx, std::max<int>(1, size.cy))));
+    if (shown == width) continue;
+    TShapeProps props = full;
+    if (shown < size.cx) SetShownSize(props, shown, MulDiv(size.cy, shown, size.cx));
+    for (const auto& [prop, side] : FullSize) props.SetProp(prop, shown < size.cx ? full.*side : Unset);
     doc.FormatShape(shape, props);
   }
 }

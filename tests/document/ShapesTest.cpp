@@ -32,6 +32,25 @@ TEST(Shapes, AnEmptyPictureHasASizeAndNoDivisionByZero) {
   EXPECT_EQ(shape.Graphic->Load(), nullptr);
 }
 
+TEST(Shapes, ALargePictureFillsItsRoom) {
+  constexpr SIZE room{1300, 14000};
+  const struct {
+    SIZE Natural, Shown;
+  } cases[] = {{{80000, 60000}, {1300, 975}},
+               {{19200, 14400}, {1300, 975}},
+               {{240000, 60000}, {1300, 325}},
+               {{6000, 240000}, {350, 14000}},
+               {{1300, 900}, {1300, 900}}};
+  for (const auto& [natural, shown] : cases) {
+    TDocModel doc;
+    TShape shape(doc);
+    shape.Props.NaturalWidth = natural.cx;
+    shape.Props.NaturalHeight = natural.cy;
+    shape.FitScale(room);
+    EXPECT_EQ(shape.GetSize(), shown) << natural.cx;
+  }
+}
+
 TEST(Shapes, APictureGetsTheSizeAskedForAndKeepsItsOwnAsNearAsItCan) {
   const struct {
     SIZE Natural, Shown;

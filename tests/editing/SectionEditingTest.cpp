@@ -1,5 +1,6 @@
 // Section breaks, the scopes of section formats, linked headers, page numbers and note options.
 #include "document/layout/FieldResults.h"
+#include "document/model/ShapeSize.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "tests/editing/UndoneDoc.h"
@@ -161,9 +162,16 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   TShape& halved = *b.Shape(10000, 3000);
   halved.Props.ScaleX = halved.Props.ScaleY = 50;
   b.Par();
+  TShape& photo = *b.Shape(80000, 60000);
+  photo.FitScale({doc.Sections[0]->GetColumnExtent(0).Width, 20000});
+  b.Par();
+  TShape& sized = *b.Shape(80000, 60000);
+  SetShownSize(sized.Props, 8400, 6300);
+  b.Par();
   doc.PaginateAll();
   const auto setColumns = [&](int count) {
     doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, {.BreakKind = Unset, .ColumnCount = count}); });
+    EXPECT_EQ(photo.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width);
   };
   setColumns(3);
   EXPECT_LT(halved.GetSize().cx, 5000);
@@ -173,13 +181,14 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   EXPECT_EQ(small.GetSize().cx, 1000);
   EXPECT_EQ(indented.GetSize().cx, 2000);
   EXPECT_EQ(halved.GetSize().cx, 5000);
+  EXPECT_EQ(sized.GetSize().cx, 8400);
   setColumns(3);
   const SIZE size = fitted.GetSize();
   EXPECT_LE(size.cx, doc.Sections[0]->GetColumnExtent(0).Width);
   EXPECT_NEAR(size.cx, 3 * size.cy, 3);
   EXPECT_EQ(small.GetSize().cx, 1000);
   EXPECT_EQ(wide.GetSize().cx, 20000);
-  EXPECT_NEAR(indented.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width - 1000, 20);  // a percent
+  EXPECT_EQ(indented.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width - 1000);
   doc.Act([&] { doc.Do.PageSetup({.Width = 6000, .Height = 9000}, {doc.Sections[0].get()}); });
   EXPECT_LE(fitted.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width);
 }
