@@ -343,16 +343,27 @@ bool CanUpdateField(const TField& field) {
   return field.Kind == fkField && field.Type < Updatable.size() && Updatable[field.Type];
 }
 
+// The chapter in "Figure 8-1". References to the caption keep their text, and so must all of its number: else they
+// would lead to another figure.
+static bool IsPartOfCaption(TDocLayout& doc, const TField& field) {
+  if (!field.IsField(ftStyleRef)) return false;
+  const TContent& content = doc.Pars[doc.GetFieldRange(field).Start.Par]->Content;
+  return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
+    const TField* other = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+    return other && other->Kind == fkField && other->GetTypeName() == "SEQ";
+  });
+}
+
 std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place,
                                                TFieldUpdate update) {
-  if (field.Flags & ffLocked && update != fuNewCode) return std::nullopt;
+  if (update != fuNewCode && (field.Flags & ffLocked || IsPartOfCaption(doc, field))) return std::nullopt;
   return TFieldComputer(doc, field, place, update).Compute();
 }
 
 TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field) {
   if (field.Kind != fkField || field.Flags & ffLocked) return flNone;
   if (field.IsField(ftRef) && !doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark)) return flLeadsNowhere;
-  if (field.IsField(ftToc) && !CanRebuildToc(field.Code)) return flNotComputed;
+  if ((field.IsField(ftToc) && !CanRebuildToc(field.Code)) || IsPartOfCaption(doc, field)) return flNotComputed;
   if (!CanUpdateField(field)) {
     const std::string name = field.GetTypeName();
     return name.starts_with('=') || std::ranges::count(Uncomputed, name) ? flNotComputed : flNone;

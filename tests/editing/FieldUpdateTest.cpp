@@ -74,6 +74,9 @@ TEST(FieldUpdate, ACaptionTakesTheNumberOfItsChapterWithoutTheWord) {
     UpdateFieldsForPrinting(doc);
     EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(1)), expected);
   }
+  TThesis doc(R"(\s1 Un\par\pard )" + Field("STYLEREF 1", "8") + "-" + Field("SEQ Figure", "1") + "\\par");
+  UpdateFieldsForPrinting(doc);
+  EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(1)), "8-1") << "what refers to it says so too";
 }
 
 TEST(FieldUpdate, OnlyTheUserIsToldWhatIsWrong) {

@@ -229,7 +229,7 @@ TEST(TableOfContents, OfFiguresListsTheirCaptions) {
       R"({\field{\*\fldinst SEQ Figure \\c}{\fldrslt 1}} dort\par})");
   EXPECT_EQ(FindStaleTables(doc).size(), 1u);
   doc.Act([&] { UpdateTablesAndFields(doc); });
-  EXPECT_EQ(doc.TextOf(ftToc), "Figure Buf-1 : une vache\t1|");
+  EXPECT_EQ(doc.TextOf(ftToc), "Figure Veau-1 : une vache\t1|");
   EXPECT_EQ(doc.Pars[0]->GetStyle()->StoredName, u"Table of Figures");
   EXPECT_TRUE(FindStaleTables(doc).empty());
 
