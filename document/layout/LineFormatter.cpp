@@ -591,7 +591,14 @@ void TLineFormatter::FitToText(TShape& shape) const {
   } else if (doc_.GetStory(par) == stHeadersFooters) {
     height = (setup.Height - setup.HeaderDistance - setup.FooterDistance) / 3;
   }
-  shape.Props.UniformScaleValue = shape.GetScaleToFit({line_->Width, height});
+  // One that fills the room is let alone: each fitting may cost it a little of its proportions.
+  const SIZE room{line_->Width, height}, size = shape.GetSize();
+  if ((size.cx == room.cx && size.cy <= room.cy) || (size.cy == room.cy && size.cx <= room.cx)) return;
+  TShapeProps& props = shape.Props;
+  if (const int32_t scale = shape.GetScaleToFit(room); scale >= 100)
+    props.UniformScaleValue = props.ScaleX = props.ScaleY = scale;
+  else
+    shape.FitScale(room, true);
 }
 
 // --- Beside floating shapes

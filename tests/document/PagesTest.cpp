@@ -250,6 +250,25 @@ TEST(Shapes, APictureThatBeginsALineBelongsToIt) {
   EXPECT_EQ(shape->GetAnchorLine()->Index, 1);
 }
 
+TEST(Shapes, APictureSizedByTheTextFillsEachColumn) {
+  for (const SIZE natural : {SIZE{240000, 60000}, SIZE{80000, 60000}, SIZE{12345, 9999}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    TShape* shape = b.Shape(natural.cx, natural.cy);
+    shape->Props.UniformScale = true;
+    b.Par();
+    for (const int32_t width : {9000, 1300, 777, 9000}) {
+      TPageSetup& setup = doc.Sections[0]->PageSetup;
+      setup.Width = setup.Left + setup.Right + width;
+      doc.ResetLayout();
+      doc.PaginateAll();
+      const SIZE size = shape->GetSize();
+      EXPECT_EQ(size.cx, width) << natural.cx;
+      EXPECT_NEAR(size.cy, MulDiv(width, natural.cy, natural.cx), 10) << natural.cx;
+    }
+  }
+}
+
 TEST(Shapes, OneStaysWhereItIsPutInAFooter) {
   for (const int lines : {1, 6}) {  // the text sinks to the footer's bottom, or grows upwards
     TDocLayout doc;
