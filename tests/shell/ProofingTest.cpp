@@ -452,6 +452,7 @@ TEST_F(ProofingTest, TypedTextKeepsTheLanguageOfItsPlaceUnlessTheKeyboardHasOthe
       {"gr", French, 0, u" \u03BD\u03B5\u03C1\u03CC", Greek},
       {"fr", Greek, 0, u" eau", French},
       {"fr", Greek, 0, u" \u03BD\u03B5\u03C1\u03CC", Greek},  // by an input method
+      {"fr", Russian, 0, u"\"", Russian},
       {"ru", French, 0, u" \u0432\u043E\u0434\u0430", Russian},
       {"pl", German, 0, u" wody", Polish},
       {"pl", German, French, u" eau claire", French},

@@ -50,10 +50,12 @@ void TDocForm::TypeText(std::u16string_view text) {
   {
     const TFlagScope typing(Doc, {sfTypingScroll}, {sfKeepLanguage, sfInWord});
     Doc.StateFlags.set(sfInWord, !IsWordSeparator(last));
-    // A letter that the keyboard doesn't have came another way, and so the keyboard says nothing of it.
+    // A letter that the keyboard doesn't have came another way, and so the keyboard says nothing of it. Nor does a
+    // quote from a Latin one in Greek or Russian text: whoever writes such a language has its keyboard, too.
     const auto keyboard = static_cast<int32_t>(GetKeyboardLayout() & 0xFFFF);
-    Doc.StateFlags.set(sfKeepLanguage,
-                       IsCharAlphaW(last) ? !IsWrittenWith(last, keyboard) : !IsOpeningQuote(Doc, last));
+    const bool foreign = IsWrittenWith(u'a', keyboard) && !IsWrittenWith(u'a', Doc.GetCaretLanguage());
+    const bool says = IsCharAlphaW(last) ? IsWrittenWith(last, keyboard) : !foreign && IsOpeningQuote(Doc, last);
+    Doc.StateFlags.set(sfKeepLanguage, !says);
     if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text);
   }
   if (!Doc.StateFlags[sfActionChanged]) return;
