@@ -161,6 +161,11 @@ void PaintPath(QPainter& painter, HDC dc, const QPainterPath& path, const Brush*
     FillPath(painter, dc, shape, *fill);
   }
   if (!outline) return;
+  // One that runs round all that can be seen takes long to draw, and shows nothing.
+  const QRectF seen = painter.transform().inverted().mapRect(QRectF(painter.viewport()));
+  const double reach = width / 2 + 1;
+  const QRectF near = seen.adjusted(-reach, -reach, reach, reach);
+  if (shape.controlPointRect().contains(near) && shape.contains(near)) return;
 
   QPen pen(outline->fill
                ? ToQt(dc, static_cast<const Brush&>(*outline->fill))
