@@ -101,9 +101,10 @@ bool TLineFormatter::StartWord(int32_t offset, int32_t lastBreak) {
                      : IsWordSeparator(code) || (IsApostrophe(code) && (primary == French || primary == Italian));
   };
   int32_t from = offset, to = offset;
-  constexpr int32_t longest = 1000;  // nobody reads beyond, and each line would ask again
+  constexpr int32_t longest = 2 * MaxWordLength;  // with its optional hyphens; each line of endless words asks again
   while (from > std::max(0, offset - longest) && !ends(text_[static_cast<size_t>(from) - 1])) from--;
-  while (to < std::min(par_.Length(), offset + longest) && !ends(text_[static_cast<size_t>(to)])) to++;
+  const int32_t reach = offset - from < longest ? std::min(par_.Length(), offset + longest) : offset;
+  while (to < reach && !ends(text_[static_cast<size_t>(to)])) to++;
   word_ = {{par_.GetIndex(), from}, to - from};
   if (to - from < 2 || to - from >= longest || from >= offset || to <= lastBreak || language == NoProofing)
     return false;

@@ -20,6 +20,8 @@
 
 namespace {
 
+constexpr int32_t LongestWord = 16000;  // more letters without a gap are data, not a word
+
 bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 bool IsSkipped(std::u16string_view word) {
@@ -43,7 +45,7 @@ class TStretch {
       const size_t before = text.find(u' '), behind = text.rfind(u' ');
       const bool begins = from_ == 0 || before < static_cast<size_t>(from - from_);
       const bool ends = end == par.Length() || (behind != text.npos && behind > static_cast<size_t>(to - from_));
-      if (begins && ends) text_ = std::move(text);
+      if ((begins && ends) || reach > LongestWord) text_ = std::move(text);
     }
     const TContentPlace place = par.Content.PlaceBefore(from_);
     languages_.emplace_back(0, (*place.Format)[cpLanguage]);
@@ -128,6 +130,7 @@ class TScanner {
   }
 
   void CheckWord(TWordBounds word) {
+    if (word.To - word.From > LongestWord) return;
     language_ = text_.LanguageAt(word.From);
     const std::u16string normal = Normal(word);
     if (language_ == NoProofing || language_ <= 0 || IsSkipped(normal) || !ChooseChecker(word)) return;

@@ -7,10 +7,11 @@
 namespace worddoc {
 
 void TFormatPages::AddRun(size_t endCp, std::string sprms) {
-  if (!ofPars_ && !runs_.empty() && runs_.back().Sprms == sprms) {
+  if (joins_ && !runs_.empty() && runs_.back().Sprms == sprms) {
     runs_.back().End = endCp;
   } else {
     runs_.push_back({endCp, std::move(sprms)});
+    joins_ = !ofPars_;
   }
 }
 

@@ -283,6 +283,13 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   if (last) CloseFields();
   if (hasMark) format_ = mark->Format;
   if (last && story_ == wsMain) WriteOwnBookmarks();
+  if (!last && format[ppInTable] != 1 && doc_.Pars[index + 1]->Format[ppInTable] == 1) {
+    // In front of a table LibreOffice loses text whose run goes on to the mark, and gives other text the mark's format.
+    const bool uniform = std::all_of(runs.begin(), mark,
+                                     [&](const TFormatRun& run) { return isField(run) || run.Format == mark->Format; });
+    if (!uniform) format_ = {};
+    charPages_.EndRun();
+  }
   const bool endsSection = code == scSectionBreak && !last;
   WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
   if (endsSection) sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));

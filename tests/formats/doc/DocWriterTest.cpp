@@ -119,6 +119,20 @@ TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
   EXPECT_EQ(top->Value(), 0u);
 }
 
+// LibreOffice loses the formats of text whose run goes on to the mark in front of a table.
+TEST(DocWriter, TheMarkInFrontOfATableHasARunOfItsOwn) {
+  const std::string table = R"(\trowd\cellx2000\intbl\plain c\cell\row)";
+  for (const auto& [text, uniform] : {std::pair{R"(\fs44 ab\par)", true}, {R"(\fs44 a\b b\par)", false}}) {
+    const std::string bytes = Load("{\\rtf1\\pard" + (text + table) + "}", dfRTF)->WriteBytes(dfDOC);
+    TWordFile file{TCompoundFile(bytes)};
+    file.ReadText();
+    TSprms ofText, ofMark;
+    EXPECT_EQ(file.CharSprms(1, ofText), 2u) << text;
+    EXPECT_EQ(file.CharSprms(2, ofMark), 3u) << text;
+    EXPECT_EQ(ofMark.empty(), !uniform) << text;
+  }
+}
+
 // Other programs number headings apart from what names the same list once more.
 TEST(DocWriter, AStyleInheritsItsPlaceInAListAsItsParagraphsDo) {
   const auto doc = Load(R"({\rtf1{\stylesheet{\s1\ls1 heading 1;}{\s2\sbasedon1\ls1 Deux;}})"
