@@ -251,6 +251,19 @@ void TAdoption::AdoptSection(TSection* section) {
   doc_.StateFlags.set(sfSectionRangesStale);
 }
 
+void TAdoption::KeepListsApart(const TFragment& place) {
+  const std::set<const TAutoList*> own(lists_.begin(), lists_.end());
+  std::set<const TAutoList*> touching;
+  const int last = std::min(place.End.Par + 1, doc_.Pars.Count() - 1);
+  for (int par = std::max(1, place.Start.Par); par <= last; par++) {
+    const TAutoList *above = doc_.Pars[par - 1]->GetList(), *below = doc_.Pars[par]->GetList();
+    if (!above || !below || own.contains(above) == own.contains(below)) continue;
+    const bool together = doc_.IsInTable(par) ? doc_.InSameCell(par - 1, par) : !doc_.IsInTable(par - 1);
+    if (together && above->Equals(*below)) touching.insert({above, below});
+  }
+  std::erase_if(lists_, [&](const TAutoList* list) { return !list->IsAllBullets() && !touching.contains(list); });
+}
+
 void TAdoption::Finish() {
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;

@@ -26,6 +26,9 @@ class TAdoption {
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from
   std::vector<TShape*> FloatingShapes;
 
+  // Its numbered lists continue only those that they touch. place: where the block stands now.
+  void KeepListsApart(const TFragment& place);
+
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
   // them.
   void Finish();

@@ -156,6 +156,9 @@ bool TPaster::Prepare() {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
   fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
+  // What this program copies doesn't say who wrote it.
+  foreign_ |= data_.Source == TPasteData::Html || (data_.Source == TPasteData::File && data_.Prepared == piNone) ||
+              (data_.Source == TPasteData::Rtf && data_.Data.find("{\\*\\generator") != std::string::npos);
   // These are read once, whatever questions that takes.
   if (data_.Source == TPasteData::Html || (data_.Source == TPasteData::Rtf && asked_)) {
     data_.Source = TPasteData::Rtf;
@@ -364,6 +367,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   doc_.InsertBlockAtCaret(std::move(adoption.Block), flags);
+  if (foreign_) adoption.KeepListsApart({start, doc_.Caret});
   adoption.Finish();
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width

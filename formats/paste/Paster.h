@@ -97,6 +97,7 @@ class TPaster {
   std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
   bool isFile_ = false, endsAsFile_ = false;         // a whole one; the document is to end with its pages
+  bool foreign_ = false;                             // a file, or copied in another program
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted

@@ -729,3 +729,36 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   other.Select(0, 1, 1, 1);
   EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "u un§deux¶eux¶");
 }
+
+// Pasted twice, each time behind a text of its own or beside a list.
+TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
+  const std::string list = R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+                           R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  const std::string own = R"({\rtf1)" + list + R"(Page\par\pard\ls1 un\par})";
+  const std::string other = R"({\rtf1{\*\generator LibreOffice/7;})" + list + R"(Page\par\pard\ls1 un\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "liste.rtf");
+  SaveFileBytes(name, own);
+  const struct {
+    TPasteData Data;
+    const char* Numbers;
+  } cases[] = {
+      {{.Source = TPasteData::Html, .Data = "StartHTML:0000000020<p>Page</p><ol><li>un</ol>"}, "1.1."},
+      {{.Source = TPasteData::Html, .Data = "StartHTML:0000000020<ol><li>un</ol>"}, "1.2."},
+      {{.Source = TPasteData::File, .Text = name}, "1.1."},
+      {{.Data = other}, "1.1."},
+      {{.Data = own}, "1.2."},
+  };
+  for (const auto& [data, numbers] : cases) {
+    TDoc doc;
+    Build(doc, "¶");
+    for (int i = 0; i < 2; i++) {
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(doc.Paste(data));
+    }
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(shown), numbers) << WideToUtf8(data.Text) << data.Data;
+  }
+}
