@@ -206,7 +206,10 @@ class TChapterWriter : html::TWalk {
 
   std::string SpecialText(int par, int32_t offset, const TFormatRun& run) override {
     constexpr const char* Indent = "\u00A0\u00A0\u00A0\u00A0";  // readers drop blanks there
-    return run.Item.Value == scLineBreak ? lineBreak_ : run.Item.Value != scTab ? "" : lineStart_ ? Indent : " ";
+    const uint32_t code = run.Item.Value;
+    if (code == scTab) return lineStart_ ? Indent : " ";
+    const bool partsWords = code == scColumnBreak && !lineStart_ && offset + 2 < doc_.GetParLength(par);
+    return code == scLineBreak || partsWords ? lineBreak_ : "";
   }
 
   // --- Pictures
