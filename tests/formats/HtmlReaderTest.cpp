@@ -86,7 +86,8 @@ TEST(HtmlReader, Text) {
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
       {"<ul><li>a<table><tr><td>b<td>c</table>d</li><li><table><tr><td>e</table></ul>f", "a¶b|c|/d¶¶e|/f"},
-      {"<ol><li>a<li>b<pre>c\n\td\n\n\t\te</pre><li>f\tg</ol>", "a¶b↵c↵*d↵↵**e¶f g¶"},
+      {"<ol><li>a<li>b<pre>c\n\td\n\n<b>é</b>é\te</pre><li>f\tg</ol>", "a¶b↵c↵        d↵↵éé      e¶f g¶"},
+      {"<div style='white-space:pre'>a\tb</div>", "a*b¶"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
       {"<a href=x></a>b", " b"},
       {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/¶"},
@@ -174,6 +175,17 @@ TEST(HtmlReader, Formats) {
         << page << DescribeDocument(*doc);
   }
   EXPECT_EQ(Read("<h2>x")->Pars[0]->GetStyle()->Id, siHeading1 + 1);
+}
+
+TEST(HtmlReader, OnlyTheEndsOfPreformattedTextHaveSpaceBeside) {
+  const std::unique_ptr<TDoc> doc = Read("<pre>a\n<b>b</b>\n<i>c</i>\nd\n<b>e</b></pre><pre>f\n</pre><p>g");
+  std::string spaces;
+  for (int par = 0; par < doc->Pars.Count(); par++) {
+    const TParFormat& format = doc->Pars[par]->Format;
+    spaces += std::string(format[ppSpaceBefore] ? "^" : "") + doc->Pars[par]->GetAnsiText()[0] +
+              (format[ppSpaceAfter] ? "_" : "");
+  }
+  EXPECT_EQ(spaces, "^abcde_^f^g_");
 }
 
 TEST(HtmlReader, Lists) {

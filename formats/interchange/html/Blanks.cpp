@@ -31,6 +31,7 @@ class TBlankReducer {
     if (!node.Text.empty()) {
       const char gap = Trimmed(node.Text).empty() ? '\0' : TakeGap();
       if (!inPre && blanks != Reduced) std::ranges::replace(node.Text, '\r', '\n');
+      if (inPre) ReplaceTabs(node.Text);
       if (blanks == AllKept)
         KeepText(node.Text);
       else
@@ -75,6 +76,18 @@ class TBlankReducer {
     return gap;
   }
 
+  // Preformatted text has a tab stop at every eighth character.
+  void ReplaceTabs(std::string& text) {
+    constexpr size_t Step = 8;
+    std::string result;
+    for (const char c : text) {
+      const size_t width = c == '\t' ? Step - column_ % Step : (c & 0xC0) != 0x80;
+      column_ = c == '\r' ? 0 : column_ + width;
+      result.append(c == '\t' ? width : 1, c == '\t' ? ' ' : c);
+    }
+    text = std::move(result);
+  }
+
   void KeepText(const std::string& text) {
     lastBlank_ = nullptr;
     afterBlank_ = text.ends_with('\n') || text.ends_with('\r');
@@ -102,13 +115,15 @@ class TBlankReducer {
     lastBlank_ = nullptr;
     afterBlank_ = true;
     gap_ = 0;
+    column_ = 0;
   }
 
   const TCssRules& rules_;
   std::vector<TNode*> texts_;
   std::string* lastBlank_ = nullptr;  // the text that the line so far ends with, if that is a blank
   bool afterBlank_ = true;
-  char gap_ = 0;  // comes before the next text of the line
+  char gap_ = 0;       // comes before the next text of the line
+  size_t column_ = 0;  // of the next character of preformatted text
 };
 
 }  // namespace

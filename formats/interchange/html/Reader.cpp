@@ -193,6 +193,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
 // Blocks begin paragraphs, but within an item of a list only lines. True for a line.
 bool TReader::BreakBefore(const TNode& node, const TScope& scope, TRole role) {
   const bool between = std::exchange(blockEnded_, false) || node.Block;
+  if (between) isNextLine_ = false;
   if (!between || (builder_.Filler.IsEmpty() && !breakOpen_)) return false;
   const bool line = IsInItemPar(scope) && role != Table && !node.Is("li ol ul");
   if (!line) return NewHtmlParagraph(), false;
@@ -253,8 +254,8 @@ void TReader::AppendHtmlText(std::u16string_view text, const TScope& scope) {
     } else {  // the lines of preformatted text are paragraphs, with no space between them
       par_.Set(ppSpaceAfter, 0);
       NewHtmlParagraph();
+      isNextLine_ = true;
       BeginParagraph(scope);
-      par_.Set(ppSpaceBefore, 0);
     }
     text.remove_prefix(1);
   }
@@ -272,6 +273,7 @@ void TReader::AddOpenBreak() {
 void TReader::BeginParagraph(const TScope& scope) {
   par_ = scope.Look.ParFormat();
   mark_ = scope.Block;
+  if (isNextLine_) par_.Set(ppSpaceBefore, 0);
   par_.Set(ppInTable, inRow_);
   if (scope.List) {
     const TParFormat& indents = scope.List->Level(scope.ListLevel).ParFormat;
@@ -310,7 +312,7 @@ void TReader::TakeMarkFormat() {
 }
 
 void TReader::NewHtmlParagraph() {
-  breakOpen_ = false;
+  breakOpen_ = isNextLine_ = false;
   const TCharFormat format = builder_.Filler.Format;
   TakeMarkFormat();
   builder_.EndPar(par_);

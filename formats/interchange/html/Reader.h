@@ -101,6 +101,7 @@ class TReader {
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
   bool blockEnded_ = false;
+  bool isNextLine_ = false;     // the paragraph is a line of preformatted text, below another
   bool breakOpen_ = false;      // the line has ended; the next one has no height unless something follows in its block
   std::vector<TReadRow> rows_;  // of the open table
   std::vector<int32_t> columns_;  // what it says of their widths, as TCellSpan does
