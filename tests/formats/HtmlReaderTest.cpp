@@ -239,6 +239,10 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(row.Cells[0].Shading, 0x00FFFF);
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(1)[cpHighlight], AutoColor);
 
+  doc = Read("<table><caption>t</caption><tfoot><tr><td>f</tfoot><tr><td>b<thead><tr><td>h</thead></table>");
+  EXPECT_EQ(Outline(*doc), "t¶h|/b|/f|/¶");
+  for (const int row : {0, 1, 2}) EXPECT_EQ(doc->GetTableRows(1)[row]->HeaderRow, row == 0);
+
   // Columns are as wide as the page says, or as their content needs.
   const std::string words = "<td>" + Repeated("Une longue description. ", 20);
   const std::pair<std::string, std::vector<int32_t>> columns[] = {

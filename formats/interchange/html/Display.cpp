@@ -43,6 +43,16 @@ std::pair<bool, bool> HasGaps(const TDeclarations& declarations) {
   return gaps;
 }
 
+// Wherever they are written, the first head stands on top, and the first foot at the bottom.
+void OrderRows(std::vector<TNode*>& groups) {
+  const auto first = [&](std::string_view names) {
+    return std::ranges::find_if(groups, [&](const TNode* child) { return child->Is(names); });
+  };
+  if (const auto foot = first("tfoot"); foot != groups.end()) std::rotate(foot, foot + 1, groups.end());
+  const auto head = first("thead"), body = first("tbody tfoot tr");
+  if (head != groups.end() && body < head) std::rotate(body, head, head + 1);
+}
+
 class TDisplayResolver {
  public:
   explicit TDisplayResolver(const TCssRules& rules) : rules_(rules) {}
@@ -52,6 +62,7 @@ class TDisplayResolver {
       if (hidden) node.Text.clear();
       return;
     }
+    if (node.Is("table")) OrderRows(node.Children);
     const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });
     const TDisplay usual = row == std::end(Elements) ? Inline : row->second;
     TDisplay own = usual, children = Inline;

@@ -171,7 +171,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     scope.List = nullptr;
     scope.ItemPar = -1;
   }
-  if (role == Row) BeginRow();
+  if (role == Row) BeginRow(node.Parent->Is("thead"));
   if (role == Cell) BeginCell(node, declarations, scope);
   if ((node.Block && !lineBroken) || builder_.Filler.IsEmpty()) BeginParagraph(scope);
   builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);

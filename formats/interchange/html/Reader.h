@@ -68,7 +68,7 @@ class TReader {
   };
   void BeginTable(const TNode& node, const TElementLook& look);
   void ReadColumns(const TNode& node, const TElementLook& look, int32_t usual);
-  void BeginRow();
+  void BeginRow(bool isHeader);
   void BeginCell(const TNode& node, const TDeclarations& declarations, TScope& scope);
   void EndCell();
   bool AddRowSpanContinuation(size_t room);

@@ -51,9 +51,10 @@ void TReader::ReadColumns(const TNode& node, const TElementLook& look, int32_t u
   }
 }
 
-void TReader::BeginRow() {
+void TReader::BeginRow(bool isHeader) {
   firstCellPar_ = Place().first;
   builder_.Row = {RowWithoutBorders(), {}};
+  builder_.Row.Format.HeaderRow = isHeader;
   rows_.emplace_back();
   inRow_ = true;
 }
@@ -61,7 +62,7 @@ void TReader::BeginRow() {
 void TReader::BeginCell(const TNode& node, const TDeclarations& declarations, TScope& scope) {
   if (rows_.back().Spans.size() == MaxCells) {
     FinishHtmlRow();
-    BeginRow();
+    BeginRow(rows_.back().Row->HeaderRow);
   }
   while (AddRowSpanContinuation(MaxCells - 1)) {
   }

@@ -19,9 +19,9 @@ constexpr std::pair<std::string_view, std::string_view> ImpliedEnds[] = {
      "h9 header hr main nav ol p pre section table ul"},
     {"dd dt", "dd dt"},
     {"li", "li"},
-    {"tr", "tr"},
-    {"td th", "td th tr"},
-    {"tbody thead", "tbody tfoot"},
+    {"tr", "tr tbody tfoot thead"},
+    {"td th", "td th tr tbody tfoot thead"},
+    {"tbody tfoot thead", "tbody tfoot thead"},
     {"option", "option optgroup"},
 };
 
