@@ -24,6 +24,7 @@
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
 
@@ -156,9 +157,11 @@ bool TPaster::Prepare() {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
   fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
-  // What this program copies doesn't say who wrote it.
+  const auto namesThisProgram = [&] {
+    return data_.Data.find("{\\*\\generator " + GetProgramAndVersion()) != std::string::npos;
+  };
   foreign_ |= data_.Source == TPasteData::Html || (data_.Source == TPasteData::File && data_.Prepared == piNone) ||
-              (data_.Source == TPasteData::Rtf && data_.Data.find("{\\*\\generator") != std::string::npos);
+              (data_.Source == TPasteData::Rtf && !data_.Own && !namesThisProgram());
   // These are read once, whatever questions that takes.
   if (data_.Source == TPasteData::Html || (data_.Source == TPasteData::Rtf && asked_)) {
     data_.Source = TPasteData::Rtf;

@@ -12,6 +12,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/EditOptions.h"
+#include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"
@@ -734,8 +735,10 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
 TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
   const std::string list = R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
                            R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
-  const std::string own = R"({\rtf1)" + list + R"(Page\par\pard\ls1 un\par})";
-  const std::string other = R"({\rtf1{\*\generator LibreOffice/7;})" + list + R"(Page\par\pard\ls1 un\par})";
+  const auto by = [&](const std::string& program) {
+    return R"({\rtf1{\*\generator )" + program + ";}" + list + R"(Page\par\pard\ls1 un\par})";
+  };
+  const std::string own = by(GetProgramAndVersion());
   const std::u16string name = Utf8ToWide(testing::TempDir() + "liste.rtf");
   SaveFileBytes(name, own);
   const struct {
@@ -745,7 +748,7 @@ TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
       {{.Source = TPasteData::Html, .Data = "StartHTML:0000000020<p>Page</p><ol><li>un</ol>"}, "1.1."},
       {{.Source = TPasteData::Html, .Data = "StartHTML:0000000020<ol><li>un</ol>"}, "1.2."},
       {{.Source = TPasteData::File, .Text = name}, "1.1."},
-      {{.Data = other}, "1.1."},
+      {{.Data = by("LibreOffice/7")}, "1.1."},
       {{.Data = own}, "1.2."},
   };
   for (const auto& [data, numbers] : cases) {
