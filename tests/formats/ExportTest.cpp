@@ -195,6 +195,7 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
     EXPECT_HOLDS(files["Ops/004.html"], part);
   }
   EXPECT_EQ(files["Ops/004.html"].find("Muet</h"), std::string::npos);
+  EXPECT_HOLDS(files["Ops/notes.html"], "<title>Livre</title>");
   EXPECT_FALSE(files.contains("Ops/images/img2.png"));
   for (const auto& [name, bytes] : files) EXPECT_EQ(bytes.find("<title></title>"), bytes.npos) << name;
   for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
@@ -253,6 +254,9 @@ TEST_F(ExportTest, WhatABookSaysOfItself) {
   for (const auto& [author, filed] : {std::pair{u"Jean de La Fontaine", u"La Fontaine, Jean de"},
                                       {u"Martin Luther King Jr", u"King, Martin Luther Jr"},
                                       {u"Élodie Martin; Marc & Cie", u"Martin, Élodie; Marc & Cie"},
+                                      {u" La Fontaine, Jean de", u"La Fontaine, Jean de"},
+                                      {u"Martin Luther King, Jr", u"King, Martin Luther Jr"},
+                                      {u"Victor Hugo,", u"Hugo, Victor"},
                                       {u"Colette", u"Colette"}}) {
     EXPECT_EQ(AuthorFileAs(author), filed);
   }

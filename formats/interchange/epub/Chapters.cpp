@@ -33,7 +33,8 @@ class TDivision {
     }
     for (size_t i = 0; i < chapters_.size(); i++) {
       const std::u16string& own = chapters_[i].Title;
-      chapters_[i].PageTitle = !own.empty() ? own : i > 0 ? chapters_[i - 1].PageTitle : bookTitle;
+      const bool goesOn = i > 0 && chapters_[i].File != "notes.html";  // the notes are those of all chapters
+      chapters_[i].PageTitle = !own.empty() ? own : goesOn ? chapters_[i - 1].PageTitle : bookTitle;
     }
     return std::move(chapters_);
   }

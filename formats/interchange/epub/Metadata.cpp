@@ -92,19 +92,22 @@ std::u16string AuthorFileAs(std::u16string_view author) {
     words.emplace_back(author.substr(from, author.find_first_of(u" ,", from) - from));
   }
   if (words.size() < 2) return words.empty() ? u"" : words[0];
-  if (std::ranges::count(words, u"&") > 0) {  // a firm
-    std::u16string firm(author);
-    TrimSpacesW(firm);
-    return firm;
-  }
   const auto isOneOf = [](const std::u16string& word, std::initializer_list<std::u16string_view> list) {
     return std::ranges::count(list, UpperCaseW(word)) > 0;
   };
+  const auto isSuffix = [&](const std::u16string& word) { return isOneOf(word, {u"JR", u"JR.", u"II", u"III"}); };
+  const bool firm = std::ranges::count(words, u"&") > 0;
+  const bool parted = author.find(u',', author.find(words[0])) < author.rfind(words.back());
+  if (firm || (parted && !isSuffix(words.back()))) {  // in order already
+    std::u16string filed(author);
+    TrimSpacesW(filed);
+    return filed;
+  }
   if (words.size() > 2 && isOneOf(words.end()[-2], {u"LA", u"LE"})) {
     words.end()[-2] += u" " + words.back();
     words.pop_back();
   }
-  const auto surname = words.end() - (isOneOf(words.back(), {u"JR", u"JR.", u"II", u"III"}) ? 2 : 1);
+  const auto surname = words.end() - (isSuffix(words.back()) ? 2 : 1);
   std::u16string filed = *surname + u",";
   words.erase(surname);
   for (const std::u16string& word : words) filed += u" " + word;
