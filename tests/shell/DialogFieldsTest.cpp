@@ -2,6 +2,7 @@
 // as it was, what was changed is there again when the dialog is opened anew, and Cancel and undo bring everything back.
 #include <random>
 
+#include "editing/Actions.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/settings/Options.h"
@@ -123,6 +124,36 @@ class DialogFieldsTest : public MenuDialogs {
     User.Type(u"7");
   }
 
+  // Goes through all that a field offers, until it has its value again. False when the keys can't do that.
+  bool GoThereAndBack(TWinControl* field) {
+    field->FocusWithPage();
+    const auto press = [this](int64_t times, WORD key) {
+      while (times-- > 0) User.Key(key);
+    };
+    if (!field->Focused()) return false;
+    if (auto* box = dynamic_cast<TCheckBox*>(field)) {
+      if (box->GetState() == cbGrayed && !box->AllowGrayed) return false;
+      press(box->AllowGrayed ? 3 : 2, VK_SPACE);
+      return true;
+    }
+    if (auto* choice = dynamic_cast<TRadioButton*>(field)) {
+      if (!choice->GetChecked()) return false;
+      const TList<TWinControl*>& group = choice->GetParent()->TabOrderList;
+      press(std::ranges::count_if(
+                group,
+                [](TWinControl* one) { return dynamic_cast<TRadioButton*>(one) != nullptr && one->CanTakeFocus(); }),
+            VK_RIGHT);
+      return true;
+    }
+    auto* list = dynamic_cast<TComboBox*>(field);
+    const int64_t index = list ? list->GetItemIndex() : -1;
+    if (index < 0) return false;
+    press(list->Items.Count() - 1 - index, VK_DOWN);
+    press(list->Items.Count() - 1, VK_UP);
+    press(index, VK_DOWN);
+    return true;
+  }
+
   TFieldStates ReadAgain(int id) {
     TFieldStates fields;
     Run(id, {[&](TForm& dialog) { fields = Read(dialog); }}, dbCancel);
@@ -234,6 +265,48 @@ TEST_F(DialogFieldsTest, WhatIsChangedIsThereAgain) {
         EXPECT_TRUE(isSame()) << "undone";
       }
     }
+  }
+}
+
+TEST_F(DialogFieldsTest, AChoiceThereAndBackChangesNothing) {
+  TDoc& doc = OpenLetter();
+  doc.Select(MakeCharFragment(LastPar, 0));
+  ExecuteCommand(cmWrapSquare);
+  TShapeProps placed = doc.Shapes[0]->Props;
+  placed.SetProp(spPosH, saCentre);
+  placed.SetProp(spPosV, saFar);
+  placed.SetProp(spPosRelV, byPage);
+  doc.Do.FormatShapes({{doc.Shapes[0], placed}});
+  doc.ClearUndo();
+  std::vector<std::pair<int, TGoThere>> dialogs = {
+      {cmTableProps, [](TDoc& d) { d.SetCaretAt(FirstCell, 1); }},
+      {cmPictureFormat, [](TDoc& d) { d.SelectedShapes.Add(d.Shapes[0]); }}};
+  for (const int id : TextDialogs) dialogs.emplace_back(id, [](TDoc& d) { d.SetCaretAt(0, 5); });
+  for (const auto& [id, goThere] : dialogs) {
+    SCOPED_TRACE(std::to_string(id) + " " + GetCommandHint(id));
+    doc.ClearSelection();
+    goThere(doc);
+    Wait();
+    const std::string bytes = doc.WriteBytes(dfRTF);
+    const size_t count = ReadAgain(id).size();
+    TFieldStates before;
+    TSteps steps;
+    for (size_t i = 0; i < count; i++) {
+      auto tried = std::make_shared<bool>();
+      steps.push_back([&, i, tried](TForm& dialog) {
+        before = Read(dialog);
+        // Who chooses the colours no longer follows the desktop, and who follows it takes its colours.
+        const bool isColors = before[i].Name == "Mode :" || before[i].Name == "Suivre le bureau";
+        *tried = !isColors && GoThereAndBack(FieldsOf(dialog)[i]);
+      });
+      steps.push_back([&, i, tried](TForm& dialog) {
+        const TFieldStates now = Read(dialog);
+        EXPECT_EQ(*tried ? FindLost(now, before, now) : "", "") << before[i].Name;
+      });
+    }
+    Run(id, steps, dbOk);
+    EXPECT_TRUE(doc.WriteBytes(dfRTF) == bytes);
+    while (doc.CanUndo()) doc.Undo();
   }
 }
 

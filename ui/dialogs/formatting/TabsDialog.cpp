@@ -28,12 +28,14 @@ class TTabsForm : public TStdDlgForm {
   void FillList(int32_t select);
   void ShowStop();
   void SetStop();
+  std::pair<int, int> GetChoices() const { return {kind_->GetItemIndex(), leader_->GetItemIndex()}; }
 
   const int given_;
   TTabTable stops_;
   bool changed_ = false;
-  bool cleared_ = false;  // whatever there was
-  bool waits_ = false;    // what the fields say is not in the list yet
+  bool cleared_ = false;       // whatever there was
+  bool typed_ = false;         // the position, which is not in the list yet
+  std::pair<int, int> shown_;  // kind and leader of the chosen stop, or those that were offered
   TLengthEdit *position_, *interval_;
   TListBox* list_;
   TChoiceBox *kind_, *leader_;
@@ -69,9 +71,8 @@ TTabsForm::TTabsForm(int32_t interval, int table, int32_t shownStop) : given_(ta
        InRow({Label("Tabulations par dé&faut tous les :"), interval_})}));
   FillList(shownStop != Unset ? shownStop : stops_.Count() ? stops_[0].Position : 0);
   SetActiveControl(position_);
-  position_->OnValChange = [this](TComponent*) { waits_ = true; };
+  position_->OnValChange = [this](TComponent*) { typed_ = true; };
   kind_->OnChange = leader_->OnChange = [this](TComponent*) {
-    waits_ = true;
     if (position_->IsValid() && stops_.IndexOfPos(position_->GetTwips()) >= 0) SetStop();
   };
 }
@@ -93,15 +94,16 @@ void TTabsForm::FillList(int32_t select) {
 }
 
 void TTabsForm::ShowStop() {
-  waits_ = false;
   const int index =
       list_->GetItemIndex() < 0 ? -1 : stops_.IndexOfPos(static_cast<int32_t>(list_->GetSelectedObject()));
-  if (index < 0) return;
-  const TTabStop& stop = stops_[index];
-  position_->SetTwips(stop.Position);
-  kind_->SetItemIndex(stop.Kind <= tkBar ? stop.Kind : -1);
-  leader_->SetItemIndex(stop.Leader < 4 ? stop.Leader : -1);
-  waits_ = false;
+  if (index >= 0) {
+    const TTabStop& stop = stops_[index];
+    position_->SetTwips(stop.Position);
+    kind_->SetItemIndex(stop.Kind <= tkBar ? stop.Kind : -1);
+    leader_->SetItemIndex(stop.Leader < 4 ? stop.Leader : -1);
+  }
+  typed_ = false;
+  shown_ = GetChoices();
 }
 
 // What the two lists can't name stays as it was.
@@ -120,7 +122,7 @@ void TTabsForm::SetStop() {
 
 // What was typed or chosen and not yet set is meant too.
 void TTabsForm::DlgButtonClick(TComponent*, int button) {
-  if (button == dbOk && waits_ && position_->IsValid()) SetStop();
+  if (button == dbOk && (typed_ || GetChoices() != shown_) && position_->IsValid()) SetStop();
 }
 
 }  // namespace

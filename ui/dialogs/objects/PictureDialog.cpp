@@ -114,6 +114,7 @@ class TPictureForm : public TQuestionForm {
   TLayout MakePlaceFields(const TAxis& axis, TChoiceBox* align, std::span<const char* const> origins,
                           std::array<const char*, 3> captions);
   TLengthEdit* AddDistance(TShapeProp prop, TApplies applies);
+  void Wrap(TShapeChange& picture, TWrapKind kind, bool behind);
 
   // Ties a control to a value of the pictures. The answer is to be called when the user has changed it.
   std::function<void(int32_t)> Bind(TControl* control, TApplies applies, TGet get, TSet set,
@@ -130,12 +131,15 @@ class TPictureForm : public TQuestionForm {
     std::function<void(int32_t)> Show;
   };
   std::vector<TBinding> bindings_;
-  std::vector<double> ratios_;  // height to width of each picture, which typing must not wear away
+  std::vector<std::optional<TShapeProps>> left_;  // what each picture was in the text, or when it floated
+  std::vector<double> ratios_;                    // height to width of each picture, which typing must not wear away
   bool showing_ = true;
 };
 
 TPictureForm::TPictureForm(std::vector<TShapeChange> pictures)
-    : TQuestionForm(pictures.size() > 1 ? "Format des images" : "Format de l'image"), Pictures(std::move(pictures)) {
+    : TQuestionForm(pictures.size() > 1 ? "Format des images" : "Format de l'image"),
+      Pictures(std::move(pictures)),
+      left_(Pictures.size()) {
   HelpContext = htPictures;
   Arrange(InPages(Pages, {{"Taille", MakeSizePage()}, {"Habillage", MakeWrapPage()}, {"Position", MakePlacePage()}}));
   ShowValues();
@@ -282,6 +286,26 @@ TLengthEdit* TPictureForm::AddDistance(TShapeProp prop, TApplies applies) {
       [prop](TShapeChange& picture, int32_t twips) { picture.Props.SetProp(prop, twips * EmuPerTwip); });
 }
 
+// The arrow keys pass choices that aren't meant: a picture that comes back to the text or the page finds its old place.
+void TPictureForm::Wrap(TShapeChange& picture, TWrapKind kind, bool behind) {
+  TShapeProps& props = picture.Props;
+  std::optional<TShapeProps>& left = left_[static_cast<size_t>(&picture - Pictures.data())];
+  if ((kind != wkInline) != Floats(props)) {
+    const TShapeProps now = props;
+    if (left) {
+      props = *left;
+      props.SetProp(spLockAspectRatio, now.GetProp(spLockAspectRatio));
+      const int32_t width = Across.GetSize(now), height = Down.GetSize(now);
+      if (width != Across.GetSize(props) || height != Down.GetSize(props)) {
+        props.UniformScale = false;
+        SetSizes(props, width, height);
+      }
+    }
+    left = now;
+  }
+  SetWrapKind(*picture.Shape, props, kind, behind);
+}
+
 TLayout TPictureForm::MakeWrapPage() {
   std::vector<TLayout> kinds;
   for (size_t i = 0; i < std::size(Wraps); i++) {
@@ -296,7 +320,7 @@ TLayout TPictureForm::MakeWrapPage() {
           return props.WrapKind == kind &&
                  (kind != TWrapKind::wkNone || behind == (props.GetProp(spBehindDocument) > 0));
         },
-        [=](TShapeChange& picture, int32_t) { SetWrapKind(*picture.Shape, picture.Props, kind, behind); },
+        [=, this](TShapeChange& picture, int32_t) { Wrap(picture, kind, behind); },
         [choice](int32_t on) { choice->SetChecked(on > 0); });
     choice->OnClick = [=](TComponent*) { change(choice->GetChecked() ? 1 : Unset); };
     auto* sample = new TPaintBox(this);
@@ -365,8 +389,8 @@ TLayout TPictureForm::MakeUsualPlaces() {
                            props.GetProp(spPosRelH) == byMargins && props.GetProp(spPosRelV) == byMargins;
         return usual ? row * side + column : Unset;
       },
-      [](TShapeChange& picture, int32_t index) {
-        if (!Floats(picture.Props)) SetWrapKind(*picture.Shape, picture.Props, wkSquare);
+      [this](TShapeChange& picture, int32_t index) {
+        if (!Floats(picture.Props)) Wrap(picture, wkSquare, false);
         picture.Props.SetProp(spPosH, index % side + 1);
         picture.Props.SetProp(spPosV, index / side + 1);
         for (const TShapeProp origin : {spPosRelH, spPosRelV}) picture.Props.SetProp(origin, byMargins);

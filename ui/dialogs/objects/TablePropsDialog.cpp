@@ -128,11 +128,8 @@ TTablePropsForm::TTablePropsForm(const TTableProps& props, bool cellsSelected)
                           {"Lignes", MakeRowsPage()},
                           {"Cellules", MakeCellsPage()},
                           {"Bordures", MakeBordersPage(cellsSelected)}}));
-  relative_->OnClick = fixed_->OnClick = alignment_->OnChange = [this](TComponent*) { EnableFields(); };
-  heightRule_->OnChange = [this](TComponent*) {
-    if (heightRule_->GetProperty() != hrAutomatic && height_->GetTwips() == 0) height_->SetTwips(UsualRowHeight);
-    EnableFields();
-  };
+  relative_->OnClick = fixed_->OnClick = alignment_->OnChange =
+      heightRule_->OnChange = [this](TComponent*) { EnableFields(); };
   tableShading_->OnChange = cellsShading_->OnChange = scope_->OnChange = [this](TComponent*) { ShowBorders(); };
   EnableFields();
   ShowBorders();
@@ -162,7 +159,7 @@ TLayout TTablePropsForm::MakeTablePage() {
 
 TLayout TTablePropsForm::MakeRowsPage() {
   heightRule_ = new TChoiceBox(this, {"Automatique", "Au moins", "Exactement"}, props_.HeightRule);
-  height_ = new TLengthEdit(this, props_.Height, 0, Longest);
+  height_ = new TLengthEdit(this, props_.Height == 0 ? UsualRowHeight : props_.Height, 0, Longest);
   keepTogether_ = new TPropertyBox(this, "&Ne pas partager une ligne entre deux pages", props_.KeepTogether);
   headerRow_ = new TPropertyBox(this, "&Répéter en tant que ligne d'en-tête sur chaque page", props_.HeaderRow);
   headerRow_->SetEnabled(props_.CanBeHeader);
