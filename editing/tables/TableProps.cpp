@@ -30,10 +30,19 @@ TCells AllCells(TTableDraft& table) {
   return cells;
 }
 
-// Merged ones with all that they hide.
+// Merged ones with all that they hide. Where only the ends of rows are selected, or the caret stands there, these are
+// the cells before them.
 TCells SelectedCells(TDocEditing& doc, TTableDraft& table) {
+  std::vector<TCellRef> selected = GetSelectedCellRefs(doc);
+  if (selected.empty()) {
+    const std::vector<TTable::TCell>& all = doc.GetTable(GetFirstSelectedPar(doc)).Cells;
+    for (const int end : GetTouchedCells(doc)) {
+      const TTable::TCell& last = all[static_cast<size_t>(all[static_cast<size_t>(end - 1)].Origin)];
+      selected.push_back({last.Row, last.Index});
+    }
+  }
   TCells cells;
-  for (const TCellRef cell : GetSelectedCellRefs(doc)) {
+  for (const TCellRef cell : selected) {
     if (table.Cell(cell).IsMergeContinuation()) continue;
     for (const TCellRef part : table.GetSpan(cell)) cells.insert(part);
   }

@@ -493,6 +493,20 @@ TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
   EXPECT_EQ(rows[0]->CellRight(1) - rows[0]->CellLeft(1), 6000);
 }
 
+TEST(Tables, BehindARowThePropertiesAreThoseOfItsLastCell) {
+  TTableDoc doc("a|b/c|^/.");
+  doc.SetCaretAt(doc.GetTable(0).Last, 0);
+  TTableProps props = GetTableProps(doc);
+  EXPECT_EQ(props.ColumnWidth, 1000);
+  props.CellsLook.Shading = 0xFF;
+  SetTableProps(doc, props);
+  std::vector<TDocColor> colors;
+  for (const TRowFormat& row : doc.Formats()) {
+    for (const TTableCell& cell : row.Cells) colors.push_back(cell.Shading);
+  }
+  EXPECT_EQ(colors, std::vector<TDocColor>({AutoColor, 0xFF, AutoColor, 0xFF}));
+}
+
 // Whatever is done to the grid short of deleting, all letters stay in sight and merged cells lie above each other.
 TEST(Tables, RandomChangesKeepTextAndMerges) {
   const int seeds = std::getenv("TABLE_SEEDS") ? std::atoi(std::getenv("TABLE_SEEDS")) : 60;
