@@ -5,6 +5,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "tests/framework/Program.h"
+#include "ui/framework/controls/Labels.h"
 #include "ui/framework/dialogs/FileDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 #include "ui/framework/forms/DialogForms.h"
@@ -165,7 +166,8 @@ TEST_F(DialogTest, FilesAreChosenByKeyboard) {
   const std::filesystem::path folder = std::filesystem::temp_directory_path() / "veltrano-dialog-test";
   std::filesystem::remove_all(folder);
   std::filesystem::create_directories(folder / "Courrier");
-  for (const char* name : {"a.rtf", "b.rtf", "c.txt", "Courrier/été.rtf"}) std::ofstream(folder / name) << "x";
+  for (const char* name : {"a.rtf", "b.rtf", "c.txt", "Courrier/été.rtf", "plan.PNG", "d.rtf", "d.txt"})
+    std::ofstream(folder / name) << "x";
   const std::u16string path = folder.u16string();
 
   TOpenDialog open;
@@ -183,6 +185,27 @@ TEST_F(DialogTest, FilesAreChosenByKeyboard) {
   User.Later([&] { User.Type(u"\"a.rtf\" \"b.rtf\""), User.Key(VK_RETURN); });
   ASSERT_TRUE(open.Execute());
   EXPECT_EQ(open.Files, (std::vector<std::u16string>{path + u"/a.rtf", path + u"/b.rtf"}));
+
+  // A name without its ending is that of a file of the chosen kind, or else of another.
+  open.Filter = "Documents RTF|*.rtf|Texte|*.txt|Images|*.bmp;*.png|Tous les fichiers|*.*";
+  open.FilterIndex = 2;
+  for (const auto& [typed, found] : {std::pair(u"a", u"/a.rtf"), {u"d", u"/d.txt"}, {u"plan", u"/plan.PNG"}}) {
+    open.InitialDir = path;
+    User.Later([&] { User.Type(typed), User.Key(VK_RETURN); });
+    ASSERT_TRUE(open.Execute());
+    EXPECT_EQ(open.FileName, path + found);
+  }
+  std::string message;
+  User.Later([&] { User.Type(u"plans"), User.Key(VK_RETURN); });
+  User.Later([&] {
+    for (TComponent* part : FindControl(GetActiveWindow())->GetOwned()) {
+      if (auto* label = dynamic_cast<TLabel*>(part)) message += label->GetCaption();
+    }
+    User.Key(VK_RETURN);
+  });
+  User.Later([&] { User.Key(VK_ESCAPE); });
+  EXPECT_FALSE(open.Execute());
+  EXPECT_EQ(message, "Le fichier \"plans\" n'existe pas.");
 
   TSaveDialog save;
   save.Filter = "Documents RTF|*.rtf|Texte|*.txt";

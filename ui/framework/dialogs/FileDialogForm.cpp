@@ -497,6 +497,25 @@ void TFileDialogForm::ChooseTypeOf(std::u16string_view path) {
   if (found != filters_.end()) typeBox_->SetItemIndex(static_cast<int>(found - filters_.begin()));
 }
 
+// A file of this name with one of the endings that the dialog offers, first those of the chosen kind. The name as it is
+// when there is none.
+std::u16string TFileDialogForm::AddEndingOfFile(const std::u16string& path) const {
+  std::vector<TFilter> filters = filters_;
+  std::rotate(filters.begin(), filters.begin() + std::max(0, typeBox_->GetItemIndex()), filters.end());
+  const std::u16string name = ExtractFileName(path);
+  const std::vector<TFolderEntry> entries = ListFolder(ExtractFilePath(path));
+  for (const TFilter& filter : filters) {
+    for (const std::u16string& mask : filter.Masks) {
+      for (const TFolderEntry& entry : entries) {
+        if (entry.Folder || !mask.starts_with(u'*') || !entry.Name.starts_with(name)) continue;
+        const std::u16string ending = entry.Name.substr(name.size());
+        if (CompareTextW(ending, mask.substr(1)) == 0) return path + ending;
+      }
+    }
+  }
+  return path;
+}
+
 bool TFileDialogForm::AcceptOne(std::u16string text) {
   const std::u16string typed = text;
   if (text == u"~" || text.starts_with(u"~/")) text = GetUserFolder(TUserFolder::Home) + text.substr(1);
@@ -516,11 +535,10 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     ShowRows({});
     return false;
   } else {
-    const std::u16string extension = ExtensionToAdd();
     if (purpose_ == Save) {
       if (!CompleteNewName(path)) return false;
-    } else if (!info.Exists && (ExtractFileExt(path).size() < 2 || GetFileInfo(path + extension).Exists)) {
-      path += extension;
+    } else if (!info.Exists) {
+      path = AddEndingOfFile(path);
     }
     info = GetFileInfo(path);
     if (purpose_ == Save) ChooseTypeOf(path);

@@ -52,6 +52,7 @@ class TFileDialogForm : public TStdDlgForm {
   void ChooseTypeOf(std::u16string_view path);
   bool MatchesFilter(std::u16string_view name) const;
   std::u16string ExtensionToAdd() const;
+  std::u16string AddEndingOfFile(const std::u16string& path) const;
 
   TOpenDialog& dialog_;
   const TPurpose purpose_;
