@@ -384,9 +384,25 @@ TEST_F(FindPageTest, TabLeadsToTheButtons) {
   Settle();
   for (int i = 0; i < 3; i++) User.Key(VK_TAB, KeyModifiers::Shift);
   User.Key(VK_RIGHT);  // back from the one that selects the results to the one that replaces them
-  User.Key(VK_SPACE);
+  for (const WORD key : {VK_SPACE, VK_SPACE, VK_RETURN}) {
+    User.Key(key);
+    Settle();
+    EXPECT_EQ(TextOf(doc), u"le rat, un rat ") << key;
+  }
+}
+
+TEST_F(BoardTest, ACheckBoxKeepsTheKeysButNotTheMouse) {
+  TDoc& doc = Open("un", pnStyles);
+  auto* box = Find<TCheckBox>(*FindPage(pnStyles));
+  const bool checked = box->GetChecked();
+  box->SetFocus();
+  for (int i = 0; i < 2; i++) User.Key(VK_SPACE);
   Settle();
-  EXPECT_EQ(TextOf(doc), u"le rat, un rat ");
+  EXPECT_EQ(box->GetChecked(), checked);
+  for (int i = 0; i < 2; i++) User.Click(box->GetHandle());
+  User.Type(u"x");
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"xun ");
 }
 
 TEST_F(FindPageTest, CtrlAndTabGoThroughThePages) {

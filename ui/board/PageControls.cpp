@@ -21,8 +21,10 @@ TCheckBox* AddCheckBox(TBoardPage& page, std::string_view caption, bool checked,
   box->SetChecked(checked);
   box->OnClick = [box, click](TComponent*) {
     click(box->GetChecked());
-    if (box->Focused()) FocusDocument();
     Host().RequestUIUpdate();
+  };
+  box->OnMouseUp = [](TComponent*, TMouseButton button, TShiftState, int, int) {
+    if (button == mbLeft) FocusDocument();
   };
   return box;
 }

@@ -397,7 +397,6 @@ void TFindPanel::ReplaceAll() {
     documents += replaced > 0;
     result.EditCount = -1;
   }
-  FocusDocument();
   std::string text = TellReplacements(count);
   if (documents > 1) text.insert(text.size() - 1, " dans " + std::to_string(documents) + " documents");
   DocFormHost().ShowStatusText(text);
