@@ -76,6 +76,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
     if (inTable) TailFormat.Set(ppInTable, 1);
     if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
+  parCount_ = static_cast<int>(Block.Pars.size());
 
   if (pages == apAll) AddEmptyHeaders();
   if (paragraphs && source.HoldsLastSection && (pages != apNone || ReplacesAll(doc)))
@@ -251,11 +252,11 @@ void TAdoption::AdoptSection(TSection* section) {
   doc_.StateFlags.set(sfSectionRangesStale);
 }
 
-void TAdoption::KeepListsApart(const TFragment& place) {
+void TAdoption::KeepListsApart() {
   const std::set<const TAutoList*> own(lists_.begin(), lists_.end());
   std::set<const TAutoList*> touching;
-  const int last = std::min(place.End.Par + 1, doc_.Pars.Count() - 1);
-  for (int par = std::max(1, place.Start.Par); par <= last; par++) {
+  const int last = std::min(place_ + parCount_ + 1, doc_.Pars.Count() - 1);
+  for (int par = std::max(1, place_); par <= last; par++) {
     const TAutoList *above = doc_.Pars[par - 1]->GetList(), *below = doc_.Pars[par]->GetList();
     if (!above || !below || own.contains(above) == own.contains(below)) continue;
     const bool together = doc_.IsInTable(par) ? doc_.InSameCell(par - 1, par) : !doc_.IsInTable(par - 1);
@@ -264,7 +265,8 @@ void TAdoption::KeepListsApart(const TFragment& place) {
   std::erase_if(lists_, [&](const TAutoList* list) { return !list->IsAllBullets() && !touching.contains(list); });
 }
 
-void TAdoption::Finish() {
+void TAdoption::Finish(bool foreign) {
+  if (foreign) KeepListsApart();
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
   for (const TStory story : {stFootnotes, stEndnotes, stHeadersFooters}) {

@@ -26,12 +26,9 @@ class TAdoption {
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from
   std::vector<TShape*> FloatingShapes;
 
-  // Its numbered lists continue only those that they touch. place: where the block stands now.
-  void KeepListsApart(const TFragment& place);
-
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them.
-  void Finish();
+  // them. Numbered ones of a foreign document continue only those that they touch.
+  void Finish(bool foreign);
 
  private:
   void AdoptStyles();
@@ -44,9 +41,11 @@ class TAdoption {
   void AddEmptyHeaders();
   void AdoptHeaders(const TSection& section);
   void AdoptStory(const TField& field, TStory story);
+  void KeepListsApart();
 
   TDocFiles &doc_, &source_;
   const int place_;
+  int parCount_ = 0;  // of the block
   std::vector<TAutoList*> lists_;
   std::map<const TAutoList*, const TAutoList*> continued_;  // lists of the source, by those of the document's styles
   std::set<std::pair<const TAutoList*, int>> counted_;      // levels of these that have met a paragraph

@@ -370,8 +370,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   doc_.InsertBlockAtCaret(std::move(adoption.Block), flags);
-  if (foreign_) adoption.KeepListsApart({start, doc_.Caret});
-  adoption.Finish();
+  adoption.Finish(foreign_);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

@@ -269,7 +269,7 @@ void TPaster::PasteRows() {
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
   TAdoption adoption(doc_, *content_, place.Par);
   doc_.InsertBlock(std::move(adoption.Block), place);
-  adoption.Finish();
+  adoption.Finish(foreign_);
   const int table = doc_.GetTable(place.Par).First, first = doc_.GetTable(place.Par).CellAt(place.Par).Row;
   TTableDraft draft(doc_, table);
   if (draft.RowCount() == 0) return PlaceCaret(place);
