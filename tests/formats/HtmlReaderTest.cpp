@@ -87,7 +87,7 @@ TEST(HtmlReader, Text) {
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
       {"<ul><li>a<table><tr><td>b<td>c</table>d</li><li><table><tr><td>e</table></ul>f", "a¶b|c|/d¶¶e|/f"},
       {"<ol><li>a<li>b<pre>c\n\td\n\n<b>é</b>é\te</pre><li>f\tg</ol>", "a¶b↵c↵        d↵↵éé      e¶f g¶"},
-      {"<div style='white-space:pre'>a\tb</div>", "a*b¶"},
+      {"<div style='white-space:pre'>a\tb<code>\n\tc</code></div>", "a*b↵        c¶"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
       {"<a href=x></a>b", " b"},
       {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/¶"},

@@ -15,23 +15,29 @@ constexpr std::pair<std::string_view, TBlanks> Keywords[] = {
     {"break-spaces", AllKept},
 };
 
+// What an element hands down to those within it.
+struct TScope {
+  TBlanks Blanks = Reduced;
+  bool InPre = false, Monospace = false;
+};
+
 // Runs of blanks become one also across elements; none stays at the start or the end of a line.
 class TBlankReducer {
  public:
   explicit TBlankReducer(const TCssRules& rules) : rules_(rules) {}
 
-  void Reduce(TNode& node, TBlanks outer = Reduced, bool inPre = false) {
+  void Reduce(TNode& node, const TScope& outer = {}) {
     if (node.Unseen) return;
-    inPre |= node.Is("pre");
+    const TScope scope = ScopeOf(node, outer);
     const bool betweenCells = node.Name.empty() && node.Parent && node.Parent->Is("table thead tbody tfoot tr");
-    const TBlanks blanks = inPre ? AllKept : betweenCells ? Reduced : BlanksOf(node, outer);
+    const TBlanks blanks = scope.InPre ? AllKept : betweenCells ? Reduced : scope.Blanks;
     if (node.Block || node.Is("br")) EndLine();
     if (node.GapBefore) gap_ = node.GapBefore;
     if (node.Is("img")) lastBlank_ = nullptr, afterBlank_ = false, gap_ = 0;
     if (!node.Text.empty()) {
       const char gap = Trimmed(node.Text).empty() ? '\0' : TakeGap();
-      if (!inPre && blanks != Reduced) std::ranges::replace(node.Text, '\r', '\n');
-      if (inPre) ReplaceTabs(node.Text);
+      if (!scope.InPre && blanks != Reduced) std::ranges::replace(node.Text, '\r', '\n');
+      if (scope.InPre || (blanks == AllKept && scope.Monospace)) ReplaceTabs(node.Text);
       if (blanks == AllKept)
         KeepText(node.Text);
       else
@@ -39,7 +45,7 @@ class TBlankReducer {
       if (gap) node.Text.insert(0, 1, gap);
       if (!node.Text.empty()) texts_.push_back(&node);
     }
-    for (TNode* child : node.Children) Reduce(*child, blanks, inPre);
+    for (TNode* child : node.Children) Reduce(*child, scope);
     if (node.GapAfter) gap_ = node.GapAfter;
     if (node.Block || !node.Parent) EndLine();
   }
@@ -54,16 +60,19 @@ class TBlankReducer {
   }
 
  private:
-  TBlanks BlanksOf(const TNode& element, TBlanks outer) const {
-    if (element.Name.empty()) return outer;
+  TScope ScopeOf(const TNode& element, TScope scope) const {
+    if (element.Name.empty()) return scope;
+    scope.InPre |= element.Is("pre");
+    scope.Monospace |= element.Is("code kbd samp tt");
     for (const auto& [name, value] : rules_.StatedDeclarations(element)) {
+      if (name == "font" || name == "font-family") scope.Monospace = NamesMonospace(value);
       if (name != "white-space" && name != "white-space-collapse") continue;
       const std::string_view word = std::string_view(value).substr(0, value.find(' '));
       for (const auto& [keyword, blanks] : Keywords) {
-        if (keyword == word) outer = blanks;
+        if (keyword == word) scope.Blanks = blanks;
       }
     }
-    return outer;
+    return scope;
   }
 
   // What keeps a text from the one before it on the line, in the place of a blank that is there already.
@@ -76,13 +85,13 @@ class TBlankReducer {
     return gap;
   }
 
-  // Preformatted text has a tab stop at every eighth character.
+  // Code has a tab stop at every eighth character.
   void ReplaceTabs(std::string& text) {
     constexpr size_t Step = 8;
     std::string result;
     for (const char c : text) {
       const size_t width = c == '\t' ? Step - column_ % Step : (c & 0xC0) != 0x80;
-      column_ = c == '\r' ? 0 : column_ + width;
+      column_ = c == '\r' || c == '\n' ? 0 : column_ + width;
       result.append(c == '\t' ? width : 1, c == '\t' ? ' ' : c);
     }
     text = std::move(result);
@@ -123,7 +132,7 @@ class TBlankReducer {
   std::string* lastBlank_ = nullptr;  // the text that the line so far ends with, if that is a blank
   bool afterBlank_ = true;
   char gap_ = 0;       // comes before the next text of the line
-  size_t column_ = 0;  // of the next character of preformatted text
+  size_t column_ = 0;  // of the next character of code
 };
 
 }  // namespace

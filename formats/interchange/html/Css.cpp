@@ -86,6 +86,13 @@ TDeclarations TCssRules::StatedDeclarations(const TNode& element) const {
   return declarations;
 }
 
+bool NamesMonospace(std::string_view families) {
+  return std::ranges::any_of(SplitAt(families, ","), [](std::string_view family) {
+    const std::string name = RemoveCharA(RemoveCharA(family, '"'), '\'');
+    return name == "monospace" || name == "courier new";
+  });
+}
+
 TCssLength ParseCssLength(std::string_view value, int32_t size, int32_t baseSize) {
   constexpr double Largest = 1e6;
   TCssLength length;

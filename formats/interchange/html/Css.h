@@ -34,6 +34,8 @@ std::string_view Trimmed(std::string_view text);
 std::vector<std::string_view> SplitAt(std::string_view text, std::string_view separator);  // trimmed
 std::vector<std::string_view> SplitCssValue(std::string_view value);  // at blanks outside of quotes and brackets
 
+bool NamesMonospace(std::string_view families);
+
 struct TCssLength {
   bool Valid = false;
   double Number = 0;

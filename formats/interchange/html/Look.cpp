@@ -93,13 +93,6 @@ double NextSize(double size, bool larger) {
   return nearest == Sizes ? size * 0.75 : size - nearest->second + nearest[-1].second;
 }
 
-bool NamesMonospace(std::string_view families) {
-  return std::ranges::any_of(SplitAt(families, ","), [](std::string_view family) {
-    const std::string name = RemoveCharA(RemoveCharA(family, '"'), '\'');
-    return name == "monospace" || name == "courier new";
-  });
-}
-
 // <table border="1">: round each cell.
 bool HasTableBorders(const TNode& cell) {
   const TNode* table = cell.Parent;
