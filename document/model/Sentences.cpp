@@ -14,6 +14,7 @@ namespace {
 
 bool IsEndMark(char16_t c) { return c == u'.' || c == u'!' || c == u'?'; }
 bool IsOpeningMark(char16_t c) { return QuoteChars.Contains(c) || c == u'¡' || c == u'¿'; }
+bool IsArrow(char16_t c) { return c >= u'\u2190' && c <= u'\u21FF'; }
 bool IsCodeOrBlank(char16_t c) { return CodeOrBlankChars.Contains(c); }
 
 // "1.", "iv)", "b.": a number, a Roman numeral or a letter at the paragraph's start, with its mark behind it.
@@ -40,6 +41,7 @@ bool IsStart(const TWordText& text, int offset) {
   if (!IsCodeOrBlank(text[at - 1])) return false;
   while (at > 0 && (IsCodeOrBlank(text[at - 1]) || QuoteChars.Contains(text[at - 1]))) at--;
   if (at == 0 || (at == 1 && text[0] == scNoteMark)) return true;
+  if (IsArrow(text[at - 1])) return false;
 
   // The word before, with the dots and hyphens in it.
   const auto inWord = [&](int i) {
@@ -51,8 +53,12 @@ bool IsStart(const TWordText& text, int offset) {
   while (from > 0 && inWord(from - 1)) from--;
   int letters = from;
   while (letters < at && !IsEndMark(text[letters])) letters++;
-  if (letters == from) return true;
-  if (IsListMarker(text, from, letters)) return true;
+  if (letters == from) return from == 0 || IsEndMark(text[at - 1]);
+  const int language = text.LanguageAt(from);
+  const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
+  const auto isAbbreviation = [&](std::u16string_view word) { return Host().IsAbbreviation(word, language); };
+  if (IsListMarker(text, from, letters))  // but "M. le maire"
+    return !isAbbreviation(before.substr(static_cast<size_t>(from), static_cast<size_t>(letters + 1 - from)));
 
   if (!IsEndMark(text[at - 1])) return false;
   int marks = letters;
@@ -60,9 +66,7 @@ bool IsStart(const TWordText& text, int offset) {
   const bool spaced = marks + 1 < text.MarkOffset() && text[marks + 1] == u'»' && BlankChars.Contains(text[marks]);
   if (marks < text.MarkOffset() && (spaced || QuoteChars.Contains(text[marks])) && text[marks - 1] != u'.')
     return false;
-  const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
   if (before.ends_with(u"...")) return false;
-  const int language = text.LanguageAt(from);
   if ((language & 0x3FF) == 9 && before.ends_with(u". . .")) return false;
 
   int pairs = 0;  // "e.g."
@@ -75,7 +79,7 @@ bool IsStart(const TWordText& text, int offset) {
   constexpr std::u16string_view brackets = u"([{";
   const bool whole = from == 0 || IsCodeOrBlank(text[from - 1]) || QuoteChars.Contains(text[from - 1]) ||
                      brackets.find(text[from - 1]) != brackets.npos;  // not "€/t."
-  return !(whole && Host().IsAbbreviation(word, language));
+  return !(whole && isAbbreviation(word));
 }
 
 }  // namespace

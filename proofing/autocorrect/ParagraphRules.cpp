@@ -57,9 +57,8 @@ TListMaker FindBullet(const TRuleSite& site) {
   const bool symbol = site.IsSymbolAt(0), dash = DashChars.Contains(bullet);
   if (!(symbol || dash || bullet == u'*' || bullet == u'>' || bullet == u'•')) return {};
   if (!IsGap(site.At(1)) || site.At(2) <= u' ') return {};
-  // In French a long dash begins what somebody says. And Enter may end an old reply.
+  // In French a long dash begins what somebody says.
   if (bullet == u'—' && site.Options().Language == plFrench) return {};
-  if (dash && site.Typing && !site.LabelTyped) return {};
   for (int32_t at = 2; at < site.Mark(); at++) {  // several items that share a paragraph
     if (InternalCodeChars.Contains(site.At(at)) && site.At(at + 1) == bullet && site.At(at + 2) == site.At(1))
       return {};
@@ -107,10 +106,11 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   constexpr int32_t LongestLabel = 12;
   label = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin()) + 1;
   if (label > LongestLabel + 1 || label >= site.Mark()) return {};
-  const TTypedListNumber typed = ParseTypedListNumber(TWordBounds{0, label - 1}.In(site.Text));
+  const std::u16string_view number = TWordBounds{0, label - 1}.In(site.Text);
+  const TTypedListNumber typed = ParseTypedListNumber(number);
   if (typed.Proposals.empty()) return {};
   if (TAutoList* list = FindListToContinue(site, typed)) return [list]() -> TAutoList& { return *list; };
-  if (IsName(site, label)) return {};
+  if (IsName(site, label) || site.Options().Abbreviations.Matches(number)) return {};
 
   auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
   if (first == typed.Proposals.end())

@@ -48,7 +48,6 @@ class TRuleSite {
   TDocEditing& Doc;
   const int Par;
   const bool Typing;
-  bool LabelTyped = false;  // the paragraph's first blank has just been typed, and nothing elsewhere since
   int32_t Offset;
   int32_t WordEnd = -1;  // of the word that ends here, or at the separator before; -1 for none
   std::u16string Text;   // of the paragraph

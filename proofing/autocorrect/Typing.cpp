@@ -2,6 +2,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/ToolOptions.h"
@@ -44,12 +45,37 @@ bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
   return (typed == u' ' || typed == u'\t') && site.Text.find_first_of(blanks) == static_cast<size_t>(offset - 1);
 }
 
+// Where the text begins that has come since the caret did. Deleting a letter counts as typing the one before.
+int32_t FindTypedStart(const TDocEditing& doc, const TDocPos& pos, bool withPasted) {
+  constexpr TUndoKind typing[] = {ukTyping, ukInsertCharacter, ukDelete, ukAutocorrect};
+  int32_t start = pos.Offset;
+  TDocPos caret = doc.Caret;
+  for (int i = doc.UndoIndex; i >= 0 && start > 0; i--) {
+    const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
+    if (!step.PlacesAfter.empty()) return 0;  // typed at several places, of which the caret shows one
+    const bool types = std::ranges::count(typing, step.Kind) > 0 || (withPasted && step.Kind == ukPaste);
+    if (step.CaretAfter != caret || (!types && step.CaretBefore != caret)) break;
+    const bool overSelection = !step.SelectionBefore.IsCaretOnly();
+    caret = overSelection ? step.SelectionBefore[0].Start : step.CaretBefore;
+    if (step.CaretAfter.Par == pos.Par)
+      start = std::min(start, step.CaretAfter.Offset - (step.Kind == ukDelete && !overSelection));
+    if (caret.Par == pos.Par) start = std::min(start, caret.Offset);
+    if (overSelection || caret.Par != pos.Par) break;
+  }
+  return start;
+}
+
+// What a key has just parted was one word until now.
+bool EndsHalfWord(const TRuleSite& site) {
+  const TDocPos& caret = site.Doc.Caret;
+  return site.WordEnd > 0 && IsWordLetter(site.Doc.Pars[caret.Par]->GetChar(caret.Offset));
+}
+
 // The label stood before the first word, which looked like no beginning.
-void CapitalizeItem(TRuleSite& site) {
+void MoveToFirstWord(TRuleSite& site) {
   const auto word = std::ranges::find_if(site.Text, IsWordLetter);
   const auto end = std::find_if_not(word, site.Text.end(), IsWordLetter);
   site.MoveTo(static_cast<int32_t>(end - site.Text.begin()), false);
-  if (const TFinding correction = site.Find(arSentenceCapital)) site.Apply(*correction);
 }
 
 }  // namespace
@@ -66,14 +92,26 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   site.MoveTo(pos.Offset, !IsBreak(typed));
   const TBegunPar here{doc.Serial, pos.Par};
   if (IsFirstBlank(site, typed, pos.Offset)) begunPar = here;
-  site.LabelTyped = begunPar == here;
   std::vector<TRule> rules = RulesAfter(typed);
   if (IsBreak(typed)) std::erase(rules, arQuotes);  // what stands before was seen when it was typed
   if (typed == u'\r' && doc.Caret != TDocPos{pos.Par + 1, 0})
     std::erase_if(rules, [](TRule rule) { return rule == arList || rule >= arTable; });
 
   // Mostly there is nothing to do, and no action is begun.
-  auto rule = std::ranges::find_if(rules, [&](TRule tried) { return site.Find(tried).has_value(); });
+  if (std::ranges::none_of(rules, [&](TRule tried) { return site.Find(tried).has_value(); })) return false;
+
+  // What stood there before the caret came stays as it is. Where the new text begins is counted from the paragraph's
+  // end, as corrections change what is before it. An address may have been pasted, and the label of a list is typed
+  // some time before its Enter.
+  const int32_t half = EndsHalfWord(site) ? site.WordEnd - 1 : pos.Offset;
+  const int32_t typedPart = site.Mark() - std::min(half, FindTypedStart(doc, pos, false));
+  const int32_t pastedPart = site.Mark() - std::min(half, FindTypedStart(doc, pos, true));
+  const auto findNew = [&](TRule tried) {
+    const TFinding found = site.Find(tried);
+    const int32_t start = site.Mark() - (tried == arAddress ? pastedPart : typedPart);
+    return found && (found->To > start || (tried == arList && begunPar == here)) ? found : TFinding();
+  };
+  auto rule = std::ranges::find_if(rules, [&](TRule tried) { return findNew(tried).has_value(); });
   if (rule == rules.end()) return false;
   const TDocPos caret = doc.Caret;
   const int32_t fromEnd = doc.GetParLength(caret.Par) - caret.Offset;
@@ -82,10 +120,12 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   doc.Do.Run(daAutoCorrectTyped, [&] {
     const bool wasInTable = doc.IsInTable(pos.Par);
     for (; rule != rules.end(); ++rule) {
-      const TFinding correction = site.Find(*rule);
+      const TFinding correction = findNew(*rule);
       if (!correction) continue;
       site.Apply(*correction);
-      if (*rule == arList) CapitalizeItem(site);
+      if (*rule != arList) continue;
+      MoveToFirstWord(site);
+      if (const TFinding capital = findNew(arSentenceCapital)) site.Apply(*capital);
     }
     doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}
                 : caret.Par == pos.Par               ? TDocPos{caret.Par, doc.GetParLength(caret.Par) - fromEnd}

@@ -1,6 +1,7 @@
 // The rules for the word that has just ended.
 #include <algorithm>
 
+#include "document/model/AutoLists.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Words.h"
@@ -195,10 +196,24 @@ static TWordBounds FindWordOrLetter(const TRuleSite& site, TWordBounds ended) {
   return ended;
 }
 
-// "v. tr.", "n. pl.": the letter is no label when an abbreviation follows.
+// "a.", "b.", "c.": the paragraphs above count up to this one.
+static bool IsCountedUpTo(TDocModel& doc, int par, const TTypedListNumber::TProposal& number) {
+  if (number.Start == 1) return true;
+  if (par == 0) return false;
+  const std::u16string above = doc.Pars[par - 1]->GetText();
+  const auto numbers =
+      ParseTypedListNumber(std::u16string_view(above).substr(0, above.find_first_of(u" \t"))).Proposals;
+  const TTypedListNumber::TProposal before{number.Style, number.Start - 1};
+  return std::ranges::count(numbers, before) > 0 && IsCountedUpTo(doc, par - 1, before);
+}
+
+// "n. corde", "a. tr.": the letter at the start stands for a word, and is no number of a list.
 static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
-  return word.From == 3 && site.At(1) == u'.' && site.At(word.To) == u'.' &&
-         site.Options().Abbreviations.Matches(std::u16string(word.In(site.Text)) + u'.');
+  if (word.From != 3 || site.At(1) != u'.' || !IsWordLetter(site.At(0)) || IsDigit(site.At(0))) return false;
+  const std::u16string next = std::u16string(word.In(site.Text)) + site.At(word.To);
+  if (next.back() == u'.' && site.Options().Abbreviations.Matches(next)) return true;
+  return std::ranges::none_of(ParseTypedListNumber(TWordBounds{0, 2}.In(site.Text)).Proposals,
+                              [&](const auto& number) { return IsCountedUpTo(site.Doc, site.Par, number); });
 }
 
 TFinding FindSentenceStart(TRuleSite& site) {
@@ -248,13 +263,16 @@ TFinding FindOrdinal(TRuleSite& site) {
   return Formatting(site, word.To - static_cast<int32_t>(suffix), std::vector(suffix, Raised()));
 }
 
-// Not the beginning or the end of a date.
+// Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4".
 TFinding FindFraction(TRuleSite& site) {
   const int32_t from = site.WordEnd - 3;
   const auto isFigure = [&](int32_t at) { return site.At(at) >= u'1' && site.At(at) <= u'9'; };
   const auto goesOn = [&](int32_t at) { return site.At(at) == u'/' || IsWordLetter(site.At(at)); };
+  const char16_t before = site.At(from - 1);
+  const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
   if (from < 0 || !isFigure(from) || site.At(from + 1) != u'/' || !isFigure(from + 2) || goesOn(from - 1) ||
-      goesOn(from + 3) || site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text))) {
+      goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
+      site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text))) {
     return {};
   }
   return Formatting(site, from, {Raised(), {{cpVertPos, 0}, {cpItalic, 1}}, {{cpVertPos, vpSubscript}}});

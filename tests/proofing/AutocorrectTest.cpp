@@ -16,12 +16,20 @@ class Autocorrect : public ProofingTest {
  protected:
   static std::unique_ptr<TDoc> Typed(std::string_view text, int32_t language = French) {
     auto doc = Make("", language);
-    for (const char16_t c : Utf8ToWide(text)) {
-      const TDocPos before = doc->Caret;
-      doc->Do.TypeText({&c, 1});
-      AutoCorrectTyped(*doc, c, c == u'\r' ? before : doc->Caret);
-    }
+    Type(*doc, text);
     return doc;
+  }
+
+  static void Type(TDoc& doc, std::string_view text) {
+    for (const char16_t c : Utf8ToWide(text)) {
+      const TDocPos before = doc.Caret;
+      if (c == u'\b') {
+        doc.Do.DeleteText(MakeCharFragment(before.Par, before.Offset - 1));
+        continue;
+      }
+      doc.Do.TypeText({&c, 1});
+      AutoCorrectTyped(doc, c, c == u'\r' ? before : doc.Caret);
+    }
   }
 
   // "^" for each raised character, "v" for each lowered one.
@@ -67,6 +75,8 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"2 c. à s. de farine, 3 pers. max. par table. chez A. de Musset à 10 h. puis ",
        "2 c. à s. de farine, 3 pers. max. par table. Chez A. de Musset à 10 h. Puis "},
       {"n. m. corde, adj. et pl. dans\rv. tr. haler ", "n. m. corde, adj. et pl. dans|v. tr. haler "},
+      {"n. pere.\ra. un\rb. deux\rn. tr. un\rM. le maire\rIl (dort). -> lit. \"Oui\". -> non\r-> oui ",
+       "n. pere.|a. Un|b. Deux|n. tr. un|M. le maire|Il (dort). → lit. «~Oui~». → non|→ oui "},
       {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
       {"v->max\rn->infini\rx->0\ry' + ay = 0\rx'(t) = v\rk-1 = 3\rk-12 = 3\rq- et q+\r",
        "v→max|n→infini|x→0|y’ + ay = 0|x’(t) = v|k-1 = 3|k-12 = 3|q- et q+|"},
@@ -98,6 +108,29 @@ TEST_F(Autocorrect, AsOneTypes) {
   }
 }
 
+// "|" in the text is where the caret comes to.
+TEST_F(Autocorrect, OnlyWhatHasComeSinceTheCaretIsCorrected) {
+  const struct {
+    const char *Text, *Typed, *Result;
+  } cases[] = {
+      {"n. lion|", "\r", "n. lion|"},
+      {"lion|", "\r", "lion|"},
+      {"parmis|", " ", "parmis "},
+      {"un coeur|", ".", "un coeur."},
+      {"chat|", "s. parmis ", "Chats. Parmi "},
+      {"parmi|", "s ", "Parmi "},
+      {"parmis|deux", " ", "Parmi deux"},
+      {"parmisx|", "\b\r", "Parmi|"},
+  };
+  for (const auto& [text, typed, result] : cases) {
+    const std::string_view all = text;
+    const auto doc = Make(std::string(all.substr(0, all.find('|'))) + std::string(all.substr(all.find('|') + 1)));
+    doc->SetCaretAt(0, static_cast<int32_t>(all.find('|')));
+    Type(*doc, typed);
+    EXPECT_EQ(TextOf(*doc), result) << text;
+  }
+}
+
 TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1er an")), ".^^...");
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
@@ -105,6 +138,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1e-3 an")), ".......");
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
+  EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
   const auto electrons = Typed("4e");
   electrons->Do.TypeText(u"-");
   electrons->FormatFont(TCompoundFragment(MakeParFragment(0, 2, 3)), {{cpVertPos, vpSuperscript}});
@@ -162,10 +196,7 @@ TEST_F(Autocorrect, TheSourceOfAPageStaysAsItIsTyped) {
     const auto doc = Make("", French);
     doc->Format = dfTXT;
     doc->FileName = name;
-    for (const char16_t c : std::u16string(u"<a href=\"b\"> --> 1/2 ")) {
-      doc->Do.TypeText({&c, 1});
-      AutoCorrectTyped(*doc, c, doc->Caret);
-    }
+    Type(*doc, "<a href=\"b\"> --> 1/2 ");
     EXPECT_EQ(TextOf(*doc) == "<a href=\"b\"> --> 1/2 ", name.ends_with(u"HTML")) << TextOf(*doc);
   }
 }
