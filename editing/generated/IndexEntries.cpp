@@ -24,11 +24,23 @@ std::u16string WithPlainSigns(std::u16string text) {
   return text;
 }
 
-// A sentence may begin with it, and so with a capital. "Jean-Baptiste" is no "Jean".
-size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, std::u16string_view word, size_t start) {
+struct TSoughtWord : TIndexWord {
+  TSoughtWord(TDocEditing& doc, TIndexWord word) : TIndexWord(std::move(word)) {
+    Word = WithPlainSigns(std::move(Word));
+    if (!Chosen) return;
+    const std::u16string text = WithPlainSigns(doc.Pars[Chosen->Par]->GetText());
+    const auto from = static_cast<size_t>(Chosen->Offset), to = from + Word.size();
+    InCompounds = (from > 0 && text[from - 1] == u'-') || (to < text.size() && text[to] == u'-');
+  }
+  bool InCompounds = false;  // the user has chosen the "Clair" of "Saint-Clair"
+};
+
+// A sentence may begin with it, and so with a capital. "Jean-Baptiste" is no "Jean", unless parts of compounds count.
+size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, const TSoughtWord& sought, size_t start) {
+  const std::u16string_view word = sought.Word;
   const auto joins = [&](char16_t edge, size_t beside, size_t behind) {
     const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaNumericW(text[at]); };
-    const bool hyphen = beside < text.size() && text[beside] == u'-';
+    const bool hyphen = !sought.InCompounds && beside < text.size() && text[beside] == u'-';
     return IsCharAlphaNumericW(edge) && isLetter(hyphen ? behind : beside);
   };
   if (word.empty()) return text.npos;
@@ -80,9 +92,10 @@ TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDo
   return MakeFragmentFromSpan(GetWordAt(doc, place));
 }
 
-int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words) {
+int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& listed) {
   constexpr char16_t Taken = 0xFFFF;  // no character
-  for (TIndexWord& word : words) word.Word = WithPlainSigns(std::move(word.Word));
+  std::vector<TSoughtWord> words;
+  for (const TIndexWord& word : listed) words.emplace_back(doc, word);
   // The longest takes the place, and "Rose" does before "rose".
   std::ranges::sort(words, [](const TIndexWord& a, const TIndexWord& b) {
     return a.Word.size() != b.Word.size() ? a.Word.size() > b.Word.size() : a.Word < b.Word;
@@ -97,10 +110,11 @@ int MarkIndexEntries(TDocEditing& doc, std::vector<TIndexWord> words) {
   std::vector<std::pair<TDocPos, std::u16string_view>> found;
   for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
     std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
-    for (const TIndexWord& word : words) {
-      const size_t at = FindWholeWord(doc, par, text, word.Word, 0);
+    for (const TSoughtWord& word : words) {
+      const bool isChosen = word.Chosen && word.Chosen->Par == par;
+      const size_t at = isChosen ? static_cast<size_t>(word.Chosen->Offset) : FindWholeWord(doc, par, text, word, 0);
       if (at == text.npos) continue;
-      for (size_t taken = at; taken != text.npos; taken = FindWholeWord(doc, par, text, word.Word, taken))
+      for (size_t taken = at; taken != text.npos; taken = FindWholeWord(doc, par, text, word, taken))
         text.replace(taken, word.Word.size(), word.Word.size(), Taken);
       const TDocPos pos{par, static_cast<int32_t>(at)};
       const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };

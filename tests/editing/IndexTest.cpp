@@ -85,6 +85,14 @@ TEST(Index, MarksWholeWordsOnceAParagraph) {
   EXPECT_EQ(MarkIndexEntries(doc, {{u"félin", u"XE x"}}), 0);
 }
 
+TEST(Index, WhatWasSelectedIsMarkedAlsoInACompound) {
+  TThesis doc(R"(Mme Saint-Clair parle, puis Clair\par Clair note\par Saint-Clair vote, Clairon non\par)");
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Clair", u"XE a", TDocPos{0, 10}}}), 3); });
+  EXPECT_EQ(doc.GetIndexEntries()[0]->Start, (TDocPos{0, 10}));
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Clair", u"XE b", TDocPos{0, 28}}}), 2); });
+  EXPECT_EQ(doc.GetIndexEntries()[1]->Start, (TDocPos{0, 28}));
+}
+
 TEST(Index, AnEntryMayHoldAColon) {
   TThesis doc(R"(Je vis, je meurs : je me br\'fble\par)");
   const std::u16string line = u"Je vis, je meurs : je me brûle", code = BuildXEField({WithMarkedColons(line)});

@@ -107,10 +107,12 @@ void NewIndexEntry(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const bool selected = doc.HasSelection() && doc.Selection[0].Start.Par == doc.Selection[0].End.Par;
   const TFragment range = selected ? doc.Selection[0] : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
-  const std::u16string word = Trimmed(doc.GetText(WithDropCap(doc, range), stPlain));
+  const TFragment whole = WithDropCap(doc, range);
+  const std::u16string text = doc.GetText(whole, stPlain), word = Trimmed(text);
+  const auto blanks = static_cast<int32_t>(text.find(word));
   std::u16string code = BuildXEField({WithMarkedColons(word)});
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);
-  if (answer == ieMarkAll) MarkAll(doc, {{word, code}});
+  if (answer == ieMarkAll) MarkAll(doc, {{word, code, TDocPos{whole.Start.Par, whole.Start.Offset + blanks}}});
   if (answer == ieMark) InsertIndexEntry(doc, code);
 }
 
