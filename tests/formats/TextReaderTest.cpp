@@ -22,6 +22,7 @@ std::string InCodePage(std::u16string_view text, unsigned page) { return WideToC
 TEST(TextReader, FindsEncodingAndLineEnds) {
   const std::string french = "Où est passée la clé ? Elle était là, sur la table près de la fenêtre.";
   const std::u16string cedillas = u"Le garçon va bien, la façade aussi.", polish = u"Źródło leży dość daleko.";
+  const std::u16string estonian = u"žest : geste. šahh : échecs. garaaž : garage. köök : élève, forêt, père, hôtel.";
   const std::u16string russian = u"Однажды весною, в час небывало жаркого заката";
   const TCase cases[] = {
       {"ascii", "a\nb\n", tcUtf8, lbLf, u"a", 2},
@@ -49,6 +50,7 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
       {"unmarked big endian", EncodeText(u"Été", tcUtf16BigEndian), tcUtf16BigEndian, lbCrLf, u"Été", 1},
       {"western", InCodePage(Utf8ToWide(french), 1252), tcWindows1252, lbCrLf, Utf8ToWide(french), 1},
       {"cedillas", InCodePage(cedillas, 1252), tcWindows1252, lbCrLf, cedillas, 1},
+      {"two languages", InCodePage(estonian, 1252), tcWindows1252, lbCrLf, estonian, 1},
       {"central european", InCodePage(polish, 1250), tcWindows1250, lbCrLf, polish, 1},
       {"cyrillic", InCodePage(russian, 1251), TTextCodec(5), lbCrLf, russian, 1},
       {"dos", InCodePage(u"Déjà reçu.", 850), tcDos850, lbCrLf, u"Déjà reçu.", 1},

@@ -98,14 +98,17 @@ class TReading {
     }
   }
 
+  // Much is written in two languages, as dictionaries are. Where the user's most frequent letter stands together with
+  // others of his language, as "é" with "è" and "ê", it is one of them.
   int64_t WorthIn(const TLanguage& language) const {
-    int64_t worth = worth_;
+    int64_t worth = worth_, first = 0, others = 0;
     for (const auto& [letter, count] : letters_) {
       const size_t rank = language.Letters.find(LowerCaseW({&letter, 1}));
       const bool known = rank != std::u16string_view::npos;
+      if (known) (rank == 0 ? first : others) += count;
       worth += count * (known ? Frequent - static_cast<int>(rank * 450 / language.Letters.size()) : Unknown);
     }
-    return worth;
+    return language.Id == PRIMARYLANGID(UserLocale) ? worth + 2 * Frequent * std::min(first, others) : worth;
   }
 
  private:
