@@ -38,6 +38,7 @@ enum TLostKind : int {
   lkPictureLook = 0x4000,
   lkPageAlign = 0x8000,
   lkTablesBesideText = 0x10000,
+  lkReferences = 0x20000,
 };
 using TLostKinds = TFlags<TLostKind>;
 

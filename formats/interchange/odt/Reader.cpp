@@ -32,8 +32,8 @@ bool IsSkipped(std::string_view name) {
 }
 
 bool IsLeftOut(const TXML* node) {
-  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:ruby-text", "text:script", "draw:object",
-                              "draw:object-ole"}) ||
+  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:ruby-text", "text:script",
+                              "text:toc-mark", "text:toc-mark-start", "draw:object", "draw:object-ole"}) ||
          (IsOneOf(node->Name, {"text:tracked-changes", "office:forms"}) && node->HasChildren());
 }
 
@@ -118,6 +118,9 @@ void TReader::Element(const TXML* node) {
   if (name == "text:a" || name == "draw:a") return Hyperlink(node);
   if (name == "text:section") return Section(node);
   if (name == "table:table") return Table(node);
+  if (name.starts_with("text:alphabetical-index-mark") || name.starts_with("text:user-index-mark"))
+    return IndexMark(node);
+  if (name.ends_with("-ref")) return Reference(node);
   if (Field(node) || IsSkipped(name)) return;
   if (IsLeftOut(node)) {
     const bool review = name == "office:annotation" || name == "text:tracked-changes";
@@ -140,6 +143,7 @@ bool TReader::TextElement(const TXML* node) {
   if (name == TextNode) {
     if ((at_.Par && !at_.InShape) || node->Text.find_first_not_of(u" \t") != std::u16string_view::npos)
       builder_.Text(node->Text);
+    for (auto& [id, entry] : openEntries_) entry.Text += node->Text;
   } else if (name == "text:span") {
     const TFormats style = sheets_.TextStyle(node->Attr("text:style-name"));
     if (style.Hidden) builder_.Lose(lkHiddenText);
@@ -162,10 +166,11 @@ bool TReader::TextElement(const TXML* node) {
   } else if (name == "field:fieldmark") {
     builder_.Text(ShownByControl(node));
     builder_.Lose();
-  } else if (name == "text:bookmark" || name == "text:bookmark-start" || name == "text:bookmark-end") {
+  } else if (IsOneOf(name, {"text:bookmark", "text:bookmark-start", "text:bookmark-end", "text:reference-mark",
+                            "text:reference-mark-start", "text:reference-mark-end"})) {
     const std::u16string bookmark(node->Attr("text:name"));
-    if (name != "text:bookmark-end") builder_.BeginBookmark(bookmark);
-    if (name != "text:bookmark-start") builder_.EndBookmark(bookmark);
+    if (!name.ends_with("-end")) builder_.BeginBookmark(bookmark);
+    if (!name.ends_with("-start")) builder_.EndBookmark(bookmark);
   } else {
     return false;
   }

@@ -40,6 +40,8 @@ class TReader {
 
   // --- Fields and links (ReaderFields.cpp)
   bool Field(const TXML* node);  // false when it is none
+  void Reference(const TXML* node);
+  void IndexMark(const TXML* node);
   void Hyperlink(const TXML* node);
   void LinkOutlineEntries();
   void RetargetChapters();
@@ -95,6 +97,13 @@ class TReader {
   int outlineLimit_ = BodyText;  // of the last table of contents
   std::vector<std::pair<uint32_t, int>>
       outlineLinks_;  // handles of links that name a heading by its text, with that limit
+
+  struct TOpenEntry {
+    const TXML* Mark;
+    uint32_t Field;
+    std::u16string Text;
+  };
+  std::map<std::u16string_view, TOpenEntry> openEntries_;  // of the index: their words are being read
 
   std::u16string_view dueMasterPage_;
   int32_t duePageNumber_ = Unset;

@@ -40,6 +40,14 @@ constexpr TFieldElement FieldElements[] = {
     {"text:file-name", u"FILENAME"},
     {"text:chapter", u"STYLEREF"},
     {"text:table-of-content", u"TOC \\h \\o"},
+    {"text:sequence", u"SEQ", NumberFormat},
+};
+
+// What a reference to a bookmark shows of it.
+constexpr std::pair<std::u16string_view, std::u16string_view> ReferenceFormats[] = {
+    {u"page", u"PAGEREF %"},      {u"text", u"REF %"},
+    {u"number", u"REF % \\r"},    {u"number-no-superior", u"REF % \\n"},
+    {u"direction", u"REF % \\p"}, {u"number-all-superior", u"REF % \\w"},
 };
 
 // The word behind a switch "\*".
@@ -51,6 +59,15 @@ std::u16string_view NumberWord(std::u16string_view letter) {
   return word != std::end(words) ? word->second : usual[ToPageNumberFormat(letter)];
 }
 
+std::u16string IndexEntry(const TXML* mark, std::u16string_view text) {
+  std::u16string levels;
+  for (const std::u16string_view key : {mark->Attr("text:key1"), mark->Attr("text:key2")})
+    levels += key.empty() ? u"" : WithMarkedColons(key) + u':';
+  return BuildXEField({.Text = levels + WithMarkedColons(text),
+                       .Type = std::u16string(mark->Attr("text:index-name")),
+                       .Bold = mark->Attr("text:main-entry") == u"true"});
+}
+
 std::u16string StyleRef(std::u16string_view style) { return u"STYLEREF \"" + EscapeFieldArg(style) + u"\""; }
 
 }  // namespace
@@ -60,6 +77,7 @@ bool TReader::Field(const TXML* node) {
   // A fixed one is never to change: it is its text.
   if (field == std::end(FieldElements) || node->Attr("text:fixed") == u"true") return false;
   std::u16string code(field->Code);
+  if (node->Name == "text:sequence") code += u" " + QuoteIfNeeded(node->Attr("text:name"));
   if (field->Switch == DateFormat) {
     const std::u16string picture = sheets_.DatePicture(node->Attr("style:data-style-name"));
     if (!picture.empty()) code += u" " + DateSwitch(picture);
@@ -79,6 +97,35 @@ bool TReader::Field(const TXML* node) {
   Children(node);
   builder_.EndField();
   return true;
+}
+
+void TReader::Reference(const TXML* node) {
+  const auto* format = std::ranges::find(ReferenceFormats, node->Attr("text:reference-format"),
+                                         &std::pair<std::u16string_view, std::u16string_view>::first);
+  const bool known = format != std::end(ReferenceFormats) &&
+                     IsOneOf(node->Name, {"text:bookmark-ref", "text:reference-ref"}) && node->HasAttr("text:ref-name");
+  if (!known) {
+    builder_.Lose(lkReferences);
+    return Children(node);
+  }
+  builder_.BeginField(ReplaceTextW(format->second, u"%", QuoteIfNeeded(node->Attr("text:ref-name"))) + u" \\h");
+  Children(node);
+  builder_.EndField();
+}
+
+// A mark names its entry, or two of them stand round it.
+void TReader::IndexMark(const TXML* node) {
+  const std::u16string_view id = node->Attr("text:id");
+  if (node->Name.ends_with("-end")) {
+    const auto open = openEntries_.extract(id);
+    TField* field = open ? TField::FromHandle(open.mapped().Field) : nullptr;
+    if (field) field->Code = IndexEntry(open.mapped().Mark, open.mapped().Text);
+    return;
+  }
+  builder_.BeginField(IndexEntry(node, node->Attr("text:string-value")));
+  if (node->Name.ends_with("-start") && builder_.OpenField())
+    openEntries_[id] = {node, builder_.OpenField()->Handle(), {}};
+  builder_.EndField();
 }
 
 void TReader::Hyperlink(const TXML* node) {

@@ -250,6 +250,27 @@ TEST(OdtReader, ATableOfContentsKnowsItsLevels) {
   EXPECT_EQ(ParseTocField(doc.Fields[0]->Code).Levels, 2);
 }
 
+TEST(OdtReader, IndexEntriesReferencesAndNumbersOfCaptionsAreFields) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt(
+          "<text:p><text:alphabetical-index-mark text:key1='a:b' text:string-value='c'/>"
+          "<text:alphabetical-index-mark-start text:id='1'/>Le <text:span>Roux</text:span>"
+          "<text:alphabetical-index-mark-end text:id='1'/> dit<text:user-index-mark text:index-name='Lieux' "
+          "text:string-value='d'/> <text:bookmark-ref text:reference-format='page' text:ref-name='e'>7"
+          "</text:bookmark-ref><text:reference-ref text:reference-format='text' text:ref-name='f g'>h"
+          "</text:reference-ref> <text:sequence text:name='Figure' style:num-format='1'>1</text:sequence></text:p>"),
+      dfODT));
+  EXPECT_FALSE(doc.LostContent);
+  doc.UpdateFieldIndex();
+  std::u16string codes;
+  for (const TField* field : doc.Fields) codes += field->Code + u"|";
+  EXPECT_EQ(WideToUtf8(codes),
+            R"(XE "a\:b:c"|XE "Le Roux"|XE "d" \f "Lieux"|PAGEREF e \h|REF "f g" \h|SEQ Figure \* Arabic|)");
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p><text:sequence-ref>1</text:sequence-ref></text:p>"), dfODT));
+  EXPECT_TRUE(doc.LostContent);
+}
+
 TEST(OdtReader, PageNumbersBeginAnewWhereAPageSaysSo) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p>a</text:p><text:p text:style-name='P'>b</text:p>",
