@@ -45,7 +45,8 @@ bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
   return (typed == u' ' || typed == u'\t') && site.Text.find_first_of(blanks) == static_cast<size_t>(offset - 1);
 }
 
-// Where the text begins that has come since the caret did. Deleting a letter counts as typing the one before.
+// Where the text begins that has been typed since the caret came there: as far back as each step of the history began
+// where the one before had left the caret. Deleting a letter counts as typing the one before.
 int32_t FindTypedStart(const TDocEditing& doc, const TDocPos& pos, bool withPasted) {
   constexpr TUndoKind typing[] = {ukTyping, ukInsertCharacter, ukDelete, ukAutocorrect};
   int32_t start = pos.Offset;
@@ -72,10 +73,11 @@ bool EndsHalfWord(const TRuleSite& site) {
 }
 
 // The label stood before the first word, which looked like no beginning.
-void MoveToFirstWord(TRuleSite& site) {
+void CapitalizeItem(TRuleSite& site) {
   const auto word = std::ranges::find_if(site.Text, IsWordLetter);
   const auto end = std::find_if_not(word, site.Text.end(), IsWordLetter);
   site.MoveTo(static_cast<int32_t>(end - site.Text.begin()), false);
+  if (const TFinding correction = site.Find(arSentenceCapital)) site.Apply(*correction);
 }
 
 }  // namespace
@@ -100,9 +102,9 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   // Mostly there is nothing to do, and no action is begun.
   if (std::ranges::none_of(rules, [&](TRule tried) { return site.Find(tried).has_value(); })) return false;
 
-  // What stood there before the caret came stays as it is. Where the new text begins is counted from the paragraph's
-  // end, as corrections change what is before it. An address may have been pasted, and the label of a list is typed
-  // some time before its Enter.
+  // What stood there before the caret came stays as it is; but an address may have been pasted, and the label of a list
+  // typed some time before its Enter. The new text is measured from its beginning to the paragraph's end, as
+  // corrections change what is before it.
   const int32_t half = EndsHalfWord(site) ? site.WordEnd - 1 : pos.Offset;
   const int32_t typedPart = site.Mark() - std::min(half, FindTypedStart(doc, pos, false));
   const int32_t pastedPart = site.Mark() - std::min(half, FindTypedStart(doc, pos, true));
@@ -123,9 +125,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
       const TFinding correction = findNew(*rule);
       if (!correction) continue;
       site.Apply(*correction);
-      if (*rule != arList) continue;
-      MoveToFirstWord(site);
-      if (const TFinding capital = findNew(arSentenceCapital)) site.Apply(*capital);
+      if (*rule == arList) CapitalizeItem(site);
     }
     doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}
                 : caret.Par == pos.Par               ? TDocPos{caret.Par, doc.GetParLength(caret.Par) - fromEnd}

@@ -155,6 +155,16 @@ TEST_F(Autocorrect, AnAddressBecomesALink) {
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(22)[cpUnderline], ulNone);
 }
 
+TEST_F(Autocorrect, OnlyANewAddressBecomesALink) {
+  for (const bool pasted : {false, true}) {
+    const auto doc = Make(pasted ? "" : "www.exemple.fr");
+    if (pasted) doc->Do.Run(daPaste, [&] { doc->TypeText(u"www.exemple.fr"); });
+    doc->SetCaretAt(0, 14);
+    Type(*doc, " ");
+    EXPECT_EQ(doc->FindFieldOfType({0, 3}, ftHyperlink) != nullptr, pasted);
+  }
+}
+
 TEST_F(Autocorrect, AnIndexIsNoPartOfAWord) {
   const auto doc = Make("PVn");
   doc->Do.FormatFont(MakeCharFragment(0, 2), {{cpVertPos, vpSuperscript}});
