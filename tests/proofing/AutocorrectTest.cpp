@@ -235,11 +235,11 @@ TEST_F(Autocorrect, TheSettingsKeepOnlyTheChanges) {
   TAutocorrectLangOptions* options = &GetAutocorrectManager().GetLangOptions(French);
   options->SetReplacement({u"mme", u"M^^me\u00A0"});
   options->RemoveReplacement(u"(c)");
-  options->Abbreviations.Add(u"dép.");
+  for (const char16_t* word : {u"dép.", u"a."}) options->Abbreviations.Add(word);
   options->Flags |= lrDigitGroups;
   Restart();
   EXPECT_LT(GetFileInfo(GetSettingsFilePath()).Size, 3000);
-  EXPECT_EQ(TextOf(*Typed("Le dép. de 1234567 (c) (r)")), "Le dép. de 1~234~567 (c) ®");
+  EXPECT_EQ(TextOf(*Typed("Le dép. de 1234567 (c) (r)\ra. joli ")), "Le dép. de 1~234~567 (c) ®|a. joli ");
   EXPECT_EQ(Levels(*Typed("mme,")), ".^^..");
 }
 
