@@ -73,6 +73,28 @@ TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
   EXPECT_EQ(Doc->Pars.Count(), 4);
 }
 
+TEST_F(DocMapTest, SeveralChosenHeadingsStaySoUntilTheCaretMoves) {
+  const auto chosen = [&] {
+    Wait();
+    return Map->GetList().GetSelection();
+  };
+  const auto choose = [&] {
+    User.Click(Map->GetList().GetHandle(), Row(0));
+    User.Click(Map->GetList().GetHandle(), Row(2), MouseButton::Left, KeyModifiers::Ctrl);
+    EXPECT_EQ(chosen(), (std::vector{0, 2}));
+  };
+  choose();
+  User.Type(u"x");
+  EXPECT_EQ(chosen(), std::vector{2});
+  choose();
+  for (const int command : {cmDemoteHeadings, cmPromoteHeadings, cmSelectHeadings}) {
+    ASSERT_TRUE(ExecuteCommand(command));
+    EXPECT_EQ(chosen(), (std::vector{0, 2}));
+  }
+  Doc->SetCaretAt(3, 0);
+  EXPECT_EQ(chosen(), std::vector{1});
+}
+
 TEST_F(DocMapTest, WhatComesBackIsNotSelectedBesideTheCaret) {
   for (const int row : {0, 1}) {
     User.Click(Map->GetList().GetHandle(), Row(row));

@@ -89,6 +89,7 @@ class TDocMap::TRows : public TBoardList {
     doc->LeaveHeaderFooter();
     if (drag == Level) outline.Shift(levels, true);
     if (drop >= 0) outline.MoveBefore(drop < GetCount() ? rows[static_cast<size_t>(drop)].Index : -1);
+    map_.KeepChosen(*doc);
     map_.Refresh(*doc);
   }
 
@@ -197,7 +198,8 @@ TOutline TDocMap::GetOutline(TDoc& doc) {
 void TDocMap::Refresh(TDoc& doc) {
   const bool other = std::exchange(shownDoc_, doc.Serial) != doc.Serial;
   const size_t countBefore = headings_.size();
-  const POINT scrolled = other ? scrolled_[doc] : POINT{bar_->GetPosition(), list_->GetTopRow()};
+  TMemory& memory = memories_[doc];
+  const POINT scrolled = other ? memory.Scrolled : POINT{bar_->GetPosition(), list_->GetTopRow()};
   if (other || doc.StateFlags[sfDocMapStale]) {
     doc.StateFlags.reset(sfDocMapStale);
     std::vector<THeading> now = ListHeadings(doc);
@@ -206,12 +208,13 @@ void TDocMap::Refresh(TDoc& doc) {
     if (!std::ranges::equal(now, headings_, looksSame)) rows_.clear();
     headings_ = std::move(now);
   }
-  // A lone selected row goes with the caret.
+  // What is selected goes with the caret; several headings stay so until it moves.
   TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
   const int current = outline.FindCurrent();
   const bool moved = std::exchange(current_, current) != current || other || headings_.size() != countBefore;
   const auto selected = std::ranges::count_if(outline.GetRows(), [&](int index) { return outline.IsSelected(index); });
-  if (selected == 0 || (selected == 1 && moved)) outline.SelectOnly(current);
+  const bool caretMoved = std::exchange(memory.Caret, doc.Caret) != doc.Caret;
+  if (selected == 0 || caretMoved || (selected == 1 && moved)) outline.SelectOnly(current);
   ShowRows(doc);
   if (other) {
     bar_->SetPosition(scrolled.x);
@@ -219,8 +222,10 @@ void TDocMap::Refresh(TDoc& doc) {
   }
   if (moved && current >= 0)
     list_->ScrollIntoView(static_cast<int>(std::ranges::find(rows_, current, &TRow::Index) - rows_.begin()));
-  scrolled_[doc] = {bar_->GetPosition(), list_->GetTopRow()};
+  memory.Scrolled = {bar_->GetPosition(), list_->GetTopRow()};
 }
+
+void TDocMap::KeepChosen(TDoc& doc) { memories_[doc].Caret = doc.Caret; }
 
 void TDocMap::ShowRows(TDoc& doc) {
   const TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
@@ -302,6 +307,7 @@ void TDocMap::Choose(TDoc& doc, int row, TShiftState shift) {
   doc.ExpandCollapsed(doc.GetParRange(par));
   doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
   doc.ScrollCaretIntoView(spMiddle);
+  KeepChosen(doc);
   ShowRows(doc);
   FocusDocument();
 }
@@ -351,6 +357,7 @@ void SelectHeadings(const TCommandCall& call) {
   const TCompoundFragment ranges = OutlineToEdit(call).GetRanges(call.Id == cmSelectHeadingsWithBody);
   call.Doc().ExpandCollapsed(ranges);
   call.Doc().SelectRanges(ranges);
+  Map()->KeepChosen(call.Doc());
   FocusDocument();
 }
 

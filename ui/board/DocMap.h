@@ -17,6 +17,7 @@ class TDocMap : public TBoardPage {
   TOutline GetOutline(TDoc& doc);  // up to date
   bool HasRows() const { return !rows_.empty(); }
   void FoldAll(TDoc& doc, bool folded);
+  void KeepChosen(TDoc& doc);  // though what was done with them has moved the caret
   std::u16string GetAsText() const;
   TBoardList& GetList() const;
 
@@ -44,5 +45,9 @@ class TDocMap : public TBoardPage {
   int32_t shownDoc_ = -1;  // its serial number
   int current_ = -1;       // the heading of the caret
   int contentWidth_ = 0;
-  TPerDocument<POINT> scrolled_;  // pixels, rows
+  struct TMemory {
+    POINT Scrolled;  // pixels, rows
+    TDocPos Caret;   // where it stood when the headings were chosen
+  };
+  TPerDocument<TMemory> memories_;
 };
