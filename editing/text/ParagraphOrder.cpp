@@ -473,6 +473,12 @@ void TDocEditing::MoveParagraphs(bool up) {
   StateFlags.set(sfScrollWithContext);
 }
 
+static void InsertEmptyPar(TDocEditing& doc, int par) {
+  TParList pars;
+  pars.Add(std::make_unique<TPar>(doc))->Content.AddTag(tkChar, scParEnd);
+  doc.ReplacePars(par, 0, std::move(pars), stMainText);
+}
+
 // Where two tables come to touch that would then be one, in front of these paragraphs of the new order.
 static std::vector<int> FindTouchingTables(TDocEditing& doc, const std::vector<std::pair<int, int>>& order, int start) {
   std::vector<int> seams;
@@ -506,6 +512,15 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   std::vector<std::pair<int, int>> blocks = chosen, order, behind;
   int target = before;
   LeaveBreaks(*this, blocks, target);
+  const auto liesOutside = [&] { return target <= blocks[0].first || target > blocks.back().second + 1; };
+  if (wholeSection && liesOutside() && target > 0 && IsInTable(target - 1)) {  // no table ends a section
+    InsertEmptyPar(*this, target);
+    for (auto& [first, last] : blocks) {
+      first += first >= target;
+      last += last >= target;
+    }
+    target++;
+  }
 
   const std::vector<std::pair<int, int>> moved = OrderWithPageBreak(*this, blocks, target);
 
@@ -531,8 +546,7 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   if (to == end && !Pars[order.back().second]->EndsWithMark(scParEnd)) PartEndMark(*this, end);
   // What is a section of its own stays one, and the text in front of its new place doesn't join it.
   const int passed = target - 1;
-  const bool outside = passed > blocks.back().second || (passed >= 0 && passed < blocks[0].first);
-  if (wholeSection && outside && Pars[passed]->EndsWithMark(scParEnd)) {
+  if (wholeSection && liesOutside() && passed >= 0 && Pars[passed]->EndsWithMark(scParEnd)) {
     const TBreakKind kind = BreakKindBefore(*this, *GetSection(blocks[0].first));
     if (IsPageBreak(*Pars[passed])) DeleteText(MakeParFragment(passed, 0, GetParLength(passed) - 1));
     ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, kind)->Handle());
@@ -543,9 +557,7 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
     Rearrange(order);
   }
   for (; !seams.empty(); seams.pop_back()) {
-    TParList pars;
-    pars.Add(std::make_unique<TPar>(*this))->Content.AddTag(tkChar, scParEnd);
-    ReplacePars(seams.back(), 0, std::move(pars), stMainText);
+    InsertEmptyPar(*this, seams.back());
     place += seams.back() <= place;
   }
   KeepShownHeaders(*this, headers);

@@ -123,18 +123,19 @@ TEST_P(HeadingsAndBreaks, ABreakStaysBehindTheLastChapterOfItsSection) {
 }
 INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                          testing::ValuesIn<TMoveCase>({
-                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},         {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
-                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},        {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
-                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},         {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
-                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},        {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
-                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"}, {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
-                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},  {u"1a1bP1c", {1}, 0, u"1b1aP1c"},
-                             {u"1a1bP1c", {0}, 2, u"1b1aP1c"},          {u"1aP1bP1c", {1}, 0, u"1bP1aP1c"},
-                             {u"1aP1bP1c", {0}, 2, u"1bP1aP1c"},        {u"1aP1bP1c", {2}, 0, u"1cP1aP1b"},
-                             {u"1aP1bP1c", {0}, -1, u"1bP1cP1a"},       {u"1aS1bP1c", {0}, 2, u"1b_|1aS|1c"},
-                             {u"1aP1b_1c", {1}, 0, u"1bP1a_|1c"},       {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
-                             {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},       {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
-                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},
+                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},          {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
+                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},         {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
+                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},          {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
+                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},         {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
+                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"},  {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
+                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},   {u"1a1bP1c", {1}, 0, u"1b1aP1c"},
+                             {u"1a1bP1c", {0}, 2, u"1b1aP1c"},           {u"1aP1bP1c", {1}, 0, u"1bP1aP1c"},
+                             {u"1aP1bP1c", {0}, 2, u"1bP1aP1c"},         {u"1aP1bP1c", {2}, 0, u"1cP1aP1b"},
+                             {u"1aP1bP1c", {0}, -1, u"1bP1cP1a"},        {u"1aS1bP1c", {0}, 2, u"1b_|1aS|1c"},
+                             {u"1aP1b_1c", {1}, 0, u"1bP1a_|1c"},        {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
+                             {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},        {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
+                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},  {u"1aS1T1d", {0}, 2, u"1T_|1aS|1d"},
+                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"},
                          }));
 
 TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
