@@ -37,7 +37,9 @@ TCharFormat TDocModel::GetCharFormatAtOffset(int par, int32_t offset) {
       at = std::min(at - 1, start.Offset);
     }
   }
-  if (!outside && range.End.Par == par) {
+  // What is raised in front of a note, an exponent say, goes on behind it only where the text there is raised too.
+  const bool isNote = field->Kind == fkNoteRef || field->Kind == fkNoteMark;
+  if ((!outside || (isNote && (*outside)[cpVertPos] != vpBaseline)) && range.End.Par == par) {
     for (int32_t at = range.End.Offset; at < p.Length();) {
       const TField* around = FindFieldAt({par, at});
       if (!around) {
@@ -50,7 +52,7 @@ TCharFormat TDocModel::GetCharFormatAtOffset(int par, int32_t offset) {
   }
   if (!outside) return format;
   const auto take = [&](TCharProp prop) { format[prop] = (*outside)[prop]; };
-  if (field->Kind == fkNoteRef || field->Kind == fkNoteMark) {
+  if (isNote) {
     take(cpVertPos);
   } else if (field->IsField(ftSymbol)) {
     take(cpFont);

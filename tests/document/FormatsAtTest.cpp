@@ -28,6 +28,12 @@ TEST(FormatsAt, TypingBehindALinkOrNoteDoesNotContinueIt) {
   EXPECT_EQ(doc.GetCharFormatAt({0, 8})[cpUnderline], 0);
   EXPECT_EQ(doc.GetCharFormatAt({0, 8})[cpColor], AutoColor);
   EXPECT_EQ(doc.GetCharFormatAt({0, 12})[cpVertPos], vpBaseline);
+  for (const TVertPos behind : {vpBaseline, vpSuperscript}) {  // an exponent ends at the note or goes on
+    TDocModel power;
+    TDocBuilder text(power);
+    text.Text(u"m").Format({{cpVertPos, vpSuperscript}}).Text(u"2").Note(u"").Format({{cpVertPos, behind}}).Par(u"3");
+    EXPECT_EQ(power.GetCharFormatAt({0, 3})[cpVertPos], behind);
+  }
   const TFlagScope plain(doc, {sfNoFieldResultFormat});
   EXPECT_EQ(doc.GetCharFormatAt({0, 8})[cpUnderline], 1);
 }
