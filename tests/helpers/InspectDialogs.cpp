@@ -56,6 +56,11 @@ class TInspection {
     const SIZE size = arranged ? arranged->GetFullSize() : SIZE{form.GetWidth(), form.GetHeight()};
     if (size.cx > LookPixels(SmallScreen.cx) || size.cy > LookPixels(SmallScreen.cy))
       Report("is too large for a small screen");
+    constexpr int besideTitle = 90;  // an icon and three buttons
+    TFont title = form.Font;
+    title.SetStyle(fsBold);
+    if (MeasureCaption(title, form.GetTextW(), DT_NOPREFIX).cx + LookPixels(besideTitle) > size.cx)
+      Report("has too little room for its title");
   }
 
  private:

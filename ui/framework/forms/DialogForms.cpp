@@ -148,12 +148,19 @@ static int GetRoomBelow(const TDlgButtons& row) {
   return row.BottomMargin + (row.Buttons ? LookPixels(16) + row.ButtonHeight : 0);
 }
 
+// The desktop draws the title between an icon and its buttons, mostly in bold letters.
+static int GetTitleWidth(TForm& form) {
+  TFont font = form.Font;
+  font.SetStyle(fsBold);
+  return MeasureCaption(font, form.GetTextW(), DT_NOPREFIX).cx + LookPixels(120);
+}
+
 void TStdDlgForm::Arrange(TLayout layout) {
   smallest_ = {};  // of an earlier arrangement
   layout.SetParent(this);
   const SIZE size = layout.Measure();
   const int margin = DlgButtons->RightMargin;
-  SetClientSize(std::max<int>(size.cx, DlgButtons->GetRowWidth()) + 2 * margin,
+  SetClientSize(std::max(std::max<int>(size.cx, DlgButtons->GetRowWidth()) + 2 * margin, GetTitleWidth(*this)),
                 margin + size.cy + GetRoomBelow(*DlgButtons));
   fullSize_ = {GetWidth(), GetHeight()};
   layout_ = std::make_unique<TLayout>(std::move(layout));
