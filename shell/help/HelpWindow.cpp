@@ -11,6 +11,7 @@
 #include "shell/updates/Site.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
+#include "ui/board/ControlBoard.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/forms/DialogForms.h"
@@ -30,11 +31,17 @@ void ShowOnline(std::string_view page) {
   next = GetTickCount64() + pause;
 }
 
-// Windows that stay open beside the text, such as that for finding, let F1 run this command.
-void ShowHelp(const TCommandCall&) {
-  const auto* dialog = GetHotKeyManager().IsRunningKey() ? dynamic_cast<TFormEx*>(App->ActiveForm) : nullptr;
-  ShowHelpTopic(dialog && dialog->HelpContext ? dialog->HelpContext : htContents);
+// The topic of what has the keys: of a window that stays open beside the text, such as that for finding, or the board.
+int GetTopicInUse() {
+  const auto* dialog = dynamic_cast<TFormEx*>(App->ActiveForm);
+  if (dialog && dialog->HelpContext) return dialog->HelpContext;
+  for (TControl* control = App->LastFocusedControl; control; control = control->GetParent()) {
+    if (dynamic_cast<TControlBoard*>(control)) return htControlBoard;
+  }
+  return htContents;
 }
+
+void ShowHelp(const TCommandCall&) { ShowHelpTopic(GetHotKeyManager().IsRunningKey() ? GetTopicInUse() : htContents); }
 
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/docwindow/MouseTools.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/controls/EdgeSizer.h"
 #include "ui/framework/controls/ScrollBarEx.h"
@@ -270,7 +271,7 @@ void TControlBoard::ShowPage(TPane pane) {
 
 void TControlBoard::HidePage() {
   if (!page_) return;
-  if (page_->ContainsControl(FindControl(GetFocus()))) FocusDocument();
+  if (page_->ContainsControl(App->LastFocusedControl)) FocusDocument();
   page_->Hide();
   std::exchange(page_, nullptr)->Leave();
 }

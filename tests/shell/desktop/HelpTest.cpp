@@ -2,12 +2,15 @@
 #include <regex>
 
 #include "commands/CommandTable.h"
+#include "foundation/settings/ViewOptions.h"
 #include "platform/Resources.h"
 #include "shell/help/HelpPages.h"
 #include "shell/help/HelpWindow.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
+#include "ui/board/BoardPage.h"
+#include "ui/framework/controls/ComboBox.h"
 
 TEST_F(ShellTest, EveryTopicHasItsPageAndNoLinkIsDead) {
   std::ifstream header(FIXTURES "/../../ui/HelpTopics.h");
@@ -54,4 +57,18 @@ TEST_F(ShellTest, F1ExplainsTheDialogInFront) {
   }
   ShowHelpTopic(212440);
   EXPECT_EQ(THelpWindow::Get().Contents->SelectedKey, 0);
+}
+
+TEST_F(ShellTest, F1InTheBoardsSearchFieldExplainsTheBoard) {
+  Documents.NewDocument();
+  ShowPaneOnItsBoard(pnFind);
+  Wait();
+  const auto& controls = FindPage(pnFind)->WindowChildren;
+  const auto field = std::ranges::find_if(controls, [](TWinControl* each) { return dynamic_cast<TComboBox*>(each); });
+  ASSERT_NE(field, controls.end());
+  (*field)->SetFocus();
+  User.Key(VK_F1);
+  Wait();
+  EXPECT_EQ(THelpWindow::Get().Contents->SelectedKey, FindHelpPage(htControlBoard));
+  ViewOptions.ControlBoardShown = false;
 }
