@@ -73,6 +73,16 @@ TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
   EXPECT_EQ(Doc->Pars.Count(), 4);
 }
 
+TEST_F(DocMapTest, WhatCannotGoDeeperSaysWhetherTheMapEndsThere) {
+  for (const auto& [deepest, reason] : {std::pair(0, "affiche actuellement"), {8, "rétrogradés"}}) {
+    ViewOptions.DocMapLvls = deepest;
+    for (int i = 0; i < 8; i++) ExecuteCommand(cmDemoteHeadings);
+    EXPECT_FALSE(IsCommandEnabled(cmDemoteHeadings));
+    EXPECT_NE(GetDisabledReasonText().find("de niveau " + std::to_string(deepest + 1)), std::string::npos);
+    EXPECT_NE(GetDisabledReasonText().find(reason), std::string::npos);
+  }
+}
+
 TEST_F(DocMapTest, SeveralChosenHeadingsStaySoUntilTheCaretMoves) {
   const auto chosen = [&] {
     Wait();

@@ -343,9 +343,11 @@ TDisabledReason CanFold(const TCommandCall& call) {
 TDisabledReason CanShift(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsHeadings(call); reason != Enabled) return reason;
   const auto [up, down] = OutlineOf(call).GetShiftLimits();
-  return call.Id == cmPromoteHeadings ? (up < 0 ? Enabled : drTopHeadingLevel)
-         : down > 0                   ? Enabled
-                                      : drBottomHeadingLevel;
+  if (call.Id == cmPromoteHeadings) return up < 0 ? Enabled : drTopHeadingLevel;
+  if (down > 0) return Enabled;
+  return WithDetail(drBottomHeadingLevel, ViewOptions.DocMapLvls < BodyText - 1
+                                              ? ", le plus bas que le pupitre de commande affiche actuellement"
+                                              : " et ne peuvent pas être rétrogradés à un niveau inférieur");
 }
 
 TOutline OutlineToEdit(const TCommandCall& call) {
