@@ -193,8 +193,6 @@ void ShowClipNotesAgain() {
 
 }  // namespace
 
-bool IsSessionRemembered() { return ListSession() == ownSession; }
-
 void RememberSession() {
   const TDocDispatcher& documents = DocDispatcher();
   GlobalOptions.ClipNotesShown = GetCheckState(cmClipNotes) == csOn;

@@ -8,4 +8,3 @@ void OpenStartupDocuments(const TCommandLine& commandLine);
 
 // The open documents, their windows' places and the one in front join the settings, for the next start.
 void RememberSession();
-bool IsSessionRemembered();  // the settings have it, unless they could not be written

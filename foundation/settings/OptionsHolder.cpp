@@ -100,24 +100,14 @@ void TOptionsHolder::Save() {
   known_ = known;  // next time, too, there is something of others in the file
 }
 
-void TOptionsHolder::SaveSession() {
-  const TWritingTurn turn;
-  const std::string stored = ReadSettingsFile(), known = known_;
-  TSettingsStorage file;
-  file.Parse(stored);
-  if (HasCmdSwitch(swDontSaveSettings) || file.LastRunVersion() != CurrentVersion) return;
-  WriteSession(file, ReloadOptions);
-  Write(file);
-  if (stored != known) known_ = known;
-}
-
 // It tells what the user has searched, and where he lives. The new file gets the permissions of the old one.
 void TOptionsHolder::Write(const TSettingsStorage& file) {
+  known_ = AddUtf8Bom(file.GetText());
+  if (known_ == ReadSettingsFile()) return;
   const std::u16string path = GetSettingsFilePath();
   if (!GetFileInfo(path).Exists) SaveFileBytes(path, "");
   MakePrivate(path);
   file.SaveToFile(path);
-  known_ = ReadSettingsFile();
 }
 
 void TOptionsHolder::WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName) {

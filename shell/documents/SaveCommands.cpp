@@ -225,6 +225,15 @@ bool MayBeInsert(std::u16string_view name) {
   return false;
 }
 
+// Asks; false when the document is to have another file.
+bool MayDropChangesOfOther(const TDoc& doc) {
+  const std::string question =
+      "Le document " + Quoted(doc.FileName) +
+      " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
+      "modifications introduites par l'autre application. Enregistrer le document malgré tout ?";
+  return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
+}
+
 // Whether the document, or a copy of it, may take this name; the user knows why not.
 bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
   if (kind == skTemplate && !IsInTemplatesFolder(name)) return TellWhereTemplatesLie(), false;
@@ -241,7 +250,7 @@ bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
   }
   if (doc.StateFlags[sfOpenedAsCopy]) return TellInUse(doc), false;
   if (doc.StateFlags[sfReadOnly]) return TellReadOnly(doc), false;
-  return true;
+  return !doc.FileStamp.Exists || !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
 }
 
 // Asks until the name is one that may be taken, and the user accepts what the format loses.
@@ -318,15 +327,6 @@ bool IsAsLeft(const TFileInfo& file, const TFileInfo& left) {
   constexpr int64_t Rounded = 2'000'000'000;
   return file.Size == left.Size &&
          (file.Modified == left.Modified || file.Modified == left.Modified / Rounded * Rounded);
-}
-
-// Asks; false when the document is to have another file.
-bool MayDropChangesOfOther(const TDoc& doc) {
-  const std::string question =
-      "Le document " + Quoted(doc.FileName) +
-      " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
-      "modifications introduites par l'autre application. Enregistrer le document malgré tout ?";
-  return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
 }
 
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {

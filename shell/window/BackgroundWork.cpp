@@ -12,9 +12,9 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/FileOptions.h"
-#include "foundation/settings/OptionsHolder.h"
 #include "platform/System.h"
 #include "proofing/Occurrences.h"
+#include "shell/Program.h"
 #include "shell/Startup.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
@@ -350,13 +350,8 @@ void TBackgroundWork::UseLongPause() {
   pauseUsedAfter_ = lastInput_;
   FontManager->FreeFonts(DocDispatcher().Docs.IsEmpty() ? 0 : KeptFonts);
   ReturnFreedMemory();
-  // After a sudden end the documents that were open come back beside the recovered ones.
-  if (!(LoadSaveOptions.Flags & lfReopenDocs) || IsSessionRemembered()) return;
-  RememberSession();
-  try {
-    GetOptionsHolder().SaveSession();
-  } catch (const EAbort&) {
-  }
+  SaveSettings();  // a sudden end takes nothing with it, and the documents that were open come back beside the
+                   // recovered
 }
 
 bool TBackgroundWork::KeepForNextStart(TDoc& doc) {

@@ -17,6 +17,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/FileOptions.h"
+#include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
@@ -410,6 +411,14 @@ TEST_F(ShellTest, ColorsFollowTheDesktop) {
     EXPECT_EQ(IsDarkColor(Look().Window), dark);
     EXPECT_EQ(IsDarkColor(ColorManager->ActivePalette()[crPaper]), dark);
   }
+}
+
+TEST_F(ShellTest, OptionsAreSavedInALongPause) {
+  const TValueScope name(GeneralOptions.UsrName, std::u16string(u"Zoé"));
+  Form.UserActive();
+  Wait(10'000);
+  EXPECT_NE(LoadFileBytes(GetSettingsFilePath()).find("Zoé"), std::string::npos);
+  DeleteFileW(GetSettingsFilePath());
 }
 
 TEST_F(ShellTest, OccurrencesAreCountedAndPreviewsShownInPauses) {

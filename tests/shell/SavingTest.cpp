@@ -3,13 +3,16 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "formats/files/Backups.h"
+#include "foundation/files/CommandLine.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
+#include "shell/Startup.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/SaveCommands.h"
 #include "shell/documents/Templates.h"
+#include "shell/window/BackgroundWork.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 
@@ -203,6 +206,30 @@ TEST_F(SavingTest, AStickThatComesBackChangedIsNotWrittenOverUnasked) {
   ASSERT_EQ(user.Asked.size(), 2u);
   EXPECT_NE(user.Asked[1].find("a été modifié"), std::string::npos) << user.Asked[1];
   EXPECT_EQ(LoadFileBytes(doc.FileName), "{\\rtf1 autre\\par}");
+}
+
+TEST_F(SavingTest, ARecoveredDocumentDropsNoChangesOfOthersUnasked) {
+  for (const bool changed : {false, true}) {
+    SCOPED_TRACE(changed);
+    TDoc& lost = Open("journal.rtf", "{\\rtf1 a\\par}");
+    lost.Do.TypeText(u"x");
+    ASSERT_TRUE(TBackgroundWork::KeepForNextStart(lost));
+    Documents.CloseAll();
+    if (changed) WriteFile("journal.rtf", "{\\rtf1 autre\\par}");
+    TAnswers user({IDYES, IDCANCEL});
+    OpenStartupDocuments({});
+    InDialog([&] {
+      InDialog([&] {  // whether to replace the file
+        User.Key(VK_LEFT);
+        User.Key(VK_RETURN);
+      });
+      User.Key(VK_RETURN);
+    });
+    EXPECT_NE(SaveDocument(*Documents.Docs.Last(), skSave), changed);
+    ASSERT_EQ(user.Asked.size(), changed ? 2u : 1u);
+    EXPECT_TRUE(!changed || user.Asked[1].find("a été modifié") != std::string::npos) << user.Asked[1];
+    Documents.CloseAll();
+  }
 }
 
 TEST_F(SavingTest, TheEmptyFolderOfAStickThatIsGoneGetsNoFile) {

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cinttypes>
+#include <cstdio>
 
 #include "document/model/StateFlags.h"
 #include "foundation/core/DocFormats.h"
@@ -532,6 +534,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_autosavedorigname:
     case rw_autosavedorigfmt:
     case rw_autosavedoriginal:
+    case rw_autosavedorigstamp:
     case rw_leveltext:
     case rw_pntxtb:
     case rw_pntxta:
@@ -744,6 +747,12 @@ void TRtfReader::EndDestination(TFrame& frame) {
     case rw_autosavedoriginal:
       if (doc_.StateFlags[sfRecovered]) doc_.FormerOriginal = std::move(text);
       break;
+    case rw_autosavedorigstamp: {
+      if (!doc_.StateFlags[sfRecovered]) break;
+      TFileInfo& file = doc_.FileStamp;
+      file.Exists = std::sscanf(WideToUtf8(text).c_str(), "%" SCNd64 " %" SCNd64, &file.Size, &file.Modified) == 2;
+      break;
+    }
     case rw_autosavedorigfmt:
       for (int format = 0; format < DocFormatCount; format++) {
         if (WideToUtf8(text) == DocFormats[format].ShortName) context_.OriginalFormat = format;

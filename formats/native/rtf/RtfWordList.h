@@ -7,8 +7,8 @@
   X(aenddoc) X(aendnotes) X(aftncn) X(aftnnalc) X(aftnnar) X(aftnnauc) X(aftnnchi) X(aftnnrlc) X(aftnnruc) \
   X(aftnrestart) X(aftnrstcont) X(aftnsep) X(aftnsepc) X(aftnstart) X(alntblind) X(alt) X(annotation) X(ansicpg) \
   X(atnauthor) X(atnicn) X(atnid) X(atnref) X(atntime) X(atrfend) X(atrfstart) X(author) X(autosavedcodec) \
-  X(autosavedlinebreaks) X(autosavedorigfmt) X(autosavedoriginal) X(autosavedorigname) X(autosaveduntitled) \
-  X(autosavedview) X(b) X(bin) X(bkmkend) X(bkmkstart) X(blue) X(brdrb) X(brdrbtw) X(brdrcf) X(brdrdash) \
+  X(autosavedlinebreaks) X(autosavedorigfmt) X(autosavedoriginal) X(autosavedorigname) X(autosavedorigstamp) \
+  X(autosaveduntitled) X(autosavedview) X(b) X(bin) X(bkmkend) X(bkmkstart) X(blue) X(brdrb) X(brdrbtw) X(brdrcf) X(brdrdash) \
   X(brdrdashd) X(brdrdashdd) X(brdrdashdotstr) X(brdrdashsm) X(brdrdb) X(brdrdot) X(brdremboss) X(brdrengrave) \
   X(brdrhair) X(brdrinset) X(brdrl) X(brdrnone) X(brdroutset) X(brdrr) X(brdrs) X(brdrt) X(brdrth) X(brdrthtnlg) \
   X(brdrthtnmg) X(brdrthtnsg) X(brdrtnthlg) X(brdrtnthmg) X(brdrtnthsg) X(brdrtnthtnlg) X(brdrtnthtnmg) \

@@ -379,6 +379,9 @@ void TRtfWriter::WriteInfo() {
     out_.Info(rw_autosavedorigname, doc_.FileName, true);
     out_.Info(rw_autosavedorigfmt, Utf8ToWide(DocFormats[doc_.Format].ShortName), true);
     out_.Info(rw_autosavedoriginal, doc_.HoldsLostContent(doc_.FileName) ? doc_.FileName : doc_.FormerOriginal, true);
+    const TFileInfo& file = doc_.FileStamp;
+    const std::string stamp = std::to_string(file.Size) + " " + std::to_string(file.Modified);
+    if (file.Exists) out_.Info(rw_autosavedorigstamp, Utf8ToWide(stamp), true);
   }
   WriteInfoText(rw_operator, own.LastAuthor.empty() ? props.Author : own.LastAuthor);
   WriteDate(rw_creatim, own.Created);
