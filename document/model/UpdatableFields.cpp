@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Fields.h"
+#include "document/model/InnerFields.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -30,6 +31,7 @@ bool IsKnownFormat(const std::u16string& word) {
 }  // namespace
 
 bool UnderstandsFieldCode(int type, std::u16string_view code) {
+  if (HoldsFields(code)) return false;
   const auto* known = std::ranges::find(KnownCodes, type, &TKnownCode::Type);
   int arguments = known == std::end(KnownCodes) ? 0 : known->Arguments;
   const std::u16string_view switches = known == std::end(KnownCodes) ? u"" : known->Switches;

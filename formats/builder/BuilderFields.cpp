@@ -43,6 +43,23 @@ void MakeSymbolDecimal(std::u16string& code) {
   code.replace(at + 1, end - at - 1, Utf8ToWide(std::to_string(ParseSymbolField(code).Code)));
 }
 
+// Writes the code as all others do, and answers its type; -1 for an unknown one.
+int NormalizeCode(std::u16string& code) {
+  std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
+  TrimSpacesW(code);
+  const size_t blank = code.starts_with(u'=') ? 1 : std::min(code.find(u' '), code.size());  // a formula needs none
+  const int type = FieldNumber(WideToUtf8(std::u16string_view(code).substr(0, blank)));
+  if (type < 0) return type;
+  const std::string_view keyword = FieldKeyword(type);
+  if (IsAsciiLetter(static_cast<char16_t>(keyword[0]))) {
+    const auto letters = std::find_if_not(code.begin(), code.end(), IsAsciiLetter);
+    code.replace(code.begin(), letters, Utf8ToWide(keyword));
+  }
+  TranslateSwitches(code);
+  if (type == ftSymbol) MakeSymbolDecimal(code);
+  return type;
+}
+
 bool IsTable(int type) { return type == ftToc || type == ftIndex; }
 
 void EndTableBehindMark(TPar& par) {
@@ -102,23 +119,13 @@ void TLoadBuilder::EndTableBefore() {
 
 void TLoadBuilder::SetCode(std::u16string code) {
   if (!HasOpenField() || fields_.back().Plain || fields_.back().Field) return;
-  std::erase_if(code, [](char16_t c) { return c < 32 && c != u'\t'; });
-  TrimSpacesW(code);
+  const int type = NormalizeCode(code);
   if (code.empty()) return;
-  const size_t blank = code[0] == u'=' ? 1 : std::min(code.find(u' '), code.size());  // a formula needs none
-  const int type = FieldNumber(WideToUtf8(std::u16string_view(code).substr(0, blank)));
   if (type < 0) return Lose();  // its result stays, as text
   if (type == ftDocProperty) {
     for (std::u16string& name : SplitFieldCode(code)) ShownProperties.push_back(std::move(name));
   }
   if ((type == ftXE || type == ftToc) && (InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
-  const std::string_view keyword = FieldKeyword(type);
-  if (IsAsciiLetter(static_cast<char16_t>(keyword[0]))) {
-    const auto letters = std::find_if_not(code.begin(), code.end(), IsAsciiLetter);
-    code.replace(code.begin(), letters, Utf8ToWide(keyword));
-  }
-  TranslateSwitches(code);
-  if (type == ftSymbol) MakeSymbolDecimal(code);
   if (IsTable(type) && Filler.IsEmpty()) EndTableBefore();
 
   TField* field = doc_.NewField(fkField, static_cast<uint8_t>(type), code);
@@ -139,9 +146,8 @@ void TLoadBuilder::BeginInstruction() {
   field.InInstruction = true;
   if (InInstruction()) {
     TOpenField& outer = fields_.back();
-    field.Skipped = outer.Skipped || !ButtonText(outer.Instruction);
-    if (field.Skipped)
-      Lose();
+    if (outer.Depth > 0 || !ButtonText(outer.Instruction))
+      field.Depth = outer.Depth + 1;
     else
       KeepOnlyResult();
   }
@@ -149,8 +155,15 @@ void TLoadBuilder::BeginInstruction() {
 }
 
 void TLoadBuilder::EndInstruction() {
-  if (!HasOpenField() || !std::exchange(fields_.back().InInstruction, false) || fields_.back().Skipped) return;
-  SetCode(std::exchange(fields_.back().Instruction, {}));
+  if (!HasOpenField() || !std::exchange(fields_.back().InInstruction, false)) return;
+  std::u16string code = std::exchange(fields_.back().Instruction, {});
+  const int depth = fields_.back().Depth;
+  if (depth == 0) return SetCode(std::move(code));
+  constexpr int deepest = 20;
+  if (fields_.back().Plain || depth > deepest) return Lose();
+  // What is no keyword is the name of a bookmark.
+  const bool isReference = NormalizeCode(code) < 0;
+  if (!code.empty()) fields_.end()[-2].Instruction += (isReference ? u"{ REF " : u"{ ") + code + u" }";
 }
 
 void TLoadBuilder::LockField() {

@@ -73,22 +73,21 @@ class TLoadBuilder {
   void AbandonRow();                                // a row without an end gets one behind its last cell
 
   // --- Fields and bookmarks (BuilderFields.cpp). A field of unknown kind leaves its result as text.
-  void BeginField(std::u16string_view code);  // its result follows; an empty code can be given later, by SetCode
-  void SetCode(std::u16string code);
-  void EndField();                         // one without a result gets what it needs to be seen
-  std::u16string_view EmptyResult = u"?";  // is that, where the kind of field says nothing else
+  void BeginField(std::u16string_view code);  // its result follows
+  void EndField();                            // one without a result gets what it needs to be seen
+  std::u16string_view EmptyResult = u"?";     // is that, where the kind of field says nothing else
   void AddField(std::u16string_view code, std::u16string_view result);
   std::vector<std::u16string> ShownProperties;  // the names of those that fields show
   // For files in which the code stands in the text: BeginInstruction, Text, perhaps EndInstruction and the result,
-  // EndField. A field within an instruction is left out, unless it is what a button shows.
+  // EndField. A field within an instruction becomes part of that, without its result (see InnerFields.h), unless it is
+  // what a button shows.
   void BeginInstruction();
   void EndInstruction();
-  bool InInstruction() const { return HasOpenField() && (fields_.back().InInstruction || fields_.back().Skipped); }
-  bool InSkippedField() const { return HasOpenField() && fields_.back().Skipped; }
+  bool InInstruction() const { return HasOpenField() && (fields_.back().InInstruction || fields_.back().Depth > 0); }
+  bool InInnerField() const { return HasOpenField() && fields_.back().Depth > 0; }
   void LockField();                                                                      // the innermost
   void KeepOnlyResult() { fields_.back().Plain = true; }                                 // of the innermost field
   TField* OpenField() const { return HasOpenField() ? fields_.back().Field : nullptr; }  // the innermost
-  bool HasCode() const { return OpenField(); }
   bool HasOpenField() const { return fields_.size() > story_.FirstField; }
   bool InField(int type) const;
   void BeginBookmark(const std::u16string& name);  // the first of a name counts; headers have none
@@ -140,7 +139,8 @@ class TLoadBuilder {
     int32_t Length = 0;
     bool Plain = false;  // only what it shows counts
     bool Locked = false;
-    bool InInstruction = false, Skipped = false;
+    bool InInstruction = false;
+    int Depth = 0;  // within the instructions of others
     std::u16string Instruction;
   };
 
@@ -150,6 +150,7 @@ class TLoadBuilder {
   void DropHeaderFooter(const TField& area);
   void PlaceTextBox(TParList&& pars, bool inCell);
   void WriteRow(int index);  // puts the row's end at a place in the story
+  void SetCode(std::u16string code);
   void FillEmptyField(TField& field);
   void EndTableBefore();  // behind the last mark, when it ended in front of that
   void WriteEnd(const TField& field);

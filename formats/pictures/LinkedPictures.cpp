@@ -6,6 +6,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/InnerFields.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "formats/builder/LoadBuilder.h"
@@ -140,7 +141,7 @@ void LoadLinkedPictures(TLoadContext& context) {
         field.Code = BuildHyperlinkField(link);
       }
     }
-    if (!field.IsField(ftIncludePicture)) continue;
+    if (!field.IsField(ftIncludePicture) || HoldsFields(field.Code)) continue;
     doc.UpdateFieldIndex();
     TShape* shape = ShapeInResult(doc, field);
     if (shape && !IsBlank(*shape)) {

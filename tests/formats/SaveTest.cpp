@@ -11,6 +11,7 @@
 #include "foundation/files/Encryption.h"
 #include "platform/Files.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/Packages.h"
 
 namespace {
 
@@ -29,6 +30,24 @@ TEST(RtfWriter, AFormatForAFewLettersStandsInAGroup) {
   const std::string rtf = doc.WriteBytes(dfRTF);
   EXPECT_TRUE(rtf.starts_with("{\\rtf1\\ansi\\uc0\\deflang")) << rtf.substr(0, 60);
   EXPECT_NE(rtf.find("a{\\b b}c\\par"), std::string::npos) << rtf;
+}
+
+TEST(Saving, AFieldWithinTheCodeOfAnotherStaysOne) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\field{\*\fldinst { IF }{\field{\*\fldinst { = {\field{\*\fldinst page}{\fldrslt 2}} + 1 }})"
+      R"({\fldrslt {3}}}{ = "{\field{\*\fldinst Total}}" "\{ a \}" "b" }}{\fldrslt {b}}}\par})"));
+  EXPECT_FALSE(doc.LostContent);
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    const std::string bytes = doc.WriteBytes(format);
+    const std::string text = format == dfDOCX ? Unzipped(bytes)["word/document.xml"] : bytes;
+    for (const char* typed : {"{ PAGE", "{ REF", "{ ="}) EXPECT_EQ(text.find(typed), text.npos) << text;
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(bytes, format));
+    EXPECT_EQ(again.GetText(again.GetParRange(0)), u"b\r\n");
+    EXPECT_EQ(WideToUtf8(again.FieldObjects[0]->Code), R"(IF { = { PAGE } + 1 } = "{ REF Total }" "{ a }" "b")");
+    EXPECT_FALSE(again.LostContent);
+  }
 }
 
 TEST(RtfWriter, ADocumentIsTheSameWhenItIsOpenedAgain) {

@@ -410,7 +410,7 @@ std::u16string TWordReader::ReadFormResult(uint32_t place) const {
 void TWordReader::AddPicture(const TPassage& passage) {
   const TCharProps& chars = passage.Chars;
   const int field = passage.Fields.empty() ? -1 : passage.Fields.back();
-  if (chars.IsData && builder_.InInstruction() && !builder_.InSkippedField()) {
+  if (chars.IsData && builder_.InInstruction() && !builder_.InInnerField()) {
     if (const std::u16string result = ReadFormResult(chars.PictureAt); !result.empty()) {
       builder_.KeepOnlyResult();
       builder_.EndInstruction();

@@ -86,7 +86,8 @@ enum TWordChar : char16_t {
   wcNoBreakHyphen = 30,
   wcOptionalHyphen = 31,
 };
-enum TFieldEndBits : uint8_t { FieldIsLocked = 0x10, FieldHasResult = 0x80 };  // in the table of fields
+// Of a field's end, in the table of fields.
+enum TFieldEndBits : uint8_t { FieldIsLocked = 0x10, FieldIsInner = 0x40, FieldHasResult = 0x80 };
 constexpr uint32_t NarrowPiece = 0x40000000;  // a piece of text in 8 bits has this, and twice its position
 constexpr char16_t SymbolPage = 0xF000;       // where Unicode has the letters of symbol fonts
 constexpr int32_t SymbolCharset = 2;

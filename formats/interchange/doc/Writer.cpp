@@ -5,6 +5,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/InnerFields.h"
 #include "formats/Writing.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/doc/DrawingWriter.h"
@@ -415,7 +416,14 @@ void TWordWriter::BeginField(const TField& field) {
       formats_.UseFont(static_cast<int32_t>(FontManager->GetRegFont(font, 1)->Handle()));
     }
     WriteFieldChar(wcFieldBegin, field.Type);
-    WriteChars(code);
+    for (const TCodePart& part : PartFieldCode(code)) {
+      if (part.Kind == TCodePart::Text)
+        WriteChars(part.Code);
+      else if (part.Kind == TCodePart::FieldBegin)
+        WriteFieldChar(wcFieldBegin, part.Type);
+      else
+        WriteFieldChar(wcFieldEnd, FieldIsInner);
+    }
     WriteFieldChar(wcFieldSeparator, 0xFF);
     openFields_.push_back(&field);
   } else if (field.Kind == fkBookmark && !(field.Flags & ffHidden) && bookmarkNames_.size() < INT16_MAX) {

@@ -355,7 +355,7 @@ void TReader::Text(std::u16string_view text) {
   }
   if (const TXML* reference = std::exchange(markedNote_, nullptr)) {
     Note(reference, text);
-  } else if (!builder_.InSkippedField()) {
+  } else if (!builder_.InInnerField()) {
     builder_.Filler.Text(text, at_.AsianFont);
   }
 }

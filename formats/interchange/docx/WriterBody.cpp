@@ -1,6 +1,7 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/InnerFields.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
@@ -240,12 +241,21 @@ TXML* TWriter::WriteFieldChar(std::string_view type, TCharFormat format) {
 
 // Programs that need another code know nothing of Word 2013's namespace.
 void TWriter::WriteFieldCode(const TField& field) {
+  const std::u16string forOthers = IndexCodeForOthers(field);
+  if (forOthers.empty()) {
+    const std::u16string code = u" " + GetWrittenCode(doc_, field) + u" ";
+    for (const TCodePart& part : PartFieldCode(code)) {
+      if (part.Kind == TCodePart::Text)
+        Run(story_->Format)->AddChild("w:instrText")->SetText(std::u16string(part.Code));
+      else
+        WriteFieldChar(part.Kind == TCodePart::FieldBegin ? "begin" : "end", story_->Format);
+    }
+    return;
+  }
   const auto add = [](TXML* parent, const std::u16string& code) {
     parent->AddChild("w:instrText")->SetText(u" " + code + u" ");
   };
   TXML* run = Run(story_->Format);
-  const std::u16string forOthers = IndexCodeForOthers(field);
-  if (forOthers.empty()) return add(run, GetWrittenCode(doc_, field));
   TXML* alternatives = run->AddChild("mc:AlternateContent");
   TXML* choice = alternatives->AddChild("mc:Choice");
   choice->AddAttr("Requires", "w15");

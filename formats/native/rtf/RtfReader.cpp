@@ -575,22 +575,24 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       return true;
 
     case rw_field:
-      if (Top().Word == rw_fldinst && ButtonText(Top().Text)) {  // the field is what the button shows
-        builder_.KeepOnlyResult();
+      if (state_.Deleted) break;
+      if (Top().Word == rw_fldinst) {
+        builder_.Text(std::exchange(Top().Text, {}));
       } else {
-        if (Top().Word == rw_fldinst) Lose();
-        if (!Top().InBody || Top().Mode != tmBody || state_.Deleted) break;
+        if (!Top().InBody || Top().Mode != tmBody) break;
+        builder_.EndInstruction();
       }
       if (InNote()) MarkNote(false);
-      builder_.BeginField({});
-      Push(word, tmBody, true);
+      builder_.BeginInstruction();
+      Push(word, builder_.InInnerField() ? tmIgnore : tmBody, !builder_.InInnerField());
       return true;
     case rw_fldfullinst:
     case rw_fldinst:
-      if (!builder_.HasOpenField() || builder_.HasCode()) break;
+      if (Top().Word != rw_field || !builder_.InInstruction()) break;
       Push(word, tmGather, false);
       return true;
     case rw_fldrslt:
+      builder_.EndInstruction();
       Push(word, Top().InBody ? tmBody : tmIgnore);
       return true;
     case rw_bkmkstart:
@@ -784,7 +786,8 @@ void TRtfReader::EndDestination(TFrame& frame) {
       break;
     case rw_fldfullinst:
     case rw_fldinst:
-      builder_.SetCode(std::move(text));
+      builder_.Text(text);
+      builder_.EndInstruction();
       break;
     case rw_bkmkstart:
       builder_.BeginBookmark(text);

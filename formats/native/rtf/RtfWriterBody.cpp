@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/FieldTypes.h"
+#include "document/model/InnerFields.h"
 #include "document/model/StateFlags.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Progress.h"
@@ -295,7 +296,7 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       out_.Destination(rw_fldinst);
       out_.Open();
       if (IsDateField(field)) out_.Word(rw_lang, first[cpLanguage]);
-      out_.Text(u" " + (forOthers.empty() ? GetWrittenCode(doc_, field) : forOthers) + u" ");
+      WriteCode(u" " + (forOthers.empty() ? GetWrittenCode(doc_, field) : forOthers) + u" ");
       out_.Raw("}}");
       out_.Group(rw_fldrslt);
       if (!field.IsField(ftSymbol)) break;
@@ -321,6 +322,21 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       break;
     default:
       break;
+  }
+}
+
+void TRtfWriter::WriteCode(std::u16string_view code) {
+  for (const TCodePart& part : PartFieldCode(code)) {
+    if (part.Kind == TCodePart::Text) {
+      out_.Text(part.Code);
+    } else if (part.Kind == TCodePart::FieldBegin) {
+      out_.Group(rw_field);
+      out_.Destination(rw_fldinst);
+    } else {
+      out_.Raw("}");
+      out_.Group(rw_fldrslt);
+      out_.Raw("}}");
+    }
   }
 }
 

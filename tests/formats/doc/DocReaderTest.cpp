@@ -186,7 +186,7 @@ TEST(DocReader, WhatIsLeftOutIsNotedAndNoOtherTextGoesWithIt) {
       {text(u"\x13 IF \x13 PAGE \x14"
             "1\x15 \x14"
             "b\x15\r"),
-       "ab|", true},
+       "ab|", false},
       {text(u"\1b\r", Sprm(sprmCPicLocation, 99999)), "ab|", true},
       {text(u"b\r", Sprm(sprmCFRMarkIns, 1)), "ab|", true},
       {text(u"b\r", Sprm(sprmCFVanish, 1)), "ab|", true},

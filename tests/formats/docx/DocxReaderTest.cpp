@@ -95,7 +95,7 @@ const TCase cases[] = {
     {"AnUnknownFieldLeavesItsResult", P(Code("NOBODY") + Char("separate") + R("a") + Char("end")), "a¶", true},
     {"AFieldInAnInstruction",
      P(Code("IF ") + Code("PAGE") + Char("separate") + R("1") + Char("end") + Char("separate") + R("a") + Char("end")),
-     "{field}a{/field}¶", true},
+     "{field}a{/field}¶"},
     {"AnInstructionWithoutEnd", P(Code("PAGE")) + P(R("a")), "¶a¶", true},
     {"TheControlsOfAFormShowWhatWasChosen",
      P(Control("<w:ddList><w:result w:val='1'/><w:listEntry w:val='a'/><w:listEntry w:val='b'/></w:ddList>") +
