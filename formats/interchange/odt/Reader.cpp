@@ -143,7 +143,7 @@ bool TReader::TextElement(const TXML* node) {
   if (name == TextNode) {
     if ((at_.Par && !at_.InShape) || node->Text.find_first_not_of(u" \t") != std::u16string_view::npos)
       builder_.Text(node->Text);
-    for (auto& [id, entry] : openEntries_) entry.Text += node->Text;
+    if (!openEntries_.empty()) markedText_ += node->Text;
   } else if (name == "text:span") {
     const TFormats style = sheets_.TextStyle(node->Attr("text:style-name"));
     if (style.Hidden) builder_.Lose(lkHiddenText);
@@ -337,6 +337,7 @@ void TReader::Note(const TXML* node) {
   std::u16string mark = citation->HasAttr("text:label") ? TextOf(citation) : u"";
   if (mark.empty() && citation->HasAttr("text:label")) mark = u"?";
   const TCharFormat format = builder_.Filler.Format;
+  const size_t marked = markedText_.size();  // the note is no part of it
   builder_.Filler.Format[cpVertPos] = vpSuperscript;
   if (builder_.BeginNote(node->Attr("text:note-class") != u"footnote", mark)) {
     builder_.Filler.Format = format;
@@ -344,6 +345,7 @@ void TReader::Note(const TXML* node) {
   } else {
     builder_.Lose();
   }
+  markedText_.resize(marked);
   builder_.Filler.Format = format;
 }
 

@@ -101,9 +101,10 @@ class TReader {
   struct TOpenEntry {
     const TXML* Mark;
     uint32_t Field;
-    std::u16string Text;
+    size_t From;  // in markedText_
   };
   std::map<std::u16string_view, TOpenEntry> openEntries_;  // of the index: their words are being read
+  std::u16string markedText_;
 
   std::u16string_view dueMasterPage_;
   int32_t duePageNumber_ = Unset;

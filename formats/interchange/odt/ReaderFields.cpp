@@ -118,13 +118,17 @@ void TReader::IndexMark(const TXML* node) {
   const std::u16string_view id = node->Attr("text:id");
   if (node->Name.ends_with("-end")) {
     const auto open = openEntries_.extract(id);
-    TField* field = open ? TField::FromHandle(open.mapped().Field) : nullptr;
-    if (field) field->Code = IndexEntry(open.mapped().Mark, open.mapped().Text);
+    if (!open) return;
+    const std::u16string_view words =
+        std::u16string_view(markedText_).substr(std::min(open.mapped().From, markedText_.size()));
+    package_.Spend(words.size() * sizeof(char16_t));
+    if (TField* field = TField::FromHandle(open.mapped().Field)) field->Code = IndexEntry(open.mapped().Mark, words);
+    if (openEntries_.empty()) markedText_.clear();
     return;
   }
   builder_.BeginField(IndexEntry(node, node->Attr("text:string-value")));
   if (node->Name.ends_with("-start") && builder_.OpenField())
-    openEntries_[id] = {node, builder_.OpenField()->Handle(), {}};
+    openEntries_[id] = {node, builder_.OpenField()->Handle(), markedText_.size()};
   builder_.EndField();
 }
 
