@@ -309,8 +309,8 @@ constexpr TLossText LossTexts[] = {
     {lkProperties,
      "des propriétés personnalisées, auxquelles renvoient des champs : elles seront absentes du document enregistré.",
      "propriétés personnalisées absentes"},
-    {lkReferences, "des renvois que Veltrano ne sait pas mettre à jour : il n'en reste que le texte.",
-     "renvois devenus du texte"},
+    {lkReferences, "des renvois ou des index que Veltrano ne sait pas mettre à jour : il n'en reste que le texte.",
+     "renvois ou index devenus du texte"},
     {lkMacros, "des macros, qui seront absentes du document enregistré.", "macros absentes"},
     {lkForms,
      "des champs de formulaire (cases à cocher, listes, réponses à saisir) ou leur protection : il n'en reste que le "

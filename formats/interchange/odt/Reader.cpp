@@ -127,6 +127,7 @@ void TReader::Element(const TXML* node) {
     return builder_.Lose(review ? lkReview : lkOther);
   }
   if (name.starts_with("text:hidden-")) builder_.Lose(lkHiddenText);
+  if (name.ends_with("-index")) builder_.Lose(lkReferences);
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);
   if (shape && name != "draw:frame") builder_.Lose();
