@@ -32,14 +32,18 @@ class Tabs : public Control {
   int current_ = -1, hot_ = -1, rows_ = 1;
 };
 
+// A parent that scrolls may be narrower: it shows all tabs, in as many rows as that takes.
 void Tabs::LayOut() {
   MeasureScope dc(Font);
+  RECT parent{0, 0, Size().width(), 0};
+  if (Self.Parent) GetClientRect(Self.Parent->Handle, &parent);
+  const int room = std::min<int>(Size().width(), parent.right);
   int x = 0, row = 0;
   for (Tab& tab : tabs_) {
     RECT text{};
     DrawTextW(dc, tab.text.c_str(), static_cast<int>(tab.text.size()), &text, DT_CALCRECT | DT_SINGLELINE);
     int width = text.right + 2 * LookPixels(10);
-    if (x > 0 && x + width > Size().width() && Self.Style & TCS_MULTILINE) x = 0, ++row;
+    if (x > 0 && x + width > room && Self.Style & TCS_MULTILINE) x = 0, ++row;
     tab.area = QRect(x, row * RowHeight(), width, RowHeight());
     x += width;
   }

@@ -2,6 +2,8 @@
 #include "platform/Look.h"
 #include "tests/framework/Program.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/controls/ColorPickers.h"
+#include "ui/framework/controls/Tabs.h"
 #include "ui/framework/forms/DialogForms.h"
 
 namespace {
@@ -61,6 +63,42 @@ TEST_F(LayoutTest, ADialogHigherThanTheScreenKeepsItsButtonsAndScrollsToTheFocus
     User.Key(VK_RETURN);
   });
   EXPECT_EQ(form.ShowModal(), mrOk);
+}
+
+TEST_F(LayoutTest, WhatIsChosenInALargeControlIsInSight) {
+  TDialog form;
+  auto* pages = new TPageControl(&form);
+  auto* swatches = new TSwatchGrid(&form, std::vector<std::optional<COLORREF>>(400));
+  auto* list = new TListBox(&form);
+  list->SetSize(200, 3000);
+  for (int i = 0; i < 100; i++) list->Items.Add("Ligne");
+  std::vector<TLayoutPage> inside{{"Couleurs", swatches}, {"Lignes", list}};
+  while (inside.size() < 30) inside.push_back({"Une autre page", InColumn({new TEdit(&form)})});
+  form.Arrange(InPages(pages, std::move(inside)));
+  const auto isInSight = [&](TWinControl* control, RECT part) {
+    MapWindowPoints(control->GetHandle(), nullptr, reinterpret_cast<POINT*>(&part), 2);
+    const RECT window = ScreenRectOf(&form);
+    return part.left >= window.left && part.left < window.right && part.top >= window.top &&
+           part.bottom <= ScreenRectOf(form.DlgButtons->Row[dbOk]).top;
+  };
+  User.Later([&] {
+    for (int i = 0; i < 45; i++) User.Key(VK_DOWN);
+  });
+  User.Later([&] {
+    EXPECT_TRUE(isInSight(swatches, swatches->GetChosenPart())) << swatches->GetIndex();
+    User.Key(VK_TAB, KeyModifiers::Ctrl);
+    User.Key(VK_END);
+  });
+  User.Later([&] {
+    EXPECT_TRUE(isInSight(list, list->GetItemRect(99)));
+    for (int i = 0; i < 28; i++) User.Key(VK_TAB, KeyModifiers::Ctrl);
+  });
+  User.Later([&] {
+    EXPECT_EQ(pages->GetActivePageIndex(), 29);
+    EXPECT_TRUE(isInSight(pages, pages->GetChosenPart()));
+    User.Key(VK_ESCAPE);
+  });
+  form.ShowModal();
 }
 
 TEST_F(LayoutTest, AListThatIsDraggedFromSelectsFirstAndKeepsSeveralItems) {

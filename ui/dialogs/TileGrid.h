@@ -15,6 +15,7 @@ class TTileGrid : public TColorPicker {
   int Capacity() const { return columns_ * rows_; }
   void Show(int count, int index);  // -1: none is chosen
   int GetIndex() const { return index_; }
+  RECT GetChosenPart() override { return GetTileRect(std::max(0, index_)); }
 
  protected:
   void Paint() override;

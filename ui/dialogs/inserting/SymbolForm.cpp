@@ -43,7 +43,7 @@ const TRegFont& FaceOf(const TFontChar& symbol) {
 }
 
 // The characters of a font in rows, one of them chosen.
-class TCharGrid : public TCustomControl {
+class TCharGrid : public TCustomControl, public TPartChooser {
  public:
   static constexpr int Columns = 16, Rows = 7;
 
@@ -82,6 +82,11 @@ class TCharGrid : public TCustomControl {
   void ShowCode(char32_t code) {
     Choose(static_cast<int>(std::lower_bound(codes_.begin(), codes_.end(), code) - codes_.begin()));
     bar_->SetPosition(chosen_ / Columns);
+  }
+
+  RECT GetChosenPart() override {
+    const int x = chosen_ % Columns * cell_, y = (chosen_ / Columns - bar_->GetPosition()) * cell_;
+    return {x, y, x + cell_, y + cell_};
   }
 
   TWheelKind GetWheelKind() const override { return wkScrolls; }
@@ -123,6 +128,7 @@ class TCharGrid : public TCustomControl {
     for (const auto& [stepKey, step] : steps) {
       if (stepKey == key) Choose(chosen_ + step);
     }
+    NotifyChanged();
   }
 
   void Dispatch(TWndMessage& message) override {
@@ -269,6 +275,7 @@ void TInsertSymbolForm::ShowChosen() {
   const int index = static_cast<int>(std::ranges::find(FavoriteSymbols, Chosen()) - FavoriteSymbols.begin());
   favoritesTitle_->SetCaption(count > 0 ? "Fa&voris :" : "Fa&voris : aucun");
   favorites_->Show(count, index < count ? index : -1);
+  favorites_->SetEnabled(count > 0);
   favorite_->SetCaption(index < count ? "Retirer des &favoris" : "Ajouter aux &favoris");
   favorite_->SetEnabled(code && (index < count || count < favorites_->Capacity()));
   key_->SetEnabled(code && code <= 0xFFFF);

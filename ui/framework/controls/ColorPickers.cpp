@@ -49,6 +49,7 @@ void TColorPicker::KeyDown(WORD& key, TShiftState shift) {
   if (!right && !down && key != VK_SPACE) return;
   key = 0;
   MoveBy(right, down);
+  NotifyChanged();
 }
 
 void TColorPicker::Dispatch(TWndMessage& message) {
@@ -158,6 +159,11 @@ void TColorField::MoveBy(int right, int down) {
   PickAt(mark.x + right * LookPixels(4), mark.y + down * LookPixels(4));
 }
 
+RECT TColorField::GetChosenPart() {
+  const POINT mark = MarkPlace();
+  return {mark.x - MarkRadius(), mark.y - MarkRadius(), mark.x + MarkRadius(), mark.y + MarkRadius()};
+}
+
 void TColorField::Paint() {
   const RECT field = FieldRect();
   const int width = field.right - field.left, height = field.bottom - field.top;
@@ -177,8 +183,7 @@ void TColorField::Paint() {
   InflateRect(&frame, Look().Line, Look().Line);
   FillRoundRect(dc, frame, 0, CLR_NONE, Focused() ? Look().Accent : Look().Border);
 
-  const POINT mark = MarkPlace();
-  RECT ring{mark.x - MarkRadius(), mark.y - MarkRadius(), mark.x + MarkRadius(), mark.y + MarkRadius()};
+  RECT ring = GetChosenPart();
   FillCircle(dc, ring, White, Focused() ? Look().Accent : Look().GrayText);
   InflateRect(&ring, -LookPixels(3), -LookPixels(3));
   const COLORREF shown = (kind_ == Shades ? color_ : ColorAt(color_.Hue, 0)).ToRGB();

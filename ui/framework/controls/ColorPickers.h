@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "ui/framework/core/CustomControl.h"
+#include "ui/framework/core/PartChooser.h"
 
 // Hue, saturation and brightness, each from 0 to 1. It remembers the hue of a grey, which RGB forgets.
 struct THueColor {
@@ -13,7 +14,7 @@ struct THueColor {
 };
 
 // Takes the focus and the arrow keys, and shows it.
-class TColorPicker : public TCustomControl {
+class TColorPicker : public TCustomControl, public TPartChooser {
  public:
   explicit TColorPicker(TComponent* owner);
   TNotifyEvent OnChange;  // by the user
@@ -36,6 +37,7 @@ class TSwatchGrid : public TColorPicker {
   int GetIndex() const { return index_; }       // -1 when no place is chosen
   void SetIndex(int index);
   void ShowColor(COLORREF color);  // chooses the place that has it, or none
+  RECT GetChosenPart() override { return CellRect(std::max(0, index_)); }
 
  protected:
   void Paint() override;
@@ -55,6 +57,7 @@ class TColorField : public TColorPicker {
  public:
   enum TKind { Shades, Hues };
   TColorField(TComponent* owner, TKind kind, THueColor& color);
+  RECT GetChosenPart() override;
 
  protected:
   void Paint() override;

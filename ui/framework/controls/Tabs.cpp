@@ -92,6 +92,7 @@ void TTabControl::SetTabIndex(int index) {
 void TTabControl::ChooseTab(int index) {
   if (index == tabIndex_) return;
   SetTabIndex(index);
+  NotifyChanged();
   Change();
 }
 
@@ -119,6 +120,12 @@ SIZE TTabControl::MeasureTabs() {
     size = {size.cx + tab.right - tab.left, tab.bottom - tab.top};
   }
   return size;
+}
+
+RECT TTabControl::GetChosenPart() {
+  RECT tab{};
+  Perform(TCM_GETITEMRECT, static_cast<WPARAM>(tabIndex_), &tab);
+  return tab;
 }
 
 void TTabControl::AlignControls(TControl* moved, RECT& rect) {

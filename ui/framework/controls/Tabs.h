@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/containers/Strings.h"
+#include "ui/framework/core/PartChooser.h"
 #include "ui/framework/core/WinControl.h"
 
 class TPageControl;
@@ -22,7 +23,7 @@ class TTabStrings : public TStringList {
   TTabControl& control_;
 };
 
-class TTabControl : public TWinControl {
+class TTabControl : public TWinControl, public TPartChooser {
   PUBLISHED(TTabControl)
 
  public:
@@ -34,6 +35,7 @@ class TTabControl : public TWinControl {
   void ChooseTab(int index);  // as the user does: OnChange is told
   RECT GetDisplayRect();      // the room below the tabs
   SIZE MeasureTabs();         // of all tabs in one row
+  RECT GetChosenPart() override;
   TNotifyEvent OnChange;      // the user has chosen another tab
 
  protected:

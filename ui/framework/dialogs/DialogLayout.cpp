@@ -199,7 +199,8 @@ void TLayout::PlaceControl(RECT rect) {
 void TLayout::Place(const RECT& rect) {
   if (control_) PlaceControl(rect);
   if (IsGroup()) {
-    const RECT insets = Insets();
+    RECT insets = Insets();
+    if (auto* pages = dynamic_cast<TPageControl*>(control_)) insets.top = pages->GetDisplayRect().top;
     const RECT inside{insets.left, insets.top, rect.right - rect.left - insets.right,
                       rect.bottom - rect.top - insets.bottom};
     for (TLayout& item : items_) item.Place(inside);

@@ -8,6 +8,8 @@
 #include "platform/Look.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
+#include "ui/framework/controls/ListBox.h"
+#include "ui/framework/controls/Tabs.h"
 
 const TClassInfo& TFormEx::Published() {
   static const TClassInfo info = Describe<This>("TFormEx", TForm::Published(), {});
@@ -189,6 +191,11 @@ void TStdDlgForm::FitScreen(SIZE contents) {
   SetActiveControl(active);
   const int bar = GetSystemMetrics(SM_CXVSCROLL);
   SetSize(std::min<int>(fullSize_.cx + bar, room.x), std::min<int>(fullSize_.cy + bar, room.y));
+  PlaceAll();
+  for (TWinControl* child : scroller_->WindowChildren) {  // its tabs may take more than one row now
+    if (auto* pages = dynamic_cast<TPageControl*>(child))
+      scroller_->VertScrollBar.SetRange(contents.cy + pages->GetDisplayRect().top - pages->MeasureTabs().cy);
+  }
 }
 
 void TStdDlgForm::PlaceAll() {
@@ -206,20 +213,33 @@ void TStdDlgForm::PlaceAll() {
   DlgButtons->CreateButtons();
 }
 
+static void ScrollToPart(TScrollBox& scroller, TControl& control, RECT part) {
+  const POINT corner = scroller.ScreenToClient(control.GetClientOrigin());
+  InflateRect(&part, LookPixels(16), LookPixels(4));
+  OffsetRect(&part, corner.x + scroller.HorzScrollBar.GetPosition(), corner.y + scroller.VertScrollBar.GetPosition());
+  scroller.ScrollInView(part);
+}
+
+static void ScrollToChosen(TScrollBox& scroller, TControl& control) {
+  if (auto* chooser = dynamic_cast<TPartChooser*>(&control)) ScrollToPart(scroller, control, chooser->GetChosenPart());
+  auto* list = dynamic_cast<TListBox*>(&control);
+  if (list && list->GetItemIndex() >= 0) ScrollToPart(scroller, control, list->GetItemRect(list->GetItemIndex()));
+}
+
 void TStdDlgForm::ScrollTo(TControl& control) {
   if (!scroller_ || !scroller_->ContainsControl(&control)) return;
-  const POINT corner = scroller_->ScreenToClient(control.GetClientOrigin());
   // The beginning of a long field is enough: its label stays in sight.
-  RECT place{0, 0, std::min(control.GetWidth(), LookPixels(120)), control.GetHeight()};
-  InflateRect(&place, LookPixels(16), LookPixels(4));
-  OffsetRect(&place, corner.x + scroller_->HorzScrollBar.GetPosition(),
-             corner.y + scroller_->VertScrollBar.GetPosition());
-  scroller_->ScrollInView(place);
+  ScrollToPart(*scroller_, control, {0, 0, std::min(control.GetWidth(), LookPixels(120)), control.GetHeight()});
+  ScrollToChosen(*scroller_, control);
 }
 
 void TStdDlgForm::Dispatch(TWndMessage& message) {
   if (message.Msg == CM_FOCUS_CHANGED && message.LParam && !IsKeyDown(VK_LBUTTON))
     ScrollTo(*message.Object<TControl>());
+  if (message.Msg == CM_CHANGED && scroller_ && !IsKeyDown(VK_LBUTTON)) {
+    auto* control = message.Object<TWinControl>();
+    if (control->ContainsControl(GetActiveControl())) ScrollToChosen(*scroller_, *control);
+  }
   TFormEx::Dispatch(message);
   if (message.Msg == WM_SIZE && !IsDestroying()) PlaceAll();
   if (message.Msg == WM_GETMINMAXINFO && layout_) message.Object<MINMAXINFO>()->ptMinTrackSize = smallest_;
