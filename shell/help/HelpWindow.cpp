@@ -60,7 +60,7 @@ THelpWindow::THelpWindow() : TForm(App->MainForm) {
   Page->OnLinkClick = [this](THyperBoxHLink link, POINT, bool twice) {
     if (!twice) ShowPage(link.Id);
   };
-  Page->Framed = title_->Framed = title_->Wraps = false;
+  Page->Framed = title_->Framed = false;
   Page->LineSpacing = LookPixels(5);
   title_->TopMargin = LookPixels(16);
   for (TWinControl* part : std::initializer_list<TWinControl*>{Contents, title_, Page}) part->SetParent(this);
@@ -72,6 +72,7 @@ THelpWindow::THelpWindow() : TForm(App->MainForm) {
 
 void THelpWindow::ShowPage(int page) {
   title_->SetCaption(GetHelpPages()[page].Title);
+  PlaceParts();
   Page->SetCaption(GetHelpText(page));
   Page->SetTopLine(0);
   Contents->SelectedKey = page;
@@ -96,10 +97,13 @@ bool THelpWindow::PreviewChildKey(TControl*, TWndMessage& message) {
 }
 
 void THelpWindow::PlaceParts() {
-  const int gap = LookPixels(Gap), height = GetClientHeight(), top = LookPixels(TitleHeight);
+  const int gap = LookPixels(Gap), height = GetClientHeight();
   const int left = std::min(LookPixels(ContentsWidth), GetClientWidth() * 2 / 5), width = GetClientWidth() - left;
   Page->TextMargin = title_->TextMargin = std::max(LookPixels(PageMargin), (width - LookPixels(LongestLine)) / 2);
   Contents->SetBounds(gap, gap, left - gap, height - 2 * gap);
+  title_->SetBounds(left, 0, width, height);
+  const int more = static_cast<int>(title_->GetLines().size()) - 1;
+  const int top = LookPixels(TitleHeight) + std::max(0, more) * title_->GetLineHeight();
   title_->SetBounds(left, 0, width, top);
   Page->SetBounds(left, top, width, height - top);
 }
@@ -110,8 +114,9 @@ void THelpWindow::RestorePlacement() {
   const bool known = bounds.right - bounds.left >= LeastSize.cx && bounds.bottom - bounds.top >= LeastSize.cy;
   if (!known) {  // to the right, so that a dialog in the middle can still be seen
     const int width = std::min<int>(LookPixels(UsualSize.cx), area.right - area.left);
-    const int height = std::min<int>(LookPixels(UsualSize.cy), area.bottom - area.top);
-    const int top = (area.top + area.bottom - height) / 2;
+    const int title = GetSystemMetrics(SM_CYCAPTION);
+    const int height = std::min<int>(LookPixels(UsualSize.cy), area.bottom - area.top - title);
+    const int top = (area.top + title + area.bottom - height) / 2;
     bounds = {area.right - width, top, area.right, top + height};
   }
   MoveInto(bounds, area);

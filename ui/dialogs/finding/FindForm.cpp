@@ -125,19 +125,32 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
   ShowOptions();
 }
 
-// The control board's page is there only while the dialog isn't. On a small screen the dialog leaves room for some
-// lines of the text, and the bars below them.
+// On a small screen the dialog leaves room for some lines of the text, and the bars below them.
+int TFindReplaceForm::GetMostHeight() const {
+  const RECT screen = GetWorkArea();
+  const TDoc* doc = GetCommandTargetDoc();
+  return screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION) - LookPixels(56) -
+         (doc ? GetHeightBelowText(*doc) : 0);
+}
+
+// The bar of the documents comes and goes while the dialog is there.
+void TFindReplaceForm::FitScreenAgain() {
+  const int most = GetMostHeight();
+  if (most == arrangedFor_ || GetFullSize().cy <= std::min(most, arrangedFor_)) return;
+  TWinControl* const active = GetActiveControl();
+  ArrangeControls();
+  SetActiveControl(active);
+}
+
+// The control board's page is there only while the dialog isn't.
 void TFindReplaceForm::Dispatch(TWndMessage& message) {
   TFloatingNonModalForm::Dispatch(message);
-  if (message.Msg == WM_GETMINMAXINFO) {
-    const RECT screen = GetWorkArea();
-    message.Object<MINMAXINFO>()->ptMaxTrackSize.y =
-        screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION) - LookPixels(96);
-  }
+  if (message.Msg == WM_GETMINMAXINFO) message.Object<MINMAXINFO>()->ptMaxTrackSize.y = GetMostHeight();
   if (message.Msg == CM_VISIBLE_CHANGED) Host().RequestUIUpdate();
 }
 
 void TFindReplaceForm::ArrangeControls() {
+  arrangedFor_ = GetMostHeight();
   const bool reduced = FindReplaceOptions.Size;
   reduce_->SetCaption(reduced ? "Pl&us d'options" : "Réd&uire");
   std::vector<TLayout> cells = upperRow_;
@@ -256,6 +269,7 @@ void TFindReplaceForm::ShowSide(TFindSide side) {
   }
   ShowFormats();
   status_->SetCaption("");
+  FitScreenAgain();
   TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
   ShowPlaced(*box);
   box->SelectAll();
@@ -329,6 +343,7 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   doc.Select(range);
   doc.Anchor = range.End;
   doc.ScrollCaretIntoView(spWithContext);
+  FitScreenAgain();
   StepAside(*this, doc);
   InterfaceHost().PlayEventSound(esTextFound);
   const bool round = doc.FindStart == range.Start && search.Count() > 1;

@@ -40,6 +40,8 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   TButton* AddButton(std::string_view caption, std::function<void(TButton&)> click);
   TCheckBox* AddOption(std::string_view caption, TFindFlag flag);
   void ArrangeControls();
+  int GetMostHeight() const;
+  void FitScreenAgain();
   void ShowFormats();
   void ShowFormatMenu(TButton& button);
   void ShowCodeMenu(TButton& button);
@@ -56,6 +58,7 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   std::vector<TLayout> upperRow_;
   std::array<std::vector<TControl*>, 2> extras_;  // check boxes and buttons, hidden while the dialog is reduced
   TButton* reduce_;
+  int arrangedFor_ = 0;  // what GetMostHeight answered then
   std::optional<TSearchScope> scope_;
   TLabel* status_;
   TFindSide side_ = fsFind;  // that was typed in last

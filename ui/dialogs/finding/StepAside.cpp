@@ -35,6 +35,14 @@ bool ScrollClearOf(const RECT& cover, TDocEditing& doc, TDocForm& window) {
 
 }  // namespace
 
+int GetHeightBelowText(const TDocEditing& doc) {
+  auto* window = dynamic_cast<TDocForm*>(doc.Window);
+  if (!window) return 0;
+  RECT outermost;
+  GetWindowRect(GetAncestor(window->GetHandle(), GA_ROOT), &outermost);
+  return outermost.bottom - window->ClientToScreen({0, window->ViewRect.bottom}).y;
+}
+
 void StepAside(TForm& dialog, TDocEditing& doc) {
   auto* window = dynamic_cast<TDocForm*>(doc.Window);
   if (!window || !dialog.GetVisible()) return;
