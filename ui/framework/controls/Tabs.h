@@ -36,7 +36,7 @@ class TTabControl : public TWinControl, public TPartChooser {
   RECT GetDisplayRect();      // the room below the tabs
   SIZE MeasureTabs();         // of all tabs in one row
   RECT GetChosenPart() override;
-  TNotifyEvent OnChange;      // the user has chosen another tab
+  TNotifyEvent OnChange;  // the user has chosen another tab
 
  protected:
   virtual void Change() { Fire(OnChange, this); }
