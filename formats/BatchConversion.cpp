@@ -132,6 +132,11 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
     throw Exception(options.Refusal.empty() ? reason("Ce fichier est illisible.") : options.Refusal);
   }
   const bool guessed = doc.Format == dfTXT && doc.TextCodec >= tcWindows1250;
+  std::vector<std::string>& losses = options.Losses;
+  if (doc.LostContent && losses.empty()) {
+    losses.push_back(doc.Format == dfTXT ? "caractères qui ne sont pas du texte absents"
+                                         : "dessins, objets ou autres éléments absents ou devenus du texte");
+  }
   doc.Password = Password;
   unattended.Message.clear();
   CreateDirectoryW(ExtractFilePath(target));
@@ -142,7 +147,6 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   } catch (const EAbort&) {
     throw Exception(reason("Impossible d'écrire le fichier " + Quoted(ExtractFileName(target)) + "."));
   }
-  std::vector<std::string>& losses = options.Losses;
   if (Format.PlainText) {
     for (std::string& object : FindLostObjects(doc, {}).Names()) losses.push_back(std::move(object));
     if (WouldLoseFormatting(doc, {})) losses.push_back("la mise en forme");

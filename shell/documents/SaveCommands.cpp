@@ -190,23 +190,24 @@ std::string NameLosses(std::u16string_view fileName) {
   return names;
 }
 
-// Under another name the original keeps all: only what can be named is worth a question then.
-void ConfirmLoss(const TDoc& doc, std::u16string_view fileName) {
-  const bool original = doc.HoldsLostContent(fileName);
+// Under another name the original keeps all, unless it is moved there: only what can be named is worth a question then.
+void ConfirmLoss(const TDoc& doc, std::u16string_view fileName, bool moves = false) {
+  const bool replaced = doc.HoldsLostContent(fileName);
+  const bool original = replaced || (moves && doc.HoldsLostContent(doc.FileName));
   if (!original && (!doc.LostContent || doc.StateFlags[sfUntitled])) return;
-  const std::string names = NameLosses(original ? fileName : doc.FileName);
+  const std::string names = NameLosses(replaced ? fileName : doc.FileName);
   if (!original && names.empty()) return;
   const std::string lost = " contient des éléments que Veltrano ne peut pas conserver (" +
                            (names.empty() ? "par exemple des commentaires, des dessins ou des objets" : names) + "). ";
   const std::string name = Quoted(ExtractFileName(fileName));
-  const std::string question =
-      original ? "Le fichier " + name + lost +
-                     "Ils n'y seront plus après l'enregistrement.\r\rL'original sera d'abord copié dans le dossier " +
-                     Quoted(RemoveTrailingSlash(BackupFolder)) +
-                     ", où il restera tant que vous ne le supprimerez pas.\r\rEnregistrer le document ?"
-               : "Le fichier " + Quoted(ExtractFileName(doc.FileName)) + lost + "Ils ne seront pas dans " + name +
-                     ".\r\rEnregistrer le document ?";
-  Require(Host().ShowMessageBox(question, bkWarning, bbOk | bbCancel) == mrOk);
+  std::string question =
+      replaced ? "Le fichier " + name + lost + "Ils n'y seront plus après l'enregistrement."
+               : "Le fichier " + Quoted(ExtractFileName(doc.FileName)) + lost + "Ils ne seront pas dans " + name + ".";
+  if (original) {
+    question += "\r\rL'original sera d'abord copié dans le dossier " + Quoted(RemoveTrailingSlash(BackupFolder)) +
+                ", où il restera tant que vous ne le supprimerez pas.";
+  }
+  Require(Host().ShowMessageBox(question + "\r\rEnregistrer le document ?", bkWarning, bbOk | bbCancel) == mrOk);
 }
 
 std::string AskNewPassword(std::u16string_view fileName) {
@@ -309,8 +310,8 @@ void NoteAsRecent(const std::u16string& name) {
   DocPathsList.AddToTop(ExtractFilePath(name));
 }
 
-void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions options) {
-  ConfirmLoss(doc, name);
+void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions options, bool moves = false) {
+  ConfirmLoss(doc, name, moves);
   AskAboutMissingChars(doc, options);
   {
     const TValueScope codec(doc.TextCodec, options.Codec);
@@ -342,7 +343,7 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   {
     const TValueScope oldPassword(doc.Password, password);
     const TValueScope oldProps(doc.Props.Auto, props);
-    WriteOwnFile(doc, target.Name, options);
+    WriteOwnFile(doc, target.Name, options, target.Move);
     props = doc.Props.Auto;
   }
   doc.Password = password;

@@ -89,6 +89,8 @@ TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
   AddSource("coupé.rtf", "{\\rtf1 {\\b a");
   AddSource("mac.rtf", "{\\rtf1 a{\\pict\\macpict 0021}\\par}");
   AddSource("lié.rtf", "{\\rtf1 {\\field{\\*\\fldinst INCLUDEPICTURE \"mac.rtf\"}{\\fldrslt x}}\\par}");
+  AddSource("cadre.rtf", "{\\rtf1 a{\\*\\do\\dptxbx{\\dptxbxtext b\\par}}\\par}");
+  AddSource("bip.txt", "a\x07");
   AddSource("dos.txt", WideToCodePage(u"Déjà reçu.", 850));
   AddSource("utf.txt", "Déjà reçu.");
   TDoc secret;
@@ -105,6 +107,8 @@ TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
             "fin du fichier manquante: coupé.rtf\n"
             "images dans un format inconnu absentes: mac.rtf\n"
             "images liées non chargées: lié.rtf\n"
+            "dessins, objets ou autres éléments absents ou devenus du texte: cadre.rtf\n"
+            "caractères qui ne sont pas du texte absents: bip.txt\n"
             "cryptage absent: journal.cod\n"
             "DOS 850 (Europe de l'Ouest): dos.txt\n");
 }

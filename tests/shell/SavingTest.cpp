@@ -243,6 +243,31 @@ TEST_F(SavingTest, TheEmptyFolderOfAStickThatIsGoneGetsNoFile) {
   EXPECT_FALSE(GetFileInfo(doc.FileName).Exists);
 }
 
+TEST_F(SavingTest, AsksBeforeTheOriginalLosesWhatTheDocumentCantHold) {
+  const struct {
+    TSaveKind Kind;
+    bool Moves;
+    size_t Questions;
+  } cases[] = {{skSave, false, 1}, {skSaveAs, false, 0}, {skSaveAs, true, 1}};
+  for (const auto& [kind, moves, questions] : cases) {
+    TDoc& doc = Open("cadre.rtf", "{\\rtf1 a{\\*\\do\\dptxbx{\\dptxbxtext b\\par}}\\par}");
+    doc.Do.TypeText(u"x");
+    TAnswers user({IDCANCEL});
+    if (kind == skSaveAs) {
+      InDialog([&] {
+        User.Type(PathOf("copie.rtf"));
+        if (moves) TickMoving();
+        User.Key(VK_RETURN);
+      });
+    }
+    EXPECT_EQ(SaveDocument(doc, kind), questions == 0);
+    EXPECT_EQ(user.Asked.size(), questions) << kind << moves;
+    doc.Modified = false;
+    Documents.CloseAll();
+    DeleteFileW(PathOf("copie.rtf"));
+  }
+}
+
 TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotMovedUnasked) {
   const std::string other = "{\\rtf1 autre\\par}";
   for (const bool typed : {false, true}) {
