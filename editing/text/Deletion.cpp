@@ -10,6 +10,7 @@
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/tables/GoingRows.h"
+#include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -182,10 +183,12 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
   const bool marks = !StateFlags[sfReplacing];
   const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(*this, range) : std::nullopt;
   if (marks) DetachMarksBeforeDelete(range);
+  const TInsertFlags spacesTaken = FindSpacesAtEnds(*this, range);
   RemoveRange(range, flags);
   if (marks) ReattachMarks(start, start);
   if (marks) RemoveInvalidDropCaps(Caret.Par, Caret.Par);
-  if (flags & dfAdjustSpaces && Caret == start && !wholePars) {
+  const auto joined = [&] { return IsJoined(*this, start) || GoesOnWithAddress(*this, {start, start}); };
+  if (flags & dfAdjustSpaces && Caret == start && !wholePars && (spacesTaken || !joined())) {
     const TSpacesAdjusted spaces = AdjustSpacesAtSeam(start);
     Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
   }

@@ -14,6 +14,7 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/FontChoice.h"
+#include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
@@ -184,10 +185,15 @@ void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
   TDocPos end = Caret;
   if (!StateFlags[sfReplacing]) RemoveInvalidDropCaps(start.Par, end.Par);
   if (flags & ifAdjustSpaces && end.Par < Pars.Count()) {
-    const TSpacesAdjusted atEnd = AdjustSpacesAtSeam(end);
+    const bool inAddress = GoesOnWithAddress(*this, {start, end});
+    const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace) {
+      const bool joined = inAddress || IsJoined(*this, pos, flags);
+      return joined && !(flags & hadSpace) ? TSpacesAdjusted() : AdjustSpacesAtSeam(pos);
+    };
+    const TSpacesAdjusted atEnd = adjust(end, ifSpaceBehind);
     end.Offset -= atEnd.RemovedBefore;
     if (start < end) {
-      const TSpacesAdjusted atStart = AdjustSpacesAtSeam(start);
+      const TSpacesAdjusted atStart = adjust(start, ifSpaceBefore);
       if (end.Par == start.Par) end.Offset += atStart.Inserted - atStart.RemovedBefore - atStart.RemovedAfter;
       start.Offset += atStart.Inserted - atStart.RemovedBefore;
       end = std::max(start, end);
@@ -383,6 +389,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
     const TFlagScope replacing(*this, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
     StateFlags.set(sfKeepFieldOnReplace, keepsField);
     DetachMarksBeforeDelete(range);
+    flags |= FindSpacesAtEnds(*this, range);
     RemoveRange(range, dfNone);
     InsertFormat = format;
     insert(range.Start, ifNone);

@@ -120,6 +120,16 @@ TSeamClass TSeams::ClassOfSign(char16_t c, TSeamClass tight) const {
   return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
 }
 
+namespace {
+
+// A sign such as that of "/home", ".txt" or "....." closes nothing.
+bool OpensWord(std::u16string_view text, size_t at) {
+  return at + 1 < text.size() && Holds(u".,…/:;!?%", text[at]) &&
+         (text[at + 1] == text[at] || IsCharAlphaNumericW(text[at + 1]));
+}
+
+}  // namespace
+
 TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place) {
   const TDocPos pos = place;  // it may be the caret, which moves
   const TFlagScope adjusting(*this, {sfAdjustingSpaces});
@@ -144,17 +154,20 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   int first = pos.Offset, last = pos.Offset;
   while (seams.LeftOf(first) == smSpace) first--;
   while (seams.RightOf(last) == smSpace) last++;
-  const TSeamClass left = seams.LeftOf(first), right = seams.RightOf(last);
+  const TSeamClass left = seams.LeftOf(first);
+  const TSeamClass right = OpensWord(text, static_cast<size_t>(last)) ? smSeparator : seams.RightOf(last);
   const bool between = first < pos.Offset && pos.Offset < last;
   if (!between && keepSpace(left, right)) return result;  // the edit has brought none to those of the user
-  // One goes, if a word that is put here would bring it back. Several stand there to align the text.
+  // One goes, if a word that is put here would bring it back. Several stand there to align the text. What follows a
+  // colon answers it, whatever its signs.
+  const bool answers = !between && first > 0 && text[static_cast<size_t>(first) - 1] == u':';
   const auto goes = [&](int from, int to, bool comesBack) {
     return comesBack && to - from == 1 && text[static_cast<size_t>(from)] == u' ';
   };
   if (goes(pos.Offset, last, wantSpace(smWord, right))) {
     result.RemovedAfter = 1;
     DeleteText(MakeParFragment(pos.Par, pos.Offset, last));
-  } else if (goes(first, pos.Offset, wantSpace(left, smWord))) {
+  } else if (goes(first, pos.Offset, wantSpace(left, smWord) && !answers)) {
     result.RemovedBefore = 1;
     DeleteText(MakeParFragment(pos.Par, first, pos.Offset));
   }

@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
+#include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
@@ -266,7 +267,8 @@ void TPaster::ChooseWay() {
 
   const bool spaces =
       ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
-  const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect : ifNone);
+  // What is dropped, or doubled, is selected afterwards. It goes between words.
+  const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
   if (isFile_ && content_ && KeepPagesApart(doc_, *content_)) endsAsFile_ = content_->HoldsLastSection = true;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));

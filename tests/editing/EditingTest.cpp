@@ -266,6 +266,48 @@ TEST(Spacing, FollowsTheLanguage) {
   GetSeamPunctuation(English).TwoSpacesAfterSentence = false;
 }
 
+TEST(Spacing, LeavesAnswersNumbersAndAddressesAsTheyAre) {
+  const struct {
+    const char16_t *Text, *Inserted, *Result;  // "[…]" gives way to the next
+  } cases[] = {
+      {u"Durée : [3] ans", u"……", u"Durée : …… ans|"},
+      {u"Durée : [3] ans", u"…", u"Durée : … ans|"},
+      {u"le dossier []", u"/home/ben/photos", u"le dossier /home/ben/photos|"},
+      {u"le fichier []", u".htaccess", u"le fichier .htaccess|"},
+      {u"un []", u", deux", u"un, deux|"},
+      {u"Exercice 20[__]", u"27", u"Exercice 2027|"},
+      {u"12,[]", u"50", u"12,50|"},
+      {u"12[]0", u",5", u"12,50|"},
+      {u"12 [345 ]678", u"9", u"12 9 678|"},
+      {u"|[__]|__| ans", u"3", u"|3|__| ans|"},
+      {u"c=[]", u"d", u"c=d|"},
+      {u"c[]", u"= d", u"c = d|"},
+      {u"C:\\[]", u"temp", u"C:\\temp|"},
+      {u"contact[]", u"@moulin.fr", u"contact@moulin.fr|"},
+      {u"un[]", u"#mot", u"un #mot|"},
+      {u"http://www.[]", u"moulin.fr", u"http://www.moulin.fr|"},
+      {u"www.[]fr", u"moulin.", u"www.moulin.fr|"},
+      {u"à a@moulin.fr[]", u"avant lundi", u"à a@moulin.fr avant lundi|"},
+      {u"voir []ici", u"www.moulin.fr", u"voir www.moulin.fr ici|"},
+      {u"12[ et ]34", u"", u"12 34|"},
+      {u"arc-[en]-ciel", u"", u"arc--ciel|"},
+      {u"www.[le.]moulin.fr", u"", u"www.moulin.fr|"},
+      {u"le fichier [lisez].txt", u"", u"le fichier .txt|"},
+  };
+  for (const auto& c : cases) {
+    TTestDoc doc;
+    std::u16string text = c.Text;
+    const auto from = static_cast<int32_t>(text.find(u'[')), to = static_cast<int32_t>(text.find(u']')) - 1;
+    std::erase_if(text, [](char16_t sign) { return sign == u'[' || sign == u']'; });
+    TDocBuilder(doc).Format({{cpLanguage, 1036}}).Par(text);
+    if (*c.Inserted)
+      doc.Do.ReplaceText(MakeParFragment(0, from, to), c.Inserted, ifAdjustSpaces);
+    else
+      doc.Do.DeleteText(MakeParFragment(0, from, to), dfSpacesByWord);
+    EXPECT_EQ(WideToUtf8(Text(doc)), WideToUtf8(c.Result));
+  }
+}
+
 TEST(Spacing, AWordLeavesOneSpaceInABookmarkToo) {
   TTestDoc doc;
   TDocBuilder builder(doc);
