@@ -250,6 +250,10 @@ void TLoadBuilder::FillEmptyField(TField& field) {
       break;
     }
     default: {
+      if (field.GetTypeName() == "FORMTEXT") {  // a form: there must be room to click into
+        Filler.Text(u"\u2002\u2002\u2002\u2002\u2002");
+        break;
+      }
       const std::u16string button = ButtonText(field.Code).value_or(u"");
       Filler.Text(button.empty() ? std::u16string(EmptyResult) : button);
     }

@@ -322,15 +322,17 @@ TEST(FieldMarks, JoiningManyParagraphsKeepsTheFields) {
 }
 
 TEST(FieldMarks, AnAnswerTakesThePlaceOfTheBlanksInItsField) {
-  for (int32_t caret = 1; caret <= 4; caret++) {
-    TTestDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(
-        R"({\rtf1 :{\*\bkmkstart Nom}{\field{\*\fldinst FORMTEXT}{\fldrslt \u8194 ?\u8194 ?\u8194 ?}}{\*\bkmkend Nom};\par})"));
-    const std::string before = Shown(doc);
-    doc.SetCaretAt(0, caret);
-    for (const char16_t* text : {u"L", u"u", u" ", u"x"}) doc.Do.TypeText(text);
-    EXPECT_EQ(Shown(doc), ":[[Lu x]];") << caret;
-    doc.UndoAll();
-    EXPECT_EQ(Shown(doc), before);
+  for (const std::string blanks : {R"(\u8194 ?\u8194 ?\u8194 ?)", ""}) {
+    for (int32_t caret = 1; caret <= 4; caret++) {
+      TTestDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 :{\*\bkmkstart Nom}{\field{\*\fldinst FORMTEXT}{\fldrslt )" + blanks +
+                                R"(}}{\*\bkmkend Nom};\par})"));
+      const std::string before = Shown(doc);
+      doc.SetCaretAt(0, caret);
+      for (const char16_t* text : {u"L", u"u", u" ", u"x"}) doc.Do.TypeText(text);
+      EXPECT_EQ(Shown(doc), ":[[Lu x]];") << caret;
+      doc.UndoAll();
+      EXPECT_EQ(Shown(doc), before);
+    }
   }
 }
