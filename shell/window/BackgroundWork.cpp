@@ -40,6 +40,7 @@ constexpr int PauseForBoards = 1500;
 constexpr int PauseForCounts = 50, PauseForPages = 300, PauseForFields = 5 * Second, LongPause = 10 * Second;
 constexpr int PauseForManyFields = 30 * Second;  // all pages are made anew
 constexpr int PauseForSpelling = 5 * Second;
+constexpr int PauseOfWriter = Minute;  // who stops to think for less isn't asked anything
 constexpr int PauseForBackups = 300, PauseForClipNotes = Second;
 
 constexpr int ManyPages = 1000;
@@ -244,7 +245,8 @@ void TBackgroundWork::CheckSpelling(TDoc& doc) {
     form_.StatusBar->Invalidate();
 
   const int32_t untold = spelling.FindUntoldLanguage(doc);
-  if (!done || !(untold || languageCheck_.IsDue(doc)) || !UserPausedFor(PauseForSpelling)) return;
+  const int pause = doc.UndoSteps.empty() ? PauseForSpelling : PauseOfWriter;
+  if (!done || !(untold || languageCheck_.IsDue(doc)) || !UserPausedFor(pause)) return;
   // Some dialogs leave the window enabled.
   if (IsInputTaken() || !App->Active || GetActiveWindow() != form_.GetHandle()) return;
   if (form_.HasQuestions()) return;

@@ -90,7 +90,7 @@ TEST_F(ShellTest, ABoxThatNobodyAskedForWaitsUntilTheKeyboardIsStill) {
 }
 
 TEST_F(ShellTest, ABoxThatNobodyAskedForIsNotAnsweredByAWord) {
-  Documents.NewDocument();
+  TDoc& doc = *Documents.NewDocument();
   const auto type = [&](std::u16string_view text) {
     return [this, text] {
       Time += 1000;
@@ -102,6 +102,7 @@ TEST_F(ShellTest, ABoxThatNobodyAskedForIsNotAnsweredByAWord) {
   User.Later([&] { User.Key(VK_CONTROL); });
   User.Later(type(u"o"));
   User.Later(type(u" k"));
+  User.Later(type(u"n"));
   User.Later([&] {
     stayed = GetActiveWindow() != Form.GetHandle();
     Time += 1000;
@@ -111,6 +112,8 @@ TEST_F(ShellTest, ABoxThatNobodyAskedForIsNotAnsweredByAWord) {
   App->OnIdle();
   EXPECT_TRUE(stayed);
   EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
+  Wait();
+  EXPECT_EQ(TextOf(doc), u" k ") << "which is no answer, but comes into the text";
 }
 
 TEST_F(ShellTest, WhatComesByItselfWaitsForTheEndOfAPaletteOrMenu) {

@@ -402,7 +402,10 @@ TEST_F(ProofingTest, TextWithoutACheckerIsAskedAboutToo) {
   EXPECT_TRUE(answers.Asked.empty());
 
   TDoc& french = Open("Le vent souffle sur la colline et personne ne sort de la maison ce soir.", Swahili);
+  french.Do.TypeText(u" ");
   for (int i = 0; i < 2; i++) Wait(5000);
+  EXPECT_TRUE(answers.Asked.empty()) << "in the middle of writing";
+  for (int i = 0; i < 2; i++) Wait(60000);
   EXPECT_EQ(answers.Asked.size(), 1u);
   EXPECT_EQ(french.GetLanguageAt(0, 3), French);
 }

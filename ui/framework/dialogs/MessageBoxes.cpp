@@ -240,13 +240,15 @@ void TMessageDlgForm::ButtonPressed(int index) {
 }
 
 // Keeps the keys that were meant for the text away from a box: all of them until the keyboard has been still, and then
-// those that write, until the user has turned to the box by a click or by Tab.
+// those that write, until the user has turned to the box by a click or by Tab. What they write comes into the text when
+// the box has gone, except single letters: they may have been meant for its buttons.
 class TQuietKeyboard {
  public:
   TQuietKeyboard() {
     if (!clock_) return;
     App->OnMessage = [this](MSG& message, bool& handled) {
       handled = IsMeantForText(message);
+      if (handled) Keep(message);
       if (!handled && outer_) outer_(message, handled);
     };
   }
@@ -254,6 +256,8 @@ class TQuietKeyboard {
     if (!clock_) return;
     App->OnMessage = outer_;
     UnaskedBoxClock = clock_;
+    if (single_) text_.pop_back();
+    for (const char16_t c : text_) PostMessage(writing_, WM_CHAR, c, 0);
   }
 
  private:
@@ -271,15 +275,28 @@ class TQuietKeyboard {
     if (message.message < WM_KEYFIRST || message.message > WM_KEYLAST) return false;
     const uint64_t now = clock_();
     const bool paused = now - std::exchange(lastKey_, now) >= Pause;
+    begins_ |= paused;
     still_ = (still_ || paused) && (turned_ || !Writes(message));
     if (still_ && message.message == WM_KEYDOWN && message.wParam == VK_TAB) turned_ = true;
     return !still_;
+  }
+
+  void Keep(const MSG& message) {
+    if (message.message == WM_KEYDOWN) TranslateMessage(&message);  // its letter comes as the next message
+    if (message.message != WM_CHAR || message.wParam < ' ') return;
+    if (single_ && begins_) text_.pop_back();
+    single_ = std::exchange(begins_, false);
+    text_ += static_cast<char16_t>(message.wParam);
   }
 
   uint64_t (*const clock_)() = std::exchange(UnaskedBoxClock, nullptr);  // what the box itself opens was asked for
   const std::function<void(MSG&, bool&)> outer_ = App->OnMessage;
   uint64_t lastKey_ = clock_ ? clock_() : 0;
   bool still_ = false, turned_ = false;
+  const HWND writing_ = GetFocus();
+  std::u16string text_;
+  bool begins_ = false;  // a pause was before the next letter
+  bool single_ = false;  // the last one came after a pause, and none behind it
 };
 
 TModalResult RunBox(const TRequest& request, const TNextBox& looks) {
