@@ -1,6 +1,7 @@
 #include "editing/places/Outline.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
@@ -161,6 +162,55 @@ void TOutline::MoveBefore(int index) {
     Host().ShowMessageBox(refusal, bkInformation, bbOk);
     return;
   }
-  doc_.Do.Run(
-      daMoveParagraphs, [&] { doc_.MoveParBlocks(blocks, target); }, ukMove);
+  const auto work = [&] {
+    if (doc_.Sections.size() > 1)
+      MoveOneByOne(blocks, target);
+    else
+      doc_.MoveParBlocks(blocks, target);
+  };
+  doc_.Do.Run(daMoveParagraphs, work, ukMove);
+}
+
+// So that each section among them stays one. Chapters of one section that stand together go together, and those that
+// are in front of the place already stay. Paragraphs come and go meanwhile: the headings tell where everything is.
+void TOutline::MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int target) {
+  const auto headingAt = [&](int par) {
+    return static_cast<int>(std::ranges::lower_bound(headings_, par, {}, &THeading::Par) - headings_.begin());
+  };
+  std::vector<std::pair<int, int>> units;  // of headings: the first one, and the next behind
+  for (const auto& [first, last] : blocks) {
+    const bool goesOn =
+        !units.empty() && units.back().second == headingAt(first) && !doc_.Pars[first - 1]->GetSectionBreak();
+    if (!goesOn) units.emplace_back(headingAt(first), 0);
+    units.back().second = headingAt(last + 1);
+  }
+  int behind = headingAt(target);
+  for (const auto& [first, next] : units) {
+    if (first <= behind && behind < next) behind = next;
+  }
+  int place = behind;
+  for (size_t i = units.size(); i-- > 0;) {
+    if (units[i].second == place) place = units[i].first;
+  }
+
+  std::vector<int> order(headings_.size() + 1);
+  std::iota(order.begin(), order.end(), 0);
+  for (const auto& [first, next] : units) {
+    if (first >= place && first < behind) continue;
+    const std::vector<THeading> now = ListHeadings(doc_);
+    const auto find = [&](int heading) { return std::ranges::find(order, heading); };
+    const auto parOf = [&](auto at) {
+      const int end = doc_.GetStoryEnd(stMainText) + 1;
+      return *at < Count() ? std::min(end, now[static_cast<size_t>(at - order.begin())].Par) : end;
+    };
+    const auto from = find(first), to = from + (next - first), before = find(first < place ? place : behind);
+    doc_.MoveParBlocks({{parOf(from), parOf(to) - 1}}, parOf(before));
+    if (before < from)
+      std::rotate(before, from, to);
+    else
+      std::rotate(from, to, before);
+  }
+  const std::vector<THeading> now = ListHeadings(doc_);
+  doc_.GetPostActions().Caret = {now[static_cast<size_t>(std::ranges::find(order, units[0].first) - order.begin())].Par,
+                                 0};
 }

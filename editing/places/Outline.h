@@ -45,6 +45,7 @@ class TOutline {
   int Count() const { return static_cast<int>(headings_.size()); }
   int GetBranchEnd(int index) const;  // the next heading that is not below it
   int GetBodyEnd(int index) const;    // its last paragraph
+  void MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int target);
 
   TDocEditing& doc_;
   const std::vector<THeading>& headings_;

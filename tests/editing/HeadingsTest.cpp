@@ -135,7 +135,8 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                              {u"1aP1b_1c", {1}, 0, u"1bP1a_|1c"},        {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
                              {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},        {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
                              {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},  {u"1aS1T1d", {0}, 2, u"1T_|1aS|1d"},
-                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"},
+                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"}, {u"1aS1b1c1d", {0, 1}, 3, u"1c|1aS|1b1d"},
+                             {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d|1a1b"},
                          }));
 
 TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
