@@ -36,19 +36,9 @@ void EndWithBreak(TDoc& file) {
   file.SetParContent(last + 1, {});
 }
 
-}  // namespace
-
-bool KeepPagesApart(TDocFiles& doc, TDoc& file) {
+// What comes in at the caret begins a section there when its pages differ, or when there are headers.
+void BeginSectionAtCaret(TDocFiles& doc, bool pagesDiffer) {
   TDocPos pos = doc.GetSelStartPos();
-  if (doc.GetStory(pos.Par) != stMainText || doc.IsInTable(pos.Par)) return false;
-  file.UpdateSectionRanges();
-  doc.UpdateSectionRanges();
-  const TPageSetup here = doc.GetPageSetupSection(*doc.GetSection(pos.Par))->PageSetup;
-  const bool single = file.Sections.size() == 1;
-  const bool first = Differ(PagesOf(file, *file.Sections.front()), here, single);
-  const bool last = Differ(PagesOf(file, *file.Sections.back()), here, single);
-  if (!first && !last) return false;
-
   if (doc.HasSelection()) {
     doc.ReplaceText(doc.Selection[0], u"");
     pos = doc.Caret;
@@ -57,15 +47,45 @@ bool KeepPagesApart(TDocFiles& doc, TDoc& file) {
   const int textEnd = doc.GetStoryEnd(stMainText);
   if (pos.Offset > 0 && pos.Offset == doc.GetParLength(pos.Par) - 1 && pos.Par < textEnd) pos = {pos.Par + 1, 0};
   doc.UpdateSectionRanges();
-  const bool apart = first || HasHeaders(doc);
+  const bool apart = pagesDiffer || HasHeaders(doc);
   if (apart && (pos.Offset > 0 || pos.Par > doc.GetSection(pos.Par)->FirstPar)) {
     doc.InsertSectionBreak(sbNextPage, pos);
     pos = {pos.Par + 1, 0};
   }
   doc.Caret = pos;
-  const bool atEnd = pos.Par == doc.GetStoryEnd(stMainText) && doc.GetParLength(pos.Par) == 1;
-  if (atEnd) return last;
-  if (HasHeaders(doc) || HasHeaders(file)) KeepShownHeaders(doc, *doc.GetSection(pos.Par));
+}
+
+void KeepHeadersBehind(TDocFiles& doc, TDoc& inserted) {
+  if (HasHeaders(doc) || HasHeaders(inserted)) KeepShownHeaders(doc, *doc.GetSection(doc.Caret.Par));
+}
+
+}  // namespace
+
+bool KeepPagesApart(TDocFiles& doc, TDoc& file) {
+  const TDocPos place = doc.GetSelStartPos();
+  if (doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return false;
+  file.UpdateSectionRanges();
+  doc.UpdateSectionRanges();
+  const TPageSetup here = doc.GetPageSetupSection(*doc.GetSection(place.Par))->PageSetup;
+  const bool single = file.Sections.size() == 1;
+  const bool first = Differ(PagesOf(file, *file.Sections.front()), here, single);
+  const bool last = Differ(PagesOf(file, *file.Sections.back()), here, single);
+  if (!first && !last) return false;
+
+  BeginSectionAtCaret(doc, first);
+  const int par = doc.Caret.Par;
+  if (par == doc.GetStoryEnd(stMainText) && doc.GetParLength(par) == 1) return last;
+  KeepHeadersBehind(doc, file);
   if (last) EndWithBreak(file);
   return false;
+}
+
+void KeepPagesInFront(TDocFiles& doc, TDoc& pasted) {
+  const TDocPos place = doc.GetSelStartPos();
+  if (pasted.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return;
+  doc.UpdateSectionRanges();
+  const TPageSetup& here = doc.GetPageSetupSection(*doc.GetSection(place.Par))->PageSetup;
+  if (!Differ(PagesOf(pasted, *pasted.Sections.front()), here, false)) return;
+  BeginSectionAtCaret(doc, true);
+  KeepHeadersBehind(doc, pasted);
 }

@@ -270,6 +270,7 @@ void TPaster::ChooseWay() {
   // What is dropped, or doubled, is selected afterwards. It goes between words.
   const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
   if (isFile_ && content_ && KeepPagesApart(doc_, *content_)) endsAsFile_ = content_->HoldsLastSection = true;
+  if (!isFile_ && content_) KeepPagesInFront(doc_, *content_);
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }

@@ -513,6 +513,33 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   }
 }
 
+TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\paperw11906\paperh16838 a\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan\par x\sect\sectd b\par c\par d\par})"));
+  const auto pages = [&] {
+    std::string text;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      const TPageSetup& page = doc.GetSection(par)->PageSetup;
+      text += std::string(1, doc.GetParLength(par) > 1 ? char(doc.Pars[par]->GetChar(0)) : '_') +
+              (page.Width > page.Height ? "L " : "P ");
+    }
+    return text;
+  };
+  const std::string before = pages();
+  doc.SelectRanges(MakeFragment(1, 0, 3, 0));
+  const TPasteData chapter = doc.CopySelection();
+  doc.Do.DeleteText(doc.Selection);
+  for (const auto& [par, after] : {std::pair(1, "aP pL xL bP cP dP "), {2, "aP bP _P pL xL cP dP "}}) {
+    doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+    doc.Paste(chapter);
+    EXPECT_EQ(pages(), after);
+    doc.Undo();
+  }
+  doc.Undo();
+  EXPECT_EQ(pages(), before);
+}
+
 TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape{\header carte\par}{\footer bas\par}x\par})");
