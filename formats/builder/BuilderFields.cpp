@@ -4,6 +4,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "formats/builder/EquationText.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -254,8 +255,9 @@ void TLoadBuilder::FillEmptyField(TField& field) {
         Filler.Text(u"\u2002\u2002\u2002\u2002\u2002");
         break;
       }
-      const std::u16string button = ButtonText(field.Code).value_or(u"");
-      Filler.Text(button.empty() ? std::u16string(EmptyResult) : button);
+      const std::u16string drawn =
+          field.Code.starts_with(u"EQ ") ? EquationText(field.Code) : ButtonText(field.Code).value_or(u"");
+      Filler.Text(drawn.empty() ? std::u16string(EmptyResult) : drawn);
     }
   }
   Filler.End(field);
