@@ -89,11 +89,33 @@ void KeepWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
   }
 }
 
-// Cells first to last become equally wide.
-void DistributeCellEdges(TRowFormat& row, int first, int last) {
-  const int32_t left = row.CellLeft(first), width = row.CellRight(last) - left;
-  for (int c = first; c < last; c++) {
-    row.Cells[static_cast<size_t>(c)].RightEdge = left + MulDiv(width, c - first + 1, last - first + 1);
+// The cells of a row that are to become equally wide.
+struct TCellRun {
+  TRowFormat* Row;
+  int First, Last;
+  int32_t Left() const { return Row->CellLeft(First); }
+  int32_t Right() const { return Row->CellRight(Last); }
+  std::span<TTableCell> Inner() const {  // their right edges move
+    return std::span(Row->Cells).subspan(static_cast<size_t>(First), static_cast<size_t>(Last - First));
+  }
+};
+
+// Merged cells go on ending where the columns do that they span.
+void DistributeCellEdges(std::vector<TCellRun> runs) {
+  std::ranges::stable_sort(runs, std::greater(), [](const TCellRun& run) { return run.Last - run.First; });
+  std::map<int32_t, int32_t> moved;  // the edges of the row with most cells
+  for (const TCellRun& run : runs) {
+    const int32_t left = run.Left(), width = run.Right() - left;
+    const std::span<TTableCell> cells = run.Inner();
+    const bool spans =
+        left == runs[0].Left() && run.Right() == runs[0].Right() &&
+        std::ranges::all_of(cells, [&](const TTableCell& cell) { return moved.contains(cell.RightEdge); });
+    for (size_t c = 0; c < cells.size(); c++) {
+      int32_t& edge = cells[c].RightEdge;
+      const int32_t even = left + MulDiv(width, static_cast<int>(c) + 1, run.Last - run.First + 1);
+      const int32_t old = std::exchange(edge, spans ? moved[edge] : even);
+      if (&run == &runs[0]) moved[old] = edge;
+    }
   }
 }
 
@@ -188,16 +210,18 @@ void TDocEditing::EqualizeColumns() {
   const int par = GetFirstSelectedPar(*this);
   TTableDraft table(*this, par);
   if (table.RowCount() == 0) return;
+  std::vector<TCellRun> runs;
   if (HasSelection()) {
-    std::map<int, std::pair<int, int>> runs;  // by row: first and last
     for (const int c : GetEqualizableBlock(*this)) {
       const TTable::TCell& cell = GetTable(par).Cells[static_cast<size_t>(c)];
-      runs.try_emplace(cell.Row, cell.Index, 0).first->second.second = cell.Index;
+      TRowFormat& row = table.Row(cell.Row);
+      if (runs.empty() || runs.back().Row != &row) runs.push_back({&row, cell.Index, 0});
+      runs.back().Last = cell.Index;
     }
-    for (const auto& [row, run] : runs) DistributeCellEdges(table.Row(row), run.first, run.second);
   } else {
-    for (TTableDraft::TRow* row : table.AllRows()) DistributeCellEdges(*row, 0, row->CellCount() - 1);
+    for (TTableDraft::TRow* row : table.AllRows()) runs.push_back({row, 0, row->CellCount() - 1});
   }
+  DistributeCellEdges(std::move(runs));
   table.Write();
 }
 

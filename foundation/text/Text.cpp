@@ -142,7 +142,10 @@ std::string UpperCaseAsciiA(std::string_view text) {
   return result;
 }
 
-char16_t UpCaseCharW(char16_t c) { return LCMapCharW(SortLocale, LCMAP_UPPERCASE, c); }
+char16_t UpCaseCharW(char16_t c) {
+  if (c == u'ΐ' || c == u'ΰ') return c == u'ΐ' ? u'Ϊ' : u'Ϋ';  // among capitals, the only ones there are
+  return LCMapCharW(SortLocale, LCMAP_UPPERCASE, c);
+}
 char16_t LowerCaseCharW(char16_t c) { return LCMapCharW(SortLocale, LCMAP_LOWERCASE, c); }
 bool IsLowerCaseCharW(char16_t c) { return UpCaseCharW(c) != c; }
 bool IsUpperCaseCharW(char16_t c) { return LowerCaseCharW(c) != c; }

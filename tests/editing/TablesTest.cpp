@@ -168,6 +168,8 @@ TEST(Tables, GridChanges) {
       {"a|1/^|2/^|3", "11", [](D& d) { d.Do.SplitTable(); }, "a|1/./|2/^|3"},
       {"a/b", "00", [](D& d) { d.Do.SplitTable(); }, "./a/b"},
       {"a|b:200|c:300|d:1500", "01 02 03", [](D& d) { d.Do.EqualizeColumns(); }, "a|b:667|c:666|d:667"},
+      {"a:500|b:1500/c:500|d:300|e:1200", "00 01 10 11 12", [](D& d) { d.Do.EqualizeColumns(); },
+       "a:667|b:1333/c:667|d:666|e:667"},
       {"a|b|c/d:700|e:700|f:700|g:700", "10", [](D& d) { d.Do.AlignJoinedTable(4); }, "a|b|c/d:750|e:750|f:750|g:750"},
       {"a|b|c/d:1350|e:1350", "10", [](D& d) { d.Do.AlignJoinedTable(4); }, "a|b|c/d:1350|e:1350"},
       {"a|b/c:50|d:70", "10", [](D& d) { d.Do.AlignJoinedTable(3); }, "a|b/c|d"},
