@@ -5,6 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
+#include "editing/text/JoinedText.h"
 #include "foundation/core/System.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/EditOptions.h"
@@ -39,7 +40,8 @@ void InsertDateTime(const TCommandCall& call) {
   } else {
     std::u16string text = FormatDateTimeW(picture, static_cast<LCID>(language), Now());
     if (GetAutocorrectManager().GetLangOptions(language).NonbrSpcs) text = ReplaceCharW(text, u' ', u'\u00A0');
-    doc.Do.TypeText(ApplyFieldCase(text, letterCase), EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : ifNone);
+    const bool spaces = EditOptions.Flags & eoSmartSpacing;
+    doc.Do.TypeText(ApplyFieldCase(text, letterCase), spaces ? ifAdjustSpaces | ifNumbersApart : ifNone);
   }
   PlayEventSound(esDate);
 }
