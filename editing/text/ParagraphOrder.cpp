@@ -428,14 +428,77 @@ TCompoundFragment TDocEditing::GetMoveRange() {
   return ranges;
 }
 
+// Pages, columns and headers: the text of one could as well stand in the other.
+static bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
+  TSectionSettings settings = a;
+  settings.Format.BreakKind = b.Format.BreakKind;
+  settings.PageNumberStart = b.PageNumberStart;
+  TShownHeaders headers = GetShownHeaders(doc);
+  return settings == b && headers[&a] == headers[&b];
+}
+
+// What whole sections change places with: a paragraph, a table, or a heading with its hidden text, and the break
+// between.
+static std::pair<int, int> FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
+  const bool breakAlone = up && first > 1 && doc.GetParLength(first - 1) == 1 && !doc.IsInTable(first - 1) &&
+                          doc.GetSection(first - 1)->FirstPar < first - 1;
+  const int beside = up ? doc.GetVisibleParBefore(first - 1 - breakAlone) : last + 1;
+  if (doc.IsInTable(beside))
+    return up ? std::pair(doc.GetTable(beside).First, first - 1) : std::pair(beside, doc.GetTable(beside).Last);
+  TCompoundFragment other(doc.GetParRange(beside));
+  doc.ExtendOverFollowingCollapsed(other);
+  return {other[0].Start.Par, up ? first - 1 : other[0].End.Par};
+}
+
+// Where the sections in front and behind look alike, what is passed goes from one to the other. For that the break in
+// front goes along, or to the text that will end the section there.
+static bool BreakGoesAlong(TDocEditing& doc, std::pair<int, int>& moved, std::pair<int, int>& passed, bool up) {
+  if (moved.first == 0 || moved.second == doc.GetStoryEnd(stMainText)) return false;
+  const int mark = moved.first - 1, newEnd = up ? passed.first - 1 : passed.second;
+  const TSection &before = *doc.GetSection(mark), &behind = *doc.GetSection(moved.second + 1);
+  const bool partly = up ? passed.first > before.FirstPar : passed.second < behind.LastPar;
+  if (!partly || doc.IsInTable(newEnd) || doc.IsInTable(up ? passed.first : moved.second + 1)) return false;
+  if (!LookAlike(doc, before, behind)) return false;
+  if (doc.GetParLength(mark) > 1) {
+    GiveBreak(doc, mark, newEnd);
+  } else {
+    moved.first--;
+    passed.second -= up;
+  }
+  return true;
+}
+
 void TDocEditing::MoveParagraphs(bool up) {
   const TCompoundFragment ranges = GetMoveRange();
   if (const char* obstacle = FindObstacleToMoving(*this, ranges)) {
     Host().ShowMessageBox(obstacle, bkInformation, bbOk);
     return;
   }
-  const int first = ranges[0].Start.Par, last = ranges[0].End.Par, end = GetStoryEnd(stMainText);
+  const int first = ranges[0].Start.Par, end = GetStoryEnd(stMainText);
+  int last = ranges[0].End.Par;
   if (up ? first == 0 : last == end) return;
+  if (EndSectionOfOthers(*this, first, last) && last > first && GetParLength(last) == 1) last--;  // a break alone stays
+  const bool whole = GetSection(first)->FirstPar == first && GetSection(last)->LastPar == last;
+  if (whole || (EndSectionOfOthers(*this, first, last) && IsInTable(first - 1))) {
+    std::pair moved(first, last), passed = FindPassedBySections(*this, first, last, up);
+    int place = up ? passed.first : passed.second + 1 - (last - first + 1);
+    if (whole && BreakGoesAlong(*this, moved, passed, up)) {
+      const TFlagScope moving(*this, {sfMovingParagraphs});
+      Rearrange({up ? moved : passed, up ? passed : moved});
+      place += up ? first - moved.first : 0;
+    } else {
+      MoveParBlocks({moved}, up ? passed.first : passed.second + 1);
+      place = GetPostActions().Caret.Par;
+    }
+    GetPostActions().Caret = {Caret.Par - first + place, Caret.Offset};
+    if (HasSelection()) {
+      GetPostActions().Selection = TFragment{{place, 0}, GetParEndPos(place + last - first)};
+      GetPostActions().Caret = up ? TDocPos{place, 0} : GetParEndPos(place + last - first);
+      StateFlags.set(sfKeepSelectionCaret);
+    }
+    StateFlags.set(sfScrollWithContext);
+    return;
+  }
 
   // What they change places with: a paragraph, a row, or a heading with the text hidden under it.
   const int beside = up ? GetVisibleParBefore(first - 1) : last + 1;

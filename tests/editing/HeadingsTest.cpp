@@ -42,6 +42,14 @@ class HeadingsTest : public testing::Test {
     }
     return text;
   }
+  std::u16string Sections() {  // Text, with a line between them
+    std::u16string text = Text(), all;
+    for (int par = 0, at = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      if (par > 0 && Doc.GetSection(par)->FirstPar == par) all += u'|';
+      if (!Doc.IsRowEnd(par)) all += text[static_cast<size_t>(at++)];
+    }
+    return all;
+  }
 
   TDocEditing Doc;
   std::vector<THeading> Headings;
@@ -101,17 +109,7 @@ struct TMoveCase {
   int Place;
   std::u16string_view After;  // with a line between the sections
 };
-class HeadingsAndBreaks : public HeadingsTest, public testing::WithParamInterface<TMoveCase> {
- protected:
-  std::u16string Sections() {
-    std::u16string text = Text(), all;
-    for (int par = 0, at = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
-      if (par > 0 && Doc.GetSection(par)->FirstPar == par) all += u'|';
-      if (!Doc.IsRowEnd(par)) all += text[static_cast<size_t>(at++)];
-    }
-    return all;
-  }
-};
+class HeadingsAndBreaks : public HeadingsTest, public testing::WithParamInterface<TMoveCase> {};
 
 TEST_P(HeadingsAndBreaks, ABreakStaysBehindTheLastChapterOfItsSection) {
   Write(GetParam().Before);
@@ -137,6 +135,39 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                              {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},  {u"1aS1T1d", {0}, 2, u"1T_|1aS|1d"},
                              {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"}, {u"1aS1b1c1d", {0, 1}, 3, u"1c|1aS|1b1d"},
                              {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d|1a1b"},
+                         }));
+
+struct TKeyCase {
+  std::u16string_view Before;
+  int First, Last;  // the paragraphs that are selected
+  bool Up;
+  std::u16string_view After;
+  bool Turned = false;  // the first section, and no other
+};
+class SectionsByKeys : public HeadingsTest, public testing::WithParamInterface<TKeyCase> {};
+
+TEST_P(SectionsByKeys, WhatIsPassedKeepsItsPages) {
+  const TKeyCase& test = GetParam();
+  Write(test.Before);
+  Doc.Sections[0]->PageSetup.Landscape = test.Turned;
+  const std::u16string before = Sections();
+  Doc.SelectRanges(TFragment{{test.First, 0}, Doc.GetParEndPos(test.Last)});
+  Doc.Do.MoveParagraphs(test.Up);
+  EXPECT_EQ(Sections(), test.After);
+  Doc.Undo();
+  EXPECT_EQ(Sections(), before);
+}
+INSTANTIATE_TEST_SUITE_P(, SectionsByKeys,
+                         testing::ValuesIn<TKeyCase>({
+                             {u"abSxSde", 3, 4, false, u"abSd|xS|e"},
+                             {u"abSxSde", 3, 4, true, u"ab|xS|Sde"},
+                             {u"ab_xSde", 3, 4, false, u"abd_|xS|e"},
+                             {u"ab_xSde", 3, 4, true, u"a_|xS|bde"},
+                             {u"abSxSde", 3, 4, false, u"abS|d|xS|e", true},
+                             {u"abSxSde", 3, 4, true, u"ab|xS|S|de", true},
+                             {u"xSde", 0, 1, false, u"d|xS|e"},
+                             {u"aTxSd", 3, 4, true, u"axST_|d"},
+                             {u"abx_d", 2, 3, true, u"axb_|d"},
                          }));
 
 TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
