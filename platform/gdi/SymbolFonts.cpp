@@ -4,6 +4,7 @@
 
 #include "platform/SymbolFonts.h"
 #include "platform/gdi/Fonts.h"
+#include "platform/nls/Utf8.h"
 
 namespace {
 
@@ -112,4 +113,13 @@ char32_t CharacterOfSymbol(std::u16string_view font, char16_t letter) {
   const char32_t code = letter >= 0xF000 && letter < 0xF100 ? letter - 0xF000 : letter;
   if (code <= 0x20 || code >= 0x100) return code;  // a blank, or a character that says itself what it is
   return symbols[code - 0x20] == ' ' ? 0 : symbols[code - 0x20];
+}
+
+std::u16string TextOfSymbols(std::u16string_view font, std::u16string_view letters) {
+  std::u16string text;
+  for (const char16_t letter : letters) {
+    const char32_t character = CharacterOfSymbol(font, letter);
+    AppendAsUtf16(text, character != 0 ? character : letter);
+  }
+  return text;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolText.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
 #include "formats/Exports.h"
@@ -469,7 +470,7 @@ std::u16string SelectionOpening(TDoc& doc) {
   if (!doc.HasSelection()) return {};
   const TDocPos start = doc.Selection[0].Start;
   const TDocPos end = std::min({GetSentenceAt(doc, start).End, doc.Selection[0].End, doc.GetParEndPos(start.Par)});
-  return doc.GetText({start, std::max(start, end)}, stPlain);
+  return GetTextWithSigns(doc, {start, std::max(start, end)}, stPlain);
 }
 
 // --- Inserts

@@ -207,7 +207,8 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
                "a b<br/><span class=\"t0\">\u00A0\u00A0\u00A0\u00A0</span>c");
   EXPECT_HOLDS(Book(Load("a\\column b\\column\\par"))["Ops/001.html"], ">a<br/>b</p>");
   EXPECT_HOLDS(Book(Load("\\box\\brdrs\\brdrw15 a\\par"))["Ops/001.html"], "border:.068em solid;");
-  EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un\\par\\pard texte\\par"))["Ops/toc.ncx"], "<text>1. Un<");
+  EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un {\\f2\\'b3}\\par\\pard texte\\par"))["Ops/toc.ncx"],
+               "<text>1. Un ≥<");
 }
 
 TEST_F(ExportTest, FontsAreEmbeddedUnlessTheyAreExcepted) {

@@ -269,6 +269,17 @@ TEST(TextWriter, LinesComeBackAsTheyWere) {
   }
 }
 
+TEST(TextWriter, SymbolFontsGiveTheSignsThatTheyShow) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\ansi{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}{\f2\fcharset2 Wingdings;})"
+                            R"({\f3\fcharset2 Code 39;}}{\f1 \'b3} 5, {\f1 a}, {\f2 J}, {\f3 *a*}, )"
+                            R"({\field{\*\fldinst SYMBOL 74 \\f Wingdings}}\par})"));
+  const std::u16string text = u"≥ 5, α, ☺, *a*, ☺";
+  EXPECT_EQ(Utf8ToWide(doc.WriteDocument(doc.FileOptions(dfTXT))), text);
+  doc.Selection = doc.GetParRange(0);
+  EXPECT_EQ(doc.CopySelectionAsText(), text + u"\r\n");
+}
+
 TEST(TextWriter, AFontThatTheProgramHasTakenIsNoFormatting) {
   TDoc doc;
   doc.StateFlags.set(sfEndWithParMark);

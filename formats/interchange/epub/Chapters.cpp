@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "document/model/SymbolText.h"
 #include "formats/interchange/epub/Book.h"
 #include "foundation/text/Text.h"
 
@@ -59,7 +60,8 @@ class TDivision {
   }
 
   std::u16string HeadingText(int par) const {
-    std::u16string number = doc_.Pars[par]->GetListNumberText(), text = doc_.GetText(doc_.GetParRange(par), stPlain);
+    std::u16string number = doc_.Pars[par]->GetListNumberText(),
+                   text = GetTextWithSigns(doc_, doc_.GetParRange(par), stPlain);
     TrimSpacesW(number);
     TrimSpacesW(text);
     const bool counted = !number.empty() && !doc_.Pars[par]->GetList()->IsBulletLevel(doc_.Pars[par]->CountedLevel);

@@ -8,6 +8,7 @@
 #include "formats/Writing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "platform/SymbolFonts.h"
 
 namespace {
 
@@ -76,8 +77,13 @@ std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment&
       TPar& par = *doc.Pars[index];
       if (labels && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
       for (const auto& [item, format] : SplitIntoRuns(par, from, to)) {
-        if (item.IsText()) text += item.Text;
-        if (!item.IsText() && item.Length() == 1) text += TextOf(doc, index, item.PlainText());
+        const TRegFont& font = *FontManager->FontOf(format);
+        if (item.IsText() && font.Symbol)
+          text += TextOfSymbols(font.Name, item.Text);
+        else if (item.IsText())
+          text += item.Text;
+        else if (item.Length() == 1)
+          text += TextOf(doc, index, item.PlainText());
       }
     });
   }

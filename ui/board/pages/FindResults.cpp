@@ -1,5 +1,6 @@
 #include "ui/board/pages/FindResults.h"
 
+#include "document/model/SymbolText.h"
 #include "editing/pages/HeaderPages.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -7,7 +8,6 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "platform/Look.h"
-#include "platform/SymbolFonts.h"
 #include "ui/board/BoardText.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/controls/Labels.h"
@@ -17,20 +17,6 @@ namespace {
 constexpr int LinesPerRow = 2, IconWidth = 20;
 constexpr int32_t CharsBefore = 16, CharsAfter = 120, LongestMatch = 80;
 
-// The letters of symbol fonts become the signs that they show.
-std::u16string ShownText(TDoc& doc, int par, int32_t from, int32_t to, TSpanTextFlags flags) {
-  std::u16string text;
-  for (const int32_t symbol : doc.Pars[par]->GetSymbolCharIndexes()) {
-    if (symbol < from || symbol >= to) continue;
-    const TRegFont& font = *FontManager->FontOf(doc.Pars[par]->GetPlainFormat(symbol + 1));
-    const char32_t sign = CharacterOfSymbol(font.Name, doc.Pars[par]->GetChar(symbol));
-    text += doc.GetText(MakeParFragment(par, from, symbol), flags);
-    AppendUtf16(text, sign ? sign : u'*');
-    from = symbol + 1;
-  }
-  return text + doc.GetText(MakeParFragment(par, from, to), flags);
-}
-
 // The match in bold, between the words round it.
 std::string Quote(TDoc& doc, const TFragment& match) {
   const int par = match.Start.Par;
@@ -38,7 +24,7 @@ std::string Quote(TDoc& doc, const TFragment& match) {
   const int32_t end =
       std::clamp(match.End.Par == par ? match.End.Offset : length, start, std::min(length, start + LongestMatch));
   const auto text = [&](int32_t from, int32_t to, TSpanTextFlags flags) {
-    return Plain(ShownText(doc, par, from, to, flags));
+    return Plain(GetTextWithSigns(doc, MakeParFragment(par, from, to), flags));
   };
   std::string before = text(std::max(0, start - CharsBefore), start, stPlain);
   if (start > CharsBefore) before = "…" + before.substr(before.find(' ') + 1);
