@@ -52,7 +52,9 @@ struct TAnswers : THost, TFileQuestions {
     Passwords.erase(Passwords.begin());
     return true;
   }
+  bool LoadDefaultTemplate(TDocFiles& into, int) override { return !Template.empty() && into.LoadBytes(Template); }
   std::vector<std::string> Messages, Passwords;
+  std::string Template;
 };
 
 std::string Encrypt(std::string body, std::string_view password) {
@@ -93,6 +95,26 @@ TEST(Files, FilesInUseAndCutShort) {
   EXPECT_FALSE(second.File);
   TDoc none;
   EXPECT_FALSE(none.LoadFile(u"/nowhere/at/all.rtf"));
+}
+
+TEST(Files, ColumnsMadeWithTabsStandInLineInAFixedFont) {
+  TAnswers answers;
+  const std::u16string name = Write("1234567\tx\n12345678\tx\n\t\t\t1234567\tx\n");
+  for (const std::string format : {"16", "17", "19", "20", "21", "22", "24", "31"}) {
+    answers.Template = "{\\rtf1{\\fonttbl{\\f0 Courier New;}}\\fs" + format + " a\\par}";
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadFile(name));
+    doc.PaginateAll();
+    const auto place = [&](int par) { return doc.Pars[par]->Lines[0]->GetTwipsX(doc.GetParLength(par) - 2); };
+    EXPECT_NEAR(doc.DefaultTabInterval, doc.Pars[1]->Lines[0]->GetTwipsX(8), 10) << format;
+    EXPECT_NEAR(place(0), doc.DefaultTabInterval, 2) << format;
+    EXPECT_NEAR(place(1), 2 * doc.DefaultTabInterval, 2) << format;
+    EXPECT_NEAR(place(2), 4 * doc.DefaultTabInterval, 2) << format;
+  }
+  answers.Template = "{\\rtf1{\\fonttbl{\\f0 Arial;}} a\\par}";
+  TDoc other;
+  ASSERT_TRUE(other.LoadFile(name));
+  EXPECT_EQ(other.DefaultTabInterval, 720);
 }
 
 TEST(Files, PicturesAreWhatTheirBytesSayWhateverTheirFileCallsThem) {

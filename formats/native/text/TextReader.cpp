@@ -4,6 +4,8 @@
 #include <numeric>
 #include <optional>
 
+#include "document/layout/FormatFonts.h"
+#include "document/layout/LineFormatter.h"
 #include "document/model/StateFlags.h"
 #include "formats/LoadContext.h"
 #include "formats/native/text/CodePageGuess.h"
@@ -100,6 +102,18 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
 // What a document can't hold, and so a save would not give back.
 bool IsDropped(char16_t c) { return c < u' ' && c != u'\r' && c != u'\n' && CharToSpecialCode(c) == 0; }
 
+// Columns made with tabs in a font of one width count on a stop at every eighth character. 0 for other fonts.
+int32_t WidthOfEightChars(const TCharFormat& format) {
+  constexpr int32_t fine = 2048;
+  TSharedFont& font = FontManager->SelectFont(format, fine);
+  const int32_t width = font.GetCharWidth('0');
+  if (width != font.GetCharWidth('i') || width != font.GetCharWidth('M')) return 0;
+  // Eight characters reach the stop, or a tab behind them would end there. Their width is the true one in other
+  // programs, and a rounded one here.
+  const int32_t shown = GetFormatFont(format, false).Font->GetCharWidth('0');
+  return std::min(8 * width * format[cpSize] * 10 / fine, ToTwips(8 * shown));
+}
+
 }  // namespace
 
 bool ReadText(TLoadContext& context) {
@@ -125,6 +139,7 @@ bool ReadText(TLoadContext& context) {
     filler.Format = first.GetPlainFormat(0);
     doc.DefaultLanguage = context.Template->DefaultLanguage;
     if (doc.DefaultLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
+    if (const int32_t width = WidthOfEightChars(filler.Format)) doc.DefaultTabInterval = width;
   }
   std::array<int, 4> breaks{};  // by TLineBreakStyle
   for (size_t from = 0; from < text.size();) {
