@@ -62,6 +62,15 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
        u"On est réuni. À l'unanimité, on vote.", 1},
       {"dos measures", InCodePage(u"120 m², ½ hectare", 850), tcDos850, lbCrLf, u"120 m², ½ hectare", 1},
       {"dos signs", InCodePage(u"±5 %, À payer", 850), tcDos850, lbCrLf, u"±5 %, À payer", 1},
+      {"dos section", "Loi de 1901, \x15 12 : r\x82serv\x82\tici", tcDos437, lbCrLf,
+       u"Loi de 1901, § 12 : réservé\tici", 1},
+      {"dos section and capital", "\xB7 PAYER, \x15 12", tcDos850, lbCrLf, u"À PAYER, § 12", 1},
+      {"dos section alone", "ART. \x15 12", tcDos437, lbCrLf, u"ART. § 12", 1},
+      {"dos printer codes",
+       "\x1B"
+       "Etitre\x1B"
+       "F, d\x82j\x85",
+       tcDos850, lbCrLf, u"←Etitre←F, déjà", 1},
       {"american dos", InCodePage(u"╞═══╡ Été", 437), tcDos437, lbCrLf, u"╞═══╡ Été", 1},
       {"macintosh", InCodePage(u"Déjà reçu, l’été.", 10000), tcMacRoman, lbCrLf, u"Déjà reçu, l’été.", 1},
       {"macintosh signs", InCodePage(u"±5 %, À payer", 10000), tcMacRoman, lbCrLf, u"±5 %, À payer", 1},
@@ -101,6 +110,11 @@ TEST(TextReader, OldTextsAreWrittenBackAsTheyWere) {
     ASSERT_TRUE(doc.LoadBytes(bytes, dfTXT));
     EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), bytes) << codec;
   }
+  const std::string american = "\xC9\xCD\xBB \x15 1, \x14 2:\t\x03 \x1B\x0E\f";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(american, dfTXT));
+  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), american);
+  EXPECT_FALSE(doc.LostContent);
 }
 
 TEST(TextReader, AnEndlessLineOpensAsSeveralParagraphs) {

@@ -84,7 +84,7 @@ class TReading {
     const std::u16string text = DecodeText(bytes, codec);
     for (size_t i = 0; i < text.size(); i++) {
       const char16_t c = text[i];
-      if (c < 0x80) continue;
+      if (static_cast<uint8_t>(bytes[i]) < 0x80) continue;
       const char16_t before = i > 0 ? text[i - 1] : u' ', after = i + 1 < text.size() ? text[i + 1] : u' ';
       if (!IsLetter(c)) {
         worth_ += WorthOfSign(before, c, after);
@@ -128,18 +128,22 @@ TTextCodec SystemCodec() {
 
 }  // namespace
 
+bool HasParagraphSignsOfDos(std::string_view bytes) { return bytes.find_first_of("\x14\x15") != bytes.npos; }
+
 // A few bytes can be read in several ways: "ç" is a Latvian "ē", and "²" a Ukrainian "І". Then the user's system and
 // language decide.
 TTextCodec GuessCodePage(std::string_view bytes) {
-  constexpr int64_t ownSystem = 750, ownLanguage = 100, ownLineEnds = 1500;
+  constexpr int64_t ownSystem = 750, ownLanguage = 100, ownLineEnds = 1500, ownSigns = 1000, onlySigns = 1100;
+  const bool hasSigns = HasParagraphSignsOfDos(bytes);
   TTextCodec found = SystemCodec();
   int64_t best = INT64_MIN;
   for (int32_t codec = tcWindows1250; codec < TextCodecCount; codec++) {
     const TReading reading(bytes, TTextCodec(codec));
     const int64_t ends = HasLineEndsOf(TTextCodec(codec), bytes) ? ownLineEnds : 0;
+    const int64_t signs = !hasSigns ? 0 : codec == tcDos437 ? onlySigns : codec == tcDos850 ? ownSigns : 0;
     for (const TLanguage& language : Languages) {
       if (language.Codec != (codec >= UsualCodecCount ? tcWindows1252 : codec)) continue;
-      const int64_t worth = reading.WorthIn(language) + ends + (codec == SystemCodec() ? ownSystem : 0) +
+      const int64_t worth = reading.WorthIn(language) + ends + signs + (codec == SystemCodec() ? ownSystem : 0) +
                             (language.Id == PRIMARYLANGID(UserLocale) ? ownLanguage : 0);
       if (worth > best) best = worth, found = TTextCodec(codec);
     }

@@ -79,6 +79,8 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
     codec = bytes[0] == '\xFF' ? tcUtf16 : tcUtf16BigEndian;
   } else if (const auto wide = GuessUtf16(bytes)) {
     codec = *wide;
+  } else if (rest.empty() && HasParagraphSignsOfDos(bytes)) {
+    codec = tcDos437;
   } else if (IsUtf8(rest)) {
     codec = tcUtf8;
   } else {
@@ -88,7 +90,7 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
   const std::u16string& name = context.Options.FileName;
   const bool confirms = LoadSaveOptions.Flags & lfConfirmTextImport;
   const bool sure = context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] ||
-                    (!confirms && (codec == tcUtf8WithBom || rest.empty()));
+                    (!confirms && (codec == tcUtf8WithBom || (rest.empty() && codec == tcUtf8)));
   if (!sure && !confirms && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
     codec = lastChoice.Codec;
   } else if (!sure) {

@@ -117,6 +117,26 @@ std::string WriteText(TDocFiles& doc, const TDocSavingOptions& options) {
 
 // --- Encodings
 
+namespace {
+
+// DOS showed signs for the bytes of control characters. Those that texts use as such stand here for themselves.
+constexpr std::u16string_view DosSigns(u"\0☺☻♥♦♣♠•◘\t\n♂\f\r♫☼►◄↕‼¶§▬↨↑↓\x1A←∟↔▲▼", 32);
+
+bool IsDos(TTextCodec codec) { return codec == tcDos850 || codec == tcDos437; }
+
+// The signs that have no other byte in the code page become their control characters.
+std::u16string WithDosControls(std::u16string_view text, unsigned codePage) {
+  std::u16string units(text);
+  for (char16_t& c : units) {
+    const size_t control = c < 0x80 ? DosSigns.npos : DosSigns.find(c);
+    if (control == DosSigns.npos) continue;
+    if (CodePageToWide(WideToCodePage({&c, 1}, codePage), codePage)[0] != c) c = static_cast<char16_t>(control);
+  }
+  return units;
+}
+
+}  // namespace
+
 std::string_view ByteOrderMark(TTextCodec codec) {
   return codec == tcUtf8WithBom      ? "\xEF\xBB\xBF"
          : codec == tcUtf16          ? "\xFF\xFE"
@@ -126,6 +146,7 @@ std::string_view ByteOrderMark(TTextCodec codec) {
 
 std::string EncodeText(std::u16string_view text, TTextCodec codec) {
   if (codec <= tcUtf8WithBom) return WideToUtf8(text);
+  if (IsDos(codec)) return WideToCodePage(WithDosControls(text, CodePageOf(codec)), CodePageOf(codec));
   if (codec >= tcWindows1250) return WideToCodePage(text, CodePageOf(codec));
   std::string bytes;
   bytes.reserve(2 * text.size());
@@ -141,7 +162,12 @@ std::string EncodeText(std::u16string_view text, TTextCodec codec) {
 
 std::u16string DecodeText(std::string_view bytes, TTextCodec codec) {
   if (codec <= tcUtf8WithBom) return Utf8ToWide(bytes);
-  if (codec >= tcWindows1250) return CodePageToWide(bytes, CodePageOf(codec));
+  if (codec >= tcWindows1250) {
+    std::u16string text = CodePageToWide(bytes, CodePageOf(codec));
+    if (!IsDos(codec)) return text;
+    for (char16_t& c : text) c = c < DosSigns.size() ? DosSigns[c] : c;
+    return text;
+  }
   std::u16string text(bytes.size() / 2, 0);
   for (size_t i = 0; i < text.size(); i++) {
     const auto first = static_cast<uint8_t>(bytes[2 * i]), second = static_cast<uint8_t>(bytes[2 * i + 1]);
