@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/layout/FirstPageHeaders.h"
+#include "document/layout/Statistics.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
@@ -14,6 +15,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/System.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/ClipFolder.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
@@ -56,6 +58,17 @@ class TSaving {
   const TProgressScope progress_;
 };
 
+// How long the text is now. Its pages are only known once all of them have been laid out.
+TAutoDocProps CountedProps(TDocFiles& doc) {
+  const TDocStats stats = CountMainText(doc);
+  TAutoDocProps props = doc.Props.Auto;
+  props.Words = stats.Words;
+  props.Chars = stats.CharsNoSpaces;
+  props.CharsWithSpaces = stats.CharsWithSpaces;
+  props.Pages = doc.StateFlags[sfPaginated] && !doc.IsDraft() ? doc.PageCount() : 0;
+  return props;
+}
+
 bool IsSameFile(const TFileInfo& a, const TFileInfo& b) {
   return a.Exists && b.Exists && a.Device == b.Device && a.Node == b.Node;
 }
@@ -71,8 +84,9 @@ TDocSavingOptions TDocFiles::FileOptions(TDocFormat format) const {
 std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
   const TWriter write = WriterOf(options.Format);
   if (!write) throw Exception("Ce format ne peut pas être enregistré.");
-  std::optional<TFirstPageHeaders> headers;
   const bool whole = !options.Range && !(options.Flags & soSelectedShapes);
+  const TValueScope counted(Props.Auto, whole ? CountedProps(*this) : Props.Auto);
+  std::optional<TFirstPageHeaders> headers;
   if (whole && StoryCounts[stHeadersFooters] > 0) headers.emplace(*this);
   return write(*this, options);
 }

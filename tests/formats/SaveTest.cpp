@@ -115,6 +115,20 @@ TEST(Save, WhatIsSaidOfPicturesForTheBlindIsKept) {
   }
 }
 
+TEST(Save, FilesSayHowLongTheTextIsNow) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\info{\nofpages1}{\nofwords900}{\nofchars9}}un\page deux\page trois\par})"));
+  for (const int pages : {0, 3}) {  // nobody has counted them yet; all are laid out
+    if (pages > 0) doc.PaginateAll();
+    for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteDocument(doc.FileOptions(format)), format));
+      const TAutoDocProps& props = again.Props.Auto;
+      EXPECT_EQ((std::array{props.Pages, props.Words, props.Chars}), (std::array{pages, 3, 11})) << format;
+    }
+  }
+}
+
 // Other programs don't compute all fields: what they find must belong together.
 TEST(Save, AHeaderIsWrittenAsItsFirstPageShowsIt) {
   TDoc doc;
