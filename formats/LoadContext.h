@@ -39,6 +39,7 @@ enum TLostKind : int {
   lkPageAlign = 0x8000,
   lkTablesBesideText = 0x10000,
   lkReferences = 0x20000,
+  lkDrawings = 0x40000,  // text boxes too
 };
 using TLostKinds = TFlags<TLostKind>;
 

@@ -321,6 +321,10 @@ constexpr TLossText LossTexts[] = {
      "des cadres autour d'images, des réglages de leurs couleurs ou des liens sur des images flottantes, que Veltrano "
      "ne montre pas : ils seront absents du document enregistré.",
      "cadres, réglages ou liens d'images absents"},
+    {lkDrawings,
+     "des zones de texte, des traits ou d'autres dessins, que Veltrano ne montre pas : il n'en reste que le texte, "
+     "parmi les paragraphes ordinaires.",
+     "zones de texte, traits ou dessins absents, sauf leur texte"},
     {lkPictures, "des images dans un format que Veltrano ne lit pas : elles seront absentes du document enregistré.",
      "images dans un format inconnu absentes"},
     {lkFonts, "des polices incorporées, qui seront absentes du document enregistré.", "polices incorporées absentes"},

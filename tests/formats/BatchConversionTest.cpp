@@ -88,8 +88,10 @@ TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
   AddSource("annoté.rtf", "{\\rtf1 a{\\v b}{\\*\\annotation c}\\par}");
   AddSource("coupé.rtf", "{\\rtf1 {\\b a");
   AddSource("mac.rtf", "{\\rtf1 a{\\pict\\macpict 0021}\\par}");
+  AddSource("cadre.rtf", "{\\rtf1 a{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 202}}{\\shptxt b\\par}}}\\par}");
+  AddSource("trait.rtf", "{\\rtf1 a{\\*\\do\\dpline\\dpptx0\\dppty0\\dpptx3000\\dppty0}\\par}");
   AddSource("lié.rtf", "{\\rtf1 {\\field{\\*\\fldinst INCLUDEPICTURE \"mac.rtf\"}{\\fldrslt x}}\\par}");
-  AddSource("cadre.rtf", "{\\rtf1 a{\\*\\do\\dptxbx{\\dptxbxtext b\\par}}\\par}");
+  AddSource("objet.rtf", "{\\rtf1 a{\\object{\\result b}}\\par}");
   AddSource("bip.txt", "a\x07");
   AddSource("dos.txt", WideToCodePage(u"Déjà reçu.", 850));
   AddSource("utf.txt", "Déjà reçu.");
@@ -106,8 +108,9 @@ TEST_F(BatchConversion, SaysWhatOpeningAFileAloneWouldSay) {
             "commentaires ou modifications suivies absents: annoté.rtf\n"
             "fin du fichier manquante: coupé.rtf\n"
             "images dans un format inconnu absentes: mac.rtf\n"
+            "zones de texte, traits ou dessins absents, sauf leur texte: cadre.rtf trait.rtf\n"
             "images liées non chargées: lié.rtf\n"
-            "dessins, objets ou autres éléments absents ou devenus du texte: cadre.rtf\n"
+            "dessins, objets ou autres éléments absents ou devenus du texte: objet.rtf\n"
             "caractères qui ne sont pas du texte absents: bip.txt\n"
             "cryptage absent: journal.cod\n"
             "DOS 850 (Europe de l'Ouest): dos.txt\n");

@@ -250,7 +250,7 @@ TEST_F(SavingTest, AsksBeforeTheOriginalLosesWhatTheDocumentCantHold) {
     size_t Questions;
   } cases[] = {{skSave, false, 1}, {skSaveAs, false, 0}, {skSaveAs, true, 1}};
   for (const auto& [kind, moves, questions] : cases) {
-    TDoc& doc = Open("cadre.rtf", "{\\rtf1 a{\\*\\do\\dptxbx{\\dptxbxtext b\\par}}\\par}");
+    TDoc& doc = Open("objet.rtf", "{\\rtf1 a{\\object{\\result b}}\\par}");
     doc.Do.TypeText(u"x");
     TAnswers user({IDCANCEL});
     if (kind == skSaveAs) {

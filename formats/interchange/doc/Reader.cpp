@@ -436,7 +436,7 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   auto [picture, boxes] =
       drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From), !builder_.InField(ftShape));
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
-  if (!picture || builder_.InInstruction()) builder_.Lose();
+  if (!picture || builder_.InInstruction()) builder_.Lose(lkDrawings);
   if (builder_.InInstruction()) return;
   if (picture && !passage.Chars.Deleted) builder_.AddShape(std::move(picture));
   for (const size_t box : boxes) {
@@ -458,7 +458,7 @@ void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell) {
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
   if (std::u16string_view(text_).substr(range.From, range.Length()).find_first_not_of(u"\r ") == std::u16string::npos)
     return;
-  builder_.Lose();
+  builder_.Lose(lkDrawings);
   if (!builder_.Filler.IsEmpty() && builder_.Filler.Par().GetLastChar() > u' ') builder_.Text(u" ");
   ReadPassage({story, range, true, inCell});
 }

@@ -82,7 +82,7 @@ void TReader::Drawing(const TXML* node) {
   const TXML* placement = node->FindChild2("wp:inline", "wp:anchor");
   const TXML* picture = placement->FindChild("a:graphic")->FindChild("a:graphicData")->FindChild("pic:pic");
   if (!Exists(picture)) {
-    builder_.Lose();
+    builder_.Lose(lkDrawings);
     return ShapeContents(node);
   }
   const TXML* about = placement->FindChild("wp:docPr");
@@ -123,7 +123,7 @@ void TReader::VmlShape(const TXML* node) {
   const TXML* image = node->FindChild("v:imagedata");
   if (!image->HasAttr("r:id")) {
     std::unique_ptr<TShape> rule = ReadHorizontalRule(doc_, node);
-    return rule ? builder_.AddShape(std::move(rule)) : builder_.Lose();
+    return rule ? builder_.AddShape(std::move(rule)) : builder_.Lose(lkDrawings);
   }
   if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
     builder_.Lose();  // it stands in the text
@@ -137,7 +137,7 @@ void TReader::VmlShape(const TXML* node) {
 // The box itself is lost. Its first paragraph goes on with the one in which it stands, and what follows the box begins
 // a new one.
 void TReader::TextBox(const TXML* content) {
-  builder_.Lose();
+  builder_.Lose(lkDrawings);
   if (!content->HasChildren()) return;
   TParFiller& filler = builder_.Filler;
   if (!filler.IsEmpty() && filler.Par().GetLastChar() > u' ') filler.Text(u" ");

@@ -37,6 +37,11 @@ bool IsLeftOut(const TXML* node) {
          (IsOneOf(node->Name, {"text:tracked-changes", "office:forms"}) && node->HasChildren());
 }
 
+bool IsDrawing(const TXML* node) {
+  return IsOneOf(node->Name, {"draw:text-box", "draw:custom-shape", "draw:line", "draw:connector", "draw:rect",
+                              "draw:ellipse", "draw:circle", "draw:polyline", "draw:polygon", "draw:path", "draw:g"});
+}
+
 // The control of a form has no text, though it shows some.
 std::u16string ShownByControl(const TXML* control) {
   std::vector<std::u16string_view> entries;
@@ -130,7 +135,7 @@ void TReader::Element(const TXML* node) {
   if (name.ends_with("-index")) builder_.Lose(lkReferences);
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);
-  if (shape && name != "draw:frame") builder_.Lose();
+  if (shape && name != "draw:frame") builder_.Lose(IsDrawing(node) ? lkDrawings : lkOther);
   if (name == "draw:frame")
     Frame(node);
   else

@@ -301,7 +301,7 @@ void TRtfReader::EndShape() {
   if (!shape) return Lose();  // in a note: a drawing, or the place of a picture
   TShapeProps& props = shape->Props;
   const bool isPicture = !props.HasProp(spShapeType) || props.GetProp(spShapeType) == PictureFrame;
-  if (!isPicture || shape->Graphic->Kind == pkNone) return Lose();
+  if (!isPicture || shape->Graphic->Kind == pkNone) return Lose(isPicture ? lkOther : lkDrawings);
   if (props.GetProp(spLine) > 0) Lose(lkPictureLook);
   props.SetProp(spShapeType, PictureFrame);
   if (props.WrapKind <= 0) props.WrapKind = wkSquare;

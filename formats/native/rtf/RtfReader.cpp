@@ -36,7 +36,7 @@ using TMissed = std::pair<std::string_view, TLostKind>;
 
 // Groups of other programs that hold something the user would miss.
 constexpr TMissed MissedGroups[] = {{"background", lkOther}, {"formfield", lkForms}, {"momath", lkOther},
-                                    {"momathpara", lkOther}, {"mmath", lkOther},     {"shpgrp", lkOther}};
+                                    {"momathpara", lkOther}, {"mmath", lkOther},     {"shpgrp", lkDrawings}};
 
 // Formats of other programs that change what the user sees.
 constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},
@@ -519,7 +519,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_sp:
     case rw_do:
       Push(word, tmIgnore);
-      if (word == rw_do) Lose();
+      if (word == rw_do) Lose(lkDrawings);
       return true;
     case rw_title:
     case rw_subject:
@@ -636,7 +636,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       return true;
     case rw_shptxt:
     case rw_dptxbxtext:
-      Lose();  // the box itself; its text stays
+      Lose(lkDrawings);  // the box itself; its text stays
       if (!Top().InBody || !builder_.BeginTextBox(InTable())) break;
       BeginStory(rw_shptxt);
       return true;
