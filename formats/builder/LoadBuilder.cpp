@@ -113,7 +113,7 @@ void TLoadBuilder::SetSectionStart(int32_t kind) {
   }
 }
 
-bool TLoadBuilder::EndSection(const TParFormat& format) {
+bool TLoadBuilder::EndSection(const TParFormat& format, bool showsNumber) {
   if (!IsInFlow(story_.CellsEnded > 0 && format[ppInTable] == 1)) {
     EndPar(format);
     return false;
@@ -122,7 +122,7 @@ bool TLoadBuilder::EndSection(const TParFormat& format) {
   EndTableBefore();
   TParFormat outside = format;
   outside.Set(ppInTable, 0);
-  if (Filler.IsEmpty()) outside.Set(ppList, 0);  // a break alone is no item
+  if (Filler.IsEmpty() && !showsNumber) outside.Set(ppList, 0);
   Filler.Tag(tkSectionBreak, Section().Handle());
   ClosePar(outside);
   BeginSection();

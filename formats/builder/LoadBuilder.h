@@ -53,8 +53,9 @@ class TLoadBuilder {
   TSection& Section() const { return *doc_.Sections.back(); }
   void SetSectionStart(int32_t kind);  // TBreakKind: how the section being read begins
   // Ends the paragraph with a section break; the next section begins with the same settings, and without headers.
-  // Where no section can end, only the paragraph does, and the answer is false.
-  bool EndSection(const TParFormat& format);
+  // Where no section can end, only the paragraph does, and the answer is false. A break alone is an item of its list
+  // only where the file shows a number in front of it.
+  bool EndSection(const TParFormat& format, bool showsNumber = false);
   bool EndSectionBefore();  // the same afterwards, with the paragraph that was ended last
 
   // --- Tables (BuilderTables.cpp). There are none within cells: a reader ends the inner cells with EndPar.

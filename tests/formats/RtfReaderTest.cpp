@@ -314,15 +314,19 @@ TEST(RtfReader, ABoxIsFourBorders) {
   EXPECT_NE(box, "a¶\n");
 }
 
-TEST(RtfReader, ASectionBreakAloneIsNoItemAndNoHeading) {
-  TDoc doc, headings;
-  ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
-      R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1 a\par\sect b\sect c\par})"));
-  doc.PaginateAll();
-  std::u16string numbers;
-  for (int par = 0; par < 4; par++) numbers += doc.Pars[par]->GetListNumberText();
-  EXPECT_EQ(numbers, u"1. 2. 3. ");
+TEST(RtfReader, ASectionBreakAloneIsNoHeadingAndNoItemUnlessItShowsANumber) {
+  for (const auto& [label, expected] : {std::pair("", u"1. 2. 3. "), {R"({\listtext 2.})", u"1. 2. 3. 4. "}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+        R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1{\listtext 1.}a\par)" +
+        std::string(label) + R"(\sect b\sect c\par})"));
+    doc.PaginateAll();
+    std::u16string numbers;
+    for (int par = 0; par < 4; par++) numbers += doc.Pars[par]->GetListNumberText();
+    EXPECT_EQ(numbers, expected);
+  }
+  TDoc headings;
   ASSERT_TRUE(headings.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 a\par\sect b\par})"));
   EXPECT_EQ(headings.Pars[1]->Format[ppOutlineLevel], BodyText);
   EXPECT_EQ(headings.Pars[2]->Format[ppOutlineLevel], 0);

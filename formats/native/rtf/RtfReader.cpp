@@ -681,7 +681,6 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_ftncn:
     case rw_ftnsepc:
     case rw_levelnumbers:
-    case rw_listtext:
     case rw_nextfile:
     case rw_nonesttables:
     case rw_nonshppict:
@@ -696,6 +695,9 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_revtbl:
     case rw_shprslt:
     case rw_template:
+      break;
+    case rw_listtext:
+      showsNumber_ = true;
       break;
     default:
       return false;

@@ -247,6 +247,7 @@ class TRtfReader {
   const TField* openReference_ = nullptr;  // of the last note, while more of its text may follow
   int32_t sectionStart_ = sbNextPage;      // TBreakKind: how the section began
   int column_ = 0;
+  bool showsNumber_ = false;  // the paragraph, by its label for programs that know no lists
   bool widowControl_ = false;
   int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;

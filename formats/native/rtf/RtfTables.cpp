@@ -110,6 +110,7 @@ bool TRtfReader::TextWord(TRtfWord word) {
 
 void TRtfReader::EndPar(bool mayBeDropCap) {
   if (Top().Mode != tmBody || state_.Deleted) return;
+  showsNumber_ = false;
   if (mayBeDropCap && state_.DropCap.Position != 0 && builder_.EndDropCap(state_.DropCap, ParFormat())) {
     Touch();
     state_.DropCap = {};
@@ -134,7 +135,7 @@ void TRtfReader::EndSection() {
     if (!filler_.IsEmpty()) EndPar(false);
     return;
   }
-  if (!Build().EndSection(ParFormat())) return;
+  if (!Build().EndSection(ParFormat(), std::exchange(showsNumber_, false))) return;
   builder_.SetSectionStart(sectionStart_);
   section_ = &builder_.Section();
   column_ = 0;
