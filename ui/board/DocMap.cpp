@@ -331,8 +331,8 @@ TOutline OutlineOf(const TCommandCall& call) { return Map()->GetOutline(call.Doc
 TDisabledReason NeedsMap(const TCommandCall& call) { return !call.Target ? drNoDocument : Map() ? Enabled : drNoBoard; }
 
 TDisabledReason NeedsHeadings(const TCommandCall& call) {
-  if (!call.Target) return drNoDocument;
-  if (Map() && !OutlineOf(call).GetChosen().empty()) return Enabled;
+  if (const TDisabledReason reason = NeedsMap(call); reason != Enabled) return reason;
+  if (!OutlineOf(call).GetChosen().empty()) return Enabled;
   return ViewOptions.DocMapLvls == 0 ? drNoHeading1 : ViewOptions.DocMapLvls == 1 ? drNoHeading1Or2 : drNoHeadingsUpTo;
 }
 
