@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/model/TextRuns.h"
 #include "document/view/DocView.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "platform/Nls.h"
@@ -124,12 +125,15 @@ void TBackgroundSpelling::EditedText(TDocView& doc) {
   CheckPendingWord(doc);
   if (OnCaretOrTextChanged && !doc.StateFlags[sfInWord]) OnCaretOrTextChanged();
   if (!doc.StateFlags[sfInWord]) return;
-  const std::u16string text = doc.Pars[doc.Caret.Par]->GetText();
-  int32_t at = doc.Caret.Offset;
+  constexpr int32_t reach = 1000;  // the paragraph may be endless
+  const TPar& par = *doc.Pars[doc.Caret.Par];
+  const int32_t from = std::max(0, doc.Caret.Offset - reach);
+  const std::u16string text = ReadText(par, from, std::min(par.Length(), doc.Caret.Offset + reach));
+  int32_t at = doc.Caret.Offset - from;
   if (at > 0 && IsApostropheChar(text[static_cast<size_t>(at) - 1])) at--;  // the word goes on behind it
   const TWordBounds word = FindWordAround(text, at);
   if (word.IsEmpty()) return;
-  pending_ = {doc.Serial, MakeParFragment(doc.Caret.Par, word.From, std::max(word.To, doc.Caret.Offset))};
+  pending_ = {doc.Serial, MakeParFragment(doc.Caret.Par, from + word.From, std::max(from + word.To, doc.Caret.Offset))};
 }
 
 void TBackgroundSpelling::CaretMoved(TDocView& doc) {
