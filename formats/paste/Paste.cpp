@@ -1,6 +1,7 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/StateFlags.h"
@@ -51,8 +52,12 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
-// Where the paragraphs of a file begin new pages as their styles say, those styles hold as they are here.
-void FollowPageBreaks(const TStyleList& styles, TDoc& content) {
+// Where the paragraphs of a file begin new pages as their styles say, those styles hold as they are here. One that the
+// document has not used yet takes no page break away.
+void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
+  const TStyleList& styles = doc.Styles;
+  std::set<int32_t> used;
+  for (int par = 0; par < doc.Pars.Count(); par++) used.insert(doc.Pars[par]->Format[ppStyle]);
   const auto breaks = [](const TStyle& style) {
     TParFormat format;
     style.ResolveFormat(nullptr, &format);
@@ -62,6 +67,7 @@ void FollowPageBreaks(const TStyleList& styles, TDoc& content) {
     const int here = styles.FindStyle(content.Styles[own]->StoredName);
     if (here < 0) continue;
     const int32_t before = breaks(*content.Styles[own]), now = breaks(*styles[here]);
+    if (before == 1 && !used.contains(here)) continue;
     for (int par = 0; before != now && par <= content.GetStoryEnd(stMainText); par++) {
       TParFormat& format = content.Pars[par]->Format;
       if (format[ppStyle] != own || format[ppPageBreakBefore] != before || content.IsInTable(par)) continue;
@@ -174,7 +180,7 @@ bool TPaster::Prepare() {
       data_ = TPasteData::FromText(GatherText(*content_, {}));
       content_.reset();
     } else {
-      if (readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_.Styles, *content_);
+      if (readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_, *content_);
       isFile_ = asked.Prepared == piNone;
       data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
     }

@@ -399,14 +399,14 @@ TEST(Paste, AFileFollowsThePageBreaksOfTheStyles) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}{\s2 heading 2;}}\s1\pagebb Un\par\pard Suite\par})"));
-  SaveFileBytes(name, R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2\pagebb heading 2;}})"
-                      R"(\s1 a\par\pard\s2\pagebb b\par\pard\pagebb c\par\pard d\par})");
+      R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}{\s2 heading 2;}{\s3 heading 3;}}\s1\pagebb Un\par\pard\s2 Suite\par})"));
+  SaveFileBytes(name, R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2\pagebb heading 2;}{\s3\pagebb heading 3;}})"
+                      R"(\s1 a\par\pard\s2\pagebb b\par\pard\pagebb c\par\pard\s3\pagebb d\par})");
   doc.Caret = {1, 0};
   ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
   std::string breaks;
   for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] ? '1' : '0';
-  EXPECT_EQ(breaks, "110100");
+  EXPECT_EQ(breaks, "110110");
 }
 
 TEST(Paste, ABuiltInStyleIsKnownByItsOtherName) {
