@@ -497,6 +497,10 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
     const RECT* hit = wrap_->Hit(Band(stop.Position - 1, wrap_->Pieces.back().top, stop.Position, 1));
     if (hit && hit->left > ToTwips(x)) stop.Position = hit->left;
   }
+  if (stop.Kind == tkRight && stop.Position > line_->Width) {  // made for a wider page: nobody reads beside the paper
+    const TPageSetup& setup = doc_.GetPageSetupSection(par_.GetIndex())->PageSetup;
+    if (stop.Position > setup.Width - setup.Left) stop.Position = line_->Width;
+  }
   const int32_t distance = ToMeasure(stop.Position) - x;
   const TMetrics metrics{font_.Ascent, font_.Ascent, font_.Descent};
   const TStep step = AddChar(scTab, stop.Kind == tkLeft ? distance : 0, metrics, TContent::TagUnits);

@@ -179,6 +179,18 @@ TEST(Lines, TextBeforeAStopBeyondTheRightIndentReachesToIt) {
   EXPECT_EQ(par.Lines[0]->GetTwipsX(13), 4000);
 }
 
+TEST(Lines, ARightStopBesideThePaperIsTheMargin) {
+  TTabTable stops;
+  stops.AddStop(9000, tkRight);
+  TDocLayout doc;
+  TDocBuilder(doc).Special(scTab).Par(u"12", {{ppTabs, TabManager->AddTable(stops)}});
+  for (const auto& [paper, end] : {std::pair{11906, 9000}, {8391, 5600}}) {
+    doc.GetPageSetupSection(0)->PageSetup.Width = paper;
+    doc.Pars[0]->BuildLines(0, 5600);
+    EXPECT_EQ(doc.Pars[0]->Lines[0]->GetTwipsX(3), end);
+  }
+}
+
 // A cell's amounts stand at their comma without a tab.
 TEST(Lines, CellsStandAtTheirOnlyStopIfItIsDecimal) {
   constexpr int32_t Stop = 1500, Width = 3000;
