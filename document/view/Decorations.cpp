@@ -24,9 +24,10 @@ namespace {
 
 int Percent(int length, double percent) { return static_cast<int>(length * percent / 100); }
 
-// What is as wide as the paragraph is drawn once for each row.
+// What is as wide as the paragraph is drawn once for each row. A section break alone stands in the row of other text.
 bool StartsRow(const TLine& line) {
-  return !line.Has(lfDropCapLine) && (line.Has(lfRowStart) || !line.Has(lfBesideShape));
+  return line.FirstCode != scSectionBreak && !line.Has(lfDropCapLine) &&
+         (line.Has(lfRowStart) || !line.Has(lfBesideShape));
 }
 
 // Measures of an underline: percentages of the font's ascent, with the least number of pixels.

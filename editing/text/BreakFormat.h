@@ -4,9 +4,11 @@
 
 class TDocEditing;
 
-// A paragraph that holds nothing but a section or page break is no item and no heading, and needs no page of its own.
+// A paragraph that holds nothing but a section or page break is no item and no heading, and needs neither a page of its
+// own nor a frame.
 inline void MakeBreakAlone(TParFormat& format) {
-  for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed}) format.Set(prop, 0);
+  for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed, ppBorders}) format.Set(prop, 0);
+  format.Set(ppShading, AutoColor);
   format.Set(ppOutlineLevel, BodyText);
 }
 

@@ -423,6 +423,16 @@ TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
   }
 }
 
+TEST(Paragraphs, GiveABreakInFrontOfThemNoneOfTheirShading) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a").Par(u"b", {{ppShading, 0xF0F0E0}});
+  doc.SetCaretAt(1, 0);
+  doc.Do.InsertSectionBreak(sbContinuous);
+  EXPECT_EQ(Text(doc), u"a|\3b|");
+  EXPECT_EQ(doc.Pars[1]->Format[ppShading], AutoColor);
+  EXPECT_EQ(doc.Pars[2]->Format[ppShading], 0xF0F0E0);
+}
+
 TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Pars(3, u"x");
