@@ -117,6 +117,18 @@ TEST(Files, ColumnsMadeWithTabsStandInLineInAFixedFont) {
   EXPECT_EQ(other.DefaultTabInterval, 720);
 }
 
+TEST(Files, LinesOfEightyColumnsStayWhole) {
+  TAnswers answers;
+  answers.Template = R"({\rtf1\paperw11906\margl1417\margr1417{\fonttbl{\f0 Courier New;}}\fs22 a\par})";
+  for (const auto& [columns, size] : {std::pair{68, 22}, {80, 18}, {90, 16}, {120, 22}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadFile(Write(std::string(static_cast<size_t>(columns) - 2, 'x') + " y\nfin\n")));
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(0)[cpSize], size) << columns;
+    EXPECT_EQ(doc.Pars[0]->GetLineCount(), size == 22 && columns > 68 ? 2 : 1) << columns;
+  }
+}
+
 TEST(Files, PicturesAreWhatTheirBytesSayWhateverTheirFileCallsThem) {
   for (const std::u16string name : {u"frames.gif", u"bmp8.bmp", u"vector.emf"}) {
     for (const TPictureKind called : {pkJpeg, pkPng}) {

@@ -116,6 +116,21 @@ int32_t WidthOfEightChars(const TCharFormat& format) {
   return std::min(8 * width * format[cpSize] * 10 / fine, ToTwips(8 * shown));
 }
 
+// Texts of 80 columns, whose lines were ended by hand, keep them whole on the page: their letters are so much smaller.
+void FitLines(std::u16string_view text, int32_t room, TCharFormat& format) {
+  constexpr int32_t smallest = 16;  // half points
+  const int32_t width = WidthOfEightChars(format);
+  int32_t longest = 0, column = 0;
+  for (const char16_t c : text) {
+    column = c == u'\r' || c == u'\n' ? 0 : c == u'\t' ? (column / 8 + 1) * 8 : column + 1;
+    longest = std::max(longest, column);
+  }
+  if (width == 0 || longest * width <= 8 * room) return;
+  const int32_t size =
+      MulDiv(format[cpSize], 8 * room, longest * width) - 1;  // rounded down, whatever the font's widths
+  if (size >= smallest) format[cpSize] = size;
+}
+
 }  // namespace
 
 bool ReadText(TLoadContext& context) {
@@ -141,6 +156,7 @@ bool ReadText(TLoadContext& context) {
     filler.Format = first.GetPlainFormat(0);
     doc.DefaultLanguage = context.Template->DefaultLanguage;
     if (doc.DefaultLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
+    FitLines(text, context.Template->Sections[0]->PageSetup.TextWidth(), filler.Format);
     if (const int32_t width = WidthOfEightChars(filler.Format)) doc.DefaultTabInterval = width;
   }
   std::array<int, 4> breaks{};  // by TLineBreakStyle
