@@ -43,6 +43,10 @@ TAutoList* Merged(TAutoList* list) {
   return list;
 }
 
+bool NumbersAlike(const TListLevel& one, const TListLevel& other) {
+  return one.NumberStyle == other.NumberStyle && one.TextBefore == other.TextBefore && one.TextAfter == other.TextAfter;
+}
+
 void JoinLevels(TAutoList& list) {
   if (list.SingleLevel) return;
   for (size_t i = 0; i < list.Levels.size(); i++) {
@@ -73,20 +77,33 @@ void NumberLevels(TAutoList& list) {
 void MergeOldStyleLists(TDocFiles& doc) {
   for (int story = 0; story < StoryCount; story++) {
     TAutoList* run = nullptr;
+    std::vector<TAutoList*> runs;  // without other text between them
     for (int i = doc.GetStoryStart(TStory(story)); i <= doc.GetStoryEnd(TStory(story)); i++) {
       const TParFormat& format = doc.Pars[i]->Format;
       TAutoList* list = Merged(TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList]))));
       if (!list || !list->OldNumbering) {
         run = nullptr;
+        runs.clear();
         continue;
       }
-      if (!run) run = list;
+      if (!run) runs.push_back(run = list);
       if (list == run) continue;
       const auto index = static_cast<size_t>(std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1));
       if (index == 0 && !IsNumberStyle(list->Levels[0].NumberStyle)) continue;
       if (index == 0 && run->Levels[0].IsSet && !IsNumberStyle(run->Levels[0].NumberStyle)) {
         run = list;  // numbers don't go on with bullets
         continue;
+      }
+      if (index == 0 && run->Levels[0].IsSet && !NumbersAlike(run->Levels[0], list->Levels[0])) {
+        // "(a)" isn't counted on behind "2.", but "3." is behind "(b)".
+        const auto earlier = std::ranges::find_if(
+            runs, [&](const TAutoList* one) { return NumbersAlike(one->Levels[0], list->Levels[0]); });
+        if (earlier == runs.end()) {
+          runs.push_back(run = list);
+          continue;
+        }
+        run = *earlier;
+        if (list == run) continue;
       }
       if (!run->Levels[index].IsSet) run->Levels[index] = list->Levels[index];
       if (index > 0) run->SingleLevel = false;

@@ -203,6 +203,19 @@ TEST(RtfReader, OldNumberingBecomesOneList) {
   EXPECT_EQ(doc.Pars[5]->GetListNumberText(), u"1. ");  // not the bullet of the paragraph before
 }
 
+TEST(RtfReader, OldNumberingOfAnotherKindIsAListOfItsOwn) {
+  const auto paragraph = [](const char* number) {
+    return R"(\pard{\*\pn\pnlvlbody)" + std::string(number) + "}x\\par";
+  };
+  const std::string decimal = paragraph(R"(\pndec{\pntxta .})"),
+                    letter = paragraph(R"(\pnlcltr{\pntxtb (}{\pntxta )})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + decimal + decimal + letter + letter + decimal + "}"));
+  std::u16string numbers;
+  for (int par = 0; par < 5; par++) numbers += doc.Pars[par]->GetListNumberText();
+  EXPECT_EQ(numbers, u"1. 2. (a) (b) 3. ");
+}
+
 TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\deff1{\fonttbl{\f0 Arial;}{\f1 Courier New;}}a{\f0 b}{\f9 c}\par})"));
