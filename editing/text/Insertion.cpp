@@ -279,7 +279,27 @@ TFragment FindBlankAnswer(TDocEditing& doc) {
 
 }  // namespace
 
+namespace {
+
+// Who types over whole paragraphs gives them other words: what follows them stays apart, and what is folded below a
+// heading stays with it.
+void LeaveLastMark(TDocEditing& doc) {
+  if (doc.Selection.Count() != 1 || doc.Selection[0].Start.Offset > 0) return;
+  const TDocPos start = doc.Selection[0].Start;
+  TDocPos& end = doc.Selection[0].End;
+  const int last = end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par;
+  const TDocPos mark{last, doc.GetParLength(last) - 1};
+  if (end <= mark || !doc.Pars[last]->EndsWithMark(scParEnd)) return;
+  end = mark;
+  if (start != mark) return;
+  doc.Selection.Reset();
+  doc.Caret = mark;
+}
+
+}  // namespace
+
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
+  if (!text.ends_with(u'\r')) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();

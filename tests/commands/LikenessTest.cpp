@@ -141,7 +141,7 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
       {all, type, u"x|"},
       {all, paste, u"collé|"},
       {all, command(cmDelete), u"|"},
-      {second, type, u"Un|a|xTrois|c|"},
+      {second, type, u"Un|a|x|b|Trois|c|"},  // another name
       {second, command(cmDeleteBackward), u"Un|a|Trois|c|"},
       {second, command(cmDuplicate), u"Un|a|Deux|b|Deux|b|Trois|c|"},
       {cut, command(cmDelete), u"U|a|ux|b|Trois|c|"},

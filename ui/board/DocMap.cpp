@@ -305,7 +305,9 @@ void TDocMap::Choose(TDoc& doc, int row, TShiftState shift) {
   current_ = chosen.Index;
   doc.LeaveHeaderFooter();
   doc.ExpandCollapsed(doc.GetParRange(par));
-  doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+  int32_t offset = 0;  // behind the breaks in front of it, which stand on the page before
+  while (offset + 1 < doc.GetParLength(par) && doc.Pars[par]->OnlyBreaksBefore(offset + 1)) offset++;
+  doc.SetCaretAt(par, offset, INT32_MAX, cfClearSelection);
   doc.ScrollCaretIntoView(spMiddle);
   KeepChosen(doc);
   ShowRows(doc);
