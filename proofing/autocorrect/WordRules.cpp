@@ -89,7 +89,8 @@ const TCharFormat& Raised() {
 TFinding FindReplacement(TRuleSite& site) {
   TWordBounds range;
   const TReplaceText_Pair* entry = FindEntry(site, range);
-  if (!entry || site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1)) return {};
+  const bool called = entry && entry->From[0] == u'(' && IsWordLetter(site.At(range.From - 1));  // "f(c)"
+  if (!entry || called || site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1)) return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;
   const size_t mark = text.find(u"^^");
@@ -216,6 +217,14 @@ static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
                               [&](const auto& number) { return IsCountedUpTo(site.Doc, site.Par, number); });
 }
 
+// "x2", "n_i" and "v" with an index: a variable keeps its small letter.
+static bool IsVariable(const TRuleSite& site, TWordBounds word) {
+  constexpr std::u16string_view indices = u"_²³¹⁰ⁱ⁴⁵⁶⁷⁸⁹⁺⁻ⁿ₀₁₂₃₄₅₆₇₈₉₊₋ₐₑₒₓₕₖₗₘₙₚₛₜ";
+  const int32_t second = word.From + 1;
+  if (indices.find(site.At(second)) != indices.npos || (second < word.To && IsDigit(site.At(second)))) return true;
+  return second < word.To && site.HasFormat(second, word.To, {{cpVertPos, vpSubscript}});
+}
+
 TFinding FindSentenceStart(TRuleSite& site) {
   TWordBounds bounds = FindWordOrLetter(site, FindWordToCapitalize(site));
   if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
@@ -229,7 +238,7 @@ TFinding FindSentenceStart(TRuleSite& site) {
     return {};
   const TDocPos start{site.Par, bounds.From};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (FollowsShortenedWord(site, bounds) || !IsSentenceStart(site.Doc, start) ||
+  if (FollowsShortenedWord(site, bounds) || IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
       IsListMarkerWord(site.Doc, {start, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
       site.IsInField(bounds.From) || site.IsInAddress(bounds.From)) {
     return {};
