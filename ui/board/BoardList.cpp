@@ -117,9 +117,11 @@ void TBoardList::Choose(int index, TShiftState shift) {
 // --- Mouse and keys
 
 void TBoardList::SetHot(int index) {
+  const POINT mouse = GetMousePosInControl(*this);
+  const bool moved = std::exchange(mouse_, mouse) != mouse;
   if (std::exchange(hot_, index) == index) return;
   Invalidate();
-  Fire(OnHover, index);
+  if (moved || index < 0) Fire(OnHover, index);  // else the items have come to the mouse, and nobody points at one
 }
 
 void TBoardList::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
