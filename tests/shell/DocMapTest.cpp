@@ -117,6 +117,11 @@ TEST_F(DocMapTest, WhatComesBackIsNotSelectedBesideTheCaret) {
       Wait();
       EXPECT_EQ(Map->GetList().GetSelection(), std::vector{row});
     }
+    ExecuteCommand(cmHeadingsToBody);
+    Wait();
+    Doc->Undo();
+    Wait();
+    EXPECT_EQ(Map->GetList().GetSelection(), std::vector{row});
   }
 }
 

@@ -214,7 +214,8 @@ void TDocMap::Refresh(TDoc& doc) {
   const bool moved = std::exchange(current_, current) != current || other || headings_.size() != countBefore;
   const auto selected = std::ranges::count_if(outline.GetRows(), [&](int index) { return outline.IsSelected(index); });
   const bool caretMoved = std::exchange(memory.Caret, doc.Caret) != doc.Caret;
-  if (selected == 0 || caretMoved || (selected == 1 && moved)) outline.SelectOnly(current);
+  const bool returned = headings_.size() > countBefore;  // perhaps selected, as when they left
+  if (selected == 0 || caretMoved || returned || (selected == 1 && moved)) outline.SelectOnly(current);
   ShowRows(doc);
   if (other) {
     bar_->SetPosition(scrolled.x);

@@ -65,8 +65,8 @@ const TPart& TParts::ByName(const std::u16string& name, bool trimText) {
   for (const TXML* entry : *ReadXML(folder + u"_rels/" + name.substr(split) + u".rels", {.Prefixes = Prefixes})) {
     const std::u16string_view target = entry->Attr("Target");
     const bool external = entry->Attr("TargetMode") == u"External" || entry->Attr("Type").ends_with(u"/hyperlink");
-    part.Relationships[entry->Attr("Id")] = {external ? std::u16string(target) : office::ResolvePath(folder, target),
-                                             external};
+    part.Relationships[entry->Attr("Id")] = {
+        external ? office::TargetOfLink(target) : office::ResolvePath(folder, target), external};
   }
   return part;
 }

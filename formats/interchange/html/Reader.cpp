@@ -216,6 +216,8 @@ THyperlink TReader::LinkOf(const TNode& node) const {
   const std::string anchor = PercentDecoded(address.substr(std::min(hash + 1, address.size())));
   std::u16string page = Utf8ToWide(address.substr(0, hash));
   const std::u16string& source = context_.Options.Source;
+  if (page.find(u':') == page.npos)
+    page = Utf8ToWide(PercentDecoded(address.substr(0, hash)));  // a file beside this one
   if (!anchor.empty() && page == source.substr(0, source.find(u'#')) && bookmarks_.contains(anchor)) page.clear();
   return {page, Utf8ToWide(anchor), Utf8ToWide(node.Attribute("title"))};
 }

@@ -136,7 +136,7 @@ void TReader::Hyperlink(const TXML* node) {
   if (!node->HasAttr("xlink:href")) return Children(node);
   const std::u16string_view address = node->Attr("xlink:href");
   const size_t hash = std::min(address.find(u'#'), address.size());
-  THyperlink link{std::u16string(address.substr(0, hash)),
+  THyperlink link{office::TargetOfLink(address.substr(0, hash)),
                   std::u16string(address.substr(std::min(hash + 1, address.size())))};
   if (link.Target.empty()) link.Anchor = office::Unescaped(link.Anchor);
   builder_.BeginField(BuildHyperlinkField(link));

@@ -118,6 +118,10 @@ std::u16string Unescaped(std::u16string_view target) {
   return Utf8ToWide(plain);
 }
 
+std::u16string TargetOfLink(std::u16string_view href) {
+  return href.find(u':') == href.npos ? Unescaped(href) : std::u16string(href);
+}
+
 std::u16string ResolvePath(std::u16string_view folder, std::u16string_view target) {
   std::u16string rest(target), path;
   std::ranges::replace(rest, u'\\', u'/');

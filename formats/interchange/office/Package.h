@@ -46,6 +46,8 @@ class TPackage {
 // The entry that a target names, seen from a folder of the package ("word/"). It never leads out of it.
 std::u16string ResolvePath(std::u16string_view folder, std::u16string_view target);
 std::u16string Unescaped(std::u16string_view target);  // "a%20b" gives "a b"
+std::u16string TargetOfLink(
+    std::u16string_view href);  // an address as it is, or the name of a file beside the document
 
 // The bytes of a small entry, for recognising a file; what can be read of them.
 std::string ReadSmallEntry(const TUnpackedZip& zip, std::u16string_view name);

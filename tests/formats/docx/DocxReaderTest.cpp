@@ -494,6 +494,18 @@ TEST(DocxReader, ALinkOnAPictureStandsRoundIt) {
   }
 }
 
+TEST(DocxReader, ALinkToAFileBesideTheDocumentNamesIt) {
+  const auto related = [](const string& id, const string& target) {
+    return "<Relationship Id='" + id + "' Type='" + OoxmlRelNamespace("/hyperlink") + "' Target='" + target + "'/>";
+  };
+  const TEntries parts = {{"word/_rels/document.xml.rels", "<Relationships>" + related("1", "a%20b.pdf") +
+                                                               related("2", "http://a.fr/a%20b") + "</Relationships>"}};
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:hyperlink r:id='1'/><w:hyperlink r:id='2'/>"), parts), dfDOCX));
+  EXPECT_EQ(doc.FieldObjects[0]->Code, u"HYPERLINK \"a b.pdf\"");
+  EXPECT_EQ(doc.FieldObjects[1]->Code, u"HYPERLINK \"http://a.fr/a%20b\"");
+}
+
 TEST(DocxReader, APictureBulletIsThereToBePainted) {
   const TEntries parts = {
       {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
