@@ -67,6 +67,7 @@ void TLoadBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
   TParList& story = Filler.Story();
   const int place = story.Count() - Filler.IsOpen();
   TPar* first = place == 0 && story.Count() > 0 ? story[0] : nullptr;
+  story_.BoxPars += pars.Count();
   story.InsertList(place, std::move(pars));
   // A header or note still begins with its first paragraph.
   if (first && story_.Field && !first->Content.IsEmpty() && first->Content.ItemAt(0).IsTag(tkFieldBegin)) {

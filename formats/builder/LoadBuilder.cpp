@@ -75,6 +75,12 @@ void TLoadBuilder::ClosePar(const TParFormat& format) {
   Filler.Close(format);
   par.Format.Set(ppInTable, inTable);
   if (std::exchange(story_.BeginsPage, false)) par.Format.Set(ppPageBreakBefore, 1);
+  if (const int boxPars = std::exchange(story_.BoxPars, 0); boxPars > 0 && par.Format[ppPageBreakBefore] == 1) {
+    // The boxes stand on the page of the paragraph in which they are anchored.
+    const TParList& story = Filler.Story();
+    par.Format.Set(ppPageBreakBefore, 0);
+    story[std::max(0, story.Count() - 1 - boxPars)]->Format.Set(ppPageBreakBefore, 1);
+  }
   if (inTable) context_.HasTables = true;
 }
 

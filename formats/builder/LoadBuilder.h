@@ -120,6 +120,7 @@ class TLoadBuilder {
     bool InSubStory = false, InHeader = false, FlatTables = false;
     bool InCell = false;                   // of a text box
     bool BeginsPage = false;               // a drop cap in front of the open paragraph
+    int BoxPars = 0;                       // paragraphs of text boxes in front of it
     size_t FirstMark = 0, FirstField = 0;  // in openMarks_ and fields_: those before began outside
     int CellsEnded = 0, LastCellPar = -1;  // of the open row
     std::unique_ptr<TParList> Pars;        // null for the main text

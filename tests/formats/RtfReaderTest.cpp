@@ -88,6 +88,8 @@ const TCase cases[] = {
     {"Frames", R"({\rtf1\pard\phmrg\posxc a\par\pard\posxr\absw900 b\par\pard c\par})", "a¶  Alignment 1\nb¶\nc¶\n"},
     {"TextBox", R"({\rtf1 a{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}{\shprslt x}}b\par})",
      "box¶\nab¶\n"},
+    {"TextBoxOnANewPage", R"({\rtf1\pard\pagebb a{\shp{\*\shpinst{\shptxt\pard box\par}}}b\par})",
+     "box¶  PageBreakBefore 1\nab¶\n"},
     {"TextBoxInAHeader",
      R"({\rtf1{\header{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}}h\par}a\par})",
      "a¶\n{header/footer}box¶\nh¶{/header/footer}\n"},

@@ -37,7 +37,6 @@ class TWordReader {
   struct TPassage {
     TWordStory Story;
     TCpRange Range;
-    bool IsBox = false, InCell = false;  // a text box, which is anchored in a cell
     TParProps Par;
     TCharProps Chars;
     bool PageBreakBefore = false;  // said by the frame of a drop cap
@@ -237,8 +236,8 @@ void TWordReader::ReadPassage(TPassage passage) {
     const TSprms sprms = file_.ParSprms(end - 1);
     passage.Par = formats_.ParProps(sprms);
     TParFormat& format = passage.Par.Format;
-    if (passage.IsBox) format.Set(ppInTable, passage.InCell);
-    if (!passage.IsBox && format[ppInTable] != 1) builder_.AbandonRow();
+    if (builder_.HasFlatTables()) format.Set(ppInTable, 0);
+    if (format[ppInTable] != 1) builder_.AbandonRow();
     while (cp < end) cp = ReadRun(passage, cp, end);
     EndPar(passage, mark, sprms);
     if (passage.Story == wsMain && cp >= nextProgress_) {
@@ -452,15 +451,15 @@ TCpRange TWordReader::WithoutClosingMark(TCpRange range) const {
   return range;
 }
 
-// The text of the box goes on where the paragraph being read stands.
 void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell) {
   if (index >= boxes_[story].size()) return;
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
   if (std::u16string_view(text_).substr(range.From, range.Length()).find_first_not_of(u"\r ") == std::u16string::npos)
     return;
   builder_.Lose(lkDrawings);
-  if (!builder_.Filler.IsEmpty() && builder_.Filler.Par().GetLastChar() > u' ') builder_.Text(u" ");
-  ReadPassage({story, range, true, inCell});
+  if (!builder_.BeginTextBox(inCell)) return;
+  ReadPassage({story, range});
+  builder_.EndStory();
 }
 
 void TWordReader::ReadOtherBoxes(TWordStory story) {
@@ -483,7 +482,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
     builder_.EndSection(format);
   } else if (passage.Chars.Deleted && cp + 1 < passage.Range.To) {
     return;
-  } else if (endsCell && !passage.IsBox && format[ppInTable] == 1) {
+  } else if (endsCell && format[ppInTable] == 1) {
     if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old, LeftMargin(cp));
     if (par.IsRowEnd && !file_.Old && HasTurnedText(sprms)) builder_.Lose(lkTurnedText);
     if (par.IsRowEnd && HasDiagonals(sprms)) builder_.Lose(lkDiagonals);
@@ -497,7 +496,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
     builder_.Lose();
   } else if (((endsCell && par.IsRowEnd) || par.IsInnerRowEnd) && builder_.Filler.IsEmpty()) {
     // of a table whose cells have become paragraphs
-  } else if (!passage.IsBox && builder_.EndDropCap(par.DropCap, format)) {
+  } else if (builder_.EndDropCap(par.DropCap, format)) {
     passage.PageBreakBefore = format[ppPageBreakBefore] == 1;
     return;
   } else {

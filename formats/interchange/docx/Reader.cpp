@@ -197,7 +197,7 @@ void TReader::Paragraph(const TXML* node) {
   TParFormat format, table;
   TCharFormat tableChar;
   sheets_.ReadParProps(format, props);
-  if (InCell() && !at_.InTextBox) {
+  if (InCell()) {
     const TConditions outer = at_.Table->Conditions;
     AddConditions(props);
     for (const TTableFormat& each : TableFormats("w:pPr")) sheets_.ReadParProps(table, each.Props);
@@ -220,7 +220,6 @@ void TReader::Paragraph(const TXML* node) {
   at_.PageBreakBefore = format[ppPageBreakBefore];
   Children(node);
   at_.InParagraph = false;
-  format.Set(ppPageBreakBefore, at_.PageBreakBefore == 1);  // unless a text box has taken it
   EndParagraph(props, format);
 }
 
@@ -229,7 +228,7 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
   builder_.EndNoteMark();
   if (builder_.InInstruction()) builder_.Lose();
   if (const TXML* frame = props->FindChild("w:framePr"); Exists(frame)) {
-    if (!at_.InTextBox && builder_.EndDropCap(ReadDropCap(frame), format)) return;
+    if (builder_.EndDropCap(ReadDropCap(frame), format)) return;
     LeaveFrame(format, CodeOf(FrameSides, frame->Attr("w:xAlign"), paLeft), Number(frame, "w:w", 0));
     builder_.Lose();
   }

@@ -78,7 +78,7 @@ class TReader {
   void ReadProperties(const TXML* root);
   void Section(const TXML* props);
   void HeaderFooter(const TXML* reference, office::TKeywords slots);
-  bool InFlow() const { return !at_.InTextBox && builder_.IsInFlow(InCell()); }
+  bool InFlow() const { return builder_.IsInFlow(InCell()); }
 
   TLoadContext& context_;
   TDocFiles& doc_;
@@ -90,7 +90,7 @@ class TReader {
   struct TPlace {
     const TPart* Part;
     TTableState* Table = nullptr;
-    bool InTextBox = false, InParagraph = false;
+    bool InParagraph = false;
     TCharFormat Base;           // of the paragraph
     int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;

@@ -134,21 +134,10 @@ void TReader::VmlShape(const TXML* node) {
   builder_.AddShape(std::move(shape));
 }
 
-// The box itself is lost. Its first paragraph goes on with the one in which it stands, and what follows the box begins
-// a new one.
 void TReader::TextBox(const TXML* content) {
   builder_.Lose(lkDrawings);
   if (!content->HasChildren()) return;
-  TParFiller& filler = builder_.Filler;
-  if (!filler.IsEmpty() && filler.Par().GetLastChar() > u' ') filler.Text(u" ");
-  const TCharFormat format = filler.Format;
-  const TPlace outer = at_;
-  at_.InTextBox = true;
-  at_.InParagraph = false;
-  Children(content);
-  at_ = outer;
-  at_.PageBreakBefore = Unset;
-  filler.Format = format;
+  if (builder_.BeginTextBox(InCell())) Story(*at_.Part, content);
 }
 
 }  // namespace docx

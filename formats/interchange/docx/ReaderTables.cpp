@@ -193,7 +193,7 @@ std::vector<TReader::TTableFormat> TReader::TableFormats(std::string_view kind) 
 // --- Tables, rows, cells
 
 void TReader::Table(const TXML* node) {
-  if (at_.Table || at_.InTextBox || at_.InParagraph || builder_.HasFlatTables()) {
+  if (at_.Table || at_.InParagraph || builder_.HasFlatTables()) {
     builder_.Lose();
     return Children(node);
   }
@@ -226,7 +226,7 @@ void TReader::Row(const TXML* node) {
   const TXML* props = node->FindChild("w:trPr");
   NoteWhatIsLost(props);
   if (Exists(props->FindChild("w:del"))) return;
-  if (!at_.Table || at_.Table->InRow || at_.InTextBox || at_.InParagraph) return Children(node);
+  if (!at_.Table || at_.Table->InRow || at_.InParagraph) return Children(node);
   parts_.Spend(sizeof(TTableRow) + sizeof(TPar));
   TTableState& table = *at_.Table;
   builder_.Row = {table.Template, {}};
@@ -251,7 +251,7 @@ void TReader::Row(const TXML* node) {
 void TReader::Cell(const TXML* node) {
   const TXML* props = node->FindChild("w:tcPr");
   NoteWhatIsLost(props);
-  if (!at_.Table || !at_.Table->InRow || InCell() || at_.InTextBox || at_.InParagraph) return Children(node);
+  if (!at_.Table || !at_.Table->InRow || InCell() || at_.InParagraph) return Children(node);
   parts_.Spend(sizeof(TTableCell) + sizeof(TPar));
   TTableState& table = *at_.Table;
   const TConditions outer = table.Conditions;

@@ -319,7 +319,7 @@ TWordFileBuilder FileWithBoxes() {
 }
 
 TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
-  EXPECT_EQ(Outline(*Read(FileWithBoxes())), "a trois||un|deux|b|seul|");
+  EXPECT_EQ(Outline(*Read(FileWithBoxes())), "trois|a|un|deux|b|seul|");
 }
 
 TEST(DocReader, AFormShowsWhatWasChosenInIt) {

@@ -81,7 +81,7 @@ const TCase cases[] = {
      "<w:p w:rsidR='01'><w:proofErr w:type='spellStart'/>" + R("Chère ") +
          "<w:r><w:t> amie </w:t><w:cr/><w:tab/></w:r></w:p>",
      "Chère amie{line}{tab}¶"},
-    {"EachLivingWordOnce", Crowded, "control¶inserted¶moved¶nested¶cell{cell}{row}before boxed¶after¶one¶two¶¶either¶",
+    {"EachLivingWordOnce", Crowded, "control¶inserted¶moved¶nested¶cell{cell}{row}boxed¶beforeafter¶one¶two¶¶either¶",
      true},
     {"Ruby", P(In("w:r", In("w:ruby", In("w:rt", R("above")) + In("w:rubyBase", R("base"))))), "base¶", true},
     {"HiddenText", P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>"), "a¶", true},
