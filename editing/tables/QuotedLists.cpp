@@ -8,6 +8,8 @@ namespace {
 
 constexpr char16_t Quote = u'"';
 
+bool IsLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }
+
 // The place behind the value in quotes that begins here; here when there is none.
 size_t SkipQuoted(std::u16string_view row, size_t start, char16_t separator) {
   if (start >= row.size() || row[start] != Quote) return start;
@@ -16,7 +18,8 @@ size_t SkipQuoted(std::u16string_view row, size_t start, char16_t separator) {
     if (at + 1 < row.size() && row[at + 1] == Quote) {
       at++;
     } else {
-      return at + 1 == row.size() || IsCellSeparator(row[at + 1], separator) ? at + 1 : start;
+      const bool ends = at + 1 == row.size() || IsCellSeparator(row[at + 1], separator) || IsLineEnd(row[at + 1]);
+      return ends ? at + 1 : start;
     }
   }
   return start;
@@ -56,4 +59,22 @@ std::vector<int32_t> FindQuotes(std::u16string_view value) {
   }
   found.push_back(static_cast<int32_t>(value.size()) - 1);
   return found;
+}
+
+std::vector<std::vector<std::u16string>> ReadQuotedLines(std::u16string_view text, char16_t separator) {
+  std::vector<std::vector<std::u16string>> lines;
+  for (size_t at = 0; at < text.size(); at++) {
+    std::vector<std::u16string>& line = lines.emplace_back();
+    for (bool more = true; more; at += more) {
+      const size_t from = at;
+      at = SkipQuoted(text, at, separator);
+      while (at < text.size() && !IsCellSeparator(text[at], separator) && !IsLineEnd(text[at])) at++;
+      std::u16string& value = line.emplace_back(text.substr(from, at - from));
+      const std::vector<int32_t> quotes = FindQuotes(value);
+      for (size_t i = quotes.size(); i-- > 0;) value.erase(static_cast<size_t>(quotes[i]), 1);
+      more = at < text.size() && !IsLineEnd(text[at]);
+    }
+    if (text.substr(at, 2) == u"\r\n") at++;
+  }
+  return lines;
 }

@@ -1,6 +1,5 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
-#include <ranges>
 #include <set>
 
 #include "document/model/FieldCodes.h"
@@ -9,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
+#include "editing/tables/QuotedLists.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
@@ -204,12 +204,11 @@ bool TPaster::IsWholeTable() const {
 void TPaster::FindValues() {
   values_.clear();
   if (data_.Text.find_first_of(u"\r\n") == std::u16string::npos) return;
-  for (const TPasteData& line : Paragraphs()) {
-    std::vector<std::u16string>& row = values_.emplace_back();
-    for (const auto value : std::views::split(line.Text, u'\t')) row.emplace_back(value.begin(), value.end());
-    if (row.size() < 2 || row.size() != values_[0].size()) return values_.clear();
-  }
-  fillsIn_ = !values_.empty();
+  std::vector<std::vector<std::u16string>> rows = ReadQuotedLines(data_.Text, u'\t');
+  const size_t count = rows[0].size();
+  if (count < 2 || std::ranges::any_of(rows, [&](const auto& row) { return row.size() != count; })) return;
+  values_ = std::move(rows);
+  fillsIn_ = true;
 }
 
 TPasteData TPaster::Piece(const TFragment& range) {

@@ -294,6 +294,19 @@ TEST(Paste, ValuesWithTabsFillCellsAndCellsGiveThem) {
   }
 }
 
+TEST(Paste, AValueInQuotesMayHaveSeveralLines) {
+  const std::pair<std::u16string, std::string> cases[] = {
+      {u"x\t\"y\nz\"\r\n\"\"\"u\"\"\r\n\tv\"\tw\r\n", "x|y¶z|c|/\"u\"¶*v|w|f|/g|h|i|/end¶"},
+      {u"x\t\"y\n\"z\"u\tw", "x|\"y|c|/\"z\"u|w|f|/g|h|i|/end¶"}};  // these don't match
+  for (const auto& [text, expected] : cases) {
+    TDoc doc;
+    Build(doc, Letters);
+    doc.Caret = {0, 0};
+    doc.Paste(TPasteData::FromText(text));
+    EXPECT_EQ(Outline(doc), expected);
+  }
+}
+
 // The table is a form: its lines, widths and colours stay as they are.
 TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
   const std::string table =
