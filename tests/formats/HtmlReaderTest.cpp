@@ -275,6 +275,15 @@ TEST(HtmlReader, Tables) {
   doc = Read("<table style='width:1500px'><tr><td style='width:900px'>a<td style='width:600px'>b");
   EXPECT_EQ(doc->GetTableRows(0)[0]->CellRight(1), 9000);
 
+  doc = Read(
+      "<table><tr><td>a<td valign=top>b<tr valign=bottom><td>c<td style='vertical-align:top'><table><tr><td>d</table>"
+      "<tbody valign=top><tr><td>e<tr><td valign=middle>f");
+  std::string places;
+  for (const TTableRow* each : doc->GetTableRows(0)) {
+    for (const TTableCell& cell : each->Cells) places += std::to_string(cell.VertAlign);
+  }
+  EXPECT_EQ(places, "102001");
+
   doc = Read("<table border=1><tr><td>a<td style='border-left:none'>b");
   EXPECT_TRUE(doc->GetTableRows(0)[0]->Cells[0].Borders[sideTop].IsVisible());
   EXPECT_FALSE(doc->GetTableRows(0)[0]->Cells[1].Borders[sideLeft].IsVisible());

@@ -35,7 +35,8 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"h4", "margin:1.33em 0"},
     {"h5", "font-size:.83em;margin:1.67em 0"},
     {"h6 h7 h8 h9", "font-size:.67em;margin:2.33em 0"},
-    {"td th", "vertical-align:middle;border-width:3"},
+    {"table thead tbody tfoot", "vertical-align:middle"},
+    {"td th", "border-width:3"},
     {"th", "text-align:center"},
 };
 
@@ -46,7 +47,7 @@ constexpr struct {
     {"align", "text-align", false}, {"bgcolor", "background-color", false},
     {"color", "color", true},       {"face", "font-family", true},
     {"height", "height", false},    {"width", "width", false},
-    {"lang", "lang", false},
+    {"lang", "lang", false},        {"valign", "vertical-align", false},
 };
 
 using TKeyword = std::pair<std::string_view, int32_t>;
@@ -63,7 +64,7 @@ constexpr TKeyword Alignments[] = {
     {"left", paLeft},  {"center", paCenter}, {"right", paRight},          {"justify", paJustify},
     {"start", paLeft}, {"end", paRight},     {"-webkit-center", paCenter}};
 constexpr TKeyword Positions[] = {{"super", vpSuperscript}, {"sub", vpSubscript}};
-constexpr TKeyword CellAlignments[] = {{"top", 0}, {"middle", 1}, {"bottom", 2}};
+constexpr TKeyword CellAlignments[] = {{"top", 0}, {"baseline", 0}, {"middle", 1}, {"bottom", 2}};
 constexpr TKeyword Sides[] = {{"-top", sideTop}, {"-right", sideRight}, {"-bottom", sideBottom}, {"-left", sideLeft}};
 
 constexpr TDocColor White = 0xFFFFFF;
@@ -182,6 +183,8 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
     ApplyLineHeight(value);
   } else if (name == "text-align") {
     par_.Set(ppAlignment, ValueOf(Alignments, value).value_or(par_[ppAlignment]));
+  } else if (name == "vertical-align") {
+    cellAlignment_ = static_cast<uint8_t>(ValueOf(CellAlignments, value).value_or(cellAlignment_));
   } else if (name == "text-indent") {
     const TCssLength indent = Length(value);
     const double share = std::min(indent.Number, 100.0) / 100;
@@ -297,6 +300,7 @@ TTableCell TElementLook::TakeCell(const TDeclarations& declarations) {
   constexpr int32_t WidestBorder = 255;
   TTableCell cell;
   cell.Shading = background_;
+  cell.VertAlign = cellAlignment_;
   cell.Padding = std::exchange(padding_, {Unset, Unset, Unset, Unset});
   const auto setBorder = [&](size_t side, std::string_view part) {
     TBorder& border = cell.Borders[side];
@@ -305,9 +309,6 @@ TTableCell TElementLook::TakeCell(const TDeclarations& declarations) {
     if (const int32_t width = Length(part).Twips; width > 0) border.Width = std::min(width, WidestBorder);
   };
   for (const auto& [name, value] : declarations) {
-    if (name == "vertical-align") {
-      cell.VertAlign = static_cast<uint8_t>(ValueOf(CellAlignments, value).value_or(cell.VertAlign));
-    }
     if (!name.starts_with("border")) continue;
     const std::string_view rest = std::string_view(name).substr(6);
     if (rest.ends_with("-color") || rest.ends_with("-style") || rest.ends_with("-width")) {

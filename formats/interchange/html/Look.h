@@ -41,6 +41,7 @@ class TElementLook {
   TParFormat par_ = DefaultParFormat();
   std::array<int32_t, 4> margin_, padding_;  // of the nearest block, by TBorderSide
   int32_t quoteLeft_ = 0, quoteRight_ = 0;   // how far the quotations around indent all blocks in them
+  uint8_t cellAlignment_ = 0;                // of the cells in a table, row or cell
   std::u16string quotes_;
 };
 
