@@ -17,8 +17,10 @@ struct TSegment {
   const TTableCell* Cell;
   TBorderLines Lines;
   bool Turned;  // its outer edge is the right or lower one
+  bool Raised;  // its middle pixel lies above the place: below, it would hide the accents of capitals
 
   int Thickness() const { return std::max(1, Lines.Thickness()); }
+  int Start() const { return -((Thickness() + Raised) / 2); }  // from its place
 };
 using TGridLines = std::map<int, std::vector<TSegment>>;  // by the pixel row or column
 
@@ -88,7 +90,7 @@ int ReachAt(const TMeeting& other, int line, int count, bool atStart) {
   int passed = 0;
   if (!other.Before || !other.Behind) passed = count == 1 ? lines.Count - 1 : other.Before ? line : count - 1 - line;
   passed = std::min(passed, lines.Count - 1);
-  const int thickness = lines.Thickness(), edge = -(thickness / 2);
+  const int thickness = lines.Thickness(), edge = met->Start();
   const int reach = met->Turned == atStart ? lines.Inner(passed) : thickness - lines.Outer(lines.Count - 1 - passed);
   return atStart ? edge + thickness - reach : edge + reach;
 }
@@ -107,7 +109,8 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
       const bool drawn = border.Style == Unset ? !OnScreen() : border.IsVisible() || gridlines;
       if (from >= to || !drawn) return;
       const bool turned = side == sideRight || side == sideBottom;
-      lines[position].push_back({from, to, border, cell, MeasureBorder(doc_, border), turned});
+      const bool raised = OnScreen() && &lines == &across;
+      lines[position].push_back({from, to, border, cell, MeasureBorder(doc_, border), turned, raised});
     };
     add(down, r.left, r.top, r.bottom, sideLeft);
     add(down, r.right, r.top, r.bottom, sideRight);
@@ -134,7 +137,7 @@ void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>&
 
   for (const TBar& bar : bars) {
     const TSegment& s = bar.Segment;
-    const int thickness = s.Thickness(), low = bar.Position - thickness / 2, high = low + thickness;
+    const int thickness = s.Thickness(), low = bar.Position + s.Start(), high = low + thickness;
     const RECT rect = bar.Vertical ? RECT{low, s.From, high, s.To} : RECT{s.From, low, s.To, high};
     if (IsOutside(rect, 5 + thickness)) continue;
     const auto along = [&](int from, int to, int offset) {
