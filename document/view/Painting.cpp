@@ -264,12 +264,21 @@ HRGN TDocView::GetTextRegion(const TCompoundFragment& fragments) {
   };
   for (int i = GetFirstVisiblePage(); i <= std::min(GetLastVisiblePage(), PageCount() - 1); i++) {
     TPage& page = *Pages[static_cast<size_t>(i)];
+    const auto addBox = [&](TBox& box) {
+      const int top = box.GetAbsolutePixelPos({0, 0}).y;
+      addBand(top, top + box.PixelRect.bottom - box.PixelRect.top);
+    };
+    // A cell that is selected as a whole may have no text on this page.
+    const auto addCells = [&](const auto& self, TBox& box) -> void {
+      for (TBox* child : box) self(self, *child);
+      if (box.Kind == bkCell && fragments.ContainsPosClosed(static_cast<TCellBox&>(box).CellRange.End)) addBox(box);
+    };
+    addCells(addCells, page);
     const auto addLine = [&](const TLine& line) {
       int first, last;
       if (!line.FindSelectedFragments(fragments, first, last)) return;
-      if (TCellBox* cell = line.Box->GetCellBox()) {  // it may be selected as a whole
-        const int top = cell->GetAbsolutePixelPos({0, 0}).y;
-        addBand(top, top + cell->PixelRect.bottom - cell->PixelRect.top);
+      if (TCellBox* cell = line.Box->GetCellBox()) {
+        addBox(*cell);
       } else {
         const int top = GetLineOrigin(line).y;
         addBand(top, top + line.GetPixelHeight());

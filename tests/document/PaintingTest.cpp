@@ -205,6 +205,35 @@ TEST(Painting, ACellIsTintedWholeOnlyWithItsMarkAlsoAfterTyping) {
   EXPECT_NE(PixelAt(window.Picture, cell.x + 200, cell.y + 5), 0xFFFFFFu);
 }
 
+TEST(Painting, ACellIsNoLongerTintedWhereItGoesOnWithoutText) {
+  std::u16string text;
+  for (int i = 0; i < 900; i++) text += u"long ";
+  TDocView doc;
+  TDocBuilder(doc).Row({u"court", text}).Par();
+  TPictureWindow window(doc, 1000, 700);
+  doc.PaginateAll();
+  doc.ScrollTo(0, doc.Pages[1]->PixelRect.top);
+  doc.Repaint();
+  TBitmap before;
+  before.Assign(&window.Picture);
+  doc.Select(0, 0, 0, 6);
+  doc.Repaint();
+  EXPECT_NE(CountDifferences(before, window.Picture), 0);
+  doc.ClearSelection();
+  EXPECT_EQ(CountDifferences(before, window.Picture), 0);
+}
+
+TEST(Painting, AThinBorderLeavesTheAccentsOfCapitals) {
+  TDocView doc;
+  TDocBuilder(doc).Row({u"", u""}).Row({u"", u""}).Par();
+  for (TTableCell& cell : doc.GetTableRow(3)->Cells) cell.Borders[sideTop] = {10, bsSingle, AutoColor};
+  TPictureWindow window(doc, 1000, 700);
+  doc.Repaint();
+  const POINT line = doc.GetLineOrigin(*doc.Pars[3]->Lines[0]);
+  EXPECT_NE(PixelAt(window.Picture, line.x + 50, line.y - 1), 0xFFFFFFu);
+  EXPECT_EQ(PixelAt(window.Picture, line.x + 50, line.y), 0xFFFFFFu);
+}
+
 TEST(Painting, TheSpotLightsTheCaretsLineAlone) {
   const TValueScope<uint16_t> options(ViewOptions.Spotlight, soDim4);
   const TValueScope height(ViewOptions.SpotlightH, {});
