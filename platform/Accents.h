@@ -5,8 +5,8 @@
 
 // An accent of its own, drawn on the letter before it; or, from U+035C to U+0362, on both letters round it.
 constexpr bool IsAccent(char32_t code) {
-  return (code >= 0x300 && code < 0x370) || (code >= 0x1AB0 && code < 0x1B00) || (code >= 0x1DC0 && code < 0x1E00) ||
-         (code >= 0x20D0 && code < 0x2100) || (code >= 0xFE20 && code < 0xFE30);
+  return code >= 0x300 && (code < 0x370 || (code >= 0x1AB0 && code < 0x1B00) || (code >= 0x1DC0 && code < 0x1E00) ||
+                           (code >= 0x20D0 && code < 0x2100) || (code >= 0xFE20 && code < 0xFE30));
 }
 
 // One character for a letter and the accent behind it; 0 where there is none. The letter may have others already.

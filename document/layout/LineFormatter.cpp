@@ -8,6 +8,7 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
 #include "foundation/text/Tables.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -173,6 +174,17 @@ TLineFormatter::TStep TLineFormatter::Finish() {
 
 // --- Characters
 
+// A letter is as wide as the character that it makes with the accents behind it, and those take no room.
+int32_t TLineFormatter::LetterWidth(TSharedFont& font, char16_t code) const {
+  if (IsAccent(code)) return 0;
+  for (auto next = static_cast<size_t>(unit_) + 1; IsAccent(units_[next]); next++) {
+    const char16_t joined = JoinAccent(code, units_[next]);
+    if (!joined) break;
+    code = joined;
+  }
+  return font.GetCharWidth(code) + spacing_;
+}
+
 TLineFormatter::TStep TLineFormatter::AddText() {
   if (fontStale_) UseFont();
   if (AddPlainLetters()) return TStep::Next;
@@ -185,10 +197,10 @@ TLineFormatter::TStep TLineFormatter::AddText() {
   const TFormatFont* font = &font_;
   if (capitals_) {
     const char16_t upper = LCMapCharW(static_cast<LCID>(format_[cpLanguage]), LCMAP_UPPERCASE, code);
-    if (upper == code) font = &fullFont_;
+    if (upper == code && !IsAccent(code)) font = &fullFont_;
     code = upper;
   }
-  const int32_t width = font->Font->GetCharWidth(code) + spacing_;
+  const int32_t width = LetterWidth(*font->Font, code);
   const TMetrics metrics{font->Ascent, font->Ascent, font->Descent};
   if (symbolFont_) {  // serves one character
     symbolFont_ = nullptr;
@@ -206,7 +218,7 @@ bool TLineFormatter::AddPlainLetters() {
   for (int32_t x = xs_.back(); unit_ < EndUnit; unit_++) {
     const char16_t code = units_[static_cast<size_t>(unit_)];
     if (code == 0 || CharClass(code) != 0 || IsHighSurrogate(code)) break;
-    const int32_t width = font_.Font->GetCharWidth(code) + spacing_;
+    const int32_t width = LetterWidth(*font_.Font, code);
     if (width < 0 || x + width > limit_) break;
     xs_.push_back(x += width);
   }

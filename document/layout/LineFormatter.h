@@ -75,6 +75,7 @@ class TLineFormatter {
   void SetProp(int prop, int32_t value);
   void UseFont();
   int32_t Width(char32_t code) { return font_.Font->GetCharWidth(code); }
+  int32_t LetterWidth(TSharedFont& font, char16_t code) const;  // of the next unit, as that code
   int32_t Kerning(char16_t code) const;
   bool FitsBesideShapes(int32_t x, const TMetrics& metrics);
 

@@ -15,6 +15,7 @@
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -164,13 +165,14 @@ void TPagePainter::AddStrokes(const TPlace& place, int from, int to) {
   if (format_[cpUnderline] > ulNone) AddUnderline(place, from, to, baseline, ascent);
 }
 
-// In small capitals, what was a small letter is drawn with the smaller font.
+// In small capitals, what was a small letter is drawn with the smaller font, and so are its accents.
 void TPagePainter::PaintCapitals(const TPlace& place, int at, std::u16string_view text) {
   std::u16string upper(text);
   for (char16_t& code : upper) code = LCMapCharW(static_cast<LCID>(format_[cpLanguage]), LCMAP_UPPERCASE, code);
   for (size_t from = 0, to; from < text.size(); from = to) {
     const bool small = upper[from] != text[from];
-    for (to = from + 1; to < text.size() && (upper[to] != text[to]) == small; to++) continue;
+    to = from + 1;
+    while (to < text.size() && (IsAccent(text[to]) || (upper[to] != text[to]) == small)) to++;
     PaintGlyphs(place, at + static_cast<int>(from), std::u16string_view(upper).substr(from, to - from),
                 small ? smallFont_ : font_);
   }

@@ -243,9 +243,18 @@ class FontList {
     return nullptr;
   }
 
-  // The best face that has a character, near to another face's weight and slope.
-  Installed* MatchCharacter(char32_t code, int weight, bool italic) {
-    auto [found, isNew] = bestFor_.try_emplace(code, nullptr);
+  // The kind of letters of a font that goes by that name: FF_MODERN, FF_ROMAN, or FF_SWISS, as which all others count.
+  static BYTE LettersOf(Installed& font, std::string_view name) {
+    if (font.fixed) return FF_MODERN;
+    BYTE kind = KindIn(Lower(name));
+    if (kind == FF_DONTCARE && font.Open()) kind = FamilyOf(*font.face);
+    return kind == FF_ROMAN ? FF_ROMAN : FF_SWISS;
+  }
+
+  // The best face that has a character, with letters of that kind if there is one, near to another face's weight and
+  // slope.
+  Installed* MatchCharacter(char32_t code, BYTE family, int weight, bool italic) {
+    auto [found, isNew] = bestFor_.try_emplace(code | char32_t{family} << 24, nullptr);
     if (isNew) {
       if (order_.empty()) Sort();
       // Smileys and their kind are wanted in colour.
@@ -253,7 +262,7 @@ class FontList {
       for (Installed* font : order_) {
         if (!FcCharSetHasChar(font->characters, code) || !font->Open() || !font->face->GlyphOf(code)) continue;
         if (!found->second) found->second = font;
-        if (!inColor || font->color) {
+        if (inColor ? font->color : LettersOf(*font, font->names.back()) == family) {
           found->second = font;
           break;
         }
@@ -384,7 +393,7 @@ class FontList {
 
   std::unordered_map<std::string, std::vector<Installed*>> families_;
   std::vector<Installed*> order_;
-  std::unordered_map<char32_t, Installed*> bestFor_;
+  std::unordered_map<char32_t, Installed*> bestFor_;  // by character, with the kind of letters in the highest byte
   std::vector<std::unique_ptr<Installed>> retired_;
   std::vector<std::string> ofGenerics_;                                        // what the desktop takes for them
   std::unordered_map<std::string, std::pair<std::string, BYTE>> substitutes_;  // of names that aren't installed
@@ -450,6 +459,7 @@ const FontLook& LookOf(const Font& font) {
   look->slant = wanted.lfItalic && !face->italic;
   look->smoothing = wanted.lfQuality == NONANTIALIASED_QUALITY ? FontLook::Sharp : DesktopSmoothing();
   if (wanted.lfQuality == ANTIALIASED_QUALITY) look->smoothing = FontLook::Grey;
+  if (match) look->family = FontList::LettersOf(*match, name);
   font.look = look;
   return *font.look;
 }
@@ -487,7 +497,7 @@ CharacterLook FindGlyph(const FontLook& look, char32_t code) {
 
   int weight = look.embolden ? FW_BOLD : look.face->weight;
   bool italic = look.slant || look.face->italic;
-  Installed* other = FontList::Current().MatchCharacter(code, weight, italic);
+  Installed* other = FontList::Current().MatchCharacter(code, look.family, weight, italic);
   if (!other) return {&look, 0, look.Advance(0), true};
   const Face* face = other->face.get();
   FontLook* substitute = nullptr;
@@ -599,7 +609,9 @@ bool RescanFonts() {
   return true;
 }
 
-bool IsCharacterInstalled(char32_t code) { return FontList::Current().MatchCharacter(code, FW_NORMAL, false); }
+bool IsCharacterInstalled(char32_t code) {
+  return FontList::Current().MatchCharacter(code, FF_SWISS, FW_NORMAL, false);
+}
 
 bool IsFaceInstalled(std::u16string_view name) {
   return FontList::Current().Family(QString::fromUtf16(name.data(), std::ssize(name)).toStdString());

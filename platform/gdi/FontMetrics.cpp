@@ -5,10 +5,7 @@
 
 #include FT_TRUETYPE_TABLES_H
 
-namespace {
-
-// The family as the font's designers describe it.
-int FamilyOf(const Face& face) {
+BYTE FamilyOf(const Face& face) {
   constexpr int Text = 2, FirstSerif = 2, FirstSans = 11, LastSans = 15;
   const auto* table = face.File() ? static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face.File(), FT_SFNT_OS2)) : nullptr;
   if (!table || table->panose[0] != Text || table->panose[1] < FirstSerif || table->panose[1] > LastSans) {
@@ -16,8 +13,6 @@ int FamilyOf(const Face& face) {
   }
   return table->panose[1] < FirstSans ? FF_ROMAN : FF_SWISS;
 }
-
-}  // namespace
 
 BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
   if (!dc) return 0;

@@ -53,12 +53,16 @@ class Face {
   mutable std::vector<Measures> measures_;
 };
 
+// FF_ROMAN or FF_SWISS, as the font's designers describe it; FF_DONTCARE if they don't.
+BYTE FamilyOf(const Face& face);
+
 // What a LOGFONTW comes to: a face, and what must be done to it.
 struct FontLook {
   const Face* face = nullptr;
   double em = 0;       // logical units
   double stretch = 1;  // horizontally only
   bool embolden = false, slant = false;
+  BYTE family = FF_SWISS;  // the kind of its letters: those that it lacks are taken from a face of the same kind
   enum Smoothing : uint8_t { Sharp, Grey, SubpixelRgb, SubpixelBgr } smoothing = Grey;
   std::u32string_view symbols;   // what the letters of a missing symbol font stand for; see SymbolsOf
   std::u32string_view meanings;  // the same, also for one that is installed

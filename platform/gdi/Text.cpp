@@ -4,14 +4,15 @@
 
 namespace {
 
-// A letter and the accents behind it as one glyph, as far as a font has one; `at` moves behind those accents.
+// A letter and the accents behind it as one glyph, as far as a font has one; `at` moves behind those accents. The glyph
+// may be that of another font, so its own width counts.
 CharacterLook JoinAccents(const FontLook& look, char32_t code, const WCHAR* text, int length, int& at) {
   CharacterLook letter = FindCharacter(look, code);
   while (at < length && IsAccent(text[at]) && code < 0x10000) {
     const char16_t joined = JoinAccent(static_cast<char16_t>(code), text[at]);
     const CharacterLook whole = joined ? FindCharacter(look, joined) : CharacterLook();
     if (whole.glyph == 0) break;
-    letter = {whole.look, whole.glyph, letter.advance, true, whole.code};
+    letter = whole;
     code = joined;
     ++at;
   }
@@ -44,7 +45,7 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
     }
     int start = at;
     const char32_t code = NextCode(text, length, at);
-    const CharacterLook character = glyphs ? JoinAccents(look, code, text, length, at) : FindCharacter(look, code);
+    const CharacterLook character = JoinAccents(look, code, text, length, at);
     if (glyphs && character.ink) {
       double x = width;
       if (const bool onBoth = code >= 0x35C && code <= 0x362; IsAccent(code))
@@ -185,7 +186,8 @@ BOOL GetTextExtentExPointW(HDC dc, const WCHAR* text, int length, int maxExtent,
   if (fit) *fit = 0;
   for (int at = 0; at < length;) {
     int start = at;
-    width += FindCharacter(look, NextCode(text, length, at)).advance;
+    const char32_t code = NextCode(text, length, at);
+    width += JoinAccents(look, code, text, length, at).advance;
     if (extents) std::fill(extents + start, extents + at, width);
     if (fit && width <= maxExtent) *fit = at;
   }

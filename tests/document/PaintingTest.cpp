@@ -66,6 +66,21 @@ TEST(Painting, SelectedTextIsTinted) {
   EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), 0xFFFFFFu);
 }
 
+TEST(Painting, LettersLookTheSameWithTheirAccentsApart) {
+  // The faces lack some of these letters, and have their parts.
+  const TCharFormat formats[] = {{}, {{cpSpacing, 60}}, {{cpSmallCaps, 1}}, {{cpAllCaps, 1}}};
+  for (const TCharFormat& format : formats) {
+    TDocView whole, apart;
+    TDocBuilder(whole).Format({{cpSize, 20}}).Format(format).Par(u"nữa được Việt");
+    TDocBuilder(apart)
+        .Format({{cpSize, 20}})
+        .Format(format)
+        .Par(u"nu\u031B\u0303a đu\u031Bo\u031B\u0323c Vie\u0323\u0302t");
+    const TPictureWindow first(whole, 1000, 700), second(apart, 1000, 700);
+    EXPECT_EQ(CountDifferences(*PaintedPage(whole, 0), *PaintedPage(apart, 0)), 0) << &format - formats;
+  }
+}
+
 TEST(Painting, FieldsAreShadedWhenTheOptionsSaySo) {
   TDocView doc;
   TDocBuilder(doc).Field(fkField, ftDate, u"DATE", u"\u00A0\u00A0\u00A0").Text(u" suite").Par();

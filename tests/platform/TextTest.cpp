@@ -96,9 +96,13 @@ TEST(Text, PairsAreOneGlyph) {
 }
 
 TEST(Text, AccentsStandOnTheirLetter) {
-  // Letter and accent look like one character in any font. In the last one accents have the width of a letter.
-  const std::pair<std::u16string, std::u16string> words[] = {
-      {u"e\u0301te\u0301", u"été"}, {u"mo\u0302\u0309", u"mổ"}, {u"mâ\u0323", u"mậ"}, {u"mo\u031B", u"mơ"}};
+  // Letter and accent look like one character in any font. In the last one accents have the width of a letter; the
+  // first lacks the letter of the last word, and that of another font is wider.
+  const std::pair<std::u16string, std::u16string> words[] = {{u"e\u0301te\u0301", u"été"},
+                                                             {u"mo\u0302\u0309", u"mổ"},
+                                                             {u"mâ\u0323", u"mậ"},
+                                                             {u"mo\u031B", u"mơ"},
+                                                             {u"nu\u031B\u0303a", u"nữa"}};
   for (const char16_t* face : {u"Liberation Sans", u"Carlito", u"DejaVu Sans Mono"}) {
     for (const auto& [apart, whole] : words) {
       Sheet first(100, 30), second(100, 30);
@@ -109,7 +113,7 @@ TEST(Text, AccentsStandOnTheirLetter) {
         GetTextExtentPoint32W(sheet.DC, text.data(), static_cast<int>(text.size()), &size);
       }
       EXPECT_EQ(std::memcmp(first.Bits, second.Bits, 100 * 30 * 4), 0);
-      EXPECT_NEAR(sizes[0].cx, sizes[1].cx, 1);
+      EXPECT_EQ(sizes[0].cx, sizes[1].cx);
     }
     Sheet letter(60, 40), accented(60, 40);  // no font has these as one
     letter.SetFont(face, -20);
@@ -119,6 +123,20 @@ TEST(Text, AccentsStandOnTheirLetter) {
     const RECT alone = letter.Ink(), both = accented.Ink();
     EXPECT_LT(both.top, alone.top);
     EXPECT_NEAR(both.left + both.right, alone.left + alone.right, 6);
+  }
+}
+
+TEST(Text, MissingLettersComeFromAFaceOfTheSameKind) {
+  const std::pair<const char16_t*, const char16_t*> faces[] = {
+      {u"Times New Roman", u"DejaVu Serif"}, {u"Arial", u"DejaVu Sans"}, {u"Courier New", u"DejaVu Sans Mono"}};
+  for (const auto& [face, other] : faces) {
+    Sheet missing(40, 40), own(40, 40);
+    for (const auto& [sheet, name] : {std::tie(missing, face), std::tie(own, other)}) {
+      sheet.SetFont(name, -20);
+      SetTextAlign(sheet.DC, TA_BASELINE);
+      TextOutW(sheet.DC, 5, 30, u"ữ", 1);
+    }
+    EXPECT_EQ(missing.Art(), own.Art());
   }
 }
 
