@@ -9,6 +9,11 @@ namespace {
 
 constexpr size_t DeepestStory = 8;
 
+bool IsEmpty(const TPar& par) {
+  return par.Length() <= 1 &&
+         std::none_of(par.Content.begin(), par.Content.end(), [](const auto& item) { return item.IsField(); });
+}
+
 void AppendPars(TParList& to, TParList&& pars) { to.InsertList(to.Count(), std::move(pars)); }
 
 }  // namespace
@@ -63,6 +68,7 @@ bool TLoadBuilder::BeginTextBox(bool inTable) {
 }
 
 void TLoadBuilder::PlaceTextBox(TParList&& pars, bool inCell) {
+  if (pars.Count() == 1 && IsEmpty(*pars[0])) return;  // only drawn
   for (int i = 0; inCell && !story_.FlatTables && i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, 1);
   TParList& story = Filler.Story();
   const int place = story.Count() - Filler.IsOpen();

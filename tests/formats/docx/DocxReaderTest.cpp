@@ -55,7 +55,7 @@ const string Crowded =
     P(In("w:ins", R("inserted")) + In("w:del", "<w:r><w:tab/><w:delText>deleted</w:delText></w:r>") +
       In("w:moveFrom", R("moved"))) +
     P(In("w:moveTo", R("moved"))) + Table(Cell(Table(Cell(P(R("nested")))) + P(R("cell")))) +
-    P(R("before") + In("w:r", In("w:pict", In("v:rect", In("v:textbox", Box("boxed"))))) + R("after")) +
+    P(R("before") + In("w:r", In("w:pict", In("v:rect", In("v:textbox", Box("boxed") + Box(""))))) + R("after")) +
     P(In("w:r", Alternatives(In("w:drawing", In("wp:anchor", In("wpg:wgp", In("wps:txbx", Box("one")) +
                                                                                In("wps:txbx", Box("two"))))),
                              In("w:pict", In("v:group", In("v:textbox", Box("one")) + In("v:textbox", Box("two"))))))) +
