@@ -501,7 +501,10 @@ TEST(DocxReader, ALinkToAFileBesideTheDocumentNamesIt) {
   const TEntries parts = {{"word/_rels/document.xml.rels", "<Relationships>" + related("1", "a%20b.pdf") +
                                                                related("2", "http://a.fr/a%20b") + "</Relationships>"}};
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:hyperlink r:id='1'/><w:hyperlink r:id='2'/>"), parts), dfDOCX));
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:hyperlink r:id='1'>" + R("a") + "</w:hyperlink><w:hyperlink r:id='2'>" +
+                                       R("b") + "</w:hyperlink>"),
+                                     parts),
+                            dfDOCX));
   EXPECT_EQ(doc.FieldObjects[0]->Code, u"HYPERLINK \"a b.pdf\"");
   EXPECT_EQ(doc.FieldObjects[1]->Code, u"HYPERLINK \"http://a.fr/a%20b\"");
 }
