@@ -38,7 +38,9 @@ void TWordFile::ReadText() {
     length += std::min(Main.Long(Old ? place.OldOffset : place.Offset), uint32_t{INT32_MAX} - length);
     Stories[story].To = length;
   }
-  if (!Old || HasFlag(ffComplex)) ReadPieceTable(length);
+  // Behind all stories a mark repeats that of the last paragraph. A quick save leaves the paragraph's format to it.
+  const bool savedQuickly = HasFlag(ffComplex);
+  if (!Old || savedQuickly) ReadPieceTable(length + savedQuickly);
   if (pieces_.empty()) {
     AddPiece({.Cp = 0, .End = length, .Fc = Main.Long(fibTextStart), .Width = Asian ? 2u : 1u});
     CutShort |= !Old;
@@ -167,6 +169,8 @@ uint32_t TWordFile::CharSprms(uint32_t cp, TSprms& sprms) const {
 }
 
 TSprms TWordFile::ParSprms(uint32_t markCp) const {
+  const uint32_t behindStories = Stories.back().To;
+  if (HasFlag(ffComplex) && markCp + 1 == Stories[wsMain].To && behindStories < Text.size()) markCp = behindStories;
   const TPiece& piece = PieceAt(markCp);
   const TBytes list{RunAt(parRuns_, piece.Fc + (markCp - piece.Cp) * piece.Width).Sprms};
   TSprms sprms = {{sprmPIstd, {list.Part(0, Old ? 1 : 2)}}};

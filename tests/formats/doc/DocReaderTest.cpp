@@ -292,6 +292,16 @@ TEST(DocReader, AnEmptyLeftBorderLeavesTheOthers) {
   EXPECT_EQ(borders[sideBottom].Width, 20);
 }
 
+TEST(DocReader, AfterAQuickSaveTheLastMarkHasTheFormatOfTheLastParagraph) {
+  TWordFileBuilder file;
+  file.Flags = ffComplex;
+  file.Text(u"a\r").Text(u"b\r").Story(wsComments).Text(u"c\r");
+  const auto doc = Read(file.Story(WordStoryCount).Text(u"\r", {.Par = Sprm(sprmPJc80, 1)}));
+  EXPECT_EQ(Outline(*doc), "a|b|");
+  EXPECT_EQ(doc->Pars[0]->Format[ppAlignment], paLeft);
+  EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paCenter);
+}
+
 // A text box, a group of two, and one that no shape names.
 TWordFileBuilder FileWithBoxes() {
   const auto addShape = [](TEscherRecord& group, int type, int number, int box) {

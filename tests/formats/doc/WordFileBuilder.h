@@ -46,7 +46,7 @@ class TWordFileBuilder {
     lengths_[story_] += text.size();
     return *this;
   }
-  TWordFileBuilder& Story(TWordStory story) {
+  TWordFileBuilder& Story(TWordStory story) {  // WordStoryCount: behind all stories
     story_ = story;
     return *this;
   }
@@ -92,6 +92,7 @@ class TWordFileBuilder {
     main_.SetLong(fibTextStart, FibSize);
     main_.SetLong(fibTextEnd, main_.Size());
     for (const auto& [story, length] : lengths_) {
+      if (story == WordStoryCount) continue;
       main_.SetLong(old_ ? StoryPlaces[story].Length.OldOffset : StoryPlaces[story].Length.Offset, length);
     }
     Block(CharPages, AddPages(false));
