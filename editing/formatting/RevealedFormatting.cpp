@@ -215,7 +215,14 @@ TCompoundFragment AsSelection(TDocEditing& doc, TCompoundFragment found) {
     if (range.Start < range.End) ranges.Gather(range);
   }
   doc.NormalizeSelection(ranges);
-  return ranges;
+  TCompoundFragment selection;
+  for (TFragment range : ranges) {
+    // A row's end stands for the whole row.
+    if (doc.IsRowEnd(range.End.Par) && doc.GetRowRange(range.End.Par).Start < range.Start)
+      range.End = doc.GetParEndPos(range.End.Par - 1);
+    if (range.Start < range.End) selection.Gather(range);
+  }
+  return selection;
 }
 
 TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool withParagraphs) {

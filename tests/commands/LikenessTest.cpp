@@ -222,14 +222,18 @@ TEST_F(CommandTest, WhatLooksLikeTheSelectionIsSelected) {
   TDocBuilder text(Doc);
   text.Format(bold).Text(u"un").Format(plain).Text(u" et ").Format(bold).Text(u"deux").Format(plain).Par();
   text.Text(u"et ").Format(bold).Text(u"trois").Format(plain).Par(u".", {{ppAlignment, paRight}});
+  text.Row({u"et", u"et quatre"});
+  Doc.FormatParText(3, 3, 10, bold);  // with the cell's mark, behind which the row ends
+  text.Par();
   Open();
   const TAnswers answers({});
   Doc.Select(0, 0, 0, 2);
   ExecuteCommand(cmSelectSameFormats);
-  EXPECT_EQ(Doc.Selection.Count(), 2);
+  EXPECT_EQ(Doc.Selection.Count(), 3);
   ExecuteCommand(cmSelectSameFont);
-  EXPECT_EQ(Doc.Selection.Last(), MakeParFragment(1, 3, 8));
-  EXPECT_EQ(answers.Asked.back(), "Veltrano a trouvé 3 fragment(s) à la mise en forme identique.");
+  EXPECT_EQ(Doc.Selection[2], MakeParFragment(1, 3, 8));
+  EXPECT_EQ(Doc.Selection.Last(), MakeParFragment(3, 3, 9));
+  EXPECT_EQ(answers.Asked.back(), "Veltrano a trouvé 4 fragment(s) à la mise en forme identique.");
   Doc.SetCaretAt(1, 0, 0, cfClearSelection);
   ExecuteCommand(cmSelectSameParagraphs);
   EXPECT_TRUE(answers.Asked.back().starts_with("Ce document ne contient aucun fragment"));
