@@ -12,7 +12,11 @@
 
 namespace {
 
-bool IsEndMark(char16_t c) { return c == u'.' || c == u'!' || c == u'?'; }
+bool IsEndMark(const TWordText& text, int at) {
+  constexpr int Greek = 8;  // it asks with a semicolon, which also has a code of its own
+  const char16_t c = text[at];
+  return c == u'.' || c == u'!' || c == u'?' || c == u'\u037E' || (c == u';' && (text.LanguageAt(at) & 0x3FF) == Greek);
+}
 bool IsOpeningMark(char16_t c) { return QuoteChars.Contains(c) || c == u'¡' || c == u'¿'; }
 bool IsArrow(char16_t c) { return c >= u'\u2190' && c <= u'\u21FF'; }
 bool IsCodeOrBlank(char16_t c) { return CodeOrBlankChars.Contains(c); }
@@ -52,17 +56,17 @@ bool IsStart(const TWordText& text, int offset) {
   int from = to;
   while (from > 0 && inWord(from - 1)) from--;
   int letters = from;
-  while (letters < at && !IsEndMark(text[letters])) letters++;
-  if (letters == from) return from == 0 || IsEndMark(text[at - 1]);
+  while (letters < at && !IsEndMark(text, letters)) letters++;
+  if (letters == from) return from == 0 || IsEndMark(text, at - 1);
   const int language = text.LanguageAt(from);
   const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
   const auto isAbbreviation = [&](std::u16string_view word) { return Host().IsAbbreviation(word, language); };
   if (IsListMarker(text, from, letters))  // but "M. le maire"
     return !isAbbreviation(before.substr(static_cast<size_t>(from), static_cast<size_t>(letters + 1 - from)));
 
-  if (!IsEndMark(text[at - 1])) return false;
+  if (!IsEndMark(text, at - 1)) return false;
   int marks = letters;
-  while (marks < at && IsEndMark(text[marks])) marks++;
+  while (marks < at && IsEndMark(text, marks)) marks++;
   const bool spaced = marks + 1 < text.MarkOffset() && text[marks + 1] == u'»' && BlankChars.Contains(text[marks]);
   if (marks < text.MarkOffset() && (spaced || QuoteChars.Contains(text[marks])) && text[marks - 1] != u'.')
     return false;

@@ -7,9 +7,9 @@
 
 namespace {
 
-std::u16string Sentence(std::u16string_view text, int offset) {
+std::u16string Sentence(std::u16string_view text, int offset, const TCharFormat& format = {}) {
   TDocModel doc;
-  TDocBuilder(doc).Par(text);
+  TDocBuilder(doc).Format(format).Par(text);
   return doc.GetText(GetSentenceAt(doc, {0, offset}), stPlain);
 }
 
@@ -60,6 +60,8 @@ TEST(Text, Sentences) {
   EXPECT_EQ(Sentence(u"Il dit: «Va.» Il part... et revient. Fin", 18), u"Il part... et revient.");
   EXPECT_EQ(Sentence(u"Voir i.e. ici. Fin", 0), u"Voir i.e. ici.");
   EXPECT_EQ(Sentence(u"1. Un début. Suite", 5), u"1. Un début.");
+  EXPECT_EQ(Sentence(u"Πώς σας λένε; ναι", 14, {{cpLanguage, 0x408}}), u"ναι");  // a Greek question
+  EXPECT_EQ(Sentence(u"Un mot ; un autre", 0), u"Un mot ; un autre");
 }
 
 TEST(Text, TitleFromTheFirstSentence) {
