@@ -60,7 +60,8 @@ void TPagePainter::PaintBoundaries(const TPage& page, const RECT& area) {
   screen_->DrawPatternVLine(limits.Left - Unit(), area.top, area.bottom - 1, pattern, color);
   screen_->DrawPatternVLine(limits.Right + Unit(), area.top, area.bottom - 1, pattern, color);
   if (ViewOptions.Flags & voHideWhiteSpace || doc_.EditedField) return;
-  screen_->DrawPatternHLine(area.left, area.right - 1, limits.Top - Unit(), pattern, color);
+  const int top = limits.Top - 2 * Unit();  // above the border of a table that begins the page
+  screen_->DrawPatternHLine(area.left, area.right - 1, top, pattern, color);
   screen_->DrawPatternHLine(area.left, area.right - 1, limits.Bottom + Unit(), pattern, color);
 }
 
