@@ -268,10 +268,15 @@ HRGN TDocView::GetTextRegion(const TCompoundFragment& fragments) {
       const int top = box.GetAbsolutePixelPos({0, 0}).y;
       addBand(top, top + box.PixelRect.bottom - box.PixelRect.top);
     };
-    // A cell that is selected as a whole may have no text on this page.
+    // Cells also show where they have no lines: selected as a whole, beside those that go on, and in repeated headers.
     const auto addCells = [&](const auto& self, TBox& box) -> void {
       for (TBox* child : box) self(self, *child);
       if (box.Kind == bkCell && fragments.ContainsPosClosed(static_cast<TCellBox&>(box).CellRange.End)) addBox(box);
+      const auto* table = box.Kind == bkTable ? static_cast<TTableBox*>(&box) : nullptr;
+      if (!table || !table->PreviousPart || table->HeaderHeight == 0) return;
+      const TFragment headers{{table->FirstPar, 0}, GetParEndPos(table->HeaderLastPar)};
+      if (std::ranges::any_of(fragments, [&](auto& each) { return IntersectFragments(each, headers).has_value(); }))
+        addBox(box);
     };
     addCells(addCells, page);
     const auto addLine = [&](const TLine& line) {

@@ -220,22 +220,25 @@ TEST(Painting, ACellIsTintedWholeOnlyWithItsMarkAlsoAfterTyping) {
   EXPECT_NE(PixelAt(window.Picture, cell.x + 200, cell.y + 5), 0xFFFFFFu);
 }
 
-TEST(Painting, ACellIsNoLongerTintedWhereItGoesOnWithoutText) {
+TEST(Painting, ACellIsTintedOnLaterPagesOnlyWhileItIsSelected) {
   std::u16string text;
   for (int i = 0; i < 900; i++) text += u"long ";
+  TRowFormat header;
+  header.HeaderRow = true;
   TDocView doc;
-  TDocBuilder(doc).Row({u"court", text}).Par();
+  TDocBuilder(doc).Row({u"titre", u""}, header).Row({u"court", text}).Par();
   TPictureWindow window(doc, 1000, 700);
   doc.PaginateAll();
   doc.ScrollTo(0, doc.Pages[1]->PixelRect.top);
-  doc.Repaint();
-  TBitmap before;
-  before.Assign(&window.Picture);
-  doc.Select(0, 0, 0, 6);
-  doc.Repaint();
-  EXPECT_NE(CountDifferences(before, window.Picture), 0);
-  doc.ClearSelection();
-  EXPECT_EQ(CountDifferences(before, window.Picture), 0);
+  for (const int cell : {0, 3}) {
+    doc.Repaint();
+    TBitmap before;
+    before.Assign(&window.Picture);
+    doc.Select(cell, 0, cell, 6);
+    EXPECT_NE(CountDifferences(before, window.Picture), 0) << cell;
+    doc.ClearSelection();
+    EXPECT_EQ(CountDifferences(before, window.Picture), 0) << cell;
+  }
 }
 
 TEST(Painting, AThinBorderLeavesTheAccentsOfCapitals) {
