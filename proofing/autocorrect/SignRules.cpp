@@ -45,9 +45,11 @@ bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   return false;
 }
 
-// 15": inches or seconds, unless a quotation waits for its end.
+// 15" and y": inches, seconds or a second derivative, unless a quotation waits for its end.
 bool IsMeasure(const TRuleSite& site, int32_t index) {
-  if (site.At(index) != u'"' || !IsDigit(site.At(index - 1))) return false;
+  const char16_t before = site.At(index - 1);
+  const bool alone = IsWordLetter(before) && CodeOrBlankChars.Contains(site.At(index - 2));
+  if (site.At(index) != u'"' || !(IsDigit(before) || alone)) return false;
   for (int32_t at = index - 1; at >= 0; at--) {
     if (IsOpeningQuote(site, site.At(at))) return false;
     if (IsClosingQuote(site, site.At(at))) break;

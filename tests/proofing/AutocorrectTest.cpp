@@ -86,6 +86,7 @@ TEST_F(Autocorrect, AsOneTypes) {
        "L’été vient. À l’école. A-t-il faim~? Reste-t-il du pain~? Y a-t-il de l’eau. L’ONU est là. L’«~ami~» dort. "
        "E-mail "},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
+      {"Soit y\" + y = 0 et \"plan B\" ", "Soit y\" + y = 0 et «~plan B~» "},
       {"Arch. dép. des Alpes, fol. vingt. puis ", "Arch. dép. des Alpes, fol. vingt. Puis "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
