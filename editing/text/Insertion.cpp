@@ -359,6 +359,7 @@ void TDocEditing::FollowParagraph() {
 }
 
 void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
+  if (block.Pars.empty()) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
   SkipRowEndAtCaret();

@@ -142,6 +142,7 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
       {all, paste, u"collé|"},
       {all, command(cmDelete), u"|"},
       {second, type, u"Un|a|x|b|Trois|c|"},  // another name
+      {second, paste, u"Un|a|collé|b|Trois|c|"},
       {second, command(cmDeleteBackward), u"Un|a|Trois|c|"},
       {second, command(cmDuplicate), u"Un|a|Deux|b|Deux|b|Trois|c|"},
       {cut, command(cmDelete), u"U|a|ux|b|Trois|c|"},
