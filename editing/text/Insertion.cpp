@@ -17,6 +17,7 @@
 #include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Tables.h"
 #include "platform/Accents.h"
@@ -279,10 +280,6 @@ TFragment FindBlankAnswer(TDocEditing& doc) {
 
 }  // namespace
 
-namespace {
-
-// Who types over whole paragraphs gives them other words: what follows them stays apart, and what is folded below a
-// heading stays with it.
 void LeaveLastMark(TDocEditing& doc) {
   if (doc.Selection.Count() != 1 || doc.Selection[0].Start.Offset > 0) return;
   const TDocPos start = doc.Selection[0].Start;
@@ -295,8 +292,6 @@ void LeaveLastMark(TDocEditing& doc) {
   doc.Selection.Reset();
   doc.Caret = mark;
 }
-
-}  // namespace
 
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!text.ends_with(u'\r')) LeaveLastMark(*this);

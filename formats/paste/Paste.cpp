@@ -13,6 +13,7 @@
 #include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
@@ -270,6 +271,10 @@ void TPaster::ChooseWay() {
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
+  const bool words = data_.Source == TPasteData::PlainText
+                         ? data_.Text.find(u'\r') == data_.Text.npos
+                         : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
+  if (words) LeaveLastMark(doc_);
   const bool spaces =
       ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
   // What is dropped, or doubled, is selected afterwards. It goes between words.

@@ -1,0 +1,7 @@
+#pragma once
+
+class TDocEditing;
+
+// To be called before other words take the place of what is selected. Who types over whole paragraphs gives them other
+// words: what follows them stays apart, and what is folded below a heading stays with it.
+void LeaveLastMark(TDocEditing& doc);
