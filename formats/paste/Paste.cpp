@@ -356,7 +356,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TStory story = doc_.GetStory(place);
   const bool inTable = doc_.IsInTable(place);
   if (repeated_ && repeated_->Story == story && repeated_->InTable == inTable) {
-    doc_.InsertBlockAtCaret(repeated_->Block, flags);
+    InsertBlock(repeated_->Block, flags);
     return std::nullopt;
   }
   if (!content) content = Load(data, false);
@@ -382,7 +382,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     adoption.Block.Pars.insert(adoption.Block.Pars.begin(), mark.Pars[0]);
   }
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
-  doc_.InsertBlockAtCaret(std::move(adoption.Block), flags);
+  InsertBlock(std::move(adoption.Block), flags);
   adoption.Finish(foreign_);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
@@ -393,6 +393,13 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
   return adoption.TailFormat;
+}
+
+// A paragraph brings its format along, but what joins the words of a list's item belongs to that item.
+void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
+  const TDocPos start = doc_.GetSelStartPos();
+  if (start.Offset > 0 && !block.Pars.empty() && doc_.Pars[start.Par]->GetList()) block.Pars[0].Format.reset();
+  doc_.InsertBlockAtCaret(std::move(block), flags);
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it.

@@ -45,6 +45,7 @@ class TPaster {
   // Answers the format of the last paragraph, when the content has one.
   std::optional<TParFormat> PasteAtCaret(const TPasteData& data, TInsertFlags flags = {},
                                          std::unique_ptr<TDoc> content = {});
+  void InsertBlock(TTextBlock block, TInsertFlags flags);
   void PastePicture(TInsertFlags flags);
   void PasteLink();
   void PasteShapes();

@@ -772,6 +772,22 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "u un§deux¶eux¶");
 }
 
+TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
+  const std::string page = "StartHTML:0000000020<p style='text-align:center'>un</p>";
+  for (const int offset : {4, 0}) {
+    TDoc doc;
+    Build(doc, "eau ¶");
+    TAutoList* list = doc.NewAutoList();
+    doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
+    doc.SetCaretAt(0, offset);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = page}));
+    EXPECT_EQ(Outline(doc), offset > 0 ? "eau un¶¶" : "un¶eau ¶");
+    EXPECT_EQ(doc.Pars[0]->GetList(), offset > 0 ? list : nullptr);
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], offset > 0 ? paLeft : paCenter);
+    EXPECT_EQ(doc.Pars[1]->GetList(), list);
+  }
+}
+
 // Pasted twice, each time behind a text of its own or beside a list.
 TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
   const std::string list = R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
