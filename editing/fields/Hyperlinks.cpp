@@ -12,6 +12,7 @@
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/LinkedFile.h"
 #include "foundation/settings/EditOptions.h"
 #include "platform/Files.h"
 
@@ -35,16 +36,15 @@ std::u16string FindMovedFile(const std::u16string& file, const std::u16string& d
 // A file is named from the folder of the document.
 void OpenTarget(const THyperlink& link, const std::u16string& document) {
   const bool fileAddress = link.Target.starts_with(u"file:");
-  const std::u16string beside = document.substr(0, document.rfind(u'/') + 1) + link.Target;
+  const std::u16string beside = FindLinkedFile(link.Target, document);
   if (!fileAddress && !HasKnownScheme(link.Target) && GetFileInfo(beside).Exists) {
     OpenHyperlink(beside);
     if (!link.Anchor.empty()) Host().GoToBookmark(beside, link.Anchor);
     return;
   }
   if (!fileAddress && LooksLikeWebAddress(link.Target)) return OpenHyperlink(AddressOf(link));
-  std::u16string file = fileAddress ? UrlToFile(link.Target) : link.Target;
+  std::u16string file = fileAddress ? UrlToFile(link.Target) : HasKnownScheme(link.Target) ? link.Target : beside;
   if (file.empty()) return OpenHyperlink(link.Target);
-  if (file[0] != u'/' && !HasKnownScheme(file)) file.insert(0, document, 0, document.rfind(u'/') + 1);
   if (file[0] == u'/') file = FindMovedFile(file, document);
   OpenHyperlink(file);
   if (!link.Anchor.empty()) Host().GoToBookmark(file, link.Anchor);

@@ -111,11 +111,20 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {Link("\"www.a.fr/x y?a=1&b\" \\\\o \"\\\\\"t\"", "a"),
        "href=\"http://www.a.fr/x%20y?a=1&amp;b\" title=\"&quot;t\""},
       {Link("\"autre doc.rtf\" \\\\l \"s\"", "a"), "href=\"source/autre%20doc.rtf#s\""},
+      {Link("\"autre%20doc.rtf\"", "a"), "href=\"source/autre%20doc.rtf\""},
+      {Link("\"100%25.rtf\"", "a"), "href=\"source/100%2525.rtf\""},  // there is such a file
+      {Link("\"/archives/2024\"", "a"), "href=\"/archives/2024\""},
+      {Link("\"/\"", "a"), "href=\"/\""},
+      {Link("\"//cdn.a.org/x%2Fy\"", "a"), "href=\"//cdn.a.org/x%2Fy\""},
+      {Link("\"?id=3&x=a.fr\"", "a"), "href=\"?id=3&amp;x=a.fr\""},
+      {Link("\"" + WideToUtf8(Folder) + "source/100%25.rtf\"", "a"), "href=\"source/100%2525.rtf\""},
       {"\\trowd\\clvmgf\\cellx1000\\cellx3000\\intbl a\\par a\\cell b\\cell\\row"
        "\\trowd\\clvmrg\\cellx1000\\cellx2000\\intbl x\\par y\\cell c\\cell\\row\\pard",
        "<tr>\r\n<td valign=\"top\" style=\"padding:0;border:none;\">\r\n<p>c</p>\r\n</td>\r\n<td colspan=\"1\" "
        "style=\"width:50pt;"},
   };
+  CreateFolderPath(Folder + u"source");
+  SaveFileBytes(Folder + u"source/100%25.rtf", "x");
   for (const auto& [rtf, part] : cases) EXPECT_HOLDS(Page(rtf + "\\par"), part);
 }
 
@@ -163,19 +172,34 @@ TEST_F(ExportTest, OnlyThePicturesOfAnEarlierExportAreRemoved) {
   EXPECT_EQ(LoadFileBytes(Folder + u"Rapport_fichiers/Image000001.png"), PngOf(1));
 }
 
+std::string FragmentOf(const std::string& data) {
+  const size_t from = std::stoul(data.substr(data.find("StartFragment:") + 14)),
+               to = std::stoul(data.substr(data.find("EndFragment:") + 12));
+  return data.substr(from, to - from);
+}
+
 TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
   const std::string data = html::MakeClipboardHtml(Start + "\\b\\cf1 tout gras" + Picture(1) + "\\par}");
   EXPECT_EQ(data.substr(0, 35), "Version:0.9\r\nStartHTML:0000000105\r\n");
   EXPECT_EQ(data.substr(105, 6), "<html>");
-  const size_t from = std::stoul(data.substr(data.find("StartFragment:") + 14)),
-               to = std::stoul(data.substr(data.find("EndFragment:") + 12));
-  const std::string fragment = data.substr(from, to - from);
+  const std::string fragment = FragmentOf(data);
   EXPECT_TRUE(fragment.starts_with("\r\n<p") && fragment.ends_with("</p>\r\n")) << fragment;
   EXPECT_HOLDS(fragment, "color:red\"><b>tout gras<img alt=\"\" src=\"data:image/png;base64,");
   TDoc again;
   ASSERT_TRUE(again.LoadBytes(data, ClipboardHtml));
   EXPECT_EQ(again.Pars[0]->GetPlainFormat(1)[cpColor], 0x0000FF);
   EXPECT_EQ(again.Shapes.Count(), 1);
+
+  // Words without the end of their paragraph join the sentence that they are pasted into.
+  const std::string words = FragmentOf(html::MakeClipboardHtml(Start + "{\\i un} mot}"));
+  EXPECT_TRUE(words.starts_with("<span") && words.ends_with("> mot</span>")) << words;
+  EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(Start + "mot }")), ">mot&nbsp;<");
+  for (const std::string par : {"\\s1 ", "\\ls1\\fi-360\\li720 ", "\\cbpat2 "}) {
+    EXPECT_EQ(FragmentOf(html::MakeClipboardHtml(Start + par + "{\\i un} mot}")), words) << par;
+  }
+  for (const std::string& rtf : {std::string("un\\par mot"), std::string("mot\\par"), "mot" + Note}) {
+    EXPECT_TRUE(FragmentOf(html::MakeClipboardHtml(Start + rtf + "}")).starts_with("\r\n<p")) << rtf;
+  }
 }
 
 TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {

@@ -215,6 +215,16 @@ TEST(HtmlReader, Lists) {
       EXPECT_EQ(WideToUtf8(par.GetListNumberText()), WideToUtf8(texts[i])) << page;
     }
   }
+  // The texts of a list begin below each other, however long its numbers are.
+  for (const char* list : {"<ol start=8>", "<ol start=98>", "<ol reversed start=101>", "<ol type=i start=86>"}) {
+    const std::unique_ptr<TDoc> wide = Read(list + Repeated("<li style='font-size:16px'>a", 4));
+    wide->PaginateAll();
+    for (int par = 0; par < 4; par++) {
+      const TPar& item = *wide->Pars[par];
+      EXPECT_EQ(item.Lines[0]->GetTwipsX(0), item.Format[ppLeftIndent]) << list << par;
+      EXPECT_EQ(item.Format[ppFirstIndent], wide->Pars[0]->Format[ppFirstIndent]) << list << par;
+    }
+  }
   const std::unique_ptr<TDoc> links = Read(
       "<ul><li><a href=x>a</a><li style='color:red'>b<a href=x>c</a></ul><table><td><ol><li><a href=x>d</a></table>");
   std::vector<TDocColor> bullets;

@@ -34,6 +34,30 @@ bool HoldsText(const TNode& node) {
          std::ranges::any_of(node.Children, [](const TNode* child) { return HoldsText(*child); });
 }
 
+// Browsers leave out a blank at the end of a line.
+void KeepLastBlank(TContent& text) {
+  const int32_t end = text.UnitCount();
+  const TContentItem last = end > 0 ? text.ItemBefore(end) : TContentItem();
+  if (!last.IsText() || !last.Text.ends_with(u' ')) return;
+  text.Delete(end - 1, 1);
+  text.AddTag(tkChar, scNoBreakSpace);
+}
+
+// Part of a paragraph gets a mark to be written with. True for words alone: these leave the look of their paragraph,
+// its bullet and its shading behind.
+bool CompletePar(TDoc& copy) {
+  TPar& last = *copy.Pars[copy.GetStoryEnd(stMainText)];
+  if (last.EndsWithMark(scParEnd) || last.EndsWithMark(scRowEnd) || last.EndsWithMark(scSectionBreak)) return false;
+  const bool alone = copy.Pars.Count() == 1;
+  if (alone) {
+    last.Format = DefaultParFormat();
+    last.NumberPar.reset();
+    KeepLastBlank(last.Content);
+  }
+  last.Content.AddTag(tkChar, scParEnd);
+  return alone;
+}
+
 }  // namespace
 
 bool ReadClipboardHtml(TLoadContext& context) {
@@ -51,13 +75,17 @@ bool HoldsOnlyPictures(std::string_view data) {
 
 std::string MakeClipboardHtml(std::string_view rtf) try {
   TPictureFolder pictures = TPictureFolder::Embedded();
-  const std::string page = WriteHtml(*LoadExportCopy(rtf, dfCOD), pictures, {.ForClipboard = true});
+  const std::unique_ptr<TDoc> copy = LoadExportCopy(rtf, dfCOD, false);
+  const bool withinPar = CompletePar(*copy);
+  const std::string page = WriteHtml(*copy, pictures, {.ForClipboard = true, .WithinPar = withinPar});
+  const size_t lineBreak = withinPar ? 0 : 2;  // between the marks and whole paragraphs
+  const size_t start = page.find(StartFragment) + StartFragment.size() + lineBreak;
+  const size_t end = page.rfind(EndFragment) - lineBreak;
   constexpr size_t HeaderSize = 105;
   char header[200];
   std::snprintf(header, sizeof header,
                 "Version:0.9\r\nStartHTML:%.10zu\r\nEndHTML:%.10zu\r\nStartFragment:%.10zu\r\nEndFragment:%.10zu\r\n",
-                HeaderSize, HeaderSize + page.size(), HeaderSize + page.find(StartFragment) + StartFragment.size(),
-                HeaderSize + page.rfind(EndFragment));
+                HeaderSize, HeaderSize + page.size(), HeaderSize + start, HeaderSize + end);
   return header + page;
 } catch (const std::exception&) {
   return {};

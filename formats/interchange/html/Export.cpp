@@ -26,9 +26,9 @@ std::string PngOf(const TBitmap& bitmap) {
 
 }  // namespace
 
-std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format) {
+std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format, bool completed) {
   auto copy = std::make_unique<TDoc>();
-  copy->StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
+  copy->StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark, completed);
   if (!copy->LoadBytes(rtf, format)) throw Exception("Le document ne peut pas être exporté.");
   copy->UpdateFieldIndex();
   for (int i = 0; i < copy->Fields.Count(); i++) copy->Fields[i]->FileNumber = i;

@@ -12,7 +12,8 @@ namespace html {
 
 // The fields of the copy are numbered (FileNumber). An exception when it can't be made.
 std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc);
-std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format);  // dfCOD leaves no traces on the disk
+// dfCOD leaves no traces on the disk. completed: the last paragraph gets a mark if it came without one.
+std::unique_ptr<TDoc> LoadExportCopy(std::string_view rtf, int format, bool completed = true);
 
 // Borders and shading are those of a frame, which has the indents of its paragraphs.
 inline bool StandsInFrame(const TParFormat& format) { return format[ppBorders] > 0 || format[ppShading] >= 0; }

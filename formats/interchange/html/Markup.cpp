@@ -47,6 +47,14 @@ std::string PercentEncoded(std::string_view text, std::string_view kept) {
   return encoded;
 }
 
+// Its escapes stay as they are.
+std::string EncodedAddress(std::string address) {
+  for (size_t at = 0; (at = address.find('%', at)) != address.npos; at++) {
+    if (HexToBytes(address.substr(at + 1, 2)).size() != 1) address.insert(at + 1, "25");
+  }
+  return ReplaceTextA(PercentEncoded(address, "/-._~%:?#@!$&()*+,;="), "&", "&amp;");
+}
+
 // The scheme in lower case. The letter of a drive is none, nor a host in front of its port.
 std::string SchemeOf(std::u16string_view target) {
   const size_t colon = target.find_first_of(u":/\\.@");
@@ -112,10 +120,13 @@ std::string WebAddress(std::u16string_view target) {
   if (IsFileTarget(target)) return {};
   if (!scheme.empty() && std::ranges::count(HarmlessSchemes, scheme) == 0) return {};
   if (scheme.empty()) address.insert(0, address.find('@') < address.find('/') ? "mailto:" : "http://");
-  for (size_t at = 0; (at = address.find('%', at)) != address.npos; at++) {
-    if (HexToBytes(address.substr(at + 1, 2)).size() != 1) address.insert(at + 1, "25");
-  }
-  return ReplaceTextA(PercentEncoded(address, "/-._~%:?#@!$&()*+,;="), "&", "&amp;");
+  return EncodedAddress(std::move(address));
+}
+
+std::string SiteAddress(std::u16string_view target) {
+  const bool stated = target.starts_with(u'/') || target.starts_with(u'?');
+  const bool query = IsFileTarget(target) && target.find(u'=', target.find(u'?')) != target.npos;
+  return SchemeOf(target).empty() && (stated || query) ? EncodedAddress(WideToUtf8(target)) : std::string();
 }
 
 void AddCssDecl(std::string& css, std::string_view name, std::string_view value) {

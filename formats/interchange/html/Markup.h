@@ -19,6 +19,8 @@ std::string HtmlUrlPath(std::u16string_view path);                       // of a
 // script.
 std::string WebAddress(std::u16string_view target);
 bool IsFileTarget(std::u16string_view target);
+// One that the page's own site completes: "/a", "//host/a", "?a=1", "b.php?a=1". Empty for any other.
+std::string SiteAddress(std::u16string_view target);
 
 void AddCssDecl(std::string& css, std::string_view name, std::string_view value);  // with ";" between them
 const char* DecorationName(bool underlined, bool struck);

@@ -9,6 +9,7 @@
 #include "formats/interchange/html/Names.h"
 #include "formats/interchange/html/Walk.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/LinkedFile.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/EditOptions.h"
@@ -17,6 +18,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
+#include "platform/Files.h"
 
 namespace html {
 namespace {
@@ -92,13 +94,14 @@ class TPageWriter : TWalk {
       Write(" background=\"" + pictures_.AddPicture(bytes, LowerCaseW(ExtractFileExt(options_.BackPicture))) + "\"");
     }
     Write(">\r\n");
-    if (options_.ForClipboard) out_.append(StartFragment).append("\r\n");
+    const bool whole = options_.ForClipboard && !options_.WithinPar;
+    if (whole) out_.append(StartFragment).append("\r\n\r\n");
     for (const TStory story : {stMainText, stFootnotes, stEndnotes}) {
       if (doc_.StoryCounts[story] == 0) continue;
       if (story != stMainText) Write("<p>&nbsp;</p>\r\n<hr align=\"left\" size=\"1\" width=\"33%\">\r\n");
       WritePars(doc_.GetStoryStart(story), doc_.GetStoryEnd(story));
     }
-    if (options_.ForClipboard) Write(EndFragment);
+    if (whole) Write("\r\n" + std::string(EndFragment) + "\r\n");
     Write("</body>\r\n</html>");
     return std::move(out_);
   }
@@ -156,12 +159,14 @@ class TPageWriter : TWalk {
       AddCssDecl(css, "font-weight", chars_[cpBold] == 1 ? "bold" : "normal");  // browsers make headings bold
     }
     Write("<" + tag + (css.empty() ? ">" : " style=\"" + css + "\">"));
+    if (options_.WithinPar) out_ += StartFragment;
     WriteRuns(par, true);
     if (doc_.GetParLength(par) == 1 && !doc_.Pars[par]->NumberPar) {
       TCharFormat mark = RunsOf(par).back().Format;
       mark[cpUnderline] = ulNone;
       Put(mark, "&nbsp;");
     }
+    Write(options_.WithinPar ? EndFragment : "");
     Write("</" + tag + ">\r\n");
   }
 
@@ -272,14 +277,17 @@ class TPageWriter : TWalk {
     const TField* bookmark = link.Target.empty() ? doc_.FindBookmark(link.Anchor) : nullptr;
     const std::string anchor = link.Anchor.empty() ? "" : "#" + HtmlUrlPath(bookmark ? bookmark->Code : link.Anchor);
     if (link.Target.empty()) return anchor;
-    const std::string target = IsFileTarget(link.Target) ? FileAddress(link.Target) : WebAddress(link.Target);
+    std::string target = SiteAddress(link.Target);
+    const TFileInfo file = target.empty() ? TFileInfo() : GetFileInfo(FindLinkedFile(link.Target, doc_.FileName));
+    if (target.empty() || (file.Exists && !file.Folder)) {
+      target = IsFileTarget(link.Target) ? FileAddress(link.Target) : WebAddress(link.Target);
+    }
     return target.empty() ? target : target + anchor;
   }
 
   std::string FileAddress(const std::u16string& target) const {
     std::u16string file = UrlToFile(target);
-    if (file.empty()) file = ReplaceCharW(target, u'\\', u'/');
-    if (!file.starts_with(u'/')) file.insert(0, ExtractFilePath(doc_.FileName));
+    if (file.empty()) file = FindLinkedFile(ReplaceCharW(target, u'\\', u'/'), doc_.FileName);
     if (!file.starts_with(u'/')) return HtmlUrlPath(file);
     if (options_.Folder.empty()) return "file://" + HtmlUrlPath(FullPath(file));
     const std::filesystem::path path = NativePath(FullPath(file));

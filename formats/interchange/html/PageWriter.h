@@ -18,15 +18,15 @@ void ExportWebPage(TDocFiles& doc, const std::u16string& fileName, const TSaveAs
 
 namespace html {
 
-inline constexpr std::string_view StartFragment = "<!--StartFragment-->\r\n",
-                                  EndFragment = "\r\n<!--EndFragment-->\r\n";
+inline constexpr std::string_view StartFragment = "<!--StartFragment-->", EndFragment = "<!--EndFragment-->";
 
 struct TPageOptions {
   bool ForClipboard = false;
   TSaveAsWeb_Info Info;
   TDocColor BackColor = Unset;
   std::u16string BackPicture;
-  std::u16string Folder;  // of the page: links to files are relative to it
+  std::u16string Folder;   // of the page: links to files are relative to it
+  bool WithinPar = false;  // for the clipboard: words of one paragraph, which are to join another
 };
 std::string WriteHtml(TDoc& copy, TPictureFolder& pictures, const TPageOptions& options);
 

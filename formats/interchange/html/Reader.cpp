@@ -216,7 +216,8 @@ THyperlink TReader::LinkOf(const TNode& node) const {
   const std::string anchor = PercentDecoded(address.substr(std::min(hash + 1, address.size())));
   std::u16string page = Utf8ToWide(address.substr(0, hash));
   const std::u16string& source = context_.Options.Source;
-  if (page.find(u':') == page.npos)
+  const bool ofSite = page.starts_with(u"//") || page.find(u'?') != page.npos;
+  if (!ofSite && page.find(u':') == page.npos)
     page = Utf8ToWide(PercentDecoded(address.substr(0, hash)));  // a file beside this one
   if (!anchor.empty() && page == source.substr(0, source.find(u'#')) && bookmarks_.contains(anchor)) page.clear();
   return {page, Utf8ToWide(anchor), Utf8ToWide(node.Attribute("title"))};
@@ -352,8 +353,31 @@ void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TS
   }
   scope.ListLevel = level;
   SetListStyle(*scope.List, own, *style);
-  scope.List->Levels[static_cast<size_t>(own)].Start = start;
-  scope.List->Levels[static_cast<size_t>(own)].IsSet = true;
+  TListLevel& stated = scope.List->Levels[static_cast<size_t>(own)];
+  stated.Start = start;
+  stated.IsSet = true;
+  if (const int32_t room = bullets ? 0 : NumbersWidth(node, stated, scope); room > -stated.ParFormat[ppFirstIndent]) {
+    stated.ParFormat.Set(ppFirstIndent, -room);
+    stated.ParFormat.Set(ppLeftIndent, std::max(room, stated.ParFormat[ppLeftIndent]));
+  }
+}
+
+// Of the widest one, with a blank behind it. All items are taken to look like the first.
+int32_t TReader::NumbersWidth(const TNode& list, const TListLevel& level, const TScope& scope) {
+  TPar numbers(context_.Doc);
+  int next = level.Start;
+  for (const TNode* item : list.Children) {
+    if (!item->Is("li")) continue;
+    if (numbers.Content.IsEmpty()) {
+      TElementLook look = scope.Look;
+      look.ApplyCssDeclarations(*item, DeclarationsOf(*item, rules_, false));
+      numbers.Content.AddFormat(look.CharFormat(scope.CellShading), DefaultCharFormat());
+    }
+    const int number = std::clamp(StrToIntDef(item->Attribute("value"), next), 0, 32767);
+    next = number + (list.HasAttribute("reversed") ? -1 : 1);
+    numbers.Content.AddText(context_.Doc.ListNumberText(numbers, number, level.NumberStyle) + u".\u00A0 ");
+  }
+  return MeasureText(numbers).Word;
 }
 
 void TReader::BeginItem(const TNode& node, const TDeclarations& declarations, TScope& scope) {

@@ -53,6 +53,7 @@ class TReader {
   std::pair<int, int32_t> Place();  // changes with all that is added
   bool IsInItemPar(const TScope& scope) { return scope.ItemPar == Place().first; }
   void BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope);
+  int32_t NumbersWidth(const TNode& list, const TListLevel& level, const TScope& scope);
   void BeginItem(const TNode& node, const TDeclarations& declarations, TScope& scope);
 
   // --- Tables

@@ -119,7 +119,7 @@ std::u16string Unescaped(std::u16string_view target) {
 }
 
 std::u16string TargetOfLink(std::u16string_view href) {
-  return href.find(u':') == href.npos ? Unescaped(href) : std::u16string(href);
+  return href.find_first_of(u":?") == href.npos ? Unescaped(href) : std::u16string(href);
 }
 
 std::u16string ResolvePath(std::u16string_view folder, std::u16string_view target) {
