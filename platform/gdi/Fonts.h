@@ -87,6 +87,9 @@ struct CharacterLook {
   char32_t code = 0;  // what it says: of a symbol font's letter, the symbol
 };
 CharacterLook FindCharacter(const FontLook& look, char32_t code);
+// The next character of a text, with the accents behind it as far as a font has them as one glyph; `at` moves behind
+// it. That font may be another than the letter's own, with a width of its own.
+CharacterLook FindCharacter(const FontLook& look, const WCHAR* text, int length, int& at);
 
 // The characters that the letters 0x20 to 0xFF of a symbol font look like; empty for other families.
 std::u32string_view SymbolsOf(std::string_view lowerCaseFamily);

@@ -99,7 +99,7 @@ bool Recorder::WriteText(const TextRun& run) {
   int written = 0;
   for (int i = 0; i < static_cast<int>(text.size());) {
     int start = i;
-    CharacterLook character = FindCharacter(look, NextCode(text.data(), static_cast<int>(text.size()), i));
+    CharacterLook character = FindCharacter(look, text.data(), static_cast<int>(text.size()), i);
     if (!run.advances)
       at += character.advance;
     else

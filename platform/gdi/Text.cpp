@@ -2,11 +2,8 @@
 #include "platform/Accents.h"
 #include "platform/gdi/Context.h"
 
-namespace {
-
-// A letter and the accents behind it as one glyph, as far as a font has one; `at` moves behind those accents. The glyph
-// may be that of another font, so its own width counts.
-CharacterLook JoinAccents(const FontLook& look, char32_t code, const WCHAR* text, int length, int& at) {
+CharacterLook FindCharacter(const FontLook& look, const WCHAR* text, int length, int& at) {
+  char32_t code = NextCode(text, length, at);
   CharacterLook letter = FindCharacter(look, code);
   while (at < length && IsAccent(text[at]) && code < 0x10000) {
     const char16_t joined = JoinAccent(static_cast<char16_t>(code), text[at]);
@@ -18,6 +15,8 @@ CharacterLook JoinAccents(const FontLook& look, char32_t code, const WCHAR* text
   }
   return letter;
 }
+
+namespace {
 
 // The middle of the ink, from the glyph's place.
 double CenterOf(const CharacterLook& character) {
@@ -43,11 +42,11 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
         continue;
       }
     }
-    int start = at;
-    const char32_t code = NextCode(text, length, at);
-    const CharacterLook character = JoinAccents(look, code, text, length, at);
+    const int start = at;
+    const CharacterLook character = FindCharacter(look, text, length, at);
     if (glyphs && character.ink) {
       double x = width;
+      const WCHAR code = text[start];
       if (const bool onBoth = code >= 0x35C && code <= 0x362; IsAccent(code))
         x = (onBoth ? width : center) - CenterOf(character);
       else
@@ -186,8 +185,7 @@ BOOL GetTextExtentExPointW(HDC dc, const WCHAR* text, int length, int maxExtent,
   if (fit) *fit = 0;
   for (int at = 0; at < length;) {
     int start = at;
-    const char32_t code = NextCode(text, length, at);
-    width += JoinAccents(look, code, text, length, at).advance;
+    width += FindCharacter(look, text, length, at).advance;
     if (extents) std::fill(extents + start, extents + at, width);
     if (fit && width <= maxExtent) *fit = at;
   }
