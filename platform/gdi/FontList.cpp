@@ -80,12 +80,12 @@ BYTE KindIn(std::string_view name) {
   auto has = [&](std::initializer_list<const char*> parts) {
     return std::ranges::any_of(parts, [&](const char* part) { return name.find(part) != std::string::npos; });
   };
-  if (has({" mono", "courier", "console"})) return FF_MODERN;
+  if (has({" mono", "courier", "console", "lineprinter"})) return FF_MODERN;
   if (has({"sans", "gothic", "arial", "helvetica", "grotesk", "grotesque"})) return FF_SWISS;
-  if (has({"serif",     "roman",        "times",  "garamond", "georgia", "baskerville", "rockwell",
-           "bodoni",    "caslon",       "didot",  "goudy",    "minion",  "palatino",    "perpetua",
-           "sabon",     "plantin",      "sitka",  "antiqua",  "century", "bookman",     "bembo",
-           "clarendon", "merriweather", "mincho", "playfair", "slab",    "spectral",    "trajan"}))
+  if (has({"serif",    "roman",   "times",    "garamond", "georgia",  "baskerville", "rockwell",     "bodoni",
+           "caslon",   "didot",   "goudy",    "minion",   "palatino", "perpetua",    "sabon",        "plantin",
+           "sitka",    "antiqua", "century",  "bookman",  "bembo",    "clarendon",   "merriweather", "mincho",
+           "playfair", "slab",    "spectral", "trajan",   "tms rmn",  "new york"}))
     return FF_ROMAN;
   return FF_DONTCARE;
 }
