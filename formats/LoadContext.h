@@ -6,6 +6,7 @@
 #include <bitset>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -77,6 +78,7 @@ struct TLoadContext {
 
   void Lose(TLostKind kind = lkOther) {
     Doc.LostContent = true;
+  std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
     Lost |= kind;
   }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"

@@ -23,7 +23,8 @@ const TFieldTypes Updatable = FieldTypes(
      ftPage,     ftPageRef,   ftSection,  ftSectionPages, ftFileSize, ftNoteRef});
 
 // The results of these would change with the text, too.
-constexpr const char* Uncomputed[] = {"REF", "SEQ", "IF", "DOCPROPERTY", "DOCVARIABLE"};
+constexpr const char* Uncomputed[] = {"REF",         "SEQ",     "IF",         "DOCPROPERTY",
+                                      "DOCVARIABLE", "AUTONUM", "AUTONUMLGL", "AUTONUMOUT"};
 
 // The line with the character at a position; under a collapsed heading, that of the heading. Null when it isn't placed.
 const TLine* GetLine(TDocLayout& doc, TDocPos pos) {

@@ -251,6 +251,7 @@ void TLoadBuilder::FillEmptyField(TField& field) {
       break;
     }
     default: {
+      if (field.GetTypeName().starts_with("AUTONUM")) context_.UncountedFields.insert(field.Handle());
       if (field.GetTypeName() == "FORMTEXT") {  // a form: there must be room to click into
         Filler.Text(u"\u2002\u2002\u2002\u2002\u2002");
         break;

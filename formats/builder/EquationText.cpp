@@ -26,7 +26,10 @@ class TEquation {
     std::u16string text;
     for (int open = 0; at_ < code_.size(); at_++) {
       const char16_t c = code_[at_];
-      if (depth == 0 && code_.substr(at_).starts_with(u"\\*")) break;  // a format
+      if (depth == 0 && code_.substr(at_).starts_with(u"\\*")) {
+        SkipFormat();
+        continue;
+      }
       if (c == u'\\' && at_ + 1 < code_.size()) {
         at_++;
         text += IsAsciiLetter(code_[at_]) && depth < Deepest ? ReadPart(depth) : std::u16string(1, code_[at_]);
@@ -42,6 +45,14 @@ class TEquation {
 
  private:
   static constexpr int Deepest = 20;
+
+  // To the last character of "\* hps10" or "\* "Font:Arial"".
+  void SkipFormat() {
+    at_ = std::min(code_.find_first_not_of(u' ', at_ + 2), code_.size());
+    const bool quoted = code_.substr(at_).starts_with(u'"');
+    const size_t end = quoted ? code_.find(u'"', at_ + 1) : code_.find_first_of(u" \\", at_);
+    at_ = std::min(end, code_.size()) - !quoted;
+  }
 
   // "\f(1;2)", from its letter to its last character. Options may stand in front of the arguments: "\s\up8(2)".
   std::u16string ReadPart(int depth) {

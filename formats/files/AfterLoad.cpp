@@ -60,6 +60,7 @@ void BringInOrder(TLoadContext& context) {
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
   FixContinuousSections(doc);
+  CountNumberFields(context);
   GiveIndexesTheirBreaks(doc);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);

@@ -29,6 +29,7 @@ void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, 
 void GiveIndexesTheirBreaks(TDocFiles& doc);  // those of their own columns, which files have outside
 void FixLoadedShapes(TDocFiles& doc);
 void FixLoadedTables(TDocFiles& doc);
+void CountNumberFields(TLoadContext& context);  // NumberFields.cpp
 
 // What a pattern of dots or lines looks like from afar: `share` hundredths of a percent are drawn, in black unless it
 // says a colour. The background alone when there is no pattern.

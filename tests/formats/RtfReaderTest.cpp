@@ -81,8 +81,14 @@ const TCase cases[] = {
      R"({\rtf1{\field{\*\fldinst GOTOBUTTON m {\field{\*\fldinst PAGEREF m}{\fldrslt 3}}}}{\field{\*\fldinst MACROBUTTON x Press}}{\field{\*\fldinst gotobutton m See page 3}{\fldrslt}}\par})",
      "{field}3{/field}{field}Press{/field}{field}See page 3{/field}¶\n"},
     {"Equations",
-     R"({\rtf1{\field{\*\fldinst EQ \\f(1,5;2)}}{\field{\*\fldinst EQ \\x(trois oeufs) \\* MERGEFORMAT}}{\field{\*\fldinst EQ \\f(a+\\r(3;x);\\b\\bc\\\{(y\\s\\up8(2)))}}\par})",
-     "{field}1,5/2{/field}{field}trois oeufs{/field}{field}(a+3√(x))/(y2){/field}¶\n"},
+     R"({\rtf1{\field{\*\fldinst EQ \\f(1,5;2)}}{\field{\*\fldinst EQ \\x(trois oeufs) \\* MERGEFORMAT}}{\field{\*\fldinst EQ \\f(a+\\r(3;x);\\b\\bc\\\{(y\\s\\up8(2)))}})"
+     R"({\field{\*\fldinst EQ \\* "Font:MS Mincho" \\* hps10 \\o\\ad(\\s\\up 9(haut),bas)}}\par})",
+     "{field}1,5/2{/field}{field}trois oeufs{/field}{field}(a+3√(x))/(y2){/field}{field}haut bas{/field}¶\n"},
+    {"NumbersOfParagraphs",
+     R"({\rtf1{\field{\*\fldinst AUTONUM}}{\field{\*\fldinst AUTONUM}{\fldrslt}}\par{\field{\*\fldinst AUTONUM \\* ROMAN}}\par)"
+     R"(\outlinelevel0{\field{\*\fldinst AUTONUMLGL}}\par\pard{\field{\*\fldinst AUTONUMLGL}}\par{\field{\*\fldinst AUTONUMLGL}}\par})",
+     "{field}1{/field}{field}1{/field}¶\n{field}II{/field}¶\n"
+     "{field}1{/field}¶  OutlineLevel 0\n{field}1.1{/field}¶\n{field}1.2{/field}¶\n"},
     {"Bookmark", R"({\rtf1 a{\*\bkmkstart m}b\par{\*\bkmkend m}c\par})", "a{bookmark}b¶{/bookmark}\nc¶\n"},
     {"DropCap", R"({\rtf1\pard\dropcapli3\dropcapt1 A\par\pard bc\par})", "{dropcap}A{/dropcap}bc¶\n"},
     {"Frames", R"({\rtf1\pard\phmrg\posxc a\par\pard\posxr\absw900 b\par\pard c\par})", "a¶  Alignment 1\nb¶\nc¶\n"},
