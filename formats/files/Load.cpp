@@ -2,7 +2,9 @@
 // it has read a document that can be shown and edited.
 #include <algorithm>
 #include <new>
+#include <ranges>
 
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
 #include "formats/LoadContext.h"
@@ -245,7 +247,10 @@ void BindFile(TLoadContext& context, std::unique_ptr<TFileStream> file) {
   TDocFiles& doc = context.Doc;
   const std::u16string& name = context.Options.FileName;
   TAutoDocProps& props = doc.Props.Auto;
-  if (props.Created == 0) props.Created = GetFileCreatedTime(name);
+  // The date of the file is no better than the one that the text shows.
+  const bool saysDate = std::ranges::any_of(std::views::iota(0, doc.FieldObjects.Count()),
+                                            [&](int i) { return doc.FieldObjects[i]->IsField(ftCreateDate); });
+  if (props.Created == 0 && !saysDate) props.Created = GetFileCreatedTime(name);
   props.FileSize = file->GetSize();
   if (doc.StateFlags[sfRecovered]) {  // the copy stays until the document has been saved
     props.FileSize = 0;

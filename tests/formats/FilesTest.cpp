@@ -3,6 +3,7 @@
 #include <sys/inotify.h>
 #include <unistd.h>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/Pictures.h"
 #include "document/model/Shapes.h"
 #include "document/model/StateFlags.h"
@@ -95,6 +96,16 @@ TEST(Files, FilesInUseAndCutShort) {
   EXPECT_FALSE(second.File);
   TDoc none;
   EXPECT_FALSE(none.LoadFile(u"/nowhere/at/all.rtf"));
+}
+
+TEST(Files, ADateOfCreationThatOnlyTheTextKnowsStays) {
+  TAnswers answers;
+  for (const std::string info : {"", "{\\info{\\creatim\\yr0\\mo0\\dy0}}"}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadFile(Write("{\\rtf1" + info + "{\\field{\\*\\fldinst CREATEDATE \\\\@ yyyy}{\\fldrslt 1994}}\\par}")));
+    EXPECT_FALSE(ComputeFieldResult(doc, *doc.FieldObjects[0])) << info;
+  }
 }
 
 TEST(Files, ColumnsMadeWithTabsStandInLineInAFixedFont) {

@@ -64,7 +64,7 @@ void TRtfReader::EndDate(TRtfWord word) {
   TAutoDocProps& props = doc_.Props.Auto;
   TDateTime& date = word == rw_creatim ? props.Created : word == rw_revtim ? props.LastSaved : props.LastPrinted;
   date = SystemTimeToDateTime(date_);
-  if (!(date >= 1)) date = word == rw_printim ? 0 : Now();  // many were never printed
+  if (!(date >= 1)) date = 0;  // many were never printed
 }
 
 // --- The words of these tables. True when the word was one of the table that is being read.
