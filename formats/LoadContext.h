@@ -51,6 +51,13 @@ struct TListInstance {
   std::bitset<TAutoList::LevelCount> BeginsAnew;
 };
 
+// Of a paragraph that describes its own numbering: the number that the file shows, and whether it is one of an outline,
+// whose levels go together.
+struct TShownNumber {
+  int32_t Number = 0;
+  bool InOutline = false;
+};
+
 struct TLoadContext {
   TLoadContext(TDocFiles& doc, TDocOpeningOptions& options) : Doc(doc), Options(options) {}
 
@@ -67,9 +74,11 @@ struct TLoadContext {
   std::vector<std::pair<TStyle*, TStyle*>> Namesakes;     // styles of one name, in the order of the file
   bool ListsRead = false;  // with definitions; else they come from old numbered paragraphs
   std::unordered_map<int32_t, TListInstance> ListInstances;  // by the handles of their lists; others count alone
+  std::unordered_map<int32_t, TShownNumber> ShownNumbers;    // by the handles of the lists made of them
   bool StylesHoldOwnSettings = true;  // else their full formats, which are cut down to what differs from their base
   bool ParsNameTheirLists = false;    // else a style that has a list imposes it
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
+  std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
   TLostKinds Lost;                    // of what is left out, or becomes something else
@@ -78,7 +87,6 @@ struct TLoadContext {
 
   void Lose(TLostKind kind = lkOther) {
     Doc.LostContent = true;
-  std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
     Lost |= kind;
   }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"

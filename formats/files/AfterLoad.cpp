@@ -49,7 +49,8 @@ void BringInOrder(TLoadContext& context) {
   JoinListInstances(context);
   const bool ownFormat = doc.Format == dfRTF || doc.Format == dfCOD || doc.Format == dfDOC;
   for (const auto& list : doc.AutoLists) list->OldNumbering |= !context.ListsRead && ownFormat;
-  if (std::ranges::any_of(doc.AutoLists, [](const auto& list) { return list->OldNumbering; })) MergeOldStyleLists(doc);
+  if (std::ranges::any_of(doc.AutoLists, [](const auto& list) { return list->OldNumbering; }))
+    MergeOldStyleLists(context);
   for (const auto& list : doc.AutoLists) {
     for (TListLevel& level : list->Levels) {
       for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
@@ -59,8 +60,8 @@ void BringInOrder(TLoadContext& context) {
   }
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
-  FixContinuousSections(doc);
   CountNumberFields(context);
+  FixContinuousSections(doc);
   GiveIndexesTheirBreaks(doc);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);

@@ -22,7 +22,7 @@ void ReadOwnBookmarks(TLoadContext& context);
 void FixBookmarkNames(TDocFiles& doc, TDocModel* target = nullptr);  // also apart from those of another document
 void NormalizeLoadedStyles(TLoadContext& context);
 void JoinListInstances(TLoadContext& context);  // ListsAfterLoad.cpp
-void MergeOldStyleLists(TDocFiles& doc);
+void MergeOldStyleLists(TLoadContext& context);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
 void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
 void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, and so have headers of their own

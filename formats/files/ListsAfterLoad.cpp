@@ -1,5 +1,6 @@
 // The lists that files describe become those that the document counts: each for itself.
 #include <algorithm>
+#include <optional>
 
 #include "document/model/ListCounters.h"
 #include "formats/files/AfterLoad.h"
@@ -47,6 +48,78 @@ bool NumbersAlike(const TListLevel& one, const TListLevel& other) {
   return one.NumberStyle == other.NumberStyle && one.TextBefore == other.TextBefore && one.TextAfter == other.TextAfter;
 }
 
+// The lists of a story, and how far they have counted.
+class TOldLists {
+ public:
+  void EndRun() { run_++; }  // by text without a number
+
+  // The next paragraph, with the list that was made for it, or the one that this has become a part of.
+  void Add(TAutoList& list, int level, std::optional<TShownNumber> shown) {
+    const auto index = static_cast<size_t>(level);
+    if (index == 0 && !IsNumberStyle(list.Levels[0].NumberStyle) && IsInRun()) return;  // numbers go on behind bullets
+    const auto known = std::find_if(lists_.rbegin(), lists_.rend(), [&](const auto& one) { return one.List == &list; });
+    std::optional<size_t> found;
+    if (known != lists_.rend()) {
+      found = lists_.rend() - known - 1;
+    } else if (found = shown ? FindByNumber(list, index, *shown) : FindInRun(list, index); found) {
+      TAutoList& joined = *lists_[*found].List;
+      if (!joined.Levels[index].IsSet) joined.Levels[index] = list.Levels[index];
+      if (index > 0) joined.SingleLevel = false;
+      list.MergedInto = &joined;
+    }
+    current_ = found.value_or(lists_.size());
+    if (!found) {
+      if (shown) list.Levels[index].Start = shown->Number;
+      lists_.push_back({.List = &list, .IsOutline = shown && shown->InOutline});
+    }
+    TCount& count = lists_[current_];
+    count.Run = run_;
+    count.Counters.Count(*count.List, level,
+                         found ? count.Counters.Next(*count.List, level) : list.Levels[index].Start);
+  }
+
+ private:
+  struct TCount {
+    TAutoList* List;
+    TListCounters Counters = {};
+    bool IsOutline = false;
+    int Run = 0;  // the last one with a paragraph of it
+  };
+
+  bool IsInRun() const { return !lists_.empty() && lists_[current_].Run == run_; }
+
+  // The latest list whose next number it is.
+  std::optional<size_t> FindByNumber(const TAutoList& list, size_t index, const TShownNumber& shown) const {
+    const TListLevel& level = list.Levels[index];
+    for (size_t i = lists_.size(); i-- > 0;) {
+      const auto& [earlier, counters, isOutline, run] = lists_[i];
+      if (isOutline != shown.InOutline) continue;
+      const bool goesOn = earlier->Levels[index].IsSet
+                              ? counters.Next(*earlier, static_cast<int>(index)) == shown.Number &&
+                                    NumbersAlike(earlier->Levels[index], level)
+                              : index > 0 && earlier->Levels[index - 1].IsSet && level.Start == shown.Number;
+      if (goesOn) return i;
+    }
+    return std::nullopt;
+  }
+
+  // Where the file doesn't say the number.
+  std::optional<size_t> FindInRun(const TAutoList& list, size_t index) const {
+    if (!IsInRun()) return std::nullopt;
+    const TListLevel &level = list.Levels[0], &before = lists_[current_].List->Levels[0];
+    if (index > 0 || !before.IsSet || NumbersAlike(before, level)) return current_;
+    // "(a)" isn't counted on behind "2.", but "3." is behind "(b)".
+    for (size_t i = lists_.size(); i-- > 0;) {
+      if (lists_[i].Run == run_ && NumbersAlike(lists_[i].List->Levels[0], level)) return i;
+    }
+    return std::nullopt;
+  }
+
+  std::vector<TCount> lists_;
+  size_t current_ = 0;
+  int run_ = 0;
+};
+
 void JoinLevels(TAutoList& list) {
   if (list.SingleLevel) return;
   for (size_t i = 0; i < list.Levels.size(); i++) {
@@ -74,40 +147,20 @@ void NumberLevels(TAutoList& list) {
 
 }  // namespace
 
-void MergeOldStyleLists(TDocFiles& doc) {
+void MergeOldStyleLists(TLoadContext& context) {
+  TDocFiles& doc = context.Doc;
   for (int story = 0; story < StoryCount; story++) {
-    TAutoList* run = nullptr;
-    std::vector<TAutoList*> runs;  // without other text between them
+    TOldLists lists;
     for (int i = doc.GetStoryStart(TStory(story)); i <= doc.GetStoryEnd(TStory(story)); i++) {
       const TParFormat& format = doc.Pars[i]->Format;
       TAutoList* list = Merged(TAutoList::FromHandle(static_cast<uint32_t>(std::max(0, format[ppList]))));
       if (!list || !list->OldNumbering) {
-        run = nullptr;
-        runs.clear();
+        lists.EndRun();
         continue;
       }
-      if (!run) runs.push_back(run = list);
-      if (list == run) continue;
-      const auto index = static_cast<size_t>(std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1));
-      if (index == 0 && !IsNumberStyle(list->Levels[0].NumberStyle)) continue;
-      if (index == 0 && run->Levels[0].IsSet && !IsNumberStyle(run->Levels[0].NumberStyle)) {
-        run = list;  // numbers don't go on with bullets
-        continue;
-      }
-      if (index == 0 && run->Levels[0].IsSet && !NumbersAlike(run->Levels[0], list->Levels[0])) {
-        // "(a)" isn't counted on behind "2.", but "3." is behind "(b)".
-        const auto earlier = std::ranges::find_if(
-            runs, [&](const TAutoList* one) { return NumbersAlike(one->Levels[0], list->Levels[0]); });
-        if (earlier == runs.end()) {
-          runs.push_back(run = list);
-          continue;
-        }
-        run = *earlier;
-        if (list == run) continue;
-      }
-      if (!run->Levels[index].IsSet) run->Levels[index] = list->Levels[index];
-      if (index > 0) run->SingleLevel = false;
-      list->MergedInto = run;
+      const auto shown = context.ShownNumbers.find(static_cast<int32_t>(list->Handle()));
+      lists.Add(*list, std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1),
+                shown != context.ShownNumbers.end() ? std::optional(shown->second) : std::nullopt);
     }
   }
   // Bulleted lists that look the same are one.

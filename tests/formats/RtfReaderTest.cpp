@@ -211,17 +211,31 @@ TEST(RtfReader, OldNumberingBecomesOneList) {
   EXPECT_EQ(doc.Pars[5]->GetListNumberText(), u"1. ");  // not the bullet of the paragraph before
 }
 
-TEST(RtfReader, OldNumberingOfAnotherKindIsAListOfItsOwn) {
-  const auto paragraph = [](const char* number) {
-    return R"(\pard{\*\pn\pnlvlbody)" + std::string(number) + "}x\\par";
+TEST(RtfReader, OldNumberingKeepsItsNumbers) {
+  const std::map<char, std::string> kinds = {{'1', R"(\pnlvlbody\pndec{\pntxta .})"},
+                                             {'a', R"(\pnlvlbody\pnlcltr{\pntxtb (}{\pntxta )})"},
+                                             {'H', R"(\pnlvl1\pndec{\pntxta .})"},
+                                             {'h', R"(\pnlvl2\pnprev\pnucltr{\pntxta .})"}};
+  // The kinds of the paragraphs (a blank: plain text), what the file says that they show, and what they do show.
+  const std::tuple<std::string_view, std::vector<std::string>, std::u16string_view> cases[] = {
+      {"11aa1", {}, u"1. 2. (a) (b) 3. "},
+      {"1aa1a", {"1.", "(a)", "(b)", "2.", "(a)"}, u"1. (a) (b) 2. (a) "},
+      {"Hh hH", {"1.", "1.A.", "", "1.B.", "2."}, u"1. 1.A. 1.B. 2. "},
+      {"H1Hh", {"1.", "1.", "2.", "2.A."}, u"1. 1. 2. 2.A. "},
+      {"11 1", {"1.", "10.", "", "11."}, u"1. 10. 11. "},
   };
-  const std::string decimal = paragraph(R"(\pndec{\pntxta .})"),
-                    letter = paragraph(R"(\pnlcltr{\pntxtb (}{\pntxta )})");
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + decimal + decimal + letter + letter + decimal + "}"));
-  std::u16string numbers;
-  for (int par = 0; par < 5; par++) numbers += doc.Pars[par]->GetListNumberText();
-  EXPECT_EQ(numbers, u"1. 2. (a) (b) 3. ");
+  for (const auto& [pars, numbers, expected] : cases) {
+    std::string rtf = "{\\rtf1";
+    for (size_t i = 0; i < pars.size(); i++) {
+      if (i < numbers.size()) rtf += "{\\pntext\\pard\\plain " + numbers[i] + "\\tab}";
+      rtf += "\\pard" + (pars[i] == ' ' ? " " : "{\\*\\pn" + kinds.at(pars[i]) + "}") + "x\\par";
+    }
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf + "}"));
+    std::u16string shown;
+    for (int par = 0; par < std::ssize(pars); par++) shown += doc.Pars[par]->GetListNumberText();
+    EXPECT_EQ(shown, expected) << pars;
+  }
 }
 
 TEST(RtfReader, TheDefaultFontIsTheOneThatTheFileNames) {

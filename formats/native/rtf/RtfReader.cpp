@@ -536,6 +536,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_autosavedoriginal:
     case rw_autosavedorigstamp:
     case rw_leveltext:
+    case rw_pntext:
     case rw_pntxtb:
     case rw_pntxta:
     case rw_rxe:
@@ -691,7 +692,6 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_objsect:
     case rw_objtime:
     case rw_pnseclvl:
-    case rw_pntext:
     case rw_revtbl:
     case rw_shprslt:
     case rw_template:
@@ -777,6 +777,7 @@ void TRtfReader::EndDestination(TFrame& frame) {
     case rw_leveltext:
     case rw_listoverride:
     case rw_pn:
+    case rw_pntext:
     case rw_pntxtb:
     case rw_pntxta:
     case rw_keycode:

@@ -297,8 +297,9 @@ class TRtfReader {
   };
   std::unique_ptr<TOverride> override_;
   std::unique_ptr<TListLevel> oldLevel_;
-  int oldLevelIndex_ = 0;
+  int oldLevelIndex_ = -1;  // -1 outside of an outline
   std::u16string oldBefore_, oldAfter_;
-  TCharFormat oldFormat_;  // of the number
+  std::u16string oldNumber_;  // what the paragraph shows for programs that can't count: "1.\t"
+  TCharFormat oldFormat_;     // of the number
   SYSTEMTIME date_;
 };

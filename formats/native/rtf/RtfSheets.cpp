@@ -277,7 +277,7 @@ bool TRtfReader::BeginSheetGroup(TRtfWord word) {
     case rw_pn:
       if (state_.Deleted || IsIn(rw_pn)) return false;
       oldLevel_ = std::make_unique<TListLevel>(UnsetLevel());
-      oldLevelIndex_ = 0;
+      oldLevelIndex_ = -1;
       oldBefore_ = oldAfter_ = {};
       break;
     default:
@@ -382,6 +382,9 @@ void TRtfReader::EndSheetGroup(TFrame& frame) {
     case rw_pn:
       oldFormat_ = state_.Char;
       break;
+    case rw_pntext:
+      oldNumber_ = std::move(frame.Text);
+      break;
     case rw_pntxtb:
       oldBefore_ = std::move(frame.Text);
       break;
@@ -482,7 +485,7 @@ bool TRtfReader::OldNumberingWord(TRtfWord word) {
       oldLevelIndex_ = Number(1, 9) - 1;
       break;
     case rw_pnlvlblt:
-      oldLevelIndex_ = 0;
+      oldLevelIndex_ = -1;
       level.NumberStyle = nsBullet;
       break;
     case rw_pnprev:
@@ -495,6 +498,21 @@ bool TRtfReader::OldNumberingWord(TRtfWord word) {
       return false;
   }
   return true;
+}
+
+// The number in a text such as "II.a)"; null where it isn't of the level's kind.
+static std::optional<int32_t> FindNumber(std::u16string_view text, const TListLevel& level, std::u16string_view after) {
+  text = text.substr(0, text.rfind(after));
+  const bool digits = level.NumberStyle == nsArabic;
+  const auto belongs = [&](char16_t c) {
+    return digits ? c >= u'0' && c <= u'9' : (c | 0x20) >= u'a' && (c | 0x20) <= u'z';
+  };
+  while (!text.empty() && !belongs(text.back())) text.remove_suffix(1);
+  const auto length = std::find_if_not(text.rbegin(), text.rend(), belongs) - text.rbegin();
+  const TTypedListNumber number =
+      ParseTypedListNumber(std::u16string(text.substr(text.size() - static_cast<size_t>(length))) + u'.');
+  const auto found = std::ranges::find(number.Proposals, level.NumberStyle, &TTypedListNumber::TProposal::Style);
+  return found != number.Proposals.end() ? std::optional(found->Start) : std::nullopt;
 }
 
 // Runs after the group, so that the paragraph takes the list.
@@ -513,7 +531,11 @@ void TRtfReader::EndOldNumbering() {
   level->IsSet = true;
   TAutoList* list = doc_.NewAutoList();
   list->SingleLevel = list->OldNumbering = true;
-  list->Levels[static_cast<size_t>(oldLevelIndex_)] = *level;
+  const int index = std::max(0, oldLevelIndex_);
+  list->Levels[static_cast<size_t>(index)] = *level;
+  if (const auto number = FindNumber(oldNumber_, *level, oldAfter_)) {
+    context_.ShownNumbers[static_cast<int32_t>(list->Handle())] = {*number, oldLevelIndex_ >= 0};
+  }
   SetPar(ppList, static_cast<int32_t>(list->Handle()));
-  SetPar(ppListLevel, oldLevelIndex_);
+  SetPar(ppListLevel, index);
 }

@@ -111,6 +111,7 @@ bool TRtfReader::TextWord(TRtfWord word) {
 void TRtfReader::EndPar(bool mayBeDropCap) {
   if (Top().Mode != tmBody || state_.Deleted) return;
   showsNumber_ = false;
+  oldNumber_.clear();
   if (mayBeDropCap && state_.DropCap.Position != 0 && builder_.EndDropCap(state_.DropCap, ParFormat())) {
     Touch();
     state_.DropCap = {};
