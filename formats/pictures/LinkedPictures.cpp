@@ -14,6 +14,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/LinkedFile.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
@@ -83,8 +84,8 @@ std::u16string FindPlace(const TLoadContext& context, std::u16string target, boo
   if (web) return LoadSaveOptions.Flags & lfDownloadPictures ? target : std::u16string();
   if (url.FileScheme) {
     target = UrlToFile(target);
-  } else if (!target.empty() && target[0] != u'/') {
-    target = ExtractFilePath(context.Doc.FileName) + target;
+  } else if (!target.empty()) {
+    target = FindLinkedFile(target, context.Doc.FileName);
   }
   if (target.empty() || IsOnNetworkShare(target)) return {};
   const TFileInfo info = GetFileInfo(target);

@@ -4,9 +4,9 @@
 #include "platform/Files.h"
 
 std::u16string FindLinkedFile(std::u16string_view target, std::u16string_view document) {
-  const std::u16string folder(document.substr(0, target.starts_with(u'/') ? 0 : document.rfind(u'/') + 1));
-  const std::u16string file = folder + std::u16string(target);
-  if (target.find(u'%') == target.npos || GetFileInfo(file).Exists) return file;
-  const std::u16string plain = UrlToFile(u"file:///" + std::u16string(target));
-  return plain.empty() ? file : folder + plain.substr(target.starts_with(u'/') ? 0 : 1);
+  const bool beside = !target.starts_with(u'/');
+  const std::u16string name(target), folder(document.substr(0, beside ? document.rfind(u'/') + 1 : 0));
+  if (name.find(u'%') == name.npos || GetFileInfo(folder + name).Exists) return folder + name;
+  const std::u16string plain = UrlToFile((beside ? u"file:///" : u"file://") + name);
+  return folder + (plain.empty() ? name : plain.substr(beside ? 1 : 0));
 }

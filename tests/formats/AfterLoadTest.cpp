@@ -278,6 +278,9 @@ TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
                             "\"}{\\fldrslt xy}}\\par}"));
   EXPECT_EQ(doc.Shapes.Count(), 1);
   EXPECT_EQ(doc.GetParLength(0), 4);
+  ASSERT_TRUE(
+      doc.LoadBytes("{\\rtf1{\\field{\\*\\fldinst INCLUDEPICTURE \"" FIXTURES "/pictures/colour%2Ejpg\"}}\\par}"));
+  EXPECT_EQ(questions.Places.back(), u"" FIXTURES "/pictures/colour.jpg");
 }
 
 TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {

@@ -113,6 +113,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {Link("\"autre doc.rtf\" \\\\l \"s\"", "a"), "href=\"source/autre%20doc.rtf#s\""},
       {Link("\"autre%20doc.rtf\"", "a"), "href=\"source/autre%20doc.rtf\""},
       {Link("\"100%25.rtf\"", "a"), "href=\"source/100%2525.rtf\""},  // there is such a file
+      {Link("\"%00.rtf\"", "a"), "href=\"source/%2500.rtf\""},
       {Link("\"/archives/2024\"", "a"), "href=\"/archives/2024\""},
       {Link("\"/\"", "a"), "href=\"/\""},
       {Link("\"//cdn.a.org/x%2Fy\"", "a"), "href=\"//cdn.a.org/x%2Fy\""},
