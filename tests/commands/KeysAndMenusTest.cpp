@@ -39,6 +39,36 @@ TEST_F(CommandTest, KeysWriteALetter) {
   EXPECT_EQ(Text(0), u"");
 }
 
+TEST_F(CommandTest, KeysLeafThroughThePreviewAndWriteNothing) {
+  TDocBuilder b(Doc);
+  TShape* shape = b.FloatingShape(1500, 1500, wkSquare, {4000, 0, 5500, 1500});
+  b.Pars(200, u"Le texte");
+  Open();
+  Doc.Select(1, 0, 1, 3);
+  Doc.SetPrintPreview(true);
+  Type(u"aé");
+  EXPECT_FALSE(Doc.CanUndo());
+  for (const int key : {VK_RETURN, VK_BACK, VK_DELETE, VK_TAB}) {
+    for (const KeyModifiers modifiers : {KeyModifiers::None, Shift, Ctrl}) Key(key, modifiers);
+    EXPECT_FALSE(Doc.CanUndo()) << key;
+  }
+  Key(VK_SPACE, Ctrl);
+  Key('X', KeyModifiers::Alt);
+  EXPECT_EQ(Selected(), u"Le ");
+
+  Doc.SetCaretAt(0, 0, 0, cfClearSelection);
+  Doc.SelectedShapes.Add(shape);
+  Key(VK_RIGHT);
+  Doc.SelectedShapes.Clear();
+  Key(VK_SPACE);
+  Key(VK_SPACE);
+  const int32_t there = Doc.Caret.Page;
+  EXPECT_GT(there, 0);
+  Key(VK_SPACE, Shift);
+  EXPECT_LT(Doc.Caret.Page, there);
+  EXPECT_FALSE(Doc.HasSelection() || Doc.CanUndo());
+}
+
 TEST_F(CommandTest, EachKeyOfTheTableIsOneAndHasOneCommand) {
   std::map<TKeyWord, std::string> seen;
   ForEachLine("HotKeys", [&](const std::string& line) {

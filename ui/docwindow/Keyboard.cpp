@@ -30,6 +30,12 @@ bool SelectsWholeParagraphs(TDocView& doc) {
          });
 }
 
+// These do so with Shift and Ctrl, too.
+bool WritesOrErases(int key, TShiftState shift) {
+  constexpr int keys[] = {VK_RETURN, VK_BACK, VK_DELETE, VK_SPACE, VK_TAB};
+  return !(shift & ssAlt) && std::ranges::count(keys, key);
+}
+
 }  // namespace
 
 void TDocForm::KeyArrived(TWndMessage& message) {
@@ -37,7 +43,8 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     message.Result = InterfaceHost().HandleHotKey(*this, message);  // help on what is being customized
     return;
   }
-  const int key = message.Key();
+  int key = message.Key();
+  TShiftState shift = Modifiers(message.LParam);
   const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   DocFormHost().UserActive();
   if (!modifier) {
@@ -46,6 +53,12 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   }
   NoteKeyForSounds(key, message.LParam & KeyWasDown);
   if (key != VK_CONTROL) CountCtrlTap(false);
+  if (Doc.PrintPreview && WritesOrErases(key, shift)) {  // it only shows the pages, and Space leafs through them
+    message.Result = 1;
+    if (key != VK_SPACE || shift & ssCtrl) return;
+    key = shift ? VK_PRIOR : VK_NEXT;
+    shift = {};
+  }
   if (key == VK_CONTROL && !(message.LParam & KeyWasDown)) ctrlAlone_ = true;
   if (deadKey_ && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
     // These end the accent. It goes into the text first, so Enter waits until its key is released.
@@ -53,7 +66,6 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     return;
   }
   TControlWatch watch(this);
-  const TShiftState shift = Modifiers(message.LParam);
   const auto used = [&] {
     if (!shift && DocFormHost().HandlePopupKey(*this, key)) return true;
     if (HandleKey(key, shift)) return true;

@@ -13,7 +13,7 @@ constexpr int32_t Smallest = 360, Largest = 31680;
 }  // namespace
 
 bool TDocForm::HandleShapeKey(int key, TShiftState shift) {
-  if (Doc.HasSelection() || Doc.SelectedShapes.IsEmpty() || shift & ~ssShift) return false;
+  if (Doc.PrintPreview || Doc.HasSelection() || Doc.SelectedShapes.IsEmpty() || shift & ~ssShift) return false;
   if (key == VK_TAB) {
     SelectNextShape(shift & ssShift);
     return true;

@@ -22,6 +22,7 @@ void TDocForm::CharacterArrived(TWndMessage& message) {
   constexpr char16_t DeleteCode = 127;  // of Ctrl+Backspace
   if (!IsReady() || DocFormHost().IsBlocked() || character < 32 || character == DeleteCode) return;
   message.Result = 1;
+  if (Doc.PrintPreview) return;
   if (character >= 0xD800 && character < 0xDC00) {
     highSurrogate_ = character;
     return;
@@ -96,7 +97,7 @@ std::u16string FromCode(char32_t code) {
 }  // namespace
 
 void TDocForm::ConvertCharCode(std::string_view digits) {
-  if (!IsReady() || digits.empty()) return;
+  if (!IsReady() || Doc.PrintPreview || digits.empty()) return;
   if (digits == "X") return ExchangeCharAndCode();
   const bool hexadecimal = digits[0] == 'X';
   if (hexadecimal) digits.remove_prefix(1);
