@@ -25,6 +25,7 @@ constexpr const char* Plugins[] = {"platforms/libqxcb.so",
                                    "wayland-decoration-client/libbradient.so",
                                    "platforminputcontexts/libcomposeplatforminputcontextplugin.so",
                                    "platforminputcontexts/libibusplatforminputcontextplugin.so",
+                                   "imageformats/libqjpeg.so",  // photos in PDF files
                                    "imageformats/libqwebp.so",
                                    "imageformats/libqtiff.so",
                                    "imageformats/libqsvg.so",
