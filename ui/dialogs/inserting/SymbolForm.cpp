@@ -170,11 +170,19 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
   void DrawFavorite(const TFontChar& symbol, const RECT& rect);
   void ToggleFavorite();
   void ChooseKey();
-  TFontChar Chosen() const { return {faces_->GetItemIndex() > 0 ? faces_->GetSelectedTextW() : u"", grid_->GetCode()}; }
+  std::u16string ChosenFont() const { return faces_->GetItemIndex() > 0 ? faces_->GetSelectedTextW() : u""; }
+  // The font of the text may be another one by now. Where one of both is a symbol font, a sign needs its own.
+  TFontChar Chosen() const {
+    const TFontChar asked{ChosenFont(), grid_->GetCode()};
+    const TRegFont& now = FaceOf(asked);
+    const bool stays = !shown_ || &now == shown_ || !(now.Symbol || shown_->Symbol);
+    return {stays ? asked.Font : shown_->Name, asked.Code};
+  }
   TValueHotKey ChosenForKey() const {
     return {TValueHotKey::Symbol, FaceOf(Chosen()).Name, static_cast<int32_t>(grid_->GetCode())};
   }
 
+  const TRegFont* shown_ = nullptr;  // the face of the grid
   TCharGrid* grid_ = new TCharGrid(this);
   TPageControl* pages_ = new TPageControl(this);
   TAdvComboBox* faces_ = new TAdvComboBox(this);
@@ -256,8 +264,9 @@ void TInsertSymbolForm::ShowFontChar(const TFontChar& symbol) {
 }
 
 void TInsertSymbolForm::ShowFace() {
-  const TRegFont& face = FaceOf(Chosen());
-  GeneralOptions.InsSymbol_Font = Chosen().Font;
+  const TRegFont& face = FaceOf({ChosenFont(), 0});
+  GeneralOptions.InsSymbol_Font = ChosenFont();
+  shown_ = &face;
   grid_->SetFace(face);
   ranges_->Items.Clear();
   for (const TUnicodeBlock& block : UnicodeBlocks) {
