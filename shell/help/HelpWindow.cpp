@@ -109,14 +109,13 @@ void THelpWindow::PlaceParts() {
 }
 
 void THelpWindow::RestorePlacement() {
-  const RECT area = GetWorkArea();
+  const RECT area = GetDialogArea();
   RECT bounds = GeneralOptions.HelpWindow;
   const bool known = bounds.right - bounds.left >= LeastSize.cx && bounds.bottom - bounds.top >= LeastSize.cy;
   if (!known) {  // to the right, so that a dialog in the middle can still be seen
     const int width = std::min<int>(LookPixels(UsualSize.cx), area.right - area.left);
-    const int title = GetSystemMetrics(SM_CYCAPTION);
-    const int height = std::min<int>(LookPixels(UsualSize.cy), area.bottom - area.top - title);
-    const int top = (area.top + title + area.bottom - height) / 2;
+    const int height = std::min<int>(LookPixels(UsualSize.cy), area.bottom - area.top);
+    const int top = (area.top + area.bottom - height) / 2;
     bounds = {area.right - width, top, area.right, top + height};
   }
   MoveInto(bounds, area);

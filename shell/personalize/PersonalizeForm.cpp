@@ -63,7 +63,7 @@ TPersonalizeForm::TPersonalizeForm(TDemonstration& demonstration, const TCharFor
     layouts[page++].Place(panel->GetClientRect());
   }
   // Low on the screen, it leaves the first lines of the page in sight.
-  const RECT area = GetWorkArea();
+  const RECT area = GetDialogArea();
   KeepPosition = true;
   SetBounds((area.left + area.right - GetWidth()) / 2, area.top + (area.bottom - area.top - GetHeight()) * 3 / 4,
             GetWidth(), GetHeight());

@@ -366,7 +366,7 @@ void TCustomizeToolbarsForm::Open() {
   ToolbarEditing.OnChange = [this] { PostMessage(GetHandle(), WM_BARCHANGED, 0, 0); };
   Refresh();
 
-  const RECT area = GetWorkArea();
+  const RECT area = GetDialogArea();
   RECT bounds{0, 0, GetWidth(), GetHeight()};
   OffsetRect(&bounds, (area.left + area.right - GetWidth()) / 2, area.bottom - (IsScreenLow() ? 0 : 50) - GetHeight());
   MoveInto(bounds, area);

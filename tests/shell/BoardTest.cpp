@@ -315,6 +315,25 @@ TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   EXPECT_EQ(list.GetCount(), 4);
 }
 
+TEST_F(FindPageTest, ReplacingGoesOnFromTheWordJustTyped) {
+  TDoc& doc = Open("un chat, un rat", pnFind);
+  Search(u"chat");
+  doc.Select(MakeParFragment(0, 3, 7));
+  for (const auto& [side, typed] : {std::pair(fsFind, u"rat"), {fsReplace, u"chien"}}) {
+    ShowFindPanel(side);
+    User.Type(typed);
+    Settle();
+  }
+  EXPECT_EQ(TFindReplaceForm::Get().GetText(fsFind), u"rat");
+  EXPECT_EQ(TFindReplaceForm::Get().GetText(fsReplace), u"chien");
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  FocusDocument();
+  ShowFindPanel(fsReplace);
+  User.Type(u"loup");
+  Settle();
+  EXPECT_EQ(TFindReplaceForm::Get().GetText(fsFind), u"loup");
+}
+
 TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {
   TDoc& doc = Open("{\\footer Chez Dupont\\par}Dupont\\par", pnFind);
   TFindReplaceForm::Get().SetText(fsReplace, u"Durand");

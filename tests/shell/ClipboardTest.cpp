@@ -387,6 +387,30 @@ TEST_F(ClipboardTest, FindingAndReplacingByKeys) {
   EXPECT_EQ(FindReplaceOptions.Find, std::vector<std::u16string>{u"chat"});
 }
 
+TEST_F(ClipboardTest, ReplacingBeginsWithWhatIsNotKnownYet) {
+  TDoc& doc = NewText(u"chat rat");
+  TFindReplaceForm& form = TFindReplaceForm::Get();
+  struct TCase {
+    TFragment Selected;
+    std::u16string_view Find, Replace;
+  };
+  for (const auto& [selected, find, replace] :
+       {TCase{MakeParFragment(0, 0, 0), u"x", u""}, {MakeParFragment(0, 5, 8), u"rat", u"x"}}) {
+    form.SetText(fsFind, u"chat");
+    form.SetText(fsReplace, u"");
+    doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+    if (selected.Start != selected.End) doc.Select(selected);
+    User.Key('H', KeyModifiers::Ctrl);
+    App->ProcessMessages();
+    User.Type(u"x");
+    App->ProcessMessages();
+    EXPECT_EQ(form.GetText(fsFind), find);
+    EXPECT_EQ(form.GetText(fsReplace), replace);
+    User.Key(VK_ESCAPE);
+    App->ProcessMessages();
+  }
+}
+
 TEST_F(ClipboardTest, TheFindDialogIsReducedAndGrowsBack) {
   NewText(u"chat");
   TFindReplaceForm& form = TFindReplaceForm::Get();

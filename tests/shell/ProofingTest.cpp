@@ -23,7 +23,9 @@
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/proofing/CompletionList.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
+#include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
+#include "ui/framework/Screen.h"
 
 namespace {
 
@@ -159,6 +161,26 @@ TEST_F(ProofingTest, TheDialogGoesRoundAndSaysSo) {
   ExecuteCommand(cmSpelling);
   EXPECT_EQ(Text(doc), "Une orthographe. Deux mots, trois mots et blurp.|");
   EXPECT_EQ(answers.Asked, std::vector<std::string>{"La vérification orthographique est terminée."});
+}
+
+TEST_F(ProofingTest, TheDialogKeepsTheWordAndItsOwnTitleInSight) {
+  constexpr int lines = 40;
+  std::string text;
+  for (int i = 0; i < lines; i++) text += "Un motz.\\par ";
+  TDoc& doc = Open(text);
+  doc.SetCaretAt(0, 0);
+  TAnswers answers({});
+  for (int i = 0; i < lines; i++) {
+    User.Later([&, i] {
+      RECT dialog;
+      GetWindowRect(GetActiveWindow(), &dialog);
+      const RECT caret = GetCaretBand(doc);
+      EXPECT_GE(dialog.top, GetWorkArea().top + GetSystemMetrics(SM_CYCAPTION)) << i;
+      EXPECT_FALSE(PtInRect(&dialog, {caret.left, (caret.top + caret.bottom) / 2})) << i;
+      User.Key('G', Alt);
+    });
+  }
+  ExecuteCommand(cmSpelling);
 }
 
 TEST_F(ProofingTest, TheDialogChecksHeadersToo) {

@@ -19,6 +19,12 @@ MONITORINFO GetMonitor() {
 RECT GetScreenRect() { return GetMonitor().rcMonitor; }
 RECT GetWorkArea() { return GetMonitor().rcWork; }
 
+RECT GetDialogArea() {
+  RECT area = GetWorkArea();
+  area.top += GetSystemMetrics(SM_CYCAPTION);
+  return area;
+}
+
 void MoveInto(RECT& rect, const RECT& area) {
   OffsetRect(&rect, std::min(0, static_cast<int>(area.right - rect.right)),
              std::min(0, static_cast<int>(area.bottom - rect.bottom)));
@@ -32,9 +38,7 @@ void CenterWindowOnScreen(HWND window) {
   const RECT screen = GetScreenRect();
   OffsetRect(&rect, (screen.left + screen.right - rect.left - rect.right) / 2,
              (screen.top + screen.bottom - rect.top - rect.bottom) / 2);
-  RECT area = GetWorkArea();
-  area.top += GetSystemMetrics(SM_CYCAPTION);  // the desktop's title bar stays within reach
-  MoveInto(rect, area);
+  MoveInto(rect, GetDialogArea());
   SetWindowPos(window, nullptr, rect.left, rect.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 

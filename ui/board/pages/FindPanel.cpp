@@ -264,11 +264,11 @@ void TFindPanel::Dispatch(TWndMessage& message) {
 
 void TFindPanel::Begin(TDoc& doc, TFindSide side) {
   Form().Hide();
-  Form().ProposeSelection(doc);
+  const TFindSide first = Form().Begin(&doc, side, *sides_[fsFind].Text);
   replaces_ = side == fsReplace;
   LayoutControls(GetWidth(), GetHeight());
   ShowFields();
-  TComboBox& box = *sides_[Form().GetText(fsFind).empty() ? fsFind : side].Text;
+  TComboBox& box = *sides_[first].Text;
   box.SetFocus();
   box.SelectAll();
 }

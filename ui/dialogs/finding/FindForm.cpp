@@ -57,6 +57,12 @@ void PopupBelow(TPopupMenu& menu, TButton& button) {
   menu.Popup(corner.x, corner.y);
 }
 
+bool HasWordsSelected(const TDoc& doc) {
+  if (!doc.HasSingleSelection()) return false;
+  const TFragment range = doc.Selection[0];
+  return range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal;
+}
+
 // In the text, or in the header being edited. Otherwise the search goes on in all the others.
 bool HasMore(const TDocEditing& doc, const TSearch& search, bool forward) {
   const int next = search.IndexOfNext(forward), selected = search.IndexOfSelection();
@@ -127,10 +133,9 @@ TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remp
 
 // On a small screen the dialog leaves room for some lines of the text, and the bars below them.
 int TFindReplaceForm::GetMostHeight() const {
-  const RECT screen = GetWorkArea();
+  const RECT area = GetDialogArea();
   const TDoc* doc = GetCommandTargetDoc();
-  return screen.bottom - screen.top - GetSystemMetrics(SM_CYCAPTION) - LookPixels(56) -
-         (doc ? GetHeightBelowText(*doc) : 0);
+  return area.bottom - area.top - LookPixels(56) - (doc ? GetHeightBelowText(*doc) : 0);
 }
 
 // The bar of the documents comes and goes while the dialog is there.
@@ -252,25 +257,25 @@ void TFindReplaceForm::ShowSavedMenu(TButton& button) {
   PopupBelow(menu, button);
 }
 
-void TFindReplaceForm::ProposeSelection(TDoc& doc) {
-  if (!doc.HasSingleSelection() || FindReplaceOptions.FindTextFlags & ffWildcards) return;
-  const TFragment range = doc.Selection[0];
-  if (range.Start.Par == range.End.Par && range.End.Offset - range.Start.Offset <= LongestProposal) {
-    const std::u16string text = doc.GetText(range, stCodes);
+TFindSide TFindReplaceForm::Begin(TDoc* doc, TFindSide side, const TComboBox& field) {
+  const bool typing = field.Focused(), selected = doc && HasWordsSelected(*doc);
+  if (selected && !typing && !(FindReplaceOptions.FindTextFlags & ffWildcards) && !(scope_ && scope_->HoldsIn(*doc))) {
+    const std::u16string text = doc->GetText(doc->Selection[0], stCodes);
     texts_[fsFind]->SetTextW(text == u"\u00A0" ? u"^s" : text);  // by itself it would find every space
   }
+  return (typing || selected) && !GetText(fsFind).empty() ? side : fsFind;
 }
 
 void TFindReplaceForm::ShowSide(TFindSide side) {
-  if (TDoc* doc = GetCommandTargetDoc(); doc && !(scope_ && scope_->HoldsIn(*doc))) {
-    ProposeSelection(*doc);
+  TDoc* doc = GetCommandTargetDoc();
+  TComboBox* box = texts_[Begin(doc, side, *texts_[fsFind])];
+  if (doc && !(scope_ && scope_->HoldsIn(*doc))) {
     const TFragment bounds = doc->Selection.GetBounds();
     inSelection_->SetChecked(bounds.Start.Par != bounds.End.Par);  // too much to be what is looked for
   }
   ShowFormats();
   status_->SetCaption("");
   FitScreenAgain();
-  TComboBox* box = texts_[texts_[fsFind]->GetTextW().empty() ? fsFind : side];
   ShowPlaced(*box);
   box->SelectAll();
 }
@@ -344,7 +349,7 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   doc.Anchor = range.End;
   doc.ScrollCaretIntoView(spWithContext);
   FitScreenAgain();
-  StepAside(*this, doc);
+  if (GetVisible()) StepAside(*this, doc);
   InterfaceHost().PlayEventSound(esTextFound);
   const bool round = doc.FindStart == range.Start && search.Count() > 1;
   doc.SetFindStartAtCaret();

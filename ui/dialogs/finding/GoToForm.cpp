@@ -117,7 +117,7 @@ void TGoToForm::Go(std::u16string target) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
   const std::string remark = GoTo(*doc, std::move(target));
-  StepAside(*this, *doc);
+  if (GetVisible()) StepAside(*this, *doc);
   remark_->Font.SetColor(Look().Text);
   remark_->SetCaption(remark);
   target_->SelectAll();

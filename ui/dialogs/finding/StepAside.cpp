@@ -6,12 +6,13 @@
 
 namespace {
 
-// The caret's place on the screen, with about a word behind it, and a line above and below.
+// The caret's place on the screen, with about a word on either side, and a line above and below.
 RECT GetPlaceOfCaret(const TDocEditing& doc, TDocForm& window) {
   const RECT caret = doc.GetCaretRect();
   const int height = caret.bottom - caret.top;
   const POINT corner = window.ClientToScreen(window.DocToViewPixels({caret.left, caret.top}));
-  return {corner.x, corner.y - height, corner.x + ScaleDialogUnit(100), corner.y + 2 * height};
+  const int word = ScaleDialogUnit(100);
+  return {corner.x - word, corner.y - height, corner.x + word, corner.y + 2 * height};
 }
 
 // Scrolls the caret out from under a window. False when it can show neither beside that, nor below or above it.
@@ -45,10 +46,10 @@ int GetHeightBelowText(const TDocEditing& doc) {
 
 void StepAside(TForm& dialog, TDocEditing& doc) {
   auto* window = dynamic_cast<TDocForm*>(doc.Window);
-  if (!window || !dialog.GetVisible()) return;
-  const RECT screen = GetWorkArea(), now = dialog.GetBoundsRect();
+  if (!window) return;
+  const RECT area = GetDialogArea(), now = dialog.GetBoundsRect();
   const int32_t title = GetSystemMetrics(SM_CYCAPTION), height = now.bottom - now.top;
-  for (const int32_t top : {now.top, screen.top + title, screen.bottom - height}) {
+  for (const int32_t top : {now.top, area.top, area.bottom - height}) {
     if (!ScrollClearOf({now.left, top - title, now.right, top + height}, doc, *window)) continue;
     if (top != now.top) dialog.MoveTo(now.left, top);
     return;

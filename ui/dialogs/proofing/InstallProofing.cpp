@@ -7,6 +7,7 @@
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/BackgroundSpelling.h"
 #include "proofing/spelling/Spellchecker.h"
+#include "ui/dialogs/finding/StepAside.h"
 #include "ui/dialogs/proofing/CompletionList.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
@@ -46,7 +47,7 @@ void RepaintAllDocuments() {
 }
 
 void KeepClearOfSelection(TForm& form, TDoc& doc) {
-  const RECT area = GetWorkArea();
+  const RECT area = GetDialogArea();
   RECT bounds = form.GetBoundsRect();
   const auto moveTo = [&](int left, int top) { OffsetRect(&bounds, left - bounds.left, top - bounds.top); };
   if (!std::exchange(form.KeepPosition, true)) {
@@ -60,4 +61,5 @@ void KeepClearOfSelection(TForm& form, TDoc& doc) {
   }
   MoveInto(bounds, area);
   form.SetBoundsRect(bounds);
+  StepAside(form, doc);  // on a low screen there may be too little room above and below the line
 }

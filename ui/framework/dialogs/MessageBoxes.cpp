@@ -224,7 +224,7 @@ void TMessageDlgForm::ShowExplanation(bool show) {
   const int grown = explanation_->GetHeight() + margin_ + Look().Line;
   RECT bounds = GetBoundsRect();
   bounds.bottom += show ? grown : -grown;
-  MoveInto(bounds, GetWorkArea());
+  MoveInto(bounds, GetDialogArea());
   SetBoundsRect(bounds);
 }
 

@@ -34,7 +34,7 @@ void TFloatingNonModalForm::ShowPlaced(TWinControl& focus) {
       GetWindowRect(main->ClientHandle ? main->ClientHandle : main->ExistingHandle(), &area);
     InflateRect(&area, -LookPixels(24), -LookPixels(32));
     RECT bounds{area.right - GetWidth(), area.top, area.right, area.top + GetHeight()};
-    MoveInto(bounds, GetWorkArea());
+    MoveInto(bounds, GetDialogArea());
     SetBoundsRect(bounds);
   }
   Show();
