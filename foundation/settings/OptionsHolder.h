@@ -25,7 +25,8 @@ class TOptionsHolder {
   // Call it when everybody has loaded what he keeps, and the user has changed nothing yet: another run may write the
   // file before this one does, and then each has changed only what differs from now.
   void Begin();
-  // At the end and in long pauses, unless the command line forbids it. EAbort when the file cannot be written; the old one is whole then.
+  // At the end and in long pauses, unless the command line forbids it. EAbort when the file cannot be written; the old
+  // one is whole then.
   void Save();
   void WriteTo(const TGlobalDynamicOptions& options, std::u16string_view fileName);
 
