@@ -85,7 +85,8 @@ std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
   const TWriter write = WriterOf(options.Format);
   if (!write) throw Exception("Ce format ne peut pas être enregistré.");
   const bool whole = !options.Range && !(options.Flags & soSelectedShapes);
-  const TValueScope counted(Props.Auto, whole ? CountedProps(*this) : Props.Auto);
+  const bool counts = whole && !StateFlags[sfWritingRecoveryCopy];  // those are written while the user pauses
+  const TValueScope counted(Props.Auto, counts ? CountedProps(*this) : Props.Auto);
   std::optional<TFirstPageHeaders> headers;
   if (whole && StoryCounts[stHeadersFooters] > 0) headers.emplace(*this);
   return write(*this, options);

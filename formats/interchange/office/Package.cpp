@@ -5,6 +5,7 @@
 
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
+#include "formats/interchange/html/Markup.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
@@ -106,17 +107,7 @@ void TPackage::ShowPosition() const {
   if (!context_.Options.FromMemory) ReportProgress(position_);
 }
 
-std::u16string Unescaped(std::u16string_view target) {
-  const std::string text = WideToUtf8(target);
-  std::string plain;
-  for (size_t i = 0; i < text.size(); i++) {
-    const bool escape =
-        text[i] == '%' && i + 2 < text.size() && HexDigitValue(text[i + 1]) >= 0 && HexDigitValue(text[i + 2]) >= 0;
-    plain += escape ? static_cast<char>(HexDigitValue(text[i + 1]) << 4 | HexDigitValue(text[i + 2])) : text[i];
-    if (escape) i += 2;
-  }
-  return Utf8ToWide(plain);
-}
+std::u16string Unescaped(std::u16string_view target) { return Utf8ToWide(html::PercentDecoded(WideToUtf8(target))); }
 
 std::u16string TargetOfLink(std::u16string_view href) {
   return href.find_first_of(u":?") == href.npos ? Unescaped(href) : std::u16string(href);

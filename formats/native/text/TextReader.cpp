@@ -120,12 +120,14 @@ int32_t WidthOfEightChars(const TCharFormat& format) {
 void FitLines(std::u16string_view text, int32_t room, TCharFormat& format) {
   constexpr int32_t smallest = 16;  // half points
   const int32_t width = WidthOfEightChars(format);
+  if (width == 0) return;
   int32_t longest = 0, column = 0;
   for (const char16_t c : text) {
     column = c == u'\r' || c == u'\n' ? 0 : c == u'\t' ? (column / 8 + 1) * 8 : column + 1;
     longest = std::max(longest, column);
   }
-  if (width == 0 || longest * width <= 8 * room) return;
+  longest = std::min(longest, 1000);  // far too long already
+  if (longest * width <= 8 * room) return;
   const int32_t size =
       MulDiv(format[cpSize], 8 * room, longest * width) - 1;  // rounded down, whatever the font's widths
   if (size >= smallest) format[cpSize] = size;
