@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr int ManyLines = 50;  // fewer are wrapped in no time
+constexpr int ManyLines = 50;          // fewer are wrapped in no time
+constexpr int32_t LongWord = 1 << 12;  // in units; no address is longer, and nothing asks how an endless word goes on
 
 // These lines have to do with others, or with the page.
 constexpr uint32_t Entangled = lfSectionBreak | lfJoinedNext | lfJoinedPrevious | lfDropCapLine | lfBesideShape |
@@ -50,8 +51,10 @@ int FirstToWrap(const TPar& par, int32_t unit) {
   const auto next = std::upper_bound(par.Lines.begin(), par.Lines.end(), unit,
                                      [](int32_t at, const TLine* line) { return at < line->FirstUnit; });
   int index = std::max(0, static_cast<int>(next - par.Lines.begin()) - 1);
-  while (index > 0 && !HoldsBlank(par, par.Lines[index]->FirstUnit, std::min(unit, par.Lines[index]->EndUnit())))
-    index--;
+  const auto isJoined = [&](const TLine& line) {
+    return unit - line.FirstUnit < LongWord && !HoldsBlank(par, line.FirstUnit, std::min(unit, line.EndUnit()));
+  };
+  while (index > 0 && isJoined(*par.Lines[index])) index--;
   return index;
 }
 
@@ -120,12 +123,12 @@ class TPatch {
     const bool indents = par_.Format[ppFirstIndent] != 0;
     const bool begins = line.Index == 1 || (indents && onlyBreaks_ != par_.OnlyBreaksBefore(line.FirstChar));
     return old.FirstUnit + UnitShift() == line.FirstUnit && old.StartFormat == line.StartFormat && !hyphens &&
-           !begins && HoldsBlankBefore(line.FirstUnit);
+           !begins && WordEndsBefore(line.FirstUnit);
   }
 
   // Asked for one line after the other, each looks at what the others haven't seen.
-  bool HoldsBlankBefore(int32_t unit) {
-    blankSeen_ = blankSeen_ || HoldsBlank(par_, seen_, unit);
+  bool WordEndsBefore(int32_t unit) {
+    blankSeen_ = blankSeen_ || unit - begin_ >= LongWord || HoldsBlank(par_, seen_, unit);
     seen_ = std::max(seen_, unit);
     return blankSeen_;
   }
@@ -142,7 +145,8 @@ class TPatch {
   TPar& par_;
   const TContentEdit& edit_;
   int kept_ = 0;
-  int32_t seen_ = edit_.Unit + edit_.NewUnits;
+  const int32_t begin_ = edit_.Unit + edit_.NewUnits;
+  int32_t seen_ = begin_;
   bool blankSeen_ = false;
   bool onlyBreaks_ = false;                   // stood before the first old line that may stay
   std::vector<std::unique_ptr<TLine>> rest_;  // the old lines that may stay, the last one first

@@ -82,6 +82,10 @@ class TContent {
   int32_t Length() const { return length_; }                                                        // in positions
   char16_t LastChar() const { return last_.Char != 0 ? last_.Char : last_.Char = FindLastChar(); }  // 0 when empty
   bool IsEmpty() const { return units_.empty(); }
+  bool IsText(int32_t from, int32_t to) const {  // without a tag
+    return std::u16string_view(units_).substr(static_cast<size_t>(from), static_cast<size_t>(to - from)).find(u'\0') ==
+           std::u16string_view::npos;
+  }
   bool operator==(const TContent&) const = default;
 
   void Reserve(int32_t units);  // room for as many in all, and some more behind them

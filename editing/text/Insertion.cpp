@@ -75,6 +75,17 @@ void KeepEmptyFields(TContent& staying, TContent& yielding) {
   for (const TContentItem& item : all) (marks[item.Value] == 2 ? staying : yielding).AddTag(item.Kind, item.Value);
 }
 
+// The text alone, when the tags in front of it lead from one format to the one that is wanted.
+TContent WithoutFormat(const TContent& text, TCharFormat format, const TCharFormat& wanted) {
+  int32_t unit = 0;
+  for (const TContentItem& item : text) {
+    if (!item.IsProp()) break;
+    format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    unit = item.EndUnit();
+  }
+  return format == wanted ? text.Copy(unit, text.UnitCount() - unit) : text;
+}
+
 }  // namespace
 
 // The block's first part joins what stands before the place, its tail what stands behind it.
@@ -103,6 +114,18 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
       StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, breaks);
   if (breaks && pos.Offset > 0 && pos.Offset == par.Length() - 1) KeepEmptyFields(staying, yielding);
   const int32_t tailLength = block.Tail.Length();
+  const TCharFormat before = par.GetPlainFormat(pos.Offset);
+  if (!breaks && marks.IsEmpty()) {
+    const TContent text = WithoutFormat(block.Tail, pos.Offset == 0 ? DefaultCharFormat() : before, before);
+    if (text.IsText(0, text.UnitCount())) {  // it goes in as it is, however much stands round it
+      TContent content;
+      content.Reserve(par.Content.UnitCount() + text.UnitCount());
+      content = par.Content;
+      content.Insert(pos.Offset == 0 ? par.CharToUnit(0) : from, text);
+      end = {pos.Par, pos.Offset + tailLength};
+      return SetParContent(pos.Par, std::move(content));
+    }
+  }
   TContent head, newPar;
   head.Reserve(breaks ? from : par.Content.UnitCount() + block.Tail.UnitCount());
   head.Add(par.Content, 0, from);
@@ -110,7 +133,7 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   TContent& tail = breaks ? newPar : head;
   tail.Add(block.Tail);
   tail.Add(yielding);
-  tail.AddFormat(pos.Offset == 0 ? DefaultCharFormat() : par.GetPlainFormat(pos.Offset), TCharFormat());
+  tail.AddFormat(pos.Offset == 0 ? DefaultCharFormat() : before, TCharFormat());
   tail.Add(par.Content, to, par.Content.UnitCount() - to);
 
   if (!breaks) {

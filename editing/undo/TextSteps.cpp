@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr uint32_t Shapes = pfInlineShapes | pfHorizontalRule | pfAnchoredShapes;
+
 // Units at which both contents agree from the start, and from the end, cut back to where characters and tags begin.
 int32_t CommonStart(const TContent& a, const TContent& b) {
   const std::u16string &x = a.Units(), &y = b.Units();
@@ -55,6 +57,14 @@ void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count)
     return std::max(from, TDocPos{first + pars - 1, static_cast<int32_t>(std::ssize(text) - kept)});
   };
   doc.MoveEditPlaces({from, end(out.Count(), oldTail)}, end(count, tail));
+}
+
+// Whether one content becomes the other by letters alone, and no tags meet that were apart.
+bool DiffersInLetters(const TContent& old, const TContent& content) {
+  const int32_t start = CommonStart(old, content), end = CommonEnd(old, content, start);
+  const int32_t to = content.UnitCount() - end;
+  if (!old.IsText(start, old.UnitCount() - end) || !content.IsText(start, to)) return false;
+  return start < to || (start > 0 && content.ItemBefore(start).IsText()) || (end > 0 && content.ItemAt(start).IsText());
 }
 
 int32_t LengthBefore(const TContent& content, int32_t unit) {
@@ -121,16 +131,19 @@ void TInsDelOperation::Undo() {
   const TContentEdit edit{unit_, count_, inserted.UnitCount(), removed.Length(), inserted.Length()};
   count_ = inserted.UnitCount();
   Doc.ObjectsExchanged({&removed}, {&inserted});
+  const int32_t offset = LengthBefore(par.Content, unit_);
   if (removed.Length() != inserted.Length()) {
-    const int32_t offset = LengthBefore(par.Content, unit_);
     Doc.MoveEditPlaces(MakeParFragment(par_, offset, offset + removed.Length()), {par_, offset + inserted.Length()});
   }
 
   const bool marks = HoldsNoteMarks(removed) || HoldsNoteMarks(inserted);
   const bool breaks = HoldsPageBreak(removed) || HoldsPageBreak(inserted);
   const bool anchored = par.Has(pfAnchoredShapes | pfDropCap);
-  par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
-  par.Normalize();
+  const bool letters = removed.IsText(0, removed.UnitCount()) && inserted.IsText(0, inserted.UnitCount());
+  if (!letters || par.Has(pfFields | Shapes) || par.OnlyBreaksBefore(offset)) {
+    par.Flags &= ~uint32_t{pfNormalized};  // it keeps its place until the layout has looked at it
+    par.Normalize();
+  }
   if (marks || (fieldTags && (anchored || par.Has(pfAnchoredShapes | pfDropCap)))) Doc.InvalidateFromPar(par_);
   if (whole_) Doc.StateFlags.set(sfHeaderFooterChanged).set(sfPageFieldsStale);
   if (((marks || breaks) && par.GetList()) || numberLook() != lookBefore) Doc.StateFlags.set(sfListsStale);
@@ -147,8 +160,6 @@ TInsDelParsOperation::TInsDelParsOperation(TDocEditing& doc, TStory story, int f
     : TSubOperation(doc), story_(story), first_(first), count_(count), other_(std::move(pars)) {}
 
 namespace {
-
-constexpr uint32_t Shapes = pfInlineShapes | pfHorizontalRule | pfAnchoredShapes;
 
 // When one paragraph is split, or two are joined.
 std::optional<TSharedText> FindSharedText(const TDocEditing& doc, int first, int count, const TParList& coming) {
@@ -363,8 +374,9 @@ void TDocEditing::SetParContent(int par, TContent content) {
   TPar& target = *Pars[par];
   target.Normalize();
   TPar ordered(*this);
+  const bool letters = DiffersInLetters(target.Content, content);
   ordered.Content = std::move(content);
-  ordered.Normalize();
+  if (!letters) ordered.Normalize();
   auto step = std::make_unique<TInsDelOperation>(*this, par, std::move(ordered.Content));
   if (ordered.Has(pfInlineShapes | pfHorizontalRule | pfAnchoredShapes)) {
     target.Flags &= ~uint32_t{pfNormalized};  // its shapes were claimed by the paragraph that put the content in order

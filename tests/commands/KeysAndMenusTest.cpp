@@ -25,7 +25,7 @@ TEST_F(CommandTest, KeysWriteALetter) {
   Key(VK_BACK);
   Key(VK_RETURN, Shift);
   Type(u"!");
-  EXPECT_EQ(DumpDocument(Doc).substr(0, DumpDocument(Doc).find('\n')), "{Size 20}{Bold 1}Objet{Bold 0} : vacances¶");
+  EXPECT_EQ(DumpDocument(Doc).substr(0, DumpDocument(Doc).find('\n')), "{Bold 1}{Size 20}Objet{Bold 0} : vacances¶");
   EXPECT_EQ(Text(1), u"Bonjour\r\n!");
   EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter);
 

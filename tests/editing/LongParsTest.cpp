@@ -33,7 +33,8 @@ TEST(LongPars, LinesAreThoseOfAFreshLayoutAfterAnyEdit) {
     const int wordsPerPage = std::array{10'000, 40, 3}[seed % 3];
     const auto word = [&] {
       std::u16string text;
-      for (int i = number(12) == 0 ? number(300) : number(9); i >= 0; i--) text += u"aeimrst/"[number(7)];
+      const int endless = seed % 20 == 0 && number(99) == 0 ? 5000 : 0;
+      for (int i = number(12) == 0 ? number(300) : number(9) + endless; i >= 0; i--) text += u"aeimrst/"[number(7)];
       return text + (number(40) == 0 ? u'\t' : u' ');
     };
     TTestDoc doc;

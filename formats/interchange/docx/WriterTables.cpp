@@ -116,6 +116,13 @@ int TWriter::WriteTable(TXML* parent, int first) {
         }
         WriteParagraph(cell, par);
       }
+      for (const TContentItem& item : doc_.Pars[par]->Content) {  // a selected table or row ends behind its last mark
+        const TField* field = item.Kind == tkFieldEnd ? TField::FromHandle(item.Value) : nullptr;
+        if (field && field->Kind == fkBookmark)
+          WriteFieldEnd(*field, node);
+        else if (field)
+          story_->LateEnds.push_back(field);
+      }
     }
   }
   for (; par <= table.Last; par++) WriteParagraph(parent, par);  // of a row without an end

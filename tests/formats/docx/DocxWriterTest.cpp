@@ -178,6 +178,22 @@ TEST(DocxWriter, TheBookmarkOfANoteEnclosesItsReference) {
   EXPECT_GT(text.find("<w:bookmarkEnd"), text.find("<w:footnoteReference")) << text;
 }
 
+TEST(DocxWriter, TheBookmarkOfATableEndsWithIt) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1 a\par\trowd\cellx900\intbl b\cell\row\trowd\cellx900\intbl c\cell\row\pard d\par e\par})"));
+  const TFragment table = MakeFragment(1, 0, 5, 0);
+  doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, u"x"), table);
+  for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    const TFragment found = again.GetFieldRange(*again.Fields[0]);
+    EXPECT_EQ(found.Start, table.Start) << format;
+    EXPECT_LE(found.End, table.End) << format;
+    EXPECT_GE(found.End.Par, 4) << format;
+  }
+}
+
 // Some programs show the result of a field in the look of its end.
 TEST(DocxWriter, AFieldEndsInItsFormat) {
   TDoc doc;
