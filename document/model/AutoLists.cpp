@@ -30,7 +30,8 @@ bool TAutoList::Equals(const TAutoList& other, int flags) const {
     if (flags & StylesOnly) continue;
     if (!(flags & AnyStart) && a.Start != b.Start) return false;
     if (a.CharFormat != b.CharFormat || a.ParFormat != b.ParFormat || a.Alignment != b.Alignment ||
-        a.Follow != b.Follow || a.NoRestart != b.NoRestart || a.Legal != b.Legal || a.NumberText != b.NumberText) {
+        a.Follow != b.Follow || a.NoRestart != b.NoRestart || a.RestartAfter != b.RestartAfter || a.Legal != b.Legal ||
+        a.NumberText != b.NumberText) {
       return false;
     }
     if (a.PictureBullet == b.PictureBullet) continue;

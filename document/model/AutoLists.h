@@ -43,7 +43,8 @@ struct TListLevel {
   TParFormat ParFormat;                   // imposed on the paragraphs
   uint8_t Alignment = 0;                  // of the number at its place: 0 left, 1 centre, 2 right
   TListFollow Follow = followTab;
-  bool NoRestart = false;     // counts on after a paragraph of a higher level
+  bool NoRestart = false;     // counts on after a paragraph of a higher level,
+  uint8_t RestartAfter = 0;   // but not after one of the first levels, this many
   bool Legal = false;         // shows the numbers of the other levels in arabic digits
   std::u16string NumberText;  // the units 0 to 8 stand for the numbers of the levels 1 to 9
 

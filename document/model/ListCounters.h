@@ -19,12 +19,13 @@ class TListCounters {
 
   void Count(const TAutoList& list, int level, int32_t number) {
     for (int other = 0; other < TAutoList::LevelCount; other++) {
+      const TListLevel& rules = list.Levels[static_cast<size_t>(other)];
       TCounter& counter = counters_[static_cast<size_t>(other)];
       if (other < level) {
         counter.Deeper = true;
       } else if (other == level) {
         counter = {number, true, false};
-      } else if (!list.Levels[static_cast<size_t>(other)].NoRestart) {
+      } else if (!rules.NoRestart || level < rules.RestartAfter) {
         counter = {};
       }
     }

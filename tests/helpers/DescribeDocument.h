@@ -112,7 +112,7 @@ class TDescriber {
     }
     Add(" list(" + WideToUtf8(text) + ")");
     Add("which", lists_.emplace(&list, lists_.size()).first->second);
-    AddAll({list.SingleLevel, l.Alignment, l.Follow, l.NoRestart, l.Legal});
+    AddAll({list.SingleLevel, l.Alignment, l.Follow, l.NoRestart, l.RestartAfter, l.Legal});
     if (l.PictureBullet) AddShape(*l.PictureBullet);
     Add("start", l.Start);
     Add("style", l.NumberStyle);

@@ -54,6 +54,7 @@ size_t TFormatReader::ReadLevel(TBytes bytes, TListLevel& level) const {
   level.Alignment = static_cast<uint8_t>(std::min(flags & 3, 2u));
   level.Legal = flags & 4;
   level.NoRestart = flags & 8;
+  if (level.NoRestart) level.RestartAfter = static_cast<uint8_t>(std::min<int>(bytes.Byte(26), TAutoList::LevelCount));
   level.Follow = TListFollow(std::min<int>(bytes.Byte(15), followNothing));
   level.NumberText = ReadUtf16(bytes.Part(textAt + 2, 2 * std::min<size_t>(bytes.Word(textAt), longestText)));
   for (char16_t& c : level.NumberText) c = (c & 0xFF00) == SymbolPage ? c & 0xFF : c;

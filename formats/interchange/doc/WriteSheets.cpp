@@ -93,7 +93,7 @@ void TFormatWriter::WriteLevel(TByteWriter& table, const TListLevel& level) {
   std::ranges::sort(places, {}, [](char place) { return static_cast<uint8_t>(place); });
   places.resize(TAutoList::LevelCount);
   table.Long(level.Start).Byte(level.NumberStyle).Byte(level.Alignment | level.Legal << 2 | level.NoRestart << 3);
-  table.Add(places).Byte(level.Follow).Zeros(8).Byte(chars.Size()).Byte(pars.Size()).Zeros(2);
+  table.Add(places).Byte(level.Follow).Zeros(8).Byte(chars.Size()).Byte(pars.Size()).Byte(level.RestartAfter).Zeros(1);
   table.Add(pars.Data).Add(chars.Data).Word(text.size()).Utf16(text);
 }
 

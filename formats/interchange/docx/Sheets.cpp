@@ -72,7 +72,9 @@ void TSheets::ReadLevel(TAutoList& list, const TXML* node, const TPart& part) {
     } else if (name == "w:suff") {
       level.Follow = TListFollow(CodeOf(NumberFollowers, Val(prop), followTab));
     } else if (name == "w:lvlRestart") {
-      level.NoRestart = Val(prop) == u"0";
+      const int after = std::max(0, NumberVal(prop, TAutoList::LevelCount)), above = static_cast<int>(index);
+      level.NoRestart = after == 0 || after < above;  // else it names the level above, which is the rule anyway
+      level.RestartAfter = static_cast<uint8_t>(level.NoRestart ? after : 0);
     } else if (name == "w:isLgl") {
       level.Legal = IsOn(prop);
     } else if (name == "w:lvlPicBulletId") {

@@ -215,7 +215,7 @@ void TWriter::WriteLevel(TXML* parent, const TAutoList& list, int index, int pic
   node->AddAttrInt("w:ilvl", index);
   AddVal(node, "w:start", level.Start);
   AddVal(node, "w:numFmt", NumberStyleName(level.NumberStyle));
-  if (level.NoRestart) AddVal(node, "w:lvlRestart", 0);
+  if (level.NoRestart) AddVal(node, "w:lvlRestart", level.RestartAfter);
   const auto handle = static_cast<int32_t>(list.Handle());
   int style = doc_.Styles.IndexOfListLevel(handle, index);
   // Styles that are based on the one with the number only inherit it.

@@ -699,6 +699,9 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_listtext:
       showsNumber_ = true;
       break;
+    case rw_levelrestartafter:
+      ListWord(word);
+      break;
     default:
       return false;
   }

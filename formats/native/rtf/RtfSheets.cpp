@@ -325,6 +325,9 @@ bool TRtfReader::ListWord(TRtfWord word) {
     case rw_levelnorestart:
       level->NoRestart = Flag();
       break;
+    case rw_levelrestartafter:
+      level->RestartAfter = static_cast<uint8_t>(Number(0, TAutoList::LevelCount));
+      break;
     case rw_levellegal:
       level->Legal = Flag();
       break;
@@ -444,6 +447,7 @@ void TRtfReader::EndListOverride() {
       level.NumberStyle = change.NumberStyle;
       level.Follow = change.Follow;
       level.NoRestart = change.NoRestart;
+      level.RestartAfter = change.RestartAfter;
       level.Legal = change.Legal;
     }
     if (change.Alignment != 255) level.Alignment = change.Alignment;

@@ -28,7 +28,7 @@
   X(hr) X(htmautsp) X(hyphauto) X(hyphcaps) X(hyphconsec) X(hyphhotz) X(hyphpar) X(i) X(ilvl) X(impr) X(info) \
   X(intbl) X(ixe) X(jclisttab) X(jpegblip) X(jpegdata) X(keep) X(keepn) X(keepnoff) X(keepoff) X(kerning) X(keycode) \
   X(keywords) X(landscape) X(lang) X(ldblquote) X(levelfollow) X(leveljc) X(levellegal) X(levelnfc) \
-  X(levelnorestart) X(levelnumbers) X(levelpicture) X(levelstartat) X(leveltext) X(lfolevel) X(li) X(line) \
+  X(levelnorestart) X(levelnumbers) X(levelpicture) X(levelrestartafter) X(levelstartat) X(leveltext) X(lfolevel) X(li) X(line) \
   X(linebetcol) X(linecont) X(linemod) X(lineppage) X(linerestart) X(linestarts) X(linex) X(list) X(listhybrid) \
   X(listid) X(listlevel) X(listoverride) X(listoverridecount) X(listoverridestartat) X(listoverridetable) \
   X(listpicture) X(listsimple) X(listtable) X(listtext) X(lndscpsxn) X(lquote) X(ls) X(mac) X(manager) X(margb) \

@@ -281,6 +281,11 @@ void TRtfWriter::WriteListLevel(const TListLevel& level, int picture) {
   out_.Raw(";}");
   out_.Word(rw_levelfollow, level.Follow);
   if (level.NoRestart) out_.Word(rw_levelnorestart, 1);
+  if (level.RestartAfter > 0) {
+    out_.Raw("{\\*");  // other programs may skip it
+    out_.Word(rw_levelrestartafter, level.RestartAfter);
+    out_.Close();
+  }
   if (level.Legal) out_.Word(rw_levellegal, 1);
   WriteCharProps(level.CharFormat);
   TParFormat format = level.ParFormat;

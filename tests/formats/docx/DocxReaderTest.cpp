@@ -188,6 +188,27 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
   }
 }
 
+TEST(DocxReader, ALevelOfAListMayRestartAfterAnotherThanTheOneAboveIt) {
+  const TEntries parts = {
+      {"word/numbering.xml",
+       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl>"
+       "<w:lvl w:ilvl='1'><w:lvlText w:val='%1.%2'/></w:lvl>"
+       "<w:lvl w:ilvl='2'><w:lvlRestart w:val='1'/><w:lvlText w:val='%1-%3'/></w:lvl></w:abstractNum>"
+       "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num></w:numbering>"}};
+  string body;
+  for (const char level : string("01221202"))
+    body += P("", string("<w:numPr><w:ilvl w:val='") + level + "'/><w:numId w:val='1'/></w:numPr>");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(body, parts), dfDOCX));
+  for (const int format : {dfDOCX, dfDOC, dfRTF}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(TDocFormat(format)), format));
+    string shown;
+    for (int i = 0; i < again.Pars.Count(); i++) shown += WideToUtf8(again.Pars[i]->GetListNumberText());
+    EXPECT_EQ(shown, "1 1.1 1-1 1-2 1.2 1-3 2 2-1 ") << format;
+  }
+}
+
 TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
   const TEntries styles = {
       {"word/styles.xml",

@@ -372,7 +372,10 @@ void TListForm::FieldChanged() {
     level.ParFormat.Set(ppLeftIndent, textIndent_->GetTwips());
     level.ParFormat.Set(ppFirstIndent, numberIndent_->GetTwips() - textIndent_->GetTwips());
   }
-  level.NoRestart = !restart_->GetChecked();
+  if (level.NoRestart == restart_->GetChecked()) {
+    level.NoRestart = !level.NoRestart;
+    level.RestartAfter = 0;
+  }
   level.Legal = legal_->GetChecked();
   ListChanged();
 }
