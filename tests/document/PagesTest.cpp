@@ -89,6 +89,19 @@ TEST(Pages, SpaceBetweenParagraphs) {
   EXPECT_EQ(tops, (Counts{0, 636, 1152}));
 }
 
+TEST(Pages, TitlesAtTheTopOfTwoColumnsStandAtOneHeight) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  const TParFormat title{{ppSpaceBefore, 400}};
+  TDocBuilder b(doc);
+  b.Par(u"Titre", title).Par(u"Texte", {{ppSpaceAfter, 300}});
+  b.Special(scColumnBreak).Par(u"Titre", title);
+  doc.PaginateAll();
+  const TLine &first = *doc.Pars[0]->Lines[0], &second = *doc.Pars[2]->Lines[1];
+  EXPECT_NE(first.Box, second.Box);
+  EXPECT_EQ(first.Top + first.GetSpaceAbove(), second.Top + second.GetSpaceAbove());
+}
+
 TEST(Pages, AFootnoteTakesItsLineAlong) {
   TDocLayout doc;
   TDocBuilder b(doc);
