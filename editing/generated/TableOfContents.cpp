@@ -176,6 +176,12 @@ std::vector<TPiece> ReadHeading(TPar& par) {
   return pieces;
 }
 
+std::u16string GetTitleLetters(TPar& heading) {
+  std::u16string letters;
+  for (const TPiece& piece : ReadHeading(heading)) letters += LettersOf(piece.Text);
+  return letters;
+}
+
 // What makes a heading look like one stays behind; what sets some of its words apart comes along, and so does a font
 // of symbols.
 void KeepEmphasis(std::vector<TPiece>& pieces, TPar& heading) {
@@ -284,12 +290,43 @@ void EnsureTocStyles(TDocEditing& doc, TStyleChange& change, int deepest, const 
   }
 }
 
+TList<TField*> CollectInnerFields(TDocEditing& doc, const TFragment& table, TFieldType type) {
+  TList<TField*> inner;
+  for (TField* field : doc.CollectFields(table, fkField, type)) {
+    if (PosInFragment(field->Start, table)) inner.Add(field);
+  }
+  return inner;
+}
+
+// The paragraphs that show how the entries of a table look. Where other programs have found none yet, a sentence that
+// says so may stand in their style.
+std::vector<int> FindEntries(TDocEditing& doc, const TField& table) {
+  const TFragment range = doc.GetFieldRange(table);
+  std::vector<int> entries;
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    if (LevelOfEntry(doc.Pars[par]->GetStyle()) > 0 && !LettersOf(doc.Pars[par]->GetText()).empty())
+      entries.push_back(par);
+  }
+  if (entries.size() != 1) return entries;
+  const std::u16string text = doc.Pars[entries[0]]->GetText();
+  if (text.find(scTab) != text.npos || !CollectInnerFields(doc, range, ftPageRef).IsEmpty()) return entries;
+  const TLevels levels(doc.Styles, ParseTocField(table.Code));
+  const auto isNamed = [&](const THeading& heading) {
+    const std::u16string title = GetTitleLetters(*doc.Pars[heading.Par]);
+    return !title.empty() && LettersOf(text).ends_with(title);
+  };
+  if (std::ranges::none_of(FindHeadings(doc, levels, doc.GetMainTextRange(), &table), isNamed)) entries.clear();
+  return entries;
+}
+
 // What the user did by hand to the first paragraph of a style becomes the style's, and so outlives the paragraph.
-void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TFragment& table) {
+void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TField& field) {
   std::map<int32_t, int> firstPars;  // by the id of their style: levels before those that are based on them
+  for (const int par : FindEntries(doc, field)) firstPars.try_emplace(doc.Pars[par]->GetStyle()->Id, par);
+  const TFragment table = doc.GetFieldRange(field);
   for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
     const TStyle* style = doc.Pars[par]->GetStyle();
-    if (LevelOfEntry(style) > 0 || (style && style->Id == siTocTitle)) firstPars.try_emplace(style->Id, par);
+    if (style && style->Id == siTocTitle) firstPars.try_emplace(siTocTitle, par);
   }
   for (const auto& [id, par] : firstPars) {
     const int index = doc.Pars[par]->Format[ppStyle];
@@ -347,7 +384,7 @@ struct TTableRequest {
 
 void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int deepest) {
   TStyleChange change(doc.Styles);
-  if (request.KeepsLook) TakeStylesFromTable(doc, change, doc.GetFieldRange(*request.Old));
+  if (request.KeepsLook) TakeStylesFromTable(doc, change, *request.Old);
   EnsureTocStyles(doc, change, deepest, request.TemplateStyles);
   const int32_t right = GetRightTabPosition(doc, par, doc.GetSection(par)->Format);
   for (int level = 1; level <= deepest && request.Options.PageNumbers && request.Options.RightAligned; level++) {
@@ -429,14 +466,6 @@ bool HasNumberTabs(TDocEditing& doc, const TFragment& table, const TTOC_Options&
   return false;
 }
 
-TList<TField*> CollectInnerFields(TDocEditing& doc, const TFragment& table, TFieldType type) {
-  TList<TField*> inner;
-  for (TField* field : doc.CollectFields(table, fkField, type)) {
-    if (PosInFragment(field->Start, table)) inner.Add(field);
-  }
-  return inner;
-}
-
 // A heading that was written anew, or changed places with one of the same text, has another bookmark than its entry.
 bool LeadsTo(TDocEditing& doc, int entry, const THeading& heading) {
   const auto isThere = [&](std::u16string_view name) {
@@ -481,9 +510,7 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
   for (const THeading& heading : headings) {
     TPar& par = *doc.Pars[heading.Par];
     wanted += static_cast<char16_t>(heading.Level) + LettersOf(par.GetListNumberText());
-    titles.emplace_back();
-    for (const TPiece& piece : ReadHeading(par)) titles.back() += LettersOf(piece.Text);
-    wanted += titles.back();
+    wanted += titles.emplace_back(GetTitleLetters(par));
   }
   std::vector<int> entries;
   const TFragment range = doc.GetFieldRange(table);
@@ -514,15 +541,14 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     options.Leader = Dots;
   }
   const TFragment range = doc.GetFieldRange(table);
-  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
-    if (LevelOfEntry(doc.Pars[par]->GetStyle()) == 0) continue;
-    const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
+  if (const std::vector<int> entries = FindEntries(doc, table); !entries.empty()) {
+    const TPar& entry = *doc.Pars[entries[0]];
+    const TTabTable& tabs = TabManager->GetTable(entry.Format[ppTabs]);
     const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);
-    options.RightAligned = stop != tabs.end() && doc.Pars[par]->GetText().find(scTab) != std::u16string::npos;
+    options.RightAligned = stop != tabs.end() && entry.GetText().find(scTab) != std::u16string::npos;
     constexpr int nearest[] = {0, 1, 2, 3, 3, Dots, Dots};
     if (options.RightAligned) options.Leader = nearest[std::min<int>(stop->Leader, 6)];
     options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
-    break;
   }
   // The code of other programs doesn't name the title above the entries.
   const int first = range.Start.Par;

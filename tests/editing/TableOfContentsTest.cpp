@@ -251,6 +251,40 @@ TEST(TableOfContents, OfAnotherProgramKeepsTheTabsBehindItsNumbers) {
   EXPECT_EQ(tabs[0].Position, 440);
 }
 
+TEST(TableOfContents, OfAnotherProgramHasItsPagesAlsoWhereASentenceHeldItsPlace) {
+  for (const auto& [entry, text] : {std::pair(R"(Cliquez ici pour la mettre \'e0 jour.)", "Un\t1|Deux\t1|"),
+                                    {R"(\par Aucune entr\'e9e.)", "Un\t1|Deux\t1|"},
+                                    {"1. Un", "Un|Deux|"}}) {
+    TThesis doc(std::string(R"({\rtf1\ansi{\stylesheet{Normal;}{\s1 heading 1;}{\s3 toc 1;}})"
+                            R"({\field{\*\fldinst TOC \\o "1-3"}{\fldrslt\s3\b )") +
+                entry + R"(\par}}\pard\plain\s1 Un\par Deux\par})");
+    doc.Act([&] { UpdateTablesAndFields(doc); });
+    EXPECT_EQ(doc.TextOf(ftToc), text) << entry;
+  }
+}
+
+TEST(TableOfContents, StaysAtTheMarginOfAWiderPage) {
+  constexpr int32_t A5 = 8391, A4 = 11906, Margins = 2000, Own = 4000;
+  for (const bool own : {false, true}) {
+    TNovel doc;
+    doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Width = A5, .Height = A4, .Left = 1000, .Right = 1000});
+    InsertTableOfContents(doc, Usual());
+    const auto stop = [&] { return TabManager->GetTable(doc.Pars[1]->Format[ppTabs])[0].Position; };
+    EXPECT_EQ(stop(), A5 - Margins);
+    TTabTable tabs;
+    tabs.AddStop(Own, tkRight, 1);
+    if (own) doc.Do.FormatParagraphs(doc.GetFieldRange(*doc.Find(ftToc)), {{ppTabs, TabManager->AddTable(tabs)}});
+    doc.Act([&] {
+      doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Width = A4, .Height = 16838, .Left = 1000, .Right = 1000});
+    });
+    EXPECT_EQ(stop(), own ? Own : A4 - Margins);
+    RebuildTableOfContents(doc, *doc.Find(ftToc));
+    EXPECT_EQ(stop(), own ? Own : A4 - Margins);
+    InsertTableOfContents(doc, Usual(), doc.Find(ftToc));
+    EXPECT_EQ(stop(), own ? Own : A4 - Margins);
+  }
+}
+
 TEST(TableOfContents, GoesWithOrWithoutItsText) {
   for (const bool withText : {false, true}) {
     TNovel doc;
