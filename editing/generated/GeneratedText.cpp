@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
@@ -126,6 +127,47 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
   tabs.AddStop(position, tkRight, static_cast<uint8_t>(leader));
   change.Styles[index]->ParFormat.Set(ppTabs, TabManager->AddTable(tabs));
   change.Changed(index);
+}
+
+// One beyond the margin counts as one at the margin, so that nothing has to be done for narrower columns.
+void WidenRightTabs(TDocEditing& doc, const TSection& section, int32_t before) {
+  constexpr int32_t Gap = 20;  // other programs leave so much to the margin
+  const int32_t now = section.GetColumnExtent(0).Width;
+  if (now <= before) return;
+  const auto widen = [&](int32_t table) {
+    TTabTable tabs = TabManager->GetTable(table);
+    const int last = tabs.Count() - 1;
+    if (last < 0 || tabs[last].Kind != tkRight || tabs[last].Position < before - Gap || tabs[last].Position >= now)
+      return table;
+    const TTabStop stop = tabs[last];
+    tabs.DeleteStopAt(stop.Position);
+    tabs.AddStop(now, tkRight, stop.Leader);
+    return TabManager->AddTable(tabs);
+  };
+  doc.UpdateSectionRanges();
+  std::vector<int> pars;
+  const TFragment text{{section.FirstPar, 0}, doc.GetParEndPos(section.LastPar)};
+  for (const TField* field : doc.CollectFields(text, fkField)) {
+    if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
+    const TFragment range = doc.GetFieldRange(*field);
+    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) pars.push_back(par);
+  }
+  TStyleChange change(doc.Styles);
+  for (const int par : pars) {
+    const int style = doc.Pars[par]->Format[ppStyle];
+    TParFormat& format = change.Styles[style]->ParFormat;
+    const int32_t tabs = format[ppTabs], wider = widen(tabs);
+    if (wider == tabs) continue;
+    format.Set(ppTabs, wider);
+    change.Changed(style);
+  }
+  if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
+  std::map<int32_t, TCompoundFragment> own;  // by the stops that they get
+  for (const int par : pars) {
+    const int32_t tabs = doc.Pars[par]->Format[ppTabs], wider = widen(tabs);
+    if (wider != tabs) own[wider].Gather(doc.GetParRange(par));
+  }
+  for (const auto& [tabs, ranges] : own) doc.FormatParagraphs(ranges, {{ppTabs, tabs}});
 }
 
 void KeepPageAtRight(const TPar& entry, TParFormat& format) {

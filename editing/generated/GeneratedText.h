@@ -44,6 +44,10 @@ int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& col
 // stay when the text uses them.
 void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader, bool usesOthers = false);
 
+// The first column of a section was narrower before: the page numbers of the tables and indexes there stay at its
+// margin, in the text and in its styles. A stop further left stays where it was set.
+void WidenRightTabs(TDocEditing& doc, const TSection& section, int32_t before);
+
 // A hanging indent is a stop as well, and would be the one of an entry that ends in front of it. On its one line, such
 // an entry looks the same without: its format, as the style has it, loses the indent.
 void KeepPageAtRight(const TPar& entry, TParFormat& format);

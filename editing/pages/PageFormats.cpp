@@ -3,6 +3,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/generated/GeneratedText.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ValueStep.h"
 
@@ -83,7 +84,10 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
   std::vector<std::pair<TSection*, std::vector<int32_t>>> widths;
   for (const auto& [section, setup] : setups) widths.emplace_back(section, GetColumnWidths(*section));
   if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
-  for (const auto& [section, before] : widths) FitPictures(*this, *section, before);
+  for (const auto& [section, before] : widths) {
+    FitPictures(*this, *section, before);
+    WidenRightTabs(*this, *section, before[0]);
+  }
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;
 }

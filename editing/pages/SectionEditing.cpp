@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/generated/GeneratedText.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
@@ -116,11 +117,22 @@ void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
   TTextBlock block;
   block.EndPar(tkSectionBreak, NewSectionBefore(pos.Par, kind)->Handle());
   if (pos.Offset == 0) {
+    // The style behind it may be, or become, one of headings.
+    TCharFormat chars = Pars[pos.Par]->GetPlainFormat(0);
+    TParFormat format = Pars[pos.Par]->Format;
+    if (const int normal = Styles.IndexOfId(siNormal); normal >= 0 && format[ppStyle] != normal) {
+      TCharFormat styleChars;
+      TParFormat styleFormat;
+      Styles[normal]->ResolveFormat(&styleChars, &styleFormat);
+      OverrideCharProps(chars, styleChars);
+      OverrideParProps(format, styleFormat);
+      format.Set(ppStyle, normal);
+    }
     TContent mark;
-    mark.AddFormat(Pars[pos.Par]->GetPlainFormat(0), DefaultCharFormat());
+    mark.AddFormat(chars, DefaultCharFormat());
     block.Pars[0].Content.Insert(0, mark);
-    block.Pars[0].Format = Pars[pos.Par]->Format;
-    MakeBreakAlone(*block.Pars[0].Format);
+    MakeBreakAlone(format);
+    block.Pars[0].Format = format;
   } else {
     block.Tail.AddFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset), DefaultCharFormat());
   }
@@ -190,6 +202,7 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     const std::vector<int32_t> widths = GetColumnWidths(*section);
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
     FitPictures(*this, *section, widths);
+    WidenRightTabs(*this, *section, widths[0]);
   }
 }
 

@@ -55,6 +55,21 @@ TEST(SectionEditing, ABreakBeforeAHeadingHasNoPageOfItsOwn) {
   }
 }
 
+TEST(SectionEditing, ABreakBeforeAHeadingDoesNotHaveItsStyle) {
+  TUndoneDoc doc;
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  const int heading = doc.Styles.IndexOfId(siHeading1);
+  TDocBuilder(doc).Par(u"ab").Par(u"Titre", {{ppStyle, heading}}).Par(u"cd");
+  doc.Mark(MakeFragment(1, 0, 2, 2));
+  TSectionFormat columns;
+  columns.ColumnCount = 2;
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, columns); });
+  ASSERT_TRUE(doc.Pars[1]->GetSectionBreak());
+  EXPECT_EQ(doc.Pars[1]->GetStyle()->Id, siNormal);
+  doc.Act([&] { doc.Do.DeleteText(MakeFragment(1, 0, 2, 0)); });
+  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], heading);
+}
+
 TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
   const struct {
     TApplyScope Scope;
