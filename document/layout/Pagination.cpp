@@ -196,12 +196,10 @@ int32_t TLinePlacer::SpaceBefore() {
   } else if (stored == AutoSpace && (box_.Lines.IsEmpty() || InSameList(par_, *doc_.Pars[index_ - 1]))) {
     space = 0;
   }
-  // Where two spaces meet, the larger one counts.
+  // Where two spaces meet, the larger one counts. Behind a break, the text begins in another column or on another page.
   if (draft_) return IsFirst() ? space : std::max(0, space - previous->SpaceAfter);
-  if (!box_.Lines.IsEmpty()) {  // behind a break, the text begins in another column or on another page
-    const bool meets = !par_.OnlyBreaksBefore(1);
-    return meets ? std::max(0, space - box_.Lines.Last()->Par->SpaceAfter) : space;
-  }
+  if (!box_.Lines.IsEmpty())
+    return par_.OnlyBreaksBefore(1) ? space : std::max(0, space - box_.Lines.Last()->Par->SpaceAfter);
   if (atTop_ && !inCell_ && previous && story_ == stMainText && par_.Format[ppPageBreakBefore] != 1) {
     const bool afterBreak = !previous->Lines.IsEmpty() && previous->Lines.Last()->EndsWithPageBreak();
     if (!afterBreak) return 0;  // the page ended by itself

@@ -152,6 +152,7 @@ void WidenRightTabs(TDocEditing& doc, const TSection& section, int32_t before) {
     const TFragment range = doc.GetFieldRange(*field);
     for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) pars.push_back(par);
   }
+  if (pars.empty()) return;
   TStyleChange change(doc.Styles);
   for (const int par : pars) {
     const int style = doc.Pars[par]->Format[ppStyle];

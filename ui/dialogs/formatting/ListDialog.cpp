@@ -372,7 +372,7 @@ void TListForm::FieldChanged() {
     level.ParFormat.Set(ppLeftIndent, textIndent_->GetTwips());
     level.ParFormat.Set(ppFirstIndent, numberIndent_->GetTwips() - textIndent_->GetTwips());
   }
-  if (level.NoRestart == restart_->GetChecked()) {
+  if (level.NoRestart == restart_->GetChecked()) {  // else it keeps the level that the box doesn't show
     level.NoRestart = !level.NoRestart;
     level.RestartAfter = 0;
   }
