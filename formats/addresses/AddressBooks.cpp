@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 
+#include "formats/native/text/CodePageGuess.h"
 #include "formats/native/text/TextWriter.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
@@ -19,7 +20,7 @@ std::u16string Decode(std::string_view bytes) {
     if (bytes.starts_with(ByteOrderMark(codec))) return DecodeText(bytes.substr(ByteOrderMark(codec).size()), codec);
   }
   std::u16string text = Utf8ToWide(bytes);
-  return WideToUtf8(text) == bytes ? text : CodePageToWide(bytes, UserAnsiCodePage);
+  return WideToUtf8(text) == bytes ? text : DecodeText(bytes, GuessCodePage(bytes));
 }
 
 char16_t FindSeparator(std::u16string_view text) {

@@ -16,6 +16,7 @@
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
+#include "formats/native/text/DrawnColumns.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/FilePages.h"
@@ -177,12 +178,14 @@ bool TPaster::Prepare() {
     data_.Own = true;
   } else if (data_.Source == TPasteData::File) {
     const TPasteData asked = data_;
-    if (IsPlainText(content_->Format)) {
-      data_ = TPasteData::FromText(GatherText(*content_, {}));
+    const bool plain = IsPlainText(content_->Format);
+    const std::u16string text = plain ? GatherText(*content_, {}) : u"";
+    if (plain && !HasDrawnColumns(text)) {
+      data_ = TPasteData::FromText(text);
       content_.reset();
     } else {
-      if (readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_, *content_);
-      isFile_ = asked.Prepared == piNone;
+      if (!plain && readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_, *content_);
+      isFile_ = !plain && asked.Prepared == piNone;
       data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
     }
     data_.Prepared = asked.Prepared;

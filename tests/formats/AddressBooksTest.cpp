@@ -9,7 +9,8 @@ TEST(AddressBooks, CsvFilesAreReadWhole) {
   for (const char* bytes : {"Nom,Rue\r\n\"Zoé \"\"Z\"\"\", \"3, rue; des\nLilas\"\r\n\r\nÉric,",
                             "\xEF\xBB\xBFNom\tRue\nZoé \"Z\"\t\"3, rue; des\nLilas\"\nÉric\t\n",
                             "sep=|\r\nNom|Rue\r\nZoé \"Z\"|\"3, rue; des\nLilas\"\r\nÉric|\r\n",
-                            "Nom;Rue\nZo\xE9 \"Z\";\"3, rue; des\nLilas\"\n\xC9ric;\n"}) {
+                            "Nom;Rue\nZo\xE9 \"Z\";\"3, rue; des\nLilas\"\n\xC9ric;\n",
+                            "Nom;Rue\r\nZo\x82 \"Z\";\"3, rue; des\nLilas\"\r\n\x90ric;\r\n"}) {
     EXPECT_EQ(ParseCsv(bytes), expected) << bytes;
   }
 }

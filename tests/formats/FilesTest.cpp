@@ -20,6 +20,7 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Graphics.h"
 #include "foundation/graphics/PNG.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -137,6 +138,28 @@ TEST(Files, LinesOfEightyColumnsStayWhole) {
     doc.PaginateAll();
     EXPECT_EQ(doc.Pars[0]->GetPlainFormat(0)[cpSize], size) << columns;
     EXPECT_EQ(doc.Pars[0]->GetLineCount(), size == 22 && columns > 68 ? 2 : 1) << columns;
+  }
+}
+
+TEST(Files, AnInsertedTextKeepsItsFontWhereColumnsNeedIt) {
+  TAnswers answers;
+  answers.Template = R"({\rtf1{\fonttbl{\f0 Courier New;}}\fs18 a\par})";
+  const std::pair<std::string, const char*> cases[] = {
+      {"\xC9\xCD\xCD\xBB\r\n\xBA"
+       "12\xBA\r\n\xC8\xCD\xCD\xBC\r\n",
+       "Courier New"},
+      {"Nom       Ville\nAbel      Tours\nPetit     Nantes\n", "Courier New"},
+      {"| a  | b |\n|----|---|\n| cd | e |\n", "Courier New"},
+      {"Un mot.  Un autre.\nUn mot.  Un autre.\nUn mot.  Un autre.\n", "Arial"},
+      {"     Titre\n\n     Suite\n     Fin | ici\n", "Arial"},
+  };
+  for (const auto& [text, font] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Arial;}}\f0 avant\par apr\'e8s\par})"));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = Write(text)}));
+    EXPECT_EQ(WideToUtf8(FontManager->FontOf(doc.Pars[1]->GetPlainFormat(1))->Name), font) << text;
+    EXPECT_EQ(WideToUtf8(FontManager->FontOf(doc.Pars.Last()->GetPlainFormat(3))->Name), "Arial") << text;
   }
 }
 

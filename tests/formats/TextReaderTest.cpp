@@ -24,6 +24,8 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
   const std::u16string cedillas = u"Le garçon va bien, la façade aussi.", polish = u"Źródło leży dość daleko.";
   const std::u16string estonian = u"žest : geste. šahh : échecs. garaaž : garage. köök : élève, forêt, père, hôtel.";
   const std::u16string russian = u"Однажды весною, в час небывало жаркого заката";
+  const std::u16string latin9 = u"Le cœur d'une Œuvre : 12 €, 5 k€, L'HAŸ, Škoda, Dušan, Žižek.";
+  const std::u16string signs = u"2½ tasses, ½ litre, ¼h, l´été, franc¸ais, ¨oui¨";
   const TCase cases[] = {
       {"ascii", "a\nb\n", tcUtf8, lbLf, u"a", 2},
       {"windows", "a\r\n\r\nb", tcUtf8, lbCrLf, u"a", 3},
@@ -79,6 +81,10 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
       {"macintosh lines", InCodePage(u"Rue du Château\rHôtel, Mâcon", 10000), tcMacRoman, lbCr, u"Rue du Château", 2},
       {"square metres", InCodePage(u"3 m²", 1252), tcWindows1252, lbCrLf, u"3 m²", 1},
       {"only signs", InCodePage(u"“Oui”… – 5 €, ½ µm", 1252), tcWindows1252, lbCrLf, u"“Oui”… – 5 €, ½ µm", 1},
+      {"latin 9", InCodePage(latin9, 28605), tcWindows1252, lbCrLf, latin9, 1},
+      {"latin 1 signs", InCodePage(signs, 1252), tcWindows1252, lbCrLf, signs, 1},
+      {"bullets", InCodePage(u"· poires\r\n· pommes", 1252), tcWindows1252, lbCrLf, u"· poires", 2},
+      {"dots", InCodePage(u"Salut…", 1252), tcWindows1252, lbCrLf, u"Salut…", 1},
       {"nul", std::string("a\0b", 3), tcUtf8, lbCrLf, u"ab", 1},
   };
   for (const TCase& test : cases) {
@@ -94,6 +100,15 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
 }
 
 }  // namespace
+
+TEST(TextReader, OneAccentTellsTextsOfDos) {
+  for (const std::u16string_view text : {u"Ça va", u"À l'attention de M. Dupont", u"À PAYER", u"L'île", u"Prix 5 £",
+                                         u"Il est là", u"dû", u"FRANÇAIS", u"NOËL", u"Mâcon", u"1ère", u"§ 3"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(InCodePage(text, 850), dfTXT));
+    EXPECT_EQ(WideToUtf8(doc.Pars[0]->GetText()), WideToUtf8(text));
+  }
+}
 
 TEST(TextReader, AnAccentFarFromTheStartDecidesToo) {
   TDoc doc;
@@ -115,6 +130,12 @@ TEST(TextReader, OldTextsAreWrittenBackAsTheyWere) {
   ASSERT_TRUE(doc.LoadBytes(american, dfTXT));
   EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), american);
   EXPECT_FALSE(doc.LostContent);
+}
+
+TEST(TextReader, TheLettersOfLatin9AreSavedInTheEncodingOfTheDocument) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("c\xBDur, 12 \xA4", dfTXT));
+  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "c\x9Cur, 12 \x80");
 }
 
 TEST(TextReader, AnEndlessLineOpensAsSeveralParagraphs) {

@@ -51,15 +51,16 @@ bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 // What speaks against a letter between two others; `Misplaced` when that is decisive.
 int Doubt(char16_t before, char16_t c, char16_t after) {
   const bool follows = IsLetter(before), precedes = IsLetter(after);
-  if (follows && IsUpperCaseCharW(c) && IsLowerCaseCharW(before)) return Misplaced;
+  if (follows && IsUpperCaseCharW(c) && (IsLowerCaseCharW(before) || IsLowerCaseCharW(after))) return Misplaced;
   if (precedes && IsLowerCaseCharW(c) && IsUpperCaseCharW(after)) return Misplaced;
+  if (c == u'Œ' && after == u'l') return Misplaced;  // the "Î" of "Île", in a text of DOS
   if (!IsLatin(c)) return (follows && before < 0x80) || (precedes && after < 0x80) ? Misplaced : 0;
   const bool another = (follows && before >= 0x80) || (precedes && after >= 0x80);
   return (another ? -Plausible : 0) - (c == u'à' && precedes ? Plausible : 0);
 }
 
 int WorthOfSign(char16_t before, char16_t c, char16_t after) {
-  constexpr std::u16string_view dashes = u"–—•·", usual = u"\u00A0«»°“”§µ±½¼£€";
+  constexpr std::u16string_view dashes = u"–—•", usual = u"\u00A0«»°“”§µ±½¼£€";
   const bool follows = IsLetter(before), precedes = IsLetter(after);
   if (IsLine(c)) {
     if (follows || precedes) return Misplaced;
@@ -69,6 +70,8 @@ int WorthOfSign(char16_t before, char16_t c, char16_t after) {
   }
   if (c < 0xA0) return Misplaced;  // a control character
   if (follows && precedes) return c == u'’' ? Plausible : c == u'·' || c == u'\u00AD' ? 0 : Misplaced;
+  if (precedes && (c == u'€' || c == u'·' || c == u'†')) return Misplaced;
+  if (c == u'«' && IsDigit(before)) return Misplaced;
   if (c == u'°' && (before == u'n' || before == u'N' || IsDigit(before))) return 2 * Frequent;
   if (c == u'…') return follows ? Frequent : 0;
   if (c == u'²' || c == u'³') return before == u'm' ? 2 * Frequent : follows || IsDigit(before) ? Plausible : 0;
@@ -77,42 +80,64 @@ int WorthOfSign(char16_t before, char16_t c, char16_t after) {
   return usual.find(c) != usual.npos ? Plausible : 0;
 }
 
+// A French word ends with "à" only as "là" and its like do. The byte of DOS is "…" in Windows: "Salut…" was no
+// "Salutà".
+bool EndsLikeLa(std::u16string_view text) {
+  constexpr std::u16string_view words[] = {u"là", u"voilà", u"déjà", u"delà", u"holà", u"deçà", u"çà"};
+  const size_t start = std::find_if_not(text.rbegin(), text.rend(), IsLetter).base() - text.begin();
+  return std::ranges::count(words, LowerCaseW(text.substr(start))) > 0;
+}
+
 // How much a text looks like one in a code page.
 class TReading {
  public:
   TReading(std::string_view bytes, TTextCodec codec) {
     const std::u16string text = DecodeText(bytes, codec);
+    int bullets = 0;
     for (size_t i = 0; i < text.size(); i++) {
       const char16_t c = text[i];
       if (static_cast<uint8_t>(bytes[i]) < 0x80) continue;
       const char16_t before = i > 0 ? text[i - 1] : u' ', after = i + 1 < text.size() ? text[i + 1] : u' ';
+      bullets += c == u'·' && (i == 0 || before == u'\n' || before == u'\r');
       if (!IsLetter(c)) {
         worth_ += WorthOfSign(before, c, after);
         continue;
       }
       const int doubt = Doubt(before, c, after);
       worth_ += doubt;
-      if (doubt == Misplaced || IsDigit(before) || IsDigit(after)) continue;
+      const bool isOrdinal = c == u'è' && IsDigit(before);  // "1ère"
+      if (doubt == Misplaced || (!isOrdinal && (IsDigit(before) || IsDigit(after)))) continue;
       const bool isWord = std::u16string_view(u"àÀéèó").find(c) != std::u16string_view::npos;
-      if (isWord || IsLetter(before) || IsLetter(after)) letters_[c]++;
+      if (isWord || IsLetter(before) || IsLetter(after))
+        letters_[c]++;
+      else
+        worth_ -= Plausible;
+      if (!doubtful_ && c == u'à' && IsLetter(before))
+        doubtful_ = !EndsLikeLa(std::u16string_view(text).substr(0, i + 1));
     }
+    if (bullets > 1) worth_ += bullets * 2 * Frequent;  // a single one may be the "À" of DOS
   }
 
   // Much is written in two languages, as dictionaries are. Where the user's most frequent letter stands together with
-  // others of his language, as "é" with "è" and "ê", it is one of them.
+  // others of his language, as "é" with "è" and "ê", it is one of them. A short text with letters of his alone is his.
   int64_t WorthIn(const TLanguage& language) const {
+    constexpr int64_t onlyOwnLetters = 1100;
     int64_t worth = worth_, first = 0, others = 0;
+    bool foreign = letters_.empty() || doubtful_;
     for (const auto& [letter, count] : letters_) {
       const size_t rank = language.Letters.find(LowerCaseW({&letter, 1}));
       const bool known = rank != std::u16string_view::npos;
       if (known) (rank == 0 ? first : others) += count;
+      foreign |= !known;
       worth += count * (known ? Frequent - static_cast<int>(rank * 450 / language.Letters.size()) : Unknown);
     }
-    return language.Id == PRIMARYLANGID(UserLocale) ? worth + 2 * Frequent * std::min(first, others) : worth;
+    if (language.Id != PRIMARYLANGID(UserLocale)) return worth;
+    return worth + 2 * Frequent * std::min(first, others) + (foreign ? 0 : onlyOwnLetters);
   }
 
  private:
   int64_t worth_ = 0;
+  bool doubtful_ = false;                // an "à" may be no letter
   std::map<char16_t, int64_t> letters_;  // where nothing speaks against them
 };
 
@@ -133,7 +158,8 @@ bool HasParagraphSignsOfDos(std::string_view bytes) { return bytes.find_first_of
 // A few bytes can be read in several ways: "ç" is a Latvian "ē", and "²" a Ukrainian "І". Then the user's system and
 // language decide.
 TTextCodec GuessCodePage(std::string_view bytes) {
-  constexpr int64_t ownSystem = 750, ownLanguage = 100, ownLineEnds = 1500, ownSigns = 1000, onlySigns = 1100;
+  constexpr int64_t ownSystem = 750, ownLanguage = 100, ownLineEnds = 1500, ownSigns = 1000, onlySigns = 1100,
+                    dos = 100;  // was far more frequent than the old Macintosh
   const bool hasSigns = HasParagraphSignsOfDos(bytes);
   TTextCodec found = SystemCodec();
   int64_t best = INT64_MIN;
@@ -144,6 +170,7 @@ TTextCodec GuessCodePage(std::string_view bytes) {
     for (const TLanguage& language : Languages) {
       if (language.Codec != (codec >= UsualCodecCount ? tcWindows1252 : codec)) continue;
       const int64_t worth = reading.WorthIn(language) + ends + signs + (codec == SystemCodec() ? ownSystem : 0) +
+                            (codec == tcDos850 || codec == tcDos437 ? dos : 0) +
                             (language.Id == PRIMARYLANGID(UserLocale) ? ownLanguage : 0);
       if (worth > best) best = worth, found = TTextCodec(codec);
     }

@@ -158,7 +158,11 @@ bool ReadText(TLoadContext& context) {
     filler.Format = first.GetPlainFormat(0);
     doc.DefaultLanguage = context.Template->DefaultLanguage;
     if (doc.DefaultLanguage == 0) filler.Format[cpLanguage] = DefaultCharFormat()[cpLanguage];
-    FitLines(text, context.Template->Sections[0]->PageSetup.TextWidth(), filler.Format);
+    int32_t room = context.Template->Sections[0]->PageSetup.TextWidth();
+    if (auto* target = dynamic_cast<TDocEditing*>(context.Options.InsertInto)) {
+      room = std::min(room, int32_t{target->GetCaretTextAreaSize().cx});
+    }
+    FitLines(text, room, filler.Format);
     if (const int32_t width = WidthOfEightChars(filler.Format)) doc.DefaultTabInterval = width;
   }
   std::array<int, 4> breaks{};  // by TLineBreakStyle

@@ -6,6 +6,7 @@
 
 #include "document/model/StateFlags.h"
 #include "formats/Writing.h"
+#include "formats/native/text/Latin9.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/SymbolFonts.h"
@@ -164,6 +165,7 @@ std::u16string DecodeText(std::string_view bytes, TTextCodec codec) {
   if (codec <= tcUtf8WithBom) return Utf8ToWide(bytes);
   if (codec >= tcWindows1250) {
     std::u16string text = CodePageToWide(bytes, CodePageOf(codec));
+    if (codec == tcWindows1252) RestoreLatin9Letters(text);
     if (!IsDos(codec)) return text;
     for (char16_t& c : text) c = c < DosSigns.size() ? DosSigns[c] : c;
     return text;
