@@ -1,8 +1,10 @@
 //   sum      term {("+" | "-") term}                 200 + 10% is 220
 //   term     [operator] factor {[operator] factor}   200 * 10% is 20; "2(3+4)" needs no operator
-//   factor   {sign} ("(" sum ")" | number) ["%"]
+//   factor   {sign} ("(" sum ")" | number | fraction) [power] ["%"]
+//   power    raised digits, perhaps with a sign, right behind the factor: 10², 10⁻³
+//   fraction raised digits "/" lowered digits         ¹/₂
 //
-// Blanks and the names of currencies may stand between any two of these.
+// Blanks and the names of currencies may stand between any two of these, but for the power.
 #include "editing/text/Calculator.h"
 
 #include <algorithm>
@@ -69,6 +71,10 @@ char16_t FindThousandsMark(std::u16string_view text) {
   }
   return 0;
 }
+
+// By their digits.
+constexpr std::u16string_view Raised = u"⁰¹²³⁴⁵⁶⁷⁸⁹", Lowered = u"₀₁₂₃₄₅₆₇₈₉";
+constexpr char16_t RaisedPlus = u'⁺', RaisedMinus = u'⁻';
 
 constexpr char16_t MinusSigns[] = {u'-', u'−', u'–', u'‑', scNoBreakHyphen, 0};
 constexpr std::u16string_view Times = u"*·×", DividedBy = u"/:÷";
@@ -154,7 +160,9 @@ class TEvaluator {
   TOperand Factor() {
     bool negative = false;
     for (; AtSign(); at_++) negative ^= Peek() != u'+';
-    TOperand factor{Peek() == u'(' ? Bracket() : Number()};
+    const size_t from = at_;
+    TOperand factor{Peek() == u'(' ? Bracket() : IsOneOf(Peek(), Raised) ? Fraction() : Number()};
+    factor.Value = Checked(std::pow(factor.Value, Power()), from);
     operandEnd_ = at_;
     if (negative) factor.Value = -factor.Value;
     factor.Percent = Peek() == u'%';
@@ -173,6 +181,32 @@ class TEvaluator {
     return value;
   }
 
+  std::string DigitsOf(std::u16string_view set) {
+    std::string digits;
+    for (; IsOneOf(At(at_), set); at_++) digits += static_cast<char>('0' + set.find(At(at_)));
+    return digits;
+  }
+  long double WholeNumberOf(std::u16string_view set) { return std::strtold(DigitsOf(set).c_str(), nullptr); }
+
+  long double Power() {
+    const bool negative = At(at_) == RaisedMinus, hasSign = negative || At(at_) == RaisedPlus;
+    if (!IsOneOf(At(at_ + hasSign), Raised)) return 1;
+    at_ += hasSign;
+    const long double power = WholeNumberOf(Raised);
+    return negative ? -power : power;
+  }
+
+  long double Fraction() {
+    const size_t from = at_;
+    const long double above = WholeNumberOf(Raised);
+    const bool hasStroke = IsOneOf(At(at_), u"/⁄");
+    at_ += hasStroke;
+    if (!hasStroke || !IsOneOf(At(at_), Lowered)) throw NoNumber(from, at_);
+    const long double below = WholeNumberOf(Lowered);
+    if (below == 0) throw TFailure{"division par zéro", from, at_};
+    return above / below;
+  }
+
   // "1 250": a space in front of exactly three digits.
   bool AtThousands() const {
     return IsSpace(At(at_)) && IsDigit(At(at_ + 1)) && IsDigit(At(at_ + 2)) && IsDigit(At(at_ + 3)) &&
@@ -185,6 +219,7 @@ class TEvaluator {
       if (IsSpace(At(at_)) || At(at_) == notation_.ThousandsMark) continue;
       digits += At(at_) == u',' ? '.' : static_cast<char>(At(at_));
     }
+    if (digits.size() > 1 && digits.back() == '.') digits += DigitsOf(Raised);  // of a price
     return digits;
   }
 
@@ -206,8 +241,10 @@ class TEvaluator {
     notation_.TwoDecimals |= number.size() > 3 && number[number.size() - 3] == '.';
     number += Exponent();
     const size_t end = at_;
-    if (IsDigit(Peek()) || IsOneOf(Peek(), u",.")) {  // two numbers side by side are no product
+    const bool raised = IsOneOf(Peek(), Raised) && at_ > end;
+    if (IsDigit(Peek()) || IsOneOf(Peek(), u",.") || raised) {  // two numbers side by side are no product
       Digits();
+      DigitsOf(Raised);
       throw NoNumber(from, at_);
     }
     at_ = end;
@@ -249,6 +286,27 @@ bool IsExpression(std::u16string_view text) {
   }
 }
 
+// The text with what is raised or lowered written in characters of their own.
+std::u16string TextWithLevels(TPar& par) {
+  par.Normalize();
+  std::u16string text = par.GetText();
+  const auto move = [](char16_t c, int32_t level) {
+    const bool raised = level == vpSuperscript;
+    if (IsDigit(c)) return (raised ? Raised : Lowered)[c - u'0'];
+    if (raised && c == u'+') return RaisedPlus;
+    return raised && IsOneOf(c, MinusSigns) ? RaisedMinus : c;
+  };
+  int32_t level = DefaultCharFormat()[cpVertPos];
+  size_t offset = 0;
+  for (const TContentItem& item : par.Content) {
+    if (item.IsTag(cpVertPos)) level = static_cast<int32_t>(item.Value);
+    for (const size_t end = offset + static_cast<size_t>(item.Length()); offset < end; offset++) {
+      if (level != vpBaseline) text[offset] = move(text[offset], level);
+    }
+  }
+  return text;
+}
+
 }  // namespace
 
 TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
@@ -266,7 +324,7 @@ TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
       const int32_t to = par == range.End.Par ? std::min(range.End.Offset, mark) : mark;
       if (from >= to) continue;
       const std::u16string text =
-          doc.Pars[par]->GetText().substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
+          TextWithLevels(*doc.Pars[par]).substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
       if (std::ranges::all_of(text, IsBlank)) continue;
       all.append(text).append(u"\r");
       parts.push_back({par, from, text});
@@ -289,7 +347,7 @@ TCalculation Calculate(TDocModel& doc, const TCompoundFragment& ranges) {
 
 std::optional<TFragment> FindExpressionAtCaret(TDocView& doc) {
   constexpr int32_t Window = 64;
-  const std::u16string text = doc.Pars[doc.Caret.Par]->GetText();
+  const std::u16string text = TextWithLevels(*doc.Pars[doc.Caret.Par]);
   const int32_t caret = doc.Caret.Offset, behind = static_cast<int32_t>(text.size()) - 1 - caret;
   const int32_t left = caret - std::min(caret, Window - std::min(behind, Window / 2));
   const int32_t right = caret + std::min(behind, Window - std::min(caret, Window / 2));

@@ -43,9 +43,27 @@ TEST(Calculator, WorksOutWhatPeopleWrite) {
       {u"(1 + 2", "parenthèse fermante \")\" manquante []"},
       {u"1 +", "expression manquante []"},
       {u"1e4000 * 1e4000", "dépassement de capacité [1e4000 * ]"},
+      {u"2³ + 10²·10⁻¹ + (1+1)² - 2²", "18"},
+      {u"-3² m", "\"m\" n'est pas un nombre valide [m]"},
+      {u"¹/₂ + 12,⁵⁰", "13,00"},
+      {u"3 ¹/₂", "\"3 ¹\" n'est pas un nombre valide [3 ¹]"},
+      {u"3 € ⁹", "\"3 € ⁹\" n'est pas un nombre valide [3 € ⁹]"},
+      {u"10₂ + 1", "\"₂\" n'est pas un nombre valide [₂]"},
       {std::u16string(100000, u'('), "dépassement de capacité [(((((((((]"},
   };
   for (const auto& [text, result] : cases) EXPECT_EQ(Work(text), result);
+}
+
+TEST(Calculator, RaisedDigitsAreAPowerAndLoweredOnesNoNumber) {
+  const TValueScope french(DecimalSeparator, u',');
+  const std::pair<const char*, const char*> cases[] = {
+      {R"(10{\super 2} + 5)", "105"}, {R"(2{\super -3})", "0,125"}, {R"({\super 1}/{\sub 4})", "0,25"},
+      {R"(2{\super 1/2})", ""},       {R"(2{\super 1,5})", ""},     {R"(10{\sub 2} + 1)", ""},
+  };
+  for (const auto& [text, result] : cases) {
+    TThesis doc(std::string(text) + "\\par");
+    EXPECT_EQ(WideToUtf8(Calculate(doc, doc.GetMainTextRange()).Result), result) << text;
+  }
 }
 
 TEST(Calculator, FindsTheExpressionAtTheCaret) {
