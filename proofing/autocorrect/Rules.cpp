@@ -82,7 +82,10 @@ void TRuleSite::MoveTo(int32_t offset, bool afterSeparator) {
   word_.reset();
 }
 
+// Text without a language is no prose: sounds, or the lines of a program. Lists and tables there are may be.
 TFinding TRuleSite::Find(TRule rule) {
+  const bool ofPar = rule == arList || rule >= arTable;
+  if (Language == NoProofing && !ofPar) return {};
   const TRuleInfo& info = Rules[rule];
   return info.Find && (AutocorrectOptions.Flags & info.Flag) == info.Flag ? info.Find(*this) : TFinding();
 }

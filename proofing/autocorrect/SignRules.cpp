@@ -78,10 +78,88 @@ bool IsParenthesizedPluralSuffix(const TRuleSite& site, int32_t bracket) {
   return rest.starts_with(u"(s)") || rest.starts_with(u"(es)") || (language == plFrench && rest.starts_with(u"(e)"));
 }
 
-// The sign is a part of something: a number, an address, an abbreviation, an exception.
+bool IsRaisedOrLowered(const TRuleSite& site, int32_t at) {
+  return site.Doc.Pars[site.Par]->GetPlainFormat(at + 1)[cpVertPos] != vpBaseline;
+}
+
+// Where the interval ends that begins with this bracket, as in "[0 ; 1]" or "]−∞;a[": two bounds without words. -1 for
+// none.
+constexpr int32_t LongestInterval = 40;
+int32_t FindIntervalEnd(const TRuleSite& site, int32_t from) {
+  constexpr int32_t longestName = 3;
+  if (!IsOneOf(site.At(from), u"[]")) return -1;
+  int bounds = 0;
+  int32_t letters = 0;
+  bool inBound = false, ended = false;
+  for (int32_t at = from + 1; at < std::min(from + LongestInterval, site.Mark()); at++) {
+    const char16_t c = site.At(at);
+    if (IsOneOf(c, u"[]")) return bounds == 2 ? at : -1;
+    letters = IsCharAlphaW(c) ? letters + 1 : 0;
+    if (IsBlank(c)) {
+      ended = inBound;
+    } else if (c == u';') {
+      if (bounds != 1) return -1;
+      inBound = ended = false;
+    } else {
+      if (ended || letters > longestName) return -1;
+      bounds += !inBound;
+      inBound = true;
+    }
+  }
+  return -1;
+}
+
+// The interval that holds the place, with its brackets.
+std::optional<TWordBounds> FindInterval(const TRuleSite& site, int32_t at) {
+  for (int32_t from = at; from >= 0 && from > at - LongestInterval; from--) {
+    if (const int32_t end = FindIntervalEnd(site, from); end >= at) return TWordBounds{from, end};
+  }
+  return std::nullopt;
+}
+
+// "/p/" is a sound, ".txt" an ending: their first signs stand behind a blank. That of "et /ou" doesn't.
+bool BeginsSomething(const TRuleSite& site, int32_t at) {
+  const char16_t sign = site.At(at), next = site.At(at + 1);
+  if (sign == u'.') return IsDigit(next) || IsLowerCaseCharW(next);
+  if (IsOneOf(sign, u"[]")) return FindIntervalEnd(site, at) > 0;
+  if (sign != u'/' || CodeOrBlankChars.Contains(next)) return false;
+  const size_t end = site.Text.find(u'/', static_cast<size_t>(at) + 1);
+  return (end != site.Text.npos && !IsBlank(site.Text[end - 1]) &&
+          !IsWordLetter(site.At(static_cast<int32_t>(end) + 1))) ||
+         site.IsInAddress(at);
+}
+
+// The last sign of such a thing.
+bool EndsSomething(const TRuleSite& site, int32_t at) {
+  if (site.At(at) == u'[') {
+    const auto interval = FindInterval(site, at);
+    return interval && interval->To == at;
+  }
+  if (site.At(at) != u'/' || at == 0) return false;
+  const size_t start = site.Text.rfind(u'/', static_cast<size_t>(at) - 1);
+  return start != site.Text.npos && !IsWordLetter(site.At(static_cast<int32_t>(start) - 1)) &&
+         BeginsSomething(site, static_cast<int32_t>(start));
+}
+
+// "f(x)", "sin(x)", "Ca(OH)₂"
+bool IsBracketOfFormula(const TRuleSite& site, int32_t at) {
+  const char16_t sign = site.At(at), before = site.At(at - 1);
+  if (!IsOneOf(sign, u"([")) return false;
+  const auto end = static_cast<int32_t>(site.Text.find(sign == u'(' ? u')' : u']', static_cast<size_t>(at)));
+  if (end < 0) return false;
+  const bool afterName = IsCharAlphaW(before) && !IsWordLetter(site.At(at - 2)) && !IsOneOf(before, u"àay");
+  return afterName || end == at + 2 || IsRaisedOrLowered(site, end + 1);
+}
+
+// The sign is a part of something: a number, an address, an abbreviation, an exception, a formula.
 bool IsInsideSomething(const TRuleSite& site, int32_t at) {
+  constexpr std::u16string_view ofWords = u"-_°@#\\^~|", operators = u"+*=<>©®™";
   const char16_t sign = site.At(at);
-  if (IsOneOf(sign, u"-_°")) return true;
+  if (IsOneOf(sign, ofWords)) return true;
+  // "C++", "+3", "*bher-", "x=-1"
+  if (IsOneOf(sign, operators) && !(IsWordLetter(site.At(at - 1)) && IsWordLetter(site.At(at + 1)))) return true;
+  if (IsRaisedOrLowered(site, at) || IsRaisedOrLowered(site, at + 1)) return true;
+  if (IsBracketOfFormula(site, at) || FindInterval(site, at)) return true;
   if (IsDigit(site.At(at - 1)) && IsDigit(site.At(at + 1)) && IsOneOf(sign, u",./:")) return true;
   TWordBounds run{at, at};
   const auto belongs = [&](char16_t c) { return IsWordLetter(c) || c == sign || c == u'-' || c == u'.'; };
@@ -137,7 +215,10 @@ TFinding FindExtraSpaces(TRuleSite& site) {
   if (to == from || IsBlank(site.At(from - 1))) return {};
   const TSeams seams = site.Seams();
   if (to - from == 2 && seams.WantsTwoSpaces(from)) return {};
-  if (seams.LeftOf(from) == smOpening || seams.RightOf(to) == smClosing) return site.Replacing(from, to, {});
+  const bool afterOpening = seams.LeftOf(from) == smOpening && !EndsSomething(site, from - 1);
+  if (afterOpening || (seams.RightOf(to) == smClosing && !BeginsSomething(site, to))) {
+    return site.Replacing(from, to, {});
+  }
   if (to - from == 1) return {};
   const char16_t kept = site.At(seams.SpaceToKeep(from, to));
   return site.Replacing(from, to, {kept == scNoBreakSpace ? u'\u00A0' : kept});

@@ -251,6 +251,10 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"Il dit \"oui\" et « non »", "Il dit «~oui~» et «~non~»"},
       {"Quoi?Rien;tant pis !", "Quoi~? Rien~; tant pis~!"},
       {"À 12:30, 3,5 élève(s) de la S.N.C.F. lisent c.-à-d. lettre.txt peut-être.", nullptr},
+      {"Sur ]0;1[ et ]0~; 1], ou [a;b[ et ]−∞~; +∞[ aussi.", nullptr},
+      {"Le phonème /p/ et le mot /il e la/, le fichier .txt et l’autre.", nullptr},
+      {"En C++ ou C#, *bher- et +3, x=-1, f(x), sin(x), @lea et Mot®.", nullptr},
+      {"Oui / non , et( après )[un  mot ; deux]?!", "Oui/non, et (après) [un mot~; deux]~?!"},
       {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},
       {"Quoi~? lui dit-il. Non~! reste-t-il du pain~? nous partons.",
        "Quoi~? lui dit-il. Non~! Reste-t-il du pain~? Nous partons."},
@@ -264,6 +268,19 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
     EXPECT_EQ(TextOf(*doc), text);
     EXPECT_FALSE(doc->CanUndo());
   }
+}
+
+TEST_F(Autocorrect, ThePassLeavesRaisedSignsAndTextWithoutALanguage) {
+  const auto formula = Make("Na+ et Ca(OH)2 ici");
+  for (const int32_t at : {2, 13}) formula->Do.FormatFont(MakeCharFragment(0, at), {{cpVertPos, vpSuperscript}});
+  const auto sounds = Make("\"a\" , b( c )  coeur", NoProofing);
+  for (TDoc* doc : {formula.get(), sounds.get()}) {
+    const std::string before = TextOf(*doc);
+    TAnswers user({paAutomatic});
+    EXPECT_EQ(AutoCorrectDocument(*doc, user), 0);
+    EXPECT_EQ(TextOf(*doc), before);
+  }
+  EXPECT_EQ(TextOf(*Typed("\"a\" BOnjour ", NoProofing)), "\"a\" BOnjour ");
 }
 
 TEST_F(Autocorrect, EachAnswerOfThePass) {
