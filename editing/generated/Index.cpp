@@ -166,7 +166,6 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
     AddPageText(doc, lines.back().Runs, topic, options);
     previous = levels;
   }
-  if (lines.empty()) lines.push_back({siNormal, {{u"Aucune entrée d'index n'a été trouvée.", ErrorFormat}}});
   return lines;
 }
 
@@ -235,19 +234,26 @@ void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
   const TDocPos place = old ? doc.GetFieldRange(*old).Start : doc.GetSelStartPos();
   if (doc.GetStory(place.Par) != stMainText) return;
   const TIndexOptions options = OptionsOf(doc, code, place);
-  std::vector<TIndexLine> lines = ComposeLines(doc, options);
+  const auto compose = [&] {
+    std::vector<TIndexLine> lines = ComposeLines(doc, options);
+    if (lines.empty()) lines.push_back({siNormal, {{u"Aucune entrée d'index n'a été trouvée.", ErrorFormat}}});
+    return lines;
+  };
+  std::vector<TIndexLine> lines = compose();
   const auto write = [&] { doc.Do.Run(daInsertIndex, [&] { old = &WriteIndex(doc, lines, code, options, old); }); };
   write();
   for (int i = 0; i < MostRebuilds; i++) {
-    const std::vector<TIndexLine> written = std::exchange(lines, ComposeLines(doc, options));
+    const std::vector<TIndexLine> written = std::exchange(lines, compose());
     if (lines == written) break;
     doc.Do.RunChained(ukIndex, write);
   }
 }
 
 bool IsIndexStale(TDocEditing& doc, const TField& index) {
+  const std::vector<TIndexLine> lines = ComposeLines(doc, OptionsOf(doc, index.Code, index.Start));
+  if (lines.empty()) return false;  // other programs made it from entries that this file doesn't have
   std::u16string wanted;
-  for (const TIndexLine& line : ComposeLines(doc, OptionsOf(doc, index.Code, index.Start))) {
+  for (const TIndexLine& line : lines) {
     for (const TRun& run : line.Runs) wanted += LettersOf(run.Text);
   }
   std::u16string written;

@@ -256,9 +256,14 @@ void TLoadBuilder::FillEmptyField(TField& field) {
         Filler.Text(u"\u2002\u2002\u2002\u2002\u2002");
         break;
       }
+      if (field.GetTypeName() == "FORMCHECKBOX") {  // a file that doesn't say whether it is ticked
+        Lose(lkForms);
+        drop();
+        return Filler.Text(u"☐");
+      }
       const std::u16string drawn =
           field.Code.starts_with(u"EQ ") ? EquationText(field.Code) : ButtonText(field.Code).value_or(u"");
-      Filler.Text(drawn.empty() ? std::u16string(EmptyResult) : drawn);
+      Filler.Text(drawn.empty() ? u" " : drawn);
     }
   }
   Filler.End(field);

@@ -76,7 +76,6 @@ class TLoadBuilder {
   // --- Fields and bookmarks (BuilderFields.cpp). A field of unknown kind leaves its result as text.
   void BeginField(std::u16string_view code);  // its result follows
   void EndField();                            // one without a result gets what it needs to be seen
-  std::u16string_view EmptyResult = u"?";     // is that, where the kind of field says nothing else
   void AddField(std::u16string_view code, std::u16string_view result);
   std::vector<std::u16string> ShownProperties;  // the names of those that fields show
   // For files in which the code stands in the text: BeginInstruction, Text, perhaps EndInstruction and the result,

@@ -60,7 +60,13 @@ constexpr TPart Entries[] = {{u"xl/workbook.xml", Sheets}, {u"ppt/presentation.x
 
 }  // namespace
 
-bool IsRtf(std::string_view bytes) { return bytes.size() >= 6 && bytes.starts_with("{\\rtf"); }
+// Editors of plain text and mail programs leave a mark of the encoding, blanks or empty lines in front.
+bool IsRtf(std::string_view bytes) {
+  constexpr std::string_view mark = "\xEF\xBB\xBF", start = "{\\rtf";
+  if (bytes.starts_with(mark)) bytes.remove_prefix(mark.size());
+  bytes.remove_prefix(std::min(bytes.find_first_not_of(" \t\r\n"), bytes.size()));
+  return bytes.size() > start.size() && bytes.starts_with(start);
+}
 
 bool IsEncrypted(std::string_view bytes) { return bytes.size() >= 59 && HasEncryptionSignature(bytes); }
 

@@ -3,6 +3,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/generated/StaleTables.h"
 #include "tests/editing/Thesis.h"
 
 namespace {
@@ -29,6 +30,12 @@ TEST(Index, SortsAndGroupsEntries) {
     doc.Act([&] { InsertIndex(doc, code); });
     EXPECT_EQ(doc.TextOf(ftIndex), text);
   }
+}
+
+TEST(Index, KeepsItsTextWhenItsEntriesAreInOtherFiles) {
+  TThesis doc(R"({\field{\*\fldinst INDEX}{\fldrslt Sabre, 14\par}}\pard Fin\par)");
+  UpdateAllForPrinting(doc);
+  EXPECT_EQ(doc.TextOf(ftIndex), "Sabre, 14|");
 }
 
 TEST(Index, ShowsCrossReferencesAndMissingBookmarks) {

@@ -172,6 +172,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {R"({\rtf1 {\field{\*\fldinst FORMTEXT{\*\formfield{\fftype0}}}{\fldrslt a}}\par)"
        R"(\trowd\tposy60\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
        {forms, turned, beside}},
+      {"\xEF\xBB\xBF\r\n {\\rtf1\\pgbrdrt a}", {pages}},  // not the text that it looks like
       {MakeOdt("<text:p><text:span text:style-name='T'>a</text:span></text:p>",
                "<style:style style:name='T' style:family='text'><style:text-properties fo:border='1pt solid #000000'/>"
                "</style:style>",

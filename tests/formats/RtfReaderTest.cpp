@@ -80,6 +80,13 @@ const TCase cases[] = {
     {"FieldOnAButton",
      R"({\rtf1{\field{\*\fldinst GOTOBUTTON m {\field{\*\fldinst PAGEREF m}{\fldrslt 3}}}}{\field{\*\fldinst MACROBUTTON x Press}}{\field{\*\fldinst gotobutton m See page 3}{\fldrslt}}\par})",
      "{field}3{/field}{field}Press{/field}{field}See page 3{/field}¶\n"},
+    {"FieldWithoutAResult", R"({\rtf1 a{\field{\*\fldinst IF 1 = 2 "b" ""}{\fldrslt }}c\par})",
+     "a{field} {/field}c¶\n"},
+    {"BoxesAndListsOfForms",
+     R"({\rtf1{\field{\*\fldinst{ FORMCHECKBOX }{{\*\formfield{\fftype1\ffres25{\*\ffname a}\ffdefres1}}}}{\fldrslt }})"
+     R"({\field{\*\fldinst{ FORMCHECKBOX {\*\formfield{\fftype1\ffres0\ffdefres1}}}}{\fldrslt ?}}{\field{\*\fldinst FORMCHECKBOX}})"
+     R"({\field{\*\fldinst{ FORMDROPDOWN }{{\*\formfield{\fftype2\ffres1{\*\ffl Lyon}{\*\ffl M\'e2con}}}}}{\fldrslt }}.\par})",
+     "☒☐☐Mâcon.¶\n"},
     {"Equations",
      R"({\rtf1{\field{\*\fldinst EQ \\f(1,5;2)}}{\field{\*\fldinst EQ \\x(trois oeufs) \\* MERGEFORMAT}}{\field{\*\fldinst EQ \\f(a+\\r(3;x);\\b\\bc\\\{(y\\s\\up8(2)))}})"
      R"({\field{\*\fldinst EQ \\* "Font:MS Mincho" \\* hps10 \\o\\ad(\\s\\up 9(haut),bas)}}\par})",
@@ -99,7 +106,13 @@ const TCase cases[] = {
     {"TextBoxInAHeader",
      R"({\rtf1{\header{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}}h\par}a\par})",
      "a¶\n{header/footer}box¶\nh¶{/header/footer}\n"},
-    {"DeletedText", R"({\rtf1 a{\deleted b\par}c\par})", "ac¶\n"},
+    {"DeletedText",
+     R"({\rtf1 a{\deleted b\par}{\mvf d}{\field{\*\fldinst{\deleted PAGE}}{\fldrslt{\deleted 3}}})"
+     R"({\field{\*\fldinst{\deleted FORMCHECKBOX{\*\formfield\fftype1}}}}c\par})",
+     "ac¶\n"},
+    {"DeletedTextEndsWithItsFormat",
+     R"({\rtf1 a\deleted b\par\pard\plain c\par\pard\plain\deleted\par\sect\sectd\plain d\par})",
+     "ac¶\n{section}\nd¶\n"},
     {"UnicodeVersionOfADestination", R"({\rtf1{\upr{\pard x}{\*\ud{\pard y}}}z\par})", "yz¶\n"},
     {"Japanese", "{\\rtf1\\ansicpg932 \\'82\\'a0\\'83\\'5c\\'83\\\\\\par}", "あソソ¶\n"},
     {"HalvesThatLookLikeBraces", "{\\rtf1\\ansicpg932 \x84{\x84}\\par}", "км¶\n"},

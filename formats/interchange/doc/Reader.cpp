@@ -129,7 +129,6 @@ TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
       builder_(context),
       footnotes_(FindNotes(wsFootnotes, TEvent::Footnote)),
       endnotes_(FindNotes(wsEndnotes, TEvent::Endnote)) {
-  builder_.EmptyResult = u" ";
   FindBookmarks();
   std::sort(events_.begin(), events_.end());
   FindSections();

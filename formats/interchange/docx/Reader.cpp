@@ -105,9 +105,7 @@ TReader::TReader(TLoadContext& context)
       parts_(context),
       sheets_(context, parts_),
       builder_(context),
-      at_{&parts_.Main()} {
-  builder_.EmptyResult = u" ";
-}
+      at_{&parts_.Main()} {}
 
 void TReader::Read() {
   const TXML* body = parts_.Main().Root->FindChild("w:body");

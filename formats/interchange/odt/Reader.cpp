@@ -85,9 +85,7 @@ TReader::TReader(TLoadContext& context)
       package_(context),
       content_(ReadContent(package_)),
       sheets_(context, package_, content_, ReadSettings()),
-      builder_(context) {
-  builder_.EmptyResult = u" ";
-}
+      builder_(context) {}
 
 void TReader::Read() {
   ReadNoteOptions();

@@ -1,4 +1,4 @@
-// Fields that are one word, and entries of the index.
+// Fields that are one word, entries of the index, and the boxes and lists of forms.
 #include "document/model/FieldCodes.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/text/Text.h"
@@ -24,4 +24,27 @@ void TRtfReader::EndIndexEntry(const std::u16string& text) {
   if (indexBold_) code += u" \\b";
   if (indexItalic_) code += u" \\i";
   builder_.AddField(code, {});
+}
+
+void TRtfReader::ControlWord(TRtfWord word) {
+  if (word == rw_fftype) control_.Kind = number_;
+  if (word == rw_ffres) control_.Chosen = number_;
+  if (word == rw_ffdefres) control_.Default = number_;
+}
+
+// A box or a list has no result in the file: its data say what it shows, which becomes text in the place of the field.
+void TRtfReader::EndControl() {
+  const int32_t chosen = control_.Chosen == TControl::AsByDefault ? control_.Default : control_.Chosen;
+  std::u16string shown;
+  if (control_.Kind == TControl::BoxKind) shown = chosen != 0 ? u"☒" : u"☐";
+  if (control_.Kind == TControl::ListKind && chosen >= 0 && chosen < std::ssize(control_.Entries))
+    shown = control_.Entries[static_cast<size_t>(chosen)];
+  if (shown.empty()) return;
+  builder_.KeepOnlyResult();
+  builder_.EndInstruction();
+  Build().Text(shown);
+  TFrame &field = frames_.end()[-2], &instruction = Top();
+  instruction.Text.clear();
+  instruction.Mode = field.Mode = tmIgnore;
+  field.InBody = false;
 }

@@ -215,6 +215,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       state_.Char[cpLanguage] = defaultLanguage_;
       state_.CharStyle = -1;
       state_.CharShading = {};
+      state_.Deleted = false;
       SetFont(defaultFont_);
       break;
     default:
@@ -693,6 +694,7 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       defaultFont_ = number_;
       break;
     case rw_deleted:
+    case rw_mvf:  // moved from here: it stands in its new place too
       Touch();
       state_.Deleted = Flag();
       if (state_.Deleted) Lose(lkReview);

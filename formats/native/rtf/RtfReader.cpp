@@ -35,8 +35,8 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 using TMissed = std::pair<std::string_view, TLostKind>;
 
 // Groups of other programs that hold something the user would miss.
-constexpr TMissed MissedGroups[] = {{"background", lkOther}, {"formfield", lkForms}, {"momath", lkOther},
-                                    {"momathpara", lkOther}, {"mmath", lkOther},     {"shpgrp", lkDrawings}};
+constexpr TMissed MissedGroups[] = {
+    {"background", lkOther}, {"momath", lkOther}, {"momathpara", lkOther}, {"mmath", lkOther}, {"shpgrp", lkDrawings}};
 
 // Formats of other programs that change what the user sees.
 constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},
@@ -592,6 +592,16 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       if (Top().Word != rw_field || !builder_.InInstruction()) break;
       Push(word, tmGather, false);
       return true;
+    case rw_formfield:
+      Lose(lkForms);
+      if (Top().Word != rw_fldinst || builder_.InInnerField()) break;
+      control_ = {};
+      Push(word, tmIgnore, false);
+      return true;
+    case rw_ffl:
+      if (Top().Word != rw_formfield) break;
+      Push(word, tmGather, false);
+      return true;
     case rw_fldrslt:
       builder_.EndInstruction();
       Push(word, Top().InBody ? tmBody : tmIgnore);
@@ -795,6 +805,12 @@ void TRtfReader::EndDestination(TFrame& frame) {
       builder_.Text(text);
       builder_.EndInstruction();
       break;
+    case rw_formfield:
+      EndControl();
+      break;
+    case rw_ffl:
+      control_.Entries.push_back(std::move(text));
+      break;
     case rw_bkmkstart:
       builder_.BeginBookmark(text);
       break;
@@ -838,6 +854,10 @@ bool TRtfReader::HandleWord(TRtfWord word) {
     TFrame frame = std::move(frames_.back());
     frames_.pop_back();
     EndDestination(frame);
+  }
+  if (Top().Word == rw_formfield) {
+    ControlWord(word);
+    return true;
   }
   switch (Top().Mode) {
     case tmHex:

@@ -160,6 +160,14 @@ class TRtfReader {
   // --- Fields and index entries (RtfFields.cpp)
   void InsertField(std::u16string_view code, std::u16string_view result);
   void EndIndexEntry(const std::u16string& text);
+  struct TControl {  // of a form
+    enum { TextKind, BoxKind, ListKind };
+    static constexpr int32_t AsByDefault = 25;
+    int32_t Kind = TextKind, Chosen = AsByDefault, Default = 0;
+    std::vector<std::u16string> Entries;
+  };
+  void ControlWord(TRtfWord word);
+  void EndControl();
 
   // --- Pictures and shapes (RtfPictures.cpp)
   struct TPicture {
@@ -262,6 +270,8 @@ class TRtfReader {
 
   std::u16string indexText_, indexRange_, indexSee_;
   bool indexBold_ = false, indexItalic_ = false, indexOther_ = false;
+
+  TControl control_;
 
   std::unique_ptr<TPicture> picture_;
   std::unique_ptr<TShape> shape_;

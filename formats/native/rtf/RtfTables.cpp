@@ -128,8 +128,9 @@ const TParFormat& TRtfReader::ParFormat() {
   return state_.Par;
 }
 
+// Also behind a deleted paragraph: without its end, what is said of the next section would change this one.
 void TRtfReader::EndSection() {
-  if (Top().Mode != tmBody || state_.Deleted) return;
+  if (Top().Mode != tmBody) return;
   if (InNote()) MarkNote(false);
   // Some programs end the last section too: nothing begins behind it.
   if (std::string_view(at_, end_).find_first_not_of("} \r\n") == std::string_view::npos) {
