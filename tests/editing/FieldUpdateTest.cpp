@@ -80,7 +80,7 @@ TEST(FieldUpdate, ACaptionTakesTheNumberOfItsChapterWithoutTheWord) {
 }
 
 TEST(FieldUpdate, OnlyTheUserIsToldWhatIsWrong) {
-  TThesis doc(Field("STYLEREF 1", "") + Field("DATE", "1999", "\\fldlock") + "\\par");
+  TThesis doc(Field("STYLEREF 1", "?") + Field("DATE", "1999", "\\fldlock") + "\\par");
   UpdateFieldsForPrinting(doc);
   EXPECT_EQ(Text(doc), u"?1999|");
   UpdateFieldsOnRequest(doc, doc.GetMainTextRange());

@@ -42,7 +42,7 @@ void TRtfReader::EndControl() {
   if (shown.empty()) return;
   builder_.KeepOnlyResult();
   builder_.EndInstruction();
-  Build().Text(shown);
+  if (!state_.Deleted) Build().Text(shown);
   TFrame &field = frames_.end()[-2], &instruction = Top();
   instruction.Text.clear();
   instruction.Mode = field.Mode = tmIgnore;

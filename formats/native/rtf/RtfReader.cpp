@@ -454,7 +454,7 @@ void TRtfReader::AddText(std::u16string_view text) {
       if (InNote()) MarkNote(false);
       return openReference_ ? ExtendReference(text) : Fill().Text(text);
     case tmGather:
-      if (gathered.size() < MaxGathered) gathered += text;
+      if (!state_.Deleted && gathered.size() < MaxGathered) gathered += text;
       return;
     case tmFonts:
       for (const char16_t c : text) {
