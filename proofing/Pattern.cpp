@@ -314,13 +314,18 @@ std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, i
   return parts;
 }
 
-std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text) {
+std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text,
+                                 std::vector<size_t>& sources) {
   std::u16string result;
   for (const auto& [typed, from, to] : parts) {
     result += typed;
-    for (const char16_t c : text.substr(from, to - from)) {
+    sources.resize(result.size(), text.npos);
+    for (size_t at = from; at < to; at++) {
+      const char16_t c = text[at];
       const TCharCode* code = c < 32 ? FindCode(&TCharCode::InText, c) : nullptr;
-      if (c >= 32 || (code && code->Typed)) result += code ? code->Typed : c;
+      if (c < 32 && !(code && code->Typed)) continue;
+      result += code ? code->Typed : c;
+      sources.push_back(at);
     }
   }
   return result;

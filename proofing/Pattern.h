@@ -80,7 +80,9 @@ struct TReplacementPart {
   size_t From = 0, To = 0;
 };
 std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, int flags, const TMatch& match);
-std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text);
+// The whole of it. sources: for each character the one of the text, npos where it was typed.
+std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text,
+                                 std::vector<size_t>& sources);
 // The parts of a replacement between which the clipboard is pasted ("^c").
 std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags);
 bool IsReplacementCode(char16_t letter);

@@ -10,6 +10,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "foundation/text/Text.h"
+#include "proofing/Replacing.h"
 
 namespace {
 
@@ -141,69 +142,34 @@ bool KeepOrder(const std::vector<TReplacementPart>& parts, const TMatch& match) 
   return std::ranges::all_of(parts, [&](const auto& part) { return std::exchange(end, part.To) <= part.From; });
 }
 
-TDocPos Advance(const TDocEditing& doc, TDocPos pos, size_t count) {
-  for (pos.Offset += static_cast<int32_t>(count); pos.Offset >= doc.GetParLength(pos.Par); pos.Par++)
-    pos.Offset -= doc.GetParLength(pos.Par);
-  return pos;
-}
-
-// What the replacement takes over stays as it is, with its formats and notes: only what stands between is exchanged.
-void ReplaceBetween(TDocEditing& doc, const TFragment& range, const TMatch& match,
-                    const std::vector<TReplacementPart>& parts) {
-  std::vector<TFragment> between;
-  TDocPos start = range.Start;
-  for (const TReplacementPart& part : parts) {
-    const bool last = &part == &parts.back();
-    between.push_back({start, last ? range.End : Advance(doc, range.Start, part.From - match.From)});
-    if (!last) start = Advance(doc, range.Start, part.To - match.From);
-  }
-  doc.Caret = range.End;
-  int parsBehind = 0, charsBehind = 0;  // the end of the text, that of the paragraph
-  const auto storyEnd = [&] { return doc.GetStoryEnd(doc.GetStory(range.Start.Par)); };
-  for (size_t i = parts.size(); i-- > 0;) {
-    const auto& [from, to] = between[i];
-    if (parts[i].Typed.empty()) {
-      if (from < to) doc.DeleteText(between[i]);
-    } else if (from < to) {
-      doc.ReplaceText(between[i], parts[i].Typed);
-    } else {
-      doc.UpdateInsertFormat({from.Par, from.Offset + (i == 0)}, true);
-      doc.InsertText(parts[i].Typed, from);
-    }
-    if (i + 1 < parts.size()) continue;
-    parsBehind = storyEnd() - doc.Caret.Par;
-    charsBehind = doc.GetParLength(doc.Caret.Par) - doc.Caret.Offset;
-  }
-  const int par = storyEnd() - parsBehind;
-  doc.Caret = {par, doc.GetParLength(par) - charsBehind};
-}
-
 }  // namespace
 
 // The caret ends behind what has come in its place.
 void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement) {
+  const std::u16string_view found = std::u16string_view(text_.Text).substr(match.From, match.To - match.From);
   const std::vector<std::u16string_view> pieces = SplitAtClipboardCodes(replacement, flags_);
   if (pieces.size() == 1) {
     const std::vector<TReplacementPart> parts = ReadReplacement(replacement, flags_, match);
-    if (parts.size() > 1 && KeepOrder(parts, match)) return ReplaceBetween(doc_, range, match, parts);
+    if (parts.size() > 1 && KeepOrder(parts, match)) return ReplaceBetween(doc_, range, found, match.From, parts);
   }
   doc_.Caret = range.Start;
   for (size_t i = 0; i < pieces.size(); i++) {
-    std::u16string text = ExpandReplacement(ReadReplacement(pieces[i], flags_, match), text_.Text);
+    TNewText text;
+    text.Text = ExpandReplacement(ReadReplacement(pieces[i], flags_, match), text_.Text, text.Sources);
     if (i == 0) {
-      const auto found = std::u16string_view(text_.Text).substr(match.From, match.To - match.From);
-      if (keepsCase_) text = InCaseOf(found, criteria_.Text, std::move(text));
-      if (text.empty())
-        doc_.DeleteText(range);
+      for (size_t& source : text.Sources) source -= source == text_.Text.npos ? 0 : match.From;
+      if (keepsCase_) text.Text = InCaseOf(found, criteria_.Text, std::move(text.Text));
+      if (pieces.size() == 1)
+        ReplaceUpToMark(doc_, range, found, std::move(text));
       else
-        doc_.ReplaceText(range, text);
+        ReplaceWithLooks(doc_, range, found, std::move(text));
       continue;
     }
     const TFlagScope pasting(doc_, {sfPasteInReplace});
     const TCharFormat around = doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
     if (Clipboard) doc_.Paste(*Clipboard);
     doc_.CaretCharFormat = around;
-    if (!text.empty()) doc_.TypeText(text);
+    if (!text.Text.empty()) doc_.TypeText(text.Text);
   }
 }
 

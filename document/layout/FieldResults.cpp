@@ -227,10 +227,11 @@ class TFieldComputer {
   // The nearest paragraph of a style: on the page first, then above it, then below.
   std::u16string StyleReference() {
     const TStyleRefField code = ParseStyleRefField(doc_.Styles, field_.Code);
-    const auto search = [&](int from, int to) {
+    const auto search = [&](int from, int to, bool hiddenToo) {
       for (int par = from;; par += from <= to ? 1 : -1) {
         const bool counts = code.InsertNumber ? doc_.Pars[par]->HasVisibleListNumber() : doc_.GetParLength(par) > 1;
-        if (counts && doc_.Pars[par]->Format[ppStyle] == code.StyleIndex) return par;
+        const bool fits = counts && doc_.Pars[par]->Format[ppStyle] == code.StyleIndex;
+        if (fits && (hiddenToo || !doc_.IsParHidden(par))) return par;
         if (par == to) return -1;
       }
     };
@@ -238,20 +239,24 @@ class TFieldComputer {
     int found = -1;
     if (code.StyleIndex >= 0) {
       int above = std::min(range_.Start.Par - 1, end), below = range_.Start.Par + 1;
+      int first = 0, last = -1;  // on the page
+      const auto searchPage = [&](bool hiddenToo) {
+        return code.FromBottom ? search(last, first, hiddenToo) : search(first, last, hiddenToo);
+      };
       if (place_.Page > 0) {
-        int first = 0, last = -1;
         for (int page = std::min(place_.Page, doc_.PageCount()) - 1; page >= 0 && last < first; page--) {
           const TLine* line = doc_.Pages[static_cast<size_t>(page)]->FirstLine(1 << stMainText);
           if (!line) continue;
           first = line->Par->GetIndex();
           last = doc_.Pages[static_cast<size_t>(page)]->LastLine(1 << stMainText)->Par->GetIndex();
         }
-        if (last >= first) found = code.FromBottom ? search(last, first) : search(first, last);
+        if (last >= first) found = searchPage(false);
         above = first - 1;
         below = last + 1;
       }
-      if (found < 0 && above >= 0) found = search(above, 0);
-      if (found < 0 && below <= end) found = search(below, end);
+      if (found < 0 && above >= 0) found = search(above, 0, true);
+      if (found < 0 && below <= end) found = search(below, end, true);
+      if (found < 0 && last >= first) found = searchPage(true);
     }
     if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
     format_[cpLanguage] = doc_.GetLanguageAt(found, 0);

@@ -5,6 +5,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
+#include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 
@@ -151,7 +152,7 @@ void TDocView::UpdateAnchor() {
     Anchor = Selection[0].Start;
     return;
   }
-  const TFragment& range = Selection[index];
+  const TFragment range = GetSelectionAcrossHeadings(*this, index);
   const auto distance = [&](const TDocPos& a, const TDocPos& b) {
     return range.Start.Par == range.End.Par ? std::abs(a.Offset - b.Offset) : std::abs(a.Par - b.Par);
   };

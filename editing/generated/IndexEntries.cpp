@@ -30,8 +30,10 @@ struct TSoughtWord : TIndexWord {
     if (!Chosen) return;
     const std::u16string text = WithPlainSigns(doc.Pars[Chosen->Par]->GetText());
     const auto from = static_cast<size_t>(Chosen->Offset), to = from + Word.size();
+    if (!Word.empty() && IsSentenceStart(doc, *Chosen)) Small = LowerCaseCharW(Word[0]);
     InCompounds = (from > 0 && text[from - 1] == u'-') || (to < text.size() && text[to] == u'-');
   }
+  char16_t Small = 0;        // the first letter of a word that may owe its capital to its place
   bool InCompounds = false;  // the user has chosen the "Clair" of "Saint-Clair"
 };
 
@@ -49,7 +51,7 @@ size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, const 
     const size_t from = at - 1;
     const size_t end = from + word.size();
     if (joins(word.front(), from - 1, from - 2) || joins(word.back(), end, end + 1)) continue;
-    if (text[from] == word[0]) return from;
+    if (text[from] == word[0] || text[from] == sought.Small) return from;
     if (text[from] == capital && IsSentenceStart(doc, {par, static_cast<int32_t>(from)})) return from;
   }
   return text.npos;

@@ -6,6 +6,7 @@
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"

@@ -3,17 +3,12 @@
 #include "document/layout/ResultPlaces.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
-
-bool GoesOnBehindHeading(TDocEditing& doc, const TFragment& before, const TFragment& range) {
-  return range.Start.Offset == 0 && range.Start.Par > before.End.Par + 1 &&
-         doc.GetVisibleParBefore(range.Start.Par - 1) == before.End.Par &&
-         before.End.Offset >= doc.GetParLength(before.End.Par) - 1;
-}
 
 std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   std::vector<TFragment> places;

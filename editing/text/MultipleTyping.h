@@ -9,9 +9,6 @@
 
 class TDocEditing;
 
-// Whether both were selected in one go, over the text that a collapsed heading hides.
-bool GoesOnBehindHeading(TDocEditing& doc, const TFragment& before, const TFragment& range);
-
 std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc);  // in the order of the text; none for a mere caret
 
 // One step of the history. False, and nothing is done, where there is only one place.

@@ -36,6 +36,29 @@ TEST(FieldResults, EachPageHasItsOwnHeader) {
   EXPECT_EQ(doc.GetCharFormatAt({area->Start.Par, 12})[cpBold], 1);
 }
 
+TEST(FieldResults, AHeaderNamesWhatItsPageShows) {
+  struct : TDocLayout {
+    bool HasWindow() const override { return true; }
+  } doc;
+  doc.Styles.NewStyle();
+  const int entry = doc.Styles.NewStyle()->ParFormat[ppStyle];
+  doc.Styles[entry]->StoredName = u"Vedette";
+  TDocBuilder b(doc);
+  for (const auto& [letter, word] : {std::pair(u"A", u"abaque"), std::pair(u"B", u"bac"), std::pair(u"C", u"cale")})
+    b.Par(letter, {{ppOutlineLevel, 0}}).Par(word, {{ppStyle, entry}}).Par(u"texte");
+  TDocBuilder header(doc, stHeadersFooters);
+  TField* area = doc.Sections[0]->HeaderFooters[hsHeader] = header.Begin(fkHeaderFooter);
+  header.Field(fkField, ftStyleRef, u"STYLEREF Vedette", u"?").Text(u"-");
+  header.Field(fkField, ftStyleRef, u"STYLEREF Vedette \\l", u"?").Special(scParEnd).End(area).Close({});
+  for (const auto& [heading, expected] :
+       {std::pair(0, u"bac-cale"), std::pair(6, u"bac-bac"), std::pair(3, u"abaque-cale")}) {
+    doc.ToggleCollapse(heading);
+    doc.PaginateAll();
+    UpdateHeaderFields(doc, *area, 0);
+    EXPECT_EQ(doc.GetParTextWithLabel(area->Start.Par), expected);
+  }
+}
+
 TEST(FieldResults, TheTypesThatAreUpdatedAreThoseThatHaveOne) {
   TDocLayout doc;
   TDocProps& props = doc.Props;

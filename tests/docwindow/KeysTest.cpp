@@ -56,6 +56,33 @@ TEST_F(DocFormTest, ShiftGoesOnFromTheEndOfASelectionMadeWithTheMouse) {
   EXPECT_EQ(Doc.Selection[0], (TFragment{{0, 0}, Doc.GetParEndPos(1)}));
 }
 
+TEST_F(DocFormTest, ShiftGoesOnFromASelectionThatRunsOverACollapsedHeading) {
+  for (const char16_t* chapter : {u"Aa", u"Bb", u"Cc"})
+    TDocBuilder(Doc).Par(chapter, {{ppOutlineLevel, 0}}).Pars(2, u"du texte");
+  Open();
+  Doc.ToggleCollapse(3);
+  const struct {
+    int Start, Key;  // Start: the end of the text at which the selection begins
+    KeyModifiers Modifiers;
+    TFragment Expected;  // from the first range to the last
+  } cases[] = {
+      {VK_HOME, VK_UP, Shift, {{0, 0}, {7, 8}}},        {VK_HOME, VK_LEFT, Shift, {{0, 0}, {8, 8}}},
+      {VK_HOME, VK_UP, Shift | Ctrl, {{0, 0}, {7, 9}}}, {VK_END, VK_DOWN, Shift, {{1, 0}, {8, 8}}},
+      {VK_END, VK_RIGHT, Shift, {{0, 1}, {8, 8}}},
+  };
+  for (const auto& [start, key, modifiers, expected] : cases) {
+    Key(start, Ctrl);
+    Key(start == VK_HOME ? VK_END : VK_HOME, Ctrl | Shift);
+    ASSERT_EQ(Doc.Selection.Count(), 2);
+    Key(key, modifiers);
+    EXPECT_EQ(Doc.Selection.GetBounds(), expected) << start << " " << key;
+  }
+  Doc.Select({{3, 0}, {7, 4}});  // by words, from within the heading
+  Doc.Anchor = {3, 2};
+  Key(VK_RIGHT, Shift);
+  EXPECT_EQ(Doc.Selection.GetBounds(), (TFragment{{3, 0}, {7, 5}}));
+}
+
 // Whatever the height of the window, and so also when the caret's place falls between two pages.
 TEST_F(DocFormTest, APageKeyNeverJumpsFartherThanAWindow) {
   TDocBuilder(Doc).Pars(400, u"Une ligne");

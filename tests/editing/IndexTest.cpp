@@ -92,6 +92,12 @@ TEST(Index, MarksWholeWordsOnceAParagraph) {
   EXPECT_EQ(MarkIndexEntries(doc, {{u"félin", u"XE x"}}), 0);
 }
 
+TEST(Index, ACapitalThatAWordOwesToItsPlaceMeansNothing) {
+  TThesis doc(R"(Ail\par un ail. L'Ail\par Un plat : ail\par Ail\par)");
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Ail", u"XE a", TDocPos{0, 0}}}), 4); });
+  doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Ail", u"XE b", TDocPos{1, 10}}}), 3); });
+}
+
 TEST(Index, WhatWasSelectedIsMarkedAlsoInACompound) {
   TThesis doc(R"(Mme Saint-Clair parle, puis Clair\par Clair note\par Saint-Clair vote, Clairon non\par)");
   doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Clair", u"XE a", TDocPos{0, 10}}}), 3); });

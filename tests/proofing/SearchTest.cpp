@@ -53,6 +53,11 @@ TEST(Search, ReplacesAllInOneStep) {
       {"(a) et (b)\n(c", "\\(*\\)", "-", "- et -\n(c", ffWildcards},
       {"e\u0301t\u00E9, ete\u0301, ete", "\u00E9t\u00E9", "x", "x, ete\u0301, ete"},
       {"un \u00E9t\u00E9 e", "e\u0301", "x", "un xtx e", ffExactMatch},
+      {"a\nb", "^p", "^&^p", "a\n\nb\n"},
+      {"a\nb", "b^p", "^&^&", "a\nb\nb"},
+      {"a\nb", "b^p", "c^p", "a\nc"},
+      {"a\nb", "(b^p)", "\\1", "a\nb", ffWildcards},
+      {"a\n\n\n", "^p^p", "^p", "a\n"},
   };
   for (const TCase& test : cases) {
     SCOPED_TRACE(test.Find);
@@ -125,6 +130,69 @@ TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
   EXPECT_EQ(doc.GetStoryEnd(stFootnotes) - doc.GetStoryStart(stFootnotes), 0);
   EXPECT_EQ(TextOf(doc), "un <gros chat>\n) un « gros chat »");
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpBold], bold);
+}
+
+TEST(Search, WhatIsAddedBehindTheLastMarkOfATextStaysInThatText) {
+  const struct {
+    const char16_t *Find, *Replace, *Result;
+    int Count;
+  } cases[] = {
+      {u"fin^p", u"^&zz", u"un|fin|zz|a fin|zzb|fin|zz|note fin|tête fin|", 3},
+      {u"fin^p", u"^&^p", u"un|fin||a fin||b|fin||note fin|tête fin|", 3},
+      {u"^p", u"^&-", u"un|-fin|-|a fin|-b|fin|-|note fin|tête fin|", 4},
+      {u"fin^p", u"zz^p", u"un|zz|a zz|b|zz|note fin|tête fin|", 3},
+  };
+  for (const auto& [find, replacement, expected, count] : cases) {
+    for (const bool atOnce : {true, false}) {
+      SCOPED_TRACE(WideToUtf8(find) + " " + WideToUtf8(replacement));
+      TDoc doc;
+      Load(doc,
+           "{\\rtf1{\\header t\\'eate fin\\par}un{\\footnote note fin}\\par fin\\par"
+           "\\trowd\\cellx900\\intbl a fin\\par b\\cell\\row\\pard fin\\par}");
+      const std::string before = DumpDocument(doc);
+      TSearch search(doc, {find}, 0, TSearch::AtOnce, TSearch::WithHeaders);
+      int replaced = atOnce ? search.ReplaceAll({replacement}) : 0;
+      for (int i = search.Count(); !atOnce && i-- > 0;) replaced += search.Replace(i, {replacement});
+      EXPECT_EQ(replaced, count);
+      std::u16string text;
+      for (int par = 0; par < doc.Pars.Count(); par++)
+        if (!doc.IsRowEnd(par)) text += doc.GetParTextWithLabel(par) + u"|";
+      EXPECT_EQ(text, expected);
+      doc.UndoAll();
+      EXPECT_EQ(DumpDocument(doc), before);
+    }
+  }
+}
+
+TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
+  const struct {
+    const char *Text, *Find, *Replace, *Result;  // "_" stands before each bold character
+  } cases[] = {
+      {"x{\\b 1} et x{\\b 1}", "x1", "y23", "y_2_3 et y_2_3"},
+      {"M{\\b me} A, un {\\b gros} chat", "Mme", "Mlle", "M_l_l_e A, un _g_r_o_s chat"},
+      {"un {\\b gros} chat", "un gros chat", "deux petits chiens", "deux _p_e_t_i_t_s chiens"},
+      {"CO{\\b 2}", "CO2", "H2O", "H2O"},
+      {"{\\b Dupont} Jean", "(<*>) (<*>)", "\\2, \\1", "Jean, _D_u_p_o_n_t"},
+      {"{\\b Dupont}\\par Jean\\par fin", "(Du*)^p(J*)^p", "\\2^p\\1^p", "Jean|_D_u_p_o_n_t|fin"},
+      {"n{\\b 1}a", "(n)1(a)", "\\12\\2", "n_2a"},
+  };
+  for (const auto& [text, find, replacement, expected] : cases) {
+    TDoc doc;
+    Load(doc, "{\\rtf1 " + std::string(text) + "\\par}");
+    const std::string before = DumpDocument(doc);
+    TSearch(doc, {Utf8ToWide(find)}, strchr(find, '(') ? ffWildcards : 0).ReplaceAll({Utf8ToWide(replacement)});
+    std::string result;
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      result += par ? "|" : "";
+      for (int32_t at = 0; at < doc.GetParLength(par) - 1; at++) {
+        result += doc.Pars[par]->GetPlainFormat(at + 1)[cpBold] ? "_" : "";
+        result += static_cast<char>(doc.Pars[par]->GetChar(at));
+      }
+    }
+    EXPECT_EQ(result, expected) << find;
+    doc.Undo();
+    EXPECT_EQ(DumpDocument(doc), before);
+  }
 }
 
 TEST(Search, ReplacesInLongParagraphsAsOneByOne) {

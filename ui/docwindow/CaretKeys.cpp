@@ -1,6 +1,7 @@
 #include "ui/docwindow/CaretKeys.h"
 
 #include "document/model/StateFlags.h"
+#include "document/view/FoldedSelection.h"
 #include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
@@ -117,7 +118,7 @@ void TCaretKeys::FindStart(int key) {
   }
   const bool back = key == VK_PRIOR || key == VK_HOME || key == VK_LEFT || key == VK_UP;
   const int index = std::max(0, doc.Selection.IndexOfContaining({doc.Anchor, doc.Anchor}));
-  const TFragment range = extends_ ? doc.Selection[index] : doc.Selection.GetBounds();
+  const TFragment range = extends_ ? GetSelectionAcrossHeadings(doc, index) : doc.Selection.GetBounds();
   if (extends_) {
     const bool endMoves = doc.Anchor <= range.Start || (doc.Anchor < range.End && doc.Caret >= doc.Anchor);
     const TDocPos behindMark = from_.Offset == 0 && from_.Par > 0 ? doc.GetParEndPos(from_.Par - 1) : from_;

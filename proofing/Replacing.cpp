@@ -1,0 +1,163 @@
+#include "proofing/Replacing.h"
+
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "platform/Nls.h"
+#include "proofing/Pattern.h"
+
+namespace {
+
+constexpr size_t Typed = std::u16string::npos;
+
+// --- Looks
+
+struct TLook {
+  size_t To;  // of the found characters, the first that looks otherwise
+  TCharFormat Format;
+};
+
+std::vector<TLook> ReadLooks(const TDocEditing& doc, const TFragment& range) {
+  std::vector<TLook> looks;
+  int32_t count = -range.Start.Offset;
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    TCharFormat format = DefaultCharFormat();
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+      count += item.Length();
+      if (item.Length() == 0 || count <= 0) continue;
+      if (looks.empty() || looks.back().Format != format) looks.push_back({0, format});
+      looks.back().To = static_cast<size_t>(count);
+    }
+  }
+  return looks;
+}
+
+struct TRun {  // a word, a number, or what stands between them
+  enum TKind { Letters, Digits, Signs } Kind;
+  std::vector<size_t> Chars;
+};
+
+void AddToRuns(std::vector<TRun>& runs, char16_t c, size_t at) {
+  const TRun::TKind kind = c >= u'0' && c <= u'9' ? TRun::Digits : IsCharAlphaNumericW(c) ? TRun::Letters : TRun::Signs;
+  if (runs.empty() || runs.back().Kind != kind) runs.push_back({kind, {}});
+  runs.back().Chars.push_back(at);
+}
+
+// Finds for what is typed the characters in whose place it comes. Where other kinds of signs follow each other than
+// before, it goes on like what stands in front of it.
+void FindModels(std::u16string_view found, TNewText& text) {
+  std::vector<bool> stays(found.size());
+  for (const size_t source : text.Sources) {
+    if (source < found.size()) stays[source] = true;
+  }
+  std::vector<TRun> gone, typed;
+  for (size_t at = 0; at < found.size(); at++) {
+    if (!stays[at]) AddToRuns(gone, found[at], at);
+  }
+  for (size_t at = 0; at < text.Text.size(); at++) {
+    if (text.Sources[at] == Typed) AddToRuns(typed, text.Text[at], at);
+  }
+  if (std::ranges::equal(gone, typed, {}, &TRun::Kind, &TRun::Kind)) {
+    for (size_t run = 0; run < typed.size(); run++) {
+      const std::vector<size_t>& models = gone[run].Chars;
+      for (size_t i = 0; i < typed[run].Chars.size(); i++)
+        text.Sources[typed[run].Chars[i]] = models[std::min(i, models.size() - 1)];
+    }
+  }
+  for (size_t at = 0; at < text.Text.size(); at++) {
+    if (text.Sources[at] == Typed) text.Sources[at] = at == 0 ? 0 : text.Sources[at - 1];
+  }
+}
+
+// --- Ends of texts
+
+// Behind the last mark of a text, and the one in front of a table, there is no paragraph to go on in.
+bool IsLastOfText(TDocEditing& doc, int par) {
+  return par >= doc.GetAreaEnd(par) || doc.IsInTable(par) != doc.IsInTable(par + 1);
+}
+
+TDocPos Advance(TDocEditing& doc, TDocPos pos, size_t count) {
+  pos.Offset += static_cast<int32_t>(count);
+  for (; pos.Offset >= doc.GetParLength(pos.Par) && !IsLastOfText(doc, pos.Par); pos.Par++)
+    pos.Offset -= doc.GetParLength(pos.Par);
+  return pos;
+}
+
+}  // namespace
+
+void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
+  if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range) : void();
+  text.Sources.resize(text.Text.size(), Typed);
+  const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
+  const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });
+  const bool mixed = range.Start < range.End && doc.GetCommonCharFormat(range).HasUnset();
+  if (!mixed || (allTyped && !onePar)) return doc.ReplaceText(range, text.Text);
+
+  const std::vector<TLook> looks = ReadLooks(doc, range);
+  FindModels(found, text);
+  doc.ReplaceText(range, text.Text);
+  const auto lookOf = [&](size_t at) { return std::ranges::upper_bound(looks, text.Sources[at], {}, &TLook::To); };
+  const TDocPos end = doc.Caret;
+  TDocPos pos = range.Start;
+  for (size_t from = 0, to = 0; from < text.Text.size() && pos < end; from = to) {
+    const auto look = lookOf(from);
+    while (to < text.Text.size() && lookOf(to) == look && (to == from || text.Text[to - 1] != u'\r')) to++;
+    TCharFormat wanted = look->Format;
+    // One paragraph looks like the beginning by now; a sign that its font lacks has another one.
+    for (int prop = 0; onePar && prop < CharPropCount; prop++) {
+      if (wanted[TCharProp(prop)] == looks[0].Format[TCharProp(prop)]) wanted[TCharProp(prop)] = Unset;
+    }
+    const int32_t behind = pos.Offset + static_cast<int32_t>(to - from);
+    if (!wanted.IsClear()) doc.FormatParText(pos.Par, pos.Offset, behind, wanted);
+    pos = text.Text[to - 1] == u'\r' ? TDocPos{pos.Par + 1, 0} : TDocPos{pos.Par, behind};
+  }
+  doc.Caret = end;
+}
+
+void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view found, TNewText text) {
+  const TDocPos mark{range.End.Par, doc.GetParLength(range.End.Par) - 1};
+  if (!text.Text.empty() && range.End > mark && IsLastOfText(doc, mark.Par)) {
+    range.End = mark;
+    if (text.Text.ends_with(u'\r')) {
+      text.Text.pop_back();
+      found.remove_suffix(1);
+    }
+  }
+  ReplaceWithLooks(doc, range, found, std::move(text));
+}
+
+void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_view found, size_t from,
+                    const std::vector<TReplacementPart>& parts) {
+  std::vector<TFragment> between;
+  TDocPos start = range.Start;
+  for (const TReplacementPart& part : parts) {
+    const bool last = &part == &parts.back();
+    between.push_back({start, last ? range.End : Advance(doc, range.Start, part.From - from)});
+    if (!last) start = Advance(doc, range.Start, part.To - from);
+  }
+  doc.Caret = range.End;
+  int parsBehind = 0, charsBehind = 0;  // the end of the text, that of the paragraph
+  const auto storyEnd = [&] { return doc.GetStoryEnd(doc.GetStory(range.Start.Par)); };
+  for (size_t i = parts.size(); i-- > 0;) {
+    TFragment& gap = between[i];
+    std::u16string typed = parts[i].Typed;
+    if (gap.Start < gap.End) {
+      const size_t begin = i == 0 ? 0 : parts[i - 1].To - from;
+      ReplaceUpToMark(doc, gap, found.substr(begin, parts[i].From - from - begin), {typed, {}});
+    } else if (!typed.empty()) {
+      if (gap.Start.Offset == doc.GetParLength(gap.Start.Par)) {  // a paragraph of its own
+        gap.Start.Offset--;
+        typed.insert(0, 1, u'\r');
+        if (typed.ends_with(u'\r')) typed.pop_back();
+      }
+      doc.UpdateInsertFormat({gap.Start.Par, gap.Start.Offset + (i == 0)}, true);
+      doc.InsertText(typed, gap.Start);
+    }
+    if (i + 1 < parts.size()) continue;
+    parsBehind = storyEnd() - doc.Caret.Par;
+    charsBehind = doc.GetParLength(doc.Caret.Par) - doc.Caret.Offset;
+  }
+  const int par = storyEnd() - parsBehind;
+  doc.Caret = {par, doc.GetParLength(par) - charsBehind};
+}
