@@ -43,6 +43,13 @@ std::u16string_view SchemeOf(std::u16string_view text) {
   return known != std::end(KnownSchemes) ? *known : std::u16string_view();
 }
 
+// Whatever scheme it is. A single letter is a drive.
+bool HasScheme(std::u16string_view text) {
+  const auto isPart = [](char16_t c) { return IsLetter(c) || IsDigit(c) || c == '+' || c == '-' || c == '.'; };
+  const auto end = std::ranges::find_if_not(text, isPart);
+  return end - text.begin() > 1 && IsLetter(text[0]) && end != text.end() && *end == ':';
+}
+
 bool HasDotLetters(std::u16string_view text) {
   for (size_t i = text.find(u'.'); i != std::u16string_view::npos && i + 1 < text.size(); i = text.find(u'.', i + 1)) {
     if (IsDigit(text[i + 1]) || (i + 2 < text.size() && IsLetter(text[i + 1]) && IsLetter(text[i + 2]))) return true;
@@ -162,7 +169,7 @@ std::u16string ResolveUrl(std::u16string_view base, std::u16string_view relative
   if (relativeText.empty()) {
     url = ParseUrl(base);
     text = baseText;
-  } else if (!baseText.empty() && url.Scheme.empty()) {
+  } else if (!baseText.empty() && url.Scheme.empty() && !HasScheme(relativeText)) {
     const TURLComponents from = ParseUrl(base);
     url.Scheme = from.Scheme;
     url.FileScheme = from.FileScheme;

@@ -11,7 +11,8 @@
 namespace html {
 namespace {
 
-constexpr std::string_view HarmlessSchemes[] = {"http", "https", "ftp", "ftps", "sftp", "mailto", "news", "tel"};
+constexpr std::string_view HarmlessSchemes[] = {"http", "https", "ftp", "ftps", "sftp",   "mailto", "news",
+                                                "tel",  "sms",   "geo", "doi",  "magnet", "urn",    "whatsapp"};
 
 bool IsLetterOrDigit(char c) { return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c >= '0' && c <= '9'); }
 std::string HexOf(char c) { return UpperCaseAsciiA(BytesToHex({&c, 1})); }
