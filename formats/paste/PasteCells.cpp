@@ -145,6 +145,12 @@ std::vector<TPaster::TCopiedRow> TPaster::RowsOfValues() {
   return rows;
 }
 
+TPaster::TGrid TPaster::CopiedGrid() {
+  if (!values_.empty()) return {static_cast<int>(values_.size()), static_cast<int>(values_[0].size())};
+  const TList<TTableRow*> rows = content_->GetTableRows(0);
+  return {rows.Count(), (*std::ranges::max_element(rows, {}, &TTableRow::CellCount))->CellCount()};
+}
+
 size_t TPaster::CountCopiedCells() {
   if (!values_.empty()) return values_.size() * values_[0].size();
   return static_cast<size_t>(std::ranges::count_if(content_->GetTable(0).Cells, [&](const TTable::TCell& cell) {
@@ -154,10 +160,48 @@ size_t TPaster::CountCopiedCells() {
 
 // --- Which way
 
+// Whether there is text where the copied cells would go, from the caret's on.
+bool TPaster::WouldReplaceText() {
+  const TTable table = doc_.GetTable(doc_.Caret.Par);
+  const TTable::TCell start = table.CellAt(doc_.Caret.Par);
+  const int32_t edge = table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
+  const TGrid copied = CopiedGrid();
+  return std::ranges::any_of(table.Cells, [&](const TTable::TCell& cell) {
+    if (cell.Row < start.Row || cell.Row >= start.Row + copied.Rows || doc_.IsRowEnd(cell.First)) return false;
+    const int first = CellBehind(*table.Rows[static_cast<size_t>(cell.Row)].Row, edge);
+    return cell.Index >= first && cell.Index < first + copied.Columns && !GetTextOfCell(doc_, cell.First).empty();
+  });
+}
+
+// Above the caret's row, and like it. They begin at the caret's cell if there is room for the copied ones behind it.
+void TPaster::AddRowsToFill() {
+  const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
+  const int table = doc_.GetTable(doc_.Caret.Par).First;
+  const TGrid copied = CopiedGrid();
+  TTableDraft draft(doc_, table);
+  TTableDraft::TRow row = draft.Row(caret.Row).Blank();
+  row.ClearMerges();
+  const int start = std::min(caret.Index, std::max(0, row.CellCount() - copied.Columns));
+  draft.InsertRows(std::vector(static_cast<size_t>(copied.Rows), std::pair(caret.Row, row)));
+  draft.SettleRows(caret.Row, copied.Rows);
+  draft.WriteAsItIs();
+  PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
+}
+
 void TPaster::PasteAtCell(TPasteMode mode) {
   const int par = doc_.Caret.Par, table = doc_.GetTable(par).First;
+  bool addsRows = false;
+  doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!IsWholeTable()) {
     mode = pmCellContent;
+  } else if (mode == pmPaste && fillsIn_ && WouldReplaceText()) {
+    if (CountCopiedCells() == 1) {
+      const TTable::TCell cell = content_->GetTable(0).Cells[0];
+      PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}));
+      return;
+    }
+    mode = pmCells;
+    addsRows = true;
   } else if (mode == pmPaste) {
     mode = data_.Cells == ccSomeCells || fillsIn_       ? pmCells
            : data_.Cells == ccColumns                   ? pmNewColumns
@@ -168,9 +212,9 @@ void TPaster::PasteAtCell(TPasteMode mode) {
     PasteAtCaret(data_, data_.Select ? ifSelect : ifNone);
     return;
   }
-  doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
+    if (addsRows) AddRowsToFill();
     if (mode == pmNewRows)
       PasteRows();
     else if (mode == pmNewColumns && values_.empty())
@@ -212,7 +256,7 @@ void TPaster::PasteOverCells() {
     }
   } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected) {
     PlaceCaret(bounds.Start);  // the others have their place beside
-    return PasteAtCell(selected == 1 ? pmPaste : pmCells);
+    return PasteAtCell(selected == 1 && !fillsIn_ ? pmPaste : pmCells);
   } else {
     FillCellsWithCells();
   }
@@ -263,7 +307,45 @@ void TPaster::AppendRows(int table, size_t count) {
 
 // --- At the caret
 
+// Rows of another table take the columns of this one, if it has as many. Others only have to lie within it.
+void TPaster::FitCopiedRows() {
+  const TTable table = doc_.GetTable(doc_.Caret.Par);
+  const TList<TTableRow*> copied = content_->GetTableRows(0);
+  FitTableRowsToWidth(copied, GetCaretPageSetup(doc_).TextWidth(), false);
+  const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
+  const auto isKnown = [&](int32_t edge) {
+    return std::ranges::any_of(table.Rows, [&](const TTable::TRow& row) { return row.Row->FindColumn(edge) >= 0; });
+  };
+  if (std::ranges::all_of(widest.Cells, [&](const TTableCell& cell) { return isKnown(cell.RightEdge); })) return;
+
+  const auto edgesOf = [](const TRowFormat& row) {
+    std::vector<int32_t> edges = {row.LeftEdge};
+    for (const TTableCell& cell : row.Cells) edges.push_back(cell.RightEdge);
+    return edges;
+  };
+  const auto row = static_cast<size_t>(table.CellAt(doc_.Caret.Par).Row);
+  const TRowFormat columns = ColumnsOf(table, row, table.Rows[row].Row->LeftEdge, widest.CellCount());
+  std::vector<int32_t> from = edgesOf(widest), to = edgesOf(columns);
+  if (from.size() != to.size()) {
+    if (from.back() <= to.back()) return;
+    from = {from.front(), from.back()};
+    to = {to.front(), to.back()};
+  }
+  const auto move = [&](int32_t& edge) {
+    const auto behind = static_cast<size_t>(std::ranges::upper_bound(from, edge) - from.begin());
+    const size_t i = std::clamp<size_t>(behind, 1, from.size() - 1);
+    edge = to[i - 1] + MulDiv(edge - from[i - 1], to[i] - to[i - 1], std::max(1, from[i] - from[i - 1]));
+  };
+  for (TTableRow* each : copied) {
+    move(each->LeftEdge);
+    for (TTableCell& cell : each->Cells) move(cell.RightEdge);
+    each->Alignment = columns.Alignment;
+    each->PreferredWidth = columns.PreferredWidth;
+  }
+}
+
 void TPaster::PasteRows() {
+  FitCopiedRows();
   const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
   const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);

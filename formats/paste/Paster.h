@@ -79,6 +79,13 @@ class TPaster {
   static void FindCellsAcross(std::vector<TCopiedRow>& rows);
   int InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied);
   size_t CountCopiedCells();
+  struct TGrid {
+    int Rows, Columns;  // of the widest row
+  };
+  TGrid CopiedGrid();
+  bool WouldReplaceText();
+  void AddRowsToFill();
+  void FitCopiedRows();
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
   void PasteRows();

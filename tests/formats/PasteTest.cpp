@@ -301,7 +301,7 @@ TEST(Paste, AValueInQuotesMayHaveSeveralLines) {
   for (const auto& [text, expected] : cases) {
     TDoc doc;
     Build(doc, Letters);
-    doc.Caret = {0, 0};
+    SelectPars(doc, {0, 1, 4, 5});
     doc.Paste(TPasteData::FromText(text));
     EXPECT_EQ(Outline(doc), expected);
   }
@@ -337,6 +337,39 @@ TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
   }
 }
 
+// Where nothing is selected, text is replaced by none of another program.
+TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
+  const auto page = [](const std::string& table) {
+    return TPasteData{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table>" + table + "</table>"};
+  };
+  const std::pair<TPasteData, const char*> cases[] = {
+      {page("<tr><td>x<td>y<td>z<tr><td>u<td>v<td>w"), "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
+      {TPasteData::FromText(u"x\ty\tz\r\nu\tv\tw\r\n"), "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
+      {page("<tr><td>x<td>y"), "a|b|c|/|x|y|/d|e|f|/g|h|i|/end¶"},
+      {page("<tr><td>x"), "a|b|c|/d|xe|f|/g|h|i|/end¶"}};
+  for (const auto& [data, expected] : cases) {
+    TDoc doc;
+    Build(doc, Letters);
+    doc.Caret = {5, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), expected);
+    for (const TTableRow* row : doc.GetTableRows(0)) EXPECT_EQ(row->CellRight(2), 420);
+  }
+}
+
+TEST(Paste, RowsTakeTheColumnsOfTheTable) {
+  TDoc source;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1\trowd\cellx5000\cellx6000\cellx9000\intbl x\cell y\cell z\cell\row\pard end\par})"));
+  source.Selection = TCompoundFragment(source.GetRowRange(0));
+  const TPasteData data = source.CopySelection();
+  for (const auto& [table, edges] : {std::pair{Letters, std::vector{140, 280, 420}}, {Digits, {156, 187, 280}}}) {
+    TDoc doc;
+    Build(doc, table);
+    EXPECT_TRUE(Outcome(doc, [&] { doc.Paste(data); }).starts_with("x|y|z|/"));
+    for (int c = 0; c < 3; c++) EXPECT_NEAR(doc.GetTableRows(0)[0]->CellRight(c), edges[static_cast<size_t>(c)], 3);
+  }
+}
+
 TEST(Paste, CellsKeepTheColumnsOfATableWithMergedOnes) {
   const struct {
     const char* Text;
@@ -352,7 +385,7 @@ TEST(Paste, CellsKeepTheColumnsOfATableWithMergedOnes) {
     ASSERT_TRUE(doc.LoadBytes(
         R"({\rtf1\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row d\cell e\cell f\cell\row)"
         R"(\trowd\cellx2000\cellx3000 Total\cell 99\cell\row\pard end\par})"));
-    doc.Caret = {caret, 0};
+    SelectPars(doc, {caret});
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(Utf8ToWide(text))); }), result);
     for (const TTableRow* row : doc.GetTableRows(0)) {
       for (int c = 0; c < row->CellCount(); c++) EXPECT_EQ(row->CellRight(c), 1000 * (c + 4 - row->CellCount())) << c;
