@@ -6,6 +6,7 @@
 #include "foundation/graphics/JPEG.h"
 #include "foundation/graphics/Metafile.h"
 #include "foundation/graphics/PNG.h"
+#include "platform/PictureImport.h"
 
 void TGraphic::SetTransparent(bool value) {
   if (value == transparent_) return;
@@ -52,8 +53,16 @@ std::unique_ptr<TGraphic> LoadPicture(TStream& stream) {
 }
 
 void TPicture::LoadFromFile(std::u16string_view name) {
-  TFileStream stream(name, OpenForRead | ShareDenyWrite);
-  SetGraphic(LoadPicture(stream));
+  const std::string bytes = LoadFileBytes(name);
+  const auto load = [&](std::string_view picture) {
+    TCustomMemoryStream stream(picture.data(), static_cast<int64_t>(picture.size()));
+    SetGraphic(LoadPicture(stream));
+  };
+  try {
+    load(bytes);
+  } catch (const EAbort&) {
+    load(ImportPicture(bytes).Png);
+  }
 }
 
 void TPicture::SetGraphic(std::unique_ptr<TGraphic> graphic) {

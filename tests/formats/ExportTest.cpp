@@ -94,6 +94,8 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
        "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
       {"a\\par b\\par\\s8\\qc\\b T", "<h6 style=\"text-align:center;font-weight:normal\"><b>T</b></h6>"},
       {"\\cbpat2 a", "<div style=\"background:#563412;\">"},
+      {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par b", "padding:4pt;background:#563412\">\r\n<p"},
+      {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par\\cbpat1 b", "<div style=\"background:#563412\">\r\n<p"},
       {"a\\par b\\par\\li1000\\fi-400\\ri200\\brdrl\\brdrs\\brdrw20 c",
        "margin-left:30pt;margin-right:10pt;\">\r\n<p style=\"text-indent:-20pt;margin-left:20pt\">c"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\fi-400\\li600 e",
@@ -114,6 +116,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {Link("\"autre%20doc.rtf\"", "a"), "href=\"source/autre%20doc.rtf\""},
       {Link("\"100%25.rtf\"", "a"), "href=\"source/100%2525.rtf\""},  // there is such a file
       {Link("\"%00.rtf\"", "a"), "href=\"source/%2500.rtf\""},
+      {Link("\"geo:48.85,2.35\"", "a"), "href=\"geo:48.85,2.35\""},
       {Link("\"/archives/2024\"", "a"), "href=\"/archives/2024\""},
       {Link("\"/\"", "a"), "href=\"/\""},
       {Link("\"//cdn.a.org/x%2Fy\"", "a"), "href=\"//cdn.a.org/x%2Fy\""},
@@ -229,7 +232,8 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
     EXPECT_HOLDS(files["Ops/content.opf"], part);
   EXPECT_HOLDS(files["Ops/style.css"], "li li{font-size:1em}");  // percentages of those within each other multiply
   EXPECT_HOLDS(Book(Load("a\\tab b\\line{\\i \\tab}c\\par"))["Ops/001.html"],
-               "a b<br/><span class=\"t0\">\u00A0\u00A0\u00A0\u00A0</span>c");
+               "a\u00A0\u00A0\u00A0 b<br/><span class=\"t0\">\u00A0\u00A0\u00A0\u00A0</span>c");
+  EXPECT_HOLDS(Book(Load(Link("\"tel:+33102030405\"", "a") + "\\par"))["Ops/001.html"], "href=\"tel:+33102030405\"");
   EXPECT_HOLDS(Book(Load("a\\column b\\column\\par"))["Ops/001.html"], ">a<br/>b</p>");
   EXPECT_HOLDS(Book(Load("\\box\\brdrs\\brdrw15 a\\par"))["Ops/001.html"], "border:.068em solid;");
   EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un {\\f2\\'b3}\\par\\pard texte\\par"))["Ops/toc.ncx"],

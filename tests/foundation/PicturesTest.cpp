@@ -345,6 +345,14 @@ TEST(Pictures, DamagedFilesDoNoHarm) {
   EXPECT_GT(errors, 0);
 }
 
+TEST(Pictures, FilesOfForeignKindsAreRead) {
+  for (const char* name : {"foreign.webp", "foreign.svg"}) {
+    TPicture picture;
+    EXPECT_NO_THROW(picture.LoadFromFile(Fixture(name))) << name;
+    EXPECT_FALSE(!picture.GetGraphic() || picture.GetGraphic()->IsEmpty()) << name;
+  }
+}
+
 TEST(Pictures, ABadFileLeavesTheOldPicture) {
   TPicture picture;
   picture.LoadFromFile(Fixture("rgb8.png"));

@@ -205,9 +205,10 @@ class TChapterWriter : html::TWalk {
   }
 
   std::string SpecialText(int par, int32_t offset, const TFormatRun& run) override {
-    constexpr const char* Indent = "\u00A0\u00A0\u00A0\u00A0";  // readers drop blanks there
+    constexpr const char *Indent = "\u00A0\u00A0\u00A0\u00A0",  // readers drop blanks there
+        *Gap = "\u00A0\u00A0\u00A0 ";                           // columns stay apart, and lines can break
     const uint32_t code = run.Item.Value;
-    if (code == scTab) return lineStart_ ? Indent : " ";
+    if (code == scTab) return offset < 0 ? " " : lineStart_ ? Indent : Gap;
     const bool partsWords = code == scColumnBreak && !lineStart_ && offset + 2 < doc_.GetParLength(par);
     return code == scLineBreak || partsWords ? lineBreak_ : "";
   }
@@ -263,9 +264,9 @@ class TChapterWriter : html::TWalk {
       return bookmark ? AddressOf(*bookmark) : "";
     }
     const std::string address = html::WebAddress(link.Target);
-    if (!address.starts_with("http") && !address.starts_with("mailto:")) return {};
-    return link.Anchor.empty() || address.find('#') != address.npos ? address
-                                                                    : address + "#" + html::HtmlUrlPath(link.Anchor);
+    return link.Anchor.empty() || address.empty() || address.find('#') != address.npos
+               ? address
+               : address + "#" + html::HtmlUrlPath(link.Anchor);
   }
 
   std::string NoteNumber(const TField& reference) override {

@@ -59,23 +59,28 @@ void TWalk::WriteBoxed(int first, int last) {
     EndLists();
     Write(markup + "\r\n");
   };
-  bool inBox = false;
+  const auto fill = [](const TParFormat& format) { return "background:" + HtmlColorName(format[ppShading]); };
+  bool inBox = false, filled = false;  // with one colour, up to the borders
   for (int par = first; par <= last; par++) {
     const TParFormat& format = doc_.Pars[par]->Format;
     const TBorderSet& set = GetBorderSet(format[ppBorders]);
     if (!inBox && format[ppBorders] > 0) {
       const std::array spaces = {set[sideLeft].Space, set[sideTop].Space, set[sideRight].Space, set[sideBottom].Space};
+      const auto differs = [&](int other) { return doc_.Pars[other]->Format[ppShading] != format[ppShading]; };
+      int end = par;
+      while (end < last && !differs(end) && doc_.IsGroupedWithNext(end, ppBorders)) end++;
+      filled = format[ppShading] >= 0 && !differs(end);
       writeBetween("<div style=\"" + BordersToCss(set.Borders) + PaddingToCss(spaces) + FrameIndentsToCss(format) +
-                   "\">");
+                   (filled ? fill(format) : "") + "\">");
       inBox = true;
     } else if (inBox && set[sideBetween].IsVisible()) {
       writeBetween("<div style=\"" + BorderToCss("border-top", set[sideBetween]) +
                    "padding-bottom:" + Length(set[sideBetween].Space) + "\"></div>");
     }
-    const bool shaded = format[ppShading] >= 0;
+    const bool shaded = format[ppShading] >= 0 && !(inBox && filled);
     if (shaded) {
       const std::string indents = inBox ? "" : ";" + FrameIndentsToCss(format);
-      writeBetween("<div style=\"background:" + HtmlColorName(format[ppShading]) + indents + "\">");
+      writeBetween("<div style=\"" + fill(format) + indents + "\">");
     }
     const TPar& text = *doc_.Pars[par];
     const bool breakAlone =
