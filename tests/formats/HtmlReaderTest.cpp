@@ -86,6 +86,7 @@ TEST(HtmlReader, Text) {
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
       {"<ul><li>a<table><tr><td>b<td>c</table>d</li><li><table><tr><td>e</table></ul>f", "a¶b|c|/d¶¶e|/f"},
+      {"<ol><li><h3>a</h3><p>b</p>c<li>d<h3>e</h3>f<li><p>g<p>h</ol>", "a¶b¶c¶d¶e¶f¶g↵h¶"},
       {"<ol><li>a<li>b<pre>c\n\td\n\n<b>é</b>é\te</pre><li>f\tg</ol>", "a¶b↵c↵        d↵↵éé      e¶f g¶"},
       {"<div style='white-space:pre'>a\tb<code>\n\tc</code></div>", "a*b↵        c¶"},
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
@@ -202,6 +203,7 @@ TEST(HtmlReader, Lists) {
   EXPECT_EQ(typed->Pars[1]->GetListNumberText().substr(0, 2), u"5.");
   const std::pair<const char*, std::vector<std::u16string>> numbers[] = {
       {"<ol><li>a<li value=9>b<li>c<li value=11>d</ol>", {u"1. ", u"9. ", u"10. ", u"11. "}},
+      {"<ol><li><h3>a</h3><p>b</p><li>c</ol>", {u"1. ", u"", u"2. "}},
       {"<ol reversed><li>a<li>b</ol>", {u"2. ", u"1. "}},
       {"<ol><li>a<ol type=i><li>b</ol><li>c<ol type=a><li>d</ol><li>e</ol>", {u"1. ", u"i. ", u"2. ", u"a. ", u"3. "}},
       {"<ol><li>a<table><tr><td>b</table>c<li style='list-style-type:none'>d<li>e<li style='display:flex'>f<li>g</ol>",
@@ -215,6 +217,10 @@ TEST(HtmlReader, Lists) {
       EXPECT_EQ(WideToUtf8(par.GetListNumberText()), WideToUtf8(texts[i])) << page;
     }
   }
+  const std::unique_ptr<TDoc> titled = Read("<ul><li><h2><a href=x>a</a></h2><p>b</p></li></ul>");
+  EXPECT_EQ(titled->Pars[0]->Format[ppOutlineLevel], 1);
+  EXPECT_FALSE(titled->Pars[1]->GetStyle()->IsHeading());
+  EXPECT_EQ(titled->Pars[1]->Format[ppLeftIndent], titled->Pars[0]->Format[ppLeftIndent]);
   // The texts of a list begin below each other, however long its numbers are.
   for (const char* list : {"<ol start=8>", "<ol start=98>", "<ol reversed start=101>", "<ol type=i start=86>"}) {
     const std::unique_ptr<TDoc> wide = Read(list + Repeated("<li style='font-size:16px'>a", 4));
@@ -313,6 +319,17 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_EQ(cells->Shapes[1]->GetSize(), (SIZE{4500, 2250}));
   const std::unique_ptr<TDoc> small = Read("<img width=31 height=16 src='" + Png + "'>");
   EXPECT_EQ(small->Shapes[0]->GetSize(), (SIZE{465, 240}));
+  const std::unique_ptr<TDoc> narrow = Read("<img style='max-width:20%;height:auto' src='" + Png + "'>");
+  EXPECT_EQ(narrow->Shapes[0]->GetSize(), (SIZE{1800, 900}));
+}
+
+TEST(HtmlReader, ADrawingInThePageIsAPicture) {
+  const std::string drawing =
+      " viewBox='0 0 40 20' width='40' height='20'><linearGradient id='g'/><text>b&nbsp;c</text>"
+      "<svg><use xlink:href='#g'/></svg></svg>";
+  const std::unique_ptr<TDoc> doc = Read("<p>a<svg" + drawing + "d<svg aria-hidden='true'" + drawing + "</p>");
+  ASSERT_EQ(doc->Shapes.Count(), 1);
+  EXPECT_EQ(doc->Shapes[0]->GetSize(), (SIZE{600, 300}));
 }
 
 struct TNetwork : TFileQuestions {

@@ -37,6 +37,8 @@ constexpr struct TListStyle {
 constexpr std::pair<std::string_view, std::string_view> ListTypes[] = {
     {"1", "decimal"}, {"a", "lower-alpha"}, {"A", "upper-alpha"}, {"i", "lower-roman"}, {"I", "upper-roman"}};
 
+constexpr std::string_view Headings = "h1 h2 h3 h4 h5 h6 h7 h8 h9";
+
 int LevelIndex(int level) { return std::min(level, TAutoList::LevelCount - 1); }
 
 void SetListStyle(TAutoList& list, int index, const TListStyle& style) {
@@ -156,7 +158,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   scope.Look.ApplyCssDeclarations(node, declarations);
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
   scope.Tables += node.Is("table");
-  if (node.Is("h1 h2 h3 h4 h5 h6 h7 h8 h9")) scope.Heading = node.Name[1] - '0';
+  if (node.Is(Headings)) scope.Heading = node.Name[1] - '0';
 
   TNumbering numbering;
   if (role == List) {
@@ -190,12 +192,13 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (node.Block && !node.Is("body")) blockEnded_ = true;
 }
 
-// Blocks begin paragraphs, but within an item of a list only lines. True for a line.
+// Blocks begin paragraphs, but within an item of a list only lines, unless a heading ends or begins. True for a line.
 bool TReader::BreakBefore(const TNode& node, const TScope& scope, TRole role) {
   const bool between = std::exchange(blockEnded_, false) || node.Block;
   if (between) isNextLine_ = false;
   if (!between || (builder_.Filler.IsEmpty() && !breakOpen_)) return false;
-  const bool line = IsInItemPar(scope) && role != Table && !node.Is("li ol ul");
+  const bool sameText = scope.Heading == heading_ && !node.Is(Headings);
+  const bool line = IsInItemPar(scope) && sameText && role != Table && !node.Is("li ol ul");
   if (!line) return NewHtmlParagraph(), false;
   if (std::exchange(breakOpen_, false) || builder_.Filler.Par().GetLastChar() != scLineBreak) {
     builder_.Special(scLineBreak);
@@ -276,6 +279,7 @@ void TReader::AddOpenBreak() {
 void TReader::BeginParagraph(const TScope& scope) {
   par_ = scope.Look.ParFormat();
   mark_ = scope.Block;
+  heading_ = scope.Heading;
   if (isNextLine_) par_.Set(ppSpaceBefore, 0);
   par_.Set(ppInTable, inRow_);
   if (scope.List) {

@@ -101,6 +101,7 @@ class TReader {
   const TDocModel* target_ = nullptr;             // the document that it will go into
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
+  int heading_ = 0;  // the level of the open paragraph; 0 for text
   bool blockEnded_ = false;
   bool isNextLine_ = false;     // the paragraph is a line of preformatted text, below another
   bool breakOpen_ = false;      // the line has ended; the next one has no height unless something follows in its block

@@ -98,17 +98,22 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   }
 
   TShapeProps& props = shape->Props;
-  double width = 0, height = 0;
+  double width = 0, height = 0, most = room_.cx;
   int32_t side = 0;
   for (const auto& [name, value] : declarations) {
-    if (name == "width") width = std::max(0, look.Length(value).Twips);
-    if (name == "height") height = std::max(0, look.Length(value).Twips);
+    const TCssLength length = look.Length(value);
+    const double limit = length.Unit == "%" ? room_.cx * length.Number / 100 : length.Twips;
+    if (name == "width") width = std::max(0, length.Twips);
+    if (name == "height") height = std::max(0, length.Twips);
+    if (limit > 0 && (name == "max-width" || (name == "width" && length.Unit == "%"))) most = limit;
     if (name == "float") side = value == "left" ? Left : value == "right" ? Right : 0;
   }
   if (width == 0 && height == 0) width = props.NaturalWidth / density;
   if (width == 0) width = height * props.NaturalWidth / props.NaturalHeight;
   if (height == 0) height = width * props.NaturalHeight / props.NaturalWidth;
-  SetShownSize(props, static_cast<int32_t>(std::lround(width)), static_cast<int32_t>(std::lround(height)));
+  const double shrink = std::min(1.0, most / width);
+  SetShownSize(props, static_cast<int32_t>(std::lround(width * shrink)),
+               static_cast<int32_t>(std::lround(height * shrink)));
   props.SetProp(spLockAspectRatio, 1);
   props.Title = Utf8ToWide(node.Attribute("title"));
   props.Description = Utf8ToWide(node.Attribute("alt"));

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 
+#include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -38,6 +40,17 @@ char32_t ReferencedCharacter(std::string_view name) {
   const char* end = name.data() + name.size();
   if (std::from_chars(name.data() + 1 + hex, end, code, hex ? 16 : 10).ptr != end) return 0;
   return code < 32 || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF) ? 0 : code;
+}
+
+// A file of its own has to say what goes without saying in a page.
+std::string DrawingFile(std::string_view element) {
+  constexpr std::string_view Start = "<svg";
+  std::string file = ReplaceTextA(element, "&nbsp;", "&#160;"), stated = file.substr(0, file.find('>'));
+  for (const auto& [name, space] : {std::pair{" xmlns=\"", "http://www.w3.org/2000/svg\""},
+                                    std::pair{" xmlns:xlink=\"", "http://www.w3.org/1999/xlink\""}}) {
+    if (stated.find(name) == stated.npos) file.insert(Start.size(), std::string(name) + space);
+  }
+  return file;
 }
 
 class TTokenizer {
@@ -136,6 +149,7 @@ class TTokenizer {
   }
 
   void ReadStartTag() {
+    const char* const start = rest_.data();
     Take(1);
     TNode read{.Name = TakeName()};
     const bool empty = ReadAttributes(read) || read.Is(EmptyElements);
@@ -148,6 +162,7 @@ class TTokenizer {
       tooDeep_++;
       return;
     }
+    if (element.Is("svg")) drawings_[&element] = start;
     open_ = &element;
     depth_++;
   }
@@ -169,15 +184,27 @@ class TTokenizer {
       tooDeep_--;
       return;
     }
-    const TNode* element = open_;
+    TNode* element = open_;
     while (element && element->Name != name) element = element->Parent;
     while (element && open_ != element->Parent) Close();
+    if (element && element->Is("svg")) MakePicture(*element);
+  }
+
+  // A drawing that stands in the page is a picture like one in a file, unless it says that it only decorates.
+  void MakePicture(TNode& drawing) {
+    if (drawing.Attribute("aria-hidden") == "true") return;
+    const std::string file = DrawingFile({drawings_[&drawing], rest_.data()});
+    drawing.Attributes.emplace_back("src", DataAddress(file, "image/svg+xml"));
+    drawing.Attributes.emplace_back("alt", drawing.Attribute("aria-label"));
+    drawing.Name = "img";
+    drawing.Children.clear();
   }
 
   std::string_view rest_;
   std::deque<TNode>& nodes_;
   TNode* open_;
   int depth_ = 0, tooDeep_ = 0;
+  std::map<const TNode*, const char*> drawings_;  // where they begin
 };
 
 }  // namespace
