@@ -95,7 +95,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"a\\par b\\par\\s8\\qc\\b T", "<h6 style=\"text-align:center;font-weight:normal\"><b>T</b></h6>"},
       {"\\cbpat2 a", "<div style=\"background:#563412;\">"},
       {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par b", "padding:4pt;background:#563412\">\r\n<p"},
-      {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par\\cbpat1 b", "<div style=\"background:#563412\">\r\n<p"},
+      {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par\\cbpat1 b", "padding:4pt 4pt 0 4pt;background:#563412\">\r\n<p"},
       {"a\\par b\\par\\li1000\\fi-400\\ri200\\brdrl\\brdrs\\brdrw20 c",
        "margin-left:30pt;margin-right:10pt;\">\r\n<p style=\"text-indent:-20pt;margin-left:20pt\">c"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\fi-400\\li600 e",

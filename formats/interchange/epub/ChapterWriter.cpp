@@ -263,10 +263,12 @@ class TChapterWriter : html::TWalk {
       const TField* bookmark = doc_.FindBookmark(link.Anchor);
       return bookmark ? AddressOf(*bookmark) : "";
     }
+    constexpr std::string_view Allowed[] = {"http", "mailto:", "tel:"};  // checkers of books complain about others
     const std::string address = html::WebAddress(link.Target);
-    return link.Anchor.empty() || address.empty() || address.find('#') != address.npos
-               ? address
-               : address + "#" + html::HtmlUrlPath(link.Anchor);
+    const auto begins = [&](std::string_view start) { return address.starts_with(start); };
+    if (std::ranges::none_of(Allowed, begins)) return {};
+    return link.Anchor.empty() || address.find('#') != address.npos ? address
+                                                                    : address + "#" + html::HtmlUrlPath(link.Anchor);
   }
 
   std::string NoteNumber(const TField& reference) override {

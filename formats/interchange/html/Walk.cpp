@@ -59,38 +59,39 @@ void TWalk::WriteBoxed(int first, int last) {
     EndLists();
     Write(markup + "\r\n");
   };
-  const auto fill = [](const TParFormat& format) { return "background:" + HtmlColorName(format[ppShading]); };
-  bool inBox = false, filled = false;  // with one colour, up to the borders
+  int boxEnd = -1;
+  bool mixed = false;  // its paragraphs have several colours, and fill the room up to the borders themselves
   for (int par = first; par <= last; par++) {
     const TParFormat& format = doc_.Pars[par]->Format;
     const TBorderSet& set = GetBorderSet(format[ppBorders]);
-    if (!inBox && format[ppBorders] > 0) {
-      const std::array spaces = {set[sideLeft].Space, set[sideTop].Space, set[sideRight].Space, set[sideBottom].Space};
-      const auto differs = [&](int other) { return doc_.Pars[other]->Format[ppShading] != format[ppShading]; };
-      int end = par;
-      while (end < last && !differs(end) && doc_.IsGroupedWithNext(end, ppBorders)) end++;
-      filled = format[ppShading] >= 0 && !differs(end);
-      writeBetween("<div style=\"" + BordersToCss(set.Borders) + PaddingToCss(spaces) + FrameIndentsToCss(format) +
-                   (filled ? fill(format) : "") + "\">");
-      inBox = true;
-    } else if (inBox && set[sideBetween].IsVisible()) {
+    const std::array spaces = {set[sideLeft].Space, set[sideTop].Space, set[sideRight].Space, set[sideBottom].Space};
+    const std::string fill = format[ppShading] >= 0 ? "background:" + HtmlColorName(format[ppShading]) : "";
+    const bool beginsBox = par > boxEnd && format[ppBorders] > 0;
+    if (beginsBox) {
+      mixed = false;
+      for (boxEnd = par; boxEnd < last && doc_.IsGroupedWithNext(boxEnd, ppBorders); boxEnd++) {
+        mixed |= doc_.Pars[boxEnd + 1]->Format[ppShading] != format[ppShading];
+      }
+      writeBetween("<div style=\"" + BordersToCss(set.Borders) + (mixed ? "" : PaddingToCss(spaces)) +
+                   FrameIndentsToCss(format) + (mixed ? "" : fill) + "\">");
+    } else if (par <= boxEnd && set[sideBetween].IsVisible()) {
       writeBetween("<div style=\"" + BorderToCss("border-top", set[sideBetween]) +
                    "padding-bottom:" + Length(set[sideBetween].Space) + "\"></div>");
     }
-    const bool shaded = format[ppShading] >= 0 && !(inBox && filled);
-    if (shaded) {
-      const std::string indents = inBox ? "" : ";" + FrameIndentsToCss(format);
-      writeBetween("<div style=\"" + fill(format) + indents + "\">");
+    std::string css;
+    if (par > boxEnd && !fill.empty()) css = fill + ";" + FrameIndentsToCss(format);
+    if (par <= boxEnd && mixed) {
+      css = PaddingToCss({spaces[sideLeft], beginsBox ? spaces[sideTop] : 0, spaces[sideRight],
+                          par == boxEnd ? spaces[sideBottom] : 0}) +
+            fill;
     }
+    if (!css.empty()) writeBetween("<div style=\"" + css + "\">");
     const TPar& text = *doc_.Pars[par];
     const bool breakAlone =
         text.Length() == 1 && text.EndsWithMark(scSectionBreak);  // it takes no room on paper either
     if (!breakAlone || !text.Content.FieldTags().empty()) WritePar(par);
-    if (shaded) writeBetween("</div>");
-    if (inBox && (par == last || !doc_.IsGroupedWithNext(par, ppBorders))) {
-      writeBetween("</div>");
-      inBox = false;
-    }
+    if (!css.empty()) writeBetween("</div>");
+    if (par == boxEnd) writeBetween("</div>");
   }
   EndLists();
 }
