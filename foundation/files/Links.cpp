@@ -295,7 +295,9 @@ void OpenFileLink(const std::u16string& path) {
                                "fichier provient d'une source fiable.\r\rVoulez-vous toujours ouvrir ce fichier ?";
   if (!harmless && Host().ShowOptionalMessageBox(omOpenLinkedFile, question, bkConfirmation, bbYes | bbNo) != mrYes)
     return;
-  if (ShellOpen(path)) return;
+  // An unknown scheme names no file, and the desktop might start any program for it.
+  const bool file = !HasScheme(path) || !SchemeOf(path).empty() || GetFileInfo(path).Exists;
+  if (file && ShellOpen(path)) return;
   if (document && GetFileInfo(path).Exists) {  // the desktop has no program for it
     Host().OpenDocument(path);
   } else {

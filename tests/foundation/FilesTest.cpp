@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "foundation/core/Host.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/GeneralOptions.h"
@@ -137,6 +139,19 @@ TEST(Urls, LinksThatCouldDoHarmAreAskedAbout) {
   OpenHyperlink(u"file:///x/d.docx");
   EXPECT_EQ(host.Opened, u"/x/d.docx");
   LoadSaveOptions.Flags &= ~lfOpenLinkedDocs;
+}
+
+TEST(Urls, OnlyKnownSchemesReachTheDesktop) {
+  TCarefulHost host;
+  const std::u16string folder = CreatePrivateFolder(GetUserFolder(TUserFolder::Temporary), u"VelTest") + u"/";
+  const std::u16string desktop = folder + u"xdg-open";
+  SaveFileBytes(desktop, "#!/bin/sh\necho \"$1\" >>\"$0.log\"\n");
+  std::filesystem::permissions(NativePath(desktop), std::filesystem::perms::owner_all);
+  const std::string path = getenv("PATH");
+  setenv("PATH", (NativePath(folder) + ":" + path).c_str(), 1);
+  for (const std::u16string_view link : {u"outil://x/a.pdf", u"http://localhost/a.pdf"}) OpenHyperlink(link);
+  setenv("PATH", path.c_str(), 1);
+  EXPECT_EQ(LoadFileBytes(desktop + u".log"), "http://localhost/a.pdf\n");
 }
 
 TEST(Shortcuts, LeadToTheirTarget) {
