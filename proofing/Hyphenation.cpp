@@ -12,7 +12,6 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/text/Text.h"
-#include "platform/Accents.h"
 #include "platform/Nls.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/WordForms.h"
@@ -32,7 +31,7 @@ std::vector<int> THyphManager::GetBreakPositions(int32_t language, std::u16strin
   std::vector<int> ends;  // in the word, of each letter with its accents
   for (size_t at = 0; at < word.size(); ends.push_back(static_cast<int>(at))) {
     char16_t letter;
-    std::tie(letter, at) = ReadWithAccents(word, at);
+    std::tie(letter, at) = ReadLetter(word, at);
     small += letter;
   }
   small = WithApostrophe(LowerCaseW(small), u'\'');

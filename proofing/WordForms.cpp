@@ -41,11 +41,18 @@ TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compou
   return word;
 }
 
+std::pair<char16_t, size_t> ReadLetter(std::u16string_view word, size_t at) {
+  constexpr char16_t stress = u'\u0301';
+  const auto [letter, end] = ReadWithAccents(word, at);
+  const bool stressed = letter >= 0x400 && letter < 0x530 && end < word.size() && word[end] == stress;
+  return {letter, end + stressed};
+}
+
 std::u16string NormalizeWord(std::u16string_view word) {
   std::u16string normal;
   normal.reserve(word.size());
   for (size_t at = 0; at < word.size();) {
-    const auto [c, end] = ReadWithAccents(word, at);
+    const auto [c, end] = ReadLetter(word, at);
     at = end;
     if (c == scOptionalHyphen) continue;
     normal += IsApostropheChar(c) ? u'\'' : IsHyphen(c) ? u'-' : c == scNoBreakSpace ? u'\u00A0' : c;

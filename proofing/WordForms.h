@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "foundation/text/PrimaryLanguages.h"
 
@@ -22,6 +23,9 @@ struct TWordBounds {
 // The letters round an offset, with the apostrophes between them; as a compound, also with the hyphens.
 TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound = false);
 
+// The letter there, as one with its accents, and where those end. The stress marks of Cyrillic words, which no
+// dictionary knows, are passed over.
+std::pair<char16_t, size_t> ReadLetter(std::u16string_view word, size_t at);
 // The word without optional hyphens, with one kind of apostrophe and of hyphen, and with letters and accents joined.
 std::u16string NormalizeWord(std::u16string_view word);
 // The length of "l'" or "jusqu'" in front of a word; 0 when there is none.

@@ -15,6 +15,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -134,22 +135,37 @@ void AddPageText(TDocEditing& doc, std::vector<TRun>& runs, const TTopic& topic,
   }
 }
 
-// "école" stands under "E", and "œuvre" under "O".
-std::u16string InitialOf(const std::u16string& text) {
+constexpr DWORD LettersOnly = NORM_IGNORECASE | NORM_IGNORENONSPACE;
+
+// "école" stands under "E", and "œuvre" under "O". What the language sorts behind all words of the base letter is a
+// letter of its own: the Swedish "å", the Czech "ch".
+std::u16string InitialOf(const std::u16string& text, LCID language) {
   if ((text[0] & 0xFC00) == 0xD800) return text.substr(0, 2);
-  const char16_t letter = StripDiacriticW(UpCaseCharW(text[0]));
-  return {letter == u'Œ' ? u'O' : letter == u'Æ' ? u'A' : letter};
+  const auto [first, end] = ReadWithAccents(text, 0);
+  const char16_t letter = LCMapCharW(language, LCMAP_UPPERCASE, first), plain = FoldToBaseLetter(letter);
+  const char16_t base = plain == u'Œ' ? u'O' : plain == u'Æ' ? u'A' : plain;
+  const auto standsApart = [&](const std::u16string& initial) {
+    return CompareStringW(language, LettersOnly, initial, std::u16string{base, u'\uFFFF'}) == CSTR_GREATER_THAN;
+  };
+  if (standsApart({letter})) return {letter};
+  const std::u16string pair = letter + text.substr(end, 1);
+  return standsApart(pair) ? pair : std::u16string{base};
+}
+
+bool HaveOneInitial(const std::u16string& a, const std::u16string& b, LCID language) {
+  return CompareStringW(language, LettersOnly, InitialOf(a, language), InitialOf(b, language)) == CSTR_EQUAL;
 }
 
 std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& options) {
   const TTemporaryViewMode pages(doc, vmPageLayout);
   const TExpandedHeadings text(doc);
   doc.PaginateAll();
+  const auto language = static_cast<LCID>(options.Language);
   std::vector<TIndexLine> lines;
   std::vector<std::u16string> previous;
   for (const auto& [levels, topic] : CollectTopics(doc, options)) {
-    if (options.Headings && (previous.empty() || InitialOf(previous[0]) != InitialOf(levels[0]))) {
-      lines.push_back({siIndexHeading, {{InitialOf(levels[0])}}});
+    if (options.Headings && (previous.empty() || !HaveOneInitial(previous[0], levels[0], language))) {
+      lines.push_back({siIndexHeading, {{InitialOf(levels[0], language)}}});
     }
     const auto shared = static_cast<size_t>(std::ranges::mismatch(levels, previous).in1 - levels.begin());
     for (size_t level = shared; level < levels.size(); level++) {

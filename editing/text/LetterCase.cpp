@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr LANGID Greek = 8;
+
 // The words of a paragraph. In French and Italian an apostrophe parts two.
 class TWords {
  public:
@@ -31,6 +33,7 @@ class TWords {
     FindSentence(text_, at, from, to);
     return {from, to};
   }
+  LCID LanguageAt(int at) const { return static_cast<LCID>(text_.LanguageAt(at)); }
   bool HasLower(int from, int to) const {
     return std::any_of(text_.Text().begin() + from, text_.Text().begin() + to, IsLowerCaseCharW);
   }
@@ -67,6 +70,23 @@ void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, s
   }
 }
 
+// In capitals Greek has no accents, but for the word "ή": "Η" is another one. A diaeresis stays, and takes the place of
+// an accent that parted two vowels: "Μάιος" gives "ΜΑΪΟΣ".
+char16_t GreekCapitalAt(std::u16string_view text, size_t at) {
+  const auto isLetter = [&](size_t i) { return i < text.size() && IsCharAlphaW(text[i]); };
+  const auto isAccented = [&](size_t i) {
+    constexpr std::u16string_view accented = u"άέήίόύώΆΈΉΊΌΎΏ";
+    return i < text.size() && accented.find(text[i]) != accented.npos;
+  };
+  const char16_t capital = UpCaseCharW(text[at]);
+  if (isAccented(at)) {
+    const bool alone = !isLetter(at - 1) && !isLetter(at + 1);
+    return alone && capital == u'Ή' ? capital : StripDiacriticW(capital);
+  }
+  if (!isAccented(at - 1)) return capital;
+  return capital == u'Ι' ? u'Ϊ' : capital == u'Υ' ? u'Ϋ' : capital;
+}
+
 // The small sigma has a form of its own at the end of a word.
 void FormSigmas(std::u16string& text, int32_t from, int32_t to) {
   const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaNumericW(text[at]); };
@@ -95,17 +115,21 @@ void ChangeCase(TDocEditing& doc, const TCompoundFragment& ranges, TLetterCase l
   std::optional<TWords> words;
   int known = -1;  // the paragraph of the words
   ChangeLetters(doc, ranges, [&](int par, std::u16string& text, int32_t from, int32_t to) {
-    // The letter's own language counts: a Turkish "i" has another capital.
-    const TSortLocaleScope language(static_cast<LCID>(doc.Pars[par]->GetPlainFormat(from + 1)[cpLanguage]));
+    if (par != std::exchange(known, par)) words.emplace(*doc.Pars[par]);
     if (letterCase == lcSentences || letterCase == lcWords) {
-      if (par != std::exchange(known, par)) words.emplace(*doc.Pars[par]);
+      const TSortLocaleScope language(words->LanguageAt(from));
       Capitalize(*words, from, to, letterCase == lcWords, text);
       return FormSigmas(text, from, to);
     }
-    for (int32_t i = from; i < to; i++) {
-      char16_t& c = text[static_cast<size_t>(i)];
-      const bool upper = letterCase == lcUpper || (letterCase == lcInverted && IsLowerCaseCharW(c));
-      c = upper ? UpCaseCharW(c) : LowerCaseCharW(c);
+    for (int32_t i = to; i-- > from;) {  // a Greek capital depends on the letter before it
+      // The letter's own language counts: a Turkish "i" has another capital.
+      const LCID language = words->LanguageAt(i);
+      const TSortLocaleScope scope(language);
+      const auto at = static_cast<size_t>(i);
+      const bool upper = letterCase == lcUpper || (letterCase == lcInverted && IsLowerCaseCharW(text[at]));
+      text[at] = !upper                             ? LowerCaseCharW(text[at])
+                 : PRIMARYLANGID(language) == Greek ? GreekCapitalAt(text, at)
+                                                    : UpCaseCharW(text[at]);
     }
     FormSigmas(text, from, to);
   });

@@ -402,15 +402,19 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
     Steps(steps);
     PrintWithDialog(doc);
     std::string words;
-    FILE* text = popen(("pdftotext " + file + " -").c_str(), "r");
+    FILE* text = popen(("pdftotext " + file + " - | sed 's/\\f/ | /g'").c_str(), "r");  // "|" ends a page
     for (char word[32]; std::fscanf(text, "%31s", word) == 1;) words += std::string(word) + ' ';
     pclose(text);
     std::remove(file.c_str());
     return words;
   };
-  EXPECT_EQ(print({Key('A', Alt), Type(u"3; 1-2, 2;")}), "trois un deux deux ");
-  EXPECT_EQ(print(std::vector(5, Key(VK_TAB))), "un deux trois ");
-  EXPECT_EQ(print({Key('S', Alt)}), "rois ");
+  EXPECT_EQ(print({Key('A', Alt), Type(u"3; 1-2, 2;")}), "trois | un | deux | deux | ");
+  EXPECT_EQ(print(std::vector(5, Key(VK_TAB))), "un | deux | trois | ");
+  EXPECT_EQ(print({Key('S', Alt)}), "rois | ");
+
+  doc.LoadBytes("{\\rtf1\\cols2 un\\column deux\\par}");
+  doc.Select(MakeParFragment(0, 1, 6));
+  EXPECT_EQ(print({Key('S', Alt)}), "n deu | ");
   ChoosePdfFile = ask;
 }
 

@@ -3,6 +3,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/text/InsertCharacter.h"
+#include "editing/text/LetterCase.h"
 #include "editing/text/SmartSpacing.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/editing/TestDoc.h"
@@ -23,6 +24,15 @@ TEST(Typing, WordsAreUndoneWhole) {
   EXPECT_EQ(Text(doc), u"|");
   doc.RedoAll();
   EXPECT_EQ(Text(doc), u"ab cd|");
+}
+
+TEST(LetterCase, CapitalsAreThoseOfTheLanguageOfEachLetter) {
+  TTestDoc doc;
+  const auto in = [](int32_t language) { return TCharFormat{{cpLanguage, language}}; };
+  TDocBuilder(doc).Format(in(1036)).Text(u"é έi ").Format(in(1055)).Text(u"i ").Format(in(1032)).Par(
+      u"Καλημέρα, πώς ή Ή ήλιος Μάιος αύριο προϊόν é");
+  doc.Do.Run(daChangeCase, [&] { ChangeCase(doc, doc.GetMainTextRange(), lcUpper); });
+  EXPECT_EQ(Text(doc), u"É ΈI İ ΚΑΛΗΜΕΡΑ, ΠΩΣ Ή Ή ΗΛΙΟΣ ΜΑΪΟΣ ΑΥΡΙΟ ΠΡΟΪΟΝ É|");
 }
 
 TEST(Typing, EnterSplitsAndControlCodesStayOut) {

@@ -38,6 +38,32 @@ TEST(Index, KeepsItsTextWhenItsEntriesAreInOtherFiles) {
   EXPECT_EQ(doc.TextOf(ftIndex), "Sabre, 14|");
 }
 
+// "|" parts the entries, and then the headings.
+TEST(Index, HeadsGroupsByTheLettersOfItsLanguage) {
+  const std::tuple<int, const char16_t*, const char*> cases[] = {
+      {1053, u"apa|zebra|ål|ärt|öl|ost", "A|O|Z|Å|Ä|Ö|"},      {1045, u"cena|ćma|ser|s\u0301nieg", "C|Ć|S|Ś|"},
+      {1049, u"игра|йод|и\u0306ога|ёлка|енот", "Е|И|Й|"},      {1029, u"cena|hrad|Chata|had", "C|H|Ch|"},
+      {1030, u"zebra|æble|Aabenraa|århus", "Z|Æ|Aa|"},         {1055, u"ısı|irmik", "I|İ|"},
+      {1036, u"école|Edam|œuf|oie|ça|cas|Ærø|an", "A|C|E|O|"},
+  };
+  for (const auto& [language, entries, headings] : cases) {
+    TThesis doc("a\\par b\\par");
+    std::u16string_view rest = entries;
+    for (size_t end = 0; end != rest.npos; rest.remove_prefix(std::min(rest.size(), end + 1))) {
+      end = rest.find(u'|');
+      InsertIndexEntry(doc, u"XE \"" + std::u16string(rest.substr(0, end)) + u"\"");
+    }
+    InsertIndex(doc, u"INDEX \\h A \\z " + NumberToText(language, pnArabic));
+    std::u16string found;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      const int style = doc.Pars[par]->Format[ppStyle];
+      if (doc.Styles[style]->Id == siIndexHeading) found += doc.Pars[par]->GetText();
+    }
+    std::ranges::replace(found, char16_t{scParEnd}, u'|');
+    EXPECT_EQ(WideToUtf8(found), headings);
+  }
+}
+
 TEST(Index, ShowsCrossReferencesAndMissingBookmarks) {
   TThesis doc("a\\par b\\par");
   for (const char16_t* code : {u"XE \"loup\" \\b", u"XE \"loup\" \\t \"Voir chien\"", u"XE \"ours\" \\r \"x\""}) {

@@ -164,7 +164,9 @@ TEST(HtmlReader, Formats) {
        {{ppSpaceBefore, 240}, {ppSpaceAfter, 240}, {ppLeftIndent, 0}, {ppFirstIndent, 900}, {ppAlignment, paCenter}}},
       {"<h2>x", {{cpBold, 1}, {cpSize, 36}}, {{ppOutlineLevel, 1}}},
       {"<div style='font-size:10pt'><h1 style='font-size:1.8em'>x", {{cpSize, 36}}},
-      {"<div lang=ru-RU><span lang=''>x", {{cpLanguage, 1049}}},
+      {"<div lang=ru-RU><span lang='xx'>x", {{cpLanguage, 1049}}},
+      {"<div lang=ru-RU><span lang=''>x", {{cpLanguage, NoProofing}}},
+      {"<div lang=ru-RU><span lang='zxx'>x", {{cpLanguage, NoProofing}}},
   };
   for (const auto& [page, chars, par] : cases) {
     const std::unique_ptr<TDoc> doc = Read(page);

@@ -344,7 +344,7 @@ TEST(RtfReader, BitmapsOfOldSystems) {
 }
 
 TEST(RtfReader, TheNormalStyleGivesTheLanguageWhenTheHeaderDoesNot) {
-  for (const auto& [header, language] : {std::pair{"", 1031}, {"\\deflang1040", 1040}}) {
+  for (const auto& [header, language] : {std::pair{"", 1031}, {"\\deflang1040", 1040}, {"\\deflang255", NoProofing}}) {
     TDoc doc;
     ASSERT_TRUE(
         doc.LoadBytes(std::string("{\\rtf1") + header + R"({\stylesheet{\s0\lang1031 Normal;}}\pard\plain a\par})"));

@@ -47,6 +47,12 @@ TEST_F(Hyphenation, BreaksWhereThePatternsOrTheUserSay) {
   EXPECT_EQ(LineEnds(*doc), std::set<std::string>{"dicti"});
 }
 
+TEST_F(Hyphenation, TheStressMarksOfCyrillicWordsAreNoLetters) {
+  constexpr int32_t russian = 1049;
+  GetHyphManager().SetExceptions(russian, {u"здрав-ствуй-те"});
+  EXPECT_EQ(GetHyphManager().GetBreakPositions(russian, u"Здра\u0301вствуи\u0306те"), (std::vector{6, 12}));
+}
+
 TEST_F(Hyphenation, TheManualPassIsOneStepAndCountsWhatItSkips) {
   const auto doc = MakeText();
   doc->Do.FormatParagraphs(TFragment{{0, 0}, {1, 1}}, {{ppNoHyphenation, 1}});

@@ -56,6 +56,12 @@ TEST_F(Spelling, FindsTheMistakesAndNoOthers) {
   EXPECT_EQ(Mistakes("ORTHOGRAFE le le ab3c"), "ab3c");
 }
 
+TEST_F(Spelling, TheStressMarksOfCyrillicWordsAreNoLetters) {
+  Install(u"ru.aff", "SET UTF-8\n");
+  Install(u"ru.dic", "2\nмой\nсёла\n");
+  EXPECT_EQ(Mistakes("мо\u0301и\u0306 мо\u0301й се\u0308ла\u0301 мо\u0301и се\u0301ла", 1049), "мо\u0301и се\u0301ла");
+}
+
 TEST_F(Spelling, ALongParagraphIsCheckedInParts) {
   std::string text;
   for (int i = 0; i < 60; i++) {

@@ -60,7 +60,8 @@ int32_t ChangeBorder(int32_t borders, int side, TBytes bytes) {
 
 int32_t ReadLanguage(uint32_t number) {
   if (number == 0) return DefaultCharFormat()[cpLanguage];
-  return static_cast<int32_t>(number < 256 ? number + 1024 : std::max<uint32_t>(number, NoProofing));
+  if (number < 255) return static_cast<int32_t>(number + 1024);
+  return static_cast<int32_t>(std::max<uint32_t>(number, NoProofing));  // 255 is none
 }
 
 // --- Characters

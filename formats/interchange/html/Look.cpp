@@ -167,7 +167,9 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
   if (name == "color") {
     chars_[cpColor] = ParseCssColor(value, true).value_or(chars_[cpColor]);
   } else if (name == "lang") {
-    if (const LCID language = LangTagToLcid(value)) chars_[cpLanguage] = static_cast<int32_t>(language);
+    const bool none = value.empty() || value == "und" || value == "zxx";
+    const LCID language = none ? NoProofing : LangTagToLcid(value);
+    if (language != 0) chars_[cpLanguage] = static_cast<int32_t>(language);
   } else if (name == "background" || name == "background-color") {
     for (const std::string_view part : SplitCssValue(value)) {
       if (const std::optional<TDocColor> color = ParseCssColor(part)) {

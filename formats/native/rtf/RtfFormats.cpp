@@ -136,7 +136,7 @@ TDocColor TRtfReader::Color(int32_t index) const {
 
 int32_t TRtfReader::Language(int32_t number) {
   if (number == 0) return DefaultCharFormat()[cpLanguage];
-  if (number > 0 && number < 256) return number + 1024;
+  if (number > 0 && number < 255) return number + 1024;  // 255 is none
   return number >= 1024 ? std::min(number, 0xFFFF) : NoProofing;
 }
 

@@ -48,13 +48,14 @@ TEST(DocReader, PiecesOfBothWidthsWithTheirModifiers) {
   fonts.Long(1).Byte(39 + 8).Zeros(3).Byte(204).Zeros(35).Utf16(u"Cyr").Word(0);
   TWordFileBuilder file;
   file.Block(FontTable, fonts.Data).Text(u"é\x9C", {.Chars = Sprm(sprmCFtcAscii, 0)}).Text(u"Пé", {.Wide = true});
-  file.Text(u"b", {.Modifier = 85 << 1 | 1 << 8}).Text(u"c\r", {.Modifier = 1});
+  file.Text(u"b", {.Modifier = 85 << 1 | 1 << 8}).Text(u"c\r", {.Chars = Sprm(sprmCLid, 255), .Modifier = 1});
   const auto doc = Read(file);
   EXPECT_EQ(Outline(*doc), "éœПébc|");
   EXPECT_EQ(FormatAt(*doc, 0, 3)[cpBold], 0);
   EXPECT_EQ(FormatAt(*doc, 0, 4)[cpBold], 1);
   EXPECT_EQ(FormatAt(*doc, 0, 4)[cpSize], 20);
   EXPECT_EQ(FormatAt(*doc, 0, 5)[cpSize], 36);
+  EXPECT_EQ(FormatAt(*doc, 0, 5)[cpLanguage], NoProofing);
   EXPECT_FALSE(doc->LostContent);
 }
 

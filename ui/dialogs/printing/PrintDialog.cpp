@@ -3,7 +3,7 @@
 #include "commands/Commands.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
-#include "document/view/SelectedSections.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
@@ -354,13 +354,17 @@ struct TQuestions : TPrintQuestions {
   }
 };
 
-// The selection is printed as a document of its own, on the same paper.
+// The selection is printed as a document of its own, on the same paper and in the same columns.
 void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
   TDoc part;
   part.StateFlags.set(sfQuietLoad);
   if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
   part.Props.Title = doc.Props.Title;
-  part.Sections[0]->PageSetup = GetCaretPageSetup(doc);
+  const int first = GetFirstSelectedPar(doc);
+  TSectionSettings settings = *doc.GetSection(first);
+  settings.PageSetup = doc.GetPageSetupSection(first)->PageSetup;
+  if (doc.GetStory(first) == stHeadersFooters) settings.Format = {};  // they span the columns
+  part.Sections[0]->AssignFormat(settings);
   part.StructureChanged();
   PrintDocument(part, setup, &questions);
 }
