@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int32_t AutoSpaceHeight = 280;
+constexpr int32_t AutoSpaceHeight = 280, AutoSpaceToAdd = 100;  // the latter where spaces add up
 constexpr int32_t DropCapOverhang = 280;
 constexpr int32_t LeastBesideDropCap = 720;  // some letters
 constexpr uint8_t DropCapInMargin = 2;       // TDropCap::Position
@@ -105,6 +105,7 @@ class TLinePlacer {
   enum class TOutcome { Placed, NoRoom, Stop };  // Stop: a break or a shape ends the box here
 
   bool BreaksPageBefore();
+  int32_t SpaceValue(int32_t stored) const;
   int32_t SpaceBefore();
   int32_t SpaceAfter();
   bool IsFirst() const { return index_ == doc_.GetStoryStart(story_) || (inCell_ && index_ == cell_.Start.Par); }
@@ -178,9 +179,12 @@ bool TLinePlacer::BreaksPageBefore() {
 
 // --- Space between paragraphs
 
-int32_t SpaceValue(int32_t stored) { return stored == AutoSpace ? AutoSpaceHeight : std::max(0, stored); }
-
 bool InSameList(const TPar& a, const TPar& b) { return a.Format[ppList] != 0 && a.Format[ppList] == b.Format[ppList]; }
+
+int32_t TLinePlacer::SpaceValue(int32_t stored) const {
+  if (stored == AutoSpace) return doc_.StateFlags[sfSpacesAddUp] ? AutoSpaceToAdd : AutoSpaceHeight;
+  return std::max(0, stored);
+}
 
 int32_t TLinePlacer::SpaceBefore() {
   const int32_t stored = par_.Format[ppSpaceBefore];
@@ -196,10 +200,13 @@ int32_t TLinePlacer::SpaceBefore() {
   } else if (stored == AutoSpace && (box_.Lines.IsEmpty() || InSameList(par_, *doc_.Pars[index_ - 1]))) {
     space = 0;
   }
-  // Where two spaces meet, the larger one counts. Behind a break, the text begins in another column or on another page.
-  if (draft_) return IsFirst() ? space : std::max(0, space - previous->SpaceAfter);
-  if (!box_.Lines.IsEmpty())
-    return par_.OnlyBreaksBefore(1) ? space : std::max(0, space - box_.Lines.Last()->Par->SpaceAfter);
+  // Where two spaces meet, the larger one counts, unless they add up. Behind a break, the text begins in another column
+  // or on another page.
+  const auto below = [&](const TPar& above) {
+    return doc_.StateFlags[sfSpacesAddUp] ? space : std::max(0, space - above.SpaceAfter);
+  };
+  if (draft_) return IsFirst() ? space : below(*previous);
+  if (!box_.Lines.IsEmpty()) return par_.OnlyBreaksBefore(1) ? space : below(*box_.Lines.Last()->Par);
   if (atTop_ && !inCell_ && previous && story_ == stMainText && par_.Format[ppPageBreakBefore] != 1) {
     const bool afterBreak = !previous->Lines.IsEmpty() && previous->Lines.Last()->EndsWithPageBreak();
     if (!afterBreak) return 0;  // the page ended by itself

@@ -17,6 +17,7 @@ enum TDocStateFlag : uint8_t {
   sfRecoveryFileOpen,
   sfChangedSinceRecovery,  // differs from its last recovery copy
   sfClipNotesDoc,
+  sfSpacesAddUp,        // those between two paragraphs, as its file says; else the larger one counts
   sfOffscreen,          // hidden, rendered for previews, printing and samples: nothing of a window
   sfDetached,           // no view yet: a zoom is only stored
   sfEndWithParMark,     // has a window, or is to be converted: loading leaves a paragraph mark at the end

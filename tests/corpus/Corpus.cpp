@@ -77,7 +77,7 @@ struct TListener : THost {
 bool Reopen(TDoc& from, const TDocSavingOptions& options, TDoc& into, std::string& bytes) {
   bytes = from.WriteDocument(options);
   into.StateFlags.set(sfEndWithParMark);
-  if (options.Format == dfRTF) return into.LoadBytes(bytes);
+  if (options.ToMemory) return into.LoadBytes(bytes);
   const std::u16string file = MakeTempFileNameOfKind(0);
   SaveFileBytes(file, bytes);
   into.Password = from.Password;

@@ -4,6 +4,7 @@
 #include "document/layout/DocLayout.h"
 #include "document/layout/Statistics.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -81,12 +82,20 @@ TEST(Pages, WhatKeepsTogetherForLongerThanAPageRunsOn) {
 }
 
 TEST(Pages, SpaceBetweenParagraphs) {
-  TDocLayout doc;
-  TDocBuilder(doc).Pars(3, u"Ligne", {{ppSpaceBefore, 120}, {ppSpaceAfter, 240}});
-  doc.PaginateAll();
-  std::vector<int> tops;
-  for (int i = 0; i < 3; i++) tops.push_back(doc.Pars[i]->Lines[0]->Top);
-  EXPECT_EQ(tops, (Counts{0, 636, 1152}));
+  for (const auto& [before, addUp, expected] : {std::tuple{120, false, Counts{0, 636, 1152}},
+                                                {120, true, Counts{0, 636, 1272}},
+                                                {AutoSpace, true, Counts{0, 516, 1132}}}) {
+    for (const TViewMode mode : {vmPageLayout, vmDraftPartial}) {
+      TDocLayout doc;
+      doc.ViewMode = mode;
+      doc.StateFlags.set(sfSpacesAddUp, addUp);
+      TDocBuilder(doc).Pars(3, u"Ligne", {{ppSpaceBefore, before}, {ppSpaceAfter, 240}});
+      doc.PaginateAll();
+      std::vector<int> tops;
+      for (int i = 0; i < 3; i++) tops.push_back(doc.Pars[i]->Lines[0]->Top);
+      EXPECT_EQ(tops, expected) << before << " " << addUp << " " << mode;
+    }
+  }
 }
 
 TEST(Pages, TitlesAtTheTopOfTwoColumnsStandAtOneHeight) {

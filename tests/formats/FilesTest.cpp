@@ -109,6 +109,24 @@ TEST(Files, ADateOfCreationThatOnlyTheTextKnowsStays) {
   }
 }
 
+TEST(Files, SpacesBetweenParagraphsAddUpWhereTheyDid) {
+  TAnswers answers;
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    for (const bool addUp : {false, true}) {
+      TDoc doc, again;
+      doc.LoadBytes("{\\rtf1 a\\par}");
+      EXPECT_FALSE(doc.StateFlags[sfSpacesAddUp]);
+      doc.StateFlags.set(sfSpacesAddUp, addUp);
+      const std::u16string name = MakeTempFileNameOfKind(0);
+      doc.SaveFile(name, format);
+      ASSERT_TRUE(again.LoadFile(name));
+      EXPECT_EQ(again.StateFlags[sfSpacesAddUp], addUp) << format;
+      again.LoadBytes(doc.WriteDocument({}));
+      EXPECT_EQ(again.StateFlags[sfSpacesAddUp], addUp) << format;
+    }
+  }
+}
+
 TEST(Files, ColumnsMadeWithTabsStandInLineInAFixedFont) {
   TAnswers answers;
   const std::u16string name = Write("1234567\tx\n12345678\tx\n\t\t\t1234567\tx\n");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/streams/PropertySet.h"
 #include "foundation/text/Encoding.h"
@@ -15,10 +16,10 @@ enum TDopField {
   dopPages = 0, dopFootnotes = 2, dopHyphenation = 5, dopMargins = 6, dopTab = 0x0A, dopHyphenZone = 0x0E,
   dopHyphenLimit = 0x10, dopLanguage = 0x12, dopCreated = 0x14, dopSaved = 0x18, dopPrinted = 0x1C, dopWords = 0x26,
   dopCharsWithSpaces = 0x2A, dopPageCount = 0x2E, dopEndnotes = 0x34, dopEndnotePlace = 0x36, dopZoom = 0x52,
-  dopView = 0x19A, dopChars = 0x1AA, dopFootnoteStyle = 0x1EC, dopEndnoteStyle = 0x1EE,
-  DopSize = 544  // by this length others know that of two distances between paragraphs the larger counts, not the sum
+  dopView = 0x19A, dopChars = 0x1AA, dopFootnoteStyle = 0x1EC, dopEndnoteStyle = 0x1EE, dopRules = 0x200, DopSize = 544
 };
 // clang-format on
+constexpr int SpacesAddUpRule = 4;
 constexpr TZoomMode ZoomModes[] = {zmPercent, zmWholePage, zmPageWidth, zmTextWidth};
 
 // The texts by their numbers in the three places that have some.
@@ -66,6 +67,8 @@ void ReadDop(TDocFiles& doc, TBytes dop) {
   section.EndnoteOptions = {place & 3, hasStyles ? dop.Word(dopEndnoteStyle) : place >> 6 & 15, endnotes >> 2,
                             endnotes & 3};
 
+  // The programs that knew no such rule, and wrote less, always added them.
+  doc.StateFlags.set(sfSpacesAddUp, dop.Data.size() <= dopRules || dop.Byte(dopRules) & SpacesAddUpRule);
   if (dop.Short(dopTab) > 0) doc.DefaultTabInterval = dop.Short(dopTab);
   if (dop.Word(dopLanguage) >= NoProofing) doc.DefaultLanguage = dop.Word(dopLanguage);
   const int32_t zoom = dop.Word(dopZoom) >> 3 & 511;
@@ -131,6 +134,7 @@ std::string WriteDop(TDocFiles& doc) {
   dop.SetWord(dopEndnotePlace, endnotes.Position);
   dop.SetWord(dopEndnoteStyle, endnotes.NumberStyle);
 
+  dop.SetByte(dopRules, doc.StateFlags[sfSpacesAddUp] ? SpacesAddUpRule : 0);
   dop.SetWord(dopTab, doc.DefaultTabInterval);
   dop.SetWord(dopLanguage, doc.DefaultLanguage);
   const TZoomMode mode = std::min(doc.GetOwnZoomMode(), zmWholePage);

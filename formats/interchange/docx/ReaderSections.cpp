@@ -1,4 +1,5 @@
 // What a package says about the document as a whole, and about its sections.
+#include "document/model/StateFlags.h"
 #include "formats/interchange/docx/Reader.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
@@ -84,9 +85,10 @@ void TReader::ReadSettings() {
   defaultSection_.PageSetup.EvenOddHeaders = IsOn(settings->FindChild("w:evenAndOddHeaders"));
   defaultSection_.PageSetup.MirrorMargins = IsOn(settings->FindChild("w:mirrorMargins"));
   gutterAtTop_ = IsOn(settings->FindChild("w:gutterAtTop"));
-  const TXML* rules =
-      settings->FindChild("w:compat")->FindChildWithAttr("w:compatSetting", "w:name", u"compatibilityMode");
-  textAlignsTables_ = NumberVal(rules, 0) < 15;
+  const TXML* rules = settings->FindChild("w:compat");
+  doc_.StateFlags.set(sfSpacesAddUp, IsOn(rules->FindChild("w:doNotUseHTMLParagraphAutoSpacing")));
+  const TXML* mode = rules->FindChildWithAttr("w:compatSetting", "w:name", u"compatibilityMode");
+  textAlignsTables_ = NumberVal(mode, 0) < 15;
   ReadNoteOptions(defaultSection_, settings);
   builder_.Section().AssignFormat(defaultSection_);
 }

@@ -1,5 +1,6 @@
 #include "formats/interchange/docx/Writer.h"
 
+#include "document/model/StateFlags.h"
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
@@ -118,7 +119,9 @@ void TWriter::WriteSettings() {
     for (const int separator : {0, 1}) props->AddChild(NoteKinds[endnotes].Note)->AddAttrInt("w:id", separator);
   }
   // Under older rules a table would begin a cell's margin further left.
-  TXML* rules = root->AddChild("w:compat")->AddChild("w:compatSetting");
+  TXML* compat = root->AddChild("w:compat");
+  if (doc_.StateFlags[sfSpacesAddUp]) AddFlag(compat, "w:doNotUseHTMLParagraphAutoSpacing");
+  TXML* rules = compat->AddChild("w:compatSetting");
   rules->AddAttr("w:name", "compatibilityMode");
   rules->AddAttr("w:uri", "http://schemas.microsoft.com/office/word");
   rules->AddAttrInt("w:val", 15);

@@ -98,7 +98,6 @@ void TReader::Read() {
   }
   if (!hasMasterPage_) StartSectionIfDue(sheets_.ParStyle({}));
   builder_.Finish();
-  GiveStylesUsualSpaces();
   LinkOutlineEntries();
   RetargetChapters();
   ReadProperties();
@@ -201,13 +200,11 @@ void TReader::Paragraph(const TXML* node) {
     TakeListFormat(format, style);
   else
     TakeOutlineFormat(format, style, node);
-  bool beginsPage = false;
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
   if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) {
-    beginsPage = StartSectionIfDue(style);
+    StartSectionIfDue(style);
     if (std::exchange(pageBreakDue_, false)) format.Set(ppPageBreakBefore, 1);
   }
-  JoinSpaces(format, beginsPage || format[ppPageBreakBefore] == 1);
 
   builder_.Filler.Format = style.Char;
   at_.HasTab = false;
@@ -283,27 +280,6 @@ TAutoList* TReader::BeginAnew(TAutoList& list, int level, int32_t start) {
   instance.Definition = handle;
   instance.BeginsAnew.set(static_cast<size_t>(level));
   return anew;
-}
-
-// The space of the paragraph above is made a part of this one's, which is the larger one then.
-void TReader::JoinSpaces(TParFormat& format, bool beginsPage) {
-  const TParFormat above = std::exchange(at_.Above, format);
-  if (!spacesAddUp_ || format[ppSpaceBefore] <= 0) return;
-  const bool sameStyle = above[ppStyle] == format[ppStyle];
-  const bool contextual = sameStyle && (above[ppContextualSpacing] == 1 || format[ppContextualSpacing] == 1);
-  const bool ofStyle = format[ppSpaceBefore] == doc_.Styles[format[ppStyle]]->ParFormat[ppSpaceBefore];
-  if (!beginsPage && !contextual && above[ppSpaceAfter] > 0) {
-    format.Set(ppSpaceBefore, format[ppSpaceBefore] + above[ppSpaceAfter]);
-  }
-  if (ofStyle) spacesBefore_[format[ppStyle]][format[ppSpaceBefore]]++;
-}
-
-// Most paragraphs then still have the space of their style, and follow it when that is changed.
-void TReader::GiveStylesUsualSpaces() {
-  for (const auto& [style, spaces] : spacesBefore_) {
-    const auto usual = std::ranges::max_element(spaces, {}, [](const auto& space) { return space.second; });
-    doc_.Styles[style]->ParFormat.Set(ppSpaceBefore, usual->first);
-  }
 }
 
 void TReader::List(const TXML* node) {

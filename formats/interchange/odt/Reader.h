@@ -26,8 +26,6 @@ class TReader {
   void TakeListFormat(TParFormat& format, const TParStyle& style);
   void TakeOutlineFormat(TParFormat& format, const TParStyle& style, const TXML* node);
   TAutoList* BeginAnew(TAutoList& list, int level, int32_t start);
-  void JoinSpaces(TParFormat& format, bool beginsPage);
-  void GiveStylesUsualSpaces();
   void Formatted(const TXML* node, TCharFormat format);
   void List(const TXML* node);
   void ListItem(const TXML* node);
@@ -53,7 +51,7 @@ class TReader {
   void Table(const TXML* node);
   void Section(const TXML* node);
   int32_t StartOf(std::u16string_view masterPage) const;  // TBreakKind
-  bool StartSectionIfDue(const TParStyle& style);         // true when it begins a page
+  void StartSectionIfDue(const TParStyle& style);
   // A cover names the page that follows it, whose looks all others have; a left page and a right one name each other.
   struct TMasterPages {
     const TXML *Cover, *Right, *Left;  // Cover: or null
@@ -68,7 +66,6 @@ class TReader {
   TDocFiles& doc_;
   office::TPackage package_;
   const TXML* content_;
-  bool spacesAddUp_ = true;  // of two paragraphs; the larger one counts otherwise, as in our documents
   TSheets sheets_;
   TLoadBuilder builder_;
 
@@ -87,12 +84,9 @@ class TReader {
     std::u16string_view ItemStart;  // which that is, when the list begins anew there
     bool HasTab = false;
     bool NeedsNoteMark = false;
-    TParFormat Above;  // of the paragraph before
   } at_;
   std::unordered_map<std::u16string_view, TList> listsById_, listsByStyle_;  // the last of each
   TList lastList_;
-
-  std::map<int32_t, std::map<int32_t, int>> spacesBefore_;  // for each style: how many of its paragraphs have which
 
   int outlineLimit_ = BodyText;  // of the last table of contents
   std::vector<std::pair<uint32_t, int>>

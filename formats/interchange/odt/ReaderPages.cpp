@@ -1,4 +1,5 @@
 // Master pages and sections; the settings and properties of the document.
+#include "document/model/StateFlags.h"
 #include "formats/interchange/odt/Reader.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
@@ -87,7 +88,7 @@ bool TReader::ReadSettings() {
   const auto isOn = [&](std::u16string_view rule) {
     return Setting(rules, "config:config-item", rule)->Text != u"false";
   };
-  spacesAddUp_ = isOn(u"AddParaTableSpacing");
+  doc_.StateFlags.set(sfSpacesAddUp, isOn(u"AddParaTableSpacing"));
   return isOn(u"TabsRelativeToIndent");
 }
 
@@ -158,14 +159,14 @@ int32_t TReader::StartOf(std::u16string_view masterPage) const {
   return CodeOf(sides, layout->Attr("style:page-usage"), sbNextPage);
 }
 
-bool TReader::StartSectionIfDue(const TParStyle& style) {
+void TReader::StartSectionIfDue(const TParStyle& style) {
   if (dueMasterPage_.empty()) {
     dueMasterPage_ = style.MasterPage;
     duePageNumber_ = style.PageNumber;
   }
   if (dueMasterPage_.empty() && !hasMasterPage_) dueMasterPage_ = StandardPage;
   const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
-  if (!std::exchange(sectionDue_, false) && masterPage.empty()) return false;
+  if (!std::exchange(sectionDue_, false) && masterPage.empty()) return;
   package_.Spend(sizeof(TSection));
   if (hasMasterPage_) builder_.EndSectionBefore();
   builder_.SetSectionStart(masterPage.empty() ? sbContinuous : StartOf(masterPage));
@@ -176,7 +177,6 @@ bool TReader::StartSectionIfDue(const TParStyle& style) {
     if (duePageNumber_ != Unset) builder_.Section().PageNumberStart = duePageNumber_;
   }
   if (section_) ReadColumns(builder_.Section(), section_);
-  return !masterPage.empty();
 }
 
 TReader::TMasterPages TReader::MasterPages(std::u16string_view name) const {

@@ -702,6 +702,9 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
     case rw_deftab:
       doc_.DefaultTabInterval = number_ < 1 ? 720 : std::min(number_, LongestPage);
       break;
+    case rw_htmautsp:
+      doc_.StateFlags.set(sfSpacesAddUp, !Flag());
+      break;
     case rw_deflangcoding:
       doc_.DefaultLanguage = number_;
       break;

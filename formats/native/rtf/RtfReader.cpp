@@ -86,6 +86,8 @@ TRtfReader::TRtfReader(TLoadContext& context)
   section_->PageSetup.NoEndnotes = 1;
   documentSetup_ = section_->PageSetup;
   defaultLanguage_ = DefaultCharFormat()[cpLanguage];
+  // Unless the text says otherwise. Those in memory are pieces for documents of our own.
+  doc_.StateFlags.set(sfSpacesAddUp, !context.Options.FromMemory);
 }
 
 bool ReadRtf(TLoadContext& context) {

@@ -438,7 +438,11 @@ void TRtfWriter::WriteSettings() {
   if (doc_.GetOwnZoom() != 100) out_.Word(rw_viewscale, doc_.GetOwnZoom());
   if (mode != zmPercent) out_.Word(rw_viewzk, mode == zmPageWidth ? 2 : mode == zmTextWidth ? 3 : 1);
   if (doc_.DefaultTabInterval != 720) out_.Word(rw_deftab, doc_.DefaultTabInterval);
-  out_.Word(rw_htmautsp);
+  if (!doc_.StateFlags[sfSpacesAddUp]) {
+    out_.Word(rw_htmautsp);
+  } else if (options_.ToMemory) {  // not into files: other programs look for the word alone
+    out_.Word(rw_htmautsp, 0);
+  }
   out_.Word(rw_useltbaln);
   out_.Word(rw_alntblind);
   const THyphenation& hyphenation = doc_.Hyphenation;

@@ -101,6 +101,14 @@ TEST(DocReader, TheBindingIsAPartOfTheMarginAndTheFirstPageMayBeEven) {
   EXPECT_EQ(doc->Sections[0]->PageNumberStart, 2);
 }
 
+TEST(DocReader, SpacesAddUpInFilesTooOldToSaySo) {
+  for (const size_t size : {500, 544}) {
+    TWordFileBuilder file;
+    file.Text(u"a\r").Block(Settings, std::string(size, '\0'));
+    EXPECT_EQ(Read(file)->StateFlags[sfSpacesAddUp], size == 500);
+  }
+}
+
 TEST(DocReader, OverridesShareAListUnlessTheyRestartIt) {
   TByteWriter lists, overrides;
   lists.Word(1).Long(7).Zeros(22).Word(1).Long(1).Zeros(21).Byte(4).Zeros(2).Add(Sprm(sprmPDxaLeft80, 720));

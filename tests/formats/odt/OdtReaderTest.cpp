@@ -363,29 +363,19 @@ TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
 TEST(OdtReader, TheSpacesOfTwoParagraphsAddUpUnlessTheFileSaysOtherwise) {
   const std::string styles =
       "<office:styles><style:style style:name='Standard' style:family='paragraph'><style:paragraph-properties "
-      "fo:margin-bottom='5pt'/></style:style><style:style style:name='H' style:family='paragraph' "
-      "style:parent-style-name='Standard'><style:paragraph-properties fo:margin-top='10pt'/></style:style>"
-      "</office:styles>";
-  const std::string text =
-      "<text:p text:style-name='H'>a</text:p><text:p text:style-name='H'>b</text:p><text:p>c</text:p>"
-      "<text:p text:style-name='H'>d</text:p><text:p text:style-name='N'>e</text:p>"
-      "<text:p text:style-name='H'>f</text:p>";
-  const std::string newPage =
-      "<style:style style:name='N' style:family='paragraph' style:parent-style-name='H'><style:paragraph-properties "
-      "fo:break-before='page'/></style:style>";
-  for (const bool addUp : {true, false}) {
+      "fo:margin-top='10pt' fo:margin-bottom='5pt'/></style:style></office:styles>";
+  for (const auto& [value, distance] : {std::pair{"true", 300}, {"false", 200}}) {
     const std::string settings =
         "<s><office:settings><config:config-item-set config:name='ooo:configuration-settings'><config:config-item "
         "config:name='AddParaTableSpacing'>" +
-        std::string(addUp ? "true" : "false") + "</config:config-item></config:config-item-set></office:settings></s>";
+        std::string(value) + "</config:config-item></config:config-item-set></office:settings></s>";
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(MakeOdt(text, newPage, styles, {{"settings.xml", settings}}), dfODT));
-    std::vector<int32_t> spaces;
-    for (int par = 0; par < 6; par++) spaces.push_back(doc.Pars[par]->Format[ppSpaceBefore]);
-    const int32_t joined = addUp ? 300 : 200;
-    EXPECT_EQ(spaces, (std::vector{200, joined, 0, joined, 200, joined}));
-    EXPECT_EQ(doc.Styles[doc.Pars[1]->Format[ppStyle]]->ParFormat[ppSpaceBefore], joined);
-    EXPECT_EQ(doc.Styles[doc.Pars[2]->Format[ppStyle]]->Id, siNormal);
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p>a</text:p><text:p>b</text:p><text:p>c</text:p>", "", styles, {{"settings.xml", settings}}),
+        dfODT));
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[1]->SpaceBefore + doc.Pars[0]->SpaceAfter, distance);
+    EXPECT_EQ(doc.Pars[1]->Format[ppSpaceBefore], 200);
   }
 }
 
