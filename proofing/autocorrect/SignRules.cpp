@@ -151,6 +151,19 @@ bool IsBracketOfFormula(const TRuleSite& site, int32_t at) {
   return afterName || end == at + 2 || IsRaisedOrLowered(site, end + 1);
 }
 
+// "étudiant(e)s", "(re)lire": few letters in brackets, with more behind them.
+bool IsBracketInWord(const TRuleSite& site, int32_t at) {
+  constexpr int32_t longest = 4;
+  if (!IsOneOf(site.At(at), u"()")) return false;
+  TWordBounds inner{at, at};
+  int32_t& other = site.At(at) == u'(' ? inner.To : inner.From;
+  do other += site.At(at) == u'(' ? 1 : -1;
+  while (IsLowerCaseCharW(site.At(other)));
+  const int32_t length = inner.To - inner.From - 1;
+  return length > 0 && length <= longest && site.At(inner.From) == u'(' && site.At(inner.To) == u')' &&
+         IsLowerCaseCharW(site.At(inner.To + 1));
+}
+
 // The sign is a part of something: a number, an address, an abbreviation, an exception, a formula.
 bool IsInsideSomething(const TRuleSite& site, int32_t at) {
   constexpr std::u16string_view ofWords = u"-_°@#\\^~|", operators = u"+*=<>©®™";
@@ -159,7 +172,7 @@ bool IsInsideSomething(const TRuleSite& site, int32_t at) {
   // "C++", "+3", "*bher-", "x=-1"
   if (IsOneOf(sign, operators) && !(IsWordLetter(site.At(at - 1)) && IsWordLetter(site.At(at + 1)))) return true;
   if (IsRaisedOrLowered(site, at) || IsRaisedOrLowered(site, at + 1)) return true;
-  if (IsBracketOfFormula(site, at) || FindInterval(site, at)) return true;
+  if (IsBracketInWord(site, at) || IsBracketOfFormula(site, at) || FindInterval(site, at)) return true;
   if (IsDigit(site.At(at - 1)) && IsDigit(site.At(at + 1)) && IsOneOf(sign, u",./:")) return true;
   TWordBounds run{at, at};
   const auto belongs = [&](char16_t c) { return IsWordLetter(c) || c == sign || c == u'-' || c == u'.'; };

@@ -44,6 +44,13 @@ TProjectEntry ReadLine(std::u16string_view line, std::u16string_view folder) {
   return {path, active};
 }
 
+// A document beside the project has no folder in its line, so that both can move, and a copy of both is one.
+std::u16string MakeLine(const std::u16string& document, std::u16string_view project) {
+  const std::u16string name = ExtractFileName(document);
+  const bool beside = ExtractFilePath(document) == ExtractFilePath(project);
+  return beside && !name.starts_with(u'*') && !name.starts_with(u'%') ? name : EncodeStoredPath(document);
+}
+
 // Nothing when there is nothing to say: an old list stays when its documents were only closed.
 std::optional<TStringList> ListForProject(std::u16string_view fileName, const TList<TDoc*>& docs,
                                           const std::vector<std::u16string>& others) {
@@ -52,15 +59,20 @@ std::optional<TStringList> ListForProject(std::u16string_view fileName, const TL
     const TStateFlags& flags = doc->StateFlags;
     const bool lost = flags[sfRecovered] && !GetFileInfo(doc->FileName).Exists;
     if (flags[sfUntitled] || flags[sfClipNotesDoc] || lost) continue;
-    lines.AddW((doc == ActiveDocument() ? u"*" : u"") + EncodeStoredPath(doc->FileName));
+    lines.AddW((doc == ActiveDocument() ? u"*" : u"") + MakeLine(doc->FileName, fileName));
   }
   TStringList stored;
   stored.LoadFromFile(fileName);
   if (lines.Count() == 0 && stored.Count() > 0) return {};
   for (const std::u16string& path : others) {
-    if (!DocDispatcher().Find(path)) lines.AddW(EncodeStoredPath(path));
+    if (!DocDispatcher().Find(path)) lines.AddW(MakeLine(path, fileName));
   }
-  if (stored.GetTextW() == lines.GetTextW() && GetFileInfo(fileName).Exists) return {};  // its date stays
+  const auto names = [&](const TStringList& list) {
+    std::vector<TProjectEntry> entries;
+    for (int i = 0; i < list.Count(); i++) entries.push_back(ReadLine(list[i], ExtractFilePath(fileName)));
+    return entries;
+  };
+  if (names(stored) == names(lines) && GetFileInfo(fileName).Exists) return {};  // its date stays
   return lines;
 }
 
@@ -77,13 +89,21 @@ bool WriteLines(const TStringList& lines, std::u16string_view fileName) {
 }
 
 // A stick is not always mounted at the same place. When documents are missing, and the project's own drive has all of
-// them, those are meant.
-void RebaseOnDrive(std::vector<TProjectEntry>& entries, std::u16string_view drive) {
+// them, those are meant; else each that is missing may have moved together with the project.
+void FindMovedEntries(std::vector<TProjectEntry>& entries, std::u16string_view folder, std::u16string_view drive) {
   const auto exists = [](const TProjectEntry& entry) { return GetFileInfo(entry.Path).Exists; };
-  if (drive.empty() || std::all_of(entries.begin(), entries.end(), exists)) return;
+  if (std::ranges::all_of(entries, exists)) return;
   std::vector<TProjectEntry> moved = entries;
-  for (TProjectEntry& entry : moved) entry.Path = FindOnDrive(entry.Path, drive);
-  if (std::all_of(moved.begin(), moved.end(), exists)) entries = std::move(moved);
+  for (TProjectEntry& entry : moved) entry.Path = drive.empty() ? entry.Path : FindOnDrive(entry.Path, drive);
+  if (std::ranges::all_of(moved, exists)) {
+    entries = std::move(moved);
+    return;
+  }
+  for (size_t i = 0; i < entries.size(); i++) {
+    if (exists(entries[i])) continue;
+    if (!folder.empty()) entries[i].Path = FindOnDrive(entries[i].Path, RemoveTrailingSlash(folder));
+    if (!exists(entries[i])) entries[i].Path = moved[i].Path;
+  }
 }
 
 }  // namespace
@@ -97,7 +117,7 @@ std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16st
     TProjectEntry entry = ReadLine(lines[i], folder);
     if (!entry.Path.empty()) entries.push_back(std::move(entry));
   }
-  RebaseOnDrive(entries, drive);
+  FindMovedEntries(entries, folder, drive);
   return entries;
 }
 

@@ -17,6 +17,7 @@ std::u16string GetProjectFile();  // of the current project; empty for none
 struct TProjectEntry {
   std::u16string Path;
   bool Active = false;
+  bool operator==(const TProjectEntry&) const = default;
 };
 std::vector<TProjectEntry> ListProjectEntries(std::string_view bytes, std::u16string_view folder,
                                               std::u16string_view drive);

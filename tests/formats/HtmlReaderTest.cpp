@@ -327,7 +327,7 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
 
 TEST(HtmlReader, ADrawingInThePageIsAPicture) {
   const std::string drawing =
-      " viewBox='0 0 40 20' width='40' height='20'><linearGradient id='g'/><text>b&nbsp;c</text>"
+      " viewBox='0 0 40 20' width='40' height='20'><linearGradient id='g'/><title>b&nbsp;c</title>"
       "<svg><use xlink:href='#g'/></svg></svg>";
   const std::unique_ptr<TDoc> doc = Read("<p>a<svg" + drawing + "d<svg aria-hidden='true'" + drawing + "</p>");
   ASSERT_EQ(doc->Shapes.Count(), 1);

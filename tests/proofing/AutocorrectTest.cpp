@@ -253,6 +253,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"À 12:30, 3,5 élève(s) de la S.N.C.F. lisent c.-à-d. lettre.txt peut-être.", nullptr},
       {"Sur ]0;1[ et ]0~; 1], ou [a;b[ et ]−∞~; +∞[ aussi.", nullptr},
       {"Le phonème /p/ et le mot /il e la/, le fichier .txt et l’autre.", nullptr},
+      {"Les étudiant(e)s inscrit(e)s doivent (re)lire le(s) mot(s).", nullptr},
       {"En C++ ou C#, *bher- et +3, x=-1, f(x), sin(x), @lea et Mot®.", nullptr},
       {"Oui / non , et( après )[un  mot ; deux]?!", "Oui/non, et (après) [un mot~; deux]~?!"},
       {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},

@@ -403,9 +403,13 @@ TEST_F(ShellTest, ProjectKeepsWhatCouldNotBeOpenedAndWhatWasOnlyClosed) {
   ASSERT_EQ(Documents.Docs.Count(), 1);
   const std::u16string here = Documents.Docs[0]->FileName;
   ASSERT_TRUE(SaveCurrentProject());
-  const auto entries = [&] { return ListProjectEntries(LoadFileBytes(project), u"", u""); };
+  const auto entriesIn = [&](const std::u16string& folder) {
+    return ListProjectEntries(LoadFileBytes(project), folder, u"");
+  };
+  const auto entries = [&] { return entriesIn(ExtractFilePath(project)); };
   ASSERT_EQ(entries().size(), 102u);
   EXPECT_EQ(entries()[0].Path, here);
+  EXPECT_EQ(entriesIn(u"/media/copie/")[0].Path, u"/media/copie/ici.txt");  // a copy of the folder has its own
   EXPECT_EQ(entries()[1].Path, u"/media/clef/absent.txt");
   EXPECT_EQ(entries()[101].Path, u"/media/clef/99.txt");
   Documents.CloseAll();
@@ -428,9 +432,11 @@ TEST_F(ShellTest, ProjectForgetsADeletedDocument) {
 TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
   std::filesystem::create_directory(Folder / "livre");
   const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");
-  const auto first = [&](const std::string& text) { return ListProjectEntries(text, drive + u"/", drive)[0].Path; };
-  EXPECT_EQ(first("*/media/clef/livre/un.rtf"), chapter);
-  EXPECT_EQ(first("/media/clef/livre/un.rtf\r\n/media/clef/absent.rtf"), u"/media/clef/livre/un.rtf");
+  const auto list = [&](const std::string& text) { return ListProjectEntries(text, drive + u"/", drive); };
+  EXPECT_EQ(list("*/media/clef/livre/un.rtf")[0].Path, chapter);
+  const std::vector<TProjectEntry> entries = list("/media/clef/livre/un.rtf\r\n/media/clef/absent.rtf");
+  EXPECT_EQ(entries[0].Path, chapter);
+  EXPECT_EQ(entries[1].Path, u"/media/clef/absent.rtf");
 }
 
 TEST_F(ShellTest, SecondStartHandsItsFilesOverUnlessADialogIsOpen) {
