@@ -144,6 +144,16 @@ bool KeepOrder(const std::vector<TReplacementPart>& parts, const TMatch& match) 
 
 }  // namespace
 
+// What changes places, or comes twice, is written anew: a note or a picture in it would be lost.
+bool TSearch::MovesObjects(const TMatch& match, std::u16string_view replacement) const {
+  if (SplitAtClipboardCodes(replacement, flags_).size() > 1) return false;
+  const std::vector<TReplacementPart> parts = ReadReplacement(replacement, flags_, match);
+  return !KeepOrder(parts, match) && std::ranges::any_of(parts, [&](const TReplacementPart& part) {
+    const std::u16string_view text = std::u16string_view(text_.Text).substr(part.From, part.To - part.From);
+    return text.find_first_of(std::u16string{scShape, scNoteMark}) != text.npos;
+  });
+}
+
 // The caret ends behind what has come in its place.
 void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement) {
   const std::u16string_view found = std::u16string_view(text_.Text).substr(match.From, match.To - match.From);
@@ -202,9 +212,10 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     const auto edit = [&](size_t index, TFragment& range) {
       doc_.Selection.Reset();
       DropNextFormat();
-      stays[index] = !HoldsItsPlace(range);
+      const TMatch& match = matches_[static_cast<size_t>(from) + index];
+      stays[index] = !HoldsItsPlace(range) || MovesObjects(match, replacement.Text);
       if (stays[index]) return;
-      ReplaceText(matches_[static_cast<size_t>(from) + index], range, replacement.Text);
+      ReplaceText(match, range, replacement.Text);
       range.End = std::max(doc_.Caret, range.Start);
     };
     if (!keepsText) EditPlaces(doc_, kind, std::vector<TFragment>(ranges), edit, &ranges, plFirst, esLetters);

@@ -60,6 +60,7 @@ class TSearch {
   size_t ObjectEnd(char code, size_t at);
   TDocPos ToPos(size_t at) const;
   size_t ToOffset(const TDocPos& pos) const;
+  bool MovesObjects(const TMatch& match, std::u16string_view replacement) const;
   void ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement);
   bool HoldsItsPlace(const TFragment& range);
   int Replace(int first, int end, const TSearchCriteria& replacement);

@@ -130,6 +130,8 @@ TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
   EXPECT_EQ(doc.GetStoryEnd(stFootnotes) - doc.GetStoryStart(stFootnotes), 0);
   EXPECT_EQ(TextOf(doc), "un <gros chat>\n) un « gros chat »");
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpBold], bold);
+  EXPECT_EQ(TSearch(doc, {u"(gros*) (chat)"}, ffWildcards).ReplaceAll({u"\\2 \\1"}), 1);
+  EXPECT_EQ(TextOf(doc), "un <gros chat>\n) un « chat gros »") << "the one with the note stays";
 }
 
 TEST(Search, WhatIsAddedBehindTheLastMarkOfATextStaysInThatText) {
