@@ -20,6 +20,7 @@
 #include "editing/text/PictureRoom.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Tables.h"
 #include "platform/Accents.h"
 
@@ -317,6 +318,34 @@ void LeaveLastMark(TDocEditing& doc) {
   doc.Caret = mark;
 }
 
+namespace {
+
+bool IsSymbolFont(const TCharFormat& format) {
+  const TRegFont* font = TRegFont::FromHandle(static_cast<uint32_t>(format[cpFont]));
+  return font && font->Symbol;
+}
+
+// Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or behind it looks like
+// the text in front of it.
+void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign) {
+  const auto isSymbol = [&](int32_t at) {
+    return at >= 0 && at < par.Length() && IsSymbolFont(par.GetPlainFormat(at + 1));
+  };
+  if (!IsSymbolFont(format) || !isSymbol(sign) || isSymbol(sign - 1)) return;
+  if (sign + 1 < par.Length() - 1 && isSymbol(sign + 1)) return;
+  TCharFormat text;
+  if (sign > 0 || !isSymbol(sign + 1)) {
+    text = par.GetPlainFormat(sign > 0 ? sign : sign + 2);
+  } else if (const TStyle* style = par.GetStyle()) {
+    style->ResolveFormat(&text, nullptr);
+  }
+  for (const TCharProp prop : {cpFont, cpSize}) {
+    if (text[prop] != Unset) format[prop] = text[prop];
+  }
+}
+
+}  // namespace
+
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!text.ends_with(u'\r')) LeaveLastMark(*this);
   PrepareSelectionForTyping();
@@ -326,7 +355,9 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     const TFlagScope keep(*this, {sfKeepFieldOnReplace});
     return ReplaceText(blanks, text, flags);
   }
+  const bool chosen = HasNextFormat(*this);
   UpdateInsertFormat(Caret);
+  if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1);
   const TCharFormat typed = InsertFormat;
   const std::vector<TField*> around = FindFieldsToTypeIn(*this, text);
   const TLinksShowingAddress links(*this, {Caret, Caret}, !around.empty());
@@ -347,6 +378,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length),
                flags & ifAdjustSpaces ? dfAdjustSpaces : dfNone);
   }
+  if (chosen && IsSymbolFont(typed)) ChooseNextFormat(*this, typed);  // for as long as the user types on
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.
   const bool follows = text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1;
@@ -421,6 +453,8 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
   }
   AdaptTypedLanguage(format);
   LeavePlaceholder(format, *Pars[look.Par]);
+  if (!StateFlags[sfReplacingMatch] && range == MakeCharFragment(range.Start.Par, range.Start.Offset))
+    LeaveLoneSymbol(format, *Pars[look.Par], range.Start.Offset);
 
   const TLinksShowingAddress links(*this, range);
   const TCorrectedResults results(*this, range);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/FieldTypes.h"
+#include "document/view/CaretFormat.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "editing/text/SmartSpacing.h"
@@ -187,6 +188,33 @@ TEST(Typing, ASignStaysInAMissingFontAndNeverTakesOneOfSymbols) {
     const int32_t found = doc.Pars[1]->GetPlainFormat(1)[cpFont];
     EXPECT_EQ(found == missing, font == missing);
     EXPECT_NE(found, symbols);
+  }
+}
+
+TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
+  const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(u"Wingdings", 2)->Handle());
+  const struct {
+    int32_t From, To;
+    bool Chosen;
+    const char* Symbols;  // of "a¨" and "tu"
+  } cases[] = {{2, 2, false, "01000"}, {1, 2, false, "0000"}, {1, 1, true, "01110"}, {1, 1, false, "00010"}};
+  for (const auto& [from, to, chosen, expected] : cases) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Text(u"a").Format({{cpFont, symbols}}).Text(u"\u00A8");
+    builder.Format({{cpFont, DefaultCharFormat()[cpFont]}}).Par();
+    doc.SetCaretAt(0, from);
+    if (from < to) doc.Selection = MakeParFragment(0, from, to);
+    if (chosen) {
+      TCharFormat format = doc.CaretCharFormat;
+      format[cpFont] = symbols;
+      ChooseNextFormat(doc, format);
+    }
+    for (const std::u16string_view key : {u"t", u"u"}) doc.Do.TypeText(key);
+    std::string found;
+    for (int32_t at = 1; at <= doc.GetParLength(0); at++)
+      found += doc.Pars[0]->GetPlainFormat(at)[cpFont] == symbols ? '1' : '0';
+    EXPECT_EQ(found, expected) << from << to << chosen;
   }
 }
 
