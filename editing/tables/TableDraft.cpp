@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableSelection.h"
+#include "foundation/managers/Fonts.h"
 
 namespace {
 
@@ -44,6 +45,19 @@ void KeepOpeningMarkFirst(TParList& pars) {
       return;
     }
   }
+}
+
+// That of the first character which doesn't stand out, as a raised figure or a box to tick does.
+TCharFormat LookOfText(TPar& par) {
+  par.Normalize();
+  TCharFormat format = DefaultCharFormat();
+  for (const TContentItem& item : par.Content) {
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    if (item.Length() == 0 || format[cpVertPos] != vpBaseline) continue;
+    const TRegFont* font = TRegFont::FromHandle(static_cast<uint32_t>(format[cpFont]));
+    if (!font || !font->Symbol) return format;
+  }
+  return par.GetPlainFormat(0);
 }
 
 }  // namespace
@@ -359,8 +373,9 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
         record->AvailableWidth = availableWidth_;
         record->TargetWidth = targetWidth_;
       }
-      const int32_t offset = item.Kind == TParRef::LikeEnd ? source.Length() : 0;
-      doc_.AddCellPar(pars, source.Format, source.GetPlainFormat(offset), record);
+      const TCharFormat look =
+          item.Kind == TParRef::LikeEnd ? source.GetPlainFormat(source.Length()) : LookOfText(source);
+      doc_.AddCellPar(pars, source.Format, look, record);
     }
     if (!item.EndsRow && item.EndsCell != pars.Last()->EndsWithMark(scCellEnd)) {
       if (item.EndsCell)

@@ -77,7 +77,9 @@ void FixContinuousSections(TDocFiles& doc) {
     TPar& par = *doc.Pars[i];
     const std::u16string text = par.GetText();
     const bool endsPage = text.size() > 1 && text[text.size() - 2] == scPageBreak;
-    if (!endsPage && doc.Pars[i + 1]->Format[ppPageBreakBefore] != 1) continue;
+    // Only columns in front of a continuous break are of equal height.
+    const bool beginsPage = doc.Pars[i + 1]->Format[ppPageBreakBefore] == 1 && ended->Format.ColumnCount < 2;
+    if (!endsPage && !beginsPage) continue;
     ended->Format.BreakKind = sbNextPage;
     for (int32_t unit = par.Content.UnitCount(); endsPage && unit > 0;) {
       const TContentItem item = par.Content.ItemBefore(unit);

@@ -272,15 +272,16 @@ TFinding FindOrdinal(TRuleSite& site) {
   return Formatting(site, word.To - static_cast<int32_t>(suffix), std::vector(suffix, Raised()));
 }
 
-// Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4".
+// Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4", nor an exponent.
 TFinding FindFraction(TRuleSite& site) {
   const int32_t from = site.WordEnd - 3;
   const auto isFigure = [&](int32_t at) { return site.At(at) >= u'1' && site.At(at) <= u'9'; };
   const auto goesOn = [&](int32_t at) { return site.At(at) == u'/' || IsWordLetter(site.At(at)); };
+  const auto formatOf = [&](int32_t at) { return site.Doc.Pars[site.Par]->GetPlainFormat(at + 1); };
   const char16_t before = site.At(from - 1);
   const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
-  if (from < 0 || !isFigure(from) || site.At(from + 1) != u'/' || !isFigure(from + 2) || goesOn(from - 1) ||
-      goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
+  if (from < 0 || !isFigure(from) || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
+      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text))) {
     return {};
   }

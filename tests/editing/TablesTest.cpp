@@ -385,6 +385,15 @@ TEST(Tables, TextTypedBesideARowLooksLikeItsCell) {
   EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}{Italic 1}y{Italic 0}xb{cell}  InTable 1");
 }
 
+TEST(Tables, ANewRowLooksLikeTheTextAboveNotLikeItsFirstFigure) {
+  TTableDoc doc("ab");
+  doc.FormatFont(doc.GetCellRange(0), {{cpBold, 1}});
+  doc.FormatFont(MakeParFragment(0, 0, 1), {{cpVertPos, vpSuperscript}});
+  doc.SetCaretAt(0, 0);
+  doc.Do.InsertRows(false);
+  EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}{cell}  InTable 1");
+}
+
 TEST(Tables, TextBecomesCells) {
   const struct {
     const char* Text;

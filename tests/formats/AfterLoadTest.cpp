@@ -310,6 +310,16 @@ TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
 
 }  // namespace
 
+TEST(AfterLoad, ColumnsInFrontOfANewPageStayEquallyHigh) {
+  for (const int columns : {1, 2}) {
+    TDoc doc;
+    const std::string text =
+        "{\\rtf1\\cols" + std::to_string(columns) + " a\\par\\sect\\sectd\\sbknone\\pagebb b\\par}";
+    ASSERT_TRUE(doc.LoadBytes(text));
+    EXPECT_EQ(doc.Sections[0]->Format.BreakKind, columns > 1 ? sbContinuous : sbNextPage);
+  }
+}
+
 TEST(AfterLoad, StylesInheritTheirOutlineLevelOrSayAnother) {
   TDoc doc;
   ASSERT_TRUE(

@@ -3,6 +3,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Text.h"
@@ -141,6 +142,13 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
+  const auto root = Typed("[A]");
+  root->SetCaretAt(0, 3);
+  TCharFormat raised = root->CaretCharFormat;
+  raised[cpVertPos] = vpSuperscript;
+  ChooseNextFormat(*root, raised);
+  Type(*root, "1/2 ");
+  EXPECT_EQ(Levels(*root), "...^^^^");
   const auto electrons = Typed("4e");
   electrons->Do.TypeText(u"-");
   electrons->FormatFont(TCompoundFragment(MakeParFragment(0, 2, 3)), {{cpVertPos, vpSuperscript}});
