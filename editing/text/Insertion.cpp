@@ -439,7 +439,9 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
 
   const TSavedDropCap dropCap = SaveDropCapForEdit(range.Start);
 
-  const TDocPos look{range.Start.Par, range.Start.Offset + 1};  // the new text looks like the beginning of the old one
+  // The new text looks like the beginning of the old one; where that is but a mark, like what stands in front of it.
+  const bool fromMark = range.Start.Offset > 0 && range.Start.Offset == GetParLength(range.Start.Par) - 1;
+  const TDocPos look{range.Start.Par, range.Start.Offset + !fromMark};
   TCharFormat format = Pars[look.Par]->GetPlainFormat(look.Offset);
   for (TField* link : CollectFields(range, fkField, ftHyperlink)) {
     if (keepsField || !FieldObjects.Contains(link) || GetFieldRange(*link) != range) continue;
@@ -499,6 +501,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
       SetParFormat(par, parFormat);
       const int32_t from = par == pos.Par ? pos.Offset : 0, to = par == Caret.Par ? Caret.Offset : GetParLength(par);
       if (found && from < to) FormatParText(par, from, to, charFormat);
+      if (par == Caret.Par) FormatParText(par, GetParLength(par) - 1, GetParLength(par), charFormat);
     }
   });
 }

@@ -277,11 +277,13 @@ void TDocEditing::SplitParagraphs(int first, int last) {
   for (int par = first; par <= last; par++) {
     for (int line = Pars[par]->Has(pfDropCap) ? 2 : 1; line < Pars[par]->GetLineCount(); line++) {
       const int32_t offset = Pars[par]->Lines[line]->FirstChar;
-      if (offset > 0 && offset < GetParLength(par) - 1) starts.push_back(MakeParFragment(par, offset, offset));
+      const bool broken = offset > 0 && Pars[par]->GetChar(offset - 1) == scLineBreak;  // whose place the mark takes
+      if (offset > 0 && offset < GetParLength(par) - 1) starts.push_back(MakeParFragment(par, offset - broken, offset));
     }
   }
   if (starts.empty()) return;
   EditPlaces(*this, ukSplitParagraphs, starts, [&](size_t, const TFragment& start) {
+    if (!IsFragmentEmpty(start)) DeleteText(start);
     UpdateInsertFormat(start.Start, true);
     InsertText(u"\r", start.Start, EditOptions.Flags & eoSmartSpacing ? ifAdjustSpaces : ifNone);
   });

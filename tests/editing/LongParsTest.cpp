@@ -154,6 +154,18 @@ TEST(ManyEdits, ShortLinesJoinAsFewOnesDo) {
   EXPECT_EQ(join(500), many + u"eau|");
 }
 
+TEST(ManyEdits, ALineBreakGivesWayToTheMarkBetweenItsLines) {
+  TTestDoc doc;
+  TDocBuilder(doc)
+      .Text(u"Le vent")
+      .Special(scLineBreak)
+      .Text(u"Et l'escalier")
+      .Special(scLineBreak)
+      .Par(u"Une lanterne");
+  doc.Do.SplitParagraphs();
+  EXPECT_EQ(Text(doc), u"Le vent|Et l'escalier|Une lanterne|");
+}
+
 TEST(ManyEdits, EndAtOnceWhenTheMachineLacksTheMemory) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"texte");

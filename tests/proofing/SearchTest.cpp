@@ -197,6 +197,30 @@ TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
   }
 }
 
+TEST(Search, MarksThatComeAndGoLeaveTheLookOfHeadings) {
+  const struct {
+    const char *Text, *Find, *Replace, *Result;  // "_" stands before each bold character, "¶" for a mark
+  } cases[] = {
+      {"{\\*\\listtable{\\list{\\listlevel\\levelnfc0{\\leveltext\\'01\\'00;}{\\levelnumbers\\'01;}}\\listid1}}"
+       "{\\*\\listoverridetable{\\listoverride\\listid1\\listoverridecount0\\ls1}}\\ls1 un\\par\\pard\\par{\\b D\\par}",
+       "^p^p", "^p", "un¶_D_¶"},
+      {"{\\b A}\\par{\\b 26\\par}", "^p26", "26", "_A_2_6_¶"},
+  };
+  for (const auto& [text, find, replacement, expected] : cases) {
+    TDoc doc;
+    Load(doc, "{\\rtf1 " + std::string(text) + "}");
+    TSearch(doc, {Utf8ToWide(find)}, 0).ReplaceAll({Utf8ToWide(replacement)});
+    std::string result;
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      for (int32_t at = 0; at < doc.GetParLength(par); at++) {
+        result += doc.Pars[par]->GetPlainFormat(at + 1)[cpBold] ? "_" : "";
+        result += at < doc.GetParLength(par) - 1 ? std::string(1, static_cast<char>(doc.Pars[par]->GetChar(at))) : "¶";
+      }
+    }
+    EXPECT_EQ(result, expected) << find;
+  }
+}
+
 TEST(Search, ReplacesInLongParagraphsAsOneByOne) {
   std::string text = "{\\rtf1 ";
   for (int i = 0; i < 90; i++) {
