@@ -85,6 +85,16 @@ bool IsOfClass(char16_t letter, char16_t c) {
   }
 }
 
+bool HoldsWord(std::u16string_view text) {
+  for (size_t at = 0; at < text.size(); at++) {
+    if (text[at] == u'^')
+      at++;  // a code
+    else if (IsCharAlphaNumericW(text[at]))
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 // --- Compiling
@@ -92,6 +102,7 @@ bool IsOfClass(char16_t letter, char16_t c) {
 TPattern::TPattern(std::u16string_view typed, int flags) : flags_(flags) {
   const std::u16string text = WithJoinedAccents(typed);
   if (text.size() > LongestPattern) throw TPatternError("Le texte à rechercher est trop long.");
+  holdsWord_ = HoldsWord(text);
   const bool wholeWord = flags & ffWholeWord && !(flags & ffWildcards) && !text.empty();
   if (wholeWord) atoms_.push_back({TAtom::WordStart});
   std::vector<char16_t> openGroups;
@@ -188,13 +199,17 @@ void TPattern::ParseCount(std::u16string_view text, size_t& at) {
 // --- Matching
 
 char16_t TPattern::Fold(char16_t c) const {
-  if (flags_ & ffExactMatch) return c;
-  if (c < 128) return c >= u'A' && c <= u'Z' ? c + 32 : c == scNoBreakSpace ? u' ' : c == scNoBreakHyphen ? u'-' : c;
+  const bool exact = flags_ & ffExactMatch;
+  if (exact && !holdsWord_) return c;
+  if (c == scNoBreakSpace || c == 0x202F) return u' ';
+  if (c == scNoBreakHyphen) return u'-';
   if (c == 0x2018 || c == 0x2019) return u'\'';
   if (c == 0x201C || c == 0x201D) return u'"';
+  if (exact) return c;
+  if (c < 128) return c >= u'A' && c <= u'Z' ? c + 32 : c;
   if (c == u'º') return u'°';  // some write "n° 12" with the one, some with the other
   if (c == u'ς') return u'σ';  // the same letter at the end of a word
-  return c == 0x202F ? u' ' : LowerCaseCharW(c);
+  return LowerCaseCharW(c);
 }
 
 size_t TPattern::Step(const TAtom& atom, const TSearchedText& searched, size_t at) const {

@@ -19,7 +19,7 @@
 
 enum TFindFlag : uint8_t {  // FindReplace.FindTextFlags
   ffWholeWord = 1,
-  ffExactMatch = 2,  // else case doesn't count, nor the shape of apostrophes, blanks and hyphens
+  ffExactMatch = 2,  // else case doesn't count; the shape of apostrophes, blanks and hyphens does only without words
   ffWildcards = 4,
 };
 
@@ -70,6 +70,7 @@ class TPattern {
 
   std::vector<TAtom> atoms_;
   int flags_;
+  bool holdsWord_ = false;
   int groups_ = 0;
 };
 
