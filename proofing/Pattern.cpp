@@ -7,6 +7,7 @@
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Accents.h"
+#include "platform/Nls.h"
 
 namespace {
 

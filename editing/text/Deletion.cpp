@@ -212,8 +212,8 @@ void TDocEditing::RemoveRange(const TFragment& range, TDeleteFlags flags) {
     TParFormat format = Pars[start.Par]->Format;
     format.Set(ppInTable, Pars[end.Par]->Format[ppInTable]);
     SetParFormat(end.Par, format);
-    const int32_t length = GetParLength(end.Par);  // a number looks like the mark of its paragraph
-    if (listed) FormatParText(end.Par, length - 1, length, Pars[start.Par]->GetPlainFormat(GetParLength(start.Par)));
+    const int32_t length = GetParLength(end.Par);  // a number looks like the mark of its paragraph, also a later one
+    FormatParText(end.Par, length - 1, length, Pars[start.Par]->GetPlainFormat(GetParLength(start.Par)));
   }
 
   std::vector<TSection*> sections;  // whose breaks go

@@ -1,4 +1,5 @@
 // Formats in French words, for styles, hints and the panel that reveals the formatting.
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <vector>
@@ -179,7 +180,7 @@ void TDescription::DescribePar(const TParFormat& format) {
     } else if (spacing == 480) {
       Add("interligne double");
     } else {
-      Add("interligne multiple : " + DecimalText(spacing / 240.0));
+      Add("interligne multiple : " + DecimalText(std::round(spacing / 2.4) / 100));
     }
   }
   for (int i = ppRightIndent; i < ParPropCount; i++) {

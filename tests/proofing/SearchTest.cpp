@@ -207,7 +207,7 @@ TEST(Search, MarksThatComeAndGoLeaveTheLookOfHeadings) {
       {"{\\*\\listtable{\\list{\\listlevel\\levelnfc0{\\leveltext\\'01\\'00;}{\\levelnumbers\\'01;}}\\listid1}}"
        "{\\*\\listoverridetable{\\listoverride\\listid1\\listoverridecount0\\ls1}}\\ls1 un\\par\\pard\\par{\\b D\\par}",
        "^p^p", "^p", "un¶_D_¶"},
-      {"{\\b A}\\par{\\b 26\\par}", "^p26", "26", "_A_2_6_¶"},
+      {"{\\b A}\\par{\\b 26\\par}", "^p26", "26", "_A_2_6¶"},
   };
   for (const auto& [text, find, replacement, expected] : cases) {
     TDoc doc;

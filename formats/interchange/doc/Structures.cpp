@@ -136,7 +136,7 @@ TBorder ReadOldBorder(unsigned value) {
 }
 
 int32_t Eighths(const TBorder& border) { return std::clamp((border.Width * 8 + 10) / 20, 0, 255); }
-int32_t Points(const TBorder& border) { return std::clamp(border.Space / 20, 0, 31); }
+int32_t Points(const TBorder& border) { return std::clamp((border.Space + 10) / 20, 0, 31); }
 
 }  // namespace
 

@@ -93,7 +93,7 @@ void WriteBorder(TXML* parent, std::string_view name, const TBorder& border, boo
   TXML* node = AddVal(parent, name, hairline ? NameOf(BorderStyles, bsSingle) : style);
   if (!border.IsVisible()) return;
   node->AddAttrInt("w:sz", std::max(0, border.Width) * 8 / 20);
-  if (withSpace) node->AddAttrInt("w:space", std::max(0, border.Space) / 20);
+  if (withSpace) node->AddAttrInt("w:space", (std::max(0, border.Space) + 10) / 20);
   node->AddAttr("w:color", ColorText(border.Color));
 }
 
