@@ -220,8 +220,11 @@ bool TCommandBar::StepOverflow() {
     return false;
   }
   const bool open = IsOverflowOpen();
+  POINT mouse;
+  GetCursorPos(&mouse);
   if (HasOpenMenu() || (open && overflow_->Bar->HasFocusInside())) {
     ticks_ = 0;
+    mouseLeft_ = mouse;
     return true;
   }
   if (IsMouseInside() == open) {
@@ -231,6 +234,8 @@ bool TCommandBar::StepOverflow() {
   const bool otherMenu = PopupList->InMenuLoop || GetToolbarManager().OpenMenuButton;
   if (open) {
     if (otherMenu || (!GetCapture() && ++ticks_ >= TicksToClose)) CloseOverflow();
+  } else if (mouse == mouseLeft_) {
+    return false;  // something was chosen by key: the user may be typing
   } else {
     const TDoc* doc = GetCommandTargetDoc();
     const bool busy = otherMenu || GetCapture() || (doc && doc->IsUserDragging());

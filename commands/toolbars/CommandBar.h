@@ -62,6 +62,7 @@ class TCommandBar : public TCustomControl {
   std::vector<int> hidden_;                 // the commands of the overflow
   TExtCommandBarForm* overflow_ = nullptr;  // made when it is first needed
   int ticks_ = 0;                           // since the overflow was asked to open or close
+  POINT mouseLeft_{-1, -1};                 // while a menu of the bar was last open
   uint64_t hoverStart_ = 0;
   bool painter_ = false;  // the boxes are framed for the format painter
 };
