@@ -265,12 +265,11 @@ void TPaster::Run() {
 
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
-  const bool ordinary = data_.Mode == pmPaste || data_.Mode == pmCurrentFormat;
   const bool inTable = IsSelectionInOneTable(doc_);
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) return PasteOverCells();
-  if (inTable && !values_.empty() && ordinary) return PasteAtCell(pmPaste);
+  if (inTable && !values_.empty() && IsOrdinary()) return PasteAtCell(pmPaste);
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
@@ -278,17 +277,20 @@ void TPaster::ChooseWay() {
                          ? data_.Text.find(u'\r') == data_.Text.npos
                          : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
   if (words) LeaveLastMark(doc_);
-  const bool spaces =
-      ordinary && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
-  // What is dropped, or doubled, is selected afterwards. It goes between words.
-  const TInsertFlags flags = (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
   if (isFile_ && content_ && KeepPagesApart(doc_, *content_)) endsAsFile_ = content_->HoldsLastSection = true;
   if (!isFile_ && content_) KeepPagesInFront(doc_, *content_);
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
-  PasteAtCaret(data_, flags, doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
+  PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }
 
 // --- The ordinary way
+
+// What is dropped, or doubled, is selected afterwards. It goes between words.
+TInsertFlags TPaster::FlagsAtOnePlace() const {
+  const bool spaces =
+      IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
+  return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
+}
 
 void TPaster::PlaceCaret(const TDocPos& pos) {
   doc_.Selection.Reset();
@@ -499,7 +501,7 @@ void TPaster::PasteIntoRanges() {
   repeats_ = true;
   const auto paste = [&](size_t, const TFragment& place) {
     Choose(place);
-    PasteAtCaret(data_, data_.Select && ranges.Count() == 1 ? ifSelect : ifNone);
+    PasteAtCaret(data_, ranges.Count() == 1 ? FlagsAtOnePlace() : ifNone);
   };
   EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);
 }

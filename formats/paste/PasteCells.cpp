@@ -197,7 +197,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   } else if (mode == pmPaste && fillsIn_ && WouldReplaceText()) {
     if (CountCopiedCells() == 1) {
       const TTable::TCell cell = content_->GetTable(0).Cells[0];
-      PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}));
+      PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}), FlagsAtOnePlace());
       return;
     }
     mode = pmCells;
@@ -209,7 +209,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
                                                         : pmNewRows;
   }
   if (mode == pmCellContent) {
-    PasteAtCaret(data_, data_.Select ? ifSelect : ifNone);
+    PasteAtCaret(data_, FlagsAtOnePlace());
     return;
   }
   {

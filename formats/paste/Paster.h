@@ -31,6 +31,7 @@ class TPaster {
   TPlaceKind GetPlaceKind() const;
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
   bool IsWholeTable() const;
+  bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
@@ -40,6 +41,7 @@ class TPaster {
 
   // --- The ordinary way: at the caret, or in the place of the selection
   int FindPlace();
+  TInsertFlags FlagsAtOnePlace() const;
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
   // Answers the format of the last paragraph, when the content has one.

@@ -235,7 +235,7 @@ TEST(Paste, TextSelectedByTabStandsForItsCell) {
 TEST(Paste, WhatWasCopiedBehindATableComesAlong) {
   const std::pair<const char*, const char*> cases[] = {
       {"a|b|/¶c¶", "1|2|/a|b|/3|4|/end¶"},  // other programs add an empty paragraph
-      {"a|b|/c¶", "1|2|/a¶b¶c3|4|/end¶"},
+      {"a|b|/c¶", "1|2|/a¶b¶c 3|4|/end¶"},
   };
   for (const auto& [copied, result] : cases) {
     TDoc source, target;
@@ -346,7 +346,7 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
       {page("<tr><td>x<td>y<td>z<tr><td>u<td>v<td>w"), "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
       {TPasteData::FromText(u"x\ty\tz\r\nu\tv\tw\r\n"), "a|b|c|/x|y|z|/u|v|w|/d|e|f|/g|h|i|/end¶"},
       {page("<tr><td>x<td>y"), "a|b|c|/|x|y|/d|e|f|/g|h|i|/end¶"},
-      {page("<tr><td>x"), "a|b|c|/d|xe|f|/g|h|i|/end¶"}};
+      {page("<tr><td>x"), "a|b|c|/d|x e|f|/g|h|i|/end¶"}};
   for (const auto& [data, expected] : cases) {
     TDoc doc;
     Build(doc, Letters);
@@ -409,16 +409,41 @@ TEST(Paste, IntoEveryRangeAndAsAColumn) {
 }
 
 TEST(Paste, WordsGetTheirSpacesAndKeepTheirLook) {
-  for (const bool whole : {true, false}) {
+  struct TCase {
+    bool Whole, InCell;
+    int32_t Replaced;
+    const char* Result;
+  };
+  const TCase cases[] = {{true, false, 0, "gras mot fin¶"},
+                         {false, false, 0, "grasmo fin¶"},
+                         {true, true, 0, "gras mot fin|/end¶"},
+                         {false, true, 0, "grasmo fin|/end¶"},
+                         {true, true, 1, "gras mot fin|/end¶"}};
+  for (const auto& [whole, inCell, replaced, result] : cases) {
     TDoc source, target;
     Build(source, "un mot ici¶");
-    ASSERT_TRUE(target.LoadBytes("{\\rtf1\\b gras fin\\par}"));
+    Build(target, inCell ? "{\\b gras fin}|/end¶" : "{\\b gras fin}¶");
     source.Selection = MakeParFragment(0, 3, whole ? 6 : 5);
     target.Caret = {0, 4};
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), whole ? "gras mot fin¶" : "grasmo fin¶");
+    if (replaced > 0) target.Selection = MakeParFragment(0, 4, 4 + replaced);
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
     EXPECT_EQ(target.Pars[0]->GetPlainFormat(6)[cpBold], 0);
     EXPECT_EQ(target.Pars[0]->GetPlainFormat(target.GetParLength(0) - 1)[cpBold], 1);
   }
+}
+
+TEST(Paste, TheSpaceBehindABoxToTickIsText) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes("{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}{\\f1\\fs40\\'fd}\\f0  benne\\par}"));
+  doc.Selection = MakeParFragment(0, 0, 1);
+  const TPasteData box = doc.CopySelection();
+  doc.Do.DeleteText(doc.Selection, dfAdjustSpaces);
+  EXPECT_EQ(Outline(doc), "benne¶");
+  doc.Paste(box);
+  EXPECT_EQ(Outline(doc), "ý benne¶");
+  for (const TCharProp prop : {cpFont, cpSize})
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[prop], doc.Pars[0]->GetPlainFormat(3)[prop]);
 }
 
 TEST(Paste, NotesStylesAndHeadersComeAlong) {
@@ -648,7 +673,7 @@ TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
   TDocBuilder(source).Text(u"mot").Note(u"une note").Par();
   Build(target, Digits);
   source.Selection = MakeFragment(0, 0, 0, source.GetParLength(0) - 1);
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "mot*1|2|/3|4|/end¶");
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "mot* 1|2|/3|4|/end¶");
   ASSERT_GT(target.Pars.Count(), target.StoryCounts[stMainText]);
   EXPECT_FALSE(target.IsInTable(target.StoryCounts[stMainText]));
 }
@@ -706,6 +731,8 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
   const TCase cases[] = {
       {"un deux trois¶", MakeParFragment(0, 0, 2), TDocPos{0, 13}, "deux trois un¶"},
       {"un deux trois¶", MakeParFragment(0, 8, 13), TDocPos{0, 0}, "trois un deux¶"},
+      {"un deux trois|/end¶", MakeParFragment(0, 3, 7), TDocPos{0, 13}, "un trois deux|/end¶"},
+      {"un deux trois|/end¶", MakeParFragment(0, 8, 13), TDocPos{0, 3}, "un trois deux|/end¶"},
       {"un¶deux¶trois¶", MakeParFragment(1, 0, 5), TDocPos{0, 0}, "deux¶un¶trois¶"},
       {"un deux¶", MakeParFragment(0, 0, 4), TDocPos{0, 2}, "un deux¶"},
       {"{\\u9746?} un¶", MakeParFragment(0, 0, 1), TDocPos{0, 4}, " un☒¶"},
