@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <unordered_map>
 #include <vector>
 
@@ -23,6 +24,7 @@ class TReader {
   void Children(const TXML* node);
   void Paragraph(const TXML* node);
   void EndParagraph(const TXML* props, TParFormat format);
+  void PlaceTabs(TParFormat& format);
   void EndLooseText();
   void Run(const TXML* node);
   bool RunItem(const TXML* node);
@@ -78,6 +80,7 @@ class TReader {
   void ReadProperties(const TXML* root);
   void Section(const TXML* props);
   void HeaderFooter(const TXML* reference, office::TKeywords slots);
+  int32_t GetTextWidth() const;
   bool InFlow() const { return builder_.IsInFlow(InCell()); }
 
   TLoadContext& context_;
@@ -85,6 +88,8 @@ class TReader {
   TParts parts_;
   TSheets sheets_;
   TLoadBuilder builder_;
+
+  std::deque<const TXML*> sections_;  // that are still to come: they stand behind their text
 
   // Where the walk is. Each note, header and footer has its own.
   struct TPlace {
@@ -94,7 +99,9 @@ class TReader {
     TCharFormat Base;           // of the paragraph
     int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;
-    int32_t PageBreakBefore = Unset;  // of a paragraph that the next one goes on with
+    int32_t PageBreakBefore = Unset;      // of a paragraph that the next one goes on with
+    std::vector<const TXML*> PlacedTabs;  // of the paragraph: they lead to the middle or an end of the line
+    bool HasOtherTabs = false;
   } at_;
 
   struct TNotes {

@@ -118,6 +118,7 @@ void TReader::ReadProperties(const TXML* root) {
 
 void TReader::Section(const TXML* props) {
   parts_.Spend(sizeof(TSection));
+  if (!sections_.empty() && sections_.front() == props) sections_.pop_front();
   NoteWhatIsLost(props);
   const std::u16string_view alignment = Val(props->FindChild("w:vAlign"));
   if (!alignment.empty() && alignment != u"top") builder_.Lose(lkPageAlign);
@@ -133,6 +134,17 @@ void TReader::Section(const TXML* props) {
     if (prop->Name == "w:headerReference") HeaderFooter(prop, HeaderSlots);
     if (prop->Name == "w:footerReference") HeaderFooter(prop, FooterSlots);
   }
+}
+
+// Of the lines where the walk is.
+int32_t TReader::GetTextWidth() const {
+  TSectionSettings section = builder_.Section();
+  if (builder_.InHeader()) return section.PageSetup.TextWidth();
+  if (!sections_.empty()) {
+    ReadPage(section.PageSetup, sections_.front(), gutterAtTop_);
+    ReadColumns(section.Format, sections_.front()->FindChild("w:cols"));
+  }
+  return GetColumnExtent(section.Format, section.PageSetup, 0).Width;
 }
 
 void TReader::HeaderFooter(const TXML* reference, office::TKeywords slots) {

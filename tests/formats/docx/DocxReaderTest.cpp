@@ -399,6 +399,38 @@ TEST(DocxReader, ASectionThatBeginsAPageHasItsOwnHeaders) {
   }
 }
 
+// On lines of 12000 twips, and of a style whose stops are made for narrower ones.
+TEST(DocxReader, TabsLeadToTheMiddleAndTheEndsOfTheLine) {
+  const auto tab = [](const string& to, const string& from = "margin", const string& leader = "none") {
+    return "<w:r><w:ptab w:alignment='" + to + "' w:relativeTo='" + from + "' w:leader='" + leader + "'/></w:r>";
+  };
+  const string style = "<w:pStyle w:val='Header'/>", indents = "<w:ind w:left='1000' w:right='3000'/>";
+  const TTabStop centre{4000, tkCenter, 0}, middle{6000, tkCenter, 0}, right{12000, tkRight, 0};
+  const std::pair<string, std::vector<TTabStop>> cases[] = {
+      {P(tab("center") + R("b") + tab("right"), style), {middle, right}},
+      {P(tab("right", "margin", "dot")), {{12000, tkRight, 1}}},
+      {P(tab("left", "indent") + tab("center", "indent") + tab("right", "indent"), indents),
+       {{1000, tkLeft, 0}, {5000, tkCenter, 0}, {9000, tkRight, 0}}},
+      {P("<w:r><w:tab/></w:r>" + tab("right"), style), {centre, right}},
+      {P("<w:r><w:tab/></w:r>", style), {centre}}};
+  const TEntries parts = {
+      {"word/styles.xml",
+       "<w:styles><w:style w:type='paragraph' w:styleId='Header'><w:name w:val='header'/><w:pPr><w:tabs><w:tab "
+       "w:val='center' w:pos='4000'/></w:tabs></w:pPr></w:style></w:styles>"},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='header.xml'/></Relationships>"}};
+  const string page = "<w:pgSz w:w='14000' w:h='9000'/><w:pgMar w:left='1000' w:right='1000'/>";
+  for (const auto& [par, expected] : cases) {
+    TEntries all = parts;
+    all["word/header.xml"] = In("w:hdr", par);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(par + In("w:sectPr", "<w:headerReference r:id='1'/>" + page), all), dfDOCX));
+    for (const int place : {0, doc.GetStoryEnd(stHeadersFooters)}) {
+      const TTabTable& stops = TabManager->GetTable(doc.Pars[place]->Format[ppTabs]);
+      EXPECT_EQ(std::vector(stops.begin(), stops.end()), expected) << place << par;
+    }
+  }
+}
+
 TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
   const TEntries parts = {
       {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
