@@ -135,7 +135,7 @@ void TWriter::WriteCoreProperties() {
   if (!lastAuthor.empty()) root->AddChild("cp:lastModifiedBy")->SetText(lastAuthor);
   for (const auto& [name, member] : DateProperties) {
     const TDateTime date = props.Auto.*member;
-    if (date <= (member == &TAutoDocProps::LastSaved ? props.Auto.Created : 0)) continue;
+    if (date <= 0 || (member == &TAutoDocProps::LastSaved && date < props.Auto.Created)) continue;
     TXML* node = root->AddChild(name);
     if (name.starts_with("dcterms:")) node->AddAttr("xsi:type", "dcterms:W3CDTF");
     node->SetText(Utf8ToWide(DateTimeToIsoText(date)));

@@ -43,6 +43,14 @@ TEST(DocxWriter, ADocumentComesBackAndStaysAsItWas) {
   }
 }
 
+TEST(DocxWriter, ANewFileSaysWhenItWasSaved) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  doc.Props.Auto.Created = doc.Props.Auto.LastSaved = 46000;
+  const std::string core = Unzipped(doc.WriteBytes(dfDOCX)).at("docProps/core.xml");
+  EXPECT_NE(core.find("<dcterms:modified"), std::string::npos) << core;
+}
+
 TEST(DocxWriter, TheEndingSaysWhatKindOfFileItIs) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
