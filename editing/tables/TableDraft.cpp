@@ -156,6 +156,33 @@ void TTableDraft::PartAt(int row) {
   for (; std::ssize(rows_) > row; rows_.pop_back()) below_.push_back(std::move(rows_.back()));
 }
 
+TTableDraft::TRow TTableDraft::MakeRowBeside(int like, int before) {
+  TRow made = Row(like).Blank();
+  const int last = RowCount() - 1;
+  const auto moveFrame = [&](int edge, TBorderSide side, int beside, int opposite, TBorderSide oppositeSide) {
+    if (like != edge || last == 0) return;
+    const bool outermost = before == (side == sideTop ? 0 : last + 1);
+    const TBorder frame = Cell({opposite, 0}).Borders[oppositeSide];
+    for (int c = 0; c < made.CellCount(); c++) {
+      const int next = FindInColumn({like, c}, beside);
+      TBorder& border = (outermost ? Row(like) : made).Cell(c).Borders[side];
+      if (next < 0 || border != frame) continue;
+      const TBorder& between = Cell({beside, next}).Borders[side];
+      if (CompareBorderWeight(between, frame) < 0) border = between;
+    }
+  };
+  moveFrame(0, sideTop, 1, last, sideBottom);
+  moveFrame(last, sideBottom, last - 1, 0, sideTop);
+  return made;
+}
+
+void TTableDraft::AddRows(int like, int before, size_t count) {
+  std::vector<std::pair<int, TRow>> rows;
+  while (rows.size() < count) rows.emplace_back(before, MakeRowBeside(like, before)).second.ClearMerges();
+  if (before <= like) std::ranges::reverse(rows);
+  InsertRows(std::move(rows));
+}
+
 void TTableDraft::InsertRows(std::vector<std::pair<int, TRow>> rows) {
   for (auto& [before, row] : rows) {
     PartAt(before);

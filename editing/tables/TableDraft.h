@@ -53,6 +53,11 @@ class TTableDraft {
   std::vector<TRow*> AllRows();
   TTableCell& Cell(TCellRef at) { return Row(at.Row).Cell(at.Index); }
   TText& Text(TCellRef at) { return Row(at.Row).Text(at.Index); }
+  // An empty row that is to go above or below the one that it looks like. Where that one is the first or the last, the
+  // table's frame moves on to the outer of the two, and a line as between the other rows comes between them. Of several
+  // rows, the first that is made is the outermost.
+  TRow MakeRowBeside(int like, int before);
+  void AddRows(int like, int before, size_t count);         // such ones, outside of merged cells
   void InsertRows(std::vector<std::pair<int, TRow>> rows);  // each with the row before which it goes, the last first
   void RemoveRowsWithoutCells();
   // Rows are about to go. Merged cells that begin in them and reach beyond begin below instead, with their text.

@@ -30,7 +30,7 @@ std::map<int, std::vector<int>> ByRow(const std::vector<TCellRef>& cells) {
 
 // An empty row like another one. Inside a merge it belongs to that.
 TRow MakeRowLike(TTableDraft& table, int source, int before) {
-  TRow row = table.Row(source).Blank();
+  TRow row = table.MakeRowBeside(source, before);
   if (before == table.RowCount()) row.ClearMerges();
   const bool showsSomething =
       std::any_of(row.Cells.begin(), row.Cells.end(), [](const TTableCell& c) { return !c.VMerged; });
@@ -331,7 +331,9 @@ void TDocEditing::InsertRows(bool above) {
     while (first > 0 && rows[first - 1] == rows[first] - 1) first--;
     const int source = above ? rows[first] : rows[end - 1];
     const int before = above ? source : source + 1;
-    for (; end > first; end--) added.emplace_back(before, MakeRowLike(table, source, before));
+    const auto run = std::ssize(added);
+    for (; end > first; end--)  // the lowest first
+      added.emplace(above ? added.begin() + run : added.end(), before, MakeRowLike(table, source, before));
   }
   table.InsertRows(std::move(added));
   table.WriteAndGo();

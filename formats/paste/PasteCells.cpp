@@ -179,10 +179,8 @@ void TPaster::AddRowsToFill() {
   const int table = doc_.GetTable(doc_.Caret.Par).First;
   const TGrid copied = CopiedGrid();
   TTableDraft draft(doc_, table);
-  TTableDraft::TRow row = draft.Row(caret.Row).Blank();
-  row.ClearMerges();
-  const int start = std::min(caret.Index, std::max(0, row.CellCount() - copied.Columns));
-  draft.InsertRows(std::vector(static_cast<size_t>(copied.Rows), std::pair(caret.Row, row)));
+  const int start = std::min(caret.Index, std::max(0, draft.Row(caret.Row).CellCount() - copied.Columns));
+  draft.AddRows(caret.Row, caret.Row, static_cast<size_t>(copied.Rows));
   draft.SettleRows(caret.Row, copied.Rows);
   draft.WriteAsItIs();
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
@@ -297,11 +295,9 @@ void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
 
 void TPaster::AppendRows(int table, size_t count) {
   TTableDraft draft(doc_, table);
-  const auto now = static_cast<size_t>(draft.RowCount());
-  if (count <= now) return;
-  TTableDraft::TRow row = draft.Row(draft.RowCount() - 1).Blank();
-  row.ClearMerges();
-  draft.InsertRows(std::vector(count - now, std::pair(draft.RowCount(), row)));
+  const int end = draft.RowCount();
+  if (count <= static_cast<size_t>(end)) return;
+  draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
   draft.Write();
 }
 

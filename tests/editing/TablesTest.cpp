@@ -331,6 +331,39 @@ TEST(Tables, RowsStayAsHighAsTheirLineOfText) {
   }
 }
 
+TEST(Tables, TheFrameStaysRoundNewRows) {
+  const TBorder frame{20, bsSingle}, dotted{10, bsDotted}, thick{40, bsSingle};
+  const struct {
+    const char* Cells;
+    void (*Change)(TTableDoc&);
+    TBorder Between;
+  } cases[] = {
+      {"20", [](TTableDoc& d) { d.Do.NextCell(); }, dotted},
+      {"00 10", [](TTableDoc& d) { d.Do.InsertRows(true); }, dotted},
+      {"10 20", [](TTableDoc& d) { d.Do.InsertRows(false); }, dotted},
+      {"00", [](TTableDoc& d) { d.Do.InsertRows(false); }, dotted},
+      {"20", [](TTableDoc& d) { d.Do.InsertRows(true); }, dotted},
+      {"20", [](TTableDoc& d) { d.Do.NextCell(); }, thick},
+  };
+  for (const auto& [cells, change, between] : cases) {
+    TTableDoc doc("a/b/c");
+    for (TTableRow* row : doc.GetTableRows(0)) row->Cells[0].Borders = {frame, between, frame, between};
+    doc.GetTableRow(0)->Cells[0].Borders[sideTop] = doc.GetTableRow(4)->Cells[0].Borders[sideBottom] = frame;
+    doc.Choose(cells);
+    const auto before = doc.State();
+    change(doc);
+    const std::vector<TRowFormat> rows = doc.Formats();
+    EXPECT_EQ(rows.front().Cells[0].Borders[sideTop], frame);
+    EXPECT_EQ(rows.back().Cells[0].Borders[sideBottom], frame);
+    for (size_t row = 1; row < rows.size(); row++) {
+      const TBorder &above = rows[row - 1].Cells[0].Borders[sideBottom], &below = rows[row].Cells[0].Borders[sideTop];
+      EXPECT_EQ(CompareBorderWeight(above, below) < 0 ? below : above, between) << cells << " " << row;
+    }
+    doc.Undo();
+    EXPECT_EQ(doc.State(), before);
+  }
+}
+
 TEST(Tables, AChangeToOneRowMendsTheOthers) {
   TTableDoc doc("a|b/c|d/e|f/^|g/^|h/i|j/k|l");
   const TList<TTableRow*> rows = doc.GetTableRows(0);
