@@ -53,6 +53,7 @@ const TCase cases[] = {
     {"GroupsGiveBack", R"({\rtf1{\qc\i a}b{\i c\par}d\par})", "{Italic 1}a{Italic 0}b{Italic 1}c¶\nd¶\n"},
     {"UnknownGroupsAndBinaryData", "{\\rtf1 a{\\*\\nobody {x\\}}\\bin3 }}{y}b\\bin2 {}c\\par}", "abc¶\n"},
     {"Symbols", R"({\rtf1 a\tab\emdash\~b\_\-\line\{c\}\par})", "a{tab}—{nbsp}b{nbhyphen}{soft}{line}{c}¶\n"},
+    {"TabsThatNameTheirPlace", R"({\rtf1 a\ptablnone\pmartabqc b\ptablnone\pindtabqr c\par})", "a{tab}b{tab}c¶\n"},
     {"Paragraphs", R"({\rtf1\pard\qj\li720\fi-360\sb120\sl480\slmult1 a\par\pard b\par})",
      "a¶  FirstIndent -360  LeftIndent 720  LineSpacing 480  Alignment 3  SpaceBefore 120\nb¶\n"},
     {"Table", R"({\rtf1\trowd\cellx2000\cellx4000\pard\intbl a\cell b\cell\row\pard c\par})",

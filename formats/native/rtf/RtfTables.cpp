@@ -35,6 +35,12 @@ bool TRtfReader::TextWord(TRtfWord word) {
       EndSection();
       return true;
     case rw_tab:
+    case rw_pindtabqc:  // these lead to their place whatever stops there are
+    case rw_pindtabql:
+    case rw_pindtabqr:
+    case rw_pmartabqc:
+    case rw_pmartabql:
+    case rw_pmartabqr:
       AddSpecial(scTab);
       return true;
     case rw_line:
