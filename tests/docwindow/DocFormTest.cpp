@@ -267,6 +267,18 @@ TEST_F(DocFormTest, AClickBeforeTheFirstLetterOfALinePutsTheCaretThere) {
   }
 }
 
+TEST_F(DocFormTest, TheMarginSelectsTheRowBesideItAlsoBesideAMergedCell) {
+  TDocBuilder(Doc).Row({u"A", u"un"}).Row({u"", u"deux"}).Par(u"fin");
+  const TList<TTableRow*> rows = Doc.GetTableRows(0);
+  rows[0]->Cells[0].VMerged = rows[0]->Cells[0].VMergeFirst = rows[1]->Cells[0].VMerged = true;
+  Open();
+  for (const int row : {0, 1}) {
+    User.Click(Form->GetHandle(), {PointOf(0, 0).x - 30, PointOf(3 * row + 1, 0).y});
+    Run();
+    EXPECT_EQ(Doc.Selection[0], Doc.GetRowRange(3 * row)) << row;
+  }
+}
+
 TEST_F(DocFormTest, DraggingExtendsTheSelection) {
   TDocBuilder(Doc).Par(u"Un deux trois quatre cinq").Par(u"six");
   Open();

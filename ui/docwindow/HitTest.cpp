@@ -261,12 +261,13 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
   TTableBox& table = *hit.Table;
   const RECT bounds = GetBoxRect(table);
   for (const TTableBox::TRow& row : table.Rows) {
-    if (row.Cells.empty()) continue;
-    const RECT first = GetBoxRect(*row.Cells[0]);
-    if (point.x < first.left - 5 && point.y >= first.top && point.y < first.bottom) {
-      hit.InRowZone = true;
-      hit.Cell = row.Cells[0];
-    }
+    if (row.Cells.empty() || point.x >= GetBoxRect(*row.Cells[0]).left - 5) continue;
+    // Merged cells reach over other rows; one that begins in this row tells where it stands.
+    TCellBox* own = *std::ranges::max_element(row.Cells, {}, [](const TCellBox* cell) { return cell->Bounds.top; });
+    const RECT place = GetBoxRect(*own);
+    if (point.y < place.top || point.y >= place.bottom) continue;
+    hit.InRowZone = true;
+    hit.Cell = own;
   }
   FindCellBorder(table, point, hit);
 
