@@ -7,6 +7,7 @@
 #include "document/view/SelectedSections.h"
 #include "editing/Actions.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/places/FollowedSelection.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
@@ -62,6 +63,7 @@ void SaveAll(const TCommandCall& call) {
   for (TDoc* doc : ListUnsaved()) {
     if (!CommandHost.Save(*doc, skSave)) return;
   }
+  if (call.Target && call.Target != CommandHost.ActiveDocument()) CommandHost.Activate(*call.Target);
   if (CommandHost.SaveProject) CommandHost.SaveProject();
   PlayEventSound(esSaved);
 }
@@ -92,11 +94,21 @@ void ToggleOrientation(const TCommandCall& call) {
   doc.Do.ApplySectionFormat(scope, request);
 }
 
+// Leafing through the preview takes the caret along; the user goes on writing where he was.
+void KeepPlaceOverPreview(TDoc& doc) {
+  static std::vector<std::unique_ptr<TFollowedSelection>> places;  // of the documents that are in preview
+  const auto place = std::ranges::find(places, &doc, &TFollowedSelection::GetDoc);
+  if (doc.PrintPreview && place != places.end()) (*place)->Restore();
+  std::erase_if(places, [&](const auto& each) { return !each->GetDoc() || each->GetDoc() == &doc; });
+  if (!doc.PrintPreview) places.push_back(std::make_unique<TFollowedSelection>(doc));
+}
+
 void TogglePreview(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(cmHeaderFooter);
   if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
   if (doc.Window && doc.Window->IsSplit()) ExecuteCommand(cmRemoveSplit);
+  KeepPlaceOverPreview(doc);
   doc.SetPrintPreview(!doc.PrintPreview);
   ApplyDocViewControls(&doc);
   PlayEventSound(esPreview);

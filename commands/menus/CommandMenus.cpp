@@ -96,6 +96,7 @@ void MakeAccessKeyUnique(TMenuItem& item, const TMenuItem& holder) {
 
 // The first entry keeps its key.
 void MakeAccessKeysUnique(TMenuItem& holder) {
+  for (TMenuItem* item : holder.GetItems()) MakeAccessKeysUnique(*item);
   for (int i = holder.GetCount() - 1; i > 0; i--) MakeAccessKeyUnique(*holder.GetItem(i), holder);
 }
 
@@ -148,6 +149,7 @@ void PrepareMenu(TMenu& menu) {
     top->OnClick = [](TComponent* sender) {
       RebuildMenuLists(*static_cast<TMenuItem*>(sender));
       UpdateItems(*static_cast<TMenuItem*>(sender), mpMenuBar);
+      MakeAccessKeysUnique(*static_cast<TMenuItem*>(sender));
     };
   }
   if (dynamic_cast<TMainMenu*>(&menu)) MakeAccessKeysUnique(root);

@@ -137,11 +137,11 @@ int CountRules(const Entry& entry) { return entry.Doc ? GetSelectedRules(*entry.
 // --- Windows
 
 void NameSideBySide(Entry& entry) {
-  entry.Caption = IsSideBySide() ? "Fermer le côte à côte" : "Côte à côte avec ...";
+  entry.Caption = IsSideBySide() ? "Fermer le côte &à côte" : "Côte &à côte avec ...";
   if (IsSideBySide() || !entry.Doc || !CommandHost.Documents || CommandHost.Documents().Count() != 2) return;
   const TList<TDoc*>& docs = CommandHost.Documents();
   const TDoc& other = *docs[docs[0] == entry.Doc];
-  entry.Caption = "Côte à côte avec \"" + EscapeCaption(WideToUtf8(ExtractFileName(other.FileName))) + "\"";
+  entry.Caption = "Côte &à côte avec \"" + EscapeCaption(WideToUtf8(ExtractFileName(other.FileName))) + "\"";
 }
 
 // --- The rules. An entry may have several; they apply in this order.

@@ -69,6 +69,9 @@ bool SetPicture(TShape& shape, std::string_view bytes, TPhotoStand stand) {
 }
 
 bool SetInsertedPicture(TShape& shape, std::string_view bytes) {
+  if (bytes.starts_with("BM")) {  // our own reader of bitmaps drops their density
+    if (const std::string png = ImportPicture(bytes).Png; !png.empty()) return SetInsertedPicture(shape, png);
+  }
   if (!SetPicture(shape, bytes)) return false;
   TShapeProps& props = shape.Props;
   props.SetProp(spLockAspectRatio, 1);

@@ -78,13 +78,14 @@ std::string BitmapFromImage(const QImage& image) {
   return file.mid(fileHeaderSize).toStdString();
 }
 
-// A drawing has more pixels than are meant to be shown: its density says so.
-std::string PngFromDrawing(const QByteArray& svg) {
-  const TImportedPicture drawing = ImportPicture(svg.toStdString());
-  QImage image = QImage::fromData(QByteArray::fromStdString(drawing.Png));
-  if (image.isNull()) return {};
-  image.setDotsPerMeterX(image.dotsPerMeterX() * image.width() / drawing.Width);
-  image.setDotsPerMeterY(image.dotsPerMeterY() * image.height() / drawing.Height);
+// It keeps its density, which a bitmap would lose. A drawing has more pixels than are meant to be shown: that is made
+// its density too.
+std::string PngFromPicture(const QByteArray& bytes) {
+  const TImportedPicture picture = ImportPicture(bytes.toStdString());
+  QImage image = QImage::fromData(QByteArray::fromStdString(picture.Png));
+  if (image.isNull() || image.width() == picture.Width) return picture.Png;
+  image.setDotsPerMeterX(image.dotsPerMeterX() * image.width() / picture.Width);
+  image.setDotsPerMeterY(image.dotsPerMeterY() * image.height() / picture.Height);
   QByteArray png;
   QBuffer file(&png);
   image.save(&file, "PNG");
@@ -249,7 +250,9 @@ std::string ReceivedData::GetData(UINT format) {
     }
     case Kind::Png:
       if (const QByteArray png = data_->data("image/png"); !png.isEmpty()) return png.toStdString();
-      return PngFromDrawing(data_->data("image/svg+xml"));
+      for (const char* type : {"image/svg+xml", "image/jpeg", "image/bmp", "image/tiff", "image/webp", "image/avif"})
+        if (const QByteArray picture = data_->data(type); !picture.isEmpty()) return PngFromPicture(picture);
+      return {};
     case Kind::Files: {
       std::string files;
       for (const QUrl& url : data_->urls())

@@ -354,12 +354,14 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
 }
 
 void SaveAs(TDoc& doc, TTarget target) {
+  TDocDispatcher& documents = DocDispatcher();
+  if (documents.Active != &doc && documents.Docs.Contains(&doc)) documents.Activate(doc);  // to see what is to be named
   AskDocProps(doc, true);
   if (doc.StateFlags[sfUntitled] && LoadSaveOptions.Flags & lfSuggestFileName) {
     target.Name = doc.MakeTitleFromText(target.Name, false);
   }
   const bool staysBeside = GeneralOptions.Flags & gfSaveAsSameFolder && !doc.StateFlags[sfUntitled];
-  const bool temporary = IsInTemporaryFolder(doc);
+  const bool temporary = !doc.StateFlags[sfUntitled] && IsInTemporaryFolder(doc);
   if (!(staysBeside || doc.IsTemplate()) || temporary) target.Name = InDocumentFolder(target.Name);
   target = AskTarget(doc, skSaveAs,
                      temporary ? "Enregistrer sous (le document est dans un dossier temporaire)" : "Enregistrer sous",

@@ -20,6 +20,36 @@ TEST_F(CommandTest, AnotherViewShowsTheSameLineAtTheSameHeight) {
   }
 }
 
+TEST_F(CommandTest, WhoLeavesThePreviewIsWhereHeWasBefore) {
+  TDocBuilder(Doc).Pars(200, u"Le vent se lève");
+  Open();
+  Doc.SetCaretAt(0, 0);
+  Type(u"Hier.");
+  Key(VK_RETURN);
+  Doc.SetCaretAt(30, 3);
+  Doc.ScrollCaretIntoView(spMiddle);
+  for (const int32_t selected : {0, 4}) {
+    Doc.Select(30, 3, 30, 3 + selected);
+    const TDocPos caret = Doc.Caret;
+    const int32_t top = Doc.ScrollY;
+    ExecuteCommand(cmPrintPreview);
+    Key(VK_NEXT);
+    Key(VK_NEXT);
+    EXPECT_GT(Doc.Caret.Par, 60);
+    ExecuteCommand(cmPrintPreview);
+    EXPECT_EQ(Doc.Caret, caret);
+    EXPECT_EQ(Selected(), std::u16string(u"vent").substr(0, static_cast<size_t>(selected)));
+    EXPECT_EQ(Doc.ScrollY, top);
+    EXPECT_TRUE(Doc.IsCaretVisible());
+  }
+  // The place stays with its text.
+  ExecuteCommand(cmPrintPreview);
+  ASSERT_TRUE(ExecuteCommand(cmUndoAll));
+  ExecuteCommand(cmPrintPreview);
+  EXPECT_EQ(Selected(), u"vent");
+  EXPECT_EQ(Doc.Caret.Par, 29);
+}
+
 TEST_F(CommandTest, TheHorizontalBarIsOfferedOnlyForAPageThatDoesNotFit) {
   Open();
   EXPECT_FALSE(IsCommandEnabled(cmHorizontalScrollBar));

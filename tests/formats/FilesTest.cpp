@@ -226,9 +226,11 @@ TEST(Files, AScanIsAsLargeAsThePaperWas) {
   std::string scan = LoadFileBytes(PathFromNative(FIXTURES "/pictures/colour.jpg"));
   scan.replace(13, 5, "\1\0\310\0\310"s);  // 200 to the inch
   const std::string turned = "\xFF\xE1\0\"Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s;
-  for (const bool photo : {false, true}) {
+  std::string bitmap = LoadFileBytes(PathFromNative(FIXTURES "/pictures/bmp24.bmp"));
+  bitmap.replace(38, 8, "\xC2\x1E\0\0\xC2\x1E\0\0"s);  // the same to the metre
+  for (const std::string& file : {scan, std::string(scan).insert(20, turned), bitmap}) {
     TDoc doc;
-    const TShape* shape = doc.CreatePictureShape(Write(photo ? std::string(scan).insert(20, turned) : scan));
+    const TShape* shape = doc.CreatePictureShape(Write(file));
     ASSERT_TRUE(shape);
     const SIZE pixels = shape->Graphic->GetPixelSize();
     EXPECT_EQ(shape->Props.NaturalWidth, MulDiv(pixels.cx, 1440, 200));

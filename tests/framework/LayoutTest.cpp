@@ -65,6 +65,33 @@ TEST_F(LayoutTest, ADialogHigherThanTheScreenKeepsItsButtonsAndScrollsToTheFocus
   EXPECT_EQ(form.ShowModal(), mrOk);
 }
 
+TEST_F(LayoutTest, InAScrolledDialogAFieldComesWithItsCaption) {
+  TDialog form;
+  TEdit *upper = new TEdit(&form), *lower = new TEdit(&form), *beside = new TEdit(&form);
+  TLabel *above = form.Label("Au-dessus :"), *before = form.Label("Devant :");
+  std::vector<TLayout> column{above, upper};
+  for (int i = 0; i < 100; i++) column.push_back(new TButton(&form));
+  TLabel* wide = form.Label(std::string(120, 'x') + " :");
+  column.push_back(InRow({wide, lower, form.Label("cm"), before, beside}));
+  form.Arrange(InColumn(std::move(column)));
+  const auto shows = [&](TLabel* caption, TEdit* field) {
+    const RECT box = ScreenRectOf(field->GetParent());
+    for (TWinControl* control : std::initializer_list<TWinControl*>{caption, field}) {
+      const RECT rect = ScreenRectOf(control);
+      if (rect.left < box.left || rect.left > box.right || rect.top < box.top || rect.bottom > box.bottom) return false;
+    }
+    return true;
+  };
+  User.Later([&] {
+    beside->SetFocus();
+    EXPECT_TRUE(shows(before, beside));
+    upper->SetFocus();
+    EXPECT_TRUE(shows(above, upper));
+    User.Key(VK_ESCAPE);
+  });
+  form.ShowModal();
+}
+
 TEST_F(LayoutTest, WhatIsChosenInALargeControlIsInSight) {
   TDialog form;
   auto* pages = new TPageControl(&form);

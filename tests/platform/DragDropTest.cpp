@@ -3,8 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
+#include <QImage>
+
 #include "platform/TestDriver.h"
 #include "platform/user/HtmlFormat.h"
+#include "platform/user/MimeFormats.h"
 
 namespace {
 
@@ -120,5 +124,24 @@ TEST(Clipboard, HtmlOfOthersGetsOffsetsThatPointAtTheFragment) {
     EXPECT_EQ(offset("EndHTML:"), data.size());
     EXPECT_NE(data.find("SourceURL:https://example.org/\r\n"), std::string::npos);
     EXPECT_NE(PageFromHtmlFormat(data).find(data.substr(offset("StartHTML:"))), std::string::npos);
+  }
+}
+
+TEST(Clipboard, PicturesOfOthersKeepTheirDensity) {
+  constexpr int dotsPerMeter = 11811;  // 300 to the inch
+  QImage picture(90, 60, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  picture.setDotsPerMeterX(dotsPerMeter);
+  picture.setDotsPerMeterY(dotsPerMeter);
+  for (const auto& [type, format] : {std::pair("image/png", "PNG"), {"image/jpeg", "JPG"}, {"image/bmp", "BMP"}}) {
+    QByteArray file;
+    QBuffer buffer(&file);
+    picture.save(&buffer, format);
+    QMimeData offered;
+    offered.setData(type, file);
+    const std::string png = ReceivedData(&offered).GetData(RegisterClipboardFormatW(u"PNG"));
+    const QImage taken = QImage::fromData(QByteArray::fromStdString(png));
+    EXPECT_EQ(taken.size(), picture.size()) << type;
+    EXPECT_NEAR(taken.dotsPerMeterX(), dotsPerMeter, 1) << type;
   }
 }

@@ -468,6 +468,24 @@ TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
   EXPECT_EQ(run(faFindNext, u"or"), (TDocPos{3, 0}));
 }
 
+TEST_F(ClipboardTest, ReplacingAllThatFollowsLeavesWhatStandsBefore) {
+  TDoc& doc = NewText(u"or or\ror or");
+  TFindReplaceForm& form = TFindReplaceForm::Get();
+  form.ShowSide(fsReplace);
+  form.SetText(fsFind, u"or");
+  form.SetText(fsReplace, u"fer");
+  doc.SetCaretAt(1, 1, 0, cfClearSelection);
+  EXPECT_TRUE(ExecuteCommand(cmReplaceAll));
+  EXPECT_EQ(TextOf(doc), u"or or or fer ");
+  doc.Select(0, 3, 0, 5);  // a match counts when it is selected
+  EXPECT_TRUE(ExecuteCommand(cmReplaceAll));
+  EXPECT_EQ(TextOf(doc), u"or fer fer fer ");
+  doc.SetCaretAt(0, 3, 0, cfClearSelection);
+  EXPECT_TRUE(ExecuteCommand(cmReplaceAll));
+  EXPECT_EQ(TextOf(doc), u"or fer fer fer ");
+  form.Hide();
+}
+
 TEST_F(ClipboardTest, OfSeveralSelectedWordsTheMenuIsAboutTheOneClickedOn) {
   TDoc& doc = NewText(u"grande maison blanche");
   doc.SetCaretAt(0, 10);

@@ -1,4 +1,5 @@
 // Every entry of the menu bar and of the toolbars, in the program as it runs: its main window, its own dialogs.
+#include <map>
 #include <set>
 
 #include "commands/CommandTable.h"
@@ -9,6 +10,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/MouseTools.h"
@@ -154,6 +156,29 @@ TEST_P(EveryEntryTest, RunsOrIsDisabledForATrueReason) {
     ASSERT_TRUE(IsWindowEnabled(Form.GetHandle()));
     if (GetCheckState(cmFullScreen) == csOn) ExecuteCommand(cmFullScreen);
     ViewOptions = view;
+  }
+}
+
+// Some captions are made when the menu opens.
+TEST_F(ShellTest, EachAccessKeyOfTheMenuBarOpensOneEntry) {
+  Documents.NewDocument();
+  const std::function<void(TMenuItem&, bool)> check = [&](TMenuItem& menu, bool needsKeys) {
+    std::map<char16_t, std::string> seen;
+    for (TMenuItem* item : menu.GetItems()) {
+      if (!item->GetVisible() || item->IsSeparator()) continue;
+      const std::u16string caption = LowerCaseW(Utf8ToWide(item->GetCaption()));
+      const size_t mark = caption.find(u'&');
+      EXPECT_TRUE(mark != caption.npos || !needsKeys) << item->GetCaption();
+      if (mark != caption.npos && caption[mark + 1] != u'&') {
+        const auto [other, first] = seen.emplace(caption[mark + 1], item->GetCaption());
+        EXPECT_TRUE(first) << other->second << " and " << item->GetCaption();
+      }
+      check(*item, false);
+    }
+  };
+  for (TMenuItem* top : Form.GetMenu()->GetItems()->GetItems()) {
+    top->Click();
+    check(*top, true);
   }
 }
 

@@ -73,6 +73,28 @@ TEST_F(SavingTest, AnotherNameIsProposedInTheFolderOfTheDocument) {
   }
 }
 
+TEST_F(SavingTest, SavingAllShowsEachDocumentThatNeedsAName) {
+  const std::u16string folder = GetUserFolder(TUserFolder::Cache);  // where new documents go by now
+  std::filesystem::create_directories(NativePath(folder));
+  RememberFolder(DocumentFolderSlot, folder + u"/");
+  for (int i = 0; i < 3; i++) Documents.NewDocument()->Do.TypeText(u"Bonjour");
+  const TList<TDoc*> docs = Documents.Docs;
+  App->ProcessMessages();
+  Documents.Activate(*docs[1]);
+  for (TDoc* doc : docs) {
+    InDialog([=, this, name = PathOf("tout" + std::to_string(docs.IndexOf(doc)))] {
+      EXPECT_EQ(ActiveDocument(), doc);
+      EXPECT_EQ(WideToUtf8(GetWindowTextW(GetActiveWindow())), "Enregistrer sous");
+      User.Type(name);
+      User.Key(VK_RETURN);
+    });
+  }
+  ASSERT_TRUE(ExecuteCommand(cmSaveAll));
+  for (TDoc* doc : docs) EXPECT_FALSE(doc->Modified);
+  EXPECT_EQ(ActiveDocument(), docs[1]);
+  RememberFolder(DocumentFolderSlot, PathOf(""));
+}
+
 TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
   for (const auto& [typed, saved] : {std::pair("Lettre à M.Durand", "Lettre à M.Durand.rtf"),
                                      {"c.", "c.rtf"},

@@ -69,6 +69,14 @@ bool HasMore(const TDocEditing& doc, const TSearch& search, bool forward) {
   return next >= 0 && (!doc.EditedField || selected < 0 || (forward ? next > selected : next < selected));
 }
 
+void KeepFollowing(const TDocEditing& doc, TSearch& search) {
+  std::vector<int> following;
+  for (int i = 0; i < search.Count(); i++) {
+    if (search.GetRange(i).Start >= doc.GetSelStartPos()) following.push_back(i);
+  }
+  search.Keep(following);
+}
+
 }  // namespace
 
 std::string DescribeCriteria(const TSearchCriteria& criteria) {
@@ -362,7 +370,8 @@ void TFindReplaceForm::RunAction(TFindAction action) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
   if (action == faRepeat) action = lastAction_;
-  const bool replacing = action == faReplaceNext || action == faReplaceAll;
+  const bool following = action == faReplaceFollowing, replacesMany = following || action == faReplaceAll;
+  const bool replacing = action == faReplaceNext || replacesMany;
   TakeTexts(replacing);
   if (Criteria[fsFind].Text.empty() && !Criteria[fsFind].HasFormat()) return ShowSide(fsFind);
   if (!ChooseScope(*doc)) return Tell("Aucun texte n'est sélectionné.", false);
@@ -377,8 +386,12 @@ void TFindReplaceForm::RunAction(TFindAction action) {
       search.Clipboard = GetClipboardManager().ReadBest();
     }
     if (scope_) scope_->Narrow(search);
+    if (following && search.Count() > 0) {
+      KeepFollowing(*doc, search);
+      if (search.Count() == 0) return Tell("Le texte recherché n'est plus présent après le curseur.", true);
+    }
     const int count = search.Count(), selected = search.IndexOfSelection();
-    if (action == faReplaceAll && count > 0) {
+    if (replacesMany && count > 0) {
       const int replaced = search.ReplaceAll(Criteria[fsReplace]);
       if (scope_) scope_->Select();
       Tell(TellReplacements(replaced), true);

@@ -14,7 +14,8 @@ class TDocEditing;
 
 enum TFindSide : int { fsFind, fsReplace };
 
-enum TFindAction : int { faFindNext, faReplaceNext, faRepeat, faReplaceAll, faFindPrevious };
+// The first ones are in the order of their commands.
+enum TFindAction : int { faFindNext, faReplaceNext, faRepeat, faReplaceFollowing, faReplaceAll, faFindPrevious };
 
 class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindReplaceForm> {
  public:

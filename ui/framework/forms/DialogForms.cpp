@@ -226,10 +226,28 @@ static void ScrollToChosen(TScrollBox& scroller, TControl& control) {
   if (list && list->GetItemIndex() >= 0) ScrollToPart(scroller, control, list->GetItemRect(list->GetItemIndex()));
 }
 
+// The label in front of a field. One behind the field before leads there too, but comes earlier.
+static TLabel* FindCaption(const TControl& field) {
+  TLabel* caption = nullptr;
+  if (dynamic_cast<const TButtonControl*>(&field)) return caption;  // it has its own
+  for (TWinControl* sibling : field.GetParent()->WindowChildren) {
+    auto* label = dynamic_cast<TLabel*>(sibling);
+    if (label && label->GetFocusControl() == &field && label->GetVisible()) caption = label;
+  }
+  return caption;
+}
+
 void TStdDlgForm::ScrollTo(TControl& control) {
   if (!scroller_ || !scroller_->ContainsControl(&control)) return;
-  // The beginning of a long field is enough: its label stays in sight.
-  ScrollToPart(*scroller_, control, {0, 0, std::min(control.GetWidth(), LookPixels(120)), control.GetHeight()});
+  // The beginning of a long field is enough. Where it and its caption don't both fit, the field counts.
+  const RECT start{0, 0, std::min(control.GetWidth(), LookPixels(120)), control.GetHeight()};
+  if (const TLabel* caption = FindCaption(control)) {
+    RECT both = caption->GetBoundsRect();
+    OffsetRect(&both, -control.GetLeft(), -control.GetTop());
+    UnionRect(&both, &both, &start);
+    ScrollToPart(*scroller_, control, both);
+  }
+  ScrollToPart(*scroller_, control, start);
   ScrollToChosen(*scroller_, control);
 }
 
