@@ -95,12 +95,23 @@ void ToggleOrientation(const TCommandCall& call) {
 }
 
 // Leafing through the preview takes the caret along; the user goes on writing where he was.
-void KeepPlaceOverPreview(TDoc& doc) {
-  static std::vector<std::unique_ptr<TFollowedSelection>> places;  // of the documents that are in preview
-  const auto place = std::ranges::find(places, &doc, &TFollowedSelection::GetDoc);
-  if (doc.PrintPreview && place != places.end()) (*place)->Restore();
-  std::erase_if(places, [&](const auto& each) { return !each->GetDoc() || each->GetDoc() == &doc; });
-  if (!doc.PrintPreview) places.push_back(std::make_unique<TFollowedSelection>(doc));
+struct TPlaceBeforePreview {
+  explicit TPlaceBeforePreview(TDoc& doc) : Selection(doc), CaretSeen(doc.IsCaretVisible()) {}
+  TFollowedSelection Selection;
+  bool CaretSeen;
+};
+
+void SetPreview(TDoc& doc, bool on) {
+  static std::vector<std::unique_ptr<TPlaceBeforePreview>> places;
+  std::unique_ptr<TPlaceBeforePreview> before;
+  for (auto& place : places) {
+    if (place->Selection.GetDoc() == &doc) before = std::move(place);
+  }
+  std::erase_if(places, [](const auto& place) { return !place || !place->Selection.GetDoc(); });
+  if (on) places.push_back(std::make_unique<TPlaceBeforePreview>(doc));
+  if (!on && before) before->Selection.Restore();
+  doc.SetPrintPreview(on);
+  if (!on && before && before->CaretSeen && !doc.IsCaretVisible()) doc.ScrollCaretIntoView();  // the text has grown
 }
 
 void TogglePreview(const TCommandCall& call) {
@@ -108,8 +119,7 @@ void TogglePreview(const TCommandCall& call) {
   if (!doc.PrintPreview && doc.EditedField) ExecuteCommand(cmHeaderFooter);
   if (!doc.PrintPreview) UpdateFieldsForPrinting(doc);
   if (doc.Window && doc.Window->IsSplit()) ExecuteCommand(cmRemoveSplit);
-  KeepPlaceOverPreview(doc);
-  doc.SetPrintPreview(!doc.PrintPreview);
+  SetPreview(doc, !doc.PrintPreview);
   ApplyDocViewControls(&doc);
   PlayEventSound(esPreview);
 }

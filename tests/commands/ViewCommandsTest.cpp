@@ -23,9 +23,6 @@ TEST_F(CommandTest, AnotherViewShowsTheSameLineAtTheSameHeight) {
 TEST_F(CommandTest, WhoLeavesThePreviewIsWhereHeWasBefore) {
   TDocBuilder(Doc).Pars(200, u"Le vent se lève");
   Open();
-  Doc.SetCaretAt(0, 0);
-  Type(u"Hier.");
-  Key(VK_RETURN);
   Doc.SetCaretAt(30, 3);
   Doc.ScrollCaretIntoView(spMiddle);
   for (const int32_t selected : {0, 4}) {
@@ -44,10 +41,12 @@ TEST_F(CommandTest, WhoLeavesThePreviewIsWhereHeWasBefore) {
   }
   // The place stays with its text.
   ExecuteCommand(cmPrintPreview);
-  ASSERT_TRUE(ExecuteCommand(cmUndoAll));
+  Doc.SetCaretAt(0, 0, 0, cfClearSelection);
+  Doc.Do.TypeText(std::u16string(100, u'\r'));
   ExecuteCommand(cmPrintPreview);
   EXPECT_EQ(Selected(), u"vent");
-  EXPECT_EQ(Doc.Caret.Par, 29);
+  EXPECT_EQ(Doc.Caret.Par, 130);
+  EXPECT_TRUE(Doc.IsCaretVisible());
 }
 
 TEST_F(CommandTest, TheHorizontalBarIsOfferedOnlyForAPageThatDoesNotFit) {
