@@ -118,6 +118,8 @@ class TEqualLists {
   }
 
   const TAutoList& Definition;
+  // When given, a list that has stayed in one chapter isn't continued in another.
+  const std::vector<int>* Headings = nullptr;
 
   void Add(TAutoList& list, int par) {
     listAt_[par] = &list;
@@ -136,7 +138,10 @@ class TEqualLists {
     const auto isNear = [&](int par, const TAutoList* list) {
       const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
       if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
-      const int reach = Reach(places_.at(list));
+      const TPlaces& places = places_.at(list);
+      const int place = (next != ranges.end() ? next : next - 1)->Start.Par;
+      if (HoldHeading(std::minmax(par, place)) && !HoldHeading({places.Pars.front(), places.Pars.back()})) return false;
+      const int reach = Reach(places);
       return (next != ranges.end() && next->Start.Par - par <= reach) ||
              (next != ranges.begin() && par - (next - 1)->End.Par <= reach);
     };
@@ -162,6 +167,11 @@ class TEqualLists {
       GapSum += by * (second - first);
     }
   };
+  bool HoldHeading(std::pair<int, int> pars) const {
+    if (!Headings || anyDistance_) return false;
+    const auto heading = std::ranges::lower_bound(*Headings, pars.first);
+    return heading != Headings->end() && *heading <= pars.second;
+  }
   int Reach(const TPlaces& places) const {
     constexpr int Everywhere = INT_MAX / 2, OfOnePar = 10;
     return anyDistance_              ? Everywhere
@@ -268,8 +278,10 @@ void TDocEditing::MergePastedLists() {
   for (const auto& lists : pasted) {
     for (const TAutoList* list : lists) parsOf[list];
   }
+  std::vector<int> headings;
   for (int par = area.Start.Par; par <= area.End.Par; par++) {
     if (const auto own = parsOf.find(Pars[par]->GetList()); own != parsOf.end()) own->second.push_back(par);
+    if (Pars[par]->Format[ppOutlineLevel] < BodyText) headings.push_back(par);
   }
 
   const TDocPos caret = GetPostActions().Caret;
@@ -284,6 +296,7 @@ void TDocEditing::MergePastedLists() {
       auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& known) { return known.Definition.Equals(*list); });
       if (kind == kinds.end()) {
         kind = kinds.emplace(kinds.end(), *this, *list, area, [&](auto& other) { return parsOf.contains(&other); });
+        kind->Headings = &headings;
       }
       TAutoList* neighbour = kind->FindNear(RangesOf(*this, pars));
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);

@@ -93,6 +93,24 @@ TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
   EXPECT_EQ(Labels(doc), "1. 2. - - 3. 1.");
 }
 
+TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
+  for (const bool overChapters : {false, true}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(5, u"x");
+    for (const int par : {0, 2}) {
+      doc.PutCaret(par, 0);
+      doc.Do.ApplyAutoList(Numbers());
+    }
+    doc.Pars[3]->Format.Set(ppOutlineLevel, 0);
+    if (overChapters) doc.Pars[1]->Format.Set(ppOutlineLevel, 0);
+    TAutoList* pasted = doc.NewAutoList();
+    pasted->AssignLevels(Numbers());
+    doc.Pars[4]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
+    doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); }); });
+    EXPECT_EQ(Labels(doc), overChapters ? "1. - 2. - 3." : "1. - 2. - 1.");
+  }
+}
+
 TEST(ListEditing, SplitSizedAndTurnedIntoText) {
   TUndoneDoc doc;
   TDocBuilder build(doc);

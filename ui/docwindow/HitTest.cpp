@@ -262,8 +262,9 @@ void TDocForm::HitTable(POINT point, THitInfo& hit) {
   const RECT bounds = GetBoxRect(table);
   for (const TTableBox::TRow& row : table.Rows) {
     if (row.Cells.empty() || point.x >= GetBoxRect(*row.Cells[0]).left - 5) continue;
-    // Merged cells reach over other rows; one that begins in this row tells where it stands.
-    TCellBox* own = *std::ranges::max_element(row.Cells, {}, [](const TCellBox* cell) { return cell->Bounds.top; });
+    // Merged cells reach over other rows, and over pages; one that begins in this row tells where it stands.
+    const auto topOfText = [](const TCellBox* cell) { return cell->HasNoLines() ? INT_MIN : cell->Bounds.top; };
+    TCellBox* own = *std::ranges::max_element(row.Cells, {}, topOfText);
     const RECT place = GetBoxRect(*own);
     if (point.y < place.top || point.y >= place.bottom) continue;
     hit.InRowZone = true;
