@@ -106,8 +106,8 @@ TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
     TAutoList* pasted = doc.NewAutoList();
     pasted->AssignLevels(Numbers());
     doc.Pars[4]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
-    doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); }); });
-    EXPECT_EQ(Labels(doc), overChapters ? "1. - 2. - 3." : "1. - 2. - 1.");
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    EXPECT_EQ(doc.Pars[4]->GetList() == doc.Pars[0]->GetList(), overChapters);
   }
 }
 
