@@ -50,7 +50,7 @@ TDisabledReason HasToc(const TCommandCall& call) {
 
 TDisabledReason HasTocOfHeadings(const TCommandCall& call) {
   const TDisabledReason reason = HasToc(call);
-  return reason == Enabled && !IsTocOfHeadings(GetSelectedToc(call.Doc())->Code) ? drTocOfCaptions : reason;
+  return reason == Enabled && !IsTocOfHeadings(call.Doc(), GetSelectedToc(call.Doc())->Code) ? drTocOfCaptions : reason;
 }
 
 TDisabledReason HasIndex(const TCommandCall& call) {
@@ -193,7 +193,7 @@ void Edit(const TCommandCall& call) {
 
 TDisabledReason HasRebuildableToc(const TCommandCall& call) {
   const TDisabledReason reason = HasToc(call);
-  return reason == Enabled && !CanRebuildToc(GetSelectedToc(call.Doc())->Code) ? drTocOfCaptions : reason;
+  return reason == Enabled && !CanRebuildToc(call.Doc(), GetSelectedToc(call.Doc())->Code) ? drTocOfCaptions : reason;
 }
 
 TDisabledReason HasTocPages(const TCommandCall& call) {

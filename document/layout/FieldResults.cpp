@@ -369,7 +369,7 @@ std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, c
 TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field) {
   if (field.Kind != fkField || field.Flags & ffLocked) return flNone;
   if (field.IsField(ftRef) && !doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark)) return flLeadsNowhere;
-  if ((field.IsField(ftToc) && !CanRebuildToc(field.Code)) || IsPartOfCaption(doc, field)) return flNotComputed;
+  if ((field.IsField(ftToc) && !CanRebuildToc(doc, field.Code)) || IsPartOfCaption(doc, field)) return flNotComputed;
   if (!CanUpdateField(field)) {
     const std::string name = field.GetTypeName();
     return name.starts_with('=') || std::ranges::count(Uncomputed, name) ? flNotComputed : flNone;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/DocModel.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Fields.h"
@@ -26,6 +27,24 @@ bool IsKnownFormat(const std::u16string& word) {
   const std::u16string code = u"? \\* " + word;
   return GetFieldNumberFormat(code, -1) >= 0 || GetFieldCase(code) != fcNone ||
          CompareTextW(word, u"MERGEFORMAT") == 0 || CompareTextW(word, u"CHARFORMAT") == 0;
+}
+
+// The kind of an entry that is marked by a field of its own, or of those that a table lists.
+std::u16string GetEntryKind(std::u16string_view code) {
+  const std::vector<std::u16string> words = SplitFieldCode(code);
+  const auto name = std::ranges::find(words, u"\\f");
+  return words.end() - name > 1 && !name[1].starts_with(u'\\') ? name[1] : std::u16string();
+}
+
+// Other programs let a table ask for such entries also where there are none.
+bool HasMarkedEntries(TDocModel& doc, std::u16string_view table) {
+  const std::u16string listed = GetEntryKind(table);
+  doc.UpdateFieldIndex();
+  return std::ranges::any_of(doc.Fields, [&](const TField* field) {
+    if (field->Kind != fkField || field->GetTypeName() != "TC") return false;
+    const std::u16string kind = GetEntryKind(field->Code);
+    return listed.empty() || CompareTextW(kind.empty() ? u"C" : kind, listed) == 0;
+  });
 }
 
 }  // namespace
@@ -53,6 +72,12 @@ bool UnderstandsFieldCode(int type, std::u16string_view code) {
   return true;
 }
 
-bool IsTocOfHeadings(std::u16string_view code) { return CanRebuildToc(code) && !HasFieldSwitch(code, u'c'); }
+bool IsTocOfHeadings(TDocModel& doc, std::u16string_view code) {
+  return CanRebuildToc(doc, code) && !HasFieldSwitch(code, u'c');
+}
 
-bool CanRebuildToc(std::u16string_view code) { return !HasFieldSwitch(code, u'a') && !HasFieldSwitch(code, u'f'); }
+bool CanRebuildToc(TDocModel& doc, std::u16string_view code) {
+  const auto has = [&](char16_t letter) { return HasFieldSwitch(code, letter); };
+  if (has(u'a')) return false;
+  return !has(u'f') || ((has(u'o') || has(u't') || has(u'u')) && !HasMarkedEntries(doc, code));
+}

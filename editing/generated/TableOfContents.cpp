@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <set>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/UpdatableFields.h"
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
+#include "editing/fields/ExpandedHeadings.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
@@ -116,6 +118,11 @@ std::u16string Numbered(std::u16string_view name, int number) {
   return std::u16string(name) + u"_" + Utf8ToWide(std::to_string(number));
 }
 
+// Behind a page break that stands in front of its title.
+int32_t FindTitle(const std::u16string& heading) {
+  return static_cast<int32_t>(std::find_if_not(heading.begin(), heading.end() - 1, IsStructureMark) - heading.begin());
+}
+
 // All names are chosen before the first bookmark comes, so that the fields are not indexed anew for each heading.
 void MarkHeadings(TDocEditing& doc, std::vector<THeading>& headings) {
   std::vector<std::pair<TFragment, std::u16string>> lacking;
@@ -127,8 +134,7 @@ void MarkHeadings(TDocEditing& doc, std::vector<THeading>& headings) {
     }
     if (!heading.Bookmark.empty()) continue;
     const std::u16string text = doc.Pars[heading.Par]->GetText();
-    const auto first =
-        static_cast<int32_t>(std::find_if_not(text.begin(), text.end() - 1, IsStructureMark) - text.begin());
+    const int32_t first = FindTitle(text);
     const auto end = static_cast<int32_t>(text.size()) - 1;
     const std::u16string proposal =
         MakeBookmarkName(doc, MakeParFragment(heading.Par, first, std::max(end, first + 1)));
@@ -481,6 +487,33 @@ bool LeadsTo(TDocEditing& doc, int entry, const THeading& heading) {
          });
 }
 
+// Entries whose pages are plain text, as some programs write them: no update of fields reaches these.
+bool HasWrongPages(TDocEditing& doc, const TFragment& table, const std::vector<THeading>& headings,
+                   const std::vector<std::u16string>& titles) {
+  std::vector<std::pair<TDocPos, std::u16string>> pages;  // by the titles that should be on them
+  size_t next = 0;
+  for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
+    const std::u16string text = doc.Pars[par]->GetText();
+    const size_t tab = text.rfind(scTab);
+    const std::u16string page = tab == text.npos ? u"" : LettersOf(text.substr(tab));
+    if (page.empty() || !std::ranges::all_of(page, IsCharAlphaNumericW)) continue;
+    const std::u16string entry = LettersOf(text.substr(0, tab));
+    size_t found = next;
+    while (found < titles.size() && !entry.ends_with(titles[found])) found++;
+    if (found == titles.size()) continue;
+    next = found + 1;
+    const int heading = headings[found].Par;
+    if (CollectInnerFields(doc, doc.GetParRange(par), ftPageRef).IsEmpty())
+      pages.emplace_back(TDocPos{heading, FindTitle(doc.Pars[heading]->GetText())}, page);
+  }
+  if (pages.empty()) return false;
+  const TTemporaryViewMode view(doc, vmPageLayout);
+  const TExpandedHeadings whole(doc);
+  doc.PaginateAll();
+  return std::ranges::any_of(
+      pages, [&](const auto& page) { return GetPageNumberText(doc, FindPageOf(doc, page.first)) != page.second; });
+}
+
 }  // namespace
 
 void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField* old,
@@ -498,7 +531,7 @@ void RebuildTableOfContents(TDocEditing& doc, TField& table) {
 }
 
 bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
-  if (!CanRebuildToc(table.Code)) return false;
+  if (!CanRebuildToc(doc, table.Code)) return false;
   const TTOC_Options options = AnalyseTableOfContents(doc, table);
   const TLevels levels(doc.Styles, options);
   const TField* part = doc.FindBookmark(options.Bookmark);
@@ -524,13 +557,13 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
       text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
     written += static_cast<char16_t>(level) + LettersOf(text);
   }
-  if (written.empty()) {  // entries in styles of another program: all that can be told is whether a heading is missing
-    return std::ranges::any_of(titles, [&](const std::u16string& title) { return all.find(title) == all.npos; });
-  }
   if (headings.empty()) return false;
-  return wanted != written || !std::ranges::equal(entries, headings, [&](int entry, const THeading& heading) {
-           return LeadsTo(doc, entry, heading);
-         });
+  const auto leads = [&](int entry, const THeading& heading) { return LeadsTo(doc, entry, heading); };
+  // Of entries in styles of another program, all that can be told is whether a heading is missing.
+  const auto isMissing = [&](const std::u16string& title) { return all.find(title) == all.npos; };
+  const bool otherHeadings = written.empty() ? std::ranges::any_of(titles, isMissing)
+                                             : wanted != written || !std::ranges::equal(entries, headings, leads);
+  return otherHeadings || (options.PageNumbers && HasWrongPages(doc, range, headings, titles));
 }
 
 TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {

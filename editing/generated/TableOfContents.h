@@ -15,7 +15,7 @@ void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField
 // Anew from the headings. It keeps its code, and the look that the user gave its paragraphs.
 void RebuildTableOfContents(TDocEditing& doc, TField& table);
 
-// Whether headings have come, gone or changed since it was written.
+// Whether headings have come, gone or changed since it was written, or another program typed pages that are wrong now.
 bool IsTableOfContentsStale(TDocEditing& doc, const TField& table);
 
 // What its code says; of the page numbers, what its text shows.

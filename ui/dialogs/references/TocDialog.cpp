@@ -218,7 +218,7 @@ bool AskForOtherToc(TDoc& doc, const TTOC_Options& chosen, TField*& table) {
   const TList<TField*> tables = doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc);
   const auto other = std::ranges::find_if(tables, [&](const TField* field) {
     const TTOC_Options options = ParseTocField(field->Code);
-    return IsTocOfHeadings(field->Code) && options.Styles == chosen.Styles && options.Bookmark == chosen.Bookmark;
+    return IsTocOfHeadings(doc, field->Code) && options.Styles == chosen.Styles && options.Bookmark == chosen.Bookmark;
   });
   if (other == tables.end()) return true;
   const TModalResult answer = Host().ShowMessageBox(
@@ -235,7 +235,7 @@ bool AskForOtherToc(TDoc& doc, const TTOC_Options& chosen, TField*& table) {
 void EditToc(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TField* const selected = GetSelectedToc(doc);
-  TField* old = selected && IsTocOfHeadings(selected->Code) ? selected : nullptr;
+  TField* old = selected && IsTocOfHeadings(doc, selected->Code) ? selected : nullptr;
   const TTOC_Options options =
       old ? AnalyseTableOfContents(doc, *old) : ParseTocField(Utf8ToWide(GeneralOptions.TocField));
   TTOCForm form(doc, options, old ? u"" : GeneralOptions.TocTempl);
