@@ -265,26 +265,25 @@ TEST(TableOfContents, OfAnotherProgramHasItsPagesAlsoWhereASentenceHeldItsPlace)
 
 TEST(TableOfContents, OfAnotherProgramHasItsTypedPagesCorrected) {
   struct {
-    std::string Code, Style, Page, Field;
+    std::string Code, Style, Page, Mark;
     bool Stale;
   } const cases[] = {
-      {R"(\\o "1-3")", R"(\s3\tqr\tx9000)", "9", "TC Deux", true},
-      {R"(\\o "1-3")", R"(\s3\tqr\tx9000)", "iii", "TC Deux", false},
-      {R"(\\o "1-3")", "", "9", "TC Deux", true},
-      {R"(\\o "1-3")", "", "iii", "TC Deux", false},
+      {R"(\\o "1-3")", R"(\s3\tqr\tx9000)", "9", R"({\tc Deux})", true},
+      {R"(\\o "1-3")", R"(\s3\tqr\tx9000)", "iii", R"({\tc Deux})", false},
+      {R"(\\o "1-3")", "", "9", R"({\tc Deux})", true},
+      {R"(\\o "1-3")", "", "iii", R"({\tc Deux})", false},
       // Entries that are marked one by one
-      {R"(\\f \\o "1-3")", "", "9", "MERGEFIELD Nom", true},
-      {R"(\\f \\o "1-3")", "", "9", "TC Deux", false},
-      {R"(\\f c \\o "1-3")", "", "9", "TC Deux", false},
-      {R"(\\f c \\o "1-3")", "", "9", R"(TC Deux \\f t)", true},
-      {R"(\\f)", "", "9", "MERGEFIELD Nom", false},
+      {R"(\\f \\o "1-3")", "", "9", R"({\xe Deux})", true},
+      {R"(\\f \\o "1-3")", "", "9", R"({\tc Deux\tcf84\tcl2})", false},
+      {R"(\\f c \\o "1-3")", "", "9", R"({\field{\*\fldinst TC Deux}})", false},
+      {R"(\\f c \\o "1-3")", "", "9", R"({\tc Deux\tcf84\tcl2})", true},
+      {R"(\\f)", "", "9", "", false},
   };
-  for (const auto& [code, style, page, field, stale] : cases) {
-    SCOPED_TRACE(code + style + page + field);
+  for (const auto& [code, style, page, mark, stale] : cases) {
+    SCOPED_TRACE(code + style + page + mark);
     TThesis doc(R"({\rtf1\ansi{\stylesheet{Normal;}{\s1 heading 1;}{\s3 toc 1;}}\pgnlcrm)" + style +
                 R"({\field{\*\fldinst TOC )" + code + R"(}{\fldrslt Un\tab ii\par Deux\tab )" + page +
-                R"(\par}}\pard\plain\page\par\s1 Un\par\page Deux\par\pard\plain{\field{\*\fldinst )" + field +
-                R"(}{\fldrslt x}}\par})");
+                R"(\par}}\pard\plain\page\par\s1 Un\par\page Deux\par\pard\plain )" + mark + R"(\par})");
     EXPECT_EQ(FindStaleTables(doc).size(), stale);
     UpdateTablesAndFields(doc);
     EXPECT_EQ(doc.TextOf(ftToc), "Un\tii|Deux\t" + (stale ? "iii" : page) + "|");

@@ -6,6 +6,7 @@
 #include <cinttypes>
 #include <cstdio>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/StateFlags.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
@@ -619,6 +620,11 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       indexBold_ = indexItalic_ = indexOther_ = false;
       Push(word, tmGather, false);
       return true;
+    case rw_tc:
+      if (Top().Mode != tmBody || state_.Deleted || builder_.InHeader()) break;
+      contentsSwitches_.clear();
+      Push(word, tmGather, false);
+      return true;
     case rw_object:
       if (Top().Mode != tmBody || state_.Deleted) break;
       Lose();  // the object itself; its picture stays
@@ -668,7 +674,6 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_annotation:
       Lose(lkReview);
       break;
-    case rw_tc:
     case rw_file:
       Lose();
       break;
@@ -827,6 +832,9 @@ void TRtfReader::EndDestination(TFrame& frame) {
       break;
     case rw_xe:
       EndIndexEntry(text);
+      break;
+    case rw_tc:
+      builder_.AddField(u"TC \"" + EscapeFieldArg(text) + u"\"" + contentsSwitches_, {});
       break;
     case rw_footnote:
     case rw_header:

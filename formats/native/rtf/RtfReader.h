@@ -270,6 +270,7 @@ class TRtfReader {
 
   std::u16string indexText_, indexRange_, indexSee_;
   bool indexBold_ = false, indexItalic_ = false, indexOther_ = false;
+  std::u16string contentsSwitches_;  // of an entry marked for a table of contents
 
   TControl control_;
 

@@ -111,6 +111,10 @@ bool TRtfReader::SheetWord(TRtfWord word) {
         indexOther_ = true;
       }
       return word == rw_bxe || word == rw_ixe || word == rw_yxe;
+    case rw_tc:
+      if (word == rw_tcf) contentsSwitches_ += std::u16string(u" \\f ") + static_cast<char16_t>(Number('A', 'z'));
+      if (word == rw_tcl) contentsSwitches_ += u" \\l " + Utf8ToWide(std::to_string(Number(1, 9)));
+      return word == rw_tcf || word == rw_tcl;
     case rw_s:
     case rw_stloverrides:
       return StyleWord(word);
