@@ -574,13 +574,19 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     options.Leader = Dots;
   }
   const TFragment range = doc.GetFieldRange(table);
+  const auto endsWithNumber = [&](int par) {  // a page, also where it stands at no stop, or at a left one
+    const std::u16string text = doc.Pars[par]->GetText();
+    const std::u16string page = LettersOf(text.substr(std::min(text.rfind(scTab), text.size())));
+    return !page.empty() && std::ranges::all_of(page, [](char16_t c) { return c >= u'0' && c <= u'9'; });
+  };
   if (const std::vector<int> entries = FindEntries(doc, table); !entries.empty()) {
     const TPar& entry = *doc.Pars[entries[0]];
     const TTabTable& tabs = TabManager->GetTable(entry.Format[ppTabs]);
     const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);
-    options.RightAligned = stop != tabs.end() && entry.GetText().find(scTab) != std::u16string::npos;
+    const bool hasStop = stop != tabs.end() && entry.GetText().find(scTab) != std::u16string::npos;
+    options.RightAligned = hasStop || (options.PageNumbers && std::ranges::any_of(entries, endsWithNumber));
     constexpr int nearest[] = {0, 1, 2, 3, 3, Dots, Dots};
-    if (options.RightAligned) options.Leader = nearest[std::min<int>(stop->Leader, 6)];
+    if (hasStop) options.Leader = nearest[std::min<int>(stop->Leader, 6)];
     options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
   }
   // The code of other programs doesn't name the title above the entries.

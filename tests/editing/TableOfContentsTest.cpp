@@ -270,6 +270,7 @@ TEST(TableOfContents, OfAnotherProgramHasItsTypedPagesCorrected) {
   } const cases[] = {
       {R"(\\o "1-3")", R"(\s3\tqr\tx9000)", "9", R"({\tc Deux})", true},
       {R"(\\o "1-3")", R"(\s3\tqr\tx9000)", "iii", R"({\tc Deux})", false},
+      {R"(\\o "1-3")", R"(\s3\tx9000)", "9", R"({\tc Deux})", true},
       {R"(\\o "1-3")", "", "9", R"({\tc Deux})", true},
       {R"(\\o "1-3")", "", "iii", R"({\tc Deux})", false},
       // Entries that are marked one by one
