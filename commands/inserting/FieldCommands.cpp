@@ -107,6 +107,7 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
     if (flaw == flNone) continue;
     lost += flaw == flLeadsNowhere;
     uncomputed += flaw == flNotComputed;
+    if (IsFragmentEmpty(doc.GetFieldRange(*field))) continue;  // there is nothing to select
     if (!first && field->GetTypeName() != "SEQ") first = field;
     if (!firstLost && flaw == flLeadsNowhere) firstLost = field;
   }

@@ -396,13 +396,17 @@ TField* TDocModel::FindFieldAt(const TDocPos& pos, int kind, int type, const TFi
   return innermost;
 }
 
+// Those that share text with the fragments. Who asks for fields with a code also gets those that show nothing there.
 TList<TField*> TDocModel::CollectFields(const TCompoundFragment& fragments, int kind, int type) {
   std::unordered_set<const TField*> seen;
   TList<TField*> found;
   for (const TFragment& fragment : fragments) {
     for (TField* field : CollectFieldsInRange(fragment)) {
       if ((kind != Any && field->Kind != kind) || (type != Any && field->Type != type)) continue;
-      if (IntersectFragments(fragment, {field->Start, field->End}) && seen.insert(field).second) found.Add(field);
+      const bool isIn = field->Start == field->End
+                            ? kind == fkField
+                            : IntersectFragments(fragment, {field->Start, field->End}).has_value();
+      if (isIn && seen.insert(field).second) found.Add(field);
     }
   }
   return found;

@@ -1,6 +1,7 @@
 // Fields with their codes and results, and bookmarks.
 #include <algorithm>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
@@ -206,7 +207,7 @@ bool TLoadBuilder::InField(int type) const {
   return std::ranges::any_of(fields_, [&](const TOpenField& open) { return open.Field && open.Field->Type == type; });
 }
 
-// A field shows something, or it can't be seen and changed.
+// Most fields without a result show nothing: a blank would stand in the middle of a sentence.
 void TLoadBuilder::FillEmptyField(TField& field) {
   TContent& content = Filler.Par().Content;
   const auto drop = [&] {
@@ -251,7 +252,8 @@ void TLoadBuilder::FillEmptyField(TField& field) {
       break;
     }
     default: {
-      if (field.GetTypeName().starts_with("AUTONUM")) context_.UncountedFields.insert(field.Handle());
+      const bool counted = field.GetTypeName().starts_with("AUTONUM");
+      if (counted) context_.UncountedFields.insert(field.Handle());
       if (field.GetTypeName() == "FORMTEXT") {  // a form: there must be room to click into
         Filler.Text(u"\u2002\u2002\u2002\u2002\u2002");
         break;
@@ -263,7 +265,10 @@ void TLoadBuilder::FillEmptyField(TField& field) {
       }
       const std::u16string drawn =
           field.Code.starts_with(u"EQ ") ? EquationText(field.Code) : ButtonText(field.Code).value_or(u"");
-      Filler.Text(drawn.empty() ? u" " : drawn);
+      // What will show something has a blank till then, which keeps the format for it.
+      const bool waits =
+          counted || CanUpdateField(field) || IsTable(field.Type) || field.GetTypeName() == "FORMDROPDOWN";
+      Filler.Text(drawn.empty() && waits ? u" " : drawn);
     }
   }
   Filler.End(field);

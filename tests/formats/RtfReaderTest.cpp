@@ -81,8 +81,7 @@ const TCase cases[] = {
     {"FieldOnAButton",
      R"({\rtf1{\field{\*\fldinst GOTOBUTTON m {\field{\*\fldinst PAGEREF m}{\fldrslt 3}}}}{\field{\*\fldinst MACROBUTTON x Press}}{\field{\*\fldinst gotobutton m See page 3}{\fldrslt}}\par})",
      "{field}3{/field}{field}Press{/field}{field}See page 3{/field}¶\n"},
-    {"FieldWithoutAResult", R"({\rtf1 a{\field{\*\fldinst IF 1 = 2 "b" ""}{\fldrslt }}c\par})",
-     "a{field} {/field}c¶\n"},
+    {"FieldWithoutAResult", R"({\rtf1 a{\field{\*\fldinst IF 1 = 2 "b" ""}{\fldrslt }}c\par})", "a{field}{/field}c¶\n"},
     {"BoxesAndListsOfForms",
      R"({\rtf1{\field{\*\fldinst{ FORMCHECKBOX }{{\*\formfield{\fftype1\ffres25{\*\ffname a}\ffdefres1}}}}{\fldrslt }})"
      R"({\field{\*\fldinst{ FORMCHECKBOX {\*\formfield{\fftype1\ffres0\ffdefres1}}}}{\fldrslt ?}}{\field{\*\fldinst FORMCHECKBOX}})"
@@ -93,9 +92,9 @@ const TCase cases[] = {
      R"({\field{\*\fldinst EQ \\* "Font:MS Mincho" \\* hps10 \\o\\ad(\\s\\up 9(haut),bas)}}\par})",
      "{field}1,5/2{/field}{field}trois oeufs{/field}{field}(a+3√(x))/(y2){/field}{field}haut bas{/field}¶\n"},
     {"NumbersOfParagraphs",
-     R"({\rtf1{\field{\*\fldinst AUTONUM}}{\field{\*\fldinst AUTONUM}{\fldrslt}}\par{\field{\*\fldinst AUTONUM \\* ROMAN}}\par)"
+     R"({\rtf1{\b{\field{\*\fldinst AUTONUM}}}{\field{\*\fldinst AUTONUM}{\fldrslt}}\par{\field{\*\fldinst AUTONUM \\* ROMAN}}\par)"
      R"(\outlinelevel0{\field{\*\fldinst AUTONUMLGL}}\par\pard{\field{\*\fldinst AUTONUMLGL}}\par{\field{\*\fldinst AUTONUMLGL}}\par})",
-     "{field}1{/field}{field}1{/field}¶\n{field}II{/field}¶\n"
+     "{field}{Bold 1}1{/field}{field}{Bold 0}1{/field}¶\n{field}II{/field}¶\n"
      "{field}1{/field}¶  OutlineLevel 0\n{field}1.1{/field}¶\n{field}1.2{/field}¶\n"},
     {"Bookmark", R"({\rtf1 a{\*\bkmkstart m}b\par{\*\bkmkend m}c\par})", "a{bookmark}b¶{/bookmark}\nc¶\n"},
     {"DropCap", R"({\rtf1\pard\dropcapli3\dropcapt1 A\par\pard bc\par})", "{dropcap}A{/dropcap}bc¶\n"},

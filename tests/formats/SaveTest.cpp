@@ -50,6 +50,20 @@ TEST(Saving, AFieldWithinTheCodeOfAnotherStaysOne) {
   }
 }
 
+TEST(Saving, FieldsWithoutAResultStayAndShowNothing) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\field{\*\fldinst SET a "b"}}Cher{\field{\*\fldinst IF "M" = "F" "e" ""}{\fldrslt }}{\field{\*\fldinst )"
+      R"(MERGEFIELD Nom}{\fldrslt }} ami, l'{\b{\field{\*\fldinst TC "Arbre"}}arbre}{\field{\*\fldinst REF a}}\par})"));
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    EXPECT_EQ(again.GetText(again.GetParRange(0)), u"Cher ami, l'arbre\r\n");
+    EXPECT_EQ(DumpPar(*again.Pars[0]), DumpPar(*doc.Pars[0]));
+    EXPECT_EQ(again.FieldObjects.Count(), 5);
+  }
+}
+
 TEST(RtfWriter, ADocumentIsTheSameWhenItIsOpenedAgain) {
   TDoc doc;
   TRowFormat row;
