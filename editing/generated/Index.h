@@ -14,6 +14,8 @@ class TField;
 
 // Inserts an entry at the start of each selected range, or at the caret.
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code);
+// Each range has its own code here; one without a code gets no entry.
+void InsertIndexEntries(TDocEditing& doc, const std::vector<std::u16string>& codes);
 
 // The text for which an entry stands at a place: what it says, or else the word there. It begins at the mark, or ends
 // there as other programs want it.

@@ -66,15 +66,21 @@ std::u16string CellText(TDocEditing& doc, int par) {
 }  // namespace
 
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
+  const int count = doc.HasSelection() ? doc.Selection.Count() : 1;
+  InsertIndexEntries(doc, std::vector(static_cast<size_t>(count), std::u16string(code)));
+}
+
+void InsertIndexEntries(TDocEditing& doc, const std::vector<std::u16string>& codes) {
   doc.Do.Run(daInsertIndexEntry, [&] {
     std::vector<TFragment> places;
     std::vector<TField*> entries;
-    for (const TFragment& range : doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret})) {
-      const int par = range.Start.Par;
-      if (doc.IsRowEnd(par) || doc.GetStory(par) == stHeadersFooters) continue;
-      const TDocPos place{par, std::min(range.Start.Offset, doc.GetParLength(par) - 1)};
+    const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret});
+    for (size_t i = 0; i < codes.size(); i++) {
+      const TDocPos& start = ranges[static_cast<int>(i)].Start;
+      if (codes[i].empty() || doc.IsRowEnd(start.Par) || doc.GetStory(start.Par) == stHeadersFooters) continue;
+      const TDocPos place{start.Par, std::min(start.Offset, doc.GetParLength(start.Par) - 1)};
       places.push_back({place, place});
-      entries.push_back(doc.NewField(fkField, ftXE, code));
+      entries.push_back(doc.NewField(fkField, ftXE, codes[i]));
     }
     MarkPlaces(doc, ukIndex, places, entries);
   });

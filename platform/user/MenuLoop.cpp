@@ -445,6 +445,7 @@ void MenuLoop::Key(int key) {
       return;
     case VK_RIGHT: {
       size_t before = levels_.size();
+      if (before > 1 && levels_.back().selected < 0) return Step(1);  // into the submenu that the mouse has opened
       OpenSubmenu(true);
       if (levels_.size() != before || !barCount) return;
       beside(1);

@@ -428,6 +428,11 @@ TEST_F(DialogsTest, PrintTellsOfTextThatHeadingsHide) {
     PrintWithDialog(doc);
   }
   EXPECT_FALSE(doc.IsParHidden(1));
+
+  doc.ToggleCollapse(0);
+  Steps({Key(VK_ESCAPE), [] { EXPECT_EQ(App->ActiveForm, nullptr); }, Key(VK_ESCAPE)});
+  PrintWithDialog(doc);
+  App->ProcessMessages();
 }
 
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {

@@ -246,14 +246,14 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(doc->GetTableRows(0)[1]->CellCount(), 7);
 
   doc = Read(
-      "<table width=50%><tr><td style='border-top:2px solid red;padding:1px 2px' bgcolor=yellow>a<td>b<tr><td "
+      "<table width=50%><tr><td style='border-top:2px solid red;padding:1px 3px' bgcolor=yellow>a<td>b<tr><td "
       "colspan=2>c");
   const TTableRow& row = *doc->GetTableRows(0)[0];
   EXPECT_EQ(std::pair(row.CellRight(0), row.CellRight(1)), std::pair(2250, 4500));
   EXPECT_EQ(doc->GetTableRows(0)[1]->CellRight(0), 4500);
   EXPECT_EQ(row.Cells[0].Borders[sideTop], (TBorder{30, bsSingle, 0x0000FF}));
   EXPECT_FALSE(row.Cells[0].Borders[sideLeft].IsVisible());
-  EXPECT_EQ(row.CellPaddingAt(0, sideLeft), 30);
+  EXPECT_EQ(row.CellPaddingAt(0, sideLeft), 45);
   EXPECT_EQ(row.Cells[0].Shading, 0x00FFFF);
   EXPECT_EQ(doc->Pars[0]->GetPlainFormat(1)[cpHighlight], AutoColor);
 
@@ -302,6 +302,15 @@ TEST(HtmlReader, Tables) {
   }
   EXPECT_EQ(places, "102001");
 
+  const std::pair<const char*, int32_t> paddings[] = {
+      {"<table><tr><td>a", 30},
+      {"<table border=1><tr><td>a", 30},
+      {"<table cellpadding=0><tr><td>a", 0},
+      {"<table border=1 cellpadding=6><tr><td>a", 90},
+      {"<html><head><style>td{padding:0 4px}</style></head><table><tr><td>a", 60}};
+  for (const auto& [page, padding] : paddings)
+    EXPECT_EQ(Read(page)->GetTableRows(0)[0]->CellPaddingAt(0, sideRight), padding) << page;
+
   doc = Read("<table border=1><tr><td>a<td style='border-left:none'>b");
   EXPECT_TRUE(doc->GetTableRows(0)[0]->Cells[0].Borders[sideTop].IsVisible());
   EXPECT_FALSE(doc->GetTableRows(0)[0]->Cells[1].Borders[sideLeft].IsVisible());
@@ -315,8 +324,8 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cx, 9000, 30);
   EXPECT_NEAR(doc->Shapes[0]->GetSize().cy, 4500, 30);
   const std::string picture = "<img width=400 src='" + Png + "'>";
-  const std::unique_ptr<TDoc> cells = Read("<table><tr><td width=50% style='padding:0 150px 0 0'>" + picture + "<td>" +
-                                           picture + "<tr>" + picture + "<td>x");
+  const std::unique_ptr<TDoc> cells = Read("<table cellpadding=0><tr><td width=50% style='padding:0 150px 0 0'>" +
+                                           picture + "<td>" + picture + "<tr>" + picture + "<td>x");
   EXPECT_EQ(cells->Shapes[0]->GetSize(), (SIZE{2250, 1125}));
   EXPECT_EQ(cells->Shapes[1]->GetSize(), (SIZE{4500, 2250}));
   const std::unique_ptr<TDoc> small = Read("<img width=31 height=16 src='" + Png + "'>");

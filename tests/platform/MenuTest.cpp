@@ -120,6 +120,18 @@ TEST_F(Menus, AMouseUserOpensChoosesAndGivesUp) {
 
   seen.clear();
   user.Click(nullptr, {120, 110});
+  user.Later([&] {  // "Historique" opens its menu, and the keyboard goes on there
+    RECT area;
+    GetClientRect(popup(), &area);
+    user.Click(popup(), {20, area.bottom * 55 / 100});
+  });
+  user.Later([&] { user.Key(VK_RIGHT); });
+  user.Later([&] { user.Key(VK_RETURN); });
+  RunMessages();
+  EXPECT_EQ(Commands(), (std::vector<WPARAM>{11}));
+
+  seen.clear();
+  user.Click(nullptr, {120, 110});
   user.Later([&] { user.MoveTo(nullptr, {180, 110}); });  // on to "Edition"
   user.Later([&] { user.Click(popup(), {20, 15}); });
   RunMessages();

@@ -113,6 +113,31 @@ TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
   EXPECT_EQ(ParText(doc, 4), u"noir, 1");
 }
 
+TEST_F(ReferencesTest, EachSelectedWordHasAnEntryOfItsOwn) {
+  TDoc& doc = Open(R"(phare:\tab feu\par quai\par  \par rame et quai\par)");
+  const TAnswers answers({mrOk});
+  const std::pair<std::vector<TStep>, std::u16string> cases[] = {
+      {{Key(VK_RETURN)}, u"phare\\: feu|quai|rame|"},
+      {{Key('S', Alt), Type(u"mer"), Key('G', Alt), Key(VK_RETURN)}, u"phare\\: feu:mer+|quai:mer+|rame:mer+|"},
+      {{Type(u"port"), Key(VK_RETURN)}, u"port|port|port|port|"},
+      {{Key('T', Alt)}, u"phare\\: feu|quai|rame|quai|"},
+  };
+  for (const auto& [steps, entries] : cases) {
+    doc.Select(0, 0, 0, 10);
+    for (const TFragment& range : {MakeParFragment(1, 0, 4), MakeParFragment(2, 0, 1), MakeParFragment(3, 0, 4)})
+      doc.Selection.Add(range);
+    Run(cmNewIndexEntry, steps);
+    doc.UpdateFieldIndex();
+    std::u16string found;
+    for (const TField* field : doc.Fields) {
+      const TXEOptions entry = ParseXEField(field->Code);
+      found += entry.Text + (entry.Bold ? u"+|" : u"|");
+    }
+    EXPECT_EQ(found, entries);
+    doc.Undo();
+  }
+}
+
 TEST_F(ReferencesTest, AnEntryBeginsWithTheDropCapOfItsLine) {
   TDoc& doc = Open(R"(Quand l'aube\par)");
   doc.Do.FormatDropCaps({}, {dpDropped, 2, 0, {}});

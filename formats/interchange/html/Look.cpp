@@ -94,11 +94,14 @@ double NextSize(double size, bool larger) {
   return nearest == Sizes ? size * 0.75 : size - nearest->second + nearest[-1].second;
 }
 
-// <table border="1">: round each cell.
-bool HasTableBorders(const TNode& cell) {
+// What a table says of each of its cells: <table border="1" cellpadding="5">. Where it says nothing, browsers keep 2
+// pixels between the text of a cell and the middle of the gap to the next one.
+std::string CellDefaults(const TNode& cell) {
   const TNode* table = cell.Parent;
   while (table && !table->Is("table")) table = table->Parent;
-  return table && StrToIntDef(table->Attribute("border"), 0) > 0;
+  if (!table) return {};
+  const std::string padding = "padding:" + std::to_string(StrToIntDef(table->Attribute("cellpadding"), 2)) + "px";
+  return StrToIntDef(table->Attribute("border"), 0) > 0 ? "border:1px solid;" + padding : padding;
 }
 
 }  // namespace
@@ -113,8 +116,7 @@ TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool 
   for (const auto& [names, defaults] : TagDefaults) {
     if (element.Is(names)) ParseCssDeclarations(defaults, declarations);
   }
-  if (element.Is("td th") && HasTableBorders(element))
-    ParseCssDeclarations("border:1px solid;padding:2px", declarations);
+  if (element.Is("td th")) ParseCssDeclarations(CellDefaults(element), declarations);
   rules.MatchCssRules(element, declarations);
   for (const auto& [name, value] : element.Attributes) {
     if (name == "style") ParseCssDeclarations(value, declarations);

@@ -384,34 +384,38 @@ void OfferEnvelopes(TDoc& doc, int count) {
   doc.SetCaretAt(last.Par, last.Offset - 1, INT32_MAX, cfClearSelection);
 }
 
-// Where nobody is asked, all of it is printed.
-void OfferHiddenText(TDoc& doc, bool asks) {
-  if (!doc.HasWindow() || doc.GetCollapsedRanges().empty()) return;
+// False when the user gives up printing. Where nobody is asked, all of it is printed.
+bool OfferHiddenText(TDoc& doc, bool asks) {
+  if (!doc.HasWindow() || doc.GetCollapsedRanges().empty()) return true;
   constexpr const char* question =
       "Des titres de ce document sont réduits : le texte qu'ils masquent ne sera pas imprimé. Voulez-vous les "
       "développer avant l'impression ?";
-  if (asks && ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  const TModalResult answer = asks ? ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel) : mrYes;
+  if (answer != mrYes) return answer == mrNo;
   TCompoundFragment hidden;
   for (const auto& [first, last] : doc.GetCollapsedRanges()) hidden.Gather({{first, 0}, doc.GetParEndPos(last)});
   doc.ExpandCollapsed(hidden);
+  return true;
 }
 
-void OfferTableUpdate(TDoc& doc) {
-  if (FindStaleTables(doc).empty()) return;
+// False when the user gives up printing.
+bool OfferTableUpdate(TDoc& doc) {
+  if (FindStaleTables(doc).empty()) return true;
   constexpr const char* question =
       "Une table des matières ou un index ne correspond plus au texte du document. Voulez-vous les actualiser avant "
       "l'impression ?";
-  if (ShowMessageBox(question, bkConfirmation, bbYes | bbNo) != mrYes) return;
+  const TModalResult answer = ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
+  if (answer != mrYes) return answer == mrNo;
   doc.LeaveHeaderFooter();
   UpdateTablesAndFields(doc);
+  return true;
 }
 
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
   const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
-  OfferHiddenText(doc, asks);
-  if (asks) OfferTableUpdate(doc);
+  if (!OfferHiddenText(doc, asks) || (asks && !OfferTableUpdate(doc))) return;
   if (asks)
     UpdateFieldsForPrinting(doc);
   else

@@ -1,6 +1,8 @@
 // The dialogs of the index and of its entries, and marking by a list of words.
 #include "ui/dialogs/references/IndexDialogs.h"
 
+#include <set>
+
 #include "commands/inserting/FieldCommands.h"
 #include "commands/navigation/NavigationCommands.h"
 #include "document/model/FieldCodes.h"
@@ -103,17 +105,45 @@ void MarkAll(TDoc& doc, const std::vector<TIndexWord>& words) {
   Tell("Nouvelles entrées ajoutées : " + std::to_string(MarkIndexEntries(doc, words)));
 }
 
-void NewIndexEntry(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  const bool selected = doc.HasSelection() && doc.Selection[0].Start.Par == doc.Selection[0].End.Par;
-  const TFragment range = selected ? doc.Selection[0] : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));
-  const TFragment whole = WithDropCap(doc, range);
+// The text of a range, or the word at a place where no text of one paragraph is selected, with the entry that it gets.
+TIndexWord ProposeEntry(TDoc& doc, const TFragment& range, const TDocPos& place) {
+  const bool selected = !IsFragmentEmpty(range) && range.Start.Par == range.End.Par;
+  const TFragment whole = WithDropCap(doc, selected ? range : MakeFragmentFromSpan(GetWordAt(doc, place)));
   const std::u16string text = doc.GetText(whole, stPlain), word = Trimmed(text);
   const auto blanks = static_cast<int32_t>(text.find(word));
-  std::u16string code = BuildXEField({WithMarkedColons(word)});
+  return {word, BuildXEField({WithMarkedColons(word)}), TDocPos{whole.Start.Par, whole.Start.Offset + blanks}};
+}
+
+// What was only proposed stands for the text of each place. What was typed instead goes to all of them.
+void FollowAnswer(std::vector<TIndexWord>& words, const std::u16string& answer) {
+  const TXEOptions entry = ParseXEField(answer);
+  const size_t main = FindLevelEnd(entry.Text);
+  const bool proposed = entry.Text.substr(0, main) == ParseXEField(words[0].Code).Text;
+  for (TIndexWord& word : words) {
+    TXEOptions own = entry;
+    if (proposed) own.Text.replace(0, main, WithMarkedColons(word.Word));
+    word.Code = proposed && word.Word.empty() ? u"" : BuildXEField(own);
+  }
+}
+
+void NewIndexEntry(const TCommandCall& call) {
+  TDoc& doc = call.Doc();
+  const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret});
+  std::vector<TIndexWord> words;
+  for (const TFragment& range : ranges)
+    words.push_back(ProposeEntry(doc, range, ranges.Count() == 1 ? doc.Caret : range.Start));
+  std::u16string code = words[0].Code;
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);
-  if (answer == ieMarkAll) MarkAll(doc, {{word, code, TDocPos{whole.Start.Par, whole.Start.Offset + blanks}}});
-  if (answer == ieMark) InsertIndexEntry(doc, code);
+  if (answer == ieCancel) return;
+  FollowAnswer(words, code);
+  if (answer == ieMark) {
+    std::vector<std::u16string> codes;
+    for (const TIndexWord& word : words) codes.push_back(word.Code);
+    return InsertIndexEntries(doc, codes);
+  }
+  std::set<std::u16string> sought = {u""};
+  std::erase_if(words, [&](const TIndexWord& word) { return !sought.insert(word.Word).second; });
+  MarkAll(doc, words);
 }
 
 void AutoIndexFromConcordance(const TCommandCall& call) {
