@@ -11,6 +11,15 @@ std::unique_ptr<TFileStream> HoldFile(std::u16string_view fileName) {
   return file->IsOpen() ? std::move(file) : nullptr;
 }
 
+std::string ReasonOfWriteError(std::u16string_view target) {
+  const DWORD error = GetLastError();
+  return error == ERROR_DISK_FULL                       ? "\r\rIl n'y a plus assez d'espace libre sur le disque."
+         : error == ERROR_ACCESS_DENIED                 ? "\r\rLe fichier ou son dossier est protégé en écriture."
+         : error == ERROR_SHARING_VIOLATION             ? "\r\rIl est en cours d'utilisation par une autre application."
+         : !GetFileInfo(ExtractFilePath(target)).Exists ? "\r\rSon dossier n'existe plus, ou son disque n'est pas là."
+                                                        : "";
+}
+
 TFileReplacement::~TFileReplacement() {
   CloseFile(file_);
   if (!temporary_.empty()) DeleteFileW(temporary_);
@@ -41,13 +50,7 @@ bool TFileReplacement::IsTargetFree() const {
 }
 
 void TFileReplacement::AskRetry(const std::string& failure) const {
-  const DWORD error = GetLastError();
-  const char* reason =
-      error == ERROR_DISK_FULL                        ? "\r\rIl n'y a plus assez d'espace libre sur le disque."
-      : error == ERROR_ACCESS_DENIED                  ? "\r\rLe fichier ou son dossier est protégé en écriture."
-      : error == ERROR_SHARING_VIOLATION              ? "\r\rIl est en cours d'utilisation par une autre application."
-      : !GetFileInfo(ExtractFilePath(target_)).Exists ? "\r\rSon dossier n'existe plus, ou son disque n'est pas là."
-                                                      : "";
+  const std::string reason = ReasonOfWriteError(target_);
   if (quiet_ ||
       Host().ShowMessageBox(failure + Quoted(target_) + "." + reason, bkError, bbRetry | bbCancel) != mrRetry) {
     throw EAbort();

@@ -13,6 +13,9 @@
 // Others may read it, but not change it, for as long as the answer lives. Null when it can't be had.
 std::unique_ptr<TFileStream> HoldFile(std::u16string_view fileName);
 
+// Why writing there has just failed, as a paragraph to follow the message; empty when that has no name.
+std::string ReasonOfWriteError(std::u16string_view target);
+
 // The file has come, gone or changed while the user was asked about a failure: who saves begins anew, with his
 // questions.
 class ETargetChanged : public EAbort {};

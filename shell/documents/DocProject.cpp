@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 #include "document/model/StateFlags.h"
+#include "formats/files/FileReplacement.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -13,12 +15,21 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "shell/documents/DocDispatcher.h"
+#include "shell/documents/SaveCommands.h"
 #include "shell/window/MainForm.h"
 
 namespace {
 
 std::u16string projectFile;
 bool opening = false;
+
+// The current project's file as it was last read or written here. A stick is used at several machines, and each may
+// have changed the file meanwhile.
+struct TKnownFile {
+  std::string Bytes;
+  std::set<std::u16string> Documents;
+  uint64_t Device = 0;  // where its folder lies
+} known;
 
 bool IsText(std::string_view bytes) {
   return std::none_of(bytes.begin(), bytes.end(),
@@ -51,15 +62,18 @@ std::u16string MakeLine(const std::u16string& document, std::u16string_view proj
   return beside && !name.starts_with(u'*') && !name.starts_with(u'%') ? name : EncodeStoredPath(document);
 }
 
+bool CanBeListed(const TDoc& doc) {
+  const TStateFlags& flags = doc.StateFlags;
+  const bool lost = flags[sfRecovered] && !GetFileInfo(doc.FileName).Exists;
+  return !flags[sfUntitled] && !flags[sfClipNotesDoc] && !lost;
+}
+
 // Nothing when there is nothing to say: an old list stays when its documents were only closed.
 std::optional<TStringList> ListForProject(std::u16string_view fileName, const TList<TDoc*>& docs,
                                           const std::vector<std::u16string>& others) {
   TStringList lines;
   for (const TDoc* doc : docs) {
-    const TStateFlags& flags = doc->StateFlags;
-    const bool lost = flags[sfRecovered] && !GetFileInfo(doc->FileName).Exists;
-    if (flags[sfUntitled] || flags[sfClipNotesDoc] || lost) continue;
-    lines.AddW((doc == ActiveDocument() ? u"*" : u"") + MakeLine(doc->FileName, fileName));
+    if (CanBeListed(*doc)) lines.AddW((doc == ActiveDocument() ? u"*" : u"") + MakeLine(doc->FileName, fileName));
   }
   TStringList stored;
   stored.LoadFromFile(fileName);
@@ -76,16 +90,53 @@ std::optional<TStringList> ListForProject(std::u16string_view fileName, const TL
   return lines;
 }
 
-bool WriteLines(const TStringList& lines, std::u16string_view fileName) {
-  for (;;) {
-    try {
-      lines.SaveToFile(fileName);
-      return true;
-    } catch (const EAbort&) {
-      const std::string message = "Erreur lors de l'écriture du fichier \"" + WideToUtf8(fileName) + "\".";
-      if (Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != IDRETRY) return false;
-    }
+std::vector<TProjectEntry> ListCurrentEntries(std::string_view bytes) {
+  return ListProjectEntries(bytes, ExtractFilePath(projectFile), GetDriveInfo(projectFile).Root);
+}
+
+void RememberFile(const std::string& bytes) {
+  known = {bytes, {}, GetFileInfo(ExtractFilePath(RealPath(projectFile))).Device};
+  for (const TProjectEntry& entry : ListCurrentEntries(bytes)) known.Documents.insert(NormalizeShellPath(entry.Path));
+}
+
+// Whether documents have joined or left the project here. Their order, and which is active, are not worth a question.
+bool IsProjectChanged() {
+  std::set<std::u16string> documents;
+  for (const TDoc* doc : DocDispatcher().Docs) {
+    if (CanBeListed(*doc)) documents.insert(doc->FileName);
   }
+  if (documents.empty()) return false;  // they were only closed
+  for (const std::u16string& path : DocDispatcher().Missing) documents.insert(NormalizeShellPath(path));
+  return documents != known.Documents;
+}
+
+// What others have added to the file stays in it, like a document that couldn't be opened.
+void KeepEntriesOfOthers(std::string_view bytes) {
+  std::vector<std::u16string>& missing = DocDispatcher().Missing;
+  for (const TProjectEntry& entry : ListCurrentEntries(bytes)) {
+    const bool closedHere = known.Documents.contains(NormalizeShellPath(entry.Path));
+    if (closedHere || DocDispatcher().Find(entry.Path) || std::ranges::count(missing, entry.Path)) continue;
+    missing.push_back(entry.Path);
+  }
+}
+
+bool TryToWrite(const TStringList& lines, std::u16string_view fileName) {
+  try {
+    lines.SaveToFile(fileName);
+  } catch (const EAbort&) {
+    return false;
+  }
+  if (fileName == projectFile) RememberFile(LoadFileBytes(fileName));
+  return true;
+}
+
+bool WriteLines(const TStringList& lines, std::u16string_view fileName) {
+  while (!TryToWrite(lines, fileName)) {
+    const std::string message =
+        "Erreur lors de l'écriture du fichier " + Quoted(fileName) + "." + ReasonOfWriteError(fileName);
+    if (Host().ShowMessageBox(message, bkError, bbRetry | bbCancel) != mrRetry) return false;
+  }
+  return true;
 }
 
 // A stick is not always mounted at the same place. When documents are missing, and the project's own drive has all of
@@ -125,7 +176,10 @@ bool IsProjectFile(std::u16string_view fileName) { return LowerCaseW(ExtractFile
 std::u16string GetProjectFile() { return projectFile; }
 void SetProjectFile(std::u16string_view fileName) {
   if (projectFile.empty() || fileName.empty()) DocDispatcher().Missing.clear();  // else it has only another name
-  projectFile = fileName;
+  if (fileName != projectFile) {
+    projectFile = fileName;
+    RememberFile(LoadFileBytes(fileName));
+  }
   MainForm().UpdateCaption();
 }
 
@@ -165,6 +219,7 @@ bool OpenProject(std::u16string_view fileName, int flags) {
   }
   if (atStart && documents.Docs.IsEmpty()) return false;
   SetProjectFile(name);
+  RememberFile(bytes);
   documents.Missing = std::move(missing);
   if (active) documents.Activate(*active);
   return true;
@@ -175,17 +230,43 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs, const s
   return !lines || WriteLines(*lines, fileName);
 }
 
-bool SaveCurrentProject() { return projectFile.empty() || SaveCurrentProjectAs(projectFile); }
-bool SaveCurrentProjectAs(std::u16string_view fileName) {
-  return SaveProject(fileName, DocDispatcher().Docs, DocDispatcher().Missing);
+bool SaveCurrentProject() {
+  while (!projectFile.empty()) {
+    const bool changed = IsProjectChanged();
+    std::string reason = DiskGoneText;
+    if (!IsDiskGone(projectFile, known.Device)) {
+      const std::string bytes = LoadFileBytes(projectFile);
+      if (bytes != known.Bytes && IsText(bytes) && !ListCurrentEntries(bytes).empty()) {
+        if (!changed) return true;
+        KeepEntriesOfOthers(bytes);
+      }
+      const auto lines = ListForProject(projectFile, DocDispatcher().Docs, DocDispatcher().Missing);
+      if (!lines || TryToWrite(*lines, projectFile)) return true;
+      reason = ReasonOfWriteError(projectFile);
+    }
+    if (!changed) return true;
+    const std::string message = "Impossible d'enregistrer le projet de documents " + Quoted(projectFile) + "." +
+                                reason + "\r\rAppuyez sur \"Ignorer\" pour continuer sans l'enregistrer.";
+    const TModalResult answer = Host().ShowMessageBox(message, bkError, bbRetry | bbIgnore | bbCancel);
+    if (answer != mrRetry) return answer == mrIgnore;
+  }
+  return true;
 }
-bool IsProjectSaved() { return !ListForProject(projectFile, DocDispatcher().Docs, DocDispatcher().Missing); }
+
+bool SaveCurrentProjectAs(std::u16string_view fileName) {
+  return fileName == projectFile ? SaveCurrentProject()
+                                 : SaveProject(fileName, DocDispatcher().Docs, DocDispatcher().Missing);
+}
+bool IsProjectSaved() { return !IsProjectChanged(); }
 
 void DocumentDeleted(std::u16string_view fileName) {
-  std::erase(DocDispatcher().Missing, fileName);
-  if (projectFile.empty()) return;
   TStringList lines;
-  lines.LoadFromFile(projectFile);
+  if (!projectFile.empty()) {
+    const std::string bytes = LoadFileBytes(projectFile);
+    if (bytes != known.Bytes) KeepEntriesOfOthers(bytes);
+    lines.LoadFromBytes(bytes);
+  }
+  std::erase(DocDispatcher().Missing, fileName);
   const int count = lines.Count();
   for (int i = count; i-- > 0;) {
     if (ReadLine(lines[i], ExtractFilePath(projectFile)).Path == fileName) lines.Delete(i);

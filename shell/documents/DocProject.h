@@ -29,7 +29,8 @@ bool OpenProject(std::u16string_view fileName, int flags = 0);
 // when the user gave up.
 bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs,
                  const std::vector<std::u16string>& others = {});
-// Documents that the project lists and that could not be opened this time stay in it. True also without a project.
+// Documents that the project lists and that could not be opened this time stay in it, and so do those that another
+// program has added to its file meanwhile. True also without a project, and when the user goes on without saving it.
 bool SaveCurrentProject();
 bool IsProjectSaved();  // its file lists what is open
 bool SaveCurrentProjectAs(std::u16string_view fileName);

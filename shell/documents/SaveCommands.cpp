@@ -383,22 +383,14 @@ bool IsHeldByOther(const std::u16string& name) {
   return !file.IsOpen() && GetLastError() == ERROR_SHARING_VIOLATION;
 }
 
-// The folder that a disk was mounted on may stay without it, or show another one.
-bool IsDiskGone(const TDoc& doc) {
-  if (!doc.FileStamp.Exists || GetFileInfo(doc.FileName).Exists) return false;
-  const TFileInfo folder = GetFileInfo(ExtractFilePath(RealPath(doc.FileName)));
-  return folder.Exists && folder.Device != doc.FileStamp.Device;
-}
-
 // False when the document needs another file; the user knows why.
 bool MaySaveInPlace(TDoc& doc) {
   const TStateFlags& flags = doc.StateFlags;
   if (flags[sfOpenedAsCopy] && IsHeldByOther(doc.FileName)) return TellInUse(doc), false;
   if (flags[sfReadOnly]) return TellReadOnly(doc), false;
   if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc)) return false;
-  while (IsDiskGone(doc)) {
-    const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) +
-                             ".\r\rSon disque n'est pas là : remettez-le en place avant de réessayer.";
+  while (doc.FileStamp.Exists && IsDiskGone(doc.FileName, doc.FileStamp.Device)) {
+    const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) + "." + DiskGoneText;
     Require(Host().ShowMessageBox(text, bkError, bbRetry | bbCancel) == mrRetry);
   }
   return !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
@@ -538,6 +530,12 @@ void SavePictureInsert(TShape& picture) {
 bool IsChangedByOther(const TDoc& doc) {
   const TFileInfo file = GetFileInfo(doc.FileName);
   return file.Exists && !IsAsLeft(file, doc.FileStamp);
+}
+
+bool IsDiskGone(std::u16string_view fileName, uint64_t device) {
+  if (GetFileInfo(fileName).Exists) return false;
+  const TFileInfo folder = GetFileInfo(ExtractFilePath(RealPath(fileName)));
+  return folder.Exists && folder.Device != device;
 }
 
 bool SaveAsInsert(TDoc& doc) {

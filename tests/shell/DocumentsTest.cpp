@@ -429,6 +429,57 @@ TEST_F(ShellTest, ProjectForgetsADeletedDocument) {
   SetProjectFile(u"");
 }
 
+TEST_F(ShellTest, ProjectKeepsWhatAnotherMachineHasAdded) {
+  for (const char* name : {"1.txt", "2.txt", "3.txt", "4.txt"}) WriteFile(name, "x");
+  const std::u16string project = WriteFile("commun.vdpr", "1.txt\r\n*2.txt");
+  ASSERT_TRUE(OpenProject(project));
+  const std::string theirs = "*3.txt\r\n1.txt\r\n2.txt";
+  WriteFile("commun.vdpr", theirs);
+  Documents.Activate(*Documents.Docs[0]);
+  ASSERT_TRUE(SaveCurrentProject());
+  EXPECT_EQ(LoadFileBytes(project), theirs) << "nothing has changed here";
+  EXPECT_TRUE(IsProjectSaved());
+  Documents.Unregister(*Documents.Docs[1]);
+  ASSERT_TRUE(Documents.OpenFile(PathFromNative((Folder / "4.txt").string())));
+  for (int saving = 0; saving < 2; saving++) {
+    ASSERT_TRUE(SaveCurrentProject());
+    EXPECT_EQ(LoadFileBytes(project), saving == 0 ? "1.txt\r\n*4.txt\r\n3.txt" : "*1.txt\r\n4.txt\r\n3.txt");
+    Documents.Activate(*Documents.Docs[0]);
+  }
+  SetProjectFile(u"");
+}
+
+// A link to another drive stands for a stick that is mounted there.
+TEST_F(ShellTest, ProjectOnAStickThatIsGoneAsksOnlyForWhatWouldBeLost) {
+  const std::u16string shared = CreatePrivateFolder(u"/dev/shm", u"VelTest");
+  const std::filesystem::path stick = Folder / "stick";
+  WriteFile("5.txt", "x");
+  WriteFile("6.txt", "x");
+  for (const bool folderLeft : {false, true}) {
+    SCOPED_TRACE(folderLeft);
+    std::filesystem::create_symlink(NativePath(shared), stick);
+    const std::string lines = (Folder / "5.txt").string() + "\r\n" + (Folder / "6.txt").string();
+    const std::u16string project = WriteFile("stick/loin.vdpr", lines);
+    ASSERT_TRUE(OpenProject(project));
+    std::filesystem::remove(stick);
+    if (folderLeft) std::filesystem::create_directory(stick);
+    TAnswers user({IDRETRY, IDCANCEL, IDIGNORE});
+    Documents.Activate(*Documents.Docs[0]);
+    EXPECT_TRUE(SaveCurrentProject());
+    EXPECT_TRUE(user.Asked.empty());
+    Documents.Unregister(*Documents.Docs[1]);
+    EXPECT_FALSE(SaveCurrentProject());
+    EXPECT_TRUE(SaveCurrentProject());
+    ASSERT_EQ(user.Asked.size(), 3u);
+    EXPECT_NE(user.Asked[0].find(" disque n'est pas là"), std::string::npos) << user.Asked[0];
+    EXPECT_FALSE(GetFileInfo(project).Exists);
+    std::filesystem::remove(stick);
+    SetProjectFile(u"");
+    Documents.CloseAll();
+  }
+  DeleteFolderTree(shared);
+}
+
 TEST_F(ShellTest, ProjectFindsItsDocumentsOnADriveThatIsMountedElsewhere) {
   std::filesystem::create_directory(Folder / "livre");
   const std::u16string drive = Folder.u16string(), chapter = WriteFile("livre/un.rtf", "");
