@@ -93,10 +93,10 @@ std::u16string FreePlace(const std::u16string& folder, std::u16string_view docum
   }
 }
 
-TDocFormat BackupFormat(const TDocFiles& doc) { return IsSavableFormat(doc.Format) ? doc.Format : dfRTF; }
+TDocFormat BackupFormat(TDocFormat format) { return IsSavableFormat(format) ? format : dfRTF; }
 
 TDocSavingOptions BackupOptions(const TDocFiles& doc) {
-  TDocSavingOptions options = doc.FileOptions(BackupFormat(doc));
+  TDocSavingOptions options = doc.FileOptions(BackupFormat(doc.Format));
   if (options.Codec >= tcWindows1250) options.Codec = tcUtf8WithBom;  // nobody is asked about what that one lacks
   return options;
 }
@@ -162,7 +162,7 @@ std::optional<TPlan> PlanBackup(const TDocFiles& doc, std::u16string_view fileNa
   const TFileInfo file = GetFileInfo(source);
   if (!file.Exists || (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file))) return std::nullopt;
   std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
-  if (named != source && BackupFormat(doc) != doc.Format) named = ChangeDocumentEnding(named, u".rtf");
+  if (named != source && BackupFormat(doc.Format) != doc.Format) named = ChangeDocumentEnding(named, u".rtf");
   return TPlan{source, named, flags & buOriginal ? OriginalMark : u"", (flags & buMoveFile) != 0, {}};
 }
 
@@ -213,6 +213,22 @@ bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16st
 // --- The folder
 
 std::vector<TBackup> ListBackups() { return FindBackups(BackupFolder); }
+
+std::vector<TBackup> ListBackupsOf(std::u16string_view fileName, TDocFormat format) {
+  const auto nameOf = [](std::u16string_view path) {
+    std::u16string stamp, name;
+    SplitBackupName(BackupFileName(path, path), stamp, name);
+    return name;
+  };
+  const std::u16string ofFile = nameOf(fileName);
+  const std::u16string ofChanges =
+      BackupFormat(format) == format ? ofFile : nameOf(ChangeDocumentEnding(fileName, u".rtf"));
+  std::vector<TBackup> backups = ListBackups();
+  std::erase_if(backups, [&](const TBackup& backup) {
+    return backup.Original || !(SameName(backup.Name, ofFile) || SameName(backup.Name, ofChanges));
+  });
+  return backups;
+}
 
 void DeleteBackup(const TBackup& backup) {
   DeleteFileW(backup.Path);

@@ -9,6 +9,7 @@
 #include <vector>
 
 class TDocFiles;
+enum TDocFormat : uint8_t;
 
 // LoadSaveOptions.Backup_MaxFiles and Backup_MinDiff are places in these lists.
 inline constexpr int UnlimitedBackups = 0x7FFFFFFF;
@@ -53,4 +54,6 @@ struct TBackup {
   bool Original;  // see buOriginal
 };
 std::vector<TBackup> ListBackups();  // those of one name together, the oldest first
+// Those of a document by that name, in whatever folder it lies, without the originals.
+std::vector<TBackup> ListBackupsOf(std::u16string_view fileName, TDocFormat format);
 void DeleteBackup(const TBackup& backup);

@@ -331,8 +331,27 @@ bool IsAsLeft(const TFileInfo& file, const TFileInfo& left) {
          (file.Modified == left.Modified || file.Modified == left.Modified / Rounded * Rounded);
 }
 
+// What has become secret can't stay readable among the backups. They don't say from which folder they come: those of
+// another document by the same name are not deleted unasked.
+void DeleteReadableBackups(const std::u16string& fileName, TDocFormat format) {
+  const std::vector<TBackup> backups = ListBackupsOf(fileName, format);
+  for (int i = 0; i < RecentDocsList.Count(); i++) {
+    const std::u16string& other = RecentDocsList[i];
+    const bool namesake = std::ranges::count(backups, ExtractFileName(other), &TBackup::Name) > 0;
+    if (!namesake || other == fileName || !GetFileInfo(other).Exists) continue;
+    const std::string question =
+        "Le document est maintenant crypté, mais le dossier des sauvegardes contient encore des versions lisibles de " +
+        Quoted(ExtractFileName(fileName)) + ". Certaines peuvent venir de " + Quoted(other) +
+        ".\r\rLes supprimer toutes ?";
+    if (Host().ShowMessageBox(question, bkWarning, bbYes | bbNo) != mrYes) return;
+    break;
+  }
+  for (const TBackup& backup : backups) DeleteBackup(backup);
+}
+
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   const std::u16string oldName = doc.FileName;
+  const TDocFormat oldFormat = doc.Format;
   const TFileInfo old = GetFileInfo(oldName);
   TDocSavingOptions options = doc.FileOptions(target.Format);
   if (IsPlainText(target.Format)) AskTextEncoding(doc, options);
@@ -350,7 +369,8 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   doc.Password = password;
   doc.Props.Auto = props;
   doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
-  if (target.Move && IsAsLeft(GetFileInfo(oldName), old)) DeleteFileW(oldName);
+  const bool moved = target.Move && IsAsLeft(GetFileInfo(oldName), old) && DeleteFileW(oldName);
+  if (moved && target.Format == dfCOD && oldFormat != dfCOD) DeleteReadableBackups(oldName, oldFormat);
 }
 
 void SaveAs(TDoc& doc, TTarget target) {

@@ -3,10 +3,12 @@
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "formats/files/Backups.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "shell/Startup.h"
 #include "shell/documents/ClipNotes.h"
@@ -315,6 +317,35 @@ TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotMovedUnasked) {
       Documents.CloseAll();
       DeleteFileW(PathOf("ailleurs.rtf"));
     }
+  }
+}
+
+TEST_F(SavingTest, ADocumentThatBecomesSecretLeavesNoReadableBackup) {
+  std::filesystem::create_directory(Folder / "autre");
+  for (const int answer : {0, IDNO, IDYES}) {  // about a namesake's backups, when there is one
+    SCOPED_TRACE(answer);
+    if (answer != 0) RecentDocsList.AddToTop(WriteFile("autre/intime.rtf", "{\\rtf1 b\\par}"));
+    TDoc& doc = Open("intime.rtf", "{\\rtf1 secret\\par}");
+    ASSERT_TRUE(ExecuteCommand(cmCreateBackup));
+    TAnswers user({answer});
+    InDialog([&] {
+      User.Type(PathOf("intime.cod"));
+      TickMoving();
+      InDialog([&] {
+        User.Type(u"sésame");
+        User.Key(VK_TAB);
+        User.Type(u"sésame");
+        User.Key(VK_RETURN);
+      });
+      User.Key(VK_RETURN);
+    });
+    ASSERT_TRUE(SaveDocument(doc, skSaveAs));
+    EXPECT_EQ(doc.Format, dfCOD);
+    EXPECT_FALSE(GetFileInfo(PathOf("intime.rtf")).Exists);
+    EXPECT_EQ(user.Asked.size(), answer != 0 ? 1u : 0u);
+    EXPECT_EQ(std::ranges::count(ListBackups(), u"intime.rtf", &TBackup::Name) > 0, answer == IDNO);
+    Documents.CloseAll();
+    DeleteFileW(PathOf("intime.cod"));
   }
 }
 
