@@ -69,7 +69,8 @@ class TWordReader {
   }
 
   void ReadPassage(TPassage passage);
-  uint32_t FindParEnd(const TPassage& passage, uint32_t cp) const;
+  uint32_t FindParEnd(const TPassage& passage, uint32_t cp);
+  bool StandsForParEnd(const TPassage& passage, uint32_t columnBreak);
   uint32_t ReadRun(TPassage& passage, uint32_t cp, uint32_t end);
   uint32_t HandleEvents(TPassage& passage, uint32_t cp, uint32_t end);
   void HandleBookmark(const TEvent& event);
@@ -231,8 +232,10 @@ void TWordReader::ReadPassage(TPassage passage) {
   }
 
   for (uint32_t cp = from; cp < to;) {
-    const uint32_t mark = FindParEnd(passage, cp), end = std::min(mark + 1, to);
-    const TSprms sprms = file_.ParSprms(end - 1);
+    const uint32_t mark = FindParEnd(passage, cp);
+    const bool beginsColumn = mark < to && text_[mark] == wcColumnBreak;  // the next paragraph, which the break goes to
+    const uint32_t end = std::min(mark + !beginsColumn, to);
+    const TSprms sprms = file_.ParSprms(std::min(mark, to - 1));
     passage.Par = formats_.ParProps(sprms);
     TParFormat& format = passage.Par.Format;
     if (builder_.HasFlatTables()) format.Set(ppInTable, 0);
@@ -255,12 +258,19 @@ bool TWordReader::EndsSection(const TPassage& passage, uint32_t cp) const {
 }
 
 // Where the paragraph's mark is; the end of the passage when it has none.
-uint32_t TWordReader::FindParEnd(const TPassage& passage, uint32_t cp) const {
-  for (; cp < passage.Range.To; cp++) {
+uint32_t TWordReader::FindParEnd(const TPassage& passage, uint32_t cp) {
+  for (const uint32_t from = cp; cp < passage.Range.To; cp++) {
     const char16_t c = text_[cp];
     if (c == wcParEnd || c == wcCellEnd || (c == wcPageBreak && EndsSection(passage, cp))) break;
+    if (c == wcColumnBreak && cp > from && StandsForParEnd(passage, cp)) break;
   }
   return cp;
+}
+
+// LibreOffice writes a column break in the place of the mark in front of it: what stands behind it has another format.
+bool TWordReader::StandsForParEnd(const TPassage& passage, uint32_t columnBreak) {
+  const auto formatAt = [&](uint32_t cp) { return formats_.ParProps(file_.ParSprms(cp)).Format; };
+  return columnBreak + 1 < passage.Range.To && formatAt(columnBreak) != formatAt(columnBreak + 1);
 }
 
 // These read from a CP on, at most up to an end, and answer how far they came.

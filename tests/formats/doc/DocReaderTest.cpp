@@ -224,6 +224,17 @@ TEST(DocReader, WhatStoodInAFrameStaysAtItsSide) {
   EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paLeft);
 }
 
+TEST(DocReader, AColumnBreakThatStandsForAMarkEndsItsParagraph) {
+  const std::string right = Sprm(sprmPJc, 2);
+  const auto doc =
+      Read(TWordFileBuilder().Text(u"a\x0E").Text(u"b\x0E"
+                                                  u"c\r",
+                                                  {.Par = right}));
+  EXPECT_EQ(Outline(*doc), "a|.b.c|");
+  EXPECT_EQ(doc->Pars[0]->Format[ppAlignment], paLeft);
+  EXPECT_EQ(doc->Pars[1]->Format[ppAlignment], paRight);
+}
+
 TEST(DocReader, CellsBeyondTheLastKeepTheirText) {
   TWordFileBuilder file;
   for (int cell = 0; cell < 65; cell++) file.Text(cell < 62 ? u"\7" : u"x\7", {.Par = InTable});
