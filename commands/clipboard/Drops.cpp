@@ -21,7 +21,7 @@ bool PasteSelected(TDoc& doc, TPasteData data) {
   return doc.Paste(data);
 }
 
-void InsertFile(TDoc& doc, const std::u16string& name) {
+void InsertFile(TDoc& doc, const std::u16string& name, bool behindOther) {
   const TFileInfo file = GetFileInfo(name);
   if (file.Folder || (file.Exists && file.Size <= 0)) return;  // pipes and devices have no size
   if (LowerCaseW(ExtractFileExt(name)) == u".url") {
@@ -29,7 +29,7 @@ void InsertFile(TDoc& doc, const std::u16string& name) {
   } else if (IsPictureFile(name)) {
     InsertPictureFile(doc, name);
   } else {
-    InsertDocumentFile(doc, name);
+    InsertDocumentFile(doc, name, behindOther);
   }
 }
 
@@ -72,7 +72,7 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
   for (const std::u16string& dropped : fileNames) {
     const std::u16string name = ResolveShortcut(dropped);
     doc.Do.RunOrChain(before, {}, [&] {
-      if (!asLinks) return InsertFile(doc, name);
+      if (!asLinks) return InsertFile(doc, name, &dropped != &fileNames.front());
       if (&dropped != &fileNames.front()) doc.Do.TypeText(u" ");
       doc.Paste({.Source = TPasteData::Link, .Text = name});
     });

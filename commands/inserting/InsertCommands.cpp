@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/inserting/InsertedFiles.h"
+#include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/FileOptions.h"
@@ -40,10 +41,12 @@ void InsertClipArt(const TCommandCall&) {
 
 void InsertFiles(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  for (const std::u16string& file : GetFiles(call, fqInsertFile)) {
+  const std::vector<std::u16string> files = GetFiles(call, fqInsertFile);
+  const int32_t before = doc.GetLastOperationId();
+  for (const std::u16string& file : files) {
     const TUndoNameScope name(doc, ukInsertFile);
     const bool several = doc.Selection.Count() > 1;
-    InsertDocumentFile(doc, file);
+    doc.Do.RunOrChain(before, {}, [&] { InsertDocumentFile(doc, file, &file != &files.front()); });
     if (several) break;  // each range has got this one
   }
 }

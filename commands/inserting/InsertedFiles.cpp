@@ -1,5 +1,6 @@
 #include "commands/inserting/InsertedFiles.h"
 
+#include "editing/Actions.h"
 #include "formats/FileFormats.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -37,13 +38,14 @@ bool InsertPictureFile(TDoc& doc, const std::u16string& fileName) {
   return false;
 }
 
-bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName) {
+bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOther) {
   if (IsPlainlyNoText(ReadFile(fileName))) {
     Host().ShowMessageBox("Impossible d'insérer " + Quoted(fileName) +
                               ".\r\rCe fichier n'est ni un texte, ni un document ou une image que Veltrano sait lire.",
                           bkError, bbOk);
     return false;
   }
+  if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
   const bool inserted = doc.Paste({.Source = TPasteData::File, .Text = fileName});
   if (inserted) InsertDocsList.AddToTop(fileName);
   return inserted;

@@ -7,4 +7,5 @@
 #include "formats/Document.h"
 
 bool InsertPictureFile(TDoc& doc, const std::u16string& fileName);
-bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName);
+// behindOther: the one before was inserted in the same way; each begins a paragraph.
+bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOther = false);

@@ -13,6 +13,18 @@ constexpr KeyModifiers Shift = KeyModifiers::Shift, Ctrl = KeyModifiers::Ctrl;
 
 }  // namespace
 
+TEST_F(CommandTest, FilesThatAreInsertedTogetherBeginParagraphsOfTheirOwn) {
+  Open();
+  const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
+  SaveStringToFile(letter, "{\\rtf1 Bonjour}");
+  CommandHost.AskFiles = [&](TFileQuestion) { return std::vector{letter, letter}; };
+  ExecuteCommand(cmInsertFile);
+  EXPECT_EQ(Text(0), u"Bonjour");
+  EXPECT_EQ(Text(1), u"Bonjour");
+  Key('Z', Ctrl);
+  EXPECT_EQ(Text(0), u"");
+}
+
 TEST_F(CommandTest, KeysWriteALetter) {
   Open();
   Key('G', Ctrl);

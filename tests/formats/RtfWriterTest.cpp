@@ -157,6 +157,11 @@ TEST(RtfWriter, WhatAStyleSaysIsTakenBackInSoManyWords) {
   const std::string rtf = doc->WriteBytes(dfRTF);
   EXPECT_NE(rtf.find(R"(\sl240\slmult1\ql\s1\ls0\caps0 b)"), std::string::npos) << rtf;
   EXPECT_NE(rtf.find(R"(\caps0\sl240\slmult1\ql\ls0{\*\stloverrides)"), std::string::npos) << rtf;
+
+  const auto names =
+      Read(R"({\rtf1{\stylesheet{Normal;}{\s1\li850 Cue;}{\s2\sbasedon1\li0 Name;}}a\par\pard\s2 b\par})");
+  const std::string said = names->WriteBytes(dfRTF);
+  EXPECT_NE(said.find(R"(\li0\s2 b)"), std::string::npos) << said;
 }
 
 TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {

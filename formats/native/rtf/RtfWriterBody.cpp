@@ -50,12 +50,17 @@ void TRtfWriter::Doubt(TCharFormat& known, int style) const {
 }
 
 void TRtfWriter::Doubt(TParFormat& known, int style) const {
-  if (style < 0 || style >= std::ssize(styles_)) return;
-  const TParFormat &said = styles_[static_cast<size_t>(style)].second, plain = RtfDefaultParFormat();
-  const bool isSaid = SaysFormat(*doc_.Styles[style]);
-  for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent, ppLineSpacing, ppLineSpacingMultiple,
-                              ppAlignment, ppSpaceBefore, ppSpaceAfter, ppWidowControl, ppNoHyphenation, ppList}) {
-    if (known[prop] == plain[prop] && (said[prop] != plain[prop] || !isSaid)) known.Set(prop, Unset);
+  const TParFormat plain = RtfDefaultParFormat();
+  const TStyleList& styles = doc_.Styles;
+  // LibreOffice takes a plain value for none, and shows that of a style further down.
+  for (int count = 0; style >= 0 && style < std::ssize(styles_) && count < styles.Count(); count++) {
+    const TParFormat& said = styles_[static_cast<size_t>(style)].second;
+    const bool isSaid = SaysFormat(*styles[style]);
+    for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent, ppLineSpacing, ppLineSpacingMultiple,
+                                ppAlignment, ppSpaceBefore, ppSpaceAfter, ppWidowControl, ppNoHyphenation, ppList}) {
+      if (known[prop] == plain[prop] && (said[prop] != plain[prop] || !isSaid)) known.Set(prop, Unset);
+    }
+    style = styles[style]->BasedOn;
   }
 }
 
