@@ -265,6 +265,17 @@ void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
   SetPageParams(request, GetRangeSections(*this, GetMainTextRange()));
   if (!place.OnFirstPage) request.TitlePage = 1;
   SetPageParams(request, GetRangeSections(*this, {}));
+  // Files without a footer may place it at the very edge, where nothing can be printed.
+  constexpr int32_t usual = 720;
+  const auto distance = place.InFooter ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
+  for (TSection* section : GetRangeSections(*this, GetMainTextRange())) {
+    const TPageSetup& setup = section->PageSetup;
+    if (setup.*distance > 0) continue;
+    TPageSetup inside;
+    ClearPageSetup(inside);
+    inside.*distance = std::clamp((place.InFooter ? setup.Bottom : setup.Top) / 2, 0, usual);
+    SetPageParams(inside, TList<TSection*>{section});
+  }
 
   for (const auto& [header, slot] : CollectHeaders(*this, place.InFooter)) {
     const auto [first, last] = ParsOf(*this, *header);

@@ -152,6 +152,16 @@ TEST(SectionEditing, ColumnsKeepTheirLookWhenTheyBecomeUnequal) {
   EXPECT_NEAR(middle.GetColumnExtent(1).Width, second.Width, 1);
 }
 
+TEST(SectionEditing, PageNumbersStandWherePrintersReach) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"a");
+  TPageSetup& setup = doc.Sections[0]->PageSetup;
+  setup.Bottom = 1134;
+  setup.FooterDistance = 0;
+  doc.Act([&] { doc.Do.InsertPageNumbers({.InFooter = true}); });
+  EXPECT_EQ(setup.FooterDistance, 567);
+}
+
 TEST(SectionEditing, ABreakLeavesThePageNumbersAsTheyAre) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab").Par(u"cd");
