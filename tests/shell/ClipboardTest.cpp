@@ -295,12 +295,12 @@ TEST_F(ClipboardTest, CopiedFilesAreCollectedButNothingSecretIs) {
   notes.Clear();
   ExecuteCommand(cmClipNotesCollect);
   Offer({{CF_HDROP, list}, Text(u"/un.txt")});
-  EXPECT_EQ(TextOf(*notes.Doc), u"premiersecond ");
+  EXPECT_EQ(TextOf(*notes.Doc), u"premier second ");
   TDoc& doc = NewText(u"secret");
   doc.Format = dfCOD;
   for (const int id : {cmSelectAll, cmCopy}) ExecuteCommand(id);
   CaptureClipboard();
-  EXPECT_EQ(TextOf(*notes.Doc), u"premiersecond ");
+  EXPECT_EQ(TextOf(*notes.Doc), u"premier second ");
   ExecuteCommand(cmClipNotesCollect);
   doc.Format = dfRTF;
   const TValueScope history(EditOptions.Flags, EditOptions.Flags | eoClipboardHistory);

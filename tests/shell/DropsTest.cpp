@@ -133,7 +133,8 @@ TEST_F(DropsTest, ADragThatRestsOnAButtonBringsItsDocument) {
 TEST_F(DropsTest, FilesAreCopiedInOneStep) {
   const std::vector<std::u16string> files{WriteFile("a.txt", "A"), WriteFile("b.txt", "B")};
   EXPECT_EQ(DropFiles(files), DROPEFFECT_COPY);
-  EXPECT_EQ(Line(*Target), u"cibleAB");
+  EXPECT_EQ(Line(*Target), u"cibleA");
+  EXPECT_EQ(Target->Pars[1]->GetChar(0), u'B');
   Target->Undo();
   EXPECT_EQ(Line(*Target), u"cible");
   DropFiles(files, true);
