@@ -5,6 +5,7 @@
 #include "document/layout/ResultPlaces.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/places/FollowedSelection.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -54,22 +55,10 @@ void TDocEditing::AddMissingHeaders() {
     const TFlagScope work(*this, {sfLiftAllMarks, sfPaintLocked});
     EnsureHeaderFooterStyles();
     TParList pars;
-    for (int slot = 0; slot < HeaderSlotCount; slot++) {
-      TField*& field = fields[static_cast<size_t>(slot)];
-      if (field) continue;
-      field = NewField(fkHeaderFooter);
-      TPar* par = pars.Add(std::make_unique<TPar>(*this));
-      TCharFormat format = DefaultCharFormat();
-      const int style = Styles.IndexOfId(IsFooterSlot(slot) ? siFooter : siHeader);
-      if (style >= 0) {
-        Styles[style]->ResolveFormat(&format, &par->Format);
-        par->Format.Set(ppStyle, style);
-        FillUnsetParProps(par->Format, DefaultParFormat());
-      }
-      par->Content.AddTag(tkFieldBegin, field->Handle());
-      par->Content.AddFormat(format, DefaultCharFormat());
-      par->Content.AddTag(tkChar, scParEnd);
-      par->Content.AddTag(tkFieldEnd, field->Handle());
+    for (size_t slot = 0; slot < fields.size(); slot++) {
+      if (fields[slot]) continue;
+      fields[slot] = NewField(fkHeaderFooter);
+      pars.InsertList(pars.Count(), EmptyHeader(*this, *fields[slot], slot));
     }
     ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
     SetSectHeaders(section, fields);

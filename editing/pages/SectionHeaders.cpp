@@ -179,12 +179,20 @@ void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
   Do.RunOrChain(before, ukHeaderFooter, [&] { Do.Run(daLinkToPrevious, give, ukHeaderFooter); });
 }
 
-TParList EmptyHeader(TDocModel& doc, const TField& header) {
+TParList EmptyHeader(TDocModel& doc, const TField& header, size_t slot) {
   TParList pars;
-  TContent& content = pars.Add(std::make_unique<TPar>(doc))->Content;
-  content.AddTag(tkFieldBegin, header.Handle());
-  content.AddTag(tkChar, scParEnd);
-  content.AddTag(tkFieldEnd, header.Handle());
+  TPar& par = *pars.Add(std::make_unique<TPar>(doc));
+  TCharFormat format = DefaultCharFormat();
+  const int style = doc.Styles.IndexOfId(IsFooterSlot(static_cast<int>(slot)) ? siFooter : siHeader);
+  if (style >= 0) {
+    doc.Styles[style]->ResolveFormat(&format, &par.Format);
+    par.Format.Set(ppStyle, style);
+    FillUnsetParProps(par.Format, DefaultParFormat());
+  }
+  par.Content.AddTag(tkFieldBegin, header.Handle());
+  par.Content.AddFormat(format, DefaultCharFormat());
+  par.Content.AddTag(tkChar, scParEnd);
+  par.Content.AddTag(tkFieldEnd, header.Handle());
   return pars;
 }
 
@@ -194,9 +202,10 @@ static void GiveHeaders(TDocEditing& doc, TSection& section, const TDocEditing::
   TParList pars;
   for (size_t slot = 0; slot < headers.size(); slot++) {
     if (headers[slot] || !lacks(slot)) continue;
+    if (!shown[slot]) doc.EnsureHeaderFooterStyles();
     headers[slot] = doc.NewField(fkHeaderFooter);
     pars.InsertList(pars.Count(), shown[slot] ? THeaderCopier(doc).Copy(*shown[slot], *headers[slot])
-                                              : EmptyHeader(doc, *headers[slot]));
+                                              : EmptyHeader(doc, *headers[slot], slot));
   }
   if (pars.Count() == 0) return;
   const TDocPos caret = doc.Caret;
@@ -211,8 +220,8 @@ static TDocEditing::THeaderFooters ShownHeaders(TDocEditing& doc, const TSection
   return shown;
 }
 
-void KeepShownHeaders(TDocEditing& doc, TSection& section) {
-  GiveHeaders(doc, section, ShownHeaders(doc, section), [](size_t) { return true; });
+void KeepShownHeaders(TDocEditing& doc, TSection& section, const std::function<bool(size_t)>& comes) {
+  GiveHeaders(doc, section, ShownHeaders(doc, section), comes);
 }
 
 TShownHeaders GetShownHeaders(TDocEditing& doc) {

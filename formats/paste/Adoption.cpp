@@ -78,7 +78,6 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   }
   parCount_ = static_cast<int>(Block.Pars.size());
 
-  if (pages == apAll) AddEmptyHeaders();
   if (paragraphs && source.HoldsLastSection && (pages != apNone || ReplacesAll(doc)))
     AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
 
@@ -95,6 +94,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   };
   for (const TTextBlock::TBlockPar& par : Block.Pars) adoptStories(par.Content);
   adoptStories(Block.Tail);
+  if (pages == apAll && (lastSection_ || source.Sections.size() > 1)) AddEmptyHeaders();
   for (const TTextBlock::TBlockPar& par : Block.Pars) AdoptObjects(par.Content);
   AdoptObjects(Block.Tail);
   for (const TParList& pars : stories_) {
@@ -189,16 +189,13 @@ void TAdoption::AdoptList(int32_t handle) {
 
 // Where the first section has no header or footer, it would show that of the text before it.
 void TAdoption::AddEmptyHeaders() {
-  TParList pars;
+  TParList& pars = stories_[stHeadersFooters];
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     TField*& area = source_.Sections[0]->HeaderFooters[slot];
     if (area || std::ranges::none_of(doc_.Sections, [&](const auto& s) { return s->HeaderFooters[slot]; })) continue;
-    area = source_.NewField(fkHeaderFooter);
-    pars.InsertList(pars.Count(), EmptyHeader(source_, *area));
+    area = doc_.NewField(fkHeaderFooter);
+    pars.InsertList(pars.Count(), EmptyHeader(doc_, *area, slot));
   }
-  if (pars.Count() > 0)
-    source_.ReplacePars(source_.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
-  source_.UpdateFieldIndex();
 }
 
 void TAdoption::AdoptHeaders(const TSection& section) {

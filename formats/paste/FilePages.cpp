@@ -55,8 +55,13 @@ void BeginSectionAtCaret(TDocFiles& doc, bool pagesDiffer) {
   doc.Caret = pos;
 }
 
+// The text of the last section that comes in joins the one behind, without its headers.
 void KeepHeadersBehind(TDocFiles& doc, TDoc& inserted) {
-  if (HasHeaders(doc) || HasHeaders(inserted)) KeepShownHeaders(doc, *doc.GetSection(doc.Caret.Par));
+  if (!HasHeaders(doc) && !HasHeaders(inserted)) return;
+  KeepShownHeaders(doc, *doc.GetSection(doc.Caret.Par), [&](size_t slot) {
+    return std::any_of(inserted.Sections.begin(), inserted.Sections.end() - 1,
+                       [&](const auto& section) { return section->HeaderFooters[slot]; });
+  });
 }
 
 }  // namespace
@@ -75,8 +80,8 @@ bool KeepPagesApart(TDocFiles& doc, TDoc& file) {
   BeginSectionAtCaret(doc, first);
   const int par = doc.Caret.Par;
   if (par == doc.GetStoryEnd(stMainText) && doc.GetParLength(par) == 1) return last;
-  KeepHeadersBehind(doc, file);
   if (last) EndWithBreak(file);
+  KeepHeadersBehind(doc, file);
   return false;
 }
 

@@ -612,20 +612,36 @@ TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
 }
 
 TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
+  const char* header = R"({\header haut\par})";
+  const struct {
+    const char *Header, *File, *Outline, *Headers;
+  } cases[] = {
+      {header, R"({\header carte\par}{\footer bas\par}x\par)", "a¶§x§b¶", "haut^p-carte^pbas^phaut^p^p"},
+      {header, R"({\header carte\par}x\par)", "a¶§x§b¶", "haut^p-carte^p-haut^p-"},
+      {"", R"({\header carte\par}x\par)", "a¶§x§b¶", "--carte^p-^p-"},
+      {header, R"(x\par)", "a¶§x§b¶", "haut^p-----"},  // what follows goes on inheriting
+      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a¶§x§y¶b¶", "haut^p-----"},
+  };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
-  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape{\header carte\par}{\footer bas\par}x\par})");
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header haut\par}a\par b\par})"));
-  doc.Caret = {1, 0};
-  EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a¶§x§b¶");
-  std::u16string headers;
-  for (const auto& section : doc.Sections) {
-    for (const THeaderSlot slot : {hsHeader, hsFooter}) {
-      const TField* own = section->HeaderFooters[slot];
-      headers += own ? doc.GetText(doc.GetFieldRange(*own), stCodes) : u"-";
+  for (const auto& test : cases) {
+    SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape )" + std::string(test.File) + "}");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838 )" + std::string(test.Header) + R"(a\par b\par})"));
+    doc.Caret = {1, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
+    std::u16string headers;
+    for (const auto& section : doc.Sections) {
+      for (const THeaderSlot slot : {hsHeader, hsFooter}) {
+        const TField* own = section->HeaderFooters[slot];
+        headers += own ? doc.GetText(doc.GetFieldRange(*own), stCodes) : u"-";
+      }
+    }
+    EXPECT_EQ(WideToUtf8(headers), test.Headers) << test.File;
+    if (const TField* footer = doc.Sections.back()->HeaderFooters[hsFooter]) {
+      const TStyle* style = doc.Pars[doc.GetFieldRange(*footer).Start.Par]->GetStyle();
+      EXPECT_TRUE(style && style->Id == siFooter);
     }
   }
-  EXPECT_EQ(WideToUtf8(headers), "haut^p-carte^pbas^phaut^p^p");
 }
 
 TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {

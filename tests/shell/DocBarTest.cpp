@@ -127,8 +127,8 @@ TEST_F(DocBarTest, SelectedDocumentsAreCombinedCountedAndClosed) {
 
 TEST_F(DocBarTest, CombinedDocumentsKeepTheirPages) {
   int number = 0;
-  for (const char* text :
-       {"\\paperw9000{\\header haut\\par}un", "\\paperw9000 deux", "\\paperw15000 trois\\sect quatre"}) {
+  for (const char* text : {"{\\stylesheet{\\s1 header;}}\\paperw9000{\\header\\s1 haut\\par}un", "\\paperw9000 deux",
+                           "\\paperw15000 trois\\sect quatre"}) {
     const std::string name = "partie" + std::to_string(++number) + ".rtf";
     ASSERT_TRUE(Documents.OpenFile(WriteFile(name, std::string("{\\rtf1") + text + "\\par}")));
   }
@@ -145,6 +145,9 @@ TEST_F(DocBarTest, CombinedDocumentsKeepTheirPages) {
   }
   EXPECT_EQ(widths, (std::vector{9000, 9000, 15000, 15000}));
   EXPECT_EQ(headers, u"haut^p^p^p-");
+  const TField& second = *whole.GetSection(1)->HeaderFooters[hsHeader];
+  const TStyle* style = whole.Pars[whole.GetFieldRange(second).Start.Par]->GetStyle();
+  EXPECT_TRUE(style && style->Id == siHeader);
 }
 
 }  // namespace
