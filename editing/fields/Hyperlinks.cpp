@@ -22,17 +22,6 @@ std::u16string AddressOf(const THyperlink& link) {
   return link.Anchor.empty() ? link.Target : link.Target + u"#" + link.Anchor;
 }
 
-// Where a file is now that has moved together with the document: near it, or elsewhere on a drive that is mounted at
-// another place.
-std::u16string FindMovedFile(const std::u16string& file, const std::u16string& document) {
-  if (GetFileInfo(file).Exists || document.find(u'/') == document.npos) return file;
-  for (const std::u16string& place : {RemoveTrailingSlash(ExtractFilePath(document)), GetDriveInfo(document).Root}) {
-    const std::u16string moved = place.empty() ? file : FindOnDrive(file, place);
-    if (moved != file) return moved;
-  }
-  return file;
-}
-
 // A file is named from the folder of the document.
 void OpenTarget(const THyperlink& link, const std::u16string& document) {
   const bool fileAddress = link.Target.starts_with(u"file:");
@@ -45,7 +34,8 @@ void OpenTarget(const THyperlink& link, const std::u16string& document) {
   if (!fileAddress && LooksLikeWebAddress(link.Target)) return OpenHyperlink(AddressOf(link));
   std::u16string file = fileAddress ? UrlToFile(link.Target) : HasKnownScheme(link.Target) ? link.Target : beside;
   if (file.empty()) return OpenHyperlink(link.Target);
-  if (file[0] == u'/') file = FindMovedFile(file, document);
+  if (file[0] == u'/' && document.find(u'/') != document.npos)
+    file = FindMovedFile(file, ExtractFilePath(document), GetDriveInfo(document).Root);
   OpenHyperlink(file);
   if (!link.Anchor.empty()) Host().GoToBookmark(file, link.Anchor);
 }

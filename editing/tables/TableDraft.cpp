@@ -53,9 +53,7 @@ TCharFormat LookOfText(TPar& par) {
   TCharFormat format = DefaultCharFormat();
   for (const TContentItem& item : par.Content) {
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-    if (item.Length() == 0 || format[cpVertPos] != vpBaseline) continue;
-    const TRegFont* font = TRegFont::FromHandle(static_cast<uint32_t>(format[cpFont]));
-    if (!font || !font->Symbol) return format;
+    if (item.Length() > 0 && format[cpVertPos] == vpBaseline && !FontManager->FontOf(format)->Symbol) return format;
   }
   return par.GetPlainFormat(0);
 }

@@ -320,10 +320,7 @@ void LeaveLastMark(TDocEditing& doc) {
 
 namespace {
 
-bool IsSymbolFont(const TCharFormat& format) {
-  const TRegFont* font = TRegFont::FromHandle(static_cast<uint32_t>(format[cpFont]));
-  return font && font->Symbol;
-}
+bool IsSymbolFont(const TCharFormat& format) { return FontManager->FontOf(format)->Symbol; }
 
 // Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or behind it looks like
 // the text in front of it.

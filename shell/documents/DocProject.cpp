@@ -12,6 +12,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/LinkedFile.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "shell/documents/DocDispatcher.h"
@@ -150,11 +151,7 @@ void FindMovedEntries(std::vector<TProjectEntry>& entries, std::u16string_view f
     entries = std::move(moved);
     return;
   }
-  for (size_t i = 0; i < entries.size(); i++) {
-    if (exists(entries[i])) continue;
-    if (!folder.empty()) entries[i].Path = FindOnDrive(entries[i].Path, RemoveTrailingSlash(folder));
-    if (!exists(entries[i])) entries[i].Path = moved[i].Path;
-  }
+  for (TProjectEntry& entry : entries) entry.Path = FindMovedFile(entry.Path, folder, drive);
 }
 
 }  // namespace
