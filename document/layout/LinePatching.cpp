@@ -70,10 +70,10 @@ class TPatch {
   bool Run() {
     const int from = kept_ = FirstToWrap(par_, edit_.Unit);
     const int32_t width = par_.Lines[from]->Width;
-    while (par_.GetLineCount() > from) rest_.push_back(par_.Lines.Take(par_.GetLineCount() - 1));
+    old_.TakeOver(par_.Lines, from);
     TLineFormatter formatter(par_);
-    if (from > 0) formatter.StartAt(*rest_.back());
-    onlyBreaks_ = par_.OnlyBreaksBefore(rest_.back()->FirstChar);
+    if (from > 0) formatter.StartAt(*old_[0]);
+    onlyBreaks_ = par_.OnlyBreaksBefore(old_[0]->FirstChar);
     bool met = false;
     while (!formatter.AtEnd() && !met) {
       TLine* line = par_.Lines.Add(std::make_unique<TLine>(&par_));
@@ -81,29 +81,23 @@ class TPatch {
       line->Row = line->Index > 0 ? par_.Lines[line->Index - 1]->Row + 1 : 0;
       line->Width = width;
       formatter.Format(*line);
-      while (!rest_.empty() && IsGone(*rest_.back(), *line)) {
-        onlyBreaks_ = onlyBreaks_ && rest_.back()->IsBreakOnly();
-        old_.push_back(std::move(rest_.back()));
-        rest_.pop_back();
-      }
-      met = !rest_.empty() && IsSame(*rest_.back(), *line);
+      for (; gone_ < old_.Count() && IsGone(*old_[gone_], *line); gone_++)
+        onlyBreaks_ = onlyBreaks_ && old_[gone_]->IsBreakOnly();
+      met = gone_ < old_.Count() && IsSame(*old_[gone_], *line);
     }
     if (met) par_.Lines.Truncate(par_.GetLineCount() - 1);
     const int to = par_.GetLineCount();
-    for (; met && !rest_.empty(); rest_.pop_back()) MoveAlong(*par_.Lines.Add(std::move(rest_.back())));
-    while (!rest_.empty()) {
-      old_.push_back(std::move(rest_.back()));
-      rest_.pop_back();
-    }
+    if (met) par_.Lines.TakeOver(old_, gone_);
+    for (int i = to; i < par_.GetLineCount(); i++) MoveAlong(*par_.Lines[i], i);
     for (int i = from; i < to; i++) par_.Lines[i]->SetHeight();
 
-    bool same = to - from == std::ssize(old_);
+    bool same = to - from == old_.Count();
     for (int i = from; i < to && same; i++) {
-      const TLine &line = *par_.Lines[i], &old = *old_[static_cast<size_t>(i - from)];
+      const TLine &line = *par_.Lines[i], &old = *old_[i - from];
       same = old.Box && Replaces(line, old);
     }
-    for (int i = from; i < to && i - from < std::ssize(old_) && (same || i == 0); i++)
-      par_.Lines[i]->TakePlaceOf(*old_[static_cast<size_t>(i - from)]);
+    for (int i = from; i < to && i - from < old_.Count() && (same || i == 0); i++)
+      par_.Lines[i]->TakePlaceOf(*old_[i - from]);
     return same;
   }
 
@@ -118,7 +112,7 @@ class TPatch {
   bool IsSame(const TLine& old, const TLine& line) {
     const bool hyphens =
         doc_.Hyphenation.ConsecutiveLimit > 0 && line.Index > 0 &&
-        (par_.Lines[line.Index - 1]->Has(lfHyphenEnd) || old_.empty() || old_.back()->Has(lfHyphenEnd));
+        (par_.Lines[line.Index - 1]->Has(lfHyphenEnd) || gone_ == 0 || old_[gone_ - 1]->Has(lfHyphenEnd));
     // The first text behind breaks has the paragraph's first indent, and the space above it.
     const bool indents = par_.Format[ppFirstIndent] != 0;
     const bool begins = line.Index == 1 || (indents && onlyBreaks_ != par_.OnlyBreaksBefore(line.FirstChar));
@@ -133,8 +127,7 @@ class TPatch {
     return blankSeen_;
   }
 
-  void MoveAlong(TLine& line) const {
-    const int index = par_.GetLineCount() - 1;
+  void MoveAlong(TLine& line, int index) const {
     line.Row += index - line.Index;
     line.Index = index;
     line.FirstUnit += UnitShift();
@@ -148,9 +141,9 @@ class TPatch {
   const int32_t begin_ = edit_.Unit + edit_.NewUnits;
   int32_t seen_ = begin_;
   bool blankSeen_ = false;
-  bool onlyBreaks_ = false;                   // stood before the first old line that may stay
-  std::vector<std::unique_ptr<TLine>> rest_;  // the old lines that may stay, the last one first
-  std::vector<std::unique_ptr<TLine>> old_;   // those that were wrapped again
+  bool onlyBreaks_ = false;  // stood before the first old line that may stay
+  TOwningList<TLine> old_;   // in the end, those that were wrapped again
+  int gone_ = 0;             // the first of them
 };
 
 // The pages before the last line that was kept have nothing to do with what stands behind it, but for the one right
@@ -221,13 +214,13 @@ bool StandsAlone(const TPar& par) {
 
 // Its lines, from one on, go behind those of another paragraph, as if its content had stood behind so much.
 void MoveLines(TPar& from, int first, TPar& to, int32_t units = 0, int32_t length = 0) {
-  std::vector<std::unique_ptr<TLine>> lines;
-  while (from.GetLineCount() > first) lines.push_back(from.Lines.Take(from.GetLineCount() - 1));
-  for (; !lines.empty(); lines.pop_back()) {
-    TLine& line = *to.Lines.Add(std::move(lines.back()));
+  const int had = to.GetLineCount();
+  to.Lines.TakeOver(from.Lines, first);
+  for (int i = had; i < to.GetLineCount(); i++) {
+    TLine& line = *to.Lines[i];
     line.Par = &to;
-    line.Row += to.GetLineCount() - 1 - line.Index;
-    line.Index = to.GetLineCount() - 1;
+    line.Row += i - line.Index;
+    line.Index = i;
     line.FirstUnit += units;
     line.FirstChar += length;
   }

@@ -63,9 +63,10 @@ void TDocLayout::ArrangePages() {
   if (draft && IsInTable(0)) top += Gap;  // room for the table's handle
   rowTops_.clear();
   pageSlots_.clear();
+  int32_t height = 0;  // pages to come are all alike
   for (int slot = 0; !paginated || slot < PageCount() + title; slot++) {
     const int index = slot - title;
-    const int32_t height = index < 0 ? 0 : MeasureSlot(index, hideBlanks);
+    if (index >= 0 && index <= PageCount()) height = MeasureSlot(index, hideBlanks);
     if (slot % pagesPerRow_ == 0) {
       top += rowHeight + (hideBlanks ? TightGap : draft ? 0 : Gap);
       rowTops_.push_back(top);

@@ -72,38 +72,48 @@ bool IsTagOfBreak(const TContentItem& item) {
   return item.IsTag(tkChar) && (item.Value == scPageBreak || item.Value == scColumnBreak);
 }
 
+// Where the last part ends in which tags may have to move or go, which is behind a character; 0 when there is none.
 // Most contents are in order: no fields, and no property tag that changes nothing, or one that has just been changed.
-bool IsInOrder(const TContent& content) {
+int32_t FindEndOfDisorder(const TContent& content) {
   TCharFormat format = DefaultCharFormat();
   uint32_t changed = 0;  // the properties, since the last character
+  bool disorder = false;
+  int32_t end = 0;
   for (const TContentItem& item : content) {
-    if (item.IsField()) return false;
-    if (!item.IsProp()) {
+    if (item.IsProp()) {
+      const auto value = static_cast<int32_t>(item.Value);
+      if (std::exchange(format[TCharProp(item.Kind)], value) == value || changed >> item.Kind & 1) disorder = true;
+      changed |= 1u << item.Kind;
+    } else if (item.IsField()) {
+      disorder = true;
+    } else {
+      if (std::exchange(disorder, false)) end = item.EndUnit();
       changed = 0;
-      continue;
     }
-    const auto value = static_cast<int32_t>(item.Value);
-    if (std::exchange(format[TCharProp(item.Kind)], value) == value || changed >> item.Kind & 1) return false;
-    changed |= 1u << item.Kind;
   }
-  return changed == 0 || content.UnitCount() == TContent::TagUnits;
+  return disorder || (changed != 0 && content.UnitCount() > TContent::TagUnits) ? content.UnitCount() : end;
 }
 
-// Whether the items are those of the content, one behind the other. What changes a value or a place leaves a gap.
-bool StandAsTheyAre(const std::vector<TContentItem>& items, const TContent& content) {
+// Whether the items are all up to a unit, one behind the other. What changes a value or a place leaves a gap.
+bool StandAsTheyAre(const std::vector<TContentItem>& items, int32_t end) {
   int32_t unit = 0;
   for (const TContentItem& item : items) {
     if (item.Unit != unit) return false;
     unit = item.EndUnit();
   }
-  return unit == content.UnitCount();
+  return unit == end;
 }
 
 void PutInOrder(TContent& content) {
+  const int32_t end = FindEndOfDisorder(content);
+  if (end == 0) return;
   TCanonical canonical;
-  for (const TContentItem& item : content) canonical.Add(item);
+  for (const TContentItem& item : content) {
+    if (item.Unit == end) break;
+    canonical.Add(item);
+  }
   const std::vector<TContentItem>& items = canonical.Finish();
-  if (StandAsTheyAre(items, content)) return;
+  if (StandAsTheyAre(items, end)) return;
   TContent ordered;
   ordered.Reserve(content.UnitCount());
   for (const TContentItem& item : items) {
@@ -113,6 +123,7 @@ void PutInOrder(TContent& content) {
       ordered.AddTag(item.Kind, item.Value);
     }
   }
+  ordered.Add(content, end, content.UnitCount() - end);
   content = std::move(ordered);
 }
 
@@ -123,7 +134,7 @@ void TPar::Normalize() {
   Flags = (Flags & ~uint32_t{pfContentFlags}) | pfNormalized;
   anchoredShapes_.Clear();
 
-  if (!IsInOrder(Content)) PutInOrder(Content);
+  PutInOrder(Content);
   int32_t behind = 0;
   leadingBreaks_ = 0;
   bool onlyBreaks = true;

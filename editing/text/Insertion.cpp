@@ -77,6 +77,13 @@ void KeepEmptyFields(TContent& staying, TContent& yielding) {
   for (const TContentItem& item : all) (marks[item.Value] == 2 ? staying : yielding).AddTag(item.Kind, item.Value);
 }
 
+TCharFormat FormatBehind(const TContent& content, TCharFormat format) {
+  for (const TContentItem& item : content) {
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+  }
+  return format;
+}
+
 // The text alone, when the tags in front of it lead from one format to the one that is wanted.
 TContent WithoutFormat(const TContent& text, TCharFormat format, const TCharFormat& wanted) {
   int32_t unit = 0;
@@ -117,8 +124,9 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   if (breaks && pos.Offset > 0 && pos.Offset == par.Length() - 1) KeepEmptyFields(staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   const TCharFormat before = par.GetPlainFormat(pos.Offset);
+  const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;
   if (!breaks && marks.IsEmpty()) {
-    const TContent text = WithoutFormat(block.Tail, pos.Offset == 0 ? DefaultCharFormat() : before, before);
+    const TContent text = WithoutFormat(block.Tail, running, before);
     if (text.IsText(0, text.UnitCount())) {  // it goes in as it is, however much stands round it
       TContent content;
       content.Reserve(par.Content.UnitCount() + text.UnitCount());
@@ -135,7 +143,7 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   TContent& tail = breaks ? newPar : head;
   tail.Add(block.Tail);
   tail.Add(yielding);
-  tail.AddFormat(pos.Offset == 0 ? DefaultCharFormat() : before, TCharFormat());
+  tail.AddFormat(running, FormatBehind(block.Tail, breaks ? DefaultCharFormat() : running));
   tail.Add(par.Content, to, par.Content.UnitCount() - to);
 
   if (!breaks) {

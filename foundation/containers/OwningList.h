@@ -40,6 +40,19 @@ class TOwningList {
     items_.Delete(index);
     return item;
   }
+  // The other's items from one on go behind these. Long lists change hands as a whole.
+  void TakeOver(TOwningList& other, int first) {
+    if (other.Count() - first > first + Count()) {
+      TPointers<T> staying;
+      for (int i = 0; i < first; i++) staying.Add(other[i]);
+      other.items_.ReplaceFirst(first, items_);
+      items_ = std::move(other.items_);
+      other.items_ = std::move(staying);
+    } else {
+      for (int i = first; i < other.Count(); i++) items_.Add(other[i]);
+      while (other.Count() > first) other.items_.DeleteLast();
+    }
+  }
   void Delete(int index) { Take(index); }
   void Reserve(int room) { items_.Reserve(room); }
   void Truncate(int count) {

@@ -40,6 +40,15 @@ class TPointers {
     std::copy(items + index + 1, items + count_, items + index);
     count_--;
   }
+  void ReplaceFirst(int count, const TPointers& items) {
+    const int moved = items.count_ - count;
+    Reserve(count_ + moved);
+    T** const own = Data();
+    if (moved > 0) std::copy_backward(own + count, own + count_, own + count_ + moved);
+    if (moved < 0) std::copy(own + count, own + count_, own + items.count_);
+    std::copy(items.begin(), items.end(), own);
+    count_ += moved;
+  }
   void DeleteLast() { count_--; }
   void Reserve(int32_t room) {
     if (room > room_) Grow(room);
