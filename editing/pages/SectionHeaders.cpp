@@ -1,6 +1,5 @@
 // Which headers and footers a section has: its own, or those of the one before. And page numbers put into all of them.
 #include <algorithm>
-#include <functional>
 #include <map>
 
 #include "document/model/FieldTypes.h"
@@ -196,32 +195,10 @@ TParList EmptyHeader(TDocModel& doc, const TField& header, size_t slot) {
   return pars;
 }
 
-static void GiveHeaders(TDocEditing& doc, TSection& section, const TDocEditing::THeaderFooters& shown,
-                        const std::function<bool(size_t)>& lacks) {
-  TDocEditing::THeaderFooters headers = section.HeaderFooters;
-  TParList pars;
-  for (size_t slot = 0; slot < headers.size(); slot++) {
-    if (headers[slot] || !lacks(slot)) continue;
-    if (!shown[slot]) doc.EnsureHeaderFooterStyles();
-    headers[slot] = doc.NewField(fkHeaderFooter);
-    pars.InsertList(pars.Count(), shown[slot] ? THeaderCopier(doc).Copy(*shown[slot], *headers[slot])
-                                              : EmptyHeader(doc, *headers[slot], slot));
-  }
-  if (pars.Count() == 0) return;
-  const TDocPos caret = doc.Caret;
-  doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
-  doc.SetSectHeaders(section, headers);
-  doc.Caret = caret;
-}
-
 static TDocEditing::THeaderFooters ShownHeaders(TDocEditing& doc, const TSection& section) {
   TDocEditing::THeaderFooters shown;
   for (size_t slot = 0; slot < shown.size(); slot++) shown[slot] = FindShownHeader(doc, &section, slot);
   return shown;
-}
-
-void KeepShownHeaders(TDocEditing& doc, TSection& section, const std::function<bool(size_t)>& comes) {
-  GiveHeaders(doc, section, ShownHeaders(doc, section), comes);
 }
 
 TShownHeaders GetShownHeaders(TDocEditing& doc) {
@@ -235,8 +212,21 @@ void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
   for (const auto& section : doc.Sections) {
     const auto shown = before.find(section.get());
     if (shown == before.end() || section->LastPar < section->FirstPar) continue;
-    GiveHeaders(doc, *section, shown->second,
-                [&](size_t slot) { return FindShownHeader(doc, section.get(), slot) != shown->second[slot]; });
+    TDocEditing::THeaderFooters headers = section->HeaderFooters;
+    TParList pars;
+    for (size_t slot = 0; slot < headers.size(); slot++) {
+      const TField* wanted = shown->second[slot];
+      if (headers[slot] || FindShownHeader(doc, section.get(), slot) == wanted) continue;
+      if (!wanted) doc.EnsureHeaderFooterStyles();
+      headers[slot] = doc.NewField(fkHeaderFooter);
+      pars.InsertList(pars.Count(), wanted ? THeaderCopier(doc).Copy(*wanted, *headers[slot])
+                                           : EmptyHeader(doc, *headers[slot], slot));
+    }
+    if (pars.Count() == 0) continue;
+    const TDocPos caret = doc.Caret;
+    doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
+    doc.SetSectHeaders(*section, headers);
+    doc.Caret = caret;
   }
 }
 

@@ -14,12 +14,6 @@ bool EndsWithMark(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
-bool ReplacesAll(TDocFiles& doc) {
-  const TFragment all = doc.GetMainTextRange();
-  if (doc.EditedField || doc.Caret.Par > all.End.Par) return false;
-  return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
-}
-
 // Of a style's paragraphs, whose list may have begun anew: the list before the place, if one that begins with the given
 // number goes on there. It does when it would have that number anyway, or when it was copied from this document.
 const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, int level, int32_t start) {
@@ -45,12 +39,23 @@ const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& 
   return counters.Next(before, level) == start ? &before : nullptr;
 }
 
+bool ShowsNumbers(const TParFormat& format) {
+  const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]);
+  return !level.NumberText.empty() || level.PictureBullet;
+}
+
 template <class T>
 void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
   if (object && from.Contains(object)) to.Add(from.Release(object));
 }
 
 }  // namespace
+
+bool ReplacesAll(TDocFiles& doc) {
+  const TFragment all = doc.GetMainTextRange();
+  if (doc.EditedField || doc.Caret.Par > all.End.Par) return false;
+  return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
+}
 
 TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages)
     : doc_(doc), source_(source), place_(place) {
@@ -138,10 +143,11 @@ TParFormat TAdoption::AdoptFormat(TParFormat format) {
   const int index = old < styles_.size() ? styles_[old] : 0;
   format.Set(ppStyle, index);
   if (format[ppList] <= 0) return format;
-  if (index < doc_.Styles.Count() && doc_.Styles[index]->HasList()) {
-    // Some files have lists without numbers behind all headings; these stay as they look.
-    const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]);
-    const bool shows = !level.NumberText.empty() || level.PictureBullet;
+  // Some files have lists without numbers behind all headings; those that come in, and those that come to them, stay as
+  // they look.
+  const bool shows = ShowsNumbers(format);
+  if (index < doc_.Styles.Count() && doc_.Styles[index]->HasList() &&
+      (!shows || ShowsNumbers(doc_.Styles[index]->ParFormat))) {
     const int32_t list = shows ? ContinueStyleList(format, *doc_.Styles[index]) : 0;
     format.Set(ppListLevel, shows ? doc_.Styles[index]->ParFormat[ppListLevel] : 0);
     format.Set(ppList, list);
@@ -262,7 +268,7 @@ void TAdoption::KeepListsApart() {
   std::erase_if(lists_, [&](const TAutoList* list) { return !list->IsAllBullets() && !touching.contains(list); });
 }
 
-void TAdoption::Finish(bool foreign) {
+void TAdoption::Finish(bool foreign, const TShownHeaders& headers) {
   if (foreign) KeepListsApart();
   const TPostActions after = doc_.GetPostActions();
   const TDocPos caret = doc_.Caret;
@@ -273,6 +279,7 @@ void TAdoption::Finish(bool foreign) {
                                 : doc_.GetStoryStart(story);
     doc_.ReplacePars(place, 0, std::move(stories_[story]), story);
   }
+  KeepShownHeaders(doc_, headers);
   if (lastSection_) {
     TSection& section = *doc_.Sections.back();
     const auto old = section.HeaderFooters;

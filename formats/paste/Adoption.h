@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "editing/pages/SectionHeaders.h"
 #include "formats/DocFiles.h"
 
 // What a whole document brings beside its text, for the section that it ends in.
@@ -16,6 +17,9 @@ enum TAdoptedPages : uint8_t {
   apSetup,
   apAll,  // also that it has no headers
 };
+
+// Whether what comes in will be the document's whole text.
+bool ReplacesAll(TDocFiles& doc);
 
 class TAdoption {
  public:
@@ -27,8 +31,8 @@ class TAdoption {
   std::vector<TShape*> FloatingShapes;
 
   // Once the block stands in the text: its notes, headers and footers join their stories, and its lists those beside
-  // them. Numbered ones of a foreign document continue only those that they touch.
-  void Finish(bool foreign);
+  // them. Numbered ones of a foreign document continue only those that they touch. Sections show the given headers.
+  void Finish(bool foreign, const TShownHeaders& headers = {});
 
  private:
   void AdoptStyles();

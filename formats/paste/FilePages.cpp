@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "editing/pages/SectionHeaders.h"
+#include "formats/paste/Adoption.h"
 
 namespace {
-
-const TPageSetup& PagesOf(TDoc& doc, const TSection& section) { return doc.GetPageSetupSection(section)->PageSetup; }
 
 // A file with one kind of pages is text for any paper and margins, as long as it lies the same way.
 bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
@@ -20,77 +18,110 @@ bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
       differs);
 }
 
+std::u16string TextOf(TDocFiles& doc, const TField* header) {
+  const std::u16string text = header ? doc.GetText(doc.GetFieldRange(*header), stCodes) : u"";
+  return text == u"^p" ? u"" : text;
+}
+
+// Pictures are taken for different ones.
+bool BringsHeaders(TDocFiles& content, const TSection& section, TDocFiles& doc,
+                   const TDocEditing::THeaderFooters& shown) {
+  for (size_t slot = 0; slot < shown.size(); slot++) {
+    const std::u16string text = TextOf(content, section.HeaderFooters[slot]);
+    if (section.HeaderFooters[slot] && (text != TextOf(doc, shown[slot]) || text.find(u"^g") != text.npos)) return true;
+  }
+  return false;
+}
+
 bool HasHeaders(TDocFiles& doc) {
-  const auto hasText = [&](const TField* header) {
-    const TFragment range = header ? doc.GetFieldRange(*header) : TFragment();
-    return header && (range.End > TDocPos{range.Start.Par + 1, 0} || doc.GetText(range, stCodes) != u"^p");
-  };
-  return std::ranges::any_of(doc.Sections,
-                             [&](const auto& s) { return std::ranges::any_of(s->HeaderFooters, hasText); });
-}
-
-// The file's text ends with a break, and nothing behind it.
-void EndWithBreak(TDoc& file) {
-  const int last = file.GetStoryEnd(stMainText);
-  file.InsertSectionBreak(sbNextPage, {last, file.GetParLength(last) - 1});
-  file.SetParContent(last + 1, {});
-}
-
-// What comes in at the caret begins a section there when its pages differ, or when there are headers.
-void BeginSectionAtCaret(TDocFiles& doc, bool pagesDiffer) {
-  TDocPos pos = doc.GetSelStartPos();
-  if (doc.HasSelection()) {
-    doc.ReplaceText(doc.Selection[0], u"");
-    pos = doc.Caret;
-    doc.Selection.Reset();
-  }
-  const int textEnd = doc.GetStoryEnd(stMainText);
-  if (pos.Offset > 0 && pos.Offset == doc.GetParLength(pos.Par) - 1 && pos.Par < textEnd) pos = {pos.Par + 1, 0};
-  doc.UpdateSectionRanges();
-  const bool apart = pagesDiffer || HasHeaders(doc);
-  if (apart && (pos.Offset > 0 || pos.Par > doc.GetSection(pos.Par)->FirstPar)) {
-    doc.InsertSectionBreak(sbNextPage, pos);
-    pos = {pos.Par + 1, 0};
-  }
-  doc.Caret = pos;
-}
-
-// The text of the last section that comes in joins the one behind, without its headers.
-void KeepHeadersBehind(TDocFiles& doc, TDoc& inserted) {
-  if (!HasHeaders(doc) && !HasHeaders(inserted)) return;
-  KeepShownHeaders(doc, *doc.GetSection(doc.Caret.Par), [&](size_t slot) {
-    return std::any_of(inserted.Sections.begin(), inserted.Sections.end() - 1,
-                       [&](const auto& section) { return section->HeaderFooters[slot]; });
+  return std::ranges::any_of(doc.Sections, [&](const auto& section) {
+    return std::ranges::any_of(section->HeaderFooters,
+                               [&](const TField* header) { return !TextOf(doc, header).empty(); });
   });
+}
+
+// The text ends with a break, and nothing behind it.
+void EndWithBreak(TDoc& content) {
+  const int last = content.GetStoryEnd(stMainText);
+  content.InsertSectionBreak(sbNextPage, {last, content.GetParLength(last) - 1});
+  content.SetParContent(last + 1, {});
+}
+
+void DeleteSelection(TDocFiles& doc) {
+  if (!doc.HasSelection()) return;
+  doc.ReplaceText(doc.Selection[0], u"");
+  doc.Selection.Reset();
+}
+
+// The text that comes in first goes on with what stands before it.
+void TakePages(TSection& first, const TSection& here, const TPageSetup& pages) {
+  const TSectionFormat columns = first.Format;
+  first.AssignFormat(here);
+  first.Format = columns;
+  first.PageSetup = pages;
+}
+
+// The section now stands behind what came in: neither a title page nor a first number begins there any more.
+void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
+  TSectionSettings settings = section;
+  settings.PageSetup = pages;
+  settings.PageSetup.TitlePage = 0;
+  settings.PageNumberStart = -1;
+  doc.SetSectionSettings(section, settings);
 }
 
 }  // namespace
 
-bool KeepPagesApart(TDocFiles& doc, TDoc& file) {
+TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const TDocPos place = doc.GetSelStartPos();
-  if (doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return false;
-  file.UpdateSectionRanges();
+  if (doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return {};
+  content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
-  const TPageSetup here = doc.GetPageSetupSection(*doc.GetSection(place.Par))->PageSetup;
-  const bool single = file.Sections.size() == 1;
-  const bool first = Differ(PagesOf(file, *file.Sections.front()), here, single);
-  const bool last = Differ(PagesOf(file, *file.Sections.back()), here, single);
-  if (!first && !last) return false;
+  const bool single = std::all_of(content.Sections.begin(), content.Sections.end() - 1,
+                                  [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
+  if (ReplacesAll(doc)) return {.EndsAsContent = isFile && content.Sections.size() > 1};
 
-  BeginSectionAtCaret(doc, first);
-  const int par = doc.Caret.Par;
-  if (par == doc.GetStoryEnd(stMainText) && doc.GetParLength(par) == 1) return last;
-  if (last) EndWithBreak(file);
-  KeepHeadersBehind(doc, file);
-  return false;
-}
+  TSection& first = *content.Sections.front();
+  const TPageSetup& lastPages = content.GetPageSetupSection(*content.Sections.back())->PageSetup;
+  const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place.Par));
+  const TPageSetup pages = shownPages.PageSetup;
+  const bool isText = single && !(isFile && Differ(first.PageSetup, pages, true));
+  if (isText && content.Sections.size() == 1) return {};
+  const bool firstApart =
+      !isText && (Differ(first.PageSetup, pages, single) ||
+                  (!single && BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages])));
+  const bool whole = !isText && (isFile || content.HoldsLastSection);
+  const bool lastApart = whole && Differ(lastPages, pages, single);
 
-void KeepPagesInFront(TDocFiles& doc, TDoc& pasted) {
-  const TDocPos place = doc.GetSelStartPos();
-  if (pasted.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return;
-  doc.UpdateSectionRanges();
-  const TPageSetup& here = doc.GetPageSetupSection(*doc.GetSection(place.Par))->PageSetup;
-  if (!Differ(PagesOf(pasted, *pasted.Sections.front()), here, false)) return;
-  BeginSectionAtCaret(doc, true);
-  KeepHeadersBehind(doc, pasted);
+  DeleteSelection(doc);
+  TDocPos pos = doc.GetSelStartPos();
+  const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
+  const bool atEnd = atParEnd && pos.Par == doc.GetStoryEnd(stMainText);
+  if ((firstApart || lastApart) && pos.Offset > 0 && atParEnd && !atEnd) pos = {pos.Par + 1, 0};
+  TSection& here = *doc.GetSection(pos.Par);
+  const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
+  const bool otherColumns = !firstApart && first.Format.ColumnCount != here.Format.ColumnCount;
+  if (hasTextBefore && (firstApart || otherColumns)) {
+    doc.InsertSectionBreak(firstApart ? sbNextPage : sbContinuous, pos);
+    pos = {pos.Par + 1, 0};
+  }
+  doc.Caret = pos;
+
+  TPagesAround around = {.Headers = GetShownHeaders(doc)};
+  for (const auto& section : content.Sections) {  // some of it belongs to whole documents
+    if (isText) section->HeaderFooters = {};
+    section->PageSetup.MirrorMargins = pages.MirrorMargins;
+    section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
+  }
+  if (isText || (hasTextBefore && !firstApart)) {
+    TakePages(first, here, pages);
+    around.Headers[&first] = around.Headers[doc.GetPageSetupSection(here)];
+  }
+  if (isText || hasTextBefore) LoseBeginning(doc, here, pages);
+  around.EndsAsContent = atEnd && whole && (lastApart || HasHeaders(content));
+  if (around.EndsAsContent)
+    around.Headers.erase(&here);
+  else if (lastApart)
+    EndWithBreak(content);
+  return around;
 }

@@ -1,11 +1,15 @@
 // Files and copied text that come with pages of their own.
 #pragma once
 
+#include "editing/pages/SectionHeaders.h"
 #include "formats/Document.h"
 
-// Where its first or last pages don't fit those at the caret, the file gets sections of its own there, and the text
-// round it keeps its pages. Answers whether nothing follows: then the document is to end as the file does.
-bool KeepPagesApart(TDocFiles& doc, TDoc& file);
+struct TPagesAround {
+  TShownHeaders Headers;       // which the sections are to show afterwards
+  bool EndsAsContent = false;  // nothing follows: the document is to end with the pages of what comes in
+};
 
-// Copied text that ends a section with other pages gets it for itself: the text in front of it keeps its own.
-void KeepPagesInFront(TDocFiles& doc, TDoc& pasted);
+// Text with several sections, or a file whose pages lie the other way, is about to come in at the caret. Where its
+// first or last pages don't fit those here, it gets sections of its own; where they do, it takes these over. The text
+// round it keeps its pages.
+TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile);

@@ -1,6 +1,5 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
-#include <set>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/StateFlags.h"
@@ -19,7 +18,6 @@
 #include "formats/native/text/DrawnColumns.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
-#include "formats/paste/FilePages.h"
 #include "formats/paste/Paster.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
@@ -54,23 +52,27 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
-// Where the paragraphs of a file begin new pages as their styles say, those styles hold as they are here. One that the
-// document has not used yet takes no page break away.
+bool IsUsed(const TDocFiles& doc, int style) {
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (doc.Pars[par]->Format[ppStyle] == style) return true;
+  }
+  return false;
+}
+
+// Where paragraphs begin new pages as their styles say, those styles hold as they are here. One that the document has
+// not used yet takes no page break away.
 void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
-  const TStyleList& styles = doc.Styles;
-  std::set<int32_t> used;
-  for (int par = 0; par < doc.Pars.Count(); par++) used.insert(doc.Pars[par]->Format[ppStyle]);
   const auto breaks = [](const TStyle& style) {
     TParFormat format;
     style.ResolveFormat(nullptr, &format);
     return format[ppPageBreakBefore];
   };
   for (int own = 0; own < content.Styles.Count(); own++) {
-    const int here = styles.FindStyle(content.Styles[own]->StoredName);
+    const int here = doc.Styles.FindStyle(content.Styles[own]->StoredName);
     if (here < 0) continue;
-    const int32_t before = breaks(*content.Styles[own]), now = breaks(*styles[here]);
-    if (before == 1 && !used.contains(here)) continue;
-    for (int par = 0; before != now && par <= content.GetStoryEnd(stMainText); par++) {
+    const int32_t before = breaks(*content.Styles[own]), now = breaks(*doc.Styles[here]);
+    if (before == now || (before == 1 && !IsUsed(doc, here))) continue;
+    for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
       TParFormat& format = content.Pars[par]->Format;
       if (format[ppStyle] != own || format[ppPageBreakBefore] != before || content.IsInTable(par)) continue;
       format.Set(ppPageBreakBefore, now);
@@ -144,6 +146,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!content->Load(options)) return nullptr;
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
+  if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
   }
@@ -184,7 +187,6 @@ bool TPaster::Prepare() {
       data_ = TPasteData::FromText(text);
       content_.reset();
     } else {
-      if (!plain && readFor_->Story == stMainText && !readFor_->InCell) FollowPageBreaks(doc_, *content_);
       isFile_ = !plain && asked.Prepared == piNone;
       data_ = TPasteData::FromRtf(content_->WriteBytes(dfRTF));
     }
@@ -277,8 +279,8 @@ void TPaster::ChooseWay() {
                          ? data_.Text.find(u'\r') == data_.Text.npos
                          : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
   if (words) LeaveLastMark(doc_);
-  if (isFile_ && content_ && KeepPagesApart(doc_, *content_)) endsAsFile_ = content_->HoldsLastSection = true;
-  if (!isFile_ && content_) KeepPagesInFront(doc_, *content_);
+  if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_);
+  if (around_.EndsAsContent) content_->HoldsLastSection = true;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }
@@ -380,7 +382,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasRows = content->TableRows.Count() > 0;
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
-  TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : endsAsFile_ ? apSetup : apNone);
+  TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
     mark.EndPar();
@@ -388,7 +390,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   InsertBlock(std::move(adoption.Block), flags);
-  adoption.Finish(foreign_);
+  adoption.Finish(foreign_, around_.Headers);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

@@ -10,6 +10,7 @@
 
 #include "editing/tables/TableDraft.h"
 #include "formats/Document.h"
+#include "formats/paste/FilePages.h"
 
 bool NamesNoObjects(const TContent& content);  // but text and its formats
 
@@ -106,8 +107,9 @@ class TPaster {
   std::unique_ptr<TShape> picture_;                  // of which each place gets a copy
   std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
-  bool isFile_ = false, endsAsFile_ = false;         // a whole one; the document is to end with its pages
-  bool foreign_ = false;                             // a file, or copied in another program
+  bool isFile_ = false;                              // a whole one
+  TPagesAround around_;
+  bool foreign_ = false;  // a file, or copied in another program
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted

@@ -454,30 +454,35 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
   ASSERT_TRUE(target.LoadBytes("{\\rtf1 x{\\chftn{\\footnote avant}} y{\\chftn{\\footnote derriere}}\\par}"));
   source.Selection = MakeFragment(0, 0, 1, 1);
   target.Caret = {0, 3};
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* a*b*§c y*¶");
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* §a*b*§c y*¶");
   std::u16string notes;
   for (int par = target.GetStoryStart(stFootnotes); par <= target.GetStoryEnd(stFootnotes); par++)
     notes += target.GetText(target.GetParRange(par)).substr(0, 2);
   EXPECT_EQ(notes, u"avundede");
-  EXPECT_EQ(target.Pars[0]->GetStyle()->StoredName, u"Citation");
-  const TField* header = target.GetSection(0)->HeaderFooters[hsHeader];
+  EXPECT_EQ(target.Pars[1]->GetStyle()->StoredName, u"Citation");
+  EXPECT_FALSE(target.GetSection(0)->HeaderFooters[hsHeader]);
+  const TField* header = target.GetSection(1)->HeaderFooters[hsHeader];
   ASSERT_TRUE(header);
   EXPECT_EQ(target.GetText(target.GetFieldRange(*header)).substr(0, 4), u"haut");
 }
 
 // By hand it breaks the page where it did.
-TEST(Paste, AFileFollowsThePageBreaksOfTheStyles) {
+TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}{\s2 heading 2;}{\s3 heading 3;}}\s1\pagebb Un\par\pard\s2 Suite\par})"));
-  SaveFileBytes(name, R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2\pagebb heading 2;}{\s3\pagebb heading 3;}})"
-                      R"(\s1 a\par\pard\s2\pagebb b\par\pard\pagebb c\par\pard\s3\pagebb d\par})");
-  doc.Caret = {1, 0};
-  ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
-  std::string breaks;
-  for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] ? '1' : '0';
-  EXPECT_EQ(breaks, "110110");
+  const std::string chapter =
+      R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2\pagebb heading 2;}{\s3\pagebb heading 3;}})"
+      R"(\s1 a\par\pard\s2\pagebb b\par\pard\pagebb c\par\pard\s3\pagebb d\par})";
+  SaveFileBytes(name, chapter);
+  for (const TPasteData& data : {TPasteData{.Source = TPasteData::File, .Text = name}, TPasteData::FromRtf(chapter)}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}{\s2 heading 2;}{\s3 heading 3;}}\s1\pagebb Un\par\pard\s2 Suite\par})"));
+    doc.Caret = {1, 0};
+    ASSERT_TRUE(doc.Paste(data));
+    std::string breaks;
+    for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] ? '1' : '0';
+    EXPECT_EQ(breaks, "110110");
+  }
 }
 
 TEST(Paste, ABuiltInStyleIsKnownByItsOtherName) {
