@@ -14,6 +14,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -224,14 +225,20 @@ class TFieldComputer {
     return note->Flags & ffAutoNumber ? note->MarkText : doc_.GetText(range, stPlain);
   }
 
+  // Empty for a paragraph that holds only breaks, pictures or marks of notes.
+  std::u16string GetWords(int par) const {
+    std::u16string text = doc_.GetText(doc_.GetParRange(par), stPlain);
+    TrimSpacesW(text);
+    return text;
+  }
+
   // The nearest paragraph of a style: on the page first, then above it, then below.
   std::u16string StyleReference() {
     const TStyleRefField code = ParseStyleRefField(doc_.Styles, field_.Code);
     const auto search = [&](int from, int to, bool hiddenToo) {
       for (int par = from;; par += from <= to ? 1 : -1) {
-        const bool counts = code.InsertNumber ? doc_.Pars[par]->HasVisibleListNumber() : doc_.GetParLength(par) > 1;
-        const bool fits = counts && doc_.Pars[par]->Format[ppStyle] == code.StyleIndex;
-        if (fits && (hiddenToo || !doc_.IsParHidden(par))) return par;
+        const bool fits = doc_.Pars[par]->Format[ppStyle] == code.StyleIndex && (hiddenToo || !doc_.IsParHidden(par));
+        if (fits && (code.InsertNumber ? doc_.Pars[par]->HasVisibleListNumber() : !GetWords(par).empty())) return par;
         if (par == to) return -1;
       }
     };
@@ -260,7 +267,7 @@ class TFieldComputer {
     }
     if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
     format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
-    if (!code.InsertNumber) return doc_.GetText(MakeParFragment(found, 0, doc_.GetParLength(found) - 1), stPlain);
+    if (!code.InsertNumber) return GetWords(found);
     TPar& par = *doc_.Pars[found];
     std::u16string number = par.GetListNumberText();
     if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1 –" is 1

@@ -35,7 +35,7 @@ std::u16string_view TextOf(char16_t code, TSpanTextFlags flags, bool first) {
     case scOptionalHyphen:
       return flags & stOptionalBlank ? u" " : flags & stHyphens ? u"\u00AD" : u"";
   }
-  if (flags & stPlain) return u" ";
+  if (flags & stPlain) return code == scNoteMark ? u"" : u" ";  // a word ends there as it does without its note
   for (const TSpecialText& special : Specials) {
     if (special.Code != code) continue;
     if (flags & stCodes) return special.FindCode;

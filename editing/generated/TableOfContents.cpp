@@ -16,6 +16,7 @@
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -108,7 +109,8 @@ std::vector<THeading> FindHeadings(TDocEditing& doc, const TLevels& levels, cons
   for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.GetStoryEnd(stMainText)); par++) {
     const int level = levels.Of(*doc.Pars[par]);
     if (level == 0 || doc.IsRowEnd(par) || PosInFragment({par, 0}, table)) continue;
-    const bool empty = std::ranges::all_of(doc.Pars[par]->GetText(), IsStructureMark);
+    const auto isBlank = [](char16_t c) { return IsStructureMark(c) || BlankOrTabChars.Contains(c); };
+    const bool empty = std::ranges::all_of(doc.Pars[par]->GetText(), isBlank);
     if (!empty || HasWordInNumber(*doc.Pars[par])) headings.push_back({par, level});
   }
   return headings;

@@ -44,8 +44,11 @@ TEST(FieldResults, AHeaderNamesWhatItsPageShows) {
   const int entry = doc.Styles.NewStyle()->ParFormat[ppStyle];
   doc.Styles[entry]->StoredName = u"Vedette";
   TDocBuilder b(doc);
-  for (const auto& [letter, word] : {std::pair(u"A", u"abaque"), std::pair(u"B", u"bac"), std::pair(u"C", u"cale")})
-    b.Par(letter, {{ppOutlineLevel, 0}}).Par(word, {{ppStyle, entry}}).Par(u"texte");
+  for (const auto& [letter, word] : {std::pair(u"A", u"abaque"), std::pair(u"B", u"bac"), std::pair(u"C", u"cale")}) {
+    b.Par(letter, {{ppOutlineLevel, 0}});
+    b.Special(scLineBreak).Text(word).Note(u"").Par(u" ", {{ppStyle, entry}}).Par(u"texte");
+  }
+  b.Special(scLineBreak).Par(u" ", {{ppStyle, entry}});  // names nothing
   TDocBuilder header(doc, stHeadersFooters);
   TField* area = doc.Sections[0]->HeaderFooters[hsHeader] = header.Begin(fkHeaderFooter);
   header.Field(fkField, ftStyleRef, u"STYLEREF Vedette", u"?").Text(u"-");

@@ -36,6 +36,7 @@ TEST(Text, SpecialCharactersAsTheReaderWantsThem) {
   EXPECT_EQ(doc.GetText(doc.GetDocumentRange()), u"a^\t -\r\nb");  // of the first paragraph, without its mark
   b.Note(u"").Note(u"", true).Row({u"d"});
   EXPECT_EQ(doc.GetRangeText({{2, 0}, {4, 1}}, stCodes), u"^f^ed");
+  EXPECT_EQ(doc.GetText(MakeParFragment(2, 0, 2), stPlain), u"");
 }
 
 TEST(Text, WordWiseMovement) {

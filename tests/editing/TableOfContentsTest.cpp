@@ -79,7 +79,7 @@ TEST(TableOfContents, GetsItsEntriesOnceThereAreHeadings) {
 
 TEST(TableOfContents, AnEmptyHeadingIsListedOnlyForAWordInItsNumber) {
   for (const std::u16string before : {u"", u"Chapitre "}) {
-    TThesis doc(R"(\s1 Un\par x\par)");
+    TThesis doc(R"(\s1 Un\par x\par  \par)");
     TAutoList list;
     list.Levels[0].NumberText = before + u'\0';
     doc.Select({{0, 0}, doc.GetParEndPos(1)});
