@@ -215,7 +215,7 @@ char16_t TPattern::Fold(char16_t c) const {
 
 size_t TPattern::Step(const TAtom& atom, const TSearchedText& searched, size_t at) const {
   const std::u16string& text = searched.Text;
-  if (at >= text.size() || (!searched.Allowed.empty() && !searched.Allowed[at])) return 0;
+  if (at >= std::min(text.size(), searched.End) || (!searched.Allowed.empty() && !searched.Allowed[at])) return 0;
   const auto [c, end] = ReadWithAccents(text, at);
   if (atom.Kind == TAtom::Char) return Fold(c) == atom.Code ? end : 0;
   const size_t behind = end + (c >= 0xD800 && c < 0xDC00 && end < text.size());

@@ -36,6 +36,7 @@ struct TMatch {
 // The text, and what can't be read from it.
 struct TSearchedText {
   std::u16string Text;
+  size_t End = SIZE_MAX;      // no match goes beyond it
   std::vector<bool> Allowed;  // which characters have the format that is looked for; empty: all
   // Where the footnote reference ('f'), endnote reference ('e') or field ('d') that begins there ends; 0 for none.
   std::function<size_t(char code, size_t at)> ObjectEnd = [](char, size_t) { return size_t{0}; };

@@ -69,14 +69,17 @@ bool TSearch::Step() {
   const size_t length = text_.Text.size();
   for (; nextPar_ <= lastPar_ && text_.Text.size() < length + CharsPerStep; nextPar_++) {
     ReadParagraph(*doc_.Pars[nextPar_]);
+    if (nextPar_ == lastPar_ || nextPar_ == doc_.GetAreaEnd(nextPar_)) areaEnds_.push_back(text_.Text.size());
     if (nextPar_ >= doc_.GetStoryStart(stHeadersFooters)) headers_.Note(doc_.GetParRange(nextPar_));
   }
   if (nextPar_ <= lastPar_) return true;
   if (criteria_.Text.empty() && !criteria_.HasFormat()) searched_ = text_.Text.size();
   for (const size_t end = std::min(searched_ + CharsPerStep, text_.Text.size()); searched_ < end;) {
-    const std::optional<TMatch> match = pattern_.Find(text_, searched_, end);
+    text_.End = *std::ranges::upper_bound(areaEnds_, searched_);
+    const size_t to = std::min(end, text_.End);
+    const std::optional<TMatch> match = pattern_.Find(text_, searched_, to);
     if (match) matches_.push_back(*match);
-    searched_ = match ? match->To : end;
+    searched_ = match ? match->To : to;
   }
   return !IsFinished();
 }
@@ -192,7 +195,7 @@ void TSearch::Keep(const std::vector<int>& indexes) {
 // False when something would be lost with it that a note or a header can't do without.
 bool TSearch::HoldsItsPlace(const TFragment& range) {
   const TStory story = doc_.GetStory(range.Start.Par);
-  if (story != doc_.GetStory(range.End.Par) || RangeHasNoteEndMark(doc_, range)) return false;
+  if (RangeHasNoteEndMark(doc_, range)) return false;
   const TField* header = story == stHeadersFooters ? doc_.FindMarkOfKind(range.Start, fkHeaderFooter) : nullptr;
   return !header || range.End < doc_.GetFieldRange(*header).End;
 }

@@ -74,6 +74,7 @@ class TSearch {
   int nextPar_;  // the text is read first, then searched
   size_t searched_ = 0;
   std::vector<size_t> parStarts_;  // in the text, from firstPar_ on
+  std::vector<size_t> areaEnds_;   // of the text, each note, header and footer: a match stays in one of them
   TSearchedText text_;
   std::vector<TMatch> matches_;
   TResultPlaces headers_;  // as they were read
