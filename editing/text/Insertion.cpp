@@ -84,6 +84,13 @@ TCharFormat FormatBehind(const TContent& content, TCharFormat format) {
   return format;
 }
 
+bool HoldsBreak(const TContent& content) {
+  return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
+    const char16_t code = item.IsText() || item.Length() == 0 ? 0 : item.PlainText();
+    return code == scLineBreak || code == scColumnBreak || code == scPageBreak;
+  });
+}
+
 // The text alone, when the tags in front of it lead from one format to the one that is wanted.
 TContent WithoutFormat(const TContent& text, TCharFormat format, const TCharFormat& wanted) {
   int32_t unit = 0;
@@ -118,10 +125,10 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   int32_t to = from;
   while (to < par.Content.UnitCount() && par.Content.ItemAt(to).IsField()) to += TContent::TagUnits;
   const TContent marks = par.Content.Copy(from, to - from);
-  const bool breaks = !block.Pars.empty();
+  const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
   auto [staying, yielding] =
-      StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, breaks);
-  if (breaks && pos.Offset > 0 && pos.Offset == par.Length() - 1) KeepEmptyFields(staying, yielding);
+      StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, parts);
+  if (parts && pos.Offset > 0 && pos.Offset == par.Length() - 1) KeepEmptyFields(staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   const TCharFormat before = par.GetPlainFormat(pos.Offset);
   const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;

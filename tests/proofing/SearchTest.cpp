@@ -123,6 +123,16 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(ParseXEField(family.GetIndexEntries()[1]->Code).Text, u"témoins:Paul");
 }
 
+TEST(Search, AnIndexedWordTakesItsEntryBehindABreak) {
+  for (const char16_t* replacement : {u"^p^&", u"^m^&", u"^n^&", u"^m^&^m"}) {
+    TDoc doc;
+    Load(doc, R"({\rtf1 Un\par{\xe{Riz}}Riz au lait, du {\xe{Riz}}riz})");
+    TSearch(doc, {u"riz"}, 0).ReplaceAll({replacement});
+    for (const TField* entry : doc.GetIndexEntries())
+      EXPECT_TRUE(doc.GetText({entry->Start, doc.GetParEndPos(entry->Start.Par)}).find(u"iz") == 1);
+  }
+}
+
 TEST(Search, WhatWasFoundKeepsItsNotesAndFormats) {
   TDoc doc;
   Load(doc, R"({\rtf1 un {\b gros}{\super\chftn{\footnote\chftn note}} chat, un gros chat})");
@@ -303,6 +313,7 @@ TEST(Search, ReplacesInHeadersTooAndCountsWhatItReplaced) {
   EXPECT_EQ(search.ReplaceAll({u"argent"}), 4);
   const int header = doc.GetStoryStart(stHeadersFooters);
   EXPECT_EQ(doc.Pars[header]->GetText().substr(0, 9), u"argent un");
+  EXPECT_EQ(TSearch(doc, {u"^pargent"}, 0, TSearch::AtOnce, TSearch::WithHeaders).Count(), 0) << "one text at a time";
   EXPECT_EQ(doc.GetStory(doc.Caret.Par), stMainText);
   doc.Undo();
   EXPECT_EQ(DumpDocument(doc), before);
