@@ -25,9 +25,10 @@ struct TIndexWord {
   std::u16string Word, Code;           // what is looked for, and the entry that it gets
   std::optional<TDocPos> Chosen = {};  // where the user has selected it
 };
-// Marks a word where it first stands in each paragraph, whole and in that case, but for the capital at the beginning of
-// a sentence, and not as a part of a longer one. The place that was chosen is marked in any case, and others are like
-// it: "Clair" in "Saint-Clair" is looked for in such names too. Answers how many entries are new.
+// Marks a word where it first stands in each paragraph, whole and in that case, but for the capital that it owes to the
+// beginning of a sentence or of its cell in a list, and not as a part of a longer one. The place that was chosen is
+// marked in any case, and others are like it: "Clair" in "Saint-Clair" is looked for in such names too. Answers how
+// many entries are new.
 int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& words);
 
 // The rows of the first table of two columns: a word, and its entry. False when there is no such table.

@@ -57,6 +57,29 @@ size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, const 
   return text.npos;
 }
 
+// A listed word begins its cell, and so with a capital. It is a name where the list has another word that only lacks
+// the capital, or where the text writes it so within a sentence.
+void ForgiveCapitalsOfCells(TDocEditing& doc, std::vector<TSoughtWord>& words) {
+  std::set<std::u16string_view> listed;
+  for (const TSoughtWord& word : words) listed.insert(word.Word);
+  std::vector<TSoughtWord*> capitals;
+  for (TSoughtWord& word : words) {
+    if (word.Chosen || word.Word.empty() || !IsUpperCaseCharW(word.Word[0])) continue;
+    const std::u16string small = LowerCaseCharW(word.Word[0]) + word.Word.substr(1);
+    if (!listed.contains(small)) capitals.push_back(&word);
+  }
+  for (int par = 0; par <= doc.GetStoryEnd(stEndnotes) && !capitals.empty(); par++) {
+    const std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
+    std::erase_if(capitals, [&](const TSoughtWord* word) {
+      size_t at = FindWholeWord(doc, par, text, *word, 0);
+      while (at != text.npos && IsSentenceStart(doc, {par, static_cast<int32_t>(at)}))
+        at = FindWholeWord(doc, par, text, *word, at + 1);
+      return at != text.npos;
+    });
+  }
+  for (TSoughtWord* word : capitals) word->Small = LowerCaseCharW(word->Word[0]);
+}
+
 std::u16string CellText(TDocEditing& doc, int par) {
   std::u16string text = doc.GetText(doc.GetParRange(par), stPlain);
   TrimSpacesW(text);
@@ -104,6 +127,7 @@ int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& listed) {
   constexpr char16_t Taken = 0xFFFF;  // no character
   std::vector<TSoughtWord> words;
   for (const TIndexWord& word : listed) words.emplace_back(doc, word);
+  ForgiveCapitalsOfCells(doc, words);
   // The longest takes the place, and "Rose" does before "rose".
   std::ranges::sort(words, [](const TIndexWord& a, const TIndexWord& b) {
     return a.Word.size() != b.Word.size() ? a.Word.size() > b.Word.size() : a.Word < b.Word;

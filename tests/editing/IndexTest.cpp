@@ -122,6 +122,12 @@ TEST(Index, ACapitalThatAWordOwesToItsPlaceMeansNothing) {
   TThesis doc(R"(Ail\par un ail. L'Ail\par Un plat : ail\par Ail\par)");
   doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Ail", u"XE a", TDocPos{0, 0}}}), 4); });
   doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{u"Ail", u"XE b", TDocPos{1, 10}}}), 3); });
+
+  TThesis listed(R"(du lait\par une pierre de Pierre\par une rose. Rose dort\par)");  // but names keep theirs
+  MarkIndexEntries(listed, {{u"Lait", u"XE l"}, {u"Pierre", u"XE p"}, {u"Rose", u"XE R"}, {u"rose", u"XE r"}});
+  ASSERT_EQ(listed.GetIndexEntries().Count(), 4);
+  for (const auto& [index, start] : {std::pair(0, TDocPos{0, 3}), {1, {1, 14}}, {2, {2, 4}}, {3, {2, 10}}})
+    EXPECT_EQ(listed.GetIndexEntries()[index]->Start, start);
 }
 
 TEST(Index, WhatWasSelectedIsMarkedAlsoInACompound) {
