@@ -35,6 +35,13 @@ bool IsBlankPar(const TPar& par) {
   return std::all_of(text.begin(), text.end(), [](char16_t c) { return BlankChars.Contains(c); });
 }
 
+// The blanks in front of its text.
+int32_t IndentLength(const TPar& par) {
+  const std::u16string text = TextOf(par);
+  const auto start = std::ranges::find_if_not(text, [](char16_t c) { return BlankOrTabChars.Contains(c); });
+  return start == text.end() ? 0 : static_cast<int32_t>(start - text.begin());
+}
+
 bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 // "1 250,50", written so that texts with numbers in them compare by their values: by sign, length, digits, decimals.
@@ -263,7 +270,7 @@ void TDocEditing::JoinParagraphs(int first, int last) {
     const std::u16string text = TextOf(*Pars[par]);
     size_t end = text.size();  // of several blanks there, nobody has seen more than one
     while (end > 1 && BlankChars.Contains(text[end - 1]) && BlankChars.Contains(text[end - 2])) end--;
-    marks.push_back(MakeFragment(par, static_cast<int32_t>(end), par + 1, 0));
+    marks.push_back(MakeFragment(par, static_cast<int32_t>(end), par + 1, IndentLength(*Pars[par + 1])));
   }
   const auto join = [&](size_t, const TFragment& mark) { DeleteText(mark, dfAdjustSpaces); };
   EditPlaces(*this, ukJoinParagraphs, marks, join, nullptr, plFirst, esLetters);

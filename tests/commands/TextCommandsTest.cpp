@@ -13,6 +13,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
   } const cases[] = {
       {cmJoinParagraphs, u"[un|deux||trois|quatre]", u"un deux||trois quatre"},
       {cmJoinParagraphs, u"[au-|dessus -|deux]", u"au-dessus - deux"},
+      {cmJoinParagraphs, u"[  La toiture de|   l'abri  |\t est|  bleue]", u"  La toiture de l'abri est bleue"},
       {cmSortAscending, u"[pomme|éclair|Abricot|zeste]|a", u"Abricot|éclair|pomme|zeste|a"},
       {cmSortDescending, u"[pomme|éclair|Abricot]|a", u"pomme|éclair|Abricot|a"},
       {cmMoveParagraphsUp, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},
