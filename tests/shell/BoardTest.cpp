@@ -334,6 +334,24 @@ TEST_F(FindPageTest, ReplacingGoesOnFromTheWordJustTyped) {
   EXPECT_EQ(TFindReplaceForm::Get().GetText(fsFind), u"loup");
 }
 
+TEST_F(FindPageTest, TheListShowsWhichMatchIsSelectedAndKeysExtendIt) {
+  TDoc& doc = Open("un ou un rat, un rat", pnFind);
+  TBoardList& list = Search(u"un");
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(1)));
+  Settle();
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"rat");
+  Settle();
+  EXPECT_EQ(list.GetItemIndex(), -1);
+  User.Key(VK_RETURN);
+  Settle();
+  EXPECT_EQ(list.GetItemIndex(), 0);
+  FocusDocument();
+  User.Key(VK_RIGHT, KeyModifiers::Shift);
+  Settle();
+  EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 9, 13));
+}
+
 TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {
   TDoc& doc = Open("{\\footer Chez Dupont\\par}Dupont\\par", pnFind);
   TFindReplaceForm::Get().SetText(fsReplace, u"Durand");

@@ -287,6 +287,7 @@ void TFindPanel::Forget() {
     doc->ClearFindHighlight();
   }
   listed_.reset();
+  list_->SetItemIndex(-1);
 }
 
 void TFindPanel::Leave() {
@@ -344,9 +345,11 @@ void TFindPanel::ShowResults() {
   caption_->SetCaption(count.empty() ? "Résultats:" : fits ? caption : "Rés. (" + count + "):");
   selectAll_->SetEnabled(complete && listable);
   replaceAll_->SetEnabled(complete && sum > 0);
-  if (!complete || listed_ == now) return;
+  if (!complete) return;
+  if (listed_ == now) return list_->MarkSelected();
   listed_ = now;
   list_->ShowResults(docs, now.WithNames);
+  list_->MarkSelected();
   for (TDoc* doc : CommandHost.Documents()) {
     const bool shown = std::ranges::count(docs, doc) && results_[*doc].Count() <= TFindResultList::MostMatches;
     doc->ShowFindHighlight(shown ? results_[*doc].GetRanges() : TCompoundFragment());

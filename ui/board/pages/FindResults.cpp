@@ -99,6 +99,20 @@ void TFindResultList::ShowResults(const std::vector<TDoc*>& docs, bool withNames
   SetCount(static_cast<int>(rows_.size()));
 }
 
+void TFindResultList::MarkSelected() {
+  TDoc* doc = CommandHost.ActiveDocument();
+  if (Focused() || doc->IsPreviewShown() || !results_[*doc].IsCurrent(*doc)) return;
+  const TFindResult& result = results_[*doc];
+  const auto match = std::ranges::find(result.Listed, result.Search->IndexOfSelection());
+  const auto row = std::ranges::find_if(rows_, [&](const TRow& row) {
+    return row.Kind == Match && row.Doc == doc->Serial && row.Index == match - result.Listed.begin();
+  });
+  const int index = static_cast<int>(row - rows_.begin());
+  if (row == rows_.end() || index == GetItemIndex()) return;
+  SetItemIndex(index);
+  ScrollIntoView(index);
+}
+
 void TFindResultList::AddText(TKind kind, TDoc& doc) {
   const std::u16string text = Utf8ToWide(GetText({kind}, doc));
   const auto lines = std::ssize(BreakHyperText(text, Font, GetNarrowestTextWidth()).Lines);

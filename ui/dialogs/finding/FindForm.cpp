@@ -354,7 +354,6 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
   if (doc.ExpandCollapsed(range)) doc.ResetLayout();
   doc.SetCaretAt(range.Start.Par, range.Start.Offset, INT32_MAX, cfClearSelection);
   doc.Select(range);
-  doc.Anchor = range.End;
   doc.ScrollCaretIntoView(spWithContext);
   FitScreenAgain();
   if (GetVisible()) StepAside(*this, doc);
