@@ -30,6 +30,22 @@ bool BeginsWithTable(const TDocModel& doc, int par) {
   return false;
 }
 
+// Each within the bookmark that names it.
+void AddStoredValues(std::vector<TFormatRun>& runs) {
+  for (size_t i = 0; i < runs.size(); i++) {
+    const TField* field = FieldOf(runs[i].Item, tkFieldBegin);
+    if (!field || field->Kind != fkField || field->MarkText.empty()) continue;
+    const auto place =
+        std::find_if(runs.begin() + static_cast<ptrdiff_t>(i) + 1, runs.end(), [](const TFormatRun& run) {
+          const TField* inner = FieldOf(run.Item, tkFieldBegin);
+          return !inner || inner->Kind != fkBookmark;
+        });
+    TFormatRun value = runs[i];
+    value.Item = {.Text = field->MarkText};
+    runs.insert(place, value);
+  }
+}
+
 // Files know no fields that overlap. So where they meet, the first ends before the next begins; where several begin,
 // the longest comes first, and a symbol, whose text is in its code, last.
 void PartFields(std::vector<TFormatRun>& runs, TDocModel& doc) {
@@ -85,7 +101,7 @@ bool HoldsItsBreaks(TDocModel& doc, const TField& field) {
 
 }  // namespace
 
-std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to) {
+std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to, bool withValues) {
   const TContentPlace place = par.Content.PlaceBefore(from);
   TCharFormat format = *place.Format;
   std::vector<TFormatRun> runs;
@@ -108,6 +124,7 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to)
     }
     start = end;
   }
+  if (withValues) AddStoredValues(runs);
   PartFields(runs, *par.Doc);
   EndTables(runs, par);
   return runs;

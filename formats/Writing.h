@@ -12,8 +12,9 @@ struct TFormatRun {
   TContentItem Item;
   TCharFormat Format;
 };
-// The runs of the positions from..to; they are good until the paragraph changes.
-std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to);
+// The runs of the positions from..to; they are good until the paragraph changes. withValues: also what fields store for
+// others without showing it (SET, ASK), as text inside of them.
+std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to, bool withValues = false);
 
 // Some programs lose a column or page break that begins a paragraph when a field is next to it: here an optional hyphen
 // comes between them, which shows nothing. TLoadBuilder drops it.

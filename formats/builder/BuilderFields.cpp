@@ -62,6 +62,25 @@ int NormalizeCode(std::u16string& code) {
   return type;
 }
 
+// These only store their result, for fields elsewhere.
+bool ShowsNothing(const TField& field) { return field.GetTypeName() == "SET" || field.GetTypeName() == "ASK"; }
+
+// Takes the text out of a field that is still open at the end of the content. Bookmarks in it stay.
+std::u16string TakeOutText(TContent& content, const TField& field) {
+  std::u16string text;
+  for (int32_t unit = content.UnitCount(); unit > 0;) {
+    const TContentItem item = content.ItemBefore(unit);
+    unit = item.Unit;
+    if (item.IsTag(tkFieldBegin) && item.Value == field.Handle()) break;
+    if (!item.IsText() && !item.IsTag(tkChar)) continue;
+    const bool isNoBreakSpace = item.IsTag(tkChar) && item.Value == scNoBreakSpace;
+    text += item.IsText() ? item.Text[0] : isNoBreakSpace ? u'\u00A0' : u' ';
+    content.Delete(unit, item.EndUnit() - unit);
+  }
+  std::ranges::reverse(text);
+  return text;
+}
+
 bool IsTable(int type) { return type == ftToc || type == ftIndex; }
 
 void EndTableBehindMark(TPar& par) {
@@ -181,9 +200,9 @@ void TLoadBuilder::EndField() {
   fields_.pop_back();
   if (!frame.Field) return;
   std::erase(openMarks_, frame.Field);
-  const bool empty = Filler.IsOpen() && &Filler.Par() == frame.Par && Filler.Par().Length() == frame.Length &&
-                     Filler.Story().Count() == frame.ParCount;
-  if (empty)
+  const bool inOnePar = Filler.IsOpen() && &Filler.Par() == frame.Par && Filler.Story().Count() == frame.ParCount;
+  if (inOnePar && ShowsNothing(*frame.Field)) frame.Field->MarkText = TakeOutText(Filler.Par().Content, *frame.Field);
+  if (inOnePar && Filler.Par().Length() == frame.Length)
     FillEmptyField(*frame.Field);
   else
     WriteEnd(*frame.Field);

@@ -240,7 +240,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
     AddBookmark(name);
   }
 
-  std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length(), true);
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
   const auto handleField = [&](const TContentItem& item) {

@@ -99,7 +99,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   TStoryState& story = *story_;
   TPar& par = *doc_.Pars[index];
   par.Normalize();
-  std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length());
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length(), true);
   const TField* dropCap = par.GetDropCap();
   if (dropCap) PutEntriesBehindDropCap(runs, *dropCap);
   PutBookmarksBeforeNotes(runs);

@@ -206,7 +206,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(WithListTab(par.Format));
   }
 
-  std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to);
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to, !Has(soFieldsAsText));
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
   std::optional<TState> outside;  // of the group for a format that is left again at once
