@@ -1,6 +1,7 @@
 // Opens documents: gets the bytes, finds out what they are, hands them to the reader of the format, and makes of what
 // it has read a document that can be shown and edited.
 #include <algorithm>
+#include <charconv>
 #include <new>
 #include <ranges>
 
@@ -82,14 +83,30 @@ std::string ReadAll(TFileStream& file, std::u16string_view name) {
 
 constexpr size_t HeaderSize = std::tuple_size_v<TEncryptionHeader>, CheckSize = std::tuple_size_v<TCipherKey>;
 
-// From a damaged byte on all that is deciphered is noise, while the text itself holds printable characters only.
-void CutNoise(std::string& text) {
+// From a damaged byte on all that is deciphered is noise. The text itself holds no control characters; its pictures may
+// be written as plain bytes, which tell nothing.
+void CutNoise(std::string& rtf) {
   constexpr size_t margin = 8;  // some noise looks like text
-  const auto noise = std::ranges::find_if(
-      text, [](char c) { return static_cast<uint8_t>(c) >= 0x7F || (c < ' ' && c != '\r' && c != '\n' && c != '\t'); });
-  if (noise == text.end()) return;
-  const auto sound = static_cast<size_t>(noise - text.begin());
-  text.resize(sound - std::min(sound, margin));
+  constexpr std::string_view picture = "\\bin";
+  size_t behindPicture = 0, depth = 0;
+  for (size_t i = 0; i < rtf.size(); i++) {
+    const char c = rtf[i];
+    if (rtf.compare(i, picture.size(), picture) == 0) {
+      uint32_t size = 0;
+      const char* number = rtf.data() + i + picture.size();
+      const char* end = std::from_chars(number, rtf.data() + rtf.size(), size).ptr;
+      behindPicture = std::min(static_cast<size_t>(end - rtf.data()) + 1 + size, rtf.size());
+      i = behindPicture - 1;
+    } else if (c == '\\') {
+      i++;  // what follows may be a brace
+    } else if (c == '{') {
+      depth++;
+    } else if (c == '}' && --depth == 0) {
+      return;  // behind the text stands the check value
+    } else if (c >= 0 && c < ' ' && c != '\r' && c != '\n' && c != '\t') {
+      return rtf.resize(std::max(behindPicture, i - std::min(i, margin)));
+    }
+  }
 }
 
 // The text under a password; empty when it is the wrong one. Of a damaged file, what stands before the damage.

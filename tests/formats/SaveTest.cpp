@@ -8,7 +8,9 @@
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Encryption.h"
+#include "foundation/settings/FileOptions.h"
 #include "platform/Files.h"
 #include "tests/helpers/DocBuilder.h"
 #include "tests/helpers/Packages.h"
@@ -54,13 +56,16 @@ TEST(Saving, FieldsWithoutAResultStayAndShowNothing) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
       R"({\rtf1{\field{\*\fldinst SET a "b"}}Cher{\field{\*\fldinst IF "M" = "F" "e" ""}{\fldrslt }}{\field{\*\fldinst )"
-      R"(MERGEFIELD Nom}{\fldrslt }} ami, l'{\b{\field{\*\fldinst TC "Arbre"}}arbre}{\field{\*\fldinst REF a}}\par})"));
+      R"(MERGEFIELD Nom}{\fldrslt }} ami, l'{\b{\field{\*\fldinst TC "Arbre"}}arbre}{\field{\*\fldinst REF a}})"
+      R"({\field{\*\fldinst ASK c "Qui ?"}{\fldrslt{\*\bkmkstart c}M.\~Dupont{\*\bkmkend c}}}\par})"));
   for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
     TDoc again;
     ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
     EXPECT_EQ(again.GetText(again.GetParRange(0)), u"Cher ami, l'arbre\r\n");
     EXPECT_EQ(DumpPar(*again.Pars[0]), DumpPar(*doc.Pars[0]));
-    EXPECT_EQ(again.FieldObjects.Count(), 5);
+    EXPECT_EQ(again.FieldObjects.Count(), 7);
+    const std::string rtf = again.WriteBytes(dfRTF);  // what was answered is still there
+    EXPECT_NE(rtf.find(R"({\*\bkmkstart c}M.\'a0Dupont{\*\bkmkend c}}})"), rtf.npos) << rtf;
   }
 }
 
@@ -233,9 +238,14 @@ TEST(Save, EncryptedDocumentsOpenAgainAndTheirRecoveryCopiesAreEncryptedToo) {
 TEST(Save, OfADamagedEncryptedDocumentOpensWhatStandsBeforeTheDamage) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-damaged-test.cod");
   TDoc doc;
-  for (int i = 0; i < 100; i++) TDocBuilder(doc).Par(u"secret " + Utf8ToWide(std::to_string(i)));
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  const TShape* photo = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/colour.jpg"));
+  ASSERT_TRUE(photo);
+  doc.Pars[0]->Content.InsertTag(0, tkShape, photo->Handle());
+  for (int i = 1; i < 100; i++) TDocBuilder(doc).Par(u"été " + Utf8ToWide(std::to_string(i)));
   doc.Password = EncryptString("mot de passe");
-  const std::string whole = doc.WriteBytes(dfCOD);
+  const TValueScope plainBytes(LoadSaveOptions.Flags, LoadSaveOptions.Flags | lfCompactRTF | lfBinaryPictures);
+  const std::string whole = doc.WriteDocument(doc.FileOptions(dfCOD));
   const auto open = [&](std::string bytes, std::string_view password) {
     SaveFileBytes(name, bytes);
     auto read = std::make_unique<TDoc>();
@@ -243,13 +253,14 @@ TEST(Save, OfADamagedEncryptedDocumentOpensWhatStandsBeforeTheDamage) {
     return read->LoadFile(name) ? std::move(read) : nullptr;
   };
   std::string changed = whole;
-  changed[whole.size() - 400] ^= 1;
-  for (const std::string& bytes : {changed, whole.substr(0, whole.size() - 400), whole.substr(0, whole.size() - 3)}) {
+  changed[whole.size() - 200] ^= 1;
+  for (const std::string& bytes : {changed, whole.substr(0, whole.size() - 200), whole.substr(0, whole.size() - 3)}) {
     const std::unique_ptr<TDoc> read = open(bytes, "mot de passe");
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->LostContent);
     EXPECT_GT(read->Pars.Count(), 60);
-    EXPECT_EQ(read->Pars[60]->GetText().substr(0, 9), u"secret 60");
+    EXPECT_EQ(read->Pars[60]->GetText().substr(0, 6), u"été 60");
+    EXPECT_EQ(read->Shapes.Count(), 1);
     EXPECT_FALSE(open(bytes, "autre"));
   }
   DeleteFileW(name);
