@@ -7,6 +7,7 @@
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/interchange/doc/Structures.h"
+#include "formats/pictures/MacPicture.h"
 #include "formats/pictures/PictureBytes.h"
 
 namespace worddoc {
@@ -135,6 +136,20 @@ bool TDrawingReader::StoreMetafile(TShape& shape, std::string_view bytes, bool e
   return true;
 }
 
+bool TDrawingReader::StorePixels(TShape& shape, std::string_view bytes) {
+  TDocGraphic& graphic = *shape.Graphic;
+  graphic.Kind = KindOfPicture(bytes);
+  if (graphic.Kind == pkNone) return SetPicture(shape, bytes, psAsStored);
+  graphic.StoreData(bytes);
+  return true;
+}
+
+bool TDrawingReader::StoreMacPicture(TShape& shape, std::string_view bytes) {
+  if (!Afford(bytes.size())) return false;
+  const std::string pixels = ReadMacPicture(bytes);
+  return !pixels.empty() && StorePixels(shape, pixels);
+}
+
 bool TDrawingReader::ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere) {
   constexpr size_t nameSizeAt = 33, metafileHeaderSize = 34;
   const size_t size = stored.Long(PictureSizeAt) != 0 ? stored.Long(PictureSizeAt) : stored.Data.size();
@@ -143,18 +158,14 @@ bool TDrawingReader::ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere)
   const size_t ids = blip.Word(0) & 0x10 ? 2 : 1;
   const TBytes data{blip.Part(RecordHeaderSize + ids * PictureIdSize, size)};
   const uint16_t type = blip.Word(2);
-  if (type == rtEmf || type == rtWmf) {
-    const std::string_view bytes = data.Part(metafileHeaderSize, size);
-    return StoreMetafile(shape, data.Byte(32) == 0 ? Inflate(bytes) : bytes, type == rtEmf);
+  if (type == rtEmf || type == rtWmf || type == rtMacPicture) {
+    const std::string_view stored = data.Part(metafileHeaderSize, size);
+    const std::string bytes = data.Byte(32) == 0 ? Inflate(stored) : std::string(stored);
+    return type == rtMacPicture ? StoreMacPicture(shape, bytes) : StoreMetafile(shape, bytes, type == rtEmf);
   }
   const std::string_view bytes = data.Part(1, size);
   if ((type != rtPng && type != rtJpeg && type != rtCmykJpeg && type != rtDib) || !Afford(bytes.size())) return false;
-  TDocGraphic& graphic = *shape.Graphic;
-  const std::string png = type == rtDib ? DibToPng(bytes) : "";
-  graphic.Kind = KindOfPicture(type == rtDib ? png : bytes);
-  if (graphic.Kind == pkNone) return SetPicture(shape, bytes, psAsStored);
-  graphic.StoreData(type == rtDib ? png : bytes);
-  return true;
+  return type == rtDib ? StorePixels(shape, DibToPng(bytes)) : StorePixels(shape, bytes);
 }
 
 // --- Shapes
@@ -193,7 +204,9 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   TShapeProps& props = shape->Props;
   bool read = false;
   TCrop crop;
-  if (mode >= 1 && mode <= lastMappingMode) {
+  if (mode >= 1 && mode <= lastMappingMode && IsMacPicture(data.Data)) {
+    read = StoreMacPicture(*shape, data.Data);
+  } else if (mode >= 1 && mode <= lastMappingMode) {
     read = StoreMetafile(*shape, data.Data, false);
     shape->Graphic->MappingMode = mode;
   } else if (mode >= ofRecords && !file_.Old) {

@@ -44,6 +44,8 @@ class TDrawingReader {
   void Crop(TShape& shape, const TCrop& crop);
   bool ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere);
   bool StoreMetafile(TShape& shape, std::string_view bytes, bool enhanced);
+  static bool StorePixels(TShape& shape, std::string_view bytes);
+  bool StoreMacPicture(TShape& shape, std::string_view bytes);
   bool Afford(size_t size);
   std::string_view PictureOf(uint32_t number) const;
 

@@ -14,7 +14,7 @@ enum TRecordType : uint16_t {
   rtDrawingGroup = 0xF000, rtPictureStore, rtDrawing, rtGroup, rtShape,  // these hold records
   rtDrawingGroupData = 0xF006, rtStoredPicture, rtDrawingData, rtGroupData, rtShapeData, rtProperties,
   rtClientAnchor = 0xF010, rtClientData,
-  rtEmf = 0xF01A, rtWmf, rtJpeg = 0xF01D, rtPng, rtDib, rtCmykJpeg = 0xF02A,
+  rtEmf = 0xF01A, rtWmf, rtMacPicture, rtJpeg, rtPng, rtDib, rtCmykJpeg = 0xF02A,
   rtMoreProperties = 0xF121, rtThirdProperties,
 };
 // clang-format on

@@ -40,6 +40,8 @@ class TFormatReader {
   TFormatReader(TLoadContext& context, const TWordFile& file);  // gives the document its lists and styles
 
   TParProps ParProps(const TSprms& sprms);
+  // A text of an old file, whose font says by its charset what its bytes are.
+  std::u16string DecodeOldText(std::string_view bytes, int32_t charset) const;
   // Entries of a table of contents don't look like the links that they are.
   TCharProps CharProps(const TParProps& par, const TSprms& sprms, bool inToc) const;
 

@@ -312,12 +312,24 @@ void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
   if (list || level) ImposeListLevel(format);
 }
 
+std::u16string TFormatReader::DecodeOldText(std::string_view bytes, int32_t charset) const {
+  if (charset != SymbolCharset) {
+    const bool usual = charset == ANSI_CHARSET || file_.Asian;
+    return CodePageToWide(bytes, usual ? file_.CodePage : CharsetCodePage(charset));
+  }
+  std::u16string letters;
+  for (const char c : bytes) letters += c >= 0 ? c : LetterOfSymbolFont(SymbolPage | static_cast<uint8_t>(c));
+  return letters;
+}
+
 // Before there were lists, each paragraph described its own number. They are joined when all are read (AfterLoad.h).
 TAutoList* TFormatReader::ReadOldNumbering(TBytes numbering, int kind, const TParFormat& format) {
   constexpr int bulleted = 11;
   constexpr size_t textAt = 20;
+  TCharProps chars;
+  if (numbering.Word(6) != 0 && numbering.Word(6) < fonts_.size()) SetFont(chars, numbering.Word(6));
   const std::u16string text =
-      file_.Old ? CodePageToWide(numbering.Part(textAt, 32), file_.CodePage) : ReadUtf16(numbering.Part(textAt, 64));
+      file_.Old ? DecodeOldText(numbering.Part(textAt, 32), chars.Charset) : ReadUtf16(numbering.Part(textAt, 64));
   std::u16string before = UpToNul(text.substr(0, numbering.Byte(1)));
   std::u16string after = UpToNul(text.substr(before.size(), numbering.Byte(2)));
   for (std::u16string* part : {&before, &after}) {
@@ -338,7 +350,6 @@ TAutoList* TFormatReader::ReadOldNumbering(TBytes numbering, int kind, const TPa
   level.ParFormat = {{ppLeftIndent, format[ppLeftIndent]}, {ppFirstIndent, format[ppFirstIndent]}};
 
   // Each of these has a bit that says it is given, and seven bits further its value.
-  TCharProps chars;
   unsigned bits = numbering.Word(3) >> 4u;
   for (const TCharProp prop : {cpBold, cpItalic, cpSmallCaps, cpAllCaps, cpStrikeout}) {
     if (bits & 1) chars.Format[prop] = bits >> 7 & 1;
@@ -346,7 +357,6 @@ TAutoList* TFormatReader::ReadOldNumbering(TBytes numbering, int kind, const TPa
   }
   if (bits & 1) chars.Format[cpUnderline] = (numbering.Byte(5) & 7) == 5 ? ulSingle : numbering.Byte(5) & 7;
   if (numbering.Byte(5) >> 3 != 0) chars.Format[cpColor] = IndexedColor(numbering.Byte(5) >> 3);
-  if (numbering.Word(6) != 0 && numbering.Word(6) < fonts_.size()) SetFont(chars, numbering.Word(6));
   ApplyChar(chars, {sprmCHps, {numbering.Part(8, 2)}});
   level.CharFormat = chars.Format;
   return list;

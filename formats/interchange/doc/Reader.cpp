@@ -338,13 +338,12 @@ void TWordReader::AddText(const TPassage& passage, TCpRange range) {
   std::u16string text = text_.substr(range.From, range.Length());
   const int32_t charset = passage.Chars.Charset;
   const bool symbols = charset == SymbolCharset;
-  if (file_.Old && !file_.Asian) {
-    const unsigned codePage = symbols ? 1252 : charset == ANSI_CHARSET ? file_.CodePage : CharsetCodePage(charset);
-    text = CodePageToWide(std::string(text.begin(), text.end()), codePage);
-  }
+  if (file_.Old && !file_.Asian) text = formats_.DecodeOldText(std::string(text.begin(), text.end()), charset);
   for (char16_t& c : text) {
-    if (c == 150 || c == 151) c = c == 150 ? u'–' : u'—';
-    if (symbols) c = LetterOfSymbolFont(c);
+    if (symbols)
+      c = LetterOfSymbolFont(c);
+    else if (c == 150 || c == 151)
+      c = c == 150 ? u'–' : u'—';
   }
   if (builder_.InInstruction())
     builder_.Text(text);

@@ -294,6 +294,18 @@ TEST(DocReader, AMacintoshHadItsOwnLettersBeforeWord97) {
     file.Charset = 256;
     EXPECT_EQ(Outline(*Read(file.Text(old ? u"strat\x8Egie\r" : u"strat\xE9gie\r"))), "stratégie|");
   }
+  // Those of symbol fonts were the same as everywhere, in the text and in bullets.
+  TByteWriter fonts, bullet;
+  fonts.Word(31).Byte(15).Zeros(3).Byte(SymbolCharset).Byte(0).Add("Wingdings\0"sv);
+  fonts.Byte(12).Zeros(3).Byte(SymbolCharset).Byte(0).Add("Symbol\0"sv);
+  bullet.Byte(13).Byte(11).Byte(12).Byte(52).Byte(0).Byte(1).Zeros(4).Word(1).Zeros(12).Add("\xB7").Zeros(31);
+  TWordFileBuilder file(true);
+  file.Charset = 256;
+  file.Block(FontTable, fonts.Data).Text(u"\x8C\r", {.Chars = "\x5D\0\0"s, .Par = bullet.Data});
+  const auto doc = Read(file);
+  EXPECT_EQ(doc->Pars[0]->GetText().substr(0, 1), u"\x8C");
+  ASSERT_TRUE(doc->Pars[0]->GetList());
+  EXPECT_EQ(doc->Pars[0]->GetList()->Level(0).NumberText, u"\xB7");
 }
 
 TEST(DocReader, WordForEastAsiaHadTwoBytesForEachCharacter) {
@@ -395,6 +407,25 @@ TEST(DocReader, ACroppedPictureHasTheSizeThatItIsSeenIn) {
   const SIZE size = doc->Shapes[0]->GetSize();
   EXPECT_EQ(size.cx, 1500);
   EXPECT_EQ(size.cy, 1000);
+}
+
+TEST(DocReader, AMacintoshHadItsOwnPictures) {
+  const std::string frame = "\0\0\0\0\0\2\0\x08"s, area = frame + frame + "\0\0"s;
+  const std::string photo = "\0\0"s + frame + "\x11\1\x90\0\2"s + frame + area + "\x0F\0\xF0\0\xFF"s;
+  for (const auto& [bytes, count] : {std::pair{photo, 1}, {"\0\0"s + frame + "\x11\1\x70\xFF"s, 0}}) {
+    TByteWriter data(PictureHeaderSize);
+    data.SetWord(4, PictureHeaderSize);
+    data.SetWord(6, 8);
+    data.SetWord(0x1C, 300);
+    data.SetWord(0x1E, 300);
+    data.Add(bytes).SetLong(0, data.Size());
+    TWordFileBuilder file;
+    file.Data = data.Data;
+    const auto doc = Read(file.Text(u"\1\r", {.Chars = Sprm(sprmCPicLocation, 0)}));
+    EXPECT_EQ(doc->Shapes.Count(), count);
+    EXPECT_EQ(doc->LostContent, count == 0);
+    for (int i = 0; i < doc->Shapes.Count(); i++) EXPECT_EQ(doc->Shapes[i]->Graphic->Kind, pkPng);
+  }
 }
 
 TEST(DocReader, ASpreadsheetWithADocumentInItIsNone) {
