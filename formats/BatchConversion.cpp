@@ -37,6 +37,8 @@ class TUnattended : THost, TFileQuestions {
  private:
   int ShowMessageBox(std::string_view text, TMessageKind, TMessageButtons) override {
     Message = text.substr(0, text.find('\r'));
+    // Of a question, what stands before it is the reason.
+    if (Message.ends_with(" ?")) Message.resize(Message.rfind(". ") + 1);
     return mrCancel;
   }
   bool AskPassword(std::u16string_view fileName, std::string& password) override {
@@ -57,6 +59,15 @@ void AddRemark(std::vector<TBatchConversion::TRemark>& remarks, const std::strin
   auto remark = std::ranges::find(remarks, text, &TBatchConversion::TRemark::Text);
   if (remark == remarks.end()) remark = remarks.insert(remark, {text, {}});
   remark->Sources.push_back(source);
+}
+
+// Why a file named as a document is none, though it could be shown as text.
+std::string DescribeGarbled(TDoc& doc, const std::u16string& file) {
+  const std::u16string start = LowerCaseW(doc.Pars[0]->GetText());
+  const bool isPage = start.starts_with(u"<html") || start.starts_with(u"<!doctype html");
+  return "Le fichier " + Quoted(file) +
+         (isPage ? " est une page web" : " est endommagé, ou vient d'un autre programme") +
+         " : Veltrano ne sait pas l'ouvrir.";
 }
 
 bool IsDocument(const std::u16string& file) {
@@ -82,9 +93,8 @@ std::vector<TBatchFormat> GetBatchFormats() {
   std::vector<TBatchFormat> formats;
   for (const TDocFormat format : SavableFormats()) {
     const auto write = [format](TDoc& doc, const std::u16string& file) {
-      TDocSavingOptions options = doc.FileOptions(format);
-      options.Flags |= soCopy;
-      SaveFileBytes(file, doc.WriteDocument(options));
+      // Texts all alike, whatever the encodings and line ends of their sources.
+      SaveFileBytes(file, doc.WriteDocument({.Format = format, .ToMemory = false, .Flags = soCopy}));
     };
     const TDocFormatFacts& facts = DocFormats[format];
     formats.push_back({facts.ShortName, facts.Name, std::u16string(facts.Extension()), write, facts.PlainText});
@@ -128,9 +138,10 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   TDoc doc;
   doc.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   TDocOpeningOptions options{.FileName = source, .Flags = ofReadOnly};
-  if (!doc.Load(options) || !IsReadable(doc, source)) {
+  if (!doc.Load(options)) {
     throw Exception(options.Refusal.empty() ? reason("Ce fichier est illisible.") : options.Refusal);
   }
+  if (!IsReadable(doc, source)) throw Exception(DescribeGarbled(doc, source));
   const bool guessed = doc.Format == dfTXT && doc.TextCodec >= tcWindows1250;
   std::vector<std::string>& losses = options.Losses;
   if (doc.LostContent && losses.empty()) {

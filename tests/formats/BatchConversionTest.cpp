@@ -124,6 +124,36 @@ TEST_F(BatchConversion, SaysWhatPlainTextLoses) {
   EXPECT_EQ(Remarks(), "les notes: noté.rtf\nla mise en forme: gras.rtf\n");
 }
 
+TEST_F(BatchConversion, TextsBecomeAllAlike) {
+  AddSource("dos.txt", WideToCodePage(u"Déjà\r\nreçu", 850));
+  AddSource("mac.txt", WideToCodePage(u"Déjà\rreçu", 10000));
+  AddSource("a.rtf", "{\\rtf1 D\\'e9j\\'e0\\par re\\'e7u}");
+  Convert("TXT");
+  for (const char* name : {"dos (2).txt", "mac (2).txt", "a.txt"}) {
+    EXPECT_EQ(LoadFileBytes(Path(name)), "Déjà\r\nreçu") << name;
+  }
+}
+
+TEST_F(BatchConversion, SaysWhyAFileIsNoDocument) {
+  struct TPasswords : TFileQuestions {
+    TPasswords() { SetFileQuestions(this); }
+    ~TPasswords() override { SetFileQuestions(nullptr); }
+    bool AskPassword(std::u16string_view, std::string& password) override { return password = "faux", true; }
+  } questions;
+  TDoc secret;
+  secret.Password = EncryptString("clé");
+  AddSource("journal.cod", secret.WriteBytes(dfCOD));
+  AddSource("page.doc", "<!DOCTYPE html><p>a</p>");
+  AddSource("vieux.doc", "\x1D}\1 Cher\xE5 ami");
+  Convert("RTF");
+  std::string reasons;
+  for (const auto& [source, reason] : Work.Failures) reasons += reason.substr(reason.rfind('"') + 1) + "\n";
+  EXPECT_EQ(reasons,
+            "Mot de passe incorrect.\n"
+            " est une page web : Veltrano ne sait pas l'ouvrir.\n"
+            " est endommagé, ou vient d'un autre programme : Veltrano ne sait pas l'ouvrir.\n");
+}
+
 TEST_F(BatchConversion, KeepsSubfoldersAndTakesNoNameForNothing) {
   Work.SourceFolders = {Path("")};
   Work.Folder = Path("sortie");
