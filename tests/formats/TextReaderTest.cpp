@@ -102,8 +102,9 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
 }  // namespace
 
 TEST(TextReader, OneAccentTellsTextsOfDos) {
-  for (const std::u16string_view text : {u"Ça va", u"À l'attention de M. Dupont", u"À PAYER", u"L'île", u"Prix 5 £",
-                                         u"Il est là", u"dû", u"FRANÇAIS", u"NOËL", u"Mâcon", u"1ère", u"§ 3"}) {
+  for (const std::u16string_view text :
+       {u"Ça va", u"À l'attention de M. Dupont", u"À PAYER", u"L'île", u"Prix 5 £", u"Il est là", u"dû", u"FRANÇAIS",
+        u"NOËL", u"Mâcon", u"Ô temps, suspends ton vol !", u"1ère", u"§ 3"}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(InCodePage(text, 850), dfTXT));
     EXPECT_EQ(WideToUtf8(doc.Pars[0]->GetText()), WideToUtf8(text));

@@ -107,7 +107,7 @@ class TReading {
       worth_ += doubt;
       const bool isOrdinal = c == u'è' && IsDigit(before);  // "1ère"
       if (doubt == Misplaced || (!isOrdinal && (IsDigit(before) || IsDigit(after)))) continue;
-      const bool isWord = std::u16string_view(u"àÀéèó").find(c) != std::u16string_view::npos;
+      const bool isWord = std::u16string_view(u"àÀéèóÔ").find(c) != std::u16string_view::npos;
       if (isWord || IsLetter(before) || IsLetter(after))
         letters_[c]++;
       else
