@@ -12,6 +12,7 @@
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/generated/Index.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/FontChoice.h"
@@ -69,12 +70,18 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
 
 namespace {
 
-// At the end of a paragraph, what has no text of its own, like an index entry, belongs to the text in front of it.
-void KeepEmptyFields(TContent& staying, TContent& yielding) {
+// What has no text of its own belongs to the text in front of it at the end of a paragraph. So does an index entry
+// behind its words, where other programs put it.
+void KeepEmptyFields(TDocEditing& doc, const TDocPos& pos, TContent& staying, TContent& yielding) {
+  const bool atEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
   std::map<uint32_t, int> marks;
   for (const TContentItem& item : yielding) marks[item.Value]++;
+  const auto stays = [&](uint32_t handle) {
+    const TField* field = marks[handle] == 2 ? TField::FromHandle(handle) : nullptr;
+    return field && (atEnd || (field->IsField(ftXE) && FindIndexedWords(doc, field->Code, pos).End == pos));
+  };
   const TContent all = std::exchange(yielding, {});
-  for (const TContentItem& item : all) (marks[item.Value] == 2 ? staying : yielding).AddTag(item.Kind, item.Value);
+  for (const TContentItem& item : all) (stays(item.Value) ? staying : yielding).AddTag(item.Kind, item.Value);
 }
 
 TCharFormat FormatBehind(const TContent& content, TCharFormat format) {
@@ -128,7 +135,7 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
   auto [staying, yielding] =
       StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, parts);
-  if (parts && pos.Offset > 0 && pos.Offset == par.Length() - 1) KeepEmptyFields(staying, yielding);
+  if (parts && pos.Offset > 0) KeepEmptyFields(*this, pos, staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   const TCharFormat before = par.GetPlainFormat(pos.Offset);
   const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;

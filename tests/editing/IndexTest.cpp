@@ -202,12 +202,14 @@ TEST(Index, PageNumbersStandAtTheRightOfShortEntriesToo) {
 }
 
 TEST(Index, AnEntryStaysBehindItsWordWhenTheTextGoesOn) {
-  for (const char16_t* next : {u"\r", u"\f", u"!"}) {
-    TThesis doc("beurre\\par");
-    doc.SetCaretAt(0, 6);
-    InsertIndexEntry(doc, u"XE beurre");
-    doc.Do.TypeText(next);
-    EXPECT_EQ(doc.GetIndexEntries()[0]->Start.Par, 0);
+  for (const char* text : {"beurre\\par", "beurre frais\\par"}) {
+    for (const char16_t* next : {u"\r", u"\f", u"!"}) {
+      TThesis doc(text);
+      doc.SetCaretAt(0, 6);
+      InsertIndexEntry(doc, u"XE beurre");
+      doc.Do.TypeText(next);
+      EXPECT_EQ(doc.GetIndexEntries()[0]->Start, (TDocPos{0, 6}));
+    }
   }
   TThesis doc("le beurre\\par");  // and in front of it when that is parted from other text
   doc.SetCaretAt(0, 3);
