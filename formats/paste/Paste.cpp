@@ -281,6 +281,13 @@ void TPaster::ChooseWay() {
   if (words) LeaveLastMark(doc_);
   if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_);
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
+  // Words that a file comes behind would else become its first heading.
+  if (isFile_ && content_ && content_->GetStoryEnd(stMainText) > 0 && !doc_.HasSelection() && doc_.Caret.Offset > 0 &&
+      !inTable) {
+    doc_.UpdateInsertFormat(doc_.Caret);
+    doc_.InsertText(u"\r", doc_.Caret);
+    PlaceCaret(doc_.Caret);
+  }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
 }

@@ -106,13 +106,14 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
       const auto before = Look(doc, 't');
       const std::string all = DescribeDocument(doc);
       for (const auto& [way, data] : ways) {
-        for (const TDocPos place : {TDocPos{0, 0}, {1, 0}, {1, 2}, {3, 0}}) {
+        for (const TDocPos place : {TDocPos{0, 0}, {1, 0}, {1, 2}, {2, 2}, {3, 0}}) {
           SCOPED_TRACE(std::string(Kinds[from].Name) + " as a " + way + " into " + Kinds[to].Name + " at " +
                        std::to_string(place.Par) + "," + std::to_string(place.Offset));
           doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
           ASSERT_TRUE(doc.Paste(data));
           const auto after = Look(doc, 't');
-          const bool joins = place.Offset > 0;  // then the paragraph looks like the one that comes in
+          const bool joins = place.Offset > 0 &&
+                             data.Source != TPasteData::File;  // then the paragraph looks like the one that comes in
           for (const auto& [text, look] : before) {
             const auto now = after.find(text);
             ASSERT_NE(now, after.end()) << text;
