@@ -6,8 +6,6 @@
 
 #include "formats/pictures/PictureBytes.h"
 
-using namespace std::literals;
-
 namespace {
 
 // Numbers have their high byte first. Behind the end there are zeros.
@@ -99,11 +97,6 @@ std::string ReadBitmap(TScanner& file, uint32_t code) {
 }
 
 }  // namespace
-
-bool IsMacPicture(std::string_view bytes) {
-  const std::string_view version = bytes.substr(std::min<size_t>(10, bytes.size()), 4);  // behind its size and frame
-  return version.starts_with("\x11\1"sv) || version == "\0\x11\2\xFF"sv;
-}
 
 std::string ReadMacPicture(std::string_view bytes) {
   enum {

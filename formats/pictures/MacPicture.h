@@ -5,5 +5,4 @@
 #include <string>
 #include <string_view>
 
-bool IsMacPicture(std::string_view bytes);
 std::string ReadMacPicture(std::string_view bytes);  // as PNG or JPEG; empty for any other drawing

@@ -31,6 +31,12 @@ std::string Inflate(std::string_view packed) {
   return bytes;
 }
 
+bool IsWindowsMetafile(TBytes bytes) {
+  constexpr uint32_t placeable = 0x9AC6CDD7;
+  constexpr int headerWords = 9;
+  return bytes.Long(0) == placeable || bytes.Word(2) == headerWords;
+}
+
 std::vector<POINT> ReadPolygon(TBytes array) {
   const size_t size = array.Word(4) == 8 ? 8 : 4;
   std::vector<POINT> points;
@@ -204,10 +210,9 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   TShapeProps& props = shape->Props;
   bool read = false;
   TCrop crop;
-  if (mode >= 1 && mode <= lastMappingMode && IsMacPicture(data.Data)) {
-    read = StoreMacPicture(*shape, data.Data);
-  } else if (mode >= 1 && mode <= lastMappingMode) {
-    read = StoreMetafile(*shape, data.Data, false);
+  if (mode >= 1 && mode <= lastMappingMode) {
+    const bool isMetafile = IsWindowsMetafile(data);
+    read = isMetafile ? StoreMetafile(*shape, data.Data, false) : StoreMacPicture(*shape, data.Data);
     shape->Graphic->MappingMode = mode;
   } else if (mode >= ofRecords && !file_.Old) {
     if (mode == ofNamedRecords) data.Data = data.Part(1 + data.Byte(0), data.Data.size());
