@@ -12,6 +12,7 @@
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "ui/CommandIds.h"
+#include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/Host.h"
@@ -132,6 +133,35 @@ void RunStoppable(const TCommand& command, const TCommandCall& call) {
   }
 }
 
+// Where a user is who types. Not all that is inserted moves the caret: tables and bookmarks don't.
+struct TTypingPlace {
+  explicit TTypingPlace(const TDoc& doc)
+      : Caret(doc.Caret),
+        Selection(doc.Selection),
+        Header(doc.EditedField),
+        Pars(doc.Pars.Count()),
+        Fields(doc.FieldObjects.Count()) {}
+  bool operator==(const TTypingPlace&) const = default;
+
+  TDocPos Caret;
+  TCompoundFragment Selection;
+  const TField* Header;
+  int Pars, Fields;
+};
+
+// Searches go on from their field, and the lists of the control board to their next entry.
+bool LeavesKeyboard(int id) {
+  const bool search = id >= cmFind && id < cmSavePictures, board = id >= cmFirstBoardPane && id <= cmCollapseAllGroups;
+  return search || board || id == cmDeleteBookmark || id == cmDeleteIndexEntry;
+}
+
+// From a list or a field beside the text; a dialog that stays open keeps it.
+void GiveKeyboardTo(const TDoc& doc) {
+  auto* form = dynamic_cast<TDocForm*>(doc.Window);
+  if (form && !form->HasFocus() && IsChild(GetAncestor(form->GetHandle(), GA_ROOT), GetFocus()))
+    ::SetFocus(form->GetHandle());
+}
+
 bool Run(TCommandCall call) {
   DocFormHost().HideTypingPopups();
   DocFormHost().ShowStatusText({});
@@ -141,7 +171,10 @@ bool Run(TCommandCall call) {
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
     if (call.Target) call.Target->TickEditingTime();
     if (call.Target && EndsTypingAtSeveralPlaces(call.Id)) call.Target->DeactivateOvertypeMulSelection();
+    const std::optional<TTypingPlace> before = call.Target ? std::optional<TTypingPlace>(*call.Target) : std::nullopt;
     RunStoppable(*command, call);
+    const bool stays = before && call.Target == GetCommandTargetDoc() && !LeavesKeyboard(call.Id);
+    if (stays && *before != TTypingPlace(*call.Target)) GiveKeyboardTo(*call.Target);
     Host().RequestUIUpdate();
   }
   DocFormHost().UserActive();

@@ -8,6 +8,7 @@
 #include "commands/CommandTables.h"
 #include "commands/formatting/ListGallery.h"
 #include "document/model/Pictures.h"
+#include "document/view/FoundRanges.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ListPatterns.h"
@@ -257,9 +258,8 @@ void SelectList(const TCommandCall& call) {
   for (const int par : ParagraphsOf(doc, *selected.List)) {
     if (anyLevel || doc.Pars[par]->Format[ppListLevel] == selected.Level) fragments.Gather(doc.GetParRange(par));
   }
-  doc.NormalizeSelection(fragments);
   doc.ExpandCollapsed(fragments);
-  doc.Selection = fragments;
+  doc.Selection = AsSelection(doc, fragments);
   doc.SelectionChanged();
   doc.Repaint();
 }

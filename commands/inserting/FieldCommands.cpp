@@ -130,9 +130,17 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
   Host().ShowMessageBox(text, bkInformation, bbOk);
 }
 
+// A selection that no field stands in, nor round, means nothing here.
+bool SelectsFields(TDoc& doc) {
+  return doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange()) &&
+         std::ranges::any_of(doc.CollectFields(doc.Selection, fkField), [&](TField* field) {
+           return CanUpdateField(*field) || FindFieldFlaw(doc, *field) != flNone;
+         });
+}
+
 void UpdateAll(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  if (doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange())) {
+  if (SelectsFields(doc)) {
     UpdateFieldsOnRequest(doc, doc.Selection);
     return TellFlaws(doc, doc.CollectFields(doc.Selection, fkField));
   }
@@ -236,7 +244,7 @@ void AddFieldCommands() {
   using Host = TCommandHost;
   static const TCommand commands[] = {
       {{cmInsertField}, With<&Host::AskField, NeedsText>, Insert},
-      {{cmUpdateFields}, NeedsText, UpdateAll},
+      {{cmUpdateFields}, NeedsDocument, UpdateAll},
       {{cmUpdateField}, NeedsText, UpdateSelected},
       {{cmEditField}, With<&Host::AskField, NeedsText>, Edit},
       {{cmSelectField}, NeedsText, Select},

@@ -68,8 +68,10 @@ void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int 
   if (Window) Window->SelectionMoved();
 }
 
+// What collapsed headings hide can't be selected: it comes to light.
 void TDocView::SelectRanges(TCompoundFragment ranges) {
   if (ranges.IsCaretOnly()) return;
+  ExpandCollapsed(ranges);
   Selection = std::move(ranges);
   SelectionChanged();
   {

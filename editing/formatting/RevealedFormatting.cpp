@@ -7,6 +7,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/view/FoundRanges.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"
@@ -201,29 +202,6 @@ class TCommonRanges {
  private:
   std::optional<TCompoundFragment> ranges_;
 };
-
-// A selection holds whole cells, or text in one cell without its mark.
-TCompoundFragment AsSelection(TDocEditing& doc, TCompoundFragment found) {
-  doc.SplitAtCells(found);
-  TCompoundFragment ranges;
-  for (TFragment range : found) {
-    doc.OrderRange(range, false);
-    if (doc.IsInTable(range.End.Par)) {
-      const TFragment cell = doc.GetCellRange(range.End.Par);
-      if (range.End == cell.End && cell.Start < range.Start) range.End.Offset--;
-    }
-    if (range.Start < range.End) ranges.Gather(range);
-  }
-  doc.NormalizeSelection(ranges);
-  TCompoundFragment selection;
-  for (TFragment range : ranges) {
-    // A row's end stands for the whole row.
-    if (doc.IsRowEnd(range.End.Par) && doc.GetRowRange(range.End.Par).Start < range.Start)
-      range.End = doc.GetParEndPos(range.End.Par - 1);
-    if (range.Start < range.End) selection.Gather(range);
-  }
-  return selection;
-}
 
 TCompoundFragment FindSameFormatting(TDocEditing& doc, bool withCharacters, bool withParagraphs) {
   TRevealedFormatting all;

@@ -137,9 +137,22 @@ void TOutline::ConvertToBody() {
   });
 }
 
+// A section goes with the chapter that fills it. The last one has no break of its own: that in front of it goes.
 void TOutline::Delete(bool withBody) {
   const TCompoundFragment ranges = GetRanges(withBody);
-  if (!ranges.IsCaretOnly()) doc_.Do.DeleteText(ranges, dfTrailingPars);
+  if (ranges.IsCaretOnly()) return;
+  const auto work = [&] {
+    const TFragment& last = ranges.Last();
+    const auto& sections = doc_.Sections;
+    const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
+    doc_.UpdateSectionRanges();
+    while (toTheEnd && sections.size() > 1 && sections.back()->FirstPar >= last.Start.Par) {
+      doc_.JoinSections(*sections.back(), *sections[sections.size() - 2]);
+      doc_.UpdateSectionRanges();
+    }
+    doc_.Do.DeleteText(ranges, dfTrailingPars);
+  };
+  doc_.Do.Run(daDeleteText, work, ukDelete);
 }
 
 void TOutline::MoveBefore(int index) {

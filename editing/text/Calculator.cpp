@@ -79,9 +79,16 @@ constexpr char16_t RaisedPlus = u'⁺', RaisedMinus = u'⁻';
 constexpr char16_t MinusSigns[] = {u'-', u'−', u'–', u'‑', scNoBreakHyphen, 0};
 constexpr std::u16string_view Times = u"*·×", DividedBy = u"/:÷";
 
+// "12 + 16 =" asks for its result, too.
+std::u16string_view WithoutEqualsSign(std::u16string_view text) {
+  size_t end = text.size();
+  while (end > 0 && IsBlank(text[end - 1])) end--;
+  return end > 0 && text[end - 1] == u'=' ? text.substr(0, end - 1) : text;
+}
+
 class TEvaluator {
  public:
-  TEvaluator(std::u16string_view text, TNotation& notation) : text_(text), notation_(notation) {}
+  TEvaluator(std::u16string_view text, TNotation& notation) : text_(WithoutEqualsSign(text)), notation_(notation) {}
 
   // Raises TFailure.
   long double Evaluate() {

@@ -19,6 +19,7 @@ TEST(Calculator, WorksOutWhatPeopleWrite) {
   const std::pair<std::u16string, const char*> cases[] = {
       {u"3,5 + 1.5", "5"},
       {u"2(3+4)", "14"},
+      {u"12+16= ", "28"},
       {u"-2 + 3 x 4 : 8", "-0,5"},
       {u"2·3×4 − 2*-3", "30"},
       {u"/4", "0,25"},
@@ -72,6 +73,9 @@ TEST(Calculator, FindsTheExpressionAtTheCaret) {
   EXPECT_EQ(doc.GetText(FindExpressionAtCaret(doc).value()), u"12 + (3 * 4)");
   doc.Caret = {0, 4};
   EXPECT_FALSE(FindExpressionAtCaret(doc));
+  TThesis typed("Soit 12+16=\\par");
+  typed.Caret = {0, 11};
+  EXPECT_EQ(typed.GetText(FindExpressionAtCaret(typed).value()), u"12+16=");
 }
 
 }  // namespace

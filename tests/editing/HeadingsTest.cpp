@@ -211,6 +211,21 @@ TEST_F(HeadingsTest, WithOneLevelShownTheNextChapterIsSpared) {
   EXPECT_EQ(Text(), u"1c");
 }
 
+TEST_F(HeadingsTest, ASectionGoesWithTheChapterThatFillsIt) {
+  const struct {
+    std::vector<int> Chosen;
+    std::u16string Rest;
+  } cases[] = {{{1}, u"1aS|1c1d"}, {{1, 2, 3}, u"1aS"}, {{2, 3}, u"1aS|1bS"}, {{3}, u"1aS|1bS|1c"}};
+  Write(u"1aS1bS1c1d");
+  const std::u16string before = Sections();
+  for (const auto& [chosen, rest] : cases) {
+    Choose(chosen).Delete(true);
+    EXPECT_EQ(Sections(), rest);
+    Doc.Undo();
+    EXPECT_EQ(Sections(), before);
+  }
+}
+
 TEST_F(HeadingsTest, AMoveCutsNoTable) {
   TDocBuilder(Doc).Par(u"1", {{ppOutlineLevel, 0}}).Row({u"a", u"b"}).Par(u"c");
   Doc.Do.FormatParagraphs(Doc.GetParRange(2), {{ppOutlineLevel, 0}});

@@ -164,6 +164,15 @@ TEST(RtfWriter, WhatAStyleSaysIsTakenBackInSoManyWords) {
   EXPECT_NE(said.find(R"(\li0\s2 b)"), std::string::npos) << said;
 }
 
+TEST(RtfWriter, TextAndItsStyleAreNotShadedWithOneColour) {
+  const auto doc = Read(
+      R"({\rtf1{\colortbl;\red255\green192\blue203;}{\stylesheet{Normal;}{\s1\chcbpat1 Cue;}}\pard\s1\chcbpat1 a\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"(\chshdng10000\chcfpat1\chcbpat2)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(\chcbpat1 a)"), std::string::npos) << rtf;
+  EXPECT_EQ(Read(rtf)->Styles[1]->CharFormat[cpHighlight], 0xCBC0FF);
+}
+
 TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {
   const auto doc = Read(R"({\rtf1\paperw10000\margl1000\margr1000\trowd\trftsWidth2\trwWidth5000\cellx1000\cellx2000)"
                         R"(\intbl a\cell b\cell\row\pard\par})");

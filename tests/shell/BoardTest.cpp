@@ -232,6 +232,31 @@ TEST_F(BoardTest, EachSectionCanBeDeleted) {
 
 // --- Formatting
 
+TEST_F(BoardTest, AllParagraphsOfAStyleAreSelectedAndNoOthers) {
+  TDoc& doc =
+      Open(R"({\stylesheet{Normal;}{\s1 Camille;}}\pard\s1 un\par\pard\outlinelevel0 Titre\par\pard\s1 deux\par)"
+           R"(\trowd\cellx3000\pard\intbl x\par\s1 trois\cell\row\pard y\par)",
+           pnStyles);
+  doc.ToggleCollapse(1);
+  doc.SetCaretAt(0, 0);
+  ASSERT_TRUE(ExecuteCommand(cmSelectStyleParagraphs));
+  std::u16string selected;
+  for (const TFragment& range : doc.Selection) selected += doc.GetText(range, stPlain) + u'|';
+  EXPECT_EQ(selected, u"un |deux |trois|");
+}
+
+TEST_F(BoardTest, CommandsThatLeadIntoTheTextTakeTheKeyboardAlong) {
+  const std::pair<int, bool> cases[] = {{cmHeaderFooter, true}, {cmInsertFootnote, true}, {cmInsertPageNumber, true},
+                                        {cmSelectAll, true},    {cmBold, false},          {cmRuler, false}};
+  for (const auto& [command, leads] : cases) {
+    TDoc& doc = Open("un deux", pnStyles);
+    ListOf(pnStyles).SetFocus();
+    ASSERT_TRUE(ExecuteCommand(command)) << command;
+    EXPECT_EQ(doc.Window->HasFocus(), leads) << command;
+    if (doc.EditedField) doc.LeaveHeaderFooter();
+  }
+}
+
 TEST_F(BoardTest, TheInspectorSelectsWhatIsFormattedAlike) {
   GeneralOptions.Flags |= gfRevealWholeDocument;
   TDoc& doc = Open(R"(un {\b deux} trois {\b quatre}\par)", pnReveal);
@@ -290,6 +315,12 @@ class FindPageTest : public BoardTest {
     Form.RequestUpdate();
     Settle();
     return ListOf(pnFind);
+  }
+  void PressButton(std::string_view hint) {
+    for (TControl* button : ControlsOf(*FindPage(pnFind))) {
+      if (button->Hint == hint) button->Click();
+    }
+    Settle();
   }
 };
 
@@ -366,12 +397,34 @@ TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {
   }
   User.Click(list.GetHandle(), Middle(list.GetItemRect(1)));
   Settle();
-  for (TControl* button : ControlsOf(*FindPage(pnFind))) {
-    if (button->Hint == "Remplacer tous les résultats") button->Click();
-  }
-  Settle();
+  PressButton("Remplacer tous les résultats");
   EXPECT_EQ(TextOf(doc), u"Durand ");
   EXPECT_NE(doc.GetRangeText(doc.GetStoryRange(stHeadersFooters), stPlain).find(u"Chez Durand"), std::u16string::npos);
+}
+
+TEST_F(FindPageTest, ASearchForAStyleSelectsWholeParagraphs) {
+  TDoc& doc =
+      Open(R"({\stylesheet{Normal;}{\s1 Camille;}}\pard\s1 un\par\pard x\par\pard\s1 deux\par\pard y\par)", pnFind);
+  TFindReplaceForm::Get().Criteria[fsFind].Style = u"Camille";
+  Search(u"");
+  PressButton("Sélectionner tous les résultats");
+  TFindReplaceForm::Get().Criteria[fsFind].Style.clear();
+  ASSERT_EQ(doc.Selection.Count(), 2);
+  EXPECT_EQ(doc.Selection[0], doc.GetParRange(0));
+  EXPECT_EQ(doc.Selection[1], doc.GetParRange(2));
+}
+
+TEST_F(FindPageTest, WhatWasReplacedComesBackByTheKeyOfTheText) {
+  TDoc& doc = Open("le chat, un chat", pnFind);
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"chat");
+  TFindReplaceForm::Get().SetText(fsReplace, u"rat");
+  Settle();
+  PressButton("Remplacer tous les résultats");
+  EXPECT_EQ(TextOf(doc), u"le rat, un rat ");
+  User.Key('Z', KeyModifiers::Ctrl);
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"le chat, un chat ");
 }
 
 TEST_F(FindPageTest, EnterGoesToWhatStandsInHeadersOnly) {

@@ -190,8 +190,10 @@ TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {
   TDoc& doc = Open(R"({\field{\*\fldinst PAGE}{\fldrslt 77}} et {\field{\*\fldinst NUMPAGES}{\fldrslt 88}}\par)");
   Run(cmUpdateField);
   EXPECT_EQ(ParText(doc, 0), u"1 et 88");
+  doc.Select(MakeParFragment(0, 2, 4));  // no field
   Run(cmUpdateFields);
   EXPECT_EQ(ParText(doc, 0), u"1 et 1");
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
   Run(cmCopyField);
   EXPECT_FALSE(doc.HasSelection());
   Run(cmSelectField);

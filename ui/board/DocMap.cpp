@@ -359,9 +359,7 @@ TOutline OutlineToEdit(const TCommandCall& call) {
 }
 
 void SelectHeadings(const TCommandCall& call) {
-  const TCompoundFragment ranges = OutlineToEdit(call).GetRanges(call.Id == cmSelectHeadingsWithBody);
-  call.Doc().ExpandCollapsed(ranges);
-  call.Doc().SelectRanges(ranges);
+  call.Doc().SelectRanges(OutlineToEdit(call).GetRanges(call.Id == cmSelectHeadingsWithBody));
   Map()->KeepChosen(call.Doc());
   FocusDocument();
 }

@@ -14,6 +14,18 @@
 #include "platform/Keys.h"
 #include "platform/Nls.h"
 
+namespace {
+
+constexpr int SolidPattern = 10000;
+
+// LibreOffice leaves out a shade of text that its style has too, and shows neither. So styles have the right one as a
+// solid pattern, which LibreOffice doesn't know, on this one, which nobody can tell from it. Unset: there is no shade.
+TDocColor LikeShade(TDocColor shade) {
+  return shade == Unset || shade == AutoColor || IsStandardHighlight(shade) ? Unset : shade ^ 0x010000;
+}
+
+}  // namespace
+
 TParFormat RtfDefaultParFormat() {
   TParFormat format;
   for (int prop = 0; prop < ParPropCount; prop++) format.Set(TParProp(prop), 0);
@@ -99,6 +111,7 @@ size_t TRtfWriter::GatherUsed() {
   useFormat(DefaultCharFormat());
   for (int i = 0; i < doc_.Styles.Count(); i++) {
     useFormat(doc_.Styles[i]->CharFormat);
+    ColorIndex(LikeShade(doc_.Styles[i]->CharFormat[cpHighlight]));
     usePar(doc_.Styles[i]->ParFormat);
   }
   useFormat(doc_.FootnoteRefFormat);
@@ -231,6 +244,11 @@ void TRtfWriter::WriteStyles() {
     if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
     if (SaysFormat(style)) {
       WriteCharProps(charFormat);
+      if (const TDocColor shade = charFormat[cpHighlight]; LikeShade(shade) != Unset) {
+        out_.Word(rw_chshdng, SolidPattern);
+        out_.Word(rw_chcfpat, ColorIndex(shade));
+        out_.Word(rw_chcbpat, ColorIndex(LikeShade(shade)));
+      }
       WriteParFormat(parFormat, plainPar, true);
     }
     WriteOwnSettings(style);

@@ -1,6 +1,8 @@
 // The page that finds and replaces. The search is that of the dialog (FindForm.h), whose fields it mirrors; the
 // documents are searched one after the other, a few pages at a time, while the user pauses.
 #include "commands/CommandTable.h"
+#include "document/view/FoundRanges.h"
+#include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/ToolOptions.h"
@@ -18,6 +20,7 @@
 #include "ui/docwindow/DocFormHost.h"
 
 #include "foundation/text/Encoding.h"
+#include "ui/framework/App.h"
 #include "ui/framework/menus/Menus.h"
 
 namespace {
@@ -96,6 +99,7 @@ class TFindPanel : public TBoardPage {
   void ShowMessage(std::string text);
   void ReplaceOne(TDoc& doc, int match);
   void ReplaceAll();
+  TFragment WithItsMark(TDoc& doc, const TFragment& match) const;
   void SelectAll();
 
   std::array<TSide, 2> sides_{MakeSide(fsFind), MakeSide(fsReplace)};
@@ -403,7 +407,17 @@ void TFindPanel::ReplaceAll() {
   std::string text = TellReplacements(count);
   if (documents > 1) text.insert(text.size() - 1, " dans " + std::to_string(documents) + " documents");
   DocFormHost().ShowStatusText(text);
+  // In a field Ctrl+Z would take back what was typed there. A button that was pressed by a key keeps the keyboard.
+  if (App->LastFocusedControl != this) FocusDocument();
   Host().RequestUIUpdate();
+}
+
+// Who looks for a style or format of paragraphs means whole ones: without its mark, a copy would lose them.
+TFragment TFindPanel::WithItsMark(TDoc& doc, const TFragment& match) const {
+  const TFragment par = doc.GetParRange(match.Start.Par);
+  const bool whole = match.Start == par.Start && match.End == TDocPos{par.End.Par, par.End.Offset - 1};
+  const bool ofParagraphs = wanted_.Text.empty() && (!wanted_.Style.empty() || !wanted_.ParFormat.IsClear());
+  return whole && ofParagraphs && !RangeHasNoteEndMark(doc, par) ? par : match;
 }
 
 void TFindPanel::SelectAll() {
@@ -416,9 +430,9 @@ void TFindPanel::SelectAll() {
     TCompoundFragment selected;
     for (int i = 0; i < result.Count(); i++) {
       const TFragment match = result.GetRange(i);
-      if (doc->GetStory(match.Start.Par) != stHeadersFooters) selected.Gather(match);
+      if (doc->GetStory(match.Start.Par) != stHeadersFooters) selected.Gather(WithItsMark(*doc, match));
     }
-    doc->SelectRanges(selected);
+    doc->SelectRanges(AsSelection(*doc, selected));
   }
   FocusDocument();
   Host().RequestUIUpdate();

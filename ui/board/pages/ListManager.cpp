@@ -2,6 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/formatting/ListCommands.h"
 #include "commands/formatting/ListGallery.h"
+#include "document/view/FoundRanges.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "foundation/core/Host.h"
@@ -28,8 +29,7 @@ TCompoundFragment RangesOf(TDoc& doc, const TAutoList& list) {
   const TFragment reach = GetTextAndNotesRange(doc);
   for (const int par : doc.CollectListParagraphs(list, reach.Start.Par, reach.End.Par))
     ranges.Gather(doc.GetParRange(par));
-  doc.NormalizeSelection(ranges);
-  return ranges;
+  return AsSelection(doc, ranges);
 }
 
 class TListManager : public TBoardPage {
@@ -186,9 +186,7 @@ TDisabledReason CanApply(const TCommandCall& call) {
 }
 
 void SelectList(const TCommandCall& call) {
-  const TCompoundFragment ranges = RangesOf(call.Doc(), *Chosen(call));
-  call.Doc().ExpandCollapsed(ranges);
-  call.Doc().SelectRanges(ranges);
+  call.Doc().SelectRanges(RangesOf(call.Doc(), *Chosen(call)));
   FocusDocument();
 }
 

@@ -15,7 +15,6 @@
 namespace {
 
 void Select(TDoc& doc, TCompoundFragment ranges) {
-  doc.ExpandCollapsed(ranges);
   doc.NormalizeSelection(ranges);
   doc.SelectRanges(ranges);
 }

@@ -249,7 +249,7 @@ void GoToSection(const TCommandCall& call) {
   doc.LeaveHeaderFooter();
   const bool stays = call.Id == cmGoToSection && PosInFragment(doc.Caret, RangeOf(doc, section));
   GoTo(doc, stays ? doc.Caret : TDocPos{section.FirstPar, 0});
-  if (call.Id == cmSelectChosenSection) doc.SelectRanges(RangeOf(doc, section));
+  if (call.Id == cmSelectChosenSection) doc.Select(RangeOf(doc, section));
   FocusDocument();
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "commands/CommandTable.h"
+#include "document/view/FoundRanges.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "foundation/core/Host.h"
@@ -223,7 +224,7 @@ TCompoundFragment FindParagraphs(TDoc& doc, int style, int most) {
   TCompoundFragment ranges;
   const TFragment reach = GetTextAndNotesRange(doc);
   for (int par = reach.Start.Par; par <= reach.End.Par && most > 0; par++) {
-    if (doc.Pars[par]->Format[ppStyle] != style || doc.IsRowEnd(par) || doc.IsParHidden(par)) continue;
+    if (doc.Pars[par]->Format[ppStyle] != style || doc.IsRowEnd(par) || doc.IsVMergeContinuation(par)) continue;
     ranges.Gather(doc.GetParRange(par));
     most--;
   }
@@ -237,9 +238,8 @@ TDisabledReason CanSelectParagraphs(const TCommandCall& call) {
 }
 
 void SelectStyleParagraphs(const TCommandCall& call) {
-  TCompoundFragment ranges = FindParagraphs(call.Doc(), Chosen(call), INT_MAX);
-  call.Doc().NormalizeSelection(ranges);
-  call.Doc().SelectRanges(ranges);
+  TDoc& doc = call.Doc();
+  doc.SelectRanges(AsSelection(doc, FindParagraphs(doc, Chosen(call), INT_MAX)));
   FocusDocument();
 }
 

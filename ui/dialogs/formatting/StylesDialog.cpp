@@ -88,9 +88,10 @@ TStyleForm::TStyleForm(TDoc& doc, const TStyleChange& change, int index, std::st
   auto *basedOn = new TComboBox(this), *next = new TComboBox(this);
   for (TComboBox* box : {basedOn, next}) box->SetStyle(csDropDownList);
   basedOn->Items.AddObject("(aucun style)", -1);
+  next->Items.AddObject("(le même)", index);
   for (const int other : SortByName(Change.Styles)) {
     const std::u16string& name = Change.Styles[other]->DisplayName;
-    next->Items.AddObjectW(other == index ? u"(le même)" : name, other);
+    if (other != index) next->Items.AddObjectW(name, other);
     if (other == Style().BasedOn || Change.Styles.CanBaseOn(index, other)) basedOn->Items.AddObjectW(name, other);
   }
   basedOn->SelectObject(Style().BasedOn);
