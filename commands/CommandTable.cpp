@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 
 #include "commands/CommandTables.h"
 #include "document/view/SelectionQueries.h"
@@ -134,20 +135,10 @@ void RunStoppable(const TCommand& command, const TCommandCall& call) {
 }
 
 // Where a user is who types. Not all that is inserted moves the caret: tables and bookmarks don't.
-struct TTypingPlace {
-  explicit TTypingPlace(const TDoc& doc)
-      : Caret(doc.Caret),
-        Selection(doc.Selection),
-        Header(doc.EditedField),
-        Pars(doc.Pars.Count()),
-        Fields(doc.FieldObjects.Count()) {}
-  bool operator==(const TTypingPlace&) const = default;
-
-  TDocPos Caret;
-  TCompoundFragment Selection;
-  const TField* Header;
-  int Pars, Fields;
-};
+auto GetTypingPlace(const TDoc& doc) {
+  return std::tuple(doc.Caret, doc.Selection, doc.EditedField, doc.Pars.Count(), doc.FieldObjects.Count(), doc.ViewMode,
+                    doc.PrintPreview);
+}
 
 // Searches go on from their field, and the lists of the control board to their next entry.
 bool LeavesKeyboard(int id) {
@@ -171,10 +162,10 @@ bool Run(TCommandCall call) {
   if (const TCommand* command = enabled ? Find(call.Id) : nullptr) {
     if (call.Target) call.Target->TickEditingTime();
     if (call.Target && EndsTypingAtSeveralPlaces(call.Id)) call.Target->DeactivateOvertypeMulSelection();
-    const std::optional<TTypingPlace> before = call.Target ? std::optional<TTypingPlace>(*call.Target) : std::nullopt;
+    const auto before = call.Target ? std::optional(GetTypingPlace(*call.Target)) : std::nullopt;
     RunStoppable(*command, call);
     const bool stays = before && call.Target == GetCommandTargetDoc() && !LeavesKeyboard(call.Id);
-    if (stays && *before != TTypingPlace(*call.Target)) GiveKeyboardTo(*call.Target);
+    if (stays && *before != GetTypingPlace(*call.Target)) GiveKeyboardTo(*call.Target);
     Host().RequestUIUpdate();
   }
   DocFormHost().UserActive();

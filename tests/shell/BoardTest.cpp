@@ -247,7 +247,8 @@ TEST_F(BoardTest, AllParagraphsOfAStyleAreSelectedAndNoOthers) {
 
 TEST_F(BoardTest, CommandsThatLeadIntoTheTextTakeTheKeyboardAlong) {
   const std::pair<int, bool> cases[] = {{cmHeaderFooter, true}, {cmInsertFootnote, true}, {cmInsertPageNumber, true},
-                                        {cmSelectAll, true},    {cmBold, false},          {cmRuler, false}};
+                                        {cmSelectAll, true},    {cmPrintPreview, true},   {cmBold, false},
+                                        {cmRuler, false}};
   for (const auto& [command, leads] : cases) {
     TDoc& doc = Open("un deux", pnStyles);
     ListOf(pnStyles).SetFocus();
