@@ -82,6 +82,7 @@ class THeaderCopier {
     if (copy) return copy;
     copy = doc_.NewField(field.Kind, field.Type, field.Code);
     copy->Flags = field.Flags;
+    copy->MarkText = field.MarkText;
     if (field.Shape) copy->Shape = CopyOf(*field.Shape);
     return copy;
   }

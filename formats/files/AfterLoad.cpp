@@ -222,6 +222,12 @@ std::u16string BaseName(std::u16string name) {
   return name;
 }
 
+// SET and ASK store something under that name.
+bool NamesBookmark(const TField& field) {
+  constexpr std::string_view types[] = {"REF", "PAGEREF", "NOTEREF", "SET", "ASK"};
+  return field.Kind == fkField && std::ranges::find(types, field.GetTypeName()) != std::end(types);
+}
+
 void ReplaceArgument(std::u16string& code, const std::u16string& old, const std::u16string& text) {
   const auto parts = [&](size_t at) { return at >= code.size() || code[at] == u' ' || code[at] == u'"'; };
   for (size_t at = code.find(old, 1); !old.empty() && at != code.npos; at = code.find(old, at + 1)) {
@@ -270,7 +276,7 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
         link.Anchor = found->second;
         field.Code = BuildHyperlinkField(link);
       }
-    } else if (field.IsField(ftPageRef) || field.IsField(ftNoteRef) || field.IsField(ftRef)) {
+    } else if (NamesBookmark(field)) {
       const std::u16string old = ParseBookmarkRefField(field.Code).Bookmark;
       if (const auto found = renamed.find(old); found != renamed.end()) ReplaceArgument(field.Code, old, found->second);
     }

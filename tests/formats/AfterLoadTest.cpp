@@ -86,12 +86,14 @@ TEST(AfterLoad, FieldsFollowARenamedBookmark) {
   ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\*\bkmkstart A}a{\*\bkmkend A}\par})"));
   TDocOpeningOptions options = TDocOpeningOptions::FromBytes(
       R"({\rtf1{\*\bkmkstart A}a{\*\bkmkend A}{\*\bkmkstart a-b}b{\*\bkmkend a-b})"
-      R"({\field{\*\fldinst PAGEREF A \\h}{\fldrslt 1}}{\field{\*\fldinst REF a-b}{\fldrslt b}}\par})");
+      R"({\field{\*\fldinst PAGEREF A \\h}{\fldrslt 1}}{\field{\*\fldinst REF a-b}{\fldrslt b}})"
+      R"({\field{\*\fldinst SET A "A"}}\par})");
   options.InsertInto = &target;
   ASSERT_TRUE(fragment.Load(options));
   fragment.UpdateFieldIndex();
   EXPECT_EQ(fragment.Fields[2]->Code, u"PAGEREF A_vlt1 \\h");
   EXPECT_EQ(fragment.Fields[3]->Code, u"REF a_b");
+  EXPECT_EQ(fragment.Fields[4]->Code, u"SET A_vlt1 \"A\"");
 }
 
 TEST(AfterLoad, FieldsCallStylesByTheirNames) {
