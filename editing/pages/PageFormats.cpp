@@ -81,12 +81,15 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     setups.emplace_back(section.get(), setup);
   }
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
-  std::vector<std::pair<TSection*, std::vector<int32_t>>> widths;
-  for (const auto& [section, setup] : setups) widths.emplace_back(section, GetColumnWidths(*section));
+  std::vector<std::tuple<TSection*, int32_t, TPictureColumns>> columns;
+  for (const auto& [section, setup] : setups) {
+    const int32_t width = section->GetColumnExtent(0).Width;
+    columns.emplace_back(section, width, GetPictureColumns(*this, *section));
+  }
   if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
-  for (const auto& [section, before] : widths) {
-    FitPictures(*this, *section, before);
-    WidenRightTabs(*this, *section, before[0]);
+  for (const auto& [section, width, pictures] : columns) {
+    FitPictures(*this, pictures);
+    WidenRightTabs(*this, *section, width);
   }
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;

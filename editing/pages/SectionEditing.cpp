@@ -199,10 +199,11 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     }
     format.SeparatorLine = request.SeparatorLine == Unset ? old.SeparatorLine : request.SeparatorLine;
     format.BreakKind = request.BreakKind == Unset ? old.BreakKind : request.BreakKind;
-    const std::vector<int32_t> widths = GetColumnWidths(*section);
+    const int32_t width = section->GetColumnExtent(0).Width;
+    const TPictureColumns pictures = GetPictureColumns(*this, *section);
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
-    FitPictures(*this, *section, widths);
-    WidenRightTabs(*this, *section, widths[0]);
+    FitPictures(*this, pictures);
+    WidenRightTabs(*this, *section, width);
   }
 }
 

@@ -12,6 +12,7 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -303,6 +304,8 @@ void TDocEditing::SplitParagraphs(int first, int last) {
 void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   const int from = std::min_element(blocks.begin(), blocks.end())->first;
   const int to = std::max_element(blocks.begin(), blocks.end())->second;
+  const bool sameColumns = GetSection(from) == GetSection(to);
+  const TPictureColumns pictures = sameColumns ? TPictureColumns() : GetPictureColumns(*this, from, to);
   TParList pars;
   TContent opening, closing;
   UpdateFieldIndex();
@@ -336,6 +339,7 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
     SetEndMark(*pars.Last(), mark.Kind, mark.Value);
   }
   ReplaceWithCopies(from, to, std::move(pars));
+  FitPictures(*this, pictures);
   for (const int par : shown) {
     if (GetVisibleParBefore(par) != par) ExpandCollapsed(GetParRange(par));  // a collapsed heading has come before it
   }

@@ -58,15 +58,32 @@ std::vector<int32_t> GetColumnWidths(const TSection& section) {
   return widths;
 }
 
-void FitPictures(TDocEditing& doc, const TSection& section, const std::vector<int32_t>& before) {
-  const std::vector<int32_t> now = GetColumnWidths(section);
-  if (now == before || !(EditOptions.Flags & eoShrinkPictures)) return;
+TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last) {
+  TPictureColumns columns;
   doc.UpdateSectionRanges();
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     TShape& shape = *doc.Shapes[i];
     if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
     const int par = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
-    if (par < section.FirstPar || par > section.LastPar) continue;
+    if (par >= first && par <= last) columns.emplace_back(&shape, GetColumnWidths(*doc.GetSection(par)));
+  }
+  return columns;
+}
+
+TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section) {
+  doc.UpdateSectionRanges();
+  return GetPictureColumns(doc, section.FirstPar, section.LastPar);
+}
+
+void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
+  if (!(EditOptions.Flags & eoShrinkPictures)) return;
+  doc.UpdateSectionRanges();
+  for (const auto& [picture, before] : columns) {
+    TShape& shape = *picture;
+    const int par = shape.Deleted || !shape.AnchorPar ? -1 : shape.AnchorPar->GetIndex();
+    if (par < 0) continue;
+    const std::vector<int32_t> now = GetColumnWidths(*doc.GetSection(par));
+    if (now == before) continue;
     const SIZE room = GetPictureRoom(doc, par);
     int32_t left = 0, right = now[0];
     // A table that follows the text has its old cells until the next layout.

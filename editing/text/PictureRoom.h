@@ -1,17 +1,24 @@
 // The room for pictures in the text, in twips.
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "platform/Types.h"
 
 class TDocEditing;
 class TSection;
+class TShape;
 
 SIZE GetPictureRoom(TDocEditing& doc, int par);  // that of its column or cell, between its indents
 
 std::vector<int32_t> GetColumnWidths(const TSection& section);
 
-// The columns of a section have been wider or narrower before. Pictures that had room there shrink, as those that are
-// pasted, and those that filled their column grow with it, up to their full size.
-void FitPictures(TDocEditing& doc, const TSection& section, const std::vector<int32_t>& before);
+// Pictures of some paragraphs, and the widths of the columns among which they stand.
+using TPictureColumns = std::vector<std::pair<TShape*, std::vector<int32_t>>>;
+TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last);
+TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section);
+
+// Their columns were wider or narrower before, or they have come from others. Pictures that had room there shrink, as
+// those that are pasted, and those that filled their column grow with it, up to their full size.
+void FitPictures(TDocEditing& doc, const TPictureColumns& before);

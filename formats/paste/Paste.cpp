@@ -12,6 +12,7 @@
 #include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
@@ -389,6 +390,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasRows = content->TableRows.Count() > 0;
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
+  const TPictureColumns pictures = GetPictureColumns(*content, 0, content->Pars.Count() - 1);
   TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
@@ -398,6 +400,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   InsertBlock(std::move(adoption.Block), flags);
   adoption.Finish(foreign_, around_.Headers);
+  FitPictures(doc_, pictures);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

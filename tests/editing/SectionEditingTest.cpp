@@ -218,6 +218,29 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   EXPECT_LE(fitted.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width);
 }
 
+TEST(SectionEditing, PicturesFindRoomInTheColumnsToWhichTheyMove) {
+  const auto columnOf = [](TDocModel& doc, const TShape& shape) {
+    return doc.GetSection(shape.AnchorPar->GetIndex())->GetColumnExtent(0).Width;
+  };
+  for (const bool moves : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder b(doc);
+    b.SectionBreak(sbNextPage, u"a");
+    const TShape& photo = *b.Shape(9000, 3000);
+    b.Par().Par(u"b");
+    doc.Sections[0]->Format.ColumnCount = 2;
+    doc.PaginateAll();
+    doc.Selection = MakeParFragment(1, 0, 1);
+    if (moves) {
+      doc.Act([&] { doc.Do.MoveParagraphs(true); });
+    } else {
+      doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, TPageSetup{.Width = 6000, .Height = 9000}); });
+    }
+    EXPECT_LT(columnOf(doc, photo), 9000);
+    EXPECT_EQ(photo.GetSize().cx, columnOf(doc, photo)) << moves;
+  }
+}
+
 TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   for (const bool firstIsModel : {true, false}) {
     TUndoneDoc doc;

@@ -732,6 +732,18 @@ TEST(Paste, ACopiedPictureKeepsItsScaleUnlessItIsTooLarge) {
   }
 }
 
+TEST(Paste, PicturesInTextFindRoomInTheColumn) {
+  TDoc source, target;
+  ASSERT_TRUE(
+      source.LoadBytes("{\\rtf1\\paperw9000\\margl1000\\margr1000 a{\\pict\\pngblip\\picwgoal7000\\pichgoal900 89}\\par"
+                       "{\\pict\\pngblip\\picwgoal7500\\pichgoal900 89}\\par}"));
+  source.Selection = TFragment{{0, 0}, source.GetParEndPos(1)};
+  ASSERT_TRUE(target.LoadBytes("{\\rtf1\\paperw9000\\margl1000\\margr1000\\cols2 b\\par}"));
+  Outcome(target, [&] { target.Paste(source.CopySelection()); });
+  EXPECT_EQ(target.GetShapeAt({0, 1})->GetSize().cx, target.Sections[0]->GetColumnExtent(0).Width);
+  EXPECT_EQ(target.GetShapeAt({1, 0})->GetSize().cx, 7500);  // it was too wide at home
+}
+
 TEST(Paste, APreparedItemBlendsIn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/graphics/JPEG.h"
 #include "platform/Files.h"
 #include "platform/Look.h"
 #include "platform/PictureImport.h"
@@ -12,6 +13,7 @@ std::shared_ptr<TGraphic> LoadFromBytes(std::string_view bytes) {
   try {
     TCustomMemoryStream stream(bytes.data(), static_cast<int64_t>(bytes.size()));
     std::shared_ptr<TGraphic> picture = LoadPicture(stream);
+    if (auto* photo = dynamic_cast<TJPEGImage*>(picture.get())) photo->TurnUpright();  // as it will stand in the text
     return picture->GetWidth() > 0 && picture->GetHeight() > 0 ? picture : nullptr;
   } catch (const std::exception&) {
     return nullptr;
