@@ -141,7 +141,10 @@ void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
 
 void TDocEditing::SetSectionBreakType(int par, TBreakKind kind) {
   TSection& section = *GetSection(par);
+  // Text that doesn't begin a page stands on that of the section before.
+  const TPictureColumns pictures = GetPictureColumns(*this, par + 1, GetStoryEnd(stMainText));
   CommitValue(*this, section.Format.BreakKind, kind, Repaginating(*this, section));
+  FitPictures(*this, pictures);
 }
 
 // The section behind the break lives on, and keeps the break that ends it.
@@ -165,12 +168,14 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
       unused.push_back(other);
     }
   }
+  const TPictureColumns pictures = GetPictureColumns(*this, earlier.FirstPar, later.LastPar);
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
   SetSectionSettings(later, settings);
   SetSectHeaders(earlier, {});
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
   for (TField* header : unused) DeleteHeaderFooter(*header);
+  FitPictures(*this, pictures);
   GetPostActions().Caret = Caret;
   GetPostActions().Selection.Reset();
 }

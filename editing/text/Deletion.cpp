@@ -12,6 +12,7 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Tables.h"
@@ -227,8 +228,11 @@ void TDocEditing::RemoveRange(const TFragment& range, TDeleteFlags flags) {
     }
   }
 
+  TPictureColumns pictures;
+  if (!sections.empty()) pictures = GetPictureColumns(*this, sections[0]->FirstPar, survivor->LastPar);
   CutRange(range);
   if (!sections.empty()) MergeSections(sections, *survivor, toTheEnd);
+  FitPictures(*this, pictures);
   Caret = start.Par <= GetStoryEnd(story) ? start : TDocPos{start.Par - 1, GetParLength(start.Par - 1) - 1};
   GetPostActions().Caret = Caret;
 }

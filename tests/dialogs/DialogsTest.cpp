@@ -415,6 +415,13 @@ TEST_F(DialogsTest, PrintTakesThePagesOrTheSelectionThatWereChosen) {
   doc.LoadBytes("{\\rtf1\\cols2 un\\column deux\\par}");
   doc.Select(MakeParFragment(0, 1, 6));
   EXPECT_EQ(print({Key('S', Alt)}), "n deu | ");
+
+  // Lists and notes keep their numbers.
+  const char* numbered = "{\\*\\pn\\pnlvlbody\\pndec{\\pntxta .}}";
+  doc.LoadBytes(std::string("{\\rtf1") + numbered +
+                "un\\chftn{\\footnote\\pard\\chftn a}\\par deux\\chftn{\\footnote\\pard\\chftn b}\\par}");
+  doc.Select(TFragment{{1, 0}, doc.GetParEndPos(1)});
+  EXPECT_EQ(print({Key('S', Alt)}), "2. 2b deux2 | ");
   ChoosePdfFile = ask;
 }
 
@@ -424,10 +431,12 @@ TEST_F(DialogsTest, PrintTellsOfTextThatHeadingsHide) {
   const TPictureWindow window(doc, 200, 150);
   for (const int answer : {'N', 'O'}) {
     ASSERT_TRUE(doc.IsParHidden(1));
+    doc.Select(doc.GetParRange(0));
     Steps({Key(answer, Alt), Key(VK_ESCAPE)});
     PrintWithDialog(doc);
   }
   EXPECT_FALSE(doc.IsParHidden(1));
+  EXPECT_EQ(doc.Selection[0].End, doc.GetParEndPos(1)) << "it was selected with its heading";
 
   doc.ToggleCollapse(0);
   Steps({Key(VK_ESCAPE), [] { EXPECT_EQ(App->ActiveForm, nullptr); }, Key(VK_ESCAPE)});

@@ -222,22 +222,27 @@ TEST(SectionEditing, PicturesFindRoomInTheColumnsToWhichTheyMove) {
   const auto columnOf = [](TDocModel& doc, const TShape& shape) {
     return doc.GetSection(shape.AnchorPar->GetIndex())->GetColumnExtent(0).Width;
   };
-  for (const bool moves : {true, false}) {
+  using TWay = void (*)(TUndoneDoc&);
+  const TWay ways[] = {
+      [](TUndoneDoc& doc) { doc.Do.MoveParagraphs(true); },
+      [](TUndoneDoc& doc) { doc.Do.JoinSections(*doc.Sections[1], *doc.Sections[0]); },
+      [](TUndoneDoc& doc) { doc.Do.ApplySectionFormat(apSelection, TPageSetup{.Width = 6000, .Height = 9000}); },
+  };
+  for (const TWay way : ways) {
     TUndoneDoc doc;
     TDocBuilder b(doc);
-    b.SectionBreak(sbNextPage, u"a");
+    if (way == ways[2])
+      b.Par(u"a");
+    else
+      b.SectionBreak(sbNextPage, u"a");
     const TShape& photo = *b.Shape(9000, 3000);
     b.Par().Par(u"b");
-    doc.Sections[0]->Format.ColumnCount = 2;
+    if (way != ways[2]) doc.Sections[0]->Format.ColumnCount = 2;
     doc.PaginateAll();
     doc.Selection = MakeParFragment(1, 0, 1);
-    if (moves) {
-      doc.Act([&] { doc.Do.MoveParagraphs(true); });
-    } else {
-      doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, TPageSetup{.Width = 6000, .Height = 9000}); });
-    }
+    doc.Act([&] { way(doc); });
     EXPECT_LT(columnOf(doc, photo), 9000);
-    EXPECT_EQ(photo.GetSize().cx, columnOf(doc, photo)) << moves;
+    EXPECT_EQ(photo.GetSize().cx, columnOf(doc, photo)) << (way == ways[0]) << (way == ways[1]);
   }
 }
 

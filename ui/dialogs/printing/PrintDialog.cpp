@@ -21,6 +21,7 @@
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/printing/PrinterChoice.h"
+#include "ui/dialogs/printing/SelectedText.h"
 #include "ui/dialogs/printing/TwoSidedDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
@@ -354,21 +355,6 @@ struct TQuestions : TPrintQuestions {
   }
 };
 
-// The selection is printed as a document of its own, on the same paper and in the same columns.
-void PrintSelection(TDoc& doc, const TPrintSetup& setup, TQuestions& questions) {
-  TDoc part;
-  part.StateFlags.set(sfQuietLoad);
-  if (!part.LoadBytes(doc.WriteSelection(), FormatOfCopy(doc))) throw Exception("Impossible d'imprimer la sélection.");
-  part.Props.Title = doc.Props.Title;
-  const int first = GetFirstSelectedPar(doc);
-  TSectionSettings settings = *doc.GetSection(first);
-  settings.PageSetup = doc.GetPageSetupSection(first)->PageSetup;
-  if (doc.GetStory(first) == stHeadersFooters) settings.Format = {};  // they span the columns
-  part.Sections[0]->AssignFormat(settings);
-  part.StructureChanged();
-  PrintDocument(part, setup, &questions);
-}
-
 // Each of them is a section of one page.
 void OfferEnvelopes(TDoc& doc, int count) {
   constexpr const char* question =
@@ -392,9 +378,12 @@ bool OfferHiddenText(TDoc& doc, bool asks) {
       "développer avant l'impression ?";
   const TModalResult answer = asks ? ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel) : mrYes;
   if (answer != mrYes) return answer == mrNo;
+  TCompoundFragment selection = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(selection);
   TCompoundFragment hidden;
   for (const auto& [first, last] : doc.GetCollapsedRanges()) hidden.Gather({{first, 0}, doc.GetParEndPos(last)});
   doc.ExpandCollapsed(hidden);
+  if (doc.HasSelection()) doc.SelectRanges(selection);  // a heading that was selected stood for its hidden text
   return true;
 }
 
@@ -431,9 +420,12 @@ void PrintWithDialog(TDoc& doc) {
     envelopes = form.CountEnvelopes();
   }
   TQuestions questions(setup);
-  if (selection)
-    PrintSelection(doc, setup, questions);
-  else
+  if (selection) {
+    TDoc part;
+    LoadSelection(part, doc);
+    PrintDocument(part, setup, &questions);
+  } else {
     PrintDocument(doc, setup, &questions);
+  }
   if (envelopes > 0 && !questions.GaveUp) OfferEnvelopes(doc, envelopes);
 }
