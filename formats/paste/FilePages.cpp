@@ -119,9 +119,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   }
   if (isText || hasTextBefore) LoseBeginning(doc, here, pages);
   around.EndsAsContent = atEnd && whole && (lastApart || HasHeaders(content));
-  if (around.EndsAsContent)
-    around.Headers.erase(&here);
-  else if (lastApart)
-    EndWithBreak(content);
+  if (lastApart && !around.EndsAsContent) EndWithBreak(content);
+  // Elsewhere they go on with the headers of the pages before.
+  if (here.Index == 0 && !hasTextBefore) around.Headers[content.Sections.front().get()] = around.Headers[&here];
+  if (around.EndsAsContent) around.Headers.erase(&here);
   return around;
 }

@@ -84,7 +84,7 @@ std::map<std::string, TLook> Look(TDoc& doc, char name) {
   return looks;
 }
 
-// What comes in keeps its words, labels and turned pages.
+// What comes in keeps its words, labels and turned pages, and has headers where the others have some.
 TEST(Joining, TheTextThatWasThereKeepsItsLook) {
   for (size_t from = 0; from < std::size(Kinds); from++) {
     const std::u16string name = Utf8ToWide(testing::TempDir() + "apport.rtf");
@@ -128,6 +128,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
             const auto now = come.find(text);
             ASSERT_NE(now, come.end()) << text;
             EXPECT_TRUE(now->second.Turned || !look.Turned) << text;
+            EXPECT_FALSE(now->second.Page.starts_with("^p") && before.at("ta").Page.starts_with("thaut")) << text;
             EXPECT_TRUE(joins || now->second.Label == look.Label) << text << now->second.Label;
           }
           doc.Undo();
