@@ -41,9 +41,9 @@ bool HasHeaders(TDocFiles& doc) {
 }
 
 // The text ends with a break, and nothing behind it.
-void EndWithBreak(TDoc& content) {
+void EndWithBreak(TDoc& content, TBreakKind kind) {
   const int last = content.GetStoryEnd(stMainText);
-  content.InsertSectionBreak(sbNextPage, {last, content.GetParLength(last) - 1});
+  content.InsertSectionBreak(kind, {last, content.GetParLength(last) - 1});
   content.SetParContent(last + 1, {});
 }
 
@@ -90,8 +90,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const bool firstApart =
       !isText && (Differ(first.PageSetup, pages, single) ||
                   (!single && BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages])));
-  const bool whole = !isText && (isFile || content.HoldsLastSection);
-  const bool lastApart = whole && Differ(lastPages, pages, single);
+  const bool whole = isFile || content.HoldsLastSection;
+  const bool lastApart = whole && !isText && Differ(lastPages, pages, single);
 
   DeleteSelection(doc);
   TDocPos pos = doc.GetSelStartPos();
@@ -118,8 +118,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
     around.Headers[&first] = around.Headers[doc.GetPageSetupSection(here)];
   }
   if (isText || hasTextBefore) LoseBeginning(doc, here, pages);
-  around.EndsAsContent = atEnd && whole && (lastApart || HasHeaders(content));
-  if (lastApart && !around.EndsAsContent) EndWithBreak(content);
+  around.EndsAsContent = atEnd && whole && !isText && (lastApart || HasHeaders(content));
+  const bool endsInOtherColumns = whole && content.Sections.back()->Format.ColumnCount != here.Format.ColumnCount;
+  if (!around.EndsAsContent && (lastApart || endsInOtherColumns)) {
+    EndWithBreak(content, isText ? sbContinuous : sbNextPage);
+  }
   // Elsewhere they go on with the headers of the pages before.
   if (here.Index == 0 && !hasTextBefore) around.Headers[content.Sections.front().get()] = around.Headers[&here];
   if (around.EndsAsContent) around.Headers.erase(&here);

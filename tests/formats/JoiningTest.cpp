@@ -47,6 +47,7 @@ std::string Write(size_t kind, char name) {
 
 struct TLook {
   std::string Page, Label, Font;
+  int Columns;
   bool Turned, OnTitlePage = false;
 };
 
@@ -71,7 +72,7 @@ std::map<std::string, TLook> Look(TDoc& doc, char name) {
     for (const int32_t measure : {setup.Width, setup.Height, setup.Left, setup.Right, setup.Top, setup.Bottom,
                                   doc.Sections[0]->PageSetup.EvenOddHeaders})
       look.Page += " " + std::to_string(measure);
-    look.Page += " columns " + std::to_string(doc.GetSection(index)->Format.ColumnCount);
+    look.Columns = doc.GetSection(index)->Format.ColumnCount;
     look.Turned = setup.Width > setup.Height;
     look.Label = WideToUtf8(par.GetListNumberText());
     std::erase_if(look.Label, [](char c) { return c >= '0' && c <= '9'; });
@@ -84,7 +85,7 @@ std::map<std::string, TLook> Look(TDoc& doc, char name) {
   return looks;
 }
 
-// What comes in keeps its words, labels and turned pages, and has headers where the others have some.
+// What comes in keeps its words, labels, columns and turned pages, and has headers where the others have some.
 TEST(Joining, TheTextThatWasThereKeepsItsLook) {
   for (size_t from = 0; from < std::size(Kinds); from++) {
     const std::u16string name = Utf8ToWide(testing::TempDir() + "apport.rtf");
@@ -118,6 +119,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
             const auto now = after.find(text);
             ASSERT_NE(now, after.end()) << text;
             EXPECT_EQ(now->second.Page, look.Page) << text;
+            EXPECT_EQ(now->second.Columns, look.Columns) << text;
             EXPECT_TRUE(joins || now->second.Label == look.Label) << text << now->second.Label;
             EXPECT_EQ(now->second.Font, look.Font) << text;
           }
@@ -128,6 +130,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
             const auto now = come.find(text);
             ASSERT_NE(now, come.end()) << text;
             EXPECT_TRUE(now->second.Turned || !look.Turned) << text;
+            EXPECT_GE(now->second.Columns, look.Columns) << text;
             EXPECT_FALSE(now->second.Page.starts_with("^p") && before.at("ta").Page.starts_with("thaut")) << text;
             EXPECT_TRUE(joins || now->second.Label == look.Label) << text << now->second.Label;
           }
