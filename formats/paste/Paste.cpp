@@ -412,10 +412,12 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   return adoption.TailFormat;
 }
 
-// A paragraph brings its format along, but what joins the words of a list's item belongs to that item.
+// A paragraph brings its format along, but what joins the words of a list's item belongs to that item, and a file of
+// one paragraph to the words before it.
 void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
   const TDocPos start = doc_.GetSelStartPos();
-  if (start.Offset > 0 && !block.Pars.empty() && doc_.Pars[start.Par]->GetList()) block.Pars[0].Format.reset();
+  const bool joins = start.Offset > 0 && !block.Pars.empty();
+  if (joins && (isFile_ || doc_.Pars[start.Par]->GetList())) block.Pars[0].Format.reset();
   doc_.InsertBlockAtCaret(std::move(block), flags);
 }
 

@@ -881,6 +881,19 @@ TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
   }
 }
 
+TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "suite.rtf");
+  for (const auto& [text, outline] :
+       {std::pair(R"(\qc un\par)", "eau un¶¶"), {R"(\qc un\par deux\par)", "eau ¶un¶deux¶¶"}}) {
+    SaveFileBytes(name, R"({\rtf1 )" + std::string(text) + "}");
+    TDoc doc;
+    Build(doc, "eau ¶");
+    doc.SetCaretAt(0, 4);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), outline);
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+  }
+}
+
 // Pasted twice, each time behind a text of its own or beside a list.
 TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
   const std::string list = R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
