@@ -81,6 +81,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
                                   [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
   if (ReplacesAll(doc)) return {.EndsAsContent = isFile && content.Sections.size() > 1};
 
+  // Do the pages that come in fit those here?
   TSection& first = *content.Sections.front();
   const TPageSetup& lastPages = content.GetPageSetupSection(*content.Sections.back())->PageSetup;
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place.Par));
@@ -93,6 +94,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const bool whole = isFile || content.HoldsLastSection;
   const bool lastApart = whole && !isText && Differ(lastPages, pages, single);
 
+  // The place begins a section where they don't.
   DeleteSelection(doc);
   TDocPos pos = doc.GetSelStartPos();
   const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
@@ -107,10 +109,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   }
   doc.Caret = pos;
 
+  // Either side takes what the other had at this place.
   TPagesAround around = {.Headers = GetShownHeaders(doc)};
-  for (const auto& section : content.Sections) {  // some of it belongs to whole documents
+  for (const auto& section : content.Sections) {
     if (isText) section->HeaderFooters = {};
-    section->PageSetup.MirrorMargins = pages.MirrorMargins;
+    section->PageSetup.MirrorMargins = pages.MirrorMargins;  // of the whole document, like the next one
     section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
   }
   if (isText || (hasTextBefore && !firstApart)) {
@@ -118,12 +121,14 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
     around.Headers[&first] = around.Headers[doc.GetPageSetupSection(here)];
   }
   if (isText || hasTextBefore) LoseBeginning(doc, here, pages);
+
+  // The end of what comes in, likewise.
   around.EndsAsContent = atEnd && whole && !isText && (lastApart || HasHeaders(content));
   const bool endsInOtherColumns = whole && content.Sections.back()->Format.ColumnCount != here.Format.ColumnCount;
   if (!around.EndsAsContent && (lastApart || endsInOtherColumns)) {
     EndWithBreak(content, isText ? sbContinuous : sbNextPage);
   }
-  // Elsewhere they go on with the headers of the pages before.
+  // Elsewhere what comes in goes on with the headers of the pages before.
   if (here.Index == 0 && !hasTextBefore) around.Headers[content.Sections.front().get()] = around.Headers[&here];
   if (around.EndsAsContent) around.Headers.erase(&here);
   return around;
