@@ -1,6 +1,7 @@
 #include "document/layout/PageBuilder.h"
 
 #include "document/layout/PageSides.h"
+#include "document/layout/RangeLayout.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/ViewOptions.h"
@@ -44,6 +45,28 @@ bool IsBlank(const TPage& page) { return !HasBodyShapes(page) && !page.FirstLine
 
 // --- The body
 
+namespace {
+
+// Where a page has to end so that a line goes to the next one with all that must stand with it: no line alone, and the
+// headings in front of it. Of what fills the page from its top, the line goes without the rest.
+TDocPos FindPageEnd(TDocLayout& doc, const TDocPos& line, const TDocPos& top) {
+  const TPar& own = *doc.Pars[line.Par];
+  TDocPos end = line;
+  if (line.Offset > 0 && own.Format[ppWidowControl] == 1) {
+    int index = own.LineAtOffset(line.Offset, INT_MAX);
+    if (index == own.GetLineCount() - 1) index--;
+    end.Offset = index <= (own.Has(pfDropCap) ? 2 : 1) ? 0 : own.Lines[index]->FirstChar;
+  }
+  if (own.Format[ppKeepTogether] == 1) end.Offset = 0;
+  if (end <= top) return line;
+  if (end.Offset > 0) return end;
+  int par = end.Par;
+  while (par > top.Par && !doc.IsInTable(par - 1) && KeepsWith(doc, par - 1) == par) par--;
+  return TDocPos{par, 0} > top ? TDocPos{par, 0} : end;
+}
+
+}  // namespace
+
 void TPageBuilder::LayoutBody() {
   if (!doc_.HasFloatingShapes()) {
     while (BuildPageBody() == TAnswer::Continues) {
@@ -66,7 +89,7 @@ void TPageBuilder::LayoutBody() {
       continue;
     }
     if (!shape || shape->IsPlaced()) break;
-    TDocPos anchor{shape->AnchorPar->GetIndex(), shape->AnchorLineStart};
+    TDocPos anchor = FindPageEnd(doc_, {shape->AnchorPar->GetIndex(), shape->AnchorLineStart}, first);
     if (anchor.Offset == 0 && anchor.Par > 0) anchor = doc_.GetParEndPos(anchor.Par - 1);
     if (anchor <= first || anchor >= end_) break;
     end_ = anchor;

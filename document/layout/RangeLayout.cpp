@@ -80,26 +80,25 @@ void TRangeLayout::SkipCollapsed() {
 
 // --- Keep with next
 
-// The paragraph behind one that keeps with it, or behind its table row; the paragraph itself when it doesn't keep.
-int TRangeLayout::KeepsWith(int par, bool keepTable) const {
-  if (!doc_.IsInTable(par)) {
-    const TPar& text = *doc_.Pars[par];
+int KeepsWith(TDocLayout& doc, int par, bool keepTable) {
+  if (!doc.IsInTable(par)) {
+    const TPar& text = *doc.Pars[par];
     return text.Format[ppKeepWithNext] == 1 && !text.HoldsBreak(true) ? par + 1 : par;
   }
-  const TFragment range = doc_.GetRowRange(par);
-  const TTableRow* row = doc_.GetTableRow(par);
+  const TFragment range = doc.GetRowRange(par);
+  const TTableRow* row = doc.GetTableRow(par);
   bool keeps = keepTable || (row && row->HeaderRow);
-  for (int i = range.Start.Par; i <= range.End.Par && !keeps; i++) keeps = doc_.Pars[i]->Format[ppKeepWithNext] == 1;
+  for (int i = range.Start.Par; i <= range.End.Par && !keeps; i++) keeps = doc.Pars[i]->Format[ppKeepWithNext] == 1;
   return keeps ? range.End.Par + 1 : par;
 }
 
 void TRangeLayout::StartChain(int par, bool keepTable) {
   if (chain_ || (par == range_.Start.Par && range_.Start.Offset > 0) || box_.Story == stHeadersFooters) return;
-  const int next = KeepsWith(par, keepTable);
+  const int next = KeepsWith(doc_, par, keepTable);
   if (next == par) return;
   // What the paragraph before keeps with it, too, but began further up: the chain has broken already.
-  const bool goesOn = par > doc_.GetStoryStart(doc_.GetStory(par)) && doc_.Pars[par - 1]->IsPlaced() &&
-                      KeepsWith(par - 1, false) == par;
+  const bool goesOn =
+      par > doc_.GetStoryStart(doc_.GetStory(par)) && doc_.Pars[par - 1]->IsPlaced() && KeepsWith(doc_, par - 1) == par;
   chain_ = {page_.SaveCheckpoint(), goesOn || box_.IsAtPageTop(), par, next, keepTable, range_.Start, flags_};
 }
 
@@ -107,7 +106,7 @@ void TRangeLayout::StartChain(int par, bool keepTable) {
 bool TRangeLayout::IsChainTooLong() {
   int32_t room = page_.Height() - page_.GetHeaderHeight() - page_.GetFooterHeight();
   for (int index = chain_->First; index <= range_.End.Par && room >= 0;) {
-    const int next = KeepsWith(index, chain_->WholeTable);
+    const int next = KeepsWith(doc_, index, chain_->WholeTable);
     const bool inTable = doc_.IsInTable(index);
     TPar& par = *doc_.Pars[index];
     if (!par.Has(pfLaidOut) || par.Lines.IsEmpty())
@@ -126,7 +125,7 @@ bool TRangeLayout::IsChainTooLong() {
 void TRangeLayout::ContinueChain() {
   const int last = chain_->Next;
   if (last <= range_.End.Par && (chain_->WholeTable || last - chain_->First < LongestChain))
-    chain_->Next = KeepsWith(last, chain_->WholeTable);
+    chain_->Next = KeepsWith(doc_, last, chain_->WholeTable);
   if (chain_->Next == last) DropChain();
 }
 

@@ -8,6 +8,9 @@
 
 constexpr int LongestChain = 1000;  // paragraphs; no page holds more
 
+// The paragraph behind one that keeps with it, or behind its table row; the paragraph itself when it doesn't keep.
+int KeepsWith(TDocLayout& doc, int par, bool keepTable = false);
+
 class TRangeLayout {
  public:
   TRangeLayout(TBox& box, TFragment& range) : doc_(*box.Doc), page_(*box.Page), box_(box), range_(range) {}
@@ -32,7 +35,6 @@ class TRangeLayout {
   void SkipCollapsed();
   void StartChain(int par, bool keepTable = false);
   void ContinueChain();
-  int KeepsWith(int par, bool keepTable) const;
   bool IsChainTooLong();
   void DropChain();
   bool TakeBackChain();  // false when it has to stay

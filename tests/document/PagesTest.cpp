@@ -336,6 +336,30 @@ TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
   }
 }
 
+// The line with a picture's anchor finds no room on the first page.
+TEST(Shapes, NothingStaysAloneInFrontOfThem) {
+  struct TCase {
+    int Lines, Headings, WordsBefore, WordsBehind;
+    bool Together;
+    Counts Expected;
+  };
+  for (const TCase& test : std::initializer_list<TCase>{{49, 1, 0, 1, false, {49, 2}},
+                                                        {47, 3, 0, 80, false, {47, 7}},
+                                                        {0, 50, 0, 1, false, {50, 1}},
+                                                        {49, 0, 30, 50, false, {49, 4}},
+                                                        {48, 1, 30, 50, false, {48, 5}},
+                                                        {47, 0, 75, 5, false, {49, 2}},
+                                                        {48, 0, 55, 5, false, {48, 3}},
+                                                        {48, 0, 50, 30, true, {48, 4}}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(test.Lines, u"Ligne").Pars(test.Headings, u"Titre", {{ppKeepWithNext, 1}}).Text(Words(test.WordsBefore));
+    b.FloatingShape(500, 500, wkNone, {0, 0, 500, 500});
+    b.Par(Words(test.WordsBehind), {{ppWidowControl, 1}, {ppKeepTogether, test.Together}});
+    EXPECT_EQ(LinesPerPage(doc), test.Expected) << test.Lines << " " << test.Headings << " " << test.WordsBefore;
+  }
+}
+
 TEST(Shapes, PicturesInTheTextKeepToTheirColumnAndLeaveNoHoles) {
   struct TCase {
     RECT Floating;              // from the paragraph
