@@ -1,6 +1,7 @@
 #include "editing/generated/TableOfContents.h"
 
 #include <algorithm>
+#include <bitset>
 #include <set>
 
 #include "document/layout/FieldResults.h"
@@ -23,6 +24,7 @@
 namespace {
 
 constexpr int LevelCount = 9;
+using TLevelSet = std::bitset<LevelCount + 1>;  // from 1
 constexpr int32_t LevelIndent = 240;
 constexpr int siTableOfFigures = 35;
 constexpr std::u16string_view TableBookmark = u"_Table_des_matières";
@@ -385,8 +387,8 @@ struct TTableRequest {
   TTOC_Options Options;
   std::u16string Code;
   TField* Old = nullptr;
-  bool KeepsLook = false;   // of the old one
-  bool NumberTabs = false;  // between the numbers of headings and their texts
+  bool KeepsLook = false;  // of the old one
+  TLevelSet NumberTabs;    // between the numbers of headings and their texts
   const TStyleList* TemplateStyles = nullptr;
 };
 
@@ -404,7 +406,7 @@ void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int 
     const TTabTable& own = TabManager->GetTable(format[ppTabs]);
     GiveRightTab(change, id, right,
                  request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader,
-                 request.NumberTabs);
+                 request.NumberTabs[static_cast<size_t>(level)]);
   }
   doc.ModifyStyles(std::move(change));
 }
@@ -436,7 +438,8 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
     PrepareStyles(doc, request, par, levels.Deepest);
     MarkHeadings(doc, headings);
     if (options.HasTitle && !options.Title.empty()) add(siTocTitle, options.Title);
-    for (const THeading& heading : headings) pars.Add(WriteEntry(doc, heading, options, request.NumberTabs));
+    for (const THeading& heading : headings)
+      pars.Add(WriteEntry(doc, heading, options, request.NumberTabs[static_cast<size_t>(heading.Level)]));
   }
   const int count = pars.Count();
   TField& table = *doc.NewField(fkField, ftToc, request.Code);
@@ -463,15 +466,18 @@ void MakeTable(TDocEditing& doc, const TTableRequest& request) {
   doc.Do.RunChained(ukToc, [&] { doc.Do.UpdateFields(doc.GetFieldRange(*table), ftPageRef); });
 }
 
-// Whether entries hold more tabs than the one in front of the page.
-bool HasNumberTabs(TDocEditing& doc, const TFragment& table, const TTOC_Options& options) {
+// The levels whose entries hold more tabs than the one in front of the page. One that the table doesn't have yet will
+// look like the others.
+TLevelSet FindNumberTabs(TDocEditing& doc, const TFragment& table, const TTOC_Options& options) {
   const int pageTabs = options.PageNumbers && options.RightAligned;
+  TLevelSet met, tabs;
   for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
-    const std::u16string text = doc.Pars[par]->GetText();
-    if (LevelOfEntry(doc.Pars[par]->GetStyle()) > 0 && std::ranges::count(text, char16_t{scTab}) > pageTabs)
-      return true;
+    const auto level = static_cast<size_t>(LevelOfEntry(doc.Pars[par]->GetStyle()));
+    if (level == 0) continue;
+    met.set(level);
+    if (std::ranges::count(doc.Pars[par]->GetText(), char16_t{scTab}) > pageTabs) tabs.set(level);
   }
-  return false;
+  return tabs.any() ? tabs | ~met : tabs;
 }
 
 // A heading that was written anew, or changed places with one of the same text, has another bookmark than its entry.
@@ -529,7 +535,7 @@ void RebuildTableOfContents(TDocEditing& doc, TField& table) {
                   .Code = table.Code,
                   .Old = &table,
                   .KeepsLook = true,
-                  .NumberTabs = HasNumberTabs(doc, doc.GetFieldRange(table), options)});
+                  .NumberTabs = FindNumberTabs(doc, doc.GetFieldRange(table), options)});
 }
 
 bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {

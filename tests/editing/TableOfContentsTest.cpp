@@ -172,8 +172,7 @@ TEST(TableOfContents, IsMadeAnewForAHeadingThatWasReplacedByOneOfTheSameText) {
     const std::string text = doc.TextOf(ftToc);
     const TFragment heading = doc.GetFieldRange(*doc.FindBookmark(u"Le_roman"));
     doc.Do.DeleteText(heading);
-    doc.SetCaretAt(heading.Start.Par, heading.Start.Offset);
-    Type(doc, u"Le roman");
+    doc.Do.ReplaceText({heading.Start, heading.Start}, u"Le roman");
     EXPECT_EQ(FindStaleTables(doc).size(), 1u);
     UpdateTablesAndFields(doc);
     EXPECT_EQ(doc.TextOf(ftToc), text);
@@ -249,6 +248,16 @@ TEST(TableOfContents, OfAnotherProgramKeepsTheTabsBehindItsNumbers) {
   const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
   ASSERT_EQ(tabs.Count(), 2);
   EXPECT_EQ(tabs[0].Position, 440);
+
+  TThesis chapters(  // their numbers stand in front of a space
+      R"({\rtf1\ansi{\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}{\s3\tx440 toc 1;}{\s4\tx440 toc 2;}})"
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'01\'00;}}{\listlevel\levelnfc0{\leveltext\'01\'01;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\field{\*\fldinst TOC \\o "1-3"}{\fldrslt)"
+      R"(\s3\tx440\tqr\tldot\tx9000 1 Un\tab 1\par\s4 1\tab Deux\tab 1\par}}\pard)"
+      R"(\pard\s1\ls1 Un\par\s2\ls1\ilvl1 Deux\par Trois\par})");
+  chapters.Act([&] { UpdateTablesAndFields(chapters); });
+  EXPECT_EQ(chapters.TextOf(ftToc), "1 Un\t1|1\tDeux\t1|2\tTrois\t1|");
+  EXPECT_EQ(TabManager->GetTable(chapters.Pars[0]->Format[ppTabs]).Count(), 1);
 }
 
 TEST(TableOfContents, OfAnotherProgramHasItsPagesAlsoWhereASentenceHeldItsPlace) {
