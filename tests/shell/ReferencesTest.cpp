@@ -95,6 +95,16 @@ TEST_F(ReferencesTest, ATableOfFiguresStandsBehindTheContents) {
   GeneralOptions.TocField = TGeneralOptions().TocField;
 }
 
+TEST_F(ReferencesTest, TheContentsAreReplacedWithTheirOwnSettings) {
+  TDoc& doc = Open(R"(Table des mati\'e8res\par{\field{\*\fldinst TOC \\o "1-2"}{\fldrslt Un\tab 1\par}}\pard )"
+                   R"({\field{\*\fldinst TOC \\c "Figure"}{\fldrslt Figure 1\tab 1\par}}\pard\s1 Un\par)");
+  doc.SetCaretAt(2, 0);
+  const TAnswers replace({mrYes});
+  Run(cmInsertToc, {Key(VK_RETURN)});
+  EXPECT_EQ(ParText(doc, 1), u"Un\t1");  // the title stands in front of it
+  EXPECT_EQ(GeneralOptions.TocField, TGeneralOptions().TocField);
+}
+
 TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
   TDoc& doc = Open(R"(Le chat dort.\par Un chat\par Fin\par)");
   TAnswers answers({mrOk, mrCancel, mrYes});

@@ -212,41 +212,45 @@ void TTOCForm::WriteSample(TDoc& sample) const {
                         template_->GetItemIndex() == 1 && TemplateStyles ? &*TemplateStyles : nullptr);
 }
 
+TField* FindTocOfSameHeadings(TDoc& doc, const TTOC_Options& wanted) {
+  const TList<TField*> tables = doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc);
+  const auto found = std::ranges::find_if(tables, [&](const TField* field) {
+    const TTOC_Options options = ParseTocField(field->Code);
+    return IsTocOfHeadings(doc, field->Code) && options.Styles == wanted.Styles && options.Bookmark == wanted.Bookmark;
+  });
+  return found == tables.end() ? nullptr : *found;
+}
+
 // Where the document lists the same headings already, the user may rather want to change that table. False when he gave
 // up.
 bool AskForOtherToc(TDoc& doc, const TTOC_Options& chosen, TField*& table) {
-  const TList<TField*> tables = doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc);
-  const auto other = std::ranges::find_if(tables, [&](const TField* field) {
-    const TTOC_Options options = ParseTocField(field->Code);
-    return IsTocOfHeadings(doc, field->Code) && options.Styles == chosen.Styles && options.Bookmark == chosen.Bookmark;
-  });
-  if (other == tables.end()) return true;
+  TField* const other = FindTocOfSameHeadings(doc, chosen);
+  if (!other) return true;
   const TModalResult answer = Host().ShowMessageBox(
       "Ce document contient déjà une table de ces titres.\r\rCliquez \"Oui\" pour la remplacer.\r\rCliquez \"Non\" "
       "pour "
       "en créer une deuxième.",
       bkConfirmation, bbYes | bbNo | bbCancel);
-  if (answer == mrYes) table = *other;
+  if (answer == mrYes) table = other;
   return answer != mrCancel;
 }
 
 // A table at the caret is the one that is changed, also by the command for a new one. A list of figures stays, behind
-// the new table.
+// the new table. One that may be replaced shows its settings: its title can stand in front of it.
 void EditToc(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TField* const selected = GetSelectedToc(doc);
   TField* old = selected && IsTocOfHeadings(doc, selected->Code) ? selected : nullptr;
-  const TTOC_Options options =
-      old ? AnalyseTableOfContents(doc, *old) : ParseTocField(Utf8ToWide(GeneralOptions.TocField));
-  TTOCForm form(doc, options, old ? u"" : GeneralOptions.TocTempl);
+  const TTOC_Options usual = ParseTocField(Utf8ToWide(GeneralOptions.TocField));
+  TField* const model = old ? old : FindTocOfSameHeadings(doc, usual);
+  TTOCForm form(doc, model ? AnalyseTableOfContents(doc, *model) : usual, model ? u"" : GeneralOptions.TocTempl);
   if (form.ShowModal() != mrOk) return;
   TTOC_Options chosen = form.GetOptions();
-  const bool changes = old;
-  if (!changes && !AskForOtherToc(doc, chosen, old)) return;
+  if (!old && !AskForOtherToc(doc, chosen, old)) return;
   if (selected && !old) doc.SetCaretAt(doc.GetFieldRange(*selected).Start.Par, 0, INT32_MAX, cfClearSelection);
   InsertTableOfContents(doc, chosen, old, form.TemplateStyles ? &*form.TemplateStyles : nullptr);
-  if (changes || !chosen.Styles.empty()) return;  // the next table will be one of headings, not of these figures
-  chosen.Bookmark.clear();                        // the next document won't have it
+  if (model || !chosen.Styles.empty()) return;  // the next table will be one of headings, not of these figures
+  chosen.Bookmark.clear();                      // the next document won't have it
   GeneralOptions.TocField = WideToUtf8(BuildTocField(chosen));
   GeneralOptions.TocTempl = form.TemplateFile;
 }
