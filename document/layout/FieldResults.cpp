@@ -367,6 +367,12 @@ static bool IsPartOfCaption(TDocLayout& doc, const TField& field) {
   });
 }
 
+bool IsComputedElsewhere(TDocLayout& doc, const TField& field) {
+  if (field.Kind != fkField) return false;
+  const std::string name = field.GetTypeName();
+  return name.starts_with('=') || std::ranges::count(Uncomputed, name) || IsPartOfCaption(doc, field);
+}
+
 std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place,
                                                TFieldUpdate update) {
   if (update != fuNewCode && (field.Flags & ffLocked || IsPartOfCaption(doc, field))) return std::nullopt;
@@ -376,11 +382,9 @@ std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, c
 TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field) {
   if (field.Kind != fkField || field.Flags & ffLocked) return flNone;
   if (field.IsField(ftRef) && !doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark)) return flLeadsNowhere;
-  if ((field.IsField(ftToc) && !CanRebuildToc(doc, field.Code)) || IsPartOfCaption(doc, field)) return flNotComputed;
-  if (!CanUpdateField(field)) {
-    const std::string name = field.GetTypeName();
-    return name.starts_with('=') || std::ranges::count(Uncomputed, name) ? flNotComputed : flNone;
-  }
+  if ((field.IsField(ftToc) && !CanRebuildToc(doc, field.Code)) || IsComputedElsewhere(doc, field))
+    return flNotComputed;
+  if (!CanUpdateField(field)) return flNone;
   const bool reference = field.IsField(ftPageRef) || field.IsField(ftNoteRef) || field.IsField(ftStyleRef);
   if (reference && !TFieldComputer(doc, field, {}, fuRequested).FindsItsTarget()) return flLeadsNowhere;
   return UnderstandsFieldCode(field.Type, field.Code) ? flNone : flNotComputed;

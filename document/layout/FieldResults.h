@@ -33,6 +33,8 @@ enum TFieldUpdate {
 };
 
 bool CanUpdateField(const TField& field);
+// Whether only other programs compute it: numbers of captions, references to text.
+bool IsComputedElsewhere(TDocLayout& doc, const TField& field);
 // Nothing where the old result stays (see TFieldUpdate).
 std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place = {},
                                                TFieldUpdate update = fuAutomatic);

@@ -51,8 +51,9 @@ TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) :
 void TCorrectedResults::Keep() const {
   for (const auto& [field, text] : results_) {
     if (doc_.FieldObjects.Contains(field) && doc_.GetText(doc_.GetFieldRange(*field), stPlain) != text)
-      SetLocked(doc_, *field, true);
+      KeepResult(doc_, *field);
   }
 }
 
+void KeepResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, true); }
 void ReleaseResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, false); }

@@ -25,5 +25,6 @@ class TCorrectedResults {
   std::vector<TResult> results_;
 };
 
+void KeepResult(TDocEditing& doc, TField& field);
 // From now on it follows its code again.
 void ReleaseResult(TDocEditing& doc, TField& field);

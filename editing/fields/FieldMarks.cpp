@@ -5,11 +5,14 @@
 #include <optional>
 #include <set>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/TypingInFields.h"
 #include "editing/generated/Index.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -80,12 +83,24 @@ void RenameEntry(TDocEditing& doc, TField& entry, std::u16string_view words, con
   doc.EditField(entry, BuildXEField(options));
 }
 
+// Who selects a word by the keyboard has the space behind it, too.
+TDocPos WithoutSpacesAtEnd(const TDocModel& doc, const TFragment& range) {
+  TDocPos end = range.End;
+  while (range.Start < end && end.Offset > 0 && BlankChars.Contains(doc.Pars[end.Par]->GetChar(end.Offset - 1)))
+    end.Offset--;
+  return end;
+}
+
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 
+bool OutlivesItsText(TDocLayout& doc, const TField& field) {
+  return field.Kind == fkBookmark || IsComputedElsewhere(doc, field);
+}
+
 // What becomes of the marks of a field when a range is deleted. last: its end, with the marks behind a paragraph's
-// mark.
-TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet& marks, const TFragment& range,
-                     const TDocPos& last) {
+// mark. covered: all that the field holds goes.
+TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& marks, const TFragment& range,
+                     const TDocPos& last, bool covered) {
   const bool atStart = marks.Begin == range.Start, atEnd = marks.End == last || marks.End == range.End;
   if (ReplacesMatch(doc) && (field.Kind == fkBookmark || field.IsField(ftXE))) return mfLifted;
   if (marks.IsWhole() && !atStart && !atEnd) return mfGoesWithText;
@@ -98,11 +113,12 @@ TMarkFate JudgeMarks(const TDocModel& doc, const TField& field, const TMarksMet&
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
     return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
   }
-  // References lead to a bookmark, whatever it says. Another text is no symbol any more.
-  const bool keeps = field.Kind == fkBookmark ? doc.StateFlags[sfReplacing] || doc.StateFlags[sfKeepFieldOnReplace]
-                                              : doc.StateFlags[sfKeepFieldOnReplace] &&
-                                                    !(field.IsField(ftSymbol) && doc.StateFlags[sfReplacingMatch]);
-  const bool kept = atStart && atEnd && keeps && !field.IsNotePart() && field.Kind != fkHeaderFooter;
+  // References lead to a bookmark, whatever it says, and other programs count by numbers that are corrected here.
+  // Another text is no symbol any more.
+  const bool keeps = (covered && doc.StateFlags[sfReplacing] && OutlivesItsText(doc, field)) ||
+                     (atStart && atEnd && doc.StateFlags[sfKeepFieldOnReplace] &&
+                      !(field.IsField(ftSymbol) && doc.StateFlags[sfReplacingMatch]));
+  const bool kept = keeps && !field.IsNotePart() && field.Kind != fkHeaderFooter;
   return kept ? mfLifted : mfDeleted;
 }
 
@@ -199,12 +215,16 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     }
   }
 
+  const TDocPos lastWord = WithoutSpacesAtEnd(*this, range);
+  auto typedOver = std::make_unique<TTypedOver>(*this);
   std::map<int, std::set<std::pair<const TField*, bool>>> leaving;  // by paragraph
   for (TPendingMark& mark : marks) {
     const TField& field = *mark.Field;
-    const TMarkFate fate = JudgeMarks(*this, field, met[&field], range, last);
+    const TMarksMet& own = met[&field];
+    const bool covered = own.IsWhole() && own.Begin == range.Start && *own.End >= lastWord;
+    const TMarkFate fate = JudgeMarks(*this, field, own, range, last, covered);
     if (fate == mfGoesWithText) continue;
-    if (fate == mfLifted && field.IsField(ftXE) && met[&field].IsEmpty()) {
+    if (fate == mfLifted && field.IsField(ftXE) && own.IsEmpty()) {
       const TFragment words = FindIndexedWords(*this, field.Code, mark.From);
       const bool within = range.Start <= words.Start && words.End <= range.End;
       const bool exchanged = StateFlags[sfReplacing] && words == range;  // who types another word names the same thing
@@ -212,13 +232,19 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     }
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);
-    if (fate == mfLifted && mark.End && range.Start < mark.From && range.End <= mark.From && IsRecording())
+    if (fate == mfLifted && mark.End && range.Start < mark.From && lastWord <= mark.From && IsRecording()) {
       openSteps_.back()->Flags |= ofInField;
+      typedOver->TookSpace |= mark.From < range.End;
+    }
+    typedOver->Begins |= fate == mfLifted && !mark.End && mark.From == range.Start && !own.End;
+    if (fate == mfDeleted && !mark.End && covered && range.Start.Par == range.End.Par && OutlivesItsText(*this, field))
+      typedOver->Erased.push_back(mark.Field);
     if (fate == mfDeleted && field.Kind == fkNoteRef && field.Related) orphanedNotes_.push_back(field.Related);
   }
   for (const auto& [par, tags] : leaving) {
     TakeMarksOut(*this, par, [&](const TField* field, bool end) { return tags.contains({field, end}); });
   }
+  if (typedOver->Begins || typedOver->TookSpace || !typedOver->Erased.empty()) Commit(std::move(typedOver));
 }
 
 void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {

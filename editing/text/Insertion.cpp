@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
+#include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/generated/Index.h"
 #include "editing/tables/GoingRows.h"
@@ -288,27 +289,6 @@ void TDocEditing::PrepareSelectionForTyping() {
 
 namespace {
 
-bool IsAnswer(const TField& field) { return field.Kind == fkField && field.GetTypeName() == "FORMTEXT"; }
-
-// The fields and bookmarks to which typed text belongs because it takes the place of what stood at their end: the
-// innermost last. A space at the end of a paragraph leads out of a link, for the sentence goes on.
-std::vector<TField*> FindFieldsToTypeIn(TDocEditing& doc, std::u16string_view text) {
-  const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
-  int last = doc.UndoIndex;
-  while (last >= 0 && stepAt(last)->Kind == ukAutocorrect) last--;
-  if (last < 0 || text.find(u'\r') != text.npos || !(stepAt(last)->Flags & ofInField) ||
-      stepAt(doc.UndoIndex)->CaretAfter != doc.Caret)
-    return {};
-  const bool leavesLinks = text == u" " && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
-  std::vector<TField*> fields;
-  for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
-    const bool link = field->IsField(ftHyperlink) && !leavesLinks;
-    const bool takesText = link || field->Kind == fkBookmark || IsAnswer(*field) || field->Flags & ffLocked;
-    if (takesText && field->End == doc.Caret && field->Start < field->End) fields.push_back(field);
-  }
-  return fields;
-}
-
 // The blanks that keep an answer's place, where the caret is among them.
 TFragment FindBlankAnswer(TDocEditing& doc) {
   constexpr char16_t blank = u'\u2002';
@@ -378,15 +358,16 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   UpdateInsertFormat(Caret);
   if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1);
   const TCharFormat typed = InsertFormat;
-  const std::vector<TField*> around = FindFieldsToTypeIn(*this, text);
-  const TLinksShowingAddress links(*this, {Caret, Caret}, !around.empty());
-  InsertText(text, Caret, flags);
-  for (auto field = around.rbegin(); field != around.rend(); ++field) {
-    const TDocPos start = GetFieldRange(**field).Start;
-    DeleteField(**field);
-    InsertFieldMarks(**field, {start, Caret});
-    if (IsRecording()) openSteps_.back()->Flags |= ofInField;
+  if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
+  const TFieldsToTypeIn fields(*this, text);
+  const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
+  const TDocPos from = Caret;
+  {
+    std::optional<TFlagScope> within;
+    if (fields.Beginning) within.emplace(*this, std::initializer_list{sfNoInsertMarkHandling});
+    InsertText(text, Caret, flags);
   }
+  if (fields.TakeIn(from) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   links.FollowText();
 
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;

@@ -94,7 +94,7 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
 }
 
 // "<" is Backspace. Each case begins with a selection, or a caret.
-TEST(FieldMarks, WhatIsTypedInThePlaceOfTheirEndStaysWithin) {
+TEST(FieldMarks, StayWithTheirTextWhileItIsWritten) {
   const struct {
     TFieldKind Kind;
     const char16_t* Before;
@@ -109,6 +109,16 @@ TEST(FieldMarks, WhatIsTypedInThePlaceOfTheirEndStaysWithin) {
       {fkBookmark, u"a[bcd]e", MakeCaretFragment(0, 5), u"<xy", "a[bcd]xy"},
       {fkField, u"a[b cd] e", MakeParFragment(0, 3, 5), u"x y", "a[b x y] e"},
       {fkField, u"a[b cd]", MakeParFragment(0, 3, 5), u"x y", "a[b x] y"},
+      {fkField, u"a[bcd]e", MakeCaretFragment(0, 2), u"<xy", "a[xycd]e"},
+      // The space behind them is typed over, too.
+      {fkBookmark, u"a[b cd] e", MakeParFragment(0, 3, 6), u"xy z", "a[b xy] ze"},
+      {fkBookmark, u"a[bc] d", MakeParFragment(0, 1, 4), u"xy z", "a[xy] zd"},
+      {fkBookmark, u"a[bc]d", MakeCaretFragment(0, 3), u"<<xy", "a[xy]d"},
+      // A paragraph in front of theirs is written first, and then parted from it.
+      {fkBookmark, u"[bc]d", MakeCaretFragment(0, 0), u"xy<z\r", "xz|[bc]d"},
+      {fkBookmark, u"[bc]d", MakeCaretFragment(0, 0), u"x\ry\r", "x|y|[bc]d"},
+      {fkBookmark, u"a[]b", MakeCaretFragment(0, 1), u"x\r", "ax|[]b"},
+      {fkBookmark, u"[bc]d", MakeCaretFragment(0, 1), u"x\r", "[bx|c]d"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(WideToUtf8(c.Before) + " to " + c.After);
@@ -120,7 +130,7 @@ TEST(FieldMarks, WhatIsTypedInThePlaceOfTheirEndStaysWithin) {
     if (!IsFragmentEmpty(c.Range)) doc.Select(c.Range);
     for (const char16_t& key : std::u16string_view(c.Typed)) {
       if (key == u'<')
-        doc.Do.DeleteText(MakeCharFragment(0, doc.Caret.Offset - 1));
+        doc.Do.DeleteText(MakeCharFragment(doc.Caret.Par, doc.Caret.Offset - 1));
       else
         Type(doc, {&key, 1});
     }

@@ -98,6 +98,10 @@ TEST(FieldUpdate, PrintingKeepsWhatTheUserHasCorrected) {
       {R"(CREATEDATE \\@ "d MMMM yyyy")", "2024", 7, 11, true, "le 3 mars 2024."},
       {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, false, "le 4 mars 2025."},
       {R"(FILLIN "Quand ?")", "mai 24", 2, 11, true, "le 3 mai 24."},
+      {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, true, "le 4 mars 2025."},
+      {"SEQ Figure", "41", 0, 11, false, "le 41."},
+      {"SEQ Figure", "41", 0, 11, true, "le 41."},
+      {"REF ici", "41", 0, 11, false, "le 41."},
   };
   for (const auto& [code, text, from, to, byDeleting, corrected] : cases) {
     TThesis doc("le " + Field(code, "3 mars 2025") + ".\\par");

@@ -1,0 +1,93 @@
+#include "editing/fields/TypingInFields.h"
+
+#include <algorithm>
+
+#include "document/model/FieldTypes.h"
+#include "editing/DocEditing.h"
+#include "editing/fields/CorrectedResults.h"
+#include "editing/undo/UndoKinds.h"
+
+namespace {
+
+bool TakesTypedText(const TField& field) {
+  return field.IsField(ftHyperlink) || field.Kind == fkBookmark || IsAnswer(field) || field.Flags & ffLocked;
+}
+
+// Whether all text from there to the caret was typed just now, in front of what began at that place.
+bool WasTypedInFront(const TDocEditing& doc, const TDocPos& start) {
+  int32_t offset = doc.Caret.Offset;  // of what stands behind the caret, before each step
+  for (int i = doc.UndoIndex; i >= 0 && offset > start.Offset; i--) {
+    const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
+    const bool writes = step.Kind == ukTyping || step.Kind == ukDelete || step.Kind == ukAutocorrect;
+    const TFragment before = step.SelectionBefore.IsCaretOnly() ? TFragment{step.CaretBefore, step.CaretBefore}
+                                                                : step.SelectionBefore.GetBounds();
+    const TDocPos& after = step.CaretAfter;
+    const bool here = before.Start.Par == start.Par && before.End.Par == start.Par && after.Par == start.Par;
+    if (!writes || !here || std::min(before.Start, after) < start) return false;
+    if (after.Offset <= offset) offset -= after.Offset - before.End.Offset;
+  }
+  return offset <= start.Offset;
+}
+
+}  // namespace
+
+bool IsAnswer(const TField& field) { return field.Kind == fkField && field.GetTypeName() == "FORMTEXT"; }
+
+TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text) : Doc(doc) {
+  const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
+  int last = doc.UndoIndex;
+  while (last >= 0 && stepAt(last)->Kind == ukAutocorrect) last--;
+  if (last < 0 || text.find(u'\r') != text.npos || stepAt(doc.UndoIndex)->CaretAfter != doc.Caret) return;
+  const bool space = text == u" ", ends = stepAt(last)->Flags & ofInField;
+  bool begins = false;
+  for (const auto& part : stepAt(last)->Steps) {
+    const auto* typedOver = dynamic_cast<const TTypedOver*>(part.get());
+    if (!typedOver) continue;
+    if (space && typedOver->TookSpace) return;
+    TookSpace = typedOver->TookSpace;
+    begins = typedOver->Begins;
+    if (!text.empty() && text[0] > u' ') Erased = typedOver->Erased;
+  }
+  if (!begins && !ends) return;
+  // A space at the end of a paragraph leads out of a link, for the sentence goes on.
+  const bool leavesLinks = space && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
+    if (!TakesTypedText(*field) || field->Start == field->End) continue;
+    Beginning |= begins && field->Start == doc.Caret;
+    if (ends && field->End == doc.Caret && !(leavesLinks && field->IsField(ftHyperlink))) Ending.push_back(field);
+  }
+}
+
+bool TFieldsToTypeIn::TakeIn(const TDocPos& from) const {
+  for (TField* field : Erased) {
+    Doc.InsertFieldMarks(*field, {from, Doc.Caret}, TDocEditing::LastMark, TDocEditing::FirstMark);
+    if (field->Kind == fkField) KeepResult(Doc, *field);
+  }
+  for (auto field = Ending.rbegin(); field != Ending.rend(); ++field) {
+    const TDocPos start = Doc.GetFieldRange(**field).Start;
+    Doc.DeleteField(**field);
+    Doc.InsertFieldMarks(**field, {start, Doc.Caret});
+  }
+  if (Erased.empty() && Ending.empty()) return false;
+  if (TookSpace) {
+    auto typedOver = std::make_unique<TTypedOver>(Doc);
+    typedOver->TookSpace = true;
+    Doc.Commit(std::move(typedOver));
+  }
+  return true;
+}
+
+void MoveMarksWithPushedText(TDocEditing& doc) {
+  const TDocPos caret = doc.Caret;
+  doc.Pars[caret.Par]->Normalize();
+  if (!doc.Pars[caret.Par]->Has(pfFields)) return;
+  for (TField* field : doc.CollectFieldsInRange({{caret.Par, 0}, caret})) {
+    const TFragment range = doc.GetFieldRange(*field);
+    const bool follows = field->Kind == fkBookmark || field->IsField(ftXE);
+    const bool reaches = caret < range.End || IsFragmentEmpty(range);
+    if (!follows || !reaches || range.Start.Par != caret.Par || range.Start >= caret) continue;
+    if (!WasTypedInFront(doc, range.Start)) continue;
+    doc.DeleteField(*field);
+    doc.InsertFieldMarks(*field, {caret, std::max(caret, range.End)});
+  }
+}

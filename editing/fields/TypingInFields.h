@@ -1,0 +1,41 @@
+// Which fields and bookmarks typed text belongs to, beyond those that it stands in: the ones that held what it takes
+// the place of.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "document/model/Positions.h"
+#include "editing/undo/Undo.h"
+
+class TField;
+
+// What a step that deletes text remembers for the text that will be typed in its place.
+class TTypedOver : public TSubOperation {
+ public:
+  using TSubOperation::TSubOperation;
+  void Undo() override {}  // it changes nothing itself
+
+  std::vector<TField*> Erased;  // fields and bookmarks that went because nothing was left in them: the outermost first
+  bool Begins = false;          // one lost its beginning
+  bool TookSpace = false;       // one lost its end and the space behind it: the next space leads out again
+};
+
+struct TFieldsToTypeIn {
+  TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text);  // before it is inserted at the caret
+  bool Any() const { return Beginning || !Ending.empty() || !Erased.empty(); }
+  // After it: they hold what stands from there to the caret. False when there are none, or it stands in them already.
+  bool TakeIn(const TDocPos& from) const;
+
+  TDocEditing& Doc;
+  std::vector<TField*> Ending;  // at the caret: the innermost last
+  std::vector<TField*> Erased;  // these come back
+  bool Beginning = false;       // one begins at the caret: the text goes behind its mark
+  bool TookSpace = false;
+};
+
+// Who writes a heading in front of another one may type first, and part them then. References and index entries stay
+// with the old one, as they do where the new paragraph is made first. Before the paragraph is parted at the caret.
+void MoveMarksWithPushedText(TDocEditing& doc);
+
+bool IsAnswer(const TField& field);  // that is filled in by the user
