@@ -142,7 +142,8 @@ auto GetTypingPlace(const TDoc& doc) {
 
 // Searches go on from their field, and the lists of the control board to their next entry.
 bool LeavesKeyboard(int id) {
-  const bool search = id >= cmFind && id < cmSavePictures, board = id >= cmFirstBoardPane && id <= cmCollapseAllGroups;
+  const bool search = id >= cmFind && id < cmSavePictures && id != cmReplaceAll;
+  const bool board = id >= cmFirstBoardPane && id <= cmCollapseAllGroups;
   return search || board || id == cmDeleteBookmark || id == cmDeleteIndexEntry;
 }
 

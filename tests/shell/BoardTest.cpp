@@ -417,15 +417,22 @@ TEST_F(FindPageTest, ASearchForAStyleSelectsWholeParagraphs) {
 
 TEST_F(FindPageTest, WhatWasReplacedComesBackByTheKeyOfTheText) {
   TDoc& doc = Open("le chat, un chat", pnFind);
-  User.Key('F', KeyModifiers::Ctrl);
-  User.Type(u"chat");
-  TFindReplaceForm::Get().SetText(fsReplace, u"rat");
-  Settle();
-  PressButton("Remplacer tous les résultats");
-  EXPECT_EQ(TextOf(doc), u"le rat, un rat ");
-  User.Key('Z', KeyModifiers::Ctrl);
-  Settle();
-  EXPECT_EQ(TextOf(doc), u"le chat, un chat ");
+  for (const bool byCommand : {false, true}) {
+    User.Key('F', KeyModifiers::Ctrl);
+    User.Type(u"chat");
+    TFindReplaceForm::Get().SetText(fsReplace, u"rat");
+    Settle();
+    if (byCommand) {
+      User.Later([this] { User.Key(VK_RETURN); });  // it says how many
+      ExecuteCommand(cmReplaceAll);
+    } else {
+      PressButton("Remplacer tous les résultats");
+    }
+    EXPECT_EQ(TextOf(doc), u"le rat, un rat ");
+    User.Key('Z', KeyModifiers::Ctrl);
+    Settle();
+    EXPECT_EQ(TextOf(doc), u"le chat, un chat ") << byCommand;
+  }
 }
 
 TEST_F(FindPageTest, EnterGoesToWhatStandsInHeadersOnly) {
