@@ -504,6 +504,24 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
   GetPostActions().Caret = Caret;
 }
 
+// The list in which a paragraph finds itself on another level. Bullets among numbers are a list of their own: an item
+// that leaves them counts with the numbers, and one that comes to stand among them becomes a bullet.
+static TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
+  TAutoList *own = doc.Pars[par]->GetList(), *joined = nullptr;
+  const bool inwards = level > doc.Pars[par]->Format[ppListLevel];
+  const int first = doc.GetStoryStart(doc.GetStory(par));
+  for (int before = par - 1; before >= first && doc.Pars[before]->EndsWithMark(scParEnd); before--) {
+    TAutoList* list = doc.Pars[before]->GetList();
+    const int32_t there = doc.Pars[before]->Format[ppListLevel];
+    if (!list) break;
+    if (there < level) return inwards && joined && list == own ? joined : own;
+    if (there > level || joined) continue;
+    joined = list;
+    if (!inwards) return joined;
+  }
+  return own;
+}
+
 // One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user
 // has given to all paragraphs of their new level.
 void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
@@ -520,9 +538,9 @@ void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
   count(0, Pars.Count() - 1, 1);
   const auto step = [&](int first, int last) {
     const TFragment run{{first, 0}, GetParEndPos(last)};
-    TAutoList* list = Pars[first]->GetList();
     const int level = Pars[first]->Format[ppListLevel] + delta;
-    if (!list || level < 0 || level >= TAutoList::LevelCount) return;
+    if (!Pars[first]->GetList() || level < 0 || level >= TAutoList::LevelCount) return;
+    TAutoList* list = ListOnLevel(*this, first, level);
     const TStyle* own = Pars[first]->GetStyle();
     if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList())
       return ApplyStyle(run, style);

@@ -314,3 +314,36 @@ TEST(Formatting, AnItemTakesTheIndentsThatItsNewLevelHas) {
   doc.Do.StepListLevel(1);
   EXPECT_EQ(doc.Pars[0]->Format, doc.Pars[1]->Format);
 }
+
+TEST(Formatting, AnItemJoinsTheListAmongWhoseItemsItComesToStand) {
+  const struct {
+    std::string Before, After;  // each item by its list and level
+    int Par, Delta;
+  } cases[] = {
+      {"A0 B1 B1 A0", "A0 B1 A0 A0", 2, -1}, {"A0 B1 B1 A0", "A0 B1 B1 B1", 3, 1},
+      {"A0 A1 B0 B0", "A0 A1 B0 B1", 3, 1},  {"A0 A1 B0", "A0 A1 B1", 2, 1},  // a list of its own below another
+      {"A0 -- B1", "A0 -- B0", 2, -1},
+  };
+  for (const auto& [before, after, par, delta] : cases) {
+    TTestDoc doc;
+    std::map<char, int32_t> lists = {{'-', 0}};
+    for (const char name : {'A', 'B'}) {
+      TAutoList& list = *doc.NewAutoList();
+      list.SingleLevel = false;
+      lists[name] = static_cast<int32_t>(list.Handle());
+    }
+    TDocBuilder builder(doc);
+    for (size_t at = 0; at < before.size(); at += 3)
+      builder.Par(u"a", {{ppList, lists[before[at]]}, {ppListLevel, std::max(0, before[at + 1] - '0')}});
+    doc.SetCaretAt(par, 0);
+    doc.Do.StepListLevel(delta);
+    std::string found;
+    for (int each = 0; each <= doc.GetStoryEnd(stMainText); each++) {
+      const TParFormat& format = doc.Pars[each]->Format;
+      const auto list = std::ranges::find(lists, format[ppList], [](const auto& entry) { return entry.second; });
+      found += (found.empty() ? "" : " ") + std::string{list->first};
+      found += format[ppList] > 0 ? static_cast<char>('0' + format[ppListLevel]) : '-';
+    }
+    EXPECT_EQ(found, after) << before;
+  }
+}
