@@ -140,13 +140,13 @@ void TDocEditing::MoveFieldMarks(const std::vector<TField*>& fields, const TDocP
     const TFragment range = GetFieldRange(*field);
     pars.insert({range.Start.Par, range.End.Par});
   }
-  for (const int par : pars) {
-    TakeMarksOut(*this, par, [&](const TField* field, bool end) { return moved.contains(field); });
-  }
   TContent marks;
-  for (const TField* field : fields) {
-    for (const bool end : {false, true}) marks.AddTag(MarkKind(end), field->Handle());
-  }
+  const auto take = [&](const TField* field, bool end) {
+    if (!moved.contains(field)) return false;
+    marks.AddTag(MarkKind(end), field->Handle());
+    return true;
+  };
+  for (const int par : pars) TakeMarksOut(*this, par, take);
   TPar& par = *Pars[pos.Par];
   par.Normalize();
   TContent content = par.Content;

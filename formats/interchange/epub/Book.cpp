@@ -24,17 +24,17 @@ constexpr std::pair<int, const char*> LanguageCodes[] = {
     {79, "sa"}, {80, "mn"}, {86, "gl"}, {89, "sd"}, {96, "ks"}, {97, "ne"}, {118, "la"}};
 
 // Alone in its paragraph, in front of all that is shown.
-bool BeginsBook(TDocFiles& doc, const TDocPos& picture) {
-  if (picture.Offset > 0 || doc.GetParLength(picture.Par) > 2) return false;
-  for (int par = 0; par < picture.Par; par++) {
+bool BeginsBook(TDocFiles& doc, const TShape& picture) {
+  if (!picture.IsInline() || picture.AnchorPar->Length() > 2) return false;
+  for (int par = 0; par < picture.AnchorPar->GetIndex(); par++) {
     if (doc.GetParLength(par) > 1 && !IsStruckHeading(doc, par)) return false;
   }
   return true;
 }
 
 // A picture of the text stays there too.
-TShape* CopyToFront(TDocFiles& doc, const TDocPos& picture) {
-  std::unique_ptr<TShape> copy = CopyShape(*doc.GetShapeAt(picture), doc);
+TShape* CopyToFront(TDocFiles& doc, const TShape& picture) {
+  std::unique_ptr<TShape> copy = CopyShape(picture, doc);
   copy->Props.WrapKind = wkInline;
   TPar& par = *doc.InsertPar(0, stMainText);
   TShape* cover = doc.Shapes.Add(std::move(copy));
@@ -53,8 +53,8 @@ TBook::TBook(TDocFiles& source) : Doc(html::MakeExportCopy(source)), Language(Do
     Doc->PaginateAll();  // notes get the numbers that they have on paper
     Doc->FreeLayout();
   }
-  if (const std::optional<TDocPos> place = FindCover(*Doc)) {
-    TShape* cover = BeginsBook(*Doc, *place) ? Doc->GetShapeAt(*place) : CopyToFront(*Doc, *place);
+  if (TShape* cover = FindCover(*Doc)) {
+    if (!BeginsBook(*Doc, *cover)) cover = CopyToFront(*Doc, *cover);
     cover->Props.UniformScale = true;
     Cover = cover;
   }

@@ -17,7 +17,38 @@ bool IsCoverCandidate(const TShape* shape) {
   return shape->Props.UniformScale || (size.cx >= Smallest && size.cy >= Smallest);
 }
 
-void ChangeCover(TDocFiles& doc, const std::function<TFragment()>& change) {
+TShape* ShapeOf(const TContentItem& item) {
+  if (item.IsTag(tkShape)) return TShape::FromHandle(item.Value);
+  return item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value)->Shape : nullptr;
+}
+
+TShape* FirstPictureIn(TDocFiles& doc, const TField& bookmark) {
+  TPar& par = *doc.Pars[doc.GetFieldRange(bookmark).Start.Par];
+  par.Normalize();
+  bool within = false;
+  for (const TContentItem& item : par.Content) {
+    if (item.IsField() && item.Value == bookmark.Handle()) {
+      if (within) break;
+      within = true;
+    } else if (TShape* shape = within ? ShapeOf(item) : nullptr) {
+      return shape;
+    }
+  }
+  return nullptr;
+}
+
+// How many marks of fields stand at the place of a floating picture, in front of its anchor.
+int MarksBefore(const TShape& picture) {
+  int marks = 0;
+  for (const TContentItem& item : picture.AnchorPar->Content) {
+    if (ShapeOf(item) == &picture) break;
+    marks = item.Length() > 0 ? 0 : marks + item.IsField();
+  }
+  return marks;
+}
+
+// mark: sets the bookmark that it is given.
+void ChangeCover(TDocFiles& doc, const std::function<void(TField&)>& mark) {
   doc.LeaveHeaderFooter();
   doc.Do.Run(daInsertBookmark, [&] {
     TDocPos caret = doc.Caret;
@@ -25,8 +56,7 @@ void ChangeCover(TDocFiles& doc, const std::function<TFragment()>& change) {
     const int before = doc.Pars.Count();
     if (TField* old = doc.FindBookmark(CoverBookmark)) doc.DeleteField(*old);
     doc.Selection.Reset();
-    const TFragment cover = change();
-    doc.InsertFieldMarks(*doc.NewField(fkBookmark, 0, CoverBookmark), cover);
+    mark(*doc.NewField(fkBookmark, 0, CoverBookmark));
     const int added = doc.Pars.Count() - before;
     caret.Par += added;
     for (int i = 0; i < selection.Count() && !selection.IsCaretOnly(); i++) {
@@ -46,37 +76,42 @@ bool IsStruckHeading(TDocFiles& doc, int par) {
   return heading.GetPlainFormat(heading.GetChar(0) == scPageBreak ? 2 : 1)[cpStrikeout] == 1;
 }
 
-std::optional<TDocPos> FindCover(TDocFiles& doc) {
+TShape* FindCover(TDocFiles& doc) {
   if (const TField* bookmark = doc.FindBookmark(CoverBookmark)) {
-    const TFragment range = doc.GetFieldRange(*bookmark);
-    const TShape* shape = range.Start < range.End ? doc.GetShapeAt(range.Start) : nullptr;
-    return shape && !shape->IsHorizontalRule() ? std::optional(range.Start) : std::nullopt;
+    TShape* shape = FirstPictureIn(doc, *bookmark);
+    return shape && !shape->IsHorizontalRule() ? shape : nullptr;
   }
   const TDocPos first{IsStruckHeading(doc, 0) ? 1 : 0, 0};
   if (first.Par > doc.GetStoryEnd(stMainText) || doc.IsInTable(first.Par) || doc.GetParLength(first.Par) != 2)
-    return {};
-  return IsCoverCandidate(doc.GetShapeAt(first)) ? std::optional(first) : std::nullopt;
+    return nullptr;
+  doc.Pars[first.Par]->Normalize();
+  TShape* shape = doc.GetShapeAt(first);
+  return IsCoverCandidate(shape) ? shape : nullptr;
 }
 
-std::vector<TDocPos> ListAvailableCovers(TDocFiles& doc) {
+std::vector<TShape*> ListAvailableCovers(TDocFiles& doc) {
   constexpr size_t Most = 10;
-  std::vector<TDocPos> covers;
+  std::vector<TShape*> covers;
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    int32_t offset = 0;
+    doc.Pars[par]->Normalize();
     for (const TContentItem& item : doc.Pars[par]->Content) {
-      const bool wanted = item.IsTag(tkShape) && covers.size() < Most && !doc.IsInTable(par);
-      if (wanted && IsCoverCandidate(TShape::FromHandle(item.Value))) covers.push_back({par, offset});
-      offset += item.Length();
+      TShape* shape = ShapeOf(item);
+      if (covers.size() < Most && !doc.IsInTable(par) && IsCoverCandidate(shape)) covers.push_back(shape);
     }
   }
-  const std::optional<TDocPos> cover = FindCover(doc);
-  if (cover && std::ranges::count(covers, *cover) == 0) covers.push_back(*cover);
+  TShape* cover = FindCover(doc);
+  if (cover && std::ranges::count(covers, cover) == 0) covers.push_back(cover);
   return covers;
 }
 
-void ChooseCover(TDocFiles& doc, std::optional<TDocPos> picture) {
-  ChangeCover(doc, [&] {
-    return picture ? MakeParFragment(picture->Par, picture->Offset, picture->Offset + 1) : MakeCaretFragment(0, 0);
+void ChooseCover(TDocFiles& doc, const TShape* picture) {
+  ChangeCover(doc, [&](TField& bookmark) {
+    if (!picture) return doc.InsertFieldMarks(bookmark, MakeCaretFragment(0, 0), 0, 1);
+    const TDocPos place{picture->AnchorPar->GetIndex(), picture->AnchorChar};
+    if (picture->IsInline())
+      return doc.InsertFieldMarks(bookmark, MakeParFragment(place.Par, place.Offset, place.Offset + 1));
+    const int order = MarksBefore(*picture);
+    doc.InsertFieldMarks(bookmark, {place, place}, order, order + 3);  // with the two of the anchor inside
   });
 }
 
@@ -84,7 +119,7 @@ void InsertCover(TDocFiles& doc, const std::u16string& pictureFile) {
   TShape* shape = doc.CreatePictureShape(pictureFile);
   if (!shape) throw EAbort();
   shape->Props.UniformScale = true;
-  ChangeCover(doc, [&] {
+  ChangeCover(doc, [&](TField& bookmark) {
     TParFormat centred = DefaultParFormat();
     centred.Set(ppAlignment, paCenter);
     auto par = std::make_unique<TPar>(doc);
@@ -94,6 +129,6 @@ void InsertCover(TDocFiles& doc, const std::u16string& pictureFile) {
     TParList pars;
     pars.Add(std::move(par));
     doc.ReplacePars(0, 0, std::move(pars), stMainText);
-    return MakeParFragment(0, 0, 1);
+    doc.InsertFieldMarks(bookmark, MakeParFragment(0, 0, 1));
   });
 }

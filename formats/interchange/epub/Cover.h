@@ -2,17 +2,16 @@
 // picture at the very start is.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "formats/DocFiles.h"
 
-std::optional<TDocPos> FindCover(TDocFiles& doc);
-std::vector<TDocPos> ListAvailableCovers(TDocFiles& doc);  // the first large pictures, and the cover
+TShape* FindCover(TDocFiles& doc);                         // null when there is none
+std::vector<TShape*> ListAvailableCovers(TDocFiles& doc);  // the first large pictures, and the cover
 
 // Each is one action.
-void ChooseCover(TDocFiles& doc, std::optional<TDocPos> picture);
+void ChooseCover(TDocFiles& doc, const TShape* picture);  // null: none
 void InsertCover(TDocFiles& doc,
                  const std::u16string& pictureFile);  // as a new first paragraph; EAbort when it is none
 

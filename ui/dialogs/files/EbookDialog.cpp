@@ -105,10 +105,10 @@ class TCoverBox : public TComboBox {
     DropDownCount = 5;
     covers_.emplace_back();
     Items.Add("Aucun(e)");
-    const std::optional<TDocPos> present = FindCover(doc);
-    for (const TDocPos& place : ListAvailableCovers(doc)) {
-      if (place == present) current_ = Items.Count();
-      covers_.push_back({MakeThumbnail(doc.GetShapeAt(place)->Graphic->Load()), place});
+    const TShape* present = FindCover(doc);
+    for (const TShape* picture : ListAvailableCovers(doc)) {
+      if (picture == present) current_ = Items.Count();
+      covers_.push_back({MakeThumbnail(picture->Graphic->Load()), picture});
       Items.Add("");
     }
     Items.Add("Choisir un\r\nfichier...");
@@ -120,7 +120,7 @@ class TCoverBox : public TComboBox {
   void Apply(TDoc& doc) const {
     if (chosen_ == current_) return;
     if (ChosenFile().empty())
-      ChooseCover(doc, covers_[static_cast<size_t>(chosen_)].Place);
+      ChooseCover(doc, covers_[static_cast<size_t>(chosen_)].Picture);
     else
       InsertCover(doc, ChosenFile());
   }
@@ -153,7 +153,7 @@ class TCoverBox : public TComboBox {
  private:
   struct TAvailableCover {
     std::unique_ptr<TBitmap> Thumbnail;
-    std::optional<TDocPos> Place;
+    const TShape* Picture = nullptr;
     std::u16string FileName;
   };
 
@@ -177,7 +177,7 @@ class TCoverBox : public TComboBox {
       Items.Insert(Items.Count() - 1, "");
       covers_.emplace_back();
     }
-    covers_.back() = {MakeThumbnail(picture.GetGraphic()), std::nullopt, file};
+    covers_.back() = {MakeThumbnail(picture.GetGraphic()), nullptr, file};
     SetItemIndex(chosen_ = static_cast<int>(covers_.size()) - 1);
     Invalidate();
   }
