@@ -18,6 +18,7 @@ bool HasFieldSwitch(std::u16string_view code, char16_t letter);
 struct THyperlink {
   std::u16string Target, Anchor, Tooltip;
 };
+// A picture in the text that is a link is the result of such a field. A floating one has the code in its anchor.
 THyperlink ParseHyperlinkField(std::u16string_view code);
 std::u16string BuildHyperlinkField(const THyperlink& link);
 

@@ -6,6 +6,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
@@ -54,6 +55,26 @@ class TChangeShapeZOrderOperation : public TSubOperation {
 };
 
 enum TAlign : int32_t { alAbsolute, alLeft, alCentre, alRight };
+
+// Those that hold nothing but the anchor of a shape, and so name the shape.
+std::vector<TField*> BookmarksOf(const TShape& shape) {
+  const TContent& content = shape.AnchorPar->Content;
+  int32_t before = 0, behind = 0;
+  for (const TContentItem& item : content) {
+    if (!item.IsField() || item.Value != static_cast<uint32_t>(shape.AnchorField->Handle())) continue;
+    (item.Kind == tkFieldBegin ? before : behind) = item.Kind == tkFieldBegin ? item.Unit : item.EndUnit();
+  }
+  std::vector<TField*> bookmarks;
+  while (before > 0 && behind < content.UnitCount()) {
+    const TContentItem begin = content.ItemBefore(before), end = content.ItemAt(behind);
+    if (!begin.IsTag(tkFieldBegin) || !end.IsTag(tkFieldEnd) || begin.Value != end.Value) break;
+    TField* field = TField::FromHandle(begin.Value);
+    if (field->Kind == fkBookmark) bookmarks.push_back(field);
+    before = begin.Unit;
+    behind = end.EndUnit();
+  }
+  return bookmarks;
+}
 
 bool Hugs(int32_t wrapKind) { return wrapKind == wkTight || wrapKind == wkThrough; }
 
@@ -155,30 +176,40 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
 
   TContent content;
   if (floats) {
+    const TDocPos place{anchor->GetIndex(), shape.AnchorChar};
+    const TField* link = FindFieldOfType(place, ftHyperlink);
     TField* field = NewField(fkShapeAnchor);
     field->Shape = &shape;
+    if (link) field->Code = link->Code;
+    const bool alone = link && GetFieldRange(*link) == MakeParFragment(place.Par, place.Offset, place.Offset + 1);
     for (const TContentItem& item : anchor->Content) {
-      if (!item.IsTag(tkShape) || item.Value != static_cast<uint32_t>(shape.Handle())) continue;
-      content = anchor->Content;
-      content.Delete(item.Unit, TContent::TagUnits);
-      content.InsertTag(item.Unit, tkFieldEnd, field->Handle());
-      content.InsertTag(item.Unit, tkFieldBegin, field->Handle());
-      break;
+      if (alone && item.IsField() && item.Value == static_cast<uint32_t>(link->Handle())) continue;
+      if (item.IsTag(tkShape) && item.Value == static_cast<uint32_t>(shape.Handle())) {
+        for (const TTagKind tag : {tkFieldBegin, tkFieldEnd}) content.AddTag(tag, field->Handle());
+      } else {
+        content.Add(anchor->Content, item.Unit, item.EndUnit() - item.Unit);
+      }
     }
   } else if (shape.AnchorField) {
     const uint32_t field = shape.AnchorField->Handle();
-    int32_t place = -1;
+    const std::u16string& code = shape.AnchorField->Code;
+    int32_t unit = -1, openLinks = 0;
     for (const TContentItem& item : anchor->Content) {
       const bool tag = item.IsField() && item.Value == field;
-      if (tag && place < 0) place = content.UnitCount();
+      if (tag && unit < 0) unit = content.UnitCount();
+      if (unit < 0 && item.IsField() && TField::FromHandle(item.Value)->IsField(ftHyperlink))
+        openLinks += item.Kind == tkFieldBegin ? 1 : -1;
       if (tag) continue;
       content.Add(anchor->Content, item.Unit, item.EndUnit() - item.Unit);
     }
-    if (place >= 0) {
+    if (unit >= 0) {
       TContent picture;  // before the first character, the look of the text is not said yet
       if (shape.AnchorChar == 0) picture.AddFormat(anchor->GetPlainFormat(1), DefaultCharFormat());
+      const TField* link = code.empty() || openLinks > 0 ? nullptr : NewField(fkField, ftHyperlink, code);
+      if (link) picture.AddTag(tkFieldBegin, link->Handle());
       picture.AddTag(tkShape, shape.Handle());
-      content.Insert(place, picture);
+      if (link) picture.AddTag(tkFieldEnd, link->Handle());
+      content.Insert(unit, picture);
     }
   }
   if (!content.IsEmpty()) SetParContent(anchor->GetIndex(), std::move(content));
@@ -215,6 +246,7 @@ void TDocEditing::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& 
       continue;
     InvalidateFromPar(std::min(anchor.Par, shape->AnchorPar->GetIndex()));
     moved.push_back(shape->AnchorField);
+    for (TField* bookmark : BookmarksOf(*shape)) moved.push_back(bookmark);
   }
   if (moved.empty()) return;
   const TList<TShape*> selected = SelectedShapes;

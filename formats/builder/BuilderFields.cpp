@@ -81,6 +81,22 @@ std::u16string TakeOutText(TContent& content, const TField& field) {
   return text;
 }
 
+// Those that are anchored in a field that is still open at the end of the content. False when there are none.
+bool LinkFloatingShapes(const TContent& content, const TField& link) {
+  bool any = false;
+  for (int32_t unit = content.UnitCount(); unit > 0;) {
+    const TContentItem item = content.ItemBefore(unit);
+    unit = item.Unit;
+    if (!item.IsTag(tkFieldBegin)) continue;
+    if (item.Value == link.Handle()) break;
+    TField* anchor = TField::FromHandle(item.Value);
+    if (anchor->Kind != fkShapeAnchor) continue;
+    if (anchor->Code.empty()) anchor->Code = link.Code;
+    any = true;
+  }
+  return any;
+}
+
 bool IsTable(int type) { return type == ftToc || type == ftIndex; }
 
 void EndTableBehindMark(TPar& par) {
@@ -259,6 +275,7 @@ void TLoadBuilder::FillEmptyField(TField& field) {
       AddShape(BlankPicture(doc_));
       break;
     case ftHyperlink: {
+      if (LinkFloatingShapes(content, field)) return drop();
       // A picture in front of an empty link is what the link is on.
       int32_t begin = content.UnitCount();
       while (begin > 0 && !content.ItemBefore(begin).IsTag(tkFieldBegin)) begin = content.ItemBefore(begin).Unit;

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "tests/helpers/DocBuilder.h"
@@ -60,6 +61,25 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   Doc.Do.MoveShapeAnchors({shape}, {0, 0});
   Wrap(shape, wkInline);
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "{Bold 1}{shape}avant¶");
+}
+
+TEST_F(ShapeFormats, ItsLinkAndItsBookmarksStayWithAPicture) {
+  TField* bookmark = Builder.Text(u"ab").Begin(fkBookmark, 0, u"signet");
+  TField* link = Builder.Begin(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"");
+  TShape* shape = Builder.Shape(1440, 1440);
+  Builder.End(link).End(bookmark).Par(u"cd").Par(u"ef");
+  Doc.PaginateAll();
+  const std::string before = DumpPar(*Doc.Pars[0]);
+  Wrap(shape, wkSquare);
+  EXPECT_EQ(DumpPar(*Doc.Pars[0]), "ab{bookmark}{shape anchor}{/shape anchor}{/bookmark}cd¶");
+  EXPECT_EQ(shape->AnchorField->Code, link->Code);
+  Doc.Do.MoveShapeAnchors({shape}, {1, 1});
+  EXPECT_EQ(DumpPar(*Doc.Pars[1]), "e{bookmark}{shape anchor}{/shape anchor}{/bookmark}f¶");
+  Wrap(shape, wkInline);
+  EXPECT_EQ(DumpPar(*Doc.Pars[1]), "e{bookmark}{field}{shape}{/field}{/bookmark}f¶");
+  EXPECT_EQ(Doc.FindFieldOfType({1, 1}, ftHyperlink)->Code, link->Code);
+  Doc.UndoAll();
+  EXPECT_EQ(DumpPar(*Doc.Pars[0]), before);
 }
 
 TEST_F(ShapeFormats, InADraftOneIsMovedToEitherSideOrTheMiddle) {

@@ -38,6 +38,8 @@ std::string Link(std::string_view code, std::string_view text) {
   return "{\\field{\\*\\fldinst HYPERLINK " + std::string(code) + "}{\\fldrslt " + std::string(text) + "}}";
 }
 
+std::string Floating(int side) { return "{\\shp{\\*\\shpinst\\shpwr2{\\sp{\\sn pib}{\\sv " + Picture(side) + "}}}}"; }
+
 const std::string Start =
     "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}{\\f3 Liberation "
     "Sans;}}"
@@ -100,6 +102,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
        "margin-left:30pt;margin-right:10pt;\">\r\n<p style=\"text-indent:-20pt;margin-left:20pt\">c"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\fi-400\\li600 e",
        "<p style=\"margin-left:10pt\"><span style=\"float:left"},
+      {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\sl-400\\slmult0 e", "height:50pt;line-height:100pt\">L"},
       {"a\\tab b\\line\\tab c", "<br>&nbsp;&nbsp;&nbsp;&nbsp;"},
       {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
@@ -119,6 +122,8 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {Link("\"geo:48.85,2.35\"", "a"), "href=\"geo:48.85,2.35\""},
       {Link("\"/archives/2024\"", "a"), "href=\"/archives/2024\""},
       {Link("\"/\"", "a"), "href=\"/\""},
+      {Link("\"https://\\u20363?.jp/\\u233?\"", "a"), "href=\"https://例.jp/%C3%A9\""},
+      {Link("\"http://a.fr\"", Floating(200)) + "b", "<p><a href=\"http://a.fr\"><img alt=\"\" src="},
       {Link("\"//cdn.a.org/x%2Fy\"", "a"), "href=\"//cdn.a.org/x%2Fy\""},
       {Link("\"?id=3&x=a.fr\"", "a"), "href=\"?id=3&amp;x=a.fr\""},
       {Link("\"" + WideToUtf8(Folder) + "source/100%25.rtf\"", "a"), "href=\"source/100%2525.rtf\""},
@@ -255,10 +260,10 @@ TEST_F(ExportTest, FontsAreEmbeddedUnlessTheyAreExcepted) {
 TEST_F(ExportTest, TheChoiceOfACoverIsOneStep) {
   TDoc& doc = Load(Picture(300) + "\\par texte" + Picture(200) + Picture(100) + "\\par");
   const std::string before = DescribeDocument(doc);
-  EXPECT_EQ(ListAvailableCovers(doc), (std::vector<TDocPos>{{0, 0}, {1, 5}}));
-  ChooseCover(doc, std::nullopt);
+  EXPECT_EQ(ListAvailableCovers(doc), (std::vector{doc.Shapes[0], doc.Shapes[1]}));
+  ChooseCover(doc, nullptr);
   EXPECT_FALSE(Book(doc).contains("Ops/cover.css"));
-  ChooseCover(doc, TDocPos{1, 5});
+  ChooseCover(doc, doc.Shapes[1]);
   auto files = Book(doc);
   EXPECT_HOLDS(files["Ops/001.html"], "cover.jpg");
   EXPECT_HOLDS(files["Ops/002.html"], "texte<a id=\"a0\"></a><img");
@@ -267,6 +272,20 @@ TEST_F(ExportTest, TheChoiceOfACoverIsOneStep) {
   EXPECT_HOLDS(Book(doc)["Ops/001.html"], "cover.jpg");
   for (int step = 0; step < 3; step++) doc.Undo();
   EXPECT_EQ(DescribeDocument(doc), before);
+}
+
+TEST_F(ExportTest, ACoverMayFloat) {
+  TDoc& doc = Load(Floating(200) + Floating(300) + "texte" + Picture(200) + "\\par");
+  EXPECT_EQ(ListAvailableCovers(doc).size(), 3u);
+  for (const TShape* picture : std::vector<TShape*>{nullptr, doc.Shapes[1], doc.Shapes[0], doc.Shapes[2]}) {
+    ChooseCover(doc, picture);
+    EXPECT_EQ(FindCover(doc), picture);
+    EXPECT_EQ(Book(doc).contains("Ops/images/cover.jpg"), picture != nullptr);
+  }
+  TShapeProps props = doc.Shapes[2]->Props;
+  props.WrapKind = wkSquare;
+  doc.Do.FormatShapes({{doc.Shapes[2], props}});
+  EXPECT_EQ(FindCover(doc), doc.Shapes[2]);
 }
 
 TEST_F(ExportTest, NoFileOfABookIsTooLarge) {

@@ -316,6 +316,25 @@ TEST(HtmlReader, Tables) {
   EXPECT_FALSE(doc->GetTableRows(0)[0]->Cells[1].Borders[sideLeft].IsVisible());
 }
 
+TEST(HtmlReader, AFloatingPictureMayBeALink) {
+  const auto picture = [](const std::string& attributes) { return "<img " + attributes + " src='" + Png + "'>"; };
+  const std::string floating = picture("style='float:right'");
+  const std::pair<std::string, const char*> cases[] = {
+      {"<p><a href=x>" + floating + "</a>texte", "texte¶"},
+      {"<p><a href=x style='float:left'>" + picture("") + "</a>texte", "texte¶"},
+      {"<p><a href=x>" + picture("align=left") + "un</a> texte", "un texte¶"},
+      {"<p>" + floating + "<a href=x></a>texte", " texte¶"},
+  };
+  for (const auto& [page, text] : cases) {
+    const std::unique_ptr<TDoc> doc = Read(page);
+    EXPECT_EQ(Outline(*doc), text) << page;
+    const TField* anchor = doc->Shapes[0]->AnchorField;
+    ASSERT_TRUE(anchor) << page;
+    EXPECT_EQ(anchor->Code, &page == &cases[3].first ? u"" : u"HYPERLINK \"x\"") << page;
+    EXPECT_EQ(!doc->CollectFields(doc->GetMainTextRange(), fkField, ftHyperlink).IsEmpty(), &page >= &cases[2].first);
+  }
+}
+
 TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   const std::unique_ptr<TDoc> doc = Read("<img style='float:right' width=1200 src='" + Png + "'>x");
   ASSERT_EQ(doc->Shapes.Count(), 1);

@@ -59,11 +59,12 @@ TXMLTree NewRelationships() {
   return tree;
 }
 
-void AddRelationship(TXMLTree& tree, std::string_view id, std::string_view type, std::string_view target) {
+TXML* AddRelationship(TXMLTree& tree, std::string_view id, std::string_view type, std::string_view target) {
   TXML* entry = tree->AddChild("Relationship");
   entry->AddAttr("Id", id);
   entry->AddAttr("Type", type);
   entry->AddAttr("Target", target);
+  return entry;
 }
 
 std::string_view MainPartType(std::u16string_view fileName) {
@@ -124,13 +125,18 @@ TOutputPart& TOutput::NewPart(std::string name, std::string_view contentType, st
   return parts_.back();
 }
 
-std::string TOutput::Relate(TOutputPart& from, std::string_view type, const std::string& target) {
+std::string TOutput::Relate(TOutputPart& from, std::string_view type, const std::string& target, bool external) {
   std::string& id = from.Ids[target];
   if (id.empty()) {
     id = "rId" + std::to_string(relationshipCount_++);
-    AddRelationship(from.Relationships, id, OoxmlRelNamespace("/" + std::string(type)), target);
+    TXML* entry = AddRelationship(from.Relationships, id, OoxmlRelNamespace("/" + std::string(type)), target);
+    if (external) entry->AddAttr("TargetMode", "External");
   }
   return id;
+}
+
+std::string TOutput::AddLink(TOutputPart& from, const std::string& address) {
+  return Relate(from, "hyperlink", address, true);
 }
 
 TOutputPart& TOutput::AddPart(std::string_view kind, std::string_view root, std::string_view name) {

@@ -29,12 +29,13 @@ class TOutput {
   TXML* AddExtendedProperties();
   // The id under which a part knows the picture; equal pictures are stored once. Empty when it has no bytes.
   std::string AddPicture(TOutputPart& from, TShape& shape);
+  std::string AddLink(TOutputPart& from, const std::string& address);
 
   std::string Pack();
 
  private:
   TOutputPart& NewPart(std::string name, std::string_view contentType, std::string_view root);
-  std::string Relate(TOutputPart& from, std::string_view type, const std::string& target);
+  std::string Relate(TOutputPart& from, std::string_view type, const std::string& target, bool external = false);
   void AddDefaultType(std::string_view extension, std::string_view contentType);
 
   TXMLTree types_, relationships_;

@@ -88,15 +88,14 @@ void TReader::Drawing(const TXML* node) {
   const TXML* about = placement->FindChild("wp:docPr");
   std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(placement->FindChild("wp:extent")));
   const THyperlink link = LinkOf(about, *at_.Part);
-  const bool linked = (!link.Target.empty() || !link.Anchor.empty()) && !builder_.InField(ftHyperlink);
-  if (shape) ReadPlacement(*shape, placement);
-  const bool keepsLink = linked && shape && shape->IsInline();
-  if (linked && !keepsLink) builder_.Lose(lkPictureLook);
   if (!shape) return;
+  ReadPlacement(*shape, placement);
   ReadDescription(*shape, about);
-  if (keepsLink) builder_.BeginField(BuildHyperlinkField(link));
+  const bool linked =
+      (!link.Target.empty() || !link.Anchor.empty()) && !(shape->IsInline() && builder_.InField(ftHyperlink));
+  if (linked) builder_.BeginField(BuildHyperlinkField(link));
   builder_.AddShape(std::move(shape));
-  if (keepsLink) builder_.EndField();
+  if (linked) builder_.EndField();
 }
 
 void TReader::ShapeContents(const TXML* node) {

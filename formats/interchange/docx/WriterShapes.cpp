@@ -1,6 +1,9 @@
 // Pictures as DrawingML; rules and picture bullets as VML, which alone knows them.
+#include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
 #include "formats/interchange/docx/Writer.h"
+#include "formats/interchange/html/Markup.h"
+#include "foundation/text/Text.h"
 
 namespace docx {
 
@@ -91,6 +94,16 @@ TXML* AddIdentity(TXML* parent, std::string_view name, int id) {
   return node;
 }
 
+// As a URL, which is all that others take. Empty for what they would refuse.
+std::string AddressOf(const THyperlink& link) {
+  const std::string anchor = link.Anchor.empty() ? "" : "#" + html::HtmlUrlPath(link.Anchor);
+  if (link.Target.empty()) return anchor;
+  const std::string address = html::IsFileTarget(link.Target)
+                                  ? html::HtmlUrlPath(link.Target)
+                                  : ReplaceTextA(html::WebAddress(link.Target), "&amp;", "&");
+  return address.empty() ? address : address + anchor;
+}
+
 void WriteGraphic(TXML* placement, std::string_view relationship, SIZE size) {
   TXML* graphic = placement->AddChild("a:graphic");
   graphic->AddSchemaAttr("xmlns:a", DrawingNamespace);
@@ -140,6 +153,13 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
   TXML* about = AddIdentity(placement, "wp:docPr", ++drawingCount_);
   if (!props.Description.empty()) about->AddAttrW("descr", props.Description);
   if (!props.Title.empty()) about->AddAttrW("title", props.Title);
+  const THyperlink link = ParseHyperlinkField(shape.AnchorField ? shape.AnchorField->Code : u"");
+  if (const std::string address = AddressOf(link); !address.empty()) {
+    TXML* click = about->AddChild("a:hlinkClick");
+    click->AddSchemaAttr("xmlns:a", DrawingNamespace);
+    click->AddAttr("r:id", out_.AddLink(*story_->Part, address));
+    if (!link.Tooltip.empty()) click->AddAttrW("tooltip", link.Tooltip);
+  }
   if (props.HasProp(spLockAspectRatio)) {
     TXML* locks = placement->AddChild("wp:cNvGraphicFramePr")->AddChild("a:graphicFrameLocks");
     locks->AddSchemaAttr("xmlns:a", DrawingNamespace);

@@ -185,7 +185,7 @@ class TChapterWriter : html::TWalk {
   TTags TagsOf(const TCharFormat& whole) override {
     TCharFormat format = NormalizeEbookCharFormat(whole);
     if (dropCap_) format[cpOffset] = 0;
-    const std::string look = isCover_ ? "" : written_.Styles.RunClass(level_, format, lineSpacing_);
+    const std::string look = isCover_ ? "" : written_.Styles.RunClass(level_, format, dropCap_ ? Unset : lineSpacing_);
     return look.empty() ? TTags() : TTags{"<span class=\"" + look + "\">", "</span>"};
   }
 
@@ -280,6 +280,7 @@ class TChapterWriter : html::TWalk {
   // --- Borders and tables
 
   std::string Length(int32_t twips) override { return TwipsToEm(twips); }
+  std::string LengthInText(int32_t twips) override { return TwipsToEm(twips, written_.Styles.SizeOf(level_)); }
 
   std::string BorderToCss(std::string_view name, const TBorder& border) override {
     if (!border.IsVisible()) return std::string(name) + ":none;";

@@ -23,6 +23,8 @@ class TStyleSheet {
  public:
   void SetBase(int level, TCharFormat format);  // its most frequent one; before any class is asked for
 
+  int32_t SizeOf(int level) const { return bases_[static_cast<size_t>(level)][cpSize]; }
+
   // They answer the name of a class, which is added when it is new.
   std::string ParClass(int level, const TParFormat& format);
   std::string ItemClass(TParFormat format, std::string_view type);

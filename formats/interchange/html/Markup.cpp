@@ -37,10 +37,10 @@ std::string Escape(std::u16string_view text, bool attribute) {
   return escaped;
 }
 
-std::string PercentEncoded(std::string_view text, std::string_view kept) {
+std::string PercentEncoded(std::string_view text, std::string_view kept, bool asciiOnly = false) {
   std::string encoded;
   for (const char c : text) {
-    if (IsLetterOrDigit(c) || kept.find(c) != kept.npos)
+    if (IsLetterOrDigit(c) || kept.find(c) != kept.npos || (asciiOnly && c & 0x80))
       encoded += c;
     else
       encoded += "%" + HexOf(c);
@@ -48,12 +48,18 @@ std::string PercentEncoded(std::string_view text, std::string_view kept) {
   return encoded;
 }
 
-// Its escapes stay as they are.
+// Its escapes stay as they are, and so do the letters of its host, where escapes mean nothing.
 std::string EncodedAddress(std::string address) {
   for (size_t at = 0; (at = address.find('%', at)) != address.npos; at++) {
     if (HexToBytes(address.substr(at + 1, 2)).size() != 1) address.insert(at + 1, "25");
   }
-  return ReplaceTextA(PercentEncoded(address, "/-._~%:?#@!$&()*+,;="), "&", "&amp;");
+  constexpr std::string_view Kept = "/-._~%:?#@!$&()*+,;=";
+  const size_t slash = std::min(address.find_first_of("/?#"), address.size());
+  const bool hasHost = address.compare(slash, 2, "//") == 0;
+  const size_t path = std::min(hasHost ? address.find_first_of("/?#", slash + 2) : 0, address.size());
+  const std::string_view all = address;
+  return ReplaceTextA(PercentEncoded(all.substr(0, path), Kept, true) + PercentEncoded(all.substr(path), Kept), "&",
+                      "&amp;");
 }
 
 // The scheme in lower case. The letter of a drive is none, nor a host in front of its port.

@@ -236,13 +236,15 @@ void TReader::ConvertContent(const TNode& node, const TDeclarations& declaration
   if (linked) AddOpenBreak();
   if (linked) builder_.BeginField(BuildHyperlinkField(link));
   const auto start = Place();
+  const int shapes = context_.Doc.Shapes.Count();
   if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote)}, scope);
   if (node.Is("br")) BreakLine();
   if (node.Is("hr")) AddRule(node, declarations, scope.Look);
   if (node.Is("img")) AddPicture(node, declarations, scope.Look);
   for (const TNode* child : node.Children) ConvertHtmlElement(*child, scope);
   if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote + 1)}, scope);
-  if (linked && Place() == start) AppendHtmlText(u" ", scope);
+  const bool nothing = Place() == start && context_.Doc.Shapes.Count() == shapes;
+  if (linked && nothing) AppendHtmlText(u" ", scope);
   if (linked) builder_.EndField();
 }
 

@@ -16,7 +16,7 @@
 namespace html {
 namespace {
 
-enum TSide : int32_t { Left = 1, Right = 3 };  // values of spPosH
+int32_t SideOf(std::string_view value) { return value == "left" ? saNear : value == "right" ? saFar : saAbsolute; }
 
 std::string DataOf(std::string_view address) {
   const size_t comma = std::min(address.find(','), address.size());
@@ -99,14 +99,19 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
 
   TShapeProps& props = shape->Props;
   double width = 0, height = 0, most = room_.cx;
-  int32_t side = 0;
+  int32_t side = SideOf(LowerCaseAsciiA(node.Attribute("align")));
   for (const auto& [name, value] : declarations) {
     const TCssLength length = look.Length(value);
     const double limit = length.Unit == "%" ? room_.cx * length.Number / 100 : length.Twips;
     if (name == "width") width = std::max(0, length.Twips);
     if (name == "height") height = std::max(0, length.Twips);
     if (limit > 0 && (name == "max-width" || (name == "width" && length.Unit == "%"))) most = limit;
-    if (name == "float") side = value == "left" ? Left : value == "right" ? Right : 0;
+    if (name == "float") side = SideOf(value);
+  }
+  if (node.Parent->Is("a")) {  // blogs let the link float
+    for (const auto& [name, value] : DeclarationsOf(*node.Parent, rules_, false)) {
+      if (name == "float" && side == saAbsolute) side = SideOf(value);
+    }
   }
   if (width == 0 && height == 0) width = props.NaturalWidth / density;
   if (width == 0) width = height * props.NaturalWidth / props.NaturalHeight;
@@ -125,7 +130,9 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   ShrinkInto(*shape, room_);
   if (inRow_) rows_.back().Pictures.emplace_back(std::max<size_t>(1, rows_.back().Spans.size()) - 1, shape.get());
   AddOpenBreak();
+  const TShape& added = *shape;
   builder_.AddShape(std::move(shape));
+  if (added.AnchorField && builder_.OpenField()) added.AnchorField->Code = builder_.OpenField()->Code;
 }
 
 void TReader::AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {

@@ -121,12 +121,19 @@ std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
 void TWalk::WriteRuns(int par, bool withLabel) {
   const std::vector<TFormatRun> runs = RunsOf(par);
   for (const TFormatRun& run : runs) {
-    TShape* shape = run.Item.IsTag(tkFieldBegin) ? FieldOf(run)->Shape : nullptr;
-    if (shape) Write(ShapeElement(par, *shape, ShownPixels(*shape)));
+    if (run.Item.IsTag(tkFieldBegin) && FieldOf(run)->Shape) WriteFloating(par, *FieldOf(run));
   }
   if (withLabel) WriteItems(par, RunsOf(par, true), true);
   WriteItems(par, runs, false);
   if (dropCap_) EndField(*dropCap_);
+  EndLink();
+}
+
+void TWalk::WriteFloating(int par, const TField& anchor) {
+  const std::string element = ShapeElement(par, *anchor.Shape, ShownPixels(*anchor.Shape));
+  if (element.empty()) return;
+  if (!anchor.Code.empty()) BeginHyperlink(anchor);
+  Write(element);
   EndLink();
 }
 
@@ -239,7 +246,7 @@ void TWalk::BeginField(const TField& field, const TCharFormat& format) {
     BeginLink(field, AddressOf(*reference_));
   } else if (field.Kind == fkDropCap && !dropCap_) {
     EndLink();
-    Write("<span style=\"float:left;margin-right:" + Length(field.DropCap.Distance) + "\">");
+    Write("<span style=\"" + DropCapCss(field, format) + "\">");
     dropCap_ = &field;
   } else if (field.IsField(ftToc)) {
     toc_ = &field;
@@ -247,9 +254,7 @@ void TWalk::BeginField(const TField& field, const TCharFormat& format) {
     Write("");
     symbol_ = &field;
   } else if (field.IsField(ftHyperlink)) {
-    const THyperlink link = ParseHyperlinkField(field.Code);
-    const std::string title = link.Tooltip.empty() ? "" : " title=\"" + EscapeAttribute(link.Tooltip) + "\"";
-    BeginLink(field, AddressOf(link), title + LinkStyle(format));
+    BeginHyperlink(field, LinkStyle(format));
   } else if (field.HasHyperlinkSwitch() && field.IsField(ftPageRef)) {
     BeginLink(field, AddressOf(THyperlink{.Anchor = ParseBookmarkRefField(field.Code).Bookmark}), LinkStyle(format));
   } else if (const TField* note = field.IsField(ftNoteRef) ? field.GetReferencedNote(doc_) : nullptr) {
@@ -273,6 +278,12 @@ void TWalk::BeginLink(const TField& field, const std::string& address, const std
   if (link_ || address.empty()) return;
   Write("<a href=\"" + address + "\"" + attributes + ">");
   link_ = &field;
+}
+
+void TWalk::BeginHyperlink(const TField& field, const std::string& attributes) {
+  const THyperlink link = ParseHyperlinkField(field.Code);
+  const std::string title = link.Tooltip.empty() ? "" : " title=\"" + EscapeAttribute(link.Tooltip) + "\"";
+  BeginLink(field, AddressOf(link), title + attributes);
 }
 
 void TWalk::EndLink() {
@@ -309,6 +320,27 @@ std::string TWalk::FrameIndentsToCss(const TParFormat& format) {
   if (const int32_t left = FrameIndent(format)) css += "margin-left:" + Length(left) + ";";
   if (const int32_t right = format[ppRightIndent]) css += "margin-right:" + Length(right) + ";";
   return css;
+}
+
+// The letters stand on the last of the lines beside them, and keep out of the next one. The height of their own line
+// does that, as browsers put text into the middle of a line.
+std::string TWalk::DropCapCss(const TField& field, const TCharFormat& letters) {
+  constexpr int32_t Height = 1000, Single = 240;
+  const TDocPos end = doc_.GetFieldRange(field).End;
+  TPar& par = *doc_.Pars[end.Par];
+  const TCharFormat text = par.GetPlainFormat(end.Offset + 1);
+  const auto measure = [](const TCharFormat& format, int below) {  // Ascent, and Descent so many times, in twips
+    const TSharedFont& font = FontManager->SelectFont(format, Height);
+    return MulDiv(font.Ascent + below * font.Descent, format[cpSize] * 10, Height);
+  };
+  const int32_t spacing = par.Format[ppLineSpacing], lines = std::max<int32_t>(1, field.DropCap.Lines);
+  const bool multiple = par.Format[ppLineSpacingMultiple] == 1 && spacing != Single;
+  const int32_t pitch = multiple      ? MulDiv(text[cpSize] * 10, spacing, Single)
+                        : spacing < 0 ? -spacing
+                                      : measure(text, 1);
+  const int32_t lineHeight = (2 * lines - 1) * pitch + measure(text, -1) - measure(letters, -1);
+  return "float:left;margin-right:" + LengthInText(field.DropCap.Distance) +
+         ";height:" + LengthInText(lines * pitch - pitch / 2) + ";line-height:" + LengthInText(std::max(0, lineHeight));
 }
 
 std::string TWalk::FloatCss(const TShape& shape) {

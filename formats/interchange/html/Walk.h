@@ -53,6 +53,7 @@ class TWalk {
   virtual std::string NoteNumber(const TField& reference) = 0;
 
   virtual std::string Length(int32_t twips) = 0;
+  virtual std::string LengthInText(int32_t twips) { return Length(twips); }  // within a paragraph
   virtual std::string BorderToCss(std::string_view name, const TBorder& border) = 0;
   virtual std::string TableCss(const TRowFormat& first, int32_t left, int32_t width) { return {}; }
   virtual std::string CellWidthToCss(int32_t width) { return {}; }
@@ -72,7 +73,10 @@ class TWalk {
   void BeginField(const TField& field, const TCharFormat& format);
   void EndField(const TField& field);
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
+  void BeginHyperlink(const TField& field, const std::string& attributes = {});
+  void WriteFloating(int par, const TField& anchor);
   void EndLink();
+  std::string DropCapCss(const TField& field, const TCharFormat& letters);
   std::string PaddingToCss(std::array<int32_t, 4> sides);
   std::string FrameIndentsToCss(const TParFormat& format);
 

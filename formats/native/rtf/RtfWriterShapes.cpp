@@ -109,6 +109,14 @@ void TRtfWriter::WritePicture(TShape& shape) {
 }
 
 void TRtfWriter::WriteShape(TShape& shape) {
+  const std::u16string link = shape.AnchorField ? shape.AnchorField->Code : u"";
+  if (!link.empty()) {
+    out_.Group(rw_field);
+    out_.Destination(rw_fldinst);
+    WriteCode(u" " + link + u" ");
+    out_.Close();
+    out_.Group(rw_fldrslt);
+  }
   out_.Group(rw_shp);
   out_.Destination(rw_shpinst);
   const TShapeProps& props = shape.Props;
@@ -151,7 +159,7 @@ void TRtfWriter::WriteShape(TShape& shape) {
   }
   WriteAlternativeText(out_, props);
   if (shape.Graphic) prop("pib", [&] { WritePicture(shape); });
-  out_.Raw("}}");
+  out_.Raw(link.empty() ? "}}" : "}}}}");
 }
 
 void TRtfWriter::WriteSelectedShapes() {

@@ -524,25 +524,33 @@ TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {
 }
 
 TEST(DocxReader, ALinkOnAPictureStandsRoundIt) {
-  const auto picture = [](const string& id) {
-    return "<w:r><w:drawing><wp:inline><wp:docPr id='1' name=''><a:hlinkClick r:id='" + id +
-           "'/></wp:docPr><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill>"
-           "</pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>";
+  const auto picture = [](const string& id, const string& placement = "wp:inline") {
+    return "<w:r><w:drawing><" + placement + "><wp:docPr id='1' name=''><a:hlinkClick r:id='" + id +
+           "' tooltip='t'/></wp:docPr><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed='1'/>"
+           "</pic:blipFill></pic:pic></a:graphicData></a:graphic></" +
+           placement + "></w:drawing></w:r>";
   };
   const string links = OoxmlRelNamespace("/hyperlink");
   const TEntries parts = {
       {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
       {"word/_rels/document.xml.rels",
        "<Relationships><Relationship Id='1' Target='a.png'/><Relationship Id='2' Type='" + links +
-           "' Target='http://a.fr/'/><Relationship Id='3' Type='" + links + "' Target='#b'/></Relationships>"}};
+           "' Target='http://a.fr/'/><Relationship Id='3' Type='" + links +
+           "' Target='#b'/><Relationship Id='4' Type='" + links + "' Target='b%20c.pdf'/></Relationships>"}};
   const string both = "<w:hyperlink r:id='2'>" + picture("2") + "</w:hyperlink>";
   TDoc doc, again;
-  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(picture("2") + picture("3") + both), parts), dfDOCX));
+  const string floating = picture("2", "wp:anchor") + picture("3", "wp:anchor") + picture("4", "wp:anchor");
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(picture("2") + picture("3") + both + floating), parts), dfDOCX));
   ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
   for (TDoc* each : {&doc, &again}) {
-    EXPECT_EQ(Outline(*each), "{field}{shape}{/field}{field}{shape}{/field}{field}{shape}{/field}¶");
-    EXPECT_EQ(each->FieldObjects[0]->Code, u"HYPERLINK \"http://a.fr/\"");
-    EXPECT_EQ(each->FieldObjects[1]->Code, u"HYPERLINK \\l \"b\"");
+    EXPECT_EQ(Outline(*each),
+              "{field}{shape}{/field}{field}{shape}{/field}{field}{shape}{/field}{shape anchor}{/shape anchor}"
+              "{shape anchor}{/shape anchor}{shape anchor}{/shape anchor}¶");
+    EXPECT_EQ(each->FieldObjects[0]->Code, u"HYPERLINK \"http://a.fr/\" \\o \"t\"");
+    EXPECT_EQ(each->FieldObjects[1]->Code, u"HYPERLINK \\l \"b\" \\o \"t\"");
+    EXPECT_EQ(each->Shapes[3]->AnchorField->Code, each->FieldObjects[0]->Code);
+    EXPECT_EQ(each->Shapes[4]->AnchorField->Code, each->FieldObjects[1]->Code);
+    EXPECT_EQ(each->Shapes[5]->AnchorField->Code, u"HYPERLINK \"b c.pdf\" \\o \"t\"");
     EXPECT_FALSE(each->LostContent);
   }
 }
