@@ -13,12 +13,15 @@ bool TakesTypedText(const TField& field) {
   return field.IsField(ftHyperlink) || field.Kind == fkBookmark || IsAnswer(field) || field.Flags & ffLocked;
 }
 
-// Whether all text from there to the caret was typed just now, in front of what began at that place.
-bool WasTypedInFront(const TDocEditing& doc, const TDocPos& start) {
+// Steps that write or correct a line, and make no bookmarks.
+constexpr TUndoKind Writing[] = {ukTyping, ukInsertCharacter, ukPaste, ukDelete, ukAutocorrect, ukFontFormat};
+
+// Whether all text from there to the caret was written just now, in front of what began at that place.
+bool WasWrittenInFront(const TDocEditing& doc, const TDocPos& start) {
   int32_t offset = doc.Caret.Offset;  // of what stands behind the caret, before each step
   for (int i = doc.UndoIndex; i >= 0 && offset > start.Offset; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
-    const bool writes = step.Kind == ukTyping || step.Kind == ukDelete || step.Kind == ukAutocorrect;
+    const bool writes = std::ranges::find(Writing, step.Kind) != std::end(Writing);
     const TFragment before = step.SelectionBefore.IsCaretOnly() ? TFragment{step.CaretBefore, step.CaretBefore}
                                                                 : step.SelectionBefore.GetBounds();
     const TDocPos& after = step.CaretAfter;
@@ -33,7 +36,13 @@ bool WasTypedInFront(const TDocEditing& doc, const TDocPos& start) {
 
 bool IsAnswer(const TField& field) { return field.Kind == fkField && field.GetTypeName() == "FORMTEXT"; }
 
-TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text) : Doc(doc) {
+TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, bool overtypes) : Doc(doc) {
+  if (overtypes) {
+    if (!doc.Pars[doc.Caret.Par]->Has(pfFields)) return;
+    for (const TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret}))
+      Beginning |= field->Kind == fkField && field->Start == doc.Caret && field->Start < field->End;
+    return;
+  }
   const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
   int last = doc.UndoIndex;
   while (last >= 0 && stepAt(last)->Kind == ukAutocorrect) last--;
@@ -86,7 +95,7 @@ void MoveMarksWithPushedText(TDocEditing& doc) {
     const bool follows = field->Kind == fkBookmark || field->IsField(ftXE);
     const bool reaches = caret < range.End || IsFragmentEmpty(range);
     if (!follows || !reaches || range.Start.Par != caret.Par || range.Start >= caret) continue;
-    if (!WasTypedInFront(doc, range.Start)) continue;
+    if (!WasWrittenInFront(doc, range.Start)) continue;
     doc.DeleteField(*field);
     doc.InsertFieldMarks(*field, {caret, std::max(caret, range.End)});
   }

@@ -22,7 +22,8 @@ class TTypedOver : public TSubOperation {
 };
 
 struct TFieldsToTypeIn {
-  TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text);  // before it is inserted at the caret
+  // Before the text is inserted at the caret. overtypes: the character behind it goes.
+  TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, bool overtypes);
   bool Any() const { return Beginning || !Ending.empty() || !Erased.empty(); }
   // After it: they hold what stands from there to the caret. False when there are none, or it stands in them already.
   bool TakeIn(const TDocPos& from) const;

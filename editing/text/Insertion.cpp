@@ -359,7 +359,11 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
-  const TFieldsToTypeIn fields(*this, text);
+  const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
+  const bool replaces = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));
+  const bool overtyping = Window && Window->IsOvertyping() && !StateFlags[sfNoOvertype];
+  const bool overtypes = replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1;
+  const TFieldsToTypeIn fields(*this, text, overtypes);
   const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
   const TDocPos from = Caret;
   {
@@ -370,10 +374,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (fields.TakeIn(from) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   links.FollowText();
 
-  const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
-  const bool replaces = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));
-  const bool overtyping = Window && Window->IsOvertyping() && !StateFlags[sfNoOvertype];
-  if (replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1) {
+  if (overtypes) {
     const int32_t length = (Pars[Caret.Par]->GetChar(Caret.Offset) & 0xFC00) == 0xD800 ? 2 : 1;
     DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length),
                flags & ifAdjustSpaces ? dfAdjustSpaces : dfNone);

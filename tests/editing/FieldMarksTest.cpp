@@ -141,6 +141,22 @@ TEST(FieldMarks, StayWithTheirTextWhileItIsWritten) {
   }
 }
 
+TEST(FieldMarks, HoldWhatIsTypedOverTheirTextCharacterByCharacter) {
+  struct TOvertyping : TPictureWindow {
+    using TPictureWindow::TPictureWindow;
+    bool IsOvertyping() const override { return true; }
+  };
+  for (const TFieldKind kind : {fkField, fkBookmark}) {
+    TTestDoc doc;
+    Build(doc, kind, u"a[bc]de");
+    const TOvertyping window(doc, 100, 100);
+    doc.SetCaretAt(0, 1);
+    Type(doc, u"xyz");
+    EXPECT_EQ(Shown(doc), "a[xy]ze");
+    EXPECT_EQ(FindFault(doc), "");
+  }
+}
+
 TEST(FieldMarks, StayRoundSortedParagraphs) {
   TTestDoc doc;
   Build(doc, fkBookmark, u"[c|b|a]");
