@@ -122,7 +122,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {Link("\"geo:48.85,2.35\"", "a"), "href=\"geo:48.85,2.35\""},
       {Link("\"/archives/2024\"", "a"), "href=\"/archives/2024\""},
       {Link("\"/\"", "a"), "href=\"/\""},
-      {Link("\"https://\\u20363?.jp/\\u233?\"", "a"), "href=\"https://例.jp/%C3%A9\""},
+      {Link("\"https://\\u20363?.jp/\\u233?\"", "a"), "href=\"https://xn--fsq.jp/%C3%A9\""},
       {Link("\"http://a.fr\"", Floating(200)) + "b", "<p><a href=\"http://a.fr\"><img alt=\"\" src="},
       {Link("\"//cdn.a.org/x%2Fy\"", "a"), "href=\"//cdn.a.org/x%2Fy\""},
       {Link("\"?id=3&x=a.fr\"", "a"), "href=\"?id=3&amp;x=a.fr\""},

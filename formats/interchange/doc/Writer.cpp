@@ -437,8 +437,11 @@ void TWordWriter::BeginField(const TField& field) {
     reference_ = story_ == wsEndnotes ? TFormatWriter::EndnoteReference : TFormatWriter::FootnoteReference;
   } else if (field.Kind == fkShapeAnchor && field.Shape && CanWriteShape(*field.Shape)) {
     if (story_ != wsMain && story_ != wsHeaders) return WritePicture(*field.Shape, false);
+    const TField link(fkField, ftHyperlink, field.Code);
+    if (!field.Code.empty()) BeginField(link);
     drawings_.AddAnchor(*field.Shape, StoryCp(), story_ == wsHeaders);
     WriteSpecialChar(wcAnchor);
+    if (!field.Code.empty()) EndField(link);
     hasPictures_ = true;
   }
 }

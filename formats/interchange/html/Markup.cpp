@@ -7,6 +7,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
+#include "platform/HostNames.h"
 
 namespace html {
 namespace {
@@ -37,10 +38,10 @@ std::string Escape(std::u16string_view text, bool attribute) {
   return escaped;
 }
 
-std::string PercentEncoded(std::string_view text, std::string_view kept, bool asciiOnly = false) {
+std::string PercentEncoded(std::string_view text, std::string_view kept) {
   std::string encoded;
   for (const char c : text) {
-    if (IsLetterOrDigit(c) || kept.find(c) != kept.npos || (asciiOnly && c & 0x80))
+    if (IsLetterOrDigit(c) || kept.find(c) != kept.npos)
       encoded += c;
     else
       encoded += "%" + HexOf(c);
@@ -48,18 +49,25 @@ std::string PercentEncoded(std::string_view text, std::string_view kept, bool as
   return encoded;
 }
 
-// Its escapes stay as they are, and so do the letters of its host, where escapes mean nothing.
+// The host's own name, between "//" and the port or the path. Empty when there is none.
+std::string_view HostOf(std::string_view address) {
+  const size_t slash = address.find_first_of("/?#");
+  if (slash == address.npos || address.compare(slash, 2, "//") != 0) return {};
+  address.remove_prefix(slash + 2);
+  address = address.substr(0, address.find_first_of("/?#"));
+  address.remove_prefix(address.rfind('@') + 1);
+  return address.substr(0, address.find(':'));
+}
+
+// Its escapes stay as they are. In a host they mean nothing: its letters have an alphabet of their own.
 std::string EncodedAddress(std::string address) {
+  const std::string_view host = HostOf(address);
+  if (const std::string ascii = AsciiHostName(host); !ascii.empty())
+    address.replace(static_cast<size_t>(host.data() - address.data()), host.size(), ascii);
   for (size_t at = 0; (at = address.find('%', at)) != address.npos; at++) {
     if (HexToBytes(address.substr(at + 1, 2)).size() != 1) address.insert(at + 1, "25");
   }
-  constexpr std::string_view Kept = "/-._~%:?#@!$&()*+,;=";
-  const size_t slash = std::min(address.find_first_of("/?#"), address.size());
-  const bool hasHost = address.compare(slash, 2, "//") == 0;
-  const size_t path = std::min(hasHost ? address.find_first_of("/?#", slash + 2) : 0, address.size());
-  const std::string_view all = address;
-  return ReplaceTextA(PercentEncoded(all.substr(0, path), Kept, true) + PercentEncoded(all.substr(path), Kept), "&",
-                      "&amp;");
+  return ReplaceTextA(PercentEncoded(address, "/-._~%:?#@!$&()*+,;="), "&", "&amp;");
 }
 
 // The scheme in lower case. The letter of a drive is none, nor a host in front of its port.
