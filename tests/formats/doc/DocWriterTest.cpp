@@ -60,8 +60,9 @@ std::string RichDocument() {
       R"({\field{\*\fldinst SYMBOL 183 \\f "Symbol"}}{\*\bkmkstart Vide}{\*\bkmkend Vide})" +
       Picture(u"colour.jpg") +
       Floating(R"(\shpwr2\shpwrk1\shpz2{\sp{\sn posrelh}{\sv 1}}{\sp{\sn posh}{\sv 2}})", u"colour.jpg") +
+      R"({\field{\*\fldinst HYPERLINK "c.fr"}{\fldrslt )" +
       Floating(R"(\shpwr4\shpz1{\sp{\sn pWrapPolygonVertices}{\sv 8;3;(0,0);(900,0);(0,900)}})", u"rgba8.png") +
-      R"(\sect\sectd\sbknone\cols2\colno1\colw3571\colsr500\colno2\colw5000\linebetcol\linemod5\pgnlcrm\pgnrestart\pgnstarts3)"
+      R"(}}\sect\sectd\sbknone\cols2\colno1\colw3571\colsr500\colno2\colw5000\linebetcol\linemod5\pgnlcrm\pgnrestart\pgnstarts3)"
       R"(\pard{\field{\*\fldinst TOC}{\fldrslt t\par}}e\par\trowd\trhdr\trgaph70\trqc\trrh-300\trbrdrt\brdrs\brdrw20\clvmgf\clvertalb)"
       R"(\clbrdrl\brdrs\brdrw30\brdrcf2\clpadl50\clpadfl3\cellx1000\cellx3000\intbl m\cell n\cell\row)"
       R"(\trowd\trgaph70\clvmrg\cellx1000\cellx3000\intbl\cell o\par p\cell\row\pard\par\trowd)";
