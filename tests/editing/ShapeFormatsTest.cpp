@@ -77,7 +77,9 @@ TEST_F(ShapeFormats, ItsLinkAndItsBookmarksStayWithAPicture) {
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "e{bookmark}{shape anchor}{/shape anchor}{/bookmark}f¶");
   Wrap(shape, wkInline);
   EXPECT_EQ(DumpPar(*Doc.Pars[1]), "e{bookmark}{field}{shape}{/field}{/bookmark}f¶");
-  EXPECT_EQ(Doc.FindFieldOfType({1, 1}, ftHyperlink)->Code, link->Code);
+  const TField* again = Doc.FindFieldOfType({1, 1}, ftHyperlink);
+  ASSERT_TRUE(again);
+  EXPECT_EQ(again->Code, link->Code);
   Doc.UndoAll();
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), before);
 }
