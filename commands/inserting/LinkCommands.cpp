@@ -21,6 +21,31 @@ namespace {
 
 TList<TField*> SelectedLinks(TDoc& doc) { return doc.GetSelectionContext().Hyperlinks; }
 
+// Those of the selected floating pictures, which have the codes of their links.
+TList<TField*> SelectedAnchors(TDoc& doc, bool linked) {
+  TList<TField*> anchors;
+  for (const TShape* shape : doc.SelectedShapes) {
+    if (shape->AnchorField && !(linked && shape->AnchorField->Code.empty())) anchors.Add(shape->AnchorField);
+  }
+  return anchors;
+}
+
+void LinkPictures(TDoc& doc, const std::u16string& code) {
+  const TFlagScope selected(doc, {sfKeepShapeSelection});
+  const auto work = [&] {
+    for (TField* anchor : SelectedAnchors(doc, false)) doc.EditField(*anchor, code);
+  };
+  doc.Do.Run(daEditField, work, ukHyperlink);
+}
+
+void EditLinkOfPictures(TDoc& doc) {
+  const std::u16string& code = SelectedAnchors(doc, false)[0]->Code;
+  THyperlink link = ParseHyperlinkField(code);
+  std::optional<std::u16string> noText;
+  if (CommandHost.EditHyperlink(doc, code.empty() ? "Insérer un hyperlien" : "Modifier l'hyperlien", link, noText))
+    LinkPictures(doc, BuildHyperlinkField(link));
+}
+
 // --- Bookmarks
 
 TDisabledReason CanMark(const TCommandCall& call) {
@@ -64,8 +89,12 @@ TDisabledReason HasLinks(const TCommandCall& call) {
   return SelectedLinks(call.Doc()).IsEmpty() ? drNoHyperlink : Enabled;
 }
 
+TDisabledReason HasLinksOrPictures(const TCommandCall& call) {
+  return call.Target && !SelectedAnchors(call.Doc(), true).IsEmpty() ? Enabled : HasLinks(call);
+}
+
 TDisabledReason HasOneLink(const TCommandCall& call) {
-  const TDisabledReason reason = HasLinks(call);
+  const TDisabledReason reason = HasLinksOrPictures(call);
   return reason == Enabled && SelectedLinks(call.Doc()).Count() > 1 ? drSeveralLinks : reason;
 }
 
@@ -81,6 +110,7 @@ std::optional<std::u16string> PlainTextOf(TDoc& doc, const TCompoundFragment& ra
 
 void EditLink(const TCommandCall& call) {
   TDoc& doc = call.Doc();
+  if (!SelectedAnchors(doc, true).IsEmpty()) return EditLinkOfPictures(doc);
   TField& field = *SelectedLinks(doc)[0];
   THyperlink link = ParseHyperlinkField(field.Code);
   const std::u16string before = BuildHyperlinkField(link);  // without what only other programs know
@@ -99,6 +129,7 @@ void EditLink(const TCommandCall& call) {
 
 void InsertLink(const TCommandCall& call) {
   TDoc& doc = call.Doc();
+  if (!SelectedAnchors(doc, false).IsEmpty()) return EditLinkOfPictures(doc);
   const TList<TField*> old = doc.HasSelection() ? SelectedLinks(doc) : TList<TField*>();
   const bool isLink = old.Count() == 1 && doc.Selection == TCompoundFragment(doc.GetFieldRange(*old[0]));
   if (isLink || (!doc.HasSelection() && doc.FindFieldAtCaret(ftHyperlink))) return EditLink(call);
@@ -126,7 +157,8 @@ TDisabledReason HidesAddresses(const TCommandCall& call) {
 // --- The selected ones
 
 void Open(const TCommandCall& call) {
-  const TList<TField*> links = SelectedLinks(call.Doc());
+  const TList<TField*> pictures = SelectedAnchors(call.Doc(), true);
+  const TList<TField*> links = pictures.IsEmpty() ? SelectedLinks(call.Doc()) : pictures;
   const char* const warning =
       "Ouvrir plusieurs hyperliens d'un seul coup pourrait prendre du temps et ralentir votre ordinateur.\r\r"
       "Voulez-vous continuer ?";
@@ -165,7 +197,7 @@ void AddLinkCommands() {
        [](const TCommandCall& call) { CommandHost.ShowBookmarks(call.Doc()); }},
       {{cmInsertLink}, With<&Host::EditHyperlink, CanLink>, InsertLink},
       {{cmEditLink}, With<&Host::EditHyperlink, HasOneLink>, EditLink},
-      {{cmOpenLink}, HasLinks, Open},
+      {{cmOpenLink}, HasLinksOrPictures, Open},
       {{cmLinkBack}, HasHistory, [](const TCommandCall& call) { call.Doc().Links.GoBack(); }},
       {{cmLinkForward}, HasHistory, [](const TCommandCall& call) { call.Doc().Links.GoForward(); }},
       {{cmCloseLinkHistory}, NeedsDocument, [](const TCommandCall& call) { call.Doc().Links.Clear(); }},
@@ -173,7 +205,12 @@ void AddLinkCommands() {
        HasLinks,
        [](const TCommandCall& call) { SelectFieldList(call.Doc(), SelectedLinks(call.Doc())); }},
       {{cmCopyLink}, HasLinks, Copy},
-      {{cmLinkToText}, HasLinks, [](const TCommandCall& call) { call.Doc().Do.RemoveHyperlinks(); }},
+      {{cmLinkToText},
+       HasLinksOrPictures,
+       [](const TCommandCall& call) {
+         const bool ofPictures = !SelectedAnchors(call.Doc(), true).IsEmpty();
+         ofPictures ? LinkPictures(call.Doc(), u"") : call.Doc().Do.RemoveHyperlinks();
+       }},
       {{cmLinkToAddress}, HidesAddresses, [](const TCommandCall& call) { call.Doc().Do.RefreshHyperlinkTexts(); }},
       {{cmDeleteLink},
        HasLinks,

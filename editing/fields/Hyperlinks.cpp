@@ -147,7 +147,7 @@ void TDocEditing::CheckBrokenHyperlinks() {
 // --- Following
 
 bool TLinkHistory::Follow(const TField& link) {
-  if (link.IsField(ftHyperlink)) {
+  if (link.IsField(ftHyperlink) || link.Kind == fkShapeAnchor) {
     const THyperlink parts = ParseHyperlinkField(link.Code);
     if (parts.Target.empty()) return doc_.GoToBookmark(parts.Anchor, false, &link);
     OpenTarget(parts, doc_.FileName);

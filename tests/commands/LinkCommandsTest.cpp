@@ -54,3 +54,26 @@ TEST_F(CommandTest, ACopiedLinkIsItsAddressForThoseWhoTakeOnlyText) {
   EXPECT_EQ(GetClipboardManager().Read(clText).value().Text, u"https://exemple.test/a#b");
   EXPECT_NE(GetClipboardManager().Read(clRtf).value().Data.find("ici"), std::string::npos);
 }
+
+TEST_F(CommandTest, AFloatingPictureGetsALinkAndLosesIt) {
+  TDocBuilder builder(Doc);
+  TShape* shape = builder.FloatingShape(1000, 1000, wkSquare, {0, 0, 1000, 1000});
+  builder.Par(u"texte");
+  Open();
+  CommandHost.EditHyperlink = [](TDoc&, std::string_view, THyperlink& link, std::optional<std::u16string>& text) {
+    EXPECT_FALSE(text);
+    return link.Target += u"a", true;
+  };
+  Doc.SelectedShapes.Add(shape);
+  EXPECT_FALSE(IsCommandEnabled(cmOpenLink));
+  const std::u16string& code = shape->AnchorField->Code;
+  for (const auto& [id, link] :
+       {std::pair(cmInsertLink, u"HYPERLINK \"a\""), {cmEditLink, u"HYPERLINK \"aa\""}, {cmLinkToText, u""}}) {
+    ASSERT_TRUE(ExecuteCommand(id));
+    EXPECT_EQ(code, link);
+    EXPECT_TRUE(Doc.SelectedShapes.Contains(shape));
+  }
+  EXPECT_EQ(Doc.GetText(MakeParFragment(0, 0, 5)), u"texte");
+  Doc.Undo();
+  EXPECT_EQ(code, u"HYPERLINK \"aa\"");
+}

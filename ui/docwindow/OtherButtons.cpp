@@ -99,9 +99,11 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
   const TPar& first = *Doc.Pars[GetFirstSelectedPar(Doc)];
   const TAutoList* list = first.GetList();
   const bool bullets = list && list->IsBulletLevel(first.Format[ppListLevel]);
+  const bool linkedPicture = std::ranges::any_of(
+      Doc.SelectedShapes, [](const TShape* shape) { return shape->AnchorField && !shape->AnchorField->Code.empty(); });
   const std::pair<bool, std::string_view> choices[] = {
       {!context.Requested.IsEmpty() && hit.Field, "FIELD"},
-      {!context.Hyperlinks.IsEmpty(), "HLINK"},
+      {!context.Hyperlinks.IsEmpty() || linkedPicture, "HLINK"},
       {!context.Tocs.IsEmpty(), "TOC"},
       {footnotes && !endnotes, "FOOTNOTE"},
       {endnotes && !footnotes, "ENDNOTE"},

@@ -153,7 +153,10 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   const bool lineBroken = BreakBefore(node, outer, role);
   if (role == Table && IsInItemPar(outer)) NewHtmlParagraph();  // it has nothing but its number
   const bool link = node.Is("a") && !outer.InLink && !node.Attribute("href").empty();
-  const TDeclarations declarations = DeclarationsOf(node, rules_, link);
+  TDeclarations declarations = DeclarationsOf(node, rules_, link);
+  for (TDeclaration& declaration : declarations) {  // a rule is filled, not the line on which it stands
+    if (node.Is("hr") && declaration.Name.starts_with("background")) declaration.Name = "color";
+  }
   TScope scope = outer;
   scope.Look.ApplyCssDeclarations(node, declarations);
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
