@@ -336,6 +336,12 @@ TEST(HtmlReader, AFloatingPictureMayBeALink) {
   }
 }
 
+TEST(HtmlReader, TheBackgroundOfARuleFillsItAlone) {
+  const std::unique_ptr<TDoc> doc = Read("<p>a<hr style='height:2px;border:0;background:#010203'>");
+  EXPECT_EQ(doc->Shapes[0]->Props.GetProp(spFillColor), 0x030201);
+  EXPECT_EQ(doc->GetCharFormatAt({1, 1})[cpHighlight], AutoColor);
+}
+
 TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   const std::unique_ptr<TDoc> doc = Read("<img style='float:right' width=1200 src='" + Png + "'>x");
   ASSERT_EQ(doc->Shapes.Count(), 1);
