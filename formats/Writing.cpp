@@ -8,10 +8,12 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
+#include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/FileOptions.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -34,7 +36,7 @@ bool BeginsWithTable(const TDocModel& doc, int par) {
 void AddStoredValues(std::vector<TFormatRun>& runs) {
   for (size_t i = 0; i < runs.size(); i++) {
     const TField* field = FieldOf(runs[i].Item, tkFieldBegin);
-    if (!field || field->Kind != fkField || field->MarkText.empty()) continue;
+    if (!field || field->Kind != fkField || field->MarkText.empty() || !ShownVariable(*field).empty()) continue;
     const auto place =
         std::find_if(runs.begin() + static_cast<ptrdiff_t>(i) + 1, runs.end(), [](const TFormatRun& run) {
           const TField* inner = FieldOf(run.Item, tkFieldBegin);
@@ -130,8 +132,17 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
   return runs;
 }
 
-std::u16string GetWrittenCode(const TDocFiles& doc, const TField& field) {
+std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   std::u16string code = field.Code;
+  if (const std::optional<std::u16string> text = ButtonText(code)) {
+    std::u16string shown = doc.GetRangeText(doc.GetFieldRange(field), stPlain);
+    std::ranges::replace_if(
+        shown, [](char16_t c) { return c < u' '; }, u' ');
+    TrimSpacesW(shown);
+    if (shown.empty() || shown == *text) return code;
+    code.resize(code.size() - text->size());
+    return code + (code.ends_with(u' ') ? u"" : u" ") + shown;
+  }
   const TStyleRefField reference = field.IsField(ftStyleRef) ? ParseStyleRefField(doc.Styles, code) : TStyleRefField();
   const TStyle* style = reference.StyleIndex >= 0 ? doc.Styles[reference.StyleIndex] : nullptr;
   if (!style || !style->IsHeading()) return code;

@@ -20,8 +20,9 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
 // comes between them, which shows nothing. TLoadBuilder drops it.
 void PartBreakFromField(std::vector<TFormatRun>& runs);
 
-// The code of a field as files have it: a heading is called by its level, as its name is another one in each language.
-std::u16string GetWrittenCode(const TDocFiles& doc, const TField& field);
+// The code of a field as files have it: a heading is called by its level, as its name is another one in each language,
+// and a button has the text that the user sees, for others show the one in the code.
+std::u16string GetWrittenCode(TDocFiles& doc, const TField& field);
 
 // An index in columns of its own holds the continuous breaks round them. Some programs then lose the page and the
 // columns of the text before it: it is written between its breaks, and gets them back when it has been loaded

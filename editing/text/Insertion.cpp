@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
+#include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/generated/Index.h"
@@ -348,6 +349,7 @@ void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign) {
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!text.ends_with(u'\r')) LeaveLastMark(*this);
   PrepareSelectionForTyping();
+  if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
   if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks)) {

@@ -144,6 +144,12 @@ std::optional<std::u16string> ButtonText(std::u16string_view code) {
   return std::u16string(text >= code.size() ? std::u16string_view() : code.substr(text + 1));
 }
 
+std::u16string ShownVariable(const TField& field) {
+  if (field.Kind != fkField || field.GetTypeName() != "DOCVARIABLE") return {};
+  const std::vector<std::u16string> words = SplitFieldCode(field.Code);
+  return words.empty() ? u"" : words[0];
+}
+
 void TLoadBuilder::BeginField(std::u16string_view code) {
   fields_.emplace_back();
   SetCode(std::u16string(code));

@@ -27,6 +27,9 @@ void LeaveFrame(TParFormat& format, int32_t side, int32_t width);
 // What a field that is a button shows behind its keyword and its target; null for any other code.
 std::optional<std::u16string> ButtonText(std::u16string_view code);
 
+// The name of the document's variable that a field shows; its MarkText is what the variable holds. Empty for others.
+std::u16string ShownVariable(const TField& field);
+
 class TLoadBuilder {
  public:
   explicit TLoadBuilder(TLoadContext& context);

@@ -7,6 +7,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
+#include "editing/fields/Prompts.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
@@ -319,6 +320,7 @@ void TPaster::Choose(const TFragment& range) {
 // a row is no cell any more.
 int TPaster::FindPlace() {
   doc_.PrepareSelectionForTyping();
+  SelectPrompt(doc_);
   if (doc_.HasSelection()) {
     const TFragment range = doc_.Selection[0];
     const int first = range.Start.Par, last = std::min(range.End.Par, doc_.GetAreaEnd(first));

@@ -46,8 +46,7 @@ const TReplaceText_Pair* FindEntry(const TRuleSite& site, TWordBounds& typed) {
 }
 
 // The word without the article that is elided in front of it.
-TWordBounds BareWord(const TRuleSite& site) {
-  TWordBounds word = site.Word();
+TWordBounds BareWord(const TRuleSite& site, TWordBounds word) {
   const auto article = static_cast<int32_t>(ElisionLength(word.In(site.Text), site.Language));
   word.From += article;
   return article > 0 && site.Options().Exceptions.Matches(word.In(site.Text)) ? TWordBounds() : word;
@@ -129,7 +128,7 @@ static bool HidesWord(const TRuleSite& site, TWordBounds bounds, std::u16string_
 }
 
 TFinding FindTwoCapitals(TRuleSite& site) {
-  const TWordBounds bounds = BareWord(site);
+  const TWordBounds bounds = BareWord(site, site.Word());
   const std::u16string_view word = bounds.In(site.Text);
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
       !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
@@ -250,26 +249,39 @@ TFinding FindSentenceStart(TRuleSite& site) {
 
 // --- Numbers
 
-// "10e-3", with the hyphen there.
-static bool IsPowerOfTen(const TRuleSite& site, int32_t hyphen) {
-  if (site.At(hyphen) != u'-' || (site.At(hyphen - 1) | 0x20) != u'e') return false;
-  const TWordBounds number{FindWordAround(site.Text, hyphen).From, hyphen - 1};
-  const TWordBounds power = FindWordAround(site.Text, hyphen + 1);
+static bool IsPlusOrMinus(char16_t c) { return c == u'-' || c == u'+' || c == u'\u2212'; }
+
+// "10e-3", with the sign there.
+static bool IsPowerOfTen(const TRuleSite& site, int32_t sign) {
+  if (!IsPlusOrMinus(site.At(sign)) || (site.At(sign - 1) | 0x20) != u'e') return false;
+  const TWordBounds number{FindWordAround(site.Text, sign).From, sign - 1};
+  const TWordBounds power = FindWordAround(site.Text, sign + 1);
   return !number.IsEmpty() && !power.IsEmpty() && std::ranges::all_of(number.In(site.Text), IsDigit) &&
          std::ranges::all_of(power.In(site.Text), IsDigit);
 }
 
-TFinding FindOrdinal(TRuleSite& site) {
-  const TWordBounds word = BareWord(site);
-  if (const int32_t hyphen = word.From - 1; site.Typing && IsPowerOfTen(site, hyphen)) {  // it looked like an ordinal
-    return site.HasFormat(hyphen - 1, hyphen, Raised()) ? Formatting(site, hyphen - 1, {{{cpVertPos, 0}}}) : TFinding();
-  }
+static TFinding RaisedEnding(const TRuleSite& site, const TWordBounds& word) {
   const size_t suffix = site.Options().FindOrdinalSuffix(word.In(site.Text));
   if (suffix == 0 || site.IsInAddress(word.From) || IsPowerOfTen(site, word.To)) return {};
-  // "4e" before a raised sign is no number, but electrons.
-  const bool isCharged = site.Doc.Pars[site.Par]->GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
-  if (isCharged && word.To < site.Mark()) return {};
+  // "2e-" and "4e" before a raised sign are no numbers, but electrons.
+  const bool isCharge = IsPlusOrMinus(site.At(word.To)) && !IsWordLetter(site.At(word.To + 1));
+  const bool isRaised = site.Doc.Pars[site.Par]->GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
+  if (isCharge || (isRaised && word.To < site.Mark())) return {};
   return Formatting(site, word.To - static_cast<int32_t>(suffix), std::vector(suffix, Raised()));
+}
+
+TFinding FindOrdinal(TRuleSite& site) {
+  const TWordBounds word = BareWord(site, site.Word());
+  const TFinding here = RaisedEnding(site, word);
+  const int32_t sign = word.From - 1;
+  if (!site.Typing || word.IsEmpty() || !IsPlusOrMinus(site.At(sign))) return here;
+  // Only this word has shown that the sign joins it to an ordinal: "XIXe-XXe".
+  const TFinding before = RaisedEnding(site, BareWord(site, {FindWordAround(site.Text, sign).From, sign}));
+  if (!before || !here) return before ? before : here;
+  return TCorrection{before->From, here->To, [first = before->Apply, second = here->Apply] {
+                       first();
+                       second();
+                     }};
 }
 
 // Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4", nor an exponent.
@@ -327,7 +339,7 @@ TFinding FindAddress(TRuleSite& site) {
 // --- The rules of one language
 
 TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
-  const TWordBounds bounds = BareWord(site);
+  const TWordBounds bounds = BareWord(site, site.Word());
   const std::u16string_view word = bounds.In(site.Text);
   if (word.size() < 2) return {};
   if (site.Options().Applies(plSpanish, lrSpanishOrdinals)) {

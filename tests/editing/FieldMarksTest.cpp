@@ -101,6 +101,7 @@ TEST(FieldMarks, StayWithTheirTextWhileItIsWritten) {
     TFragment Range;
     const char16_t* Typed;
     const char* After;
+    bool Prompt = false;
   } cases[] = {
       {fkBookmark, u"a[b cd]e", MakeParFragment(0, 3, 5), u"x yz", "a[b x yz]e"},
       {fkBookmark, u"a[bc]", MakeParFragment(0, 1, 3), u"x yz", "a[x yz]"},
@@ -119,12 +120,17 @@ TEST(FieldMarks, StayWithTheirTextWhileItIsWritten) {
       {fkBookmark, u"[bc]d", MakeCaretFragment(0, 0), u"x\ry\r", "x|y|[bc]d"},
       {fkBookmark, u"a[]b", MakeCaretFragment(0, 1), u"x\r", "ax|[]b"},
       {fkBookmark, u"[bc]d", MakeCaretFragment(0, 1), u"x\r", "[bx|c]d"},
+      {fkField, u"a[bcd]e", MakeCaretFragment(0, 2), u"xy", "axye", true},
+      {fkField, u"a[bcd]e", MakeParFragment(0, 1, 2), u"xy", "axye", true},
+      {fkField, u"a[bcd]e", MakeCaretFragment(0, 4), u"xy", "a[bcd]xye", true},
+      {fkField, u"a[bcd]e", MakeCaretFragment(0, 2), u"\r", "a[b|cd]e", true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(WideToUtf8(c.Before) + " to " + c.After);
     TTestDoc doc;
     TField* field = Build(doc, c.Kind, c.Before);
-    if (c.Kind == fkField) field->Type = ftHyperlink;
+    if (c.Kind == fkField && !c.Prompt) field->Type = ftHyperlink;
+    if (c.Prompt) field->Type = 0, field->Code = u"MACROBUTTON NoMacro bcd";
     const std::string before = DumpState(doc);
     doc.SetCaretAt(c.Range.Start.Par, c.Range.Start.Offset);
     if (!IsFragmentEmpty(c.Range)) doc.Select(c.Range);

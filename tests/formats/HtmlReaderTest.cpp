@@ -85,6 +85,8 @@ TEST(HtmlReader, Text) {
       {"<span><span>&nbsp;</span>a<span>&nbsp;</span>b<span>&nbsp;</span></span>\n", " a*b "},
       {"<pre>a\r\n  b</pre>c", "a¶  b¶c"},
       {"<ul><li><p>a<p>b</li><li><li>c</ul>d", "a↵b¶¶c¶d"},
+      {"<ul><li><input type=checkbox checked> a<li><label><input type='Checkbox'>b</label><input value=c hidden></ul>",
+       "☒ a¶☐ b¶"},
       {"<ul><li>a<table><tr><td>b<td>c</table>d</li><li><table><tr><td>e</table></ul>f", "a¶b|c|/d¶¶e|/f"},
       {"<ol><li><h3>a</h3><p>b</p>c<li>d<h3>e</h3>f<li><p>g<p>h</ol>", "a¶b¶c¶d¶e¶f¶g↵h¶"},
       {"<ol><li>a<li>b<pre>c\n\td\n\n<b>é</b>é\te</pre><li>f\tg</ol>", "a¶b↵c↵        d↵↵éé      e¶f g¶"},

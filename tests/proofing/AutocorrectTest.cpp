@@ -139,6 +139,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
   EXPECT_EQ(Levels(*Typed("1e-2e an")), ".^..^...");
   EXPECT_EQ(Levels(*Typed("1e-3 an")), ".......");
+  EXPECT_EQ(Levels(*Typed("2e- + 3e+ ")), "..........");
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");

@@ -502,19 +502,22 @@ TEST_F(ClipboardTest, OfSeveralSelectedWordsTheMenuIsAboutTheOneClickedOn) {
 }
 
 TEST_F(ClipboardTest, ASymbolIsInsertedInTheFontInWhichItIsShown) {
-  ASSERT_TRUE(Documents.OpenFile(WriteFile(
-      "cases.rtf", "{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}\\f0 abc{\\f1 \\'a8\\'a8}\\par}")));
-  TDoc& doc = *ActiveDocument();
-  doc.Select(0, 3, 0, 4);
-  UpdateCaretCharFormat(doc);
-  ExecuteCommand(cmInsertSymbol);
-  doc.SetCaretAt(0, 1, 0, cfClearSelection);
-  UpdateCaretCharFormat(doc);
-  for (const int key : {VK_RETURN, VK_ESCAPE}) User.Key(key);
-  App->ProcessMessages();
-  doc.UpdateFieldIndex();
-  ASSERT_EQ(doc.Fields.Count(), 1);
-  EXPECT_NE(doc.Fields[0]->Code.find(u"Wingdings"), std::u16string::npos);
+  for (const bool moves : {true, false}) {
+    ASSERT_TRUE(Documents.OpenFile(WriteFile(
+        "cases.rtf", "{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}\\f0 abc{\\f1 \\'a8}\\par}")));
+    TDoc& doc = *ActiveDocument();
+    doc.Select(0, 3, 0, 4);
+    UpdateCaretCharFormat(doc);
+    ExecuteCommand(cmInsertSymbol);
+    if (moves) doc.SetCaretAt(0, 1, 0, cfClearSelection);
+    UpdateCaretCharFormat(doc);
+    for (const int key : {VK_RETURN, VK_ESCAPE}) User.Key(key);
+    App->ProcessMessages();
+    doc.UpdateFieldIndex();
+    ASSERT_EQ(doc.Fields.Count(), 1);
+    EXPECT_NE(doc.Fields[0]->Code.find(u"Wingdings"), std::u16string::npos);
+    doc.UndoAll();
+  }
 }
 
 TEST_F(ClipboardTest, SymbolsAndDatesAreInserted) {

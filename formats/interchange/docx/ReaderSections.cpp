@@ -3,6 +3,7 @@
 #include "formats/interchange/docx/Reader.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
+#include "foundation/text/Text.h"
 
 namespace docx {
 
@@ -91,6 +92,18 @@ void TReader::ReadSettings() {
   textAlignsTables_ = NumberVal(mode, 0) < 15;
   ReadNoteOptions(defaultSection_, settings);
   builder_.Section().AssignFormat(defaultSection_);
+}
+
+// The fields that show variables keep them.
+void TReader::ReadVariables() {
+  const TXML* variables = parts_.ByKind("settings").Root->FindChild("w:docVars");
+  for (int i = 0; Exists(variables) && i < doc_.FieldObjects.Count(); i++) {
+    TField& field = *doc_.FieldObjects[i];
+    const std::u16string name = LowerCaseW(ShownVariable(field));
+    for (const TXML* variable : *variables) {
+      if (!name.empty() && LowerCaseW(variable->Attr("w:name")) == name) field.MarkText = variable->Attr("w:val");
+    }
+  }
 }
 
 void TReader::ReadProperties(const TXML* root) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/text/Text.h"
+
 namespace html {
 namespace {
 
@@ -91,6 +93,12 @@ class TDisplayResolver {
     };
     node.GapBefore = gap(before);
     node.GapAfter = gap(after);
+    if (node.Is("input") && LowerCaseAsciiA(node.Attribute("type")) == "checkbox") {
+      node.Unseen |= hidden;
+      node.Name.clear();
+      node.Text = node.HasAttribute("checked") ? "☒" : "☐";
+      node.GapBefore = node.GapAfter = ' ';
+    }
     for (TNode* child : node.Children) Resolve(*child, children, hidden);
   }
 

@@ -316,6 +316,18 @@ TEST(DocxReader, UnderOlderRulesTheTextOfATableBeginsAtItsIndent) {
   EXPECT_EQ(left("15"), 500);
 }
 
+TEST(DocxReader, VariablesThatFieldsShowStay) {
+  const string text = P("<w:fldSimple w:instr='DOCVARIABLE &quot;Le service&quot;'>" + R("?") + "</w:fldSimple>");
+  const string variables = "<w:docVar w:name='autre' w:val='x'/><w:docVar w:name='le service' w:val='Voirie'/>";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeDocx(text, {{"word/settings.xml", "<w:settings>" + In("w:docVars", variables) + "</w:settings>"}}), dfDOCX));
+  TEntries saved = Unzipped(doc.WriteBytes(dfDOCX));
+  EXPECT_NE(saved["word/settings.xml"].find("<w:docVar w:name=\"Le service\" w:val=\"Voirie\""), string::npos)
+      << saved["word/settings.xml"];
+  EXPECT_EQ(saved["word/document.xml"].find("Voirie"), string::npos);
+}
+
 TEST(DocxReader, AnAnswerDoesNotLookLikeItsPlaceholder) {
   const string placeholder = In("w:r", "<w:rPr><w:rStyle w:val='P'/><w:b/></w:rPr><w:t>?</w:t>");
   const TEntries styles = {{"word/styles.xml",

@@ -117,6 +117,21 @@ TEST(DocxWriter, TheLettersOfSymbolFontsAreSymbolsWhateverTheyComeFrom) {
 }
 
 // LibreOffice 7.4 crashes on an index of one type that has headings or runs on; of an RTF file it loses the headers.
+// Other programs show nothing else of it.
+TEST(DocxWriter, TheTextOfAButtonGoesIntoItsCode) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\field{\*\fldinst MACROBUTTON NoMacro [Poids]}{\fldrslt [82 kg]}}{\field{\*\fldinst GOTOBUTTON m}{\fldrslt p. 3}}\par})"));
+  for (const TDocFormat format : {dfDOCX, dfDOC, dfRTF}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    again.UpdateFieldIndex();
+    ASSERT_EQ(again.Fields.Count(), 2);
+    EXPECT_EQ(again.Fields[0]->Code, u"MACROBUTTON NoMacro [82 kg]");
+    EXPECT_EQ(again.Fields[1]->Code, u"GOTOBUTTON m p. 3");
+  }
+}
+
 TEST(DocxWriter, AnIndexOfOneTypeHasASimplerCodeForOtherPrograms) {
   TDoc doc, again, fromRtf;
   ASSERT_TRUE(doc.LoadBytes(

@@ -171,11 +171,12 @@ class TInsertSymbolForm : public TFloatingNonModalForm, public TOnlyForm<TInsert
   void ToggleFavorite();
   void ChooseKey();
   std::u16string ChosenFont() const { return faces_->GetItemIndex() > 0 ? faces_->GetSelectedTextW() : u""; }
-  // The font of the text may be another one by now. Where one of both is a symbol font, a sign needs its own.
+  // The font of the text may be another one by now, and what is written beside a sign leaves the font of symbols: a
+  // sign of one needs it by name.
   TFontChar Chosen() const {
     const TFontChar asked{ChosenFont(), grid_->GetCode()};
     const TRegFont& now = FaceOf(asked);
-    const bool stays = !shown_ || &now == shown_ || !(now.Symbol || shown_->Symbol);
+    const bool stays = !shown_ || !(now.Symbol || shown_->Symbol);
     return {stays ? asked.Font : shown_->Name, asked.Code};
   }
   TValueHotKey ChosenForKey() const {
