@@ -79,6 +79,7 @@ struct TLoadContext {
   bool ParsNameTheirLists = false;    // else a style that has a list imposes it
   std::unordered_map<const TShape*, SIZE> LinkedPictureSizes;  // as the file states them
   std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
+  std::map<std::u16string, std::u16string> Variables;  // of the document, by their names in lower case
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
   TLostKinds Lost;                    // of what is left out, or becomes something else

@@ -155,6 +155,27 @@ std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   return code.replace(from, length, 1, static_cast<char16_t>(u'1' + style->Id - siHeading1));
 }
 
+std::u16string_view NoteReferenceStyleName(TDocFiles& doc, bool endnotes) {
+  doc.UpdateFieldIndex();
+  const auto mark = std::ranges::find_if(doc.Fields, [&](const TField* field) {
+    return field->Kind == fkNoteMark && doc.GetStory(field->Start.Par) == (endnotes ? stEndnotes : stFootnotes);
+  });
+  const bool usual = mark == doc.Fields.end() ||
+                     doc.Pars[(*mark)->Start.Par]->GetPlainFormat((*mark)->Start.Offset + 1)[cpVertPos] != vpBaseline;
+  if (endnotes) return usual ? u"Endnote Reference" : u"Endnote Anchor";
+  return usual ? u"Footnote Reference" : u"Footnote Anchor";
+}
+
+std::map<std::u16string, std::u16string> GetShownVariables(TDocFiles& doc) {
+  std::map<std::u16string, std::u16string> variables;
+  doc.UpdateFieldIndex();
+  for (const TField* field : doc.Fields) {
+    const std::u16string name = field->MarkText.empty() ? u"" : ShownVariable(*field);
+    if (!name.empty()) variables.emplace(name, field->MarkText);
+  }
+  return variables;
+}
+
 void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin) {
   if (begin) runs.insert(runs.begin(), *std::exchange(begin, std::nullopt));
   const auto mark = std::ranges::find_if(runs, [](const TFormatRun& run) { return run.Item.IsTag(tkSectionBreak); });

@@ -1,6 +1,7 @@
 // What the writers of all formats need of a document. Nothing here changes it.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -23,6 +24,13 @@ void PartBreakFromField(std::vector<TFormatRun>& runs);
 // The code of a field as files have it: a heading is called by its level, as its name is another one in each language,
 // and a button has the text that the user sees, for others show the one in the code.
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field);
+
+// The name of the character style of references to notes. LibreOffice gives the numbers in the notes the look of the
+// usual one, whatever they say: where they are not raised, it is the other name that LibreOffice knows.
+std::u16string_view NoteReferenceStyleName(TDocFiles& doc, bool endnotes);
+
+// The document's variables that fields show, by their names.
+std::map<std::u16string, std::u16string> GetShownVariables(TDocFiles& doc);
 
 // An index in columns of its own holds the continuous breaks round them. Some programs then lose the page and the
 // columns of the text before it: it is written between its breaks, and gets them back when it has been loaded

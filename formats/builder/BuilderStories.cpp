@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -144,6 +145,12 @@ TField& TLoadBuilder::BeginNoteAt(int32_t unit, bool automatic) {
   story_.Field->Relate(reference);
   Filler.Begin(*story_.Field);
   return *reference;
+}
+
+bool IsNoteReferenceStyle(std::u16string_view name, bool endnotes) {
+  const std::u16string lower = LowerCaseW(name);
+  return lower == (endnotes ? u"endnote reference" : u"footnote reference") ||
+         lower == (endnotes ? u"endnote anchor" : u"footnote anchor");
 }
 
 void TLoadBuilder::AddNoteMark() {

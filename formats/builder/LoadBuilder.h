@@ -30,6 +30,9 @@ std::optional<std::u16string> ButtonText(std::u16string_view code);
 // The name of the document's variable that a field shows; its MarkText is what the variable holds. Empty for others.
 std::u16string ShownVariable(const TField& field);
 
+// Whether references to footnotes, or to endnotes, have the character style of this name (see NoteReferenceStyleName).
+bool IsNoteReferenceStyle(std::u16string_view name, bool endnotes);
+
 class TLoadBuilder {
  public:
   explicit TLoadBuilder(TLoadContext& context);

@@ -8,6 +8,7 @@
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "editing/formatting/StyleLook.h"
+#include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -61,6 +62,7 @@ void BringInOrder(TLoadContext& context) {
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
   CountNumberFields(context);
+  KeepVariables(context);
   FixContinuousSections(doc);
   GiveIndexesTheirBreaks(doc);
   FixLoadedShapes(doc);
@@ -428,6 +430,16 @@ void NormalizeLoadedStyles(TLoadContext& context) {
   ResolveStyleAliases(context);
 }
 
+// --- Variables
+
+void KeepVariables(TLoadContext& context) {
+  for (int i = 0; i < context.Doc.FieldObjects.Count() && !context.Variables.empty(); i++) {
+    TField& field = *context.Doc.FieldObjects[i];
+    const auto variable = context.Variables.find(LowerCaseW(ShownVariable(field)));
+    if (variable != context.Variables.end()) field.MarkText = variable->second;
+  }
+}
+
 // --- Notes
 
 namespace {
@@ -447,9 +459,9 @@ std::pair<int32_t, int32_t> FindNoteMark(TPar& par, std::u16string_view referenc
 void FixNoteMarks(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   for (const auto& style : context.CharStyles) {
-    const std::u16string name = LowerCaseW(style->StoredName);
-    if (name != u"footnote reference" && name != u"endnote reference") continue;
-    TCharFormat& format = name[0] == u'f' ? doc.FootnoteRefFormat : doc.EndnoteRefFormat;
+    const bool ofFootnotes = IsNoteReferenceStyle(style->StoredName, false);
+    if (!ofFootnotes && !IsNoteReferenceStyle(style->StoredName, true)) continue;
+    TCharFormat& format = ofFootnotes ? doc.FootnoteRefFormat : doc.EndnoteRefFormat;
     format = style->CharFormat;
     format[cpLanguage] = Unset;
     for (int prop = cpBold; prop <= cpEngrave; prop++) {

@@ -190,4 +190,21 @@ TEST(RtfWriter, ProportionsThatAreFreeStayFree) {
   EXPECT_EQ(Read(doc->WriteBytes(dfRTF))->Shapes[0]->Props.GetProp(spLockAspectRatio), 0);
 }
 
+// LibreOffice raises the numbers in the notes otherwise.
+TEST(RtfWriter, WhereNumbersOfNotesArePlainTheStyleOfReferencesHasAnotherName) {
+  for (const std::string look : {"\\super", ""}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes("{\\rtf1{\\stylesheet{\\*\\cs9\\super\\b footnote reference;}}a{\\cs9\\super\\chftn"
+                      "{\\footnote\\pard\\plain{" +
+                      look + "\\chftn} n}}\\par}"));
+    EXPECT_EQ(doc.WriteBytes(dfRTF).find("Footnote Anchor;") != std::string::npos, look.empty());
+    for (const TDocFormat format : {dfRTF, dfDOC}) {
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+      EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+    }
+  }
+}
+
 }  // namespace

@@ -182,14 +182,17 @@ void TFormatWriter::MakeStyleSheet() {
     MakeStyle(i);
     records[style.Number] = style.Record;
   }
-  const auto addCharStyle = [&](size_t number, int32_t id, size_t base, const TCharFormat& format) {
+  const auto addCharStyle = [&](size_t number, int32_t id, size_t base, const TCharFormat& format,
+                                std::u16string_view name) {
     TSprmWriter sprms;
     PutCharProps(sprms, format);
-    records[number] = StyleRecord(id, Utf8ToWide(BuiltinStyleNamesEn[id]), base, number, {sprms.Data});
+    records[number] = StyleRecord(id, name, base, number, {sprms.Data});
   };
-  addCharStyle(DefaultFontStyle, siDefaultFont, NoStyle, {});
-  addCharStyle(FootnoteReferenceStyle, siFootnoteReference, DefaultFontStyle, doc_.FootnoteRefFormat);
-  addCharStyle(EndnoteReferenceStyle, siEndnoteReference, DefaultFontStyle, doc_.EndnoteRefFormat);
+  addCharStyle(DefaultFontStyle, siDefaultFont, NoStyle, {}, Utf8ToWide(BuiltinStyleNamesEn[siDefaultFont]));
+  addCharStyle(FootnoteReferenceStyle, siFootnoteReference, DefaultFontStyle, doc_.FootnoteRefFormat,
+               NoteReferenceStyleName(doc_, false));
+  addCharStyle(EndnoteReferenceStyle, siEndnoteReference, DefaultFontStyle, doc_.EndnoteRefFormat,
+               NoteReferenceStyleName(doc_, true));
 
   TByteWriter sheet;
   sheet.Word(20).Word(records.size()).Word(10).Word(1).Word(105).Word(FirstFreeStyle).Word(3).Zeros(8);

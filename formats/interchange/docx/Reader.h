@@ -78,7 +78,6 @@ class TReader {
   // --- Settings, properties, sections (ReaderSections.cpp)
   void ReadSettings();
   void ReadProperties(const TXML* root);
-  void ReadVariables();  // once all fields are read
   void Section(const TXML* props);
   void HeaderFooter(const TXML* reference, office::TKeywords slots);
   int32_t GetTextWidth() const;

@@ -90,20 +90,10 @@ void TReader::ReadSettings() {
   doc_.StateFlags.set(sfSpacesAddUp, IsOn(rules->FindChild("w:doNotUseHTMLParagraphAutoSpacing")));
   const TXML* mode = rules->FindChildWithAttr("w:compatSetting", "w:name", u"compatibilityMode");
   textAlignsTables_ = NumberVal(mode, 0) < 15;
+  for (const TXML* variable : *settings->FindChild("w:docVars"))
+    context_.Variables[LowerCaseW(variable->Attr("w:name"))] = variable->Attr("w:val");
   ReadNoteOptions(defaultSection_, settings);
   builder_.Section().AssignFormat(defaultSection_);
-}
-
-// The fields that show variables keep them.
-void TReader::ReadVariables() {
-  const TXML* variables = parts_.ByKind("settings").Root->FindChild("w:docVars");
-  for (int i = 0; Exists(variables) && i < doc_.FieldObjects.Count(); i++) {
-    TField& field = *doc_.FieldObjects[i];
-    const std::u16string name = LowerCaseW(ShownVariable(field));
-    for (const TXML* variable : *variables) {
-      if (!name.empty() && LowerCaseW(variable->Attr("w:name")) == name) field.MarkText = variable->Attr("w:val");
-    }
-  }
 }
 
 void TReader::ReadProperties(const TXML* root) {

@@ -1,7 +1,6 @@
 #include "formats/interchange/docx/Writer.h"
 
 #include "document/model/StateFlags.h"
-#include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
@@ -126,22 +125,12 @@ void TWriter::WriteSettings() {
   rules->AddAttr("w:name", "compatibilityMode");
   rules->AddAttr("w:uri", "http://schemas.microsoft.com/office/word");
   rules->AddAttrInt("w:val", 15);
-  WriteVariables(root);
-}
-
-void TWriter::WriteVariables(TXML* settings) {
-  std::map<std::u16string, const TField*> variables;
-  doc_.UpdateFieldIndex();
-  for (const TField* field : doc_.Fields) {
-    const std::u16string name = field->MarkText.empty() ? u"" : ShownVariable(*field);
-    if (!name.empty()) variables.emplace(name, field);
-  }
-  if (variables.empty()) return;
-  TXML* list = settings->AddChild("w:docVars");
-  for (const auto& [name, field] : variables) {
+  const auto variables = GetShownVariables(doc_);
+  TXML* list = variables.empty() ? nullptr : root->AddChild("w:docVars");
+  for (const auto& [name, value] : variables) {
     TXML* variable = list->AddChild("w:docVar");
     variable->AddAttrW("w:name", name);
-    variable->AddAttrW("w:val", field->MarkText);
+    variable->AddAttrW("w:val", value);
   }
 }
 

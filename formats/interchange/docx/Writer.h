@@ -23,7 +23,6 @@ class TWriter {
  private:
   // --- The document about itself, and its sections (Writer.cpp)
   void WriteSettings();
-  void WriteVariables(TXML* settings);
   void WriteCoreProperties();
   void WriteExtendedProperties();
   void WriteSection(TXML* parent, const TSection& section);

@@ -12,6 +12,7 @@
 #include "foundation/core/Progress.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
+#include "foundation/text/Text.h"
 #include "platform/Gdi.h"
 #include "platform/Nls.h"
 
@@ -333,6 +334,7 @@ void TRtfReader::EndGroup() {
     EndDestination(frame);
   }
   if (Top().Word == rw_fonttbl && depth_ == Top().Depth + 1) EndFont();
+  if (Top().Word == rw_docvar && depth_ == Top().Depth + 1) Top().Text += u'\0';
   if (depth_ == 1) {
     builder_.AbandonRow();
     TParFormat last = ParFormat();
@@ -544,6 +546,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
     case rw_pntxta:
     case rw_rxe:
     case rw_txe:
+    case rw_docvar:
     case rw_keycode:
     case rw_sn:
       Push(word, tmGather, false);
@@ -760,6 +763,12 @@ void TRtfReader::EndDestination(TFrame& frame) {
     case rw_generator:
       if (text.find(u"Office/") != text.npos) context_.IdentifyOpenDocumentStyles();  // LibreOffice, OpenOffice
       break;
+    case rw_docvar: {  // the name, then the value, each in a group of its own
+      const size_t end = std::min(text.find(u'\0'), text.size());
+      const std::u16string value = text.substr(std::min(end + 1, text.size()));
+      context_.Variables[LowerCaseW(text.substr(0, end))] = value.substr(0, value.find(u'\0'));
+      break;
+    }
     case rw_creatim:
     case rw_revtim:
     case rw_printim:

@@ -195,9 +195,8 @@ void TRtfReader::EndStyle(std::u16string name) {
   style->HotKey = style_.Key;
   if (style_.CharNumber >= 0) {
     charStyles_[style_.CharNumber] = style.get();
-    const std::u16string lower = LowerCaseW(name);
-    if (lower == u"footnote reference") doc_.FootnoteRefFormat = ReferenceFormat(style->CharFormat);
-    if (lower == u"endnote reference") doc_.EndnoteRefFormat = ReferenceFormat(style->CharFormat);
+    if (IsNoteReferenceStyle(name, false)) doc_.FootnoteRefFormat = ReferenceFormat(style->CharFormat);
+    if (IsNoteReferenceStyle(name, true)) doc_.EndnoteRefFormat = ReferenceFormat(style->CharFormat);
     context_.CharStyles.push_back(std::move(style));
     return;
   }

@@ -44,8 +44,8 @@ bool TRtfReader::BeginHeaderFooter(TRtfWord word) {
 bool TRtfReader::IsReferenceStyle(int style) const {
   const auto found = charStyles_.find(style);
   if (found == charStyles_.end()) return false;
-  const std::u16string name = LowerCaseW(found->second->StoredName);
-  return name == u"footnote reference" || name == u"endnote reference";
+  const std::u16string& name = found->second->StoredName;
+  return IsNoteReferenceStyle(name, false) || IsNoteReferenceStyle(name, true);
 }
 
 bool TRtfReader::BeginNote() {

@@ -18,7 +18,7 @@
   X(clpadfb) X(clpadfl) X(clpadfr) X(clpadft) X(clpadl) X(clpadr) X(clpadt) X(clrltvwdth) X(clshdng) X(clvertalb) \
   X(clvertalc) X(clvertalt) X(clvmgf) X(clvmrg) X(collapsedh) X(colno) X(colortbl) X(cols) X(colsr) X(colsx) \
   X(column) X(colw) X(comment) X(company) X(contextualspace) X(cpg) X(creatim) X(cs) X(ctrl) X(datafield) X(deflang) \
-  X(deflangcoding) X(deftab) X(deleted) X(dn) X(do) X(doccomm) X(dptxbxtext) X(dropcapli) X(dropcapt) X(ds) \
+  X(deflangcoding) X(deftab) X(deleted) X(dn) X(do) X(doccomm) X(docvar) X(dptxbxtext) X(dropcapli) X(dropcapt) X(ds) \
   X(dskcharnr) X(dskparnr) X(dxfrtext) X(dy) X(embo) X(emdash) X(emfblip) X(endash) X(endnhere) X(expnd) X(expndtw) \
   X(f) X(facingp) X(falt) X(fcharset) X(fdecor) X(fet) X(fi) X(field) X(file) X(filetbl) X(fldfullinst) X(fldinst) X(fldlock) X(fldrslt) \
   X(fmodern) X(fn) X(fnetwork) X(fnil) X(fontemb) X(fontfile) X(fonttbl) X(footer) X(footerf) X(footerl) X(footerr) \

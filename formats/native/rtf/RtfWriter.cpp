@@ -273,8 +273,8 @@ void TRtfWriter::WriteStyles() {
   };
   if (!Has(soNoDocInfo)) {
     charStyle(count, -1, {}, u"Default Paragraph Font");
-    charStyle(count + 1, count, doc_.FootnoteRefFormat, u"Footnote Reference");
-    charStyle(count + 2, count, doc_.EndnoteRefFormat, u"Endnote Reference");
+    charStyle(count + 1, count, doc_.FootnoteRefFormat, NoteReferenceStyleName(doc_, false));
+    charStyle(count + 2, count, doc_.EndnoteRefFormat, NoteReferenceStyleName(doc_, true));
   }
   out_.Close();
 }
@@ -468,6 +468,15 @@ void TRtfWriter::WriteSettings() {
   if (!hyphenation.Capitals) out_.Word(rw_hyphcaps, 0);
   if (hyphenation.Zone != 360) out_.Word(rw_hyphhotz, hyphenation.Zone);
   if (hyphenation.ConsecutiveLimit != 0) out_.Word(rw_hyphconsec, hyphenation.ConsecutiveLimit);
+  for (const auto& [name, value] : GetShownVariables(doc_)) {
+    out_.Destination(rw_docvar);
+    for (const std::u16string& part : {name, value}) {
+      out_.Open();
+      out_.Text(part);
+      out_.Close();
+    }
+    out_.Close();
+  }
   WriteNoteOptions(*doc_.GetSection(0), true);
 }
 

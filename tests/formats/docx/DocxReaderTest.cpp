@@ -319,10 +319,11 @@ TEST(DocxReader, UnderOlderRulesTheTextOfATableBeginsAtItsIndent) {
 TEST(DocxReader, VariablesThatFieldsShowStay) {
   const string text = P("<w:fldSimple w:instr='DOCVARIABLE &quot;Le service&quot;'>" + R("?") + "</w:fldSimple>");
   const string variables = "<w:docVar w:name='autre' w:val='x'/><w:docVar w:name='le service' w:val='Voirie'/>";
-  TDoc doc;
+  TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes(
       MakeDocx(text, {{"word/settings.xml", "<w:settings>" + In("w:docVars", variables) + "</w:settings>"}}), dfDOCX));
-  TEntries saved = Unzipped(doc.WriteBytes(dfDOCX));
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+  TEntries saved = Unzipped(again.WriteBytes(dfDOCX));
   EXPECT_NE(saved["word/settings.xml"].find("<w:docVar w:name=\"Le service\" w:val=\"Voirie\""), string::npos)
       << saved["word/settings.xml"];
   EXPECT_EQ(saved["word/document.xml"].find("Voirie"), string::npos);
