@@ -59,6 +59,13 @@ class TFormatWriter {
 };
 
 // The numbers of the character styles that every file gets.
-enum { DefaultFontStyle = 10, FootnoteReferenceStyle, EndnoteReferenceStyle, FirstFreeStyle = 15 };
+enum {
+  DefaultFontStyle = 10,
+  FootnoteNumberStyle,
+  EndnoteNumberStyle,
+  FootnoteReferenceStyle,
+  EndnoteReferenceStyle,
+  FirstFreeStyle
+};
 
 }  // namespace worddoc

@@ -189,10 +189,15 @@ void TFormatWriter::MakeStyleSheet() {
     records[number] = StyleRecord(id, name, base, number, {sprms.Data});
   };
   addCharStyle(DefaultFontStyle, siDefaultFont, NoStyle, {}, Utf8ToWide(BuiltinStyleNamesEn[siDefaultFont]));
-  addCharStyle(FootnoteReferenceStyle, siFootnoteReference, DefaultFontStyle, doc_.FootnoteRefFormat,
-               NoteReferenceStyleName(doc_, false));
-  addCharStyle(EndnoteReferenceStyle, siEndnoteReference, DefaultFontStyle, doc_.EndnoteRefFormat,
-               NoteReferenceStyleName(doc_, true));
+  const std::u16string_view footnotes = NoteReferenceStyleName(doc_, false),
+                            endnotes = NoteReferenceStyleName(doc_, true);
+  // LibreOffice gives the numbers in the notes the look of the first style that it takes for theirs.
+  if (footnotes.ends_with(u"Anchor"))
+    addCharStyle(FootnoteNumberStyle, UserStyle, DefaultFontStyle, {}, u"Footnote Characters");
+  if (endnotes.ends_with(u"Anchor"))
+    addCharStyle(EndnoteNumberStyle, UserStyle, DefaultFontStyle, {}, u"Endnote Characters");
+  addCharStyle(FootnoteReferenceStyle, siFootnoteReference, DefaultFontStyle, doc_.FootnoteRefFormat, footnotes);
+  addCharStyle(EndnoteReferenceStyle, siEndnoteReference, DefaultFontStyle, doc_.EndnoteRefFormat, endnotes);
 
   TByteWriter sheet;
   sheet.Word(20).Word(records.size()).Word(10).Word(1).Word(105).Word(FirstFreeStyle).Word(3).Zeros(8);
