@@ -17,14 +17,17 @@
 
 namespace {
 
-void TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face) {
+// there: what stands at the place.
+void TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face, const TCharFormat& there) {
   std::u16string text;
   AppendUtf16(text, code);
   doc.TypeText(text);
   const TDocPos end = doc.Caret;
   if (!face || end.Offset < std::ssize(text)) return;
   const TFragment range = MakeParFragment(end.Par, end.Offset - static_cast<int32_t>(text.size()), end.Offset);
-  doc.FormatFont(range, {{cpFont, face->Handle()}});
+  TCharFormat own{{cpFont, face->Handle()}};
+  if (face->Symbol && there[cpFont] == own[cpFont]) own[cpSize] = there[cpSize];  // a ticked box for an empty one
+  doc.FormatFont(range, own);
   // Other programs find the character of a symbol font by its field.
   if (face->Symbol) {
     doc.InsertFieldMarks(*doc.NewField(fkField, ftSymbol, BuildSymbolField(static_cast<int>(code), face->Name)), range);
@@ -43,15 +46,15 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
   const TRegFont* face = fontName.empty() ? nullptr : FontManager->GetRegFont(fontName);
   if (face && face->Symbol && code > 0xF000 && code < 0xF100) code -= 0xF000;
   doc.UpdateInsertFormat(doc.GetSelStartPos());
-  const TCharFormat textFormat = doc.InsertFormat;
+  const TCharFormat textFormat = doc.InsertFormat, there = doc.CaretCharFormat;
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   doc.Do.Run(daInsertCharacter, [&] {
     const TFlagScope inserting(doc, {sfNoOvertype});
-    if (places.size() < 2) return TypeCharacter(doc, code, face);
+    if (places.size() < 2) return TypeCharacter(doc, code, face, there);
     EditPlaces(doc, ukInsertCharacter, places, [&](size_t, const TFragment& place) {
       doc.Caret = place.Start;
       doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
-      TypeCharacter(doc, code, face);
+      TypeCharacter(doc, code, face, there);
     });
   });
   if (face && !face->Symbol && !doc.HasSelection()) ChooseNextFormat(doc, textFormat);

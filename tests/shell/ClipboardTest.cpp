@@ -504,7 +504,7 @@ TEST_F(ClipboardTest, OfSeveralSelectedWordsTheMenuIsAboutTheOneClickedOn) {
 TEST_F(ClipboardTest, ASymbolIsInsertedInTheFontInWhichItIsShown) {
   for (const bool moves : {true, false}) {
     ASSERT_TRUE(Documents.OpenFile(WriteFile(
-        "cases.rtf", "{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}\\f0 abc{\\f1 \\'a8}\\par}")));
+        "cases.rtf", "{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1\\fcharset2 Wingdings;}}\\f0 abc{\\f1\\fs40 \\'a8}\\par}")));
     TDoc& doc = *ActiveDocument();
     doc.Select(0, 3, 0, 4);
     UpdateCaretCharFormat(doc);
@@ -516,6 +516,7 @@ TEST_F(ClipboardTest, ASymbolIsInsertedInTheFontInWhichItIsShown) {
     doc.UpdateFieldIndex();
     ASSERT_EQ(doc.Fields.Count(), 1);
     EXPECT_NE(doc.Fields[0]->Code.find(u"Wingdings"), std::u16string::npos);
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(doc.Fields[0]->End.Offset)[cpSize], moves ? 24 : 40);
     doc.UndoAll();
   }
 }
