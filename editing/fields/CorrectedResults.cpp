@@ -55,5 +55,8 @@ void TCorrectedResults::Keep() const {
   }
 }
 
-void KeepResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, true); }
+void KeepResult(TDocEditing& doc, TField& field) {
+  if (field.GetTypeName() == "EQ") return doc.DeleteField(field);  // other programs draw it from its code alone
+  SetLocked(doc, field, true);
+}
 void ReleaseResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, false); }

@@ -118,6 +118,18 @@ TEST(FieldUpdate, PrintingKeepsWhatTheUserHasCorrected) {
   }
 }
 
+TEST(FieldUpdate, AnEquationThatIsCorrectedBecomesText) {
+  TThesis doc("le " + Field(R"(EQ \\f(1;2))", "1/2") + ".\\par");
+  const TFragment all = doc.GetMainTextRange();
+  ASSERT_EQ(doc.CollectFields(all, fkField).Count(), 1);
+  doc.Select(MakeParFragment(0, 5, 6));
+  doc.Do.TypeText(u"4");
+  EXPECT_EQ(Text(doc), u"le 1/4.|");
+  EXPECT_EQ(doc.CollectFields(all, fkField).Count(), 0);
+  doc.UndoAll();
+  EXPECT_EQ(doc.CollectFields(all, fkField).Count(), 1);
+}
+
 TEST(FieldUpdate, WhatTheProgramCorrectsStopsNoDate) {
   TThesis doc(Field("DATE \\\\@ yyyy", "an 1999") + "\\par");
   {
