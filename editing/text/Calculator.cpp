@@ -356,9 +356,12 @@ std::optional<TFragment> FindExpressionAtCaret(TDocView& doc) {
   constexpr int32_t Window = 64;
   const std::u16string text = TextWithLevels(*doc.Pars[doc.Caret.Par]);
   const int32_t caret = doc.Caret.Offset, behind = static_cast<int32_t>(text.size()) - 1 - caret;
-  const int32_t left = caret - std::min(caret, Window - std::min(behind, Window / 2));
-  const int32_t right = caret + std::min(behind, Window - std::min(caret, Window / 2));
+  int32_t left = caret - std::min(caret, Window - std::min(behind, Window / 2));
+  int32_t right = caret + std::min(behind, Window - std::min(caret, Window / 2));
   const auto at = [&](int32_t offset) { return text[static_cast<size_t>(offset)]; };
+  const auto parts = [&](int32_t offset) { return at(offset) == scTab || at(offset) == scLineBreak; };
+  for (int32_t i = left; i < caret; i++) left = parts(i) ? i + 1 : left;
+  for (int32_t i = right; i-- > caret;) right = parts(i) ? i : right;
   TDocSpan best;
   for (int32_t start = left; start <= caret; start++) {
     for (int32_t end = right; end >= caret; end--) {

@@ -1,7 +1,9 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
@@ -26,6 +28,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ProgramVersion.h"
@@ -129,6 +132,17 @@ TPaster::TPlaceKind TPaster::GetPlaceKind() const {
   return {doc_.GetStory(place), doc_.IsNotePar(place), doc_.IsInTable(place) && !doc_.IsRowEnd(place)};
 }
 
+// Who wrote a text, and when, stays as it is shown: the document into which it comes would answer otherwise.
+static void KeepOrigin(TDoc& content, const TDocProps& props) {
+  const TValueScope other(content.Props, props);
+  for (int i = 0; i < content.FieldObjects.Count(); i++) {
+    TField& field = *content.FieldObjects[i];
+    if (!field.IsField(ftCreateDate) && !field.IsField(ftAuthor)) continue;
+    const std::optional<TFieldResult> result = ComputeFieldResult(content, field);
+    if (result && result->Text != content.GetText(content.GetFieldRange(field), stPlain)) field.Flags |= ffLocked;
+  }
+}
+
 std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   const TPlaceKind place = GetPlaceKind();
   auto content = std::make_unique<TDoc>();
@@ -152,6 +166,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
   }
+  if (data.Prepared == piNone) KeepOrigin(*content, doc_.Props);
   if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
   return content;
 }

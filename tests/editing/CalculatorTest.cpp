@@ -73,6 +73,9 @@ TEST(Calculator, FindsTheExpressionAtTheCaret) {
   EXPECT_EQ(doc.GetText(FindExpressionAtCaret(doc).value()), u"12 + (3 * 4)");
   doc.Caret = {0, 4};
   EXPECT_FALSE(FindExpressionAtCaret(doc));
+  TThesis columns("6,50\\tab 5,5 %\\tab 24*6,50\\par");
+  columns.Caret = {0, 18};
+  EXPECT_EQ(columns.GetText(FindExpressionAtCaret(columns).value()), u"24*6,50");
   TThesis typed("Soit 12+16=\\par");
   typed.Caret = {0, 11};
   EXPECT_EQ(typed.GetText(FindExpressionAtCaret(typed).value()), u"12+16=");

@@ -96,7 +96,6 @@ TEST(HtmlReader, Text) {
       {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=99999999999>b<td rowspan=2>c<tr><td>d</table>", "a|b|c|/|d||/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=2>b<td>c<tr><td>d</table>", "a|b|c|/||d|/¶"},
-      {"<li><input type=checkbox checked> a<li><input type=CHECKBOX>b<input>", "☑ a¶☐b¶"},
       {"a<hr>b<img src='" + Png + "'> <img src=rien.png>c", "a¶*¶b* c"},
       {"<p title='a>b' inert lang=\"fr\">c<", "c<¶"},
       // What stands apart on the page does so here.

@@ -125,17 +125,18 @@ TEST_F(DocBarTest, SelectedDocumentsAreCombinedCountedAndClosed) {
   EXPECT_TRUE(Documents.Selected.IsEmpty());
 }
 
-TEST_F(DocBarTest, CombinedDocumentsKeepTheirPages) {
+TEST_F(DocBarTest, CombinedDocumentsKeepTheirPagesAndDates) {
   int number = 0;
   for (const char* text : {"{\\stylesheet{\\s1 header;}}\\paperw9000{\\header\\s1 haut\\par}un", "\\paperw9000 deux",
-                           "\\paperw15000 trois\\sect quatre"}) {
+                           "{\\info{\\creatim\\yr1998\\mo5\\dy1}}\\paperw15000 trois\\sect {\\field{\\*\\fldinst "
+                           "CREATEDATE \\\\@ yyyy}{\\fldrslt 1998}}"}) {
     const std::string name = "partie" + std::to_string(++number) + ".rtf";
     ASSERT_TRUE(Documents.OpenFile(WriteFile(name, std::string("{\\rtf1") + text + "\\par}")));
   }
   Documents.Select(Documents.Docs);
   ASSERT_TRUE(ExecuteCommand(cmCombineSelected));
   TDoc& whole = *Documents.Active;
-  EXPECT_EQ(TextOf(whole), u"un deux trois quatre  ");
+  EXPECT_EQ(TextOf(whole), u"un deux trois 1998  ");
   std::vector<int32_t> widths;
   std::u16string headers;
   for (int par = 0; par < 4; par++) {

@@ -156,11 +156,6 @@ class TTokenizer {
     const auto ends = [&](const auto& rule) { return open_->Is(rule.first) && read.Is(rule.second); };
     while (tooDeep_ == 0 && std::ranges::any_of(ImpliedEnds, ends)) Close();
     TNode& element = Adopt(std::move(read));
-    if (element.Is("input") && LowerCaseAsciiA(element.Attribute("type")) == "checkbox") {  // of a list of tasks
-      open_ = &element;
-      AddText(element.HasAttribute("checked") ? "☑" : "☐");
-      open_ = element.Parent;
-    }
     if (empty) return;
     if (element.Is("script style")) return ReadRawText(element);
     if (depth_ == MaxDepth) {
