@@ -41,6 +41,8 @@ enum TLostKind : int {
   lkTablesBesideText = 0x10000,
   lkReferences = 0x20000,
   lkDrawings = 0x40000,  // text boxes too
+  lkEquations = 0x80000,
+  lkObjects = 0x100000,  // charts, and other things without a picture
 };
 using TLostKinds = TFlags<TLostKind>;
 

@@ -60,12 +60,15 @@ class TEquation {
     for (; at_ < code_.size() && code_[at_] != u'('; at_++) {
       if (code_[at_] == u'\\') at_++;  // a bracket to be drawn may follow
     }
+    // Sounds written above a word.
+    const bool isRuby = kind == u'o' && code_.substr(std::min(at_, code_.size())).starts_with(u"(\\s\\up");
     std::vector<std::u16string> arguments;
     while (at_ < code_.size() && code_[at_] != u')') {
       at_++;
       arguments.push_back(ReadText(depth + 1));
     }
     if (kind == u'f' && arguments.size() == 2) return Grouped(arguments[0]) + u"/" + Grouped(arguments[1]);
+    if (isRuby && arguments.size() == 2) return arguments[1] + u" (" + arguments[0] + u")";
     std::u16string text;
     for (const std::u16string& argument : arguments) {
       if (kind == u'r' && &argument == &arguments.back())

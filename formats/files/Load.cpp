@@ -347,6 +347,11 @@ constexpr TLossText LossTexts[] = {
      "des zones de texte, des traits ou d'autres dessins, que Veltrano ne montre pas : il n'en reste que le texte, "
      "parmi les paragraphes ordinaires.",
      "zones de texte, traits ou dessins absents, sauf leur texte"},
+    {lkEquations, "des équations : il n'en reste que le texte, écrit sur une ligne.", "équations devenues du texte"},
+    {lkObjects,
+     "des équations, des graphiques ou d'autres objets, que Veltrano ne montre pas : ils seront absents du document "
+     "enregistré.",
+     "équations, graphiques ou autres objets absents"},
     {lkPictures, "des images dans un format que Veltrano ne lit pas : elles seront absentes du document enregistré.",
      "images dans un format inconnu absentes"},
     {lkFonts, "des polices incorporées, qui seront absentes du document enregistré.", "polices incorporées absentes"},

@@ -28,6 +28,11 @@ namespace {
 constexpr int HistoryLength = 8;
 constexpr int32_t Latin = 0x476;
 
+// Where a language is at home: "Russe (Russie)" stands in front of "Russe (Moldavie)", so that typing its name finds
+// it.
+constexpr int32_t HomeLanguages[] = {0x409, 0x40C, 0x412, 0x413, 0x418, 0x419, 0x41A, 0x41D,
+                                     0x420, 0x43B, 0x43E, 0x461, 0x473, 0x816, 0xC0A, 0x281A};
+
 // Languages are numbered without gaps below each primary one, but some begin with the second.
 void FindLanguages(TStringList& languages) {
   for (int primary = 1; primary <= 146; ++primary) {
@@ -42,7 +47,13 @@ void FindLanguages(TStringList& languages) {
         break;
     }
   }
-  languages.SetSorted(true);
+  languages.Sort();
+  const auto language = [&](int index) { return languages[index].substr(0, languages[index].find(u" (")); };
+  for (const int32_t home : HomeLanguages) {
+    for (int at = languages.IndexOfObject(home); at > 0 && language(at - 1) == language(at); at--) {
+      languages.Exchange(at - 1, at);
+    }
+  }
 }
 
 }  // namespace

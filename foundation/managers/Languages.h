@@ -15,7 +15,7 @@ class TLangManager {
  public:
   TLangManager();
 
-  const TStringList& GetLanguages();  // names, sorted, with the id as the object
+  const TStringList& GetLanguages();  // names with their ids; of each language its home comes first
   std::vector<int32_t> History;       // at most 8, the last used first
 
   void AddToHistory(int32_t id);

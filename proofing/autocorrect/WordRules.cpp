@@ -224,12 +224,22 @@ static bool IsVariable(const TRuleSite& site, TWordBounds word) {
   return second < word.To && site.HasFormat(second, word.To, {{cpVertPos, vpSubscript}});
 }
 
+// "ə" and "vɐˈda" say how something sounds, unless the language is written with such letters.
+static bool IsPhonetic(const TRuleSite& site, std::u16string_view word) {
+  constexpr int azerbaijani = 0x2C, fula = 0x67, hausa = 0x68;
+  const int language = PrimaryLanguageOf(site.Language);
+  if (language == azerbaijani || language == fula || language == hausa) return false;
+  return std::ranges::any_of(word, [](char16_t c) { return (c >= 0x250 && c <= 0x2B8) || (c >= 0x2C8 && c <= 0x2D1); });
+}
+
 TFinding FindSentenceStart(TRuleSite& site) {
   TWordBounds bounds = FindWordOrLetter(site, FindWordToCapitalize(site));
   if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
   if (!bounds.IsEmpty() && IsApostropheChar(site.At(bounds.From + 1))) bounds.To = bounds.From + 1;  // "l'ONU"
   const std::u16string_view word = bounds.In(site.Text);
-  if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@') return {};
+  if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@' ||
+      IsPhonetic(site, word))
+    return {};
   const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
   if (before > 0 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
   // What a cell holds is mostly no sentence: "beurre".

@@ -154,7 +154,9 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
   const std::string fonts = "polices incorporées absentes", pages = "bordures de page absentes",
                     aligned = "alignement vertical des pages absent", diagonals = "diagonales de cellules absentes",
                     boxes = "cadres autour de mots absents", beside = "tableaux à côté du texte devenus ordinaires",
-                    styles = "styles de caractères devenus de la mise en forme directe";
+                    styles = "styles de caractères devenus de la mise en forme directe",
+                    objects = "équations, graphiques ou autres objets absents",
+                    pictures = "images dans un format inconnu absentes";
   const auto charStyle = [](const std::string& id, const std::string& link) {
     return "<w:style w:type='character' w:customStyle='1' w:styleId='" + id + "'><w:name w:val='Champ " + id + "'/>" +
            link + "<w:rPr><w:b/></w:rPr></w:style>";
@@ -214,6 +216,19 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
        {look}},
       {R"({\rtf1 {\pict{\*\picprop{\sp{\sn pictureBrightness}{\sv 9000}}}\pngblip}\par})", {look}},
+      {MakeDocx("<w:p><m:oMathPara><m:oMath><m:r><m:t>x+1</m:t></m:r></m:oMath></m:oMathPara></w:p>"),
+       {"équations devenues du texte"}},
+      {MakeDocx("<w:p><w:r><w:drawing><wp:inline><a:graphic><a:graphicData><c:chart/></a:graphicData></a:graphic>"
+                "</wp:inline></w:drawing></w:r></w:p>"),
+       {objects}},
+      {R"({\rtf1 a{\mmath{\*\moMath{\mr x}}}\par})", {objects}},
+      {MakeOdt("<text:p><draw:frame><draw:object/></draw:frame><draw:frame><draw:object/><draw:image "
+               "xlink:href='a.png'/></draw:frame></text:p>",
+               "", "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+       {objects}},
+      {MakeOdt("<text:p><draw:frame><draw:image xlink:href='a.svm'/></draw:frame></text:p>", "", "",
+               {{"a.svm", "VCLMTF"}}),
+       {pictures}},
   };
   for (const auto& [bytes, losses] : cases) {
     TDoc doc;

@@ -96,6 +96,12 @@ TEST(HtmlReader, Text) {
       {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=99999999999>b<td rowspan=2>c<tr><td>d</table>", "a|b|c|/|d||/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=2>b<td>c<tr><td>d</table>", "a|b|c|/||d|/¶"},
+      {"<input type=radio checked>a<input type=radio> b Nom<input value='Le Roux'><input type=password value=c>"
+       "<select><option>d<optgroup><option selected>e</optgroup></select><select size=2><option>f<option>g</select>",
+       "◉ a ○ b Nom Le Roux e¶f¶g¶"},
+      {"<ruby>вода<rt>vɐˈda</rt></ruby>, <ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby>, "
+       "<ruby>a<rp>[</rp><rt>b</rt><rp>]</rp></ruby>",
+       "вода (vɐˈda), 東京 (とうきょう), a[b]"},
       {"a<hr>b<img src='" + Png + "'> <img src=rien.png>c", "a¶*¶b* c"},
       {"<p title='a>b' inert lang=\"fr\">c<", "c<¶"},
       // What stands apart on the page does so here.

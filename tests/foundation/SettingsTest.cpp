@@ -284,6 +284,12 @@ TEST_F(Settings, LanguagesLastUsedComeFirst) {
   manager.FillLanguageList(list, true, 9999);
   EXPECT_EQ(NoProofing, list.GetObject(8));
   EXPECT_EQ("<Autre langue (ID: 9999)>", list.Get(list.Count() - 1));
+  const TStringList& all = manager.GetLanguages();
+  for (const std::string name : {"Russe (Russie)", "Portugais (Portugal)", "Anglais (États-Unis)"}) {
+    const int at = all.IndexOf(name);
+    ASSERT_GT(at, 0);
+    EXPECT_NE(name.substr(0, name.find(' ')), all.Get(at - 1).substr(0, name.find(' ')));
+  }
 }
 
 TEST_F(Settings, MainWindowComesBackOnScreen) {

@@ -79,6 +79,8 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"n. pere.\ra. un\rb. deux\rn. tr. un\rM. le maire\rIl (dort). -> lit. \"Oui\". -> non\r-> oui ",
        "n. pere.|a. Un|b. Deux|n. tr. un|M. le maire|Il (dort). → lit. «~Oui~». → non|→ oui "},
       {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
+      {"ə comme dans le. ʃa\rvɐˈda. eau ", "ə comme dans le. ʃa|vɐˈda. Eau "},
+      {"əla ", "Əla ", 1068},
       {"x2 et y\rn_i croît\rv₀ = f(c) \r2e jour ", "x2 et y|n_i croît|v₀ = f(c) |2e jour "},
       {"v->max\rn->infini\rx->0\ry' + ay = 0\rx'(t) = v\rk-1 = 3\rk-12 = 3\rq- et q+\r",
        "v→max|n→infini|x→0|y’ + ay = 0|x’(t) = v|k-1 = 3|k-12 = 3|q- et q+|"},

@@ -14,7 +14,7 @@ namespace {
 constexpr size_t ElementCost = 32;  // bytes of the document that an element makes, about
 
 // What is done with an element that is neither text nor holds the structure of it.
-enum TFate { Walk, Skip, WalkAndLose, SkipAndLose, WalkChange, SkipReview, SkipForeign };
+enum TFate { Walk, Skip, WalkAndLose, WalkChange, SkipReview, SkipForeign };
 
 TFate FateOf(std::string_view name) {
   static const std::unordered_map<std::string_view, TFate> fates = {{"w:pPr", Skip},
@@ -26,23 +26,17 @@ TFate FateOf(std::string_view name) {
                                                                     {"w:tcPr", Skip},
                                                                     {"w:sdtPr", Skip},
                                                                     {"w:sdtEndPr", Skip},
-                                                                    {"w:rubyPr", Skip},
                                                                     {"w:ins", WalkChange},
                                                                     {"w:moveTo", WalkChange},
                                                                     {"w:sdt", Walk},
                                                                     {"w:customXml", WalkAndLose},
-                                                                    {"w:ruby", WalkAndLose},
                                                                     {"w:del", SkipReview},
                                                                     {"w:moveFrom", SkipReview},
-                                                                    {"w:rt", SkipAndLose},
                                                                     {"w:altChunk", SkipForeign},
                                                                     {"w:subDoc", SkipForeign},
-                                                                    {"w:contentPart", SkipAndLose},
                                                                     {"w:commentRangeStart", SkipReview},
                                                                     {"w:commentReference", SkipReview},
-                                                                    {"w:delText", SkipReview},
-                                                                    {"m:oMath", SkipAndLose},
-                                                                    {"m:oMathPara", SkipAndLose}};
+                                                                    {"w:delText", SkipReview}};
   const auto fate = fates.find(name);
   return fate != fates.end() ? fate->second : Walk;
 }
@@ -162,9 +156,12 @@ void TReader::Element(const TXML* node) {
     if (InFlow()) Section(node);
     return;
   }
+  if (name == "w:ruby") return Ruby(node);
+  if (name == "m:oMath") return Equation(node);
+  if (name == "w:contentPart") return builder_.Lose(lkDrawings);  // of a pen
   if (name == "w:sdt") builder_.Lose(IsFormControl(node->FindChild("w:sdtPr")) ? lkForms : lkOther);
   const TFate fate = FateOf(name);
-  if (fate == WalkAndLose || fate == SkipAndLose) builder_.Lose();
+  if (fate == WalkAndLose) builder_.Lose();
   if (fate == WalkChange || fate == SkipReview) builder_.Lose(lkReview);
   if (fate == SkipForeign) builder_.Lose(lkForeignText);
   if (fate == Walk || fate == WalkAndLose || fate == WalkChange) Children(node);

@@ -40,6 +40,12 @@ class TReader {
   void NoteStory(const TXML* reference);
   void Story(const TPart& part, const TXML* node);  // which the builder has begun
 
+  // --- What doesn't stand on the line, written in it (ReaderEquations.cpp)
+  void Ruby(const TXML* node);
+  void Equation(const TXML* node);
+  void EquationPart(const TXML* node);
+  void Operand(const TXML* node);
+
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);
   void ShapeContents(const TXML* node);

@@ -53,7 +53,10 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, cons
     return nullptr;
   }
   std::unique_ptr<TShape> shape = parts_.ReadPicture(related.Target);
-  if (!shape) return nullptr;
+  if (!shape) {
+    if (!related.Target.empty()) builder_.Lose(lkPictures);
+    return nullptr;
+  }
   if (crop.Any()) {
     builder_.Lose();  // what can't be seen
     CropPicture(*shape, crop);
@@ -80,9 +83,11 @@ std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) 
 
 void TReader::Drawing(const TXML* node) {
   const TXML* placement = node->FindChild2("wp:inline", "wp:anchor");
-  const TXML* picture = placement->FindChild("a:graphic")->FindChild("a:graphicData")->FindChild("pic:pic");
+  const TXML* data = placement->FindChild("a:graphic")->FindChild("a:graphicData");
+  const TXML* picture = data->FindChild("pic:pic");
   if (!Exists(picture)) {
-    builder_.Lose(lkDrawings);
+    const bool isChart = Exists(data->FindChild2("c:chart", "dgm:relIds")) || Exists(data->FindChild("cx:chart"));
+    builder_.Lose(isChart ? lkObjects : lkDrawings);
     return ShapeContents(node);
   }
   const TXML* about = placement->FindChild("wp:docPr");

@@ -55,6 +55,32 @@ void OrderRows(std::vector<TNode*>& groups) {
   if (head != groups.end() && body < head) std::rotate(body, head, head + 1);
 }
 
+// The control of a form has no text, though it shows some.
+std::string ShownByControl(const TNode& input) {
+  const std::string type = LowerCaseAsciiA(input.Attribute("type"));
+  const bool checked = input.HasAttribute("checked");
+  if (type == "checkbox") return checked ? "☒" : "☐";
+  if (type == "radio") return checked ? "◉" : "○";
+  constexpr std::string_view withoutText[] = {"button",   "color", "file",  "hidden", "image",
+                                              "password", "range", "reset", "submit"};
+  return std::ranges::count(withoutText, type) > 0 ? "" : std::string(input.Attribute("value"));
+}
+
+// Of a list that is closed the page shows one entry, in the line.
+void CloseList(TNode& select) {
+  if (select.HasAttribute("multiple") || select.HasAttribute("size")) return;
+  std::vector<TNode*> options;
+  for (TNode* child : select.Children) {
+    if (child->Is("option")) options.push_back(child);
+    if (child->Is("optgroup")) std::ranges::copy(child->Children, std::back_inserter(options));
+  }
+  std::erase_if(options, [](const TNode* child) { return !child->Is("option"); });
+  if (options.empty()) return;
+  const auto chosen = std::ranges::find_if(options, [](const TNode* each) { return each->HasAttribute("selected"); });
+  select.Children = {chosen == options.end() ? options[0] : *chosen};
+  select.Children[0]->Name = "span";
+}
+
 class TDisplayResolver {
  public:
   explicit TDisplayResolver(const TCssRules& rules) : rules_(rules) {}
@@ -65,6 +91,7 @@ class TDisplayResolver {
       return;
     }
     if (node.Is("table")) OrderRows(node.Children);
+    if (node.Is("select")) CloseList(node);
     const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });
     const TDisplay usual = row == std::end(Elements) ? Inline : row->second;
     TDisplay own = usual, children = Inline;
@@ -93,10 +120,10 @@ class TDisplayResolver {
     };
     node.GapBefore = gap(before);
     node.GapAfter = gap(after);
-    if (node.Is("input") && LowerCaseAsciiA(node.Attribute("type")) == "checkbox") {
+    if (node.Is("input")) {
       node.Unseen |= hidden;
       node.Name.clear();
-      node.Text = node.HasAttribute("checked") ? "☒" : "☐";
+      node.Text = ShownByControl(node);
       node.GapBefore = node.GapAfter = ' ';
     }
     for (TNode* child : node.Children) Resolve(*child, children, hidden);

@@ -30,12 +30,12 @@ bool IsCompound(const TNode& operand) {
          std::ranges::any_of(operand.Children, [](const TNode* child) { return IsCompound(*child); });
 }
 
-void WriteInLine(TNode& node) {
+void WriteFormula(TNode& node) {
   std::vector<TNode*> parts;
   for (TNode* child : node.Children) {
     child->Text = Trimmed(child->Text);
     if (!child->Name.empty()) parts.push_back(child);
-    WriteInLine(*child);
+    WriteFormula(*child);
   }
   const auto place = [&](size_t part, const char* position) {
     if (part < parts.size()) parts[part]->Attributes.emplace_back("style", std::string("vertical-align:") + position);
@@ -52,10 +52,27 @@ void WriteInLine(TNode& node) {
   if (node.Is("msubsup")) place(2, "super");
 }
 
+// Some pages have brackets of their own there.
+void WriteRuby(TNode& node) {
+  if (node.Child("rp")) return;
+  const auto isWord = [](const TNode* child) { return !child->Is("rt"); };
+  const auto sounds = std::stable_partition(node.Children.begin(), node.Children.end(), isWord);
+  if (sounds == node.Children.end()) return;
+  if (std::string* text = TextAtEnd(**sounds, false)) text->insert(0, " (");
+  if (std::string* text = TextAtEnd(*node.Children.back(), true)) text->append(")");
+}
+
 }  // namespace
 
-void WriteFormulasInLines(TNode& root) {
-  for (TNode* child : root.Children) child->Is("math") ? WriteInLine(*child) : WriteFormulasInLines(*child);
+void WriteInLines(TNode& root) {
+  for (TNode* child : root.Children) {
+    if (child->Is("math")) {
+      WriteFormula(*child);
+    } else {
+      if (child->Is("ruby")) WriteRuby(*child);
+      WriteInLines(*child);
+    }
+  }
 }
 
 }  // namespace html

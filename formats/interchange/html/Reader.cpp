@@ -108,7 +108,7 @@ void TReader::Read(TTree tree) {
       if (child->Is("style")) rules_.ParseCssRules(child->Text);
     }
   }
-  WriteFormulasInLines(tree.Root());
+  WriteInLines(tree.Root());
   ResolveDisplay(tree.Root(), rules_);
   OpenLoneParagraph(tree.Root());
   ReduceBlanks(tree.Root(), rules_);

@@ -32,14 +32,20 @@ bool IsSkipped(std::string_view name) {
 }
 
 bool IsLeftOut(const TXML* node) {
-  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:ruby-text", "text:script",
-                              "text:toc-mark", "text:toc-mark-start", "draw:object", "draw:object-ole"}) ||
+  return IsOneOf(node->Name, {"office:annotation", "office:binary-data", "text:script", "text:toc-mark",
+                              "text:toc-mark-start", "draw:object", "draw:object-ole"}) ||
          (IsOneOf(node->Name, {"text:tracked-changes", "office:forms"}) && node->HasChildren());
 }
 
-bool IsDrawing(const TXML* node) {
-  return IsOneOf(node->Name, {"draw:text-box", "draw:custom-shape", "draw:line", "draw:connector", "draw:rect",
-                              "draw:ellipse", "draw:circle", "draw:polyline", "draw:polygon", "draw:path", "draw:g"});
+// Of an element that is left out, or of a shape whose text alone stays.
+TLostKind LossOf(std::string_view name) {
+  if (IsOneOf(name, {"office:annotation", "text:tracked-changes"})) return lkReview;
+  if (name == "office:binary-data") return lkPictures;
+  if (IsOneOf(name, {"draw:control", "draw:plugin", "draw:floating-frame", "draw:applet"})) return lkObjects;
+  const bool isDrawing = IsOneOf(name, {"draw:text-box", "draw:custom-shape", "draw:line", "draw:connector",
+                                        "draw:rect", "draw:ellipse", "draw:circle", "draw:polyline", "draw:polygon",
+                                        "draw:path", "draw:g", "draw:caption", "draw:measure", "dr3d:scene"});
+  return isDrawing ? lkDrawings : lkOther;
 }
 
 // The control of a form has no text, though it shows some.
@@ -124,15 +130,12 @@ void TReader::Element(const TXML* node) {
     return IndexMark(node);
   if (name.ends_with("-ref")) return Reference(node);
   if (Field(node) || IsSkipped(name)) return;
-  if (IsLeftOut(node)) {
-    const bool review = name == "office:annotation" || name == "text:tracked-changes";
-    return builder_.Lose(review ? lkReview : lkOther);
-  }
+  if (IsLeftOut(node)) return builder_.Lose(LossOf(name));
   if (name.starts_with("text:hidden-")) builder_.Lose(lkHiddenText);
   if (name.ends_with("-index")) builder_.Lose(lkReferences);
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);
-  if (shape && name != "draw:frame") builder_.Lose(IsDrawing(node) ? lkDrawings : lkOther);
+  if (shape && name != "draw:frame") builder_.Lose(LossOf(name));
   if (name == "draw:frame")
     Frame(node);
   else
@@ -168,6 +171,9 @@ bool TReader::TextElement(const TXML* node) {
     builder_.Special(scLineBreak);
   } else if (name == "field:fieldmark") {
     builder_.Text(ShownByControl(node));
+    builder_.Lose(lkForms);
+  } else if (name == "text:ruby-text") {  // the sounds above a word follow it: "東 (tō)"
+    builder_.Text(u" (" + TextOf(node) + u")");
     builder_.Lose();
   } else if (IsOneOf(name, {"text:bookmark", "text:bookmark-start", "text:bookmark-end", "text:reference-mark",
                             "text:reference-mark-start", "text:reference-mark-end"})) {
@@ -408,6 +414,11 @@ void TReader::Frame(const TXML* node) {
       shown = true;
     }
   }
+  if (shown) return;
+  if (Exists(node->FindChild2("draw:object", "draw:object-ole")))
+    builder_.Lose(lkObjects);
+  else if (!node->FindChild("draw:image")->Attr("xlink:href").empty())
+    builder_.Lose(lkPictures);
 }
 
 }  // namespace odt

@@ -83,7 +83,16 @@ const TCase cases[] = {
      "Chère amie{line}{tab}¶"},
     {"EachLivingWordOnce", Crowded, "control¶inserted¶moved¶nested¶cell{cell}{row}boxed¶beforeafter¶one¶two¶¶either¶",
      true},
-    {"Ruby", P(In("w:r", In("w:ruby", In("w:rt", R("above")) + In("w:rubyBase", R("base"))))), "base¶", true},
+    {"Ruby", P(In("w:r", In("w:ruby", In("w:rt", R("above")) + In("w:rubyBase", R("base"))))), "base (above)¶", true},
+    {"Equations",
+     P("<m:oMath><m:r><m:t>x=</m:t></m:r><m:f><m:num><m:r><m:t>a+b</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r>"
+       "</m:den></m:f><m:rad><m:radPr/><m:deg/><m:e><m:r><m:t>c</m:t></m:r></m:e></m:rad><m:d><m:dPr><m:begChr "
+       "m:val='['/>"
+       "</m:dPr><m:e><m:sSup><m:e><m:r><m:t>y</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></"
+       "m:e><m:e>"
+       "<m:r><m:t>z</m:t></m:r></m:e></m:d></m:oMath>" +
+       R(" b")),
+     "x=(a+b)/2√c[y2|z) b¶", true},
     {"HiddenText", P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>"), "a¶", true},
     {"ADeletedMarkJoinsParagraphs", P(R("a"), "<w:rPr><w:del/></w:rPr>") + P(R("b")), "ab¶", true},
     {"SectionsOnce", P(R("a"), "<w:sectPr/>") + P(R("b")) + "<w:sectPr/>", "a{section}b¶"},

@@ -58,6 +58,9 @@ const TCase cases[] = {
      "field:value='a'/><field:param field:name='Dropdown_ListEntry' field:value='b'/><field:param "
      "field:name='Dropdown_Selected' field:value='1'/></field:fieldmark></text:p>",
      "b¶", true},
+    {"SoundsFollowTheirWord",
+     "<text:p><text:ruby><text:ruby-base>a</text:ruby-base><text:ruby-text>b</text:ruby-text></text:ruby>c</text:p>",
+     "a (b)c¶", true},
     {"AFixedDateIsText", "<text:p><text:date text:fixed='true'>hier</text:date></text:p>", "hier¶"},
     {"EntriesFindTheirHeadings", "<text:p><text:a xlink:href='#1.a|outline'>a</text:a></text:p><text:h>a</text:h>",
      "{field}a{/field}¶{bookmark}{/bookmark}a¶"},
