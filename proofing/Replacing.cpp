@@ -70,6 +70,35 @@ void FindModels(std::u16string_view found, TNewText& text) {
   }
 }
 
+// --- What needn't change
+
+// Whether a word or number could be parted there.
+bool LiesWithinWord(std::u16string_view text, size_t at) {
+  return at > 0 && at < text.size() && IsCharAlphaNumericW(text[at - 1]) && IsCharAlphaNumericW(text[at]);
+}
+
+// Where fields begin or end in what was found, the words that stay at its beginning and end are left alone: "Voir la
+// figure 3" becomes "Cf. la figure 3", and the reference in it lives on. Answers how much was left at the end.
+int32_t LeaveWordsAlone(TDocEditing& doc, TFragment& range, std::u16string_view& found, TNewText& text) {
+  if (range.Start.Par != range.End.Par || !doc.Pars[range.Start.Par]->Has(pfFields)) return 0;
+  const std::u16string& wanted = text.Text;
+  const size_t most = std::min(wanted.size(), found.size());
+  size_t front = 0, back = 0;
+  while (front < most && wanted[front] == found[front]) front++;
+  while (LiesWithinWord(wanted, front) || LiesWithinWord(found, front)) front--;
+  while (back < most - front && wanted[wanted.size() - 1 - back] == found[found.size() - 1 - back]) back++;
+  while (LiesWithinWord(wanted, wanted.size() - back) || LiesWithinWord(found, found.size() - back)) back--;
+  const auto exchanged = [&](const auto& whole) { return whole.substr(front, whole.size() - front - back); };
+  found = exchanged(found);
+  text.Text = exchanged(text.Text);
+  text.Sources.erase(text.Sources.end() - static_cast<ptrdiff_t>(back), text.Sources.end());
+  text.Sources.erase(text.Sources.begin(), text.Sources.begin() + static_cast<ptrdiff_t>(front));
+  for (size_t& source : text.Sources) source -= source == Typed ? 0 : std::min(source, front);
+  range.Start.Offset += static_cast<int32_t>(front);
+  range.End.Offset -= static_cast<int32_t>(back);
+  return static_cast<int32_t>(back);
+}
+
 // --- Ends of texts
 
 // Behind the last mark of a text, and the one in front of a table, there is no paragraph to go on in.
@@ -84,11 +113,9 @@ TDocPos Advance(TDocEditing& doc, TDocPos pos, size_t count) {
   return pos;
 }
 
-}  // namespace
-
-void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
+void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
+  doc.Caret = range.Start;
   if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range) : void();
-  text.Sources.resize(text.Text.size(), Typed);
   const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
   const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });
   const bool mixed = range.Start < range.End && doc.GetCommonCharFormat(range).HasUnset();
@@ -113,6 +140,16 @@ void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_v
     pos = text.Text[to - 1] == u'\r' ? TDocPos{pos.Par + 1, 0} : TDocPos{pos.Par, behind};
   }
   doc.Caret = end;
+}
+
+}  // namespace
+
+void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
+  text.Sources.resize(text.Text.size(), Typed);
+  TFragment changing = range;
+  const int32_t behind = LeaveWordsAlone(doc, changing, found, text);
+  Exchange(doc, changing, found, std::move(text));
+  doc.Caret.Offset += behind;
 }
 
 void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view found, TNewText text) {

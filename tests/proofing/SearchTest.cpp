@@ -116,6 +116,20 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(manual.FindFieldOfType({0, 7}, ftRef)->Flags & ffLocked, 0);
   EXPECT_NE(manual.FindFieldOfType({0, 13}, ftTitle)->Flags & ffLocked, 0);
 
+  TDoc figures;  // what stays of a match leaves the fields alone that begin or end in it
+  Load(
+      figures,
+      R"({\rtf1 Figure {\field{\*\fldinst SEQ Figure}{\fldrslt 48}}, voir {\field{\*\fldinst REF f}{\fldrslt Figure 7}}})");
+  TSearch(figures, {u"Figure 48"}, 0).ReplaceAll({u"Figure 921"});
+  TSearch(figures, {u"voir Figure"}, 0).ReplaceAll({u"cf. Figure"});
+  EXPECT_EQ(TextOf(figures), "Figure 921, cf. Figure 7");
+  const auto resultAt = [&](int32_t offset) {
+    TField* field = figures.FindMarkOfKind({0, offset}, fkField);
+    return field ? figures.GetText(figures.GetFieldRange(*field)) : u"";
+  };
+  EXPECT_EQ(resultAt(7), u"921");
+  EXPECT_EQ(resultAt(16), u"Figure 7");
+
   TDoc family;  // whichever level of an entry says the name
   Load(family, R"({\rtf1 Anne {\xe{Dupont:Anne}}Dupont, {\xe{t\'e9moins:Paul}}Dupont})");
   TSearch(family, {u"dupont"}, 0).ReplaceAll({u"Durand"});
