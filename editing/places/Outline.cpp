@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
@@ -103,6 +104,11 @@ TCompoundFragment TOutline::GetRanges(bool withBody) const {
     ranges.Gather({{At(index).Par, 0}, doc_.GetParEndPos(withBody ? GetBodyEnd(index) : At(index).Par)});
   }
   doc_.NormalizeSelection(ranges);
+  for (TFragment& range : ranges) {  // the break of a section that others begin is theirs
+    const int last = range.End.Par;
+    const bool ends = doc_.Pars[last]->GetSectionBreak() && range.End == doc_.GetParEndPos(last);
+    if (ends && doc_.GetSection(last)->FirstPar < range.Start.Par) range.End.Offset--;
+  }
   return ranges;
 }
 
@@ -139,7 +145,7 @@ void TOutline::ConvertToBody() {
 
 // A section goes with the chapter that fills it. The last one has no break of its own: that in front of it goes.
 void TOutline::Delete(bool withBody) {
-  const TCompoundFragment ranges = GetRanges(withBody);
+  TCompoundFragment ranges = GetRanges(withBody);
   if (ranges.IsCaretOnly()) return;
   const auto work = [&] {
     const TFragment& last = ranges.Last();
@@ -149,6 +155,13 @@ void TOutline::Delete(bool withBody) {
     while (toTheEnd && sections.size() > 1 && sections.back()->FirstPar >= last.Start.Par) {
       doc_.JoinSections(*sections.back(), *sections[sections.size() - 2]);
       doc_.UpdateSectionRanges();
+    }
+    for (TFragment& range : ranges) {  // what stands in front of them in their section ends it now
+      const int first = range.Start.Par, last = range.End.Par;
+      const TSection& section = *doc_.GetSection(first);
+      if (section.FirstPar == first || !doc_.Pars[last]->GetSectionBreak() || doc_.IsInTable(first - 1)) continue;
+      GiveBreak(doc_, section.LastPar, first - 1);
+      range.End = doc_.GetParEndPos(last);
     }
     doc_.Do.DeleteText(ranges, dfTrailingPars);
   };

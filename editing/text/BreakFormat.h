@@ -14,3 +14,4 @@ inline void MakeBreakAlone(TParFormat& format) {
 
 // What ends a paragraph: a tag of its content.
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);
+void GiveBreak(TDocEditing& doc, int from, int to);  // the section then ends with another paragraph

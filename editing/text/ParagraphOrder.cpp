@@ -114,12 +114,6 @@ bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
   return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
 }
 
-void GiveBreak(TDocEditing& doc, int from, int to) {
-  const TContentItem mark = EndMarkOf(*doc.Pars[from]);
-  ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
-  ReplaceEndMark(doc, to, mark.Kind, mark.Value);
-}
-
 // The mark of a paragraph gets one of its own, behind it.
 void PartEndMark(TDocEditing& doc, int par) {
   const TDocPos mark{par, doc.GetParLength(par) - 1};
@@ -547,6 +541,12 @@ void TDocEditing::MoveParagraphs(bool up) {
     StateFlags.set(sfKeepSelectionCaret);
   }
   StateFlags.set(sfScrollWithContext);
+}
+
+void GiveBreak(TDocEditing& doc, int from, int to) {
+  const TContentItem mark = EndMarkOf(*doc.Pars[from]);
+  ReplaceEndMark(doc, from, tkChar, scParEnd);  // first: a section has one break
+  ReplaceEndMark(doc, to, mark.Kind, mark.Value);
 }
 
 static void InsertEmptyPar(TDocEditing& doc, int par) {

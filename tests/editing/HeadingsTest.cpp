@@ -226,6 +226,21 @@ TEST_F(HeadingsTest, ASectionGoesWithTheChapterThatFillsIt) {
   }
 }
 
+TEST_F(HeadingsTest, ASectionStaysWithTheChaptersThatAreLeftOfIt) {
+  const std::pair<std::vector<int>, std::u16string> cases[] = {{{1}, u"1a|1cS|1d"}, {{1, 2}, u"1a|1d"}};
+  Write(u"1a1bS1cS1d");
+  Doc.Sections[0]->PageSetup.Landscape = 1;
+  const std::u16string before = Sections();
+  for (const auto& [chosen, rest] : cases) {
+    Choose(chosen).Delete(true);
+    EXPECT_EQ(Sections(), rest);
+    EXPECT_EQ(Doc.GetSection(0)->PageSetup.Landscape, 1);
+    Doc.Undo();
+    EXPECT_EQ(Sections(), before);
+  }
+  EXPECT_EQ(Choose({1}).GetRanges(true)[0].End, (TDocPos{4, 1})) << "the break isn't selected";
+}
+
 TEST_F(HeadingsTest, AMoveCutsNoTable) {
   TDocBuilder(Doc).Par(u"1", {{ppOutlineLevel, 0}}).Row({u"a", u"b"}).Par(u"c");
   Doc.Do.FormatParagraphs(Doc.GetParRange(2), {{ppOutlineLevel, 0}});
