@@ -47,9 +47,16 @@ void WriteFormula(TNode& node) {
     Enclose(*parts[1], "/", "");
   }
   if (node.Is("msqrt")) Enclose(node, IsCompound(node) ? "√(" : "√", IsCompound(node) ? ")" : "");
-  if (node.Is("msub msubsup")) place(1, "sub");
-  if (node.Is("msup")) place(1, "super");
-  if (node.Is("msubsup")) place(2, "super");
+  if (node.Is("mroot") && parts.size() == 2) {
+    Enclose(*parts[0], "√(", ")");
+    std::ranges::reverse(node.Children);
+  }
+  if (node.Is("mtable mtr")) {
+    for (size_t i = 1; i < parts.size(); i++) Enclose(*parts[i], node.Is("mtr") ? " " : "; ", "");
+  }
+  if (node.Is("msub msubsup munder munderover")) place(1, "sub");
+  if (node.Is("msup mroot")) place(1, "super");
+  if (node.Is("msubsup munderover")) place(2, "super");
 }
 
 // Some pages have brackets of their own there.

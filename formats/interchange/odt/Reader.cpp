@@ -415,8 +415,8 @@ void TReader::Frame(const TXML* node) {
     }
   }
   if (shown) return;
-  if (Exists(node->FindChild2("draw:object", "draw:object-ole")))
-    builder_.Lose(lkObjects);
+  if (const TXML* object = node->FindChild2("draw:object", "draw:object-ole"); Exists(object))
+    builder_.Lose(Equation(object) ? lkEquations : lkObjects);
   else if (!node->FindChild("draw:image")->Attr("xlink:href").empty())
     builder_.Lose(lkPictures);
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "formats/builder/LoadBuilder.h"
+#include "formats/interchange/html/Tree.h"
 #include "formats/interchange/odt/Sheets.h"
 
 namespace odt {
@@ -35,6 +36,10 @@ class TReader {
   void Crop(TShape& shape, std::u16string_view clip);
   void Turn(TShape& shape, std::u16string_view transform, std::u16string_view mirror);
   void Frame(const TXML* node);
+
+  // --- Equations (ReaderEquations.cpp)
+  bool Equation(const TXML* object);
+  void EquationPart(const html::TNode& node);
 
   // --- Fields and links (ReaderFields.cpp)
   bool Field(const TXML* node);  // false when it is none

@@ -18,6 +18,7 @@ class TPackage {
  public:
   explicit TPackage(TLoadContext& context);
 
+  std::string ReadBytes(const std::u16string& name);  // of a part; empty when there is none
   // The root of a part, good as long as the package; XMLNullNode when there is none.
   const TXML* ReadXML(const std::u16string& name, const TXMLReading& reading);
   // Null when it is missing or no picture that we can read; then something is lost.
@@ -32,7 +33,6 @@ class TPackage {
 
  private:
   void ShowPosition() const;
-  std::string ReadBytes(const std::u16string& name);
 
   TLoadContext& context_;
   TUnpackedZip zip_;
