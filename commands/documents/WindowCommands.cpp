@@ -58,16 +58,17 @@ void MinimizeAll(const TCommandCall& call) {
 
 TDisabledReason CanRestore(const TCommandCall& call) {
   for (const auto& [doc, form] : OpenForms()) {
-    if (minimized.contains(doc->Serial)) return Enabled;
+    if (minimized.contains(doc->Serial) && form->GetWindowState() == wsMinimized) return Enabled;
   }
   return drNoWindowToRestore;
 }
 
-// A maximized window comes last: it lies in front of the others.
+// A maximized window comes last: it lies in front of the others. Those that the user has opened again stay as they are.
 void RestoreAll(const TCommandCall& call) {
   const auto states = std::exchange(minimized, {});
   for (const TWindowState state : {wsNormal, wsMaximized}) {
     for (const auto& [doc, form] : OpenForms()) {
+      if (form->GetWindowState() != wsMinimized) continue;
       const auto before = states.find(doc->Serial);
       if (before != states.end() && before->second == state) form->SetWindowState(state);
     }

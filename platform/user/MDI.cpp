@@ -259,6 +259,11 @@ QRect ButtonArea(const Window& frame, int place, int barHeight) {
 
 void RegisterMDIClient() { RegisterClassFor(u"MDICLIENT", ClientProcedure, CS_DBLCLKS, IDC_ARROW); }
 
+bool ComesBackMaximized(const Window& window) {
+  const Window* active = ActiveDocument(window.Parent);
+  return window.WasMaximized || (active && active->WasMaximized);
+}
+
 bool IsActiveDocument(const Window& window) { return window.Parent && ActiveDocument(window.Parent) == &window; }
 
 int DocumentButtonsWidth(Window& frame) { return FullDocument(frame) ? 3 * GetSystemMetrics(SM_CXSIZE) : 0; }

@@ -3,6 +3,7 @@
 
 #include "platform/user/Desktop.h"
 #include "platform/user/Input.h"
+#include "platform/user/MDI.h"
 #include "platform/user/Units.h"
 #include "platform/user/Window.h"
 
@@ -147,6 +148,7 @@ bool ChangePlace(Window& window, HWND insertAfter, QRect bounds, UINT flags, Sho
   if (state != stateBefore) {
     if (stateBefore == ShowState::Normal) window.Normal = before;
     window.State = state;
+    if (state != ShowState::Minimized) window.WasMaximized = state == ShowState::Maximized;
     window.Style &= ~(WS_MINIMIZE | WS_MAXIMIZE);
     window.Style |= state == ShowState::Minimized ? WS_MINIMIZE : state == ShowState::Maximized ? WS_MAXIMIZE : 0;
     flags |= SWP_FRAMECHANGED;
@@ -275,6 +277,8 @@ bool ShowWindow(HWND handle, int command) {
     SetState(*window, ShowState::Maximized);
   else if (command == SW_MINIMIZE || command == SW_SHOWMINIMIZED || command == SW_SHOWMINNOACTIVE)
     SetState(*window, ShowState::Minimized);
+  else if (command == SW_RESTORE && window->State == ShowState::Minimized && ComesBackMaximized(*window))
+    SetState(*window, ShowState::Maximized);
   else if (command == SW_SHOWNORMAL || command == SW_RESTORE || command == SW_SHOWNOACTIVATE)
     SetState(*window, ShowState::Normal);
   if (!FindWindow(handle)) return wasVisible;

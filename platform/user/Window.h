@@ -57,6 +57,7 @@ struct Window {
   bool MenuBarHidden = false;
   QRect Normal;  // Bounds while neither minimized nor maximized
   ShowState State = ShowState::Normal;
+  bool WasMaximized = false;  // is so, or was before it was minimized
 
   QRegion Update;             // what is to be painted, in client coordinates
   bool EraseFirst = false;    // ... and its background too

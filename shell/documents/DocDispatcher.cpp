@@ -123,7 +123,7 @@ void TDocDispatcher::Select(TList<TDoc*> docs) {
 void TDocDispatcher::Activate(TDoc& doc) {
   if (Active && Active != &doc) PlayEventSound(esDocActivated);
   TDocForm& form = FormOf(doc);
-  if (form.GetWindowState() == wsMinimized) form.SetWindowState(wsNormal);
+  if (form.GetWindowState() == wsMinimized) ShowWindow(form.GetHandle(), SW_RESTORE);
   SendMessage(MainForm().ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(form.GetHandle()), 0);
 }
 

@@ -154,7 +154,7 @@ void ShowHelpTopic(int topic) {
   if (page < 0) return;
   if (GetHelpText(page).empty()) return ShowOnline(GetHelpPages()[page].Name);
   THelpWindow& window = THelpWindow::Get();
-  if (window.GetWindowState() == wsMinimized) window.SetWindowState(wsNormal);
+  if (window.GetWindowState() == wsMinimized) ShowWindow(window.GetHandle(), SW_RESTORE);
   window.Show();
   window.ShowPage(page);
   PlayEventSound(esHelp);

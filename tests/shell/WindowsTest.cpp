@@ -107,6 +107,11 @@ TEST_F(ShellTest, OnlyWhatWasMinimizedTogetherComesBack) {
   EXPECT_EQ(state(1), wsNormal);
   EXPECT_EQ(state(2), wsMaximized);
   EXPECT_FALSE(IsCommandEnabled(cmRestoreAll));
+  ExecuteCommand(cmMinimizeAll);
+  ExecuteCommand(cmFirstWindow + 1);
+  EXPECT_EQ(state(1), wsMaximized) << "as the one in front was";
+  ExecuteCommand(cmRestoreAll);
+  EXPECT_EQ(state(1), wsMaximized);
 }
 
 TEST_F(ShellTest, MinimizedWindowsLieSideBySideAndRestoredOnesFitIntoTheirRoom) {
