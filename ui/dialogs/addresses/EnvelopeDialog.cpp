@@ -4,6 +4,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/StateFlags.h"
 #include "editing/pages/Envelopes.h"
+#include "formats/addresses/Addressee.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Colors.h"
@@ -261,52 +262,15 @@ std::pair<int, int> GetSelectedPages(TDoc& doc) {
   return {FindPageOf(doc, {doc.GetSection(range.Start.Par)->FirstPar, 0}), FindPageOf(doc, range.End)};
 }
 
-// "75001 Paris", "F-75001 PARIS"
-bool EndsAddress(std::u16string_view line) {
-  if (line.starts_with(u"F-")) line.remove_prefix(2);
-  const size_t digits = std::min(line.find_first_not_of(u"0123456789"), line.size());
-  const size_t town = std::min(line.find_first_not_of(u" \u00A0", digits), line.size());
-  return digits == 5 && town > digits && town < line.size() && IsCharAlphaW(line[town]);
-}
-
-// The addressee stands below the sender, above the text of the letter.
-std::u16string FindAddressee(TDoc& doc) {
-  constexpr int HeadOfLetter = 30;  // paragraphs
-  constexpr size_t MostLines = 7;
-  std::u16string found;
-  std::vector<std::u16string> lines;
-  for (int par = 0; par <= std::min(doc.GetStoryEnd(stMainText), HeadOfLetter); par++) {
-    std::u16string text = doc.Pars[par]->GetText();
-    text.back() = scLineBreak;
-    for (size_t from = 0, end; from < text.size(); from = end + 1) {
-      end = text.find(char16_t{scLineBreak}, from);
-      const std::u16string line = CleanAddress(ReplaceCharW(text.substr(from, end - from), scTab, u' '));
-      if (line.empty()) {
-        lines.clear();
-        continue;
-      }
-      lines.push_back(line);
-      if (!EndsAddress(line)) continue;
-      std::u16string address;
-      for (const std::u16string& each : lines) address += (address.empty() ? u"" : u"\r\n") + each;
-      if (lines.size() > 1 && lines.size() <= MostLines && address != CleanAddress(EnvelopeOptions.RetAddr)) {
-        found = address;
-      }
-      lines.clear();
-    }
-  }
-  return found;
-}
-
-// An address that is selected in the letter, or stands at its head; else the last one.
+// An address that is selected in the letter, or stands at its head. The last one is proposed where nothing is written.
 std::u16string ProposeAddress(TDoc* doc) {
   constexpr int MostLines = 10;
   const bool fits =
       doc && doc->HasSingleSelection() && doc->Selection[0].End.Par - doc->Selection[0].Start.Par < MostLines;
   const std::u16string selected = fits ? CleanAddress(doc->CopySelectionAsText()) : u"";
   if (!selected.empty()) return selected;
-  const std::u16string addressee = doc ? FindAddressee(*doc) : u"";
-  return addressee.empty() ? EnvelopeOptions.LastAddr : addressee;
+  const bool written = doc && (doc->GetStoryEnd(stMainText) > 0 || doc->GetParLength(0) > 1);
+  return written ? FindAddressee(*doc, CleanAddress(EnvelopeOptions.RetAddr)) : EnvelopeOptions.LastAddr;
 }
 
 void RunEnvelopeDialog(const TCommandCall& call) {

@@ -1,0 +1,171 @@
+#include "formats/addresses/Addressee.h"
+
+#include <algorithm>
+#include <array>
+
+#include "document/model/DocModel.h"
+#include "formats/addresses/AddressBooks.h"
+#include "platform/Nls.h"
+
+namespace {
+
+using TLines = std::vector<std::u16string>;
+
+// --- The line with the town
+
+// 9 stands for a digit, A for a capital, a for any letter.
+constexpr std::u16string_view TownBeginnings[] = {u"99999 a", u"99 999 a", u"999 99 a", u"99-999 a", u"9999-999 a"};
+constexpr std::u16string_view TownEnds[] = {u"A9 9AA",  u"A99 9AA",  u"AA9 9AA", u"AA99 9AA",
+                                            u"A9A 9AA", u"AA9A 9AA", u"A9A 9A9", u", AA 99999"};
+constexpr std::u16string_view ShortTownBeginning = u"9999 A";  // a number and its street may look like that
+
+bool IsCapital(char16_t c) { return IsCharAlphaW(c) && LCMapCharW(LOCALE_USER_DEFAULT, LCMAP_LOWERCASE, c) != c; }
+
+bool IsLike(std::u16string_view text, std::u16string_view pattern) {
+  return std::ranges::equal(text, pattern, [](char16_t c, char16_t wanted) {
+    return wanted == u'9'   ? c >= u'0' && c <= u'9'
+           : wanted == u'A' ? IsCapital(c)
+           : wanted == u'a' ? IsCharAlphaW(c)
+                            : c == wanted;
+  });
+}
+
+bool BeginsLike(std::u16string_view text, std::u16string_view pattern) {
+  return IsLike(text.substr(0, pattern.size()), pattern);
+}
+
+bool EndsLike(std::u16string_view text, std::u16string_view pattern) {
+  if (text.size() < pattern.size()) return false;
+  const size_t start = text.size() - pattern.size();
+  return IsLike(text.substr(start), pattern) && (start == 0 || pattern[0] == u',' || text[start - 1] == u' ');
+}
+
+enum TTownSign { tsNone, tsPerhaps, tsSure };
+
+TTownSign FindTown(std::u16string_view line) {
+  bool abroad = false;  // "CH-2800 Delémont"
+  for (const std::u16string_view country : {u"A-9", u"AA-9"}) {
+    if (!BeginsLike(line, country)) continue;
+    line.remove_prefix(country.size() - 1);
+    abroad = true;
+  }
+  const bool sure = std::ranges::any_of(TownBeginnings, [&](auto pattern) { return BeginsLike(line, pattern); }) ||
+                    std::ranges::any_of(TownEnds, [&](auto pattern) { return EndsLike(line, pattern); });
+  if (!sure && !BeginsLike(line, ShortTownBeginning)) return tsNone;
+  return sure || abroad ? tsSure : tsPerhaps;
+}
+
+// The country or the island may follow the town, but no telephone, date or subject.
+bool IsCountry(std::u16string_view line) {
+  return std::ranges::all_of(line, [](char16_t c) {
+    return IsCharAlphaW(c) || std::u16string_view(u" -.'’()\u2011").find(c) != std::u16string_view::npos;
+  });
+}
+
+// --- Addresses
+
+// The lines hold no empty one. Several addresses may stand one right below the other.
+void TakeAddresses(const TLines& lines, TAddresses& found) {
+  constexpr size_t MostLines = 8;
+  std::vector<size_t> towns;
+  const bool sure = std::ranges::any_of(lines, [](const std::u16string& line) { return FindTown(line) == tsSure; });
+  for (size_t i = 0; i < lines.size(); i++) {
+    if (FindTown(lines[i]) != (sure ? tsSure : tsPerhaps)) continue;
+    if (!towns.empty() && (!sure || towns.back() + 1 == i)) towns.pop_back();  // that was the street
+    towns.push_back(i);
+  }
+  size_t first = 0;
+  for (const size_t town : towns) {
+    size_t end = town + 1;
+    while (town == towns.back() && end < lines.size() && IsCountry(lines[end])) end++;
+    if (town > first && end - first <= MostLines) {
+      std::u16string& address = found.emplace_back(lines[first]);
+      for (size_t i = first + 1; i < end; i++) address += u"\r\n" + lines[i];
+    }
+    first = end;
+  }
+}
+
+// Lines that belong together. A tab parts the sender's from the addressee's beside them.
+class TLetterHead {
+ public:
+  TAddresses Addresses;
+  bool HasTown = false;  // in the lines since the last end
+
+  void Add(const TLines& parts) {
+    for (size_t i = 0; i < columns_.size(); i++) {
+      columns_[i].push_back(i < parts.size() ? parts[i] : u"");
+      HasTown |= FindTown(columns_[i].back()) != tsNone;
+    }
+  }
+  // Answers whether the text has begun: with a salutation. (In an address, all lines would end with commas.)
+  bool End() {
+    const TLines& lines = columns_[0];
+    if (!lines.empty() && lines[0].ends_with(u',') && (lines.size() == 1 || !lines[1].ends_with(u','))) return true;
+    for (TLines& column : columns_) {
+      column.emplace_back();
+      for (auto from = column.begin(), to = from; from != column.end(); from = to + 1) {
+        to = std::find(from, column.end(), std::u16string());
+        TakeAddresses({from, to}, Addresses);
+      }
+      column.clear();
+    }
+    HasTown = false;
+    return false;
+  }
+
+ private:
+  std::array<TLines, 2> columns_;
+};
+
+// --- The letter
+
+// What stands between the tabs of a line; nothing but the first part may be empty.
+TLines SplitAtTabs(TDocModel& doc, int par, std::u16string_view text, size_t from, size_t end) {
+  TLines parts;
+  for (size_t to; from <= end; from = to + 1) {
+    to = std::min(text.find(char16_t{scTab}, from), end);
+    const TFragment range = MakeParFragment(par, static_cast<int32_t>(from), static_cast<int32_t>(to));
+    std::u16string part = CleanAddress(doc.GetText(range, stPlain | stHyphens));
+    if (parts.empty() || !part.empty()) parts.push_back(std::move(part));
+  }
+  return parts;
+}
+
+// Articles with their numbers and prices
+bool IsTableRow(const TLines& parts) {
+  return parts.size() > 2 || parts.back().ends_with(u'€') || EndsLike(parts.back(), u",99");
+}
+
+bool LooksLike(const TPar& par, const TPar& other) {
+  return std::ranges::all_of(std::array{ppStyle, ppAlignment, ppLeftIndent, ppSpaceBefore},
+                             [&](TParProp prop) { return par.Format[prop] == other.Format[prop]; });
+}
+
+}  // namespace
+
+std::u16string FindAddressee(TDocModel& doc, std::u16string_view own) {
+  constexpr int MostPars = 30;
+  constexpr size_t LongestLine = 80;  // of an address
+  TLetterHead head;
+  bool inText = false;
+  for (int par = 0; par <= std::min(doc.GetStoryEnd(stMainText), MostPars) && !inText; par++) {
+    const TPar& here = *doc.Pars[par];
+    const TPar& before = *doc.Pars[std::max(0, par - 1)];
+    const bool otherCell = before.EndsWithMark(scCellEnd) || before.Format[ppInTable] != here.Format[ppInTable];
+    if (otherCell || (head.HasTown && !LooksLike(here, before))) inText = head.End();
+    const std::u16string text = here.GetText();
+    for (size_t from = 0, end; from < text.size() && !inText; from = end + 1) {
+      end = std::min(text.find(char16_t{scLineBreak}, from), text.size() - 1);
+      const TLines parts = SplitAtTabs(doc, par, text, from, end);
+      const bool isLong = std::ranges::any_of(parts, [](const auto& part) { return part.size() > LongestLine; });
+      if (isLong || IsTableRow(parts) || parts.back().empty())
+        inText = head.End() || (isLong && !head.Addresses.empty());
+      else
+        head.Add(parts);
+    }
+  }
+  head.End();
+  std::erase(head.Addresses, own);
+  return head.Addresses.empty() ? u"" : head.Addresses.back();
+}
