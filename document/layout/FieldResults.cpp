@@ -120,7 +120,7 @@ class TFieldComputer {
       case ftTime:
         return Date(Now());
       case ftNumPages:
-        return UsesCachedCounts() ? CachedPages(doc_.FieldPageCount) : Number(doc_.PageCount());
+        return UsesCachedCounts() ? CachedPages(doc_.FieldPageCount) : Number(CountTextPages(doc_));
       case ftNumWords:
         return place_.InHeader ? CachedNumber(doc_.FieldWords) : Number(Counts().Words);
       case ftNumChars:
@@ -265,6 +265,8 @@ class TFieldComputer {
       if (found < 0 && below <= end) found = search(below, end, true);
       if (found < 0 && last >= first) found = searchPage(true);
     }
+    // Each page would show that message. The blank keeps the format for a heading to come.
+    if (found < 0 && place_.InHeader && code.StyleIndex >= 0) return u" ";
     if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
     format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
     if (!code.InsertNumber) return GetWords(found);
@@ -424,7 +426,7 @@ void UpdatePageFields(TDocLayout& doc) {
     doc.FieldWords = stats.Words;
     doc.FieldChars = stats.CharsNoSpaces;
   }
-  doc.FieldPageCount = doc.PageCount();
+  doc.FieldPageCount = CountTextPages(doc);
   doc.UpdateSectionPages();
   for (const auto& section : doc.Sections) section->PageCount = section->LastPage - section->FirstPage + 1;
   const TFlagScope scope(doc, {sfUseCachedCounts, sfKeepWindowLayout, sfKeepShapeSelection}, {sfCaretActive});

@@ -3,6 +3,7 @@
 #include "document/layout/EditedHeader.h"
 #include "document/layout/PageBuilder.h"
 #include "document/layout/RangeLayout.h"
+#include "document/layout/Statistics.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
@@ -74,7 +75,7 @@ void TDocLayout::Paginate(int from, int last) {
   }
   if (StateFlags[sfPaginated]) {
     if (!IsDraft()) ScreenPageCount = PageCount();
-    FieldPageCount = PageCount();
+    FieldPageCount = CountTextPages(*this);
     StateFlags[sfPageFieldsStale] = from < PageCount();
   }
 

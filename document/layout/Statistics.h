@@ -26,6 +26,9 @@ TDocStats CountMainText(TDocLayout& doc);
 // Counts any piece of the text, as sdQuick does: a long one can be counted bit by bit.
 TDocStats CountRange(TDocLayout& doc, const TFragment& range);
 
+// Of the pages made so far, all but the envelopes at the end, which are printed by themselves.
+int CountTextPages(TDocLayout& doc);
+
 // What a writing target counts: 0 characters without spaces, 1 with them, 2 words.
 inline int32_t CountInUnit(const TDocStats& stats, int unit) {
   return unit == 0 ? stats.CharsNoSpaces : unit == 1 ? stats.CharsWithSpaces : stats.Words;

@@ -210,22 +210,6 @@ std::vector<TPrintPass> PlanPasses(const TPrintSetup& setup, int count, int colu
 
 // --- The job
 
-int CountEnvelopePages(TDocView& doc) {
-  doc.PaginateAll();
-  int count = 0;
-  while (count + 1 < doc.PageCount()) {
-    TList<TLine*> lines;
-    doc.Pages[static_cast<size_t>(doc.PageCount() - 1 - count)]->CollectLines(StorySet(stMainText), lines);
-    const bool envelope = std::any_of(lines.begin(), lines.end(), [](const TLine* line) {
-      const TStyle* style = line->Par->GetStyle();
-      return style && (style->Id == siEnvelopeAddress || style->Id == siEnvelopeReturn);
-    });
-    if (!envelope) break;
-    count++;
-  }
-  return count;
-}
-
 bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* questions) {
   TPrintQuestions silent;
   if (!questions) questions = &silent;

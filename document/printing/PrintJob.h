@@ -50,9 +50,6 @@ struct TPrintQuestions {
 // False when the user gave up. Raises an exception when the printer can't be used or the file can't be written.
 bool PrintDocument(TDocView& doc, const TPrintSetup& setup, TPrintQuestions* questions = nullptr);
 
-// The pages at the end that hold the addresses of envelopes; they are printed by themselves.
-int CountEnvelopePages(TDocView& doc);
-
 // --- The order of printing
 
 struct TPrintSide {

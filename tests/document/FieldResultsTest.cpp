@@ -60,6 +60,9 @@ TEST(FieldResults, AHeaderNamesWhatItsPageShows) {
     UpdateHeaderFields(doc, *area, 0);
     EXPECT_EQ(doc.GetParTextWithLabel(area->Start.Par), expected);
   }
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) doc.Pars[par]->Format.Set(ppStyle, 0);
+  UpdateHeaderFields(doc, *area, 0);
+  EXPECT_TRUE(doc.Pars[area->Start.Par]->GetText().starts_with(u" - ")) << "no heading is left";
 }
 
 TEST(FieldResults, TheTypesThatAreUpdatedAreThoseThatHaveOne) {

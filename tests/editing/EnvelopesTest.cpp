@@ -1,7 +1,6 @@
 #include "editing/pages/Envelopes.h"
 
 #include "document/layout/FieldResults.h"
-#include "document/printing/PrintJob.h"
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/ToolOptions.h"
@@ -17,14 +16,16 @@ int32_t TopOf(TDocLayout& doc, int par) {
 }
 
 TEST(Envelopes, FollowTheLetterOnAPageOfTheirOwn) {
-  TThesis first(R"(\aenddoc{\header En-t\'eate\par}Bonjour{\chftn}{\footnote\ftnalt\chftn  Fin.}\par Au revoir.\par)");
+  TThesis first(
+      R"(\aenddoc{\header En-t\'eate {\field{\*\fldinst NUMPAGES}{\fldrslt 7}}\par}Bonjour{\chftn}{\footnote\ftnalt\chftn  Fin.}\par Au revoir.\par)");
   first.Act([&] { MakeEnvelope(first, ToZoe, LoadEnvelopeStyles(), true); });
   TThesis saved(first.Saved());
   for (TThesis* doc : {&first, &saved}) {
-    EXPECT_EQ(CountEnvelopePages(*doc), 1);
+    doc->PaginateAll();
+    UpdatePageFields(*doc);
     ASSERT_EQ(doc->PageCount(), 2);
     EXPECT_EQ(FindPageOf(*doc, {doc->GetStoryStart(stEndnotes), 0}), 0);
-    EXPECT_EQ(doc->GetText(doc->GetFieldRange(*doc->Pages[0]->HeaderField), stPlain), u"En-tête ");
+    EXPECT_EQ(doc->GetText(doc->GetFieldRange(*doc->Pages[0]->HeaderField), stPlain), u"En-tête 1 ");
     EXPECT_EQ(doc->GetText(doc->GetFieldRange(*doc->Pages[1]->HeaderField), stPlain), u" ");
     const TPageSetup& page = doc->Sections[1]->PageSetup;
     EXPECT_EQ(std::tuple(page.Width, page.Height, page.TextWidth(), page.TextHeight()),

@@ -317,7 +317,10 @@ TEST_F(ReferencesTest, TheEnvelopeIsOfferedAfterTheLetter) {
   const TValueScope<decltype(ChoosePdfFile)> files(
       ChoosePdfFile, [](std::u16string_view) { return (Folder / (std::to_string(++jobs) + ".pdf")).u16string(); });
   Run(cmPrint, {Key(VK_ESCAPE)});
+  doc.SetCaretAt(0, 3, INT32_MAX, cfClearSelection);
   Run(cmPrint, {Key(VK_RETURN), Key('O', Alt), Key(VK_RETURN)});
+  EXPECT_EQ(doc.Caret, TDocPos(0, 3));
+  EXPECT_FALSE(doc.HasSelection());
   ASSERT_EQ(jobs, 2);
   const auto printed = [](int job) {
     const std::string file = Folder / (std::to_string(job) + ".pdf");

@@ -1,8 +1,10 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
+#include "document/layout/Statistics.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
+#include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
@@ -51,9 +53,9 @@ struct TPageCounts {
   explicit TPageCounts(TDoc& doc) {
     const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfPaintLocked});
     const TTemporaryViewMode layout(doc, vmPageLayout);
-    const int envelopes = CountEnvelopePages(doc);
+    doc.PaginateAll();
     All = doc.PageCount();
-    Text = All - envelopes;
+    Text = CountTextPages(doc);
     TDocPos caret = doc.Caret;
     doc.LocatePos(caret);
     Caret = doc.EditedField ? doc.EditedPage : caret.Page;
@@ -361,13 +363,17 @@ void OfferEnvelopes(TDoc& doc, int count) {
       "Une ou plusieurs enveloppes sont associées au document actif. Voulez-vous imprimer cette ou ces enveloppes ?";
   if (ShowOptionalMessage(question, bkConfirmation, omPrintEnvelopes) != mrYes) return;
   doc.LeaveHeaderFooter();
+  const TDocPos caret = doc.Caret;
+  const TCompoundFragment selection = doc.Selection;
+  TReadingPlace place(doc);
   const TDocPos end = doc.GetMainTextRange().End;
   const TSection& first = *doc.Sections[static_cast<size_t>(std::max(0, doc.GetSection(end.Par)->Index + 1 - count))];
   doc.SetCaretAt(end.Par, end.Offset - 1, INT32_MAX, cfClearSelection);
   doc.Select(first.FirstPar, 0, end.Par, end.Offset);
   ExecuteCommand(cmEnvelopes);
-  const TDocPos last = doc.GetMainTextRange().End;
-  doc.SetCaretAt(last.Par, last.Offset - 1, INT32_MAX, cfClearSelection);
+  doc.SelectRanges(selection);
+  doc.SetCaretAt(caret.Par, caret.Offset, INT32_MAX, selection.IsCaretOnly() ? cfClearSelection : 0);
+  place.Restore();
 }
 
 // False when the user gives up printing. Where nobody is asked, all of it is printed.
