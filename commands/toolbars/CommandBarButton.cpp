@@ -79,6 +79,10 @@ void TCommandBarButton::DescribeTo(SpokenButton& button) {
   button.Mixed = state_.Check == csMixed;
 }
 
+void TCommandBarButton::SetFocused(bool value) {
+  if (std::exchange(focused_, value) != value) Invalidate();
+}
+
 void TCommandBarButton::OpenMenu() {
   TControlWatch watch(this);
   InvalidateWithPartner();
@@ -130,6 +134,7 @@ void TCommandBarButton::PaintBackground() {
   } else if (state_.Check == csMixed && GetEnabled()) {
     FillRoundRect(dc, client, look.Radius, CLR_NONE, MixColors(look.Window, look.Accent, 96));
   }
+  if (focused_) DrawFocusFrame(dc, client);
 }
 
 void TCommandBarButton::PaintImage() {

@@ -26,6 +26,7 @@ class TCommandBarButton : public TGraphicControl, public TSpokenControl {
   void UpdateState();
   void Click() override;
   void DescribeTo(SpokenButton& button) override;
+  void SetFocused(bool value) override;
 
   TFace Face;
   TCommandBarButton* Partner = nullptr;
@@ -49,7 +50,7 @@ class TCommandBarButton : public TGraphicControl, public TSpokenControl {
     bool Painter = false;
     bool operator==(const TState&) const = default;
   } state_;
-  bool hover_ = false;
+  bool hover_ = false, focused_ = false;
 };
 
 // Round the buttons and boxes whose commands serve the format painter.

@@ -86,35 +86,20 @@ void TakeAddresses(const TLines& lines, TAddresses& found) {
   }
 }
 
-// --- The letter
-
-using TParts = TLines;  // what stands between the tabs of a line; nothing but the first one may be empty
-
-// Quantities and prices stand beside articles, not beside addresses. Telephone numbers are longer.
-bool IsNumber(std::u16string_view part) {
-  return !part.empty() && std::ranges::none_of(part, IsCharAlphaW) && (part.size() < 10 || part.ends_with(u'€'));
-}
-
-// Gathers the lines that belong together. The sender's address may stand to the left of the addressee's.
+// Lines that belong together. A tab parts the sender's from the addressee's beside them.
 class TLetterHead {
  public:
   TAddresses Addresses;
   bool HasTown = false;  // in the lines since the last end
 
-  // Both answer whether the text of the letter has begun.
-  bool Add(const TParts& parts) {
-    constexpr size_t LongestLine = 80;  // of an address
-    const bool isLong = std::ranges::any_of(parts, [](const auto& part) { return part.size() > LongestLine; });
-    const bool inTable = parts.size() > columns_.size() || (parts.size() > 1 && std::ranges::any_of(parts, IsNumber));
-    if (isLong || inTable || parts.back().empty()) return End() || (isLong && !Addresses.empty());
+  void Add(const TLines& parts) {
     for (size_t i = 0; i < columns_.size(); i++) {
       columns_[i].push_back(i < parts.size() ? parts[i] : u"");
       HasTown |= FindTown(columns_[i].back()) != tsNone;
     }
-    return false;
   }
+  // Answers whether the text has begun: with a salutation. (In an address, all lines would end with commas.)
   bool End() {
-    // A salutation; in an address, all lines would end with commas.
     const TLines& lines = columns_[0];
     if (!lines.empty() && lines[0].ends_with(u',') && (lines.size() == 1 || !lines[1].ends_with(u','))) return true;
     for (TLines& column : columns_) {
@@ -133,39 +118,23 @@ class TLetterHead {
   std::array<TLines, 2> columns_;
 };
 
-std::vector<TParts> ReadLines(TDocModel& doc, int par) {
-  std::vector<TParts> lines(1);
-  const std::u16string text = doc.Pars[par]->GetText();
-  for (size_t from = 0, to; from < text.size(); from = to + 1) {
-    to = std::min(text.find_first_of(std::u16string{scTab, scLineBreak}, from), text.size() - 1);
+// --- The letter
+
+// What stands between the tabs of a line; nothing but the first part may be empty.
+TLines SplitAtTabs(TDocModel& doc, int par, std::u16string_view text, size_t from, size_t end) {
+  TLines parts;
+  for (size_t to; from <= end; from = to + 1) {
+    to = std::min(text.find(char16_t{scTab}, from), end);
     const TFragment range = MakeParFragment(par, static_cast<int32_t>(from), static_cast<int32_t>(to));
     std::u16string part = CleanAddress(doc.GetText(range, stPlain | stHyphens));
-    if (lines.back().empty() || !part.empty()) lines.back().push_back(std::move(part));
-    if (text[to] == scLineBreak) lines.emplace_back();
+    if (parts.empty() || !part.empty()) parts.push_back(std::move(part));
   }
-  return lines;
+  return parts;
 }
 
-// Goes on to the end of the row. Where each cell holds one line, they are read as if tabs stood between them.
-bool AddRow(TLetterHead& head, TDocModel& doc, int& par) {
-  std::vector<std::vector<TParts>> cells(1);
-  for (; par < doc.GetStoryEnd(stMainText) && !doc.Pars[par]->EndsWithMark(scRowEnd); par++) {
-    for (TParts& line : ReadLines(doc, par)) cells.back().push_back(std::move(line));
-    if (doc.Pars[par]->EndsWithMark(scCellEnd)) cells.emplace_back();
-  }
-  cells.pop_back();
-  if (!cells.empty() && std::ranges::all_of(cells, [](const auto& cell) { return cell.size() == 1; })) {
-    TParts parts;
-    for (const auto& cell : cells) parts.push_back(cell[0][0]);
-    while (parts.size() == 2 && parts.back().empty()) parts.pop_back();
-    return head.Add(parts);
-  }
-  bool inText = head.End();
-  for (const auto& cell : cells) {
-    for (const TParts& line : cell) inText = inText || head.Add(line);
-    inText = inText || head.End();
-  }
-  return inText;
+// Articles with their numbers and prices
+bool IsTableRow(const TLines& parts) {
+  return parts.size() > 2 || parts.back().ends_with(u'€') || EndsLike(parts.back(), u",99");
 }
 
 bool LooksLike(const TPar& par, const TPar& other) {
@@ -177,17 +146,23 @@ bool LooksLike(const TPar& par, const TPar& other) {
 
 std::u16string FindAddressee(TDocModel& doc, std::u16string_view own) {
   constexpr int MostPars = 30;
+  constexpr size_t LongestLine = 80;  // of an address
   TLetterHead head;
   bool inText = false;
   for (int par = 0; par <= std::min(doc.GetStoryEnd(stMainText), MostPars) && !inText; par++) {
     const TPar& here = *doc.Pars[par];
     const TPar& before = *doc.Pars[std::max(0, par - 1)];
-    const bool inTable = here.Format[ppInTable] == 1, wasInTable = before.Format[ppInTable] == 1;
-    if (inTable != wasInTable || (!inTable && head.HasTown && !LooksLike(here, before))) inText = head.End();
-    if (inTable) {
-      inText = inText || AddRow(head, doc, par);
-    } else {
-      for (const TParts& line : ReadLines(doc, par)) inText = inText || head.Add(line);
+    const bool otherCell = before.EndsWithMark(scCellEnd) || before.Format[ppInTable] != here.Format[ppInTable];
+    if (otherCell || (head.HasTown && !LooksLike(here, before))) inText = head.End();
+    const std::u16string text = here.GetText();
+    for (size_t from = 0, end; from < text.size() && !inText; from = end + 1) {
+      end = std::min(text.find(char16_t{scLineBreak}, from), text.size() - 1);
+      const TLines parts = SplitAtTabs(doc, par, text, from, end);
+      const bool isLong = std::ranges::any_of(parts, [](const auto& part) { return part.size() > LongestLine; });
+      if (isLong || IsTableRow(parts) || parts.back().empty())
+        inText = head.End() || (isLong && !head.Addresses.empty());
+      else
+        head.Add(parts);
     }
   }
   head.End();

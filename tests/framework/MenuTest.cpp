@@ -126,6 +126,26 @@ TEST_F(MenuTest, APopupMenu) {
   EXPECT_EQ(log, (Log{"popup", "14"}));
 }
 
+TEST_F(MenuTest, TheDigitsOfAFrenchKeyboardNeedNoShift) {
+  setenv("XKB_DEFAULT_LAYOUT", "fr", 1);
+  GetKeyboardLayoutList();
+  TForm form;
+  form.Show();
+  Run();
+  TPopupMenu menu;
+  BuildMenu(*menu.GetItems(), "10 &Zoom\n11 &1 lettre.rtf\n12 &2 note.rtf\n");
+  Listen(*menu.GetItems());
+  for (const WORD key : {'1', '2'}) {
+    User.Later([&, key] { User.Key(key); });
+    User.Later([&] { User.Key(VK_ESCAPE); });
+    menu.Popup(10, 10);
+    Run();
+  }
+  setenv("XKB_DEFAULT_LAYOUT", "us", 1);
+  GetKeyboardLayoutList();
+  EXPECT_EQ(log, (Log{"11", "12"}));
+}
+
 TEST_F(MenuTest, ItemsComeAndGo) {
   TPopupMenu menu;
   TMenuItem* root = menu.GetItems();

@@ -503,8 +503,25 @@ TEST_F(BoardTest, ACheckBoxKeepsTheKeysButNotTheMouse) {
   EXPECT_EQ(TextOf(doc), u"xun ");
 }
 
+TEST_F(FindPageTest, ReplacesByKeyWhatWasTypedInItsFields) {
+  TDoc& doc = Open("le rat, un rat, un rat", pnFind);
+  doc.Select(MakeParFragment(0, 3, 6));
+  User.Key('F', KeyModifiers::Ctrl);
+  User.Type(u"un");
+  User.Key(VK_TAB);
+  User.Type(u"ce");
+  User.Key('F', KeyModifiers::Ctrl);         // only goes back to the first field
+  User.Later([&] { User.Key(VK_ESCAPE); });  // it tells how many there were
+  User.Key('Y', KeyModifiers::Ctrl | KeyModifiers::Alt);
+  Settle();
+  EXPECT_EQ(TextOf(doc), u"le rat, ce rat, ce rat ");
+}
+
 TEST_F(FindPageTest, CtrlAndTabGoThroughThePages) {
-  Open("un", pnFind);
+  TDoc& doc = Open("un", pnFind);
+  doc.SelectStory();
+  ExecuteCommand(cmCopy);
+  doc.SetCaretAt(0, 2, INT32_MAX, cfClearSelection);
   User.Key('F', KeyModifiers::Ctrl);
   for (int i = 1; i <= PaneCount; i++) {
     User.Key(VK_TAB, KeyModifiers::Ctrl);
@@ -512,6 +529,11 @@ TEST_F(FindPageTest, CtrlAndTabGoThroughThePages) {
     const auto pane = TPane((pnFind + i) % PaneCount);
     ASSERT_TRUE(ShownPage(pane)) << testing::PrintToString(pane);
     EXPECT_TRUE(FindPage(pane)->ContainsControl(App->LastFocusedControl)) << testing::PrintToString(pane);
+    EXPECT_NE(FindPage(pane), App->LastFocusedControl) << testing::PrintToString(pane);
+    User.Key(VK_BACK);
+    User.Key(VK_INSERT, KeyModifiers::Shift);
+    Wait();
+    ASSERT_EQ(TextOf(doc), u"un ") << testing::PrintToString(pane);
   }
   User.Key(VK_TAB, KeyModifiers::Ctrl | KeyModifiers::Shift);
   Settle();

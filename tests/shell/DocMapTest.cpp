@@ -1,4 +1,4 @@
-// The page of the headings, under the mouse.
+// The page of the headings, under mouse and keys.
 #include "foundation/settings/ViewOptions.h"
 #include "ui/board/DocMap.h"
 
@@ -50,6 +50,31 @@ TEST_F(DocMapTest, ItFollowsTheCaretAndLeadsIt) {
   User.Click(Map->GetList().GetHandle(), Row(2));  // before the map has heard of it
   Wait();
   EXPECT_LE(Map->GetList().GetCount(), 1);
+}
+
+TEST_F(DocMapTest, KeysChooseAndFoldAHeadingPressItsButtonsAndGoToIt) {
+  Doc->SetCaretAt(3, 0);
+  Map->GetList().SetFocus();
+  const struct {
+    WORD Key;
+    int Rows, Chosen;
+  } steps[] = {{VK_UP, 3, 0}, {VK_LEFT, 2, 0}, {VK_RIGHT, 3, 0}, {VK_END, 3, 2}, {VK_UP, 3, 1}};
+  for (const auto& [key, rows, chosen] : steps) {
+    User.Key(key);
+    Wait();
+    EXPECT_EQ(Map->GetList().GetCount(), rows) << key;
+    EXPECT_EQ(Map->GetList().GetSelection(), std::vector{chosen}) << key;
+  }
+  User.Key(VK_TAB);
+  User.Key(VK_RETURN);  // the first of them: a level up
+  Wait();
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\nSous\r\nDeux");
+  Map->GetList().SetFocus();
+  User.Key(VK_END);
+  User.Key(VK_RETURN);
+  User.Type(u"Les ");
+  Wait();
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\nSous\r\nLes Deux");
 }
 
 TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {

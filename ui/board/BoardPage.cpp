@@ -4,12 +4,15 @@
 #include "commands/keys/HotKeys.h"
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
+#include "commands/toolbars/CommandBar.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
+#include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/CommandIds.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/docwindow/DocForm.h"
+#include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/App.h"
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/SpeedButton.h"
@@ -30,7 +33,7 @@ void SetPageKeyForwarding(TWinControl& control) {
 bool IsKeyOfProgram(WORD key) {
   if (key >= VK_F1 && key < VK_F1 + 12) return key != VK_F4;
   const bool shift = IsKeyDown(VK_SHIFT), alt = IsKeyDown(VK_MENU), ctrl = IsKeyDown(VK_CONTROL);
-  if (alt == ctrl) return false;  // together they type
+  if (!alt && !ctrl) return false;  // it types, also with AltGr, which is neither
   const int command = GetHotKeyManager().FindCommand(MakeKeyWord(shift * ssShift | alt * ssAlt | ctrl * ssCtrl, key));
   return (command >= cmNew && command < cmInsertParagraph) || (command >= cmFind && command <= cmReplaceAll) ||
          command >= cmCascade;
@@ -65,28 +68,57 @@ void TBoardPage::Paint() {
 
 // --- Its buttons, by key
 
-std::vector<TSpeedButton*> TBoardPage::GetButtons() const {
-  std::vector<TSpeedButton*> buttons;
-  for (int i = 0; i < GetControlCount(); i++) {
-    auto* button = dynamic_cast<TSpeedButton*>(GetControl(i));
-    if (button && button->GetVisible() && button->GetEnabled()) buttons.push_back(button);
+TControlBoard* TBoardPage::GetBoard() const { return dynamic_cast<TControlBoard*>(GetParent()); }
+
+std::vector<TControl*> TBoardPage::GetButtons() const {
+  std::vector<TControl*> buttons;
+  for (TControl* control : PlainChildren) {
+    if (control->GetVisible() && dynamic_cast<TSpeedButton*>(control)) buttons.push_back(control);
   }
-  std::ranges::sort(buttons, [](const TSpeedButton* a, const TSpeedButton* b) {
+  std::ranges::sort(buttons, [](const TControl* a, const TControl* b) {
     const bool above = a->GetTop() + a->GetHeight() <= b->GetTop(), below = b->GetTop() + b->GetHeight() <= a->GetTop();
     return above || (!below && a->GetLeft() < b->GetLeft());
   });
+  if (const TControlBoard* board = GetBoard())
+    std::ranges::copy(board->PageCommandBar->PlainChildren, std::back_inserter(buttons));
   return buttons;
 }
 
-void TBoardPage::ChooseButton(TSpeedButton* button) {
-  if (chosen_) chosen_->SetFocused(false);
+TControl* TBoardPage::NextButton(const TControl* current, bool forward) const {
+  std::vector<TControl*> buttons = GetButtons();
+  if (!forward) std::ranges::reverse(buttons);
+  const auto place = std::ranges::find(buttons, current);
+  const auto next = std::find_if(place == buttons.end() ? buttons.begin() : place + 1, buttons.end(),
+                                 [](const TControl* button) { return button->GetEnabled(); });
+  return next == buttons.end() ? nullptr : *next;
+}
+
+void TBoardPage::FollowButtons() { SetTabStop(NextButton(nullptr, true)); }
+
+// Its picture alone doesn't say what it is for, and no mouse rests on it.
+void TBoardPage::ShowChosen(bool focused) {
+  if (!chosen_) return;
+  auto& button = dynamic_cast<TSpokenControl&>(*chosen_);
+  button.SetFocused(focused);
+  SpokenButton spoken;
+  button.DescribeTo(spoken);
+  if (focused) SetSpokenName(GetHandle(), spoken.Name);
+  DocFormHost().ShowStatusText(focused ? WideToUtf8(spoken.Name) : "");
+}
+
+void TBoardPage::ChooseButton(TControl* button) {
+  ShowChosen(false);
   chosen_ = button;
   if (!chosen_) return;
-  chosen_->SetFocused(true);
-  SpokenButton spoken;
-  chosen_->DescribeTo(spoken);
-  SetSpokenName(GetHandle(), spoken.Name);
-  if (auto* board = dynamic_cast<TControlBoard*>(GetParent())) board->ScrollTo(*chosen_);
+  WatchRemoval(chosen_);
+  ShowChosen(true);
+  if (TControlBoard* board = GetBoard()) board->ScrollTo(*chosen_);
+}
+
+// The bar makes its buttons anew for another page.
+void TBoardPage::Notification(TComponent* component, TComponentOperation operation) {
+  if (operation == opRemoved && component == chosen_) chosen_ = nullptr;
+  TCustomControl::Notification(component, operation);
 }
 
 // Behind the last button, and before the first, Tab leads elsewhere.
@@ -98,12 +130,9 @@ bool TBoardPage::TakesKey(WORD key) {
   }
   const bool tab = key == VK_TAB;
   if (!tab && (key < VK_LEFT || key > VK_DOWN)) return false;
-  const bool forward = tab ? !IsKeyDown(VK_SHIFT) : key == VK_RIGHT || key == VK_DOWN;
-  const std::vector<TSpeedButton*> buttons = GetButtons();
-  const auto next = std::ranges::find(buttons, chosen_) - buttons.begin() + (forward ? 1 : -1);
-  const bool found = next >= 0 && next < std::ssize(buttons);
-  if (found) ChooseButton(buttons[static_cast<size_t>(next)]);
-  return found || !tab;
+  TControl* next = NextButton(chosen_, tab ? !IsKeyDown(VK_SHIFT) : key == VK_RIGHT || key == VK_DOWN);
+  if (next) ChooseButton(next);
+  return next || !tab;
 }
 
 void TBoardPage::Dispatch(TWndMessage& message) {
@@ -120,12 +149,10 @@ void TBoardPage::Dispatch(TWndMessage& message) {
   }
   TCustomControl::Dispatch(message);
   if (message.Msg == WM_SETFOCUS) {
-    const std::vector<TSpeedButton*> buttons = GetButtons();
-    const bool returns = !IsKeyDown(VK_TAB) && std::ranges::count(buttons, chosen_);
-    if (!returns) chosen_ = nullptr;
-    ChooseButton(returns ? chosen_ : buttons.empty() ? nullptr : IsKeyDown(VK_SHIFT) ? buttons.back() : buttons[0]);
+    const bool returns = !IsKeyDown(VK_TAB) && std::ranges::count(GetButtons(), chosen_);
+    ChooseButton(returns ? chosen_ : NextButton(nullptr, !IsKeyDown(VK_SHIFT)));
   }
-  if (message.Msg == WM_KILLFOCUS && chosen_) chosen_->SetFocused(false);
+  if (message.Msg == WM_KILLFOCUS) ShowChosen(false);
   if (message.Msg == WM_SIZE) LayoutControls(GetWidth(), GetHeight());
   if (message.Msg == CM_SYS_COLOR_CHANGE) {
     ApplyColorMode();

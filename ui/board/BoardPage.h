@@ -14,10 +14,11 @@
 #include "ui/board/Panes.h"
 #include "ui/framework/core/CustomControl.h"
 
-class TSpeedButton;
+class TControlBoard;
 
 // Its colour is that of fields (Look().Field), and its controls need no frames: the board draws one round the page.
-// Tab also leads to its buttons, behind its last field: they have no windows, so the page has the focus for them.
+// Tab also leads to its buttons, and to those of the bar below it: they have no windows, so the page has the focus for
+// them, and is a tab stop while one of them can be pressed.
 class TBoardPage : public TCustomControl {
  public:
   explicit TBoardPage(TComponent* owner);
@@ -38,18 +39,23 @@ class TBoardPage : public TCustomControl {
 
   std::vector<int> Rules;  // the heights at which lines part its controls
   void FollowScale();      // before its controls are laid out: they get the size of the desktop's scale
+  void FollowButtons();    // after they have changed
 
  protected:
   void Paint() override;
   void Dispatch(TWndMessage& message) override;
+  void Notification(TComponent* component, TComponentOperation operation) override;
 
  private:
-  std::vector<TSpeedButton*> GetButtons() const;  // that can be pressed, line by line
-  void ChooseButton(TSpeedButton* button);
+  TControlBoard* GetBoard() const;
+  std::vector<TControl*> GetButtons() const;                          // line by line
+  TControl* NextButton(const TControl* current, bool forward) const;  // that can be pressed; null for none
+  void ChooseButton(TControl* button);
+  void ShowChosen(bool focused);
   bool TakesKey(WORD key);  // while it has the focus
 
-  TSpeedButton* chosen_ = nullptr;  // the one that has the focus, or had it last
-  int scaledFor_;                   // pixels per inch
+  TControl* chosen_ = nullptr;  // the one that has the focus, or had it last
+  int scaledFor_;               // pixels per inch
 };
 
 using TPageFactory = TBoardPage* (*)(TComponent* owner);

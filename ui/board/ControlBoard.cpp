@@ -129,6 +129,7 @@ void TControlBoard::Refresh(TDoc& doc) {
   TabBar->UpdateButtonStates();
   if (page_ && GetHeight() > 0 && !doc.StateFlags[sfPreviewShown]) page_->Refresh(doc);
   PageCommandBar->UpdateButtonStates();
+  if (page_) page_->FollowButtons();
 }
 
 void TControlBoard::Withdraw() {
@@ -236,7 +237,7 @@ int TControlBoard::LayoutTabs() {
 
 // With the line above it, which says what it is for, and as much as possible of what follows.
 void TControlBoard::ScrollTo(TControl& control) {
-  if (!scroller_->GetVisible() || !page_ || &control == page_ || !page_->ContainsControl(&control)) return;
+  if (!scroller_->GetVisible() || &control == this || &control == page_) return;
   const int above = LookPixels(TitleHeight), top = ScreenToClient(control.GetClientOrigin()).y;
   const int bottom = top + std::min(control.GetHeight(), GetHeight() - above);
   if (top < above || bottom > GetHeight()) scroller_->SetPosition(top - above - contents_.top);

@@ -20,7 +20,7 @@ class TControlBoard : public TCustomControl {
 
   void Refresh(TDoc& doc);           // shows it, as the options want it
   void Withdraw();                   // hides it
-  void ScrollTo(TControl& control);  // of its page
+  void ScrollTo(TControl& control);  // of its page, or of the bar below it
 
   TWheelKind GetWheelKind() const override;
   void ScrollByWheel(int direction, int lines, bool page) override;

@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/clipboard/ClipboardManager.h"
 #include "document/model/StateFlags.h"
+#include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
@@ -23,11 +24,11 @@ TDoc* ActiveDoc() { return CommandHost.ActiveDocument(); }
 
 }  // namespace
 
-// ---- The rows under the mouse
+// ---- The rows, under mouse and keys
 
 class TDocMap::TRows : public TBoardList {
  public:
-  explicit TRows(TDocMap& map) : TBoardList(&map), map_(map) { SetTabStop(false); }
+  explicit TRows(TDocMap& map) : TBoardList(&map), map_(map) {}
 
   int LevelShift = 0;  // of the selected rows, while they are dragged sideways
   void EndDrag() {
@@ -93,8 +94,20 @@ class TDocMap::TRows : public TBoardList {
     map_.Refresh(*doc);
   }
 
+  void KeyDown(WORD& key, TShiftState shift) override {
+    const int row = GetItemIndex();
+    if (row >= 0 && map_.rows_[static_cast<size_t>(row)].HasChildren &&
+        key == (map_.rows_[static_cast<size_t>(row)].Folded ? VK_RIGHT : VK_LEFT))
+      return map_.ToggleFold(*ActiveDoc(), row);
+    TBoardList::KeyDown(key, shift);
+  }
+
   void Dispatch(TWndMessage& message) override {
     if (message.Msg == WM_CANCELMODE) EndDrag();
+    if (TDoc* doc = message.Msg == CN_KEYDOWN ? ActiveDoc() : nullptr) {
+      doc->CancelPreview();
+      map_.Refresh(*doc);
+    }
     if (message.Msg != WM_TIMER || message.WParam != ScrollTimer) return TBoardList::Dispatch(message);
     const int y = GetMousePosInControl(*this).y;
     SetTopRow(GetTopRow() + (y < 0 ? -1 : 1));
@@ -159,6 +172,8 @@ TDocMap::TDocMap(TComponent* owner) : TBoardPage(owner), list_(new TRows(*this))
   SetPopupMenu(NewCommandMenu(this, "DOCMAP"));
   list_->EmptyText = NoHeadings;
   list_->OnDrawItem = [this](int row, const RECT& rect) { DrawRow(row, rect); };
+  list_->OnChange = [this](TComponent*) { TakeSelection(*ActiveDoc()); };
+  list_->OnActivate = [this](TComponent*) { Choose(*ActiveDoc(), list_->GetItemIndex(), 0); };
   list_->OnHover = [this](int row) { Hover(row); };
   list_->ItemHint = [this](int row) {
     const THeading& heading = HeadingOf(row);
@@ -238,7 +253,14 @@ void TDocMap::ShowRows(TDoc& doc) {
   const bool others = !std::ranges::equal(now, rows_, {}, &TRow::Index, &TRow::Index);
   rows_ = std::move(now);
   list_->SetCount(static_cast<int>(rows_.size()));
-  for (int row = 0; row < list_->GetCount(); row++) list_->SetSelected(row, rows_[static_cast<size_t>(row)].Selected);
+  std::vector<int> selected;
+  for (int row = 0; row < list_->GetCount(); row++) {
+    if (rows_[static_cast<size_t>(row)].Selected) selected.push_back(row);
+  }
+  if (selected != list_->GetSelection()) {
+    list_->SetItemIndex(selected.empty() ? -1 : selected[0]);
+    for (const int row : selected) list_->SetSelected(row, true);
+  }
   if (others || rows_.empty()) {
     list_->Canvas.Font = list_->Font;
     contentWidth_ = 0;
@@ -279,8 +301,19 @@ void TDocMap::Hover(int row) {
 
 void TDocMap::ToggleFold(TDoc& doc, int row) {
   const TRow& shown = rows_[static_cast<size_t>(row)];
-  TOutline(doc, headings_, ViewOptions.DocMapLvls).SetFolded(shown.Index, !shown.Folded);
+  TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
+  outline.SetFolded(shown.Index, !shown.Folded);
+  current_ = outline.FindCurrent();  // the caret hasn't moved, and what is selected stays so
   Refresh(doc);
+}
+
+// By key, and without moving the caret: Enter does that.
+void TDocMap::TakeSelection(TDoc& doc) {
+  TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
+  outline.SelectOnly(-1);
+  for (const int row : list_->GetSelection()) outline.SetSelected(rows_[static_cast<size_t>(row)].Index, true);
+  ShowRows(doc);
+  Host().RequestUIUpdate();
 }
 
 void TDocMap::FoldAll(TDoc& doc, bool folded) {

@@ -1,5 +1,5 @@
-// The page of the headings: the outline of the document. A click goes to a heading; dragged up or down it moves with
-// its text, dragged sideways it takes another level.
+// The page of the headings: the outline of the document. A click goes to a heading, as Enter does to the one that the
+// arrows have chosen; dragged up or down it moves with its text, dragged sideways it takes another level.
 #pragma once
 
 #include "editing/places/Outline.h"
@@ -31,6 +31,7 @@ class TDocMap : public TBoardPage {
   int GetTextLeft(int level) const;
   void Hover(int row);
   void ToggleFold(TDoc& doc, int row);
+  void TakeSelection(TDoc& doc);  // of the list
   void Choose(TDoc& doc, int row, TShiftState shift);
 
   struct TRow {

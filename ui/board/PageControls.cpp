@@ -62,7 +62,6 @@ TSpeedButton* AddIconButton(TBoardPage& page, int image, std::string hint, std::
     DrawCommandImage(sender->Canvas, box, image, sender->GetEnabled());
   };
   button->OnClick = [click](TComponent*) { click(); };
-  page.SetTabStop(true);
   return button;
 }
 

@@ -284,10 +284,16 @@ TShiftState ShiftStateFromKeyData(LPARAM keyData) {
   return shift;
 }
 
+// A French keyboard has the digits behind Shift, and an access key shouldn't need it.
+static bool IsKeyOfDigit(WORD character, char16_t digit) {
+  return digit >= u'0' && digit <= u'9' && VkKeyScanExW(character, GetKeyboardLayout()) == digit;
+}
+
 bool IsMnemonicKey(WORD character, std::u16string_view caption) {
   for (size_t i = 0; i + 1 < caption.size(); ++i) {
     if (caption[i] != u'&') continue;
-    if (caption[i + 1] != u'&') return UpCaseCharW(caption[i + 1]) == UpCaseCharW(character);
+    const char16_t own = caption[i + 1];
+    if (own != u'&') return UpCaseCharW(own) == UpCaseCharW(character) || IsKeyOfDigit(character, own);
     ++i;
   }
   return false;

@@ -268,7 +268,7 @@ void TFindPanel::Dispatch(TWndMessage& message) {
 
 void TFindPanel::Begin(TDoc& doc, TFindSide side) {
   Form().Hide();
-  const TFindSide first = Form().Begin(&doc, side, *sides_[fsFind].Text);
+  const TFindSide first = Form().Begin(&doc, side, *this);
   replaces_ = side == fsReplace;
   LayoutControls(GetWidth(), GetHeight());
   ShowFields();

@@ -22,6 +22,7 @@
 #include "ui/CommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/finding/StepAside.h"
+#include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
@@ -265,8 +266,8 @@ void TFindReplaceForm::ShowSavedMenu(TButton& button) {
   PopupBelow(menu, button);
 }
 
-TFindSide TFindReplaceForm::Begin(TDoc* doc, TFindSide side, const TComboBox& field) {
-  const bool typing = field.Focused(), selected = doc && HasWordsSelected(*doc);
+TFindSide TFindReplaceForm::Begin(TDoc* doc, TFindSide side, const TWinControl& fields) {
+  const bool typing = fields.ContainsControl(App->LastFocusedControl), selected = doc && HasWordsSelected(*doc);
   if (selected && !typing && !(FindReplaceOptions.FindTextFlags & ffWildcards) && !(scope_ && scope_->HoldsIn(*doc))) {
     const std::u16string text = doc->GetText(doc->Selection[0], stCodes);
     texts_[fsFind]->SetTextW(text == u"\u00A0" ? u"^s" : text);  // by itself it would find every space
@@ -276,7 +277,7 @@ TFindSide TFindReplaceForm::Begin(TDoc* doc, TFindSide side, const TComboBox& fi
 
 void TFindReplaceForm::ShowSide(TFindSide side) {
   TDoc* doc = GetCommandTargetDoc();
-  TComboBox* box = texts_[Begin(doc, side, *texts_[fsFind])];
+  TComboBox* box = texts_[Begin(doc, side, *this)];
   if (doc && !(scope_ && scope_->HoldsIn(*doc))) {
     const TFragment bounds = doc->Selection.GetBounds();
     inSelection_->SetChecked(bounds.Start.Par != bounds.End.Par);  // too much to be what is looked for

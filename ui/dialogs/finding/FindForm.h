@@ -22,9 +22,9 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   TFindReplaceForm();
 
   void ShowSide(TFindSide side);  // shows it, with the focus where Begin wants it
-  // Takes the selected words as what to look for, unless that is being typed in `field`. Returns the side to type in
-  // next: the replacement only when what it replaces was typed or selected.
-  TFindSide Begin(TDoc* doc, TFindSide side, const TComboBox& field);
+  // Takes the selected words as what to look for, unless the user is already at work in `fields`. Returns the side to
+  // type in next: the replacement only when what it replaces was typed or selected.
+  TFindSide Begin(TDoc* doc, TFindSide side, const TWinControl& fields);
   std::u16string GetText(TFindSide side) const { return texts_[side]->GetTextW(); }
   void SetText(TFindSide side, std::u16string_view text) { texts_[side]->SetTextW(text); }
   void TakeTexts(bool replacing);  // into Criteria and the histories

@@ -1,5 +1,5 @@
 // A push button without a window: flat or framed, one that stays down, with an arrow for a menu or a sign that its
-// owner draws. It never has the focus itself, but its parent may have it for its sake.
+// owner draws.
 #pragma once
 
 #include "ui/framework/core/CustomControl.h"
@@ -13,12 +13,12 @@ class TSpeedButton : public TGraphicControl, public TSpokenControl {
 
   bool GetDown() const { return down_; }
   void SetDown(bool value) { Set(down_, value); }
-  void SetFlat(bool value) { Set(flat_, value); }        // a face only under the mouse, or while down
-  void SetFocused(bool value) { Set(focused_, value); }  // drawn so
+  void SetFlat(bool value) { Set(flat_, value); }  // a face only under the mouse, or while down
   bool DropArrow = false;
   // Draws on Canvas, in the square that stands behind the caption.
   std::function<void(TSpeedButton* sender, const RECT& box)> OnDrawGlyph;
   void DescribeTo(SpokenButton& button) override;
+  void SetFocused(bool value) override { Set(focused_, value); }
 
  protected:
   void Paint() override;

@@ -21,6 +21,11 @@ LRESULT DialogKeyMask(WORD key) {
   return IsArrow(key) ? DLGC_WANTARROWS : 0;
 }
 
+// Such keys change the text that has the focus, and no other that commands would change behind the user's back.
+bool IsEditingKey(WORD key) {
+  return key == VK_RETURN || key == VK_DELETE || key == VK_BACK || (key == VK_INSERT && !IsKeyDown(VK_CONTROL));
+}
+
 // False when the handler has moved the focus elsewhere: the change that was going on is over.
 bool SendFocusStep(TWinControl* control, UINT message) {
   const unsigned count = App->FocusChangeCount;
@@ -52,7 +57,7 @@ void TWinControl::ReflectedKey(TWndMessage& message) {
                                (mask && !Perform(CM_WANT_SPECIAL_KEY, key) && !(Perform(WM_GETDLGCODE) & mask));
         used = dialogKey && askForm(CM_DIALOG_KEY);
       }
-      const bool mayCommand = message.Msg == CN_SYSKEYDOWN || (key != VK_RETURN && key != VK_DELETE);
+      const bool mayCommand = message.Msg == CN_SYSKEYDOWN || !IsEditingKey(key);
       message.Result = used || watch.Gone() || (mayCommand && runCommand());
       return;
     }

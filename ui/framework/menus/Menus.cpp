@@ -65,6 +65,10 @@ WORD NewItemID() {
   return static_cast<WORD>(id);
 }
 
+char16_t FirstLetterOf(std::u16string_view caption) {
+  return caption.empty() ? u'\0' : UpCaseCharW(caption[caption.size() > 1 && caption[0] == u'&']);
+}
+
 }  // namespace
 
 TMenuItem::TMenuItem(TComponent* owner) : TComponent(owner), itemID_(NewItemID()) {}
@@ -239,8 +243,8 @@ LRESULT TMenuItem::MenuChar(char16_t character) {
     bool disabled = false;
     for (int i = 0; i < static_cast<int>(shown.size()); ++i) {
       const std::u16string caption = Utf8ToWide(shown[static_cast<size_t>(i)]->caption_);
-      const bool match = byAccelerator ? IsMnemonicKey(character, caption)
-                                       : !caption.empty() && UpCaseCharW(caption[0]) == UpCaseCharW(character);
+      const bool match =
+          byAccelerator ? IsMnemonicKey(character, caption) : FirstLetterOf(caption) == UpCaseCharW(character);
       if (!match) continue;
       if (!shown[static_cast<size_t>(i)]->enabled_) {
         disabled = true;
