@@ -14,8 +14,9 @@ bool EndsWithMark(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
-// Of a style's paragraphs, whose list may have begun anew: the list before the place, if one that begins with the given
-// number goes on there. It does when it would have that number anyway, or when it was copied from this document.
+// Of a style's paragraphs, whose list may have begun anew: the list before the place, or else the next one, if one that
+// begins with the given number goes on there. It does when it would have that number anyway, or when it was copied from
+// this document.
 const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, int level, int32_t start) {
   std::map<const TAutoList*, bool> known;
   const auto isAlike = [&](const TAutoList* list) {
@@ -25,18 +26,20 @@ const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& 
   };
   int last = place - 1;
   while (last >= 0 && !isAlike(doc.Pars[last]->GetList())) last--;
-  const TAutoList& before = last < 0 ? shared : *doc.Pars[last]->GetList();
-  if (start == 1) return &before;
+  int near = last >= 0 ? last : place;
+  while (near < doc.Pars.Count() && !isAlike(doc.Pars[near]->GetList())) near++;
+  const TAutoList& list = near < doc.Pars.Count() ? *doc.Pars[near]->GetList() : shared;
+  if (start == 1) return last >= 0 || list.Level(level).Start == 1 ? &list : nullptr;
 
   if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
   TListCounters counters;
   for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
     const TPar& par = *doc.Pars[index];
-    const TAutoList* list = par.NumberPar ? par.GetList() : nullptr;
-    if (isAlike(list) && list->Level(level).Start == start) return &before;
-    if (list == &before && index <= last) counters.Count(before, par.CountedLevel, par.ListNumber);
+    const TAutoList* other = par.NumberPar ? par.GetList() : nullptr;
+    if (isAlike(other) && other->Level(level).Start == start) return &list;
+    if (other == &list && index <= last) counters.Count(list, par.CountedLevel, par.ListNumber);
   }
-  return counters.Next(before, level) == start ? &before : nullptr;
+  return counters.Next(list, level) == start ? &list : nullptr;
 }
 
 bool ShowsNumbers(const TParFormat& format) {
@@ -279,15 +282,16 @@ void TAdoption::Finish(bool foreign, const TShownHeaders& headers) {
                                 : doc_.GetStoryStart(story);
     doc_.ReplacePars(place, 0, std::move(stories_[story]), story);
   }
-  KeepShownHeaders(doc_, headers);
+  TDocEditing::THeaderFooters old{};
   if (lastSection_) {
     TSection& section = *doc_.Sections.back();
-    const auto old = section.HeaderFooters;
+    old = section.HeaderFooters;
     doc_.SetSectionSettings(section, *lastSection_);
     doc_.SetSectHeaders(section, lastSection_->HeaderFooters);
-    for (TField* area : old) {
-      if (area) doc_.DeleteHeaderFooter(*area);
-    }
+  }
+  KeepShownHeaders(doc_, headers);  // some may be copies of the old ones
+  for (TField* area : old) {
+    if (area) doc_.DeleteHeaderFooter(*area);
   }
   if (!lists_.empty()) doc_.PastedLists.push_back(std::move(lists_));
   doc_.Caret = caret;

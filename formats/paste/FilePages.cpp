@@ -1,8 +1,11 @@
 #include "formats/paste/FilePages.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
+#include <vector>
 
+#include "document/model/Pictures.h"
 #include "formats/paste/Adoption.h"
 
 namespace {
@@ -18,26 +21,75 @@ bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
       differs);
 }
 
-std::u16string TextOf(TDocFiles& doc, const TField* header) {
-  const std::u16string text = header ? doc.GetText(doc.GetFieldRange(*header), stCodes) : u"";
-  return text == u"^p" ? u"" : text;
+struct THeaderLook {
+  std::u16string Text;
+  std::vector<const TShape*> Pictures;
+  bool IsEmpty() const { return Text.empty() && Pictures.empty(); }
+  bool operator==(const THeaderLook& other) const {
+    return Text == other.Text && std::ranges::equal(Pictures, other.Pictures, [](const TShape* a, const TShape* b) {
+             return a->Graphic->SameData(*b->Graphic);
+           });
+  }
+};
+
+THeaderLook LookOf(TDocFiles& doc, const TField* header) {
+  if (!header) return {};
+  const TFragment range = doc.GetFieldRange(*header);
+  THeaderLook look = {.Text = doc.GetText(range, stCodes)};
+  if (look.Text == u"^p") look.Text.clear();
+  const int last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
+  for (int par = range.Start.Par; par <= last; par++) {
+    doc.Pars[par]->Normalize();
+    const TList<TShape*>& shapes = doc.Pars[par]->AnchoredShapes();
+    look.Pictures.insert(look.Pictures.end(), shapes.begin(), shapes.end());
+  }
+  return look;
 }
 
-// Pictures are taken for different ones.
 bool BringsHeaders(TDocFiles& content, const TSection& section, TDocFiles& doc,
                    const TDocEditing::THeaderFooters& shown) {
   for (size_t slot = 0; slot < shown.size(); slot++) {
-    const std::u16string text = TextOf(content, section.HeaderFooters[slot]);
-    if (section.HeaderFooters[slot] && (text != TextOf(doc, shown[slot]) || text.find(u"^g") != text.npos)) return true;
+    const TField* own = section.HeaderFooters[slot];
+    if (own && LookOf(content, own) != LookOf(doc, shown[slot])) return true;
   }
   return false;
 }
 
-bool HasHeaders(TDocFiles& doc) {
+bool HasHeaders(TDocFiles& doc, bool footers) {
   return std::ranges::any_of(doc.Sections, [&](const auto& section) {
-    return std::ranges::any_of(section->HeaderFooters,
-                               [&](const TField* header) { return !TextOf(doc, header).empty(); });
+    for (int slot = 0; slot < HeaderSlotCount; slot++) {
+      const TField* header = section->HeaderFooters[static_cast<size_t>(slot)];
+      if (IsFooterSlot(slot) == footers && !LookOf(doc, header).IsEmpty()) return true;
+    }
+    return false;
   });
+}
+
+void ForgetHeaders(TDoc& content, bool footers) {
+  for (const auto& section : content.Sections) {
+    for (int slot = 0; slot < HeaderSlotCount; slot++) {
+      if (IsFooterSlot(slot) == footers) section->HeaderFooters[static_cast<size_t>(slot)] = nullptr;
+    }
+  }
+}
+
+// Pages that lie like the first ones are the document's own. Others are annexes, whose headers end with them.
+const TSection& FindOwnPages(TDocFiles& doc, int par) {
+  const TSection& start = *doc.Sections.front();
+  const TSection* section = doc.GetPageSetupSection(par);
+  while (section != &start && Differ(section->PageSetup, start.PageSetup, true)) {
+    section = doc.GetPageSetupSection(section->FirstPar - 1);
+  }
+  return *section;
+}
+
+// Pages that bring no headers show those of others; footers likewise.
+void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFooters& others) {
+  for (const auto& slots :
+       {std::array{hsHeader, hsEvenHeader, hsFirstHeader}, {hsFooter, hsEvenFooter, hsFirstFooter}}) {
+    if (std::ranges::any_of(slots, [&](THeaderSlot slot) { return headers[slot]; })) continue;
+    for (const THeaderSlot slot : slots) headers[slot] = others[slot];
+  }
 }
 
 // The text ends with a break, and nothing behind it.
@@ -80,6 +132,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const bool single = std::all_of(content.Sections.begin(), content.Sections.end() - 1,
                                   [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
   if (ReplacesAll(doc)) return {.EndsAsContent = isFile && content.Sections.size() > 1};
+  // Many files have empty headers, which look like none.
+  for (const bool footers : {false, true}) {
+    if (isFile && !HasHeaders(content, footers)) ForgetHeaders(content, footers);
+  }
 
   // Do the pages that come in fit those here?
   TSection& first = *content.Sections.front();
@@ -87,7 +143,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place.Par));
   const TPageSetup pages = shownPages.PageSetup;
   const bool isText = single && !(isFile && Differ(first.PageSetup, pages, true));
-  if (isText && content.Sections.size() == 1) return {};
+  const bool bringsColumns =
+      isFile && first.Format.ColumnCount > 1 && doc.GetSection(place.Par)->Format.ColumnCount == 1;
+  if (isText && content.Sections.size() == 1 && !bringsColumns) return {};
   const bool firstApart =
       !isText && (Differ(first.PageSetup, pages, single) ||
                   (!single && BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages])));
@@ -103,33 +161,48 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   TSection& here = *doc.GetSection(pos.Par);
   const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
   const bool otherColumns = !firstApart && first.Format.ColumnCount != here.Format.ColumnCount;
+  const bool beginsPage = !hasTextBefore && doc.GetPageSetupSection(here) == &here;
   if (hasTextBefore && (firstApart || otherColumns)) {
     doc.InsertSectionBreak(firstApart ? sbNextPage : sbContinuous, pos);
     pos = {pos.Par + 1, 0};
+  } else if (firstApart && !beginsPage) {
+    doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
   }
   doc.Caret = pos;
 
   // Either side takes what the other had at this place.
   TPagesAround around = {.Headers = GetShownHeaders(doc)};
+  const bool newlyFacing = pages.EvenOddHeaders && !first.PageSetup.EvenOddHeaders;
   for (const auto& section : content.Sections) {
     if (isText) section->HeaderFooters = {};
+    if (newlyFacing) section->HeaderFooters[hsEvenHeader] = section->HeaderFooters[hsEvenFooter] = nullptr;
     section->PageSetup.MirrorMargins = pages.MirrorMargins;  // of the whole document, like the next one
     section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
   }
-  if (isText || (hasTextBefore && !firstApart)) {
-    TakePages(first, here, pages);
-    around.Headers[&first] = around.Headers[doc.GetPageSetupSection(here)];
-  }
-  if (isText || hasTextBefore) LoseBeginning(doc, here, pages);
 
   // The end of what comes in, likewise.
-  around.EndsAsContent = atEnd && whole && !isText && (lastApart || HasHeaders(content));
+  around.EndsAsContent =
+      atEnd && whole && !isText && (lastApart || HasHeaders(content, false) || HasHeaders(content, true));
   const bool endsInOtherColumns = whole && content.Sections.back()->Format.ColumnCount != here.Format.ColumnCount;
-  if (!around.EndsAsContent && (lastApart || endsInOtherColumns)) {
-    EndWithBreak(content, isText ? sbContinuous : sbNextPage);
+  const bool beforeTitle = whole && firstApart && beginsPage && pages.TitlePage;
+  const bool endsWithBreak = !around.EndsAsContent && (lastApart || endsInOtherColumns || beforeTitle);
+  const bool joins = isText || !(firstApart || endsWithBreak);  // with all that stands behind the place
+  if (joins || (!beginsPage && !firstApart)) TakePages(first, here, pages);
+  if (joins || !beginsPage) LoseBeginning(doc, here, pages);
+  if (endsWithBreak) EndWithBreak(content, isText ? sbContinuous : sbNextPage);
+
+  const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
+  const auto shownByOwn = around.Headers[&FindOwnPages(doc, std::max(0, pos.Par - 1))];
+  content.UpdateSectionRanges();
+  for (auto& [section, headers] : GetShownHeaders(content)) {
+    const bool goesOn = isText || (section == content.Sections.front().get() && !firstApart);
+    const bool isEnd = around.EndsAsContent && section == content.Sections.back().get();
+    if (newlyFacing) {
+      headers[hsEvenHeader] = headers[hsHeader];
+      headers[hsEvenFooter] = headers[hsFooter];
+    }
+    FillUp(headers, shownByOwn);
+    around.Headers[isEnd ? &here : section] = goesOn ? shownHere : headers;
   }
-  // Elsewhere what comes in goes on with the headers of the pages before.
-  if (here.Index == 0 && !hasTextBefore) around.Headers[content.Sections.front().get()] = around.Headers[&here];
-  if (around.EndsAsContent) around.Headers.erase(&here);
   return around;
 }

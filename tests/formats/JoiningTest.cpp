@@ -27,6 +27,11 @@ constexpr struct {
      R"(\s1 @a\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\pard @b@d\sect\sectd\pgwsxn11906\pghsxn16838 @c)"},
     {"turned end", nullptr, "",
      R"({\header @haut\par}\s1 @a\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\pard @b@d\par @c)"},
+    {"annex", nullptr, "",
+     R"(\s1 @a\par\pard @b@d\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\footer @annexe\par}@c)"},
+    {"turned", nullptr, "",
+     R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\footer @pied\par}\s1 @a\par\pard @b@d\par @c)"},
+    {"in columns", nullptr, "", R"(\sectd\cols2\s1 @a\par\pard @b@d\par @c)"},
     {"numbered", R"(\'02\'00.)", "", R"(\s1\ls1 @a\par\pard\f1 @b@d\par @c)"},
     {"not numbered", R"(\'00)", "", R"(\s1\ls1 @a\par\pard @b@d\par @c)"},
     {"page breaks", nullptr, R"(\pagebb)", R"(\s1\pagebb @a\par\pard @b@d\par\s1\pagebb @c)"},
@@ -47,6 +52,7 @@ std::string Write(size_t kind, char name) {
 
 struct TLook {
   std::string Page, Label, Font;
+  std::vector<std::string> Headers;  // that of the page, and its footer
   int Columns;
   bool Turned, OnTitlePage = false;
 };
@@ -66,7 +72,8 @@ std::map<std::string, TLook> Look(TDoc& doc, char name) {
     for (const TField* header : {page->HeaderField, page->FooterField}) {
       const std::u16string shown = header ? doc.GetText(doc.GetFieldRange(*header), stCodes) : u"^p";
       const bool title = page == start && shown.ends_with(u"titre^p");
-      look.Page += title ? std::string(1, name) + "haut^p" : WideToUtf8(shown);
+      look.Headers.push_back(title ? WideToUtf8(shown.substr(0, 1)) + "haut^p" : WideToUtf8(shown));
+      look.Page += look.Headers.back();
       look.OnTitlePage |= title;
     }
     for (const int32_t measure : {setup.Width, setup.Height, setup.Left, setup.Right, setup.Top, setup.Bottom,
@@ -125,12 +132,22 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
           }
           EXPECT_TRUE(place.Par == 0 || after.at("ta").OnTitlePage == before.at("ta").OnTitlePage);
           const auto come = Look(doc, 's');
+          const bool keepsPages = data.Source == TPasteData::File || source.Sections.size() > 1;
           for (const auto& [text, look] : brought) {
             if (data.Data == ways[2].Data.Data) break;
             const auto now = come.find(text);
             ASSERT_NE(now, come.end()) << text;
-            EXPECT_TRUE(now->second.Turned || !look.Turned) << text;
-            EXPECT_GE(now->second.Columns, look.Columns) << text;
+            EXPECT_TRUE(!keepsPages || now->second.Turned || !look.Turned) << text;
+            EXPECT_TRUE(!keepsPages || now->second.Columns >= look.Columns) << text;
+            for (const size_t part : {0, 1}) {
+              const std::string& shown = now->second.Headers[part];
+              const bool isOfPlace = std::ranges::any_of(before, [&](const auto& other) {
+                const bool turned = other.second.Turned;
+                return shown == other.second.Headers[part] &&
+                       (turned == before.at("ta").Turned || turned == now->second.Turned);
+              });
+              EXPECT_TRUE(isOfPlace || shown == look.Headers[part]) << text << shown;
+            }
             EXPECT_FALSE(now->second.Page.starts_with("^p") && before.at("ta").Page.starts_with("thaut")) << text;
             EXPECT_TRUE(joins || now->second.Label == look.Label) << text << now->second.Label;
           }

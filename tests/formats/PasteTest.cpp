@@ -534,16 +534,21 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
     std::vector<const char*> Files;
     const char* Numbers;
     size_t Lists;
+    bool InFront = false;  // each before the one that came first
   } cases[] = {
       {{"11", "33", "5"}, "1.2.3.4.5.", 1},  // they follow each other: one that is added moves all behind it
-      {{"11", "1"}, "1.2.3.", 1},           {{"11", "77", "99", "1"}, "1.2.7.8.9.10.11.", 2},
+      {{"11", "1"}, "1.2.3.", 1},
+      {{"11", "77", "99", "1"}, "1.2.7.8.9.10.11.", 2},
       {{"77", "7"}, "7.8.9.", 1},  // as from a copy in the same document
       {{"1", "1155"}, "1.2.3.5.6.", 2},
+      {{"33", "11"}, "1.2.3.4.", 2, true},
+      {{"55", "33", "11"}, "1.2.3.4.5.6.", 3, true},
+      {{"11", "11"}, "1.2.3.4.", 1, true},
   };
   for (const auto& test : cases) {
     TDoc doc;
     for (const char* starts : test.Files) {
-      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      doc.SetCaretAt(test.InFront ? 0 : doc.GetStoryEnd(stMainText), 0);
       ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(starts))));
     }
     doc.RenumberLists();
@@ -614,6 +619,18 @@ TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
   }
   doc.Undo();
   EXPECT_EQ(pages(), before);
+}
+
+TEST(Paste, SectionsWithTheHeadersOfThePlaceBeginNoPage) {
+  const std::string logo = R"({\pict\pngblip\picwgoal900\pichgoal900 89})";
+  for (const std::string& header : {std::string("haut"), logo}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header )" + header + R"(\par}a\sect b\sect c\par d\par})"));
+    doc.SelectRanges(MakeFragment(0, 0, 2, 0));
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "a§b§c¶a§b§d¶") << header;
+  }
 }
 
 TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {

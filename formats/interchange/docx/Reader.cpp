@@ -65,15 +65,14 @@ std::u16string ShownByControl(const TXML* control) {
   return {};
 }
 
-// One that the user is to fill in, and none that shows a property, or marks a part of the document.
+// One that the user is to fill in, and none that marks a part of the document.
 bool IsFormControl(const TXML* props) {
-  bool isForm = false;
   for (const TXML* prop : *props) {
-    if (prop->Name == "w:dataBinding") return false;
-    isForm |=
-        IsOneOf(prop->Name, {"w14:checkbox", "w:comboBox", "w:dropDownList", "w:date", "w:text", "w:showingPlcHdr"});
+    if (IsOneOf(prop->Name, {"w14:checkbox", "w:comboBox", "w:dropDownList", "w:date", "w:text", "w:showingPlcHdr",
+                             "w15:repeatingSection"}))
+      return true;
   }
-  return isForm;
+  return false;
 }
 
 bool DrawsLine(const TXML* border) { return Exists(border) && Val(border) != u"nil" && Val(border) != u"none"; }
@@ -159,12 +158,23 @@ void TReader::Element(const TXML* node) {
   if (name == "w:ruby") return Ruby(node);
   if (name == "m:oMath") return Equation(node);
   if (name == "w:contentPart") return builder_.Lose(lkDrawings);  // of a pen
-  if (name == "w:sdt") builder_.Lose(IsFormControl(node->FindChild("w:sdtPr")) ? lkForms : lkOther);
+  if (name == "w:sdt") NoteControl(node->FindChild("w:sdtPr"));
   const TFate fate = FateOf(name);
   if (fate == WalkAndLose) builder_.Lose();
   if (fate == WalkChange || fate == SkipReview) builder_.Lose(lkReview);
   if (fate == SkipForeign) builder_.Lose(lkForeignText);
   if (fate == Walk || fate == WalkAndLose || fate == WalkChange) Children(node);
+}
+
+// The text of a control stays. Missed is what forms need, and what ties it to data of other programs; covers only show
+// properties of the document.
+void TReader::NoteControl(const TXML* props) {
+  const TXML* data = props->FindChild("w:dataBinding");
+  if (!Exists(data)) {
+    if (IsFormControl(props)) builder_.Lose(lkForms);
+  } else if (data->Attr("w:xpath").find(u"Properties") == std::u16string_view::npos) {
+    builder_.Lose();
+  }
 }
 
 // Among the properties of paragraphs, runs, tables and sections: tracked changes, and formats that we don't have and

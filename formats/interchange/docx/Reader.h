@@ -29,6 +29,7 @@ class TReader {
   void Run(const TXML* node);
   bool RunItem(const TXML* node);
   void TakeRunFormat(const TXML* props, bool ofMark = false);
+  void NoteControl(const TXML* props);
   void NoteWhatIsLost(const TXML* props);
   void Text(std::u16string_view text);
   void Symbol(const TXML* node);

@@ -41,6 +41,9 @@ string Control(const string& kind) {
   return "<w:r><w:fldChar w:fldCharType='begin'><w:ffData>" + kind +
          "</w:ffData></w:fldChar><w:instrText>FORMCHECKBOX</w:instrText></w:r>" + Char("end");
 }
+string ContentControl(const string& props, const string& text) {
+  return In("w:sdt", In("w:sdtPr", props) + In("w:sdtContent", P(R(text))));
+}
 string Alternatives(const string& choice, const string& fallback) {
   return In("mc:AlternateContent", In("mc:Choice", choice) + In("mc:Fallback", fallback));
 }
@@ -51,7 +54,7 @@ const TEntries Notes = {{"word/footnotes.xml", "<w:footnotes><w:footnote w:id='2
 
 // All that other programs have and we don't.
 const string Crowded =
-    In("w:sdt", "<w:sdtPr><w:alias w:val='x'/></w:sdtPr>" + In("w:sdtContent", P(R("control")))) +
+    ContentControl("<w:alias w:val='x'/>", "control") +
     P(In("w:ins", R("inserted")) + In("w:del", "<w:r><w:tab/><w:delText>deleted</w:delText></w:r>") +
       In("w:moveFrom", R("moved"))) +
     P(In("w:moveTo", R("moved"))) + Table(Cell(Table(Cell(P(R("nested")))) + P(R("cell")))) +
@@ -83,6 +86,11 @@ const TCase cases[] = {
      "Chère amie{line}{tab}¶"},
     {"EachLivingWordOnce", Crowded, "control¶inserted¶moved¶nested¶cell{cell}{row}boxed¶beforeafter¶one¶two¶¶either¶",
      true},
+    {"OnlyControlsThatFormsOrDataNeedAreMissed",
+     ContentControl("<w:docPartObj><w:docPartGallery w:val='Table of Contents'/></w:docPartObj>", "contents") +
+         ContentControl("<w:dataBinding w:xpath='/ns1:coreProperties[1]/ns0:title[1]'/><w:text/>", "title"),
+     "contents¶title¶"},
+    {"ControlsWithData", ContentControl("<w:dataBinding w:xpath='/ns0:order[1]'/><w:text/>", "7"), "7¶", true},
     {"Ruby", P(In("w:r", In("w:ruby", In("w:rt", R("above")) + In("w:rubyBase", R("base"))))), "base (above)¶", true},
     {"Equations",
      P("<m:oMath><m:r><m:t>x=</m:t></m:r><m:f><m:num><m:r><m:t>a+b</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r>"
