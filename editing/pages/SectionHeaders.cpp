@@ -3,6 +3,7 @@
 #include <map>
 
 #include "document/model/FieldTypes.h"
+#include "document/model/Pictures.h"
 #include "document/view/SelectedSections.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
@@ -229,6 +230,27 @@ void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
     doc.SetSectHeaders(*section, headers);
     doc.Caret = caret;
   }
+}
+
+bool THeaderLook::operator==(const THeaderLook& other) const {
+  return Text == other.Text && std::ranges::equal(Pictures, other.Pictures, [](const TShape* a, const TShape* b) {
+           return a->Graphic->SameData(*b->Graphic);
+         });
+}
+
+THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header) {
+  if (!header) return {};
+  THeaderLook look = {.Text = doc.GetText(doc.GetFieldRange(*header), stCodes)};
+  if (look.Text == u"^p") look.Text.clear();
+  const auto [first, last] = ParsOf(doc, *header);
+  for (int par = first; par <= last; par++) {
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      const TShape* shape = item.IsTag(tkShape) ? TShape::FromHandle(item.Value) : field ? field->Shape : nullptr;
+      if (shape) look.Pictures.push_back(shape);
+    }
+  }
+  return look;
 }
 
 // --- Page numbers

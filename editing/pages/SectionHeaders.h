@@ -1,6 +1,8 @@
 #pragma once
 
 #include <map>
+#include <string>
+#include <vector>
 
 #include "editing/DocEditing.h"
 
@@ -11,3 +13,12 @@ using TShownHeaders = std::map<const TSection*, TDocEditing::THeaderFooters>;
 TShownHeaders GetShownHeaders(TDocEditing& doc);
 // Sections have come behind others: they get headers and footers of their own where they would show those.
 void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before);
+
+// What a header or footer shows, whatever its formats.
+struct THeaderLook {
+  std::u16string Text;
+  std::vector<const TShape*> Pictures;
+  bool IsEmpty() const { return Text.empty() && Pictures.empty(); }
+  bool operator==(const THeaderLook& other) const;
+};
+THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header);  // null: like an empty one

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <vector>
 
-#include "document/model/Pictures.h"
 #include "formats/paste/Adoption.h"
 
 namespace {
@@ -21,36 +19,11 @@ bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
       differs);
 }
 
-struct THeaderLook {
-  std::u16string Text;
-  std::vector<const TShape*> Pictures;
-  bool IsEmpty() const { return Text.empty() && Pictures.empty(); }
-  bool operator==(const THeaderLook& other) const {
-    return Text == other.Text && std::ranges::equal(Pictures, other.Pictures, [](const TShape* a, const TShape* b) {
-             return a->Graphic->SameData(*b->Graphic);
-           });
-  }
-};
-
-THeaderLook LookOf(TDocFiles& doc, const TField* header) {
-  if (!header) return {};
-  const TFragment range = doc.GetFieldRange(*header);
-  THeaderLook look = {.Text = doc.GetText(range, stCodes)};
-  if (look.Text == u"^p") look.Text.clear();
-  const int last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
-  for (int par = range.Start.Par; par <= last; par++) {
-    doc.Pars[par]->Normalize();
-    const TList<TShape*>& shapes = doc.Pars[par]->AnchoredShapes();
-    look.Pictures.insert(look.Pictures.end(), shapes.begin(), shapes.end());
-  }
-  return look;
-}
-
 bool BringsHeaders(TDocFiles& content, const TSection& section, TDocFiles& doc,
                    const TDocEditing::THeaderFooters& shown) {
   for (size_t slot = 0; slot < shown.size(); slot++) {
     const TField* own = section.HeaderFooters[slot];
-    if (own && LookOf(content, own) != LookOf(doc, shown[slot])) return true;
+    if (own && GetHeaderLook(content, own) != GetHeaderLook(doc, shown[slot])) return true;
   }
   return false;
 }
@@ -59,7 +32,7 @@ bool HasHeaders(TDocFiles& doc, bool footers) {
   return std::ranges::any_of(doc.Sections, [&](const auto& section) {
     for (int slot = 0; slot < HeaderSlotCount; slot++) {
       const TField* header = section->HeaderFooters[static_cast<size_t>(slot)];
-      if (IsFooterSlot(slot) == footers && !LookOf(doc, header).IsEmpty()) return true;
+      if (IsFooterSlot(slot) == footers && !GetHeaderLook(doc, header).IsEmpty()) return true;
     }
     return false;
   });
@@ -143,8 +116,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place.Par));
   const TPageSetup pages = shownPages.PageSetup;
   const bool isText = single && !(isFile && Differ(first.PageSetup, pages, true));
-  const bool bringsColumns =
-      isFile && first.Format.ColumnCount > 1 && doc.GetSection(place.Par)->Format.ColumnCount == 1;
+  const int32_t columns = doc.GetSection(place.Par)->Format.ColumnCount;
+  const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
   if (isText && content.Sections.size() == 1 && !bringsColumns) return {};
   const bool firstApart =
       !isText && (Differ(first.PageSetup, pages, single) ||
@@ -157,7 +130,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   TDocPos pos = doc.GetSelStartPos();
   const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
   const bool atEnd = atParEnd && pos.Par == doc.GetStoryEnd(stMainText);
-  if ((firstApart || lastApart) && pos.Offset > 0 && atParEnd && !atEnd) pos = {pos.Par + 1, 0};
+  const bool inSection = first.Format.ColumnCount != columns && !doc.Pars[pos.Par]->GetSectionBreak();
+  if ((firstApart || lastApart || inSection) && pos.Offset > 0 && atParEnd && !atEnd) pos = {pos.Par + 1, 0};
   TSection& here = *doc.GetSection(pos.Par);
   const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
   const bool otherColumns = !firstApart && first.Format.ColumnCount != here.Format.ColumnCount;

@@ -57,6 +57,12 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
+// With another one behind it: what comes between them leaves no empty one.
+bool EndsLineOfText(TDocFiles& doc, const TDocPos& pos) {
+  return pos.Offset == doc.GetParLength(pos.Par) - 1 && doc.Pars[pos.Par]->EndsWithMark(scParEnd) &&
+         pos.Par < doc.GetStoryEnd(stMainText) && !doc.IsInTable(pos.Par + 1);
+}
+
 bool IsUsed(const TDocFiles& doc, int style) {
   for (int par = 0; par < doc.Pars.Count(); par++) {
     if (doc.Pars[par]->Format[ppStyle] == style) return true;
@@ -301,8 +307,12 @@ void TPaster::ChooseWay() {
   // Words that a file comes behind would else become its first heading.
   if (isFile_ && content_ && content_->GetStoryEnd(stMainText) > 0 && !doc_.HasSelection() && doc_.Caret.Offset > 0 &&
       !inTable) {
-    doc_.UpdateInsertFormat(doc_.Caret);
-    doc_.InsertText(u"\r", doc_.Caret);
+    if (EndsLineOfText(doc_, doc_.Caret)) {
+      doc_.Caret = {doc_.Caret.Par + 1, 0};
+    } else {
+      doc_.UpdateInsertFormat(doc_.Caret);
+      doc_.InsertText(u"\r", doc_.Caret);
+    }
     PlaceCaret(doc_.Caret);
   }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));

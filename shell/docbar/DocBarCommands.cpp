@@ -9,6 +9,7 @@
 #include "document/view/SelectionQueries.h"
 #include "document/view/StatisticsReport.h"
 #include "editing/Actions.h"
+#include "editing/pages/SectionHeaders.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/ViewOptions.h"
@@ -88,18 +89,11 @@ void MakeLinksInternal(TDoc& whole, const TList<TDoc*>& parts) {
   }
 }
 
-// The texts of the headers and footers that a section shows, with signs for what else is in them.
-std::vector<std::u16string> ListHeaders(TDoc& doc, const TSection& section) {
-  doc.UpdateSectionRanges();
-  std::vector<std::u16string> texts;
-  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
-    auto index = static_cast<size_t>(section.Index);
-    while (!doc.Sections[index]->HeaderFooters[slot] && index > 0) index--;
-    const TField* header = doc.Sections[index]->HeaderFooters[slot];
-    const std::u16string text = header ? doc.GetText(doc.GetFieldRange(*header), stCodes) : u"";
-    texts.push_back(text == u"^p" ? u"" : text);
-  }
-  return texts;
+bool HaveSameHeaders(TDoc& doc, const TSection& section, TDoc& other, const TSection& otherSection) {
+  const auto shown = GetShownHeaders(doc)[&section], otherShown = GetShownHeaders(other)[&otherSection];
+  return std::ranges::equal(shown, otherShown, [&](const TField* a, const TField* b) {
+    return GetHeaderLook(doc, a) == GetHeaderLook(other, b);
+  });
 }
 
 // When the pages differ, the text of the part can't go on where the whole ends.
@@ -111,7 +105,7 @@ bool HasOtherPages(TDoc& whole, TDoc& part) {
   };
   const TSection &before = *whole.Sections.back(), &first = *part.Sections[0];
   return part.Sections.size() > 1 || shape(whole, before) != shape(part, first) ||
-         ListHeaders(whole, before) != ListHeaders(part, first);
+         !HaveSameHeaders(whole, before, part, first);
 }
 
 // What was pasted has left an empty paragraph behind it, which only a table needs.

@@ -114,7 +114,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
       const auto before = Look(doc, 't');
       const std::string all = DescribeDocument(doc);
       for (const auto& [way, data] : ways) {
-        for (const TDocPos place : {TDocPos{0, 0}, {1, 0}, {1, 2}, {2, 2}, {3, 0}}) {
+        for (const TDocPos place : {TDocPos{0, 0}, {0, 2}, {1, 0}, {1, 2}, {2, 2}, {3, 0}}) {
           SCOPED_TRACE(std::string(Kinds[from].Name) + " as a " + way + " into " + Kinds[to].Name + " at " +
                        std::to_string(place.Par) + "," + std::to_string(place.Offset));
           doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
@@ -132,6 +132,11 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
           }
           EXPECT_TRUE(place.Par == 0 || after.at("ta").OnTitlePage == before.at("ta").OnTitlePage);
           const auto come = Look(doc, 's');
+          for (int par = 0; par < doc.Pars.Count(); par++) {
+            EXPECT_TRUE(data.Source != TPasteData::File || doc.GetParLength(par) > 1 ||
+                        doc.Pars[par]->GetListNumberText().empty())
+                << par;
+          }
           const bool keepsPages = data.Source == TPasteData::File || source.Sections.size() > 1;
           for (const auto& [text, look] : brought) {
             if (data.Data == ways[2].Data.Data) break;

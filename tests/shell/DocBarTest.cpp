@@ -151,4 +151,14 @@ TEST_F(DocBarTest, CombinedDocumentsKeepTheirPagesAndDates) {
   EXPECT_TRUE(style && style->Id == siHeader);
 }
 
+TEST_F(DocBarTest, CombinedDocumentsKeepTheirLogos) {
+  for (const char* logo : {"89", "90"}) {
+    const std::string text = "{\\rtf1{\\header{\\pict\\pngblip " + std::string(logo) + "}\\par}a\\par}";
+    ASSERT_TRUE(Documents.OpenFile(WriteFile("logo" + std::string(logo) + ".rtf", text)));
+  }
+  Documents.Select(Documents.Docs);
+  ASSERT_TRUE(ExecuteCommand(cmCombineSelected));
+  EXPECT_EQ(Documents.Active->Sections.size(), 2u);
+}
+
 }  // namespace
