@@ -130,8 +130,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   TDocPos pos = doc.GetSelStartPos();
   const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
   const bool atEnd = atParEnd && pos.Par == doc.GetStoryEnd(stMainText);
-  const bool inSection = first.Format.ColumnCount != columns && !doc.Pars[pos.Par]->GetSectionBreak();
-  if ((firstApart || lastApart || inSection) && pos.Offset > 0 && atParEnd && !atEnd) pos = {pos.Par + 1, 0};
+  const bool hasTextBehind = atParEnd && !atEnd && !doc.IsInTable(pos.Par + 1);
+  const bool columnsApart = first.Format.ColumnCount != columns && !doc.Pars[pos.Par]->GetSectionBreak();
+  if ((firstApart || lastApart || columnsApart) && pos.Offset > 0 && hasTextBehind) pos = {pos.Par + 1, 0};
   TSection& here = *doc.GetSection(pos.Par);
   const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
   const bool otherColumns = !firstApart && first.Format.ColumnCount != here.Format.ColumnCount;
@@ -165,6 +166,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   if (joins || !beginsPage) LoseBeginning(doc, here, pages);
   if (endsWithBreak) EndWithBreak(content, isText ? sbContinuous : sbNextPage);
 
+  // Pages of its own keep their headers, on even pages too.
   const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
   const auto shownByOwn = around.Headers[&FindOwnPages(doc, std::max(0, pos.Par - 1))];
   content.UpdateSectionRanges();

@@ -151,7 +151,9 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
                 return shown == other.second.Headers[part] &&
                        (turned == before.at("ta").Turned || turned == now->second.Turned);
               });
-              EXPECT_TRUE(isOfPlace || shown == look.Headers[part]) << text << shown;
+              const bool keepsOwn = keepsPages && look.Turned && look.Headers[part] != "^p" &&
+                                    std::ranges::none_of(before, [](const auto& other) { return other.second.Turned; });
+              EXPECT_TRUE((isOfPlace && !keepsOwn) || shown == look.Headers[part]) << text << shown;
             }
             EXPECT_FALSE(now->second.Page.starts_with("^p") && before.at("ta").Page.starts_with("thaut")) << text;
             EXPECT_TRUE(joins || now->second.Label == look.Label) << text << now->second.Label;

@@ -592,6 +592,11 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
     }
     EXPECT_EQ(pages, test.Pages) << test.Outline;
   }
+  TDoc doc;
+  Build(doc, "a¶1|2|/b¶");
+  doc.Caret = {0, 1};  // not into the cell behind it
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + plan + R"(\par})");
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§plan§¶1|2|/b¶");
 }
 
 TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
