@@ -277,7 +277,7 @@ TFindSide TFindReplaceForm::Begin(TDoc* doc, TFindSide side, const TWinControl& 
 
 void TFindReplaceForm::ShowSide(TFindSide side) {
   TDoc* doc = GetCommandTargetDoc();
-  TComboBox* box = texts_[Begin(doc, side, *this)];
+  TComboBox* box = texts_[Begin(doc, side, *texts_[fsFind])];
   if (doc && !(scope_ && scope_->HoldsIn(*doc))) {
     const TFragment bounds = doc->Selection.GetBounds();
     inSelection_->SetChecked(bounds.Start.Par != bounds.End.Par);  // too much to be what is looked for
