@@ -5,6 +5,7 @@
 #include "document/model/ListCounters.h"
 #include "document/model/StateFlags.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/undo/ValueStep.h"
 #include "formats/LoadContext.h"
 
 namespace {
@@ -16,19 +17,26 @@ bool EndsWithMark(const TPar& par) {
 
 // Of a style's paragraphs, whose list may have begun anew: the list before the place, or else the next one, if one that
 // begins with the given number goes on there. It does when it would have that number anyway, or when it was copied from
-// this document.
-const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, int level, int32_t start) {
+// this document. One that goes on from what comes in begins there.
+const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, int level, int32_t start,
+                                    int32_t next) {
   std::map<const TAutoList*, bool> known;
   const auto isAlike = [&](const TAutoList* list) {
     const auto entry = known.try_emplace(list);
     if (entry.second) entry.first->second = list && (list == &shared || list->Equals(shared, TAutoList::AnyStart));
     return entry.first->second;
   };
+  const int end = doc.GetStoryEnd(doc.GetStory(place));
   int last = place - 1;
   while (last >= 0 && !isAlike(doc.Pars[last]->GetList())) last--;
   int near = last >= 0 ? last : place;
-  while (near < doc.Pars.Count() && !isAlike(doc.Pars[near]->GetList())) near++;
-  const TAutoList& list = near < doc.Pars.Count() ? *doc.Pars[near]->GetList() : shared;
+  while (near <= end && !isAlike(doc.Pars[near]->GetList())) near++;
+  TAutoList* behind = last < 0 && near <= end ? doc.Pars[near]->GetList() : nullptr;
+  if (behind && level == 0 && behind->Levels[0].Start == next) {
+    CommitValue(doc, behind->Levels[0].Start, start, [&doc] { doc.StateFlags.set(sfListsStale); });
+    return behind;
+  }
+  const TAutoList& list = near <= end ? *doc.Pars[near]->GetList() : shared;
   if (start == 1) return last >= 0 || list.Level(level).Start == 1 ? &list : nullptr;
 
   if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
@@ -40,6 +48,16 @@ const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& 
     if (other == &list && index <= last) counters.Count(list, par.CountedLevel, par.ListNumber);
   }
   return counters.Next(list, level) == start ? &list : nullptr;
+}
+
+// The number behind the last one that a list shows on its first level.
+int32_t NextNumber(const TDocFiles& doc, const TAutoList& list) {
+  int32_t next = list.Level(0).Start;
+  for (int index = 0; index <= doc.GetStoryEnd(stMainText); index++) {
+    const TPar& par = *doc.Pars[index];
+    if (par.NumberPar && par.CountedLevel == 0 && par.GetList() == &list) next = par.ListNumber + 1;
+  }
+  return next;
 }
 
 bool ShowsNumbers(const TParFormat& format) {
@@ -63,6 +81,7 @@ bool ReplacesAll(TDocFiles& doc) {
 TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages)
     : doc_(doc), source_(source), place_(place) {
   source.UpdateFieldIndex();
+  if (source.StateFlags[sfListsStale]) source.RenumberLists();
   const int last = source.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
   const bool paragraphs = source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
@@ -170,7 +189,8 @@ int32_t TAdoption::ContinueStyleList(const TParFormat& own, const TStyle& style)
   const auto [known, isNew] = continued_.try_emplace(&source, &shared);
   const TAutoList*& list = known->second;
   if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
-    list = beginsAnew ? nullptr : FindListToContinue(doc_, place_, shared, level, stated.Start);
+    list = beginsAnew ? nullptr
+                      : FindListToContinue(doc_, place_, shared, level, stated.Start, NextNumber(source_, source));
     if (!list) {
       TAutoList* anew = doc_.NewAutoList();
       anew->AssignWithPictures(shared, doc_);

@@ -12,7 +12,8 @@
 
 namespace {
 
-// What the list of the headings shows, the format of their style, and the text. Each @ is the name of the document.
+// Where the list of the headings begins and what it shows, the format of their style, and the text. Each @ is the name
+// of the document.
 constexpr struct {
   const char *Name, *Label, *Format, *Text;
 } Kinds[] = {
@@ -32,8 +33,9 @@ constexpr struct {
     {"turned", nullptr, "",
      R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\footer @pied\par}\s1 @a\par\pard @b@d\par @c)"},
     {"in columns", nullptr, "", R"(\sectd\cols2\s1 @a\par\pard @b@d\par @c)"},
-    {"numbered", R"(\'02\'00.)", "", R"(\s1\ls1 @a\par\pard\f1 @b@d\par @c)"},
-    {"not numbered", R"(\'00)", "", R"(\s1\ls1 @a\par\pard @b@d\par @c)"},
+    {"numbered", R"(1{\leveltext\'02\'00.)", "", R"(\s1\ls1 @a\par\pard\f1 @b@d\par @c)"},
+    {"numbered from 2", R"(2{\leveltext\'02\'00.)", "", R"(\s1\ls1 @a\par\pard @b@d\par @c)"},
+    {"not numbered", R"(1{\leveltext\'00)", "", R"(\s1\ls1 @a\par\pard @b@d\par @c)"},
     {"page breaks", nullptr, R"(\pagebb)", R"(\s1\pagebb @a\par\pard @b@d\par\s1\pagebb @c)"},
 };
 
@@ -41,7 +43,7 @@ std::string Write(size_t kind, char name) {
   const auto& [_, label, format, text] = Kinds[kind];
   std::string rtf = R"({\rtf1\paperw11906\paperh16838{\fonttbl{\f0 Arial;}{\f1 Courier;}})", list;
   if (label) {
-    rtf += R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext)" + std::string(label) +
+    rtf += R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat)" + std::string(label) +
            R"(;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})";
     list = R"(\ls1{\*\stloverrides\ls1})";
   }
