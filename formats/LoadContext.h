@@ -43,6 +43,7 @@ enum TLostKind : int {
   lkDrawings = 0x40000,  // text boxes too
   lkEquations = 0x80000,
   lkObjects = 0x100000,  // charts, and other things without a picture
+  lkProtection = 0x200000,
 };
 using TLostKinds = TFlags<TLostKind>;
 

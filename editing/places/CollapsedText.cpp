@@ -17,3 +17,11 @@ void TCollapsedText::ShowWhatCame() const {
   }
   doc_.ExpandCollapsed(opened);
 }
+
+TDocPos SkipHiddenText(TDocEditing& doc, const TDocPos& pos) {
+  int first = 0, last = 0;
+  const bool atEnd = pos.Par < doc.GetStoryEnd(stMainText) && pos.Offset == doc.GetParLength(pos.Par) - 1;
+  if (!atEnd || !doc.FindCollapsedRange(pos.Par + 1, first, last) || first != pos.Par + 1 || doc.IsInTable(last))
+    return pos;
+  return {last, doc.GetParLength(last) - 1};
+}

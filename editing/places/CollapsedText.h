@@ -3,6 +3,8 @@
 
 #include <map>
 
+#include "document/model/Positions.h"
+
 class TDocEditing;
 class TPar;
 
@@ -15,3 +17,6 @@ class TCollapsedText {
   TDocEditing& doc_;
   std::map<const TPar*, int> hidden_;  // how many paragraphs, by their heading
 };
+
+// From the end of a collapsed heading to that of the text hidden under it: new paragraphs come behind both.
+TDocPos SkipHiddenText(TDocEditing& doc, const TDocPos& pos);

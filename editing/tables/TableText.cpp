@@ -57,7 +57,7 @@ TRowFormat NewRow(const TTableTemplate& pattern, int index, int rows, int column
   const TRowFormat &first = pattern.Rows[0].Format, &own = picked->Format;
   row.Alignment = first.Alignment;
   row.LeftEdge = first.LeftEdge;
-  row.PreferredWidth = first.PreferredWidth;
+  if (first.PreferredWidth > 0) row.PreferredWidth = first.PreferredWidth;
   row.Height = own.Height;
   row.CellPadding = own.CellPadding;
   row.KeepTogether = own.KeepTogether;

@@ -15,6 +15,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/generated/Index.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/FontChoice.h"
@@ -352,6 +353,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
+  if (text == u"\r") Caret = SkipHiddenText(*this, Caret);
   if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks)) {
     const TFlagScope keep(*this, {sfKeepFieldOnReplace});
     return ReplaceText(blanks, text, flags);

@@ -338,6 +338,10 @@ constexpr TLossText LossTexts[] = {
      "des champs de formulaire (cases à cocher, listes, réponses à saisir) ou leur protection : il n'en reste que le "
      "texte.",
      "champs de formulaire devenus du texte"},
+    {lkProtection,
+     "une protection, ou la consigne d'enregistrer les modifications : Veltrano n'en tient pas compte, et elles seront "
+     "absentes du document enregistré.",
+     "protection ou enregistrement des modifications absents"},
     {lkTurnedText, "du texte tourné dans des tableaux : il est devenu horizontal.", "texte tourné devenu horizontal"},
     {lkPictureLook,
      "des cadres autour d'images, des réglages de leurs couleurs ou des liens sur des images flottantes, que Veltrano "

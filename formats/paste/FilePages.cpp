@@ -151,8 +151,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   for (const auto& section : content.Sections) {
     if (isText) section->HeaderFooters = {};
     if (newlyFacing) section->HeaderFooters[hsEvenHeader] = section->HeaderFooters[hsEvenFooter] = nullptr;
-    section->PageSetup.MirrorMargins = pages.MirrorMargins;  // of the whole document, like the next one
+    // These belong to the whole document.
+    section->PageSetup.MirrorMargins = pages.MirrorMargins;
     section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
+    section->EndnoteOptions.Position = doc.Sections[0]->EndnoteOptions.Position;
   }
 
   // The end of what comes in, likewise.

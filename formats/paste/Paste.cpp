@@ -10,6 +10,7 @@
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/fields/Prompts.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
@@ -301,7 +302,10 @@ void TPaster::ChooseWay() {
   const bool words = data_.Source == TPasteData::PlainText
                          ? data_.Text.find(u'\r') == data_.Text.npos
                          : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
-  if (words) LeaveLastMark(doc_);
+  if (words)
+    LeaveLastMark(doc_);
+  else if (!inTable && !doc_.HasSelection())
+    LeaveCollapsedHeading();
   if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_);
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
   // Words that a file comes behind would else become its first heading.
@@ -326,6 +330,17 @@ TInsertFlags TPaster::FlagsAtOnePlace() const {
   const bool spaces =
       IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
   return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
+}
+
+// What comes in whole paragraphs comes behind the text that is hidden under the heading in front of the caret.
+void TPaster::LeaveCollapsedHeading() {
+  const TDocPos behind = SkipHiddenText(doc_, doc_.Caret);
+  if (behind == doc_.Caret) return;
+  if (behind.Par == doc_.GetStoryEnd(stMainText)) {
+    doc_.UpdateInsertFormat(behind);
+    doc_.InsertText(u"\r", behind);
+  }
+  PlaceCaret({behind.Par + 1, 0});
 }
 
 void TPaster::PlaceCaret(const TDocPos& pos) {

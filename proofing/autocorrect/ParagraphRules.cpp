@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
@@ -85,11 +86,12 @@ TAutoList* FindListToContinue(const TRuleSite& site, const TTypedListNumber& typ
   TDocEditing& doc = site.Doc;
   for (int par = site.Par - 1; par >= doc.GetStoryStart(doc.GetStory(site.Par)); par--) {
     TAutoList* list = doc.Pars[par]->GetList();
-    if (!list || !list->SingleLevel || doc.IsStyleList(*list)) continue;
+    if (!list || doc.IsStyleList(*list) || (!list->SingleLevel && doc.Pars[par]->Format[ppListLevel] > 0)) continue;
     const TListLevel& level = list->Levels[0];
     const auto proposal = std::ranges::find(typed.Proposals, level.NumberStyle, &TTypedListNumber::TProposal::Style);
     if (proposal == typed.Proposals.end() || level.NumberText != typed.NumberText) continue;
-    return proposal->Start == level.Start + std::ssize(doc.CollectListParagraphs(*list, 0, par)) ? list : nullptr;
+    if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
+    return proposal->Start == doc.Pars[par]->ListNumber + 1 ? list : nullptr;
   }
   return nullptr;
 }

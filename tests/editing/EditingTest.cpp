@@ -482,6 +482,18 @@ TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
   EXPECT_TRUE(doc.Pars[2]->IsPlaced());
 }
 
+TEST(Paragraphs, BeginBehindWhatTheHeadingInFrontOfThemHides) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"x").Par(u"U", {{ppOutlineLevel, 0}});
+  const TPictureWindow window(doc, 200, 150);
+  doc.ToggleCollapse(0);
+  doc.SetCaretAt(0, 1);
+  doc.Do.TypeText(u"\r");
+  doc.Do.TypeText(u"y");
+  EXPECT_EQ(Text(doc), u"T|x|y|U|");
+  EXPECT_TRUE(doc.Pars[2]->IsPlaced());
+}
+
 TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"t", {{ppOutlineLevel, 1}}).Pars(100, u"x");

@@ -170,6 +170,8 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                             "<w:settings><w:documentProtection w:edit='forms' "
                             "w:enforcement='1'/></w:settings>"}}),
        {forms}},
+      {MakeDocx("<w:p/>", {{"word/settings.xml", "<w:settings><w:trackRevisions/></w:settings>"}}),
+       {"protection ou enregistrement des modifications absents"}},
       {MakeDocx("<w:tbl><w:tblPr><w:tblpPr w:tblpY='60'/></w:tblPr><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/>"
                 "</w:tcPr><w:p/></w:tc></w:tr></w:tbl>"),
        {turned, beside}},

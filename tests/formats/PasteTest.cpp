@@ -16,6 +16,7 @@
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/PictureWindow.h"
 
 namespace {
 
@@ -752,6 +753,22 @@ TEST(Paste, ACopiedPictureKeepsItsScaleUnlessItIsTooLarge) {
                              EditOptions.Flags & ~uint32_t{shrinking ? 0u : uint32_t{eoShrinkPictures}});
     ASSERT_TRUE(doc.Paste(copy));
     EXPECT_EQ(doc.GetShapeAt({0, 2})->Props.ScaleX, pasted) << scale;
+  }
+}
+
+TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
+  for (const bool last : {false, true}) {
+    TDoc source, target;
+    Build(source, "A¶a¶");
+    Build(target, last ? "T¶x¶" : "T¶x¶U¶");
+    for (TDoc* doc : {&source, &target}) doc->Pars[0]->Format.Set(ppOutlineLevel, 0);
+    if (!last) target.Pars[2]->Format.Set(ppOutlineLevel, 0);
+    const TPictureWindow window(target, 200, 150);
+    target.ToggleCollapse(0);
+    target.SetCaretAt(0, 1);
+    SelectPars(source, {0, 1});
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), last ? "T¶x¶A¶a¶¶" : "T¶x¶A¶a¶U¶");
+    EXPECT_TRUE(target.IsParHidden(1));
   }
 }
 

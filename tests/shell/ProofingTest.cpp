@@ -202,11 +202,17 @@ TEST_F(ProofingTest, TheDialogChecksHeadersToo) {
 
 TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   const std::pair<const char16_t*, const char*> cases[] = {
-      {u"- un\rdeux\r\r", "<>Un|<>Deux|||"}, {u"1. a\r\r2. b\r", "<1.>A||<2.>B|<3.>|"},
-      {u"1. a\r\r3. b\r", "<1.>A||3. B||"},  {u"1. a\r\r1. b\r", "<1.>A||<1.>B|<2.>|"},
-      {u"(i) a\r", "<(i)>A|<(ii)>|"},        {u"---\rx", "\n|x|"},
-      {u"--- Bonjour\r", "--- Bonjour||"},   {u"A. un point\r", "<A.>Un point|<B.>|"},
-      {u"A. Martin\r", "A. Martin||"},       {u"* * *\r", "* * *||"},
+      {u"- un\rdeux\r\r", "<>Un|<>Deux|||"},
+      {u"1. a\r\r2. b\r", "<1.>A||<2.>B|<3.>|"},
+      {u"1. a\r\r3. b\r", "<1.>A||3. B||"},
+      {u"1. a\r\r1. b\r", "<1.>A||<1.>B|<2.>|"},
+      {u"(i) a\r", "<(i)>A|<(ii)>|"},
+      {u"---\rx", "\n|x|"},
+      {u"--- Bonjour\r", "--- Bonjour||"},
+      {u"A. un point\r", "<A.>Un point|<B.>|"},
+      {u"A. Martin\r", "A. Martin||"},
+      {u"* * *\r", "* * *||"},
+      {u"1. a\r\tb\r\r\r\r2. c\r", "<1.>A|<1.1.>B||||<2.>C|<3.>|"},
   };
   for (const auto& [typed, result] : cases) {
     TDoc& doc = Open("");

@@ -73,7 +73,9 @@ void ReadColumns(TSectionFormat& format, const TXML* columns) {
 void TReader::ReadSettings() {
   const TXML* settings = parts_.ByKind("settings").Root;
   const TXML* protection = settings->FindChild("w:documentProtection");
-  if (protection->Attr("w:edit") == u"forms" && IsTrue(protection->Attr("w:enforcement"))) builder_.Lose(lkForms);
+  if (IsTrue(protection->Attr("w:enforcement")))
+    builder_.Lose(protection->Attr("w:edit") == u"forms" ? lkForms : lkProtection);
+  if (IsOn(settings->FindChild("w:trackRevisions"))) builder_.Lose(lkProtection);
   THyphenation& hyphenation = doc_.Hyphenation;
   hyphenation.Automatic = IsOn(settings->FindChild("w:autoHyphenation"));
   hyphenation.Capitals = !IsOn(settings->FindChild("w:doNotHyphenateCaps"));

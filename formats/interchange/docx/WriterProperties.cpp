@@ -71,7 +71,8 @@ void WriteIndents(TXML* props, const TParFormat& format) {
   TXML* indents = props->AddChild("w:ind");
   if (left != Unset) indents->AddAttrInt("w:left", left);
   if (right != Unset) indents->AddAttrInt("w:right", right);
-  if (first != Unset) indents->AddAttrInt(first < 0 ? "w:hanging" : "w:firstLine", std::abs(first));
+  // Of "w:firstLine" 0 LibreOffice takes that the paragraph has none of the list's indents.
+  if (first != Unset) indents->AddAttrInt(first <= 0 ? "w:hanging" : "w:firstLine", std::abs(first));
 }
 
 }  // namespace
