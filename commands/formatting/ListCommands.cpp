@@ -364,10 +364,13 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_vi
   std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
   if (!AskStyleList || !AskStyleList(doc, newName.empty() ? style.DisplayName : newName, list, level)) return false;
 
-  TAutoList* chosen = list ? old : nullptr;
+  // Numbers in the place of a hierarchy, or the other way round, are another list: styles that share the old one keep
+  // it.
+  const bool staysItself = old && list && defined(old).SingleLevel == list->SingleLevel;
+  TAutoList* chosen = staysItself ? old : nullptr;
   const bool redefined = chosen && !defined(old).Equals(*list);
   // Another level of a list that other styles have: they count together.
-  for (int i = 0; list && !old && !chosen && i < change.Styles.Count(); i++) {
+  for (int i = 0; list && !chosen && i < change.Styles.Count(); i++) {
     const TStyle& other = *change.Styles[i];
     TAutoList* shared =
         other.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(other.ParFormat[ppList])) : nullptr;

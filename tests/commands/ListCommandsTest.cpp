@@ -201,6 +201,33 @@ TEST_F(CommandTest, TheListOfAStyleChangesForThoseWhoUseItDirectlyToo) {
   EXPECT_EQ(Labels(Doc), "1. 2.");
 }
 
+TEST_F(CommandTest, AStyleLeavesAndJoinsTheHierarchyOfOthers) {
+  Open();
+  TAutoList& hierarchy = *Doc.NewAutoList();
+  for (size_t level = 0; level < hierarchy.Levels.size(); level++)
+    hierarchy.Levels[level].NumberText = {static_cast<char16_t>(level), u'.'};
+  for (const int level : {0, 1}) {
+    TParFormat& format = Doc.Styles.NewStyle()->ParFormat;
+    format.Set(ppList, static_cast<int32_t>(hierarchy.Handle()));
+    format.Set(ppListLevel, level);
+  }
+  TStyleChange change(Doc.Styles);
+  const int last = change.Styles.Count() - 1;
+  const auto listOf = [&](int index) { return change.Styles[index]->ParFormat[ppList]; };
+  AskStyleList = [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int&) {
+    return list->SingleLevel = true;
+  };
+  ASSERT_TRUE(EditStyleList(Doc, change, last));
+  EXPECT_NE(listOf(last), listOf(last - 1));
+  EXPECT_TRUE(change.Lists.empty()) << "the others keep theirs";
+  AskStyleList = [](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int& level) {
+    level = 1;
+    return !(list->SingleLevel = false);
+  };
+  ASSERT_TRUE(EditStyleList(Doc, change, last));
+  EXPECT_EQ(listOf(last), listOf(last - 1));
+}
+
 TEST_F(CommandTest, TheNextItemOfAListGoesOnInTheSameFont) {
   TDocBuilder(Doc).Par(u"point");
   Open();
