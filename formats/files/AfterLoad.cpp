@@ -274,7 +274,8 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
     TField& field = *doc.FieldObjects[i];
     if (field.IsField(ftHyperlink)) {
       THyperlink link = ParseHyperlinkField(field.Code);
-      if (const auto found = renamed.find(link.Anchor); found != renamed.end()) {
+      const auto found = renamed.find(link.Anchor);
+      if (found != renamed.end() && link.Target.empty()) {
         link.Anchor = found->second;
         field.Code = BuildHyperlinkField(link);
       }

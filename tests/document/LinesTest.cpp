@@ -40,6 +40,17 @@ TEST(Lines, BreakOpportunities) {
   EXPECT_EQ(Break(u"aa\U0001F600\U0001F600", 50), (Texts{"a", "a", "\U0001F600", "\U0001F600"}));
 }
 
+TEST(Lines, APictureLeavesTheWordInFrontOfItAlone) {
+  for (const std::u16string before : {u"a.", u"a («"}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Text(u"aaaa " + before).Shape(8000, 900);
+    b.Par();
+    doc.Pars[0]->BuildLines(0, 8500);
+    EXPECT_EQ(doc.Pars[0]->Lines[0]->CharCount, 7) << WideToUtf8(before);
+  }
+}
+
 TEST(Lines, AreTheSameOnEveryScreen) {
   std::set<std::pair<int32_t, int32_t>> measures;
   for (const int dpi : {96, 120, 144, 192}) {

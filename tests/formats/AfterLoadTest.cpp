@@ -1,6 +1,7 @@
 // What is put in order when a document has been read.
 #include <gtest/gtest.h>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "editing/formatting/StyleLook.h"
@@ -87,13 +88,14 @@ TEST(AfterLoad, FieldsFollowARenamedBookmark) {
   TDocOpeningOptions options = TDocOpeningOptions::FromBytes(
       R"({\rtf1{\*\bkmkstart A}a{\*\bkmkend A}{\*\bkmkstart a-b}b{\*\bkmkend a-b})"
       R"({\field{\*\fldinst PAGEREF A \\h}{\fldrslt 1}}{\field{\*\fldinst REF a-b}{\fldrslt b}})"
-      R"({\field{\*\fldinst SET A "A"}}\par})");
+      R"({\field{\*\fldinst SET A "A"}}{\field{\*\fldinst HYPERLINK "http://a.fr" \\l "A"}{\fldrslt c}}\par})");
   options.InsertInto = &target;
   ASSERT_TRUE(fragment.Load(options));
   fragment.UpdateFieldIndex();
   EXPECT_EQ(fragment.Fields[2]->Code, u"PAGEREF A_vlt1 \\h");
   EXPECT_EQ(fragment.Fields[3]->Code, u"REF a_b");
   EXPECT_EQ(fragment.Fields[4]->Code, u"SET A_vlt1 \"A\"");
+  EXPECT_EQ(ParseHyperlinkField(fragment.Fields[5]->Code).Anchor, u"A") << "in another document";
 }
 
 TEST(AfterLoad, FieldsCallStylesByTheirNames) {

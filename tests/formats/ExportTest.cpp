@@ -116,6 +116,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {Link("\"www.a.fr/x y?a=1&b\" \\\\o \"\\\\\"t\"", "a"),
        "href=\"http://www.a.fr/x%20y?a=1&amp;b\" title=\"&quot;t\""},
       {Link("\"autre doc.rtf\" \\\\l \"s\"", "a"), "href=\"source/autre%20doc.rtf#s\""},
+      {Link("\"http://a.fr\" \\\\l \"map=1/4:5\"", "a"), "href=\"http://a.fr#map=1/4:5\""},
       {Link("\"autre%20doc.rtf\"", "a"), "href=\"source/autre%20doc.rtf\""},
       {Link("\"100%25.rtf\"", "a"), "href=\"source/100%2525.rtf\""},  // there is such a file
       {Link("\"%00.rtf\"", "a"), "href=\"source/%2500.rtf\""},

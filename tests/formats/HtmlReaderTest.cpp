@@ -130,6 +130,7 @@ TEST(HtmlReader, Text) {
       {"<table style='display:block'><caption>a</caption><tr><td style='display:flex'><b>b</b><b>c</b></table>",
        "a¶b¶c|/¶"},
       {"a<i hidden>b</i><i hidden style='display:inline'>c</i><p style='display: none !important'>d</p>e", "ace"},
+      {"a<b style='position:absolute;width:1px;height:1px;overflow:hidden'>b</b>c", "ac"},  // for screen readers
       {"<p style='visibility:hidden'>a<b style='visibility:visible'>b</b><img src='" + Png + "'></p>", "b¶"},
   };
   for (const auto& [page, outline] : cases) EXPECT_EQ(Outline(*Read(page)), outline) << page.substr(0, 100);

@@ -415,6 +415,16 @@ TEST_F(FindPageTest, ASearchForAStyleSelectsWholeParagraphs) {
   EXPECT_EQ(doc.Selection[1], doc.GetParRange(2));
 }
 
+TEST_F(FindPageTest, TheClipboardStandsInAReplacement) {
+  TDoc& doc = Open("pomme poire prune", pnFind);
+  doc.Select(MakeParFragment(0, 12, 17));
+  ExecuteCommand(cmCopy);
+  TFindReplaceForm::Get().SetText(fsReplace, u"^c");
+  Search(u"poire");
+  PressButton("Remplacer tous les résultats");
+  EXPECT_EQ(TextOf(doc), u"pomme prune prune ");
+}
+
 TEST_F(FindPageTest, WhatWasReplacedComesBackByTheKeyOfTheText) {
   TDoc& doc = Open("le chat, un chat", pnFind);
   for (const bool byCommand : {false, true}) {

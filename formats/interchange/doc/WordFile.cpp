@@ -43,11 +43,16 @@ void TWordFile::ReadText() {
   if (!Old || savedQuickly) ReadPieceTable(length + savedQuickly);
   if (pieces_.empty()) {
     AddPiece({.Cp = 0, .End = length, .Fc = Main.Long(fibTextStart), .Width = Asian ? 2u : 1u});
-    CutShort |= !Old;
+    CutShort |= !Old || savedQuickly;  // what stands in the order of its bytes is an older wording
   }
   const auto read = static_cast<uint32_t>(Text.size());
   CutShort |= read < length;
   for (TCpRange& story : Stories) story = {std::min(story.From, read), std::min(story.To, read)};
+  // The formats of old files stand behind the text, and notes and tables can't do without them.
+  const auto endOf = [&](TFibPlace place) {
+    return size_t{Main.Long(place.OldOffset)} + Main.Long(place.OldOffset + 4);
+  };
+  CutShort |= Old && std::max(endOf(CharPages), endOf(ParPages)) > Main.Data.size();
   charRuns_ = ReadRuns(CharPages, false);
   parRuns_ = ReadRuns(ParPages, true);
 }

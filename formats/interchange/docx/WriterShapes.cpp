@@ -96,12 +96,10 @@ TXML* AddIdentity(TXML* parent, std::string_view name, int id) {
 
 // As a URL, which is all that others take. Empty for what they would refuse.
 std::string AddressOf(const THyperlink& link) {
-  const std::string anchor = link.Anchor.empty() ? "" : "#" + html::HtmlUrlPath(link.Anchor);
-  if (link.Target.empty()) return anchor;
-  const std::string address = html::IsFileTarget(link.Target)
-                                  ? html::HtmlUrlPath(link.Target)
-                                  : ReplaceTextA(html::WebAddress(link.Target), "&amp;", "&");
-  return address.empty() ? address : address + anchor;
+  if (link.Target.empty()) return link.Anchor.empty() ? "" : "#" + html::HtmlUrlPath(link.Anchor);
+  const std::string address =
+      html::IsFileTarget(link.Target) ? html::HtmlUrlPath(link.Target) : html::WebAddress(link.Target);
+  return address.empty() ? address : ReplaceTextA(address + html::ForeignFragment(link.Anchor), "&amp;", "&");
 }
 
 void WriteGraphic(TXML* placement, std::string_view relationship, SIZE size) {

@@ -267,8 +267,7 @@ class TChapterWriter : html::TWalk {
     const std::string address = html::WebAddress(link.Target);
     const auto begins = [&](std::string_view start) { return address.starts_with(start); };
     if (std::ranges::none_of(Allowed, begins)) return {};
-    return link.Anchor.empty() || address.find('#') != address.npos ? address
-                                                                    : address + "#" + html::HtmlUrlPath(link.Anchor);
+    return address.find('#') != address.npos ? address : address + html::ForeignFragment(link.Anchor);
   }
 
   std::string NoteNumber(const TField& reference) override {

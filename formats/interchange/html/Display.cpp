@@ -81,6 +81,17 @@ void CloseList(TNode& select) {
   select.Children[0]->Name = "span";
 }
 
+// For screen readers alone: a box of a pixel, which shows nothing of what it holds.
+bool IsTooSmallToSee(const TDeclarations& declarations) {
+  int small = 0;
+  bool clips = false;
+  for (const auto& [name, value] : declarations) {
+    small += (name == "width" || name == "height") && (value == "1px" || value == "0px" || value == "0");
+    clips |= name.starts_with("overflow") && value.starts_with("hidden");
+  }
+  return small > 1 && clips;
+}
+
 class TDisplayResolver {
  public:
   explicit TDisplayResolver(const TCssRules& rules) : rules_(rules) {}
@@ -107,6 +118,7 @@ class TDisplayResolver {
       unseen = own == Unseen;
       children = word == "contents" ? least : stated->Children;
     }
+    unseen |= IsTooSmallToSee(declarations);
     // Tables stay tables, and blocks that were put into a line still stand apart there.
     if (node.Is("table caption thead tbody tfoot tr td th")) own = usual;
     if (usual == Block) own = std::max(own, Word);

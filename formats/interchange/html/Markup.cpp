@@ -124,6 +124,10 @@ std::string HtmlUrlPath(std::u16string_view path) {
   return PercentEncoded(ReplaceCharA(WideToUtf8(path), '\\', '/'), "/-._~");
 }
 
+std::string ForeignFragment(std::u16string_view anchor) {
+  return anchor.empty() ? "" : "#" + EncodedAddress(WideToUtf8(anchor));
+}
+
 bool IsFileTarget(std::u16string_view target) {
   const std::string scheme = SchemeOf(target);
   return scheme == "file" || (scheme.empty() && !LooksLikeWebAddress(target));

@@ -14,7 +14,8 @@ std::string CssFontName(std::u16string_view name, char quote);  // in quotes whe
 // Fit for an attribute.
 std::string PercentDecoded(std::string_view text);
 std::string DataAddress(std::string_view bytes, std::string_view type);  // "data:image/png;base64,…"
-std::string HtmlUrlPath(std::u16string_view path);                       // of a file, or a fragment
+std::string HtmlUrlPath(std::u16string_view path);                       // of a file, or one's own fragment
+std::string ForeignFragment(std::u16string_view anchor);                 // with "#": programs may read signs in it
 // Where a link leads, with "http://" or "mailto:" if that was left out. Empty for a file, and for what would run a
 // script.
 std::string WebAddress(std::u16string_view target);

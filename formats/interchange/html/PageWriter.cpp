@@ -274,15 +274,16 @@ class TPageWriter : TWalk {
   std::string AddressOf(const TField& anchor) override { return "#" + IdOf(anchor); }
 
   std::string AddressOf(const THyperlink& link) override {
-    const TField* bookmark = link.Target.empty() ? doc_.FindBookmark(link.Anchor) : nullptr;
-    const std::string anchor = link.Anchor.empty() ? "" : "#" + HtmlUrlPath(bookmark ? bookmark->Code : link.Anchor);
-    if (link.Target.empty()) return anchor;
+    if (link.Target.empty()) {
+      const TField* bookmark = doc_.FindBookmark(link.Anchor);
+      return link.Anchor.empty() ? "" : "#" + HtmlUrlPath(bookmark ? bookmark->Code : link.Anchor);
+    }
     std::string target = SiteAddress(link.Target);
     const TFileInfo file = target.empty() ? TFileInfo() : GetFileInfo(FindLinkedFile(link.Target, doc_.FileName));
     if (target.empty() || (file.Exists && !file.Folder)) {
       target = IsFileTarget(link.Target) ? FileAddress(link.Target) : WebAddress(link.Target);
     }
-    return target.empty() ? target : target + anchor;
+    return target.empty() ? target : target + ForeignFragment(link.Anchor);
   }
 
   std::string FileAddress(const std::u16string& target) const {

@@ -385,6 +385,7 @@ void TFindPanel::ReplaceOne(TDoc& doc, int match) {
   doc.LeaveHeaderFooter();
   Form().TakeTexts(true);
   TFindResult& result = results_[doc];
+  Form().TakeClipboard(*result.Search);
   result.Search->Replace(result.Listed[static_cast<size_t>(match)], Form().Criteria[fsReplace]);
   FocusDocument();
 }
@@ -399,6 +400,7 @@ void TFindPanel::ReplaceAll() {
     doc->CancelPreview();
     doc->LeaveHeaderFooter();
     result.Search->Keep(result.Listed);
+    Form().TakeClipboard(*result.Search);
     const int replaced = result.Search->ReplaceAll(replacement);
     count += replaced;
     documents += replaced > 0;

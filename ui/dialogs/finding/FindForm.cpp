@@ -366,6 +366,11 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
        false);
 }
 
+void TFindReplaceForm::TakeClipboard(TSearch& search) const {
+  const bool wanted = SplitAtClipboardCodes(Criteria[fsReplace].Text, FindReplaceOptions.FindTextFlags).size() > 1;
+  if (wanted) search.Clipboard = GetClipboardManager().ReadBest();
+}
+
 void TFindReplaceForm::RunAction(TFindAction action) {
   TDoc* doc = GetCommandTargetDoc();
   if (!doc) return;
@@ -382,9 +387,7 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     TSearch search(*doc, Criteria[fsFind], flags, TSearch::InSteps,
                    everywhere ? TSearch::WithHeaders : TSearch::TextAndNotes);
     if (!Finish(search)) return;
-    if (replacing && SplitAtClipboardCodes(Criteria[fsReplace].Text, flags).size() > 1) {
-      search.Clipboard = GetClipboardManager().ReadBest();
-    }
+    if (replacing) TakeClipboard(search);
     if (scope_) scope_->Narrow(search);
     if (following && search.Count() > 0) {
       KeepFollowing(*doc, search);

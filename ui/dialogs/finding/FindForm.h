@@ -27,7 +27,8 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
   TFindSide Begin(TDoc* doc, TFindSide side, const TWinControl& fields);
   std::u16string GetText(TFindSide side) const { return texts_[side]->GetTextW(); }
   void SetText(TFindSide side, std::u16string_view text) { texts_[side]->SetTextW(text); }
-  void TakeTexts(bool replacing);  // into Criteria and the histories
+  void TakeTexts(bool replacing);             // into Criteria and the histories
+  void TakeClipboard(TSearch& search) const;  // if the replacement holds it
   void RunAction(TFindAction action);
   TSavedSearch GetSearch() const;  // as it is typed now
   void RunSearch(const TSavedSearch& search);
