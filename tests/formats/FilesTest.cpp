@@ -155,6 +155,7 @@ TEST(Files, LinesOfEightyColumnsStayWhole) {
     ASSERT_TRUE(doc.LoadFile(Write(std::string(static_cast<size_t>(columns) - 2, 'x') + " y\nfin\n")));
     doc.PaginateAll();
     EXPECT_EQ(doc.Pars[0]->GetPlainFormat(0)[cpSize], size) << columns;
+    EXPECT_EQ(doc.Styles[0]->CharFormat[cpSize], size) << columns;
     EXPECT_EQ(doc.Pars[0]->GetLineCount(), size == 22 && columns > 68 ? 2 : 1) << columns;
   }
 }

@@ -163,6 +163,8 @@ bool ReadText(TLoadContext& context) {
       room = std::min(room, int32_t{target->GetCaretTextAreaSize().cx});
     }
     FitLines(text, room, filler.Format);
+    if (!context.Options.InsertInto && doc.Styles.Count() > 0)  // so that it can be changed for all of the text
+      doc.Styles[0]->CharFormat[cpSize] = filler.Format[cpSize];
     if (const int32_t width = WidthOfEightChars(filler.Format)) doc.DefaultTabInterval = width;
   }
   std::array<int, 4> breaks{};  // by TLineBreakStyle
