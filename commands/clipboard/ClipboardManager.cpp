@@ -6,6 +6,7 @@
 #include "commands/clipboard/Drops.h"
 #include "document/model/Pictures.h"
 #include "document/view/SelectionQueries.h"
+#include "formats/ShownNumbers.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
@@ -28,6 +29,7 @@ struct TRegisteredFormats {
   UINT Rtf = RegisterClipboardFormatW(u"Rich Text Format");
   UINT Html = RegisterClipboardFormatW(u"HTML Format");
   UINT Png = RegisterClipboardFormatW(u"PNG");
+  UINT Numbers = RegisterClipboardFormatW(u"Shown Numbers");
   // Only the presence of the next two formats counts.
   UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
   UINT PartialWords = RegisterClipboardFormatW(u"Non-whole Words");
@@ -60,7 +62,9 @@ class TClipboardData : public DataObject {
 
 // HTML is offered without data, and made of the RTF when somebody wants it.
 using TOffers = std::vector<std::pair<UINT, std::string>>;
-std::string RenderHtml(DataObject& copied) { return html::MakeClipboardHtml(copied.GetData(Registered().Rtf)); }
+std::string RenderHtml(DataObject& copied) {
+  return html::MakeClipboardHtml(copied.GetData(Registered().Rtf), Utf8ToWide(copied.GetData(Registered().Numbers)));
+}
 
 struct TOfferedData : DataObject {
   TOffers Offers;
@@ -152,6 +156,8 @@ TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
     if (!plainText.empty()) offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText));
   } else if (const std::u16string text = doc.CopySelectionAsText(); !text.empty()) {
     offers.emplace_back(Registered().Html, "");
+    if (const std::u16string numbers = GetShownNumbers(doc); !numbers.empty())
+      offers.emplace_back(Registered().Numbers, WideToUtf8(numbers));
     offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText.empty() ? text : plainText));
   }
   if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");

@@ -6,6 +6,7 @@
 
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
+#include "formats/ShownNumbers.h"
 #include "formats/interchange/epub/Cover.h"
 #include "formats/interchange/epub/Ebook.h"
 #include "formats/interchange/html/ClipboardPage.h"
@@ -201,6 +202,10 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
   EXPECT_EQ(again.Shapes.Count(), 1);
 
   // Words without the end of their paragraph join the sentence that they are pasted into.
+  TDoc list;  // a part of a list keeps its numbers
+  ASSERT_TRUE(list.LoadBytes("{\\rtf1{\\*\\pn\\pnlvlbody\\pndec{\\pntxta .}}un\\par deux\\par}"));
+  list.Select(list.GetParRange(1));
+  EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(list.CopySelection().Data, GetShownNumbers(list))), "2.");
   const std::string words = FragmentOf(html::MakeClipboardHtml(Start + "{\\i un} mot}"));
   EXPECT_TRUE(words.starts_with("<span") && words.ends_with("> mot</span>")) << words;
   EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(Start + "mot }")), ">mot&nbsp;<");

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdio>
 
+#include "formats/ShownNumbers.h"
 #include "formats/interchange/html/Display.h"
 #include "formats/interchange/html/PageWriter.h"
 #include "formats/interchange/html/Reader.h"
@@ -73,9 +74,10 @@ bool HoldsOnlyPictures(std::string_view data) {
   return !HoldsText(page.Root());
 }
 
-std::string MakeClipboardHtml(std::string_view rtf) try {
+std::string MakeClipboardHtml(std::string_view rtf, std::u16string_view numbers) try {
   TPictureFolder pictures = TPictureFolder::Embedded();
   const std::unique_ptr<TDoc> copy = LoadExportCopy(rtf, dfCOD, false);
+  ShowNumbers(*copy, numbers);
   const bool withinPar = CompletePar(*copy);
   const std::string page = WriteHtml(*copy, pictures, {.ForClipboard = true, .WithinPar = withinPar});
   const size_t lineBreak = withinPar ? 0 : 2;  // between the marks and whole paragraphs
