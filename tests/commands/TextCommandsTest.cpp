@@ -254,6 +254,20 @@ TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
   EXPECT_EQ(ParseHyperlinkField(Doc.FindFieldOfType({1, 6}, ftHyperlink)->Code).Target, u"https://a.fr");
 }
 
+TEST_F(CommandTest, APictureCopiedAloneStandsBesideItsNewParagraph) {
+  TDocBuilder text(Doc);
+  TShape* original = text.FloatingShape(1000, 1000, wkSquare, {0, 100, 1000, 1100});
+  SetPicture(*original, LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")));
+  text.Pars(20, u"texte");
+  Open();
+  Doc.SelectedShapes.Add(original);
+  ExecuteCommand(cmCopy);
+  Doc.SetCaretAt(15, 0);
+  ExecuteCommand(cmPaste);
+  ASSERT_EQ(Doc.Pars[15]->AnchoredShapes().Count(), 1);
+  EXPECT_EQ(Doc.Pars[15]->AnchoredShapes()[0]->Props.RelRect, original->Props.RelRect);
+}
+
 TEST_F(CommandTest, UndoingADragOfRowsScrollsToItsPlace) {
   TDocBuilder(Doc).Pars(100, u"texte").Row({u"a", u"b"}).Par();
   Open();

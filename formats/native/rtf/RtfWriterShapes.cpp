@@ -125,16 +125,6 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Word(rw_shptop, rect.top == Unset ? 0 : rect.top);
   out_.Word(rw_shpright, rect.right == Unset ? shape.GetSize().cx : rect.right);
   out_.Word(rw_shpbottom, rect.bottom == Unset ? shape.GetSize().cy : rect.bottom);
-  if (Has(soSelectedShapes) && shape.IsPlaced() && !shape.RelativeBox) {  // where a paste will put it
-    if (props.GetProp(spPosH) == 0) {
-      out_.Word(rw_shpleftpg, shape.Rect.left);
-      out_.Word(rw_shprightpg, shape.Rect.right);
-    }
-    if (props.GetProp(spPosV) == 0) {
-      out_.Word(rw_shptoppg, shape.Rect.top);
-      out_.Word(rw_shpbottompg, shape.Rect.bottom);
-    }
-  }
   const bool inHeader = shape.AnchorPar && doc_.GetStory(shape.AnchorPar->GetIndex()) == stHeadersFooters;
   out_.Word(rw_shpfhdr, inHeader);
   out_.Word(rw_shpwr, props.WrapKind);
