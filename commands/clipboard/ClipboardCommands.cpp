@@ -107,10 +107,12 @@ TDisabledReason CanPasteFormats(const TCommandCall& call) {
   return CanCopyFormats(call);
 }
 
-// Headings have the numbers of their styles, which don't come along.
-std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TParFormat& format) {
-  if (format[ppList] == Unset || format[ppOutlineLevel] != BodyText) return std::nullopt;
+// The numbers that headings have from their styles don't come along.
+std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
+  const TParFormat& format = doc.CaretParFormat;
+  if (format[ppList] == Unset) return std::nullopt;
   const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
+  if (list && format[ppOutlineLevel] != BodyText && doc.IsStyleList(*list)) return std::nullopt;
   if (!list) return TParFormatClipboard::TListPlace{};
   const auto copy = std::make_shared<TAutoList>();
   copy->AssignLevels(*list);
@@ -120,7 +122,7 @@ std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TParFormat& f
 void CopyFormats(const TCommandCall& call) {
   ExecuteCommand(cmCopyParagraphFormat);
   ExecuteCommand(cmCopyFont);
-  ParFormatClipboard.Place = CopyListPlace(call.Doc().CaretParFormat);
+  ParFormatClipboard.Place = CopyListPlace(call.Doc());
 }
 
 void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {

@@ -116,6 +116,9 @@ TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
   copy(2, 1);
   EXPECT_EQ(Labels(Doc), "• - -");
   EXPECT_EQ(Doc.Pars[1]->Format, plain);
+  for (const int par : {0, 1}) Doc.Pars[par]->Format.Set(ppOutlineLevel, 0);
+  copy(0, 1);
+  EXPECT_EQ(Labels(Doc), "• • -");
 }
 
 TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
