@@ -370,6 +370,15 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_EQ(small->Shapes[0]->GetSize(), (SIZE{465, 240}));
   const std::unique_ptr<TDoc> narrow = Read("<img style='max-width:20%;height:auto' src='" + Png + "'>");
   EXPECT_EQ(narrow->Shapes[0]->GetSize(), (SIZE{1800, 900}));
+  const std::tuple<const char*, SIZE, SIZE> fits[] = {{"cover", {1500, 1500}, {1500, 1500}},
+                                                      {"contain", {1500, 750}, {3000, 1500}},
+                                                      {"fill", {1500, 1500}, {3000, 1500}}};
+  for (const auto& [fit, size, natural] : fits) {
+    const std::unique_ptr<TDoc> doc =
+        Read("<img style='width:100px;height:100px;object-fit:" + std::string(fit) + "' src='" + Png + "'>");
+    EXPECT_EQ(doc->Shapes[0]->GetSize(), size) << fit;
+    EXPECT_EQ((SIZE{doc->Shapes[0]->Props.NaturalWidth, doc->Shapes[0]->Props.NaturalHeight}), natural) << fit;
+  }
 }
 
 TEST(HtmlReader, ADrawingInThePageIsAPicture) {

@@ -7,6 +7,7 @@
 #include "formats/files/AfterLoad.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Reader.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
@@ -85,6 +86,18 @@ void TReader::ShrinkInto(TShape& picture, SIZE room) {
   if (!picture.IsInline()) picture.Props.RelRect = {0, 0, picture.GetSize().cx, picture.GetSize().cy};
 }
 
+// A picture that keeps its proportions in a frame of others: it fills the frame, which cuts it, or stands within it.
+static void FitInto(double& width, double& height, bool fills, TShape& picture) {
+  const double across = width / picture.Props.NaturalWidth, down = height / picture.Props.NaturalHeight;
+  const double scale = fills ? std::max(across, down) : std::min(across, down);
+  if (fills) {
+    const double side = (1 - across / scale) / 2, end = (1 - down / scale) / 2;
+    return CropPicture(picture, {side, end, side, end});
+  }
+  width = picture.Props.NaturalWidth * scale;
+  height = picture.Props.NaturalHeight * scale;
+}
+
 void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
   const auto [address, density] = SourceOf(node);
   auto shape = std::make_unique<TShape>(context_.Doc);
@@ -99,6 +112,7 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
 
   TShapeProps& props = shape->Props;
   double width = 0, height = 0, most = room_.cx;
+  std::string fit = "fill";
   int32_t side = SideOf(LowerCaseAsciiA(node.Attribute("align")));
   for (const auto& [name, value] : declarations) {
     const TCssLength length = look.Length(value);
@@ -107,6 +121,7 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
     if (name == "height") height = std::max(0, length.Twips);
     if (limit > 0 && (name == "max-width" || (name == "width" && length.Unit == "%"))) most = limit;
     if (name == "float") side = SideOf(value);
+    if (name == "object-fit") fit = value;
   }
   if (node.Parent->Is("a")) {  // blogs let the link float
     for (const auto& [name, value] : DeclarationsOf(*node.Parent, rules_, false)) {
@@ -116,6 +131,7 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   if (width == 0 && height == 0) width = props.NaturalWidth / density;
   if (width == 0) width = height * props.NaturalWidth / props.NaturalHeight;
   if (height == 0) height = width * props.NaturalHeight / props.NaturalWidth;
+  if (fit != "fill") FitInto(width, height, fit == "cover", *shape);
   const double shrink = std::min(1.0, most / width);
   SetShownSize(props, static_cast<int32_t>(std::lround(width * shrink)),
                static_cast<int32_t>(std::lround(height * shrink)));
