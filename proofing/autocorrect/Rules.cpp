@@ -5,6 +5,7 @@
 #include "editing/text/LetterCase.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/ToolOptions.h"
+#include "foundation/text/Tables.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/Spellchecker.h"
 
@@ -123,6 +124,16 @@ bool TRuleSite::IsInField(int32_t offset, int type) const {
 }
 
 bool TRuleSite::IsInAddress(int32_t offset) const { return GetUrlOrPathAt(Doc, {Par, offset}).Length > 0; }
+
+bool TRuleSite::ContinuesAddress(int32_t sign) const {
+  int32_t end = sign;
+  while (AddressTrailChars.Contains(At(end - 1))) end--;
+  const TDocSpan address = GetUrlOrPathAt(Doc, {Par, end});
+  if (address.Length == 0 || CodeOrBlankChars.Contains(At(sign))) return false;
+  const std::u16string_view before = TWordBounds{address.Pos.Offset, std::max(address.Pos.Offset, sign)}.In(Text);
+  const size_t scheme = before.find(u"//");
+  return before.find_first_of(u"/?#", scheme == before.npos ? 0 : scheme + 2) != before.npos;
+}
 
 TCorrection TRuleSite::Replacing(int32_t from, int32_t to, std::u16string text) const {
   return {from, to, [&doc = Doc, range = MakeParFragment(Par, from, to), text = std::move(text)] {

@@ -67,7 +67,8 @@ class TRuleSite {
   bool IsKnownWord(std::u16string_view word) const;
   bool IsSymbolAt(int32_t offset) const;
   bool IsInField(int32_t offset, int type = TDocModel::Any) const;
-  bool IsInAddress(int32_t offset) const;  // or in a file's name
+  bool IsInAddress(int32_t offset) const;     // or in a file's name
+  bool ContinuesAddress(int32_t sign) const;  // which may not have ended: "exemple.org/L'", but not "exemple.org'"
 
   TCorrection Replacing(int32_t from, int32_t to, std::u16string text) const;
   TCorrection ChangingCase(int32_t from, int32_t to, int letterCase) const;

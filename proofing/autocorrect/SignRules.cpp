@@ -28,7 +28,17 @@ bool IsBehindElision(const TRuleSite& site, int32_t index) {
   return std::ranges::count(elided, LowerCaseW(word.In(site.Text))) > 0;
 }
 
-// The index is that of a straight quote.
+// A quotation has begun with such quotes, and waits for its end. The index is that of a straight quote, as below.
+bool IsQuotationOpen(const TRuleSite& site, int32_t index) {
+  const bool single = site.At(index) == u'\'';
+  for (int32_t at = index - 1; at >= 0; at--) {
+    const char16_t c = site.At(at);
+    if (single ? c == u'‘' : IsOpeningQuote(site, c)) return true;
+    if (single ? c == u'’' : IsClosingQuote(site, c)) return false;
+  }
+  return false;
+}
+
 bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   const char16_t quote = site.At(index), before = site.At(index - 1);
   if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) {
@@ -37,24 +47,14 @@ bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   }
   if (site.Seams().LeftOf(index) > smOpening || before == quote) return true;
   if (quote == u'"' && (index == 0 || CodeOrBlankChars.Contains(before) || IsOneOf(before, u"([{"))) return false;
-  for (int32_t at = index - 1; at >= 0; at--) {
-    const char16_t c = site.At(at);
-    if (quote == u'\'' ? c == u'‘' : IsOpeningQuote(site, c)) return true;
-    if (quote == u'\'' ? c == u'’' : IsClosingQuote(site, c)) return false;
-  }
-  return false;
+  return IsQuotationOpen(site, index);
 }
 
 // 15" and y": inches, seconds or a second derivative, unless a quotation waits for its end.
 bool IsMeasure(const TRuleSite& site, int32_t index) {
   const char16_t before = site.At(index - 1);
   const bool alone = IsWordLetter(before) && CodeOrBlankChars.Contains(site.At(index - 2));
-  if (site.At(index) != u'"' || !(IsDigit(before) || alone)) return false;
-  for (int32_t at = index - 1; at >= 0; at--) {
-    if (IsOpeningQuote(site, site.At(at))) return false;
-    if (IsClosingQuote(site, site.At(at))) break;
-  }
-  return true;
+  return site.At(index) == u'"' && (IsDigit(before) || alone) && !IsQuotationOpen(site, index);
 }
 
 // "'68" and "'em" begin with an apostrophe, though it looked like an opening quote.
@@ -64,7 +64,9 @@ TFinding FindLeadingApostrophe(const TRuleSite& site) {
     return site.Replacing(quote, quote + 1, u"’");
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
-  if (word.empty() || !IsOneOf(site.At(bounds.From - 1), u"'‘") || IsOneOf(site.At(bounds.To), u"'’")) return {};
+  if (word.empty() || !IsOneOf(site.At(bounds.From - 1), u"'‘") || IsOneOf(site.At(bounds.To), u"'’") ||
+      site.ContinuesAddress(bounds.From - 1))
+    return {};
   const bool shortened =
       std::ranges::all_of(word, IsDigit) || (site.Options().Language == plEnglish && LowerCaseW(word) == u"em");
   return shortened ? site.Replacing(bounds.From - 1, bounds.From, u"’") : TFinding();
@@ -203,7 +205,8 @@ TFinding FindQuote(TRuleSite& site) {
     const TFinding apostrophe = FindLeadingApostrophe(site);
     return apostrophe ? asking(*apostrophe, u'’') : apostrophe;
   }
-  if (site.IsSymbolAt(at) || IsMeasure(site, at)) return {};
+  if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at)))
+    return {};
   const bool single = site.At(at) == u'\'', closing = IsClosingQuotePosition(site, at);
   const char16_t quote = options.GetQuote(single, closing);
   std::u16string text(1, quote);

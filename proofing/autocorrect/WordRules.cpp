@@ -89,7 +89,9 @@ TFinding FindReplacement(TRuleSite& site) {
   TWordBounds range;
   const TReplaceText_Pair* entry = FindEntry(site, range);
   const bool called = entry && entry->From[0] == u'(' && IsWordLetter(site.At(range.From - 1));  // "f(c)"
-  if (!entry || called || site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1)) return {};
+  if (!entry || called || site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1) ||
+      site.ContinuesAddress(range.From))
+    return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;
   const size_t mark = text.find(u"^^");
@@ -145,7 +147,7 @@ TFinding FindCapsLock(TRuleSite& site) {
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
   if (word.size() < 2 || !IsLowerCaseCharW(word[0]) || !IsInCapitals(word.substr(1)) ||
-      (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) ||
+      (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) || site.IsInAddress(bounds.From) ||
       !HidesWord(site, bounds, UpperCaseW(word.substr(0, 1)) + LowerCaseW(word.substr(1)))) {
     return {};
   }
@@ -225,11 +227,23 @@ static bool IsVariable(const TRuleSite& site, TWordBounds word) {
 }
 
 // "ə" and "vɐˈda" say how something sounds, unless the language is written with such letters.
-static bool IsPhonetic(const TRuleSite& site, std::u16string_view word) {
-  constexpr int azerbaijani = 0x2C, fula = 0x67, hausa = 0x68;
-  const int language = PrimaryLanguageOf(site.Language);
-  if (language == azerbaijani || language == fula || language == hausa) return false;
-  return std::ranges::any_of(word, [](char16_t c) { return (c >= 0x250 && c <= 0x2B8) || (c >= 0x2C8 && c <= 0x2D1); });
+static bool IsSound(const TRuleSite& site, std::u16string_view word) {
+  constexpr int danish = 0x06, icelandic = 0x0F, norwegian = 0x14, azerbaijani = 0x2C, faroese = 0x38, maltese = 0x3A,
+                sami = 0x3B, fula = 0x67, hausa = 0x68, wolof = 0x88;
+  constexpr int writtenSo[] = {danish, icelandic, norwegian, azerbaijani, faroese, maltese, sami, fula, hausa, wolof};
+  if (std::ranges::count(writtenSo, PrimaryLanguageOf(site.Language))) return false;
+  const auto isPhonetic = [](char16_t c) {
+    return (c >= 0x250 && c <= 0x2B8) || (c >= 0x2C8 && c <= 0x2D1) || c == u'ð' || c == u'ħ' || c == u'ŋ' || c == u'ø';
+  };
+  return std::ranges::any_of(word, isPhonetic) || word.find(u"œ\u0303") != word.npos;
+}
+
+// "β-carotène", "µg", "π", "θri": outside of Greek words its letters are signs.
+static bool HoldsGreekSign(const TRuleSite& site, std::u16string_view word) {
+  constexpr int greek = 0x08;
+  const auto isGreek = [](char16_t c) { return c == u'µ' || (c >= 0x370 && c < 0x400); };
+  const auto letters = std::ranges::count_if(word, isGreek);
+  return letters > 0 && (letters < std::ssize(word) || letters == 1) && PrimaryLanguageOf(site.Language) != greek;
 }
 
 TFinding FindSentenceStart(TRuleSite& site) {
@@ -238,7 +252,7 @@ TFinding FindSentenceStart(TRuleSite& site) {
   if (!bounds.IsEmpty() && IsApostropheChar(site.At(bounds.From + 1))) bounds.To = bounds.From + 1;  // "l'ONU"
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@' ||
-      IsPhonetic(site, word))
+      IsSound(site, word) || HoldsGreekSign(site, word))
     return {};
   const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
   if (before > 0 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
@@ -304,7 +318,7 @@ TFinding FindFraction(TRuleSite& site) {
   const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
   if (from < 0 || !isFigure(from) || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
       !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
-      site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text))) {
+      site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from)) {
     return {};
   }
   return Formatting(site, from, {Raised(), {{cpVertPos, 0}, {cpItalic, 1}}, {{cpVertPos, vpSubscript}}});

@@ -81,6 +81,9 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
       {"ə comme dans le. ʃa\rvɐˈda. eau ", "ə comme dans le. ʃa|vɐˈda. Eau "},
       {"əla ", "Əla ", 1068},
+      {"ŋ comme ici. øl. œ̃ non. θri. µg et. β-carotène. και ça\r",
+       "ŋ comme ici. øl. œ̃ non. θri. µg et. β-carotène. Και ça|"},
+      {"øl ", "Øl ", 1030},
       {"x2 et y\rn_i croît\rv₀ = f(c) \r2e jour ", "x2 et y|n_i croît|v₀ = f(c) |2e jour "},
       {"v->max\rn->infini\rx->0\ry' + ay = 0\rx'(t) = v\rk-1 = 3\rk-12 = 3\rq- et q+\r",
        "v→max|n→infini|x→0|y’ + ay = 0|x’(t) = v|k-1 = 3|k-12 = 3|q- et q+|"},
@@ -92,6 +95,9 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"Soit y\" + y = 0 et \"plan B\" ", "Soit y\" + y = 0 et «~plan B~» "},
       {"Arch. dép. des Alpes, fol. vingt. puis ", "Arch. dép. des Alpes, fol. vingt. Puis "},
       {"jean@exemple.fr ", "jean@exemple.fr "},
+      {"www.exemple.fr/wiki/L'Avare, www.exemple.fr/l'1 et www.exemple.fr/a...b->c?d=\"e\"&f ",
+       "www.exemple.fr/wiki/L'Avare, www.exemple.fr/l'1 et www.exemple.fr/a...b->c?d=\"e\"&f "},
+      {"L'\"www.exemple.fr/a\" d'www.exemple.fr... ", "L’«~www.exemple.fr/a~» d’www.exemple.fr… "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
       {"LEs TDs de HCl et SOx ", "Les TDs de HCl et SOx "},
       {"Soit y'' + y' = f''(x), s''(t) et f''' à 30'' ", "Soit y’’ + y’ = f’’(x), s’’(t) et f’’’ à 30’’ "},
@@ -145,6 +151,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
+  EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");
   const auto root = Typed("[A]");
   root->SetCaretAt(0, 3);
   TCharFormat raised = root->CaretCharFormat;
@@ -268,6 +275,8 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"En C++ ou C#, *bher- et +3, x=-1, f(x), sin(x), @lea et Mot®.", nullptr},
       {"Oui / non , et( après )[un  mot ; deux]?!", "Oui/non, et (après) [un mot~; deux]~?!"},
       {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},
+      {"Voir www.exemple.fr/bONJOUR/l'oeuvre?a:b;c et 'www.exemple.fr/a'.",
+       "Voir www.exemple.fr/bONJOUR/l'oeuvre?a:b;c et ‘www.exemple.fr/a’."},
       {"Quoi~? lui dit-il. Non~! reste-t-il du pain~? nous partons.",
        "Quoi~? lui dit-il. Non~! Reste-t-il du pain~? Nous partons."},
   };
