@@ -85,6 +85,7 @@ struct TLoadContext {
   std::map<std::u16string, std::u16string> Variables;  // of the document, by their names in lower case
   bool HasTables = false;
   bool CutShort = false;              // the file ends too early
+  bool Damaged = false;               // some of it is dead
   TLostKinds Lost;                    // of what is left out, or becomes something else
   int CaretPar = 0, CaretOffset = 0;  // where the caret stood when it was saved
   int OriginalFormat = -1;            // of the document whose recovery copy this is

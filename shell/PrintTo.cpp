@@ -39,6 +39,9 @@ int PrintTo(const std::vector<std::u16string>& files) {
     const char* reason = options.Format == dfCOD ? " : il est protégé par un mot de passe." : ".";
     return Fail(1, "Impossible d'ouvrir le fichier " + Quoted(files[0]) + reason);
   }
+  for (const std::string& loss : options.Losses) {
+    std::fprintf(stderr, "%s : %s\n", WideToUtf8(ExtractFileName(files[0])).c_str(), loss.c_str());
+  }
   try {
     UpdateAllForPrinting(doc);
     const std::u16string title = WithoutDocumentEnding(ExtractFileName(files[0]));

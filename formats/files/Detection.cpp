@@ -91,6 +91,10 @@ std::string_view DescribeForeignFile(std::string_view bytes) {
   if (bytes.starts_with("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1")) {
     const TCompoundFile container(bytes);
     const auto stream = std::ranges::find_if(Streams, [&](const TPart& part) { return container.Contains(part.Name); });
+    if (stream == std::end(Streams) || stream->Description == OldWord) {
+      const bool isDead = container.Read(u"WordDocument", 2) == "\0\0"sv;
+      if (isDead || container.IsCutShort() || container.IsDamaged()) return "endommagé";
+    }
     return stream != std::end(Streams) ? stream->Description : "un document d'un autre programme";
   }
   // A bitmap and a metafile say too little at the start.

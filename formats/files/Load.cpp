@@ -402,7 +402,6 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   std::unique_ptr<TDocFiles> source;
   std::optional<TProgressScope> progress;
   std::string bytes, message;
-  bool damaged = false;
   try {
     if (options.FromMemory) {
       context.Bytes = options.Memory;
@@ -418,7 +417,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
       if (options.Format == dfCOD) {
         const bool recovered = StateFlags[sfRecovered];
         const std::u16string name = recovered ? DocumentOfRecoveryCopy(options.FileName) : options.FileName;
-        bytes = AskAndDecipher(*this, bytes, name, damaged);
+        bytes = AskAndDecipher(*this, bytes, name, context.Damaged);
       }
       context.Bytes = bytes;
       source = LoadTemplate(*this, options);
@@ -457,11 +456,11 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     return false;
   }
   if (context.CutShort) options.Losses.push_back("fin du fichier manquante");
-  if (damaged) options.Losses.push_back("fichier endommagé");
+  if (context.Damaged && !context.CutShort) options.Losses.push_back("fichier endommagé");
   for (const TLossText& text : LossTexts) {
     if (context.Lost & text.Kind) options.Losses.push_back(text.Short);
   }
-  if ((context.CutShort || damaged) && !options.FromMemory) {
+  if ((context.CutShort || context.Damaged) && !options.FromMemory) {
     LostContent = true;
     if (!StateFlags[sfQuietLoad]) {
       const char* what = context.CutShort ? " est incomplet : sa fin manque." : " est endommagé.";

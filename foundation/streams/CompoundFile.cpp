@@ -42,24 +42,41 @@ TCompoundFile::TCompoundFile(std::string_view bytes) : header_(bytes.substr(0, H
   sectorSize_ = size_t{1} << shift;
   sectors_ = TBytes{bytes}.Part(sectorSize_, bytes.size());
   ReadAllocation();
+  cutShort_ |= TBytes{header_}.Long(hfDirectory) >= SectorCount();
+  for (size_t i = SectorCount(); i < allocation_.size() / 4; i++) cutShort_ |= TBytes{allocation_}.Long(4 * i) != None;
   ReadDirectory();
 }
 
 // The sectors of the table are named by the header, then by a chain of their own.
 void TCompoundFile::ReadAllocation() {
   const TBytes header{header_}, sectors{sectors_};
-  const size_t needed = (sectors_.size() / sectorSize_ + 1) * 4;
+  const size_t needed = (SectorCount() + 1) * 4;
   TBytes index{header.Part(hfIndex, IndexInHeader * 4)};
   for (uint32_t more = header.Long(hfMoreIndex); index.Data.size() >= 4;) {
     for (size_t at = 0; at < index.Data.size(); at += 4) {
       if (allocation_.size() >= needed) return;
-      const size_t size = allocation_.size() + sectorSize_;
-      allocation_ += sectors.Part(index.Long(at) * sectorSize_, sectorSize_);
-      allocation_.resize(size, '\xFF');
+      AddAllocation(index.Long(at));
     }
     index.Data = sectors.Part(more * sectorSize_, sectorSize_ - 4);
     more = sectors.Long((more + size_t{1}) * sectorSize_ - 4);
   }
+}
+
+// One that is missing or dead says nothing. The usual order is the best guess: each sector goes on in the next one.
+void TCompoundFile::AddAllocation(uint32_t sector) {
+  const size_t end = allocation_.size() + sectorSize_;
+  const std::string_view part = TBytes{sectors_}.Part(size_t{sector} * sectorSize_, sectorSize_);
+  if (sector != None && part.find_first_not_of('\0') == part.npos) {
+    cutShort_ |= part.empty();
+    guessed_ = true;
+    TByteWriter guess;
+    const size_t last = std::min(end / 4, SectorCount() - 1);
+    for (size_t next = allocation_.size() / 4 + 1; next <= last; next++) guess.Long(next);
+    allocation_ += guess.Data;
+  } else {
+    allocation_ += part;
+  }
+  allocation_.resize(end, '\xFF');
 }
 
 void TCompoundFile::ReadDirectory() {
@@ -74,12 +91,15 @@ void TCompoundFile::ReadDirectory() {
   };
   root_ = entry(record(0));
   std::vector<bool> seen(directory.size() / EntrySize);
+  lostEntries_ = seen.empty() || record(0).Byte(efKind) != ekRoot;
   for (std::vector<uint32_t> waiting = {record(0).Long(efChild)}; !waiting.empty();) {
     const uint32_t index = waiting.back();
     waiting.pop_back();
+    lostEntries_ |= index != None && index >= seen.size();
     if (index == 0 || index >= seen.size() || seen[index]) continue;
     seen[index] = true;
     const TBytes bytes = record(index);
+    lostEntries_ |= bytes.Byte(efKind) == 0;
     if (bytes.Byte(efKind) == ekStream || bytes.Byte(efKind) == ekStorage) entries_.push_back(entry(bytes));
     waiting.insert(waiting.end(), {bytes.Long(efLeft), bytes.Long(efRight)});
   }
@@ -103,6 +123,13 @@ std::string TCompoundFile::Read(std::u16string_view name, size_t limit) const {
   const std::string sectors = ReadChain(root_.Start, root_.Size);
   const std::string allocation = ReadChain(TBytes{header_}.Long(hfSmallAllocation), SIZE_MAX);
   return FollowChain({sectors}, SmallSectorSize, {allocation}, entry->Start, limit);
+}
+
+bool TCompoundFile::IsDamaged() const {
+  return guessed_ || lostEntries_ || std::ranges::any_of(entries_, [&](const TEntry& entry) {
+           const bool hasSectors = entry.IsStream && entry.Size >= SmallStreamLimit;
+           return hasSectors && ReadChain(entry.Start, entry.Size).size() < entry.Size;
+         });
 }
 
 // --- Writing

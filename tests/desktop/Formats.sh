@@ -31,3 +31,7 @@ for file in source/a.rtf a.txt a.rtf.doc a.rtf.docx a.odt a.wri; do
   rm -f a.pdf
   "$program" -pt "$file" a.pdf && [[ $(pdftotext a.pdf - | xargs) == 'la forêt'* ]] || { echo Failed; exit 1; }
 done
+
+echo "Printing says what is missing"
+echo '{\rtf1 la' >cut.rtf
+"$program" -pt cut.rtf a.pdf 2>said && grep -q 'cut.rtf : fin du fichier manquante' said || { echo Failed; exit 1; }

@@ -135,7 +135,7 @@ TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
   FindSections();
   FindHeaders();
   for (const TWordStory story : {wsBoxes, wsHeaderBoxes}) {
-    boxes_[story] = file.Parts(story, TPlc(file.Block(StoryPlaces[story].Texts), file.Old ? 0 : 22));
+    boxes_[story] = file.Parts(story, file.Plc(StoryPlaces[story].Texts, file.Old ? 0 : 22));
   }
 }
 
@@ -143,7 +143,7 @@ TWordReader::TWordReader(TLoadContext& context, const TWordFile& file)
 
 void TWordReader::FindBookmarks() {
   bookmarks_ = ReadStrings(file_.Block(BookmarkNames), file_.Old, file_.CodePage);
-  const TPlc starts(file_.Block(BookmarkStarts), 4), ends(file_.Block(BookmarkEnds), 0);
+  const TPlc starts = file_.Plc(BookmarkStarts, 4), ends = file_.Plc(BookmarkEnds, 0);
   for (size_t i = 0; i < std::min(starts.Count(), bookmarks_.size()); i++) {
     const size_t index = starts.Item(i).Word(0);
     const uint32_t start = starts.Position(i),
@@ -154,14 +154,13 @@ void TWordReader::FindBookmarks() {
 }
 
 TWordReader::TNotes TWordReader::FindNotes(TWordStory story, TEvent::TKind kind) {
-  TNotes notes{TPlc(file_.Block(StoryPlaces[story].References), 2),
-               file_.Parts(story, TPlc(file_.Block(StoryPlaces[story].Texts), 0))};
+  TNotes notes{file_.Plc(StoryPlaces[story].References, 2), file_.Parts(story, file_.Plc(StoryPlaces[story].Texts, 0))};
   for (size_t i = 0; i < notes.References.Count(); i++) events_.push_back({notes.References.Position(i), kind, i});
   return notes;
 }
 
 void TWordReader::FindSections() {
-  const TPlc table(file_.Block(SectionTable), 12);
+  const TPlc table = file_.Plc(SectionTable, 12);
   for (size_t i = 0; i < table.Count(); i++) {
     const size_t at = table.Item(i).Long(2);
     sectionSprms_.push_back(
@@ -172,7 +171,7 @@ void TWordReader::FindSections() {
 }
 
 void TWordReader::FindHeaders() {
-  const std::vector<TCpRange> texts = file_.Parts(wsHeaders, TPlc(file_.Block(StoryPlaces[wsHeaders].Texts), 0));
+  const std::vector<TCpRange> texts = file_.Parts(wsHeaders, file_.Plc(StoryPlaces[wsHeaders].Texts, 0));
   size_t next = 0;
   // An old file has only the texts that exist, and bits that say which these are.
   const auto take = [&](unsigned existing) {
@@ -365,7 +364,7 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
   const char16_t c = text_[cp];
   if (c == wcFieldSeparator && !passage.Fields.empty() && passage.SurplusFields == 0) builder_.EndInstruction();
   if (c == wcFieldEnd) {
-    const TPlc table(file_.Block(StoryPlaces[passage.Story].Fields), 2);
+    const TPlc table = file_.Plc(StoryPlaces[passage.Story].Fields, 2);
     const bool locked = table.ItemAt(cp - file_.Stories[passage.Story].From).Byte(1) & FieldIsLocked;
     if (locked && passage.SurplusFields == 0 && !passage.Fields.empty()) builder_.LockField();
     EndField(passage);
@@ -439,7 +438,7 @@ void TWordReader::AddPicture(const TPassage& passage) {
 }
 
 void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
-  const TPlc anchors(file_.Block(StoryPlaces[passage.Story].Anchors), AnchorSize);
+  const TPlc anchors = file_.Plc(StoryPlaces[passage.Story].Anchors, AnchorSize);
   auto [picture, boxes] =
       drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From), !builder_.InField(ftShape));
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
@@ -520,7 +519,7 @@ bool TWordReader::LooksTheSame(TCpRange a, TCpRange b) const {
   const std::u16string_view text = text_;
   const std::u16string_view first = text.substr(a.From, a.Length()), second = text.substr(b.From, b.Length());
   if (first != second) return false;
-  const TPlc anchors(file_.Block(StoryPlaces[wsHeaders].Anchors), AnchorSize);
+  const TPlc anchors = file_.Plc(StoryPlaces[wsHeaders].Anchors, AnchorSize);
   const uint32_t story = file_.Stories[wsHeaders].From;
   const auto same = [](const TSprms& one, const TSprms& other) {
     return std::ranges::equal(one, other, [](const TSprm& x, const TSprm& y) {
@@ -610,7 +609,7 @@ uint32_t TWordReader::BeginField(TPassage& passage, uint32_t cp) {
   uint32_t next = cp + 1;
   if (type < 0) {
     // The table of fields knows what is meant: by a bookmark's name alone, or by a keyword in another language.
-    const TPlc table(file_.Block(StoryPlaces[passage.Story].Fields), 2);
+    const TPlc table = file_.Plc(StoryPlaces[passage.Story].Fields, 2);
     type = table.ItemAt(cp - file_.Stories[passage.Story].From).Byte(1);
     const std::u16string keyword = Utf8ToWide(FieldKeyword(type));
     if (type == ftBookmark || type == ftRef) {
@@ -663,12 +662,8 @@ uint32_t TWordReader::ReadNote(TPassage& passage, const TEvent& event, uint32_t 
 }  // namespace
 
 bool Recognises(std::string_view bytes) {
-  const std::string start = TCompoundFile(bytes).Read(u"WordDocument", FibSize);
-  const TBytes fib{start};
-  const uint16_t ident = fib.Word(0);
-  const bool known = ident == Word6Ident || ident == Word97Ident ||
-                     std::ranges::find(AsianIdents, ident, &TAsianIdent::Ident) != std::end(AsianIdents);
-  return known && fib.Word(fibVersion) > 100;
+  const std::string start = ReadMainStream(TCompoundFile(bytes), FibSize);
+  return IsMainStream({start});
 }
 
 bool Read(TLoadContext& context) {
@@ -685,11 +680,12 @@ bool Read(TLoadContext& context) {
     doc.StateFlags.set(sfLoadErrorShown);
     return false;
   }
-  if (file.Table.Data.empty()) return false;
+  if (file.Table.Data.empty() && !container.IsCutShort() && !container.IsDamaged()) return false;
   ReadProperties(doc, file, container);
   if (doc.StateFlags[sfSkipContent]) return true;
   file.ReadText();
-  context.CutShort = file.CutShort;
+  context.CutShort = container.IsCutShort();
+  context.Damaged = container.IsDamaged() || file.Damaged;
   if (container.Contains(u"Macros")) context.Lose(lkMacros);
   TWordReader(context, file).Read();
   return true;

@@ -6,7 +6,28 @@
 
 namespace worddoc {
 
-TWordFile::TWordFile(const TCompoundFile& container) : main_(container.Read(u"WordDocument")) {
+constexpr size_t LeastAlignment = 64;                // of a stream in its file
+constexpr uint8_t IsModifier = 1, IsPieceTable = 2;  // what comes next in the block of the piece table
+
+bool IsMainStream(TBytes bytes) {
+  const uint16_t ident = bytes.Word(0);
+  const bool known = ident == Word6Ident || ident == Word97Ident ||
+                     std::ranges::find(AsianIdents, ident, &TAsianIdent::Ident) != std::end(AsianIdents);
+  return known && bytes.Word(fibVersion) > 100;
+}
+
+std::string ReadMainStream(const TCompoundFile& container, size_t limit) {
+  constexpr size_t latestText = 4096;  // so that two bytes by chance don't make a document
+  std::string stream = container.Read(u"WordDocument", limit);
+  const TBytes remains{container.Remains()};
+  for (size_t start = 0; stream.empty() && start < remains.Data.size(); start += LeastAlignment) {
+    const TBytes rest{remains.Data.substr(start)};
+    if (IsMainStream(rest) && rest.Long(fibTextStart) <= latestText) stream = rest.Part(0, limit);
+  }
+  return stream;
+}
+
+TWordFile::TWordFile(const TCompoundFile& container) : main_(ReadMainStream(container)) {
   Main = Table = Data = {main_};
   constexpr int macintosh = 256;
   Old = Main.Word(0) != Word97Ident;
@@ -14,9 +35,30 @@ TWordFile::TWordFile(const TCompoundFile& container) : main_(container.Read(u"Wo
   for (const auto& [ident, codePage] : AsianIdents) {
     if (Main.Word(0) == ident) Asian = true, CodePage = codePage;
   }
+  uint32_t length = 0;
+  for (size_t story = 0; story < WordStoryCount; story++) {
+    const TFibPlace place = StoryPlaces[story].Length;
+    Stories[story].From = length;
+    length += std::min(Main.Long(Old ? place.OldOffset : place.Offset), uint32_t{INT32_MAX} - length);
+    Stories[story].To = length;
+  }
   if (Old || HasFlag(ffEncrypted)) return;
   Table.Data = table_ = container.Read(HasFlag(ffTable1) ? u"1Table" : u"0Table");
+  if (table_.empty()) FindTable(container.Remains());
   Data.Data = data_ = container.Read(u"Data");
+}
+
+// The table stream begins where its piece table fits.
+void TWordFile::FindTable(std::string_view remains) {
+  for (size_t start = 0; start < remains.size(); start += LeastAlignment) {
+    Table.Data = remains.substr(start);
+    if (Block(PieceTable).Byte(0) != IsPieceTable) continue;  // to look behind modifiers at each place could take long
+    std::vector<std::string_view> modifiers;
+    const TPlc pieces = ReadPieceTable(modifiers);
+    if (pieces.Count() > 0 && pieces.Position(0) == 0 && pieces.Position(pieces.Count()) - Stories.back().To <= 1)
+      return;
+  }
+  Table.Data = {};
 }
 
 TBytes TWordFile::TableFrom(TFibPlace place) const {
@@ -28,44 +70,47 @@ TBytes TWordFile::Block(TFibPlace place) const {
   return {TableFrom(place).Part(0, Main.Long((Old ? place.OldOffset : place.Offset) + 4))};
 }
 
+TPlc TWordFile::Plc(TFibPlace place, size_t itemSize) const {
+  const TBytes block = Block(place);
+  const bool whole = block.Data.size() == Main.Long((Old ? place.OldOffset : place.Offset) + 4);
+  return {whole ? block : TBytes(), itemSize};
+}
+
 // --- The text
 
 void TWordFile::ReadText() {
-  uint32_t length = 0;
-  for (size_t story = 0; story < WordStoryCount; story++) {
-    const TFibPlace place = StoryPlaces[story].Length;
-    Stories[story].From = length;
-    length += std::min(Main.Long(Old ? place.OldOffset : place.Offset), uint32_t{INT32_MAX} - length);
-    Stories[story].To = length;
-  }
+  const uint32_t length = Stories.back().To;
   // Behind all stories a mark repeats that of the last paragraph. A quick save leaves the paragraph's format to it.
   const bool savedQuickly = HasFlag(ffComplex);
-  if (!Old || savedQuickly) ReadPieceTable(length + savedQuickly);
+  if (!Old || savedQuickly) ReadPieces(length + savedQuickly);
   if (pieces_.empty()) {
-    AddPiece({.Cp = 0, .End = length, .Fc = Main.Long(fibTextStart), .Width = Asian ? 2u : 1u});
-    CutShort |= !Old || savedQuickly;  // what stands in the order of its bytes is an older wording
+    const size_t start = Main.Long(fibTextStart);
+    const bool wide = Asian || (!Old && Main.Long(fibTextEnd) >= start + 2 * size_t{length});
+    AddPiece({.Cp = 0, .End = length, .Fc = start, .Width = wide ? 2u : 1u});
+    Damaged |= !Old || savedQuickly;  // what stands in the order of its bytes is an older wording
   }
   const auto read = static_cast<uint32_t>(Text.size());
-  CutShort |= read < length;
+  constexpr size_t deadStretch = 8;
+  Damaged |= read < length || Text.find(std::u16string(deadStretch, u'\0')) != Text.npos;
   for (TCpRange& story : Stories) story = {std::min(story.From, read), std::min(story.To, read)};
-  // The formats of old files stand behind the text, and notes and tables can't do without them.
-  const auto endOf = [&](TFibPlace place) {
-    return size_t{Main.Long(place.OldOffset)} + Main.Long(place.OldOffset + 4);
-  };
-  CutShort |= Old && std::max(endOf(CharPages), endOf(ParPages)) > Main.Data.size();
   charRuns_ = ReadRuns(CharPages, false);
   parRuns_ = ReadRuns(ParPages, true);
 }
 
-void TWordFile::ReadPieceTable(uint32_t length) {
-  constexpr int isModifier = 1;
+// With the modifiers in front of it.
+TPlc TWordFile::ReadPieceTable(std::vector<std::string_view>& modifiers) const {
   const TBytes block = Block(PieceTable);
-  std::vector<std::string_view> modifiers;
   size_t at = 0;
-  for (; block.Byte(at) == isModifier; at += 3 + size_t{block.Word(at + 1)}) {
+  for (; block.Byte(at) == IsModifier; at += 3 + size_t{block.Word(at + 1)}) {
     modifiers.push_back(block.Part(at + 3, block.Word(at + 1)));
   }
-  const TPlc table({block.Part(at + 5, block.Long(at + 1))}, 8);
+  const std::string_view table = block.Part(at + 5, block.Long(at + 1));
+  return {{block.Byte(at) == IsPieceTable && table.size() == block.Long(at + 1) ? table : ""}, 8};
+}
+
+void TWordFile::ReadPieces(uint32_t length) {
+  std::vector<std::string_view> modifiers;
+  const TPlc table = ReadPieceTable(modifiers);
   for (size_t i = 0; i < table.Count(); i++) {
     const TBytes item = table.Item(i);
     const uint32_t fc = item.Long(2);
@@ -100,7 +145,7 @@ void TWordFile::AddPiece(TPiece piece) {
   } else {
     Text += CodePageToWide(bytes, Old ? 28591 : CodePage);
   }
-  CutShort |= Text.size() < piece.End;
+  Damaged |= Text.size() < piece.End;
   Text.resize(piece.End);  // what is missing shows as nothing
   pieces_.push_back(piece);
 }
@@ -118,11 +163,13 @@ std::vector<TCpRange> TWordFile::Parts(TWordStory story, const TPlc& starts) con
 
 // --- Formats. They apply to runs of bytes in the main stream, listed on pages of their own.
 
-std::vector<TWordFile::TRun> TWordFile::ReadRuns(TFibPlace pages, bool ofPars) const {
-  const TPlc table(Block(pages), Old ? 2 : 4);
+std::vector<TWordFile::TRun> TWordFile::ReadRuns(TFibPlace pages, bool ofPars) {
+  const TPlc table = Plc(pages, Old ? 2 : 4);
   std::vector<TRun> runs;
   size_t page = 0;
-  for (size_t i = 0; i < table.Count(); i++) ReadPage(page = table.Item(i).Long(0) & 0x3FFFFF, ofPars, runs);
+  for (size_t i = 0; i < table.Count(); i++) {
+    Damaged |= !ReadPage(page = table.Item(i).Long(0) & 0x3FFFFF, ofPars, runs);
+  }
   // A file that was saved whole need not list all of its pages: they follow each other.
   while (!HasFlag(ffComplex) && !runs.empty() && runs.back().End < Main.Long(fibTextEnd) &&
          Main.Long(++page * PageSize) == runs.back().End && ReadPage(page, ofPars, runs)) {

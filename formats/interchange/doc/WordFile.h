@@ -12,6 +12,10 @@
 
 namespace worddoc {
 
+bool IsMainStream(TBytes bytes);  // by its start
+// The main stream, or its start. It is found in a file that has lost its directory, too.
+std::string ReadMainStream(const TCompoundFile& container, size_t limit = SIZE_MAX);
+
 struct TCpRange {
   uint32_t From = 0, To = 0;
   uint32_t Length() const { return To - From; }
@@ -29,13 +33,14 @@ class TWordFile {
 
   bool HasFlag(TFibFlag flag) const { return Main.Word(fibFlags) & flag; }
   TBytes Block(TFibPlace place) const;
-  TBytes TableFrom(TFibPlace place) const;  // for a block that is longer than it says
+  TPlc Plc(TFibPlace place, size_t itemSize) const;  // empty when it is cut off: its length says where its items are
+  TBytes TableFrom(TFibPlace place) const;           // for a block that is longer than it says
 
   // --- After ReadText
   void ReadText();
   std::u16string Text;  // by CP; of an old file, but for an Asian one, its bytes: their font says in which code page
   std::array<TCpRange, WordStoryCount> Stories;
-  bool CutShort = false;  // some of the text, or of a table, is missing
+  bool Damaged = false;  // some of the text, or of its formats, is missing
 
   // The texts of a story's notes, headers or boxes: in order, and none overlaps another.
   std::vector<TCpRange> Parts(TWordStory story, const TPlc& starts) const;
@@ -55,9 +60,11 @@ class TWordFile {
     size_t Fc, End;
     std::string_view Sprms;
   };
-  void ReadPieceTable(uint32_t length);
+  void FindTable(std::string_view remains);
+  TPlc ReadPieceTable(std::vector<std::string_view>& modifiers) const;
+  void ReadPieces(uint32_t length);
   void AddPiece(TPiece piece);
-  std::vector<TRun> ReadRuns(TFibPlace pages, bool ofPars) const;
+  std::vector<TRun> ReadRuns(TFibPlace pages, bool ofPars);
   bool ReadPage(size_t number, bool ofPars, std::vector<TRun>& runs) const;
   const TPiece& PieceAt(uint32_t cp) const;
   static TRun RunAt(const std::vector<TRun>& runs, size_t fc);

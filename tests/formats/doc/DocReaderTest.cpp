@@ -485,13 +485,30 @@ TEST_F(DocFiles, AnEncryptedFileGetsOneMessage) {
   EXPECT_NE(Messages[0].find("MS Word crypté"), std::string::npos);
 }
 
-TEST_F(DocFiles, TextThatEndsTooEarlyIsToldOf) {
-  TByteWriter file;
-  file.Add(TWordFileBuilder().Text(u"a\r").Bytes());
-  file.SetLong(file.Data.find("\xEC\xA5") + StoryPlaces[wsMain].Length.Offset, 0x7FFFFFF0);
-  ASSERT_TRUE(Open(file.Data));
-  EXPECT_EQ(Outline(Doc), "a|");
-  EXPECT_EQ(Messages.size(), 1u);
+TEST_F(DocFiles, ADamagedFileGivesWhatIsLeftOfItsTextAndSaysSo) {
+  const TWordFileBuilder whole = TWordFileBuilder().Text(u"a").Text(u"é\r", {.Wide = true});
+  const std::string bytes = whole.Bytes();
+  TByteWriter tooLong;
+  tooLong.Add(bytes).SetLong(bytes.find("\xEC\xA5") + StoryPlaces[wsMain].Length.Offset, 0x7FFFFFF0);
+  // After a quick save, a table of two pieces that ends within the second one.
+  TWordFileBuilder quick(true);
+  quick.Flags = ffComplex;
+  quick.Text(u"aé\r");
+  quick.Block(PieceTable, TByteWriter().Byte(2).Long(28).Long(0).Long(1).Long(3).Zeros(12).Data);
+  const std::string dead = TWordFileBuilder().Text(u"a" + std::u16string(9, u'\0') + u"é\r").Bytes();
+
+  // The directory is behind the text, and the allocation table comes last.
+  constexpr size_t sector = 512;
+  for (const std::string& file : {tooLong.Data, quick.Bytes(), dead, bytes.substr(0, bytes.size() - sector),
+                                  bytes.substr(0, TBytes{bytes}.Long(0x30) * sector + sector)}) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    Messages.clear();
+    SaveFileBytes(Name, file);
+    EXPECT_TRUE(doc.LoadFile(Name));
+    EXPECT_EQ(Outline(doc), "aé|");
+    EXPECT_EQ(Messages.size(), 1u);
+  }
 }
 
 TEST_F(DocFiles, OnlyWhatACellCanHoldIsInsertedIntoOne) {
