@@ -349,6 +349,12 @@ void ApplyGalleryList(TDoc& doc, const TAutoList* definition) {
 
 decltype(AskStyleList) AskStyleList;
 
+// As an earlier change left it.
+static const TAutoList& DefinitionIn(const TStyleChange& change, TAutoList* list) {
+  const auto changed = change.Lists.find(list);
+  return changed != change.Lists.end() ? *changed->second : *list;
+}
+
 bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_view newName) {
   TStyle& style = *change.Styles[index];
   TAutoList* const old =
@@ -358,9 +364,7 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_vi
   int level = style.ParFormat[ppListLevel] != Unset ? style.ParFormat[ppListLevel]
               : style.IsHeading()                   ? style.Id - siHeading1
                                                     : resolved[ppOutlineLevel] % BodyText;
-  const auto defined = [&](TAutoList* list) -> const TAutoList& {  // as an earlier call left it
-    return change.Lists.contains(list) ? *change.Lists[list] : *list;
-  };
+  const auto defined = [&](TAutoList* list) -> const TAutoList& { return DefinitionIn(change, list); };
   std::unique_ptr<TAutoList> list = old ? CopyOf(defined(old)) : nullptr;
   if (!AskStyleList || !AskStyleList(doc, newName.empty() ? style.DisplayName : newName, list, level)) return false;
 
@@ -391,6 +395,18 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_vi
   }
   change.Changed(index);
   return true;
+}
+
+void IndentStyleList(TStyleChange& change, int index, TParFormat& request) {
+  const TStyle& style = *change.Styles[index];
+  if (!style.HasList() || (request[ppFirstIndent] == Unset && request[ppLeftIndent] == Unset)) return;
+  TAutoList* const old = TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList]));
+  std::unique_ptr<TAutoList> list = CopyOf(DefinitionIn(change, old));
+  const int level = list->SingleLevel ? 0 : std::max(0, style.ParFormat[ppListLevel]);
+  OverrideParProps(list->Levels[static_cast<size_t>(level)].ParFormat,
+                   {{ppFirstIndent, request[ppFirstIndent]}, {ppLeftIndent, request[ppLeftIndent]}});
+  for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) request.Set(indent, Unset);
+  change.Lists[old] = std::move(list);
 }
 
 bool ChooseBulletPicture(TDoc& doc, TListLevel& level) {

@@ -7,6 +7,7 @@
 
 class TAutoList;
 class TDoc;
+class TParFormat;
 struct TListLevel;
 struct TStyleChange;
 
@@ -26,5 +27,8 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int style, std::u16string_vi
 // The dialog for the list of a style, given by the room of the dialogs. Null for no list.
 extern std::function<bool(TDoc& doc, std::u16string_view style, std::unique_ptr<TAutoList>& list, int& level)>
     AskStyleList;
+
+// The indents that are asked for a style with a list are those of its level, and are taken out of the request.
+void IndentStyleList(TStyleChange& change, int style, TParFormat& request);
 
 bool ChooseBulletPicture(TDoc& doc, TListLevel& level);

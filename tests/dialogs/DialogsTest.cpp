@@ -210,6 +210,16 @@ TEST_F(DialogsTest, Styles) {
   EXPECT_TRUE(doc_.Pars[0]->GetList()->IsAllBullets());
 }
 
+TEST_F(DialogsTest, TheIndentsOfAStyleWithAListAreThoseOfItsLevel) {
+  TAutoList& list = *doc_.NewAutoList();
+  list.Levels[0].ParFormat = {{ppLeftIndent, 720}, {ppFirstIndent, -360}};
+  doc_.Styles[0]->ParFormat.Set(ppList, static_cast<int32_t>(list.Handle()));
+  Steps({Key('G', Alt), Key('A', Alt), Type(u"2 cm"), Key(VK_RETURN), Key(VK_RETURN)});
+  ExecuteStyleDialog(doc_, 0);
+  EXPECT_EQ(list.Levels[0].ParFormat, (TParFormat{{ppLeftIndent, 1134 + 360}, {ppFirstIndent, -360}}));
+  EXPECT_EQ(doc_.Styles[0]->ParFormat[ppLeftIndent], Unset);
+}
+
 TEST_F(DialogsTest, TheSampleOfAStyleShowsItsListAsItWillBe) {
   doc_.Styles[0]->ParFormat.Set(ppList, static_cast<int32_t>(doc_.NewAutoList()->Handle()));
   const TValueScope<decltype(AskStyleList)> asking(

@@ -44,15 +44,19 @@ class TStyleSheetForm : public TStdDlgForm {
     button->OnClick = [action = std::move(action)](TComponent*) { action(); };
     return button;
   }
-  void Describe(const TStyle& style) {
+  // With the list as it will be, whose indents hold.
+  void ResolveFormat(const TStyle& style, TCharFormat* charFormat, TParFormat* parFormat) {
     TStyle shown(Change.Styles, style);
-    if (style.HasList()) {  // as it will be
+    if (style.HasList()) {
       const auto changed = Change.Lists.find(TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList])));
       if (changed != Change.Lists.end()) shown.ParFormat.Set(ppList, static_cast<int32_t>(changed->second->Handle()));
     }
+    shown.ResolveFormat(charFormat, parFormat, TStyle::ListIndents);
+  }
+  void Describe(const TStyle& style) {
     TCharFormat charFormat;
     TParFormat parFormat;
-    shown.ResolveFormat(&charFormat, &parFormat, TStyle::ListIndents);
+    ResolveFormat(style, &charFormat, &parFormat);
     sample_->ShowPar(charFormat, parFormat);
     description_->SetCaption(style.GetDescription(true));
   }
@@ -162,10 +166,11 @@ void TStyleForm::EditFont() {
 // Only what the user changed becomes the style's own: the rest goes on following its base.
 void TStyleForm::EditParagraph(const std::function<bool(TParFormat&)>& dialog) {
   TParFormat before;
-  Style().ResolveFormat(nullptr, &before);
+  ResolveFormat(Style(), nullptr, &before);
   TParFormat format = before;
   if (!dialog(format)) return;
   UnsetEqualParProps(format, before);
+  IndentStyleList(Change, index_, format);
   OverrideParProps(Style().ParFormat, format);
   Describe(Style());
 }
