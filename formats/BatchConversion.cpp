@@ -13,6 +13,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -131,24 +132,39 @@ std::u16string TBatchConversion::NameTarget(const std::u16string& source) const 
   return target;
 }
 
+// Texts become all alike, and so are written anew.
+bool TBatchConversion::HasTargetFormat(const std::u16string& source) const {
+  const TDocFormat format = FormatByName(source);
+  return format != DocFormatCount && Format.Id == DocFormats[format].ShortName && !Format.PlainText &&
+         format != dfCOD && HasFormat(LoadFileBytes(source), format);
+}
+
+TDoc* TBatchConversion::FindChanged(const std::u16string& source) const {
+  const auto id = IdOf(GetFileInfo(source));
+  const auto found = std::ranges::find_if(OpenDocuments, [&](const TDoc* doc) {
+    return doc->Modified && !doc->StateFlags[sfUntitled] && IdOf(GetFileInfo(doc->FileName)) == id;
+  });
+  return found == OpenDocuments.end() ? nullptr : *found;
+}
+
 void TBatchConversion::Convert(const std::u16string& source, const std::u16string& target) {
   if (Host().IsDocumentOpen(target)) throw Exception("Le fichier " + Quoted(ExtractFileName(target)) + " est ouvert.");
   TUnattended unattended;
   const auto reason = [&](const std::string& usual) { return unattended.Message.empty() ? usual : unattended.Message; };
-  TDoc doc;
-  doc.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
+  TDoc loaded, *const changed = FindChanged(source), &doc = changed ? *changed : loaded;
+  loaded.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   TDocOpeningOptions options{.FileName = source, .Flags = ofReadOnly};
-  if (!doc.Load(options)) {
+  if (!changed && !loaded.Load(options)) {
     throw Exception(options.Refusal.empty() ? reason("Ce fichier est illisible.") : options.Refusal);
   }
   if (!IsReadable(doc, source)) throw Exception(DescribeGarbled(doc, source));
-  const bool guessed = doc.Format == dfTXT && doc.TextCodec >= tcWindows1250;
+  const bool guessed = !changed && doc.Format == dfTXT && doc.TextCodec >= tcWindows1250;
   std::vector<std::string>& losses = options.Losses;
   if (doc.LostContent && losses.empty()) {
     losses.push_back(doc.Format == dfTXT ? "caractères qui ne sont pas du texte absents"
                                          : "dessins, objets ou autres éléments absents ou devenus du texte");
   }
-  doc.Password = Password;
+  const TValueScope password(doc.Password, Password);
   unattended.Message.clear();
   CreateDirectoryW(ExtractFilePath(target));
   try {
@@ -176,6 +192,10 @@ void TBatchConversion::Run() {
   }
   TModalResult answer = mrNone;
   for (size_t i = 0; i < Sources.size() && (!GoesOn || GoesOn(i)); i++) {
+    if (Folder.empty() && HasTargetFormat(Sources[i])) {
+      Unchanged.push_back(Sources[i]);
+      continue;
+    }
     const std::u16string target = NameTarget(Sources[i]);
     if (GetFileInfo(target).Exists) {
       if (answer != mrYesToAll && answer != mrNoToAll) answer = AskReplace(target);

@@ -27,6 +27,7 @@ std::vector<std::u16string> FindDocuments(std::u16string_view folder, std::vecto
 class TBatchConversion {
  public:
   std::vector<std::u16string> Sources;
+  std::vector<TDoc*> OpenDocuments;  // those with unsaved changes are converted as the user sees them
   TBatchFormat Format;
   std::u16string Folder;                      // empty: each goes beside its source
   std::vector<std::u16string> SourceFolders;  // what comes from below one keeps its subfolders in Folder
@@ -44,6 +45,8 @@ class TBatchConversion {
     std::string Reason;
   };
   std::vector<std::u16string> Converted;  // the sources
+  std::vector<std::u16string>
+      Unchanged;  // those that had the format already, and would only have got a copy beside them
   std::vector<TFailure> Failures;
   // What opening and saving a source alone would have said, and what it would have asked: the encodings of texts.
   struct TRemark {
@@ -54,6 +57,8 @@ class TBatchConversion {
 
  private:
   std::u16string NameTarget(const std::u16string& source) const;
+  bool HasTargetFormat(const std::u16string& source) const;
+  TDoc* FindChanged(const std::u16string& source) const;
   void Convert(const std::u16string& source, const std::u16string& target);
 
   std::set<std::pair<uint64_t, uint64_t>> sourceFiles_;  // devices and nodes: no target may be one

@@ -325,6 +325,7 @@ class TWriReader {
 }  // namespace
 
 bool ReadWri(TLoadContext& context) {
+  context.CutShort = TBytes{context.Bytes}.Word(96) * PageSize > context.Bytes.size();
   if (!context.Doc.StateFlags[sfSkipContent]) TWriReader(context).Read();
   return true;
 }

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 
+#include "editing/Actions.h"
 #include "formats/Document.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/ValueScope.h"
@@ -154,6 +155,30 @@ TEST_F(BatchConversion, SaysWhyAFileIsNoDocument) {
             " est endommagé, ou vient d'un autre programme : Veltrano ne sait pas l'ouvrir.\n");
 }
 
+TEST_F(BatchConversion, OpenDocumentsAreConvertedWithTheirUnsavedChanges) {
+  AddSource("a.rtf", "{\\rtf1 un}");
+  AddSource("b.rtf", "{\\rtf1 deux}");
+  TDoc changed, same;
+  ASSERT_TRUE(changed.LoadFile(Path("a.rtf")) && same.LoadFile(Path("b.rtf")));
+  changed.Do.TypeText(u"vingt et ");
+  Work.OpenDocuments = {&same, &changed};
+  Convert("TXT");
+  EXPECT_EQ(LoadFileBytes(Path("a.txt")) + LoadFileBytes(Path("b.txt")), "vingt et undeux");
+  EXPECT_TRUE(changed.Modified);
+}
+
+TEST_F(BatchConversion, WhatHasTheFormatGetsNoCopyBesideIt) {
+  AddSource("a.rtf", "{\\rtf1 un}");
+  AddSource("b.doc", "{\\rtf1 deux}");
+  Convert("RTF");
+  EXPECT_EQ(Work.Unchanged, std::vector{Path("a.rtf")});
+  Convert("DOC");
+  EXPECT_EQ(Work.Converted.size(), 2u);  // of the second one only the name says so
+  Work.Folder = Path("sortie");
+  Convert("RTF");
+  EXPECT_TRUE(GetFileInfo(Path("sortie/a.rtf")).Exists);
+}
+
 TEST_F(BatchConversion, KeepsSubfoldersAndTakesNoNameForNothing) {
   Work.SourceFolders = {Path("")};
   Work.Folder = Path("sortie");
@@ -188,7 +213,7 @@ TEST_F(BatchConversion, TakesOldNamesAsTheyAre) {
 }
 
 TEST_F(BatchConversion, WritesEveryFormatThatItOffers) {
-  AddSource("a.rtf", "{\\rtf1 un}");
+  AddSource("a.txt", "un");
   Work.Password = EncryptString("secret");
   for (const TBatchFormat& format : GetBatchFormats()) {
     Convert(format.Id);
@@ -205,7 +230,7 @@ TEST_F(BatchConversion, NeverWritesOverASource) {
   AddSource("b.RTF", "{\\rtf1 deux}");  // the same as b.rtf on some disks
   Answer = mrYes;
   Convert("RTF");
-  EXPECT_EQ(Work.Converted.size(), 4u);
+  EXPECT_EQ(Work.Converted.size(), 2u);
   EXPECT_EQ(LoadFileBytes(Path("a.rtf")), "{\\rtf1 un}");
   EXPECT_FALSE(GetFileInfo(Path("b.rtf")).Exists);
 }

@@ -74,6 +74,15 @@ TEST(WriReader, TextFormatsAndFonts) {
   EXPECT_EQ(doc.GetCharFormatAtOffset(1, 1)[cpSize], 20);
 }
 
+TEST(WriReader, AFileWithoutItsLastPageSaysSo) {
+  const std::string file = MakeFile("ab\r\n");
+  TDocOpeningOptions options =
+      TDocOpeningOptions::FromBytes(std::string_view(file).substr(0, file.size() - Page), dfWRI);
+  TDoc doc;
+  ASSERT_TRUE(doc.Load(options));
+  EXPECT_EQ(options.Losses.size(), 1u);
+}
+
 TEST(WriReader, AFooterMayBeginOnTheSecondPage) {
   std::string file = MakeFile("Page \1\r\n\r\nab\r\n"s);
   PutRuns(file, 3, {{8, Flags(7)}, {10, Flags(7)}, {14, ""}});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "commands/CommandHost.h"
 #include "commands/CommandTable.h"
 #include "formats/BatchConversion.h"
 #include "formats/FileFormats.h"
@@ -77,10 +78,14 @@ void Report(const TBatchConversion& work, const std::vector<std::u16string>& lef
                                         : std::string(reason).replace(at, path.size(), Quoted(work.NameOf(source)))) +
                "\r\n";
   }
+  const auto addFiles = [&](const char* title, const std::vector<std::u16string>& files) {
+    if (!files.empty()) begin(title);
+    for (const std::u16string& file : files) details += "•  " + name(file) + "\r\n";
+  };
+  addFiles("Déjà dans ce format, et laissés tels quels :", work.Unchanged);
   addRemarks("Ce qui manque ou a changé :", work.Losses);
   addRemarks("Textes dont l'encodage a été deviné :", work.Guesses);
-  if (!leftOut.empty()) begin("Laissés de côté, car ils ne semblent pas être des documents :");
-  for (const std::u16string& file : leftOut) details += "•  " + name(file) + "\r\n";
+  addFiles("Laissés de côté, car ils ne semblent pas être des documents :", leftOut);
   if (details.empty()) return ShowInfo(summary);
   TReportForm(summary, details).ShowModal();
 }
@@ -157,6 +162,7 @@ TBatConvForm::TBatConvForm() : TQuestionForm(Title) {
 void TBatConvForm::AddSources(const std::vector<std::u16string>& files) {
   for (const std::u16string& file : files) {
     if (std::ranges::find(sources_, file) == sources_.end()) sources_.push_back(file);
+    std::erase(leftOut_, file);
   }
   ShowSources();
 }
@@ -172,7 +178,11 @@ void TBatConvForm::AddFiles() {
 void TBatConvForm::AddFolder() {
   std::u16string folder;
   if (!BrowseForFolder("Dossier des documents à convertir", folder)) return;
-  const std::vector<std::u16string> files = FindDocuments(folder, leftOut_);
+  std::vector<std::u16string> others;
+  const std::vector<std::u16string> files = FindDocuments(folder, others);
+  for (const std::u16string& file : others) {
+    if (!std::ranges::count(leftOut_, file) && !std::ranges::count(sources_, file)) leftOut_.push_back(file);
+  }
   if (files.empty()) return ShowInfo("Ce dossier ne contient aucun document.");
   sourceFolders_.push_back(folder);
   AddSources(files);
@@ -209,6 +219,8 @@ bool TBatConvForm::GoesOn(size_t index) {
 void TBatConvForm::Convert() {
   TBatchConversion work;
   work.Sources = sources_;
+  const TList<TDoc*>& open = CommandHost.Documents();
+  work.OpenDocuments.assign(open.begin(), open.end());
   work.Format = formats_[static_cast<size_t>(format_->GetItemIndex())];
   work.Folder = folder_->GetTextW();
   work.SourceFolders = sourceFolders_;
@@ -235,7 +247,9 @@ void TBatConvForm::Convert() {
   setRunning(true);
   work.Run();
   setRunning(false);
-  std::erase_if(sources_, [&](const std::u16string& file) { return std::ranges::count(work.Converted, file); });
+  std::erase_if(sources_, [&](const std::u16string& file) {
+    return std::ranges::count(work.Converted, file) || std::ranges::count(work.Unchanged, file);
+  });
   list_->SetFocus();
   ShowSources();
   Report(work, std::exchange(leftOut_, {}));
