@@ -40,7 +40,10 @@ const TCase cases[] = {
     {"TextAndFormats",
      R"({\rtf1\ansi{\fonttbl{\f0\fcharset0 Arial;}{\f1\fcharset204 Arial;}}\f0\fs20 A\b B\b0 C\par\f1\'cf\par})",
      "{Size 20}A{Bold 1}B{Bold 0}C¶\n{Size 20}П¶\n"},
-    {"FontOfAMacintosh", R"({\rtf1\ansi{\fonttbl{\f0\fcharset77 Arial;}{\f1 Arial;}}\f0\'8e\f1\'e9\par})", "éé¶\n"},
+    {"FontsOfOtherMachines",
+     R"({\rtf1\ansi{\fonttbl{\f0\fcharset77 Arial;}{\f1 Arial;}{\f2\fcharset89 Arial;}{\f3\fcharset254 Arial;})"
+     R"({\f4\fcharset255 Arial;}}\f0\'8e\f1\'e9\f2\'80\f3\'9b\f4\'9b\par})",
+     "ééА¢ø¶\n"},
     {"SymbolsOfOldFiles", R"({\rtf1\mac{\fonttbl{\f0 Times;}{\f23\ftech Symbol;}}{\f23 \'b7\'ae}\'8e\par})",
      "\u00B7\u00AEé¶\n"},
     {"ScriptsOfOldFonts",

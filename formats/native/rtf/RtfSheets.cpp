@@ -39,8 +39,9 @@ void TRtfReader::EndFont() {
   std::u16string name = std::exchange(Top().Text, {});
   TrimName(name);
   if (!name.empty()) {
-    constexpr int macRoman = 77;  // a matter of the text alone
-    const int32_t charset = font_.Charset == macRoman ? 0 : std::max(0, font_.Charset);
+    constexpr int firstOfMacintosh = 77, lastOfMacintosh = 89;  // a matter of the text alone
+    const bool ofMacintosh = font_.Charset >= firstOfMacintosh && font_.Charset <= lastOfMacintosh;
+    const int32_t charset = ofMacintosh ? 0 : std::max(0, font_.Charset);
     const TRegFont* face = FontManager->GetRegFont(name, charset, font_.PitchFamily);
     font_.Face = face->Handle();
     // Old files name no charset: the font does, and for the scripts of Windows its name.
