@@ -60,7 +60,8 @@ void TLoadBuilder::AddShape(std::unique_ptr<TShape> shape) {
 
 // --- Paragraphs and sections
 
-void LeaveFrame(TParFormat& format, int32_t side, int32_t width) {
+void TLoadBuilder::LeaveFrame(TParFormat& format, int32_t side, int32_t width) {
+  if (width != 0) Lose(lkDrawings);
   if (width == 0 && format[ppAlignment] == paLeft) format.Set(ppAlignment, side);
 }
 

@@ -20,10 +20,6 @@ TRowFormat RowWithoutBorders();
 // picture's proportions).
 void SetStatedSize(TShape& shape, int32_t width, int32_t height);
 
-// Frames of text are not kept: their paragraphs join the others. What stood in one that was as wide as its text, as a
-// page number does, stays at the frame's side of the column (a TParAlignment).
-void LeaveFrame(TParFormat& format, int32_t side, int32_t width);
-
 // What a field that is a button shows behind its keyword and its target; null for any other code.
 std::optional<std::u16string> ButtonText(std::u16string_view code);
 
@@ -98,6 +94,10 @@ class TLoadBuilder {
   bool InField(int type) const;
   void BeginBookmark(const std::u16string& name);  // the first of a name counts; headers have none
   void EndBookmark(const std::u16string& name);
+
+  // Frames of text are not kept: their paragraphs join the others. What stood in one that was as wide as its text, as a
+  // page number does, stays at the frame's side of the column (a TParAlignment); others lose their place.
+  void LeaveFrame(TParFormat& format, int32_t side, int32_t width);
 
   // --- Stories beside the text (BuilderStories.cpp). After a Begin that answers true, all goes there until EndStory.
   bool InMainText() const { return outer_.empty(); }

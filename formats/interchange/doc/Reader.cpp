@@ -507,7 +507,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
     passage.PageBreakBefore = format[ppPageBreakBefore] == 1;
     return;
   } else {
-    LeaveFrame(format, par.FrameSide, par.FrameWidth);
+    builder_.LeaveFrame(format, par.FrameSide, par.FrameWidth);
     builder_.EndPar(format);
   }
   if (par.Framed) builder_.Lose();

@@ -238,7 +238,7 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
   if (builder_.InInstruction()) builder_.Lose();
   if (const TXML* frame = props->FindChild("w:framePr"); Exists(frame)) {
     if (builder_.EndDropCap(ReadDropCap(frame), format)) return;
-    LeaveFrame(format, CodeOf(FrameSides, frame->Attr("w:xAlign"), paLeft), Number(frame, "w:w", 0));
+    builder_.LeaveFrame(format, CodeOf(FrameSides, frame->Attr("w:xAlign"), paLeft), Number(frame, "w:w", 0));
     builder_.Lose();
   }
   at_.PageBreakBefore = Unset;

@@ -125,7 +125,7 @@ void TRtfReader::EndPar(bool mayBeDropCap) {
   }
   if (InNote()) MarkNote(false);
   TParFormat format = ParFormat();
-  LeaveFrame(format, state_.FrameSide, state_.FrameWidth);
+  Build().LeaveFrame(format, state_.FrameSide, state_.FrameWidth);
   Build().EndPar(format);
 }
 

@@ -372,9 +372,12 @@ TEST(DocxReader, WhatStoodInAFrameStaysAtItsSide) {
   TDoc doc;
   const string body =
       P(R("1"), "<w:framePr w:xAlign='center'/>") + P(R("2"), "<w:framePr w:w='900' w:xAlign='right'/>");
-  ASSERT_TRUE(doc.LoadBytes(MakeDocx(body), dfDOCX));
+  const std::string file = MakeDocx(body);
+  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(file, dfDOCX);
+  ASSERT_TRUE(doc.Load(options));
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
   EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paLeft);
+  EXPECT_EQ(options.Losses.size(), 1u);  // the second one had its place
 }
 
 TEST(DocxReader, TheBindingIsAPartOfTheMargin) {
