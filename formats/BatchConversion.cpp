@@ -139,19 +139,11 @@ bool TBatchConversion::HasTargetFormat(const std::u16string& source) const {
          format != dfCOD && HasFormat(LoadFileBytes(source), format);
 }
 
-TDoc* TBatchConversion::FindChanged(const std::u16string& source) const {
-  const auto id = IdOf(GetFileInfo(source));
-  const auto found = std::ranges::find_if(OpenDocuments, [&](const TDoc* doc) {
-    return doc->Modified && !doc->StateFlags[sfUntitled] && IdOf(GetFileInfo(doc->FileName)) == id;
-  });
-  return found == OpenDocuments.end() ? nullptr : *found;
-}
-
 void TBatchConversion::Convert(const std::u16string& source, const std::u16string& target) {
   if (Host().IsDocumentOpen(target)) throw Exception("Le fichier " + Quoted(ExtractFileName(target)) + " est ouvert.");
   TUnattended unattended;
   const auto reason = [&](const std::string& usual) { return unattended.Message.empty() ? usual : unattended.Message; };
-  TDoc loaded, *const changed = FindChanged(source), &doc = changed ? *changed : loaded;
+  TDoc loaded, *const changed = FindChanged ? FindChanged(source) : nullptr, &doc = changed ? *changed : loaded;
   loaded.StateFlags.set(sfOffscreen).set(sfQuietLoad).set(sfEndWithParMark);
   TDocOpeningOptions options{.FileName = source, .Flags = ofReadOnly};
   if (!changed && !loaded.Load(options)) {

@@ -27,12 +27,13 @@ std::vector<std::u16string> FindDocuments(std::u16string_view folder, std::vecto
 class TBatchConversion {
  public:
   std::vector<std::u16string> Sources;
-  std::vector<TDoc*> OpenDocuments;  // those with unsaved changes are converted as the user sees them
   TBatchFormat Format;
   std::u16string Folder;                      // empty: each goes beside its source
   std::vector<std::u16string> SourceFolders;  // what comes from below one keeps its subfolders in Folder
   std::string Password;                       // of encrypted targets, enciphered
 
+  // The open document of a source that has unsaved changes, else null: it is converted as the user sees it.
+  std::function<TDoc*(const std::u16string& source)> FindChanged;
   // mrYes, mrNo, mrYesToAll, mrNoToAll, or mrCancel to stop.
   std::function<TModalResult(const std::u16string& target)> AskReplace;
   std::function<bool(size_t index)> GoesOn;  // before each source
@@ -58,7 +59,6 @@ class TBatchConversion {
  private:
   std::u16string NameTarget(const std::u16string& source) const;
   bool HasTargetFormat(const std::u16string& source) const;
-  TDoc* FindChanged(const std::u16string& source) const;
   void Convert(const std::u16string& source, const std::u16string& target);
 
   std::set<std::pair<uint64_t, uint64_t>> sourceFiles_;  // devices and nodes: no target may be one

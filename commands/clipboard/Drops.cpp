@@ -77,4 +77,5 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
       doc.Paste({.Source = TPasteData::Link, .Text = name});
     });
   }
+  TellWhatFilesLost();
 }

@@ -49,6 +49,7 @@ void InsertFiles(const TCommandCall& call) {
     doc.Do.RunOrChain(before, {}, [&] { InsertDocumentFile(doc, file, &file != &files.front()); });
     if (several) break;  // each range has got this one
   }
+  TellWhatFilesLost();
 }
 
 }  // namespace

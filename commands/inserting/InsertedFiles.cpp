@@ -1,7 +1,10 @@
 #include "commands/inserting/InsertedFiles.h"
 
+#include "commands/documents/ChangedDocuments.h"
 #include "editing/Actions.h"
 #include "formats/FileFormats.h"
+#include "formats/native/text/TextWriter.h"
+#include "formats/paste/FilePages.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/RecentFiles.h"
@@ -25,6 +28,14 @@ bool IsPlainlyNoText(std::string_view bytes) {
   return IsPlainText(DetectFormat(bytes)) && !wide && (bytes.starts_with("%PDF-") || bytes.find('\0') != bytes.npos);
 }
 
+TPasteData ReadContent(const std::u16string& fileName) {
+  TDoc* const changed = FindChangedDocument(fileName);
+  if (changed && IsPlainText(changed->Format)) return TPasteData::FromText(GatherText(*changed, {}));
+  TPasteData data{.Source = TPasteData::File, .Text = fileName};
+  if (changed) data.Data = changed->WriteDocument({.ToMemory = false, .Flags = soCopy});
+  return data;
+}
+
 std::string Quoted(const std::u16string& fileName) { return "\"" + WithoutMarkup(WideToUtf8(fileName)) + "\""; }
 
 }  // namespace
@@ -46,7 +57,16 @@ bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOt
     return false;
   }
   if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
-  const bool inserted = doc.Paste({.Source = TPasteData::File, .Text = fileName});
+  const bool inserted = doc.Paste(ReadContent(fileName));
   if (inserted) InsertDocsList.AddToTop(fileName);
   return inserted;
+}
+
+void TellWhatFilesLost() {
+  const int count = std::exchange(FilesWithoutHeaders, 0);
+  if (count == 0) return;
+  Host().ShowMessageBox("Les en-têtes et les pieds de page " +
+                            std::string(count > 1 ? "des fichiers insérés" : "du fichier inséré") +
+                            " n'ont pas été repris : le texte inséré a les pages de ce document.",
+                        bkInformation, bbOk);
 }

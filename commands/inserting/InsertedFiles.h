@@ -9,3 +9,4 @@
 bool InsertPictureFile(TDoc& doc, const std::u16string& fileName);
 // behindOther: the one before was inserted in the same way; each begins a paragraph.
 bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOther = false);
+void TellWhatFilesLost();  // behind the last one of a command

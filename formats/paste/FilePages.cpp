@@ -97,6 +97,8 @@ void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
 
 }  // namespace
 
+int FilesWithoutHeaders = 0;
+
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const TDocPos place = doc.GetSelStartPos();
   if (doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return {};
@@ -118,6 +120,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const bool isText = single && !(isFile && Differ(first.PageSetup, pages, true));
   const int32_t columns = doc.GetSection(place.Par)->Format.ColumnCount;
   const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
+  const auto losesHeaders = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
+  if (isFile && isText && (losesHeaders(false) || losesHeaders(true))) FilesWithoutHeaders++;
   if (isText && content.Sections.size() == 1 && !bringsColumns) return {};
   const bool firstApart =
       !isText && (Differ(first.PageSetup, pages, single) ||

@@ -163,7 +163,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 
   TDocOpeningOptions options =
       TDocOpeningOptions::FromBytes(data.Data, data.Source == TPasteData::Html ? ClipboardHtml : FormatOfCopy(doc_));
-  if (data.Source == TPasteData::File) options = {.FileName = data.Text};
+  if (data.Source == TPasteData::File && data.Data.empty()) options = {.FileName = data.Text};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
   options.InsertInto = &doc_;
   if (!content->Load(options)) return nullptr;

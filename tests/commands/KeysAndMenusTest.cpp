@@ -23,6 +23,34 @@ TEST_F(CommandTest, FilesThatAreInsertedTogetherBeginParagraphsOfTheirOwn) {
   EXPECT_EQ(Text(1), u"Bonjour");
   Key('Z', Ctrl);
   EXPECT_EQ(Text(0), u"");
+
+  TDoc open;
+  ASSERT_TRUE(open.LoadFile(letter));
+  Docs.Add(&open);
+  open.Do.TypeText(u"Cher ami, ");
+  ExecuteCommand(cmInsertFile);
+  EXPECT_EQ(Text(1), u"Cher ami, Bonjour");  // as it is on the screen
+}
+
+struct TMessages : THost {
+  TMessages() { SetHost(this); }
+  ~TMessages() override { SetHost(nullptr); }
+  int ShowMessageBox(std::string_view text, TMessageKind, TMessageButtons) override {
+    return Texts.emplace_back(text), mrOk;
+  }
+  std::vector<std::string> Texts;
+};
+
+TEST_F(CommandTest, OneWordForAllFilesThatLeaveTheirHeadersBehind) {
+  TDocBuilder(Doc).Par(u"Texte");
+  Open();
+  const std::u16string minutes = Utf8ToWide(testing::TempDir() + "minutes.rtf");
+  SaveStringToFile(minutes, "{\\rtf1{\\header Mars\\par}a\\sect\\sectd\\sbknone\\cols2 b\\par}");
+  CommandHost.AskFiles = [&](TFileQuestion) { return std::vector{minutes, minutes}; };
+  TMessages messages;
+  ExecuteCommand(cmInsertFile);
+  EXPECT_EQ(messages.Texts.size(), 1u);
+  EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], 0);
 }
 
 TEST_F(CommandTest, KeysWriteALetter) {

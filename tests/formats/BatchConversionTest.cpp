@@ -158,10 +158,10 @@ TEST_F(BatchConversion, SaysWhyAFileIsNoDocument) {
 TEST_F(BatchConversion, OpenDocumentsAreConvertedWithTheirUnsavedChanges) {
   AddSource("a.rtf", "{\\rtf1 un}");
   AddSource("b.rtf", "{\\rtf1 deux}");
-  TDoc changed, same;
-  ASSERT_TRUE(changed.LoadFile(Path("a.rtf")) && same.LoadFile(Path("b.rtf")));
+  TDoc changed;
+  ASSERT_TRUE(changed.LoadFile(Path("a.rtf")));
   changed.Do.TypeText(u"vingt et ");
-  Work.OpenDocuments = {&same, &changed};
+  Work.FindChanged = [&](const std::u16string& source) { return source == changed.FileName ? &changed : nullptr; };
   Convert("TXT");
   EXPECT_EQ(LoadFileBytes(Path("a.txt")) + LoadFileBytes(Path("b.txt")), "vingt et undeux");
   EXPECT_TRUE(changed.Modified);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "commands/CommandHost.h"
 #include "commands/CommandTable.h"
+#include "commands/documents/ChangedDocuments.h"
 #include "formats/BatchConversion.h"
 #include "formats/FileFormats.h"
 #include "foundation/core/DocFormats.h"
@@ -219,11 +219,10 @@ bool TBatConvForm::GoesOn(size_t index) {
 void TBatConvForm::Convert() {
   TBatchConversion work;
   work.Sources = sources_;
-  const TList<TDoc*>& open = CommandHost.Documents();
-  work.OpenDocuments.assign(open.begin(), open.end());
   work.Format = formats_[static_cast<size_t>(format_->GetItemIndex())];
   work.Folder = folder_->GetTextW();
   work.SourceFolders = sourceFolders_;
+  work.FindChanged = FindChangedDocument;
   work.AskReplace = AskReplace;
   work.GoesOn = [this](size_t index) { return GoesOn(index); };
   LoadSaveOptions.BatConv_DestFmt = work.Format.Id;
