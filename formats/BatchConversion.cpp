@@ -184,20 +184,20 @@ void TBatchConversion::Run() {
   }
   TModalResult answer = mrNone;
   for (size_t i = 0; i < Sources.size() && (!GoesOn || GoesOn(i)); i++) {
-    if (Folder.empty() && HasTargetFormat(Sources[i])) {
-      Unchanged.push_back(Sources[i]);
-      continue;
-    }
-    const std::u16string target = NameTarget(Sources[i]);
-    if (GetFileInfo(target).Exists) {
-      if (answer != mrYesToAll && answer != mrNoToAll) answer = AskReplace(target);
-      if (answer == mrCancel) return;
-      if (answer != mrYes && answer != mrYesToAll) {
-        taken_.insert(LowerCaseW(target));
+    try {
+      if (Folder.empty() && HasTargetFormat(Sources[i])) {
+        Unchanged.push_back(Sources[i]);
         continue;
       }
-    }
-    try {
+      const std::u16string target = NameTarget(Sources[i]);
+      if (GetFileInfo(target).Exists) {
+        if (answer != mrYesToAll && answer != mrNoToAll) answer = AskReplace(target);
+        if (answer == mrCancel) return;
+        if (answer != mrYes && answer != mrYesToAll) {
+          taken_.insert(LowerCaseW(target));
+          continue;
+        }
+      }
       Convert(Sources[i], target);
       Converted.push_back(Sources[i]);
       taken_.insert(LowerCaseW(target));

@@ -170,8 +170,10 @@ TEST_F(BatchConversion, OpenDocumentsAreConvertedWithTheirUnsavedChanges) {
 TEST_F(BatchConversion, WhatHasTheFormatGetsNoCopyBesideIt) {
   AddSource("a.rtf", "{\\rtf1 un}");
   AddSource("b.doc", "{\\rtf1 deux}");
+  Work.Sources.push_back(Path("absent.rtf"));
   Convert("RTF");
   EXPECT_EQ(Work.Unchanged, std::vector{Path("a.rtf")});
+  EXPECT_EQ(Work.Failures.size(), 1u);
   Convert("DOC");
   EXPECT_EQ(Work.Converted.size(), 2u);  // of the second one only the name says so
   Work.Folder = Path("sortie");
