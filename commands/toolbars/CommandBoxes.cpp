@@ -212,6 +212,10 @@ void TCommandBarComboBox::Run() {
 
 void TCommandBarComboBox::KeyDown(WORD& key, TShiftState shift) {
   TAdvComboBox::KeyDown(key, shift);
+  if (key == VK_TAB) {  // no other field follows: Tab ends what was begun here, as Enter does
+    key = VK_RETURN;
+    shift = {};
+  }
   // What was typed while the list was open counts more than the entry that it begins, which may be another size or
   // style. Nobody means a font by half its name.
   if (key == VK_RETURN && Tag == cmSetFont && GetDroppedDown() && GetItemIndex() >= 0) SetTextW(GetSelectedTextW());
@@ -226,7 +230,9 @@ void TCommandBarComboBox::KeyDown(WORD& key, TShiftState shift) {
 void TCommandBarComboBox::Dispatch(TWndMessage& message) {
   TControlWatch watch(this);
   TAdvComboBox::Dispatch(message);
-  if (message.Msg != CN_COMMAND || watch.Gone()) return;
+  if (watch.Gone()) return;
+  if (message.Msg == CM_WANT_SPECIAL_KEY && message.Key() == VK_TAB) message.Result = 1;
+  if (message.Msg != CN_COMMAND) return;
   // All of the text is replaced by what is typed; the click that brought the focus must be over before.
   if (HIWORD(message.WParam) == CBN_SETFOCUS) PostMessage(GetHandle(), CB_SETEDITSEL, 0, MAKELPARAM(0, -1));
   if (HIWORD(message.WParam) != CBN_KILLFOCUS) return;

@@ -236,9 +236,10 @@ bool ComboBox::Key(UINT message, int key) {
     return true;
   }
   if (alt) return false;
-  if (dropped_ && key == VK_TAB) {  // chooses, then goes its usual way
+  if (dropped_ && key == VK_TAB) {  // chooses, then goes its usual way, unless the choice has led elsewhere
+    const HWND focus = Input.Focus;
     CloseUp(true);
-    PostMessage(Input.Focus, WM_KEYDOWN, VK_TAB, 0);
+    if (Input.Focus == focus) PostMessage(focus, WM_KEYDOWN, VK_TAB, 0);
     return true;
   }
   if (dropped_ && (key == VK_RETURN || key == VK_ESCAPE)) {

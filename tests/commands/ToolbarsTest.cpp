@@ -88,14 +88,20 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
   Type(u"Objet");
   Doc.SelectStory();
   Refresh();
-  ClickOn(cmSetSize);
-  Type(u"10,5");
-  Refresh();  // does not disturb
-  EXPECT_EQ(TextOf(cmSetSize), "10,5");
-  Key(VK_RETURN);
-  EXPECT_EQ(Doc.CaretCharFormat[cpSize], 21);
-  EXPECT_TRUE(Form->HasFocus());
-  EXPECT_EQ(Text(), u"Objet");
+  const struct {
+    const char* Typed;
+    int Key, Size;
+  } sizes[] = {{"10,5", VK_RETURN, 21}, {"12", VK_TAB, 24}, {"10,5", VK_TAB, 21}};
+  for (const auto& each : sizes) {
+    ClickOn(cmSetSize);
+    Type(Utf8ToWide(each.Typed));
+    Refresh();  // does not disturb
+    EXPECT_EQ(TextOf(cmSetSize), each.Typed);
+    Key(each.Key);
+    EXPECT_EQ(Doc.CaretCharFormat[cpSize], each.Size);
+    EXPECT_TRUE(Form->HasFocus());
+    EXPECT_EQ(Text(), u"Objet");
+  }
 
   ExecuteCommand(cmOpenStyleList);  // opens the list of styles
   Run();

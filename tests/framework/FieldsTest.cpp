@@ -109,6 +109,18 @@ TEST_F(FieldsTest, AltAndDownDropsTheList) {
   }
 }
 
+TEST_F(FieldsTest, TabGoesOnFromAnOpenListUnlessTheChoiceLedElsewhere) {
+  auto& combo = AddWithItems<TComboBox>();
+  auto& next = Add<TEdit>();
+  auto& other = Add<TEdit>();
+  for (TEdit* end : {&next, &other}) {
+    combo.SetFocus();
+    Press({VK_F4, VK_DOWN, VK_TAB});
+    EXPECT_TRUE(end->Focused());
+    combo.OnChange = [&](TComponent*) { other.SetFocus(); };
+  }
+}
+
 TEST_F(FieldsTest, TheLetterOfALabelGoesToItsListAndLeavesItClosed) {
   auto& edit = Add<TEdit>();
   auto& label = Add<TLabel>();
