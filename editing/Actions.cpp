@@ -150,7 +150,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   // The document stays marked as unsafe only when a failed action can't be taken back either.
   doc_.BeginUnsafeChange();
   const TCollapsedText collapsed(doc_);
-  if (insertsText && flags[sfListNumberSelection]) doc_.SetCaretAt(doc_.Selection[0].Start.Par, 0, 0, cfClearSelection);
+  if (insertsText && flags[sfListNumberSelection]) doc_.ClearSelection();
   std::unique_ptr<TOperation> step = doc_.BeginOperation(kind.value_or(info.Kind));
   if (insertsText) doc_.ForgetEditPlaces(doc_.Caret);
   const auto keepCaret = [&] {

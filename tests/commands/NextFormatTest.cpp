@@ -102,7 +102,7 @@ TEST_F(CommandTest, ASelectedNumberIsFormattedAndDeletedWithoutItsText) {
   EXPECT_EQ(Text(1), u"point");
   EXPECT_FALSE(Doc.Pars[1]->GetList() || Doc.HasSelection());
   EXPECT_TRUE(Doc.Pars[2]->GetList());
-  Form->SelectListNumbers({2, 0}, 1);
+  Form->SelectListNumbers({2, 0}, 2);  // those of the whole list
   Type(u"x");
   EXPECT_EQ(Text(2), u"xpoint");
   EXPECT_TRUE(Doc.Pars[2]->GetList());
