@@ -162,34 +162,37 @@ TEST_P(EveryEntryTest, RunsOrIsDisabledForATrueReason) {
 // Some captions are made when the menu opens.
 TEST_F(ShellTest, EachAccessKeyOfTheMenuBarOpensOneEntry) {
   Documents.NewDocument();
-  const std::function<void(TMenuItem&, bool)> check = [&](TMenuItem& menu, bool needsKeys) {
+  ExecuteCommand(cmClearRecentDocs);  // names of files have no such key
+  const std::function<void(TMenuItem&)> check = [&](TMenuItem& menu) {
     std::map<char16_t, std::string> seen;
     for (TMenuItem* item : menu.GetItems()) {
       if (!item->GetVisible() || item->IsSeparator()) continue;
       const std::u16string caption = LowerCaseW(Utf8ToWide(item->GetCaption()));
       const size_t mark = caption.find(u'&');
-      EXPECT_TRUE(mark != caption.npos || !needsKeys) << item->GetCaption();
+      EXPECT_NE(mark, caption.npos) << item->GetCaption();
       if (mark != caption.npos && caption[mark + 1] != u'&') {
         const auto [other, first] = seen.emplace(caption[mark + 1], item->GetCaption());
         EXPECT_TRUE(first) << other->second << " and " << item->GetCaption();
       }
-      check(*item, false);
+      check(*item);
     }
   };
   for (TMenuItem* top : Form.GetMenu()->GetItems()->GetItems()) {
     top->Click();
-    check(*top, true);
+    check(*top);
   }
 }
 
-TEST_F(ShellTest, AltInADocumentUnderlinesTheLettersOfTheMenuBar) {
+TEST_F(ShellTest, AltAndF10InADocumentUnderlineTheLettersOfTheMenuBar) {
   Documents.NewDocument();
-  Form.Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_SET, UISF_HIDEACCEL));
-  Wait();
-  User.KeyDown(VK_MENU);
-  Wait();
-  EXPECT_FALSE(Form.Perform(WM_QUERYUISTATE) & UISF_HIDEACCEL);
-  User.Later([&] { User.Key(VK_ESCAPE); });  // out of the menu bar, to which Alt alone leads
-  User.KeyUp(VK_MENU);
-  RunMessages();
+  for (const int key : {VK_MENU, VK_F10}) {
+    Form.Perform(WM_UPDATEUISTATE, MAKEWPARAM(UIS_SET, UISF_HIDEACCEL));
+    Wait();
+    User.KeyDown(key);
+    Wait();
+    EXPECT_FALSE(Form.Perform(WM_QUERYUISTATE) & UISF_HIDEACCEL);
+    User.Later([&] { User.Key(VK_ESCAPE); });  // out of the menu bar, to which the key alone leads
+    User.KeyUp(key);
+    RunMessages();
+  }
 }

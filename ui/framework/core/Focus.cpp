@@ -111,10 +111,11 @@ void TWinControl::KeyDown(WORD& key, TShiftState shift) { Fire(OnKeyDown, this, 
 void TWinControl::KeyUp(WORD& key, TShiftState shift) { Fire(OnKeyUp, this, key, shift); }
 void TWinControl::KeyPress(char16_t& key) { Fire(OnKeyPress, this, key); }
 
-// ---- Keyboard cues: focus frames appear with the first Tab or arrow, underlined letters with Alt
+// ---- Keyboard cues: focus frames appear with the first Tab or arrow, underlined letters with Alt or F10
 
 void TWinControl::UpdateKeyboardCues(WORD key) {
-  const WORD cue = key == VK_TAB || IsArrow(key) ? UISF_HIDEFOCUS : key == VK_MENU ? UISF_HIDEACCEL : 0;
+  const bool menuKey = key == VK_MENU || key == VK_F10;
+  const WORD cue = key == VK_TAB || IsArrow(key) ? UISF_HIDEFOCUS : menuKey ? UISF_HIDEACCEL : 0;
   TForm* form = cue ? ParentFormOf(this) : nullptr;
   if (cue == UISF_HIDEACCEL && form && form->GetFormStyle() == fsMDIChild) form = App->MainForm;  // it has the menu bar
   if (!form || !form->HandleAllocated() || !(form->Perform(WM_QUERYUISTATE) & cue)) return;
