@@ -60,8 +60,12 @@ int32_t NextNumber(const TDocFiles& doc, const TAutoList& list) {
   return next;
 }
 
+const TAutoList& ListOf(const TParFormat& format) {
+  return *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
+}
+
 bool ShowsNumbers(const TParFormat& format) {
-  const TListLevel& level = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))->Level(format[ppListLevel]);
+  const TListLevel& level = ListOf(format).Level(format[ppListLevel]);
   return !level.NumberText.empty() || level.PictureBullet;
 }
 
@@ -86,6 +90,11 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   // Part of one paragraph brings its characters only.
   const bool paragraphs = source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
   if (paragraphs) AdoptStyles();
+  for (int par = 0; par < source.Pars.Count(); par++) {
+    const TParFormat& format = source.Pars[par]->Format;
+    const TStyle* style = FindListStyle(format);
+    if (style && ShowsNumbers(format)) styled_.try_emplace(&ListOf(format), format, style->ParFormat);
+  }
 
   Block.Pars.reserve(static_cast<size_t>(last) + 1);
   // Every paragraph counts its formats from the default one, not from what stands before the place.
@@ -160,30 +169,56 @@ void TAdoption::AdoptStyles() {
   for (int i = 0; i < styles.Count(); i++) styles_.push_back(std::max(0, findOwn(i)));
 }
 
+int TAdoption::FindOwnStyle(const TParFormat& format) const {
+  const auto index = static_cast<size_t>(format[ppStyle]);
+  return index < styles_.size() ? styles_[index] : 0;
+}
+
+// Some files have lists without numbers behind all headings; those that come in, and those that come to them, stay as
+// they look.
+const TStyle* TAdoption::FindListStyle(const TParFormat& format) const {
+  const int index = FindOwnStyle(format);
+  const TStyle* style = format[ppList] > 0 && index < doc_.Styles.Count() ? doc_.Styles[index] : nullptr;
+  return style && style->HasList() && (!ShowsNumbers(format) || ShowsNumbers(style->ParFormat)) ? style : nullptr;
+}
+
 TParFormat TAdoption::AdoptFormat(TParFormat format) {
-  const auto old = static_cast<size_t>(format[ppStyle]);
-  const int index = old < styles_.size() ? styles_[old] : 0;
-  format.Set(ppStyle, index);
-  if (format[ppList] <= 0) return format;
-  // Some files have lists without numbers behind all headings; those that come in, and those that come to them, stay as
-  // they look.
-  const bool shows = ShowsNumbers(format);
-  if (index < doc_.Styles.Count() && doc_.Styles[index]->HasList() &&
-      (!shows || ShowsNumbers(doc_.Styles[index]->ParFormat))) {
-    const int32_t list = shows ? ContinueStyleList(format, *doc_.Styles[index]) : 0;
-    format.Set(ppListLevel, shows ? doc_.Styles[index]->ParFormat[ppListLevel] : 0);
-    format.Set(ppList, list);
+  const TParFormat own = format;
+  format.Set(ppStyle, FindOwnStyle(own));
+  if (own[ppList] <= 0) return format;
+  const TStyle* style = FindListStyle(own);
+  const std::optional<TParFormat> place = style ? style->ParFormat : FindPlaceBesideStyled(own);
+  if (!place) {
+    AdoptList(own[ppList]);
     return format;
   }
-  AdoptList(format[ppList]);
+  const bool shows = ShowsNumbers(own);
+  format.Set(ppList, shows ? ContinueList(own, *place) : 0);
+  format.Set(ppListLevel, shows ? (*place)[ppListLevel] : 0);
   return format;
 }
 
+// Where others of its list go on in that of their style, a numbered paragraph follows them, so that they still count
+// together: to its own level, if the style's list has the same ones.
+std::optional<TParFormat> TAdoption::FindPlaceBesideStyled(const TParFormat& own) const {
+  const auto styled = styled_.find(&ListOf(own));
+  if (styled == styled_.end()) return std::nullopt;
+  const auto& [theirs, here] = styled->second;
+  TParFormat place = here;
+  if (!ListOf(own).SingleLevel) {
+    if (ListOf(here).SingleLevel || here[ppListLevel] != theirs[ppListLevel]) return std::nullopt;
+    place.Set(ppListLevel, own[ppListLevel]);
+  }
+  const auto counts = [](const TParFormat& format) {
+    return ShowsNumbers(format) && ListOf(format).IsNumberedLevel(format[ppListLevel]);
+  };
+  return counts(own) && counts(place) ? std::optional(place) : std::nullopt;
+}
+
 // Lists that state another first number than 1 keep their numbers, and so do those that begin anew within the source.
-int32_t TAdoption::ContinueStyleList(const TParFormat& own, const TStyle& style) {
-  const TAutoList& source = *TAutoList::FromHandle(static_cast<uint32_t>(own[ppList]));
-  const TAutoList& shared = *TAutoList::FromHandle(static_cast<uint32_t>(style.ParFormat[ppList]));
-  const int level = shared.SingleLevel ? 0 : std::clamp(style.ParFormat[ppListLevel], 0, TAutoList::LevelCount - 1);
+int32_t TAdoption::ContinueList(const TParFormat& own, const TParFormat& place) {
+  const TAutoList &source = ListOf(own), &shared = ListOf(place);
+  const int level = shared.SingleLevel ? 0 : std::clamp(place[ppListLevel], 0, TAutoList::LevelCount - 1);
   const TListLevel& stated = source.Level(own[ppListLevel]);
   const bool beginsAnew = !counted_.emplace(&shared, level).second;
   const auto [known, isNew] = continued_.try_emplace(&source, &shared);

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -37,7 +38,10 @@ class TAdoption {
  private:
   void AdoptStyles();
   TParFormat AdoptFormat(TParFormat format);
-  int32_t ContinueStyleList(const TParFormat& own, const TStyle& style);
+  int FindOwnStyle(const TParFormat& format) const;
+  const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
+  std::optional<TParFormat> FindPlaceBesideStyled(const TParFormat& own) const;
+  int32_t ContinueList(const TParFormat& own, const TParFormat& place);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);
@@ -51,6 +55,8 @@ class TAdoption {
   const int place_;
   int parCount_ = 0;  // of the block
   std::vector<TAutoList*> lists_;
+  // For lists of the source: the first paragraph that takes the list of its style, and the format of this style.
+  std::map<const TAutoList*, std::pair<TParFormat, TParFormat>> styled_;
   std::map<const TAutoList*, const TAutoList*> continued_;  // lists of the source, by those of the document's styles
   std::set<std::pair<const TAutoList*, int>> counted_;      // levels of these that have met a paragraph
   const TSection* lastSection_ = nullptr;                   // of the source, when the document is to look like it

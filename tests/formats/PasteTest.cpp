@@ -566,6 +566,42 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
   }
 }
 
+// A heading, whose style has no list here, and items of a style that brings the list along.
+TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
+  const auto chapter = [](const std::string& style) {
+    return R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc3\levelstartat1{\leveltext\'01\'00;}})"
+           R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00\'01;}}\listid1}})"
+           R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} )"
+           R"(heading 1;}{\s2\ls1\ilvl1{\*\stloverrides\ls1\ilvl1} )" +
+           style + R"(;}}\s1\ls1 x\par\pard\s2\ls1\ilvl1 x\par x\par})";
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  SaveFileBytes(name, chapter("Question"));
+  const TPasteData copy = TPasteData::FromRtf(chapter("Question")), file{.Source = TPasteData::File, .Text = name};
+  const TPasteData other = TPasteData::FromRtf(chapter("Demande"));
+  const struct {
+    std::vector<TPasteData> Chapters;
+    const char* Numbers;
+  } cases[] = {
+      {{copy, copy, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {{file, file, file}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {{copy, other, copy}, "A A1 A2 A A1 A2 B B1 B2 "},
+  };
+  for (const auto& [chapters, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\par})"));
+    for (const TPasteData& data : chapters) {
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      ASSERT_TRUE(doc.Paste(data));
+    }
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::ranges::replace(shown, u'\t', u' ');
+    EXPECT_EQ(WideToUtf8(shown), numbers);
+  }
+}
+
 // "P" and "L": how the page of each section lies.
 TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   const std::string plan = R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan)", text = R"(\sectd texte)";
