@@ -17,12 +17,14 @@ int32_t StyleWithin(const TListLevel& own, const TListLevel& shown) {
                                                                                              : shown.NumberStyle;
 }
 
-TContent BuildNumber(const TListLevel& level, const std::u16string& text, const TCharFormat& mark) {
+// An item may end with an index; its number, and the blank behind that, stand on the line all the same.
+TContent BuildNumber(const TListLevel& level, const std::u16string& text, TCharFormat mark) {
   TContent content;
+  mark[cpVertPos] = vpBaseline;
   TCharFormat format = mark;
   if (IsBulletStyle(level.NumberStyle)) {
     for (const TCharProp prop :
-         {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpVertPos, cpSpacing, cpKerning}) {
+         {cpBold, cpItalic, cpStrikeout, cpDoubleStrikeout, cpSmallCaps, cpAllCaps, cpSpacing, cpKerning}) {
       format[prop] = 0;
     }
   }

@@ -61,11 +61,15 @@ TEST(ListNumbering, TheNumberLooksLikeItsLevelSays) {
   list->Levels[0].NumberText = u"•";
   list->Levels[0].CharFormat = {{cpColor, 255}};
   TDocBuilder(doc)
-      .Format({{cpBold, 1}})
+      .Format({{cpBold, 1}, {cpVertPos, vpSubscript}})
       .Par(u"x", {{ppList, static_cast<int32_t>(list->Handle())}, {ppLeftIndent, 720}});
   doc.RenumberLists();
   EXPECT_EQ(DumpPar(*doc.Pars[0]->NumberPar),
             "{Color 255}•{Bold 1}{Color -16777216}{tab}  LeftIndent 720  List " + std::to_string(list->Handle()));
+  list->Levels[0].NumberStyle = nsArabic;
+  doc.RenumberLists();
+  EXPECT_EQ(doc.Pars[0]->NumberPar->GetPlainFormat(1)[cpBold], 1);
+  EXPECT_EQ(doc.Pars[0]->NumberPar->GetPlainFormat(1)[cpVertPos], vpBaseline) << "an index at the end is the text's";
   doc.Pars[0]->Format.Set(ppList, 0);
   doc.RenumberLists();
   EXPECT_EQ(doc.Pars[0]->NumberPar, nullptr);

@@ -280,6 +280,15 @@ TEST(DocxWriter, NumbersThatOnlyOthersShowKeepTheirKind) {
   }
 }
 
+TEST(DocxWriter, AnIndexAtTheEndOfAnItemLeavesItsNumberAlone) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel{\leveltext\'02\'00.;}}\listid1}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 N\sub e\par})"));
+  const std::string text = Unzipped(doc.WriteBytes(dfDOCX)).at("word/document.xml");
+  EXPECT_GT(text.find("<w:vertAlign"), text.find("</w:pPr>")) << "others make the number like the mark";
+  EXPECT_NE(text.find("<w:vertAlign"), text.npos);
+}
+
 TEST(DocxWriter, ANumberBelongsToTheStyleThatOthersHaveItFrom) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s1\ls1 Un;}{\s2\sbasedon1\ls1 Deux;}})"
