@@ -355,6 +355,32 @@ static const TAutoList& DefinitionIn(const TStyleChange& change, TAutoList* list
   return changed != change.Lists.end() ? *changed->second : *list;
 }
 
+// Styles on different levels of equal hierarchies count together. The first other list with room for a style, and for
+// those that share its own list, takes them all; without one they stay.
+static TAutoList* JoinHierarchy(TStyleChange& change, int index, TAutoList* own, const TAutoList& wanted, int level) {
+  const TStyleList& styles = change.Styles;
+  std::vector<int> others;
+  for (int i = 0; own && i < styles.Count(); i++) {
+    if (i != index && styles[i]->ParFormat[ppList] == HandleOf(*own)) others.push_back(i);
+  }
+  for (int i = 0; i < styles.Count(); i++) {
+    if (!styles[i]->HasList()) continue;
+    TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(styles[i]->ParFormat[ppList]));
+    const auto isFree = [&](int32_t place) { return styles.IndexOfListLevel(HandleOf(*list), place) < 0; };
+    const auto fits = [&](int other) { return isFree(styles[other]->ParFormat[ppListLevel]); };
+    if (list == own || !DefinitionIn(change, list).Equals(wanted) || !isFree(level) ||
+        !std::ranges::all_of(others, fits)) {
+      continue;
+    }
+    for (const int other : others) {
+      styles[other]->ParFormat.Set(ppList, HandleOf(*list));
+      change.Changed(other);
+    }
+    return list;
+  }
+  return own;
+}
+
 bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_view newName) {
   TStyle& style = *change.Styles[index];
   TAutoList* const old =
@@ -373,16 +399,8 @@ bool EditStyleList(TDoc& doc, TStyleChange& change, int index, std::u16string_vi
   const bool staysItself = old && list && defined(old).SingleLevel == list->SingleLevel;
   TAutoList* chosen = staysItself ? old : nullptr;
   const bool redefined = chosen && !defined(old).Equals(*list);
-  // Another level of a list that other styles have: they count together.
-  for (int i = 0; list && !chosen && i < change.Styles.Count(); i++) {
-    const TStyle& other = *change.Styles[i];
-    TAutoList* shared =
-        other.HasList() ? TAutoList::FromHandle(static_cast<uint32_t>(other.ParFormat[ppList])) : nullptr;
-    if (shared && !list->SingleLevel && defined(shared).Equals(*list) &&
-        change.Styles.IndexOfListLevel(HandleOf(*shared), level) < 0) {
-      chosen = shared;
-    }
-  }
+  if (list && !list->SingleLevel && (!chosen || level != style.ParFormat[ppListLevel]))
+    chosen = JoinHierarchy(change, index, chosen, *list, level);
   if (list && !chosen) chosen = &AddToDocument(doc, *list);
   if (list && list->SingleLevel) level = 0;
   if (!redefined && chosen == old && (!old || level == style.ParFormat[ppListLevel])) return false;

@@ -231,6 +231,27 @@ TEST_F(CommandTest, AStyleLeavesAndJoinsTheHierarchyOfOthers) {
   EXPECT_EQ(listOf(last), listOf(last - 1));
 }
 
+// Each style is given the hierarchy, on one level after the other.
+TEST_F(CommandTest, StylesFindTogetherOnceTheirLevelsAreRight) {
+  Open();
+  const int first = Doc.Styles.Count();
+  for (int i = 0; i < 3; i++) Doc.Styles.NewStyle();
+  TStyleChange change(Doc.Styles);
+  for (const auto& [style, wanted] : {std::pair(0, 1), {1, 1}, {2, 2}, {0, 0}}) {
+    AskStyleList = [wanted = wanted](TDoc&, std::u16string_view, std::unique_ptr<TAutoList>& list, int& level) {
+      if (!list) list = std::make_unique<TAutoList>();
+      level = wanted;
+      return true;
+    };
+    ASSERT_TRUE(EditStyleList(Doc, change, first + style));
+    EXPECT_FALSE(EditStyleList(Doc, change, first + style)) << "nothing has changed";
+  }
+  for (int i = 0; i < 3; i++) {
+    EXPECT_EQ(change.Styles[first + i]->ParFormat[ppList], change.Styles[first]->ParFormat[ppList]) << i;
+    EXPECT_EQ(change.Styles[first + i]->ParFormat[ppListLevel], i);
+  }
+}
+
 TEST_F(CommandTest, TheNextItemOfAListGoesOnInTheSameFont) {
   TDocBuilder(Doc).Par(u"point");
   Open();
