@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -13,3 +14,4 @@ constexpr bool IsAccent(char32_t code) {
 char16_t JoinAccent(char16_t letter, char16_t accent);
 // The character there, as one with the accents behind it, and where those end. Some programs write them apart.
 std::pair<char16_t, size_t> ReadWithAccents(std::u16string_view text, size_t at);
+std::u16string WithJoinedAccents(std::u16string_view text);

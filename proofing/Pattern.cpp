@@ -59,16 +59,6 @@ bool IsInWord(std::u16string_view text, size_t at) {
   return c == scOptionalHyphen || (c >= 32 && c != u'\'' && c != 0x2019 && !IsWordSeparator(c));
 }
 
-std::u16string WithJoinedAccents(std::u16string_view text) {
-  std::u16string joined;
-  for (size_t at = 0; at < text.size();) {
-    const auto [c, end] = ReadWithAccents(text, at);
-    joined += c;
-    at = end;
-  }
-  return joined;
-}
-
 bool IsOfClass(char16_t letter, char16_t c) {
   switch (letter) {
     case u'w':

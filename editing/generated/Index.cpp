@@ -83,7 +83,7 @@ TTopics CollectTopics(TDocEditing& doc, const TIndexOptions& options) {
   for (const TField* field : doc.Fields) {
     if (!field->IsField(ftXE) || (part && !PosInFragmentClosed(field->Start, {part->Start, part->End}))) continue;
     const TXEOptions entry = ParseXEField(field->Code);
-    std::vector<std::u16string> levels = SplitLevels(entry.Text);
+    std::vector<std::u16string> levels = SplitLevels(WithJoinedAccents(entry.Text));
     if (!levels.empty() && SameType(entry.Type, options.Type)) AddEntry(doc, byText[std::move(levels)], *field, entry);
   }
   TTopics topics(std::make_move_iterator(byText.begin()), std::make_move_iterator(byText.end()));
@@ -137,19 +137,28 @@ void AddPageText(TDocEditing& doc, std::vector<TRun>& runs, const TTopic& topic,
 
 constexpr DWORD LettersOnly = NORM_IGNORECASE | NORM_IGNORENONSPACE;
 
-// "école" stands under "E", and "œuvre" under "O". What the language sorts behind all words of the base letter is a
-// letter of its own: the Swedish "å", the Czech "ch".
+// "école" stands under "E", "œuvre" under "O", and "Łódź" under "L". What the language sorts behind all words of the
+// plain letter is a letter of its own: the Polish "ł", the Czech "ch".
 std::u16string InitialOf(const std::u16string& text, LCID language) {
   if ((text[0] & 0xFC00) == 0xD800) return text.substr(0, 2);
   const auto [first, end] = ReadWithAccents(text, 0);
-  const char16_t letter = LCMapCharW(language, LCMAP_UPPERCASE, first), plain = FoldToBaseLetter(letter);
-  const char16_t base = plain == u'Œ' ? u'O' : plain == u'Æ' ? u'A' : plain;
-  const auto standsApart = [&](const std::u16string& initial) {
-    return CompareStringW(language, LettersOnly, initial, std::u16string{base, u'\uFFFF'}) == CSTR_GREATER_THAN;
+  const char16_t letter = LCMapCharW(language, LCMAP_UPPERCASE, first);
+  const auto standsBehind = [&](const std::u16string& initial, const std::u16string& plain) {
+    return CompareStringW(language, LettersOnly, initial, plain + u'\uFFFF') == CSTR_GREATER_THAN;
   };
-  if (standsApart({letter})) return {letter};
-  const std::u16string pair = letter + text.substr(end, 1);
-  return standsApart(pair) ? pair : std::u16string{base};
+  const std::u16string letters = std::u16string(u"ABCDEFGHIJKLMNOPQRSTUVWXYZÄÅÆÖØ") + FoldToBaseLetter(letter);
+  const auto plainOf = [&](const std::u16string& initial) {
+    for (const char16_t c : letters) {
+      const std::u16string plain{c};
+      if (CompareStringW(language, NORM_IGNORECASE, plain, initial) != CSTR_GREATER_THAN &&
+          !standsBehind(initial, plain)) {
+        return plain;
+      }
+    }
+    return initial;
+  };
+  const std::u16string plain = plainOf({letter}), pair = letter + text.substr(end, 1);
+  return standsBehind(pair, plain) ? plainOf(pair) : plain;
 }
 
 bool HaveOneInitial(const std::u16string& a, const std::u16string& b, LCID language) {

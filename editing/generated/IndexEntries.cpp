@@ -11,25 +11,44 @@
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Text.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 
 namespace {
 
-// An apostrophe, a quote, a blank or a hyphen may be the one of the keyboard here, and that of typography there.
-std::u16string WithPlainSigns(std::u16string text) {
-  constexpr std::pair<char16_t, char16_t> signs[] = {{u'‘', u'\''},          {u'’', u'\''},           {u'“', u'"'},
-                                                     {u'”', u'"'},           {0x00A0, u' '},          {0x202F, u' '},
-                                                     {scNoBreakSpace, u' '}, {scNoBreakHyphen, u'-'}, {0x2011, u'-'}};
-  for (const auto& [sign, plain] : signs) std::ranges::replace(text, sign, plain);
-  return text;
-}
+// A text as words are looked for in it. An apostrophe, a quote, a blank or a hyphen may be the one of the keyboard
+// here, and that of typography there; accents may stand apart, and a hyphen may only show at the end of a line.
+struct TPlainText {
+  explicit TPlainText(std::u16string_view text) {
+    constexpr std::pair<char16_t, char16_t> signs[] = {{u'‘', u'\''},          {u'’', u'\''},           {u'“', u'"'},
+                                                       {u'”', u'"'},           {0x00A0, u' '},          {0x202F, u' '},
+                                                       {scNoBreakSpace, u' '}, {scNoBreakHyphen, u'-'}, {0x2011, u'-'}};
+    for (size_t at = 0; at < text.size();) {
+      const auto [c, end] = ReadWithAccents(text, at);
+      const auto* sign = std::ranges::find(signs, c, &std::pair<char16_t, char16_t>::first);
+      if (c != scOptionalHyphen) {
+        Text += sign != std::end(signs) ? sign->second : c;
+        Offsets.push_back(static_cast<int32_t>(at));
+      }
+      at = end;
+    }
+    Offsets.push_back(static_cast<int32_t>(text.size()));
+  }
+  size_t Find(int32_t offset) const {
+    return static_cast<size_t>(std::ranges::lower_bound(Offsets, offset) - Offsets.begin());
+  }
+
+  std::u16string Text;
+  std::vector<int32_t> Offsets;  // of each character, and of the end, in the text as it is
+};
 
 struct TSoughtWord : TIndexWord {
   TSoughtWord(TDocEditing& doc, TIndexWord word) : TIndexWord(std::move(word)) {
-    Word = WithPlainSigns(std::move(Word));
+    Word = TPlainText(Word).Text;
     if (!Chosen) return;
-    const std::u16string text = WithPlainSigns(doc.Pars[Chosen->Par]->GetText());
-    const auto from = static_cast<size_t>(Chosen->Offset), to = from + Word.size();
+    const TPlainText plain(doc.Pars[Chosen->Par]->GetText());
+    const std::u16string& text = plain.Text;
+    const size_t from = plain.Find(Chosen->Offset), to = from + Word.size();
     if (!Word.empty() && IsSentenceStart(doc, *Chosen)) Small = LowerCaseCharW(Word[0]);
     InCompounds = (from > 0 && text[from - 1] == u'-') || (to < text.size() && text[to] == u'-');
   }
@@ -38,8 +57,8 @@ struct TSoughtWord : TIndexWord {
 };
 
 // A sentence may begin with it, and so with a capital. "Jean-Baptiste" is no "Jean", unless parts of compounds count.
-size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, const TSoughtWord& sought, size_t start) {
-  const std::u16string_view word = sought.Word;
+size_t FindWholeWord(TDocEditing& doc, int par, const TPlainText& plain, const TSoughtWord& sought, size_t start) {
+  const std::u16string_view text = plain.Text, word = sought.Word;
   const auto joins = [&](char16_t edge, size_t beside, size_t behind) {
     const auto isLetter = [&](size_t at) { return at < text.size() && IsCharAlphaNumericW(text[at]); };
     const bool hyphen = !sought.InCompounds && beside < text.size() && text[beside] == u'-';
@@ -52,7 +71,7 @@ size_t FindWholeWord(TDocEditing& doc, int par, std::u16string_view text, const 
     const size_t end = from + word.size();
     if (joins(word.front(), from - 1, from - 2) || joins(word.back(), end, end + 1)) continue;
     if (text[from] == word[0] || text[from] == sought.Small) return from;
-    if (text[from] == capital && IsSentenceStart(doc, {par, static_cast<int32_t>(from)})) return from;
+    if (text[from] == capital && IsSentenceStart(doc, {par, plain.Offsets[from]})) return from;
   }
   return text.npos;
 }
@@ -69,12 +88,12 @@ void ForgiveCapitalsOfCells(TDocEditing& doc, std::vector<TSoughtWord>& words) {
     if (!listed.contains(small)) capitals.push_back(&word);
   }
   for (int par = 0; par <= doc.GetStoryEnd(stEndnotes) && !capitals.empty(); par++) {
-    const std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
+    const TPlainText text(doc.Pars[par]->GetText());
     std::erase_if(capitals, [&](const TSoughtWord* word) {
       size_t at = FindWholeWord(doc, par, text, *word, 0);
-      while (at != text.npos && IsSentenceStart(doc, {par, static_cast<int32_t>(at)}))
+      while (at != text.Text.npos && IsSentenceStart(doc, {par, text.Offsets[at]}))
         at = FindWholeWord(doc, par, text, *word, at + 1);
-      return at != text.npos;
+      return at != text.Text.npos;
     });
   }
   for (TSoughtWord* word : capitals) word->Small = LowerCaseCharW(word->Word[0]);
@@ -110,15 +129,14 @@ void InsertIndexEntries(TDocEditing& doc, const std::vector<std::u16string>& cod
 }
 
 TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDocPos& place) {
-  std::u16string entry = WithPlainSigns(LowerCaseW(ParseXEField(code).Text));
+  std::u16string entry = LowerCaseW(ParseXEField(code).Text);
   for (size_t end; (end = FindLevelEnd(entry)) < entry.size();) entry.erase(0, end + 1);
-  entry = WithPlainColons(entry);
-  const std::u16string text = WithPlainSigns(LowerCaseW(doc.Pars[place.Par]->GetText()));
-  const std::u16string_view words = entry;
-  const auto length = static_cast<int32_t>(words.size());
-  for (const int32_t from : {place.Offset, place.Offset - length}) {
-    if (length > 0 && from >= 0 && text.compare(static_cast<size_t>(from), words.size(), words) == 0)
-      return MakeParFragment(place.Par, from, from + length);
+  const std::u16string words = TPlainText(WithPlainColons(entry)).Text;
+  const TPlainText text(LowerCaseW(doc.Pars[place.Par]->GetText()));
+  const size_t at = text.Find(place.Offset), length = words.size();
+  for (const size_t from : {at, at - std::min(at, length)}) {
+    if (length > 0 && text.Text.compare(from, length, words) == 0)
+      return MakeParFragment(place.Par, text.Offsets[from], text.Offsets[from + length]);
   }
   return MakeFragmentFromSpan(GetWordAt(doc, place));
 }
@@ -141,14 +159,14 @@ int MarkIndexEntries(TDocEditing& doc, const std::vector<TIndexWord>& listed) {
   }
   std::vector<std::pair<TDocPos, std::u16string_view>> found;
   for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
-    std::u16string text = WithPlainSigns(doc.Pars[par]->GetText());
+    TPlainText text(doc.Pars[par]->GetText());
     for (const TSoughtWord& word : words) {
       const bool isChosen = word.Chosen && word.Chosen->Par == par;
-      const size_t at = isChosen ? static_cast<size_t>(word.Chosen->Offset) : FindWholeWord(doc, par, text, word, 0);
-      if (at == text.npos) continue;
-      for (size_t taken = at; taken != text.npos; taken = FindWholeWord(doc, par, text, word, taken))
-        text.replace(taken, word.Word.size(), word.Word.size(), Taken);
-      const TDocPos pos{par, static_cast<int32_t>(at)};
+      const size_t at = isChosen ? text.Find(word.Chosen->Offset) : FindWholeWord(doc, par, text, word, 0);
+      if (at == text.Text.npos) continue;
+      for (size_t taken = at; taken != text.Text.npos; taken = FindWholeWord(doc, par, text, word, taken))
+        text.Text.replace(taken, word.Word.size(), word.Word.size(), Taken);
+      const TDocPos pos{par, text.Offsets[at]};
       const auto holds = [&](const TFragment& range) { return PosInFragment(pos, range); };
       if (std::ranges::none_of(generated, holds) && known.emplace(pos, word.Code).second)
         found.emplace_back(pos, word.Code);

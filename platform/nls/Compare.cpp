@@ -127,3 +127,13 @@ std::pair<char16_t, size_t> ReadWithAccents(std::u16string_view text, size_t at)
   }
   return {c, at};
 }
+
+std::u16string WithJoinedAccents(std::u16string_view text) {
+  std::u16string joined;
+  for (size_t at = 0; at < text.size();) {
+    const auto [c, end] = ReadWithAccents(text, at);
+    joined += c;
+    at = end;
+  }
+  return joined;
+}

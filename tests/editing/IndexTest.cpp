@@ -41,10 +41,16 @@ TEST(Index, KeepsItsTextWhenItsEntriesAreInOtherFiles) {
 // "|" parts the entries, and then the headings.
 TEST(Index, HeadsGroupsByTheLettersOfItsLanguage) {
   const std::tuple<int, const char16_t*, const char*> cases[] = {
-      {1053, u"apa|zebra|ål|ärt|öl|ost", "A|O|Z|Å|Ä|Ö|"},      {1045, u"cena|ćma|ser|s\u0301nieg", "C|Ć|S|Ś|"},
-      {1049, u"игра|йод|и\u0306ога|ёлка|енот", "Е|И|Й|"},      {1029, u"cena|hrad|Chata|had", "C|H|Ch|"},
-      {1030, u"zebra|æble|Aabenraa|århus", "Z|Æ|Aa|"},         {1055, u"ısı|irmik", "I|İ|"},
+      {1053, u"apa|zebra|ål|ärt|öl|ost", "A|O|Z|Å|Ä|Ö|"},
+      {1045, u"cena|ćma|ser|s\u0301nieg", "C|Ć|S|Ś|"},
+      {1049, u"игра|йод|и\u0306ога|ёлка|енот", "Е|И|Й|"},
+      {1029, u"cena|hrad|Chata|had", "C|H|Ch|"},
+      {1030, u"zebra|æble|Aabenraa|århus", "Z|Æ|Å|"},
+      {1055, u"ısı|irmik", "I|İ|"},
       {1036, u"école|Edam|œuf|oie|ça|cas|Ærø|an", "A|C|E|O|"},
+      {1036, u"Łódź|Lyon|đường|dzień|Øst|os", "D|L|O|"},
+      {1045, u"Łódź|Lyon", "L|Ł|"},
+      {1053, u"Ærø|ärt", "Ä|"},
   };
   for (const auto& [language, entries, headings] : cases) {
     TThesis doc("a\\par b\\par");
@@ -153,6 +159,18 @@ TEST(Index, MarksAWordWithEitherApostropheAndBlank) {
   TThesis doc(R"(Jean L'H\'f4te du Bourg\par Anne L\rquote H\'f4te du\~Bourg\par)");
   for (const char16_t* word : {u"L’Hôte du Bourg", u"L'Hôte du\u00A0Bourg"})
     doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{word, std::u16string(u"XE ") + word}}), 2); });
+}
+
+TEST(Index, MarksAWordAlsoWhereItsAccentsStandApart) {
+  TThesis doc(R"(Un me\u769?decin, m\'e9decin\par Le m\'e9\-decin\par Des me\u769?decins\par)");
+  for (const char16_t* word : {u"médecin", u"me\u0301decin"})
+    doc.Act([&] { EXPECT_EQ(MarkIndexEntries(doc, {{word, std::u16string(u"XE ") + word}}), 2); });
+  const TDocPos start = doc.GetIndexEntries()[0]->Start;
+  EXPECT_EQ(start, (TDocPos{0, 3}));
+  EXPECT_EQ(FindIndexedWords(doc, u"XE médecin", start), MakeParFragment(0, 3, 11));
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  InsertIndex(doc, u"INDEX");
+  EXPECT_EQ(doc.TextOf(ftIndex), "médecin, 1|");
 }
 
 TEST(Index, TheLongestEntryTakesThePlace) {
