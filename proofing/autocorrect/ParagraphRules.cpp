@@ -184,13 +184,22 @@ TFinding FindTypedList(TRuleSite& site) {
                      }};
 }
 
-TFinding FindRepeatedBullet(TRuleSite& site) {
-  const TPar& par = *site.Doc.Pars[site.Par];
+// "A. Martin" may be the name in the item "A.".
+TFinding FindRepeatedLabel(TRuleSite& site) {
+  TPar& par = *site.Doc.Pars[site.Par];
   const TAutoList* list = par.GetList();
-  if (!list || site.Offset != 2 || !IsGap(site.At(1)) || !DashChars.Contains(site.At(0))) return {};
-  const std::u16string& bullet = list->Levels[list->SingleLevel ? 0 : par.Format[ppListLevel]].NumberText;
-  if (bullet.size() != 1 || !DashChars.Contains(bullet[0])) return {};
-  return TCorrection{0, 2, [&doc = site.Doc, par = site.Par] { doc.DeleteText(MakeParFragment(par, 0, 2)); }};
+  if (!list || site.Offset < 2 || !IsGap(site.At(site.Offset - 1))) return {};
+  const std::u16string typed(TWordBounds{0, site.Offset - 1}.In(site.Text));
+  const TListLevel& level = list->Level(par.Format[ppListLevel]);
+  const bool dashes = level.NumberText.size() == 1 && DashChars.Contains(level.NumberText[0]);
+  const bool repeats =
+      IsBulletStyle(level.NumberStyle)
+          ? typed.size() == 1 && (dashes ? DashChars.Contains(typed[0]) : typed == u"*" || typed == u"•")
+          : !ParseTypedListNumber(typed).Proposals.empty() && !IsUpperCaseCharW(typed[0]) &&
+                par.GetListNumberText() == typed + u' ';
+  if (!repeats) return {};
+  return TCorrection{0, site.Offset,
+                     [&doc = site.Doc, range = MakeParFragment(site.Par, 0, site.Offset)] { doc.DeleteText(range); }};
 }
 
 TFinding FindTypedTable(TRuleSite& site) {

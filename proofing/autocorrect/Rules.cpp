@@ -34,7 +34,7 @@ constexpr struct TRuleInfo {
     {arLanguage3, 0, nullptr},  // an option of the spell checker
     {arTable, acTables, FindTypedTable},
     {arRule, acRules, FindTypedRule, "Remplacer 3 tirets par une ligne horizontale"},
-    {arRepeatedBullet, acLists, FindRepeatedBullet},
+    {arRepeatedLabel, acLists, FindRepeatedLabel},
 };
 static_assert([] {
   for (int i = 0; i < RuleCount; i++) {

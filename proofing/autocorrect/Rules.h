@@ -28,7 +28,7 @@ enum TRule : int {
   arLanguage3,
   arTable,
   arRule,
-  arRepeatedBullet,
+  arRepeatedLabel,
   RuleCount
 };
 
@@ -108,4 +108,4 @@ TFinding FindBreakableSpace(TRuleSite& site);
 TFinding FindTypedList(TRuleSite& site);
 TFinding FindTypedTable(TRuleSite& site);
 TFinding FindTypedRule(TRuleSite& site);
-TFinding FindRepeatedBullet(TRuleSite& site);  // a dash typed in a list that has them
+TFinding FindRepeatedLabel(TRuleSite& site);  // a bullet or number that the item has already

@@ -30,7 +30,7 @@ std::vector<TRule> RulesAfter(char16_t typed) {
     rules.push_back(arAddress);
   rules.insert(rules.end(), {arLanguage1, arLanguage2, arSentenceCapital});
   if (typed == u'\r') rules.insert(rules.end(), {arList, arTable, arRule});
-  if (typed == u' ' || typed == u'\t') rules.push_back(arRepeatedBullet);
+  if (typed == u' ' || typed == u'\t') rules.push_back(arRepeatedLabel);
   return rules;
 }
 
