@@ -184,19 +184,19 @@ TFinding FindTypedList(TRuleSite& site) {
                      }};
 }
 
-// "A. Martin" may be the name in the item "A.".
+// Any plain bullet stands for the one that the item has. Numbers must be the same, and "A. Martin" may be a name.
 TFinding FindRepeatedLabel(TRuleSite& site) {
   TPar& par = *site.Doc.Pars[site.Par];
   const TAutoList* list = par.GetList();
   if (!list || site.Offset < 2 || !IsGap(site.At(site.Offset - 1))) return {};
   const std::u16string typed(TWordBounds{0, site.Offset - 1}.In(site.Text));
   const TListLevel& level = list->Level(par.Format[ppListLevel]);
-  const bool dashes = level.NumberText.size() == 1 && DashChars.Contains(level.NumberText[0]);
-  const bool repeats =
-      IsBulletStyle(level.NumberStyle)
-          ? typed.size() == 1 && (dashes ? DashChars.Contains(typed[0]) : typed == u"*" || typed == u"•")
-          : !ParseTypedListNumber(typed).Proposals.empty() && !IsUpperCaseCharW(typed[0]) &&
-                par.GetListNumberText() == typed + u' ';
+  const auto isDash = [](std::u16string_view text) { return text.size() == 1 && DashChars.Contains(text[0]); };
+  const bool repeats = IsBulletStyle(level.NumberStyle)
+                           ? typed == u"-" || typed == u"–" || typed == u"*" || typed == u"•" ||
+                                 (isDash(typed) && isDash(level.NumberText))
+                           : !ParseTypedListNumber(typed).Proposals.empty() && !IsUpperCaseCharW(typed[0]) &&
+                                 par.GetListNumberText() == typed + u' ';
   if (!repeats) return {};
   return TCorrection{0, site.Offset,
                      [&doc = site.Doc, range = MakeParFragment(site.Par, 0, site.Offset)] { doc.DeleteText(range); }};
