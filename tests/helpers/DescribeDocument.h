@@ -175,6 +175,9 @@ class TDescriber {
       } else if (item.IsTag(tkRowEnd)) {
         DescribeRow(*TTableRow::FromHandle(item.Value));
       } else {
+        // Whether the mark of a list item is raised shows nowhere, and other programs would raise the number with it.
+        if (par.GetList() && (item.PlainText() == scParEnd || item.PlainText() == scCellEnd))
+          format[cpVertPos] = vpBaseline;
         if (item.PlainText() != scSectionBreak) show();
         Add("<" + std::to_string(item.PlainText()) + ">");
       }
