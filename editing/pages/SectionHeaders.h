@@ -22,3 +22,6 @@ struct THeaderLook {
   bool operator==(const THeaderLook& other) const;
 };
 THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header);  // null: like an empty one
+
+// Pages, columns and headers: the text of one section could as well stand in the other.
+bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b);

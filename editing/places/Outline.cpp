@@ -9,7 +9,9 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
@@ -188,8 +190,10 @@ void TOutline::MoveBefore(int index) {
     Host().ShowMessageBox(refusal, bkInformation, bbOk);
     return;
   }
+  const bool endsPart =
+      index >= 0 && std::ranges::any_of(GetChosen(), [&](int i) { return At(i).Level > At(index).Level; });
   const auto work = [&] {
-    if (doc_.Sections.size() > 1)
+    if (doc_.Sections.size() > 1 || endsPart)
       MoveOneByOne(blocks, target);
     else
       doc_.MoveParBlocks(blocks, target);
@@ -197,16 +201,18 @@ void TOutline::MoveBefore(int index) {
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
 }
 
-// So that each section among them stays one. Chapters of one section that stand together go together, and those that
-// are in front of the place already stay. Paragraphs come and go meanwhile: the headings tell where everything is.
+// So that each section among them stays one. Chapters of one section that stand together go together, also with wide
+// pages among them, and those that are in front of the place already stay. Paragraphs come and go meanwhile: the
+// headings tell where everything is.
 void TOutline::MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int target) {
   const auto headingAt = [&](int par) {
     return static_cast<int>(std::ranges::lower_bound(headings_, par, {}, &THeading::Par) - headings_.begin());
   };
   std::vector<std::pair<int, int>> units;  // of headings: the first one, and the next behind
   for (const auto& [first, last] : blocks) {
-    const bool goesOn =
-        !units.empty() && units.back().second == headingAt(first) && !doc_.Pars[first - 1]->GetSectionBreak();
+    const TSection* before = first > 0 ? doc_.Pars[first - 1]->GetSectionBreak() : nullptr;
+    const bool goesOn = !units.empty() && units.back().second == headingAt(first) &&
+                        !(before && LookAlike(doc_, *before, *doc_.GetSection(first)));
     if (!goesOn) units.emplace_back(headingAt(first), 0);
     units.back().second = headingAt(last + 1);
   }
@@ -230,7 +236,11 @@ void TOutline::MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int 
       return *at < Count() ? std::min(end, now[static_cast<size_t>(at - order.begin())].Par) : end;
     };
     const auto from = find(first), to = from + (next - first), before = find(first < place ? place : behind);
-    doc_.MoveParBlocks({{parOf(from), parOf(to) - 1}}, parOf(before));
+    const bool endsPart = *before < Count() && std::ranges::all_of(headings_.begin() + first, headings_.begin() + next,
+                                                                   [&](const THeading& heading) {
+                                                                     return heading.Level > At(*before).Level;
+                                                                   });
+    MoveKeepingPages(doc_, {parOf(from), parOf(to) - 1}, parOf(before), endsPart);
     if (before < from)
       std::rotate(before, from, to);
     else

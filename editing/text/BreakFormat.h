@@ -3,6 +3,7 @@
 #include "foundation/managers/Formats.h"
 
 class TDocEditing;
+class TPar;
 
 // A paragraph that holds nothing but a section or page break is no item and no heading, and needs neither a page of its
 // own nor a frame.
@@ -15,3 +16,8 @@ inline void MakeBreakAlone(TParFormat& format) {
 // What ends a paragraph: a tag of its content.
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);
 void GiveBreak(TDocEditing& doc, int from, int to);  // the section then ends with another paragraph
+
+bool IsPageBreak(const TPar& par);  // a page or column break alone
+void InsertEmptyPar(TDocEditing& doc, int par);
+// The mark of a paragraph gets one of its own, behind it, with as many characters from in front of it.
+void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);

@@ -353,7 +353,10 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
-  if (text == u"\r") Caret = SkipHiddenText(*this, Caret);
+  if (const TDocPos behind = SkipHiddenText(*this, Caret); text == u"\r" && behind != Caret) {
+    Caret = behind;
+    UpdateCaretCharFormat(*this);  // what is written there looks like that text, not like the heading
+  }
   if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks)) {
     const TFlagScope keep(*this, {sfKeepFieldOnReplace});
     return ReplaceText(blanks, text, flags);

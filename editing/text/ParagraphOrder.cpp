@@ -12,6 +12,7 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/MoveKeepingPages.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -22,6 +23,19 @@
 #include "foundation/text/Tables.h"
 #include "foundation/text/Texts.h"
 #include "platform/Nls.h"
+
+void PartEndMark(TDocEditing& doc, int par, int32_t before) {
+  const TDocPos mark{par, doc.GetParLength(par) - 1 - before};
+  doc.UpdateInsertFormat(mark);
+  doc.InsertText(u"\r", mark);
+  TParFormat format = doc.Pars[par + 1]->Format;
+  MakeBreakAlone(format);
+  doc.SetParFormat(par + 1, format);
+}
+
+bool IsPageBreak(const TPar& par) {
+  return par.HoldsBreak(false) && par.EndsWithMark(scParEnd) && par.OnlyBreaksBefore(par.Length() - 1);
+}
 
 namespace {
 
@@ -112,21 +126,6 @@ bool RunsOn(TDocEditing& doc, int par) {
 // These paragraphs end a section that others begin.
 bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
   return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
-}
-
-// The mark of a paragraph gets one of its own, behind it.
-void PartEndMark(TDocEditing& doc, int par) {
-  const TDocPos mark{par, doc.GetParLength(par) - 1};
-  doc.UpdateInsertFormat(mark);
-  doc.InsertText(u"\r", mark);
-  TParFormat format = doc.Pars[par + 1]->Format;
-  MakeBreakAlone(format);
-  doc.SetParFormat(par + 1, format);
-}
-
-// A page or column break alone.
-bool IsPageBreak(const TPar& par) {
-  return par.HoldsBreak(false) && par.EndsWithMark(scParEnd) && par.OnlyBreaksBefore(par.Length() - 1);
 }
 
 void ExchangeBreaks(TDocEditing& doc, int sectionBreak, int pageBreak) {
@@ -435,8 +434,7 @@ TCompoundFragment TDocEditing::GetMoveRange() {
   return ranges;
 }
 
-// Pages, columns and headers: the text of one could as well stand in the other.
-static bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
+bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
   TSectionSettings settings = a;
   settings.Format.BreakKind = b.Format.BreakKind;
   settings.PageNumberStart = b.PageNumberStart;
@@ -486,7 +484,8 @@ void TDocEditing::MoveParagraphs(bool up) {
   if (up ? first == 0 : last == end) return;
   if (EndSectionOfOthers(*this, first, last) && last > first && GetParLength(last) == 1) last--;  // a break alone stays
   const bool whole = GetSection(first)->FirstPar == first && GetSection(last)->LastPar == last;
-  if (whole || (EndSectionOfOthers(*this, first, last) && IsInTable(first - 1))) {
+  const bool partly = !whole && GetSection(first) != GetSection(last);
+  if (whole || partly || (EndSectionOfOthers(*this, first, last) && IsInTable(first - 1))) {
     std::pair moved(first, last), passed = FindPassedBySections(*this, first, last, up);
     int place = up ? passed.first : passed.second + 1 - (last - first + 1);
     if (whole && BreakGoesAlong(*this, moved, passed, up)) {
@@ -494,7 +493,7 @@ void TDocEditing::MoveParagraphs(bool up) {
       Rearrange({up ? moved : passed, up ? passed : moved});
       place += up ? first - moved.first : 0;
     } else {
-      MoveParBlocks({moved}, up ? passed.first : passed.second + 1);
+      MoveKeepingPages(*this, moved, up ? passed.first : passed.second + 1);
       place = GetPostActions().Caret.Par;
     }
     GetPostActions().Caret = {Caret.Par - first + place, Caret.Offset};
@@ -549,7 +548,7 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
 }
 
-static void InsertEmptyPar(TDocEditing& doc, int par) {
+void InsertEmptyPar(TDocEditing& doc, int par) {
   TParList pars;
   pars.Add(std::make_unique<TPar>(doc))->Content.AddTag(tkChar, scParEnd);
   doc.ReplacePars(par, 0, std::move(pars), stMainText);
@@ -614,7 +613,7 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
     next = last + 1;
   }
   passOver(to + 1);
-  if (IsPageBreak(*Pars[moved[0].first])) place++;
+  if (moved[0].first != blocks[0].first && IsPageBreak(*Pars[moved[0].first])) place++;  // which comes in front of them
   order.insert(order.end(), moved.begin(), moved.end());
   order.insert(order.end(), behind.begin(), behind.end());
 

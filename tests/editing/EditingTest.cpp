@@ -484,7 +484,12 @@ TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
 
 TEST(Paragraphs, BeginBehindWhatTheHeadingInFrontOfThemHides) {
   TTestDoc doc;
-  TDocBuilder(doc).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"x").Par(u"U", {{ppOutlineLevel, 0}});
+  TDocBuilder(doc)
+      .Format({{cpBold, 1}})
+      .Par(u"T", {{ppOutlineLevel, 0}})
+      .Format({{cpBold, 0}})
+      .Par(u"x")
+      .Par(u"U", {{ppOutlineLevel, 0}});
   const TPictureWindow window(doc, 200, 150);
   doc.ToggleCollapse(0);
   doc.SetCaretAt(0, 1);
@@ -492,6 +497,9 @@ TEST(Paragraphs, BeginBehindWhatTheHeadingInFrontOfThemHides) {
   doc.Do.TypeText(u"y");
   EXPECT_EQ(Text(doc), u"T|x|y|U|");
   EXPECT_TRUE(doc.Pars[2]->IsPlaced());
+  for (const int par : {1, 2}) {
+    for (const int32_t at : {1, 2}) EXPECT_EQ(doc.Pars[par]->GetPlainFormat(at)[cpBold], 0) << "the text's look";
+  }
 }
 
 TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {

@@ -3,8 +3,12 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <map>
+
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "foundation/text/Encoding.h"
 #include "tests/helpers/Answers.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -12,8 +16,8 @@ namespace {
 
 class HeadingsTest : public testing::Test {
  protected:
-  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, "P" a page break, any other
-  // letter body text.
+  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, "P" a page break, "B" one
+  // behind this letter, any other letter body text.
   void Write(std::u16string_view pars) {
     TDocBuilder builder(Doc);
     for (const char16_t& c : pars) {
@@ -23,6 +27,8 @@ class HeadingsTest : public testing::Test {
         builder.SectionBreak(sbNextPage, c == u'S' ? u"S" : u"");
       else if (c == u'P')
         builder.Special(scPageBreak).Par();
+      else if (c == u'B')
+        builder.Text(u"B").Special(scPageBreak).Par();
       else
         builder.Par({&c, 1}, {{ppOutlineLevel, c <= u'9' ? c - u'1' : BodyText}});
     }
@@ -137,6 +143,20 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                              {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d|1a1b"},
                          }));
 
+// In front of a heading of a higher level is also in front of the break with which it begins.
+INSTANTIATE_TEST_SUITE_P(AtTheEndOfAPart, HeadingsAndBreaks,
+                         testing::ValuesIn<TMoveCase>({
+                             {u"1a2bS1c2d2e", {3}, 2, u"1a2bS2d|1c2e"},
+                             {u"1a2b_1c2d2e", {3}, 2, u"1a2b2d_|1c2e"},
+                             {u"1a2bP1c2d2e", {3}, 2, u"1a2b2dP1c2e"},
+                             {u"1a2b2cS1d2e", {1}, 3, u"1a2cS2b|1d2e"},
+                             {u"1a2bP1c2d2e", {1, 4}, 2, u"1a2b2eP1c2d"},
+                             {u"1a2bS1c2d2e", {3, 4}, 2, u"1a2bS2d2e|1c"},
+                             {u"1a2T_1c2T1d", {3}, 2, u"1a2T2T_|1c1d"},
+                             {u"1a2B1c2d2e", {3}, 2, u"1a2B2dP1c2e"},
+                             {u"1a2b_1c2dSe2f", {3}, 2, u"1a2b2dS|e|1c2f"},
+                         }));
+
 struct TKeyCase {
   std::u16string_view Before;
   int First, Last;  // the paragraphs that are selected
@@ -204,6 +224,69 @@ TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
     EXPECT_EQ(Doc.Sections.size(), 3u);
   }
 }
+
+// Wide pages begin and end in the middle of chapters.
+class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {
+ protected:
+  using TPages = std::map<char16_t, bool>;
+  TPages FindPages(int first, int last) {  // by the letters of the text: which are wide
+    TPages pages;
+    for (int par = first; par <= last; par++) {
+      const char16_t c = Doc.Pars[par]->GetChar(0);
+      if (c >= u'a' && c <= u'z') pages[c] = Doc.GetPageSetupSection(par)->PageSetup.Landscape;
+    }
+    return pages;
+  }
+  // What has no break in it is text for the pages of its new place. All other text keeps its own.
+  void Check(int first, int last, const std::function<void()>& move) {
+    const std::u16string before = Sections();
+    TPages pages = FindPages(0, Doc.GetStoryEnd(stMainText));
+    if (Doc.GetSection(first) == Doc.GetSection(last)) {
+      for (const auto& [c, wide] : FindPages(first, last)) pages.erase(c);
+    }
+    move();
+    const TPages after = FindPages(0, Doc.GetStoryEnd(stMainText));
+    for (const auto& [c, wide] : pages) EXPECT_EQ(after.at(c), wide) << char(c) << " in " << WideToUtf8(Sections());
+    if (Doc.CanUndo()) Doc.Undo();
+    EXPECT_EQ(Sections(), before);
+  }
+  void SetUp() override {
+    Write(GetParam());
+    Doc.Sections[1]->PageSetup.Landscape = 1;
+  }
+};
+
+TEST_P(MovesAndPages, AllTextKeepsItsPagesWhereverAChapterGoes) {
+  const int count = static_cast<int>(ListHeadings(Doc).size());
+  for (int chapter = 0; chapter < count; chapter++) {
+    for (int place = -1; place < count; place++) {
+      for (const bool folded : {false, true}) {
+        TOutline outline = Choose({chapter});
+        outline.SetFolded(chapter, folded);
+        const TFragment range = outline.GetRanges(true)[0];
+        Check(range.Start.Par, range.End.Par, [&] { outline.MoveBefore(place); });
+        outline.SetFolded(chapter, false);
+      }
+    }
+  }
+}
+
+TEST_P(MovesAndPages, AllTextKeepsItsPagesWhateverIsMovedByKeys) {
+  for (int first = 0, end = Doc.GetStoryEnd(stMainText); first <= end; first++) {
+    for (int last = first; last <= end; last++) {
+      const bool isBreak = first == last && Doc.Pars[first]->GetSectionBreak();
+      if (isBreak || Doc.IsInTable(first) || Doc.IsInTable(last)) continue;
+      for (const bool up : {false, true}) {
+        Doc.SelectRanges(TFragment{{first, 0}, Doc.GetParEndPos(last)});
+        Check(first, last, [&] { Doc.Do.MoveParagraphs(up); });
+      }
+    }
+  }
+}
+INSTANTIATE_TEST_SUITE_P(, MovesAndPages,
+                         testing::Values(u"1a1b1ScwSd1e", u"1a1b_cS2wd1e", u"1abSc1wSd1e1f", u"1aPbSwTS1c1d",
+                                         u"1aTSw1bTSc1Td1e", u"1aT1bSwS1cT1d", u"1a1b_1wSc1d", u"1aS2bScSd2e1f2g",
+                                         u"1aSPbScd", u"1a1b1c_2wSd2e1f"));
 
 TEST_F(HeadingsTest, WithOneLevelShownTheNextChapterIsSpared) {
   Write(u"1a2b1c");

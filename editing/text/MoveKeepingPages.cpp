@@ -1,0 +1,125 @@
+#include "editing/text/MoveKeepingPages.h"
+
+#include <algorithm>
+#include <set>
+
+#include "editing/DocEditing.h"
+#include "editing/pages/SectionHeaders.h"
+#include "editing/text/BreakFormat.h"
+
+namespace {
+
+bool IsBreakAlone(TDocEditing& doc, int par) {
+  return IsPageBreak(*doc.Pars[par]) || (doc.GetParLength(par) == 1 && doc.Pars[par]->GetSectionBreak());
+}
+
+bool EndsWithPageBreak(TDocEditing& doc, int par) {
+  const int32_t last = doc.GetParLength(par) - 2;
+  return last >= 0 && doc.Pars[par]->GetChar(last) == scPageBreak;
+}
+
+// It begins a page or section because somebody wanted so, not because its pages differ from those in front.
+bool BeginsPage(TDocEditing& doc, int par) {
+  if (par == 0 || par > doc.GetStoryEnd(stMainText)) return false;
+  const TSection* before = doc.Pars[par - 1]->GetSectionBreak();
+  return before ? LookAlike(doc, *before, *doc.GetSection(par)) : IsPageBreak(*doc.Pars[par - 1]);
+}
+
+void RemoveEmptyPar(TDocEditing& doc, int par) { doc.DeleteText(MakeFragment(par, 0, par + 1, 0)); }
+
+// Where text comes to stand behind other text.
+struct TSeam {
+  const TSection* Ended;  // in front of it
+  bool BeginsPage;
+  bool Emptied = false;  // the paragraph in front holds nothing else: it was a break, or has come behind a table
+};
+
+bool IsEmptiedByBreak(TDocEditing& doc, int par) { return doc.IsInTable(par) || IsBreakAlone(doc, par); }
+
+// The section ends with this paragraph, or with an empty one behind a table. Says how many have come.
+int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
+  seam.Emptied = IsEmptiedByBreak(doc, par);
+  const int added = doc.IsInTable(par);
+  if (added) InsertEmptyPar(doc, ++par);
+  if (IsPageBreak(*doc.Pars[par])) doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
+  TSection* section = doc.NewSectionBefore(par, kind);
+  ReplaceEndMark(doc, par, tkSectionBreak, section->Handle());
+  seam.Ended = section;
+  return added;
+}
+
+// What lies in parts of sections becomes sections of its own for the way. Those that look like the text round their new
+// place join it.
+void MoveWithSections(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart) {
+  auto& [first, last] = pars;
+  const int end = doc.GetStoryEnd(stMainText);
+  const bool began = BeginsPage(doc, first);
+  TSeam front{nullptr, began || (!endsPart && BeginsPage(doc, before)),
+              before > 0 && IsEmptiedByBreak(doc, before - 1)};
+  TSeam behind{nullptr, BeginsPage(doc, before)};
+  TSeam left{nullptr, began || BeginsPage(doc, last + 1)};
+  if (first > 0) {
+    left.Ended = doc.Pars[first - 1]->GetSectionBreak();
+    left.Emptied = IsEmptiedByBreak(doc, first - 1);
+  }
+  TBreakKind kind = sbContinuous;
+  for (int par = first; par < last; par++) {
+    const TSection* ended = doc.Pars[par]->GetSectionBreak();
+    if (ended && ended->Format.BreakKind != sbContinuous) kind = sbNextPage;
+  }
+  std::set<const TSection*> known;
+  for (const auto& section : doc.Sections) known.insert(section.get());
+  if (last < end && !doc.Pars[last]->GetSectionBreak()) {
+    const int added = EndSection(doc, last, kind, behind);
+    before += before > last ? added : 0;
+    last += added;
+  }
+  if (doc.GetSection(first)->FirstPar < first) {
+    const int added = EndSection(doc, first - 1, kind, left);
+    before += before >= first ? added : 0;
+    first += added;
+    last += added;
+  }
+  doc.MoveParBlocks({pars}, before);
+
+  int place = doc.GetPostActions().Caret.Par;
+  doc.UpdateSectionRanges();
+  for (size_t i = doc.Sections.size() - 1; i-- > 0;) {
+    TSection &section = *doc.Sections[i], &next = *doc.Sections[i + 1];
+    const int par = section.LastPar;
+    const bool inFront = par + 1 == place;
+    if (known.contains(&section) && !inFront && &section != left.Ended) continue;
+    const TSeam& seam = inFront ? front : &section == left.Ended ? left : behind;
+    if (seam.BeginsPage || next.PageNumberStart >= 0 || !LookAlike(doc, section, next)) continue;
+    doc.JoinSections(next, section);
+    if (!seam.Emptied || doc.GetParLength(par) > 1 || (doc.IsInTable(par - 1) && doc.IsInTable(par + 1))) continue;
+    RemoveEmptyPar(doc, par);
+    place -= par < place;
+  }
+  doc.GetPostActions().Caret = {place, 0};
+}
+
+}  // namespace
+
+void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart) {
+  const auto [first, last] = pars;
+  if (before >= first && before <= last + 1) return;
+  const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
+  const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
+  if (&firstSection != &lastSection && !whole) return MoveWithSections(doc, pars, before, endsPart);
+  if (!endsPart || whole) return doc.MoveParBlocks({pars}, before);
+
+  while (before > 0 && IsBreakAlone(doc, before - 1)) before--;
+  const TSection* ended = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
+  if (ended || (before > 0 && EndsWithPageBreak(doc, before - 1))) {
+    PartEndMark(doc, before - 1, ended ? 0 : 1);
+    if (first >= before) pars = {first + 1, last + 1};
+  }
+  doc.MoveParBlocks({pars}, before);
+  if (!ended) return;
+  doc.UpdateSectionRanges();  // the last paragraph takes the section's break, where it can
+  const int mark = ended->LastPar;
+  if (doc.GetParLength(mark) > 1 || doc.IsInTable(mark - 1) || !doc.Pars[mark - 1]->EndsWithMark(scParEnd)) return;
+  GiveBreak(doc, mark, mark - 1);
+  RemoveEmptyPar(doc, mark);
+}

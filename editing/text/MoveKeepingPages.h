@@ -1,0 +1,10 @@
+// Paragraphs go to another place, and all text keeps its pages: theirs, and that which stays.
+#pragma once
+
+#include <utility>
+
+class TDocEditing;
+
+// In front of another paragraph. With `endsPart` they end the part of the text in front of it, as the last section of a
+// chapter does: the break with which that paragraph begins comes behind them. The caret goes to their beginning.
+void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart = false);
