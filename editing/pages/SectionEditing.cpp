@@ -10,6 +10,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/places/CollapsedText.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
@@ -368,7 +369,7 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
       if (doc_.HasSelection()) doc_.ReplaceText(doc_.Selection[0], {});
       doc_.Selection.Reset();
     }
-    doc_.InsertSectionBreak(kind, doc_.HasSelection() ? doc_.Selection[0].Start : doc_.Caret);
+    doc_.InsertSectionBreak(kind, doc_.HasSelection() ? doc_.Selection[0].Start : SkipHiddenText(doc_, doc_.Caret));
   });
 }
 

@@ -211,6 +211,7 @@ TShownHeaders GetShownHeaders(TDocEditing& doc) {
 
 void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
   doc.UpdateSectionRanges();
+  std::map<const TField*, const TField*> copies;  // whose they are: later sections can show them too
   for (const auto& section : doc.Sections) {
     const auto shown = before.find(section.get());
     if (shown == before.end() || section->LastPar < section->FirstPar) continue;
@@ -218,9 +219,12 @@ void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
     TParList pars;
     for (size_t slot = 0; slot < headers.size(); slot++) {
       const TField* wanted = shown->second[slot];
-      if (headers[slot] || FindShownHeader(doc, section.get(), slot) == wanted) continue;
+      const TField* now = FindShownHeader(doc, section.get(), slot);
+      const auto copy = copies.find(now);
+      if (headers[slot] || now == wanted || (copy != copies.end() && copy->second == wanted)) continue;
       if (!wanted) doc.EnsureHeaderFooterStyles();
       headers[slot] = doc.NewField(fkHeaderFooter);
+      copies[headers[slot]] = wanted;
       pars.InsertList(pars.Count(), wanted ? THeaderCopier(doc).Copy(*wanted, *headers[slot])
                                            : EmptyHeader(doc, *headers[slot], slot));
     }
@@ -251,6 +255,16 @@ THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header) {
     }
   }
   return look;
+}
+
+bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
+  TSectionSettings settings = a;
+  settings.Format.BreakKind = b.Format.BreakKind;
+  settings.PageNumberStart = b.PageNumberStart;
+  if (settings != b) return false;
+  return std::ranges::equal(ShownHeaders(doc, a), ShownHeaders(doc, b), [&](const TField* one, const TField* other) {
+    return one == other || GetHeaderLook(doc, one) == GetHeaderLook(doc, other);
+  });
 }
 
 // --- Page numbers

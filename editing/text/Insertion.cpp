@@ -353,7 +353,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
-  if (const TDocPos behind = SkipHiddenText(*this, Caret); text == u"\r" && behind != Caret) {
+  if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
     Caret = behind;
     UpdateCaretCharFormat(*this);  // what is written there looks like that text, not like the heading
   }

@@ -434,14 +434,6 @@ TCompoundFragment TDocEditing::GetMoveRange() {
   return ranges;
 }
 
-bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
-  TSectionSettings settings = a;
-  settings.Format.BreakKind = b.Format.BreakKind;
-  settings.PageNumberStart = b.PageNumberStart;
-  TShownHeaders headers = GetShownHeaders(doc);
-  return settings == b && headers[&a] == headers[&b];
-}
-
 // What whole sections change places with: a paragraph, a table, or a heading with its hidden text, and the break
 // between.
 static std::pair<int, int> FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {

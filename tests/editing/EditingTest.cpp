@@ -1,6 +1,8 @@
 // Text typed, deleted and formatted, and all of it undone to the last tag.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
 #include "editing/text/InsertCharacter.h"
@@ -483,22 +485,31 @@ TEST(Paragraphs, ComeOutFromUnderAHeadingWhoseLevelTheyTake) {
 }
 
 TEST(Paragraphs, BeginBehindWhatTheHeadingInFrontOfThemHides) {
-  TTestDoc doc;
-  TDocBuilder(doc)
-      .Format({{cpBold, 1}})
-      .Par(u"T", {{ppOutlineLevel, 0}})
-      .Format({{cpBold, 0}})
-      .Par(u"x")
-      .Par(u"U", {{ppOutlineLevel, 0}});
-  const TPictureWindow window(doc, 200, 150);
-  doc.ToggleCollapse(0);
-  doc.SetCaretAt(0, 1);
-  doc.Do.TypeText(u"\r");
-  doc.Do.TypeText(u"y");
-  EXPECT_EQ(Text(doc), u"T|x|y|U|");
-  EXPECT_TRUE(doc.Pars[2]->IsPlaced());
-  for (const int par : {1, 2}) {
-    for (const int32_t at : {1, 2}) EXPECT_EQ(doc.Pars[par]->GetPlainFormat(at)[cpBold], 0) << "the text's look";
+  const std::pair<std::function<void(TTestDoc&)>, std::u16string_view> cases[] = {
+      {[](TTestDoc& doc) { doc.Do.TypeText(u"\r"); }, u"T|x|y|U|"},
+      {[](TTestDoc& doc) { doc.Do.TypeText(u"\r\f\r"); }, u"T|x|\x8|y|U|"},
+      {[](TTestDoc& doc) { doc.Do.InsertSectionBreak(sbNextPage); }, u"T|x\3y|U|"},
+      {[](TTestDoc& doc) { doc.Do.InsertTable(1, 1); }, u"T|x|y\4\5|U|"},
+  };
+  for (const auto& [insert, text] : cases) {
+    TTestDoc doc;
+    TDocBuilder(doc)
+        .Format({{cpBold, 1}})
+        .Par(u"T", {{ppOutlineLevel, 0}})
+        .Format({{cpBold, 0}})
+        .Par(u"x")
+        .Par(u"U", {{ppOutlineLevel, 0}});
+    const TPictureWindow window(doc, 200, 150);
+    doc.ToggleCollapse(0);
+    doc.SetCaretAt(0, 1);
+    insert(doc);
+    doc.Do.TypeText(u"y");
+    EXPECT_EQ(Text(doc), text);
+    for (int par = 1; doc.Pars[par]->GetChar(0) != u'U'; par++) {
+      EXPECT_TRUE(doc.Pars[par]->IsPlaced() || doc.IsRowEnd(par));
+      for (int32_t at = 1; at <= doc.GetParLength(par); at++)
+        EXPECT_EQ(doc.Pars[par]->GetPlainFormat(at)[cpBold], 0) << "it looks like the text, not like the heading";
+    }
   }
 }
 

@@ -204,6 +204,19 @@ TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
   EXPECT_FALSE(Doc.GetSection(3)->HeaderFooters[hsHeader]);
 }
 
+TEST_F(HeadingsTest, AHeaderOfAllPagesStaysOne) {
+  Write(u"1a1b1cSwSd1e");
+  TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
+  std::swap(Doc.Sections[0]->HeaderFooters, Doc.Sections[2]->HeaderFooters);
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  for (const auto& [place, text] : {std::pair(0, u"1cS|wS|d1a1b1e"), {1, u"1a1cS|wS|d1b1e"}, {-1, u"1a1b1e1cS|wS|d"}}) {
+    Choose({2}).MoveBefore(place);
+    EXPECT_EQ(Sections(), text);
+    EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], 1);
+    Doc.Undo();
+  }
+}
+
 TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
   Write(u"1aS1bS1c1d1e");
   Doc.Sections[1]->Format.ColumnCount = 2;
