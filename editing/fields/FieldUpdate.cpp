@@ -11,6 +11,7 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/ExpandedHeadings.h"
+#include "editing/generated/GeneratedText.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
 
@@ -97,9 +98,13 @@ std::vector<TField*> CollectUpdatable(TDocEditing& doc, const TCompoundFragment&
   return fields;
 }
 
+// Page numbers that the margin has left behind return to it.
 void Update(TDocEditing& doc, const TFragment& range) {
   const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
-  doc.Do.UpdateFields(range);
+  doc.Do.Run(daUpdateFields, [&] {
+    FitRightTabs(doc);
+    UpdateResults(doc, CollectUpdatable(doc, range, -1), fuAutomatic);
+  });
 }
 
 }  // namespace
@@ -190,6 +195,7 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
     for (TField* field : fields) {
       if (type >= 0) ReleaseResult(doc, *field);
     }
+    FitRightTabs(doc);
     UpdateResults(doc, fields, fuRequested);
   });
 }

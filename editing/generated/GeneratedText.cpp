@@ -129,44 +129,57 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
   change.Changed(index);
 }
 
-// One beyond the margin counts as one at the margin, so that nothing has to be done for narrower columns.
-void WidenRightTabs(TDocEditing& doc, const TSection& section, int32_t before) {
-  constexpr int32_t Gap = 20;  // other programs leave so much to the margin
-  const int32_t now = section.GetColumnExtent(0).Width;
-  if (now <= before) return;
-  const auto widen = [&](int32_t table) {
-    TTabTable tabs = TabManager->GetTable(table);
-    const int last = tabs.Count() - 1;
-    if (last < 0 || tabs[last].Kind != tkRight || tabs[last].Position < before - Gap || tabs[last].Position >= now)
-      return table;
-    const TTabStop stop = tabs[last];
-    tabs.DeleteStopAt(stop.Position);
-    tabs.AddStop(now, tkRight, stop.Leader);
-    return TabManager->AddTable(tabs);
-  };
+TEntryWidths GetEntryWidths(TDocEditing& doc) {
   doc.UpdateSectionRanges();
-  std::vector<int> pars;
-  const TFragment text{{section.FirstPar, 0}, doc.GetParEndPos(section.LastPar)};
-  for (const TField* field : doc.CollectFields(text, fkField)) {
+  TEntryWidths widths;
+  for (const TField* field : doc.CollectFields(doc.GetMainTextRange(), fkField)) {
     if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
     const TFragment range = doc.GetFieldRange(*field);
-    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) pars.push_back(par);
+    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+      const int32_t beyond = std::max(0, -doc.Pars[par]->Format[ppRightIndent]);
+      widths[par] = GetRightTabPosition(doc, par, doc.GetSection(par)->Format) + beyond;
+    }
   }
-  if (pars.empty()) return;
+  return widths;
+}
+
+void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
+  struct TWidths {
+    int32_t Now, Before;
+  };
+  const auto fit = [](int32_t table, const TWidths& widths) {
+    constexpr int32_t Gap = 20;  // other programs leave so much to the margin
+    const TTabTable& tabs = TabManager->GetTable(table);
+    const int last = tabs.Count() - 1;
+    if (last < 0 || tabs[last].Kind != tkRight || tabs[last].Position == widths.Now) return table;
+    if (tabs[last].Position < (widths.Before < widths.Now ? widths.Before - Gap : widths.Now)) return table;
+    TTabTable fitted;
+    for (int i = 0; i < last && tabs[i].Position < widths.Now; i++) fitted.AddStop(tabs[i]);
+    fitted.AddStop(widths.Now, tkRight, tabs[last].Leader);
+    return TabManager->AddTable(fitted);
+  };
+
+  // A style suits the narrowest of its paragraphs; the others get stops of their own.
+  std::map<int, TWidths> pars, styles;
+  for (const auto& [par, width] : GetEntryWidths(doc)) {
+    const auto old = before.find(par);
+    const TWidths widths = pars[par] = {width, old == before.end() ? width : old->second};
+    TWidths& least = styles.try_emplace(doc.Pars[par]->Format[ppStyle], widths).first->second;
+    least = {std::min(least.Now, widths.Now), std::min(least.Before, widths.Before)};
+  }
   TStyleChange change(doc.Styles);
-  for (const int par : pars) {
-    const int style = doc.Pars[par]->Format[ppStyle];
+  for (const auto& [style, widths] : styles) {
     TParFormat& format = change.Styles[style]->ParFormat;
-    const int32_t tabs = format[ppTabs], wider = widen(tabs);
-    if (wider == tabs) continue;
-    format.Set(ppTabs, wider);
+    const int32_t tabs = format[ppTabs], fitted = fit(tabs, widths);
+    if (fitted == tabs) continue;
+    format.Set(ppTabs, fitted);
     change.Changed(style);
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
   std::map<int32_t, TCompoundFragment> own;  // by the stops that they get
-  for (const int par : pars) {
-    const int32_t tabs = doc.Pars[par]->Format[ppTabs], wider = widen(tabs);
-    if (wider != tabs) own[wider].Gather(doc.GetParRange(par));
+  for (const auto& [par, widths] : pars) {
+    const int32_t tabs = doc.Pars[par]->Format[ppTabs], fitted = fit(tabs, widths);
+    if (fitted != tabs) own[fitted].Gather(doc.GetParRange(par));
   }
   for (const auto& [tabs, ranges] : own) doc.FormatParagraphs(ranges, {{ppTabs, tabs}});
 }

@@ -2,6 +2,8 @@
 // writes anew in the place of the old ones.
 #pragma once
 
+#include <map>
+
 #include "editing/DocEditing.h"
 
 constexpr TDocColor ErrorColor = 0xC0;  // dark red: what the user has to mend
@@ -44,9 +46,13 @@ int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& col
 // stay when the text uses them.
 void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader, bool usesOthers = false);
 
-// The first column of a section was narrower before: the page numbers of the tables and indexes there stay at its
-// margin, in the text and in its styles. A stop further left stays where it was set.
-void WidenRightTabs(TDocEditing& doc, const TSection& section, int32_t before);
+// How much room the text has where tables and indexes stand, by paragraph.
+using TEntryWidths = std::map<int, int32_t>;
+TEntryWidths GetEntryWidths(TDocEditing& doc);
+
+// No page number of a table or an index stands beyond the margin, and those that stood at it, when the text had other
+// widths, still do: in the text and in its styles. A stop further left stays where it was set.
+void FitRightTabs(TDocEditing& doc, const TEntryWidths& before = {});
 
 // A hanging indent is a stop as well, and would be the one of an entry that ends in front of it. On its one line, such
 // an entry looks the same without: its format, as the style has it, loses the indent.

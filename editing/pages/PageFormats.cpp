@@ -81,15 +81,13 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     setups.emplace_back(section.get(), setup);
   }
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
-  std::vector<std::tuple<TSection*, int32_t, TPictureColumns>> columns;
-  for (const auto& [section, setup] : setups) {
-    const int32_t width = section->GetColumnExtent(0).Width;
-    columns.emplace_back(section, width, GetPictureColumns(*this, *section));
-  }
-  if (!setups.empty()) Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
-  for (const auto& [section, width, pictures] : columns) {
-    FitPictures(*this, pictures);
-    WidenRightTabs(*this, *section, width);
+  if (!setups.empty()) {
+    const TEntryWidths widths = GetEntryWidths(*this);
+    std::vector<TPictureColumns> columns;
+    for (const auto& [section, setup] : setups) columns.push_back(GetPictureColumns(*this, *section));
+    Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
+    for (const TPictureColumns& pictures : columns) FitPictures(*this, pictures);
+    FitRightTabs(*this, widths);
   }
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;

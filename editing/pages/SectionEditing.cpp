@@ -184,6 +184,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
 // --- Formats
 
 void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectionFormat& request) {
+  const TEntryWidths widths = GetEntryWidths(*this);
   for (TSection* section : sections) {
     const TSectionFormat& old = section->Format;
     const bool newColumns = request.ColumnCount != Unset;
@@ -205,12 +206,11 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     }
     format.SeparatorLine = request.SeparatorLine == Unset ? old.SeparatorLine : request.SeparatorLine;
     format.BreakKind = request.BreakKind == Unset ? old.BreakKind : request.BreakKind;
-    const int32_t width = section->GetColumnExtent(0).Width;
     const TPictureColumns pictures = GetPictureColumns(*this, *section);
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
     FitPictures(*this, pictures);
-    WidenRightTabs(*this, *section, width);
   }
+  FitRightTabs(*this, widths);
 }
 
 void TDocEditing::SetPageNumbering(const TList<TSection*>& sections, const TPageNumbering& numbering) {

@@ -1,8 +1,10 @@
 #include "editing/generated/TableOfContents.h"
 
 #include <filesystem>
+#include <set>
 
 #include "document/model/FieldTypes.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/StaleTables.h"
@@ -300,7 +302,7 @@ TEST(TableOfContents, OfAnotherProgramHasItsTypedPagesCorrected) {
   }
 }
 
-TEST(TableOfContents, StaysAtTheMarginOfAWiderPage) {
+TEST(TableOfContents, StaysAtTheMarginOfAnotherPage) {
   constexpr int32_t A5 = 8391, A4 = 11906, Margins = 2000, Own = 4000;
   for (const bool own : {false, true}) {
     TNovel doc;
@@ -319,6 +321,44 @@ TEST(TableOfContents, StaysAtTheMarginOfAWiderPage) {
     EXPECT_EQ(stop(), own ? Own : A4 - Margins);
     InsertTableOfContents(doc, Usual(), doc.Find(ftToc));
     EXPECT_EQ(stop(), own ? Own : A4 - Margins);
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Left = 3000, .Right = 3000}); });
+    EXPECT_EQ(stop(), own ? Own : doc.Sections[0]->GetColumnExtent(0).Width);
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TSectionFormat{.ColumnCount = 2}); });
+    EXPECT_EQ(stop(), doc.Sections[0]->GetColumnExtent(0).Width);
+  }
+}
+
+TEST(TableOfContents, OnATurnedPageLeavesTheOthersTheirMargin) {
+  TNovel doc;
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  InsertTableOfContents(doc, Usual());
+  doc.SetCaretAt(0, 0);
+  InsertTableOfContents(doc, Usual());
+  doc.Select(doc.GetFieldRange(*doc.Find(ftToc)));
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, TPageSetup{.Landscape = 1}); });
+  std::set<int32_t> widths;
+  for (const TField* table : doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)) {
+    const int entry = doc.GetFieldRange(*table).Start.Par + 1;
+    const int32_t width = doc.GetSection(entry)->GetColumnExtent(0).Width;
+    EXPECT_EQ(TabManager->GetTable(doc.Pars[entry]->Format[ppTabs])[0].Position, width);
+    widths.insert(width);
+  }
+  EXPECT_EQ(widths.size(), 2u);
+}
+
+// As other programs leave it after a change of the margins.
+TEST(TableOfContents, ReturnsToTheMarginWithTheFields) {
+  const auto update = {UpdateTablesAndFields, UpdateFieldsForPrinting};
+  for (const auto& bringUpToDate : update) {
+    TNovel first;
+    InsertTableOfContents(first, Usual());
+    std::string rtf = first.Saved();
+    const size_t margin = rtf.find("\\margl1417");
+    ASSERT_NE(margin, rtf.npos);
+    TThesis doc(rtf.replace(margin, 10, "\\margl3417"));
+    doc.Act([&] { bringUpToDate(doc); });
+    EXPECT_EQ(TabManager->GetTable(doc.Pars[1]->Format[ppTabs])[0].Position, 7071);
+    EXPECT_EQ(TabManager->GetTable(doc.Pars[1]->GetStyle()->ParFormat[ppTabs])[0].Position, 7071);
   }
 }
 
