@@ -102,7 +102,7 @@ int32_t TDocEditing::GetDominantLanguage() {
   int32_t dominant = 0;
   for (int par = 0, most = 0; par <= GetStoryEnd(stEndnotes); par++) {
     const int32_t language = Pars[par]->GetPlainFormat(0)[cpLanguage];
-    if (++counts[language] <= most) continue;
+    if (language == NoProofing || ++counts[language] <= most) continue;
     most++;
     dominant = language;
   }

@@ -217,6 +217,26 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
   }
 }
 
+TEST_F(ExportTest, TextSaysWhichLanguageItIsIn) {
+  const std::string text =
+      "Le texte de la page {\\lang1033 1} {\\lang1032 kali} mot\\par\\lang1033 All of it\\lang1024\\par a\\par b\\par "
+      "c\\par\\par";
+  const std::string page = Page(text);
+  for (const char* part : {"<html lang=\"fr-FR\">", "<p>Le texte de la page 1 <span lang=\"el-GR\">kali</span> mot",
+                           "<p lang=\"en-US\">All of it</p>", "<p>&nbsp;</p>"})
+    EXPECT_HOLDS(page, part);
+  auto book = Book(Load(text));
+  for (const char* part : {"1 <span xml:lang=\"el-GR\">kali</span> mot", " xml:lang=\"en-US\">All of it</p>"})
+    EXPECT_HOLDS(book["Ops/001.html"], part);
+  const std::string copied = html::MakeClipboardHtml(Start + text + "}");
+  TDoc again;
+  ASSERT_TRUE(again.LoadBytes(copied, ClipboardHtml));
+  EXPECT_EQ(again.Pars[0]->GetPlainFormat(1)[cpLanguage], 1036);
+  EXPECT_EQ(again.Pars[0]->GetPlainFormat(25)[cpLanguage], 1032);
+  EXPECT_EQ(again.Pars[1]->GetPlainFormat(1)[cpLanguage], 1033);
+  EXPECT_HOLDS(FragmentOf(html::MakeClipboardHtml(Start + "\\lang1032 kali}")), "<span lang=\"el-GR\"");
+}
+
 TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   auto files =
       Book(Load(Picture(300) + "\\par\\s1 Un\\par\\s2 Sous\\par\\pard{\\*\\bkmkstart s}{\\*\\bkmkend s}{\\scaps Mot}" +

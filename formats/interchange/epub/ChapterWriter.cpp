@@ -32,6 +32,8 @@ class TChapterWriter : html::TWalk {
       : TWalk(*book.Doc, Unset), book_(book), chapters_(chapters) {
     lineBreak_ = "<br/>";
     noBreakSpace_ = "\u00A0";
+    languageName_ = "xml:lang";
+    pageLanguage_ = book.LanguageCode();
   }
 
   TWrittenChapters Run() {
@@ -126,7 +128,9 @@ class TChapterWriter : html::TWalk {
     const std::string tag = type ? "li" : TagOf(level_);
     TStyleSheet& styles = written_.Styles;
     const std::string look = type ? styles.ItemClass(format, type) : isCover_ ? "p0" : styles.ParClass(level_, format);
-    Write("<" + tag + " class=\"" + look + "\">");
+    const int32_t language = LanguageOf(RunsOf(par));
+    Write("<" + tag + " class=\"" + look + "\"" + SayLanguage(language, pageLanguage_) + ">");
+    parLanguage_ = TagOfLanguage(language);
     WritePending();
     WriteRuns(par, !type);
     if (!text.NumberPar && text.OnlyBreaksBefore(text.Length() - 1)) Put(RunsOf(par).back().Format, "&nbsp;");
@@ -186,7 +190,9 @@ class TChapterWriter : html::TWalk {
     TCharFormat format = NormalizeEbookCharFormat(whole);
     if (dropCap_) format[cpOffset] = 0;
     const std::string look = isCover_ ? "" : written_.Styles.RunClass(level_, format, dropCap_ ? Unset : lineSpacing_);
-    return look.empty() ? TTags() : TTags{"<span class=\"" + look + "\">", "</span>"};
+    const std::string said =
+        (look.empty() ? "" : " class=\"" + look + "\"") + SayLanguage(whole[cpLanguage], parLanguage_);
+    return said.empty() ? TTags() : TTags{"<span" + said + ">", "</span>"};
   }
 
   // Few readers can make capitals.

@@ -86,7 +86,9 @@ class TPageWriter : TWalk {
 
   std::string Run() {
     if (!options_.ForClipboard) Write("<!DOCTYPE html>\r\n");
-    Write("<html>\r\n");
+    const int32_t language = options_.ForClipboard ? Unset : doc_.GetDominantLanguage();
+    Write("<html" + SayLanguage(language, "") + ">\r\n");
+    pageLanguage_ = TagOfLanguage(language);
     WriteHtmlHead(PrepareHtmlDefaults());
     Write("<body");
     if (options_.BackColor >= 0) Write(" bgcolor=" + HtmlColorName(options_.BackColor));
@@ -107,8 +109,8 @@ class TPageWriter : TWalk {
   }
 
  private:
-  // Answers the declarations of the page's rule. A piece that goes into another page leaves that rule behind, and so
-  // has none.
+  // Answers the declarations of the page's rule. A piece that goes into another page leaves that rule and the page's
+  // language behind, and so has none.
   std::string PrepareHtmlDefaults() {
     TFrequencyMemList<TParFormat> pars;
     TFrequencyMemList<TCharFormat> chars;
@@ -158,7 +160,9 @@ class TPageWriter : TWalk {
       tag = "h" + std::to_string(std::min(style.Id, Deepest));
       AddCssDecl(css, "font-weight", chars_[cpBold] == 1 ? "bold" : "normal");  // browsers make headings bold
     }
-    Write("<" + tag + (css.empty() ? ">" : " style=\"" + css + "\">"));
+    const int32_t language = LanguageOf(RunsOf(par));
+    Write("<" + tag + SayLanguage(language, pageLanguage_) + (css.empty() ? ">" : " style=\"" + css + "\">"));
+    parLanguage_ = options_.WithinPar ? "" : TagOfLanguage(language);
     if (options_.WithinPar) out_ += StartFragment;
     WriteRuns(par, true);
     if (doc_.GetParLength(par) == 1 && !doc_.Pars[par]->NumberPar) {
@@ -185,12 +189,13 @@ class TPageWriter : TWalk {
     if (dropCap_) format[cpOffset] = Unset;
 
     TTags tags;
-    const auto add = [&](const std::string& name, const std::string& css = {}) {
-      tags.Open += "<" + name + (css.empty() ? ">" : " style=\"" + css + "\">");
+    const auto add = [&](const std::string& name, const std::string& css = {}, const std::string& language = {}) {
+      tags.Open += "<" + name + language + (css.empty() ? ">" : " style=\"" + css + "\">");
       tags.Close.insert(0, "</" + name + ">");
     };
     const auto has = [&](TCharProp prop) { return format[prop] != Unset && format[prop] != 0; };
-    if (const std::string css = CharFormatToCss(format, true); !css.empty()) add("span", css);
+    const std::string css = CharFormatToCss(format, true), language = SayLanguage(whole[cpLanguage], parLanguage_);
+    if (!css.empty() || !language.empty()) add("span", css, language);
     for (const auto& [prop, name] : {std::pair{cpBold, "b"}, {cpItalic, "i"}, {cpStrikeout, "s"}, {cpUnderline, "u"}}) {
       if (has(prop)) add(name);
     }

@@ -8,6 +8,8 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/NumberText.h"
+#include "platform/Nls.h"
 #include "platform/SymbolFonts.h"
 
 namespace html {
@@ -16,6 +18,9 @@ namespace {
 constexpr int32_t PlacedLeft = 1, PlacedRight = 3;  // values of spPosH
 
 bool EndsLine(char16_t code) { return code >= scParEnd && code <= scPageBreak; }
+int CountLetters(const TFormatRun& run) {
+  return run.Item.IsText() ? static_cast<int>(std::ranges::count_if(run.Item.Text, IsCharAlphaW)) : 0;
+}
 TField* FieldOf(const TFormatRun& run) { return run.Item.IsField() ? TField::FromHandle(run.Item.Value) : nullptr; }
 
 }  // namespace
@@ -96,6 +101,25 @@ void TWalk::WriteBoxed(int first, int last) {
   EndLists();
 }
 
+int32_t TWalk::LanguageOf(const std::vector<TFormatRun>& runs) {
+  TFrequencyMemList<int32_t> languages;
+  for (const TFormatRun& run : runs) languages.Add(run.Format[cpLanguage], CountLetters(run));
+  const int32_t* language = languages.MostFrequent();
+  return language ? *language : Unset;
+}
+
+std::string TWalk::TagOfLanguage(int32_t language) {
+  if (language == NoProofing) return "zxx";
+  const std::string tag = language > 0 ? LcidToLangTag(static_cast<LCID>(language)) : "";
+  return !tag.empty() && IsCharAlphaW(static_cast<char16_t>(tag[0])) ? tag : "";  // else it is a bare number
+}
+
+std::string TWalk::SayLanguage(int32_t language, std::string_view around) const {
+  const std::string tag = TagOfLanguage(language);
+  const bool same = tag == around || tag.starts_with(std::string(around) + "-");  // "fr-FR" in "fr"
+  return tag.empty() || same ? "" : std::string(" ") + languageName_ + "=\"" + tag + "\"";
+}
+
 std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
   const TPar& owner = *doc_.Pars[par];
   if (label && !owner.NumberPar) return {};
@@ -110,7 +134,9 @@ std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
   };
   const TPar& text = label ? *owner.NumberPar : owner;
   std::vector<TFormatRun> runs = SplitIntoRuns(text, 0, text.Length());
+  const int32_t language = LanguageOf(label ? SplitIntoRuns(owner, 0, owner.Length()) : runs);
   for (TFormatRun& run : runs) {
+    if (label || CountLetters(run) == 0) run.Format[cpLanguage] = language;
     if (run.Format[cpColor] >= 0) continue;
     const TDocColor highlight = run.Format[cpHighlight], color = readableOn(highlight >= 0 ? highlight : background);
     run.Format[cpColor] = color == 0 && background < 0 ? Unset : color;  // black goes without saying

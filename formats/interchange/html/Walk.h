@@ -24,12 +24,17 @@ class TWalk {
   TWalk(TDoc& doc, TDocColor paper);
 
   void WritePars(int first, int last);  // whole tables, if any
-  // Automatic colours have become readable ones on their background, and are unset where there is none.
+  // Automatic colours have become readable ones on their background, and are unset where there is none. Labels, and
+  // what holds no word, have the language of their paragraph.
   std::vector<TFormatRun> RunsOf(int par, bool label = false);
   void WriteRuns(int par, bool withLabel);                       // floating pictures and the label first
   void Put(const TCharFormat& format, std::string_view markup);  // within the tags of that format
   void Write(std::string_view markup);                           // outside of them
   void WriteAnchor(std::string_view id);
+  static int32_t LanguageOf(const std::vector<TFormatRun>& runs);  // of most of their words; Unset without any
+  // An attribute, for text in another language than what is around it.
+  std::string SayLanguage(int32_t language, std::string_view around) const;
+  static std::string TagOfLanguage(int32_t language);  // empty for none that could be named
   static bool IsAnchor(const TField& field);
   std::string FloatCss(const TShape& shape);
   std::string RuleCss(const TShape& rule);
@@ -61,7 +66,8 @@ class TWalk {
 
   TDoc& doc_;
   std::string out_;
-  const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;";
+  const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;", *languageName_ = "lang";
+  std::string pageLanguage_, parLanguage_;
   bool lineStart_ = true;  // nothing but blanks stands before this place of the line
   const TField *link_ = nullptr, *toc_ = nullptr, *symbol_ = nullptr, *dropCap_ = nullptr;  // those that are open
 
