@@ -207,7 +207,7 @@ void TFormatReader::ApplyPar(TParProps& props, const TParFormat& base, const TSp
   switch (sprm.Code) {
     case sprmPJc80:
     case sprmPJc:
-      return format.Set(ppAlignment, value <= paJustify ? value : paLeft);
+      return format.Set(ppAlignment, std::min<int32_t>(value, paJustify));  // the others spread the letters too
     case sprmPDxaLeft80:
     case sprmPDxaLeft:
       return format.Set(ppLeftIndent, sprm.Signed());

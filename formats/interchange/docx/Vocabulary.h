@@ -85,8 +85,12 @@ inline constexpr std::pair<std::string_view, TParProp> ParFlags[] = {{"w:keepNex
                                                                      {"w:contextualSpacing", ppContextualSpacing}};
 
 // Rows and the numbers of lists have these too, but know only the first three.
-inline constexpr TKeyword Alignments[] = {{u"left", paLeft},    {u"center", paCenter}, {u"right", paRight},
-                                          {u"both", paJustify}, {u"start", paLeft},    {u"end", paRight}};
+inline constexpr TKeyword Alignments[] = {{u"left", paLeft},          {u"center", paCenter},
+                                          {u"right", paRight},        {u"both", paJustify},
+                                          {u"start", paLeft},         {u"end", paRight},
+                                          {u"distribute", paJustify}, {u"thaiDistribute", paJustify},
+                                          {u"lowKashida", paJustify}, {u"mediumKashida", paJustify},
+                                          {u"highKashida", paJustify}};
 
 constexpr auto tkClear = TTabKind(5);  // while reading: takes away the stop that would be inherited at its place
 inline constexpr TKeyword TabKinds[] = {{u"left", tkLeft},       {u"center", tkCenter}, {u"right", tkRight},

@@ -50,6 +50,9 @@ const std::array<TMeaning, RtfWordCount>& Meanings() {
         {rw_qc, {ParValue, ppAlignment, paCenter}},
         {rw_qr, {ParValue, ppAlignment, paRight}},
         {rw_qj, {ParValue, ppAlignment, paJustify}},
+        {rw_qd, {ParValue, ppAlignment, paJustify}},  // these three spread the letters too
+        {rw_qk, {ParValue, ppAlignment, paJustify}},
+        {rw_qt, {ParValue, ppAlignment, paJustify}},
         {rw_keepn, {ParFlag, ppKeepWithNext}},
         {rw_keepnoff, {ParValue, ppKeepWithNext, 0}},
         {rw_keep, {ParFlag, ppKeepTogether}},

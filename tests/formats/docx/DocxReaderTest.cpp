@@ -148,13 +148,14 @@ TEST(DocxReader, PropertiesStylesAndLists) {
                                "<w:ind w:start='50' w:firstLine='200' w:hanging='300'/><w:jc w:val='end'/>") +
                                  P("", styled + "<w:tabs><w:tab w:val='clear' w:pos='720'/></w:tabs>") +
                                  P("", styled + "<w:numPr><w:numId w:val='2'/></w:numPr>") +
-                                 P("", styled + "<w:numPr><w:numId w:val='0'/></w:numPr>") +
+                                 P("", styled + "<w:numPr><w:numId w:val='0'/></w:numPr><w:jc w:val='distribute'/>") +
                                  P("<w:fldSimple w:instr='STYLEREF Y'><w:r><w:t>b</w:t></w:r></w:fldSimple>"),
                              parts),
                     dfDOCX));
   EXPECT_EQ(doc.Pars[0]->Format[ppFirstIndent], -300);
   EXPECT_EQ(doc.Pars[0]->Format[ppLeftIndent], 50);
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paRight);
+  EXPECT_EQ(doc.Pars[3]->Format[ppAlignment], paJustify);
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpOffset], -2);
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpSize], 22);
   const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
