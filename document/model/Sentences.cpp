@@ -37,6 +37,12 @@ bool IsLetterForAWord(const TWordText& text, int at) {
   return !isMeasure && letters.find(text[at]) != letters.npos;
 }
 
+// The second one of "i. e.": behind a letter with a dot that stands alone itself.
+bool FollowsShortenedLetter(const TWordText& text, int at) {
+  while (at > 0 && IsCodeOrBlank(text[at - 1])) at--;
+  return at > 1 && text[at - 1] == u'.' && IsCharAlphaW(text[at - 2]) && (at == 2 || text.Separates(at - 3));
+}
+
 bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
@@ -77,7 +83,8 @@ bool IsStart(const TWordText& text, int offset) {
   while (from + 2 * pairs + 1 < at && IsCharAlphaW(text[from + 2 * pairs]) && text[from + 2 * pairs + 1] == u'.')
     pairs++;
   if (pairs >= 2 && from + 2 * pairs == at) return false;
-  if (pairs == 1 && from + 2 == at && IsLetterForAWord(text, from)) return false;
+  if (pairs == 1 && from + 2 == at && (IsLetterForAWord(text, from) || FollowsShortenedLetter(text, from)))
+    return false;
   std::u16string word(before.substr(static_cast<size_t>(from)));
   std::erase_if(word, IsCodeOrBlank);  // "ah !"
   constexpr std::u16string_view brackets = u"([{";
