@@ -315,6 +315,7 @@ void TDocEditing::SetPageParamsApart(const TPageSetup& request, const TList<TSec
   if (sections.IsEmpty()) return;
   std::vector<TPageSetup> old;
   for (const TSection* section : sections) old.push_back(section->PageSetup);
+  const TEntryWidths widths = GetEntryWidths(*this);
   SetPageParams(request, sections);
   const auto same = [](const TPageSetup& setup, const TSection* now) {
     return Geometry(setup) == Geometry(now->PageSetup);
@@ -327,6 +328,7 @@ void TDocEditing::SetPageParamsApart(const TPageSetup& request, const TList<TSec
       SetSectionBreakType(Sections[i]->LastPar, sbNextPage);
     }
   }
+  FitRightTabs(*this, widths);  // only now each section has its own page
 }
 
 // --- The actions

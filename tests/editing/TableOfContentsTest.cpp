@@ -335,7 +335,7 @@ TEST(TableOfContents, OnATurnedPageLeavesTheOthersTheirMargin) {
   doc.SetCaretAt(0, 0);
   InsertTableOfContents(doc, Usual());
   doc.Select(doc.GetFieldRange(*doc.Find(ftToc)));
-  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, TPageSetup{.Landscape = 1}); });
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, TPageSetup{.Width = 16838, .Height = 11906, .Landscape = 1}); });
   std::set<int32_t> widths;
   for (const TField* table : doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)) {
     const int entry = doc.GetFieldRange(*table).Start.Par + 1;
