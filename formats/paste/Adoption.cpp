@@ -90,11 +90,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   // Part of one paragraph brings its characters only.
   const bool paragraphs = source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
   if (paragraphs) AdoptStyles();
-  for (int par = 0; par < source.Pars.Count(); par++) {
-    const TParFormat& format = source.Pars[par]->Format;
-    const TStyle* style = FindListStyle(format);
-    if (style && ShowsNumbers(format)) styled_.try_emplace(&ListOf(format), format, style->ParFormat);
-  }
+  FindStyledLists();
 
   Block.Pars.reserve(static_cast<size_t>(last) + 1);
   // Every paragraph counts its formats from the default one, not from what stands before the place.
@@ -182,37 +178,56 @@ const TStyle* TAdoption::FindListStyle(const TParFormat& format) const {
   return style && style->HasList() && (!ShowsNumbers(format) || ShowsNumbers(style->ParFormat)) ? style : nullptr;
 }
 
+// Of the styles that have a list here, that of the highest level decides for all paragraphs of a list. Simple numbers
+// can't hold a hierarchy.
+void TAdoption::FindStyledLists() {
+  std::map<const TAutoList*, std::set<int32_t>> levels;
+  const auto forEachNumbered = [&](const auto& visit) {
+    for (int par = 0; par < source_.Pars.Count(); par++) {
+      const TParFormat& format = source_.Pars[par]->Format;
+      if (format[ppList] > 0 && ShowsNumbers(format)) visit(format, ListOf(format));
+    }
+  };
+  forEachNumbered([&](const TParFormat& format, const TAutoList& list) { levels[&list].insert(format[ppListLevel]); });
+  forEachNumbered([&](const TParFormat& format, const TAutoList& list) {
+    const TStyle* style = FindListStyle(format);
+    if (!style || (ListOf(style->ParFormat).SingleLevel && !list.SingleLevel && levels[&list].size() > 1)) return;
+    const auto [known, isNew] = styled_.try_emplace(&list, format, style->ParFormat);
+    if (!isNew && format[ppListLevel] < known->second.first[ppListLevel]) known->second = {format, style->ParFormat};
+  });
+}
+
 TParFormat TAdoption::AdoptFormat(TParFormat format) {
   const TParFormat own = format;
   format.Set(ppStyle, FindOwnStyle(own));
   if (own[ppList] <= 0) return format;
-  const TStyle* style = FindListStyle(own);
-  const std::optional<TParFormat> place = style ? style->ParFormat : FindPlaceBesideStyled(own);
-  if (!place) {
+  if (!ShowsNumbers(own) && FindListStyle(own)) {
+    format.Set(ppList, 0);
+    format.Set(ppListLevel, 0);
+  } else if (const std::optional<TParFormat> place = FindPlaceInStyles(own)) {
+    format.Set(ppList, ContinueList(own, *place));
+    format.Set(ppListLevel, (*place)[ppListLevel]);
+  } else {
     AdoptList(own[ppList]);
-    return format;
   }
-  const bool shows = ShowsNumbers(own);
-  format.Set(ppList, shows ? ContinueList(own, *place) : 0);
-  format.Set(ppListLevel, shows ? (*place)[ppListLevel] : 0);
   return format;
 }
 
-// Where others of its list go on in that of their style, a numbered paragraph follows them, so that they still count
-// together: to its own level, if the style's list has the same ones.
-std::optional<TParFormat> TAdoption::FindPlaceBesideStyled(const TParFormat& own) const {
+// The list and level where a paragraph goes on, so that it still counts together with the others of its list.
+std::optional<TParFormat> TAdoption::FindPlaceInStyles(const TParFormat& own) const {
   const auto styled = styled_.find(&ListOf(own));
   if (styled == styled_.end()) return std::nullopt;
   const auto& [theirs, here] = styled->second;
+  const TStyle* style = FindListStyle(own);
+  if (style && style->ParFormat[ppList] == here[ppList]) return style->ParFormat;
   TParFormat place = here;
-  if (!ListOf(own).SingleLevel) {
-    if (ListOf(here).SingleLevel || here[ppListLevel] != theirs[ppListLevel]) return std::nullopt;
-    place.Set(ppListLevel, own[ppListLevel]);
-  }
+  if (!ListOf(own).SingleLevel) place.Set(ppListLevel, own[ppListLevel]);
   const auto counts = [](const TParFormat& format) {
     return ShowsNumbers(format) && ListOf(format).IsNumberedLevel(format[ppListLevel]);
   };
-  return counts(own) && counts(place) ? std::optional(place) : std::nullopt;
+  const bool sameLevels = ListOf(own).SingleLevel || here[ppListLevel] == theirs[ppListLevel];
+  if (sameLevels && counts(own) && counts(place)) return place;
+  return style ? std::optional(style->ParFormat) : std::nullopt;
 }
 
 // Lists that state another first number than 1 keep their numbers, and so do those that begin anew within the source.
@@ -221,7 +236,7 @@ int32_t TAdoption::ContinueList(const TParFormat& own, const TParFormat& place) 
   const int level = shared.SingleLevel ? 0 : std::clamp(place[ppListLevel], 0, TAutoList::LevelCount - 1);
   const TListLevel& stated = source.Level(own[ppListLevel]);
   const bool beginsAnew = !counted_.emplace(&shared, level).second;
-  const auto [known, isNew] = continued_.try_emplace(&source, &shared);
+  const auto [known, isNew] = continued_.try_emplace(std::pair(&source, &shared), &shared);
   const TAutoList*& list = known->second;
   if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
     list = beginsAnew ? nullptr

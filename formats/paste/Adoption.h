@@ -37,10 +37,11 @@ class TAdoption {
 
  private:
   void AdoptStyles();
+  void FindStyledLists();
   TParFormat AdoptFormat(TParFormat format);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
-  std::optional<TParFormat> FindPlaceBesideStyled(const TParFormat& own) const;
+  std::optional<TParFormat> FindPlaceInStyles(const TParFormat& own) const;
   int32_t ContinueList(const TParFormat& own, const TParFormat& place);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
@@ -55,13 +56,13 @@ class TAdoption {
   const int place_;
   int parCount_ = 0;  // of the block
   std::vector<TAutoList*> lists_;
-  // For lists of the source: the first paragraph that takes the list of its style, and the format of this style.
+  // For lists of the source: the paragraph whose style decides where they go on, and the format of this style.
   std::map<const TAutoList*, std::pair<TParFormat, TParFormat>> styled_;
-  std::map<const TAutoList*, const TAutoList*> continued_;  // lists of the source, by those of the document's styles
-  std::set<std::pair<const TAutoList*, int>> counted_;      // levels of these that have met a paragraph
-  const TSection* lastSection_ = nullptr;                   // of the source, when the document is to look like it
-  std::vector<int> styles_;                                 // by index in the source: that in the document
-  std::array<TParList, StoryCount> stories_;                // the paragraphs that wait for Finish
-  std::array<TField*, StoryCount> lastNote_{};              // the last reference to each kind of note
-  int32_t topOrder_ = 0;                                    // above the shapes that the document had
+  std::map<std::pair<const TAutoList*, const TAutoList*>, const TAutoList*> continued_;  // by source and style
+  std::set<std::pair<const TAutoList*, int>> counted_;  // levels of these that have met a paragraph
+  const TSection* lastSection_ = nullptr;               // of the source, when the document is to look like it
+  std::vector<int> styles_;                             // by index in the source: that in the document
+  std::array<TParList, StoryCount> stories_;            // the paragraphs that wait for Finish
+  std::array<TField*, StoryCount> lastNote_{};          // the last reference to each kind of note
+  int32_t topOrder_ = 0;                                // above the shapes that the document had
 };

@@ -566,30 +566,42 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
   }
 }
 
-// A heading, whose style has no list here, and items of a style that brings the list along.
+// A heading, and items of a style that brings the list along.
 TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
-  const auto chapter = [](const std::string& style) {
-    return R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc3\levelstartat1{\leveltext\'01\'00;}})"
-           R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00\'01;}}\listid1}})"
-           R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} )"
-           R"(heading 1;}{\s2\ls1\ilvl1{\*\stloverrides\ls1\ilvl1} )" +
-           style + R"(;}}\s1\ls1 x\par\pard\s2\ls1\ilvl1 x\par x\par})";
+  constexpr const char* deeper = R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00\'01;}})";
+  const auto file = [](const std::string& list, const std::string& styles) {
+    return R"({\rtf1{\*\listtable{\list)" + list +
+           R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;})" + styles;
+  };
+  const std::string heading = R"({\s1\ls1{\*\stloverrides\ls1} heading 1;})";
+  const auto chapter = [&](const std::string& style, const char* text = R"(\s1\ls1 x\par\pard)") {
+    return file(R"({\listlevel\levelnfc3\levelstartat1{\leveltext\'01\'00;}})" + std::string(deeper),
+                heading + R"({\s2\ls1\ilvl1{\*\stloverrides\ls1\ilvl1} )" + style + ";}}") +
+           text + R"(\s2\ls1\ilvl1 x\par x\par})";
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
   SaveFileBytes(name, chapter("Question"));
-  const TPasteData copy = TPasteData::FromRtf(chapter("Question")), file{.Source = TPasteData::File, .Text = name};
-  const TPasteData other = TPasteData::FromRtf(chapter("Demande"));
+  const TPasteData copy = TPasteData::FromRtf(chapter("Question")), other = TPasteData::FromRtf(chapter("Demande"));
+  const TPasteData inserted{.Source = TPasteData::File, .Text = name};
+  const TPasteData fromItem = TPasteData::FromRtf(chapter("Question", R"(\s2\ls1\ilvl1 x\par\pard\s1\ls1 x\par\pard)"));
+  const std::string plain = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}})", number = R"({\listlevel\levelnfc0)";
+  const std::string simple = file(R"(\listsimple)" + number + R"(\levelstartat1{\leveltext\'01\'00;}})", heading + "}");
+  const std::string levels = file(number + R"(\levelstartat1{\leveltext\'01\'00;}})" + deeper, heading + "}");
   const struct {
+    std::string Target;
     std::vector<TPasteData> Chapters;
     const char* Numbers;
   } cases[] = {
-      {{copy, copy, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
-      {{file, file, file}, "A A1 A2 B B1 B2 C C1 C2 "},
-      {{copy, other, copy}, "A A1 A2 A A1 A2 B B1 B2 "},
+      {plain, {copy, copy, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {plain, {inserted, inserted, inserted}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {plain, {copy, other, copy}, "A A1 A2 A A1 A2 B B1 B2 "},
+      {levels + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 2 21 22 3 31 32 "},
+      {levels + R"(\s1\ls1 x\par\pard)", {fromItem}, "1 11 2 21 22 "},
+      {simple + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 A A1 A2 B B1 B2 "},
   };
-  for (const auto& [chapters, numbers] : cases) {
+  for (const auto& [target, chapters, numbers] : cases) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\par})"));
+    ASSERT_TRUE(doc.LoadBytes(target + R"(\par})"));
     for (const TPasteData& data : chapters) {
       doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
       ASSERT_TRUE(doc.Paste(data));
@@ -597,7 +609,6 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
     doc.RenumberLists();
     std::u16string shown;
     for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
-    std::ranges::replace(shown, u'\t', u' ');
     EXPECT_EQ(WideToUtf8(shown), numbers);
   }
 }
