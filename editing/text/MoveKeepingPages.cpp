@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
@@ -56,13 +57,14 @@ void MoveWithSections(TDocEditing& doc, std::pair<int, int> pars, int before, bo
   const bool began = BeginsPage(doc, first);
   TSeam front{nullptr, began || (!endsPart && BeginsPage(doc, before)),
               before > 0 && IsEmptiedByBreak(doc, before - 1)};
-  TSeam behind{nullptr, BeginsPage(doc, before)};
+  const bool partBegins = endsPart && before > 0 && doc.Pars[before - 1]->GetSectionBreak();
+  TSeam behind{nullptr, partBegins || BeginsPage(doc, before)};
   TSeam left{nullptr, began || BeginsPage(doc, last + 1)};
   if (first > 0) {
     left.Ended = doc.Pars[first - 1]->GetSectionBreak();
     left.Emptied = IsEmptiedByBreak(doc, first - 1);
   }
-  TBreakKind kind = sbContinuous;
+  TBreakKind kind = doc.GetSection(first) == doc.GetSection(last) ? sbNextPage : sbContinuous;
   for (int par = first; par < last; par++) {
     const TSection* ended = doc.Pars[par]->GetSectionBreak();
     if (ended && ended->Format.BreakKind != sbContinuous) kind = sbNextPage;
@@ -99,6 +101,16 @@ void MoveWithSections(TDocEditing& doc, std::pair<int, int> pars, int before, bo
   doc.GetPostActions().Caret = {place, 0};
 }
 
+// Text can adapt to other margins and columns, but a wide table needs its wide page.
+bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
+  const auto paper = [&](int at) {
+    const TPageSetup& pages = doc.GetPageSetupSection(at)->PageSetup;
+    return std::tuple(pages.Width, pages.Height, pages.Landscape);
+  };
+  const int end = doc.GetStoryEnd(stMainText);
+  return paper(par) != paper(endsPart && before > 0 ? before - 1 : std::min(before, end));
+}
+
 }  // namespace
 
 void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart) {
@@ -106,7 +118,8 @@ void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bo
   if (before >= first && before <= last + 1) return;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
-  if (&firstSection != &lastSection && !whole) return MoveWithSections(doc, pars, before, endsPart);
+  if (!whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart)))
+    return MoveWithSections(doc, pars, before, endsPart);
   if (!endsPart || whole) return doc.MoveParBlocks({pars}, before);
 
   while (before > 0 && IsBreakAlone(doc, before - 1)) before--;

@@ -204,6 +204,13 @@ TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
   EXPECT_FALSE(Doc.GetSection(3)->HeaderFooters[hsHeader]);
 }
 
+TEST_F(HeadingsTest, APartBeginsItsPageAlsoBehindAChapterThatCameBehindAWideOne) {
+  Write(u"1aS2wS1c2d2e");
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  Choose({3}).MoveBefore(2);
+  EXPECT_EQ(Sections(), u"1aS|2wS|2d|1c2e");
+}
+
 TEST_F(HeadingsTest, AHeaderOfAllPagesStaysOne) {
   Write(u"1a1b1cSwSd1e");
   TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
@@ -250,13 +257,8 @@ class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<st
     }
     return pages;
   }
-  // What has no break in it is text for the pages of its new place. All other text keeps its own.
-  void Check(int first, int last, const std::function<void()>& move) {
+  void Check(const TPages& pages, const std::function<void()>& move) {
     const std::u16string before = Sections();
-    TPages pages = FindPages(0, Doc.GetStoryEnd(stMainText));
-    if (Doc.GetSection(first) == Doc.GetSection(last)) {
-      for (const auto& [c, wide] : FindPages(first, last)) pages.erase(c);
-    }
     move();
     const TPages after = FindPages(0, Doc.GetStoryEnd(stMainText));
     for (const auto& [c, wide] : pages) EXPECT_EQ(after.at(c), wide) << char(c) << " in " << WideToUtf8(Sections());
@@ -269,16 +271,18 @@ class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<st
   }
 };
 
-TEST_P(MovesAndPages, AllTextKeepsItsPagesWhereverAChapterGoes) {
+TEST_P(MovesAndPages, AllTextKeepsItsPagesWhereverChaptersGo) {
   const int count = static_cast<int>(ListHeadings(Doc).size());
-  for (int chapter = 0; chapter < count; chapter++) {
-    for (int place = -1; place < count; place++) {
-      for (const bool folded : {false, true}) {
-        TOutline outline = Choose({chapter});
-        outline.SetFolded(chapter, folded);
-        const TFragment range = outline.GetRanges(true)[0];
-        Check(range.Start.Par, range.End.Par, [&] { outline.MoveBefore(place); });
-        outline.SetFolded(chapter, false);
+  const TPages pages = FindPages(0, Doc.GetStoryEnd(stMainText));
+  for (int first = 0; first < count; first++) {
+    for (int second = first; second < count; second++) {
+      for (int place = -1; place < count; place++) {
+        for (const bool folded : {false, true}) {
+          TOutline outline = Choose({first, second});
+          outline.SetFolded(first, folded);
+          Check(pages, [&] { outline.MoveBefore(place); });
+          outline.SetFolded(first, false);
+        }
       }
     }
   }
@@ -289,9 +293,13 @@ TEST_P(MovesAndPages, AllTextKeepsItsPagesWhateverIsMovedByKeys) {
     for (int last = first; last <= end; last++) {
       const bool isBreak = first == last && Doc.Pars[first]->GetSectionBreak();
       if (isBreak || Doc.IsInTable(first) || Doc.IsInTable(last)) continue;
+      TPages pages = FindPages(0, end);
+      if (Doc.GetSection(first) == Doc.GetSection(last)) {  // it goes step by step from page to page
+        for (const auto& [c, wide] : FindPages(first, last)) pages.erase(c);
+      }
       for (const bool up : {false, true}) {
         Doc.SelectRanges(TFragment{{first, 0}, Doc.GetParEndPos(last)});
-        Check(first, last, [&] { Doc.Do.MoveParagraphs(up); });
+        Check(pages, [&] { Doc.Do.MoveParagraphs(up); });
       }
     }
   }
