@@ -236,10 +236,9 @@ void TOutline::MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int 
       return *at < Count() ? std::min(end, now[static_cast<size_t>(at - order.begin())].Par) : end;
     };
     const auto from = find(first), to = from + (next - first), before = find(first < place ? place : behind);
-    const bool endsPart = *before < Count() && std::ranges::all_of(headings_.begin() + first, headings_.begin() + next,
-                                                                   [&](const THeading& heading) {
-                                                                     return heading.Level > At(*before).Level;
-                                                                   });
+    const auto isDeeper = [&](const THeading& heading) { return heading.Level > At(*before).Level; };
+    const bool endsPart =
+        *before < Count() && std::all_of(headings_.begin() + first, headings_.begin() + next, isDeeper);
     MoveKeepingPages(doc_, {parOf(from), parOf(to) - 1}, parOf(before), endsPart);
     if (before < from)
       std::rotate(before, from, to);
