@@ -4,6 +4,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/StaleTables.h"
+#include "foundation/managers/Tabs.h"
 #include "tests/editing/Thesis.h"
 
 namespace {
@@ -217,6 +218,17 @@ TEST(Index, PageNumbersStandAtTheRightOfShortEntriesToo) {
   doc.PaginateAll();
   const TFragment index = doc.GetFieldRange(*doc.Find(ftIndex));
   EXPECT_GT(doc.Pars[index.Start.Par]->Lines[0]->GetPixelX(2), doc.TwipsToPixelsX(5000));
+}
+
+TEST(Index, PageNumbersStayAtTheMarginOfTheirColumn) {
+  TAnimals doc;
+  InsertIndex(doc, u"INDEX \\c 2 \\e \"\t\"");
+  for (const int32_t margin : {3000, 1000}) {
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Left = margin, .Right = margin}); });
+    const int entry = doc.GetFieldRange(*doc.Find(ftIndex)).Start.Par + 1;
+    EXPECT_EQ(TabManager->GetTable(doc.Pars[entry]->Format[ppTabs])[0].Position,
+              doc.GetSection(entry)->GetColumnExtent(0).Width);
+  }
 }
 
 TEST(Index, AnEntryStaysBehindItsWordWhenTheTextGoesOn) {
