@@ -282,7 +282,11 @@ void TLineFormatter::Accept(char16_t code, int32_t width, const TMetrics& metric
   noKerning_ = false;
   if (!hyphenAfter && !(CharClass(code) & ccBreakAfter)) return;
   if (code == scOptionalHyphen && queried_ && Count() != break_.Count + 1) return;
-  break_ = {Count(), unit_, x, metrics_.Ascent, metrics_.TextAscent, metrics_.Descent, hyphenAfter};
+  NoteBreak(hyphenAfter);
+}
+
+void TLineFormatter::NoteBreak(bool hyphen) {
+  break_ = {Count(), unit_, xs_.back(), metrics_.Ascent, metrics_.TextAscent, metrics_.Descent, hyphen};
   formatSaved_ = false;
 }
 
@@ -577,10 +581,7 @@ TLineFormatter::TStep TLineFormatter::AddShape(uint32_t handle) {
   // A picture takes no word along to the next line, but for what holds it: a bracket, a no-break space.
   constexpr std::u16string_view holding = u"([{«“‘\"\u00A0\u202F";
   const char16_t before = Count() > 0 ? text_[static_cast<size_t>(NextChar()) - 1] : char16_t{scNoBreakSpace};
-  if (before != scNoBreakSpace && holding.find(before) == holding.npos) {
-    break_ = {Count(), unit_, xs_.back(), metrics_.Ascent, metrics_.TextAscent, metrics_.Descent, false};
-    formatSaved_ = false;
-  }
+  if (before != scNoBreakSpace && holding.find(before) == holding.npos) NoteBreak(false);
   const TStep step = AddChar(scShape, ToMeasure(size.cx), {height, font_.Ascent, 0}, TContent::TagUnits);
   if (step != TStep::Next) return step;
   if (relative) line_->Flags |= lfRelativePicture;

@@ -61,6 +61,7 @@ class TLineFormatter {
   TStep AddShape(uint32_t handle);
   TStep AddChar(char16_t code, int32_t width, TMetrics metrics, int32_t units);
   void Accept(char16_t code, int32_t width, const TMetrics& metrics, int32_t units, bool hyphenAfter);
+  void NoteBreak(bool hyphen);  // the line may end here
   TStep EndBefore();
   TStep EndAtLastBreak();
   void GoBack();

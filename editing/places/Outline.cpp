@@ -159,11 +159,11 @@ void TOutline::Delete(bool withBody) {
       doc_.UpdateSectionRanges();
     }
     for (TFragment& range : ranges) {  // what stands in front of them in their section ends it now
-      const int first = range.Start.Par, last = range.End.Par;
+      const int first = range.Start.Par, end = range.End.Par;
       const TSection& section = *doc_.GetSection(first);
-      if (section.FirstPar == first || !doc_.Pars[last]->GetSectionBreak() || doc_.IsInTable(first - 1)) continue;
+      if (section.FirstPar == first || !doc_.Pars[end]->GetSectionBreak() || doc_.IsInTable(first - 1)) continue;
       GiveBreak(doc_, section.LastPar, first - 1);
-      range.End = doc_.GetParEndPos(last);
+      range.End = doc_.GetParEndPos(end);
     }
     doc_.Do.DeleteText(ranges, dfTrailingPars);
   };

@@ -34,6 +34,12 @@ TShapeProps GetFull(const TShapeProps& props) {
   return full;
 }
 
+std::vector<int32_t> GetColumnWidths(const TSection& section) {
+  std::vector<int32_t> widths;
+  for (int i = 0; i < section.Format.ColumnCount; i++) widths.push_back(section.GetColumnExtent(i).Width);
+  return widths;
+}
+
 }  // namespace
 
 SIZE GetPictureRoom(TDocEditing& doc, int par) {
@@ -50,12 +56,6 @@ SIZE GetPictureRoom(TDocEditing& doc, int par) {
       std::max(0, format[ppLeftIndent] + std::max(0, format[ppFirstIndent])) + std::max(0, format[ppRightIndent]);
   if (indents < room.cx / 2) room.cx -= indents;
   return room;
-}
-
-std::vector<int32_t> GetColumnWidths(const TSection& section) {
-  std::vector<int32_t> widths;
-  for (int i = 0; i < section.Format.ColumnCount; i++) widths.push_back(section.GetColumnExtent(i).Width);
-  return widths;
 }
 
 TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last) {

@@ -12,8 +12,6 @@ class TShape;
 
 SIZE GetPictureRoom(TDocEditing& doc, int par);  // that of its column or cell, between its indents
 
-std::vector<int32_t> GetColumnWidths(const TSection& section);
-
 // Pictures of some paragraphs, and the widths of the columns among which they stand.
 using TPictureColumns = std::vector<std::pair<TShape*, std::vector<int32_t>>>;
 TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last);
