@@ -154,6 +154,10 @@ class TDocLayout : public TDocModel {
   int RowAt(int32_t y) const;
   int TitleOffset() const;
   int pagesPerRow_ = 1;
-  std::vector<int32_t> rowTops_;
-  std::vector<RECT> pageSlots_;  // estimated places of the pages to come
+  std::vector<int32_t> rowTops_;  // of the rows that have pages
+  struct TRowsToCome {            // behind them, all alike
+    RECT First;                   // the first one's first place
+    int32_t Pitch;
+    int Count;
+  } rowsToCome_ = {};
 };

@@ -61,25 +61,19 @@ void TDocLayout::ArrangePages() {
       SpotMode && !PrintPreview && ViewOptions.Spotlight & soCentre ? GetSystemMetrics(SM_CYSCREEN) / 2 : 0;
   int32_t top = spotRoom + (hideBlanks ? 3 : 0), rowHeight = 0, x = firstX;
   if (draft && IsInTable(0)) top += Gap;  // room for the table's handle
+  const int32_t rowGap = hideBlanks ? TightGap : draft ? 0 : Gap;
   rowTops_.clear();
-  pageSlots_.clear();
-  int32_t height = 0;  // pages to come are all alike
-  for (int slot = 0; !paginated || slot < PageCount() + title; slot++) {
+  for (int slot = 0; slot < PageCount() + title; slot++) {
     const int index = slot - title;
-    if (index >= 0 && index <= PageCount()) height = MeasureSlot(index, hideBlanks);
+    const int32_t height = MeasureSlot(std::max(0, index), hideBlanks);
     if (slot % pagesPerRow_ == 0) {
-      top += rowHeight + (hideBlanks ? TightGap : draft ? 0 : Gap);
+      top += rowHeight + rowGap;
       rowTops_.push_back(top);
       rowHeight = height;
       x = firstX;
     }
     rowHeight = std::max(rowHeight, height);
-    if (index >= PageCount()) {
-      // There are as many places for pages to come as the scroll bar promised before.
-      if (slot > 0 && top + rowHeight + Gap > oldHeight) break;
-      pageSlots_.push_back({x, top, x + widest.PixelWidth, top + height});
-      if (height <= 0) break;
-    } else if (index >= 0) {
+    if (index >= 0) {
       RECT& rect = Pages[static_cast<size_t>(index)]->PixelRect;
       const int32_t width = rect.right - rect.left;
       const bool centred = !draft && pagesPerRow_ == 1 && width < widest.PixelWidth && width < window.cx - 2 * Gap;
@@ -87,6 +81,15 @@ void TDocLayout::ArrangePages() {
       rect = {left, top, left + width, top + height};
     }
     x += widest.PixelWidth + Gap;
+  }
+  rowsToCome_ = {};
+  if (!paginated) {  // as many as the scroll bar promised before, and at least one
+    const int32_t height = std::max(1, MeasureSlot(PageCount(), hideBlanks)), pitch = height + rowGap;
+    top += rowHeight + rowGap;
+    rowHeight = height;
+    const int32_t more = std::max(0, (oldHeight - spotRoom - Gap - height - top) / pitch);
+    rowsToCome_ = {{firstX, top, firstX + widest.PixelWidth, top + height}, pitch, more + 1};
+    top += more * pitch;
   }
   ViewHeight = std::max(top + rowHeight + (hideBlanks ? 5 : Gap), window.cy) + spotRoom;
   if (!paginated) ViewHeight = std::max(ViewHeight, oldHeight);
@@ -147,6 +150,10 @@ int32_t TDocLayout::CropPage(TPage& page, bool hideBlanks, int32_t& cut) {
 // --- What the window shows
 
 int TDocLayout::RowAt(int32_t y) const {
+  const TRowsToCome& rest = rowsToCome_;
+  if (rest.Count > 0 && y >= rest.First.top) {
+    return static_cast<int>(rowTops_.size()) + std::min((y - rest.First.top) / rest.Pitch, rest.Count - 1);
+  }
   const auto next = std::upper_bound(rowTops_.begin(), rowTops_.end(), y);
   return std::max(0, static_cast<int>(next - rowTops_.begin()) - 1);
 }
@@ -160,8 +167,13 @@ int TDocLayout::GetLastVisiblePage() const {
 
 RECT TDocLayout::GetPageRect(int page) const {
   if (page < PageCount()) return Pages[static_cast<size_t>(page)]->PixelRect;
-  if (pageSlots_.empty()) return Pages.empty() ? RECT{} : Pages.back()->PixelRect;
-  return pageSlots_[std::min(static_cast<size_t>(page - PageCount()), pageSlots_.size() - 1)];
+  if (rowsToCome_.Count == 0) return Pages.empty() ? RECT{} : Pages.back()->PixelRect;
+  const int slot = page + TitleOffset(), row = slot / pagesPerRow_, rows = static_cast<int>(rowTops_.size());
+  RECT rect = rowsToCome_.First;
+  const int32_t down = row < rows ? rowTops_[static_cast<size_t>(row)] - rect.top
+                                  : std::min(row - rows, rowsToCome_.Count - 1) * rowsToCome_.Pitch;
+  OffsetRect(&rect, slot % pagesPerRow_ * (rect.right - rect.left + Gap), down);
+  return rect;
 }
 
 // The one that fills the window best, preferably shown whole.

@@ -1,6 +1,7 @@
 #include "editing/undo/TextSteps.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 #include "document/layout/LinePatching.h"
@@ -43,18 +44,36 @@ int32_t CommonEnd(const TContent& a, const TContent& b, int32_t start) {
   return 0;
 }
 
+int32_t LengthBefore(const TContent& content, int32_t unit) {
+  const TContentPlace place = content.PlaceAtUnit(unit);
+  int32_t length = place.Offset;
+  for (const TContentItem& item : content.From(place)) {
+    if (item.EndUnit() > unit) return item.IsText() ? length + std::max(0, unit - item.Unit) : length;
+    length += item.Length();
+  }
+  return length;
+}
+
 // The text that differs between the paragraphs that went out and those that came in, from one index on.
-void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count) {
+void MoveEditPlaces(TDocEditing& doc, int first, const TParList& out, int count,
+                    const std::optional<TSharedText>& shared) {
   if (out.Count() == 0 || count == 0)
     return doc.MoveEditPlaces({{first, 0}, {first + out.Count(), 0}}, {first + count, 0});
-  const std::u16string oldHead = out[0]->GetText(), head = doc.Pars[first]->GetText();
-  const std::u16string oldTail = out.Last()->GetText(), tail = doc.Pars[first + count - 1]->GetText();
-  const auto start = std::mismatch(oldHead.begin(), oldHead.end(), head.begin(), head.end()).first - oldHead.begin();
-  const auto kept =
-      std::mismatch(oldTail.rbegin(), oldTail.rend(), tail.rbegin(), tail.rend()).first - oldTail.rbegin();
-  const TDocPos from{first, static_cast<int32_t>(start)};
-  const auto end = [&](int pars, const std::u16string& text) {
-    return std::max(from, TDocPos{first + pars - 1, static_cast<int32_t>(std::ssize(text) - kept)});
+  const TPar &oldTail = *out.Last(), &tail = *doc.Pars[first + count - 1];
+  int32_t start, kept;
+  if (shared) {  // a long paragraph isn't read for it
+    start = LengthBefore(out[0]->Content, shared->Start);
+    kept = tail.Length() - LengthBefore(tail.Content, tail.Content.UnitCount() - shared->End);
+  } else {
+    const auto common = [](const auto& a, const auto& b) {
+      return static_cast<int32_t>(std::ranges::mismatch(a, b).in1 - a.begin());
+    };
+    start = common(out[0]->GetText(), doc.Pars[first]->GetText());
+    kept = common(oldTail.GetText() | std::views::reverse, tail.GetText() | std::views::reverse);
+  }
+  const TDocPos from{first, start};
+  const auto end = [&](int pars, const TPar& par) {
+    return std::max(from, TDocPos{first + pars - 1, par.Length() - kept});
   };
   doc.MoveEditPlaces({from, end(out.Count(), oldTail)}, end(count, tail));
 }
@@ -65,16 +84,6 @@ bool DiffersInLetters(const TContent& old, const TContent& content) {
   const int32_t to = content.UnitCount() - end;
   if (!old.IsText(start, old.UnitCount() - end) || !content.IsText(start, to)) return false;
   return start < to || (start > 0 && content.ItemBefore(start).IsText()) || (end > 0 && content.ItemAt(start).IsText());
-}
-
-int32_t LengthBefore(const TContent& content, int32_t unit) {
-  const TContentPlace place = content.PlaceAtUnit(unit);
-  int32_t length = place.Offset;
-  for (const TContentItem& item : content.From(place)) {
-    if (item.EndUnit() > unit) return item.IsText() ? length + std::max(0, unit - item.Unit) : length;
-    length += item.Length();
-  }
-  return length;
 }
 
 bool HoldsNoteMarks(const TContent& content) {
@@ -201,7 +210,7 @@ void TInsDelParsOperation::Undo() {
   Doc.InsertPars(first_, story_, std::move(other_));
   if (indexed) Doc.FieldsShifted(story_, first_, taken.Count(), count_);
   Doc.ObjectsExchanged(out, in);
-  MoveEditPlaces(Doc, first_, taken, count_);
+  MoveEditPlaces(Doc, first_, taken, count_, handsOver ? shared : std::nullopt);
   // Enter in plain text must not make anybody walk through a long document.
   Doc.StateFlags.set(sfListsStale, lists);
   for (int i = 0; i < count_; i++) {
