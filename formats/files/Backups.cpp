@@ -10,6 +10,7 @@
 #include "document/model/StateFlags.h"
 #include "formats/DocFiles.h"
 #include "formats/FileFormats.h"
+#include "formats/files/FileReplacement.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
@@ -123,7 +124,8 @@ void Prune(const TRules& rules) {
   int later = 0;  // of the same name
   for (auto backup = backups.rbegin(); backup != backups.rend(); ++backup) {
     later = backup != backups.rbegin() && SameName(backup->Name, backup[-1].Name) ? later + 1 : 0;
-    if (later >= rules.Limit || backup->Made < rules.Oldest) DeleteBackup(*backup);
+    const bool surplus = later >= rules.Limit || backup->Made < rules.Oldest;
+    if (surplus && !IsFileHeld(backup->Path)) DeleteBackup(*backup);  // an open one may be the last copy of its text
   }
 }
 
@@ -211,6 +213,11 @@ bool SplitBackupName(std::u16string_view path, std::u16string& stamp, std::u16st
 }
 
 // --- The folder
+
+bool IsBackup(std::u16string_view path) {
+  std::u16string stamp, name;
+  return !BackupFolder.empty() && LiesInFolder(path, BackupFolder) && SplitBackupName(path, stamp, name);
+}
 
 std::vector<TBackup> ListBackups() { return FindBackups(BackupFolder); }
 

@@ -53,7 +53,8 @@ struct TBackup {
   int64_t Made;   // as TFileInfo has times
   bool Original;  // see buOriginal
 };
-std::vector<TBackup> ListBackups();  // those of one name together, the oldest first
+bool IsBackup(std::u16string_view path);  // what is written there is removed some day
+std::vector<TBackup> ListBackups();       // those of one name together, the oldest first
 // Those of a document by that name, in whatever folder it lies, without the originals.
 std::vector<TBackup> ListBackupsOf(std::u16string_view fileName, TDocFormat format);
 void DeleteBackup(const TBackup& backup);

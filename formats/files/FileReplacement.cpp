@@ -26,7 +26,7 @@ TFileReplacement::~TFileReplacement() {
 }
 
 std::unique_ptr<TFileStream> TFileReplacement::Write(std::string_view bytes, bool ownsTarget) {
-  while (!((ownsTarget || IsTargetFree()) && (file_ = CreateFileBeside(target_, temporary_)) != InvalidFile)) {
+  while (!((ownsTarget || !IsFileHeld(target_)) && (file_ = CreateFileBeside(target_, temporary_)) != InvalidFile)) {
     AskRetry("Impossible de créer le fichier ");
   }
   std::unique_ptr<TFileStream> held = HoldFile(temporary_);
@@ -43,10 +43,10 @@ std::unique_ptr<TFileStream> TFileReplacement::Write(std::string_view bytes, boo
   return held;
 }
 
-bool TFileReplacement::IsTargetFree() const {
-  const HFILE probe = CreateFileW(target_, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+bool IsFileHeld(std::u16string_view fileName) {
+  const HFILE probe = CreateFileW(fileName, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
   CloseFile(probe);
-  return probe != InvalidFile || GetLastError() != ERROR_SHARING_VIOLATION;
+  return probe == InvalidFile && GetLastError() == ERROR_SHARING_VIOLATION;
 }
 
 void TFileReplacement::AskRetry(const std::string& failure) const {

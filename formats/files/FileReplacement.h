@@ -12,6 +12,7 @@
 
 // Others may read it, but not change it, for as long as the answer lives. Null when it can't be had.
 std::unique_ptr<TFileStream> HoldFile(std::u16string_view fileName);
+bool IsFileHeld(std::u16string_view fileName);  // by anybody, also here
 
 // Why writing there has just failed, as a paragraph to follow the message; empty when that has no name.
 std::string ReasonOfWriteError(std::u16string_view target);
@@ -34,7 +35,6 @@ class TFileReplacement {
   std::unique_ptr<TFileStream> Write(std::string_view bytes, bool ownsTarget);
 
  private:
-  bool IsTargetFree() const;
   void AskRetry(const std::string& failure) const;
 
   const std::u16string target_;

@@ -303,6 +303,16 @@ bool IsInTemporaryFolder(const TDoc& doc) {
          (liesIn(TUserFolder::Cache) || (liesIn(TUserFolder::Temporary) && !liesIn(TUserFolder::Home)));
 }
 
+// Where the document that a backup was made of is, or would be.
+std::u16string NameBeforeBackup(std::u16string_view backup) {
+  std::u16string stamp, name;
+  SplitBackupName(backup, stamp, name);
+  for (int i = 0; i < RecentDocsList.Count(); i++) {
+    if (ExtractFileName(RecentDocsList[i]) == name && !IsBackup(RecentDocsList[i])) return RecentDocsList[i];
+  }
+  return InDocumentFolder(name);
+}
+
 // --- The document's own file
 
 void NoteAsRecent(const std::u16string& name) {
@@ -382,9 +392,15 @@ void SaveAs(TDoc& doc, TTarget target) {
   }
   const bool staysBeside = GeneralOptions.Flags & gfSaveAsSameFolder && !doc.StateFlags[sfUntitled];
   const bool temporary = !doc.StateFlags[sfUntitled] && IsInTemporaryFolder(doc);
-  if (!(staysBeside || doc.IsTemplate()) || temporary) target.Name = InDocumentFolder(target.Name);
+  const bool backup = !doc.StateFlags[sfUntitled] && IsBackup(doc.FileName);
+  if (backup)
+    target.Name = NameBeforeBackup(target.Name);
+  else if (!(staysBeside || doc.IsTemplate()) || temporary)
+    target.Name = InDocumentFolder(target.Name);
   target = AskTarget(doc, skSaveAs,
-                     temporary ? "Enregistrer sous (le document est dans un dossier temporaire)" : "Enregistrer sous",
+                     backup      ? "Enregistrer sous (le document est une copie de sauvegarde)"
+                     : temporary ? "Enregistrer sous (le document est dans un dossier temporaire)"
+                                 : "Enregistrer sous",
                      target);
   const bool changed = target.Move && IsChangedByOther(doc);
   if (changed) target.Move = MayDropChangesOfOther(doc);  // else the other's file stays where it is
@@ -398,17 +414,12 @@ void SaveAs(TDoc& doc, TTarget target) {
   doc.FileChosen = true;
 }
 
-bool IsHeldByOther(const std::u16string& name) {
-  const TFileStream file(name, OpenForReadWrite | ShareDenyWrite);
-  return !file.IsOpen() && GetLastError() == ERROR_SHARING_VIOLATION;
-}
-
 // False when the document needs another file; the user knows why.
 bool MaySaveInPlace(TDoc& doc) {
   const TStateFlags& flags = doc.StateFlags;
-  if (flags[sfOpenedAsCopy] && IsHeldByOther(doc.FileName)) return TellInUse(doc), false;
+  if (flags[sfOpenedAsCopy] && IsFileHeld(doc.FileName)) return TellInUse(doc), false;
   if (flags[sfReadOnly]) return TellReadOnly(doc), false;
-  if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc)) return false;
+  if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc) || IsBackup(doc.FileName)) return false;
   while (doc.FileStamp.Exists && IsDiskGone(doc.FileName, doc.FileStamp.Device)) {
     const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) + "." + DiskGoneText;
     Require(Host().ShowMessageBox(text, bkError, bbRetry | bbCancel) == mrRetry);

@@ -163,6 +163,28 @@ TEST_F(SavingPartsTest, TheFirstSaveOverWhatWasNotUnderstoodAsksAndKeepsItForGoo
   EXPECT_TRUE(IsBackedUp(u"remarque.rtf"));
 }
 
+TEST_F(SavingPartsTest, WhatIsWrittenInABackupGoesToItsDocumentAndAnOpenBackupStays) {
+  const TValueScope one(LoadSaveOptions.Backup_MaxFiles, 0);
+  TDoc& doc = Open("carnet.rtf", R"({\rtf1 un\par})");
+  const auto backUp = [&](int day) {
+    BackupDocumentFile(doc, {}, buAtOnce);
+    SetFileModified(doc.FileName, GetFileInfo(doc.FileName).Modified + day * int64_t{86'400'000'000'000});
+  };
+  backUp(1);
+  const std::u16string place = ListBackupsOf(doc.FileName, dfRTF).at(0).Path;
+  ASSERT_TRUE(Documents.OpenFile(place));
+  backUp(2);
+  EXPECT_TRUE(GetFileInfo(place).Exists);
+  TDoc& backup = *Documents.Docs.Last();
+  Documents.Unregister(doc);
+  backup.Do.TypeText(u"soir ");
+  Name({});                                               // as proposed
+  User.Later([&] { User.Key('O', KeyModifiers::Alt); });  // to replace it
+  ASSERT_TRUE(SaveDocument(backup, skSave));
+  EXPECT_EQ(WideToUtf8(backup.FileName), WideToUtf8(PathOf("carnet.rtf")));
+  EXPECT_NE(LoadFileBytes(backup.FileName).find("soir"), std::string::npos);
+}
+
 TEST_F(SavingPartsTest, TheOriginalIsKeptAfterSavingElsewhereAndAfterARecovery) {
   const TValueScope off(LoadSaveOptions.Flags, LoadSaveOptions.Flags & ~uint32_t{lfBackups});
   TAnswers user({});
