@@ -253,6 +253,11 @@ void DesktopWindow::RecordKey(QKeyEvent& event, bool down) {
   record.What = InputRecord::Key;
   record.Root = handle_;
   record.Down = down;
+  // Of a held key, X tells that it was released and pressed in the same moment. Qt doesn't always see that.
+  static std::pair<quint32, quint64> released;
+  const std::pair<quint32, quint64> moment(event.nativeScanCode(), event.timestamp());
+  record.Repeats = event.isAutoRepeat() || (down && moment.second && moment == released);
+  if (!down) released = moment;
   record.ScanCode = static_cast<int>(event.nativeScanCode());
   if (down && IsWayland()) NoteKeySymbol(record.ScanCode, event.nativeVirtualKey());
   record.VirtualKey = VirtualKeyFor(record.ScanCode, event.key(), event.modifiers() & Qt::KeypadModifier);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "platform/KeyPresses.h"
 #include "platform/Session.h"
 #include "platform/System.h"
 #include "platform/user/Desktop.h"
@@ -41,6 +42,7 @@ struct {
   bool dead = false;
   DWORD time = 0;
 } lastKey;
+unsigned keyPresses = 0;
 WCHAR pendingAccent = 0;
 
 MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -146,10 +148,11 @@ void FollowHeldKeys(BYTE state[256], int held) {
 
 std::optional<MSG> TakeKey(const InputRecord& record) {
   int key = record.VirtualKey;
-  bool wasDown = KeysOfMessage[key & 0xFF] & 0x80;
+  bool wasDown = record.Repeats || KeysOfMessage[key & 0xFF] & 0x80;
   NoteKey(KeysOfMessage, key, record.Down);
   bool alt = KeysOfMessage[VK_MENU] & 0x80, control = KeysOfMessage[VK_CONTROL] & 0x80;
   if (record.Down) {
+    if (!wasDown && key != VK_SHIFT && key != VK_CONTROL && key != VK_MENU) ++keyPresses;
     pressWasKey = true;
     lastKey = {key, record.Characters, record.Dead, record.Time};
   }
@@ -261,6 +264,8 @@ std::optional<MSG> TakeInput() {
 }
 
 int LastKeyPressed() { return lastKey.key; }
+
+unsigned CountKeyPresses() { return keyPresses; }
 
 bool LastPressWasKey() { return pressWasKey; }
 

@@ -17,6 +17,7 @@ struct InputRecord {
   int VirtualKey = 0;
   int ScanCode = 0;
   bool Down = false;
+  bool Repeats = false;       // the key is held
   std::u16string Characters;  // what the key types, or the input method's text
   bool Dead = false;          // the character is an accent for the next one
   bool KeepApart = false;     // a move that is not to be joined with the next

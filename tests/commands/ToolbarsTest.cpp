@@ -97,7 +97,12 @@ TEST_F(ToolbarsTest, BoxesShowTheSelectionAndChangeIt) {
     Type(Utf8ToWide(each.Typed));
     Refresh();  // does not disturb
     EXPECT_EQ(TextOf(cmSetSize), each.Typed);
-    Key(each.Key);
+    for (int i = 0; i < 3; i++) {  // the finger rests on it
+      User.KeyDown(each.Key);
+      Run();
+    }
+    User.KeyUp(each.Key);
+    Run();
     EXPECT_EQ(Doc.CaretCharFormat[cpSize], each.Size);
     EXPECT_TRUE(Form->HasFocus());
     EXPECT_EQ(Text(), u"Objet");

@@ -6,6 +6,7 @@
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/ViewOptions.h"
+#include "platform/KeyPresses.h"
 #include "ui/CommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
@@ -17,6 +18,12 @@
 namespace {
 
 constexpr LPARAM KeyWasDown = 1 << 30;
+
+// The last key that was pressed in a document, by its number.
+struct {
+  const TDocForm* Form;
+  unsigned Number;
+} lastPress;
 
 TShiftState Modifiers(LPARAM keyData) {
   return static_cast<TShiftState>(ShiftStateFromKeyData(keyData) & (ssShift | ssCtrl | ssAlt));
@@ -48,6 +55,12 @@ void TDocForm::KeyArrived(TWndMessage& message) {
   const bool modifier = key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU;
   DocFormHost().UserActive();
   if (!modifier) {
+    const unsigned press = CountKeyPresses();
+    if (!(message.LParam & KeyWasDown)) lastPress = {this, press};
+    if (lastPress.Form != this || lastPress.Number != press) {
+      message.Result = 1;  // it is still held, and has closed a dialog, a list or another document
+      return;
+    }
     Doc.CancelPreview();
     DocFormHost().ShowStatusText({});
   }
