@@ -108,6 +108,9 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
   TCharFormat format = *place.Format;
   std::vector<TFormatRun> runs;
   int32_t start = place.Offset;
+  const auto endsItem = [&](const TContentItem& item) {
+    return par.GetList() && (item.IsTag(tkCellEnd) || (item.IsTag(tkChar) && item.Value == scParEnd));
+  };
   for (const TContentItem& item : par.Content.From(place)) {
     if (item.IsProp()) {
       format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
@@ -122,6 +125,7 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
         const auto skipped = static_cast<size_t>(std::max(0, from - start));
         run.Item.Text = item.Text.substr(skipped, static_cast<size_t>(std::min(to, end) - start) - skipped);
       }
+      if (endsItem(item)) run.Format[cpVertPos] = vpBaseline;
       runs.push_back(run);
     }
     start = end;

@@ -14,7 +14,8 @@ struct TFormatRun {
   TCharFormat Format;
 };
 // The runs of the positions from..to; they are good until the paragraph changes. withValues: also what fields store for
-// others without showing it (SET, ASK), as text inside of them.
+// others without showing it (SET, ASK), as text inside of them. The mark of a list item is neither raised nor lowered:
+// other programs would do the same with the number.
 std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to, bool withValues = false);
 
 // Some programs lose a column or page break that begins a paragraph when a field is next to it: here an optional hyphen

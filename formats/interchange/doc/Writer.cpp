@@ -254,7 +254,6 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const char16_t code = par.GetLastChar();
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
   const auto mark = hasMark ? std::find_if_not(runs.rbegin(), runs.rend(), isField).base() - 1 : runs.end();
-  if (mark != runs.end() && par.GetList()) mark->Format[cpVertPos] = vpBaseline;  // others give it to the number too
   const TField* dropCap = story_ == wsMain && format[ppInTable] != 1 ? par.GetDropCap() : nullptr;
   for (auto run = runs.begin(); run != mark; ++run) {
     const TContentItem& item = run->Item;

@@ -106,8 +106,6 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   PutIndexBetweenBreaks(doc_, runs, story.IndexBegin);
   PartBreakFromField(runs);
   const auto markRun = std::ranges::find_if(runs, IsMark);
-  // The number is neither raised nor lowered here, but in other programs with the mark.
-  if (markRun != runs.end() && par.GetList()) markRun->Format[cpVertPos] = vpBaseline;
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;
 
