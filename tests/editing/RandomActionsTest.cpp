@@ -18,6 +18,7 @@
 #include "editing/generated/Index.h"
 #include "editing/generated/TableOfContents.h"
 #include "editing/pages/Envelopes.h"
+#include "editing/places/Outline.h"
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/InsertCharacter.h"
@@ -27,6 +28,7 @@
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
 #include "tests/editing/TestDoc.h"
+#include "tests/helpers/Answers.h"
 #include "tests/helpers/PictureWindow.h"
 
 using namespace std::string_literals;
@@ -124,6 +126,18 @@ const TAction Actions[] = {
     {"case", [](TTurn& t) { t.Do.Run(daChangeCase, [&] { ChangeCase(t.Doc, t.Range, TLetterCase(lcUpper + t.Below(5))); }); }},
     {"collapse", [](TTurn& t) { if (t.Doc.CanCollapseHeading(0)) t.Doc.ToggleCollapse(0); }},
     {"move", [](TTurn& t) { t.Do.MoveParagraphs(t.Coin()); }},
+    {"move chapter", [](TTurn& t) {
+       for (int i = 0; i < 4; i++) {
+         const int par = t.Below(t.Doc.GetStoryEnd(stMainText) + 1);
+         t.Do.FormatParagraphs(t.Doc.GetParRange(par), {{ppOutlineLevel, t.Below(2)}});
+       }
+       const std::vector<THeading> headings = ListHeadings(t.Doc);
+       const int count = static_cast<int>(headings.size());
+       TOutline outline(t.Doc, headings, BodyText - 1);
+       outline.SelectOnly(t.Below(count + 1) - 1);
+       const TAnswers answers({});
+       outline.MoveBefore(t.Below(count + 1) - 1);
+     }},
 
     // Pasting
     {"paste", [](TTurn& t) { t.Doc.Paste(CopyAny(t, false)); }},
