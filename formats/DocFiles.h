@@ -32,11 +32,13 @@ enum TTextCodec : int32_t {
   tcWindows1250,  // up to 1257: the code page is 1246 + codec
   tcWindows1252 = 6,
   tcWindows1257 = 11,
-  // Texts of DOS and of the old Macintosh are read and written back so, and no other text is.
+  // Texts of DOS, of the old Macintosh and of Russian Unix are read and written back so, and no other text is.
   UsualCodecCount,
   tcDos850 = UsualCodecCount,
   tcDos437,
   tcMacRoman,
+  tcDos866,
+  tcKoi8R,
   TextCodecCount
 };
 enum TLineBreakStyle : uint8_t { lbCrLf, lbCr, lbLf, lbLfCr };

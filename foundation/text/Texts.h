@@ -47,6 +47,8 @@ inline constexpr const char* EncodingNames[] = {
     "DOS 850 (Europe de l'Ouest)",
     "DOS 437 (États-Unis)",
     "Macintosh (Europe de l'Ouest)",
+    "DOS 866 (Cyrillique)",
+    "KOI8-R (Cyrillique)",
 };
 // The prompts of the choice, for reading and for writing.
 inline constexpr const char* EncodingPrompts[] = {

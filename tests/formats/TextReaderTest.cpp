@@ -55,6 +55,8 @@ TEST(TextReader, FindsEncodingAndLineEnds) {
       {"two languages", InCodePage(estonian, 1252), tcWindows1252, lbCrLf, estonian, 1},
       {"central european", InCodePage(polish, 1250), tcWindows1250, lbCrLf, polish, 1},
       {"cyrillic", InCodePage(russian, 1251), TTextCodec(5), lbCrLf, russian, 1},
+      {"cyrillic dos", InCodePage(russian, 866), tcDos866, lbCrLf, russian, 1},
+      {"cyrillic unix", InCodePage(russian, 20866), tcKoi8R, lbCrLf, russian, 1},
       {"dos", InCodePage(u"Déjà reçu.", 850), tcDos850, lbCrLf, u"Déjà reçu.", 1},
       {"dos capitals", InCodePage(u"DÉPÔT DES FORÊTS", 850), tcDos850, lbCrLf, u"DÉPÔT DES FORÊTS", 1},
       {"dos german", InCodePage(u"Größe und Länge für Jürgen", 850), tcDos850, lbCrLf, u"Größe und Länge für Jürgen",
@@ -120,8 +122,10 @@ TEST(TextReader, AnAccentFarFromTheStartDecidesToo) {
 
 // The first saving of an old text must neither change it nor offer to.
 TEST(TextReader, OldTextsAreWrittenBackAsTheyWere) {
-  for (const TTextCodec codec : {tcDos850, tcDos437, tcMacRoman}) {
-    const std::string bytes = EncodeText(u"Où est passée la clé ? Là, à côté.", codec);
+  for (const TTextCodec codec : {tcDos850, tcDos437, tcMacRoman, tcDos866, tcKoi8R}) {
+    const bool french = codec < tcDos866;
+    const std::string bytes = EncodeText(
+        french ? u"Où est passée la clé ? Là, à côté." : u"Однажды весною, в час небывало жаркого заката", codec);
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(bytes, dfTXT));
     EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), bytes) << codec;

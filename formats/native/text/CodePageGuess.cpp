@@ -10,10 +10,12 @@
 
 namespace {
 
+constexpr TTextCodec tcWindows1251 = TTextCodec(5);
+
 // The letters of a language beyond those of English, the frequent ones first.
 struct TLanguage {
   LANGID Id;
-  TTextCodec Codec;  // Windows-1252 stands for the Western ones of DOS and the Macintosh too
+  TTextCodec Codec;  // that of Windows stands for those of other systems too
   std::u16string_view Letters;
 };
 constexpr TLanguage Languages[] = {{0x0C, tcWindows1252, u"éèàêçùôîûâëïœ"},        // French
@@ -33,7 +35,7 @@ constexpr TLanguage Languages[] = {{0x0C, tcWindows1252, u"éèàêçùôîûâ�
                                    {0x27, tcWindows1257, u"ėšžųįūčęą"},            // Lithuanian
                                    {0x26, tcWindows1257, u"āēīšūžņļķģč"},          // Latvian
                                    {0x25, tcWindows1257, u"õäöüšž"},               // Estonian
-                                   {0x19, TTextCodec(5), u"оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфъёіїє"},
+                                   {0x19, tcWindows1251, u"оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфъёіїє"},
                                    {0x08, TTextCodec(7), u"αοιετσνηυρπκμλςωάίέήγόδχύθφώβξζψϊϋ"},
                                    {0x0D, TTextCodec(9), u"יוהלאמרבתשנחדכעםפקןצטגזסךץף"},
                                    {0x01, TTextCodec(10), u"اليمونرتبةعدسفهكقأحجشطصخضذئزثءغىظآؤإ"}};
@@ -147,8 +149,19 @@ bool HasLineEndsOf(TTextCodec codec, std::string_view bytes) {
   return (feeds || bytes.find('\r') != bytes.npos) && feeds == (codec != tcMacRoman);
 }
 
+TTextCodec CodecOfWindows(TTextCodec codec) {
+  return codec < UsualCodecCount ? codec : codec < tcDos866 ? tcWindows1252 : tcWindows1251;
+}
+
 TTextCodec SystemCodec() {
   return UserAnsiCodePage >= 1250 && UserAnsiCodePage <= 1257 ? TTextCodec(UserAnsiCodePage - 1246) : tcWindows1252;
+}
+
+// DOS was far more frequent than the old Macintosh. For Cyrillic texts of others than Windows several words have to
+// speak.
+int64_t WorthOfSystem(TTextCodec codec) {
+  if (codec == SystemCodec()) return 750;
+  return codec == tcDos850 || codec == tcDos437 ? 100 : codec >= tcDos866 ? -3000 : 0;
 }
 
 }  // namespace
@@ -158,8 +171,7 @@ bool HasParagraphSignsOfDos(std::string_view bytes) { return bytes.find_first_of
 // A few bytes can be read in several ways: "ç" is a Latvian "ē", and "²" a Ukrainian "І". Then the user's system and
 // language decide.
 TTextCodec GuessCodePage(std::string_view bytes) {
-  constexpr int64_t ownSystem = 750, ownLanguage = 100, ownLineEnds = 1500, ownSigns = 1000, onlySigns = 1100,
-                    dos = 100;  // was far more frequent than the old Macintosh
+  constexpr int64_t ownLanguage = 100, ownLineEnds = 1500, ownSigns = 1000, onlySigns = 1100;
   const bool hasSigns = HasParagraphSignsOfDos(bytes);
   TTextCodec found = SystemCodec();
   int64_t best = INT64_MIN;
@@ -168,9 +180,8 @@ TTextCodec GuessCodePage(std::string_view bytes) {
     const int64_t ends = HasLineEndsOf(TTextCodec(codec), bytes) ? ownLineEnds : 0;
     const int64_t signs = !hasSigns ? 0 : codec == tcDos437 ? onlySigns : codec == tcDos850 ? ownSigns : 0;
     for (const TLanguage& language : Languages) {
-      if (language.Codec != (codec >= UsualCodecCount ? tcWindows1252 : codec)) continue;
-      const int64_t worth = reading.WorthIn(language) + ends + signs + (codec == SystemCodec() ? ownSystem : 0) +
-                            (codec == tcDos850 || codec == tcDos437 ? dos : 0) +
+      if (language.Codec != CodecOfWindows(TTextCodec(codec))) continue;
+      const int64_t worth = reading.WorthIn(language) + ends + signs + WorthOfSystem(TTextCodec(codec)) +
                             (language.Id == PRIMARYLANGID(UserLocale) ? ownLanguage : 0);
       if (worth > best) best = worth, found = TTextCodec(codec);
     }

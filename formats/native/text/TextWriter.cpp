@@ -14,7 +14,7 @@
 namespace {
 
 unsigned CodePageOf(TTextCodec codec) {
-  constexpr unsigned old[] = {850, 437, 10000};
+  constexpr unsigned old[] = {850, 437, 10000, 866, 20866};
   return codec < UsualCodecCount ? 1246u + static_cast<unsigned>(codec) : old[codec - UsualCodecCount];
 }
 
@@ -123,7 +123,7 @@ namespace {
 // DOS showed signs for the bytes of control characters. Those that texts use as such stand here for themselves.
 constexpr std::u16string_view DosSigns(u"\0☺☻♥♦♣♠•◘\t\n♂\f\r♫☼►◄↕‼¶§▬↨↑↓\x1A←∟↔▲▼", 32);
 
-bool IsDos(TTextCodec codec) { return codec == tcDos850 || codec == tcDos437; }
+bool IsDos(TTextCodec codec) { return codec == tcDos850 || codec == tcDos437 || codec == tcDos866; }
 
 // The signs that have no other byte in the code page become their control characters.
 std::u16string WithDosControls(std::u16string_view text, unsigned codePage) {
