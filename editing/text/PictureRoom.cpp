@@ -34,7 +34,10 @@ TShapeProps GetFull(const TShapeProps& props) {
   return full;
 }
 
-std::vector<int32_t> GetColumnWidths(const TSection& section) {
+// Headers go across all columns.
+std::vector<int32_t> GetColumnWidths(TDocEditing& doc, int par) {
+  const TSection& section = *doc.GetSection(par);
+  if (doc.GetStory(par) == stHeadersFooters) return {doc.GetPageSetupSection(section)->PageSetup.TextWidth()};
   std::vector<int32_t> widths;
   for (int i = 0; i < section.Format.ColumnCount; i++) widths.push_back(section.GetColumnExtent(i).Width);
   return widths;
@@ -43,8 +46,7 @@ std::vector<int32_t> GetColumnWidths(const TSection& section) {
 }  // namespace
 
 SIZE GetPictureRoom(TDocEditing& doc, int par) {
-  const TSection& section = *doc.GetSection(par);
-  SIZE room{section.GetColumnExtent(0).Width, doc.GetPageSetupSection(section)->PageSetup.TextHeight()};
+  SIZE room{GetColumnWidths(doc, par)[0], doc.GetPageSetupSection(par)->PageSetup.TextHeight()};
   int32_t left = 0, right = 0;
   if (doc.IsInTable(par) && doc.GetCellExtent(par, left, right) && right != Unset && left != Unset) {
     const TTableRow& row = *doc.GetTableRow(par);
@@ -65,7 +67,7 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last) {
     TShape& shape = *doc.Shapes[i];
     if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
     const int par = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
-    if (par >= first && par <= last) columns.emplace_back(&shape, GetColumnWidths(*doc.GetSection(par)));
+    if (par >= first && par <= last) columns.emplace_back(&shape, GetColumnWidths(doc, par));
   }
   return columns;
 }
@@ -82,7 +84,7 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
     TShape& shape = *picture;
     const int par = shape.Deleted || !shape.AnchorPar ? -1 : shape.AnchorPar->GetIndex();
     if (par < 0) continue;
-    const std::vector<int32_t> now = GetColumnWidths(*doc.GetSection(par));
+    const std::vector<int32_t> now = GetColumnWidths(doc, par);
     if (now == before) continue;
     const SIZE room = GetPictureRoom(doc, par);
     int32_t left = 0, right = now[0];
@@ -114,5 +116,16 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
     if (shown < size.cx) SetShownSize(props, shown, MulDiv(size.cy, shown, size.cx));
     for (const auto& [prop, side] : FullSize) props.SetProp(prop, shown < size.cx ? full.*side : Unset);
     doc.FormatShape(shape, props);
+  }
+}
+
+void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
+  for (TShape* picture : pictures) {
+    if (picture->Deleted || !picture->AnchorPar) continue;
+    const SIZE room = GetPictureRoom(doc, picture->AnchorPar->GetIndex()), size = picture->GetSize();
+    if (size.cx <= room.cx && size.cy <= room.cy) continue;
+    const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
+    fitted->FitScale(room);
+    if (fitted->Props != picture->Props) doc.FormatShape(*picture, fitted->Props);
   }
 }

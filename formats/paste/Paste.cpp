@@ -419,9 +419,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (!content) content = Load(data, false);
   if (!content) return std::nullopt;
 
-  if (TShape* picture = content->GetParLength(0) == 1 ? content->GetShapeAt({0, 0}) : nullptr) {
-    const SIZE room = doc_.GetCaretTextAreaSize(), size = picture->GetSize();  // one that fits keeps its own scale
-    if (!picture->IsHorizontalRule() && (size.cx > room.cx || size.cy > room.cy)) picture->FitScale(room);
+  const bool isPicture = content->GetParLength(0) == 1 && content->GetShapeAt({0, 0});
+  if (isPicture) {
     TCharFormat format = doc_.InsertFormat;
     format[cpCharStyle] = Unset;  // an index in another sheet of styles
     content->FormatFont(content->GetParRange(0), format);
@@ -433,6 +432,13 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
   const TPictureColumns pictures = GetPictureColumns(*content, 0, content->Pars.Count() - 1);
+  std::vector<TShape*> fitting;  // those that may not be wider than their new place
+  for (const auto& [picture, columns] : pictures) {
+    const int par = picture->AnchorPar->GetIndex();
+    const SIZE size = picture->GetSize(), room = GetPictureRoom(*content, par);
+    const bool hadRoom = !content->IsInTable(par) && size.cx <= room.cx && size.cy <= room.cy;
+    if (isPicture || inTable || hadRoom) fitting.push_back(picture);
+  }
   TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
@@ -442,7 +448,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   InsertBlock(std::move(adoption.Block), flags);
   adoption.Finish(foreign_, around_.Headers);
-  FitPictures(doc_, pictures);
+  if (!isPicture && !inTable) FitPictures(doc_, pictures);
+  ShrinkPictures(doc_, fitting);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

@@ -831,6 +831,31 @@ TEST(Paste, PicturesInTextFindRoomInTheColumn) {
   EXPECT_EQ(target.GetShapeAt({1, 0})->GetSize().cx, 7500);  // it was too wide at home
 }
 
+// Wherever it comes from, it is fitted once.
+TEST(Paste, APictureFillsTheCellOrHeaderThatItComesTo) {
+  constexpr const char *Wide = "\\paperw17000\\margl1000\\margr1000",
+                       *Picture = "{\\pict\\pngblip\\picwgoal7000\\pichgoal900 89}";
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(std::string("{\\rtf1\\paperw9000\\margl1000\\margr1000 a") + Picture + "\\par}"));
+  const std::string table =
+      "\\trowd\\trftsWidth2\\trwWidth5000\\cellx5000\\cellx15000\\intbl\\cell\\cell\\row\\pard a\\par";
+  const struct {
+    std::string Rtf;
+    int Par, From, Width;
+  } cases[] = {{table, 0, 1, 5000},
+               {table, 0, 0, 5000},
+               {"\\cols2{\\header h\\par}a\\par", 1, 0, 7000},
+               {"\\paperw9000\\li2000 ab\\par", 0, 0, 5000}};
+  for (const auto& [rtf, par, from, width] : cases) {
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(std::string("{\\rtf1") + Wide + rtf + "}"));
+    source.Selection = MakeParFragment(0, from, 2);
+    target.SetCaretAt(par, 0);
+    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    EXPECT_NEAR(target.Shapes[0]->GetSize().cx, width, 2) << rtf << from;
+  }
+}
+
 TEST(Paste, APreparedItemBlendsIn) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));
