@@ -209,7 +209,11 @@ class TPageWriter : TWalk {
 
   std::string SpecialText(int par, int32_t offset, const TFormatRun& run) override {
     const uint32_t code = run.Item.Value;
-    if (code == scColumnBreak || code == scLineBreak || code == scPageBreak) return lineBreak_;
+    if (code == scLineBreak) return lineBreak_;
+    if (code == scColumnBreak || code == scPageBreak) {
+      const bool behindNumber = doc_.Pars[par]->NumberPar && doc_.Pars[par]->OnlyBreaksBefore(offset);
+      return behindNumber ? "" : lineBreak_;  // on paper, the number comes behind the break too
+    }
     return code == scTab ? TabFill(par, offset, run.Format) : code == scOptionalHyphen ? "&shy;" : "";
   }
 

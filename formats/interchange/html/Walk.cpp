@@ -29,6 +29,9 @@ TWalk::TWalk(TDoc& doc, TDocColor paper) : doc_(doc), paper_(paper), rows_(doc) 
   doc.UpdateFieldIndex();
   int32_t counts[2] = {};
   for (TField* field : doc.Fields) {
+    if (field->IsField(ftHyperlink)) {
+      for (int par = field->Start.Par + 1; TDocPos{par, 0} < field->End; par++) hyperlinks_.try_emplace(par, field);
+    }
     if (field->Kind != fkNoteRef || !(field->Flags & ffAutoNumber) || !field->Related) continue;
     field->Counter = ++counts[field->Related->Endnote];
   }
@@ -150,6 +153,8 @@ void TWalk::WriteRuns(int par, bool withLabel) {
     if (run.Item.IsTag(tkFieldBegin) && FieldOf(run)->Shape) WriteFloating(par, *FieldOf(run));
   }
   if (withLabel) WriteItems(par, RunsOf(par, true), true);
+  const auto begun = hyperlinks_.find(par);
+  hyperlink_ = begun == hyperlinks_.end() ? nullptr : begun->second;
   WriteItems(par, runs, false);
   if (dropCap_) EndField(*dropCap_);
   EndLink();
@@ -181,6 +186,9 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
         item.IsTag(tkChar) && item.Value == scTab && run + 1 != runs.end() && run[1].Item.IsField();
     if (beforeField && IsNeedlessPageNumber(*FieldOf(run[1]))) continue;
     if (suppressed_) continue;
+    if (hyperlink_ && !link_ && !label && (item.IsText() || !EndsLine(item.PlainText()))) {
+      BeginHyperlink(*hyperlink_, LinkStyle(run->Format));  // goes on behind a paragraph's or a drop cap's edge
+    }
     if (item.IsText() && FontManager->FontOf(run->Format)->Symbol) {
       WriteSymbols(*run);
     } else if (item.IsText()) {
@@ -280,6 +288,7 @@ void TWalk::BeginField(const TField& field, const TCharFormat& format) {
     Write("");
     symbol_ = &field;
   } else if (field.IsField(ftHyperlink)) {
+    if (!hyperlink_) hyperlink_ = &field;
     BeginHyperlink(field, LinkStyle(format));
   } else if (field.HasHyperlinkSwitch() && field.IsField(ftPageRef)) {
     BeginLink(field, AddressOf(THyperlink{.Anchor = ParseBookmarkRefField(field.Code).Bookmark}), LinkStyle(format));
@@ -295,7 +304,7 @@ void TWalk::EndField(const TField& field) {
   if (&field == link_ || &field == dropCap_) EndLink();
   if (&field == dropCap_) Write("</span>");
   if (&field == symbol_) Write("");
-  for (const TField** open : {&toc_, &symbol_, &dropCap_, &suppressed_}) {
+  for (const TField** open : {&toc_, &symbol_, &dropCap_, &suppressed_, &hyperlink_}) {
     if (*open == &field) *open = nullptr;
   }
 }

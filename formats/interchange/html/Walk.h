@@ -94,6 +94,8 @@ class TWalk {
   TTags run_;  // those that are open
   std::optional<TCharFormat> runFormat_;
   const TField* suppressed_ = nullptr;                     // its result is not written
+  const TField* hyperlink_ = nullptr;                      // the one round this place of the text
+  std::map<int, const TField*> hyperlinks_;                // those that go on in a paragraph, by its index
   const TField* reference_ = nullptr;                      // whose number a note's mark shows here
   std::map<std::array<int32_t, 6>, std::string> symbols_;  // their elements, by code and look
 };
