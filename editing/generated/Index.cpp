@@ -211,28 +211,38 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   doc.ModifyStyles(std::move(change));
 }
 
-// The two sections that end in front of a paragraph: the text before the index, and the index.
-std::pair<TSection*, TSection*> MakeSections(TDocEditing& doc, int par, const TSectionFormat& columns) {
-  TSection* before = doc.NewSectionBefore(par, sbContinuous);
-  TSection* own = doc.NewSectionBefore(par, sbContinuous);
-  own->Format = columns;
-  return {before, own};
+// The section that an index brought with its columns, and may have got pages of its own since; null for none.
+TSection* FindOwnSection(TDocEditing& doc, const TField& index) {
+  const TFragment range = doc.GetFieldRange(index);
+  const int last = range.End.Par - (range.End.Offset == 0);
+  TSection* section = doc.GetSection(last);
+  return doc.Pars[last]->EndsWithMark(scSectionBreak) && section->FirstPar > range.Start.Par ? section : nullptr;
 }
 
 TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const std::u16string& code,
                    const TIndexOptions& options, TField* old) {
   const int par = MakeRoomForPars(doc, old ? doc.GetFieldRange(*old).Start : doc.GetSelStartPos());
   const bool ownSection = options.Columns > 0 && !doc.IsInTable(par);
-  TSectionFormat columns = doc.GetSection(par)->Format;
-  if (ownSection) {
-    columns.BreakKind = sbContinuous;
+  TSection* known = ownSection && old ? FindOwnSection(doc, *old) : nullptr;
+  const int model = known ? known->LastPar : par;
+  TSectionFormat columns = doc.GetSection(model)->Format;
+  if (ownSection && !known) columns.BreakKind = sbContinuous;
+  if (ownSection && (!known || ParseIndexField(old->Code).Columns != options.Columns)) {
     columns.ColumnCount = options.Columns;
     columns.EqualWidth = 1;
   }
-  PrepareStyles(doc, lines, options, GetRightTabPosition(doc, par, columns));
+  PrepareStyles(doc, lines, options, GetRightTabPosition(doc, model, columns));
 
   TParList pars;
-  const auto [before, own] = ownSection ? MakeSections(doc, par, columns) : std::pair<TSection*, TSection*>();
+  TSection *before = nullptr, *own = nullptr;  // the text before the index, and the index
+  TSection* behind = known ? doc.Sections[static_cast<size_t>(known->Index) + 1].get() : nullptr;
+  const TSectionSettings settingsBehind = behind ? *behind : TSectionSettings();
+  if (ownSection) {
+    before = doc.NewSectionBefore(
+        par, known ? static_cast<TBreakKind>(doc.GetSection(par)->Format.BreakKind) : sbContinuous);
+    own = doc.NewSectionBefore(model, sbContinuous);
+    own->Format = columns;
+  }
   if (before) pars.Add(TStyledPar(doc, siNormal, options.Language).Finish(before));
   for (const TIndexLine& line : lines) {
     TStyledPar styled(doc, line.Style, options.Language);
@@ -242,6 +252,7 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   }
   TField& index = *doc.NewField(fkField, ftIndex, code);
   PutGeneratedText(doc, par, std::move(pars), index, old);
+  if (behind) doc.SetSectionSettings(*behind, settingsBehind);
   return index;
 }
 

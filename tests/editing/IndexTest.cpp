@@ -103,6 +103,30 @@ TEST(Index, InColumnsKeepsItsSectionsAndThePageNumbers) {
   EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 1);
 }
 
+TEST(Index, InColumnsKeepsThePageLayoutThatItWasGiven) {
+  TAnimals first;
+  first.Act([&] { InsertIndex(first, u"INDEX \\c 2"); });
+  first.Do.Run(daFormatSections, [&] {
+    first.SetPageParams({.Landscape = 1}, {first.Sections[1].get()});
+    for (const int before : {0, 1}) first.SetSectionBreakType(first.Sections[size_t(before)]->LastPar, sbNextPage);
+    first.FormatSections({first.Sections[1].get()}, {.ColumnCount = 3, .SeparatorLine = 1});
+  });
+  TThesis doc(first.Saved());
+  const std::vector<TSectionSettings> given{*doc.Sections[0], *doc.Sections[1], *doc.Sections[2]};
+  for (const char16_t* code : {u"INDEX \\c 2", u"INDEX \\c 2", u"INDEX \\c 4"}) {
+    doc.Act([&] { InsertIndex(doc, code, doc.Find(ftIndex)); });
+    ASSERT_EQ(doc.Sections.size(), 3u);
+    for (size_t i = 0; i < 3; i++) {
+      TSectionSettings wanted = given[i];
+      if (i == 1 && code[9] == u'4') wanted.Format.ColumnCount = 4;
+      EXPECT_EQ(doc.Sections[i]->PageSetup, wanted.PageSetup) << i;
+      EXPECT_EQ(doc.Sections[i]->Format.BreakKind, wanted.Format.BreakKind) << i;
+      EXPECT_EQ(doc.Sections[i]->Format.ColumnCount, wanted.Format.ColumnCount) << i;
+      EXPECT_EQ(doc.Sections[i]->Format.SeparatorLine, wanted.Format.SeparatorLine) << i;
+    }
+  }
+}
+
 TEST(Index, CountsThePagesThatItTakesItself) {
   TThesis doc("texte\\par");
   for (int i = 100; i < 180; i++) InsertIndexEntry(doc, u"XE mot" + NumberToText(i, pnArabic));
