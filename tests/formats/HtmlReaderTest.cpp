@@ -102,6 +102,7 @@ TEST(HtmlReader, Text) {
       {"<ruby>вода<rt>vɐˈda</rt></ruby>, <ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby>, "
        "<ruby>a<rp>[</rp><rt>b</rt><rp>]</rp></ruby>",
        "вода (vɐˈda), 東京 (とうきょう), a[b]"},
+      {"a<a href=x><img src=rien.png alt='Le\nphare'></a>b", "aLe phareb"},
       {"a<hr>b<img src='" + Png + "'> <img src=rien.png>c", "a¶*¶b* c"},
       {"<p title='a>b' inert lang=\"fr\">c<", "c<¶"},
       // What stands apart on the page does so here.
@@ -146,6 +147,8 @@ TEST(HtmlReader, Formats) {
       {"<html><head><style>p{color:red} div p{font-weight:bold} p.note{font-style:italic}</style></head>"
        "<body><div><p class='x NOTE' style='color:rgb(0%, 0%, 100%)'>x",
        {{cpColor, 0xFF0000}, {cpBold, 0}, {cpItalic, 1}}},
+      {"<font size=5>x", {{cpSize, 36}}},
+      {"<font size=-1>x", {{cpSize, 20}}},
       {"<div style='font-size:200%'><span style='font-size:50%'>x", {{cpSize, 24}}},
       {"<b style='font:italic 400 10pt/150% \"Courier New\", serif'>x",
        {{cpBold, 0},
@@ -302,6 +305,18 @@ TEST(HtmlReader, Tables) {
                                                     {"<table><tr><td width=100>a<td width=100>b", 0},
                                                     {"<table width=300><tr><td>a<td>b", 0}};
   for (const auto& [page, width] : widths) EXPECT_EQ(Read(page)->GetTableRows(0)[0]->PreferredWidth, width) << page;
+  const std::pair<const char*, int32_t> sides[] = {
+      {"<table align=center><tr><td>a", paCenter},
+      {"<table style='margin:1em auto'><tr><td>a", paCenter},
+      {"<table style='margin-left:auto;margin-right:0'><tr><td>a", paRight},
+      {"<center><table><tr><td>a", paCenter},
+      {"<div align=center><p align=left><table><tr><td>a", paCenter},
+      {"<div style='text-align:center'><table><tr><td>a", paLeft}};
+  for (const auto& [page, side] : sides) {
+    doc = Read(page);
+    EXPECT_EQ(doc->GetTableRows(0)[0]->Alignment, side) << page;
+  }
+  EXPECT_EQ(Read("<center><table><tr><td>a")->Pars[0]->Format[ppAlignment], paLeft);
   // Pages of the web are wider than paper.
   doc = Read("<table style='width:1500px'><tr><td style='width:900px'>a<td style='width:600px'>b");
   EXPECT_EQ(doc->GetTableRows(0)[0]->CellRight(1), 9000);

@@ -26,7 +26,7 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"sup", "vertical-align:super"},
     {"img", "text-decoration:none"},
     {"p pre", "margin:1em 0"},
-    {"center", "text-align:center"},
+    {"center", "text-align:-webkit-center"},
     {"dd", "margin-left:40px"},
     {"blockquote", "margin:1em 40px"},
     {"h1", "font-size:2em;margin:.67em 0"},
@@ -48,6 +48,7 @@ constexpr struct {
     {"color", "color", true},       {"face", "font-family", true},
     {"height", "height", false},    {"width", "width", false},
     {"lang", "lang", false},        {"valign", "vertical-align", false},
+    {"size", "font-size", true},
 };
 
 using TKeyword = std::pair<std::string_view, int32_t>;
@@ -94,6 +95,25 @@ double NextSize(double size, bool larger) {
   return nearest == Sizes ? size * 0.75 : size - nearest->second + nearest[-1].second;
 }
 
+// <font size="5"> or, from the usual 3 on, "+2".
+std::string_view SizeOfFont(std::string_view value) {
+  const bool relative = value.starts_with('+') || value.starts_with('-');
+  const int number = StrToIntDef(value.substr(relative), -1);
+  if (number < 0) return {};
+  const int size = !relative ? number : value[0] == '+' ? 3 + std::min(number, 4) : 3 - std::min(number, 2);
+  return Sizes[std::clamp(size, 1, 7)].first;
+}
+
+// An attribute that centres text also centres the tables in it; that of a table moves the table alone.
+TDeclaration AlignmentOf(const TNode& element, const std::string& value) {
+  if (element.Is("table")) {
+    return value == "center"  ? TDeclaration{"margin", "auto"}
+           : value == "right" ? TDeclaration{"margin-left", "auto"}
+                              : TDeclaration{"margin-left", "0"};
+  }
+  return {"text-align", value == "center" ? "-webkit-center" : value};
+}
+
 // What a table says of each of its cells: <table border="1" cellpadding="5">. Where it says nothing, browsers keep 2
 // pixels between the text of a cell and the middle of the gap to the next one.
 std::string CellDefaults(const TNode& cell) {
@@ -122,7 +142,11 @@ TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool 
     if (name == "style") ParseCssDeclarations(value, declarations);
     for (const auto& row : AttributeProperties) {
       if (row.Attribute != name || (row.OfFontOnly && !element.Is("font"))) continue;
-      declarations.push_back({std::string(row.Property), LowerCaseAsciiA(Trimmed(value))});
+      const std::string stated = LowerCaseAsciiA(Trimmed(value));
+      if (name == "align")
+        declarations.push_back(AlignmentOf(element, stated));
+      else
+        declarations.push_back({std::string(row.Property), name == "size" ? std::string(SizeOfFont(stated)) : stated});
     }
   }
   return declarations;
@@ -145,6 +169,7 @@ void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclaration
   if (element.Is("s strike del")) chars_[cpStrikeout] = 1;
   if (element.Is("a") && !element.Attribute("href").empty()) readable_ = EditOptions.HLinkFormat[cpColor];
   outerSize_ = size_;
+  if (element.Is("table") && std::exchange(centresBlocks_, false)) par_.Set(ppAlignment, paLeft);
   for (const TDeclaration& declaration : declarations) {
     if (declaration.Name.starts_with("font")) ApplyFont(declaration.Name, declaration.Value);
   }
@@ -187,6 +212,7 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
     ApplyLineHeight(value);
   } else if (name == "text-align") {
     par_.Set(ppAlignment, ValueOf(Alignments, value).value_or(par_[ppAlignment]));
+    centresBlocks_ = value == "-webkit-center";
   } else if (name == "vertical-align") {
     cellAlignment_ = static_cast<uint8_t>(ValueOf(CellAlignments, value).value_or(cellAlignment_));
   } else if (name == "text-indent") {

@@ -22,6 +22,7 @@ class TElementLook {
   TParFormat ParFormat() const;
   TTableCell TakeCell(const TDeclarations& declarations);  // the padding is the cell's, not that of its paragraphs
   TCssLength Length(std::string_view value) const { return ParseCssLength(value, Size(), baseSize_); }
+  bool CentresBlocks() const { return centresBlocks_; }  // the tables in it, too
   char16_t Quote(size_t index) const { return index < quotes_.size() ? quotes_[index] : u'"'; }
 
  private:
@@ -39,6 +40,7 @@ class TElementLook {
   TDocColor background_ = AutoColor;
   TDocColor readable_ = AutoColor;  // on paper, in the place of a colour that can't be read there
   TParFormat par_ = DefaultParFormat();
+  bool centresBlocks_ = false;
   std::array<int32_t, 4> margin_, padding_;  // of the nearest block, by TBorderSide
   int32_t quoteLeft_ = 0, quoteRight_ = 0;   // how far the quotations around indent all blocks in them
   uint8_t cellAlignment_ = 0;                // of the cells in a table, row or cell

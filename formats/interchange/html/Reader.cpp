@@ -191,7 +191,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (role == Item && Place() == start) NewHtmlParagraph();
   if (role == Cell) EndCell();
   if (role == Row) FinishHtmlRow();
-  if (role == Table) EndTable(StatedWidth(declarations, scope.Look));
+  if (role == Table) EndTable(StatedWidth(declarations, scope.Look), StatedAlignment(declarations, outer.Look));
   if (node.Block && !node.Is("body")) blockEnded_ = true;
 }
 
@@ -243,7 +243,10 @@ void TReader::ConvertContent(const TNode& node, const TDeclarations& declaration
   if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote)}, scope);
   if (node.Is("br")) BreakLine();
   if (node.Is("hr")) AddRule(node, declarations, scope.Look);
-  if (node.Is("img")) AddPicture(node, declarations, scope.Look);
+  const bool refused = context_.Options.AskedForPictures && pictures_.empty();
+  if (node.Is("img") && !AddPicture(node, declarations, scope.Look) && !refused) {  // as browsers do
+    AppendHtmlText(ReplaceCharW(Utf8ToWide(node.Attribute("alt")), u'\n', u' '), scope);
+  }
   for (const TNode* child : node.Children) ConvertHtmlElement(*child, scope);
   if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote + 1)}, scope);
   const bool nothing = Place() == start && context_.Doc.Shapes.Count() == shapes;

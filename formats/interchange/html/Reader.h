@@ -74,10 +74,11 @@ class TReader {
   void EndCell();
   bool AddRowSpanContinuation(size_t room);
   void FinishHtmlRow();
-  void EndTable(int32_t stated);
+  void EndTable(int32_t stated, int32_t alignment);
   std::vector<TCellWidth> CellWidths(int32_t width);
   static int32_t PaddingBeside(const TReadRow& row, size_t cell);
   static int32_t StatedWidth(const TDeclarations& declarations, const TElementLook& look);
+  static int32_t StatedAlignment(const TDeclarations& declarations, const TElementLook& around);
 
   // --- Pictures
   void FetchPictures(const TNode& root);
@@ -90,7 +91,7 @@ class TReader {
   std::u16string PlaceOf(std::string_view address) const;
   void NameUnreadablePictures() const;
   static void ShrinkInto(TShape& picture, SIZE room);
-  void AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
+  bool AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look);  // if it is there
   void AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look);
 
   TLoadContext& context_;

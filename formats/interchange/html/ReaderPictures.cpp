@@ -98,16 +98,16 @@ static void FitInto(double& width, double& height, bool fills, TShape& picture) 
   height = picture.Props.NaturalHeight * scale;
 }
 
-void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
+bool TReader::AddPicture(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {
   const auto [address, density] = SourceOf(node);
   auto shape = std::make_unique<TShape>(context_.Doc);
   const bool own = address.starts_with("data:");
   const auto fetched = pictures_.find(PlaceOf(address));
-  if (!own && fetched == pictures_.end()) return;  // the user didn't want it, or it isn't there
+  if (!own && fetched == pictures_.end()) return false;  // the user didn't want it, or it isn't there
   if (!SetPicture(*shape, own ? DataOf(address) : fetched->second)) {
     const std::string_view name = own ? node.Attribute("alt") : address;
     unreadable_.emplace_back(name.empty() ? address.substr(0, address.find_first_of(";,")) : name);
-    return;
+    return false;
   }
 
   TShapeProps& props = shape->Props;
@@ -149,6 +149,7 @@ void TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   const TShape& added = *shape;
   builder_.AddShape(std::move(shape));
   if (added.AnchorField && builder_.OpenField()) added.AnchorField->Code = builder_.OpenField()->Code;
+  return true;
 }
 
 void TReader::AddRule(const TNode& node, const TDeclarations& declarations, const TElementLook& look) {

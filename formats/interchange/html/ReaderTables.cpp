@@ -29,6 +29,20 @@ int32_t TReader::StatedWidth(const TDeclarations& declarations, const TElementLo
   return width;
 }
 
+// Margins that take what room there is push the table to the middle, or to the right.
+int32_t TReader::StatedAlignment(const TDeclarations& declarations, const TElementLook& around) {
+  bool left = around.CentresBlocks(), right = left;
+  for (const auto& [name, value] : declarations) {
+    const std::vector<std::string_view> parts = SplitCssValue(value);
+    if (parts.empty()) continue;
+    const bool both = name == "margin" || name == "margin-inline";
+    const std::string_view second = parts[name == "margin" && parts.size() > 1 ? 1 : 0];
+    if (both || name == "margin-right") right = second == "auto";
+    if (both || name == "margin-left") left = (both && parts.size() == 4 ? parts[3] : second) == "auto";
+  }
+  return !left ? paLeft : right ? paCenter : paRight;
+}
+
 // Two tables never touch.
 void TReader::BeginTable(const TNode& node, const TElementLook& look) {
   const int before = Place().first - 1;
@@ -150,7 +164,7 @@ int32_t TReader::PaddingBeside(const TReadRow& row, size_t cell) {
   return row.Row->CellPaddingAt(index, sideLeft) + row.Row->CellPaddingAt(index, sideRight);
 }
 
-void TReader::EndTable(int32_t stated) {
+void TReader::EndTable(int32_t stated, int32_t alignment) {
   if (rows_.empty()) return;
   const int32_t width = stated == Unset ? room_.cx : std::min<int32_t>(StatedTwips(stated, room_.cx), room_.cx);
   const std::vector<TCellWidth> cells = CellWidths(width);
@@ -163,6 +177,7 @@ void TReader::EndTable(int32_t stated) {
   const int32_t share = follows ? std::min(MulDiv(edges.back(), FullTableWidth, room_.cx), FullTableWidth) : 0;
   for (const TReadRow& row : rows_) {
     row.Row->PreferredWidth = share;
+    row.Row->Alignment = alignment;
     size_t column = 0;
     for (size_t i = 0; i < row.Spans.size(); i++) {
       column += static_cast<size_t>(row.Spans[i].Columns);
