@@ -135,8 +135,7 @@ std::u16string TDocModel::BuildLevelNumberText(const TAutoList& list, int level)
       continue;
     }
     const TListLevel& shown = list.Level(c);
-    const int32_t style = IsBulletStyle(shown.NumberStyle) ? int32_t{nsArabic} : StyleWithin(own, shown);
-    text += ListNumberText(*Pars[0], shown.Start + (list.SingleLevel ? level : 0), style);
+    text += ListNumberText(*Pars[0], shown.Start + (list.SingleLevel ? level : 0), StyleWithin(own, shown));
   }
   return text;
 }

@@ -51,6 +51,8 @@ TEST(ListNumbering, LegalNumbersAndOtherStyles) {
   const TPar& par = *doc.Pars[0];
   EXPECT_EQ(doc.ListNumberText(par, 5, nsLeadingZero), u"05");
   EXPECT_EQ(doc.ListNumberText(par, 5, nsBullet), u"");
+  list->Levels[1].NumberStyle = nsBullet;
+  EXPECT_EQ(doc.BuildLevelNumberText(*list, 1), u"4.");
 }
 
 TEST(ListNumbering, TheNumberLooksLikeItsLevelSays) {
