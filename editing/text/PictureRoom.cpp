@@ -5,6 +5,7 @@
 #include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/settings/EditOptions.h"
 
 namespace {
@@ -122,7 +123,9 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
   for (TShape* picture : pictures) {
     if (picture->Deleted || !picture->AnchorPar) continue;
-    const SIZE room = GetPictureRoom(doc, picture->AnchorPar->GetIndex()), size = picture->GetSize();
+    const int par = picture->AnchorPar->GetIndex();
+    if (doc.IsInTable(par)) GetFittedTable(doc, par);
+    const SIZE room = GetPictureRoom(doc, par), size = picture->GetSize();
     if (size.cx <= room.cx && size.cy <= room.cy) continue;
     const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
     fitted->FitScale(room);

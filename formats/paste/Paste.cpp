@@ -108,6 +108,28 @@ void KeepWordsWhole(const TStyleList& styles, TDoc& content, bool always) {
   }
 }
 
+struct TPastedPictures {
+  TPictureColumns FromColumns;   // those that follow the change of their column
+  std::vector<TShape*> Fitting;  // those that may not be larger than their new place
+};
+
+// A piece of text doesn't say on which pages it stood. Of its pictures, those had room there that would be cut here.
+TPastedPictures CollectPictures(TDocFiles& doc, int place, TDoc& content, bool alone) {
+  const bool knowsPages = content.HoldsLastSection || content.Sections.size() > 1, intoCell = doc.IsInTable(place);
+  const TPageSetup& paper = doc.GetPageSetupSection(place)->PageSetup;
+  const int32_t widest = doc.GetSection(place)->Format.ColumnCount > 1 ? 0 : paper.Width - paper.Left;
+  TPastedPictures pictures;
+  for (const auto& [picture, columns] : GetPictureColumns(content, 0, content.Pars.Count() - 1)) {
+    const int par = picture->AnchorPar->GetIndex();
+    const bool inCell = content.IsInTable(par);
+    const SIZE size = picture->GetSize(), room = GetPictureRoom(content, par);
+    const bool hadRoom = (size.cx <= room.cx && size.cy <= room.cy) || (!knowsPages && size.cx > widest);
+    if (alone || intoCell || inCell || hadRoom) pictures.Fitting.push_back(picture);
+    if (!alone && !intoCell && (!inCell || knowsPages)) pictures.FromColumns.emplace_back(picture, columns);
+  }
+  return pictures;
+}
+
 }  // namespace
 
 bool NamesNoObjects(const TContent& content) {
@@ -431,14 +453,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasRows = content->TableRows.Count() > 0;
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
-  const TPictureColumns pictures = GetPictureColumns(*content, 0, content->Pars.Count() - 1);
-  std::vector<TShape*> fitting;  // those that may not be wider than their new place
-  for (const auto& [picture, columns] : pictures) {
-    const int par = picture->AnchorPar->GetIndex();
-    const SIZE size = picture->GetSize(), room = GetPictureRoom(*content, par);
-    const bool hadRoom = !content->IsInTable(par) && size.cx <= room.cx && size.cy <= room.cy;
-    if (isPicture || inTable || hadRoom) fitting.push_back(picture);
-  }
+  const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
@@ -448,8 +463,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   InsertBlock(std::move(adoption.Block), flags);
   adoption.Finish(foreign_, around_.Headers);
-  if (!isPicture && !inTable) FitPictures(doc_, pictures);
-  ShrinkPictures(doc_, fitting);
+  FitPictures(doc_, pictures.FromColumns);
+  ShrinkPictures(doc_, pictures.Fitting);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

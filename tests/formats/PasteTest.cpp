@@ -832,27 +832,29 @@ TEST(Paste, PicturesInTextFindRoomInTheColumn) {
 }
 
 // Wherever it comes from, it is fitted once.
-TEST(Paste, APictureFillsTheCellOrHeaderThatItComesTo) {
-  constexpr const char *Wide = "\\paperw17000\\margl1000\\margr1000",
-                       *Picture = "{\\pict\\pngblip\\picwgoal7000\\pichgoal900 89}";
-  TDoc source;
-  ASSERT_TRUE(source.LoadBytes(std::string("{\\rtf1\\paperw9000\\margl1000\\margr1000 a") + Picture + "\\par}"));
-  const std::string table =
-      "\\trowd\\trftsWidth2\\trwWidth5000\\cellx5000\\cellx15000\\intbl\\cell\\cell\\row\\pard a\\par";
+TEST(Paste, APictureFillsThePlaceThatItComesTo) {
+  const std::string narrow = "\\paperw9000\\margl1000\\margr1000 ", wide = "\\paperw17000\\margl1000\\margr1000 ",
+                    picture = "{\\pict\\pngblip\\picwgoal7000\\pichgoal900 89}",
+                    row = "\\trowd\\trftsWidth2\\trwWidth5000\\cellx7500\\cellx15000\\intbl";
   const struct {
-    std::string Rtf;
-    int Par, From, Width;
-  } cases[] = {{table, 0, 1, 5000},
-               {table, 0, 0, 5000},
-               {"\\cols2{\\header h\\par}a\\par", 1, 0, 7000},
-               {"\\paperw9000\\li2000 ab\\par", 0, 0, 5000}};
-  for (const auto& [rtf, par, from, width] : cases) {
-    TDoc target;
-    ASSERT_TRUE(target.LoadBytes(std::string("{\\rtf1") + Wide + rtf + "}"));
-    source.Selection = MakeParFragment(0, from, 2);
+    std::string Source;
+    int From;  // up to the second place of its first paragraph, or with all of its table
+    std::string Target;
+    int Par, Width;
+  } cases[] = {{narrow + "a" + picture, 1, narrow + row + "\\cell\\cell\\row\\pard", 0, 3500},
+               {narrow + "a" + picture, 0, narrow + row + "\\cell\\cell\\row\\pard", 0, 3500},
+               {narrow + "a" + picture, 1, wide + row + "\\cell\\cell\\row\\pard", 0, 7000},
+               {narrow + "a" + picture, 0, wide + "\\cols2{\\header h\\par}", 1, 7000},
+               {narrow + "a" + picture, 0, narrow + "\\li2000 ab", 0, 5000},
+               {wide + "a{\\pict\\pngblip\\picwgoal14000\\pichgoal900 89}\\par b", 0, narrow, 0, 7000},
+               {wide + row + picture + "\\cell\\cell\\row\\pard", -1, narrow, 0, 3500}};
+  for (const auto& [from, start, to, par, width] : cases) {
+    TDoc source, target;
+    ASSERT_TRUE(source.LoadBytes("{\\rtf1" + from + "\\par}") && target.LoadBytes("{\\rtf1" + to + "\\par}"));
+    source.Selection = start < 0 ? TFragment{{0, 0}, {3, 0}} : MakeParFragment(0, start, 2);
     target.SetCaretAt(par, 0);
     Outcome(target, [&] { target.Paste(source.CopySelection()); });
-    EXPECT_NEAR(target.Shapes[0]->GetSize().cx, width, 2) << rtf << from;
+    EXPECT_NEAR(target.Shapes[0]->GetSize().cx, width, 2) << from << start << to;
   }
 }
 
