@@ -421,7 +421,8 @@ struct TNetwork : TFileQuestions {
 
 TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
   const std::string data = OnClipboard(
-      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png srcset='p.png 1x, //127.0.0.1/a/g.png "
+      "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png alt=phare srcset='p.png 1x, "
+      "//127.0.0.1/a/g.png "
       "2x'></table><p>fin",
       "http://127.0.0.1/a/page.htm");
   const struct {
