@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "platform/Nls.h"
 #include "proofing/Pattern.h"
@@ -77,10 +78,18 @@ bool LiesWithinWord(std::u16string_view text, size_t at) {
   return at > 0 && at < text.size() && IsCharAlphaNumericW(text[at - 1]) && IsCharAlphaNumericW(text[at]);
 }
 
-// Where fields begin or end in what was found, the words that stay at its beginning and end are left alone: "Voir la
-// figure 3" becomes "Cf. la figure 3", and the reference in it lives on. Answers how much was left at the end.
+// Links and the marks of an index go over to the new text; what other fields show would be torn.
+bool TearsField(TDocEditing& doc, const TFragment& range) {
+  return std::ranges::any_of(doc.CollectFields(range, fkField), [&](const TField* field) {
+    return !field->IsField(ftXE) && !field->IsField(ftHyperlink) &&
+           (field->Start > range.Start || field->End < range.End);
+  });
+}
+
+// Where such fields begin or end in what was found, the words that stay at its beginning and end are left alone: "Voir
+// la figure 3" becomes "Cf. la figure 3", and the reference in it lives on. Answers how much was left at the end.
 int32_t LeaveWordsAlone(TDocEditing& doc, TFragment& range, std::u16string_view& found, TNewText& text) {
-  if (range.Start.Par != range.End.Par || !doc.Pars[range.Start.Par]->Has(pfFields)) return 0;
+  if (range.Start.Par != range.End.Par || !TearsField(doc, range)) return 0;
   const std::u16string& wanted = text.Text;
   const size_t most = std::min(wanted.size(), found.size());
   size_t front = 0, back = 0;
@@ -116,6 +125,7 @@ TDocPos Advance(TDocEditing& doc, TDocPos pos, size_t count) {
 void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
   doc.Caret = range.Start;
   if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range) : void();
+  if (range.Start == range.End) doc.UpdateInsertFormat(range.Start, true);  // it only adds words
   const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
   const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });
   const bool mixed = range.Start < range.End && doc.GetCommonCharFormat(range).HasUnset();

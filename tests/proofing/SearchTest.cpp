@@ -130,6 +130,16 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(resultAt(7), u"921");
   EXPECT_EQ(resultAt(16), u"Figure 7");
 
+  TDoc names;  // words that are added look like the others, and belong to the link or entry
+  Load(names, R"({\rtf1{\b\fs40 Titre}\par {\xe{Aubert}}Aubert {\field{\*\fldinst HYPERLINK "f.fr"}{\fldrslt le site}})"
+              R"( {\field{\*\fldinst SEQ Figure}{\fldrslt 4}}})");
+  for (const auto& [from, to] : {std::pair(u"Aubert", u"Aubert-Roy"), {u"le site", u"le site web"}, {u" 4", u" 4 bis"}})
+    TSearch(names, {from}, 0).ReplaceAll({to});
+  EXPECT_EQ(TextOf(names), "Titre\nAubert-Roy le site web 4 bis");
+  EXPECT_EQ(names.GetCommonCharFormat(names.GetParRange(1))[cpSize], 24);
+  EXPECT_EQ(ParseXEField(names.GetIndexEntries()[0]->Code).Text, u"Aubert-Roy");
+  EXPECT_TRUE(names.FindFieldOfType({1, 21}, ftHyperlink));
+
   TDoc family;  // whichever level of an entry says the name
   Load(family, R"({\rtf1 Anne {\xe{Dupont:Anne}}Dupont, {\xe{t\'e9moins:Paul}}Dupont})");
   TSearch(family, {u"dupont"}, 0).ReplaceAll({u"Durand"});
