@@ -66,6 +66,7 @@ void AddRemark(std::vector<TBatchConversion::TRemark>& remarks, const std::strin
 std::string DescribeGarbled(TDoc& doc, const std::u16string& file) {
   const std::u16string start = LowerCaseW(doc.Pars[0]->GetText());
   const bool isPage = start.starts_with(u"<html") || start.starts_with(u"<!doctype html");
+  if (GetFileInfo(file).Size == 0) return "Le fichier " + Quoted(file) + " est vide.";
   return "Le fichier " + Quoted(file) +
          (isPage ? " est une page web" : " est endommagé, ou vient d'un autre programme") +
          " : Veltrano ne sait pas l'ouvrir.";

@@ -64,8 +64,9 @@ TWriter WriterOf(int format) { return CodeOf(format).Write; }
 
 bool IsReadable(const TDocFiles& doc, std::u16string_view fileName) {
   if (!IsGarbled(doc.Format, fileName)) return true;
-  const std::u16string start = doc.Pars[0]->GetText().substr(0, 1);
-  return FormatByName(fileName) == dfDOC && !doc.LostContent && !start.empty() && start != u"<" && start != u"{";
+  const char16_t start = doc.Pars[0]->GetChar(0);
+  const bool empty = start == 0 || (start == scParEnd && doc.GetStoryEnd(stMainText) == 0);
+  return FormatByName(fileName) == dfDOC && !doc.LostContent && !empty && start != u'<' && start != u'{';
 }
 
 int FormatOfCopy(const TDocFiles& doc) { return doc.Format == dfCOD ? dfCOD : dfRTF; }

@@ -146,13 +146,15 @@ TEST_F(BatchConversion, SaysWhyAFileIsNoDocument) {
   AddSource("journal.cod", secret.WriteBytes(dfCOD));
   AddSource("page.doc", "<!DOCTYPE html><p>a</p>");
   AddSource("vieux.doc", "\x1D}\1 Cher\xE5 ami");
+  AddSource("perdu.doc", "");
   Convert("RTF");
   std::string reasons;
   for (const auto& [source, reason] : Work.Failures) reasons += reason.substr(reason.rfind('"') + 1) + "\n";
   EXPECT_EQ(reasons,
             "Mot de passe incorrect.\n"
             " est une page web : Veltrano ne sait pas l'ouvrir.\n"
-            " est endommagé, ou vient d'un autre programme : Veltrano ne sait pas l'ouvrir.\n");
+            " est endommagé, ou vient d'un autre programme : Veltrano ne sait pas l'ouvrir.\n"
+            " est vide.\n");
 }
 
 TEST_F(BatchConversion, OpenDocumentsAreConvertedWithTheirUnsavedChanges) {
