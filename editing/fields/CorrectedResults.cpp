@@ -1,6 +1,7 @@
 #include "editing/fields/CorrectedResults.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
@@ -14,6 +15,13 @@ void SetLocked(TDocEditing& doc, TField& field, bool locked) {
   const int flags = locked ? field.Flags | ffLocked : field.Flags & ~ffLocked;
   CommitValue(doc, field.Flags, static_cast<uint8_t>(flags), [] {});
 }
+
+// Other programs compute these anew when they open a document, locked or not. References and the numbers of captions
+// stay fields all the same: others count by them.
+constexpr std::string_view BecomeText[] = {
+    "AUTHOR",   "COMMENTS", "CREATEDATE",  "DATE",         "DOCPROPERTY", "EDITTIME", "EQ",   "FILENAME",
+    "FILESIZE", "KEYWORDS", "LASTSAVEDBY", "NUMCHARS",     "NUMPAGES",    "NUMWORDS", "PAGE", "PRINTDATE",
+    "REVNUM",   "SAVEDATE", "SECTION",     "SECTIONPAGES", "SUBJECT",     "TEMPLATE", "TIME", "TITLE"};
 
 // Whether the text is one that the code gives, and not one that the user writes: a link or an answer.
 bool ShowsResult(const TField& field) {
@@ -43,7 +51,7 @@ TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) :
   for (TField* field : doc.CollectFieldsInRange(range)) {
     const bool inside = range.Start < field->Start && field->End < range.End;  // it goes with the text
     const bool follows = StaysAutomatic(doc, *field) || (flags[sfReplacingMatch] && QuotesText(*field));
-    if (inside || field->Flags & ffLocked || !ShowsResult(*field) || follows) continue;
+    if (inside || !ShowsResult(*field) || follows) continue;
     results_.push_back({field, doc.GetText({field->Start, field->End}, stPlain)});
   }
 }
@@ -56,7 +64,10 @@ void TCorrectedResults::Keep() const {
 }
 
 void KeepResult(TDocEditing& doc, TField& field) {
-  if (field.GetTypeName() == "EQ") return doc.DeleteField(field);  // other programs draw it from its code alone
-  SetLocked(doc, field, true);
+  if (!std::ranges::count(BecomeText, field.GetTypeName())) return SetLocked(doc, field, true);
+  const TPostActions edited = doc.GetPostActions();  // the edit has said where the caret goes
+  doc.DeleteField(field);
+  doc.GetPostActions().Caret = edited.Caret;
+  doc.GetPostActions().Selection = edited.Selection;
 }
 void ReleaseResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, false); }

@@ -1,5 +1,5 @@
-// Who corrects what a field shows wants that text on paper: from then on the field keeps it, here and in other
-// programs.
+// Who corrects what a field shows wants that text on paper, here and in other programs: from then on a reference keeps
+// it, and a date, a property or a count is ordinary text.
 #pragma once
 
 #include <string>

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
@@ -11,6 +12,12 @@ namespace {
 
 bool TakesTypedText(const TField& field) {
   return field.IsField(ftHyperlink) || field.Kind == fkBookmark || IsAnswer(field) || field.Flags & ffLocked;
+}
+
+// At the end of a paragraph the sentence goes on behind a link. Results are lost when they are computed anew, here or
+// in another program: they take no more than the word that is corrected.
+bool SpaceLeadsOut(TDocEditing& doc, const TField& field, bool endsPar) {
+  return field.IsField(ftHyperlink) ? endsPar : CanUpdateField(field) || IsComputedElsewhere(doc, field);
 }
 
 // Steps that write or correct a line, and make no bookmarks.
@@ -58,12 +65,11 @@ TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, boo
     if (!text.empty() && text[0] > u' ') Erased = typedOver->Erased;
   }
   if (!begins && !ends) return;
-  // A space at the end of a paragraph leads out of a link, for the sentence goes on.
-  const bool leavesLinks = space && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  const bool endsPar = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
     if (!TakesTypedText(*field) || field->Start == field->End) continue;
     Beginning |= begins && field->Start == doc.Caret;
-    if (ends && field->End == doc.Caret && !(leavesLinks && field->IsField(ftHyperlink))) Ending.push_back(field);
+    if (ends && field->End == doc.Caret && !(space && SpaceLeadsOut(doc, *field, endsPar))) Ending.push_back(field);
   }
 }
 

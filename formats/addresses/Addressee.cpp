@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "document/model/DocModel.h"
 #include "formats/addresses/AddressBooks.h"
@@ -142,20 +143,43 @@ bool LooksLike(const TPar& par, const TPar& other) {
                              [&](TParProp prop) { return par.Format[prop] == other.Format[prop]; });
 }
 
-}  // namespace
+// A document may hold several, each on pages of its own.
+std::vector<TFragment> FindLetters(TDocModel& doc) {
+  std::vector<TFragment> letters(1);
+  const auto part = [&](const TDocPos& place) {
+    letters.back().End = place;
+    letters.push_back({place, place});
+  };
+  const int last = doc.GetStoryEnd(stMainText);
+  for (int par = 0; par <= last; par++) {
+    const TPar& here = *doc.Pars[par];
+    if (par > 0 && here.Format[ppPageBreakBefore] == 1) part({par, 0});
+    if (!here.HoldsBreak(true)) continue;
+    const std::u16string text = here.GetText();
+    for (size_t at = 0; (at = text.find(char16_t{scPageBreak}, at)) != text.npos;)
+      part({par, static_cast<int32_t>(++at)});
+    const TSection* ended = here.EndsWithMark(scSectionBreak) ? here.GetSectionBreak() : nullptr;
+    if (ended && ended->Format.BreakKind != sbContinuous) part({par + 1, 0});
+  }
+  letters.back().End = {last + 1, 0};
+  return letters;
+}
 
-std::u16string FindAddressee(TDocModel& doc, std::u16string_view own) {
+std::u16string ReadAddressee(TDocModel& doc, const TFragment& letter, std::u16string_view own) {
   constexpr int MostPars = 30;
   constexpr size_t LongestLine = 80;  // of an address
   TLetterHead head;
   bool inText = false;
-  for (int par = 0; par <= std::min(doc.GetStoryEnd(stMainText), MostPars) && !inText; par++) {
+  const int first = letter.Start.Par, last = std::min(letter.End.Par - (letter.End.Offset == 0), first + MostPars);
+  for (int par = first; par <= last && !inText; par++) {
     const TPar& here = *doc.Pars[par];
-    const TPar& before = *doc.Pars[std::max(0, par - 1)];
+    const TPar& before = *doc.Pars[std::max(first, par - 1)];
     const bool otherCell = before.EndsWithMark(scCellEnd) || before.Format[ppInTable] != here.Format[ppInTable];
     if (otherCell || (head.HasTown && !LooksLike(here, before))) inText = head.End();
-    const std::u16string text = here.GetText();
-    for (size_t from = 0, end; from < text.size() && !inText; from = end + 1) {
+    std::u16string text = here.GetText();
+    if (par == letter.End.Par) text.resize(static_cast<size_t>(letter.End.Offset));
+    for (size_t from = par == first ? static_cast<size_t>(letter.Start.Offset) : 0, end; from < text.size() && !inText;
+         from = end + 1) {
       end = std::min(text.find(char16_t{scLineBreak}, from), text.size() - 1);
       const TLines parts = SplitAtTabs(doc, par, text, from, end);
       const bool isLong = std::ranges::any_of(parts, [](const auto& part) { return part.size() > LongestLine; });
@@ -168,4 +192,17 @@ std::u16string FindAddressee(TDocModel& doc, std::u16string_view own) {
   head.End();
   std::erase(head.Addresses, own);
   return head.Addresses.empty() ? u"" : head.Addresses.back();
+}
+
+}  // namespace
+
+std::u16string FindAddressee(TDocModel& doc, const TDocPos& place, std::u16string_view own) {
+  std::set<std::u16string> found;
+  for (const TFragment& letter : FindLetters(doc)) {
+    std::u16string addressee = ReadAddressee(doc, letter, own);
+    if (addressee.empty()) continue;
+    if (letter.Start <= place && place < letter.End) return addressee;
+    found.insert(std::move(addressee));
+  }
+  return found.size() == 1 ? *found.begin() : u"";
 }

@@ -16,7 +16,7 @@ TField* Build(TDocModel& doc, TFieldKind kind, std::u16string_view text) {
   TField* field = nullptr;
   for (size_t i = 0; i < text.size(); i++) {
     if (text[i] == u'[') {
-      field = builder.Begin(kind, kind == fkField ? ftTitle : 0, u"code");
+      field = builder.Begin(kind, kind == fkField ? ftStyleRef : 0, u"code");
     } else if (text[i] == u']') {
       builder.End(field);
     } else if (text[i] == u'|') {
@@ -228,7 +228,10 @@ TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
   EXPECT_EQ(Shown(doc), "un [ESSAI] deux");
   doc.Do.UpdateFields(doc.GetMainTextRange());
   EXPECT_FALSE(doc.StateFlags[sfActionChanged]);
-  doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r");  // no plain result any more
+  {
+    const TFlagScope result(doc, {sfKeepFieldOnReplace});
+    doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r");  // no plain one any more
+  }
   doc.Props.Title = u"Neuf";
   doc.SetCaretAt(1, 5);
   UpdateFieldsOnRequest(doc, doc.GetMainTextRange(), ftTitle);

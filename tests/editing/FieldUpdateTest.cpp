@@ -92,29 +92,35 @@ TEST(FieldUpdate, PrintingKeepsWhatTheUserHasCorrected) {
     const char *Code, *Text;
     int32_t From, To;  // what is replaced, from the start of the result
     bool ByDeleting;
-    const char* Corrected;
+    const char *Corrected, *Field;  // what the line says, and what of it the field still holds
   } cases[] = {
-      {R"(DATE \\@ "d MMMM yyyy")", "2024", 7, 11, false, "le 3 mars 2024."},
-      {R"(CREATEDATE \\@ "d MMMM yyyy")", "2024", 7, 11, true, "le 3 mars 2024."},
-      {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, false, "le 4 mars 2025."},
-      {R"(FILLIN "Quand ?")", "mai 24", 2, 11, true, "le 3 mai 24."},
-      {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, true, "le 4 mars 2025."},
-      {"SEQ Figure", "41", 0, 11, false, "le 41."},
-      {"SEQ Figure", "41", 0, 11, true, "le 41."},
-      {"REF ici", "41", 0, 11, false, "le 41."},
+      {R"(DATE \\@ "d MMMM yyyy")", "2024", 7, 11, false, "le 3 mars 2024.", ""},
+      {R"(CREATEDATE \\@ "d MMMM yyyy")", "2024", 7, 11, true, "le 3 mars 2024.", ""},
+      {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, false, "le 4 mars 2025.", ""},
+      {R"(FILLIN "Quand ?")", "mai 24", 2, 11, true, "le 3 mai 24.", "3 mai 24"},
+      {R"(CREATEDATE \\@ "d MMMM yyyy")", "4", 0, 1, true, "le 4 mars 2025.", ""},
+      {"SEQ Figure", "41", 0, 11, false, "le 41.", "41"},
+      {"SEQ Figure", "41", 0, 11, true, "le 41.", "41"},
+      {"REF ici", "41", 0, 11, false, "le 41.", "41"},
+      {"REF ici", "4 au soir", 10, 11, true, "le 3 mars 2024 au soir.", "3 mars 2024"},
+      {"SEQ Figure", "4 au soir", 0, 11, false, "le 4 au soir.", "4"},
   };
-  for (const auto& [code, text, from, to, byDeleting, corrected] : cases) {
-    TThesis doc("le " + Field(code, "3 mars 2025") + ".\\par");
-    const TField& field = *doc.CollectFields(doc.GetMainTextRange(), fkField).Last();
-    doc.Props.Auto.Created = 44621;
-    doc.Select(MakeParFragment(0, 3 + from, 3 + to));
-    if (byDeleting) doc.Do.DeleteText(doc.Selection);
-    for (const char c : std::string_view(text)) doc.Do.TypeText(std::u16string(1, static_cast<char16_t>(c)));
-    UpdateFieldsForPrinting(doc);
-    EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(0)), corrected) << code;
-    EXPECT_EQ(doc.GetFieldRange(field).End.Offset, doc.GetParLength(0) - 2) << code;
-    doc.UndoAll();
-    EXPECT_FALSE(field.Flags & ffLocked);
+  for (const char* lock : {"", "\\fldlock"}) {
+    for (const auto& [code, text, from, to, byDeleting, corrected, held] : cases) {
+      TThesis doc("le " + Field(code, "3 mars 2025", lock) + ".\\par");
+      const TFragment all = doc.GetMainTextRange();
+      doc.Props.Auto.Created = 44621;
+      doc.Select(MakeParFragment(0, 3 + from, 3 + to));
+      if (byDeleting) doc.Do.DeleteText(doc.Selection);
+      for (const char c : std::string_view(text)) doc.Do.TypeText(std::u16string(1, static_cast<char16_t>(c)));
+      UpdateFieldsForPrinting(doc);
+      EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(0)), corrected) << code;
+      const TList<TField*> fields = doc.CollectFields(all, fkField);
+      EXPECT_EQ(fields.IsEmpty() ? "" : WideToUtf8(doc.GetText(doc.GetFieldRange(*fields[0]))), held) << code;
+      doc.UndoAll();
+      ASSERT_EQ(doc.CollectFields(all, fkField).Count(), 1);
+      EXPECT_EQ(doc.CollectFields(all, fkField)[0]->Flags, *lock ? ffLocked : 0);
+    }
   }
 }
 

@@ -6,21 +6,26 @@
 
 namespace {
 
-// "/" ends a paragraph, "|" a cell, "+" a line; ">" is a tab.
+// "/" ends a paragraph, "|" a cell, "+" a line, "#" a page, "%" a section; ">" is a tab, "^" the caret.
 std::string FindIn(std::string_view letter) {
   TDocModel doc;
   TDocBuilder builder(doc);
+  TDocPos caret;
   for (const char16_t c : Utf8ToWide(letter) + u"/") {
     if (c == u'/')
       builder.Par();
     else if (c == u'|')
       builder.Tag(tkCellEnd).Close({{ppInTable, 1}});
-    else if (c == u'+' || c == u'>')
-      builder.Special(c == u'+' ? scLineBreak : scTab);
+    else if (c == u'+' || c == u'>' || c == u'#')
+      builder.Special(c == u'+' ? scLineBreak : c == u'>' ? scTab : scPageBreak);
+    else if (c == u'%')
+      builder.SectionBreak();
+    else if (c == u'^')
+      caret = {doc.Pars.Count(), 0};
     else
       builder.Text({&c, 1});
   }
-  std::string found = WideToUtf8(FindAddressee(doc, u"Jo Grand\r\n1 quai Bas\r\n01130 Nantua"));
+  std::string found = WideToUtf8(FindAddressee(doc, caret, u"Jo Grand\r\n1 quai Bas\r\n01130 Nantua"));
   for (size_t at; (at = found.find("\r\n")) != found.npos;) found.replace(at, 2, "/");
   return found;
 }
@@ -52,6 +57,12 @@ TEST(Addressee, StandsAtTheHeadOfTheLetter) {
       {"Zoé/3 rue X/69003 LYON//Qté|Article|Total|24|61005 Pot de miel|156,00|", "Zoé/3 rue X/69003 LYON"},
       {"Zoé/3 rue X/69003 LYON//Qté>Article>Total/24>61005 Pot de miel>156,00", "Zoé/3 rue X/69003 LYON"},
       {"Zoé/3 rue X/69003 LYON//Article>Total/61005 Pot de miel>156,00", "Zoé/3 rue X/69003 LYON"},
+      // Several letters; what is enclosed with the only one
+      {"Al/2 rue Y/38000 Grenoble//^Un#Zoé/3 rue X/69003 LYON//Deux", "Al/2 rue Y/38000 Grenoble"},
+      {"Al/2 rue Y/38000 Grenoble//Un#Zoé/3 rue X/69003 LYON//^Deux", "Zoé/3 rue X/69003 LYON"},
+      {"Al/2 rue Y/38000 Grenoble//Un%Zoé/^3 rue X/69003 LYON//Deux", "Zoé/3 rue X/69003 LYON"},
+      {"Al/2 rue Y/38000 Grenoble//Un%Zoé/3 rue X/69003 LYON//Deux#^Tarifs", ""},
+      {"Al/2 rue Y/38000 Grenoble//Un#^Tarifs", "Al/2 rue Y/38000 Grenoble"},
   };
   for (const auto& [letter, addressee] : cases) EXPECT_EQ(FindIn(letter), addressee) << letter;
 }

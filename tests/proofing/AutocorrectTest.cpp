@@ -63,6 +63,7 @@ TEST_F(Autocorrect, AsOneTypes) {
        "Des pommes, etc. et M. de Sade (assoc. loi 1901). Oui "},
       {"Parmis eux, PARMIS eux (c) ... ", "Parmi eux, PARMI eux © … "},
       {"Quoi ? rien : tant pis !", "Quoi~? Rien~: tant pis~!"},
+      {"40 € et 5,5 %", "40~€ et 5,5~%"},
       {"le « Clos »; « Rucher », «", "Le «~Clos~»; «~Rucher~», «"},
       {"\"viens !\" dit-il ", "«~Viens~!~» dit-il "},
       {"En mai '68 l'\"ami\" ", "En mai ’68 l’«~ami~» "},

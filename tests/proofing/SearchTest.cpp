@@ -114,7 +114,7 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
        R"({\rtf1 Aster {\field{\*\fldinst REF x}{\fldrslt Aster}} {\field{\*\fldinst TITLE}{\fldrslt Aster}}})");
   TSearch(manual, {u"Aster"}, 0).ReplaceAll({u"Vega"});
   EXPECT_EQ(manual.FindFieldOfType({0, 7}, ftRef)->Flags & ffLocked, 0);
-  EXPECT_NE(manual.FindFieldOfType({0, 13}, ftTitle)->Flags & ffLocked, 0);
+  EXPECT_FALSE(manual.FindFieldOfType({0, 13}, ftTitle));
 
   TDoc figures;  // what stays of a match leaves the fields alone that begin or end in it
   Load(

@@ -301,6 +301,12 @@ TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
   Run(cmInsertAddresses, {Key(VK_DOWN, KeyModifiers::Shift), Key(VK_RETURN)});
   EXPECT_EQ(doc.GetRangeText(doc.GetMainTextRange()), u"Éric\r\n1 quai Bas\r\n\r\nZoé\r\n3, rue des Lilas\r\nFin\r\n");
 
+  const int pars = doc.Pars.Count();
+  doc.Select(0, 0, 1, 11);  // without its paragraph mark
+  Run(cmInsertAddresses, {Key(VK_RETURN)});
+  EXPECT_EQ(doc.Pars.Count(), pars);
+  doc.Undo();
+
   doc.Select(3, 0, 4, 16);
   const TStep nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
   Run(cmEnvelopes, {Key('X', Alt), Key(VK_TAB), Type(u"Jo"), nextPage, nextPage, Key('J', Alt)});

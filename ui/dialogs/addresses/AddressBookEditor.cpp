@@ -181,8 +181,13 @@ void TAddressBookForm::Delete() {
 void InsertAddresses(const TCommandCall& call) {
   TAddresses chosen;
   if (!EnsureAddressBooks() || !ExecuteEditAddressBookDialog({}, chosen, acSeveral)) return;
-  const TFlagScope keep(call.Doc(), {sfKeepLanguage});
-  call.Doc().Do.TypeText(JoinAddresses(chosen));
+  TDoc& doc = call.Doc();
+  std::u16string text = JoinAddresses(chosen);
+  const TDocPos& end = doc.Selection[0].End;
+  const bool ended = doc.HasSelection() && end.Offset == doc.GetParLength(end.Par) - 1;
+  if (ended) text.resize(text.size() - 2);  // the paragraph's own mark ends the last line
+  const TFlagScope keep(doc, {sfKeepLanguage});
+  doc.Do.TypeText(text);
 }
 
 }  // namespace

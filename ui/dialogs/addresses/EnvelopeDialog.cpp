@@ -270,7 +270,7 @@ std::u16string ProposeAddress(TDoc* doc) {
   const std::u16string selected = fits ? CleanAddress(doc->CopySelectionAsText()) : u"";
   if (!selected.empty()) return selected;
   const bool written = doc && (doc->GetStoryEnd(stMainText) > 0 || doc->GetParLength(0) > 1);
-  return written ? FindAddressee(*doc, CleanAddress(EnvelopeOptions.RetAddr)) : EnvelopeOptions.LastAddr;
+  return written ? FindAddressee(*doc, doc->Caret, CleanAddress(EnvelopeOptions.RetAddr)) : EnvelopeOptions.LastAddr;
 }
 
 void RunEnvelopeDialog(const TCommandCall& call) {
