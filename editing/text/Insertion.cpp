@@ -348,7 +348,7 @@ void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign) {
 }  // namespace
 
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
-  if (!text.ends_with(u'\r')) LeaveLastMark(*this);
+  if (!text.ends_with(u'\r') && !text.ends_with(u'\n')) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);

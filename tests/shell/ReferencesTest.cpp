@@ -301,11 +301,12 @@ TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
   Run(cmInsertAddresses, {Key(VK_DOWN, KeyModifiers::Shift), Key(VK_RETURN)});
   EXPECT_EQ(doc.GetRangeText(doc.GetMainTextRange()), u"Éric\r\n1 quai Bas\r\n\r\nZoé\r\n3, rue des Lilas\r\nFin\r\n");
 
-  const int pars = doc.Pars.Count();
-  doc.Select(0, 0, 1, 11);  // without its paragraph mark
-  Run(cmInsertAddresses, {Key(VK_RETURN)});
-  EXPECT_EQ(doc.Pars.Count(), pars);
-  doc.Undo();
+  for (const TDocPos end : {TDocPos{1, 10}, {1, 11}, {2, 0}}) {  // without its last mark, and with it
+    doc.Select({{0, 0}, end});
+    Run(cmInsertAddresses, {Key(VK_RETURN)});
+    EXPECT_EQ(doc.GetRangeText(doc.GetMainTextRange()),
+              u"Éric\r\n1 quai Bas\r\n\r\nZoé\r\n3, rue des Lilas\r\nFin\r\n");
+  }
 
   doc.Select(3, 0, 4, 16);
   const TStep nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
