@@ -26,6 +26,7 @@ void TLoadBuilder::Finish() {
   while (!InMainText()) EndStory();
   AbandonRow();
   CloseMarks();
+  JoinLetters();
   // Nothing stands in front of the first section that could say how it begins.
   if (startsEven_ && doc_.Sections[0]->PageNumberStart < 0) doc_.Sections[0]->PageNumberStart = 2;
 }
@@ -73,6 +74,7 @@ void TLoadBuilder::EndPar(const TParFormat& format) {
 void TLoadBuilder::ClosePar(const TParFormat& format) {
   const bool inTable = format[ppInTable] == 1 && !story_.FlatTables;
   TPar& par = Filler.Par();
+  JoinLetters();
   Filler.Close(format);
   par.Format.Set(ppInTable, inTable);
   if (std::exchange(story_.BeginsPage, false)) par.Format.Set(ppPageBreakBefore, 1);
@@ -97,14 +99,38 @@ void TLoadBuilder::SetMark(TPar& par, int kind, uint32_t value) {
 }
 
 bool TLoadBuilder::EndDropCap(TDropCap cap, const TParFormat& format) {
-  if ((cap.Position != 1 && cap.Position != 2) || Filler.IsEmpty() || !IsInFlow(format[ppInTable] == 1)) return false;
+  if ((cap.Position != 1 && cap.Position != 2) || Filler.IsEmpty()) return false;
+  story_.BeginsPage = format[ppPageBreakBefore] == 1;
+  if (!IsInFlow(format[ppInTable] == 1)) {
+    Lose();
+    story_.LetterCount = Filler.Par().Length();
+    return true;
+  }
   if (format[ppLineSpacing] < 0 && format[ppLineSpacingMultiple] == 0) cap.VerticalOffset = format[ppLineSpacing];
   TField* field = doc_.NewField(fkDropCap);
   field->DropCap = cap;
-  story_.BeginsPage = format[ppPageBreakBefore] == 1;
   Filler.Par().Content.InsertTag(0, tkFieldBegin, field->Handle());
   Filler.End(*field);
   return true;
+}
+
+// They take the whole look of the text behind them, as those of a drop cap that is removed do.
+void TLoadBuilder::JoinLetters() {
+  const int32_t count = std::exchange(story_.LetterCount, 0);
+  if (count == 0) return;
+  TPar& par = Filler.Par();
+  const TCharFormat letters = par.GetPlainFormat(0);
+  const TCharFormat text = par.Length() > count ? par.GetPlainFormat(count + 1) : Filler.Format;
+  const int32_t first = par.CharToUnit(0);
+  for (int32_t unit = par.CharToUnit(count); unit > first;) {
+    const TContentItem item = par.Content.ItemBefore(unit);
+    unit = item.Unit;
+    if (item.IsProp()) par.Content.Delete(unit, TContent::TagUnits);
+  }
+  TContent look;
+  look.AddFormat(text, letters);
+  par.Content.Insert(first, look);
+  par.ContentChanged();
 }
 
 bool TLoadBuilder::IsInFlow(bool inTable) const {

@@ -49,7 +49,8 @@ class TLoadBuilder {
   // --- Paragraphs and sections. Formats are complete; their ppInTable says whether the paragraph is in a cell.
   void EndPar(const TParFormat& format);    // with its mark
   void ClosePar(const TParFormat& format);  // whose mark was written, or which has none
-  // In the place of EndPar, for a frame of letters that begin the next paragraph. False where there can be none.
+  // In the place of EndPar, for a frame of letters that begin the next paragraph. They join its text where there are no
+  // drop caps. False when the frame is none, or empty.
   bool EndDropCap(TDropCap cap, const TParFormat& format);
   bool IsInFlow(bool inTable) const;  // pages, columns and sections can end here
   TSection& Section() const { return *doc_.Sections.back(); }
@@ -125,6 +126,7 @@ class TLoadBuilder {
     bool InSubStory = false, InHeader = false, FlatTables = false;
     bool InCell = false;                   // of a text box
     bool BeginsPage = false;               // a drop cap in front of the open paragraph
+    int32_t LetterCount = 0;               // of the open paragraph: those that were a drop cap, and are text here
     int BoxPars = 0;                       // paragraphs of text boxes in front of it
     size_t FirstMark = 0, FirstField = 0;  // in openMarks_ and fields_: those before began outside
     int CellsEnded = 0, LastCellPar = -1;  // of the open row
@@ -151,6 +153,7 @@ class TLoadBuilder {
     std::u16string Instruction;
   };
 
+  void JoinLetters();
   static void SetMark(TPar& par, int kind, uint32_t value = 0);  // in the place of the one it ends with
   void BeginSection();
   void BeginStory(TStoryKind kind);

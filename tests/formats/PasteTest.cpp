@@ -8,6 +8,7 @@
 #include "editing/generated/Index.h"
 #include "formats/Document.h"
 #include "formats/paste/Adoption.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
@@ -768,6 +769,19 @@ TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
   EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "mot* 1|2|/3|4|/end¶");
   ASSERT_GT(target.Pars.Count(), target.StoryCounts[stMainText]);
   EXPECT_FALSE(target.IsInTable(target.StoryCounts[stMainText]));
+}
+
+TEST(Paste, ADropCapIsALetterLikeOthersInACell) {
+  TDoc doc;
+  doc.LoadBytes(R"({\rtf1\pard\dropcapli3\dropcapt1\fs90\dn18 O\par\pard\fs24\up0 n part\par})");
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc pasted;
+    pasted.StateFlags.set(sfPasteIntoTable);
+    ASSERT_TRUE(pasted.LoadBytes(doc.WriteBytes(format), format));
+    TPar& par = *pasted.Pars[0];
+    EXPECT_EQ(par.GetText(), u"On part\x2") << format;
+    EXPECT_EQ(par.GetPlainFormat(1), par.GetPlainFormat(3)) << format;
+  }
 }
 
 TEST(Paste, APictureShrinksIntoItsCell) {

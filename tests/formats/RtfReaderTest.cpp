@@ -101,6 +101,12 @@ const TCase cases[] = {
      "{field}1{/field}¶  OutlineLevel 0\n{field}1.1{/field}¶\n{field}1.2{/field}¶\n"},
     {"Bookmark", R"({\rtf1 a{\*\bkmkstart m}b\par{\*\bkmkend m}c\par})", "a{bookmark}b¶{/bookmark}\nc¶\n"},
     {"DropCap", R"({\rtf1\pard\dropcapli3\dropcapt1 A\par\pard bc\par})", "{dropcap}A{/dropcap}bc¶\n"},
+    {"DropCapsInNotesAndCells",
+     R"({\rtf1 a\chftn{\footnote\pard\dropcapt1\fs90\up18 N\par\pard\fs20\up0 ote}\par\trowd\cellx2000\cellx4000)"
+     R"(\pard\intbl\dropcapt1\fs90 O\par\pard\intbl\fs24\i n\b  part\cell\pard\intbl\dropcapt1\fs90 S\par\pard\intbl\plain\cell\row\pard b\par})",
+     "a{noteref}{notemark}{/noteref}¶\n{Italic 1}On{Bold 1} part{cell}  InTable 1\nS{cell}  InTable 1\n{row}  InTable "
+     "1\n"
+     "b¶\n{note}{Size 20}Note¶{/note}\n"},
     {"Frames", R"({\rtf1\pard\phmrg\posxc a\par\pard\posxr\absw900 b\par\pard c\par})", "a¶  Alignment 1\nb¶\nc¶\n"},
     {"TextBox", R"({\rtf1 a{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}{\shprslt x}}b\par})",
      "box¶\nab¶\n"},

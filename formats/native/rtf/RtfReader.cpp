@@ -342,7 +342,7 @@ void TRtfReader::EndGroup() {
     builder_.AbandonRow();
     TParFormat last = ParFormat();
     last.Set(ppInTable, 0);
-    if (filler_.IsOpen()) builder_.ClosePar(last);
+    if (filler_.IsOpen()) Build().ClosePar(last);
   }
   RestoreState();
   depth_--;

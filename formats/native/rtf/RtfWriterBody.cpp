@@ -227,6 +227,8 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
         TParFormat rest = WithListTab(par.Format);
         if (rest[ppPageBreakBefore]) rest.Set(ppPageBreakBefore, Unset);  // the letter has begun the page
         TakeParFormat(rest);
+        // Of a letter that was copied alone, this is all that tells the size of its text.
+        if (std::next(run) == runs.end()) TakeCharFormat(par.GetPlainFormat(to + 1));
       } else if (item.Kind == tkFieldBegin) {
         const auto first = std::find_if_not(run, runs.end(), isField);
         WriteFieldBegin(*field, first == runs.end() ? run->Format : first->Format, index);
