@@ -4,6 +4,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
+#include "editing/generated/Index.h"
 #include "platform/Nls.h"
 #include "proofing/Pattern.h"
 
@@ -126,6 +127,7 @@ void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view foun
   doc.Caret = range.Start;
   if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range) : void();
   if (range.Start == range.End) doc.UpdateInsertFormat(range.Start, true);  // it only adds words
+  RenameIndexedWords(doc, range, text.Text);
   const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
   const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });
   const bool mixed = range.Start < range.End && doc.GetCommonCharFormat(range).HasUnset();

@@ -6,7 +6,6 @@
 #include <set>
 
 #include "document/layout/FieldResults.h"
-#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
@@ -60,28 +59,6 @@ bool YieldsToInsertion(const TField& field, bool withBreaks, bool liftAll) {
 
 // Whether found text gives way to other text: references and the index go on leading there.
 bool ReplacesMatch(const TDocModel& doc) { return doc.StateFlags[sfReplacing] && doc.StateFlags[sfReplacingMatch]; }
-
-// The entry of a word takes its new name too, on the level that says it: "Dupont:Anne".
-void RenameEntry(TDocEditing& doc, TField& entry, std::u16string_view words, const std::u16string& name) {
-  TXEOptions options = ParseXEField(entry.Code);
-  std::u16string text;
-  for (std::u16string_view rest = options.Text; !rest.empty();) {
-    const std::u16string_view level = rest.substr(0, FindLevelEnd(rest));
-    rest.remove_prefix(level.size());
-    if (LowerCaseW(WithPlainColons(level)) == words && !name.empty()) {
-      text += IsUpperCaseCharW(level[0]) ? UpCaseCharW(name[0]) : name[0];
-      text += WithMarkedColons(name.substr(1));
-    } else {
-      text += level;
-    }
-    if (rest.empty()) break;
-    text += rest[0];
-    rest.remove_prefix(1);
-  }
-  if (text == options.Text) return;
-  options.Text = text;
-  doc.EditField(entry, BuildXEField(options));
-}
 
 // Who selects a word by the keyboard has the space behind it, too.
 TDocPos WithoutSpacesAtEnd(const TDocModel& doc, const TFragment& range) {
@@ -224,11 +201,11 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     const bool covered = own.IsWhole() && own.Begin == range.Start && *own.End >= lastWord;
     const TMarkFate fate = JudgeMarks(*this, field, own, range, last, covered);
     if (fate == mfGoesWithText) continue;
-    if (fate == mfLifted && field.IsField(ftXE) && own.IsEmpty()) {
+    if (fate == mfLifted && field.IsField(ftXE) && own.IsEmpty() && !ReplacesMatch(*this)) {
       const TFragment words = FindIndexedWords(*this, field.Code, mark.From);
       const bool within = range.Start <= words.Start && words.End <= range.End;
       const bool exchanged = StateFlags[sfReplacing] && words == range;  // who types another word names the same thing
-      if (ReplacesMatch(*this) ? exchanged : within && !exchanged) mark.Words = LowerCaseW(GetText(words, stPlain));
+      if (within && !exchanged) mark.Words = LowerCaseW(GetText(words, stPlain));
     }
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);
@@ -251,7 +228,7 @@ void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
   const std::vector<TPendingMark> pending = std::move(pendingMarks_.back());
   pendingMarks_.pop_back();
   // An index entry comes back only with its words, unless these were corrected or replaced.
-  const bool replaces = ReplacesMatch(*this), corrects = StateFlags[sfKeepFieldOnReplace] || replaces;
+  const bool corrects = StateFlags[sfKeepFieldOnReplace] || ReplacesMatch(*this);
   auto isGone = [&, text = std::optional<std::u16string>()](const std::u16string& words) mutable {
     if (words.empty() || corrects) return false;
     if (!text) text = before < after ? LowerCaseW(GetText({before, after}, stPlain)) : u"";
@@ -269,8 +246,6 @@ void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
       if (!stays || target.Par >= Pars.Count()) target = GetParEndPos(target.Par - 1);
     }
     InsertMark(*mark.Field, mark.End, target, LastMark);
-    if (replaces && mark.End && !mark.Words.empty())
-      RenameEntry(*this, *mark.Field, mark.Words, GetText({before, after}, stPlain));
   }
   GetPostActions().Caret = Caret;
 }

@@ -21,6 +21,9 @@ void InsertIndexEntries(TDocEditing& doc, const std::vector<std::u16string>& cod
 // there as other programs want it.
 TFragment FindIndexedWords(TDocEditing& doc, std::u16string_view code, const TDocPos& place);
 
+// Before words in a paragraph give way to others: the entries that stand for them, and say them, take the new name.
+void RenameIndexedWords(TDocEditing& doc, const TFragment& range, const std::u16string& name);
+
 struct TIndexWord {
   std::u16string Word, Code;           // what is looked for, and the entry that it gets
   std::optional<TDocPos> Chosen = {};  // where the user has selected it

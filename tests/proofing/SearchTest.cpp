@@ -139,12 +139,36 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(names.GetCommonCharFormat(names.GetParRange(1))[cpSize], 24);
   EXPECT_EQ(ParseXEField(names.GetIndexEntries()[0]->Code).Text, u"Aubert-Roy");
   EXPECT_TRUE(names.FindFieldOfType({1, 21}, ftHyperlink));
+}
 
-  TDoc family;  // whichever level of an entry says the name
-  Load(family, R"({\rtf1 Anne {\xe{Dupont:Anne}}Dupont, {\xe{t\'e9moins:Paul}}Dupont})");
-  TSearch(family, {u"dupont"}, 0).ReplaceAll({u"Durand"});
-  EXPECT_EQ(ParseXEField(family.GetIndexEntries()[0]->Code).Text, u"Durand:Anne");
-  EXPECT_EQ(ParseXEField(family.GetIndexEntries()[1]->Code).Text, u"témoins:Paul");
+TEST(Search, EntriesOfTheIndexFollowTheNamesThatTheySay) {
+  const struct {
+    const char* Text;
+    const char16_t *Find, *Replace;
+    const char* Entries;
+  } cases[] = {
+      {R"(Anne {\xe{Dupont:Anne}}Dupont, {\xe{noms:Paul}}Dupont)", u"dupont", u"Durand", "Durand:Anne|noms:Paul|"},
+      {R"({\xe{Koval:Jan}}Jan Koval, {\xe{Koval}}Koval)", u"Koval", u"Kowal", "Kowal:Jan|Kowal|"},
+      {R"({\xe{Koval, Jan}}Jan Koval, {\xe{Koval}}Jan M. Koval)", u"Koval", u"Kowal", "Kowal, Jan|Kowal|"},
+      {R"({\xe{Koval}}Jan Maria Koval, Jan Koval{\xe{Koval:Jan}})", u"Koval", u"Kowal", "Kowal|Kowal:Jan|"},
+      {R"({\xe{Koval:Jan}}Jan Koval)", u"Jan Koval", u"Jean-Baptiste Kowalczyk", "Kowalczyk:Jean-Baptiste|"},
+      {R"({\xe{Koval:Jan}}Jan Koval)", u"Jan Koval", u"Jan de la Tour", "de la Tour:Jan|"},
+      {R"({\xe{Koval:Jan}}Jan Koval)", u"Jan Koval", u"Koval Jan", "Koval:Jan|"},
+      {R"({\xe{Koval:Jan Jan}}Jan Jan Koval)", u"Jan Jan Koval", u"Jean Koval", "Koval:Jean|"},
+      {R"({\xe{Koval:Anna}}Anna Koval et Jan Koval)", u"Jan Koval", u"Jan Kowal", "Koval:Anna|"},
+  };
+  for (const auto& [text, find, replacement, expected] : cases) {
+    SCOPED_TRACE(std::string(text) + " " + WideToUtf8(replacement));
+    TDoc doc;
+    Load(doc, std::string("{\\rtf1 ") + text + "}");
+    const std::string before = DumpDocument(doc);
+    TSearch(doc, {find}, 0).ReplaceAll({replacement});
+    std::u16string entries;
+    for (const TField* entry : doc.GetIndexEntries()) entries += ParseXEField(entry->Code).Text + u"|";
+    EXPECT_EQ(WideToUtf8(entries), expected);
+    doc.UndoAll();
+    EXPECT_EQ(DumpDocument(doc), before);
+  }
 }
 
 TEST(Search, AnIndexedWordTakesItsEntryBehindABreak) {
