@@ -211,6 +211,11 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   doc.ModifyStyles(std::move(change));
 }
 
+// A letter stays with its first entry, and an entry with the first one under it.
+bool LeadsTo(const TIndexLine& line, const TIndexLine& next) {
+  return line.Style == siIndexHeading || (next.Style != siIndexHeading && next.Style > line.Style);
+}
+
 // The section that an index brought with its columns, and may have got pages of its own since; null for none.
 TSection* FindOwnSection(TDocEditing& doc, const TField& index) {
   const TFragment range = doc.GetFieldRange(index);
@@ -247,7 +252,9 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   for (const TIndexLine& line : lines) {
     TStyledPar styled(doc, line.Style, options.Language);
     for (const TRun& run : line.Runs) styled.Add(run.Text, run.Format);
-    pars.Add(styled.Finish(&line == &lines.back() ? own : nullptr));
+    const bool last = &line == &lines.back();
+    pars.Add(styled.Finish(last ? own : nullptr));
+    if (!last && LeadsTo(line, *(&line + 1))) pars.Last()->Format.Set(ppKeepWithNext, 1);
     if (options.TabSeparator && !options.RunIn) KeepPageAtRight(*pars.Last(), pars.Last()->Format);
   }
   TField& index = *doc.NewField(fkField, ftIndex, code);

@@ -103,6 +103,16 @@ TEST(Index, InColumnsKeepsItsSectionsAndThePageNumbers) {
   EXPECT_EQ(doc.Sections[0]->Format.ColumnCount, 1);
 }
 
+TEST(Index, InColumnsKeepsAnEntryWithTheFirstOneUnderIt) {
+  TThesis doc(R"({\xe{Marin:Alice}}{\xe{Moulin:Berthe}}{\xe{Moulin:Carole}}{\xe{Moulin:Denise}}{\xe{Moulin:Emma}})"
+              R"({\xe{Moulin:Flore}}un\par)");
+  doc.Act([&] { InsertIndex(doc, u"INDEX \\h A \\c 2"); });
+  doc.PaginateAll();
+  int par = 0;
+  while (!doc.Pars[par]->GetText().starts_with(u"Moulin")) par++;
+  EXPECT_EQ(doc.Pars[par]->Lines[0]->Box, doc.Pars[par + 1]->Lines[0]->Box);
+}
+
 TEST(Index, InColumnsKeepsThePageLayoutThatItWasGiven) {
   TAnimals first;
   first.Act([&] { InsertIndex(first, u"INDEX \\c 2"); });
