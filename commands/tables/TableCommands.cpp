@@ -170,7 +170,7 @@ TDisabledReason CanHeadTable(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
-  const std::vector<int> rows = GetSelectedRows(doc);
+  const std::vector<int> rows = GetRowsToHead(doc);
   const auto isHeader = [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; };
   return std::any_of(rows.begin(), rows.end(), isHeader) || CanBecomeHeaderRows(doc) ? Enabled : drNotFirstRows;
 }
@@ -179,7 +179,7 @@ TCheckState HeadsTable(const TCommandCall& call) {
   if (CanHeadTable(call) != Enabled) return csOff;
   TDoc& doc = call.Doc();
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
-  const std::vector<int> rows = GetSelectedRows(doc);
+  const std::vector<int> rows = GetRowsToHead(doc);
   const auto headers = std::count_if(rows.begin(), rows.end(),
                                      [&](int row) { return table.Rows[static_cast<size_t>(row)].Row->HeaderRow; });
   return headers == 0 ? csOff : headers == static_cast<int>(rows.size()) ? csOn : csMixed;
@@ -190,7 +190,7 @@ void ToggleHeaderRows(const TCommandCall& call) {
   const bool on = HeadsTable(call) != csOn && CanBecomeHeaderRows(doc);
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TRowFormats rows;
-  for (const int index : GetSelectedRows(doc)) {
+  for (const int index : GetRowsToHead(doc)) {
     TTableRow* row = table.Rows[static_cast<size_t>(index)].Row;
     rows.emplace_back(row, *row);
     rows.back().second.HeaderRow = on;

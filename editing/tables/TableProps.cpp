@@ -156,15 +156,22 @@ void SetRow(TRowFormat& row, const TTableProps& was, const TTableProps& wanted) 
   Change(height, was.Height, wanted.Height);
   row.Height = rule == hrAutomatic ? 0 : rule == hrExactly ? -height : height;
   Change(row.KeepTogether, was.KeepTogether, wanted.KeepTogether);
-  Change(row.HeaderRow, was.HeaderRow, wanted.HeaderRow);
 }
 
 }  // namespace
 
+std::vector<int> GetRowsToHead(TDocEditing& doc) {
+  const TList<TTableRow*> records = doc.GetTableRows(GetFirstSelectedPar(doc));
+  std::vector<int> rows = GetSelectedRows(doc);
+  if (rows.empty() || static_cast<int>(rows.size()) < records.Count()) return rows;
+  std::erase_if(rows, [&](int row) { return !records[row]->HeaderRow; });
+  return rows.empty() ? std::vector{0} : rows;
+}
+
 bool CanBecomeHeaderRows(TDocEditing& doc) {
   const TList<TTableRow*> records = doc.GetTableRows(GetFirstSelectedPar(doc));
-  const std::vector<int> rows = GetSelectedRows(doc);
-  if (rows.empty() || rows.back() >= records.Count()) return false;
+  const std::vector<int> rows = GetRowsToHead(doc);
+  if (rows.empty() || (rows.back() > 0 && rows.back() >= records.Count() - 1)) return false;
   const bool together = rows.back() - rows.front() + 1 == static_cast<int>(rows.size());
   return together && (rows.front() == 0 || records[rows.front() - 1]->HeaderRow);
 }
@@ -189,7 +196,7 @@ TTableProps GetTableProps(TDocEditing& doc) {
   props.HeightRule = Common(rows, [&](int r) { return RuleOf(table.Row(r)); });
   props.Height = Common(rows, [&](int r) { return std::abs(table.Row(r).Height); });
   props.KeepTogether = Common(rows, [&](int r) { return table.Row(r).KeepTogether; });
-  props.HeaderRow = Common(rows, [&](int r) { return table.Row(r).HeaderRow; });
+  props.HeaderRow = Common(GetRowsToHead(doc), [&](int r) { return table.Row(r).HeaderRow; });
   props.CanBeHeader = props.HeaderRow != 0 || CanBecomeHeaderRows(doc);
 
   const TCells cells = SelectedCells(doc, table);
@@ -216,6 +223,7 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
     SetColumnWidths(table, cells, request.ColumnWidth);
   SetPlaceAndWidth(table, was, request);
   for (const int r : GetSelectedRows(doc)) SetRow(table.Row(r), was, request);
+  for (const int r : GetRowsToHead(doc)) Change(table.Row(r).HeaderRow, was.HeaderRow, request.HeaderRow);
   for (const TCellRef at : cells) {
     TTableCell& cell = table.Cell(at);
     Change(cell.VertAlign, was.VertAlign, request.VertAlign);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "editing/tables/TableEditing.h"
 
@@ -35,5 +36,8 @@ struct TTableProps {
 TTableProps GetTableProps(TDocEditing& doc);                       // of the selection or the caret, which is in a table
 void SetTableProps(TDocEditing& doc, const TTableProps& request);  // as one step of the history
 
-// The selected rows can head the table when they are its first ones, or follow those that do.
+// The rows that a selection means as the header of its table. Of a whole column, these are the ones that are it, or
+// else the first: a table that is all header repeats nothing.
+std::vector<int> GetRowsToHead(TDocEditing& doc);
+// They can head the table when they are its first ones, or follow those that do, and leave others below them.
 bool CanBecomeHeaderRows(TDocEditing& doc);

@@ -47,6 +47,31 @@ TEST_F(CommandTest, TableCommandsSayWhyNot) {
   EXPECT_FALSE(Doc.GetTableRows(0)[0]->HeaderRow);
 }
 
+TEST_F(CommandTest, TheHeaderOfAWholeColumnIsItsFirstRow) {
+  TDocBuilder(Doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Row({u"e", u"f"}).Par();
+  Open();
+  const auto headers = [&] {
+    std::string rows;
+    for (const TTableRow* row : Doc.GetTableRows(0)) rows += row->HeaderRow ? 'H' : '-';
+    return rows;
+  };
+  SelectPars(Doc, {0, 3, 6});
+  for (const char* expected : {"H--", "---", "H--"}) {
+    ASSERT_TRUE(ExecuteCommand(cmHeaderRows));
+    EXPECT_EQ(headers(), expected);
+  }
+  SelectPars(Doc, {3, 6});
+  EXPECT_EQ(ReasonOf(cmHeaderRows), drNotFirstRows);
+  SelectPars(Doc, {0, 3, 6});
+  TTableProps props = GetTableProps(Doc);
+  for (const int on : {0, 1}) {
+    props.HeaderRow = on;
+    SetTableProps(Doc, props);
+    EXPECT_EQ(headers(), on ? "H--" : "---");
+    props = GetTableProps(Doc);
+  }
+}
+
 TEST_F(CommandTest, NewTablesLookLikeTheDefaultOne) {
   TDocBuilder(Doc).Par(u"a;b").Par(u"c;d").Par();
   Open();
