@@ -43,9 +43,10 @@ void TDocEditing::InsertFieldObject(TField& field) {
 }
 
 void TDocEditing::EditField(TField& field, std::u16string_view code) {
-  const bool named = field.Kind == fkBookmark || field.IsField(ftXE);  // the index keeps lists of these
-  CommitValue(*this, field.Code, std::u16string(code), [this, named] {
-    if (named) StateFlags.set(sfFieldIndexStale);
+  const bool bookmark = field.Kind == fkBookmark;
+  CommitValue(*this, field.Code, std::u16string(code), [this, bookmark] {
+    if (bookmark) StateFlags.set(sfFieldIndexStale);  // it knows them by their names
+    StateFlags.reset(sfIndexEntriesValid);
   });
 }
 
