@@ -206,6 +206,13 @@ TEST_F(ExportTest, TheClipboardsPageCanBePastedAgain) {
   EXPECT_EQ(again.Pars[0]->GetPlainFormat(1)[cpColor], 0x0000FF);
   EXPECT_EQ(again.Shapes.Count(), 1);
 
+  TDoc initial;
+  const std::string dropCap = "\\dropcapli3\\dropcapt1\\fs90 O\\par\\pard\\fs28 n part\\par}";
+  ASSERT_TRUE(initial.LoadBytes(html::MakeClipboardHtml(Start + dropCap), ClipboardHtml));
+  EXPECT_EQ(initial.Pars[0]->GetText(), u"On part\x2");
+  EXPECT_EQ(initial.Pars[0]->GetPlainFormat(1)[cpSize], 28);
+  EXPECT_EQ(initial.Pars[0]->Format[ppLineSpacing], 240);
+
   // Words without the end of their paragraph join the sentence that they are pasted into.
   TDoc list;  // a part of a list keeps its numbers
   ASSERT_TRUE(list.LoadBytes("{\\rtf1{\\*\\pn\\pnlvlbody\\pndec{\\pntxta .}}un\\par deux\\par}"));

@@ -117,6 +117,8 @@ TEST(HtmlReader, Text) {
       {"Par A<b style='margin-left:8px'>12</b>. <i style='margin:0 1px'>B</i>s<i style='margin:0 10px'>c</i>d",
        "Par A 12. Bs c d"},
       {"<span style='float:left;margin-right:5px'>L</span>e", "Le"},
+      {"<p><i style='float:left;display:block'>«É</i><b>t</b>é", "«Été¶"},
+      {"<a style='float:left;display:block'>A</a><a style='float:left;display:block'>B</a>", "A¶B¶"},
       {"<button style='display:inline-flex'><b>a</b>b</button>c<div style='display:inline'> d</div>", "a bc d"},
       {"<details><summary>a</summary>b</details><center>c</center><dl><dt>d<dd>e</dl><option>f<option>g",
        "a¶b¶c¶d¶e¶f¶g¶"},

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace html {
 namespace {
@@ -139,9 +141,35 @@ class TDisplayResolver {
       node.GapBefore = node.GapAfter = ' ';
     }
     for (TNode* child : node.Children) Resolve(*child, children, hidden);
+    for (size_t i = 1; i < node.Children.size(); i++) JoinInitial(*node.Children[i - 1], *node.Children[i]);
   }
 
  private:
+  bool FloatsLeft(const TNode& node) const {
+    const TDeclarations declarations = rules_.StatedDeclarations(node);
+    return std::ranges::any_of(declarations, [](const TDeclaration& declaration) {
+      return declaration.Name == "float" && declaration.Value.starts_with("left");
+    });
+  }
+
+  // A letter that floats in front of its word, as large as some lines, is written with the word.
+  void JoinInitial(TNode& floating, TNode& behind) const {
+    const TNode* letter = &floating;
+    while (letter->Children.size() == 1) letter = letter->Children[0];
+    TNode* word = &behind;
+    while (!word->Block && !word->Children.empty()) word = word->Children[0];
+    if (&floating == letter || !letter->Name.empty() || !word->Name.empty()) return;
+    constexpr size_t mostBytes = 8;  // with a quotation mark or an apostrophe
+    const std::string_view text = Trimmed(letter->Text);
+    if (text.empty() || text.size() > mostBytes || word->Text.empty()) return;
+    const std::u16string letters = Utf8ToWide(text);
+    const bool alone =
+        std::ranges::count_if(letters, IsCharAlphaNumericW) == 1 && std::ranges::count_if(letters, IsCharAlphaW) == 1;
+    if (!alone || !IsCharAlphaW(Utf8ToWide(word->Text)[0]) || !FloatsLeft(floating) || FloatsLeft(behind)) return;
+    word->Text.insert(0, text);
+    floating.Unseen = true;
+  }
+
   const TCssRules& rules_;
 };
 
