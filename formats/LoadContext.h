@@ -44,6 +44,7 @@ enum TLostKind : int {
   lkEquations = 0x80000,
   lkObjects = 0x100000,  // charts, and other things without a picture
   lkProtection = 0x200000,
+  lkChapterPages = 0x400000,  // page numbers with that of the chapter
 };
 using TLostKinds = TFlags<TLostKind>;
 

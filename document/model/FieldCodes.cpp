@@ -68,6 +68,12 @@ int ReadFormatWord(TArguments& args) {
   return -1;
 }
 
+// "2-4", or a single level.
+TLevelRange ReadLevels(std::u16string_view text) {
+  const int first = std::clamp(text.front() - u'0', 1, 9);
+  return {first, std::clamp(text.back() - u'0', first, 9)};
+}
+
 // The first one within a part of FormatWords; -1 for none.
 int FindFormatWord(std::u16string_view code, int first, int last) {
   for (TArguments args(code); args.Next();) {
@@ -169,7 +175,7 @@ std::u16string BuildHyperlinkField(const THyperlink& link) {
 TTOC_Options ParseTocField(std::u16string_view code) {
   TTOC_Options options{.UseOutlineLevels = false};
   std::u16string headings;  // as Styles has them
-  int first = 1;
+  TLevelRange range{1, 9};
   for (TArguments args(code); args.Next();) {
     if (const int leader = args.SwitchDigit(u'r'); leader >= 0) {
       options.RightAligned = true;
@@ -185,9 +191,9 @@ TTOC_Options ParseTocField(std::u16string_view code) {
         break;
       case u'o': {
         const std::u16string levels = args.OptionalValue();
-        first = levels.empty() ? 1 : std::clamp(levels.front() - u'0', 1, 9);
-        options.Levels = levels.empty() ? 9 : std::clamp(levels.back() - u'0', first, 9);
-        for (int level = first; level <= options.Levels; level++) {
+        if (!levels.empty()) range = ReadLevels(levels);
+        options.Levels = range.Last;
+        for (int level = range.First; level <= range.Last; level++) {
           headings += (headings.empty() ? u"Heading " : u",Heading ") + Digits(level) + u"," + Digits(level);
         }
         break;
@@ -195,9 +201,12 @@ TTOC_Options ParseTocField(std::u16string_view code) {
       case u'u':
         options.UseOutlineLevels = true;
         break;
-      case u'n':
-        options.PageNumbers = false;
+      case u'n': {
+        const std::u16string levels = args.OptionalValue();
+        options.PageNumbers = !levels.empty();
+        if (!levels.empty()) options.WithoutPages = ReadLevels(levels);
         break;
+      }
       case u'b':
         options.Bookmark = args.Value();
         break;
@@ -210,7 +219,7 @@ TTOC_Options ParseTocField(std::u16string_view code) {
         break;
     }
   }
-  if (options.Styles.empty() && first > 1)
+  if (options.Styles.empty() && range.First > 1)
     options.Styles = headings;
   else if (!options.Styles.empty() && !headings.empty())
     options.Styles += u"," + headings;
@@ -227,6 +236,8 @@ std::u16string BuildTocField(const TTOC_Options& options) {
   } else {
     code += u"\\t " + QuotedArg(options.Styles);
   }
+  if (const TLevelRange& without = options.WithoutPages; options.PageNumbers && without.Last > 0)
+    code += u" \\n " + Digits(without.First) + u"-" + Digits(without.Last);
   if (!options.PageNumbers) {
     code += u" \\n";
   } else if (options.RightAligned) {

@@ -22,17 +22,25 @@ struct THyperlink {
 THyperlink ParseHyperlinkField(std::u16string_view code);
 std::u16string BuildHyperlinkField(const THyperlink& link);
 
+struct TLevelRange {
+  int First = 0, Last = 0;  // from 1; 0 for none
+  bool Has(int level) const { return First <= level && level <= Last; }
+};
+
 struct TTOC_Options {
   std::u16string Captions;  // when set, the table is made of what is numbered by this name: "Figure"
   std::u16string Styles;    // or else, when set, of these styles: "Titre 1,1,Résumé,2"
   int Levels = 3;           // 1 to 9
   bool UseOutlineLevels = true;
   bool PageNumbers = true;
+  TLevelRange WithoutPages;  // levels whose entries have no page number though the others do
   bool RightAligned = false;
   int Leader = 0;  // 0 to 3
   bool HasTitle = false;
   std::u16string Title;
   std::u16string Bookmark;
+
+  bool HasPages(int level) const { return PageNumbers && !WithoutPages.Has(level); }
 };
 TTOC_Options ParseTocField(std::u16string_view code);
 std::u16string BuildTocField(const TTOC_Options& options);

@@ -1,5 +1,6 @@
 #include "editing/generated/StaleTables.h"
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
@@ -13,9 +14,9 @@
 
 namespace {
 
-bool IsStale(TDocEditing& doc, const TField& field) {
+bool IsStale(TDocEditing& doc, const TField& field, TFieldUpdate update) {
   if (field.Flags & ffLocked) return false;
-  return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field) : IsIndexStale(doc, field);
+  return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field, update) : IsIndexStale(doc, field);
 }
 
 void Rebuild(TDocEditing& doc, TField& table) {
@@ -42,9 +43,9 @@ std::vector<TField*> CollectTables(TDocEditing& doc) {
 using TAction = std::function<void()>;
 
 // One after the other: an index is only judged when the pages in front of it are right.
-void RebuildStaleTables(TDocEditing& doc, const std::function<void(const TAction&)>& run) {
+void RebuildStaleTables(TDocEditing& doc, TFieldUpdate update, const std::function<void(const TAction&)>& run) {
   for (TField* table : CollectTables(doc)) {
-    if (IsStale(doc, *table)) run([&] { Rebuild(doc, *table); });
+    if (IsStale(doc, *table, update)) run([&] { Rebuild(doc, *table); });
   }
 }
 
@@ -52,7 +53,7 @@ void RebuildStaleTables(TDocEditing& doc, const std::function<void(const TAction
 
 std::vector<TField*> FindStaleTables(TDocEditing& doc) {
   std::vector<TField*> tables = CollectTables(doc);
-  std::erase_if(tables, [&](const TField* table) { return !IsStale(doc, *table); });
+  std::erase_if(tables, [&](const TField* table) { return !IsStale(doc, *table, fuAutomatic); });
   return tables;
 }
 
@@ -63,9 +64,9 @@ void UpdateTablesAndFields(TDocEditing& doc) {
   const auto run = [&](const TAction& action) { doc.Do.RunOrChain(before, ukUpdateFields, action); };
   const TAction updateFields = [&] { UpdateFieldsOnRequest(doc, GetTextAndNotesRange(doc)); };
   const auto updateAll = [&] {
-    RebuildStaleTables(doc, run);
+    RebuildStaleTables(doc, fuRequested, run);
     run(updateFields);
-    RebuildStaleTables(doc, run);
+    RebuildStaleTables(doc, fuRequested, run);
   };
   TField* const header = doc.EditedField;
   if (!header) return updateAll();
@@ -84,7 +85,7 @@ void UpdateTablesAndFields(TDocEditing& doc) {
 void UpdateAllForPrinting(TDocEditing& doc) {
   if (!(GeneralOptions.Flags & gfUpdateFieldsAtPrinting)) return;
   const auto run = [](const TAction& action) { action(); };
-  RebuildStaleTables(doc, run);
+  RebuildStaleTables(doc, fuAutomatic, run);
   UpdateFieldsForPrinting(doc);
-  RebuildStaleTables(doc, run);
+  RebuildStaleTables(doc, fuAutomatic, run);
 }

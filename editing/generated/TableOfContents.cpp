@@ -235,7 +235,8 @@ std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, cons
     else if (options.Captions.empty())  // else it is what the caption belongs to
       entry.AddShape(*piece.Picture, piece.Format);
   }
-  if (options.PageNumbers) {
+  const bool hasPage = options.HasPages(heading.Level);
+  if (hasPage) {
     const TField& page = *doc.NewField(fkField, ftPageRef, u"PAGEREF " + QuoteIfNeeded(heading.Bookmark));
     entry.Add(options.RightAligned ? u"\t" : u" ");
     entry.Begin(page);
@@ -244,7 +245,7 @@ std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, cons
   }
   entry.End(link);
   std::unique_ptr<TPar> par = entry.Finish();
-  if (options.PageNumbers && options.RightAligned) KeepPageAtRight(*par, par->Format);
+  if (hasPage && options.RightAligned) KeepPageAtRight(*par, par->Format);
   return par;
 }
 
@@ -397,7 +398,8 @@ void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int 
   if (request.KeepsLook) TakeStylesFromTable(doc, change, *request.Old);
   EnsureTocStyles(doc, change, deepest, request.TemplateStyles);
   const int32_t right = GetRightTabPosition(doc, par, doc.GetSection(par)->Format);
-  for (int level = 1; level <= deepest && request.Options.PageNumbers && request.Options.RightAligned; level++) {
+  for (int level = 1; level <= deepest && request.Options.RightAligned; level++) {
+    if (!request.Options.HasPages(level)) continue;
     const int id = EntryStyleId(change.Styles, request.Options, level);
     // In a table that keeps its look, each level keeps its leader.
     TParFormat format;
@@ -469,12 +471,12 @@ void MakeTable(TDocEditing& doc, const TTableRequest& request) {
 // The levels whose entries hold more tabs than the one in front of the page. One that the table doesn't have yet will
 // look like the others.
 TLevelSet FindNumberTabs(TDocEditing& doc, const TFragment& table, const TTOC_Options& options) {
-  const int pageTabs = options.PageNumbers && options.RightAligned;
   TLevelSet met, tabs;
   for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
     const auto level = static_cast<size_t>(LevelOfEntry(doc.Pars[par]->GetStyle()));
     if (level == 0) continue;
     met.set(level);
+    const int pageTabs = options.RightAligned && options.HasPages(static_cast<int>(level));
     if (std::ranges::count(doc.Pars[par]->GetText(), char16_t{scTab}) > pageTabs) tabs.set(level);
   }
   return tabs.any() ? tabs | ~met : tabs;
@@ -493,6 +495,18 @@ bool LeadsTo(TDocEditing& doc, int entry, const THeading& heading) {
            const THyperlink parts = ParseHyperlinkField(link->Code);
            return !parts.Target.empty() || isThere(parts.Anchor);
          });
+}
+
+// Everything that the entries named is gone. Those that never named a place may have come from headings that only
+// another program knows.
+bool LeadsNowhere(TDocEditing& doc, const TFragment& table) {
+  std::vector<std::u16string> names;
+  for (const TField* page : CollectInnerFields(doc, table, ftPageRef))
+    names.push_back(ParseBookmarkRefField(page->Code).Bookmark);
+  for (const TField* link : CollectInnerFields(doc, table, ftHyperlink)) {
+    if (const THyperlink parts = ParseHyperlinkField(link->Code); parts.Target.empty()) names.push_back(parts.Anchor);
+  }
+  return !names.empty() && std::ranges::none_of(names, [&](const auto& name) { return doc.FindBookmark(name); });
 }
 
 // Entries whose pages are plain text, as some programs write them: no update of fields reaches these.
@@ -538,7 +552,7 @@ void RebuildTableOfContents(TDocEditing& doc, TField& table) {
                   .NumberTabs = FindNumberTabs(doc, doc.GetFieldRange(table), options)});
 }
 
-bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
+bool IsTableOfContentsStale(TDocEditing& doc, const TField& table, TFieldUpdate update) {
   if (!CanRebuildToc(doc, table.Code)) return false;
   const TTOC_Options options = AnalyseTableOfContents(doc, table);
   const TLevels levels(doc.Styles, options);
@@ -561,11 +575,11 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table) {
     if (level == 0) continue;
     entries.push_back(par);
     std::u16string text = doc.Pars[par]->GetText();
-    if (options.PageNumbers)
+    if (options.HasPages(level))
       text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
     written += static_cast<char16_t>(level) + LettersOf(text);
   }
-  if (headings.empty()) return false;
+  if (headings.empty()) return update == fuRequested && LeadsNowhere(doc, range);
   const auto leads = [&](int entry, const THeading& heading) { return LeadsTo(doc, entry, heading); };
   // Of entries in styles of another program, all that can be told is whether a heading is missing.
   const auto isMissing = [&](const std::u16string& title) { return all.find(title) == all.npos; };
@@ -587,7 +601,9 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     const std::u16string page = LettersOf(text.substr(std::min(text.rfind(scTab), text.size())));
     return !page.empty() && std::ranges::all_of(page, [](char16_t c) { return c >= u'0' && c <= u'9'; });
   };
-  if (const std::vector<int> entries = FindEntries(doc, table); !entries.empty()) {
+  std::vector<int> entries = FindEntries(doc, table);
+  std::erase_if(entries, [&](int par) { return options.WithoutPages.Has(LevelOfEntry(doc.Pars[par]->GetStyle())); });
+  if (!entries.empty()) {
     const TPar& entry = *doc.Pars[entries[0]];
     const TTabTable& tabs = TabManager->GetTable(entry.Format[ppTabs]);
     const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);

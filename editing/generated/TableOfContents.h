@@ -2,6 +2,7 @@
 // function that changes the document is one step to undo.
 #pragma once
 
+#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 
 class TDocEditing;
@@ -16,7 +17,8 @@ void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField
 void RebuildTableOfContents(TDocEditing& doc, TField& table);
 
 // Whether headings have come, gone or changed since it was written, or another program typed pages that are wrong now.
-bool IsTableOfContentsStale(TDocEditing& doc, const TField& table);
+// Once all headings are gone, only the user's request takes the entries away too.
+bool IsTableOfContentsStale(TDocEditing& doc, const TField& table, TFieldUpdate update);
 
 // What its code says; of the page numbers, what its text shows.
 TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table);

@@ -365,6 +365,10 @@ constexpr TLossText LossTexts[] = {
      "des pages dont le texte est centré ou réparti en hauteur : il y commence en haut, aussi dans le document "
      "enregistré.",
      "alignement vertical des pages absent"},
+    {lkChapterPages,
+     "des numéros de page précédés de celui du chapitre (\"3-12\") : il n'en reste que celui de la page, aussi dans le "
+     "document enregistré.",
+     "numéros de chapitre absents des numéros de page"},
     {lkTablesBesideText,
      "des tableaux placés à côté du texte ou à un endroit fixe de la page : ils se trouvent maintenant entre les "
      "paragraphes, aussi dans le document enregistré.",

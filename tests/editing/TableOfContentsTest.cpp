@@ -55,6 +55,7 @@ TEST(TableOfContents, FollowsItsOptions) {
       {u"TOC \\o \"1-3\" \\p \" \"", "Le roman 2|1. Suite 3|"},  // without \u
       {u"TOC \\t \"Titre 1,2\" \\n", "Le roman|1. Suite|"},
       {u"TOC \\o \"1-1\" \\t \"Normal\" \\n", "Préface|Le roman|1. Suite|Fin.|Annexe|.|"},
+      {u"TOC \\t \"Titre 1,1,Normal,2\" \\n 2-2 \\r2", "Préface|Le roman\t2|1. Suite\t3|Fin.|Annexe|.|"},
       {u"TOC \\b \"absent\"", "Le signet \"absent\" n'existe pas.|"},
       {u"TOC \\t \"Titre 2,1\"",
        "Aucun paragraphe de titre ne se trouve dans ce document. Veuillez créer des titres en appliquant des styles de "
@@ -235,7 +236,8 @@ TEST(TableOfContents, OfFiguresListsTheirCaptions) {
   EXPECT_TRUE(FindStaleTables(doc).empty());
 
   doc.Do.DeleteText(doc.GetParRange(2));
-  doc.Act([&] { RebuildTableOfContents(doc, *doc.Find(ftToc)); });
+  EXPECT_TRUE(FindStaleTables(doc).empty());  // printing leaves the last that is known of them
+  doc.Act([&] { UpdateTablesAndFields(doc); });
   EXPECT_EQ(doc.TextOf(ftToc), "Aucune légende \"Figure\" ne se trouve dans ce document.|");
 }
 

@@ -157,6 +157,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                     aligned = "alignement vertical des pages absent", diagonals = "diagonales de cellules absentes",
                     boxes = "cadres autour de mots absents", beside = "tableaux à côté du texte devenus ordinaires",
                     styles = "styles de caractères devenus de la mise en forme directe",
+                    chapters = "numéros de chapitre absents des numéros de page",
                     objects = "équations, graphiques ou autres objets absents",
                     pictures = "images dans un format inconnu absentes";
   const auto charStyle = [](const std::string& id, const std::string& link) {
@@ -197,8 +198,8 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {MakeDocx(
            "<w:tbl><w:tr><w:tc><w:tcPr><w:tcBorders><w:tl2br w:val='single'/></w:tcBorders></w:tcPr><w:p/></w:tc>"
            "</w:tr></w:tbl><w:p/><w:sectPr><w:pgBorders><w:top w:val='single'/></w:pgBorders><w:vAlign w:val='center'/>"
-           "</w:sectPr>"),
-       {pages, aligned, diagonals}},
+           "<w:pgNumType w:chapStyle='1'/></w:sectPr>"),
+       {pages, aligned, chapters, diagonals}},
       {MakeDocx(
            "<w:p><w:r><w:rPr><w:bdr w:val='none'/><w:rStyle w:val='P'/></w:rPr><w:t>a</w:t></w:r></w:p><w:customXml/>",
            {{"word/styles.xml", "<w:styles>" + charStyle("P", "<w:link w:val='x'/>") + "</w:styles>"}}),
@@ -207,9 +208,11 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                 {{"word/styles.xml", "<w:styles>" + charStyle("C", "") + "</w:styles>"},
                  {"word/fontTable.xml", "<w:fonts><w:font w:name='F'><w:embedBold/></w:font></w:fonts>"}}),
        {fonts, boxes, styles}},
-      {R"({\rtf1{\fonttbl{\f0{\*\fontemb 00}F;}}\sectd\vertalc\pgbrdrt\brdrs\chbrdr\brdrs a\par\trowd\cldglu\brdrs\cellx900\intbl b\cell)"
+      {R"({\rtf1{\fonttbl{\f0{\*\fontemb 00}F;}}\sectd\pgnhn1\vertalc\pgbrdrt\brdrs\chbrdr\brdrs a\par\trowd\cldglu\brdrs\cellx900\intbl b\cell)"
        R"(\row\pard\par})",
-       {fonts, pages, aligned, diagonals, boxes}},
+       {fonts, pages, aligned, chapters, diagonals, boxes}},
+      {R"({\rtf1\sectd\pgnhn0\chbrdr\brdrs a\par})", {boxes}},
+      {TWordFileBuilder().Text(u"a\r").Sections({{2, Sprm(sprmSIHeadingPgn, 1)}}).Bytes(), {chapters}},
       {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
       {MakeDocx(picture("", "<a:ln w='6350'><a:solidFill/></a:ln>")), {look}},
       {MakeDocx(picture("<a:lum bright='40000'/>", "<a:ln><a:noFill/></a:ln>")), {look}},

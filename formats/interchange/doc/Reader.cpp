@@ -562,6 +562,7 @@ void TWordReader::FinishSection(size_t index) {
   builder_.SetSectionStart(section.Start);
   if (section.HasPageBorders) builder_.Lose(lkPageBorders);
   if (section.AlignsPages) builder_.Lose(lkPageAlign);
+  if (section.NumbersPagesByChapter) builder_.Lose(lkChapterPages);
   // Behind a section that began in the middle of a page our files repeat what is inherited.
   const bool repeats = std::exchange(continuous_, index > 0 && section.Start == sbContinuous) && !continuous_;
 

@@ -230,6 +230,7 @@ void ApplySectionSprm(TWordSection& section, const TSprm& sprm) {
   switch (sprm.Code) {
     case sprmSBOrientation: page.Landscape = value == LandscapeCode; break;
     case sprmSVjc: section.AlignsPages = value != 0; break;
+    case sprmSIHeadingPgn: section.NumbersPagesByChapter = value != 0; break;
     case sprmSFTitlePage: page.TitlePage = value != 0; break;
     case sprmSFEndnote: page.NoEndnotes = value == 0; break;
     case sprmSLnc: page.LineNumberRestart = std::min<int32_t>(value, lnContinuous); break;

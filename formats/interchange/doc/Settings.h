@@ -18,9 +18,10 @@ std::string WriteDocumentSummary(const TDocFiles& doc);
 
 struct TWordSection {
   TSectionSettings Settings;
-  int32_t Start = sbNextPage;                        // TBreakKind: how it begins
-  unsigned HeaderSlots = 0;                          // in Word 6: a bit for each that has a text
-  bool HasPageBorders = false, AlignsPages = false;  // which we don't have
+  int32_t Start = sbNextPage;  // TBreakKind: how it begins
+  unsigned HeaderSlots = 0;    // in Word 6: a bit for each that has a text
+  // What we don't have.
+  bool HasPageBorders = false, AlignsPages = false, NumbersPagesByChapter = false;
 };
 TWordSection ReadSection(const TSprms& sprms, const TSectionSettings& ofDocument);
 std::string WriteSection(const TSectionSettings& section, int32_t start);

@@ -44,7 +44,7 @@ constexpr auto OldSprms = [] {
       {88, sprmCFOutline}, {89, sprmCFShadow}, {90, sprmCFSmallCaps}, {91, sprmCFCaps}, {92, sprmCFVanish},
       {93, sprmCFtcAscii}, {94, sprmCKul}, {96, sprmCDxaSpace}, {97, sprmCLid80}, {98, sprmCIco}, {99, sprmCHps},
       {101, sprmCHpsPos}, {104, sprmCIss}, {107, sprmCHpsKern}, {117, sprmCFSpec}, {120, sprmPicScale},
-      {136, sprmSDxaColWidth}, {137, sprmSDxaColSpacing}, {138, sprmSFEvenlySpaced}, {142, sprmSBkc},
+      {132, sprmSIHeadingPgn}, {136, sprmSDxaColWidth}, {137, sprmSDxaColSpacing}, {138, sprmSFEvenlySpaced}, {142, sprmSBkc},
       {143, sprmSFTitlePage}, {144, sprmSCcolumns}, {145, sprmSDxaColumns}, {147, sprmSNfcPgn},
       {150, sprmSFPgnRestart}, {151, sprmSFEndnote}, {152, sprmSLnc}, {153, sprmSGprfIhdt}, {154, sprmSNLnnMod},
       {155, sprmSDxaLnn}, {156, sprmSDyaHdrTop}, {157, sprmSDyaHdrBottom}, {158, sprmSLBetween}, {160, sprmSLnnMin},

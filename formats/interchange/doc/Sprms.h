@@ -57,7 +57,7 @@ enum TSprmCode : uint16_t {
   sprmSLBetween = 0x3019, sprmSDxaColWidth = 0xF203, sprmSDxaColSpacing, sprmSNfcPgn = 0x300E, sprmSPgnStart = 0x501C,
   sprmSFPgnRestart = 0x3011, sprmSFpc = 0x303B, sprmSRncFtn, sprmSRncEdn = 0x303E, sprmSNFtn = 0x503F, sprmSNfcFtnRef,
   sprmSNEdn, sprmSNfcEdnRef, sprmSFEndnote = 0x3012, sprmSLnc = 0x3013, sprmSNLnnMod = 0x5015, sprmSDxaLnn = 0x9016,
-  sprmSLnnMin = 0x501B, sprmSVjc = 0x301A, sprmSBrc80 = 0x702B, sprmSBrc = 0xD234,  // four of each
+  sprmSLnnMin = 0x501B, sprmSVjc = 0x301A, sprmSIHeadingPgn = 0x3001, sprmSBrc80 = 0x702B, sprmSBrc = 0xD234,  // four of each
 };
 // clang-format on
 

@@ -134,6 +134,7 @@ void TReader::Section(const TXML* props) {
   const TXML* numbers = props->FindChild("w:pgNumType");
   section.PageNumberStart = std::clamp(Number(numbers, "w:start", -1), -1, 1000000);
   section.PageNumberFormat = CodeOf(PageNumberFormats, numbers->Attr("w:fmt"), pnArabic);
+  if (Number(numbers, "w:chapStyle", 0) > 0) builder_.Lose(lkChapterPages);
   builder_.SetSectionStart(CodeOf(SectionStarts, Val(props->FindChild("w:type")), sbNextPage));
   for (const TXML* prop : *props) {
     if (prop->Name == "w:headerReference") HeaderFooter(prop, HeaderSlots);

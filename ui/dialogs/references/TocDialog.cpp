@@ -75,6 +75,7 @@ class TTOCForm : public TQuestionForm {
 
   TDoc& doc_;
   std::u16string styles_;
+  const TLevelRange withoutPages_;  // as the table has them
   TRadioButton *byLevels_, *byStyles_;
   TUpDownEdit* levels_;
   TCheckBox *outline_, *hasTitle_, *pageNumbers_, *right_;
@@ -85,7 +86,7 @@ class TTOCForm : public TQuestionForm {
 };
 
 TTOCForm::TTOCForm(TDoc& doc, const TTOC_Options& options, std::u16string_view templateFile)
-    : TQuestionForm("Table des matières"), doc_(doc), styles_(options.Styles) {
+    : TQuestionForm("Table des matières"), doc_(doc), styles_(options.Styles), withoutPages_(options.WithoutPages) {
   HelpContext = htTableOfContents;
   byLevels_ = AddChoice("&Niveaux de titre, jusqu'à :", styles_.empty());
   byStyles_ = AddChoice("Styles &choisis :", !styles_.empty());
@@ -179,6 +180,7 @@ TTOC_Options TTOCForm::GetOptions() const {
           .Levels = std::clamp(levels_->GetValue(), 1, LevelCount),
           .UseOutlineLevels = outline_->GetChecked(),
           .PageNumbers = pageNumbers_->GetChecked(),
+          .WithoutPages = withoutPages_,
           .RightAligned = right_->GetChecked(),
           .Leader = std::max(0, leader_->GetItemIndex()),
           .HasTitle = hasTitle_->GetChecked(),
