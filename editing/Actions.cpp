@@ -136,6 +136,19 @@ constexpr TActionInfo Infos[] = {
 };
 static_assert(HasRowForEach(Infos, DocActionCount));
 
+// The level of a heading is that of its style, also in files: it gets another one together with that.
+void RestyleHeadings(TDocEditing& doc, const TCompoundFragment& ranges, const TParFormat& request) {
+  const int32_t level = request[ppOutlineLevel];
+  if (level == Unset || request[ppStyle] != Unset) return;
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const TStyle* style = doc.Pars[par]->GetStyle();
+      if (style && style->IsHeading() && doc.Pars[par]->Format[ppOutlineLevel] != level)
+        doc.SetOutlineLevel(par, par, level);
+    }
+  }
+}
+
 }  // namespace
 
 void TDocActions::Run(TDocAction action, const std::function<void()>& work, std::optional<TUndoKind> kind) {
@@ -298,13 +311,17 @@ void TDocActions::FormatParagraphs(const TParFormat& request) {
   }
   const TCompoundFragment shown = NewSelectionFragment(doc_), all = Target();
   Run(daFormatParagraphs, [&] {
+    RestyleHeadings(doc_, shown, request);
     doc_.FormatParagraphs(all, common);
     doc_.FormatParagraphs(shown, own);
   });
 }
 
 void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request) {
-  Run(daFormatParagraphs, [&] { doc_.FormatParagraphs(ranges, request); });
+  Run(daFormatParagraphs, [&] {
+    RestyleHeadings(doc_, ranges, request);
+    doc_.FormatParagraphs(ranges, request);
+  });
 }
 
 void TDocActions::StepParProperty(int delta, TParStep what) {

@@ -278,8 +278,10 @@ bool TDocEditing::ShrinkOnePage() {
   PaginateAll();
   const int pages = PageCount();
   const TCompoundFragment text(GetMainTextRange());
+  TCompoundFragment shrinking = text;  // a drop cap keeps the size of its lines
+  for (const TField* dropCap : CollectFields(text, fkDropCap)) shrinking.Subtract(GetFieldRange(*dropCap));
   const size_t before = IsRecording() ? openSteps_.back()->Steps.size() : 0;
-  while (GetCommonCharFormat(text)[cpSize] != 2) {
+  while (GetCommonCharFormat(shrinking)[cpSize] != 2) {
     StepCharProperty(text, -1, cpSize);
     PostActions.FirstPage = 0;
     FreePages();

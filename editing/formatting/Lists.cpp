@@ -205,7 +205,7 @@ std::map<int, TLevelFormats> GetListLevelFormats(TDocEditing& doc, const TAutoLi
     TLevelFormats& common = levels.try_emplace(LevelOf(par), TLevelFormats{par.Format, MarkFormat(par)}).first->second;
     UnsetDifferingParProps(common.Par, par.Format);
     UnsetDifferingCharProps(common.Mark, MarkFormat(par));
-    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppInTable}) common.Par.Set(prop, Unset);
+    for (const TParProp prop : {ppStyle, ppOutlineLevel, ppList, ppListLevel, ppInTable}) common.Par.Set(prop, Unset);
   }
   return levels;
 }

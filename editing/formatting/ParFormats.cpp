@@ -97,6 +97,9 @@ void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, cons
         wanted = DefaultParFormat();
         wanted.Set(ppInTable, 1);
       }
+      const TPar& text = *doc.Pars[par];
+      if (wanted[ppOutlineLevel] != Unset && text.HoldsBreak(true) && text.OnlyBreaksBefore(text.Length() - 1))
+        wanted.Set(ppOutlineLevel, BodyText);  // a break alone is no heading
       // A request for one of the two indents leaves the other edge of the text where it was: the left one means the
       // leftmost, whichever line has it.
       const int32_t hanging = std::min(old[ppFirstIndent], 0);

@@ -128,6 +128,17 @@ RECT ToLayoutPlace(TDocEditing& doc, RECT rect, TDocPos anchor) {
   return rect;
 }
 
+// Nothing stands in front of a drop cap. -1 without one.
+int32_t FindUnitBehindDropCap(TPar& par, const TContent& content) {
+  const TField* dropCap = par.GetDropCap();
+  bool ended = false;
+  for (const TContentItem& item : content) {
+    if (ended && item.Length() > 0) return item.Unit;
+    ended |= dropCap && item.IsTag(tkFieldEnd) && item.Value == dropCap->Handle();
+  }
+  return -1;
+}
+
 }  // namespace
 
 void SetWrapKind(TShape& shape, TShapeProps& props, TWrapKind kind, bool behind) {
@@ -203,13 +214,14 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
       content.Add(anchor->Content, item.Unit, item.EndUnit() - item.Unit);
     }
     if (unit >= 0) {
+      const int32_t behind = FindUnitBehindDropCap(*anchor, content);
       TContent picture;  // before the first character, the look of the text is not said yet
-      if (shape.AnchorChar == 0) picture.AddFormat(anchor->GetPlainFormat(1), DefaultCharFormat());
+      if (shape.AnchorChar == 0 && behind < 0) picture.AddFormat(anchor->GetPlainFormat(1), DefaultCharFormat());
       const TField* link = code.empty() || openLinks > 0 ? nullptr : NewField(fkField, ftHyperlink, code);
       if (link) picture.AddTag(tkFieldBegin, link->Handle());
       picture.AddTag(tkShape, shape.Handle());
       if (link) picture.AddTag(tkFieldEnd, link->Handle());
-      content.Insert(unit, picture);
+      content.Insert(std::max(unit, behind), picture);
     }
   }
   if (!content.IsEmpty()) SetParContent(anchor->GetIndex(), std::move(content));

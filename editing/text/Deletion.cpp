@@ -168,7 +168,12 @@ bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<i
   const bool cells = StateFlags[sfClearCellsOnDelete] && IsInTable(range.Start.Par) &&
                      range.End <= GetTableRange(range.Start.Par).End &&
                      range.Start == GetCellRange(range.Start.Par).Start && range.End == GetCellRange(range.End.Par).End;
-  if (cells) return ClearCells(range, flags);
+  if (cells) {
+    const int count = Pars.Count();
+    const bool cleared = ClearCells(range, flags);
+    for (int& seam : tableSeams) seam -= count - Pars.Count();
+    return cleared;
+  }
   if (!FitRangeToDelete(range, flags)) return false;
   LeaveMergedCells(*this, range);
 

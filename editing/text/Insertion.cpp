@@ -479,7 +479,11 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
     insert(range.Start, ifNone);
     ReattachMarks(range.Start, Caret);
   }
-  if (tables) NormalizeTable(range.Start.Par);
+  if (tables) {  // where whole rows went, it is what is left above the text
+    const int par = IsInTable(range.Start.Par) ? range.Start.Par : range.Start.Par - 1, count = Pars.Count();
+    NormalizeTable(par);
+    if (par < range.Start.Par) range.Start.Par += Pars.Count() - count;
+  }
   RestoreDropCapAfterEdit(dropCap);
   FinishInsertion(range.Start, flags);
   links.FollowText();

@@ -28,6 +28,8 @@ void PartEndMark(TDocEditing& doc, int par, int32_t before) {
   const TDocPos mark{par, doc.GetParLength(par) - 1 - before};
   doc.UpdateInsertFormat(mark);
   doc.InsertText(u"\r", mark);
+  if (const TStyle* style = doc.Pars[par + 1]->GetStyle(); style && style->IsHeading())
+    doc.ApplyStyle(doc.GetParRange(par + 1), doc.Styles.IndexOfId(siNormal));
   TParFormat format = doc.Pars[par + 1]->Format;
   MakeBreakAlone(format);
   doc.SetParFormat(par + 1, format);
@@ -214,7 +216,9 @@ void ReopenLastSection(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
   if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak()) return;
   doc.JoinSections(*doc.GetSection(end), *doc.GetSection(end - 1));
+  const TParFormat format = doc.Pars[end - 1]->Format;  // an empty heading would look like what comes up to it
   doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
+  doc.SetParFormat(end - 1, format);
 }
 
 // How the blocks follow each other at their new place. No page break ends the text: where they come from there, the one

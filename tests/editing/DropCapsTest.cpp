@@ -70,6 +70,19 @@ TEST(DropCaps, KeepsItsLinesWhenTheyArePartedOrTakeAnotherStyle) {
   EXPECT_NE(doc.Pars[0]->GetPlainFormat(1)[cpSize], size);
 }
 
+TEST(DropCaps, APictureThatJoinsTheTextComesBehindIt) {
+  TUndoneDoc doc;
+  TDocBuilder text(doc);
+  TShape* shape = text.FloatingShape(900, 900, wkSquare, {0, 0, 900, 900});
+  text.Par(LongText());
+  doc.Do.FormatDropCaps({}, Lines(3));
+  TShapeProps props = shape->Props;
+  props.WrapKind = wkInline;
+  doc.Act([&] { doc.Do.FormatShapes({{shape, props}}); });
+  EXPECT_EQ(shape->AnchorChar, 1);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpSize], doc.Pars[0]->GetPlainFormat(3)[cpSize]);
+}
+
 TEST(DropCaps, AStyleTakenFromItIsThatOfTheText) {
   TUndoneDoc doc;
   doc.EnsureBuiltinStyle(siNormal);

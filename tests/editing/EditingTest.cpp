@@ -552,6 +552,32 @@ TEST(Deleting, LeavesNoHeightsOfWhatIsGone) {
   }
 }
 
+TEST(Deleting, CellsAreClearedInFrontOfRowsThatGo) {
+  TTestDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b"}).Par().Row({u"c"}).Par();
+  doc.SetCaretAt(0, 1);
+  doc.Do.TypeText(u"\r\r\r\r\r");
+  TCompoundFragment ranges(TFragment{{0, 0}, doc.GetParEndPos(5)});
+  ranges.Add(doc.GetTableRange(9));
+  const TFlagScope cells(doc, {sfClearCellsOnDelete});
+  doc.Do.DeleteText(ranges);
+  EXPECT_EQ(FindFault(doc), "");
+  EXPECT_EQ(doc.GetParLength(0), 1);
+}
+
+TEST(Replacing, ATableGoesOnAsWideAsTheRowsThatAreLeft) {
+  TTestDoc doc;
+  TRowFormat narrow, wide;
+  for (const int32_t edge : {1000, 2000}) narrow.Cells.emplace_back().RightEdge = edge;
+  for (const int32_t edge : {1000, 4000}) wide.Cells.emplace_back().RightEdge = edge;
+  narrow.PreferredWidth = wide.PreferredWidth = 2205;
+  TDocBuilder(doc).Row({u"a", u"b"}, narrow).Row({u"c", u"d"}, wide).Par(u"e");
+  doc.PaginateAll();
+  ASSERT_EQ(FindFault(doc), "");
+  doc.Do.ReplaceText(MakeFragment(3, 0, 6, 0), u"f");
+  EXPECT_EQ(FindFault(doc), "");
+}
+
 TEST(Deleting, TablesThatAreJoinedShareTheirColumns) {
   TTestDoc doc;
   TDocBuilder(doc).Row({u"a", u"b"}).Par().Row({u"c", u"d"}).Par();

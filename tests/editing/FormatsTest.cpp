@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatPainter.h"
+#include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
 
@@ -118,6 +119,13 @@ TEST(Formatting, ShrinkingSavesAPageOrChangesNothing) {
   doc.Do.ShrinkOnePage();
   EXPECT_EQ(DumpState(doc), shrunk);
   EXPECT_EQ(doc.UndoSteps.size(), 1u);
+
+  TTestDoc letter;  // whose size doesn't shrink
+  TDocBuilder(letter).Par(u"Lettrine").SectionBreak().Par();
+  letter.Do.FormatDropCaps({}, {dpDropped, 3, 0, {}});
+  const std::string before = DumpState(letter);
+  letter.Do.ShrinkOnePage();
+  EXPECT_EQ(DumpState(letter), before);
 }
 
 TEST(Formatting, AMarginLeavesRoomForText) {
@@ -277,6 +285,9 @@ TEST(Styles, OutlineLevelsComeThroughStylesWhereOneFits) {
   EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siHeading1 + 2);
   EXPECT_EQ(doc.Pars[1]->Format[ppStyle], third);
   EXPECT_EQ(DumpPar(*doc.Pars[2]), "c¶  OutlineLevel 2");
+  doc.Do.FormatParagraphs({{ppOutlineLevel, 1}});  // only headings take the level of their style from files
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siHeading1 + 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppStyle], third);
   doc.Do.SetOutlineLevel(BodyText);
   EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siNormal);
   EXPECT_EQ(doc.CaretParFormat[ppOutlineLevel], BodyText);

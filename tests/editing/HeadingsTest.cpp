@@ -109,6 +109,13 @@ TEST_F(HeadingsTest, TheTextStillEndsWithAParagraph) {
   EXPECT_EQ(Text(), u"1T1S1c");
 }
 
+TEST_F(HeadingsTest, AnEmptyOneStaysAHeadingAtTheEnd) {
+  TDocBuilder(Doc).Par(u"a").Par(u"", {{ppOutlineLevel, 1}}).Par(u"b", {{ppOutlineLevel, 0}}).SectionBreak().Par(u"c");
+  Doc.Sections[1]->PageSetup.Landscape = 1;
+  Choose({0}).MoveBefore(-1);
+  EXPECT_EQ(ListHeadings(Doc).back().Level, 1);
+}
+
 struct TMoveCase {
   std::u16string_view Before;
   std::vector<int> Chosen;

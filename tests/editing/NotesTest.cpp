@@ -78,3 +78,24 @@ TEST(Notes, ChangeTheirKind) {
 }
 
 }  // namespace
+
+TEST(Notes, ComeBackWithAPictureOrALinkNextToTheMark) {
+  for (const bool linked : {false, true}) {
+    TTestDoc doc;
+    doc.EnsureBuiltinStyle(siNormal);
+    TDocBuilder(doc).Text(u"a").Format({{cpItalic, 1}}).Note(u"Note").Par();
+    const int note = doc.GetStoryStart(stFootnotes);
+    if (linked) {
+      doc.FormatFont(TFragment{{note, 1}, doc.GetParEndPos(note)}, {{cpItalic, 0}});
+      doc.Select({{note, 0}, doc.GetParEndPos(note)});
+      doc.Do.InsertHyperlink(u"HYPERLINK \"lien\"", {});
+    } else {
+      TShape* shape = TDocBuilder(doc).Shape(900, 900);
+      shape->MakeFillPicture();
+      doc.Select({{doc.GetStoryEnd(stMainText), 0}, {doc.GetStoryEnd(stMainText), 1}});
+      doc.CopySelectionTo({doc.GetStoryStart(stFootnotes), 1}, true);
+    }
+    EXPECT_EQ(FindFault(doc), "");
+    EXPECT_EQ(FindLoss(doc), "") << linked;
+  }
+}

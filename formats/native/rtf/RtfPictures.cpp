@@ -151,6 +151,7 @@ void TRtfReader::EndPicture() {
     if (IsIn(rw_listpicture)) {
       listPictures_.emplace_back(std::move(picture->Own));
     } else {
+      if (InNote()) MarkNote(false);
       Build().AddShape(std::move(picture->Own));
     }
   };

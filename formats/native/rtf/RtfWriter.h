@@ -131,6 +131,7 @@ class TRtfWriter {
   std::optional<TFormatRun> indexBegin_;  // see PutIndexBetweenBreaks
   const TField* symbol_ = nullptr;        // its code says what its text is
   int unmarkedPar_ = -1;                  // the paragraph whose mark is left out
+  TCharFormat unmarkedFormat_;            // of that mark
   bool withRows_ = true;                  // else the cells of the range are written as paragraphs
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {

@@ -264,7 +264,8 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       {rw_chftn, scNoteMark},     {rw_cell, scCellEnd},   {rw_row, scRowEnd}};
   switch (const char16_t code = item.PlainText()) {
     case scParEnd:
-      if (par != unmarkedPar_) out_.Paragraph();
+      if (par != unmarkedPar_) return out_.Paragraph();
+      unmarkedFormat_ = now_.Char;
       return;
     case scSectionBreak:
       for (TOpenField& open : openFields_) open.BrokenAt = par;
@@ -392,6 +393,7 @@ void TRtfWriter::WriteNote(const TField& reference) {
   // The group's end stands for the last mark, but not for a paragraph that holds nothing else.
   if (doc_.GetParLength(body.End.Par) > 1) unmarkedPar_ = body.End.Par;
   WriteRange(body);
+  if (unmarkedPar_ >= 0) TakeCharFormat(unmarkedFormat_);  // which a field that ends behind the mark takes along
   unmarkedPar_ = -1;
   out_.Close();
   now_ = outside;
