@@ -558,8 +558,8 @@ TEST(Deleting, CellsAreClearedInFrontOfRowsThatGo) {
   doc.SetCaretAt(0, 1);
   doc.Do.TypeText(u"\r\r\r\r\r");
   TCompoundFragment ranges(TFragment{{0, 0}, doc.GetParEndPos(5)});
-  ranges.Add(doc.GetTableRange(9));
-  const TFlagScope cells(doc, {sfClearCellsOnDelete});
+  ranges.Add(MakeFragment(9, 0, 11, 0));
+  ASSERT_EQ(doc.Pars.Count(), 12);
   doc.Do.DeleteText(ranges);
   EXPECT_EQ(FindFault(doc), "");
   EXPECT_EQ(doc.GetParLength(0), 1);
