@@ -179,6 +179,8 @@ void TDocEditing::SplitTable() {
   TParFormat between = Pars[first]->Format;
   between.Set(ppInTable, 0);
   SetParFormat(first, between);
+  if (const TStyle* style = Pars[first]->GetStyle(); style && style->IsHeading())  // an empty one would be listed
+    ApplyStyle(GetParRange(first), Styles.IndexOfId(siNormal));
   if (first > 0 && IsInTable(first - 1)) FormatTableRows(first - 1, {});  // it may be narrower than the whole was
   NormalizeTable(first + 1);
   Caret = GetPostActions().Caret = {first, 0};

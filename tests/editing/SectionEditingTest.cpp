@@ -68,6 +68,15 @@ TEST(SectionEditing, ABreakBeforeAHeadingDoesNotHaveItsStyle) {
   EXPECT_EQ(doc.Pars[1]->GetStyle()->Id, siNormal);
   doc.Act([&] { doc.Do.DeleteText(MakeFragment(1, 0, 2, 0)); });
   EXPECT_EQ(doc.Pars[1]->Format[ppStyle], heading);
+
+  TUndoneDoc table;
+  for (const int id : {siNormal, siHeading1}) table.EnsureBuiltinStyle(id);
+  TDocBuilder(table).Row({u"a"}).Row({u"b"}).Par();
+  table.PutCaret(2, 0);
+  table.Do.ApplyStyle(heading);
+  table.Act([&] { table.Do.InsertSectionBreak(sbNextPage); });
+  ASSERT_TRUE(table.Pars[2]->GetSectionBreak());
+  EXPECT_EQ(table.Pars[2]->GetStyle()->Id, siNormal);
 }
 
 TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
