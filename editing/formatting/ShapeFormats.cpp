@@ -214,6 +214,10 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
       content.Add(anchor->Content, item.Unit, item.EndUnit() - item.Unit);
     }
     if (unit >= 0) {
+      const auto endsAnchor = [&](const TContentItem& item) {  // of another picture, round this one's
+        return item.IsTag(tkFieldEnd) && TField::FromHandle(item.Value)->Kind == fkShapeAnchor;
+      };
+      while (unit < content.UnitCount() && endsAnchor(content.ItemAt(unit))) unit += TContent::TagUnits;
       const int32_t behind = FindUnitBehindDropCap(*anchor, content);
       TContent picture;  // before the first character, the look of the text is not said yet
       if (shape.AnchorChar == 0 && behind < 0) picture.AddFormat(anchor->GetPlainFormat(1), DefaultCharFormat());

@@ -588,3 +588,21 @@ TEST(Deleting, TablesThatAreJoinedShareTheirColumns) {
   doc.Undo();
   EXPECT_EQ(doc.GetTableRow(3)->CellRight(0), 1000);
 }
+
+TEST(Shapes, OneThatJoinsTheTextLeavesTheAnchorOfAnother) {
+  TTestDoc doc;
+  TDocBuilder text(doc);
+  TShape* shapes[2];
+  for (TShape*& shape : shapes) shape = text.FloatingShape(900, 900, wkSquare, {0, 0, 900, 900});
+  text.Par(u"abc");
+  TContent content = doc.Pars[0]->Content;  // pasting may leave one round the other
+  const uint32_t outer = content.ItemAt(TContent::TagUnits).Value;
+  content.Delete(TContent::TagUnits, TContent::TagUnits);
+  content.InsertTag(3 * TContent::TagUnits, tkFieldEnd, outer);
+  doc.SetParContent(0, std::move(content));
+  ASSERT_EQ(FindFault(doc), "");
+  TShapeProps props = shapes[1]->Props;
+  props.WrapKind = wkInline;
+  doc.Do.FormatShapes({{shapes[1], props}});
+  EXPECT_EQ(FindFault(doc), "");
+}
