@@ -258,7 +258,7 @@ TLineFormatter::TStep TLineFormatter::AddChar(char16_t code, int32_t width, TMet
   if (NeverBreak || (!hits && (x <= limit_ || beforeStop))) {
     // it fits
   } else if (charClass == (ccBlank | ccBreakAfter)) {
-    if (hanging_ && code == scTab) return EndBefore();
+    if (code == scTab && (hanging_ || LeadsOnNextLine())) return EndBefore();
     hanging_ = true;
   } else {
     const bool wholeRow = !wrap_ || !stoppedByShape_;
@@ -519,14 +519,25 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
   }
   const int32_t distance = ToMeasure(stop.Position) - x;
   const TMetrics metrics{font_.Ascent, font_.Ascent, font_.Descent};
+  // What doesn't fit behind the tab takes it along to the next line, and its leader with it.
+  const bool goesAlong = stop.Kind != tkLeft && !wrap_;
+  if (goesAlong && count > 0) NoteBreak(false);
+  const std::pair lastBreak(break_, formatSaved_);
   const TStep step = AddChar(scTab, stop.Kind == tkLeft ? distance : 0, metrics, TContent::TagUnits);
   if (step != TStep::Next) return step;
+  if (goesAlong) std::tie(break_, formatSaved_) = lastBreak;
   if (stop.Kind != tkLeft) tab_ = {stop.Kind, count, x, distance};
   if (wrap_) {
     const int32_t left = ToTwips(xs_.back()), top = wrap_->Pieces.back().top;
     wrap_->Pieces.push_back({left, top, left + 1, top + 1});
   }
   return step;
+}
+
+// Whether a tab that has no room here finds a stop of the paragraph there, for the text behind it.
+bool TLineFormatter::LeadsOnNextLine() const {
+  if (wrap_ || Count() == 0 || NextChar() + 2 >= par_.Length()) return false;
+  return TabManager->GetTable(par_.Format[ppTabs]).Count() > 0;
 }
 
 // The text behind a centred, right or decimal tab moves right, as far as there is room before the stop: so far, when it

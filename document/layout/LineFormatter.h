@@ -67,6 +67,7 @@ class TLineFormatter {
   void GoBack();
   TStep Finish();
   void AddEndHyphen();
+  bool LeadsOnNextLine() const;
   int32_t GetTabShift(int32_t end) const;
   void AlignPendingTab();
   void Align(const TLine& line);

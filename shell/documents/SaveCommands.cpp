@@ -18,6 +18,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/ClipFolder.h"
 #include "foundation/files/Encryption.h"
+#include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
@@ -116,6 +117,13 @@ TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view propo
   const bool plain = IsPlainText(format) && ending == lower && ending.size() <= longest &&
                      ending.find_first_of(u" 0123456789") == ending.npos && !IsPictureFile(ending);
   return plain ? evKeep : evAdd;
+}
+
+// A file on a stick isn't held open.
+bool OwnsFile(const TDoc& doc) {
+  const TStateFlags& flags = doc.StateFlags;
+  const bool free = flags[sfUntitled] || flags[sfReadOnly] || flags[sfOpenedAsCopy] || flags[sfRecovered];
+  return doc.File || (!free && IsOnRemovableDrive(doc.FileName));
 }
 
 // --- The questions
@@ -276,7 +284,7 @@ TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget tar
       return JudgeEnding(ending, format == target.Format ? ExtractFileExt(target.Name) : u"", format);
     };
     dialog.FolderSlot = kind == skTemplate || kind == skInsert ? NoFolderSlot : DocumentFolderSlot;
-    if (kind == skSaveAs && doc.File) dialog.OptionCaption = FileDialogOptions[1];
+    if (kind == skSaveAs && OwnsFile(doc)) dialog.OptionCaption = FileDialogOptions[1];
     Require(dialog.Execute());
     target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
     target.Move = dialog.Option && DocDispatcher().Find(target.Name) != &doc;

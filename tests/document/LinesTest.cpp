@@ -190,6 +190,26 @@ TEST(Lines, TextBeforeAStopBeyondTheRightIndentReachesToIt) {
   EXPECT_EQ(par.Lines[0]->GetTwipsX(13), 4000);
 }
 
+// However much room the line leaves: a page number never stands at the left, without its leader.
+TEST(Lines, ATabGoesToTheNextLineWithTheTextBehindIt) {
+  constexpr int32_t Width = 5000;
+  for (const TTabKind kind : {tkRight, tkLeft}) {
+    TTabTable stops;
+    stops.AddStop(kind == tkRight ? Width : Width / 2, kind);
+    for (size_t length = 40; length < 90; length++) {
+      TDocLayout doc;
+      TDocBuilder b(doc);
+      b.Text(std::u16string(20, u'a') + u' ' + std::u16string(length - 21, u'i')).Special(scTab);
+      b.Par(u"12", {{ppTabs, TabManager->AddTable(stops)}});
+      doc.Pars[0]->BuildLines(0, Width);
+      const TLine& last = *doc.Pars[0]->Lines[doc.Pars[0]->GetLineCount() - 1];
+      const int32_t number = doc.Pars[0]->Length() - 3 - last.FirstChar;
+      EXPECT_GT(number, 0) << length;
+      EXPECT_TRUE(kind == tkLeft || std::abs(last.GetTwipsX(number + 2) - Width) <= 2) << length;
+    }
+  }
+}
+
 TEST(Lines, ARightStopBesideThePaperIsTheMargin) {
   TTabTable stops;
   stops.AddStop(9000, tkRight);
