@@ -127,7 +127,7 @@ void DropHyphenBehindBreak(TPar& par) {
 // Stands for a linked picture until that is fetched.
 std::unique_ptr<TShape> BlankPicture(TDocModel& doc, int32_t width = 0, int32_t height = 0) {
   auto shape = std::make_unique<TShape>(doc);
-  shape->Props.NaturalWidth = shape->Props.NaturalHeight = 1440;
+  shape->Props.NaturalWidth = shape->Props.NaturalHeight = UsualBlankSize;
   shape->Props.SetProp(spFillColor, 0xFFFFFF);
   shape->MakeFillPicture();
   SetStatedSize(*shape, width, height);

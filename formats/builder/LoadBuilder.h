@@ -20,6 +20,9 @@ TRowFormat RowWithoutBorders();
 // picture's proportions).
 void SetStatedSize(TShape& shape, int32_t width, int32_t height);
 
+// Of what stands for a linked picture that nobody has given a size, both ways.
+constexpr int32_t UsualBlankSize = 1440;
+
 // What a field that is a button shows behind its keyword and its target; null for any other code.
 std::optional<std::u16string> ButtonText(std::u16string_view code);
 

@@ -38,6 +38,15 @@ bool IsBlank(TShape& shape) {
   return true;
 }
 
+// The gap that a blank picture leaves for the real one, when somebody has made it to measure.
+SIZE GetGap(const TLoadContext& context, const TShape* blank) {
+  const auto stated = context.LinkedPictureSizes.find(blank);
+  if (stated != context.LinkedPictureSizes.end()) return stated->second;
+  const bool scaled = blank && (blank->Props.ScaleX != 100 || blank->Props.ScaleY != 100);
+  const SIZE size = scaled ? blank->GetSize() : SIZE{};
+  return size.cx == UsualBlankSize && size.cy == UsualBlankSize ? SIZE{} : size;
+}
+
 TShape* ShapeInResult(TDocFiles& doc, const TField& field) {
   for (int par = field.Start.Par; par <= field.End.Par && par < doc.Pars.Count(); par++) {
     bool inside = par > field.Start.Par;
@@ -164,10 +173,11 @@ void LoadLinkedPictures(TLoadContext& context) {
   const std::map<std::u16string, std::string> pictures = FetchLinkedPictures(context, targets);
   for (const TLink& link : links) {
     const auto picture = pictures.find(link.Target);
+    const SIZE gap = GetGap(context, link.BlankPicture);
     if (picture == pictures.end() || !ShowPicture(doc, link, picture->second)) continue;
-    const auto stated = context.LinkedPictureSizes.find(link.BlankPicture);
-    if (stated != context.LinkedPictureSizes.end()) {
-      SetStatedSize(*link.BlankPicture, stated->second.cx, stated->second.cy);
+    if (link.BlankPicture) {
+      link.BlankPicture->Props.ScaleX = link.BlankPicture->Props.ScaleY = 100;
+      SetStatedSize(*link.BlankPicture, gap.cx, gap.cy);
     }
     done.push_back(link.Field);
   }

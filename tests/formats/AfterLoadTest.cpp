@@ -311,6 +311,29 @@ TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
   EXPECT_EQ(questions.Places.back(), u"" FIXTURES "/pictures/colour.jpg");
 }
 
+TEST(AfterLoad, PicturesThatAreLoadedLaterFillTheirGaps) {
+  const std::string body =
+      "<w:p><w:r><w:drawing><wp:inline><wp:extent cx='1905000' cy='635000'/><a:graphic><a:graphicData><pic:pic>"
+      "<pic:blipFill><a:blip r:link='1'/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing>"
+      "</w:r></w:p>";
+  const TEntries parts = {{"word/_rels/document.xml.rels",
+                           "<Relationships><Relationship Id='1' Target='" FIXTURES
+                           "/pictures/colour.jpg' TargetMode='External'/></Relationships>"}};
+  std::optional<TQuestions> questions(false);
+  TDoc refused;
+  ASSERT_TRUE(refused.LoadBytes(MakeDocx(body, parts), dfDOCX));
+  questions.reset();
+  questions.emplace(true);
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(refused.WriteBytes(format), format));
+    ASSERT_EQ(doc.Shapes.Count(), 1) << format;
+    EXPECT_NEAR(doc.Shapes[0]->GetSize().cx, 3000, 30) << format;
+    EXPECT_NEAR(doc.Shapes[0]->GetSize().cy, 1000, 30) << format;
+  }
+  EXPECT_GT(questions->Count, 0);
+}
+
 TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
   const std::string rtf = "{\\rtf1 a{\\field{\\*\\fldinst INCLUDEPICTURE \"" FIXTURES
                           "/pictures/colour.jpg\"}{\\fldrslt  }}b\\par c\\par d\\par}";
