@@ -114,6 +114,7 @@ TEST(HtmlReader, Text) {
        "Sel*5 g¶"},
       {"<ul><li style='display:inline'>a</li><li style='display:inline-block'>b</li></ul>c", "a b¶c"},
       {"Tarte<span style='float:right'>5 €</span>", "Tarte 5 €"},
+      {"<h2>Titre<span style='display:block;position:absolute'><a>#</a></span></h2>y", "Titre #¶y"},
       {"Par A<b style='margin-left:8px'>12</b>. <i style='margin:0 1px'>B</i>s<i style='margin:0 10px'>c</i>d",
        "Par A 12. Bs c d"},
       {"<span style='float:left;margin-right:5px'>L</span>e", "Le"},

@@ -108,12 +108,12 @@ class TDisplayResolver {
     const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });
     const TDisplay usual = row == std::end(Elements) ? Inline : row->second;
     TDisplay own = usual, children = Inline;
-    bool unseen = node.HasAttribute("hidden");
+    bool unseen = node.HasAttribute("hidden"), beside = false;
     const TDeclarations declarations = rules_.StatedDeclarations(node);
     for (const auto& [name, value] : declarations) {
       const std::string_view word = std::string_view(value).substr(0, value.find(' '));
       if (name == "visibility") hidden = word == "hidden" || word == "collapse";
-      if (name == "float" && word == "right") least = std::max(least, Word);
+      beside |= (name == "float" && word == "right") || (name == "position" && (word == "absolute" || word == "fixed"));
       const auto stated = std::ranges::find(Values, word, &TValue::Name);
       if (name != "display" || stated == std::end(Values)) continue;
       own = stated->Own;
@@ -121,6 +121,8 @@ class TDisplayResolver {
       children = word == "contents" ? least : stated->Children;
     }
     unseen |= IsTooSmallToSee(declarations);
+    if (beside && usual == Inline && own != Unseen) own = Word;  // a sign beside a heading is none itself
+    if (beside) least = std::max(least, Word);
     // Tables stay tables, and blocks that were put into a line still stand apart there.
     if (node.Is("table caption thead tbody tfoot tr td th")) own = usual;
     if (usual == Block) own = std::max(own, Word);
