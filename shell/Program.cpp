@@ -175,6 +175,7 @@ int RunProgram() {
   KeepFreedMemory();
   StartWindowsUnit();
   const TCommandLine commandLine = ParseCommandLine();
+  if (PortableMode) KeepToOwnInstances(ProgramFolder);  // the installed program would leave traces on this machine
   if (HandOffToRunningInstance(commandLine)) return 0;
   if (commandLine.PrintTo) DoWithoutScreen();
   const TValueScope quiet(MessagesSuppressed, commandLine.PrintTo);

@@ -145,7 +145,8 @@ void TDocFiles::MoveFile(std::u16string_view fileName) {
   const std::u16string target(fileName);
   if (!BackupDocumentFile(*this, target, buSaveAsFile | (HoldsLostContent(target) ? buOriginal : 0))) throw EAbort();
   if (!MoveFileExW(FileName, target)) {
-    Host().ShowMessageBox("Échec du déplacement de " + Quoted(FileName) + ".", bkError, bbOk);
+    const std::string reason = ReasonOfWriteError(GetFileInfo(FileName).Exists ? target : FileName);
+    Host().ShowMessageBox("Échec du déplacement de " + Quoted(FileName) + "." + reason, bkError, bbOk);
     throw EAbort();
   }
   File.reset();

@@ -25,8 +25,10 @@ namespace {
 constexpr int TimeoutSeconds = 2;
 constexpr size_t MaxBytes = 1 << 20;
 constexpr char Open = 'o', Print = 'p', Accepted = '1';
-constexpr std::string_view Prefix = "veltrano.";  // then the process, perhaps this mark, "@" and the screen
 constexpr std::string_view SettingsFreeMark = ".free";
+
+// Of the names of all sockets that concern us; the process follows, perhaps the mark, "@" and the screen.
+std::string prefix = "veltrano.";
 
 struct TSocket {
   int Handle = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -53,7 +55,7 @@ std::string GetScreenSuffix() {
   return screen;
 }
 
-std::string GetOwnPrefix() { return std::string(Prefix) + std::to_string(getpid()); }
+std::string GetOwnPrefix() { return prefix + std::to_string(getpid()); }
 
 std::string GetSpareFolder() {
   return NativePath(GetUserFolder(TUserFolder::Temporary)) + "/veltrano-" + std::to_string(geteuid());
@@ -85,8 +87,8 @@ std::vector<std::string> ListOtherSockets() {
   if (folder.empty()) return names;
   for (const TFolderEntry& entry : ListFolder(PathFromNative(folder))) {
     const std::string name = NativePath(entry.Name);
-    const bool own = name.substr(0, name.find_first_of(".@", Prefix.size())) == GetOwnPrefix();
-    if (name.starts_with(Prefix) && name.find('@') != std::string::npos && !own) names.push_back(name);
+    const bool own = name.substr(0, name.find_first_of(".@", prefix.size())) == GetOwnPrefix();
+    if (name.starts_with(prefix) && name.find('@') != std::string::npos && !own) names.push_back(name);
   }
   return names;
 }
@@ -148,6 +150,11 @@ struct TListener {
 std::unique_ptr<TListener> listener;
 
 }  // namespace
+
+void KeepToOwnInstances(std::u16string_view folder) {
+  // The whole path could be too long for the name of a socket.
+  prefix = folder.empty() ? "veltrano." : "veltrano-" + std::to_string(std::hash<std::u16string_view>()(folder)) + ".";
+}
 
 bool HandOverFiles(const THandedFiles& request) {
   std::string bytes = (request.Print ? Print : Open) + GetActivationWord() + '\0';

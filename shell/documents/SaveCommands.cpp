@@ -367,10 +367,25 @@ void DeleteReadableBackups(const std::u16string& fileName, TDocFormat format) {
   for (const TBackup& backup : backups) DeleteBackup(backup);
 }
 
+// Of a document that has moved. What stays is named: the user would take it for deleted.
+void DeleteOldFile(const TDoc& doc, const std::u16string& fileName, const TFileInfo& left) {
+  const TFileInfo file = GetFileInfo(fileName);
+  if (file.SameAs(doc.FileStamp)) return;  // the new name leads to it
+  const bool changed = file.Exists && !IsAsLeft(file, left);
+  if (!changed && DeleteFileW(fileName)) return;
+  if (!file.Exists && GetFileInfo(ExtractFilePath(fileName)).Device == left.Device) return;  // somebody was faster
+  const std::string reason =
+      changed ? "\r\rUne autre application l'a modifié entre-temps." : ReasonOfWriteError(fileName);
+  Tell("Le document est maintenant dans " + Quoted(doc.FileName) + ", mais son ancien fichier " + Quoted(fileName) +
+           " n'a pas pu être supprimé." + reason,
+       bkWarning);
+}
+
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   const std::u16string oldName = doc.FileName;
   const TDocFormat oldFormat = doc.Format;
-  const TFileInfo old = GetFileInfo(oldName);
+  const TFileInfo found = GetFileInfo(oldName);
+  const TFileInfo old = found.Exists ? found : doc.FileStamp;  // its stick may be out just now
   TDocSavingOptions options = doc.FileOptions(target.Format);
   if (IsPlainText(target.Format)) AskTextEncoding(doc, options);
   const bool hasPassword = doc.Format == dfCOD && !doc.Password.empty();
@@ -387,8 +402,9 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   doc.Password = password;
   doc.Props.Auto = props;
   doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
-  const bool moved = target.Move && IsAsLeft(GetFileInfo(oldName), old) && DeleteFileW(oldName);
-  if (moved && target.Format == dfCOD && oldFormat != dfCOD) DeleteReadableBackups(oldName, oldFormat);
+  if (!target.Move) return;
+  if (target.Format == dfCOD && oldFormat != dfCOD) DeleteReadableBackups(oldName, oldFormat);
+  DeleteOldFile(doc, oldName, old);
 }
 
 void SaveAs(TDoc& doc, TTarget target) {

@@ -515,6 +515,11 @@ TEST_F(ShellTest, SecondStartHandsItsFilesOverUnlessADialogIsOpen) {
   EXPECT_EQ(Documents.Docs[0]->FileName, first);
   EnableWindow(Form.GetHandle(), false);
   EXPECT_FALSE(handOver({{second}}));
+  EnableWindow(Form.GetHandle(), true);
+  KeepToOwnInstances(u"/media/clef/Veltrano/");
+  EXPECT_FALSE(handOver({{second}}));
+  EXPECT_EQ(Host().CountRunningInstances(), 1);
+  KeepToOwnInstances({});
 }
 
 TEST_F(ShellTest, SavedClosedAndReopenedLooksTheSame) {

@@ -4,6 +4,7 @@
 #include "editing/Actions.h"
 #include "formats/files/Backups.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/core/Errors.h"
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
@@ -44,6 +45,22 @@ class SavingTest : public ShellTest {
     dynamic_cast<TForm&>(*FindControl(GetActiveWindow())).GetTabOrderList(controls);
     for (TWinControl* control : controls)
       if (control->GetCaption() == "Déplacer le fichier") User.Click(control->GetHandle());
+  }
+  // In the dialog of "Enregistrer sous", which comes next.
+  void MoveAndEncrypt(
+      const std::u16string& name, const std::function<void()>& meanwhile = [] {}) {
+    InDialog([=, this] {
+      User.Type(name);
+      TickMoving();
+      InDialog([=, this] {
+        meanwhile();
+        User.Type(u"sésame");
+        User.Key(VK_TAB);
+        User.Type(u"sésame");
+        User.Key(VK_RETURN);
+      });
+      User.Key(VK_RETURN);
+    });
   }
   static std::u16string PathOf(const std::string& name) { return PathFromNative((Folder / name).string()); }
 };
@@ -320,6 +337,15 @@ TEST_F(SavingTest, AFileThatAnotherProgramChangedIsNotMovedUnasked) {
   }
 }
 
+TEST_F(SavingTest, AFileThatCantBeMovedStaysAndTheUserLearnsWhy) {
+  TDoc& doc = Open("reste.rtf", "{\\rtf1 a\\par}");
+  TAnswers user({IDOK});
+  EXPECT_THROW(doc.MoveFile(PathOf("parti/reste.rtf")), EAbort);
+  ASSERT_EQ(user.Asked.size(), 1u);
+  EXPECT_NE(user.Asked[0].find("Son dossier n'existe plus"), std::string::npos) << user.Asked[0];
+  EXPECT_TRUE(GetFileInfo(PathOf("reste.rtf")).SameAs(doc.FileStamp));
+}
+
 TEST_F(SavingTest, ADocumentThatBecomesSecretLeavesNoReadableBackup) {
   std::filesystem::create_directory(Folder / "autre");
   for (const int answer : {0, IDNO, IDYES}) {  // about a namesake's backups, when there is one
@@ -328,17 +354,7 @@ TEST_F(SavingTest, ADocumentThatBecomesSecretLeavesNoReadableBackup) {
     TDoc& doc = Open("intime.rtf", "{\\rtf1 secret\\par}");
     ASSERT_TRUE(ExecuteCommand(cmCreateBackup));
     TAnswers user({answer});
-    InDialog([&] {
-      User.Type(PathOf("intime.cod"));
-      TickMoving();
-      InDialog([&] {
-        User.Type(u"sésame");
-        User.Key(VK_TAB);
-        User.Type(u"sésame");
-        User.Key(VK_RETURN);
-      });
-      User.Key(VK_RETURN);
-    });
+    MoveAndEncrypt(PathOf("intime.cod"));
     ASSERT_TRUE(SaveDocument(doc, skSaveAs));
     EXPECT_EQ(doc.Format, dfCOD);
     EXPECT_FALSE(GetFileInfo(PathOf("intime.rtf")).Exists);
@@ -347,6 +363,17 @@ TEST_F(SavingTest, ADocumentThatBecomesSecretLeavesNoReadableBackup) {
     Documents.CloseAll();
     DeleteFileW(PathOf("intime.cod"));
   }
+}
+
+TEST_F(SavingTest, AReadableFileThatStaysOnAStickIsNamed) {
+  std::filesystem::create_directory(Folder / "clef");
+  TDoc& doc = Open("clef/carnet.rtf", "{\\rtf1 secret\\par}");
+  TAnswers user({IDOK});
+  MoveAndEncrypt(PathOf("carnet.cod"), [] { std::filesystem::rename(Folder / "clef", Folder / "partie"); });
+  ASSERT_TRUE(SaveDocument(doc, skSaveAs));
+  ASSERT_EQ(user.Asked.size(), 1u);
+  EXPECT_NE(user.Asked[0].find("clef/carnet.rtf\" n'a pas pu être supprimé"), std::string::npos) << user.Asked[0];
+  EXPECT_EQ(std::ranges::count(ListBackups(), u"carnet.rtf", &TBackup::Name), 0);
 }
 
 TEST_F(SavingTest, ASelectionBecomesADocumentWithItsOwnTitle) {
