@@ -9,6 +9,9 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Keys.h"
+#include "ui/framework/App.h"
+#include "ui/framework/forms/Forms.h"
+#include "ui/framework/menus/Menus.h"
 
 namespace {
 
@@ -87,6 +90,17 @@ void RestoreCommandKeys(int id) {
 void RestoreAllKeys() {
   GetHotKeyManager().LoadOverrides({});
   RemoveValueKeys([](const TValueHotKey& value) { return value.Kind != TValueHotKey::Symbol; });
+}
+
+std::string GetMenuOpenedBy(TKeyWord key) {
+  const unsigned letter = key >> 8;
+  const TMenu* bar = App->MainForm ? App->MainForm->GetMenu() : nullptr;
+  if (!bar || (key & 0xFF) != ssAlt || letter < 'A' || letter > 'Z' || !GetKeyOwnerName(key).empty()) return {};
+  for (const TMenuItem* menu : bar->GetItems()->GetItems()) {
+    const std::u16string caption = Utf8ToWide(menu->GetCaption());
+    if (IsMnemonicKey(static_cast<WORD>(letter), caption)) return WideToUtf8(StripAccelerators(caption));
+  }
+  return {};
 }
 
 std::vector<TKeyWord> GetFreeHotKeys(bool withChords) {

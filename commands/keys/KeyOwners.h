@@ -11,6 +11,7 @@ std::string GetParamCommandText(const TValueHotKey& value);  // "Police (Arial)"
 
 std::string GetKeyOwnerName(TKeyWord key);  // empty when it is free
 void FreeHotKey(TKeyWord key);              // its owner loses it
+std::string GetMenuOpenedBy(TKeyWord key);  // of the menu bar; empty for others, and once the key has an owner
 
 void AddCommandKey(int id, TKeyWord key);
 void RemoveCommandKey(int id, TKeyWord key);

@@ -79,6 +79,17 @@ TEST_F(CommandTest, KeysWriteALetter) {
   EXPECT_EQ(Text(0), u"");
 }
 
+TEST_F(CommandTest, AKeyGoesToTheOtherPaneAndBack) {
+  TDocBuilder(Doc).Par(u"Texte");
+  Open();
+  ExecuteCommand(cmSplit);
+  Key(VK_END);
+  for (const int32_t caret : {0, 5}) {
+    Key(VK_F6, Shift);
+    EXPECT_EQ(Doc.Caret.Offset, caret);
+  }
+}
+
 TEST_F(CommandTest, KeysLeafThroughThePreviewAndWriteNothing) {
   TDocBuilder b(Doc);
   TShape* shape = b.FloatingShape(1500, 1500, wkSquare, {4000, 0, 5500, 1500});

@@ -64,7 +64,22 @@ TEST_F(FieldsTest, TheHotKeyFieldTakesWhatIsNoText) {
   }
   button.SetFocus();
   EXPECT_EQ(field.GetCaption(), "Aucun(e)");
+
+  auto& assign = Add<TButton>();
+  assign.SetCaption("A&ttribuer");
+  std::string assigned;
+  assign.OnClick = [&](TComponent*) { assigned += field.GetCaption() + " "; };
+  field.UsingButton = &assign;
   field.SetFocus();
+  Press({'T'}, Alt);  // the empty field takes it
+  Press({'T'}, Alt);
+  Press({'T'}, Shift | Alt);
+  EXPECT_EQ(assigned, "");
+  Press({'T'}, Alt);
+  Press({'J'}, Alt);
+  Press({'T'}, Alt);
+  EXPECT_EQ(assigned, "Maj+Alt+T Alt+J ");
+  Press({VK_ESCAPE});
   User.KeyDown(VK_CONTROL);
   User.KeyDown(VK_SHIFT);
   Run();

@@ -112,6 +112,22 @@ TEST_F(OwnKeysTest, KeysAreGivenWithoutTheMouse) {
   EXPECT_EQ(Keys.FindCommand(MakeKeyWord(ssShift, VK_TAB)), cmNewFromTemplate);
 }
 
+TEST_F(OwnKeysTest, TheKeyOfAMenuIsOnlyTakenAfterAQuestion) {
+  TAnswers answers({mrNo, mrYes});
+  ThenSelect("Police", "Italique");
+  ThenPress('A', KeyModifiers::Alt);
+  Then(VK_RETURN);
+  User.Later([this] { EXPECT_LT(Keys.FindCommand(MakeKeyWord(ssAlt, 'A')), 0); });
+  Then(VK_RETURN);
+  ThenPress(VK_F1 + 8, CtrlAlt);
+  Then('A', KeyModifiers::Alt);  // "Attribuer", as the field holds a key
+  RunDialog("OK");
+  ASSERT_EQ(answers.Asked.size(), 2u);
+  EXPECT_NE(answers.Asked[0].find("ouvre le menu \"Affichage\""), std::string::npos);
+  EXPECT_EQ(Keys.FindCommand(MakeKeyWord(ssAlt, 'A')), cmItalic);
+  EXPECT_EQ(Keys.FindCommand(CtrlAltF9), cmItalic);
+}
+
 TEST_F(OwnKeysTest, CancelGivesEveryOwnerItsKeyBack) {
   const TValueHotKey symbol{TValueHotKey::Symbol, u"Arial", 169, CtrlAltF9};
   const TKeyWord ofTemplate = MakeKeyWord(ssCtrl | ssAlt, VK_F1 + 7);

@@ -166,7 +166,7 @@ TEST_F(ReferencesTest, NotesAreInsertedVisitedAndReferredTo) {
   Run(cmInsertFootnote);  // back
   EXPECT_EQ(doc.Caret, (TDocPos{0, 8}));
   doc.SetCaretAt(0, 2);
-  Run(cmNotesDialog, {Key('C', Alt), Type(u"5"), Key('R', Alt), Key(VK_TAB), Type(u"*"), Key(VK_RETURN)});
+  Run(cmNotesDialog, {Key('C', Alt), Type(u"5"), Key('R', Alt), Type(u"*"), Key(VK_RETURN)});
   EXPECT_EQ(ParText(doc, 1), u"* ");
   EXPECT_EQ(doc.Sections[0]->FootnoteOptions.StartAt, 5);
   doc.Undo();
@@ -310,7 +310,7 @@ TEST_F(ReferencesTest, AddressesComeFromACsvFileIntoALetterAndOntoItsEnvelope) {
 
   doc.Select(3, 0, 4, 16);
   const TStep nextPage = Key(VK_TAB, KeyModifiers::Ctrl);
-  Run(cmEnvelopes, {Key('X', Alt), Key(VK_TAB), Type(u"Jo"), nextPage, nextPage, Key('J', Alt)});
+  Run(cmEnvelopes, {Key('X', Alt), Type(u"Jo"), nextPage, nextPage, Key('J', Alt)});
   const TEnvelope envelope = ReadEnvelope(doc, doc.Caret.Par).value();
   EXPECT_EQ(envelope.Address, u"Zoé\r\n3, rue des Lilas");
   EXPECT_EQ(envelope.ReturnAddress, u"Jo");

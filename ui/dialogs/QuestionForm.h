@@ -32,6 +32,13 @@ class TQuestionForm : public TStdDlgForm {
       if (changed) changed();
     };
   }
+  // For a choice that a text belongs to: who makes it goes on with the text, whose letters would press buttons else.
+  static void EnterWhenChosen(auto* choice, TWinControl* text, std::function<void()> changed = {}) {
+    choice->OnClick = [=, changed = std::move(changed)](TComponent*) {
+      if (changed) changed();
+      if (choice->Focused() && choice->GetChecked()) text->SetFocus();
+    };
+  }
   // Wrapped to a width in dialog units.
   TLabel* AddText(std::string_view text, int width, bool bold = false) {
     TLabel* label = Label(text);

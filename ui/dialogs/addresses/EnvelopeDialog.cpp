@@ -133,8 +133,8 @@ TEnvelopeForm::TEnvelopeForm(TDoc* doc, const TEnvelope& envelope, int selectedP
   DlgButtons->OkCaption = "&Imprimer";
   Arrange(InColumn(std::move(rows)));
 
-  address_->OnChange = sender_->OnChange = withSender_->OnClick =
-      asTheyAre_->OnClick = [this](TComponent*) { Update(); };
+  address_->OnChange = sender_->OnChange = asTheyAre_->OnClick = [this](TComponent*) { Update(); };
+  EnterWhenChosen(withSender_, sender_, [this] { Update(); });
   SizeChanged();
   SetActiveControl(selectedPages > 0 ? static_cast<TWinControl*>(DlgButtons->Row[dbOk]) : address_);
 }

@@ -163,7 +163,7 @@ TLayout TListForm::MakeGallery() {
     gallery_.Replace(Chosen(), *List);
     GalleryChanged(Chosen());
   });
-  delete_ = AddButton("Supprimer", cmDeleteFromListGallery, [this] {
+  delete_ = AddButton("Suppri&mer", cmDeleteFromListGallery, [this] {
     if (!ConfirmsForGallery(cmDeleteFromListGallery)) return;
     gallery_.Delete(Kind(), Chosen());
     GalleryChanged(-1);
@@ -175,7 +175,7 @@ TLayout TListForm::MakeGallery() {
     gallery_.SetDefault(Kind(), Chosen());
     GalleryChanged(Chosen());
   });
-  TButton* restore = AddButton("Rétablir...", cmRestoreListGallery, [this] {
+  TButton* restore = AddButton("Réta&blir...", cmRestoreListGallery, [this] {
     if (!ConfirmsForGallery(cmRestoreListGallery)) return;
     gallery_.Restore();
     GalleryChanged(-1);
@@ -198,8 +198,8 @@ TButton* TListForm::AddButton(const char* caption, int hint, std::function<void(
 
 // Each ends the dialog: the style gets the format that is shown, or loses the one it had.
 TLayout TListForm::MakeStyleButtons(std::string_view style) {
-  link_ = AddButton("Associer au style", cmLinkStyleList, [this] { DlgButtons->Row[dbOk]->Click(); });
-  TButton* unlink = AddButton("Dissocier du style", cmUnlinkStyleList, [this] {
+  link_ = AddButton("Ass&ocier au style", cmLinkStyleList, [this] { DlgButtons->Row[dbOk]->Click(); });
+  TButton* unlink = AddButton("Dissocier du s&tyle", cmUnlinkStyleList, [this] {
     List = nullptr;
     ModalResult = mrOk;
   });

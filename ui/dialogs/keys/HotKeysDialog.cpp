@@ -113,9 +113,11 @@ bool MayGive(TKeyWord key, const TTarget& target) {
     Inform(theKey + " est réservé. Veuillez choisir un autre raccourci.");
     return false;
   }
-  const std::string owner = GetKeyOwnerName(key);
-  return owner.empty() || Confirm(theKey + " est déjà attribué à la commande " + InQuotes(owner) +
-                                  ".\rVoulez-vous attribuer ce raccourci clavier à la commande " + name + " ?");
+  const std::string owner = GetKeyOwnerName(key), menu = GetMenuOpenedBy(key);
+  if (owner.empty() && menu.empty()) return true;
+  const std::string use =
+      menu.empty() ? " est déjà attribué à la commande " + InQuotes(owner) : " ouvre le menu " + InQuotes(menu);
+  return Confirm(theKey + use + ".\rVoulez-vous attribuer ce raccourci clavier à la commande " + name + " ?");
 }
 
 void ShowKeysIn(TListBox& list, const std::vector<TKeyWord>& keys) {
@@ -176,6 +178,7 @@ THotKeysFrm::THotKeysFrm() : TQuestionForm("Raccourcis clavier") {
   choose_->SetWidth(ScaleDialogUnit(32));
   choose_->Hint = "Liste des raccourcis disponibles";
   assign_ = AddButton("&Attribuer", [this] { Assign(); });
+  field_->UsingButton = assign_;
   remove_ = AddTargetButton("&Supprimer", [this](const TTarget& target) {
     target.Remove(static_cast<TKeyWord>(current_->GetSelectedObject()));
   });

@@ -2,7 +2,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/formatting/FormatPalette.h"
-#include "commands/keys/ValueHotKeys.h"
+#include "commands/keys/KeyOwners.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
 #include "ui/HelpTopics.h"
@@ -28,6 +28,7 @@ std::string FindObstacle(TKeyWord key, const TStyleList* styles) {
   }
   if (const TFormatTemplate* owner = GetFormatPalette().FindKey(key))
     return taken("le modèle", WideToUtf8(owner->Name));
+  if (const std::string menu = GetMenuOpenedBy(key); !menu.empty()) return taken("le menu", menu);
   return keys.HasValueKey(key) ? "Déjà pris par un symbole, une police, une taille ou une couleur." : "";
 }
 

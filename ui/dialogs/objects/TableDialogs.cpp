@@ -34,8 +34,8 @@ class TSeparatorForm : public TQuestionForm {
     character_->SetWidth(ScaleDialogUnit(30));
     character_->SetTextW(other_->GetChecked() ? std::u16string(1, separator) : u";");
     ChooseByUse(other_, character_, [this] { SeparatorChanged(); });
-    tab_->OnClick = paragraph_->OnClick = comma_->OnClick =
-        other_->OnClick = [this](TComponent*) { SeparatorChanged(); };
+    EnterWhenChosen(other_, character_, [this] { SeparatorChanged(); });
+    tab_->OnClick = paragraph_->OnClick = comma_->OnClick = [this](TComponent*) { SeparatorChanged(); };
     return InGroup(title, InGrid(3, {paragraph_, comma_, Label(""), tab_, other_, character_}));
   }
 

@@ -111,9 +111,7 @@ TPrintForm::TPrintForm(TDoc& doc) : TQuestionForm("Imprimer"), doc_(doc), counts
   pages_ = new TEdit(this);
   pages_->SetWidth(ScaleDialogUnit(130));
   ChooseByUse(some_, pages_);
-  some_->OnClick = [this](TComponent*) {
-    if (some_->GetChecked() && GetVisible()) pages_->SetFocus();
-  };
+  EnterWhenChosen(some_, pages_);
   auto* explanation = new TNonDlgLabel(this);
   explanation->SetAutoSize(false);
   explanation->SetCaption(

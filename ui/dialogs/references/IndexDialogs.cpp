@@ -75,7 +75,8 @@ TIndexEntryForm::TIndexEntryForm(TDoc& doc, const TXEOptions& entry, bool modify
        InGroup("L'index indique", InColumn({page_, InGrid(2, {range_, bookmark_, reference_, see_})})),
        InGroup("Format des numéros de page", InRow({bold_, italic_}))}));
   if (!modify) DlgButtons->Row[dbApply]->SetCaption("Marquer &tout");
-  main_->OnChange = page_->OnClick = range_->OnClick = reference_->OnClick = [this](TComponent*) { Update(); };
+  main_->OnChange = page_->OnClick = range_->OnClick = [this](TComponent*) { Update(); };
+  EnterWhenChosen(reference_, see_, [this] { Update(); });
   SetActiveControl(main_);
   Update();
 }

@@ -91,6 +91,7 @@ TNotesForm::TNotesForm(TDoc& doc, bool inserts)
   mark_ = new TEdit(this);
   mark_->SetWidth(ScaleDialogUnit(70));
   mark_->SetMaxLength(10);
+  EnterWhenChosen(own_, mark_);
   position_ = AddList();
   style_ = AddList();
   restart_ = AddList();

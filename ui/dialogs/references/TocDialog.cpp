@@ -118,8 +118,9 @@ TTOCForm::TTOCForm(TDoc& doc, const TTOC_Options& options, std::u16string_view t
   Arrange(InRow({InColumn({InGroup("Contenu", std::move(content)), InGroup("Présentation", std::move(look))}),
                  TLayout(sample_).Growing()}));
   const auto update = [this](TComponent*) { Update(); };
-  for (TControl* box : std::initializer_list<TControl*>{byLevels_, byStyles_, hasTitle_, pageNumbers_, right_})
+  for (TControl* box : std::initializer_list<TControl*>{byLevels_, byStyles_, pageNumbers_, right_})
     box->OnClick = update;
+  EnterWhenChosen(hasTitle_, title_, [this] { Update(); });
   levels_->OnValChange = title_->OnChange = leader_->OnChange = update;
   SetActiveControl(styles_.empty() ? byLevels_ : byStyles_);
   Update();

@@ -1,6 +1,7 @@
 #include "ui/framework/controls/HotKeyField.h"
 
 #include "foundation/core/Published.h"
+#include "foundation/text/Text.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Host.h"
 #include "ui/framework/menus/Shortcuts.h"
@@ -50,7 +51,15 @@ void THotKey::ShowModifiers(TShiftState shift) {
   ShowText(held.empty() ? NoneText : held);
 }
 
+// The field may hold the very letter, and hears of it again while it is held down.
+bool THotKey::IsForButton(WORD letter, TShiftState shift) const {
+  return shift == ssAlt && letter >= 'A' && letter <= 'Z' && GetHotKey() &&
+         hotKey_ != (ssAlt | uint32_t{letter} << 8) && UsingButton && UsingButton->CanTakeFocus() &&
+         IsMnemonicKey(letter, UsingButton->GetTextW());
+}
+
 bool THotKey::IsForDialog(WORD key, TShiftState shift) const {
+  if (IsForButton(key, shift)) return true;
   if (chordPending_ || shift & (ssCtrl | ssAlt)) return false;
   if (key == VK_TAB) return hotKey_ || !AllowTab;
   return !(shift & ssShift) && (key == VK_RETURN || (key == VK_ESCAPE && !hotKey_));
@@ -59,7 +68,8 @@ bool THotKey::IsForDialog(WORD key, TShiftState shift) const {
 void THotKey::Press(WORD key, TShiftState shift) {
   if (key == VK_CLEAR && shift != ssAlt) key = VK_NUMPAD0 + 5;
   if (IsModifier(key)) {
-    const bool mayLeave = hotKey_ && shift == ssShift;  // by Maj+Tab, with the key that it holds
+    // By Maj+Tab or the access key, with the key that it holds.
+    const bool mayLeave = hotKey_ && (shift == ssShift || (shift == ssAlt && UsingButton));
     if (!chordPending_ && !mayLeave) ShowModifiers(shift);
   } else if (chordPending_) {
     SetHotKey(key == VK_ESCAPE ? 0 : hotKey_ | uint32_t{key} << 16);
@@ -94,6 +104,7 @@ void THotKey::Dispatch(TWndMessage& message) {
       return;
     case CN_CHAR:
     case CN_SYSCHAR:
+      if (IsForButton(UpCaseCharW(message.Key()), ShiftStateFromKeyData(message.LParam))) break;
       message.Result = 1;
       return;
     case WM_KILLFOCUS:

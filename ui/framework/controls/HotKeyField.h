@@ -1,6 +1,7 @@
 // A field that shows the keys that are pressed in it ("Ctrl+Maj+A", "Ctrl+K, Y"), to give them to a command. It takes
 // nearly every key, Alt with a letter too. The ways out: Enter is the dialog's; Tab moves on, if need be when it is
-// pressed again; Escape empties the field, and is the dialog's once it is empty.
+// pressed again; Escape empties the field, and is the dialog's once it is empty. The access key of the button that uses
+// what the field holds presses that button.
 #pragma once
 
 #include "ui/framework/controls/Edits.h"
@@ -16,6 +17,7 @@ class THotKey : public TEdit {
   void SetHotKey(uint32_t word);
   bool AllowChords = true;
   bool AllowTab = false;  // in the empty field, Tab and Maj+Tab are keys like others
+  TWinControl* UsingButton = nullptr;
   std::string NoneText = "Aucun(e)";
 
  protected:
@@ -23,6 +25,7 @@ class THotKey : public TEdit {
 
  private:
   bool IsForDialog(WORD key, TShiftState shift) const;
+  bool IsForButton(WORD letter, TShiftState shift) const;
   void Press(WORD key, TShiftState shift);
   void ShowText(const std::string& text);
   void ShowModifiers(TShiftState shift);
