@@ -239,7 +239,8 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   if (IsInTable(pos.Par) || rows < 1) return;  // tables don't hold tables
   columns = std::clamp(columns, 1, TRowFormat::MaxCells);
   UpdateInsertFormat(pos);
-  const TCharFormat placeFormat = InsertFormat;
+  TCharFormat placeFormat = InsertFormat;
+  placeFormat[cpVertPos] = vpBaseline;  // an exponent ends with its word
   // A table begins a paragraph of its own, apart from a table above.
   if (pos.Offset > 0 || (edges.empty() && pos.Par > 0 && IsInTable(pos.Par - 1))) {
     InsertParMark(pos);

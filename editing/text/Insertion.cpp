@@ -327,8 +327,8 @@ namespace {
 bool IsSymbolFont(const TCharFormat& format) { return FontManager->FontOf(format)->Symbol; }
 
 // Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or behind it looks like
-// the text in front of it.
-void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign) {
+// the text in front of it. In its place, it is as large as the sign: a ticked box beside empty ones.
+void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
   const auto isSymbol = [&](int32_t at) {
     return at >= 0 && at < par.Length() && IsSymbolFont(par.GetPlainFormat(at + 1));
   };
@@ -340,9 +340,8 @@ void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign) {
   } else if (const TStyle* style = par.GetStyle()) {
     style->ResolveFormat(&text, nullptr);
   }
-  for (const TCharProp prop : {cpFont, cpSize}) {
-    if (text[prop] != Unset) format[prop] = text[prop];
-  }
+  if (text[cpFont] != Unset) format[cpFont] = text[cpFont];
+  if (text[cpSize] != Unset && !replaces) format[cpSize] = text[cpSize];
 }
 
 }  // namespace
@@ -355,7 +354,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
     Caret = behind;
-    UpdateCaretCharFormat(*this);  // what is written there looks like that text, not like the heading
+    UpdateCaretCharFormat(*this);             // what is written there looks like that text, not like the heading
+    CaretCharFormat[cpVertPos] = vpBaseline;  // but an exponent ends with its word
   }
   if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks)) {
     const TFlagScope keep(*this, {sfKeepFieldOnReplace});
@@ -363,7 +363,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   }
   const bool chosen = HasNextFormat(*this);
   UpdateInsertFormat(Caret);
-  if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1);
+  if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1, false);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
@@ -464,7 +464,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
   AdaptTypedLanguage(format);
   LeavePlaceholder(format, *Pars[look.Par]);
   if (!StateFlags[sfReplacingMatch] && range == MakeCharFragment(range.Start.Par, range.Start.Offset))
-    LeaveLoneSymbol(format, *Pars[look.Par], range.Start.Offset);
+    LeaveLoneSymbol(format, *Pars[look.Par], range.Start.Offset, true);
 
   const TLinksShowingAddress links(*this, range);
   const TCorrectedResults results(*this, range);

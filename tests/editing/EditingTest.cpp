@@ -199,12 +199,16 @@ TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
     int32_t From, To;
     bool Chosen;
     const char* Symbols;  // of "a¨" and "tu"
-  } cases[] = {{2, 2, false, "01000"}, {1, 2, false, "0000"}, {1, 1, true, "01110"}, {1, 1, false, "00010"}};
-  for (const auto& [from, to, chosen, expected] : cases) {
+    bool Large;           // as the sign is
+  } cases[] = {{2, 2, false, "01000", false},
+               {1, 2, false, "0000", true},
+               {1, 1, true, "01110", false},
+               {1, 1, false, "00010", false}};
+  for (const auto& [from, to, chosen, expected, large] : cases) {
     TTestDoc doc;
     TDocBuilder builder(doc);
-    builder.Text(u"a").Format({{cpFont, symbols}}).Text(u"\u00A8");
-    builder.Format({{cpFont, DefaultCharFormat()[cpFont]}}).Par();
+    builder.Text(u"a").Format({{cpFont, symbols}, {cpSize, 44}}).Text(u"\u00A8");
+    builder.Format({{cpFont, DefaultCharFormat()[cpFont]}, {cpSize, DefaultCharFormat()[cpSize]}}).Par();
     doc.SetCaretAt(0, from);
     if (from < to) doc.Selection = MakeParFragment(0, from, to);
     if (chosen) {
@@ -217,6 +221,7 @@ TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
     for (int32_t at = 1; at <= doc.GetParLength(0); at++)
       found += doc.Pars[0]->GetPlainFormat(at)[cpFont] == symbols ? '1' : '0';
     EXPECT_EQ(found, expected) << from << to << chosen;
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(from + 1)[cpSize] == 44, large) << from << to << chosen;
   }
 }
 
@@ -496,8 +501,10 @@ TEST(Paragraphs, BeginBehindWhatTheHeadingInFrontOfThemHides) {
     TDocBuilder(doc)
         .Format({{cpBold, 1}})
         .Par(u"T", {{ppOutlineLevel, 0}})
-        .Format({{cpBold, 0}})
-        .Par(u"x")
+        .Format({{cpBold, 0}, {cpVertPos, vpSuperscript}})
+        .Text(u"x")
+        .Format({{cpVertPos, vpBaseline}})
+        .Par()
         .Par(u"U", {{ppOutlineLevel, 0}});
     const TPictureWindow window(doc, 200, 150);
     doc.ToggleCollapse(0);
@@ -509,6 +516,7 @@ TEST(Paragraphs, BeginBehindWhatTheHeadingInFrontOfThemHides) {
       EXPECT_TRUE(doc.Pars[par]->IsPlaced() || doc.IsRowEnd(par));
       for (int32_t at = 1; at <= doc.GetParLength(par); at++)
         EXPECT_EQ(doc.Pars[par]->GetPlainFormat(at)[cpBold], 0) << "it looks like the text, not like the heading";
+      EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpVertPos] == vpSuperscript, doc.Pars[par]->GetChar(0) == u'x');
     }
   }
 }
