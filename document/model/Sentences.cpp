@@ -1,5 +1,6 @@
 // Where sentences begin and end: what a full stop means depends on the word before it and on what follows.
 #include <algorithm>
+#include <functional>
 
 #include "document/model/DocModel.h"
 #include "document/model/Words.h"
@@ -43,6 +44,20 @@ bool FollowsShortenedLetter(const TWordText& text, int at) {
   return at > 1 && text[at - 1] == u'.' && IsCharAlphaW(text[at - 2]) && (at == 2 || text.Separates(at - 3));
 }
 
+// "e.g.", "p.ex.", "av.J.-C.": several shortened words, without a blank between them.
+bool AreAbbreviations(std::u16string_view words, const std::function<bool(std::u16string_view)>& isAbbreviation) {
+  int count = 0;
+  for (; !words.empty(); count++) {
+    if (count > 0 && words[0] == u'-') words.remove_prefix(1);
+    const size_t dot = words.find(u'.');
+    if (dot == words.npos) return false;
+    const bool isLetter = dot == 1 && IsCharAlphaW(words[0]);
+    if (!isLetter && !isAbbreviation(words.substr(0, dot + 1))) return false;
+    words.remove_prefix(dot + 1);
+  }
+  return count > 1;
+}
+
 bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
@@ -79,12 +94,9 @@ bool IsStart(const TWordText& text, int offset) {
   if (before.ends_with(u"...")) return false;
   if ((language & 0x3FF) == 9 && before.ends_with(u". . .")) return false;
 
-  int pairs = 0;  // "e.g."
-  while (from + 2 * pairs + 1 < at && IsCharAlphaW(text[from + 2 * pairs]) && text[from + 2 * pairs + 1] == u'.')
-    pairs++;
-  if (pairs >= 2 && from + 2 * pairs == at) return false;
-  if (pairs == 1 && from + 2 == at && (IsLetterForAWord(text, from) || FollowsShortenedLetter(text, from)))
-    return false;
+  if (AreAbbreviations(before.substr(static_cast<size_t>(from)), isAbbreviation)) return false;
+  const bool isLetter = from + 2 == at && IsCharAlphaW(text[from]) && text[from + 1] == u'.';
+  if (isLetter && (IsLetterForAWord(text, from) || FollowsShortenedLetter(text, from))) return false;
   std::u16string word(before.substr(static_cast<size_t>(from)));
   std::erase_if(word, IsCodeOrBlank);  // "ah !"
   constexpr std::u16string_view brackets = u"([{";

@@ -79,6 +79,8 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"n. m. corde, adj. et pl. dans\rv. tr. haler ", "n. m. corde, adj. et pl. dans|v. tr. haler "},
       {"Un, i. e. deux, c.-à-d. deux, p. ex. deux, av. J.-C. et, cf. art. cité, vol. et chap. cités, éd. revue. puis ",
        "Un, i. e. deux, c.-à-d. deux, p. ex. deux, av. J.-C. et, cf. art. cité, vol. et chap. cités, éd. revue. Puis "},
+      {"voir p.ex. fig. 3, c.à.d. un, av.J.-C. et sur www.ex. puis ",
+       "Voir p.ex. fig. 3, c.à.d. un, av.J.-C. et sur www.ex. Puis "},
       {"n. pere.\ra. un\rb. deux\rn. tr. un\rM. le maire\rIl (dort). -> lit. \"Oui\". -> non\r-> oui ",
        "n. pere.|a. Un|b. Deux|n. tr. un|M. le maire|Il (dort). → lit. «~Oui~». → non|→ oui "},
       {"x = 5, y = ax\ra = b\rf(x) = 3\rà Paris. y a\r", "x = 5, y = ax|a = b|f(x) = 3|À Paris. Y a|"},
