@@ -45,6 +45,7 @@ enum TLostKind : int {
   lkObjects = 0x100000,  // charts, and other things without a picture
   lkProtection = 0x200000,
   lkChapterPages = 0x400000,  // page numbers with that of the chapter
+  lkInnerTables = 0x800000,   // in the cells of others
 };
 using TLostKinds = TFlags<TLostKind>;
 

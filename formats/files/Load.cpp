@@ -328,6 +328,8 @@ constexpr TLossText LossTexts[] = {
     {lkForeignText, "du texte importé d'un autre fichier (une page web, par exemple), que Veltrano ne montre pas.",
      "texte importé d'un autre fichier absent"},
     {lkTables, "des tableaux : leurs cellules sont devenues des paragraphes.", "tableaux devenus des paragraphes"},
+    {lkInnerTables, "des tableaux dans des cellules d'autres tableaux : leurs cellules sont devenues des paragraphes.",
+     "tableaux dans des tableaux devenus des paragraphes"},
     {lkProperties,
      "des propriétés personnalisées, auxquelles renvoient des champs : elles seront absentes du document enregistré.",
      "propriétés personnalisées absentes"},

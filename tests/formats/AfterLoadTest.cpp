@@ -158,6 +158,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                     boxes = "cadres autour de mots absents", beside = "tableaux à côté du texte devenus ordinaires",
                     styles = "styles de caractères devenus de la mise en forme directe",
                     chapters = "numéros de chapitre absents des numéros de page",
+                    inner = "tableaux dans des tableaux devenus des paragraphes",
                     objects = "équations, graphiques ou autres objets absents",
                     pictures = "images dans un format inconnu absentes";
   const auto charStyle = [](const std::string& id, const std::string& link) {
@@ -178,6 +179,11 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {MakeDocx("<w:tbl><w:tblPr><w:tblpPr w:tblpY='60'/></w:tblPr><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/>"
                 "</w:tcPr><w:p/></w:tc></w:tr></w:tbl>"),
        {turned, beside}},
+      {MakeDocx("<w:tbl><w:tr><w:tc><w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl><w:p/></w:tc></w:tr></w:tbl>"),
+       {inner}},
+      {R"({\rtf1\trowd\cellx900\pard\intbl\itap2 b\nestcell{\*\nesttableprops\trowd\cellx9\nestrow}\pard\intbl\cell\row\pard\par})",
+       {inner}},
+      {TWordFileBuilder().Text(u"a\r").Text(u"\r", {.Par = Sprm(sprmPFInnerTtp, 1)}).Text(u"\r").Bytes(), {inner}},
       {R"({\rtf1 {\field{\*\fldinst FORMTEXT{\*\formfield{\fftype0}}}{\fldrslt a}}\par)"
        R"(\trowd\tposy60\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
        {forms, turned, beside}},

@@ -480,7 +480,8 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   TParFormat& format = par.Format;
   const bool hasMark = cp < passage.Range.To, endsCell = hasMark && text_[cp] == wcCellEnd;
   if (std::exchange(passage.PageBreakBefore, false)) format.Set(ppPageBreakBefore, 1);
-  if (par.RightToLeft || par.IsInnerRowEnd) builder_.Lose();
+  if (par.RightToLeft) builder_.Lose();
+  if (par.IsInnerRowEnd) builder_.Lose(lkInnerTables);
 
   if (hasMark && EndsSection(passage, cp) && cp + 1 < passage.Range.To) {
     if (builder_.IsInFlow(builder_.CellsEnded() > 0 && format[ppInTable] == 1)) {

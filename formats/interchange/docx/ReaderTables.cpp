@@ -194,7 +194,7 @@ std::vector<TReader::TTableFormat> TReader::TableFormats(std::string_view kind) 
 
 void TReader::Table(const TXML* node) {
   if (at_.Table || at_.InParagraph || builder_.HasFlatTables()) {
-    builder_.Lose();
+    builder_.Lose(at_.Table ? lkInnerTables : lkOther);
     return Children(node);
   }
   EndLooseText();

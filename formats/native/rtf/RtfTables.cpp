@@ -14,8 +14,10 @@ constexpr int32_t WidestTable = 31680, NarrowestCell = 72;
 
 bool TRtfReader::TextWord(TRtfWord word) {
   switch (word) {
+    case rw_nestcell:  // of a table in a cell: it becomes a paragraph
+      Lose(lkInnerTables);
+      [[fallthrough]];
     case rw_par:
-    case rw_nestcell:  // a table in a cell: its cells become paragraphs
       if (Top().Mode == tmGather) {
         AddText(u"\n");
       } else {
@@ -29,7 +31,6 @@ bool TRtfReader::TextWord(TRtfWord word) {
       EndRow();
       return true;
     case rw_nestrow:
-      Lose();
       return true;
     case rw_sect:
       EndSection();
