@@ -1009,6 +1009,35 @@ TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
   }
 }
 
+// Of a form: a title of 15 points, a cell of 9 with a style of its own, and text.
+TEST(Paste, WhatAPageDoesntSayComesFromThePlace) {
+  const std::string form = R"({\rtf1{\stylesheet{\fs19 Normal;}{\s1\fs18 Case;}}{\b\fs30 Titre }\par)"
+                           R"(\trowd\cellx2000\cellx4000\pard\intbl\s1\fs18\cell\cell\row\pard\plain\fs19 a\par})";
+  const struct {
+    int Par;
+    const char* Page;
+    int32_t Size, Bold;
+    const char16_t* Style;
+  } cases[] = {{0, "<span>x</span>", 30, 1, u"Normal"},
+               {0, "<span style='font-size:10pt;font-weight:400'>x</span>", 20, 0, u"Normal"},
+               {0, "<p>x</p><p>y</p>", 19, 0, u"Normal"},
+               {1, "<span>x</span>", 18, 0, u"Case"},
+               {1, "<html><head></head>\n<body>\n<p>x</p>\n</body></html>", 18, 0, u"Case"},
+               {1, "<p style='font-size:200%'>x</p>", 36, 0, u"Case"},
+               {1, "<table><tr><td>x<td>y</table>", 18, 0, u"Case"}};
+  for (const auto& [par, page, size, bold, style] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(form));
+    doc.SetCaretAt(par, doc.GetParLength(par) - 1);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}));
+    const auto at = static_cast<int32_t>(doc.Pars[par]->GetText().find(u'x'));
+    const TCharFormat format = doc.Pars[par]->GetPlainFormat(at + 1);
+    EXPECT_EQ(format[cpSize], size) << par << page;
+    EXPECT_EQ(format[cpBold], bold) << par << page;
+    EXPECT_EQ(doc.Pars[par]->GetStyle()->StoredName, style) << par << page;
+  }
+}
+
 TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "suite.rtf");
   for (const auto& [text, outline] :

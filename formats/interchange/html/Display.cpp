@@ -175,33 +175,38 @@ class TDisplayResolver {
   const TCssRules& rules_;
 };
 
+}  // namespace
+
+void ResolveDisplay(TNode& root, const TCssRules& rules) { TDisplayResolver(rules).Resolve(root); }
+
 bool HoldsParagraphs(const TNode& node, bool preformatted) {
   return node.Block || (preformatted && node.Text.find('\r') != std::string::npos) ||
          std::ranges::any_of(node.Children, [&](const TNode* child) { return HoldsParagraphs(*child, preformatted); });
 }
 
-}  // namespace
-
-void ResolveDisplay(TNode& root, const TCssRules& rules) { TDisplayResolver(rules).Resolve(root); }
-
-void OpenLoneParagraph(TNode& root) {
+void OpenLoneParagraph(TNode& root, bool forCell) {
+  const auto isText = [](const TNode* node) { return node->Is("html body div p"); };
   std::vector<TNode*> around;
   const std::vector<TNode*>* inner = &root.Children;
   while (true) {
-    const auto isSeen = [](const TNode* child) { return !child->Is("meta"); };
+    const auto isSeen = [](const TNode* child) {
+      return !child->Unseen && !child->Is("meta head") && !(child->Name.empty() && Trimmed(child->Text).empty());
+    };
     const auto first = std::ranges::find_if(*inner, isSeen);
     const bool alone = std::ranges::count_if(*inner, isSeen) == 1;
-    if (!alone || !(*first)->Is("h1 h2 h3 h4 h5 h6 ol ul li pre")) break;
+    if (!alone || !((*first)->Is("h1 h2 h3 h4 h5 h6 ol ul li pre") || (forCell && isText(*first)))) break;
     around.push_back(*first);
     inner = &around.back()->Children;
   }
   // Other programs say nothing of the end, and mean a whole paragraph.
-  if (around.empty() || around[0]->Attribute("style").find("-webkit-") == std::string_view::npos) return;
+  if (around.empty()) return;
+  const bool isPiece = around[0]->Attribute("style").find("-webkit-") != std::string_view::npos;
+  if (!isPiece && !std::ranges::all_of(around, isText)) return;
   const bool preformatted = around.back()->Is("pre");
   if (std::ranges::any_of(*inner, [&](const TNode* child) { return HoldsParagraphs(*child, preformatted); })) return;
   for (TNode* node : around) {
     node->Block = false;
-    if (node->Is("ol ul li pre")) continue;
+    if (node->Is("ol ul li pre") || isText(node)) continue;
     node->Name = "span";  // its size and weight are those of a heading
     node->Attributes.clear();
   }

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "formats/interchange/html/Blanks.h"
 #include "formats/interchange/html/Display.h"
 #include "formats/interchange/html/Formulas.h"
@@ -83,22 +85,31 @@ void ImportHeadingStyles(TStyleList& styles) {
   styles.ImportStyles(info);
 }
 
+// What the page says nothing about. Words look like the text that they join; paragraphs bring their own style, and take
+// the font and language alone, in a cell the size too.
+TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
+  TDocPos place = target.GetSelStartPos();
+  if (target.HasSelection()) place.Offset++;  // what is replaced shows it, not what stands before
+  const TCharFormat there = HasNextFormat(target) ? target.CaretCharFormat : target.GetCharFormatAt(place);
+  const TCharFormat usual = DefaultCharFormat();
+  TCharFormat base = words ? there : usual, normal;
+  target.Styles[0]->ResolveFormat(&normal, nullptr);
+  base[cpFont] = FontManager->FontOf(there)->Symbol ? usual[cpFont] : there[cpFont];
+  base[cpLanguage] = there[cpLanguage];
+  base[cpSize] = words || forCell ? there[cpSize] : normal[cpSize];
+  base[cpCharStyle] = usual[cpCharStyle];  // an index in another sheet of styles
+  return base;
+}
+
 }  // namespace
 
 TReader::TReader(TLoadContext& context) : context_(context), builder_(context) {}
 
 void TReader::Read(TTree tree) {
-  TCharFormat base = DefaultCharFormat();
-  if (auto* target = dynamic_cast<TDocEditing*>(context_.Options.InsertInto)) {
-    const TCharFormat there = target->GetCharFormatAt(target->GetSelStartPos());
-    TCharFormat normal;
-    target->Styles[0]->ResolveFormat(&normal, nullptr);
-    if (!FontManager->FontOf(there)->Symbol) base[cpFont] = there[cpFont];
-    base[cpLanguage] = there[cpLanguage];
-    base[cpSize] = normal[cpSize];
-    room_ = target->GetCaretTextAreaSize();
-    target_ = target;
-  }
+  auto* target = dynamic_cast<TDocEditing*>(context_.Options.InsertInto);
+  if (target) room_ = target->GetCaretTextAreaSize();
+  target_ = target;
+  const bool forCell = context_.Doc.StateFlags[sfPasteIntoTable];
   ImportHeadingStyles(context_.Doc.Styles);
   context_.ListsRead = true;
 
@@ -110,11 +121,13 @@ void TReader::Read(TTree tree) {
   }
   WriteInLines(tree.Root());
   ResolveDisplay(tree.Root(), rules_);
-  OpenLoneParagraph(tree.Root());
+  OpenLoneParagraph(tree.Root(), forCell);
   ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
   FetchPictures(body);
   CollectBookmarks(body);
+  const bool words = std::ranges::none_of(body.Children, [](const TNode* child) { return HoldsParagraphs(*child); });
+  const TCharFormat base = target ? BaseFormat(*target, words, forCell) : DefaultCharFormat();
   ConvertHtmlElement(body, {TElementLook(base, room_.cx)});
   if ((blockEnded_ && !builder_.Filler.IsEmpty()) || breakOpen_) NewHtmlParagraph();
   if (builder_.Filler.IsOpen()) builder_.ClosePar(par_);
