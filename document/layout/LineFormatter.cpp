@@ -595,6 +595,8 @@ TLineFormatter::TStep TLineFormatter::AddShape(uint32_t handle) {
   if (before != scNoBreakSpace && holding.find(before) == holding.npos) NoteBreak(false);
   const TStep step = AddChar(scShape, ToMeasure(size.cx), {height, font_.Ascent, 0}, TContent::TagUnits);
   if (step != TStep::Next) return step;
+  const auto behind = static_cast<size_t>(NextChar());
+  if (behind < text_.size() && IsCharAlphaNumericW(text_[behind])) NoteBreak(false);  // a word, not a full stop
   if (relative) line_->Flags |= lfRelativePicture;
   if (rule) {
     line_->Flags |= lfHorizontalRule;

@@ -260,7 +260,7 @@ void FinishSections(TDocFiles& doc) {
 }
 
 // What the document knows of its file from now on.
-void BindFile(TLoadContext& context, std::unique_ptr<TFileStream> file) {
+void BindFile(TLoadContext& context, std::unique_ptr<TFileStream> file, const TFileInfo& asRead) {
   TDocFiles& doc = context.Doc;
   const std::u16string& name = context.Options.FileName;
   TAutoDocProps& props = doc.Props.Auto;
@@ -282,7 +282,7 @@ void BindFile(TLoadContext& context, std::unique_ptr<TFileStream> file) {
     return;
   }
   doc.FileName = name;
-  doc.FileStamp = GetFileInfo(name);
+  doc.FileStamp = asRead;
   if (doc.StateFlags[sfOpenedAsCopy]) props.FileSize = 0;
   if (doc.StateFlags[sfOpenedAsCopy] || doc.StateFlags[sfReadOnly] || IsOnRemovableDrive(name)) return;
   doc.File = std::move(file);
@@ -405,6 +405,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
   const TFlagScope loading(*this, {sfLoading});
   TLoadContext context(*this, options);
   std::unique_ptr<TFileStream> file;
+  TFileInfo asRead;  // others may write it while a question waits for its answer
   std::unique_ptr<TDocFiles> source;
   std::optional<TProgressScope> progress;
   std::string bytes, message;
@@ -416,6 +417,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
       file = OpenFile(*this, options);
       if (!file) return false;
       progress.emplace(file->GetSize(), u"Chargement du document \"" + ExtractFileName(options.FileName) + u"\" ...");
+      asRead = GetFileInfo(options.FileName);
       bytes = ReadAll(*file, options.FileName);
       options.Format = FindFormat(*this, bytes, options);
       if (options.Format < 0) return false;
@@ -438,7 +440,7 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
     if (!copied) PartEndlessPars(context);
     options.ParCount = FinishMainText(context);
     TakeStories(context);
-    if (file) BindFile(context, std::move(file));
+    if (file) BindFile(context, std::move(file), asRead);
     FinishSections(*this);
     BringInOrder(context);
     ShowDocument(context);

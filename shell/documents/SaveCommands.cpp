@@ -407,6 +407,15 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   DeleteOldFile(doc, oldName, old);
 }
 
+// What is written into the empty folder of a stick that was pulled out is hidden once it's back.
+void WaitForDisk(const TDoc& doc) {
+  const TFileInfo& known = doc.FileStamp;
+  while (known.Exists && known.Device != 0 && IsDiskGone(doc.FileName, known.Device)) {
+    const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) + "." + DiskGoneText;
+    Require(Host().ShowMessageBox(text, bkError, bbRetry | bbCancel) == mrRetry);
+  }
+}
+
 void SaveAs(TDoc& doc, TTarget target) {
   TDocDispatcher& documents = DocDispatcher();
   if (documents.Active != &doc && documents.Docs.Contains(&doc)) documents.Activate(doc);  // to see what is to be named
@@ -426,6 +435,7 @@ void SaveAs(TDoc& doc, TTarget target) {
                      : temporary ? "Enregistrer sous (le document est dans un dossier temporaire)"
                                  : "Enregistrer sous",
                      target);
+  if (ExtractFilePath(target.Name) == ExtractFilePath(doc.FileName)) WaitForDisk(doc);
   const bool changed = target.Move && IsChangedByOther(doc);
   if (changed) target.Move = MayDropChangesOfOther(doc);  // else the other's file stays where it is
   // A file with content that we don't understand keeps it best by being moved, not written.
@@ -444,10 +454,7 @@ bool MaySaveInPlace(TDoc& doc) {
   if (flags[sfOpenedAsCopy] && IsFileHeld(doc.FileName)) return TellInUse(doc), false;
   if (flags[sfReadOnly]) return TellReadOnly(doc), false;
   if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc) || IsBackup(doc.FileName)) return false;
-  while (doc.FileStamp.Exists && IsDiskGone(doc.FileName, doc.FileStamp.Device)) {
-    const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) + "." + DiskGoneText;
-    Require(Host().ShowMessageBox(text, bkError, bbRetry | bbCancel) == mrRetry);
-  }
+  WaitForDisk(doc);
   return !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
 }
 

@@ -51,6 +51,15 @@ TEST(Lines, APictureLeavesTheWordInFrontOfItAlone) {
   }
 }
 
+TEST(Lines, TheWordBehindAPictureStaysWhole) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Shape(8000, 900);
+  b.Par(u"Ajouter le reste");
+  doc.Pars[0]->BuildLines(0, 8400);
+  EXPECT_EQ(doc.Pars[0]->Lines[0]->CharCount, 1);
+}
+
 TEST(Lines, AreTheSameOnEveryScreen) {
   std::set<std::pair<int32_t, int32_t>> measures;
   for (const int dpi : {96, 120, 144, 192}) {

@@ -231,6 +231,19 @@ TEST_F(DocFormTest, ClicksSelectWordsParagraphsAndLines) {
   EXPECT_EQ(Doc.Selection[0], Doc.GetMainTextRange());
 }
 
+TEST_F(DocFormTest, TypingOverAClickedTitleLeavesTheColumnBreakInFrontOfIt) {
+  Doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder(Doc).Par(u"Plat").Special(scColumnBreak).Par(u"Titre");
+  Open();
+  const POINT title = PointOf(1, 3);
+  User.DoubleClick(Form->GetHandle(), title);
+  User.Click(Form->GetHandle(), title);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], (TFragment{{1, 1}, Doc.GetParEndPos(1)}));
+  Type(u"N");
+  EXPECT_EQ(Doc.Pars[1]->GetChar(0), scColumnBreak);
+}
+
 // What indents and alignment leave free is for the caret; the margin beyond it, and the edge of a cell, select.
 TEST_F(DocFormTest, AClickBeforeTheFirstLetterOfALinePutsTheCaretThere) {
   TAutoList* list = Doc.NewAutoList();

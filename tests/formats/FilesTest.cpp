@@ -49,6 +49,7 @@ struct TAnswers : THost, TFileQuestions {
     return ShowMessageBox(text, kind, buttons);
   }
   bool AskPassword(std::u16string_view fileName, std::string& password) override {
+    if (Meanwhile) Meanwhile();
     if (Passwords.empty()) return false;
     password = Passwords.front();
     Passwords.erase(Passwords.begin());
@@ -57,6 +58,7 @@ struct TAnswers : THost, TFileQuestions {
   bool LoadDefaultTemplate(TDocFiles& into, int) override { return !Template.empty() && into.LoadBytes(Template); }
   std::vector<std::string> Messages, Passwords;
   std::string Template;
+  std::function<void()> Meanwhile;
 };
 
 std::string Encrypt(std::string body, std::string_view password) {
@@ -82,6 +84,19 @@ TEST(Files, EncryptedDocumentsAskForTheirPassword) {
   refused.StateFlags.set(sfQuietLoad);   // the first one holds the file
   EXPECT_FALSE(refused.LoadFile(name));  // nobody knows it
   EXPECT_EQ(answers.Messages.size(), 1u);
+}
+
+TEST(Files, WhatOthersWriteWhileThePasswordIsAskedForIsNoticed) {
+  const std::u16string name = Write(Encrypt("{\\rtf1 ancien\\par}", "x"));
+  TAnswers answers;
+  answers.Passwords = {"x"};
+  answers.Meanwhile = [&] {
+    SaveFileBytes(name + u".2", Encrypt("{\\rtf1 plus récent\\par}", "x"));
+    MoveFileExW(name + u".2", name);
+  };
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadFile(name));
+  EXPECT_FALSE(GetFileInfo(name).SameAs(doc.FileStamp));
 }
 
 TEST(Files, FilesInUseAndCutShort) {

@@ -376,6 +376,24 @@ TEST_F(SavingTest, AReadableFileThatStaysOnAStickIsNamed) {
   EXPECT_EQ(std::ranges::count(ListBackups(), u"carnet.rtf", &TBackup::Name), 0);
 }
 
+// A link to another drive stands for a stick that is mounted there; its folder stays when it is pulled out.
+TEST_F(SavingTest, NothingIsWrittenIntoTheEmptyFolderOfAStick) {
+  const std::u16string shared = CreatePrivateFolder(u"/dev/shm", u"VelTest");
+  const std::filesystem::path stick = Folder / "prise";
+  std::filesystem::create_symlink(NativePath(shared), stick);
+  TDoc& doc = Open("prise/carnet.rtf", "{\\rtf1 soir\\par}");
+  std::filesystem::remove(stick);
+  std::filesystem::create_directory(stick);
+  for (const TSaveKind kind : {skSave, skSaveAs}) {
+    TAnswers user({IDCANCEL});
+    if (kind == skSaveAs) NameFile(doc.FileName);
+    EXPECT_FALSE(SaveDocument(doc, kind));
+    EXPECT_EQ(user.Asked.size(), 1u) << kind;
+    EXPECT_TRUE(std::filesystem::is_empty(stick)) << kind;
+  }
+  DeleteFolderTree(shared);
+}
+
 TEST_F(SavingTest, ASelectionBecomesADocumentWithItsOwnTitle) {
   TDoc& doc = Open("tout.rtf", "{\\rtf1{\\info{\\title Tout}}Avant. Le {\\b milieu}. Encore. Fin\\par}");
   doc.Selection = MakeParFragment(0, 7, 25);

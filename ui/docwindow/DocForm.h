@@ -194,6 +194,7 @@ class TDocForm : public TForm, public TDocWindow {
   void ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl);
   void ClickInSelectionBar(const THitInfo& hit, bool triple);
   void StartSelecting(TSelectUnit unit, const TDocPos& anchor);
+  TFragment GetClickedPar(int par) const;
   void SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add);
   void SetSelection(const TCompoundFragment& ranges);
   void RemoveFromSelection(const TCompoundFragment& ranges);

@@ -134,7 +134,7 @@ void TDocForm::ClickInText(const THitInfo& hit, POINT point, bool triple) {
   if (hit.InSelectionBar && !hit.Shape) return ClickInSelectionBar(hit, triple);
   if (!Doc.HasSelection() && hit.HasLink()) fieldClick_ = point;
   if (hit.OnSelection) return ClickOnSelection(hit, triple, ctrl);
-  if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
+  if (triple) return SelectAndDrag(GetClickedPar(hit.Pos.Par), suParagraph, false);
   if (hit.Object) return SelectObject(hit);
   MoveCaretTo(hit.Pos);
   StartSelecting(suCharacter, Doc.Caret);
@@ -145,7 +145,7 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
   if (hit.OnListNumber || hit.HasLink()) return false;
   if (hit.OnSelection) {
     if (!triple) return false;
-    SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, true);
+    SelectAndDrag(GetClickedPar(hit.Pos.Par), suParagraph, true);
     return true;
   }
   const TFlagScope keep(Doc, {sfKeepShapeSelection});
@@ -176,7 +176,7 @@ bool TDocForm::CtrlClick(const THitInfo& hit, bool triple) {
 
 // The selection may be dragged away; a mere click clears it, or leaves of it the picture that was clicked.
 void TDocForm::ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl) {
-  if (triple) return SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, false);
+  if (triple) return SelectAndDrag(GetClickedPar(hit.Pos.Par), suParagraph, false);
   if (hit.ObjectHandle) return ResizeShapes(*hit.Object, hit.ObjectHandle, hit);
   if (!(EditOptions.Flags & eoDragDrop) && Doc.Selection.Count() == 1) {
     if (hit.Object) return SelectObject(hit);
@@ -278,7 +278,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     } else if (hit.OnListNumber && GetMouseTool() == mtNone) {
       SelectListNumbers(hit.Pos, 2);
     } else {
-      SelectAndDrag(Doc.GetParRange(hit.Pos.Par), suParagraph, adds);
+      SelectAndDrag(GetClickedPar(hit.Pos.Par), suParagraph, adds);
     }
   } else if (hit.Object) {
     SelectObject(hit);

@@ -76,6 +76,15 @@ void TDocForm::StartSelecting(TSelectUnit unit, const TDocPos& anchor) {
 }
 
 // Selects a range, or adds it to the selection; a drag goes on by whole units of its kind.
+// The column break in front of a title is no part of it: who types another one doesn't mean the break.
+TFragment TDocForm::GetClickedPar(int par) const {
+  TFragment range = Doc.GetParRange(par);
+  const TPar& clicked = *Doc.Pars[par];
+  if (clicked.OnlyBreaksBefore(clicked.Length() - 1)) return range;
+  while (clicked.OnlyBreaksBefore(range.Start.Offset + 1)) range.Start.Offset++;
+  return range;
+}
+
 void TDocForm::SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add) {
   if (add) Doc.RememberSelection();
   Doc.Select(range, add ? slAdd : 0);
@@ -190,7 +199,7 @@ void TDocForm::DragSelection(const THitInfo& hit) {
     case suSentence:
       return span(GetSentenceAt(Doc, anchor), GetSentenceAt(Doc, target));
     case suParagraph:
-      return span(Doc.GetParRange(anchor.Par), Doc.GetParRange(target.Par));
+      return span(GetClickedPar(anchor.Par), GetClickedPar(target.Par));
     case suLine: {
       TDocPos start = anchor;
       start.Line = INT32_MAX;

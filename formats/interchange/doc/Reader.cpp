@@ -479,6 +479,8 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
   TParProps& par = passage.Par;
   TParFormat& format = par.Format;
   const bool hasMark = cp < passage.Range.To, endsCell = hasMark && text_[cp] == wcCellEnd;
+  // Some programs count the end of the row above among the letters that were deleted at the beginning of a row.
+  const bool keepsCells = endsCell && par.IsRowEnd && builder_.CellsEnded() > 0;
   if (std::exchange(passage.PageBreakBefore, false)) format.Set(ppPageBreakBefore, 1);
   if (par.RightToLeft) builder_.Lose();
   if (par.IsInnerRowEnd) builder_.Lose(lkInnerTables);
@@ -488,7 +490,7 @@ void TWordReader::EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms) {
       FinishSection(SectionAt(cp));
     }
     builder_.EndSection(format);
-  } else if (passage.Chars.Deleted && cp + 1 < passage.Range.To) {
+  } else if (passage.Chars.Deleted && cp + 1 < passage.Range.To && !keepsCells) {
     return;
   } else if (endsCell && format[ppInTable] == 1) {
     if (par.IsRowEnd) builder_.Row = ReadRow(sprms, file_.Old, LeftMargin(cp));

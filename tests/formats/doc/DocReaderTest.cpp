@@ -277,6 +277,16 @@ TEST(DocReader, ATableThatFloatsKeepsItsPlaceAcrossThePage) {
   }
 }
 
+TEST(DocReader, LettersDeletedAtTheBeginningOfARowLeaveTheOneAboveIt) {
+  const std::string rowEnd = InTable + Sprm(sprmPFTtp, 1) + Sprm(sprmTInsert, 1 << 8 | 1000 << 16);
+  const std::string deleted = Sprm(sprmCFRMarkDel, 1);
+  TWordFileBuilder file;
+  file.Text(u"a\7", {.Par = InTable}).Text(u"\7", {.Chars = deleted, .Par = rowEnd});
+  file.Text(u"b", {.Chars = deleted, .Par = InTable}).Text(u"c\7", {.Par = InTable}).Text(u"\7", {.Par = rowEnd});
+  file.Text(u"d\7", {.Chars = deleted, .Par = InTable}).Text(u"\7", {.Chars = deleted, .Par = rowEnd}).Text(u"\r");
+  EXPECT_EQ(Outline(*Read(file)), "a]/c]/|");
+}
+
 TEST(DocReader, MergedCellsAreOne) {
   TByteWriter row;
   row.Add(InTable + Sprm(sprmPFTtp, 1)).Word(sprmTDefTable).Word(48).Byte(2).Word(0).Word(1000).Word(3000);
