@@ -90,7 +90,8 @@ bool TearsField(TDocEditing& doc, const TFragment& range) {
 // Where such fields begin or end in what was found, the words that stay at its beginning and end are left alone: "Voir
 // la figure 3" becomes "Cf. la figure 3", and the reference in it lives on. Answers how much was left at the end.
 int32_t LeaveWordsAlone(TDocEditing& doc, TFragment& range, std::u16string_view& found, TNewText& text) {
-  if (range.Start.Par != range.End.Par || !TearsField(doc, range)) return 0;
+  const int par = range.Start.Par;  // most hold no fields, and nothing is looked for in them
+  if (par != range.End.Par || !doc.Pars[par]->Has(pfFields) || !TearsField(doc, range)) return 0;
   const std::u16string& wanted = text.Text;
   const size_t most = std::min(wanted.size(), found.size());
   size_t front = 0, back = 0;
