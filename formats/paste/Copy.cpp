@@ -13,12 +13,21 @@
 
 namespace {
 
-// A range for each run of selected cells in a row: written, each is a row, and together they are a table.
-TCompoundFragment GetCellRuns(TDocFiles& doc) {
+// A range for each run of selected cells in a row: written, each is a row, and together they are a table. Whole rows
+// take along the cells that a merge hides, so that they have their place in every column.
+TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind) {
+  const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TCompoundFragment runs;
+  if (kind == ccRows || kind == ccTable) {
+    for (const int index : GetSelectedRows(doc)) {
+      const TTable::TRow& row = table.Rows[static_cast<size_t>(index)];
+      runs.Gather({{row.First, 0}, doc.GetParEndPos(row.Last - 1)});
+    }
+    return runs;
+  }
   int before = -2;
   for (const int index : GetSelectedCells(doc)) {
-    const TTable::TCell& cell = doc.GetTable(GetFirstSelectedPar(doc)).Cells[static_cast<size_t>(index)];
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
     if (index != std::exchange(before, index) + 1) runs.Gather({{cell.First, 0}, doc.GetParEndPos(cell.Last)});
     runs.Last().End = doc.GetParEndPos(cell.Last);
   }
@@ -43,7 +52,7 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
 }  // namespace
 
 TCompoundFragment TDocFiles::GetCopiedRanges() {
-  if (GetCopiedCells() != ccNone) return GetCellRuns(*this);
+  if (const TCopiedCells cells = GetCopiedCells(); cells != ccNone) return GetCellRuns(*this, cells);
   if (Selection.ColumnBlock) return GetBlockLines(*this);
   TCompoundFragment ranges = Selection;
   ExtendOverFollowingCollapsed(ranges);

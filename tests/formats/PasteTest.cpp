@@ -189,6 +189,22 @@ TEST(Paste, RowsLeaveMergedCellsWhole) {
   }
 }
 
+// The cell beside it, which a merge hides, is not among those that were selected.
+TEST(Paste, RowsCutByTheirCellsGoToTheCaret) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\cellx1800\cellx2700\intbl A\cell b\cell c\cell\row)"
+                            R"(\trowd\clvmrg\cellx900\cellx1800\cellx2700\cell d\cell e\cell\row)"
+                            R"(\cell f\cell g\cell\row\pard end\par})"));
+  SelectPars(doc, {9, 10});
+  const TPasteData data = doc.CopySelection();
+  doc.Do.DeleteCells(dcRows);
+  doc.Selection.Reset();
+  doc.Caret = {5, 0};
+  doc.Paste(data);
+  EXPECT_EQ(Outline(doc), "A|b|c|/|f|g|/|d|e|/end¶");
+  EXPECT_EQ(doc.GetVMergeOriginPar(8), 0);
+}
+
 // Below a table's columns stands a total that goes across some of them.
 TEST(Paste, MovedColumnsLeaveCellsAcrossWhole) {
   const struct {

@@ -260,6 +260,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     return;
   } else if (!Doc.EditedField && hit.InMargin) {
     Doc.ToggleHeaderFooterEditing(hit.HeaderFooter, hit.Page);
+    if (const THitInfo text = HitTest(point.x, point.y); text.HasPos) MoveCaretTo(text.Pos);
   } else if (Doc.EditedField && hit.Page >= 0 && !hit.InMargin) {
     const THitInfo text =
         HitTest(point.x, point.y, StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes));

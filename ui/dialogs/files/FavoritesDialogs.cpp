@@ -1,4 +1,5 @@
 // The favourites are shortcuts in a folder of the user's, and in its sub-folders. Here they are made and put in order.
+#include "formats/files/FileReplacement.h"
 #include "foundation/core/Errors.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
@@ -151,7 +152,7 @@ class TOrgFavForm : public TFavoritesForm {
     if (MoveFileExW(RemoveTrailingSlash(root + entry.Path), target)) {
       return target.substr(root.size()) + (entry.IsFolder() ? u"/" : u"");
     }
-    ShowError("Échec du déplacement de \"" + WideToUtf8(NameOf(entry)) + "\".");
+    ShowError("Échec du déplacement de \"" + WideToUtf8(NameOf(entry)) + "\"." + ReasonOfWriteError(target));
     return entry.Path;
   }
 
