@@ -514,7 +514,8 @@ void TDocEditing::MoveParagraphs(bool up) {
   if (leavesBreak) GiveBreak(*this, last, first - 1);
   const int shift = up ? upper.first - first : lower.second - last;
   TFragment place;
-  if (IsInTable(moved.first) && IsInTable(moved.second) && IsInTable(beside)) {
+  const std::pair all = up ? std::pair(beside, moved.second) : std::pair(moved.first, beside);
+  if (IsInTable(all.first) && GetTable(all.first).Last >= all.second) {
     place = MoveRows(*this, moved, up);
   } else {
     {

@@ -455,6 +455,19 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   EXPECT_EQ(doc.Caret, TDocPos());
 }
 
+TEST(Paragraphs, FromOneTableToTheNextGoTogether) {
+  for (const bool up : {true, false}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Row({u"a"}).Row({u"b"}).Par(u"c").Row({u"d"}).Row({u"e"}).Par();
+    const TPictureWindow window(doc, 200, 150);
+    doc.Select({{2, 0}, doc.GetParEndPos(6)});
+    doc.Do.MoveParagraphs(up);
+    EXPECT_EQ(Text(doc), up ? u"b\4\5c|d\4\5a\4\5e\4\5|" : u"a\4\5e\4\5b\4\5c|d\4\5|");
+    doc.Undo();
+    EXPECT_EQ(Text(doc), u"a\4\5b\4\5c|d\4\5e\4\5|");
+  }
+}
+
 TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
   for (const auto& [up, text] : {std::pair(true, u"b|a\3c|"), {false, u"a\3c|b|"}}) {
     TTestDoc doc;
