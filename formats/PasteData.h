@@ -35,6 +35,7 @@ struct TPasteData {
   bool ColumnBlock = false;   // each paragraph goes into a line of its own, one below the other
   bool PartialWords = false;  // the spaces round it are left alone
   bool Select = false;        // it is selected afterwards
+  bool BehindOther = false;   // one more of several files, which may have another header than the first
   bool OwnPages = false;      // page setup and headers come too, for the section that it is pasted into
   bool AtCaret = false;       // what is selected stays in the text: for a drop
   bool Own = false;           // written by this program a moment ago: what its text asks was answered before

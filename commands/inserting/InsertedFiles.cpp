@@ -57,7 +57,9 @@ bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOt
     return false;
   }
   if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
-  const bool inserted = doc.Paste(ReadContent(fileName));
+  TPasteData content = ReadContent(fileName);
+  content.BehindOther = behindOther;
+  const bool inserted = doc.Paste(std::move(content));
   if (inserted) InsertDocsList.AddToTop(fileName);
   return inserted;
 }

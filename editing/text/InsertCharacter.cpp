@@ -17,13 +17,15 @@
 
 namespace {
 
-// there: what stands at the place.
-void TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face, const TCharFormat& there) {
+// there: what stands at the place. The answer is the format of what will be typed behind.
+TCharFormat TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face, const TCharFormat& there) {
   std::u16string text;
   AppendUtf16(text, code);
   doc.TypeText(text);
   const TDocPos end = doc.Caret;
-  if (!face || end.Offset < std::ssize(text)) return;
+  doc.UpdateInsertFormat(end);
+  const TCharFormat next = doc.InsertFormat;
+  if (!face || end.Offset < std::ssize(text)) return next;
   const TFragment range = MakeParFragment(end.Par, end.Offset - static_cast<int32_t>(text.size()), end.Offset);
   TCharFormat own{{cpFont, face->Handle()}};
   if (face->Symbol && there[cpFont] == own[cpFont]) own[cpSize] = there[cpSize];  // a ticked box for an empty one
@@ -34,6 +36,7 @@ void TypeCharacter(TDocEditing& doc, char32_t code, const TRegFont* face, const 
   }
   doc.GetPostActions().Caret = doc.Caret = end;
   doc.GetPostActions().Selection.Reset();
+  return next;
 }
 
 }  // namespace
@@ -45,17 +48,20 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
   }
   const TRegFont* face = fontName.empty() ? nullptr : FontManager->GetRegFont(fontName);
   if (face && face->Symbol && code > 0xF000 && code < 0xF100) code -= 0xF000;
-  doc.UpdateInsertFormat(doc.GetSelStartPos());
-  const TCharFormat textFormat = doc.InsertFormat, there = doc.CaretCharFormat;
+  const TCharFormat there = doc.CaretCharFormat;
+  TCharFormat next;
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   doc.Do.Run(daInsertCharacter, [&] {
     const TFlagScope inserting(doc, {sfNoOvertype});
-    if (places.size() < 2) return TypeCharacter(doc, code, face, there);
+    if (places.size() < 2) {
+      next = TypeCharacter(doc, code, face, there);
+      return;
+    }
     EditPlaces(doc, ukInsertCharacter, places, [&](size_t, const TFragment& place) {
       doc.Caret = place.Start;
       doc.Selection = IsFragmentEmpty(place) ? TCompoundFragment() : TCompoundFragment(place);
-      TypeCharacter(doc, code, face, there);
+      next = TypeCharacter(doc, code, face, there);
     });
   });
-  if (face && !face->Symbol && !doc.HasSelection()) ChooseNextFormat(doc, textFormat);
+  if (face && !face->Symbol && !doc.HasSelection()) ChooseNextFormat(doc, next);
 }

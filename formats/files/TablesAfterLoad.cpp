@@ -4,6 +4,7 @@
 
 #include "document/model/StateFlags.h"
 #include "formats/files/AfterLoad.h"
+#include "foundation/core/DocFormats.h"
 
 namespace {
 
@@ -183,7 +184,14 @@ void FixLoadedTables(TDocFiles& doc) {
       for (const TContentItem& item : doc.Pars[end]->Content) {
         if (item.IsField()) added->Content.AddTag(item.Kind, item.Value);
       }
-      added->Content.InsertTag(0, tkChar, scParEnd);
+      if (doc.Format != dfRTF && doc.Format != dfCOD && doc.Styles.Count() > 0) {
+        TCharFormat look = DefaultCharFormat();
+        TParFormat format = added->Format;
+        doc.Styles[0]->ResolveFormat(&look, &format);
+        OverrideParProps(added->Format, format);
+        added->Content.AddFormat(look, DefaultCharFormat());
+      }
+      added->Content.AddTag(tkChar, scParEnd);
     }
   }
   doc.ClearTableCaches();

@@ -99,7 +99,7 @@ void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
 
 int FilesWithoutHeaders = 0;
 
-TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
+TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther) {
   const TDocPos place = doc.GetSelStartPos();
   if (doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return {};
   content.UpdateSectionRanges();
@@ -121,7 +121,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const int32_t columns = doc.GetSection(place.Par)->Format.ColumnCount;
   const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
   const auto losesHeaders = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
-  if (isFile && isText && (losesHeaders(false) || losesHeaders(true))) FilesWithoutHeaders++;
+  const bool losesOther = behindOther && BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages]);
+  if (isFile && isText && (losesHeaders(false) || losesHeaders(true) || losesOther)) FilesWithoutHeaders++;
   if (isText && content.Sections.size() == 1 && !bringsColumns) return {};
   const bool firstApart =
       !isText && (Differ(first.PageSetup, pages, single) ||

@@ -328,7 +328,7 @@ void TPaster::ChooseWay() {
     LeaveLastMark(doc_);
   else if (!inTable && !doc_.HasSelection())
     LeaveCollapsedHeading();
-  if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_);
+  if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
   // Words that a file comes behind would else become its first heading.
   if (isFile_ && content_ && content_->GetStoryEnd(stMainText) > 0 && !doc_.HasSelection() && doc_.Caret.Offset > 0 &&

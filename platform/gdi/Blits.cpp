@@ -73,7 +73,7 @@ Picture Taken(HDC dc, HDC source, const QRect& area, const QRect& needed, bool a
       for (int x = 0; x < inside.width(); ++x) row[x] = row[x] == marked ? 0xFFFFFFFF : 0xFF000000;
   }
   picture.area = picture.image.rect();
-  picture.smooth = dc->stretchMode == HALFTONE && !fromOne && !toOne;
+  picture.smooth = dc->stretchMode == HALFTONE && !toOne;
   return picture;
 }
 

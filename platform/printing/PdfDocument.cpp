@@ -66,15 +66,19 @@ void Add(QByteArray& text, const QPainterPath& path) {
   }
 }
 
-// Photographs may lose a little when they are packed; drawings and screenshots must not.
+// Photographs and scans, which hardly pack without a loss, may lose a little; drawings and screenshots must not. Some
+// strips tell which it is.
 bool IsPhotograph(const QImage& image) {
-  if (image.width() < 64 || image.height() < 64) return false;
-  std::vector<QRgb> colors;
-  for (int y = 0; y < 32; ++y)
-    for (int x = 0; x < 32; ++x)
-      colors.push_back(image.pixel(x * (image.width() - 1) / 31, y * (image.height() - 1) / 31));
-  std::sort(colors.begin(), colors.end());
-  return std::unique(colors.begin(), colors.end()) - colors.begin() > 300;
+  constexpr int strips = 8, rows = 8;
+  if (image.width() < 64 || image.height() < strips * rows) return false;
+  const qsizetype width = qsizetype{image.width()} * image.depth() / 8;
+  QByteArray sample;
+  for (int strip = 0; strip < strips; ++strip)
+    for (int row = 0; row < rows; ++row) {
+      const int y = strip * (image.height() - rows) / (strips - 1) + row;
+      sample.append(reinterpret_cast<const char*>(image.constScanLine(y)), width);
+    }
+  return Deflate(sample).size() > sample.size() / 4;
 }
 
 }  // namespace
@@ -389,10 +393,12 @@ int PdfDocument::Engine::PictureObject(const QImage& image) {
            " 0 R";
   }
   const bool mixed = image.format() == QImage::Format_ARGB32_Premultiplied;  // its colours get their full strength back
-  const QImage colors =
-      (mixed ? image.convertToFormat(QImage::Format_ARGB32) : image).convertToFormat(QImage::Format_RGB888);
-  const QByteArray head = "/Type/XObject/Subtype/Image/ColorSpace/DeviceRGB/BitsPerComponent 8/Width " +
-                          QByteArray::number(colors.width()) + "/Height " + QByteArray::number(colors.height()) + mask;
+  const QImage strong = mixed ? image.convertToFormat(QImage::Format_ARGB32) : image;
+  const bool gray = strong.allGray();
+  const QImage colors = strong.convertToFormat(gray ? QImage::Format_Grayscale8 : QImage::Format_RGB888);
+  const QByteArray head = QByteArray("/Type/XObject/Subtype/Image/ColorSpace/") + (gray ? "DeviceGray" : "DeviceRGB") +
+                          "/BitsPerComponent 8/Width " + QByteArray::number(colors.width()) + "/Height " +
+                          QByteArray::number(colors.height()) + mask;
   if (mask.isEmpty() && IsPhotograph(colors)) {
     QBuffer packed;
     packed.open(QIODevice::WriteOnly);
@@ -400,9 +406,10 @@ int PdfDocument::Engine::PictureObject(const QImage& image) {
     known = PutPacked(head + "/Filter/DCTDecode", packed.data());
   } else {
     QByteArray bytes;
-    bytes.reserve(colors.width() * 3 * colors.height());
+    const qsizetype width = qsizetype{colors.width()} * colors.depth() / 8;
+    bytes.reserve(width * colors.height());
     for (int y = 0; y < colors.height(); ++y)
-      bytes.append(reinterpret_cast<const char*>(colors.constScanLine(y)), colors.width() * 3);
+      bytes.append(reinterpret_cast<const char*>(colors.constScanLine(y)), width);
     known = PutStream(head, bytes);
   }
   pictureList_.push_back(known);

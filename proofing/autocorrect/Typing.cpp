@@ -72,10 +72,11 @@ bool EndsHalfWord(const TRuleSite& site) {
   return site.WordEnd > 0 && IsWordLetter(site.Doc.Pars[caret.Par]->GetChar(caret.Offset));
 }
 
-// The label stood before the first word, which looked like no beginning.
-void CapitalizeItem(TRuleSite& site) {
-  const auto word = std::ranges::find_if(site.Text, IsWordLetter);
+// The first word behind a label, or of several that came for a shorter one, had looked like no beginning.
+void CapitalizeFirstWord(TRuleSite site, int32_t from) {
+  const auto word = std::find_if(site.Text.begin() + from, site.Text.end(), IsWordLetter);
   const auto end = std::find_if_not(word, site.Text.end(), IsWordLetter);
+  if (word - site.Text.begin() >= site.Offset) return;
   site.MoveTo(static_cast<int32_t>(end - site.Text.begin()), false);
   if (const TFinding correction = site.Find(arSentenceCapital)) site.Apply(*correction);
 }
@@ -125,7 +126,9 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
       const TFinding correction = findNew(*rule);
       if (!correction) continue;
       site.Apply(*correction);
-      if (*rule == arList) CapitalizeItem(site);
+      if (*rule != arList && *rule != arReplace) continue;
+      CapitalizeFirstWord(site, *rule == arList ? 0 : correction->From);
+      site.Reread();
     }
     doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}
                 : caret.Par == pos.Par               ? TDocPos{caret.Par, doc.GetParLength(caret.Par) - fromEnd}

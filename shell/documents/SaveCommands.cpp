@@ -367,6 +367,13 @@ void DeleteReadableBackups(const std::u16string& fileName, TDocFormat format) {
   for (const TBackup& backup : backups) DeleteBackup(backup);
 }
 
+// A document without a file has its backups under a name that others had before it.
+void DeleteReadableBackupsSince(TDateTime begun, const std::u16string& fileName, TDocFormat format) {
+  for (const TBackup& backup : ListBackupsOf(fileName, format)) {
+    if (GetFileModifiedTime(backup.Path) >= begun) DeleteBackup(backup);
+  }
+}
+
 // Of a document that has moved. What stays is named: the user would take it for deleted.
 void DeleteOldFile(const TDoc& doc, const std::u16string& fileName, const TFileInfo& left) {
   const TFileInfo file = GetFileInfo(fileName);
@@ -384,6 +391,8 @@ void DeleteOldFile(const TDoc& doc, const std::u16string& fileName, const TFileI
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   const std::u16string oldName = doc.FileName;
   const TDocFormat oldFormat = doc.Format;
+  const bool becomesSecret = target.Format == dfCOD && oldFormat != dfCOD, untitled = doc.StateFlags[sfUntitled];
+  const TDateTime begun = doc.Props.Auto.Created;
   const TFileInfo found = GetFileInfo(oldName);
   const TFileInfo old = found.Exists ? found : doc.FileStamp;  // its stick may be out just now
   TDocSavingOptions options = doc.FileOptions(target.Format);
@@ -402,8 +411,9 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   doc.Password = password;
   doc.Props.Auto = props;
   doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
+  if (becomesSecret && untitled) DeleteReadableBackupsSince(begun, oldName, oldFormat);
   if (!target.Move) return;
-  if (target.Format == dfCOD && oldFormat != dfCOD) DeleteReadableBackups(oldName, oldFormat);
+  if (becomesSecret) DeleteReadableBackups(oldName, oldFormat);
   DeleteOldFile(doc, oldName, old);
 }
 

@@ -156,6 +156,19 @@ TEST(Typing, ASymbolGoesIntoEachSelectedRange) {
   EXPECT_EQ(Text(doc), u"un, deux|trois|");
 }
 
+TEST(Typing, TextBehindATickedBoxIsNoSymbol) {
+  TTestDoc doc;
+  const auto font = [](const char16_t* name) {
+    return TCharFormat{{cpFont, static_cast<int32_t>(FontManager->GetRegFont(name)->Handle())}};
+  };
+  TDocBuilder(doc).Text(u"Nom ").Format(font(u"Wingdings")).Text(u"o").Format(font(u"Arial")).Par(u" Particulier");
+  doc.Select(MakeParFragment(0, 4, 5));
+  InsertCharacter(doc, u'☒', u"DejaVu Sans");
+  doc.Do.TypeText(u" oui");
+  EXPECT_EQ(Text(doc), u"Nom ☒ oui Particulier|");
+  EXPECT_EQ(doc.GetCharFormatAt({0, 7})[cpFont], doc.GetCharFormatAt({0, 2})[cpFont]);
+}
+
 TEST(Typing, ACharacterThatTheFontLacksGetsAnother) {
   constexpr char16_t Snowman = 0x2603;
   const std::vector<TRegFont*> faces = FontManager->GetFontList();

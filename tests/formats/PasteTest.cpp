@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
@@ -97,6 +98,21 @@ TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
   EXPECT_NE(data.Data.find(R"(\sb0\sa0\s1\ls0\i a)"), std::string::npos) << data.Data;
   ASSERT_TRUE(target.Paste(data));
   EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
+}
+
+TEST(Paste, APartOfALinkIsOne) {
+  TDoc source;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1 Voir {\field{\*\fldinst HYPERLINK "http://a.fr"}{\fldrslt mon lien bleu}} ici\par})"));
+  for (const int end : {18, 22}) {
+    TDoc target;
+    Build(target, "end¶");
+    source.Select(MakeParFragment(0, 9, end));
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    const TField* link = target.FindFieldOfType({0, 1}, ftHyperlink);
+    ASSERT_TRUE(link);
+    EXPECT_EQ(target.GetText(target.GetFieldRange(*link)), u"lien bleu");
+  }
 }
 
 TEST(Paste, HeadingsCountWithTheOthersOnlyIfTheyHadNumbers) {

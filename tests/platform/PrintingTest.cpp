@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 #include "tests/platform/Sheet.h"
 
@@ -118,6 +119,28 @@ TEST_F(Printing, PagesHoldTextAndLookLikeTheScreen) {
             0);
   RECT ink = drawn.Ink();
   EXPECT_GT(ink.bottom - ink.top, 200);
+}
+
+// A grey photograph is as small as its file was; a drawing keeps each of its pixels.
+TEST_F(Printing, OnlyPhotographsArePackedWithALoss) {
+  Sheet photo(200, 200), drawing(200, 200);
+  DrawPage(drawing.DC);
+  SetPixel(drawing.DC, 5, 5, RGB(0, 0, 255));
+  std::mt19937 grain(1);
+  for (int i = 0; i < 200 * 200; ++i) {
+    const int shade = i / 400 + static_cast<int>(grain() % 8);
+    SetPixel(photo.DC, i % 200, i / 200, RGB(shade, shade, shade));
+  }
+  const fs::path file = folder / "pictures.pdf";
+  const HDC dc = Start(file);
+  StartPage(dc);
+  StretchBlt(dc, 0, 0, 900, 900, photo.DC, 0, 0, 200, 200, SRCCOPY);
+  StretchBlt(dc, 0, 1000, 900, 900, drawing.DC, 0, 0, 200, 200, SRCCOPY);
+  EndPage(dc);
+  EXPECT_GT(EndDoc(dc), 0);
+  DeleteDC(dc);
+  const std::string pictures = Output("pdfimages -list '" + file.string() + "' | awk 'NR > 2 {print $6, $9}'");
+  EXPECT_EQ(pictures, "gray jpeg\nrgb image\n");
 }
 
 TEST_F(Printing, WhatIsReadFromAPageIsWhatItSays) {

@@ -256,6 +256,12 @@ TEST_F(Autocorrect, TheFactoryListReplacesNoWordAndMakesNoMistake) {
   }
 }
 
+TEST_F(Autocorrect, ShortenedNamesBeginASentence) {
+  GetAutocorrectManager().GetLangOptions(French).SetReplacement({u"ca", u"conseil d'administration"});
+  EXPECT_EQ(TextOf(*Typed("ca refuse. Le ca vote. ca accepte.")),
+            "Conseil d’administration refuse. Le conseil d’administration vote. Conseil d’administration accepte.");
+}
+
 TEST_F(Autocorrect, TheSettingsKeepOnlyTheChanges) {
   TAutocorrectLangOptions* options = &GetAutocorrectManager().GetLangOptions(French);
   options->SetReplacement({u"mme", u"M^^me\u00A0"});

@@ -365,6 +365,24 @@ TEST_F(SavingTest, ADocumentThatBecomesSecretLeavesNoReadableBackup) {
   }
 }
 
+TEST_F(SavingTest, ANewDocumentThatIsSavedAsASecretLeavesNoReadableBackup) {
+  ASSERT_TRUE(ExecuteCommand(cmNew));
+  TDoc& doc = *Documents.Active;
+  doc.Do.TypeText(u"secret");
+  ASSERT_TRUE(ExecuteCommand(cmCreateBackup));
+  ASSERT_EQ(ListBackups().size(), 1u);
+  const std::u16string earlier =
+      ExtractFilePath(ListBackups()[0].Path) + ChangeFileExt(ListBackups()[0].Name, u" 24-03-05 1407.rtf");
+  SaveFileBytes(earlier, "{\\rtf1 autre\\par}");
+  std::filesystem::last_write_time(NativePath(earlier),
+                                   std::filesystem::file_time_type::clock::now() - std::chrono::hours(48));
+  MoveAndEncrypt(PathOf("intime.cod"));
+  ASSERT_TRUE(SaveDocument(doc, skSave));
+  EXPECT_EQ(doc.Format, dfCOD);
+  ASSERT_EQ(ListBackups().size(), 1u);
+  EXPECT_EQ(ListBackups()[0].Path, earlier);
+}
+
 TEST_F(SavingTest, AReadableFileThatStaysOnAStickIsNamed) {
   std::filesystem::create_directory(Folder / "clef");
   TDoc& doc = Open("clef/carnet.rtf", "{\\rtf1 secret\\par}");

@@ -289,11 +289,10 @@ void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
   constexpr int bodyText = TAutoList::LevelCount, lastLevel = 9, paused = 12;
   constexpr uint32_t numberedTheOldWay = 2047;
   const TSprm *level = FindLast(sprms, sprmPIlvl), *list = FindLast(sprms, sprmPIlfo);
+  const bool isText = level && level->Int() == bodyText;  // it stands among the levels, but has no number
+  if (isText || (list && list->Value() == 0)) LeaveList(format);
   if (level) format.Set(ppListLevel, level->Int() < TAutoList::LevelCount ? level->Int() : 0);
-  if (level && level->Int() == bodyText) {  // it stands among the levels, but has no number
-    LeaveList(format);
-    return format.Set(ppList, 0);
-  }
+  if (isText) return format.Set(ppList, 0);
   const TSprm *numbering = FindLast(sprms, sprmPAnld), *oldLevel = FindLast(sprms, sprmPNLvlAnm);
   const int kind = oldLevel ? oldLevel->Int() : -1;
   if (kind == 0 || kind == paused) return format.Set(ppList, 0);
@@ -305,7 +304,6 @@ void TFormatReader::ApplyList(TParFormat& format, const TSprms& sprms) {
                       static_cast<int32_t>(ReadOldNumbering(numbering->Operand, kind, indented.Format)->Handle()));
   }
   if (list) {
-    if (list->Value() == 0) LeaveList(format);
     const TAutoList* named = list->Value() - 1 < lists_.size() ? lists_[list->Value() - 1] : nullptr;
     format.Set(ppList, named ? static_cast<int32_t>(named->Handle()) : 0);
   }

@@ -209,6 +209,11 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to, !Has(soFieldsAsText));
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
+  if (from > 0 && !runs.empty() && !Has(soFieldsAsText)) {
+    // What is copied from within a link still leads somewhere.
+    const TField* link = doc_.FindFieldOfType({index, from}, ftHyperlink);
+    if (link && doc_.GetFieldRange(*link).Start < TDocPos{index, from}) WriteFieldBegin(*link, runs[0].Format, index);
+  }
   std::optional<TState> outside;  // of the group for a format that is left again at once
   const auto closeGroup = [&] {
     if (!outside) return;

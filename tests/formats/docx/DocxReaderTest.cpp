@@ -251,6 +251,16 @@ TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
   EXPECT_TRUE(Outline(doc).ends_with("62{cell}63¶64{cell}{row}¶"));
 }
 
+TEST(DocxReader, WhatIsWrittenBehindAClosingTableLooksLikeTheText) {
+  const TEntries styles = {{"word/styles.xml",
+                            "<w:styles><w:style w:type='paragraph' w:default='1' w:styleId='N'><w:name w:val='Normal'/>"
+                            "<w:rPr><w:sz w:val='30'/></w:rPr></w:style></w:styles>"}};
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", In("w:tr", Cell(P(R("a"))))), styles), dfDOCX));
+  EXPECT_EQ(Outline(doc), "a{cell}{row}¶");
+  EXPECT_EQ(doc.GetCharFormatAt({2, 0})[cpSize], 30);
+}
+
 TEST(DocxReader, ATableSaysWhichPlacesHaveFormatsOfTheirOwn) {
   const auto shaded = [](const string& place, const string& color) {
     return "<w:tblStylePr w:type='" + place + "'><w:tcPr><w:shd w:fill='" + color + "'/></w:tcPr></w:tblStylePr>";
