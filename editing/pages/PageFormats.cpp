@@ -4,6 +4,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/pages/HeaderTabs.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ValueStep.h"
 
@@ -12,8 +13,7 @@ namespace {
 // Exchanges the page setups of some sections.
 class TChangePageParamsOperation : public TSubOperation {
  public:
-  TChangePageParamsOperation(TDocEditing& doc, std::vector<std::pair<TSection*, TPageSetup>> setups)
-      : TSubOperation(doc), setups_(std::move(setups)) {}
+  TChangePageParamsOperation(TDocEditing& doc, TNewSetups setups) : TSubOperation(doc), setups_(std::move(setups)) {}
   void Undo() override {
     for (auto& [section, setup] : setups_) std::swap(section->PageSetup, setup);
     Doc.StateFlags.set(sfSectionGeometryStale);
@@ -23,7 +23,7 @@ class TChangePageParamsOperation : public TSubOperation {
   }
 
  private:
-  std::vector<std::pair<TSection*, TPageSetup>> setups_;
+  TNewSetups setups_;
 };
 
 // Along one axis: the size of the page and the margins at its two ends, so that some text fits between them.
@@ -43,7 +43,7 @@ void TakeExtent(int32_t& size, int32_t& start, int32_t& end, int32_t newSize, in
 }  // namespace
 
 void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*>& sections) {
-  std::vector<std::pair<TSection*, TPageSetup>> setups;
+  TNewSetups setups;
   for (TSection* section : sections) {
     TPageSetup setup = section->PageSetup;
     // Another paper alone doesn't turn the page.
@@ -85,6 +85,7 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     const TEntryWidths widths = GetEntryWidths(*this);
     std::vector<TPictureColumns> columns;
     for (const auto& [section, setup] : setups) columns.push_back(GetPictureColumns(*this, *section));
+    FitHeaderTabs(*this, setups);
     Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
     for (const TPictureColumns& pictures : columns) FitPictures(*this, pictures);
     FitRightTabs(*this, widths);

@@ -3,6 +3,7 @@
 #include "document/model/ShapeSize.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
+#include "foundation/managers/Tabs.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/Answers.h"
 
@@ -159,6 +160,34 @@ TEST(SectionEditing, ColumnsKeepTheirLookWhenTheyBecomeUnequal) {
   EXPECT_TRUE(!middle.Format.EqualWidth && middle.Format.SeparatorLine);
   EXPECT_NEAR(middle.GetColumnExtent(1).Start, second.Start, 1);
   EXPECT_NEAR(middle.GetColumnExtent(1).Width, second.Width, 1);
+}
+
+TEST(SectionEditing, HeadersKeepTheirTabsInTheMiddleAndAtTheRightOfTheText) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"ab");
+  doc.PutCaret(0, 1);
+  doc.Do.InsertSectionBreak(sbNextPage);
+  doc.GiveSectionHeader(*doc.Sections[1], hsHeader);
+  const auto expectFit = [&](const TParFormat& format, const TSection& section) {
+    const int32_t width = section.PageSetup.TextWidth();
+    const TTabTable& tabs = TabManager->GetTable(format[ppTabs]);
+    ASSERT_EQ(tabs.Count(), 2);
+    EXPECT_EQ(tabs[0], (TTabStop{width / 2, tkCenter}));
+    EXPECT_EQ(tabs[1], (TTabStop{width, tkRight}));
+  };
+  const auto format = [&](const TField* header) { return doc.Pars[doc.GetFieldRange(*header).Start.Par]->Format; };
+  TPageSetup narrow;
+  ClearPageSetup(narrow);
+  narrow.Left = 3000;
+  doc.PutCaret(0, 0);
+  for (const auto& [scope, request] : {std::pair(apThisSection, narrow), std::pair(apWholeDocument, Landscape())}) {
+    doc.Act([&] { doc.Do.ApplySectionFormat(scope, request); });
+    const TSection &first = *doc.Sections[0], &second = *doc.Sections[1];
+    expectFit(format(first.HeaderFooters[hsHeader]), first);
+    expectFit(format(second.HeaderFooters[hsHeader]), second);
+    expectFit(format(first.HeaderFooters[hsFooter]), second);  // both show it, but only this one had its width
+    expectFit(doc.Styles[doc.Styles.IndexOfId(siHeader)]->ParFormat, second);
+  }
 }
 
 TEST(SectionEditing, PageNumbersStandWherePrintersReach) {
