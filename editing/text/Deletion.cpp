@@ -33,7 +33,10 @@ std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& ran
   if (range.Start.Offset > 0 || doc.StateFlags[sfShapesGoWithText]) return {};
   const TField* field = doc.FindFieldAt(range.Start);
   if (field && (field->IsNotePart() || field->IsField(ftHyperlink))) return {};
-  return doc.Pars[range.Start.Par]->GetPlainFormat(1);
+  TPar& par = *doc.Pars[range.Start.Par];
+  TCharFormat look = par.GetPlainFormat(1);
+  look[cpVertPos] = par.GetPlainFormat(par.Length())[cpVertPos];  // its last figure may have been raised
+  return look;
 }
 
 }  // namespace

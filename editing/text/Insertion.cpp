@@ -22,6 +22,7 @@
 #include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/text/RaisedText.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
@@ -364,6 +365,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const bool chosen = HasNextFormat(*this);
   UpdateInsertFormat(Caret);
   if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1, false);
+  LeaveRaisedWord(*this, text);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
@@ -386,7 +388,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length),
                flags & ifAdjustSpaces ? dfAdjustSpaces : dfNone);
   }
-  if (chosen && IsSymbolFont(typed)) ChooseNextFormat(*this, typed);  // for as long as the user types on
+  if (chosen && (IsSymbolFont(typed) || typed[cpVertPos] != vpBaseline))
+    ChooseNextFormat(*this, typed);  // for as long as the user types on
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.
   const bool follows = text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1;
@@ -456,6 +459,8 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
     RemoveHyperlink(*link);
     format = Pars[look.Par]->GetPlainFormat(look.Offset);
   }
+  // A word is not raised because it takes the place of a fraction.
+  if (GetCommonCharFormat(range)[cpVertPos] == Unset) format[cpVertPos] = vpBaseline;
   if (const TField* field = FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
   if (TypingTool.Kind != ttNone) {
     UpdateInsertFormat(range.Start);

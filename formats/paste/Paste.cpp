@@ -17,6 +17,7 @@
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/text/RaisedText.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
@@ -425,6 +426,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     const TFlagScope language(doc_, {sfUseStoredLanguage});
     doc_.StoredLanguage = data.Language != 0 ? data.Language : GetLanguageForText(doc_, data.Text);
     doc_.AdaptTypedLanguage(doc_.InsertFormat);
+    LeaveRaisedWord(doc_, data.Text);
     if (doc_.HasSelection())
       doc_.ReplaceText(doc_.Selection[0], data.Text, flags);
     else

@@ -914,6 +914,15 @@ TEST(Paste, APreparedItemBlendsIn) {
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
 }
 
+TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));
+  doc.SetCaretAt(0, 5);
+  doc.Paste({.Source = TPasteData::PlainText, .Text = u" et demi"});
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpVertPos], vpSuperscript);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(6)[cpVertPos], vpBaseline);
+}
+
 TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
   struct TCase {
     const char* Text;

@@ -171,6 +171,31 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*electrons), "..^");
 }
 
+TEST_F(Autocorrect, WhatIsWrittenLaterRoundRaisedFiguresIsOrdinary) {
+  const struct {
+    const char* Text;
+    int32_t From, To;
+    const char *Typed, *Levels;
+  } cases[] = {
+      {"1/2 l 1er\r", 0, 3, "1", ".....^^"},
+      {"1/2 l 1er\r", 0, 0, "2 ", "..^.v....^^"},
+      {"1/2 l 1er\r", 3, 3, "kg", "^.v......^^"},
+      {"1/2 l 1er\r", 3, 3, "5 ", "^.vv.....^^"},  // another figure of the same number
+      {"1/2 l 1er\r", 3, 3, "\b4 de", "^.v.......^^"},
+      {"1/2 l 1er\r", 9, 9, " mai", "^.v....^^...."},
+      {"1/2 l 1er\r", 7, 9, "re", "^.v....^^"},
+      {"1/2\r", 3, 3, "\b\b\b3", "."},
+  };
+  for (const auto& [text, from, to, typed, levels] : cases) {
+    const auto doc = Typed(text);
+    doc->SetCaretAt(0, to);
+    if (from < to) doc->Selection = MakeParFragment(0, from, to);
+    Type(*doc, typed);
+    EXPECT_EQ(Levels(*doc), levels) << from << typed;
+    EXPECT_FALSE(doc->Pars[0]->GetPlainFormat(doc->Caret.Offset)[cpItalic]) << from << typed;
+  }
+}
+
 TEST_F(Autocorrect, AnAddressBecomesALink) {
   const auto doc = Typed("www.exemple.fr/a-b. Fin");
   EXPECT_EQ(TextOf(*doc), "www.exemple.fr/a-b. Fin");

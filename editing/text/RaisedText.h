@@ -1,0 +1,8 @@
+#pragma once
+
+#include "editing/DocEditing.h"
+
+// What is raised or lowered in a word, such as an exponent, the end of "1er" or the figures of "1/2", ends with it:
+// other text that begins at the caret is ordinary, unless the user has chosen its format. InsertFormat is that of the
+// caret.
+void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text);
