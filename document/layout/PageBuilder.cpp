@@ -2,6 +2,7 @@
 
 #include "document/layout/PageSides.h"
 #include "document/layout/RangeLayout.h"
+#include "document/layout/ShapeFlow.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/ViewOptions.h"
@@ -590,6 +591,7 @@ void TPage::SettleShapes() {
     const POINT origin = shape->RelativeBox->GetTwipsOrigin({0, 0}, this);
     RECT& rect = shape->Rect;
     rect = {rect.left + origin.x, rect.top + origin.y, rect.right + origin.x, rect.bottom + origin.y};
+    if (shape->GetWrapKind() == wkNone) KeepInside(rect, Width(), Height());
     shape->RelativeBox = nullptr;
   }
 }

@@ -54,15 +54,6 @@ void AddShapeAreas(TShape& shape, const RECT& rect, const TBox& box, std::vector
   areas.push_back(area);
 }
 
-// Keeps a shape within the width and height of what it stands on, as far as it fits.
-void KeepInside(RECT& rect, int32_t width, int32_t height) {
-  const auto shift = [](int32_t from, int32_t to, int32_t limit) {
-    if (from < 0) return std::max(0, std::min(-from, limit - to));
-    return to > limit ? -std::min(to - limit, from) : 0;
-  };
-  Move(rect, shift(rect.left, rect.right, width), shift(rect.top, rect.bottom, height));
-}
-
 void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& neighbours) {
   TPage& page = *box.Page;
   const int32_t top = line.Index == 0 ? box.UsedHeight : Unset;
@@ -88,7 +79,9 @@ void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& 
     }
   }
   const bool endless = neighbours.InCell() || box.InCellFirstPart();
-  KeepInside(shape.Rect, neighbours.InCell() ? box.Width() : page.Width(), endless ? INT_MAX / 2 : page.Height());
+  // One that leaves the text alone may lie across the borders of its cell.
+  if (!neighbours.InCell() || shape.GetWrapKind() != wkNone)
+    KeepInside(shape.Rect, neighbours.InCell() ? box.Width() : page.Width(), endless ? INT_MAX / 2 : page.Height());
   shape.AnchorLineStart = line.FirstChar;
   shape.PlacedPage = &page;
   page.Shapes.Add(&shape);
@@ -106,6 +99,14 @@ bool IsBackground(const TShape& shape, const TPage& page) {
 }
 
 }  // namespace
+
+void KeepInside(RECT& rect, int32_t width, int32_t height) {
+  const auto shift = [](int32_t from, int32_t to, int32_t limit) {
+    if (from < 0) return std::max(0, std::min(-from, limit - to));
+    return to > limit ? -std::min(to - limit, from) : 0;
+  };
+  Move(rect, shift(rect.left, rect.right, width), shift(rect.top, rect.bottom, height));
+}
 
 bool CountsInCell(const TShape& shape, const TPage& page) {
   return shape.AnchorPar->Format[ppInTable] == 1 && shape.RelativeBox != &page;

@@ -7,6 +7,9 @@
 // table, only the shapes of its cell count, and bottom becomes the bottom of the lowest.
 std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom);
 
+// Keeps a shape within the width and height of what it stands on, as far as it fits.
+void KeepInside(RECT& rect, int32_t width, int32_t height);
+
 // Shapes of a cell count in the cell only, until its row has left them on the page.
 bool CountsInCell(const TShape& shape, const TPage& page);
 // The row of a paragraph goes to the next page, since its shapes leave it no room. They stay.

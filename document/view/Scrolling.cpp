@@ -142,6 +142,8 @@ void TDocView::ScrollCaretIntoView(TScrollPlacement placement) {
     const TLine& line = *par.Lines[Caret.Line];
     const int32_t above = std::min(view.cy * 9 / 10, MeasureToPixels(line.Ascent) * 11 / 10);
     target.top = std::min(target.top, caret.bottom - above);
+    // Of a picture that begins the document and fills the window, the top shows, not the caret at its foot.
+    if (Caret == TDocPos{0, 0} && above == view.cy * 9 / 10 && !IsCaretVisible()) target.top = target.bottom = 0;
     const std::optional<TFragment> selected =
         placement == spWithContext ? IntersectFragments(line.GetFragment(), Selection.GetBounds()) : std::nullopt;
     if (selected && selected->Start.Offset == Caret.Offset) {

@@ -34,9 +34,9 @@ Qt::WindowFlags FlagsFor(const Window& window) {
     bool floats = window.Owner || (window.ExStyle & (WS_EX_TOOLWINDOW | WS_EX_TOPMOST | WS_EX_NOACTIVATE));
     return (floats ? Qt::ToolTip : Qt::Window) | Qt::FramelessWindowHint;
   }
-  Qt::WindowFlags flags = window.ExStyle & WS_EX_TOOLWINDOW                                     ? Qt::Tool
-                          : window.Owner && !(window.Style & (WS_MINIMIZEBOX | WS_MAXIMIZEBOX)) ? Qt::Dialog
-                                                                                                : Qt::Window;
+  Qt::WindowFlags flags = window.ExStyle & WS_EX_TOOLWINDOW                  ? Qt::Tool
+                          : window.Owner && !(window.Style & WS_MINIMIZEBOX) ? Qt::Dialog
+                                                                             : Qt::Window;
   flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
   if (window.Style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
   if (window.Style & WS_MINIMIZEBOX) flags |= Qt::WindowMinimizeButtonHint;

@@ -182,6 +182,20 @@ TEST_F(DocFormTest, AViewScrolledBesideTheSelectionStaysThereWhenItIsFormatted) 
   EXPECT_NEAR(Doc.ScrollY, top, 100);
 }
 
+TEST_F(DocFormTest, ATallPictureThatBeginsTheDocumentShowsItsTop) {
+  TDocBuilder b(Doc);
+  b.Shape(6000, 12000);
+  b.Par().Pars(50, u"du texte");
+  Open();
+  EXPECT_EQ(Doc.ScrollY, 0);
+  Key(VK_END, KeyModifiers::Ctrl);
+  EXPECT_GT(Doc.ScrollY, 0);
+  Key(VK_HOME, KeyModifiers::Ctrl);
+  EXPECT_EQ(Doc.ScrollY, 0);
+  Type(u"x");
+  EXPECT_TRUE(Doc.IsCaretVisible());
+}
+
 TEST_F(DocFormTest, WheelAndThumbScrollAndTypingComesBack) {
   TDocBuilder(Doc).Pars(200, u"Une ligne parmi deux cents");
   Open();

@@ -141,9 +141,9 @@ TEST_F(DraggingTest, AShapeSnapsToTheMarginsAndIsAnchoredInACell) {
   EXPECT_EQ(shape->Rect.top, setup.Top);
 
   const RECT now = Place(*shape), cell = Cell(9);
-  Drag({now.left + 20, now.top + 20}, cell.left + 60 - now.left, cell.top + 50 - now.top);
+  Drag({now.left + 20, now.top + 20}, cell.right - 30 - now.left, cell.top + 50 - now.top);
   EXPECT_EQ(shape->AnchorPar->GetIndex(), 9);
-  EXPECT_NEAR(Place(*shape).left, cell.left + 60, 4);
+  EXPECT_NEAR(Place(*shape).left, cell.right - 30, 4);  // across the border
   EXPECT_NEAR(Place(*shape).top, cell.top + 50, 4);
   const RECT inCell = Place(*shape);
   Doc.SetCaretAt(9, 1);

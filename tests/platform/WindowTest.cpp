@@ -1,6 +1,8 @@
 // Windows driven as a user would drive them, without a screen.
 #include <gtest/gtest.h>
 
+#include <QGuiApplication>
+#include <QWindow>
 #include <algorithm>
 #include <optional>
 #include <thread>
@@ -67,6 +69,16 @@ std::vector<UINT> Order(std::initializer_list<UINT> wanted) {
 int Count(UINT message) { return static_cast<int>(Order({message}).size()); }
 
 }  // namespace
+
+// Only of a dialog is the desktop told whose it is.
+TEST_F(Windows, AnOwnedWindowThatCanBeMaximizedIsADialogToo) {
+  const HWND owned = CreateWindowExW(0, u"TestWindow", u"Ouvrir", WS_CAPTION | WS_MAXIMIZEBOX | WS_VISIBLE, 150, 150,
+                                     300, 200, frame, nullptr, nullptr);
+  const QWindowList windows = QGuiApplication::topLevelWindows();
+  EXPECT_TRUE(std::ranges::any_of(
+      windows, [](const QWindow* window) { return window->title() == "Ouvrir" && window->type() == Qt::Dialog; }));
+  DestroyWindow(owned);
+}
 
 TEST_F(Windows, TheLastResortMessageStandsOverItsOwner) {
   RECT owner, box;
