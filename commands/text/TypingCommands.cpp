@@ -10,6 +10,7 @@
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
 #include "editing/Actions.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
@@ -54,6 +55,8 @@ void InsertBreak(TDoc& doc, char16_t character) {
     doc.Selection = TCompoundFragment(doc.Selection[0]);
     doc.SelectionChanged();
   }
+  const TDocPos start = BeforeDropCap(doc, doc.Caret);
+  if (character != u'\v' && !doc.HasSelection() && start != doc.Caret) doc.SetCaretAt(start.Par, start.Offset);
   const bool pageOrColumn = character == PageBreak || character == ColumnBreak;
   const int32_t before = doc.GetLastOperationId();
   if (pageOrColumn && inTable) ExecuteCommand(cmSplitTable);

@@ -22,6 +22,16 @@ TSharedFont& FontAt(const TCharFormat& format, int32_t size) {
   return FontManager->SelectFont(format, HalfPointsToFontHeight(Fine * size, MeasuringDpi));
 }
 
+GLYPHEXTENT MeasureInk(std::u16string_view text, const TCharFormat& format, int32_t size) {
+  GLYPHEXTENT all;
+  for (const char16_t c : text) {
+    GLYPHEXTENT one;
+    if (!GetGlyphExtent(FontAt(format, size).Handle, c, one)) continue;
+    all = {std::max(all.above, one.above), std::max(all.below, one.below)};
+  }
+  return all;
+}
+
 // The text beside the drop cap.
 struct TTextMeasures {
   int32_t Target = 0;  // from the top of the first line's capitals to the baseline of the last line
@@ -47,18 +57,10 @@ TTextMeasures MeasureText(TPar& par, int32_t count, int lines) {
     pitch = height = spacing < 0 ? asked : std::max(height, asked);
   }
   const TSharedFont& closing = FontAt(format, format[cpSize]);
-  const int32_t leading = closing.Metrics.tmInternalLeading;
+  // Some fonts claim more room above their letters than their lines have: it ends where the capitals begin.
+  const int32_t room = closing.Ascent - MeasureInk(u"H", format, format[cpSize]).above;
+  const int32_t leading = std::min<int32_t>(closing.Metrics.tmInternalLeading, room);
   return {(lines - 1) * pitch + height - leading - closing.Descent, leading, closing.Descent};
-}
-
-GLYPHEXTENT MeasureInk(std::u16string_view text, const TCharFormat& format, int32_t size) {
-  GLYPHEXTENT all;
-  for (const char16_t c : text) {
-    GLYPHEXTENT one;
-    if (!GetGlyphExtent(FontAt(format, size).Handle, c, one)) continue;
-    all = {std::max(all.above, one.above), std::max(all.below, one.below)};
-  }
-  return all;
 }
 
 // Gives the format the largest size whose ink stays within the lines, and both their places.
@@ -122,6 +124,25 @@ void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
 
 void FitDropCap(TDocEditing& doc, int par) { BuildDropCap(doc, par, {}); }
 
+TCharFormat FormatBesideDropCap(TDocEditing& doc, int par) {
+  const TField* dropCap = doc.Pars[par]->GetDropCap();
+  return dropCap ? doc.Pars[par]->GetPlainFormat(doc.GetFieldRange(*dropCap).End.Offset + 1) : TCharFormat();
+}
+
+void LetDropCapFollow(TDocEditing& doc, int par, const TCharFormat& before) {
+  const TField* dropCap = doc.Pars[par]->GetDropCap();
+  if (!dropCap) return;
+  const TCharFormat letters = doc.Pars[par]->GetPlainFormat(0), text = FormatBesideDropCap(doc, par);
+  TCharFormat request = text;
+  for (int prop = 0; prop < CharPropCount; prop++) {
+    if (letters[TCharProp(prop)] != before[TCharProp(prop)]) request[TCharProp(prop)] = Unset;
+  }
+  request[cpSize] = request[cpOffset] = Unset;
+  UnsetEqualCharProps(request, letters);
+  if (!request.IsClear()) doc.FormatParText(par, 0, doc.GetFieldRange(*dropCap).End.Offset, request);
+  if (text[cpFont] != before[cpFont] || text[cpSize] != before[cpSize]) FitDropCap(doc, par);
+}
+
 void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
   const TField* dropCap = doc.Pars[par]->GetDropCap();
   if (!dropCap) return;
@@ -130,7 +151,7 @@ void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
   });
   if (!joins) block.EndPar();
   const TCharFormat letters = doc.Pars[par]->GetPlainFormat(0);
-  const TCharFormat text = doc.Pars[par]->GetPlainFormat(doc.GetFieldRange(*dropCap).End.Offset + 1);
+  const TCharFormat text = FormatBesideDropCap(doc, par);
   for (TTextBlock::TBlockPar& above : block.Pars) {
     for (const TContentItem& item : above.Content) {
       const bool large = (item.IsTag(cpSize) || item.IsTag(cpOffset)) &&
@@ -140,9 +161,14 @@ void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block) {
   }
 }
 
+TDocPos BeforeDropCap(TDocEditing& doc, const TDocPos& pos) {
+  const TField* dropCap = doc.Pars[pos.Par]->GetDropCap();
+  const bool beside = dropCap && pos == doc.GetFieldRange(*dropCap).End && pos.Offset < doc.GetParLength(pos.Par) - 1;
+  return beside ? TDocPos{pos.Par, 0} : pos;
+}
+
 TFragment WithDropCap(TDocEditing& doc, TFragment range) {
-  const TField* dropCap = doc.Pars[range.Start.Par]->GetDropCap();
-  if (dropCap && range.Start < range.End && range.Start == doc.GetFieldRange(*dropCap).End) range.Start.Offset = 0;
+  if (range.Start < range.End) range.Start = BeforeDropCap(doc, range.Start);
   return range;
 }
 

@@ -7,9 +7,18 @@
 // Makes an existing one as high as its lines are now.
 void FitDropCap(TDocEditing& doc, int par);
 
+// Of the first letter of its text; clear without a drop cap.
+TCharFormat FormatBesideDropCap(TDocEditing& doc, int par);
+
+// The text beside it looked as given before and has changed: it goes on looking like it, where it did so.
+void LetDropCapFollow(TDocEditing& doc, int par, const TCharFormat& before);
+
 // Letters join it. A picture or break can't: it gets a paragraph of its own, above. All paragraphs above look like the
 // text behind the drop cap, where they would have its large letters.
 void KeepDropCapBehind(TDocEditing& doc, int par, TTextBlock& block);
+
+// Where the first line begins, the drop cap stands in front: what is to come before the line comes before both.
+TDocPos BeforeDropCap(TDocEditing& doc, const TDocPos& pos);
 
 // The first line is selected without its drop cap, which is a letter of the first word all the same.
 TFragment WithDropCap(TDocEditing& doc, TFragment range);

@@ -102,11 +102,7 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
   for (int prop = 0; !look.Before && prop < CharPropCount; prop++) {
     if (mixed[static_cast<size_t>(prop)] && look.Own[TCharProp(prop)] == Unset) look.Wanted[TCharProp(prop)] = Unset;
   }
-  const auto fontBesideDropCap = [&] {
-    const TCharFormat text = dropCap ? doc.Pars[par]->GetPlainFormat(first + 1) : TCharFormat();
-    return std::pair(text[cpFont], text[cpSize]);
-  };
-  const auto before = fontBesideDropCap();
+  const TCharFormat before = FormatBesideDropCap(doc, par);
   int32_t from = first, to = first;
   TCharFormat request;
   const auto apply = [&] {
@@ -128,7 +124,7 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
     to = stretch.To;
   }
   apply();
-  if (fontBesideDropCap() != before) FitDropCap(doc, par);
+  LetDropCapFollow(doc, par, before);
 }
 
 struct TStyleLook {

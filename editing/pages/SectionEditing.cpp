@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/places/CollapsedText.h"
@@ -280,6 +281,10 @@ void TDocEditing::ForSectionScope(TApplyScope scope, const std::function<void(co
   if (scope == apWholeDocument) return applyTo(0, textEnd());
   TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
   ExtendOverFollowingCollapsed(ranges);
+  for (TFragment& range : ranges) {
+    range.Start = BeforeDropCap(*this, range.Start);
+    if (const TDocPos end = BeforeDropCap(*this, range.End); range.Start < end) range.End = end;
+  }
   const bool inText = ranges.Last().End.Par <= textEnd();
   if (scope == apThisSection || scope == apSelectedSections || !inText)
     return apply(GetFragmentSections(*this, ranges));
@@ -371,7 +376,8 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
       if (doc_.HasSelection()) doc_.ReplaceText(doc_.Selection[0], {});
       doc_.Selection.Reset();
     }
-    doc_.InsertSectionBreak(kind, doc_.HasSelection() ? doc_.Selection[0].Start : SkipHiddenText(doc_, doc_.Caret));
+    const TDocPos place = doc_.HasSelection() ? doc_.Selection[0].Start : SkipHiddenText(doc_, doc_.Caret);
+    doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
   });
 }
 

@@ -4,6 +4,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/tables/TableSelection.h"
@@ -232,7 +233,7 @@ void TDocEditing::InsertParMark(const TDocPos& pos) {
 // --- Making tables
 
 void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& pattern, const std::vector<int32_t>& edges) {
-  TDocPos pos = HasSelection() ? Selection.Last().End : SkipHiddenText(*this, Caret);
+  TDocPos pos = HasSelection() ? Selection.Last().End : BeforeDropCap(*this, SkipHiddenText(*this, Caret));
   if (pos.Offset >= GetParLength(pos.Par) || IsRowEnd(pos.Par)) {
     pos = GetAreaEnd(pos.Par) == pos.Par ? TDocPos{pos.Par, GetParLength(pos.Par) - 1} : TDocPos{pos.Par + 1, 0};
   }

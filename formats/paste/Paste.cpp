@@ -10,6 +10,7 @@
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/fields/Prompts.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/JoinedText.h"
@@ -328,7 +329,7 @@ void TPaster::ChooseWay() {
   if (words)
     LeaveLastMark(doc_);
   else if (!inTable && !doc_.HasSelection())
-    LeaveCollapsedHeading();
+    PlaceCaretForPars();
   if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
   // Words that a file comes behind would else become its first heading.
@@ -355,8 +356,10 @@ TInsertFlags TPaster::FlagsAtOnePlace() const {
   return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
 }
 
-// What comes in whole paragraphs comes behind the text that is hidden under the heading in front of the caret.
-void TPaster::LeaveCollapsedHeading() {
+// What comes in whole paragraphs comes in front of the drop cap before the caret, and behind the text that is hidden
+// under the heading there.
+void TPaster::PlaceCaretForPars() {
+  if (const TDocPos start = BeforeDropCap(doc_, doc_.Caret); start != doc_.Caret) return PlaceCaret(start);
   const TDocPos behind = SkipHiddenText(doc_, doc_.Caret);
   if (behind == doc_.Caret) return;
   if (behind.Par == doc_.GetStoryEnd(stMainText)) {

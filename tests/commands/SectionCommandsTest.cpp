@@ -54,3 +54,34 @@ TEST_F(CommandTest, DropCapsKeepWhatTheDialogLeavesMixed) {
   ExecuteCommand(cmDeleteDropCap);
   EXPECT_EQ(Doc.FieldObjects.Count(), 0);
 }
+
+TEST_F(CommandTest, NothingPartsADropCapFromItsWord) {
+  TDocBuilder(Doc).Par(u"Un.").Par(u"Voici").Par(u"Voila").Par(u"Fin.");
+  Open();
+  for (const int par : {1, 2}) {
+    Doc.SetCaretAt(par, 0);
+    Doc.Do.FormatDropCaps({}, {dpDropped, 2, 0, {}});
+  }
+  const std::function<void()> edits[] = {
+      [] { ExecuteCommand(cmInsertParagraph); },
+      [] { ExecuteCommand(cmInsertPageBreak); },
+      [] { ExecuteCommand(cmInsertNextPageBreak); },
+      [&] { Doc.Do.InsertTable(1, 1); },
+      [&] { Doc.Do.ApplySectionFormat(apFromHere, TSectionFormat{.ColumnCount = 2}); },
+      [&] { Doc.Paste(TPasteData::FromText(u"Deux.\r\n")); },
+      [&] {
+        Doc.Selection = TCompoundFragment(MakeFragment(1, 1, 2, 1));
+        Doc.SelectionChanged();
+        Doc.Do.ApplySectionFormat(apSelection, TSectionFormat{.ColumnCount = 2});
+      },
+  };
+  for (const auto& edit : edits) {
+    Doc.SetCaretAt(1, 1);  // where the first line begins
+    edit();
+    EXPECT_TRUE(Doc.StateFlags[sfActionChanged]);
+    int whole = 0;
+    for (int par = 0; par < Doc.Pars.Count(); par++) whole += Doc.Pars[par]->GetDropCap() && Doc.GetParLength(par) == 6;
+    EXPECT_EQ(whole, 2) << &edit - edits;
+    Doc.Undo();
+  }
+}

@@ -1,6 +1,10 @@
 // Drop caps: how large they get, and what edits make of them.
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
+#include "foundation/graphics/ScreenMeasures.h"
+#include "foundation/managers/Fonts.h"
+#include "foundation/managers/Measures.h"
+#include "platform/GlyphMetrics.h"
 #include "tests/editing/UndoneDoc.h"
 
 namespace {
@@ -10,6 +14,14 @@ std::u16string LongText() {
   std::u16string text = u"Hier";
   for (int i = 0; i < 200; i++) text += u" et hier";
   return text;
+}
+
+int32_t CapitalHeight(const TCharFormat& format, int32_t size) {
+  constexpr int Fine = 16;
+  GLYPHEXTENT extent;
+  const int32_t height = HalfPointsToFontHeight(Fine * size, MeasuringDpi);
+  GetGlyphExtent(FontManager->SelectFont(format, height).Handle, u'H', extent);
+  return PixelsToTwips(extent.above, MeasuringDpi) / Fine;
 }
 
 int CountBeside(TUndoneDoc& doc) {
@@ -68,6 +80,38 @@ TEST(DropCaps, KeepsItsLinesWhenTheyArePartedOrTakeAnotherStyle) {
   doc.Act([&] { doc.Do.ApplyStyle(doc.Styles.IndexOfId(siHeading1)); });
   EXPECT_EQ(CountBeside(doc), 3);
   EXPECT_NE(doc.Pars[0]->GetPlainFormat(1)[cpSize], size);
+}
+
+TEST(DropCaps, FollowsTheFontOfItsStyleAndKeepsAColourOfItsOwn) {
+  constexpr int32_t Own = 255, OfStyle = 7;
+  TUndoneDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(LongText());
+  doc.Do.ApplyStyle(0);
+  doc.Do.FormatDropCaps({}, Lines(3));
+  doc.Do.FormatFont(MakeCharFragment(0, 0), {{cpColor, Own}});
+  const auto font = static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle());
+  TStyleChange change(doc.Styles);
+  OverrideCharProps(change.Styles[0]->CharFormat, {{cpFont, font}, {cpColor, OfStyle}});
+  change.Changed(0);
+  doc.Act([&] { doc.Do.ModifyStyles(change); });
+  const TCharFormat letter = doc.Pars[0]->GetPlainFormat(1), text = doc.Pars[0]->GetPlainFormat(2);
+  EXPECT_EQ(letter[cpFont], font);
+  EXPECT_EQ(letter[cpColor], Own);
+  EXPECT_EQ(text[cpColor], OfStyle);
+  EXPECT_EQ(CountBeside(doc), 3);
+}
+
+TEST(DropCaps, ReachesTheTopOfTheCapitalsBesideIt) {
+  for (const char16_t* name : {u"Liberation Serif", u"Caladea"}) {  // the latter claims much room above its letters
+    TUndoneDoc doc;
+    TDocBuilder(doc).Format({{cpFont, static_cast<int32_t>(FontManager->GetRegFont(name)->Handle())}}).Par(LongText());
+    doc.Do.FormatDropCaps({}, Lines(2));
+    doc.PaginateAll();
+    const TCharFormat letter = doc.Pars[0]->GetPlainFormat(1), text = doc.Pars[0]->GetPlainFormat(2);
+    const int32_t wanted = doc.Pars[0]->Lines[1]->Height + CapitalHeight(text, text[cpSize]);
+    EXPECT_GE(CapitalHeight(letter, letter[cpSize] + 1), wanted) << WideToUtf8(name);
+  }
 }
 
 TEST(DropCaps, APictureThatJoinsTheTextComesBehindIt) {
