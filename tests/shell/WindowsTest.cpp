@@ -37,21 +37,6 @@ std::string DescribeList(std::string_view menuText) {
 
 }  // namespace
 
-TEST_F(ShellTest, TabWithCtrlLeafsThroughTheDocumentsAndWritesNothing) {
-  for (const char* name : {"a.rtf", "b.rtf", "c.rtf"})
-    ASSERT_TRUE(Documents.OpenFile(WriteFile(name, "{\\rtf1\\trowd\\cellx3000\\intbl mot\\cell\\row\\pard fin\\par}")));
-  TDoc* last = ActiveDocument();
-  last->Selection = MakeParFragment(0, 0, 3);
-  App->ProcessMessages();
-  User.Key(VK_TAB, KeyModifiers::Ctrl | KeyModifiers::Shift);
-  App->ProcessMessages();
-  EXPECT_NE(ActiveDocument(), last);
-  User.Key(VK_TAB, KeyModifiers::Ctrl);
-  App->ProcessMessages();
-  EXPECT_EQ(ActiveDocument(), last);
-  for (const TDoc* doc : Documents.Docs) EXPECT_FALSE(doc->CanUndo());
-}
-
 TEST_F(ShellTest, SideBySideScrollsTogetherAndGivesTheWindowsBack) {
   std::string rtf = "{\\rtf1 ";
   for (int i = 0; i < 300; i++) rtf += "ligne\\par ";

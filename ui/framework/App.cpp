@@ -133,7 +133,9 @@ bool TApp::IsHintMessage(const MSG& message) { return HintWindow && HintWindow->
 
 bool TApp::IsMDIMessage(const MSG& message) {
   if (!MainForm || !MainForm->ClientHandle || !ActiveForm || ActiveForm->GetFormStyle() != fsMDIChild) return false;
-  return TranslateMDISysAccel(MainForm->ClientHandle, &message);
+  const bool previousTab =
+      message.message == WM_KEYDOWN && message.wParam == VK_TAB && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
+  return !previousTab && TranslateMDISysAccel(MainForm->ClientHandle, &message);
 }
 
 // Keys are first shown to the control itself (CN_KEYDOWN ...): it may use them for its form or for a command.
