@@ -246,7 +246,7 @@ void TDocEditing::RemoveRange(const TFragment& range, TDeleteFlags flags) {
 }
 
 // The section that remains keeps the headers and footers that it showed, be they those of an earlier one; the others
-// go. Where none of its own text is left, it is laid out like the first.
+// go. Where none of its own text is left, it becomes like the first.
 void TDocEditing::MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat) {
   if (takesFormat) {
     CommitValue(*this, static_cast<TSectionSettings&>(survivor), *removed.front(), [this] {
@@ -254,17 +254,21 @@ void TDocEditing::MergeSections(const std::vector<TSection*>& removed, TSection&
       InvalidateFromPar(GetPageSetupSection(GetStoryEnd(stMainText))->FirstPar);
     });
   }
-  auto slots = survivor.HeaderFooters;
-  std::vector<TField*> unused;
-  for (size_t i = removed.size(); i-- > 0;) {
+  const auto own = survivor.HeaderFooters;
+  auto slots = takesFormat ? removed.front()->HeaderFooters : own;
+  for (size_t i = removed.size(); i-- > 0 && !takesFormat;) {
     for (size_t slot = 0; slot < slots.size(); slot++) {
-      TField* field = removed[i]->HeaderFooters[slot];
-      if (!slots[slot]) slots[slot] = field;
-      if (field && field != slots[slot]) unused.push_back(field);
+      if (!slots[slot]) slots[slot] = removed[i]->HeaderFooters[slot];
     }
   }
   SetSectHeaders(survivor, slots);
-  for (TField* field : unused) DeleteHeaderFooter(*field);
+  const auto deleteUnused = [&](const THeaderFooters& headers) {
+    for (size_t slot = 0; slot < slots.size(); slot++) {
+      if (headers[slot] && headers[slot] != slots[slot]) DeleteHeaderFooter(*headers[slot]);
+    }
+  };
+  deleteUnused(own);
+  for (size_t i = removed.size(); i-- > 0;) deleteUnused(removed[i]->HeaderFooters);
 }
 
 void TDocEditing::NoteOrphans(const TFragment& range) {

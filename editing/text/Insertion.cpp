@@ -400,6 +400,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     InsertText(text, place, flags);
     Caret = GetPostActions().Caret = place;
   }
+  // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
+  if (follows && GetParLength(Caret.Par) == 1 && !Pars[Caret.Par]->GetList()) FormatParText(Caret.Par, 0, 1, typed);
   ChooseNextFormat(*this, typed);
   if (follows) FollowParagraph();
 }

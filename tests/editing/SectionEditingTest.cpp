@@ -302,6 +302,16 @@ TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   }
 }
 
+TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).SectionBreak(sbNextPage, u"Lettre").Par(u"Enveloppe").HeaderFooter(hsHeader, u"H1");
+  std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
+  TDocBuilder(doc).HeaderFooter(hsHeader, u"H2");
+  doc.Select({{0, 6}, doc.GetParEndPos(1)});
+  doc.Act([&] { doc.Do.DeleteText(doc.Selection, dfTrailingPars); });
+  EXPECT_EQ(doc.Text(), "Lettre|H1|");
+}
+
 TEST(SectionEditing, VisitingAHeaderIsNoChange) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab");
