@@ -92,11 +92,11 @@ void TRtfReader::ExtendReference(std::u16string_view text) {
   openReference_ = &reference;
 }
 
-// The number at the start of a note stands in a field of its own: the automatic one, or text in the style of
-// references.
+// The number of a note stands in a field of its own: the automatic one, or the first text in the style of references.
+// Words may have come in front of it.
 void TRtfReader::MarkNote(bool isMark) {
-  const bool styled = IsReferenceStyle(state_.CharStyle);
-  if (!styled && !isMark) builder_.EndNoteMark();
-  const bool atStart = filler_.Story().Count() <= 1 && filler_.IsEmpty();
-  if (isMark || (styled && atStart)) builder_.BeginNoteMark();
+  if (isMark || IsReferenceStyle(state_.CharStyle))
+    builder_.BeginNoteMark();
+  else
+    builder_.EndNoteMark();
 }
