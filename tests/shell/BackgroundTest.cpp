@@ -75,10 +75,17 @@ TEST_F(ShellTest, PagesAreFinishedInPauses) {
 }
 
 TEST_F(ShellTest, ABoxThatNobodyAskedForWaitsUntilTheKeyboardIsStill) {
-  Documents.NewDocument();
+  TDoc& doc = *Documents.NewDocument();
   Form.TellLater({"Une nouvelle.", bkInformation});
   bool stays = false;
-  User.Later([&] { User.Key(VK_RETURN); });
+  User.Later([&] {
+    User.Type(u"Un");
+    User.Key(VK_RETURN);
+    User.Type(u"Dex");
+    User.Key(VK_BACK);
+    User.Type(u"ux");
+    User.Key(VK_RETURN);
+  });
   User.Later([&] {
     stays = GetActiveWindow() != Form.GetHandle();
     Time += 1000;
@@ -87,6 +94,8 @@ TEST_F(ShellTest, ABoxThatNobodyAskedForWaitsUntilTheKeyboardIsStill) {
   App->OnIdle();
   EXPECT_TRUE(stays);
   EXPECT_TRUE(IsWindowEnabled(Form.GetHandle()));
+  Wait();
+  EXPECT_EQ(TextOf(doc), u"Un Deux ");
 }
 
 TEST_F(ShellTest, ABoxThatNobodyAskedForIsNotAnsweredByAWord) {

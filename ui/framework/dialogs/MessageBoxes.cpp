@@ -257,7 +257,8 @@ class TQuietKeyboard {
     App->OnMessage = outer_;
     UnaskedBoxClock = clock_;
     if (single_) text_.pop_back();
-    for (const char16_t c : text_) PostMessage(writing_, WM_CHAR, c, 0);
+    while (text_.ends_with(VK_RETURN)) text_.pop_back();  // by which the user has answered
+    for (const char16_t c : text_) PostMessage(writing_, c < ' ' ? WM_KEYDOWN : WM_CHAR, c, 0);
   }
 
  private:
@@ -283,7 +284,9 @@ class TQuietKeyboard {
 
   void Keep(const MSG& message) {
     if (message.message == WM_KEYDOWN) TranslateMessage(&message);  // its letter comes as the next message
-    if (message.message != WM_CHAR || message.wParam < ' ') return;
+    constexpr WPARAM keys[] = {VK_RETURN, VK_TAB, VK_BACK};
+    const bool isKey = std::ranges::count(keys, message.wParam) > 0 && !IsKeyDown(VK_CONTROL);
+    if (message.message != WM_CHAR || (message.wParam < ' ' && !isKey)) return;
     if (single_ && begins_) text_.pop_back();
     single_ = std::exchange(begins_, false);
     text_ += static_cast<char16_t>(message.wParam);
