@@ -97,10 +97,17 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
   const TField* dropCap = doc.Pars[par]->GetDropCap();
   const int32_t first = dropCap ? doc.GetFieldRange(*dropCap).End.Offset : 0;
   std::vector<TStretch> stretches;
-  const TCharProps mixed = FindMixedProps(*doc.Pars[par], first, FindBracketsAround(doc, par), stretches);
   // What was formatted by hand on a part of the paragraph stays, unless the style has a say in it.
-  for (int prop = 0; !look.Before && prop < CharPropCount; prop++) {
-    if (mixed[static_cast<size_t>(prop)] && look.Own[TCharProp(prop)] == Unset) look.Wanted[TCharProp(prop)] = Unset;
+  TCharProps byHand = FindMixedProps(*doc.Pars[par], first, FindBracketsAround(doc, par), stretches);
+  for (int prop = 0; prop < CharPropCount; prop++) {
+    if (look.Own[TCharProp(prop)] != Unset) byHand.reset(static_cast<size_t>(prop));
+  }
+  TCharFormat former;  // that it had from its style
+  if (look.Before) {
+    byHand.set();
+    former = *look.Before;
+  } else if (const TStyle* style = doc.Pars[par]->GetStyle(); style && byHand.any()) {
+    style->ResolveFormat(&former, nullptr);
   }
   const TCharFormat before = FormatBesideDropCap(doc, par);
   int32_t from = first, to = first;
@@ -112,8 +119,9 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
     TCharFormat next = look.Wanted;
     if (stretch.InHyperlink) next[cpColor] = next[cpUnderline] = Unset;
     if (stretch.InNoteMark) next[cpVertPos] = Unset;
-    for (int prop = 0; look.Before && prop < CharPropCount; prop++) {
-      if (stretch.Format[TCharProp(prop)] != (*look.Before)[TCharProp(prop)]) next[TCharProp(prop)] = Unset;
+    for (int prop = 0; prop < CharPropCount; prop++) {
+      const bool differs = stretch.Format[TCharProp(prop)] != former[TCharProp(prop)];
+      if (byHand[static_cast<size_t>(prop)] && differs) next[TCharProp(prop)] = Unset;
     }
     if (stretch.To <= first) continue;
     if (!(next == request)) {

@@ -168,6 +168,15 @@ TEST(Styles, KeepWhatWasFormattedByHandAndTheLookOfLinks) {
   EXPECT_EQ(DumpPar(*doc.Pars[0]), "a{Bold 1}b¶");
 }
 
+TEST(Styles, LeaveNothingBehindWhereOneWordWasDifferent) {
+  TTestDoc doc;
+  const int normal = AddStyle(doc, u"Normal"), title = AddStyle(doc, u"Gras", {{cpBold, 1}});
+  const TCharFormat bold{{cpBold, 1}, {cpItalic, 0}}, byHand{{cpBold, 0}, {cpItalic, 1}};
+  TDocBuilder(doc).Format(bold).Text(u"a").Format(byHand).Text(u"b").Format(bold).Par(u"c", {{ppStyle, title}});
+  doc.Do.ApplyStyle(normal);
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), "a{Italic 1}b{Italic 0}c¶");
+}
+
 TEST(Styles, TakeOverOnlyWhatDiffersAndCopyAListThatOthersUse) {
   TTestDoc doc;
   const int base = AddStyle(doc, u"Normal", {{cpItalic, 1}}), own = AddStyle(doc, u"Point");
