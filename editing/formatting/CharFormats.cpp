@@ -6,6 +6,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/GeneralOptions.h"
 
@@ -137,6 +138,35 @@ std::vector<TStretch> SplitByRequest(TDocEditing& doc, int par, int32_t from, in
   return parts;
 }
 
+// Whether there are letters, and not only signs of symbol fonts.
+bool HoldLetters(TDocEditing& doc, const TCompoundFragment& ranges) {
+  return std::ranges::any_of(ranges, [&](const TFragment& range) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
+      const TList<int32_t> symbols = doc.Pars[par]->GetSymbolCharIndexes();
+      const std::u16string text = doc.Pars[par]->GetText();
+      const int32_t to = par == range.End.Par ? range.End.Offset : static_cast<int32_t>(text.size());
+      for (int32_t at = par == range.Start.Par ? range.Start.Offset : 0; at < to; at++) {
+        if (text[static_cast<size_t>(at)] > u' ' && !symbols.Contains(at)) return true;
+      }
+    }
+    return false;
+  });
+}
+
+// In another font a ticked box would be a letter.
+std::vector<TStretch> KeepSymbols(TPar& par, const TStretch& whole) {
+  std::vector<TStretch> parts{whole};
+  for (const int32_t symbol : par.GetSymbolCharIndexes()) {
+    if (symbol < whole.From || symbol >= whole.To) continue;
+    parts.back().To = symbol;
+    parts.push_back({symbol, symbol + 1, whole.Request});
+    parts.back().Request[cpFont] = Unset;
+    parts.push_back({symbol + 1, whole.To, whole.Request});
+  }
+  std::erase_if(parts, [](const TStretch& part) { return part.From == part.To; });
+  return parts;
+}
+
 }  // namespace
 
 void TDocEditing::FormatParText(int index, int32_t from, int32_t to, const TCharFormat& request) {
@@ -179,13 +209,16 @@ void TDocEditing::FormatFont(TCompoundFragment ranges, TCharFormat request, bool
   TTextFormatter text(*this);
   std::vector<int> resized;  // paragraphs whose drop cap has to be fitted again
   const bool resizes = request[cpSize] != Unset || request[cpFont] != Unset;
+  const bool keepsSymbols = request[cpFont] != Unset && !ranges.IsCaretOnly() && HoldLetters(*this, ranges);
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, Pars.Count() - 1); par++) {
       const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = par == range.End.Par ? range.End.Offset : GetParLength(par);
       if (from >= to || IsRowEnd(par)) continue;
-      for (const TStretch& part : SplitByRequest(*this, par, from, to, request))
-        text.Format(par, part.From, part.To, part.Request);
+      for (const TStretch& part : SplitByRequest(*this, par, from, to, request)) {
+        for (const TStretch& each : keepsSymbols ? KeepSymbols(*Pars[par], part) : std::vector{part})
+          text.Format(par, each.From, each.To, each.Request);
+      }
       if (resizes && HoldsLinesOfDropCap(*this, par, from, to)) resized.push_back(par);
     }
   }

@@ -12,6 +12,7 @@
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/StyleChange.h"
+#include "foundation/managers/Fonts.h"
 
 // --- Applying
 
@@ -106,7 +107,7 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
   if (look.Before) {
     byHand.set();
     former = *look.Before;
-  } else if (const TStyle* style = doc.Pars[par]->GetStyle(); style && byHand.any()) {
+  } else if (const TStyle* style = doc.Pars[par]->GetStyle()) {
     style->ResolveFormat(&former, nullptr);
   }
   const TCharFormat before = FormatBesideDropCap(doc, par);
@@ -119,6 +120,8 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
     TCharFormat next = look.Wanted;
     if (stretch.InHyperlink) next[cpColor] = next[cpUnderline] = Unset;
     if (stretch.InNoteMark) next[cpVertPos] = Unset;
+    const bool isSymbol = FontManager->FontOf(stretch.Format)->Symbol && stretch.Format[cpFont] != former[cpFont];
+    if (isSymbol) next[cpFont] = Unset;  // in another font a ticked box would be a letter
     for (int prop = 0; prop < CharPropCount; prop++) {
       const bool differs = stretch.Format[TCharProp(prop)] != former[TCharProp(prop)];
       if (byHand[static_cast<size_t>(prop)] && differs) next[TCharProp(prop)] = Unset;

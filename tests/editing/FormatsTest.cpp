@@ -6,6 +6,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
 
@@ -175,6 +176,26 @@ TEST(Styles, LeaveNothingBehindWhereOneWordWasDifferent) {
   TDocBuilder(doc).Format(bold).Text(u"a").Format(byHand).Text(u"b").Format(bold).Par(u"c", {{ppStyle, title}});
   doc.Do.ApplyStyle(normal);
   EXPECT_EQ(DumpPar(*doc.Pars[0]), "a{Italic 1}b{Italic 0}c¶");
+}
+
+TEST(Formats, SymbolsStayWhatTheyAreInTheMiddleOfText) {
+  const auto font = [](const char16_t* name) { return static_cast<int32_t>(FontManager->GetRegFont(name)->Handle()); };
+  const int32_t symbols = font(u"Wingdings"), arial = font(u"Arial"), courier = font(u"Courier New");
+  TTestDoc doc;
+  AddStyle(doc, u"Normal", {{cpFont, arial}});
+  const int style = AddStyle(doc, u"Code", {{cpFont, courier}});
+  TDocBuilder(doc).Format({{cpFont, symbols}}).Text(u"\u00FE").Format({{cpFont, arial}}).Par(u" fait");
+  doc.SelectStory();
+  doc.Do.FormatFont({{cpFont, courier}});
+  EXPECT_EQ(At(doc, 0, 0, cpFont), symbols);
+  EXPECT_EQ(At(doc, 0, 2, cpFont), courier);
+  doc.Undo();
+  doc.Do.ApplyStyle(style);
+  EXPECT_EQ(At(doc, 0, 0, cpFont), symbols);
+  EXPECT_EQ(At(doc, 0, 2, cpFont), courier);
+  doc.Select(MakeParFragment(0, 0, 1));  // alone, it is meant
+  doc.Do.FormatFont({{cpFont, courier}});
+  EXPECT_EQ(At(doc, 0, 0, cpFont), courier);
 }
 
 TEST(Styles, TakeOverOnlyWhatDiffersAndCopyAListThatOthersUse) {
