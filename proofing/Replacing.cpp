@@ -167,14 +167,16 @@ void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_v
 
 void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view found, TNewText text) {
   const TDocPos mark{range.End.Par, doc.GetParLength(range.End.Par) - 1};
-  if (!text.Text.empty() && range.End > mark && IsLastOfText(doc, mark.Par)) {
-    range.End = mark;
-    if (text.Text.ends_with(u'\r')) {
-      text.Text.pop_back();
-      found.remove_suffix(1);
-    }
+  const bool last = IsLastOfText(doc, mark.Par), endsWithMark = text.Text.ends_with(u'\r');
+  const bool keepsMark = last ? !text.Text.empty() : endsWithMark && range.Start.Par == mark.Par;
+  if (range.End <= mark || !keepsMark) return ReplaceWithLooks(doc, range, found, std::move(text));
+  range.End = mark;
+  if (endsWithMark) {
+    text.Text.pop_back();
+    found.remove_suffix(1);
   }
   ReplaceWithLooks(doc, range, found, std::move(text));
+  if (!last) doc.Caret = {doc.Caret.Par + 1, 0};
 }
 
 void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_view found, size_t from,

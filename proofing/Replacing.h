@@ -19,7 +19,8 @@ struct TNewText {
 // All of them leave the caret behind the new text. found: the plain text of the range.
 void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text);
 
-// The same, also at the end of a text, whose last mark stays and serves the new text.
+// The same, but the mark at the end of a paragraph stays and serves the new text, if that ends with one, too. So does
+// the last mark of a text in any case.
 void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view found, TNewText text);
 
 // What is taken over, in its old order, is left alone, with its notes: only what stands between is exchanged.
