@@ -173,12 +173,14 @@ TColorPal::TEntry* TColorPal::InNextRow(TEntry& from, bool down) const {
 }
 
 void TColorPal::Key(int key) {
+  auto from = hot_ ? std::ranges::find(entries_, hot_) : std::ranges::find(entries_, current_, &TEntry::Color);
+  const bool unmarked = from == entries_.end() || (!hot_ && current_ == Unset);
   if (key == VK_RETURN || key == VK_SPACE) {
-    if (hot_) hot_->Click();
+    if (!unmarked) (*from)->Click();
+    open_ = false;
     return;
   }
-  auto from = hot_ ? std::ranges::find(entries_, hot_) : std::ranges::find(entries_, current_, &TEntry::Color);
-  if (from == entries_.end() || (!hot_ && current_ == Unset)) from = entries_.begin();
+  if (unmarked) from = entries_.begin();
   if (key == VK_UP || key == VK_DOWN) SetHot(InNextRow(**from, key == VK_DOWN));
   if (key == VK_LEFT) SetHot(from == entries_.begin() ? *from : from[-1]);
   if (key == VK_RIGHT) SetHot(*from == entries_.back() ? *from : from[1]);

@@ -202,6 +202,7 @@ TEST_F(OwnKeysTest, AFieldDropsThePaletteWhichCanGrowAndBeEmptied) {
   };
   keys({VK_F4, VK_RIGHT, VK_RETURN});  // "+"; the colour then begins the tenth row
   keys({VK_UP, VK_RETURN});
+  keys({VK_F4, VK_RETURN});  // the same again
   User.Later([&] {
     EXPECT_EQ(ColorPalette.size(), 74u);
     EXPECT_EQ(ColorPalette.back(), Own);
@@ -221,7 +222,7 @@ TEST_F(OwnKeysTest, AFieldDropsThePaletteWhichCanGrowAndBeEmptied) {
   form.ShowModal();
   EXPECT_FALSE(User.StepsLeft());
   EXPECT_EQ(ColorPalette, std::vector{AutoColor});
-  EXPECT_EQ(changes, 3);
+  EXPECT_EQ(changes, 4);
 }
 
 }  // namespace
