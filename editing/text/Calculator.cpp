@@ -12,6 +12,7 @@
 #include <cmath>
 
 #include "document/view/DocView.h"
+#include "foundation/core/System.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
@@ -49,11 +50,28 @@ bool IsSpace(char16_t c) {
 }
 bool IsBlank(char16_t c) { return IsSpace(c) || (c < u' ' && c != scNoBreakHyphen); }
 
-// In "1.250 + 12,50" the point stands between thousands, in "1,250 + 12.50" the comma. 0 where both may be decimal
-// marks.
+// A run of letters, or any other one character.
+std::u16string_view WordAt(std::u16string_view text, size_t at) {
+  size_t end = at;
+  while (end < text.size() && IsCharAlphaW(text[end])) end++;
+  return text.substr(at, std::max<size_t>(1, end - at));
+}
+
+const TCurrency* FindCurrency(std::u16string_view name) {
+  const std::u16string word = LowerCaseW(name);
+  return std::ranges::find_if(Currencies, [&](auto& currency) { return std::ranges::count(currency.Names, word) > 0; });
+}
+
+bool IsPriceEnd(std::u16string_view text, size_t at) {
+  while (at < text.size() && IsSpace(text[at])) at++;
+  return at < text.size() && FindCurrency(WordAt(text, at)) != std::end(Currencies);
+}
+
+// In "1.250 + 12,50" the point stands between thousands, in "1,250 + 12.50" the comma; in "1.250 €" it is the one that
+// isn't the user's decimal sign, as no price has three decimals. 0 where both may be decimal marks.
 char16_t FindThousandsMark(std::u16string_view text) {
   constexpr std::u16string_view Marks = u".,";
-  bool groups[2] = {}, decimals[2] = {};
+  bool groups[2] = {}, decimals[2] = {}, prices[2] = {};
   size_t number = 0;  // where the digits before the mark begin
   for (size_t at = 0; at < text.size(); at++) {
     if (IsDigit(text[at])) continue;
@@ -63,11 +81,12 @@ char16_t FindThousandsMark(std::u16string_view text) {
       const bool goesOn = before == text[at], starts = !IsOneOf(before, Marks) && text[number] != u'0';
       const bool group = next - at == 4 && at > number && at - number <= 3 && (goesOn || starts);
       (group ? groups : decimals)[mark] = true;
+      prices[mark] |= group && text[at] != DecimalSeparator && IsPriceEnd(text, next);
     }
     number = at + 1;
   }
   for (const size_t mark : {0, 1}) {
-    if (groups[mark] && !decimals[mark] && decimals[1 - mark]) return Marks[mark];
+    if (groups[mark] && !decimals[mark] && (decimals[1 - mark] || prices[mark])) return Marks[mark];
   }
   return 0;
 }
@@ -107,20 +126,13 @@ class TEvaluator {
   char16_t At(size_t index) const { return index < text_.size() ? text_[index] : u'\0'; }
   bool AtSign() { return Peek() == u'+' || IsOneOf(Peek(), MinusSigns); }
 
-  // A run of letters, or any other one character.
-  std::u16string_view Word() const {
-    size_t end = at_;
-    while (IsCharAlphaW(At(end))) end++;
-    return text_.substr(at_, std::max<size_t>(1, end - at_));
-  }
+  std::u16string_view Word() const { return WordAt(text_, at_); }
 
   // The next character that counts; 0 at the end.
   char16_t Peek() {
     for (; at_ < text_.size(); at_ += Word().size()) {
       if (IsBlank(text_[at_])) continue;
-      const std::u16string word = LowerCaseW(Word());
-      const auto named = [&](const TCurrency& currency) { return std::ranges::count(currency.Names, word) > 0; };
-      const TCurrency* currency = std::ranges::find_if(Currencies, named);
+      const TCurrency* currency = FindCurrency(Word());
       if (currency == std::end(Currencies)) break;
       notation_.Currency = std::min(notation_.Currency, currency);
     }
