@@ -562,7 +562,8 @@ void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
   }
 }
 
-// The further levels are those of a pattern, or else like the first one; each stands a step further in.
+// The further levels are those of a pattern, or else like the first one; each stands a step further in, and its text
+// behind all the numbers that it repeats: "1.1.1."
 void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
   TAutoList definition;
   definition.AssignLevels(list);
@@ -573,7 +574,10 @@ void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
   for (int level = 1; level < TAutoList::LevelCount; level++) {
     TListLevel& next = definition.Levels[static_cast<size_t>(level)];
     next = pattern ? pattern->Level(level) : definition.Levels[0];
-    SetIndents(next.ParFormat, {format[ppFirstIndent], format[ppLeftIndent] + 360 * level});
+    constexpr int32_t step = 360, widthOfNumber = 180;
+    const auto numbers = std::ranges::count_if(next.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; });
+    const int32_t room = widthOfNumber * std::max(0, static_cast<int32_t>(numbers) - 1);
+    SetIndents(next.ParFormat, {format[ppFirstIndent] - room, format[ppLeftIndent] + step * level + room});
     for (char16_t& c : next.NumberText) {
       if (c == 0 && !pattern) c = static_cast<char16_t>(level);
     }

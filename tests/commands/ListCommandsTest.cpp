@@ -124,12 +124,13 @@ TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
 TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
   TDocBuilder(Doc).Pars(2, u"point");
   Open();
-  for (const auto& [command, labels] : {std::pair(cmNumbers, "1. 1.1."), std::pair(cmBullets, "• ○")}) {
+  for (const auto& [command, labels, indent] : {std::tuple(cmNumbers, "1. 1.1.", 1260), {cmBullets, "• ○", 1080}}) {
     Doc.SelectStory();
     ExecuteCommand(command);
     Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
     Doc.Do.StepListLevel(1);
     EXPECT_EQ(Labels(Doc), labels);
+    EXPECT_EQ(Doc.Pars[1]->Format[ppLeftIndent], indent);  // with room for the label
     Doc.UndoAll();
   }
 }
