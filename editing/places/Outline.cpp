@@ -145,7 +145,8 @@ void TOutline::ConvertToBody() {
   });
 }
 
-// A section goes with the chapter that fills it. The last one has no break of its own: that in front of it goes.
+// A section goes with the chapter that fills it. The last one has no break of its own: that in front of it goes, unless
+// columns need it.
 void TOutline::Delete(bool withBody) {
   TCompoundFragment ranges = GetRanges(withBody);
   if (ranges.IsCaretOnly()) return;
@@ -154,7 +155,10 @@ void TOutline::Delete(bool withBody) {
     const auto& sections = doc_.Sections;
     const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
     doc_.UpdateSectionRanges();
-    while (toTheEnd && sections.size() > 1 && sections.back()->FirstPar >= last.Start.Par) {
+    const TSection* before = last.Start.Par > 0 ? doc_.Pars[last.Start.Par - 1]->GetSectionBreak() : nullptr;
+    const bool behindColumns = before && SharesTextEvenly(*before);
+    if (toTheEnd && behindColumns) PartEndMark(doc_, last.End.Par);  // an empty paragraph stays behind them
+    while (toTheEnd && !behindColumns && sections.size() > 1 && sections.back()->FirstPar >= last.Start.Par) {
       doc_.JoinSections(*sections.back(), *sections[sections.size() - 2]);
       doc_.UpdateSectionRanges();
     }

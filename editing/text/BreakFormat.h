@@ -4,6 +4,7 @@
 
 class TDocEditing;
 class TPar;
+class TSection;
 
 // A paragraph that holds nothing but a section or page break is no item and no heading, and needs neither a page of its
 // own nor a frame.
@@ -16,6 +17,10 @@ inline void MakeBreakAlone(TParFormat& format) {
 // What ends a paragraph: a tag of its content.
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);
 void GiveBreak(TDocEditing& doc, int from, int to);  // the section then ends with another paragraph
+
+// Only columns that end with a break share their text evenly. At the end of the document that needs an empty paragraph
+// behind them.
+bool SharesTextEvenly(const TSection& section);
 
 bool IsPageBreak(const TPar& par);  // a page or column break alone
 void InsertEmptyPar(TDocEditing& doc, int par);

@@ -212,9 +212,15 @@ void CloseLastSection(TDocEditing& doc) {
   ReplaceEndMark(doc, end, tkSectionBreak, doc.NewSectionBefore(end, kind)->Handle());
 }
 
+bool EndsBehindColumns(const TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  const TSection* before = end > 0 ? doc.Pars[end - 1]->GetSectionBreak() : nullptr;
+  return before && SharesTextEvenly(*before) && doc.GetParLength(end) == 1;
+}
+
 void ReopenLastSection(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
-  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak()) return;
+  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak() || EndsBehindColumns(doc)) return;
   doc.JoinSections(*doc.GetSection(end), *doc.GetSection(end - 1));
   const TParFormat format = doc.Pars[end - 1]->Format;  // an empty heading would look like what comes up to it
   doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
@@ -480,6 +486,7 @@ void TDocEditing::MoveParagraphs(bool up) {
   if (up ? first == 0 : last == end) return;
   if (EndSectionOfOthers(*this, first, last) && last > first && GetParLength(last) == 1) last--;  // a break alone stays
   const bool whole = GetSection(first)->FirstPar == first && GetSection(last)->LastPar == last;
+  if (whole && !up && last == end - 1 && EndsBehindColumns(*this)) return;
   const bool partly = !whole && GetSection(first) != GetSection(last);
   if (whole || partly || (EndSectionOfOthers(*this, first, last) && IsInTable(first - 1))) {
     std::pair moved(first, last), passed = FindPassedBySections(*this, first, last, up);
@@ -545,6 +552,10 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
   ReplaceEndMark(doc, to, mark.Kind, mark.Value);
 }
 
+bool SharesTextEvenly(const TSection& section) {
+  return section.Format.ColumnCount > 1 && section.Format.BreakKind == sbContinuous;
+}
+
 void InsertEmptyPar(TDocEditing& doc, int par) {
   TParList pars;
   pars.Add(std::make_unique<TPar>(doc))->Content.AddTag(tkChar, scParEnd);
@@ -574,15 +585,22 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   const bool together = std::ranges::adjacent_find(chosen, isGap) == chosen.end();
   if (together && before >= chosen[0].first && before <= chosen.back().second + 1) return;  // they are there already
   const bool beginsSection = GetSection(chosen[0].first)->FirstPar == chosen[0].first;
-  const int textEnd = GetStoryEnd(stMainText), chosenEnd = chosen.back().second;
+  // The empty paragraph behind columns stays at the end.
+  const bool closed = EndsBehindColumns(*this) && chosen.back().first < GetStoryEnd(stMainText);
+  const int textEnd = GetStoryEnd(stMainText) - closed, chosenEnd = chosen.back().second;
   const bool exchangesLast =
-      together && beginsSection && (chosenEnd == textEnd || (before > textEnd && Pars[chosenEnd]->GetSectionBreak()));
-  if (exchangesLast) CloseLastSection(*this);
-  TShownHeaders headers = GetShownHeaders(*this);
-  if (exchangesLast) headers.erase(Sections.back().get());
-  const bool wholeSection = beginsSection && Pars[chosenEnd]->GetSectionBreak();
+      together && beginsSection && (chosenEnd >= textEnd || (before > textEnd && Pars[chosenEnd]->GetSectionBreak()));
   std::vector<std::pair<int, int>> blocks = chosen, order, behind;
   int target = before;
+  if (exchangesLast && closed) {
+    blocks.back().second = std::min(chosenEnd, textEnd);
+    target = std::min(before, textEnd + 1);
+  } else if (exchangesLast) {
+    CloseLastSection(*this);
+  }
+  TShownHeaders headers = GetShownHeaders(*this);
+  if (exchangesLast) headers.erase(Sections.back().get());
+  const bool wholeSection = beginsSection && Pars[blocks.back().second]->GetSectionBreak();
   LeaveBreaks(*this, blocks, target);
   const auto liesOutside = [&] { return target <= blocks[0].first || target > blocks.back().second + 1; };
   if (wholeSection && liesOutside() && target > 0 && IsInTable(target - 1)) {  // no table ends a section

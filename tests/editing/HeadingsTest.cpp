@@ -252,6 +252,27 @@ TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
   }
 }
 
+TEST_F(HeadingsTest, BehindColumnsThatComeToTheEndTheTextIsAsWideAsBefore) {
+  TDocBuilder(Doc).Par(u"1", {{ppOutlineLevel, 0}}).SectionBreak(sbContinuous, u"a").Par(u"b");
+  TDocBuilder(Doc).SectionBreak(sbContinuous, u"S").Par(u"1", {{ppOutlineLevel, 0}}).Par(u"c");
+  Doc.Sections[1]->Format.ColumnCount = 2;
+  const auto check = [&](std::u16string_view text) {
+    EXPECT_EQ(Sections(), text);
+    EXPECT_EQ(Doc.GetSection(Doc.GetStoryEnd(stMainText))->Format.ColumnCount, 1);
+  };
+  Choose({0}).MoveBefore(-1);
+  check(u"1c|1a|bS|_");
+  Choose({1}).MoveBefore(0);
+  check(u"1a|bS|1c");
+  Choose({1}).MoveBefore(0);
+  check(u"1c|1a|bS|_");
+  Choose({0}).MoveBefore(-1);
+  check(u"1a|bS|1c");
+  Choose({1}).Delete(true);
+  check(u"1a|bS|_");
+  EXPECT_EQ(ListHeadings(Doc).size(), 1u);
+}
+
 // Wide pages begin and end in the middle of chapters.
 class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {
  protected:
