@@ -32,12 +32,13 @@ TDisabledReason HasHeadings(const TCommandCall& call) {
 void ToggleHeadings(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const std::vector<int> headings = FindHeadings(doc, call.Id);
+  const bool seen = doc.IsCaretVisible();
   for (const int par : headings) doc.Pars[par]->Format.Set(ppCollapsed, Collapses(call.Id));
   doc.StateFlags.set(sfCollapsedRangesStale).set(sfDocMapStale);
   doc.InvalidateFromPar(headings[0]);
   const bool hidden = doc.IsParHidden(doc.Caret.Par);
   doc.OutlineChanged(hidden ? doc.GetVisibleParBefore(headings[0]) : -1);
-  if (hidden) doc.ScrollCaretIntoView();
+  if (hidden || seen) doc.ScrollCaretIntoView();
 }
 
 }  // namespace

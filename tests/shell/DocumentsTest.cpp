@@ -37,18 +37,23 @@ TEST_F(ShellTest, TabMovesTheSelectedPointsOfAList) {
   doc.Do.TypeText(u"un\rdeux\rtrois\rquatre");
   doc.SelectStory();
   ASSERT_TRUE(ExecuteCommand(cmBullets));
-  doc.Select(1, 0, 3, 0);
   const auto levels = [&] {
     std::string text;
     for (int par = 0; par < 4; par++) text += std::to_string(doc.Pars[par]->Format[ppListLevel]);
     return text;
   };
-  User.Key(VK_TAB);
-  App->ProcessMessages();
-  EXPECT_EQ(levels(), "0110");
-  User.Key(VK_TAB, KeyModifiers::Shift);
-  App->ProcessMessages();
-  EXPECT_EQ(levels(), "0000");
+  for (const bool whole : {true, false}) {
+    if (whole)
+      doc.Select(1, 0, 3, 0);
+    else
+      doc.Select(1, 2, 2, 3);
+    User.Key(VK_TAB);
+    App->ProcessMessages();
+    EXPECT_EQ(levels(), "0110");
+    User.Key(VK_TAB, KeyModifiers::Shift);
+    App->ProcessMessages();
+    EXPECT_EQ(levels(), "0000");
+  }
   EXPECT_EQ(TextOf(doc), u"un deux trois quatre ");
 }
 

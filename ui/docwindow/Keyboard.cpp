@@ -29,11 +29,14 @@ TShiftState Modifiers(LPARAM keyData) {
   return static_cast<TShiftState>(ShiftStateFromKeyData(keyData) & (ssShift | ssCtrl | ssAlt));
 }
 
-// As the points of a list are selected when all of them are meant.
-bool SelectsWholeParagraphs(TDocView& doc) {
+// As the points of a list are selected when all of them are meant: whole, or from one to another.
+bool SelectsItems(TDocView& doc) {
   return doc.HasSelection() && std::ranges::all_of(doc.Selection, [&](const TFragment& range) {
            const TDocPos& end = range.End;
-           return range.Start.Offset == 0 && (end.Offset == 0 || end.Offset >= doc.GetParLength(end.Par) - 1);
+           const bool whole =
+               range.Start.Offset == 0 && (end.Offset == 0 || end.Offset >= doc.GetParLength(end.Par) - 1);
+           return whole ||
+                  (range.Start.Par < end.Par && doc.Pars[range.Start.Par]->GetList() && doc.Pars[end.Par]->GetList());
          });
 }
 
@@ -143,7 +146,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   }
 
   const bool atStart = !Doc.HasSelection() && Doc.SelectedShapes.IsEmpty() && Doc.Caret.Offset == 0;
-  if (!atStart && !(key == VK_TAB && SelectsWholeParagraphs(Doc))) return false;
+  if (!atStart && !(key == VK_TAB && SelectsItems(Doc))) return false;
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
     if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);
