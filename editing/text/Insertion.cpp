@@ -518,9 +518,10 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
       auto [parFormat, charFormat] = looks[std::min(index, looks.size() - 1)];
       parFormat.Set(ppInTable, Pars[par]->Format[ppInTable]);
       SetParFormat(par, parFormat);
-      const int32_t from = par == pos.Par ? pos.Offset : 0, to = par == Caret.Par ? Caret.Offset : GetParLength(par);
-      if (found && from < to) FormatParText(par, from, to, charFormat);
-      if (par == Caret.Par) FormatParText(par, GetParLength(par) - 1, GetParLength(par), charFormat);
+      const int32_t mark = GetParLength(par) - 1, end = par == Caret.Par ? Caret.Offset : mark;
+      // The text of the first one already looks like its old beginning.
+      if (found && par > pos.Par && end > 0) FormatParText(par, 0, end, charFormat);
+      FormatParText(par, mark, mark + 1, charFormat);
     }
   });
 }

@@ -238,7 +238,8 @@ TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
       {"{\\b Dupont} Jean", "(<*>) (<*>)", "\\2, \\1", "Jean, _D_u_p_o_n_t"},
       {"{\\b Dupont}\\par Jean\\par fin", "(Du*)^p(J*)^p", "\\2^p\\1^p", "Jean|_D_u_p_o_n_t|fin"},
       {"n{\\b 1}a", "(n)1(a)", "\\12\\2", "n_2a"},
-      {"un,{\\b\\par}fin", ",^p", ".^p-^p", "un.|-|fin"},
+      {"x{\\b 1}\\par fin", "x1^p", "y2^p", "y_2|fin"},
+      {"un,{\\b\\par}fin", ",^pf", ".^pF", "un.|Fin"},
       {"un{\\b\\par}fin", "^p", ".^p", "un.|fin."},
   };
   for (const auto& [text, find, replacement, expected] : cases) {
