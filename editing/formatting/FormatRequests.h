@@ -12,6 +12,7 @@ constexpr int32_t KeepEqualColumns = -1;
 struct TNoteFormats {
   TNoteOptions FootnoteOptions, EndnoteOptions;
   TCharFormat FootnoteRefFormat, EndnoteRefFormat;
+  bool FormatsAllMarks = false;  // also when these stay: some marks may look otherwise
   bool operator==(const TNoteFormats&) const = default;
 };
 

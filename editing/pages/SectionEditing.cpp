@@ -232,7 +232,7 @@ void TDocEditing::ApplyNoteOptions(const TList<TSection*>& sections, const TNote
   for (const bool endnotes : {false, true}) {
     TCharFormat& own = endnotes ? EndnoteRefFormat : FootnoteRefFormat;
     const TCharFormat& wanted = endnotes ? formats.EndnoteRefFormat : formats.FootnoteRefFormat;
-    if (own == wanted) continue;
+    if (own == wanted && !formats.FormatsAllMarks) continue;
     UpdateFieldIndex();
     std::vector<TFragment> marks;
     for (const TField* field : Fields) {

@@ -393,6 +393,13 @@ TEST(SectionEditing, AFormatOfFootnoteMarksLeavesEndnotesAlone) {
   const auto bold = [&](int par, int offset) { return doc.Pars[par]->GetPlainFormat(offset + 1)[cpBold]; };
   EXPECT_EQ(std::vector({bold(0, 1), bold(0, 2), bold(1, 0), bold(2, 0)}), std::vector({1, 0, 1, 0}));
   EXPECT_EQ(doc.FindMarkOfKind({0, 1}, fkNoteRef)->MarkText, u"7");
+
+  const auto position = [&] { return doc.Pars[1]->GetPlainFormat(1)[cpVertPos]; };
+  const int32_t raised = position();
+  doc.FormatParText(1, 0, 1, {{cpVertPos, vpSubscript}});
+  formats.FormatsAllMarks = true;
+  doc.Do.ApplySectionFormat(apWholeDocument, formats);
+  EXPECT_EQ(position(), raised);
 }
 
 TEST(SectionEditing, UndoingPropertiesKeepsTheAutomaticOnes) {

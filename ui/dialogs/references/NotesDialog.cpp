@@ -105,7 +105,7 @@ TNotesForm::TNotesForm(TDoc& doc, bool inserts)
   }
   scope_->SelectObject(preferred);
   TButton* font = AddButton("Po&lice des appels...", [this, &doc] {
-    EditCharFormat(doc, Endnote ? Formats.EndnoteRefFormat : Formats.FootnoteRefFormat);
+    Formats.FormatsAllMarks |= EditCharFormat(doc, Endnote ? Formats.EndnoteRefFormat : Formats.FootnoteRefFormat);
   });
 
   std::vector<TLayout> groups{InGroup("Type", InRow({footnote_, endnote_}))};
