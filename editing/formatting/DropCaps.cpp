@@ -11,7 +11,9 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Measures.h"
+#include "foundation/text/Tables.h"
 #include "platform/GlyphMetrics.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -84,7 +86,7 @@ void MeasureDropCap(TPar& par, int32_t count, TCharFormat& format, TDropCap& rec
   record.VerticalOffset = -(PixelsToTwips(height, MeasuringDpi) / Fine);
 }
 
-bool CanStandInDropCap(char16_t c) { return c > scNoBreakHyphen || c == scTab; }
+bool CanStandInDropCap(char16_t c) { return c > scNoBreakHyphen || c == scTab || c == scNoBreakSpace; }
 
 bool CanHaveDropCap(const TDocModel& doc, int par, int32_t count) {
   if (count == 0 || par > doc.GetStoryEnd(stMainText) || doc.IsInTable(par) || doc.GetParLength(par) <= count)
@@ -101,8 +103,13 @@ void MarkDropCap(TDocEditing& doc, int par, int32_t count, const TDropCap& recor
   doc.FormatParText(par, 0, count, format);
 }
 
-// The units of its first character.
-int32_t FirstCharLength(const TPar& par) { return (par.GetChar(0) & 0xFC00) == 0xD800 ? 2 : 1; }
+// The units of its first character, with the quotation mark in front of a letter.
+int32_t FirstCharLength(const TPar& par) {
+  int32_t at = 0;
+  while (QuoteChars.Contains(par.GetChar(at)) || (at > 0 && BlankOrTabChars.Contains(par.GetChar(at)))) at++;
+  if (!IsCharAlphaNumericW(par.GetChar(at))) at = 0;
+  return at + ((par.GetChar(at) & 0xFC00) == 0xD800 ? 2 : 1);
+}
 
 void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
   TField* old = doc.Pars[par]->GetDropCap();

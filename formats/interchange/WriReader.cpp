@@ -119,7 +119,7 @@ class TWriReader {
 
   void Read() {
     const std::vector<TWriPar> pars = FindPars();
-    ReadPageNumber();
+    ReadPage();
     ReadRunningHeads(pars);
     charRuns_ = CharRuns();
     for (const TWriPar& par : pars) {
@@ -142,12 +142,25 @@ class TWriReader {
     return pars;
   }
 
-  void ReadPageNumber() {
+  // A file without these measures says nothing about its page, nor one that says nothing about its text's width.
+  void ReadPage() {
     const size_t section = file_.Word(22) * PageSize;
+    if (file_.Word(22) >= file_.Word(24) || file_.Byte(section) < 8) return;
     const int first = file_.Word(section + 7);
-    if (file_.Word(22) < file_.Word(24) && file_.Byte(section) >= 8 && first > 1 && first < INT16_MAX) {
-      builder_.Section().PageNumberStart = first;
-    }
+    if (first > 1 && first < INT16_MAX) builder_.Section().PageNumberStart = first;
+    const int32_t height = file_.Word(section + 3), width = file_.Word(section + 5);
+    const int32_t top = file_.Word(section + 9), textHeight = file_.Word(section + 11);
+    const int32_t left = file_.Word(section + 13), textWidth = file_.Word(section + 15);
+    const bool fits = textWidth > 0 && textHeight > 0 && left + textWidth <= width && top + textHeight <= height;
+    if (file_.Byte(section) < 16 || !fits) return;
+    TPageSetup& page = builder_.Section().PageSetup;
+    page.Width = width;
+    page.Height = height;
+    page.Landscape = width > height;
+    page.Left = headLeft_ = left;
+    page.Right = headRight_ = width - left - textWidth;
+    page.Top = top;
+    page.Bottom = height - top - textHeight;
   }
 
   // They stand in front of the text, each ended by a blank line.
@@ -179,6 +192,10 @@ class TWriReader {
 
   void ReadPar(const TWriPar& par) {
     openFormat_ = ReadParFormat({par.Props});
+    if (par.Flags() & TWriPar::RunningHead) {
+      openFormat_.Set(ppLeftIndent, openFormat_[ppLeftIndent] - headLeft_);
+      openFormat_.Set(ppRightIndent, openFormat_[ppRightIndent] - headRight_);
+    }
     if (par.Flags() & TWriPar::Picture)
       ReadPicture(file_.Part(par.Start, par.End - par.Start));
     else
@@ -319,6 +336,7 @@ class TWriReader {
   std::vector<TWriFont> fonts_;
   TLoadBuilder builder_;
   TParFormat openFormat_ = DefaultParFormat();  // of the paragraph being read
+  int32_t headLeft_ = 0, headRight_ = 0;        // the margins: headers and footers are indented from the paper's edges
   unsigned codePage_ = 1252;
 };
 

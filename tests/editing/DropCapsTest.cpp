@@ -205,6 +205,17 @@ TEST(DropCaps, WhatIsPutInFrontJoinsItOrStandsAbove) {
   }
 }
 
+TEST(DropCaps, AQuotationMarkComesWithItsLetter) {
+  for (const auto& [text, count] :
+       {std::pair(u"«\u00A0Viens\u00A0»", 3), {u"“Viens”", 2}, {u"Viens", 1}, {u"« »", 1}}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(text);
+    doc.Do.FormatDropCaps({}, Lines(2));
+    ASSERT_TRUE(doc.Pars[0]->GetDropCap());
+    EXPECT_EQ(doc.GetFieldRange(*doc.Pars[0]->GetDropCap()).End.Offset, count);
+  }
+}
+
 TEST(DropCaps, OnlyALetterOfTheMainTextGetsOne) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u" blanc").Par(u"\ttab").Par().Row({u"cellule"}).Text(u" ").Note(u"note").Par();

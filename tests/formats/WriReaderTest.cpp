@@ -74,6 +74,29 @@ TEST(WriReader, TextFormatsAndFonts) {
   EXPECT_EQ(doc.GetCharFormatAtOffset(1, 1)[cpSize], 20);
 }
 
+// Headers are indented from the edge of the paper.
+TEST(WriReader, ThePageIsThatOfTheFile) {
+  const std::string text = "head\r\n\r\nab\r\n";
+  std::string file = MakeFile(text), head = Flags(2 + 8);
+  Put(head, 4, 1440, 2);
+  Put(head, 6, 4320, 2);
+  PutRuns(file, 2, {{text.size(), ""}});
+  PutRuns(file, 3, {{8, head}, {text.size(), ""}});
+  const size_t section = 4 * Page;  // in front of the fonts
+  Put(file, 24, 5, 2);
+  Put(file, section, 102, 1);
+  for (int i = 0; const uint32_t measure : {12240, 15840, 0xFFFF, 1440, 9360, 4320, 10080})
+    Put(file, section + 3 + 2 * static_cast<size_t>(i++), measure, 2);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(file, dfWRI));
+  const TPageSetup& page = doc.Sections[0]->PageSetup;
+  EXPECT_EQ(std::vector({page.Width, page.Height, page.Left, page.Right, page.Top, page.Bottom}),
+            std::vector({15840, 12240, 4320, 1440, 1440, 1440}));
+  const int header = doc.GetStoryStart(stHeadersFooters);
+  EXPECT_EQ(doc.Pars[header]->Format[ppLeftIndent], 0);
+  EXPECT_EQ(doc.Pars[header]->Format[ppRightIndent], 0);
+}
+
 TEST(WriReader, AFileWithoutItsLastPageSaysSo) {
   const std::string file = MakeFile("ab\r\n");
   TDocOpeningOptions options =
