@@ -58,7 +58,7 @@ class TSectionsChangedOperation : public TSubOperation {
 // What pages that follow each other must have in common.
 auto Geometry(const TPageSetup& s) {
   return std::tuple(s.Width, s.Height, s.Landscape, s.Left, s.Right, s.Top, s.Bottom, s.HeaderDistance,
-                    s.FooterDistance, s.TitlePage);
+                    s.FooterDistance);
 }
 
 }  // namespace
@@ -322,14 +322,16 @@ void TDocEditing::SetPageParamsApart(const TPageSetup& request, const TList<TSec
   for (const TSection* section : sections) old.push_back(section->PageSetup);
   const TEntryWidths widths = GetEntryWidths(*this);
   SetPageParams(request, sections);
-  const auto same = [](const TPageSetup& setup, const TSection* now) {
-    return Geometry(setup) == Geometry(now->PageSetup);
+  const auto staySame = [&](const auto& part) {
+    return std::ranges::equal(old, sections, {}, part, [&](const TSection* now) { return part(now->PageSetup); });
   };
-  if (std::equal(old.begin(), old.end(), sections.begin(), same)) return;
+  const bool sameGeometry = staySame(Geometry);
+  if (sameGeometry && staySame([](const TPageSetup& setup) { return setup.TitlePage; })) return;
   UpdateSectionRanges();
   const auto changed = [&](size_t index) { return sections.Contains(Sections[index].get()); };
   for (size_t i = 0; i + 1 < Sections.size(); i++) {
-    if (changed(i) != changed(i + 1) && Sections[i]->Format.BreakKind == sbContinuous) {
+    const bool parts = changed(i) != changed(i + 1) && (!sameGeometry || changed(i + 1));  // a title page begins there
+    if (parts && Sections[i]->Format.BreakKind == sbContinuous) {
       SetSectionBreakType(Sections[i]->LastPar, sbNextPage);
     }
   }

@@ -302,6 +302,19 @@ TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   }
 }
 
+TEST(SectionEditing, ATitlePageGoesOnIntoTheNextSection) {
+  for (const int section : {0, 1}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).SectionBreak(sbContinuous, u"a").Par(u"b");
+    TPageSetup request;
+    ClearPageSetup(request);
+    request.TitlePage = 1;
+    doc.PutCaret(section, 0);
+    doc.Act([&] { doc.Do.ApplySectionFormat(apThisSection, request); });
+    EXPECT_EQ(doc.Sections[0]->Format.BreakKind, section == 0 ? sbContinuous : sbNextPage);
+  }
+}
+
 TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   TUndoneDoc doc;
   TDocBuilder(doc).SectionBreak(sbNextPage, u"Lettre").Par(u"Enveloppe").HeaderFooter(hsHeader, u"H1");
