@@ -11,7 +11,7 @@
 
 namespace {
 
-bool altAlone = false;  // Alt or F10 went down, and nothing else since
+bool altAlone = false;  // Alt or F10 went down alone, and nothing else since
 
 LRESULT GetText(const Window& window, WPARAM size, LPARAM buffer) {
   if (!size) return 0;
@@ -103,10 +103,8 @@ void RunCommand(Window& window, WPARAM command, LPARAM lParam) {
 LRESULT HandleSystemKey(Window& window, UINT message, WPARAM wParam) {
   bool isAlt = wParam == static_cast<WPARAM>(VK_MENU), isF10 = wParam == static_cast<WPARAM>(VK_F10);
   if (message == WM_SYSKEYDOWN) {
-    if (isAlt || isF10)
-      altAlone = true;
-    else
-      altAlone = false;
+    const bool joins = GetKeyState(VK_SHIFT) < 0 || GetKeyState(VK_CONTROL) < 0;  // Shift and Alt choose a keyboard
+    altAlone = (isAlt && !joins) || isF10;
     if (wParam == static_cast<WPARAM>(VK_F4) && GetKeyState(VK_MENU) < 0) {
       HWND root = window.Root().Handle;
       PostMessage(root, WM_SYSCOMMAND, SC_CLOSE, 0);

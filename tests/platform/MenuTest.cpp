@@ -89,6 +89,13 @@ TEST_F(Menus, AKeyboardUserReachesEveryEntry) {
   EXPECT_EQ(Commands(), (std::vector<WPARAM>{12}));
 
   seen.clear();
+  user.Key(VK_MENU, KeyModifiers::Shift);  // which chooses a keyboard
+  user.Key(VK_DOWN);
+  user.Key(VK_RETURN);
+  RunMessages();
+  EXPECT_EQ(Commands(), std::vector<WPARAM>());
+
+  seen.clear();
   user.Key(VK_MENU);  // Alt alone
   user.Key(VK_RIGHT);
   user.Key(VK_DOWN);
