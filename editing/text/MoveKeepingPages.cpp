@@ -101,17 +101,20 @@ void MoveWithSections(TDocEditing& doc, std::pair<int, int> pars, int before, bo
   doc.GetPostActions().Caret = {place, 0};
 }
 
-// Text can adapt to other margins and columns, but a wide table needs its wide page.
 bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
+  const int end = doc.GetStoryEnd(stMainText);
+  return !SharePaper(doc, par, endsPart && before > 0 ? before - 1 : std::min(before, end));
+}
+
+}  // namespace
+
+bool SharePaper(TDocEditing& doc, int par, int other) {
   const auto paper = [&](int at) {
     const TPageSetup& pages = doc.GetPageSetupSection(at)->PageSetup;
     return std::tuple(pages.Width, pages.Height, pages.Landscape);
   };
-  const int end = doc.GetStoryEnd(stMainText);
-  return paper(par) != paper(endsPart && before > 0 ? before - 1 : std::min(before, end));
+  return paper(par) == paper(other);
 }
-
-}  // namespace
 
 void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart) {
   const auto [first, last] = pars;

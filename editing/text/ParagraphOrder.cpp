@@ -204,10 +204,15 @@ TBreakKind BreakKindBefore(const TDocEditing& doc, const TSection& section) {
                                       : int32_t{sbNextPage});
 }
 
+// Nothing ends in front of the text's first sections. Behind another paragraph they begin as the text behind them did,
+// unless they need their own paper.
+TBreakKind BreakKindOfFirst(TDocEditing& doc, int last, int passed) {
+  return SharePaper(doc, 0, passed) ? TBreakKind(doc.GetSection(last)->Format.BreakKind) : sbNextPage;
+}
+
 // The text's last section has no break. To change places with others it gets one, with an empty paragraph behind it.
-void CloseLastSection(TDocEditing& doc) {
+void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
   const int end = doc.GetStoryEnd(stMainText);
-  const TBreakKind kind = BreakKindBefore(doc, *doc.GetSection(end));
   PartEndMark(doc, end);
   ReplaceEndMark(doc, end, tkSectionBreak, doc.NewSectionBefore(end, kind)->Handle());
 }
@@ -596,7 +601,8 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
     blocks.back().second = std::min(chosenEnd, textEnd);
     target = std::min(before, textEnd + 1);
   } else if (exchangesLast) {
-    CloseLastSection(*this);
+    CloseLastSection(*this, chosen[0].first == 0 ? BreakKindOfFirst(*this, chosenEnd, textEnd)
+                                                 : BreakKindBefore(*this, *GetSection(textEnd)));
   }
   TShownHeaders headers = GetShownHeaders(*this);
   if (exchangesLast) headers.erase(Sections.back().get());
@@ -637,8 +643,12 @@ void TDocEditing::MoveParBlocks(const std::vector<std::pair<int, int>>& chosen, 
   // What is a section of its own stays one, and the text in front of its new place doesn't join it.
   const int passed = target - 1;
   if (wholeSection && liesOutside() && passed >= 0 && Pars[passed]->EndsWithMark(scParEnd)) {
-    const TBreakKind kind = BreakKindBefore(*this, *GetSection(blocks[0].first));
-    if (IsPageBreak(*Pars[passed])) DeleteText(MakeParFragment(passed, 0, GetParLength(passed) - 1));
+    TBreakKind kind = blocks[0].first == 0 ? BreakKindOfFirst(*this, blocks.back().second, passed)
+                                           : BreakKindBefore(*this, *GetSection(blocks[0].first));
+    if (IsPageBreak(*Pars[passed])) {  // that of the section takes its place
+      DeleteText(MakeParFragment(passed, 0, GetParLength(passed) - 1));
+      kind = std::max(kind, sbNextPage);
+    }
     ReplaceEndMark(*this, passed, tkSectionBreak, NewSectionBefore(passed, kind)->Handle());
   }
   std::vector<int> seams = FindTouchingTables(*this, order, start);

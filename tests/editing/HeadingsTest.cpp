@@ -273,6 +273,19 @@ TEST_F(HeadingsTest, BehindColumnsThatComeToTheEndTheTextIsAsWideAsBefore) {
   EXPECT_EQ(ListHeadings(Doc).size(), 1u);
 }
 
+TEST_F(HeadingsTest, TheFirstChapterBeginsNoPageWhereNoneBegan) {
+  TDocBuilder(Doc).Par(u"1", {{ppOutlineLevel, 0}}).SectionBreak(sbContinuous, u"a");
+  Write(u"1b1cP1dS1e1fS1g1h");
+  Doc.Sections[2]->PageSetup.Landscape = 1;
+  for (const auto& [place, kind] : {std::pair(2, sbContinuous), {3, sbNextPage}, {5, sbNextPage}, {-1, sbContinuous}}) {
+    Choose({0}).MoveBefore(place);
+    int par = 0;
+    while (Doc.Pars[par + 1]->GetChar(0) != u'a') par++;
+    EXPECT_EQ(Doc.GetSection(par - 1)->Format.BreakKind, kind) << place;
+    Doc.Undo();
+  }
+}
+
 // Wide pages begin and end in the middle of chapters.
 class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {
  protected:
