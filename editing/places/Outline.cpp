@@ -126,8 +126,20 @@ std::pair<int, int> TOutline::GetShiftLimits() const {
   return limits;
 }
 
+// What comes under a folded heading would vanish, and another one be chosen in its place.
+void TOutline::ShowUnder(int index, int level) {
+  for (; index >= 0; index--) {
+    if (At(index).Level >= level) continue;
+    level = At(index).Level;
+    if (!IsSelected(index)) SetFolded(index, false);
+  }
+}
+
 void TOutline::Shift(int levels, bool dragged) {
   const std::vector<int> chosen = GetChosen();
+  for (const int row : GetRows()) {
+    if (IsSelected(row)) ShowUnder(row - 1, At(row).Level + levels);
+  }
   const TFlagScope still(doc_, {sfNoCaretScroll});
   const auto work = [&] {
     const TPostActions kept = doc_.GetPostActions();

@@ -43,8 +43,9 @@ class TOutline {
  private:
   const THeading& At(int index) const { return headings_[static_cast<size_t>(index)]; }
   int Count() const { return static_cast<int>(headings_.size()); }
-  int GetBranchEnd(int index) const;  // the next heading that is not below it
-  int GetBodyEnd(int index) const;    // its last paragraph
+  int GetBranchEnd(int index) const;     // the next heading that is not below it
+  int GetBodyEnd(int index) const;       // its last paragraph
+  void ShowUnder(int index, int level);  // unfolds those above a heading of that level that will follow
   void MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int target);
 
   TDocEditing& doc_;

@@ -98,6 +98,17 @@ TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
   EXPECT_EQ(Doc->Pars.Count(), 4);
 }
 
+TEST_F(DocMapTest, AHeadingThatComesUnderAFoldedOneStaysChosen) {
+  ExecuteCommand(cmFoldMap);
+  Wait();
+  User.Click(Map->GetList().GetHandle(), Row(1));
+  Wait();
+  ASSERT_TRUE(ExecuteCommand(cmDemoteHeadings));
+  Wait();
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\n\tSous\r\n\tDeux");
+  EXPECT_EQ(Map->GetList().GetSelection(), std::vector{2});
+}
+
 TEST_F(DocMapTest, WhatCannotGoDeeperSaysWhetherTheMapEndsThere) {
   for (const auto& [deepest, reason] : {std::pair(0, "affiche actuellement"), {8, "rétrogradés"}}) {
     ViewOptions.DocMapLvls = deepest;
