@@ -6,7 +6,6 @@
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
-#include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/GeneralOptions.h"
 

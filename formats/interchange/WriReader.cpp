@@ -142,7 +142,7 @@ class TWriReader {
     return pars;
   }
 
-  // A file without these measures says nothing about its page, nor one that says nothing about its text's width.
+  // Some files say nothing about their page.
   void ReadPage() {
     const size_t section = file_.Word(22) * PageSize;
     if (file_.Word(22) >= file_.Word(24) || file_.Byte(section) < 8) return;
