@@ -39,6 +39,7 @@ TEST_F(ShellTest, EveryTopicHasItsPageAndNoLinkIsDead) {
 TEST_F(ShellTest, F1ExplainsTheDialogInFront) {
   ShowHelpTopic(12345);
   EXPECT_FALSE(THelpWindow::Find());
+  GeneralOptions.HelpWindow = {0, 0, 9000, 9000};  // of a larger screen
   for (const auto& [command, topic] : {std::pair<int, int>{cmSounds, htSounds}, {cmInstallTo, htInstallTo}}) {
     HWND dialog = nullptr;
     User.Later([&] { dialog = GetActiveWindow(), User.Key(VK_F1); });
@@ -47,6 +48,7 @@ TEST_F(ShellTest, F1ExplainsTheDialogInFront) {
       EXPECT_EQ(GetActiveWindow(), help.GetHandle());
       EXPECT_TRUE(IsWindowEnabled(help.GetHandle())) << "also when it was open before the dialog";
       EXPECT_EQ(help.Page->GetCaption(), GetHelpText(page));
+      EXPECT_LE(help.GetWidth(), GetSystemMetrics(SM_CXSCREEN));
       EXPECT_EQ(help.Contents->SelectedKey, page);
       EXPECT_GE(help.Contents->RowOf(page), 0);
       User.Activate(dialog);
