@@ -118,9 +118,8 @@ void THelpWindow::RestorePlacement() {
     const int top = (area.top + area.bottom - height) / 2;
     bounds = {area.right - width, top, area.right, top + height};
   }
-  bounds.right = std::min(bounds.right, bounds.left + area.right - area.left);  // the screen may have become smaller
-  bounds.bottom = std::min(bounds.bottom, bounds.top + area.bottom - area.top);
   MoveInto(bounds, area);
+  IntersectRect(&bounds, &bounds, &area);  // the screen may have become smaller
   SetBoundsRect(bounds);
   if (known && GeneralOptions.HelpWindowMaximized) SetWindowState(wsMaximized);
 }

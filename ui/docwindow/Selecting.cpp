@@ -75,7 +75,6 @@ void TDocForm::StartSelecting(TSelectUnit unit, const TDocPos& anchor) {
   StartWork(mwSelecting);
 }
 
-// Selects a range, or adds it to the selection; a drag goes on by whole units of its kind.
 // The column break in front of a title is no part of it: who types another one doesn't mean the break.
 TFragment TDocForm::GetClickedPar(int par) const {
   TFragment range = Doc.GetParRange(par);
@@ -85,6 +84,7 @@ TFragment TDocForm::GetClickedPar(int par) const {
   return range;
 }
 
+// Selects a range, or adds it to the selection; a drag goes on by whole units of its kind.
 void TDocForm::SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add) {
   if (add) Doc.RememberSelection();
   Doc.Select(range, add ? slAdd : 0);
