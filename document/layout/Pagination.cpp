@@ -427,8 +427,10 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
 
   if (showsNotes) {
     line.CollectFieldRanges(false, page_.Footnotes);
-    const uint32_t placed = TPageBuilder::LayoutNotes(*box_.GetPageContainer(), stFootnotes);
-    if (placed & lrUnchanged && !atTop_) {  // the line goes where its note can begin
+    TPageBuilder::LayoutNotes(*box_.GetPageContainer(), stFootnotes);
+    const bool allBegun =
+        !page_.Footnotes || page_.Footnotes->Last().Start > doc_.GetFieldRange(*footnote->Related).Start;
+    if (!allBegun && !atTop_) {  // the line goes where its notes can begin
       page_.RestoreCheckpoint(notes_);
       return TOutcome::NoRoom;
     }

@@ -122,6 +122,24 @@ TEST(Pages, AFootnoteTakesItsLineAlong) {
   EXPECT_EQ(note->Box->Parent->Margins.top, 270);
 }
 
+TEST(Pages, ALineStandsWhereEachOfItsFootnotesCanBegin) {
+  struct TCase {
+    int Before, Notes, Words;
+    Counts Expected;
+  };
+  for (const TCase& test : std::initializer_list<TCase>{
+           {46, 2, 1, {47}}, {46, 4, 1, {46, 1}}, {46, 1, 200, {47, 0}}, {46, 2, 200, {46, 1}}, {0, 2, 1500, {1, 0}}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(test.Before, u"Ligne").Text(u"Appel");
+    for (int i = 0; i < test.Notes; i++) b.Note(Words(test.Words));
+    b.Par();
+    Counts lines = LinesPerPage(doc);
+    if (lines.size() > 2) lines.resize(2);
+    EXPECT_EQ(lines, test.Expected) << test.Notes << " " << test.Words;
+  }
+}
+
 TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
   TDocLayout doc;
   doc.Sections[0]->Format.ColumnCount = 2;
