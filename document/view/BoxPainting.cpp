@@ -432,10 +432,10 @@ void TPagePainter::PaintShapes(TPage& page, int x, int y, bool headers, bool beh
 void TPagePainter::PaintShape(TShape& shape, const RECT& rect, const RECT& page) {
   if (IsOutside(rect, 20)) return;
   if (shape.AnchorSelected && highlights_[hlSelection]) {
-    // A darker frame round the tinted picture.
+    // A darker frame round the tinted picture. Under text there is only the frame, as that text isn't selected.
     RECT r = rect;
     InflateRect(&r, 8, 8);
-    AddHighlight(hlSelection, r);
+    if (!shape.IsBehindText() || shape.GetWrapKind() != wkNone) AddHighlight(hlSelection, r);
     if (IntersectRect(&r, &r, &page)) {
       constexpr int Width = 6;
       AddHighlight(hlShapeFrames, {r.left, r.top, r.right, r.top + Width});

@@ -241,6 +241,23 @@ TEST(Painting, ACellIsTintedOnLaterPagesOnlyWhileItIsSelected) {
   }
 }
 
+TEST(Painting, TextOnAPictureIsTintedOnlyWhereItIsSelected) {
+  for (const bool behind : {false, true}) {
+    TDocView doc;
+    TDocBuilder b(doc);
+    TShape* shape = b.FloatingShape(3000, 3000, wkNone, {0, 0, 3000, 3000});
+    shape->Props.SetProp(spBehindDocument, behind);
+    b.Pars(3, u"mot");
+    TPictureWindow window(doc, 1000, 700);
+    doc.Repaint();
+    const POINT unselected = doc.GetLineOrigin(*doc.Pars[2]->Lines[0]);
+    const auto pixel = [&] { return PixelAt(window.Picture, unselected.x + 100, unselected.y + 5); };
+    const auto before = pixel();
+    doc.Select(0, 0, 1, 0);
+    EXPECT_EQ(pixel() == before, behind);
+  }
+}
+
 TEST(Painting, AThinBorderLeavesTheAccentsOfCapitals) {
   TDocView doc;
   TDocBuilder(doc).Row({u"", u""}).Row({u"", u""}).Par();

@@ -133,6 +133,31 @@ TEST_F(DocFormTest, ShiftAddsAShapeInPlaceOfTheTextAndCtrlBesideIt) {
   }
 }
 
+TEST_F(DocFormTest, OfPicturesOnEachOtherAClickTakesTheOneThatIsSeen) {
+  TDocBuilder b(Doc);
+  const auto add = [&](int32_t order, bool behind, RECT place) {
+    TShape* shape = b.FloatingShape(3000, 3000, wkNone, place);
+    shape->Props.ZOrder = order;
+    shape->Props.SetProp(spBehindDocument, behind);
+    return shape;
+  };
+  const TShape* middle = add(1, false, {3000, 1000, 6000, 4000});
+  const TShape* top = add(2, false, {4000, 2000, 7000, 5000});
+  const TShape* bottom = add(0, false, {3500, 1500, 6500, 4500});
+  const TShape* background = add(3, true, {2000, 500, 8000, 6000});
+  b.Par(u"texte");
+  Open();
+  const POINT text = Doc.GetLineOrigin(*Doc.Pars[0]->Lines[0]);
+  for (const auto& [x, y, expected] :
+       {std::tuple{5000, 3000, top}, {3700, 1700, middle}, {6200, 1700, bottom}, {2500, 3000, background}}) {
+    User.Click(Form->GetHandle(),
+               Form->DocToViewPixels({text.x + Doc.TwipsToPixelsX(x), text.y + Doc.TwipsToPixelsY(y)}));
+    Run();
+    ASSERT_EQ(Doc.SelectedShapes.Count(), 1);
+    EXPECT_EQ(Doc.SelectedShapes[0], expected) << x;
+  }
+}
+
 TEST_F(DocFormTest, AClickOnASelectedPictureLeavesItSelected) {
   TDocBuilder b(Doc);
   b.Text(u"ab").Shape(1500, 1500);

@@ -119,6 +119,10 @@ void TDocForm::HitNearestPage(POINT point, THitInfo& hit) {
 
 // ---- Floating shapes
 
+static bool IsAbove(const TShape& a, const TShape& b) {
+  return a.IsBehindText() == b.IsBehindText() ? PaintsBefore(b, a) : b.IsBehindText();
+}
+
 void TDocForm::HitShapes(POINT point, THitInfo& hit) {
   const TPage& page = *Doc.Pages[static_cast<size_t>(hit.Page)];
   const POINT inPage{point.x - page.PixelRect.left, point.y - page.PixelRect.top};
@@ -133,7 +137,7 @@ void TDocForm::HitShapes(POINT point, THitInfo& hit) {
     const RECT rect = shape->GetPixelRect();
     const bool selected = Doc.SelectedShapes.Contains(shape);
     const bool reachable = shape->AnchorPar && PosInFragmentClosed({shape->AnchorPar->GetIndex(), 0}, reach);
-    if (!hit.Shape && reachable && Holds(rect, inPage)) hit.Shape = shape;
+    if (reachable && Holds(rect, inPage) && (!hit.Shape || IsAbove(*shape, *hit.Shape))) hit.Shape = shape;
     if (!selected || hit.HandleShape || Doc.WrapEditingShape) continue;
     for (const TShapeHandle& handle : GetShapeHandles(rect)) {
       if (!Holds(handle.Rect, inPage)) continue;
