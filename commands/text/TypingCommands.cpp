@@ -174,13 +174,11 @@ void DeleteInLine(const TCommandCall& call) {
   doc.LocatePos(pos);
   const TPar& par = *doc.Pars[pos.Par];
   const TLine& line = *par.Lines[pos.Line];
-  const int32_t lineEnd = line.EndChar();
-  const bool lastLine = lineEnd >= par.Length();
-  int32_t from = line.FirstChar, to = lineEnd;
+  int32_t from = line.FirstChar, to = line.EndChar();
   if (call.Id == cmDeleteToLineStart) to = pos.Offset;
   if (call.Id == cmDeleteToLineEnd) {
     from = pos.Offset;
-    if (lastLine || line.EndsWithBreak()) to--;
+    to = line.FirstChar + line.CharIndexAtX(INT32_MAX);
   }
   const TFragment range = MakeParFragment(pos.Par, from, to);
   if (from >= to || HoldsNoteEnd(doc, range)) return;

@@ -132,8 +132,10 @@ int32_t TLine::GetTwipsX(int32_t n) const { return ToTwips(Positions[n]); }
 int32_t TLine::CharIndexAtX(int32_t pixelX) const {
   int32_t k = 0;
   while (k < CharCount && GetPixelX(k) < pixelX) k++;
-  if (k > 0 && pixelX - GetPixelX(k - 1) < GetPixelX(k) - pixelX) k--;
-  return IsLastOfPar() ? std::min(k, std::max(0, CharCount - 1)) : k;
+  if (k > 0 && GetPixelX(k) > pixelX && pixelX - GetPixelX(k - 1) < GetPixelX(k) - pixelX) k--;
+  // Behind a break the text goes on elsewhere.
+  const int32_t marks = Has(lfBreakBeforeMark) ? 2 : IsLastOfPar() || EndsWithBreak() ? 1 : 0;
+  return std::min(k, std::max(0, CharCount - marks));
 }
 
 void TLine::GetColumnBlockChars(int32_t low, int32_t high, int32_t& from, int32_t& to) const {

@@ -200,8 +200,7 @@ TDocPos TCaretKeys::LineStart() const {
 
 TDocPos TCaretKeys::LineEnd() const {
   const TLine* line = form_.Doc.Pars[from_.Par]->Lines[from_.Line]->LastOfRow();
-  const bool ends = line->IsLastOfPar() || line->EndsWithBreak();
-  return {from_.Par, std::max(line->FirstChar, line->EndChar() - (ends ? 1 : 0)), 0, line->Index};
+  return {from_.Par, line->FirstChar + line->CharIndexAtX(INT32_MAX), 0, line->Index};
 }
 
 // ---- From line to line
@@ -426,7 +425,7 @@ void TCaretKeys::GoToRangeEnd(TDirection direction) {
       doc.PaginateAll();
       const TStorySet texts = StorySet(stMainText) | StorySet(stFootnotes) | StorySet(stEndnotes);
       const TLine* last = doc.Pages.empty() ? nullptr : doc.Pages.back()->LastLine(texts);
-      if (last) target = {last->Par->GetIndex(), std::max(0, last->EndChar() - 1)};
+      if (last) target = {last->Par->GetIndex(), last->FirstChar + last->CharIndexAtX(INT32_MAX)};
     }
   }
   target.Line = INT32_MAX;

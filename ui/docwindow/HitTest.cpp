@@ -385,7 +385,9 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
         }
         if (!hit.OnListNumber && line->HasVisibleContent() && Doc.CanCollapseHeading(parIndex)) {
           const RECT button = Doc.GetCollapseButton(*line);
-          hit.OnCollapseButton = point.x >= button.left && point.x < button.right + (button.right - button.left) / 2;
+          const int near = (button.right - button.left) / 2;
+          hit.OnCollapseButton =
+              hit.InLine && Holds({button.left, button.top - near, button.right + near, button.bottom + near}, point);
         }
       }
       // What an indent or the alignment leaves free belongs to the text, and so does a cell up to its edges.
@@ -400,13 +402,8 @@ void TDocForm::HitText(POINT point, THitInfo& hit, bool atCaret) {
   while (index < line->CharCount && line->GetPixelX(index) < x) index++;
   const int32_t caretIndex = atCaret ? std::clamp(Doc.Caret.Offset - line->FirstChar, 0, line->CharCount) : index;
   const bool between = !atCaret && index > 0 && x < line->GetPixelX(index);
-  const bool nearerLeft = between && x - line->GetPixelX(index - 1) < line->GetPixelX(index) - x;
-  int32_t pos = nearerLeft ? index - 1 : caretIndex;
-  int32_t character = between ? index - 1 : caretIndex;
-  if (line->IsLastOfPar() || line->EndsWithBreak()) {  // behind a mark or a break there is no place
-    pos = std::min(pos, std::max(0, line->CharCount - 1));
-  }
-  character = std::min(character, std::max(0, line->CharCount - 1));
+  const int32_t pos = atCaret ? caretIndex : line->CharIndexAtX(x);
+  const int32_t character = std::min(between ? index - 1 : caretIndex, std::max(0, line->CharCount - 1));
   hit.Pos = {parIndex, line->FirstChar + pos, hit.Page, line->Index};
   hit.CharPos = {parIndex, line->FirstChar + character, hit.Page, line->Index};
   hit.PrevCharPos = {parIndex, line->FirstChar + std::clamp(caretIndex - 1, 0, character), hit.Page, line->Index};
