@@ -77,6 +77,19 @@ TEST_F(DraggingTest, ACentredTableLandsWhereItWasLetGo) {
   EXPECT_EQ(Row(0).CellRight(1), Doc.Sections[0]->PageSetup.TextWidth());
 }
 
+TEST_F(DraggingTest, TheViewStaysOnATableWhoseBorderIsDragged) {
+  TDocBuilder(Doc).Pars(200, u"Une ligne").Row({u"a", u"b"}).Row({u"c", u"d"}).Par();
+  Open();
+  Doc.PaginateAll();
+  Doc.ScrollToY(Doc.GetLineOrigin(*Doc.Pars[200]->Lines[0]).y - 200);
+  const int32_t before = Doc.ScrollY;
+  const RECT cell = Cell(200);
+  Drag({cell.right, cell.top + 8}, 60, 0);
+  EXPECT_NEAR(Cell(200).right, cell.right + 60, 6);
+  EXPECT_EQ(Doc.ScrollY, before);
+  EXPECT_EQ(Doc.Caret, (TDocPos{201, 1}));  // so that the next key leads nowhere else
+}
+
 TEST_F(DraggingTest, TheBottomOfAMergedCellBelongsToItsLastRow) {
   TRowFormat first = Widths({2000, 2000});
   first.Cells[0].VMerged = true;

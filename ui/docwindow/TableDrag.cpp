@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/tables/TableSelection.h"
@@ -309,7 +310,12 @@ std::unique_ptr<TTableDrag> TTableDrag::Start(TDoc& doc, const THitInfo& hit, PO
         std::make_unique<TColumnDrag>(doc, *hit.Table, *hit.BorderCell, hit.CellBorder == THitInfo::LeftBorder);
     if (column->HasRows()) drag = std::move(column);
   }
-  if (drag) drag->start_ = point;
+  if (!drag) return nullptr;
+  drag->start_ = point;
+  const bool handle = hit.OnTableMoveHandle || hit.OnTableSizeHandle;
+  const TLine* last = handle ? nullptr : hit.BorderCell->LastLine();
+  if (!last) last = hit.Table->LastLine();
+  drag->caret_ = {last->Par->GetIndex(), last->FirstChar + last->CharIndexAtX(INT32_MAX)};
   return drag;
 }
 
@@ -320,5 +326,8 @@ void TTableDrag::MoveTo(POINT point) {
 void TTableDrag::Commit() {
   if (way_ == POINT{0, 0}) return;
   const POINT end{start_.x + doc_.TwipsToPixelsX(way_.x), start_.y + doc_.TwipsToPixelsY(way_.y)};
+  const TFlagScope still(doc_, {sfNoCaretScroll});
+  const bool selected = doc_.HasSelection() && PosInFragment(doc_.GetSelStartPos(), doc_.GetTableRange(par_));
+  if (!selected) doc_.SetCaretAt(caret_.Par, caret_.Offset, INT32_MAX, cfClearSelection);
   doc_.Do.FormatRows(par_, GetChangedRows(), start_, end);
 }

@@ -31,4 +31,5 @@ class TTableDrag {
 
  private:
   POINT start_{};
+  TDocPos caret_;  // goes there, to what was dragged
 };
