@@ -18,7 +18,8 @@ namespace {
 // The visible page that lies nearest to a point of the surface.
 int FindPageNear(const TDocView& doc, POINT point) {
   int page = doc.GetFirstVisiblePage();
-  for (int next = page + 1; next <= doc.GetLastVisiblePage(); next++) {
+  const int last = std::min(doc.GetLastVisiblePage(), doc.PageCount() - 1);  // a row may have places without a page
+  for (int next = page + 1; next <= last; next++) {
     const RECT rect = doc.GetPageRect(next);
     if (rect.top <= point.y && (rect.left <= point.x || rect.top > doc.GetPageRect(page).top)) page = next;
   }
@@ -53,19 +54,39 @@ int32_t FindScrollX(TDocView& doc, int page, int32_t width, int32_t wished) {
   return std::clamp(wished, std::min(start, std::max((doc.ViewWidth - width) / 2, end)), std::max(start, end));
 }
 
+// What several zooms round one point of the window keep there, as it stood before the first of them.
+struct TZoomedPlace {
+  int32_t Doc;        // its serial number
+  POINT Kept, Place;  // in the window, on the surface
+  int Page;
+  RECT PageRect;
+  POINT Origin;  // where the last of them has scrolled to
+  TDocPos Caret;
+};
+std::optional<TZoomedPlace> zoomedPlace;
+
 }  // namespace
 
 void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   // What stands in the window's top left corner, or at the point to keep, is found again on its page.
-  const POINT held = keepPoint ? *keepPoint : POINT{0, 0}, point{ScrollX + held.x, ScrollY + held.y};
+  const POINT held = keepPoint ? *keepPoint : POINT{0, 0};
+  POINT point{ScrollX + held.x, ScrollY + held.y};
   const bool wholePages = !keepPoint && ShowsWholePages(*this);
   const bool caretSeen = !keepPoint && Window && StateFlags[sfCaretActive] && IsCaretVisible();
   const int oldZoom = std::max(1, Zoom);
-  const int page = !wholePages ? FindPageNear(*this, point)
-                   : caretSeen ? FindPageNear(*this, {CaretX, CaretY})
-                               : GetBestVisiblePage();
+  int page = !wholePages ? FindPageNear(*this, point)
+             : caretSeen ? FindPageNear(*this, {CaretX, CaretY})
+                         : GetBestVisiblePage();
+  RECT before = GetPageRect(page);
+  // Where all pages show, another one may stand at the point. Who zooms on wants back what was there at first.
+  const std::optional<TZoomedPlace> last = std::exchange(zoomedPlace, {});
+  if (keepPoint && last && last->Doc == Serial && last->Kept == held && last->Origin == POINT{ScrollX, ScrollY} &&
+      last->Caret == Caret) {
+    point = last->Place;
+    page = last->Page;
+    before = last->PageRect;
+  }
   const bool laidOut = page < PageCount();
-  const RECT before = GetPageRect(page);
   const bool startsHidden = laidOut && !keepPoint && ScrollX > FindTextEdges(*this, page).Left;
   std::optional<TReadingPlace> place;
   if (ViewMode == vmDraftNoLayout && !StateFlags[sfDetached]) place.emplace(*this);
@@ -92,6 +113,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     if (laidOut && point.y > 0) origin.y = FollowPage(point.y, before.top, before.bottom, now.top, now.bottom) - held.y;
     if (laidOut && wholePages) origin.y = now.top - 10;
     if (!StateFlags[sfKeepScrollOrigin]) ScrollTo(origin.x, origin.y);
+    if (keepPoint) zoomedPlace = {Serial, held, point, page, before, {ScrollX, ScrollY}, Caret};
   }
   if (StateFlags[sfCaretActive] && Window) {
     PrepareCaret();

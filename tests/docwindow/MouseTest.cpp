@@ -175,6 +175,37 @@ TEST_F(DocFormTest, AClickOnASelectedPictureLeavesItSelected) {
   }
 }
 
+TEST_F(DocFormTest, ALineEndsInFrontOfItsPageBreak) {
+  TDocBuilder(Doc).Par(u"avant").Text(u"fin").Special(scPageBreak).Par().Special(scPageBreak).Par().Par(u"suite");
+  Doc.Sections[0]->PageSetup.Height = 4000;
+  Open();
+  for (const auto& [par, end] : {std::pair{1, 3}, {2, 0}}) {
+    User.Click(Form->GetHandle(), {PointOf(par, end).x + 200, PointOf(par, end).y});
+    Run();
+    EXPECT_EQ(Doc.Caret, (TDocPos{par, end}));
+    Doc.SetCaretAt(par, 0);
+    Key(VK_END);
+    EXPECT_EQ(Doc.Caret, (TDocPos{par, end}));
+  }
+  Doc.SetCaretAt(0, 5);
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 3}));
+}
+
+TEST_F(DocFormTest, OnlyAClickOnItsButtonFoldsAChapter) {
+  TDocBuilder(Doc).Par(u"Titre", {{ppOutlineLevel, 0}, {ppSpaceBefore, 1000}}).Par(u"texte");
+  Open();
+  const TLine& line = *Doc.Pars[0]->Lines[0];
+  const RECT button = Doc.GetCollapseButton(line);
+  const POINT middle = Form->DocToViewPixels({(button.left + button.right) / 2, (button.top + button.bottom) / 2});
+  const int top = Form->DocToViewPixels({0, Doc.GetLineOrigin(line).y}).y;
+  for (const auto& [y, folded] : {std::pair<LONG, int>{top - 20, 0}, {top + 4, 0}, {middle.y, 1}}) {
+    User.Click(Form->GetHandle(), {middle.x, y});
+    Run();
+    EXPECT_EQ(Doc.Pars[0]->Format[ppCollapsed] > 0, folded) << y;
+  }
+}
+
 // The gaps between pages don't grow with the zoom, which shows far down in a document.
 TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
   TDocBuilder(Doc).Pars(2000, u"Une ligne parmi deux mille autres");
@@ -186,6 +217,33 @@ TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
   for (const bool in : {true, true, true, false, false, false, false}) {
     Form->ZoomAtPoint(&point, in, 25);
     EXPECT_NEAR(PointOf(1900, 10).y, point.y, 6) << Doc.Zoom;
+  }
+}
+
+TEST_F(DocFormTest, ZoomingOutAndInLeadsBack) {
+  for (const int pages : {5, 30}) {
+    Doc.SelectStory();
+    Doc.Do.TypeText(u"");
+    for (int i = 1; i < pages; i++) Doc.Do.TypeText(u"Une page\r\f");
+    if (!Form) Open();
+    Doc.PaginateAll();
+    for (int page = 0; page < Doc.PageCount(); page++) {
+      Doc.ZoomMode = zmPercent;
+      Doc.SetZoom(100);
+      Doc.SetCaretAt(2 * page, 0);
+      Doc.ScrollCaretIntoView(spMiddle);
+      const int32_t before = Doc.ScrollY;
+      for (const bool in : {false, true}) {
+        for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, in, 10);
+        EXPECT_TRUE(Doc.IsCaretVisible()) << page << in;
+      }
+      EXPECT_NEAR(Doc.ScrollY, before, 2) << page;
+    }
+    // Who clicks on a small page wants to see it larger.
+    for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, false, 10);
+    Doc.SetCaretAt(2, 0);
+    for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, true, 10);
+    EXPECT_TRUE(Doc.IsCaretVisible());
   }
 }
 
