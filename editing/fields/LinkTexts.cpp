@@ -8,7 +8,6 @@
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/EditOptions.h"
 
 namespace {
 
@@ -46,10 +45,12 @@ void LeadWhereTextSays(TDocEditing& doc, TField& field, std::u16string_view star
 
 void SpreadLink(TDocEditing& doc, TField& link, const TFragment& address, std::u16string_view start) {
   const TPostActions asked = doc.GetPostActions();
+  const TDocPos first = doc.GetFieldRange(link).Start;
+  const TCharFormat look = doc.Pars[first.Par]->GetPlainFormat(first.Offset + 1);
   doc.RemoveHyperlink(link);
   doc.InsertFieldMarks(link, address, doc.LastMark, doc.LastMark);
   LeadWhereTextSays(doc, link, start);
-  doc.FormatFont(address, EditOptions.HLinkFormat);
+  doc.FormatFont(address, {{cpUnderline, look[cpUnderline]}, {cpColor, look[cpColor]}});
   doc.GetPostActions().Caret = doc.Caret = asked.Caret;
   doc.GetPostActions().Selection = asked.Selection;
 }

@@ -44,10 +44,15 @@ bool WasWrittenInFront(const TDocEditing& doc, const TDocPos& start) {
 bool IsAnswer(const TField& field) { return field.Kind == fkField && field.GetTypeName() == "FORMTEXT"; }
 
 TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, bool overtypes) : Doc(doc) {
+  const auto begin = [&](const TField& field) {
+    Beginning = true;
+    if (field.IsField(ftHyperlink)) LetterOfLink = doc.Caret.Offset + 1;
+  };
   if (overtypes) {
     if (!doc.Pars[doc.Caret.Par]->Has(pfFields)) return;
-    for (const TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret}))
-      Beginning |= field->Kind == fkField && field->Start == doc.Caret && field->Start < field->End;
+    for (const TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
+      if (field->Kind == fkField && field->Start == doc.Caret && field->Start < field->End) begin(*field);
+    }
     return;
   }
   const auto stepAt = [&](int index) { return doc.UndoSteps[static_cast<size_t>(index)].get(); };
@@ -68,8 +73,10 @@ TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, boo
   const bool endsPar = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
   for (TField* field : doc.CollectFieldsInRange({doc.Caret, doc.Caret})) {
     if (!TakesTypedText(*field) || field->Start == field->End) continue;
-    Beginning |= begins && field->Start == doc.Caret;
-    if (ends && field->End == doc.Caret && !(space && SpaceLeadsOut(doc, *field, endsPar))) Ending.push_back(field);
+    if (begins && field->Start == doc.Caret) begin(*field);
+    if (!ends || field->End != doc.Caret || (space && SpaceLeadsOut(doc, *field, endsPar))) continue;
+    Ending.push_back(field);
+    if (field->IsField(ftHyperlink)) LetterOfLink = doc.Caret.Offset;
   }
 }
 

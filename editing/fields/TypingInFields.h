@@ -2,6 +2,7 @@
 // the place of.
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -33,6 +34,7 @@ struct TFieldsToTypeIn {
   std::vector<TField*> Erased;  // these come back
   bool Beginning = false;       // one begins at the caret: the text goes behind its mark
   bool TookSpace = false;
+  std::optional<int32_t> LetterOfLink;  // of which the text will be a part, and take its look: the offset behind it
 };
 
 // Who writes a heading in front of another one may type first, and part them then. References and index entries stay

@@ -373,6 +373,10 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const bool overtyping = Window && Window->IsOvertyping() && !StateFlags[sfNoOvertype];
   const bool overtypes = replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1;
   const TFieldsToTypeIn fields(*this, text, overtypes);
+  if (fields.LetterOfLink && !chosen) {
+    const TCharFormat look = Pars[Caret.Par]->GetPlainFormat(*fields.LetterOfLink);
+    for (const TCharProp prop : {cpUnderline, cpColor}) InsertFormat[prop] = look[prop];
+  }
   const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
   const TDocPos from = Caret;
   {

@@ -198,6 +198,29 @@ TEST(FieldMarks, ALinkThatShowsItsAddressFollowsItsText) {
   EXPECT_EQ(address->Code, u"HYPERLINK \"a.fr\"");
 }
 
+TEST(FieldMarks, WhatIsCorrectedInALinkLooksLikeIt) {
+  const TCharFormat look{{cpUnderline, ulSingle}, {cpColor, 0xFF0000}};
+  for (const auto& [text, code] :
+       {std::pair{u"notre aide", u"HYPERLINK \"http://a.fr/\""}, {u"http://a.fr/", u"HYPERLINK \"http://a.fr/\""}}) {
+    const int32_t length = static_cast<int32_t>(std::u16string_view(text).size());
+    for (const int32_t erased : {0, length - 1, length}) {  // the first letter, the last one, none
+      TTestDoc doc;
+      TDocBuilder builder(doc);
+      builder.Text(u"Voir ");
+      const TField* link = builder.Begin(fkField, ftHyperlink, code);
+      builder.Format(look).Text(text).End(link).Format(DefaultCharFormat()).Par(u" demain");
+      doc.SetCaretAt(0, 5 + erased);
+      if (erased < length) doc.Do.DeleteText(MakeParFragment(0, 5 + erased, 6 + erased));
+      for (const char16_t* letter : {u"x", u"y"}) doc.Do.TypeText(letter);
+      const TFragment range = doc.GetFieldRange(*link);
+      const TCharFormat common = doc.GetCommonCharFormat(TCompoundFragment(range));
+      EXPECT_EQ(common[cpUnderline], ulSingle) << erased;
+      EXPECT_EQ(common[cpColor], 0xFF0000) << erased;
+      EXPECT_EQ(doc.Pars[0]->GetPlainFormat(range.End.Offset + 1)[cpColor], DefaultCharFormat()[cpColor]);
+    }
+  }
+}
+
 TEST(Fields, OfEveryTypeThatCanBeInsertedGetAResult) {
   for (const int type : {ftPage,     ftNumPages,   ftSection,     ftSectionPages, ftPageRef,  ftStyleRef, ftDate,
                          ftTime,     ftCreateDate, ftSaveDate,    ftPrintDate,    ftTitle,    ftSubject,  ftAuthor,
