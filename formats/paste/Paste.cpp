@@ -419,6 +419,18 @@ void TPaster::PasteLink() {
   if (data_.Select && !several) doc_.GetPostActions().Selection = TFragment{start, doc_.Caret};
 }
 
+// Words of a link that come into it again are a part of it, and no link of their own.
+static void JoinLinkAround(TDocFiles& doc, const TFragment& place, TDoc& content) {
+  const TField* around = doc.FindFieldOfType(place.Start, ftHyperlink);
+  if (!around) return;
+  const TFragment range = doc.GetFieldRange(*around);
+  const bool rests = range.Start < place.Start || (!IsFragmentEmpty(place) && place.End < range.End);
+  if (!rests) return;
+  for (TField* link : content.CollectFields(content.GetDocumentRange(), fkField, ftHyperlink)) {
+    if (link->Code == around->Code) content.DeleteField(*link);
+  }
+}
+
 std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags,
                                                 std::unique_ptr<TDoc> content) {
   const int place = FindPlace();
@@ -458,6 +470,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasRows = content->TableRows.Count() > 0;
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
+  JoinLinkAround(doc_, doc_.HasSelection() ? doc_.Selection[0] : TFragment{start, start}, *content);
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own

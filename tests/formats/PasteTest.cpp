@@ -968,6 +968,17 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"ici")), MakeParFragment(0, 1, 2));
 }
 
+TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
+  const std::string address = "{\\field{\\*\\fldinst HYPERLINK \"http://a.fr/\"}{\\fldrslt ";
+  for (const auto& [to, links] : {std::pair{9, 1}, {22, 1}, {31, 2}}) {  // in front of "rapport", in "annuel", outside
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 Voir " + address + "le grand rapport annuel}} demain\\par}"));
+    doc.Selection = MakeParFragment(0, 5, 8);
+    doc.CopySelectionTo({0, to}, false);
+    EXPECT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink).Count(), links) << to;
+  }
+}
+
 // A long paragraph is in pieces while many places in it change. One place after the other is the plain way.
 TEST(Paste, ManyPlacesOfALongParagraphChangeLikeOneAfterTheOther) {
   using TEdit = std::function<void(TDoc&)>;
