@@ -73,7 +73,7 @@ constexpr std::u32string_view sorts =
     U" ✁✂✃✄☎✆✇✈✉☛☞✌✍✎✏✐✑✒✓✔✕✖✗✘✙✚✛✜✝✞✟"
     U"✠✡✢✣✤✥✦✧★✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿"
     U"❀❁❂❃❄❅❆❇❈❉❊❋●❍■❏❐❑❒▲▼◆❖◗❘❙❚❛❜❝❞ "
-    U"                                "
+    U"❨❩❪❫❬❭❮❯❰❱❲❳❴❵                  "
     U" ❡❢❣❤❥❦❧♣♦♥♠①②③④⑤⑥⑦⑧⑨⑩❶❷❸❹❺❻❼❽❾❿"
     U"➀➁➂➃➄➅➆➇➈➉➊➋➌➍➎➏➐➑➒➓➔→↔↕➘➙➚➛➜➝➞➟"
     U"➠➡➢➣➤➥➦➧➨➩➪➫➬➭➮➯ ➱➲➳➴➵➶➷➸➹➺➻➼➽➾ ";
@@ -92,10 +92,11 @@ struct Family {
   std::string_view name;  // in lower case
   std::u32string_view characters;
 };
-constexpr Family families[] = {{"symbol", symbol},       {"wingdings", dingbats}, {"wingdings 2", dingbats2},
-                               {"wingdings 3", arrows},  {"webdings", pictures},  {"monotype sorts", sorts},
-                               {"zapf dingbats", sorts}, {"zapfdingbats", sorts}, {"itc zapf dingbats", sorts},
-                               {"mt extra", formulas}};
+constexpr Family families[] = {{"symbol", symbol},      {"standard symbols ps", symbol}, {"standard symbols l", symbol},
+                               {"wingdings", dingbats}, {"wingdings 2", dingbats2},      {"wingdings 3", arrows},
+                               {"webdings", pictures},  {"monotype sorts", sorts},       {"zapf dingbats", sorts},
+                               {"zapfdingbats", sorts}, {"itc zapf dingbats", sorts},    {"d050000l", sorts},
+                               {"dingbats", sorts},     {"mt extra", formulas}};
 static_assert(std::ranges::all_of(families, [](const Family& each) { return each.characters.size() == 224; }));
 
 }  // namespace
