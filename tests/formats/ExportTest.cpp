@@ -43,7 +43,7 @@ std::string Floating(int side) { return "{\\shp{\\*\\shpinst\\shpwr2{\\sp{\\sn p
 
 const std::string Start =
     "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}{\\f3 Liberation "
-    "Sans;}}"
+    "Sans;}{\\f4 D050000L;}{\\f5 Consolas;}}"
     "{\\colortbl;\\red255\\green0\\blue0;\\red86\\green52\\blue18;}"
     "{\\stylesheet{Normal;}{\\s1\\outlinelevel0 heading 1;}{\\s2 heading 2;}{\\s8 heading 8;}}"
     "{\\*\\listtable{\\list{\\listlevel\\levelnfc0{\\leveltext\\'02\\'00.;}{\\levelnumbers\\'01;}}\\listid1}}"
@@ -94,24 +94,39 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
        "<span style=\"color:red\">r</span><span style=\"color:#563412\"><i><u>s</u></i></span>"},
       {"\\b\\cf1 beaucoup\\b0\\cf0 peu", "<p>beaucoup<span style=\"font-weight:normal;color:black\">peu</span>"},
       {"a\\par b\\par\\pard\\qc\\sb120\\sl360\\slmult1 c",
-       "<p style=\"line-height:1.5;text-align:center;margin-top:6pt\">c"},
+       "<p style=\"line-height:1.725;text-align:center;margin-top:6pt\">c"},  // of the size, not of a single line
+      {"a\\par b\\par\\pard\\sl360\\slmult0 c", "<p style=\"line-height:18pt\">c"},
+      {"a\\par b\\par\\pard\\sl200\\slmult0 c", "<p>c"},
+      {"\\sl360\\slmult1 a\\par b\\par\\pard c", "<p style=\"line-height:normal\">c"},
+      {"a\\par b\\par\\outlinelevel1 T", "<h2 style=\"font-weight:normal\">T</h2>"},
       {"a\\par b\\par\\s8\\qc\\b T", "<h6 style=\"text-align:center;font-weight:normal\"><b>T</b></h6>"},
       {"\\cbpat2 a", "<div style=\"background:#563412;\">"},
       {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par b", "padding:4pt;background:#563412\">\r\n<p"},
       {"\\brdrb\\brdrs\\brsp80\\cbpat2 a\\par\\cbpat1 b", "padding:4pt 4pt 0 4pt;background:#563412\">\r\n<p"},
+      {"a\\par b\\par\\box\\brdrs\\brdrw20\\sb120\\sa120 c\\par d",
+       "padding:4pt;margin-top:6pt;margin-bottom:6pt;\">\r\n<p style=\"margin-bottom:6pt\">c</p>\r\n<p "
+       "style=\"margin-top:6pt\">d"},
+      {"a\\par b\\par\\li-600 c\\par\\pard\\fi-800 d", "}body{padding-left:40pt}</style>"},
+      {"\\trowd\\trleft-500\\cellx1000\\intbl a\\cell\\row\\pard b", "}body{padding-left:25pt}</style>"},
       {"a\\par b\\par\\li1000\\fi-400\\ri200\\brdrl\\brdrs\\brdrw20 c",
        "margin-left:30pt;margin-right:10pt;\">\r\n<p style=\"text-indent:-20pt;margin-left:20pt\">c"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\fi-400\\li600 e",
        "<p style=\"margin-left:10pt\"><span style=\"float:left"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\sl-400\\slmult0 e", "height:50pt;line-height:100pt\">L"},
       {"a\\tab b\\line\\tab c", "<br>&nbsp;&nbsp;&nbsp;&nbsp;"},
+      {"abcde{\\f4 H%\\'b9}", "<p>abcde★☎❹</p>"},
+      {"a{\\f5 b}", "font-family:Consolas,monospace\">b"},
       {"texte{\\f2 \\'b7}\\chcbpat2 b", "texte•<span style=\"color:white;background:#563412\">b"},
       {"\\tldot\\tx1440 a\\tab b", "a.........."},
       {"{\\field{\\*\\fldinst TOC}{\\fldrslt " +
            Link("\\\\l \"t\"", "Un\\tab{\\field{\\*\\fldinst PAGEREF t}{\\fldrslt 2}}") + "\\par}}",
        "\">Un</a></p>"},
+      {"{\\field{\\*\\fldinst TOC}{\\fldrslt " +
+           Link("\\\\l \"t\"", "{\\field{\\*\\fldinst PAGEREF t \\\\h}{\\fldrslt Tout\\tab 2}}") + "\\par}}",
+       "\">Tout</a></p>"},
       {"a\\par\\sect b", "a</p>\r\n<p>b"},
-      {"\\ls1\\fi-360\\li720 a\\par b", "<p>2.&nbsp;"},
+      {"\\ls1\\fi-360\\li720\\tldot\\tx9000 a\\par b", "<p>2.&nbsp;"},
+      {"\\fi-360\\li720\\tldot\\tx9000 1.\\tab a", "<p>1.&nbsp;&nbsp;a"},
       {"\\ls1\\fi-360\\li720 a\\par\\page b\\page c", "&nbsp;b<br>c"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
       {"a" + Note, "<a id=\"_1\"></a><a href=\"#_0\"><sup><span style=\"font-size:9.6pt;\">1</span></sup></a> note"},
@@ -137,7 +152,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"\\trowd\\clvmgf\\cellx1000\\cellx3000\\intbl a\\par a\\cell b\\cell\\row"
        "\\trowd\\clvmrg\\cellx1000\\cellx2000\\intbl x\\par y\\cell c\\cell\\row\\pard",
        "<tr>\r\n<td valign=\"top\" style=\"padding:0;border:none;\">\r\n<p>c</p>\r\n</td>\r\n<td colspan=\"1\" "
-       "style=\"width:50pt;"},
+       "style=\"width:50pt;box-sizing:border-box;"},
   };
   CreateFolderPath(Folder + u"source");
   SaveFileBytes(Folder + u"source/100%25.rtf", "x");
@@ -277,6 +292,9 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   EXPECT_HOLDS(Book(Load("a\\tab b\\line{\\i \\tab}c\\par"))["Ops/001.html"],
                "a\u00A0\u00A0\u00A0 b<br/><span class=\"t0\">\u00A0\u00A0\u00A0\u00A0</span>c");
   EXPECT_HOLDS(Book(Load(Link("\"tel:+33102030405\"", "a") + "\\par"))["Ops/001.html"], "href=\"tel:+33102030405\"");
+  files = Book(Load("\\outlinelevel2 Un\\par\\pard\\li-220\\sl480\\slmult1 a\\par"));
+  EXPECT_HOLDS(files["Ops/toc.ncx"], "<text>Un<");
+  for (const char* part : {"body{padding-left:1em}", "line-height:230%"}) EXPECT_HOLDS(files["Ops/style.css"], part);
   EXPECT_HOLDS(Book(Load("a\\column b\\column\\par"))["Ops/001.html"], ">a<br/>b</p>");
   EXPECT_HOLDS(Book(Load("\\box\\brdrs\\brdrw15 a\\par"))["Ops/001.html"], "border:.068em solid;");
   EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un {\\f2\\'b3}\\par\\pard texte\\par"))["Ops/toc.ncx"],

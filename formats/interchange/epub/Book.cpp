@@ -61,8 +61,7 @@ TBook::TBook(TDocFiles& source) : Doc(html::MakeExportCopy(source)), Language(Do
   FindContents();
   SeparatePars();
   for (int par = 0; par <= Doc->GetStoryEnd(stMainText); par++) {
-    const TStyle& style = *Doc->Pars[par]->GetStyle();
-    if (style.IsHeading()) topLevel_ = std::min(topLevel_, style.Id);
+    if (const int level = html::HeadingLevel(*Doc, par)) topLevel_ = std::min(topLevel_, level);
   }
   Doc->UpdateFieldIndex();
   for (int i = 0; i < Doc->Fields.Count(); i++) Doc->Fields[i]->FileNumber = i;
@@ -127,8 +126,8 @@ void TBook::SplitPar(int par, int32_t offset) {
 }
 
 int TBook::HeadingLevel(int par) const {
-  const TStyle& style = *Doc->Pars[par]->GetStyle();
-  return style.IsHeading() && !Doc->IsNotePar(par) ? style.Id - topLevel_ : BodyText;
+  const int level = html::HeadingLevel(*Doc, par);
+  return level > 0 ? level - topLevel_ : BodyText;
 }
 
 bool TBook::IsSilent(int par) const {

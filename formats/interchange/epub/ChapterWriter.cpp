@@ -43,14 +43,12 @@ class TChapterWriter : html::TWalk {
       WriteEbookChapter(*first, end[-1].Last);
       first = end;
     }
+    written_.Styles.Outdent = outdent_;
     return std::move(written_);
   }
 
  private:
-  int LevelOf(int par) const {
-    const TStyle& style = *doc_.Pars[par]->GetStyle();
-    return style.IsHeading() ? std::min(style.Id, LevelCount - 1) : 0;
-  }
+  int LevelOf(int par) const { return std::min(html::HeadingLevel(doc_, par), LevelCount - 1); }
 
   void Survey() {
     std::array<TFrequencyMemList<TCharFormat>, LevelCount> formats;
@@ -123,7 +121,8 @@ class TChapterWriter : html::TWalk {
     if (shape && shape->IsHorizontalRule()) return WriteRule(par, *shape, format);
 
     level_ = LevelOf(par);
-    lineSpacing_ = format[ppLineSpacingMultiple] == 1 ? format[ppLineSpacing] : Unset;
+    const bool relative = format[ppLineSpacingMultiple] == 0 && format[ppLineSpacing] > 0;
+    lineSpacing_ = relative ? format[ppLineSpacing] : Unset;
     const char* type = EnterList(text);
     const std::string tag = type ? "li" : TagOf(level_);
     TStyleSheet& styles = written_.Styles;

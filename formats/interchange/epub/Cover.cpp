@@ -72,7 +72,7 @@ void ChangeCover(TDocFiles& doc, const std::function<void(TField&)>& mark) {
 
 bool IsStruckHeading(TDocFiles& doc, int par) {
   TPar& heading = *doc.Pars[par];
-  if (!heading.GetStyle()->IsHeading() || doc.IsNotePar(par)) return false;
+  if (html::HeadingLevel(doc, par) == 0) return false;
   return heading.GetPlainFormat(heading.GetChar(0) == scPageBreak ? 2 : 1)[cpStrikeout] == 1;
 }
 

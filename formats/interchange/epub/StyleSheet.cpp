@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "formats/interchange/epub/Ebook.h"
+#include "formats/interchange/html/Export.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
 #include "foundation/files/Files.h"
@@ -34,7 +35,9 @@ std::string EbookParFormatToCss(TParFormat format, int32_t size) {
   add(ppFirstIndent, "text-indent", em);
   add(ppLeftIndent, "margin-left", em);
   add(ppLineSpacing, "line-height", [&](int32_t spacing) {
-    return format[ppLineSpacingMultiple] == 1 ? Percent(spacing, 240) : spacing < 0 ? em(-spacing) : "1";
+    return format[ppLineSpacingMultiple] == 1 ? "normal"
+           : spacing < 0                      ? em(-spacing)
+                                              : Percent(spacing, html::WholeSize);
   });
   add(ppRightIndent, "margin-right", em);
   add(ppAlignment, "text-align", [&](int32_t alignment) { return Alignments[alignment & 3]; });
@@ -44,14 +47,6 @@ std::string EbookParFormatToCss(TParFormat format, int32_t size) {
   add(ppSpaceBefore, "margin-top", em);
   add(ppSpaceAfter, "margin-bottom", em);
   return css;
-}
-
-std::string FontFamily(const TCharFormat& format) {
-  constexpr const char* Generic[] = {"", ",serif", ",sans-serif", ",monospace", ",cursive", ",fantasy"};
-  constexpr int32_t AnyHeight = 100;
-  const TRegFont& font = *FontManager->FontOf(format);
-  const auto family = static_cast<size_t>(FontManager->SelectFont(format, AnyHeight).Metrics.tmPitchAndFamily >> 4);
-  return html::CssFontName(font.Name, '"') + Generic[font.Symbol || family >= std::size(Generic) ? 0 : family];
 }
 
 // Declares what differs from the base. When that has no size, the format is a base itself.
@@ -64,12 +59,13 @@ std::string EbookCharFormatToCss(const TCharFormat& whole, const TCharFormat& ba
   const auto add = [&](TCharProp prop, std::string_view name, const auto& value) {
     if (format[prop] != Unset) AddCssDecl(css, name, value(format[prop]));
   };
-  add(cpFont, "font-family", [&](int32_t) { return FontFamily(whole); });
+  add(cpFont, "font-family", [&](int32_t) { return html::CssFontFamily(whole, '"'); });
   add(cpSize, "font-size", [&](int32_t size) {
     return base[cpSize] == Unset ? Percent(size, UsualSize)
                                  : TwipsToEm(raised ? size * 65 / 10 : size * 10, base[cpSize]);
   });
-  if (format[cpSize] != Unset && lineSpacing != Unset) AddCssDecl(css, "line-height", Percent(lineSpacing, 240));
+  if (format[cpSize] != Unset && lineSpacing != Unset)
+    AddCssDecl(css, "line-height", Percent(lineSpacing, html::WholeSize));
   add(cpBold, "font-weight", [](int32_t on) { return on ? "bold" : "normal"; });
   add(cpItalic, "font-style", [](int32_t on) { return on ? "italic" : "normal"; });
   add(cpColor, "color", html::HtmlColorName);
@@ -179,6 +175,7 @@ std::string TStyleSheet::EmbedFonts(std::vector<TFontFile>& embedded, std::set<s
 std::string TStyleSheet::Text(std::vector<TFontFile>& embedded, std::set<std::u16string>& missing) const {
   std::string text = LoadSaveOptions.EbookFntSave == efEmbedded ? EmbedFonts(embedded, missing) : "";
   if (LoadSaveOptions.Flags & lfEbookMargins) text += PageMargins();
+  if (Outdent > 0) text += "body{padding-left:" + TwipsToEm(Outdent) + "}\r\n";
   text += "a{text-decoration:inherit;color:inherit}";
   for (int level = 0; level < LevelCount; level++) {
     const TCharFormat& base = bases_[static_cast<size_t>(level)];

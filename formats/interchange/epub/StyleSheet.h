@@ -31,6 +31,8 @@ class TStyleSheet {
   std::string RunClass(int level, const TCharFormat& format, int32_t lineSpacing);  // empty: it needs none
   std::string Class(const std::string& prefix, std::string css);
 
+  int32_t Outdent = 0;  // how far the text stands out at the left, in twips
+
   struct TFontFile {
     std::string Name, Path;  // in the book, and on this machine
   };

@@ -5,12 +5,14 @@
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "formats/FileFormats.h"
+#include "formats/Writing.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/Errors.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/text/NumberText.h"
 
 namespace html {
 namespace {
@@ -22,6 +24,30 @@ std::string PngOf(const TBitmap& bitmap) {
   TMemoryStream file;
   picture.SaveToStream(file);
   return std::string(file.Bytes());
+}
+
+// Browsers know of no "at least", and count in sizes of letters, while a single line is as high as its font wants.
+void ResolveLineSpacing(const TPar& par, TParFormat& format) {
+  constexpr int32_t Single = 240;
+  const int32_t spacing = format[ppLineSpacing];
+  const bool multiple = format[ppLineSpacingMultiple] == 1;
+  if (multiple ? spacing == Single : spacing < 0) return;
+  TFrequencyMemList<int32_t> heights;  // of its lines, in thousandths of the size
+  int32_t highest = 0;                 // in twips
+  for (const TFormatRun& run : SplitIntoRuns(par, 0, par.Length())) {
+    if (highest > 0 && !run.Item.IsText()) continue;
+    const int32_t height = FontManager->SelectFont(run.Format, WholeSize).Height;
+    heights.Add(height, std::max(1, run.Item.Length()));
+    highest = std::max(highest, MulDiv(height, run.Format[cpSize] * 10, WholeSize));
+  }
+  if (multiple) {
+    OverrideParProps(format, {{ppLineSpacing, std::max(1, MulDiv(spacing, *heights.MostFrequent(), Single))},
+                              {ppLineSpacingMultiple, 0}});
+  } else if (spacing > highest) {
+    format.Set(ppLineSpacing, -spacing);
+  } else {
+    OverrideParProps(format, {{ppLineSpacing, Single}, {ppLineSpacingMultiple, 1}});
+  }
 }
 
 }  // namespace
@@ -42,8 +68,17 @@ std::unique_ptr<TDoc> MakeExportCopy(TDocFiles& doc) {
   return copy;
 }
 
-TParFormat ResolvedParFormat(TDocModel& doc, int par) {
+int32_t SpaceBeside(TDocModel& doc, int par, TParProp side) {
   constexpr int32_t Automatic = 280;
+  const TParFormat& format = doc.Pars[par]->Format;
+  const TStory story = doc.GetStory(par);
+  const int neighbour = side == ppSpaceBefore ? par - 1 : par + 1;
+  const bool beside = neighbour >= doc.GetStoryStart(story) && neighbour <= doc.GetStoryEnd(story);
+  if (beside && format[ppContextualSpacing] == 1 && doc.Pars[neighbour]->Format[ppStyle] == format[ppStyle]) return 0;
+  return format[side] != AutoSpace ? format[side] : beside || side == ppSpaceAfter ? Automatic : 0;
+}
+
+TParFormat ResolvedParFormat(TDocModel& doc, int par) {
   TParFormat format = doc.Pars[par]->Format;
   if (doc.Pars[par]->GetDropCap()) {  // the first line's own indent would part the letter from its word elsewhere
     format.Set(ppLeftIndent, format[ppLeftIndent] + std::min(0, format[ppFirstIndent]));
@@ -53,15 +88,17 @@ TParFormat ResolvedParFormat(TDocModel& doc, int par) {
     format.Set(ppLeftIndent, format[ppLeftIndent] - FrameIndent(doc.Pars[par]->Format));
     format.Set(ppRightIndent, 0);
   }
-  const TStory story = doc.GetStory(par);
-  for (const auto& [prop, neighbour] : {std::pair{ppSpaceBefore, par - 1}, std::pair{ppSpaceAfter, par + 1}}) {
-    const bool beside = neighbour >= doc.GetStoryStart(story) && neighbour <= doc.GetStoryEnd(story);
-    if (format[prop] == AutoSpace) format.Set(prop, beside || prop == ppSpaceAfter ? Automatic : 0);
-    if (beside && format[ppContextualSpacing] == 1 && doc.Pars[neighbour]->Format[ppStyle] == format[ppStyle]) {
-      format.Set(prop, 0);
-    }
-  }
+  int first = par + 1, last = par - 1;
+  if (format[ppBorders] > 0) doc.GetBorderGroupRange(par, first, last);
+  format.Set(ppSpaceBefore, par == first ? 0 : SpaceBeside(doc, par, ppSpaceBefore));  // the frame has those round it
+  format.Set(ppSpaceAfter, par == last ? 0 : SpaceBeside(doc, par, ppSpaceAfter));
+  ResolveLineSpacing(*doc.Pars[par], format);
   return format;
+}
+
+int HeadingLevel(TDocModel& doc, int par) {
+  const int level = doc.Pars[par]->Format[ppOutlineLevel];
+  return level >= 0 && level < BodyText && !doc.IsNotePar(par) && !doc.IsRowEnd(par) ? level + 1 : 0;
 }
 
 TPictureData WebPictureOf(TShape& shape) {

@@ -21,8 +21,14 @@ inline int32_t FrameIndent(const TParFormat& format) {
   return format[ppLeftIndent] + std::min(0, format[ppFirstIndent]);
 }
 
-// The format with the spaces above and below that the paragraph has on a page, and its indents within a frame.
+// The format with the spaces above and below that the paragraph has on a page, and its indents within a frame. Its line
+// spacing is single, or exact (negative), or else in thousandths of the size of its letters.
 TParFormat ResolvedParFormat(TDocModel& doc, int par);
+constexpr int32_t WholeSize = 1000;
+int32_t SpaceBeside(TDocModel& doc, int par, TParProp side);  // ppSpaceBefore or ppSpaceAfter, without regard to frames
+
+// 1 to 9 for what a table of contents lists, whatever its style is called; 0 for text, and for all notes.
+int HeadingLevel(TDocModel& doc, int par);
 
 struct TPictureData {
   std::string Bytes;

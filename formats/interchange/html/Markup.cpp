@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "foundation/files/Files.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
@@ -94,6 +95,14 @@ std::string CssFontName(std::u16string_view name, char quote) {
       escaped += "\\" + HexOf(c) + " ";
   }
   return plain && !escaped.empty() ? escaped : quote + escaped + quote;
+}
+
+std::string CssFontFamily(const TCharFormat& format, char quote) {
+  constexpr const char* Kinds[] = {"", ",serif", ",sans-serif", ",monospace", ",cursive", ",fantasy"};
+  constexpr int32_t AnyHeight = 100;
+  const TRegFont& font = *FontManager->FontOf(format);
+  const auto kind = static_cast<size_t>(FontManager->SelectFont(format, AnyHeight).Metrics.tmPitchAndFamily >> 4);
+  return CssFontName(font.Name, quote) + Kinds[font.Symbol || kind >= std::size(Kinds) ? 0 : kind];
 }
 
 std::string PercentDecoded(std::string_view text) {

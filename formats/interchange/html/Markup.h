@@ -5,11 +5,14 @@
 #include <string>
 #include <string_view>
 
+class TCharFormat;
+
 namespace html {
 
 std::string HtmlEscapeText(std::u16string_view text);  // a blank in front of another one becomes a no-break space
 std::string EscapeAttribute(std::u16string_view text);
-std::string CssFontName(std::u16string_view name, char quote);  // in quotes where it needs them
+std::string CssFontName(std::u16string_view name, char quote);     // in quotes where it needs them
+std::string CssFontFamily(const TCharFormat& format, char quote);  // with the kind of its letters, for those without it
 
 // Fit for an attribute.
 std::string PercentDecoded(std::string_view text);

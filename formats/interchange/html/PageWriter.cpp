@@ -34,9 +34,9 @@ std::string ParFormatToCss(const TParFormat& format) {
   add(ppFirstIndent, "text-indent", TwipsToCssPoints);
   add(ppLeftIndent, "margin-left", TwipsToCssPoints);
   add(ppLineSpacing, "line-height", [&](int32_t spacing) {
-    return format[ppLineSpacingMultiple] == 1 ? DecimalNumber(spacing / 240.0, 3)
+    return format[ppLineSpacingMultiple] == 1 ? "normal"
            : spacing < 0                      ? TwipsToCssPoints(-spacing)
-                                              : "1";
+                                              : DecimalNumber(spacing / double{WholeSize}, 3);
   });
   add(ppRightIndent, "margin-right", TwipsToCssPoints);
   add(ppAlignment, "text-align", [&](int32_t alignment) { return Alignments[alignment & 3]; });
@@ -53,7 +53,7 @@ std::string CharFormatToCss(const TCharFormat& format, bool withTags) {
     if (format[prop] != Unset && !(hasTag && withTags && format[prop] != 0)) AddCssDecl(css, name, value(format[prop]));
   };
   const auto either = [](const char* off, const char* on) { return [=](int32_t value) { return value ? on : off; }; };
-  add(cpFont, "font-family", false, [&](int32_t) { return CssFontName(FontManager->FontOf(format)->Name, '\''); });
+  add(cpFont, "font-family", false, [&](int32_t) { return CssFontFamily(format, '\''); });
   add(cpSize, "font-size", false, [](int32_t size) { return TwipsToCssPoints(size * 10); });
   add(cpBold, "font-weight", true, either("normal", "bold"));
   add(cpItalic, "font-style", true, either("normal", "italic"));
@@ -105,6 +105,8 @@ class TPageWriter : TWalk {
     }
     if (whole) Write("\r\n" + std::string(EndFragment) + "\r\n");
     Write("</body>\r\n</html>");
+    constexpr int32_t UsualMargin = 120;  // what a browser leaves at the edge
+    if (outdent_ > UsualMargin && rulesEnd_ > 0) out_.insert(rulesEnd_, "body{padding-left:" + Length(outdent_) + "}");
     return std::move(out_);
   }
 
@@ -143,7 +145,11 @@ class TPageWriter : TWalk {
     if (!info.Author.empty()) Write("<meta name=\"Author\" content=\"" + EscapeAttribute(info.Author) + "\">\r\n");
     if (!info.Keywords.empty())
       Write("<meta name=\"keywords\" content=\"" + EscapeAttribute(info.Keywords) + "\">\r\n");
-    if (!rule.empty()) Write("<style>p,h1,h2,h3,h4,h5,h6{" + rule + "}</style>\r\n");
+    if (!rule.empty()) {
+      Write("<style>p,h1,h2,h3,h4,h5,h6{" + rule + "}");
+      rulesEnd_ = out_.size();
+      Write("</style>\r\n");
+    }
     Write("</head>\r\n");
   }
 
@@ -155,9 +161,9 @@ class TPageWriter : TWalk {
     std::string css = ParFormatToCss(format);
     const TShape* shape = doc_.Pars[par]->GetChar(0) == scShape ? doc_.GetShapeAt({par, 0}) : nullptr;
     std::string tag = shape && shape->IsHorizontalRule() ? "div" : "p";  // a rule would end a "p"
-    if (const TStyle& style = *doc_.Pars[par]->GetStyle(); tag == "p" && style.IsHeading() && !doc_.IsNotePar(par)) {
-      constexpr int32_t Deepest = 6;
-      tag = "h" + std::to_string(std::min(style.Id, Deepest));
+    if (const int level = HeadingLevel(doc_, par); tag == "p" && level > 0) {
+      constexpr int Deepest = 6;
+      tag = "h" + std::to_string(std::min(level, Deepest));
       AddCssDecl(css, "font-weight", chars_[cpBold] == 1 ? "bold" : "normal");  // browsers make headings bold
     }
     const int32_t language = LanguageOf(RunsOf(par));
@@ -230,7 +236,8 @@ class TPageWriter : TWalk {
     const int32_t at = std::clamp(offset - line.FirstChar, 0, std::max(0, line.CharCount - 1));
     const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at),
                   end = line.GetTwipsX(offset < 0 ? 0 : at + 1);
-    const TTabStop stop = TabManager->GetTable(par.Format[ppTabs]).NextStop(start);
+    const TTabStop stop =
+        offset < 0 ? par.NumberPar->Lines[0]->GetTabStop(par.NumberPar->Length() - 1) : line.GetTabStop(at);
     const char leader = " .-__.."[std::min<int>(stop.Leader, 6)];
     std::string fill;
     for (int count = std::max(1, (end - start) / std::max(1, WidthOf(format, leader))); count > 0; count--) {
@@ -334,13 +341,15 @@ class TPageWriter : TWalk {
   std::string TableCss(const TRowFormat& first, int32_t left, int32_t width) override {
     relativeTo_ = first.PreferredWidth > 0 ? width : 0;
     std::string css = first.Alignment == paLeft && left != 0 ? ";margin-left:" + Length(left) : "";
+    if (first.Alignment == paLeft) outdent_ = std::max(outdent_, -left);
     css += ";width:" + (relativeTo_ ? std::to_string(first.PreferredWidth / 50) + "%" : Length(width));
     if (first.Alignment == paLeft) return css;
     return css + ";margin-left:auto;margin-right:" + (first.Alignment == paCenter ? "auto" : "0");
   }
 
   std::string CellWidthToCss(int32_t width) override {
-    return "width:" + (relativeTo_ ? DecimalNumber(width * 100.0 / relativeTo_, 2) + "%" : Length(width)) + ";";
+    return "width:" + (relativeTo_ ? DecimalNumber(width * 100.0 / relativeTo_, 2) + "%" : Length(width)) +
+           ";box-sizing:border-box;";  // its padding is part of it
   }
   std::string CellLook(std::string css) override { return " style=\"" + css + "\""; }
 
@@ -348,6 +357,7 @@ class TPageWriter : TWalk {
   const TPageOptions& options_;
   TParFormat pars_;  // what the page's rule says
   TCharFormat chars_;
+  size_t rulesEnd_ = 0;     // in out_; 0 without rules
   int32_t relativeTo_ = 0;  // the width of a table whose cells have percentages
   std::map<const TShape*, std::string> addresses_;
 };

@@ -81,7 +81,7 @@ void TWalk::WriteBoxed(int first, int last) {
         mixed |= doc_.Pars[boxEnd + 1]->Format[ppShading] != format[ppShading];
       }
       writeBetween("<div style=\"" + BordersToCss(set.Borders) + (mixed ? "" : PaddingToCss(spaces)) +
-                   FrameIndentsToCss(format) + (mixed ? "" : fill) + "\">");
+                   FrameIndentsToCss(format) + FrameSpacesToCss(par, boxEnd) + (mixed ? "" : fill) + "\">");
     } else if (par <= boxEnd && set[sideBetween].IsVisible()) {
       writeBetween("<div style=\"" + BorderToCss("border-top", set[sideBetween]) +
                    "padding-bottom:" + Length(set[sideBetween].Space) + "\"></div>");
@@ -95,6 +95,7 @@ void TWalk::WriteBoxed(int first, int last) {
     }
     if (!css.empty()) writeBetween("<div style=\"" + css + "\">");
     const TPar& text = *doc_.Pars[par];
+    if (text.Length() > 1) outdent_ = std::max(outdent_, -(left_ + FrameIndent(format)));
     const bool breakAlone =
         text.Length() == 1 && text.EndsWithMark(scSectionBreak);  // it takes no room on paper either
     if (!breakAlone || !text.Content.FieldTags().empty()) WritePar(par);
@@ -182,10 +183,11 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
         EndField(*FieldOf(*run));
       continue;
     }
-    const bool beforeField =
-        item.IsTag(tkChar) && item.Value == scTab && run + 1 != runs.end() && run[1].Item.IsField();
-    if (beforeField && IsNeedlessPageNumber(*FieldOf(run[1]))) continue;
     if (suppressed_) continue;
+    if (item.IsTag(tkChar) && item.Value == scTab) {
+      suppressed_ = NeedlessNumberBehind(&*run, runs.data() + runs.size());
+      if (suppressed_) continue;
+    }
     if (hyperlink_ && !link_ && !label && (item.IsText() || !EndsLine(item.PlainText()))) {
       BeginHyperlink(*hyperlink_, LinkStyle(run->Format));  // goes on behind a paragraph's or a drop cap's edge
     }
@@ -264,12 +266,16 @@ void TWalk::WriteAnchor(std::string_view id) {
   Write((link_ ? "<span id=\"" : "<a id=\"") + std::string(id) + (link_ ? "\"></span>" : "\"></a>"));
 }
 
-// Entries of a table of contents that are links need none.
-bool TWalk::IsNeedlessPageNumber(const TField& field) const { return toc_ && link_ && field.IsField(ftPageRef); }
+// Entries of a table of contents that are links need none. Some programs put the whole entry into the number's field.
+const TField* TWalk::NeedlessNumberBehind(const TFormatRun* tab, const TFormatRun* end) const {
+  const TFormatRun* next = std::find_if(tab + 1, end, [](const TFormatRun& run) { return !run.Item.IsText(); });
+  if (!toc_ || !link_ || next == end || !next->Item.IsField() || !FieldOf(*next)->IsField(ftPageRef)) return nullptr;
+  return next == tab + 1 || next->Item.Kind == tkFieldEnd ? FieldOf(*next) : nullptr;
+}
 
 void TWalk::BeginField(const TField& field, const TCharFormat& format) {
   if (IsAnchor(field)) WriteAnchor(IdOf(field));
-  if (IsNeedlessPageNumber(field)) {
+  if (toc_ && link_ && !lineStart_ && field.IsField(ftPageRef)) {
     suppressed_ = &field;
   } else if (field.Kind == fkNote) {
     reference_ = field.Related;
@@ -357,10 +363,17 @@ std::string TWalk::FrameIndentsToCss(const TParFormat& format) {
   return css;
 }
 
+std::string TWalk::FrameSpacesToCss(int first, int last) {
+  std::string css;
+  if (const int32_t space = SpaceBeside(doc_, first, ppSpaceBefore)) css += "margin-top:" + Length(space) + ";";
+  if (const int32_t space = SpaceBeside(doc_, last, ppSpaceAfter)) css += "margin-bottom:" + Length(space) + ";";
+  return css;
+}
+
 // The letters stand on the last of the lines beside them, and keep out of the next one. The height of their own line
 // does that, as browsers put text into the middle of a line.
 std::string TWalk::DropCapCss(const TField& field, const TCharFormat& letters) {
-  constexpr int32_t Height = 1000, Single = 240;
+  constexpr int32_t Height = 1000;
   const TDocPos end = doc_.GetFieldRange(field).End;
   TPar& par = *doc_.Pars[end.Par];
   const TCharFormat text = par.GetPlainFormat(end.Offset + 1);
@@ -368,11 +381,11 @@ std::string TWalk::DropCapCss(const TField& field, const TCharFormat& letters) {
     const TSharedFont& font = FontManager->SelectFont(format, Height);
     return MulDiv(font.Ascent + below * font.Descent, format[cpSize] * 10, Height);
   };
-  const int32_t spacing = par.Format[ppLineSpacing], lines = std::max<int32_t>(1, field.DropCap.Lines);
-  const bool multiple = par.Format[ppLineSpacingMultiple] == 1 && spacing != Single;
-  const int32_t pitch = multiple      ? MulDiv(text[cpSize] * 10, spacing, Single)
-                        : spacing < 0 ? -spacing
-                                      : measure(text, 1);
+  const TParFormat look = ResolvedParFormat(doc_, end.Par);
+  const int32_t spacing = look[ppLineSpacing], lines = std::max<int32_t>(1, field.DropCap.Lines);
+  const int32_t pitch = look[ppLineSpacingMultiple] == 1 ? measure(text, 1)
+                        : spacing < 0                    ? -spacing
+                                                         : MulDiv(text[cpSize] * 10, spacing, WholeSize);
   const int32_t lineHeight = (2 * lines - 1) * pitch + measure(text, -1) - measure(letters, -1);
   return "float:left;margin-right:" + LengthInText(field.DropCap.Distance) +
          ";height:" + LengthInText(lines * pitch - pitch / 2) + ";line-height:" + LengthInText(std::max(0, lineHeight));

@@ -69,13 +69,14 @@ class TWalk {
   const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;", *languageName_ = "lang";
   std::string pageLanguage_, parLanguage_;
   bool lineStart_ = true;  // nothing but blanks stands before this place of the line
+  int32_t outdent_ = 0;    // how far something stands out at the left: browsers cut it off, and can't scroll there
   const TField *link_ = nullptr, *toc_ = nullptr, *symbol_ = nullptr, *dropCap_ = nullptr;  // those that are open
 
  private:
   void WriteBoxed(int first, int last);
   void WriteItems(int par, const std::vector<TFormatRun>& runs, bool label);
   void WriteSymbols(const TFormatRun& run);
-  bool IsNeedlessPageNumber(const TField& field) const;
+  const TField* NeedlessNumberBehind(const TFormatRun* tab, const TFormatRun* end) const;
   void BeginField(const TField& field, const TCharFormat& format);
   void EndField(const TField& field);
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
@@ -85,13 +86,15 @@ class TWalk {
   std::string DropCapCss(const TField& field, const TCharFormat& letters);
   std::string PaddingToCss(std::array<int32_t, 4> sides);
   std::string FrameIndentsToCss(const TParFormat& format);
+  std::string FrameSpacesToCss(int first, int last);
 
   void WriteTable(const TTable& table);
   void WriteCell(const TTable& table, size_t index, const TRowFormat& row, int columns, bool withWidth);
 
   const TDocColor paper_;
   TFittedRows rows_;
-  TTags run_;  // those that are open
+  int32_t left_ = 0;  // where the text of the cell begins, or that of the page
+  TTags run_;         // those that are open
   std::optional<TCharFormat> runFormat_;
   const TField* suppressed_ = nullptr;                     // its result is not written
   const TField* hyperlink_ = nullptr;                      // the one round this place of the text

@@ -101,7 +101,9 @@ void TWalk::WriteCell(const TTable& table, size_t index, const TRowFormat& row, 
                                : "bottom") +
         "\"" + (merged > 0 ? Span("rowspan", 1 + merged) : "") + (columns > 1 ? Span("colspan", columns) : "") +
         CellLook(css + BordersToCss(cell.Borders)) + ">\r\n");
+  left_ = row.CellLeft(number) + row.CellPaddingAt(number, sideLeft);
   WriteBoxed(place.First, place.Last);
+  left_ = 0;
   Write("</td>\r\n");
 }
 
