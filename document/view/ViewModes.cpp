@@ -60,8 +60,9 @@ struct TZoomedPlace {
   POINT Kept, Place;  // in the window, on the surface
   int Page;
   RECT PageRect;
-  POINT Origin;  // where the last of them has scrolled to
+  bool CaretSeen;
   TDocPos Caret;
+  POINT Origin;  // where the last of them has scrolled to
 };
 std::optional<TZoomedPlace> zoomedPlace;
 
@@ -72,7 +73,10 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   const POINT held = keepPoint ? *keepPoint : POINT{0, 0};
   POINT point{ScrollX + held.x, ScrollY + held.y};
   const bool wholePages = !keepPoint && ShowsWholePages(*this);
-  const bool caretSeen = !keepPoint && Window && StateFlags[sfCaretActive] && IsCaretVisible();
+  // Who points at a place wants to see that one. Round the middle of the window, the caret stays in sight too.
+  const SIZE window = GetWindowSize();
+  const bool pointed = keepPoint && held != POINT{window.cx / 2, window.cy / 2};
+  bool caretSeen = !pointed && Window && StateFlags[sfCaretActive] && IsCaretVisible();
   const int oldZoom = std::max(1, Zoom);
   int page = !wholePages ? FindPageNear(*this, point)
              : caretSeen ? FindPageNear(*this, {CaretX, CaretY})
@@ -85,6 +89,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     point = last->Place;
     page = last->Page;
     before = last->PageRect;
+    caretSeen = last->CaretSeen;
   }
   const bool laidOut = page < PageCount();
   const bool startsHidden = laidOut && !keepPoint && ScrollX > FindTextEdges(*this, page).Left;
@@ -113,7 +118,6 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     if (laidOut && point.y > 0) origin.y = FollowPage(point.y, before.top, before.bottom, now.top, now.bottom) - held.y;
     if (laidOut && wholePages) origin.y = now.top - 10;
     if (!StateFlags[sfKeepScrollOrigin]) ScrollTo(origin.x, origin.y);
-    if (keepPoint) zoomedPlace = {Serial, held, point, page, before, {ScrollX, ScrollY}, Caret};
   }
   if (StateFlags[sfCaretActive] && Window) {
     PrepareCaret();
@@ -122,10 +126,14 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     const int32_t height = GetWindowSize().cy;
     if (caretSeen && Zoom != oldZoom && (caret.top < ScrollY || caret.bottom > ScrollY + height)) {
       const TFlagScope quiet(*this, {sfDeferWindowUpdate});
-      ScrollToY((caret.top + caret.bottom - height) / 2);
+      if (keepPoint)
+        ScrollCaretIntoView();
+      else
+        ScrollToY((caret.top + caret.bottom - height) / 2);
     }
     Window->RecreateCaret();
   }
+  if (keepPoint) zoomedPlace = {Serial, held, point, page, before, caretSeen, Caret, {ScrollX, ScrollY}};
   if (PrintPreview && Window) PreviewOptions = {Zoom, ZoomMode};
   InvalidateSpot();
   if (!StateFlags[sfNoZoomRepaint]) Repaint();

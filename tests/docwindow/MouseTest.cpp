@@ -221,28 +221,34 @@ TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
 }
 
 TEST_F(DocFormTest, ZoomingOutAndInLeadsBack) {
-  for (const int pages : {5, 30}) {
-    Doc.SelectStory();
-    Doc.Do.TypeText(u"");
-    for (int i = 1; i < pages; i++) Doc.Do.TypeText(u"Une page\r\f");
-    if (!Form) Open();
-    Doc.PaginateAll();
-    for (int page = 0; page < Doc.PageCount(); page++) {
-      Doc.ZoomMode = zmPercent;
-      Doc.SetZoom(100);
+  const auto zoom = [&](bool in) {
+    for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, in, 10);
+  };
+  for (const int pages : {5, 30}) {  // the last row isn't full
+    while (Doc.PageCount() < pages) {
+      if (!Form) Open();
+      Doc.SetCaretAt(0, 0);
+      Doc.Do.TypeText(u"Une page\r\f");
+      Doc.PaginateAll();
+    }
+    for (int page = 0; page < pages; page++) {
       Doc.SetCaretAt(2 * page, 0);
       Doc.ScrollCaretIntoView(spMiddle);
       const int32_t before = Doc.ScrollY;
       for (const bool in : {false, true}) {
-        for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, in, 10);
+        zoom(in);
         EXPECT_TRUE(Doc.IsCaretVisible()) << page << in;
       }
       EXPECT_NEAR(Doc.ScrollY, before, 2) << page;
     }
-    // Who clicks on a small page wants to see it larger.
-    for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, false, 10);
-    Doc.SetCaretAt(2, 0);
-    for (int step = 0; step < 8; step++) Form->ZoomAtPoint(nullptr, true, 10);
+    Doc.SetCaretAt(0, 0);
+    Doc.ScrollToY(Doc.GetPageRect(3).top);  // who reads elsewhere keeps his place, too
+    zoom(false);
+    zoom(true);
+    EXPECT_NEAR(Doc.ScrollY, Doc.GetPageRect(3).top, 2);
+    zoom(false);
+    Doc.SetCaretAt(2, 0);  // who clicks on a small page wants to see it larger
+    zoom(true);
     EXPECT_TRUE(Doc.IsCaretVisible());
   }
 }

@@ -190,10 +190,8 @@ void TDocForm::ZoomAtPoint(const POINT* point, bool zoomIn, int percent) {
   const POINT kept = point ? POINT{point->x - ViewRect.left, point->y - ViewRect.top} : middle;
   const int zoom = std::clamp(Doc.Zoom + (zoomIn ? percent : -percent), MinZoom, MaxZoom);
   if (zoom == Doc.Zoom) return;
-  const bool caretSeen = !point && Doc.IsCaretVisible();
   Doc.ZoomMode = zmPercent;
   Doc.ApplyZoom(zoom, &kept);
-  if (caretSeen) Doc.ScrollCaretIntoView();
   Host().RequestUIUpdate();
   InterfaceHost().PlayEventSound(zoomIn ? esZoomIn : esZoomOut);
 }
