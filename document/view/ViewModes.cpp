@@ -54,10 +54,11 @@ int32_t FindScrollX(TDocView& doc, int page, int32_t width, int32_t wished) {
   return std::clamp(wished, std::min(start, std::max((doc.ViewWidth - width) / 2, end)), std::max(start, end));
 }
 
-// What several zooms round one point of the window keep there, as it stood before the first of them.
+// What several zooms round one point of the window keep there, as it was before the first of them.
 struct TZoomedPlace {
-  int32_t Doc;        // its serial number
-  POINT Kept, Place;  // in the window, on the surface
+  int32_t Doc;                   // its serial number
+  std::optional<POINT> Pointed;  // in the window; none for its middle
+  POINT Place;                   // on the surface
   int Page;
   RECT PageRect;
   bool CaretSeen;
@@ -75,7 +76,8 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   const bool wholePages = !keepPoint && ShowsWholePages(*this);
   // Who points at a place wants to see that one. Round the middle of the window, the caret stays in sight too.
   const SIZE window = GetWindowSize();
-  const bool pointed = keepPoint && held != POINT{window.cx / 2, window.cy / 2};
+  std::optional<POINT> pointed;
+  if (keepPoint && held != POINT{window.cx / 2, window.cy / 2}) pointed = held;
   bool caretSeen = !pointed && Window && StateFlags[sfCaretActive] && IsCaretVisible();
   const int oldZoom = std::max(1, Zoom);
   int page = !wholePages ? FindPageNear(*this, point)
@@ -84,7 +86,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   RECT before = GetPageRect(page);
   // Where all pages show, another one may stand at the point. Who zooms on wants back what was there at first.
   const std::optional<TZoomedPlace> last = std::exchange(zoomedPlace, {});
-  if (keepPoint && last && last->Doc == Serial && last->Kept == held && last->Origin == POINT{ScrollX, ScrollY} &&
+  if (keepPoint && last && last->Doc == Serial && last->Pointed == pointed && last->Origin == POINT{ScrollX, ScrollY} &&
       last->Caret == Caret) {
     point = last->Place;
     page = last->Page;
@@ -122,18 +124,18 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   if (StateFlags[sfCaretActive] && Window) {
     PrepareCaret();
     UpdateCaretPixelPos();
-    const RECT caret = GetCaretRect();
-    const int32_t height = GetWindowSize().cy;
-    if (caretSeen && Zoom != oldZoom && (caret.top < ScrollY || caret.bottom > ScrollY + height)) {
+    if (caretSeen && Zoom != oldZoom) {
       const TFlagScope quiet(*this, {sfDeferWindowUpdate});
+      const RECT caret = GetCaretRect();
+      const int32_t height = GetWindowSize().cy;
       if (keepPoint)
         ScrollCaretIntoView();
-      else
+      else if (caret.top < ScrollY || caret.bottom > ScrollY + height)
         ScrollToY((caret.top + caret.bottom - height) / 2);
     }
     Window->RecreateCaret();
   }
-  if (keepPoint) zoomedPlace = {Serial, held, point, page, before, caretSeen, Caret, {ScrollX, ScrollY}};
+  if (keepPoint) zoomedPlace = {Serial, pointed, point, page, before, caretSeen, Caret, {ScrollX, ScrollY}};
   if (PrintPreview && Window) PreviewOptions = {Zoom, ZoomMode};
   InvalidateSpot();
   if (!StateFlags[sfNoZoomRepaint]) Repaint();
