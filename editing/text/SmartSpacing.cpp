@@ -1,6 +1,7 @@
 // The spaces where an edit brings two pieces of text together: words that would touch get one, and one too many goes.
 #include "editing/text/SmartSpacing.h"
 
+#include <algorithm>
 #include <map>
 
 #include "document/model/StateFlags.h"
@@ -8,6 +9,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -79,6 +81,19 @@ bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16
 
 }  // namespace
 
+bool EndsElision(std::u16string_view text, int32_t language) {
+  constexpr std::u16string_view french[] = {u"c",      u"d",      u"j",      u"l",     u"m",      u"n",
+                                            u"s",      u"t",      u"qu",     u"jusqu", u"lorsqu", u"puisqu",
+                                            u"quoiqu", u"presqu", u"quelqu", u"entr",  u"aujourd"};
+  size_t start = text.size();
+  while (start > 0 && IsCharAlphaW(text[start - 1])) start--;
+  const std::u16string word = LowerCaseW(text.substr(start));
+  const int primary = PrimaryLanguageOf(language);
+  if (primary == plFrench) return std::ranges::count(french, word) > 0;
+  const bool quoted = start > 0 && QuoteChars.Contains(text[start - 1]);
+  return primary == plItalian && !quoted && !word.empty() && !Holds(u"aeiouàèéìòù", word.back());  // "un po’ di"
+}
+
 TSeams::TSeams(std::u16string_view text, int32_t language)
     : text_(text.substr(0, text.size() - 1)), language_(language), signs_(GetSeamPunctuation(language)) {}
 
@@ -101,12 +116,19 @@ TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
   if (isDigit(before) && isDigit(behind) && Holds(GetLocaleInfoW(static_cast<LCID>(language_), LOCALE_STIME), c)) {
     return tight;
   }
-  if ((c == u'\'' || c == u'’') && signs_.Elides && IsCharAlphaW(before)) return tight;
+  if ((c == u'\'' || c == u'’') && EndsElision(text_.substr(0, at), language_)) return tight;
   const bool isHyphen = c == u'-' || c == u'\u2010' || c == scOptionalHyphen;
   if (isHyphen && IsCharAlphaNumericW(before) && IsCharAlphaNumericW(behind)) return tight;
   if (c == u'"' || c == u'\'') {
     const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
     return opens ? smOpening : smClosing;
+  }
+  // In other texts quotes stand the other way round, as in »Wort« and “Wort”. What is beside them tells.
+  const bool spaced = signs_.Quotes == qsFrench && (c == u'«' || c == u'»');
+  if (Holds(u"«»“”„‘", c) && !spaced) {
+    const bool mayOpen = CodeOrBlankChars.Contains(before) || Holds(u"([{-–—/", before),
+               mayClose = CodeOrBlankChars.Contains(behind) || Holds(u")]}-–—/,;:.!?…", behind);
+    if (mayOpen != mayClose) return mayOpen ? smOpening : smClosing;
   }
   return ClassOfSign(c, tight);
 }

@@ -10,14 +10,16 @@ enum TQuoteStyle : int { qsCurly, qsFrench, qsGerman, qsGermanReversed, qsPolish
 struct TSeamPunctuation {
   std::u16string Opening, Closing;  // they stick to the text behind them, and to the text before them
   TQuoteStyle Quotes = qsCurly;     // the German ones use quotes of the two sets the other way round
-  bool Elides = false;              // an apostrophe behind a letter joins two words
+  bool Elides = false;              // an apostrophe behind a letter may join two words
   bool TwoSpacesAfterSentence = false;
   bool operator==(const TSeamPunctuation&) const = default;
 };
 TSeamPunctuation DefaultSeamPunctuation(int32_t language);
 TSeamPunctuation& GetSeamPunctuation(int32_t language);
 
-// smWord: also a sign that takes a space on both sides.
+// Behind such text an apostrophe joins two words: "l’eau", but not "‘Match’ a".
+bool EndsElision(std::u16string_view text, int32_t language);
+
 enum TSeamClass { smSpace, smOpening, smClosing, smSeparator, smWord };
 
 // What stands on the two sides of the places in a paragraph's text.

@@ -7,8 +7,10 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/Rules.h"
+#include "proofing/spelling/Spellchecker.h"
 
 TAutoformatModels AutoformatModels;
 
@@ -96,12 +98,35 @@ TAutoList* FindListToContinue(const TRuleSite& site, const TTypedListNumber& typ
   return nullptr;
 }
 
-// "A. Martin", "I. Petit": a capital, a full stop, and nothing behind it but words with a capital.
+// "A. Martin", "I. Petit", "A. Camus, La Peste": a capital, a full stop, and a word that is a name, or has nothing but
+// words with a capital behind it.
 bool IsName(const TRuleSite& site, int32_t label) {
-  bool name = IsUpperCaseCharW(site.At(0)) && site.At(label - 2) == u'.' && site.At(label - 1) == u' ';
-  for (int32_t at = label; name && at < site.Mark(); at++)
-    name = !IsWordLetter(site.At(at)) || IsWordLetter(site.At(at - 1)) || IsUpperCaseCharW(site.At(at));
-  return name;
+  if (!IsUpperCaseCharW(site.At(0)) || site.At(label - 2) != u'.' || site.At(label - 1) != u' ' ||
+      !IsUpperCaseCharW(site.At(label)))
+    return false;
+  const TWordBounds first{label, FindWordAround(site.Text, label).To};
+  if (site.At(first.To) == u',' && IsUpperCaseCharW(site.At(first.To + 2))) return true;
+  const bool checks = site.Options().Language != plGerman && GetSpellcheckManager().GetChecker(site.Language);
+  if (checks && !site.IsKnownWord(LowerCaseW(first.In(site.Text)))) return true;
+  for (int32_t at = label; at < site.Mark(); at++) {
+    if (IsWordLetter(site.At(at)) && !IsWordLetter(site.At(at - 1)) && !IsUpperCaseCharW(site.At(at))) return false;
+  }
+  return true;
+}
+
+// "1. Mai", where dates are written so; "A. d. Ö."; and several items that share a paragraph: "a) ceci b) cela"
+bool IsOrdinaryText(const TRuleSite& site, int32_t label) {
+  const TWordBounds first{label, FindWordAround(site.Text, label).To};
+  const std::u16string word = LowerCaseW(first.In(site.Text));
+  const int language = site.Options().Language;
+  const bool mayBeDate = site.At(label - 2) == u'.' && language != plFrench && language != plEnglish;
+  for (DWORD month = 0; mayBeDate && month < 12; month++) {
+    if (word == LowerCaseW(GetLocaleInfoW(static_cast<LCID>(site.Language), LOCALE_SMONTHNAME1 + month))) return true;
+  }
+  if (IsCharAlphaW(site.At(0)) && word.size() == 1 && site.At(first.To) == u'.') return true;
+  std::u16string next = u" " + std::u16string(TWordBounds{0, label - 1}.In(site.Text)) + u" ";
+  char16_t& count = next[next.size() - 3];
+  return IsWordLetter(++count) && site.Text.find(next, static_cast<size_t>(label)) != site.Text.npos;
 }
 
 TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
@@ -112,7 +137,7 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   const TTypedListNumber typed = ParseTypedListNumber(number);
   if (typed.Proposals.empty()) return {};
   if (TAutoList* list = FindListToContinue(site, typed)) return [list]() -> TAutoList& { return *list; };
-  if (IsName(site, label) || site.Options().Abbreviations.Matches(number)) return {};
+  if (IsName(site, label) || IsOrdinaryText(site, label) || site.Options().Abbreviations.Matches(number)) return {};
 
   auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
   if (first == typed.Proposals.end())

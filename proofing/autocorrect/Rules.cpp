@@ -22,6 +22,7 @@ constexpr struct TRuleInfo {
     {arCapsLock, acCapsLock, FindCapsLock, "Utilisation erronée de la touche vERR.mAJ. - Corriger"},
     {arSentenceCapital, acSentenceCapital, FindSentenceStart, "Caractère en début de phrase - Mettre en majuscule"},
     {arQuotes, 0, FindQuote},
+    {arTurnedQuote, 0, FindTurnedQuote},
     {arExtraSpaces, acSpaces, FindExtraSpaces, "Espace(s) ou tabulation(s) superflue(s) - Supprimer"},
     {arMissingSpace, acSpaces, FindMissingSpace, "Espace manquante - Insérer une espace"},
     {arNoBreakSpace, acSpaces, FindBreakableSpace, "Remplacer l'espace ordinaire\rpar une espace insécable"},
@@ -44,6 +45,11 @@ static_assert([] {
 }());
 
 }  // namespace
+
+bool IsAmong(std::u16string_view word, std::u16string_view words) {
+  const std::u16string all = u" " + std::u16string(words) + u" ";
+  return !word.empty() && all.find(u" " + std::u16string(word) + u" ") != all.npos;
+}
 
 std::string GetAutoCorrectRuleText(TRule rule, const TRuleSite& site) {
   if (rule != arLanguage1 && rule != arLanguage2) return Rules[rule].Caption;

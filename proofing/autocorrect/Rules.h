@@ -16,6 +16,7 @@ enum TRule : int {
   arCapsLock,
   arSentenceCapital,
   arQuotes,
+  arTurnedQuote,
   arExtraSpaces,
   arMissingSpace,
   arNoBreakSpace,
@@ -83,6 +84,8 @@ class TRuleSite {
 
 std::string GetAutoCorrectRuleText(TRule rule, const TRuleSite& site);
 
+bool IsAmong(std::u16string_view word, std::u16string_view words);  // with blanks between them
+
 // WordRules.cpp
 TFinding FindReplacement(TRuleSite& site);
 TFinding FindTwoCapitals(TRuleSite& site);
@@ -100,6 +103,7 @@ TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended);
 
 // SignRules.cpp
 TFinding FindQuote(TRuleSite& site);
+TFinding FindTurnedQuote(TRuleSite& site);  // behind what was typed after it
 TFinding FindExtraSpaces(TRuleSite& site);
 TFinding FindMissingSpace(TRuleSite& site);
 TFinding FindBreakableSpace(TRuleSite& site);

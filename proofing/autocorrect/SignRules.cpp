@@ -9,6 +9,7 @@
 #include "platform/Nls.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/Rules.h"
+#include "proofing/spelling/Spellchecker.h"
 
 namespace {
 
@@ -19,18 +20,10 @@ bool IsBlank(char16_t c) { return BlankChars.Contains(c); }
 bool IsOpeningQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, false); }
 bool IsClosingQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, true); }
 
-// In French an apostrophe that elides a vowel has a quotation behind it, as in "l'‘ami’". Others are doubled, as in
-// "y''" and "30''".
-bool IsBehindElision(const TRuleSite& site, int32_t index) {
-  constexpr std::u16string_view elided[] = {u"c", u"d",  u"j",     u"l",      u"m",      u"n",     u"s",
-                                            u"t", u"qu", u"jusqu", u"lorsqu", u"puisqu", u"quoiqu"};
-  const TWordBounds word{FindWordAround(site.Text, index - 1).From, index - 1};
-  return std::ranges::count(elided, LowerCaseW(word.In(site.Text))) > 0;
-}
+bool IsNoBreak(char16_t c) { return c == scNoBreakSpace || c == u'\u00A0'; }
 
-// A quotation has begun with such quotes, and waits for its end. The index is that of a straight quote, as below.
-bool IsQuotationOpen(const TRuleSite& site, int32_t index) {
-  const bool single = site.At(index) == u'\'';
+// A quotation has begun with such quotes, and waits for its end.
+bool IsQuotationOpen(const TRuleSite& site, int32_t index, bool single) {
   for (int32_t at = index - 1; at >= 0; at--) {
     const char16_t c = site.At(at);
     if (single ? c == u'‘' : IsOpeningQuote(site, c)) return true;
@@ -39,25 +32,56 @@ bool IsQuotationOpen(const TRuleSite& site, int32_t index) {
   return false;
 }
 
+// Nothing but its end can stand in front of a blank or a full stop.
+bool EndsQuotation(const TRuleSite& site, int32_t index, bool single, int32_t behind) {
+  const char16_t next = site.At(behind);
+  return (CodeOrBlankChars.Contains(next) || IsOneOf(next, u",;:.!?…)]}")) && IsQuotationOpen(site, index, single);
+}
+
 bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
+  constexpr std::u16string_view joints = u"-–—:=/<";  // "pseudo-«expert»", "répondit :«Oui»"
   const char16_t quote = site.At(index), before = site.At(index - 1);
+  const bool single = quote == u'\'';
+  if (!site.Typing && EndsQuotation(site, index, single, index + 1)) return true;
   if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) {
+    // A quotation stands behind an elision, as in "l'‘ami’". Other apostrophes are doubled, as in "y''" and "30''".
     const bool opened = before == u'‘' || index == 1 || CodeOrBlankChars.Contains(site.At(index - 2));
-    return quote == u'\'' && !opened && !IsBehindElision(site, index);
+    return single && !opened && !EndsElision(TWordBounds{0, index - 1}.In(site.Text), site.Language);
   }
+  if (IsOneOf(before, joints) || before == scNoBreakHyphen) return IsQuotationOpen(site, index, single);
   if (site.Seams().LeftOf(index) > smOpening || before == quote) return true;
-  if (quote == u'"' && (index == 0 || CodeOrBlankChars.Contains(before) || IsOneOf(before, u"([{"))) return false;
-  return IsQuotationOpen(site, index);
+  if (!single && (index == 0 || CodeOrBlankChars.Contains(before) || IsOneOf(before, u"([{"))) return false;
+  return IsQuotationOpen(site, index, single);
 }
 
 // 15" and y": inches, seconds or a second derivative, unless a quotation waits for its end.
 bool IsMeasure(const TRuleSite& site, int32_t index) {
   const char16_t before = site.At(index - 1);
   const bool alone = IsWordLetter(before) && CodeOrBlankChars.Contains(site.At(index - 2));
-  return site.At(index) == u'"' && (IsDigit(before) || alone) && !IsQuotationOpen(site, index);
+  return site.At(index) == u'"' && (IsDigit(before) || alone) && !IsQuotationOpen(site, index, false);
 }
 
-// "'68" and "'em" begin with an apostrophe, though it looked like an opening quote.
+// What stands for more letters or figures: "'tis", "'68", "'90s".
+bool IsShortened(const TRuleSite& site, std::u16string_view word) {
+  constexpr std::u16string_view english = u"em til tis tisn't twas twasn't twere twill twould tain't bout neath gainst",
+                                german = u"s n ne nem nen ner nes ran rauf raus rein rum runter",
+                                dutch = u"s t n k m r", decades = u"s er ern ers ard ards";
+  const std::u16string small = NormalizeWord(LowerCaseW(word));
+  const size_t digits = std::min(small.find_first_not_of(u"0123456789"), small.size());
+  if (digits > 0) return digits == small.size() || (digits == 2 && IsAmong(small.substr(digits), decades));
+  switch (site.Options().Language) {
+    case plEnglish:
+      return IsAmong(small, english);
+    case plGerman:
+      return IsAmong(small, german);
+    case 0x13:  // Dutch
+      return IsAmong(small, dutch);
+    default:
+      return false;
+  }
+}
+
+// Such a word begins with an apostrophe, though it looked like an opening quote.
 TFinding FindLeadingApostrophe(const TRuleSite& site) {
   const int32_t quote = site.Offset - 2;  // "s''(t)": what looked like an elision was none
   if (site.At(quote) == u'‘' && site.At(quote - 1) == u'’' && !IsWordLetter(site.At(quote + 1)))
@@ -67,17 +91,15 @@ TFinding FindLeadingApostrophe(const TRuleSite& site) {
   if (word.empty() || !IsOneOf(site.At(bounds.From - 1), u"'‘") || IsOneOf(site.At(bounds.To), u"'’") ||
       site.ContinuesAddress(bounds.From - 1))
     return {};
-  const bool shortened =
-      std::ranges::all_of(word, IsDigit) || (site.Options().Language == plEnglish && LowerCaseW(word) == u"em");
-  return shortened ? site.Replacing(bounds.From - 1, bounds.From, u"’") : TFinding();
+  return IsShortened(site, word) ? site.Replacing(bounds.From - 1, bounds.From, u"’") : TFinding();
 }
 
-// "élève(s)", "ami(e)"
-bool IsParenthesizedPluralSuffix(const TRuleSite& site, int32_t bracket) {
-  const std::u16string_view rest = std::u16string_view(site.Text).substr(static_cast<size_t>(bracket));
-  const int language = site.Options().Language;
-  if (language != plFrench && language != plEnglish) return false;
-  return rest.starts_with(u"(s)") || rest.starts_with(u"(es)") || (language == plFrench && rest.starts_with(u"(e)"));
+// "rock 'n' roll", with the second apostrophe there.
+bool IsShortenedAnd(const TRuleSite& site, int32_t index) {
+  constexpr std::u16string_view first[] = {u"rock", u"drag", u"drum", u"fish", u"guns", u"pick", u"mix"};
+  const std::u16string_view before = TWordBounds{0, index}.In(site.Text);
+  if (!before.ends_with(u" ‘n") && !before.ends_with(u" 'n")) return false;
+  return std::ranges::count(first, LowerCaseW(FindWordAround(site.Text, index - 3).In(site.Text))) > 0;
 }
 
 bool IsRaisedOrLowered(const TRuleSite& site, int32_t at) {
@@ -119,28 +141,24 @@ std::optional<TWordBounds> FindInterval(const TRuleSite& site, int32_t at) {
   return std::nullopt;
 }
 
-// "/p/" is a sound, ".txt" an ending: their first signs stand behind a blank. That of "et /ou" doesn't.
+bool IsSmiley(const TRuleSite& site, int32_t at) {
+  return IsOneOf(site.At(at), u":;") && IsOneOf(site.At(at + 1), u"-()DP") && !IsWordLetter(site.At(at + 2));
+}
+
+// Such a sign stands behind a blank: ".txt", ".NET", "./run", ".....", ", ...", "/home", "220 V / 50 Hz", "]0 ; 1[".
 bool BeginsSomething(const TRuleSite& site, int32_t at) {
   const char16_t sign = site.At(at), next = site.At(at + 1);
-  if (sign == u'.') return IsDigit(next) || IsLowerCaseCharW(next);
   if (IsOneOf(sign, u"[]")) return FindIntervalEnd(site, at) > 0;
-  if (sign != u'/' || CodeOrBlankChars.Contains(next)) return false;
-  const size_t end = site.Text.find(u'/', static_cast<size_t>(at) + 1);
-  return (end != site.Text.npos && !IsBlank(site.Text[end - 1]) &&
-          !IsWordLetter(site.At(static_cast<int32_t>(end) + 1))) ||
-         site.IsInAddress(at);
+  if (sign == u'…') return next == sign || site.Options().Language != plFrench;
+  if (sign != u'.') return sign == u'/' || IsSmiley(site, at);
+  const bool capitals = IsUpperCaseCharW(next) && IsUpperCaseCharW(site.At(at + 2));
+  return IsDigit(next) || IsLowerCaseCharW(next) || capitals || IsOneOf(next, u"./…");
 }
 
 // The last sign of such a thing.
 bool EndsSomething(const TRuleSite& site, int32_t at) {
-  if (site.At(at) == u'[') {
-    const auto interval = FindInterval(site, at);
-    return interval && interval->To == at;
-  }
-  if (site.At(at) != u'/' || at == 0) return false;
-  const size_t start = site.Text.rfind(u'/', static_cast<size_t>(at) - 1);
-  return start != site.Text.npos && !IsWordLetter(site.At(static_cast<int32_t>(start) - 1)) &&
-         BeginsSomething(site, static_cast<int32_t>(start));
+  const auto interval = site.At(at) == u'[' ? FindInterval(site, at) : std::nullopt;
+  return site.At(at) == u'/' || (interval && interval->To == at);
 }
 
 // "f(x)", "sin(x)", "Ca(OH)₂"
@@ -153,9 +171,9 @@ bool IsBracketOfFormula(const TRuleSite& site, int32_t at) {
   return afterName || end == at + 2 || IsRaisedOrLowered(site, end + 1);
 }
 
-// "étudiant(e)s", "(re)lire": few letters in brackets, with more behind them.
+// "élève(s)", "acteur(rice)", "étudiant(e)s", "(re)lire": few letters in brackets, beside others.
 bool IsBracketInWord(const TRuleSite& site, int32_t at) {
-  constexpr int32_t longest = 4;
+  constexpr int32_t longest = 5;
   if (!IsOneOf(site.At(at), u"()")) return false;
   TWordBounds inner{at, at};
   int32_t& other = site.At(at) == u'(' ? inner.To : inner.From;
@@ -163,27 +181,47 @@ bool IsBracketInWord(const TRuleSite& site, int32_t at) {
   while (IsLowerCaseCharW(site.At(other)));
   const int32_t length = inner.To - inner.From - 1;
   return length > 0 && length <= longest && site.At(inner.From) == u'(' && site.At(inner.To) == u')' &&
-         IsLowerCaseCharW(site.At(inner.To + 1));
+         (IsCharAlphaW(site.At(inner.From - 1)) || IsLowerCaseCharW(site.At(inner.To + 1)));
+}
+
+// The parts of codes and names of files are none: "A1:E10", "loop,ro", "initrd.gz".
+bool IsText(const TRuleSite& site, std::u16string_view word) {
+  if (std::ranges::any_of(word, IsDigit)) return std::ranges::all_of(word, IsDigit);
+  return (IsUpperCaseCharW(word[0]) && IsAllLowerW(word.substr(1))) || site.IsKnownWord(word) ||
+         !GetSpellcheckManager().GetChecker(site.Language);
+}
+
+// A full stop with text on both sides ends a sentence only in front of a capital.
+bool IsStopOfSentence(const TRuleSite& site, int32_t at, std::u16string_view last) {
+  const bool initials = !IsWordLetter(site.At(at - 2)) && !IsWordLetter(site.At(at + 2));  // "S.N.C.F."
+  const bool nameOfFile = last.size() > 1 && IsInCapitals(last);                           // "README.Debian"
+  return IsUpperCaseCharW(site.At(at + 1)) && !initials && !nameOfFile && !last.empty();
 }
 
 // The sign is a part of something: a number, an address, an abbreviation, an exception, a formula.
 bool IsInsideSomething(const TRuleSite& site, int32_t at) {
-  constexpr std::u16string_view ofWords = u"-_°@#\\^~|", operators = u"+*=<>©®™";
-  const char16_t sign = site.At(at);
-  if (IsOneOf(sign, ofWords)) return true;
-  // "C++", "+3", "*bher-", "x=-1"
-  if (IsOneOf(sign, operators) && !(IsWordLetter(site.At(at - 1)) && IsWordLetter(site.At(at + 1)))) return true;
+  const char16_t sign = site.At(at), before = site.At(at - 1), next = site.At(at + 1);
+  const TWordBounds left{FindWordAround(site.Text, at).From, at}, right{at + 1, FindWordAround(site.Text, at + 1).To};
+  const std::u16string_view last = left.In(site.Text), first = right.In(site.Text);
+  if (before == sign || next == sign || (sign == u'(' && next == u')')) return true;  // "std::string", "main()"
+  if (before == u'-' || next == u'-' || IsSmiley(site, at)) return true;              // "Dieu(-Père)"
+  if (!first.empty() && site.Seams().LeftOf(at) == smOpening) return true;            // "«:w»"
+  if (IsOneOf(sign, u"%€") && !IsDigit(before)) return true;                          // "M€", "%s"
+  if (IsOneOf(sign, u"!?") && last.empty() && IsAllLowerW(first) && !first.empty()) return true;  // "!important"
   if (IsRaisedOrLowered(site, at) || IsRaisedOrLowered(site, at + 1)) return true;
   if (IsBracketInWord(site, at) || IsBracketOfFormula(site, at) || FindInterval(site, at)) return true;
-  if (IsDigit(site.At(at - 1)) && IsDigit(site.At(at + 1)) && IsOneOf(sign, u",./:")) return true;
+  if (IsDigit(next) && (IsOneOf(sign, u".)") || IsDigit(before))) return true;  // "12:30", "(0)22"
+  if (sign == u':' && (IsOneOf(next, u"\\/") || (IsInCapitals(last) && IsInCapitals(first)))) return true;  // "C:\Temp"
+  if (!last.empty() && !first.empty() && (!IsText(site, last) || !IsText(site, first))) return true;
+  if (sign == u'.' && !first.empty() && !IsStopOfSentence(site, at, last)) return true;
   TWordBounds run{at, at};
   const auto belongs = [&](char16_t c) { return IsWordLetter(c) || c == sign || c == u'-' || c == u'.'; };
   while (belongs(site.At(run.From - 1))) run.From--;
   while (belongs(site.At(run.To))) run.To++;
   const TAutocorrectLangOptions& options = site.Options();
-  if (options.Exceptions.Matches(run.In(site.Text)) || options.Abbreviations.Matches(run.In(site.Text))) return true;
-  const bool initials = sign == u'.' && !IsWordLetter(site.At(at - 2)) && !IsWordLetter(site.At(at + 2));  // "S.N.C.F."
-  return initials || site.IsSymbolAt(at) || (site.IsInAddress(at) && site.IsInAddress(at + 1));
+  return options.Exceptions.Matches(run.In(site.Text)) ||
+         (sign == u'.' && options.Abbreviations.Matches(run.In(site.Text))) || site.IsSymbolAt(at) ||
+         (site.IsInAddress(at) && site.IsInAddress(at + 1));
 }
 
 std::u16string Space(bool noBreak) { return noBreak ? u"\u00A0" : u" "; }
@@ -202,20 +240,47 @@ TFinding FindQuote(TRuleSite& site) {
   };
   const int32_t at = site.Offset - 1;
   if (!IsOneOf(site.At(at), u"\"'")) {
-    const TFinding apostrophe = FindLeadingApostrophe(site);
+    const TFinding apostrophe = site.Typing ? TFinding() : FindLeadingApostrophe(site);
     return apostrophe ? asking(*apostrophe, u'’') : apostrophe;
   }
-  if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at)))
+  const bool single = site.At(at) == u'\'';
+  if (IsShortenedAnd(site, at)) return asking(site.Replacing(at - 2, at + 1, u"’n’"), u'’');
+  if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at, single)))
     return {};
-  const bool single = site.At(at) == u'\'', closing = IsClosingQuotePosition(site, at);
+  const bool closing = IsClosingQuotePosition(site, at);
   const char16_t quote = options.GetQuote(single, closing);
   std::u16string text(1, quote);
   const TSeamClass sticks = closing ? smClosing : smOpening;
-  if (AutocorrectOptions.Flags & acSpaces && !single && site.Seams().ClassOfSign(quote, sticks) != sticks &&
-      (site.Typing || !IsBlank(site.At(closing ? at - 1 : at + 1)))) {
-    text.insert(closing ? 0 : 1, Space(options.NonbrSpcs));
+  int32_t from = at;
+  if (AutocorrectOptions.Flags & acSpaces && !single && site.Seams().ClassOfSign(quote, sticks) != sticks) {
+    if (closing && !site.Typing && site.At(at - 1) == u' ') from--;
+    if (site.Typing || from < at || !IsBlank(site.At(closing ? at - 1 : at + 1)))
+      text.insert(closing ? 0 : 1, Space(options.NonbrSpcs));
   }
-  return asking(site.Replacing(at, at + 1, text), quote);
+  return asking(site.Replacing(from, at + 1, text), quote);
+}
+
+// What is typed next shows that a quote was set the wrong way: in " mot " and "n'" the last one had looked like the
+// beginning of another quotation. And where such a quote has brought its space, one that is typed too is too many.
+TFinding FindTurnedQuote(TRuleSite& site) {
+  if (!site.Options().AllowQuotes) return {};
+  if (const TFinding apostrophe = FindLeadingApostrophe(site)) return apostrophe;
+  int32_t quote = site.Offset - 1;
+  const bool blank = site.At(quote) == u' ';
+  if (blank || IsOneOf(site.At(quote), u",;:.!?)]}")) quote--;
+  const int32_t end = quote + 1;
+  const bool spaced = IsNoBreak(site.At(quote));
+  if (spaced) quote--;
+  const char16_t sign = site.At(quote);
+  const bool single = sign == u'‘', spaces = !single && site.Seams().ClassOfSign(sign, smOpening) != smOpening;
+  if (!(single || IsOpeningQuote(site, sign)) || spaced != spaces) return {};
+  if (!EndsQuotation(site, quote, single, end)) {
+    return blank && spaced ? site.Replacing(end, site.Offset, {}) : TFinding();
+  }
+  int32_t from = quote;
+  while (spaced && IsBlank(site.At(from - 1))) from--;
+  return site.Replacing(from, end,
+                        (spaced ? Space(site.Options().NonbrSpcs) : u"") + site.Options().GetQuote(single, true));
 }
 
 // The run that begins here.
@@ -229,10 +294,13 @@ TFinding FindExtraSpaces(TRuleSite& site) {
   }
   for (to = from; IsBlank(site.At(to));) to++;
   if (to == from || IsBlank(site.At(from - 1))) return {};
+  if (IsOneOf(site.At(from - 1), u"([") && IsOneOf(site.At(to), u")]")) return {};  // a box to tick
   const TSeams seams = site.Seams();
   if (to - from == 2 && seams.WantsTwoSpaces(from)) return {};
   const bool afterOpening = seams.LeftOf(from) == smOpening && !EndsSomething(site, from - 1);
-  if (afterOpening || (seams.RightOf(to) == smClosing && !BeginsSomething(site, to))) {
+  const bool beforeClosing = seams.RightOf(to) == smClosing && !BeginsSomething(site, to) &&
+                             !IsOneOf(site.At(from - 1), u",;:");  // "un, deux, ..."
+  if (afterOpening || beforeClosing) {
     return site.Replacing(from, to, {});
   }
   if (to - from == 1) return {};
@@ -243,12 +311,13 @@ TFinding FindExtraSpaces(TRuleSite& site) {
 TFinding FindMissingSpace(TRuleSite& site) {
   const int32_t at = site.Offset - 1;
   const char16_t sign = site.At(at);
-  if (sign <= u' ' || !IsPunctSeparator(sign) || IsApostropheChar(sign) || sign == u'"') return {};
+  if (!IsOneOf(sign, u",;:.!?…%€()[]«»“”„¿¡")) return {};  // others join: "Ctrl+C", "12–15", "$5"
   const TSeams seams = site.Seams();
   const TSeamClass asRight = seams.RightOf(at), asLeft = seams.LeftOf(at + 1);
-  const bool afterText = IsWordLetter(site.At(at - 1)) || (at > 0 && seams.LeftOf(at) == smClosing);
-  const bool before =
-      afterText && (asRight == smOpening || asRight == smWord) && !IsParenthesizedPluralSuffix(site, at);
+  const char16_t last = site.At(at - 1);
+  const bool afterText = IsWordLetter(last) || (at > 0 && seams.LeftOf(at) == smClosing) ||
+                         IsClosingQuote(site, last) || IsOneOf(last, u"%€");
+  const bool before = afterText && (asRight == smOpening || asRight == smWord);
   const bool after = IsWordLetter(site.At(at + 1)) && (asLeft == smClosing || asLeft == smWord);
   if ((!before && !after) || IsInsideSomething(site, at)) return {};
   const bool noBreak = site.Options().NonbrSpcs, opens = IsOpeningQuote(site, sign);
@@ -261,7 +330,7 @@ TFinding FindBreakableSpace(TRuleSite& site) {
   const int32_t at = site.Offset - 1;
   const char16_t next = site.At(at + 1);
   if (!site.Options().NonbrSpcs || site.At(at) != u' ' || at == 0) return {};
-  const bool clings = IsOneOf(next, u";:!?%€$£") && site.Seams().RightOf(at + 1) == smWord;
+  const bool clings = IsOneOf(next, u";:!?%€$£") && !IsDigit(site.At(at + 2)) && site.Seams().RightOf(at + 1) == smWord;
   if (!clings && !IsOpeningQuote(site, site.At(at - 1)) && !IsClosingQuote(site, next)) return {};
   return site.Replacing(at, at + 1, u"\u00A0");
 }

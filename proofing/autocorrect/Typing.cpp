@@ -25,7 +25,7 @@ bool IsSourceOfPage(const TDocModel& doc) {
 
 // The capital comes last: another rule may have replaced the word.
 std::vector<TRule> RulesAfter(char16_t typed) {
-  std::vector<TRule> rules{arReplace, arTwoCapitals, arCapsLock, arQuotes, arOrdinal, arFraction};
+  std::vector<TRule> rules{arTurnedQuote, arReplace, arTwoCapitals, arCapsLock, arQuotes, arOrdinal, arFraction};
   if (typed < u' ' || BlankChars.Contains(typed) || (DashChars.Contains(typed) && typed != u'-'))
     rules.push_back(arAddress);
   rules.insert(rules.end(), {arLanguage1, arLanguage2, arSentenceCapital});

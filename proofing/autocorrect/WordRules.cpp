@@ -1,5 +1,6 @@
 // The rules for the word that has just ended.
 #include <algorithm>
+#include <numeric>
 
 #include "document/model/AutoLists.h"
 #include "document/model/FieldCodes.h"
@@ -83,14 +84,39 @@ const TCharFormat& Raised() {
   return format;
 }
 
+// "(c)" is a letter in "f(c)", "4(a)(c)", "clause (c)", and where "(b)" stands before it; "(r)" is one behind a word
+// without a capital.
+bool IsLetterInBrackets(const TRuleSite& site, TWordBounds range) {
+  const std::u16string typed = LowerCaseW(range.In(site.Text));
+  if (typed.size() != 3 || typed[0] != u'(' || !IsLowerCaseCharW(typed[1])) return false;
+  const char16_t before = site.At(range.From - 1);
+  if (IsWordLetter(before) || before == u')') return true;
+  const std::u16string previous = {u'(', static_cast<char16_t>(typed[1] - 1), u')'};
+  if (LowerCaseW(TWordBounds{0, range.From}.In(site.Text)).find(previous) != previous.npos) return true;
+  if (range.From == 0) return site.Par > 0 && LowerCaseW(site.Doc.Pars[site.Par - 1]->GetText()).starts_with(previous);
+  constexpr std::u16string_view counted =
+      u"cas lettre let point chiffre alinéa al section clause item paragraph case option step Absatz Buchstabe Punkt";
+  const TWordBounds word{FindWordAround(site.Text, range.From - 1).From, range.From - 1};
+  return IsAmong(word.In(site.Text), counted) || (typed[1] == u'r' && IsLowerCaseCharW(site.At(word.From)));
+}
+
+// "Markup Language": a capital behind another, which is not that of "Le" or "Une".
+bool IsPartOfName(const TRuleSite& site, TWordBounds word) {
+  constexpr int32_t longestArticle = 3;
+  const std::u16string_view text = word.In(site.Text);
+  if (!IsUpperCaseCharW(text[0]) || IsInCapitals(text) || site.At(word.From - 1) != u' ') return false;
+  const TWordBounds before{FindWordAround(site.Text, word.From - 1).From, word.From - 1};
+  return before.To - before.From > longestArticle && IsUpperCaseCharW(site.At(before.From)) &&
+         !IsInCapitals(before.In(site.Text));
+}
+
 }  // namespace
 
 TFinding FindReplacement(TRuleSite& site) {
   TWordBounds range;
   const TReplaceText_Pair* entry = FindEntry(site, range);
-  const bool called = entry && entry->From[0] == u'(' && IsWordLetter(site.At(range.From - 1));  // "f(c)"
-  if (!entry || called || site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1) ||
-      site.ContinuesAddress(range.From))
+  if (!entry || IsLetterInBrackets(site, range) || IsPartOfName(site, range) || site.IsSymbolAt(range.From) ||
+      site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
     return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;
@@ -132,6 +158,8 @@ static bool HidesWord(const TRuleSite& site, TWordBounds bounds, std::u16string_
 TFinding FindTwoCapitals(TRuleSite& site) {
   const TWordBounds bounds = BareWord(site, site.Word());
   const std::u16string_view word = bounds.In(site.Text);
+  constexpr int dutch = 0x13;  // where "IJ" is one letter
+  if (word.starts_with(u"IJ") && PrimaryLanguageOf(site.Language) == dutch) return {};
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
       !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
       site.IsInAddress(bounds.From) || !HidesWord(site, bounds, word[0] + LowerCaseW(word.substr(1)))) {
@@ -284,9 +312,27 @@ static bool IsPowerOfTen(const TRuleSite& site, int32_t sign) {
          std::ranges::all_of(power.In(site.Text), IsDigit);
 }
 
+// "Ve" is the fifth in "la Ve République" and "IVe-Ve siècle", and a Friday in "Lu-Ve" and "Ve 12 mai". What follows it
+// tells, and is waited for.
+static bool MayBeFriday(const TRuleSite& site, const TWordBounds& word) {
+  constexpr std::u16string_view days = u"lu ma me je ve sa di", articles = u"la le du au",
+                                joints = u"et ou au à de dès matin midi soir";
+  if (word.In(site.Text) != u"Ve") return false;
+  const auto isIn = [&](std::u16string_view words, TWordBounds bounds) {
+    return IsAmong(LowerCaseW(bounds.In(site.Text)), words);
+  };
+  const int32_t joint = std::max(0, word.From - 1);
+  const TWordBounds before{FindWordAround(site.Text, joint).From, joint};
+  const TWordBounds next{word.To + 1, std::max(word.To + 1, FindWordAround(site.Text, word.To + 1).To)};
+  if (isIn(days, before) || isIn(days, next) || IsDigit(site.At(next.From))) return true;
+  if (!next.IsEmpty() && !isIn(joints, next)) return false;
+  const bool isFifth = isIn(articles, before) || site.Options().FindOrdinalSuffix(before.In(site.Text)) > 0;
+  return !isFifth || (site.Typing && site.At(word.To) == u' ' && next.IsEmpty());
+}
+
 static TFinding RaisedEnding(const TRuleSite& site, const TWordBounds& word) {
   const size_t suffix = site.Options().FindOrdinalSuffix(word.In(site.Text));
-  if (suffix == 0 || site.IsInAddress(word.From) || IsPowerOfTen(site, word.To)) return {};
+  if (suffix == 0 || site.IsInAddress(word.From) || IsPowerOfTen(site, word.To) || MayBeFriday(site, word)) return {};
   // "2e-" and "4e" before a raised sign are no numbers, but electrons.
   const bool isCharge = IsPlusOrMinus(site.At(word.To)) && !IsWordLetter(site.At(word.To + 1));
   const bool isRaised = site.Doc.Pars[site.Par]->GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
@@ -298,9 +344,11 @@ TFinding FindOrdinal(TRuleSite& site) {
   const TWordBounds word = BareWord(site, site.Word());
   const TFinding here = RaisedEnding(site, word);
   const int32_t sign = word.From - 1;
-  if (!site.Typing || word.IsEmpty() || !IsPlusOrMinus(site.At(sign))) return here;
-  // Only this word has shown that the sign joins it to an ordinal: "XIXe-XXe".
-  const TFinding before = RaisedEnding(site, BareWord(site, {FindWordAround(site.Text, sign).From, sign}));
+  if (!site.Typing || word.IsEmpty() || sign <= 0) return here;
+  const TWordBounds previous = BareWord(site, {FindWordAround(site.Text, sign).From, sign});
+  // Only this word has shown that the sign joins it to an ordinal, "XIXe-XXe", or that "Ve" is no day.
+  if (!IsPlusOrMinus(site.At(sign)) && previous.In(site.Text) != u"Ve") return here;
+  const TFinding before = RaisedEnding(site, previous);
   if (!before || !here) return before ? before : here;
   return TCorrection{before->From, here->To, [first = before->Apply, second = here->Apply] {
                        first();
@@ -308,7 +356,8 @@ TFinding FindOrdinal(TRuleSite& site) {
                      }};
 }
 
-// Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4", nor an exponent.
+// Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4", nor an exponent. "6/4" and "3/6"
+// are the scores of a match.
 TFinding FindFraction(TRuleSite& site) {
   const int32_t from = site.WordEnd - 3;
   const auto isFigure = [&](int32_t at) { return site.At(at) >= u'1' && site.At(at) <= u'9'; };
@@ -316,8 +365,10 @@ TFinding FindFraction(TRuleSite& site) {
   const auto formatOf = [&](int32_t at) { return site.Doc.Pars[site.Par]->GetPlainFormat(at + 1); };
   const char16_t before = site.At(from - 1);
   const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
-  if (from < 0 || !isFigure(from) || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
-      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
+  const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
+  if (from < 0 || !isFigure(from) || above >= below || std::gcd(above, below) > 1 || site.At(from + 1) != u'/' ||
+      formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) ||
+      (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from)) {
     return {};
   }
@@ -378,6 +429,8 @@ TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
     return {};
   const std::u16string joined = WithLigatures(word);
   if (joined == word || site.IsInAddress(bounds.From) || site.IsKnownWord(word) || !site.IsKnownWord(joined)) return {};
+  const bool isName = joined.find_first_of(u"æÆ") != joined.npos && !site.IsKnownWord(LowerCaseW(joined));
+  if (isName) return {};  // "Laetitia"
   return site.Replacing(bounds.From, bounds.To, ReplaceCharW(joined, scOptionalHyphen, u'\u00AD'));
 }
 

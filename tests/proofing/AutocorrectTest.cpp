@@ -96,6 +96,11 @@ TEST_F(Autocorrect, AsOneTypes) {
        "e-mail ",
        "L’été vient. À l’école. A-t-il faim~? Reste-t-il du pain~? Y a-t-il de l’eau. L’ONU est là. L’«~ami~» dort. "
        "E-mail "},
+      {"Il dit \" oui \" et \"n'\", un pseudo-\"ami\" répondit :\"Non\"\r",
+       "Il dit «~oui~» et «~n’~», un pseudo-«~ami~» répondit~:«~Non~»|"},
+      {"Les '68ards, le rock 'n' roll des '90s\r", "Les ’68ards, le rock ’n’ roll des ’90s|"},
+      {"Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) ",
+       "Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) "},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
       {"Soit y\" + y = 0 et \"plan B\" ", "Soit y\" + y = 0 et «~plan B~» "},
       {"Arch. dép. des Alpes, fol. vingt. puis ", "Arch. dép. des Alpes, fol. vingt. Puis "},
@@ -110,6 +115,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"A <=> b --> c <- d <-> e => f -> g ---> h x<-5 ", "A ⇔ b → c ← d ↔ e ⇒ f → g ---> h x<-5 "},
       {"Il est 12345 ", "Il est 12345 "},
       {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
+      {"'tis --\"so\" in section 4(a)(c) ", "’Tis --“so” in section 4(a)(c) ", English},
       {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
       {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
       {"Mówi (\"tak\"). ", "Mówi („tak”). ", 1045},
@@ -151,10 +157,15 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1er an")), ".^^...");
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
   EXPECT_EQ(Levels(*Typed("1e-2e an")), ".^..^...");
+  EXPECT_EQ(Levels(*Typed("la Ve an ")), "....^....");
+  for (const char* friday : {"Lu-Ve 8h ", "Ve 12 mai ", "Ma et Ve matin "}) {
+    EXPECT_EQ(Levels(*Typed(friday)).find('^'), std::string::npos) << friday;
+  }
   EXPECT_EQ(Levels(*Typed("1e-3 an")), ".......");
   EXPECT_EQ(Levels(*Typed("2e- + 3e+ ")), "..........");
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
+  EXPECT_EQ(Levels(*Typed("6/4 3/6 ")), "........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
   EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");
   const auto root = Typed("[A]");
@@ -309,7 +320,12 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"Le phonème /p/ et le mot /il e la/, le fichier .txt et l’autre.", nullptr},
       {"Les étudiant(e)s inscrit(e)s doivent (re)lire le(s) mot(s).", nullptr},
       {"En C++ ou C#, *bher- et +3, x=-1, f(x), sin(x), @lea et Mot®.", nullptr},
-      {"Oui / non , et( après )[un  mot ; deux]?!", "Oui/non, et (après) [un mot~; deux]~?!"},
+      {"Oui / non , et( après )[un  mot ; deux]?!", "Oui / non, et (après) [un mot~; deux]~?!"},
+      {"Ah!Oh! « Oui »? « Non »: 'Match' a dit \" oui \" , \"n'\", puis :\"non\", '90s et '68.",
+       "Ah~! Oh~! «~Oui~»~? «~Non~»~: ‘Match’ a dit «~oui~», «~n’~», puis~:«~non~», ’90s et ’68."},
+      {"M.Rey,directeur .Il part(ici)et L' ami", "M. Rey, directeur. Il part(ici)et L’ami"},
+      {"Ctrl+C, N+1, 12–15, Paris–Lyon, $5, 3 M$, (0)22, 220 V / 50 Hz, [ ] non, un, deux, …", nullptr},
+      {"Dans C:\\Temp, /home, ./run, .NET, initrd.gz, exemple.ch, README.Debian, A1:E10 et HH:MM.", nullptr},
       {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},
       {"Voir www.exemple.fr/bONJOUR/l'oeuvre?a:b;c et 'www.exemple.fr/a'.",
        "Voir www.exemple.fr/bONJOUR/l'oeuvre?a:b;c et ‘www.exemple.fr/a’."},
