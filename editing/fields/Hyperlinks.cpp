@@ -67,15 +67,20 @@ void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view 
   GetPostActions().Selection.Reset();
 }
 
-// The text stays, and looks like what stands beside it.
+// The text stays, and looks like what stands beside it; another link doesn't count.
 void TDocEditing::RemoveHyperlink(TField& link) {
   const TFragment range = GetFieldRange(link);
   DeleteField(link);
+  const auto isLink = [&](int par, int32_t offset) { return FindFieldOfType({par, offset}, ftHyperlink) != nullptr; };
+  int32_t before = range.Start.Offset, behind = range.End.Offset;
+  while (before > 0 && isLink(range.Start.Par, before - 1)) before--;
+  const int32_t mark = GetParLength(range.End.Par) - 1;
+  while (behind < mark && isLink(range.End.Par, behind)) behind++;
   TCharFormat around = DefaultCharFormat();
-  if (range.Start.Offset > 0) {
-    around = Pars[range.Start.Par]->GetPlainFormat(range.Start.Offset);
-  } else if (range.End.Offset < GetParLength(range.End.Par) - 1) {
-    around = Pars[range.End.Par]->GetPlainFormat(range.End.Offset + 1);
+  if (before > 0) {
+    around = Pars[range.Start.Par]->GetPlainFormat(before);
+  } else if (behind < mark) {
+    around = Pars[range.End.Par]->GetPlainFormat(behind + 1);
   } else if (const TStyle* style = Pars[range.Start.Par]->GetStyle()) {
     style->ResolveFormat(&around, nullptr);
   }
@@ -87,7 +92,6 @@ void TDocEditing::RemoveHyperlink(TField& link) {
 }
 
 void TDocEditing::RemoveHyperlinks() {
-  // From the first on: one that follows another directly takes the look of plain text too.
   const TList<TField*> links = GetSelectionContext().Hyperlinks;
   for (TField* link : links) RemoveHyperlink(*link);
   GetPostActions().Selection = Selection;

@@ -68,6 +68,23 @@ TEST(Hyperlinks, AreMadeRewrittenAndUnmade) {
   EXPECT_EQ(DumpDocument(doc), "{Color 255}un f.rtf#ici trois¶\nf.rtf#ici¶\n");
 }
 
+TEST(Hyperlinks, TextThatIsNoLinkAnyMoreDoesNotLookLikeTheOneBesideIt) {
+  for (const int32_t removed : {0, 2}) {
+    for (const char16_t* rest : {u"", u" suite"}) {
+      TUndoneDoc doc;
+      TDocBuilder builder(doc);
+      builder.Format({{cpColor, 0xFF0000}});
+      for (const char16_t* text : {u"un", u"deux"}) builder.Field(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"", text);
+      builder.Format({{cpColor, AutoColor}}).Par(rest);
+      doc.Act([&] {
+        doc.Do.Run(daRemoveHyperlink, [&] { doc.RemoveHyperlink(*doc.FindFieldOfType({0, removed}, ftHyperlink)); });
+      });
+      EXPECT_EQ(doc.Pars[0]->GetPlainFormat(removed + 1)[cpColor], AutoColor) << removed;
+      EXPECT_EQ(doc.Pars[0]->GetPlainFormat(3 - removed)[cpColor], 0xFF0000) << removed;
+    }
+  }
+}
+
 TEST(Hyperlinks, TheHistoryLeadsBackAndForth) {
   TUndoneDoc doc;
   TDocBuilder build(doc);
