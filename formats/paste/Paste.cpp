@@ -419,15 +419,17 @@ void TPaster::PasteLink() {
   if (data_.Select && !several) doc_.GetPostActions().Selection = TFragment{start, doc_.Caret};
 }
 
-// Words of a link that come into it again are a part of it, and no link of their own.
+// Words of a link that come into it again are a part of it, and no link of their own. One that shows its address leads
+// elsewhere as long as a piece of that is missing.
 static void JoinLinkAround(TDocFiles& doc, const TFragment& place, TDoc& content) {
   const TField* around = doc.FindFieldOfType(place.Start, ftHyperlink);
   if (!around) return;
   const TFragment range = doc.GetFieldRange(*around);
   const bool rests = range.Start < place.Start || (!IsFragmentEmpty(place) && place.End < range.End);
   if (!rests) return;
+  const bool showsAddress = around->Code.find(doc.GetText(range)) != std::u16string::npos;
   for (TField* link : content.CollectFields(content.GetDocumentRange(), fkField, ftHyperlink)) {
-    if (link->Code == around->Code) content.DeleteField(*link);
+    if (showsAddress || link->Code == around->Code) content.DeleteField(*link);
   }
 }
 

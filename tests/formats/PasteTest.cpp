@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
@@ -977,6 +978,14 @@ TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
     doc.CopySelectionTo({0, to}, false);
     EXPECT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink).Count(), links) << to;
   }
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 Voir " + address + "http://a.fr/}}\\par}"));
+  doc.Selection = MakeParFragment(0, 7, 14);
+  const TPasteData cut = doc.CopySelection();
+  doc.Do.DeleteText(doc.Selection);
+  doc.Paste(cut);
+  ASSERT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink).Count(), 1);
+  EXPECT_EQ(ParseHyperlinkField(doc.FindFieldOfType({0, 6}, ftHyperlink)->Code).Target, u"http://a.fr/");
 }
 
 // A long paragraph is in pieces while many places in it change. One place after the other is the plain way.
