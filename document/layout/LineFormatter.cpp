@@ -260,6 +260,7 @@ TLineFormatter::TStep TLineFormatter::AddChar(char16_t code, int32_t width, TMet
   } else if (charClass == (ccBlank | ccBreakAfter)) {
     if (code == scTab && (hanging_ || LeadsOnNextLine())) return EndBefore();
     hanging_ = true;
+    if (code == scTab) width = std::min(width, std::max(0, limit_ - xs_.back()));  // it may be underlined
   } else {
     const bool wholeRow = !wrap_ || !stoppedByShape_;
     if (wholeRow && (hanging_ || overflowing_ || (Count() > 0 && break_.Count == 0))) return EndBefore();

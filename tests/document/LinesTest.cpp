@@ -185,6 +185,17 @@ TEST(Lines, Tabs) {
   EXPECT_EQ(line.GetTwipsX(10), 5760);                           // the next default stop
 }
 
+// Underlined, they are lines to write on.
+TEST(Lines, ARowOfTabsEndsWithTheLine) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  for (int i = 0; i < 9; i++) b.Special(scTab);
+  b.Par(u"");
+  doc.Pars[0]->BuildLines(0, 3000);
+  ASSERT_EQ(doc.Pars[0]->GetLineCount(), 2);
+  EXPECT_NEAR(doc.Pars[0]->Lines[0]->GetTwipsX(5), 3000, 2);
+}
+
 TEST(Lines, TextBeforeAStopBeyondTheRightIndentReachesToIt) {
   TTabTable stops;
   stops.AddStop(4000, tkRight);
