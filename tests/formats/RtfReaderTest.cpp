@@ -280,6 +280,17 @@ TEST(RtfReader, BulletsOfAMacintoshAreSymbols) {
   for (int par = 0; par < 2; par++) EXPECT_EQ(doc.Pars[par]->NumberPar->GetText(), u"·\t") << par;
 }
 
+// The first list of old OpenOffice files is number 0, which elsewhere stands for none.
+TEST(RtfReader, AListMayBeNumberZero) {
+  const std::string list = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid7}})";
+  for (const auto& [number, shown] : {std::pair("0", u"1. "), {"1", u""}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(list + R"({\*\listoverridetable{\listoverride\listid7\ls)" + number + R"(}}\ls0 a\par})"));
+    EXPECT_EQ(doc.Pars[0]->GetListNumberText(), shown);
+  }
+}
+
 TEST(RtfReader, HugeListNumbersAreDigits) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

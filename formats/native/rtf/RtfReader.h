@@ -286,7 +286,7 @@ class TRtfReader {
   TDocColor color_ = AutoColor;
 
   struct TStyleEntry {
-    int Number = -1, CharNumber = -1, BasedOn = 222, Next = -1, List = 0;
+    int Number = -1, CharNumber = -1, BasedOn = 222, Next = -1, List = -1;
     uint32_t Key = 0;
     bool OwnSettings = false;
     std::optional<int32_t> Language;
@@ -302,7 +302,7 @@ class TRtfReader {
   std::unordered_map<int, TAutoList*> listsByNumber_;
   int level_ = 0;
   struct TOverride {
-    int32_t ListId = 0, Number = 0;
+    int32_t ListId = 0, Number = -1;
     bool StartAt = false;
     std::array<TListLevel, TAutoList::LevelCount> Levels;
   };

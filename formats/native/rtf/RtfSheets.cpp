@@ -221,7 +221,7 @@ void TRtfReader::EndStyle(std::u16string name) {
     context_.NameStyle(*style, name);
     styles.AddStyle(std::move(style));
   }
-  if (style_.List > 0) styleLists_[index] = style_.List;
+  if (style_.List >= 0) styleLists_[index] = style_.List;
 }
 
 // Only what a character style changes counts.
@@ -309,7 +309,7 @@ bool TRtfReader::ListWord(TRtfWord word) {
       if (list) list->SingleLevel = false;
       break;
     case rw_ls:
-      if (override_) override_->Number = std::max(1, number_);
+      if (override_) override_->Number = std::max(0, number_);  // the first list of old OpenOffice files is 0
       break;
     case rw_listoverridestartat:
       if (override_) override_->StartAt = true;
