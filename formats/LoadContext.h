@@ -86,6 +86,7 @@ struct TLoadContext {
   std::set<uint32_t> UncountedFields;  // handles of those that number their paragraph, and came without the number
   std::map<std::u16string, std::u16string> Variables;  // of the document, by their names in lower case
   bool HasTables = false;
+  bool IsExtract = false;             // a selection was saved as this file
   bool CutShort = false;              // the file ends too early
   bool Damaged = false;               // some of it is dead
   TLostKinds Lost;                    // of what is left out, or becomes something else

@@ -38,6 +38,13 @@ void RemoveMarks(TDocFiles& doc, const std::vector<TField*>& fields) {
   doc.StateFlags.set(sfFieldIndexStale);
 }
 
+// An extract is text for any pages, whichever way its own lay.
+static void TakePagesOfPlace(TLoadContext& context) {
+  auto* target = dynamic_cast<TDocEditing*>(context.Options.InsertInto);
+  if (!target || !context.IsExtract || context.Options.FromMemory || context.Doc.Sections.size() > 1) return;
+  context.Doc.Sections[0]->PageSetup = target->GetPageSetupSection(target->GetSelStartPos().Par)->PageSetup;
+}
+
 void BringInOrder(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
   doc.StructureChanged();
@@ -64,6 +71,7 @@ void BringInOrder(TLoadContext& context) {
   CountNumberFields(context);
   KeepVariables(context);
   FixContinuousSections(doc);
+  TakePagesOfPlace(context);
   GiveIndexesTheirBreaks(doc);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);
@@ -527,6 +535,7 @@ void FixLoadedShapes(TDocFiles& doc) {
     const auto same = [](const POINT& a, const POINT& b) { return a.x == b.x && a.y == b.y; };
     points.erase(std::unique(points.begin(), points.end(), same), points.end());
     if (points.size() > 1 && same(points.front(), points.back())) points.pop_back();
+    if (!props.HasWrapPolygon()) points.clear();
   }
   std::stable_sort(floating.begin(), floating.end(), [](TShape* a, TShape* b) { return PaintsBefore(*a, *b); });
   int32_t order = 0;

@@ -682,6 +682,28 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§plan§¶1|2|/b¶");
 }
 
+TEST(Paste, AnExtractHasThePagesOfItsTextAndBringsThemNowhere) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1\paperw11906\paperh16838 a\par b\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan\par c\par})"));
+  for (const TDocFormat format : {dfRTF, dfDOCX}) {
+    for (const int par : {0, 2}) {
+      const std::u16string name = Utf8ToWide(testing::TempDir() + "extrait");
+      source.SelectRanges(MakeFragment(par, 0, par, 1));
+      source.WriteSelectionToFile(name, source.FileOptions(format));
+      TDoc extract, target;
+      ASSERT_TRUE(extract.LoadBytes(LoadFileBytes(name), format));
+      const TPageSetup& page = extract.Sections[0]->PageSetup;
+      EXPECT_EQ(page.Width, par == 0 ? 11906 : 16838) << format;
+      EXPECT_EQ(page.Landscape != 0, par == 2) << format;
+      Build(target, "a¶b¶");
+      target.Caret = {1, 0};
+      target.Paste({.Source = TPasteData::File, .Text = name});
+      EXPECT_EQ(target.Sections.size(), 1U) << format << par;
+    }
+  }
+}
+
 TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

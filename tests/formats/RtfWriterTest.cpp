@@ -64,7 +64,7 @@ TEST(RtfWriter, WhatTheReaderHasIsKnown) {
     TDocBuilder text(doc);
     std::vector<const TField*> open;
     const auto run = [&] {
-      if (below(2)) text.Format({{cpBold, below(2)}, {cpSize, 20 + 4 * below(2)}});
+      if (below(2)) text.Format({{cpBold, below(2)}, {cpSize, 20 + 4 * below(2)}, {cpVertPos, below(2)}});
       if (below(4) == 0) open.push_back(text.Begin(fkField, ftHyperlink, u"HYPERLINK \"a.fr\""));
       if (below(6) == 0) text.Field(fkField, ftXE, u"XE a", u"");
       text.Text(u"ab");
@@ -123,8 +123,15 @@ TEST(RtfWriter, CodesOfSymbolsStandInAFontOfLetters) {
   const auto doc = Read(
       R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Symbol;}}{\f1 m}{\field{\*\fldinst SYMBOL 109 \\f "Symbol"}}g\par b\par})");
   const std::string rtf = doc->WriteBytes(dfRTF);
-  EXPECT_NE(rtf.find(R"( m\f0{\field{\*\fldinst{ SYMBOL)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(\f0{\field{\*\fldinst{ SYMBOL)"), std::string::npos) << rtf;
   EXPECT_EQ(rtf.find("\\\r"), std::string::npos);
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+}
+
+TEST(RtfWriter, SymbolsAreFieldsForOthersAndTextHere) {
+  const auto doc = Read(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}{\f1\b \'fc a}b\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"( SYMBOL 252 \\f "Wingdings" }}{\fldrslt}})"), std::string::npos) << rtf;
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
@@ -164,6 +171,41 @@ TEST(RtfWriter, WhatAStyleSaysIsTakenBackInSoManyWords) {
   EXPECT_NE(said.find(R"(\li0\s2 b)"), std::string::npos) << said;
 }
 
+// LibreOffice keeps the style of the cell before, indents numbered paragraphs like their list, and loses what a style
+// says behind another one.
+TEST(RtfWriter, WhatLibreOfficeTakesFromElsewhereIsSaidAnew) {
+  const std::string head =
+      R"({\rtf1{\stylesheet{Normal;}{\s1\b\ls1 A;}}{\*\listtable{\list{\listlevel\levelnfc0)"
+      R"({\leveltext\'02\'00.;}\fi-360\li720}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}})";
+  const std::pair<std::string, std::string> cases[] = {
+      {R"(\trowd\cellx900\cellx1800\intbl\s1 a\cell\pard\intbl b\cell\row\pard c\par})", R"(\s0\intbl b\cell)"},
+      {R"(\pard\ls1 a\par})", R"(\fi0\li0\ls1)"},
+      {R"(a\par})", R"(\fi0\li0\ls1\ilvl0{\*\stloverrides)"},
+      {R"(\pard\s1 a\par\pard b\par})", R"(\pard\plain)"},
+      {R"(m\super 2\par\nosupersub b\par})", R"(m{\super 2\par)"},
+  };
+  for (const auto& [body, said] : cases) {
+    const auto doc = Read(head + body);
+    const std::string rtf = doc->WriteBytes(dfRTF), text = rtf.substr(rtf.find("\\stylesheet"));
+    EXPECT_NE(text.find(said), std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  }
+}
+
+// There LibreOffice loses it, and heeds what is said where a paragraph begins; for others its end counts.
+TEST(RtfWriter, APageBreakBehindATableIsSaidTwice) {
+  const std::string table = R"({\rtf1\trowd\cellx900\intbl a\cell\row\pard )";
+  for (const std::string text : {R"(\page b\par})", R"(\page\par b\par})"}) {
+    const auto doc = Read(table + text);
+    const std::string rtf = doc->WriteBytes(dfRTF);
+    const size_t begin = rtf.find("\\pagebb"), end = rtf.find(R"( b\pard\pagebboff\par)");
+    EXPECT_LT(begin, end) << rtf;
+    EXPECT_NE(end, std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  }
+  EXPECT_EQ(Read(R"({\rtf1 a\par\page b\par})")->WriteBytes(dfRTF).find("\\pagebb"), std::string::npos);
+}
+
 TEST(RtfWriter, TextAndItsStyleAreNotShadedWithOneColour) {
   const auto doc = Read(
       R"({\rtf1{\colortbl;\red255\green192\blue203;}{\stylesheet{Normal;}{\s1\chcbpat1 Cue;}}\pard\s1\chcbpat1 a\par})");
@@ -180,11 +222,32 @@ TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {
   EXPECT_EQ(doc->GetTableRow(0)->CellRight(1), 2000);
 }
 
+constexpr char Png[] =
+    R"({\pict\pngblip 89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154789c63f8)"
+    R"(cfc0000003010100c9fe92ef0000000049454e44ae426082})";
+
+// LibreOffice hides the text in front of a picture, puts text at the sides of others, or cuts them to their ink, unless
+// it is told so.
+TEST(RtfWriter, PicturesStandToTheTextAsTheyDoHere) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"\\shpwr1", "", "\\shpwr1\\shpz"},
+      {"\\shpwr2\\shpwrk1", "", "\\shpwr2\\shpwrk1\\shpz"},
+      {"\\shpwr3", R"({\sp{\sn fBehindDocument}{\sv 1}})", "\\shpwr3\\shpfblwtxt1\\shpz"},
+      {"\\shpwr4", "", "{\\sn pWrapPolygonVertices}{\\sv 8;5;(21600,0);(21600,21600);"},
+      {"\\shpwr5", "", "\\shpwr5\\shpwrk0\\shpz"},
+  };
+  for (const auto& [kind, props, said] : cases) {
+    const auto doc = Read(std::string(R"({\rtf1{\shp{\*\shpinst\shpright900\shpbottom900)") + kind + props +
+                          R"({\sp{\sn pib}{\sv )" + Png + R"(}}}}a\par})");
+    const std::string rtf = doc->WriteBytes(dfRTF);
+    EXPECT_NE(rtf.find(said), std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  }
+}
+
 // A file that says nothing of it locks them.
 TEST(RtfWriter, ProportionsThatAreFreeStayFree) {
-  const auto doc = Read(
-      R"({\rtf1{\pict\pngblip 89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154789c63f8)"
-      R"(cfc0000003010100c9fe92ef0000000049454e44ae426082}\par})");
+  const auto doc = Read(std::string("{\\rtf1") + Png + "\\par}");
   ASSERT_EQ(doc->Shapes.Count(), 1);
   doc->Shapes[0]->Props.SetProp(spLockAspectRatio, Unset);
   EXPECT_EQ(Read(doc->WriteBytes(dfRTF))->Shapes[0]->Props.GetProp(spLockAspectRatio), 0);

@@ -117,7 +117,10 @@ void TReader::ReadProperties(const TXML* root) {
     if (name == "cp:lastModifiedBy") props.Auto.LastAuthor = node->Text;
     if (name == "vlt:caretPosPar") context_.CaretPar = node->GetTextInt(0);
     if (name == "vlt:caretPosChar") context_.CaretOffset = node->GetTextInt(0);
-    if (name == "vlt:tblSelType") doc_.TableSelection = node->GetTextInt(ccNone);
+    if (name == "vlt:tblSelType") {
+      context_.IsExtract = true;
+      doc_.TableSelection = node->GetTextInt(ccNone);
+    }
   }
 }
 

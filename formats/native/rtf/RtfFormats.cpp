@@ -770,6 +770,7 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       doc_.HoldsLastSection = true;
       break;
     case rw_tblseltype:
+      context_.IsExtract = true;
       doc_.TableSelection = number_;
       break;
     case rw_clippybank:

@@ -612,6 +612,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       if (Top().Word != rw_formfield) break;
       Push(word, tmGather, false);
       return true;
+    case rw_fldtext:  // a symbol, which only others are to take for a field
     case rw_fldrslt:
       builder_.EndInstruction();
       Push(word, Top().InBody ? tmBody : tmIgnore);

@@ -20,7 +20,7 @@
   X(column) X(colw) X(comment) X(company) X(contextualspace) X(cpg) X(creatim) X(cs) X(ctrl) X(datafield) X(deflang) \
   X(deflangcoding) X(deftab) X(deleted) X(dn) X(do) X(doccomm) X(docvar) X(dptxbxtext) X(dropcapli) X(dropcapt) X(ds) \
   X(dskcharnr) X(dskparnr) X(dxfrtext) X(dy) X(embo) X(emdash) X(emfblip) X(endash) X(endnhere) X(expnd) X(expndtw) \
-  X(f) X(facingp) X(falt) X(fcharset) X(fdecor) X(fet) X(fi) X(field) X(file) X(filetbl) X(fldfullinst) X(fldinst) X(fldlock) X(fldrslt) \
+  X(f) X(facingp) X(falt) X(fcharset) X(fdecor) X(fet) X(fi) X(field) X(file) X(filetbl) X(fldfullinst) X(fldinst) X(fldlock) X(fldrslt) X(fldtext) \
   X(fmodern) X(fn) X(fnetwork) X(fnil) X(fontemb) X(fontfile) X(fonttbl) X(footer) X(footerf) X(footerl) X(footerr) \
   X(footery) X(footnote) X(fprq) X(froman) X(fs) X(fscript) X(fswiss) X(ftnalt) X(ftnbj) X(ftncn) X(ftnnalc) \
   X(ftnnar) X(ftnnauc) X(ftnnchi) X(ftnnrlc) X(ftnnruc) X(ftnrestart) X(ftnrstcont) X(ftnrstpg) X(ftnsep) X(ftnsepc) \

@@ -234,6 +234,7 @@ void TRtfWriter::WriteStyles() {
     TParFormat plainPar = RtfDefaultParFormat();
     Doubt(plainChars, style.BasedOn);
     Doubt(plainPar, style.BasedOn);
+    if (parFormat[ppList] != 0) DoubtIndents(plainPar);
     if (style.Id != siUser) {  // for which other programs have spaces of their own
       for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) plainPar.Set(space, Unset);
     }

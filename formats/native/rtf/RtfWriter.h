@@ -50,6 +50,8 @@ class TRtfWriter {
   void WriteFontTable();
   void WriteFont(int32_t handle, int slot);
   void WriteLetters(std::u16string_view text);
+  void WriteText(std::u16string_view text);  // with its symbols
+  void WriteSymbol(char16_t letter, const std::u16string& font);
 
   // --- Formats (RtfWriter.cpp)
   void WriteCharProp(TCharProp prop, int32_t value);
@@ -64,6 +66,7 @@ class TRtfWriter {
   void WriteParagraph(int par, int32_t from, int32_t to);
   static TParFormat DropCapFormat(const TPar& par, const TDropCap& cap);
   void WriteFrame(const TDropCap& cap);
+  bool BeginsPageForOthers(int par) const;
   void WriteListLabel(const TPar& par);
   void WriteSpecial(const TContentItem& item, int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
@@ -73,9 +76,11 @@ class TRtfWriter {
   void CloseFields(const TField* last);  // those that began later end too; null for all that are open
   void WriteNote(const TField& reference);
   void WriteParReset();
+  void WriteCharReset();
   // Other programs go on with what a style says, unless the text says otherwise: makes that unknown.
   void Doubt(TCharFormat& known, int style) const;
   void Doubt(TParFormat& known, int style) const;
+  static void DoubtIndents(TParFormat& known);     // those of a list
   void TakeCharFormat(const TCharFormat& format);  // what differs is written
   void TakeParFormat(TParFormat format, const TDropCap* frame = nullptr);
 
@@ -132,6 +137,7 @@ class TRtfWriter {
   const TField* symbol_ = nullptr;        // its code says what its text is
   int unmarkedPar_ = -1;                  // the paragraph whose mark is left out
   TCharFormat unmarkedFormat_;            // of that mark
+  int behindTable_ = -2;                  // the paragraph that follows the last row
   bool withRows_ = true;                  // else the cells of the range are written as paragraphs
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {

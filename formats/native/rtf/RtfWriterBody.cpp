@@ -30,14 +30,18 @@ TCharFormat WithFontOfLetters(TCharFormat format, const TCharFormat& before) {
 
 void TRtfWriter::WriteParReset() {
   out_.Word(rw_pard);
-  out_.Word(rw_plain);
-  now_.Char = DefaultCharFormat();
+  WriteCharReset();
   now_.Par = RtfDefaultParFormat();
   now_.Frame = nullptr;
-  WriteCharProp(cpFont, now_.Char[cpFont]);
-  WriteCharProp(cpSize, now_.Char[cpSize]);
   Doubt(now_.Char, 0);
   Doubt(now_.Par, 0);
+}
+
+void TRtfWriter::WriteCharReset() {
+  out_.Word(rw_plain);
+  now_.Char = DefaultCharFormat();
+  WriteCharProp(cpFont, now_.Char[cpFont]);
+  WriteCharProp(cpSize, now_.Char[cpSize]);
 }
 
 void TRtfWriter::Doubt(TCharFormat& known, int style) const {
@@ -64,6 +68,12 @@ void TRtfWriter::Doubt(TParFormat& known, int style) const {
   }
 }
 
+void TRtfWriter::DoubtIndents(TParFormat& known) {
+  for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
+    if (known[indent] == 0) known.Set(indent, Unset);
+  }
+}
+
 void TRtfWriter::TakeCharFormat(const TCharFormat& format) {
   for (int index = 0; index < CharPropCount; index++) {
     const auto prop = TCharProp(index);
@@ -87,12 +97,17 @@ void TRtfWriter::TakeParFormat(TParFormat format, const TDropCap* frame) {
                               ppSuppressLineNumbers, ppOutlineLevel, ppCollapsed, ppStyle, ppWidowControl}) {
     anew |= dropped(prop);
   }
+  const bool relisted = format[ppList] != now_.Par[ppList] || format[ppListLevel] != now_.Par[ppListLevel];
+  const bool otherStyle = format[ppStyle] != now_.Par[ppStyle];
   if (anew) {
     out_.Word(rw_pard);
     const bool broke = now_.Par[ppPageBreakBefore] != 0;
     now_.Par = plain;
-    if (broke) now_.Par.Set(ppPageBreakBefore, Unset);  // which our reader keeps when the paragraph has begun
+    if (broke) now_.Par.Set(ppPageBreakBefore, Unset);    // which our reader keeps when the paragraph has begun
+    if (format[ppInTable]) now_.Par.Set(ppStyle, Unset);  // which LibreOffice keeps from the cell before
   }
+  if (otherStyle) WriteCharReset();  // LibreOffice takes what the style before said for what this one does
+  if (format[ppList] != 0 && (anew || relisted)) DoubtIndents(now_.Par);
   const bool restyled = format[ppStyle] != now_.Par[ppStyle];
   if (anew || restyled) Doubt(now_.Par, format[ppStyle]);
   if (restyled) Doubt(now_.Char, format[ppStyle]);
@@ -112,7 +127,7 @@ void TRtfWriter::WriteBody() {
     const TSection& first = *doc_.GetSection(ranges_[0].Start.Par);
     const bool breaks = &first != doc_.Sections.back().get();
     const bool whole = ranges_[0].Start == TDocPos{first.FirstPar, 0};  // the end of a text alone brings no page
-    if (EndsInRange(first) && (breaks || whole || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection])) {
+    if (!options_.ToMemory || (EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
       WriteSectionFormat(first, true);
     }
   }
@@ -180,6 +195,15 @@ void TRtfWriter::WriteFrame(const TDropCap& cap) {
   out_.Word(rw_dropcapt, cap.Position);
 }
 
+// In the first paragraph behind a table LibreOffice loses a page break. There, what stands behind it begins a page,
+// until the end of its paragraph says what holds for others.
+bool TRtfWriter::BeginsPageForOthers(int par) const {
+  if (par != behindTable_ && par != behindTable_ + 1) return false;
+  const std::u16string text = doc_.Pars[behindTable_]->GetText();
+  if (par == behindTable_) return text.size() > 2 && text[0] == scPageBreak;
+  return text.size() > 1 && text[text.size() - 2] == scPageBreak;
+}
+
 // The label is for programs that know no lists.
 void TRtfWriter::WriteListLabel(const TPar& par) {
   const TState outside = now_;
@@ -198,12 +222,15 @@ void TRtfWriter::WriteListLabel(const TPar& par) {
 void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   TPar& par = *doc_.Pars[index];
   par.Normalize();
+  const bool beginsPage = from == 0 && to == par.Length() && BeginsPageForOthers(index);
   const TField* dropCap = from == 0 && !Has(soFieldsAsText) ? par.GetDropCap() : nullptr;
   if (dropCap) {
     TakeParFormat(DropCapFormat(par, dropCap->DropCap), &dropCap->DropCap);
   } else {
     if (from == 0 && to == par.Length() && par.GetList() && par.NumberPar) WriteListLabel(par);
-    TakeParFormat(WithListTab(par.Format));
+    TParFormat format = WithListTab(par.Format);
+    if (beginsPage) format.Set(ppPageBreakBefore, 1);
+    TakeParFormat(format);
   }
 
   std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to, !Has(soFieldsAsText));
@@ -243,11 +270,17 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
       continue;
     }
     if (symbol_ && item.IsText()) continue;
+    if (beginsPage && !item.IsText() && item.PlainText() == par.GetLastChar()) {
+      closeGroup();
+      TakeParFormat(WithListTab(par.Format));
+    }
     if (run->Format != now_.Char) closeGroup();
     if (run->Format != now_.Char) {
       const auto next =
           std::find_if(run, runs.end(), [&](const TFormatRun& r) { return isField(r) || r.Format != run->Format; });
-      if (next != runs.end() && !isField(*next) && next->Format == now_.Char) {
+      // LibreOffice muddles what follows a paragraph whose end is raised, unless a group ends with it.
+      const bool raisedEnd = next == runs.end() && run->Format[cpVertPos] > 0 && !par.EndsWithMark(scSectionBreak);
+      if (raisedEnd || (next != runs.end() && !isField(*next) && next->Format == now_.Char)) {
         outside = now_;
         out_.Open();
       }
@@ -256,7 +289,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     if (!item.IsText()) {
       WriteSpecial(item, index);
     } else {
-      WriteLetters(item.Text);
+      WriteText(item.Text);
     }
   }
   closeGroup();
@@ -290,6 +323,7 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       return out_.Raw("\\-");
     default:
       if (code == scRowEnd && !withRows_) return;
+      if (code == scRowEnd) behindTable_ = par + 1;
       if (const TRtfWord word = RtfWordFor(words, code, rwUnknown); word != rwUnknown) out_.Word(word);
   }
 }

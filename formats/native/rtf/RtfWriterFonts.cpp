@@ -7,6 +7,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Gdi.h"
+#include "platform/SymbolFonts.h"
 
 namespace {
 
@@ -98,4 +99,33 @@ void TRtfWriter::WriteLetters(std::u16string_view text) {
     else
       out_.Unicode(c);
   }
+}
+
+void TRtfWriter::WriteText(std::u16string_view text) {
+  // LibreOffice loses the spaces of a paragraph with a raised field.
+  if (now_.Slot != SymbolSlot || now_.Char[cpVertPos] > 0) return WriteLetters(text);
+  const std::u16string& font = FontManager->FontOf(now_.Char)->Name;
+  for (const char16_t c : text) {
+    if (c > u' ' && c < 0x100 && CharacterOfSymbol(font, c) != 0)
+      WriteSymbol(c, font);
+    else
+      WriteLetters({&c, 1});
+  }
+}
+
+// Where the font is missing, LibreOffice shows its symbols if they are fields. So do others write them.
+void TRtfWriter::WriteSymbol(char16_t letter, const std::u16string& font) {
+  out_.Group(rw_field);
+  out_.Destination(rw_fldtext);
+  WriteLetters({&letter, 1});
+  out_.Close();
+  out_.Destination(rw_fldinst);
+  out_.Open();
+  const int slot = now_.Slot;
+  WriteFont(DefaultCharFormat()[cpFont], WesternSlot);  // in a font of symbols the code would be one
+  now_.Slot = slot;
+  out_.Text(u"SYMBOL " + Utf8ToWide(std::to_string(letter)) + u" \\f \"" + font + u"\" ");
+  out_.Raw("}}");
+  out_.Group(rw_fldrslt);
+  out_.Raw("}}");
 }

@@ -3,6 +3,7 @@
 #include "document/layout/DocLayout.h"
 #include "document/layout/Line.h"
 #include "document/model/Pictures.h"
+#include "document/view/ShapeDrawing.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/text/Tables.h"
 
@@ -128,7 +129,10 @@ void TRtfWriter::WriteShape(TShape& shape) {
   const bool inHeader = shape.AnchorPar && doc_.GetStory(shape.AnchorPar->GetIndex()) == stHeadersFooters;
   out_.Word(rw_shpfhdr, inHeader);
   out_.Word(rw_shpwr, props.WrapKind);
-  out_.Word(rw_shpwrk, props.WrapSide);
+  // LibreOffice puts text at the sides wherever this is said.
+  if (props.WrapKind != wkTopBottom && props.WrapKind != wkNone) out_.Word(rw_shpwrk, props.WrapSide);
+  // Else it hides the text, as it knows this only in front of the order.
+  if (props.WrapKind == wkNone && props.GetProp(spBehindDocument) > 0) out_.Raw("\\shpfblwtxt1");
   out_.Word(rw_shpz, props.ZOrder);
   out_.Raw("\\shpbxignore\\shpbyignore");
   const auto prop = [&](std::string_view name, const auto& value) { WriteProp(out_, name, value); };
@@ -137,14 +141,16 @@ void TRtfWriter::WriteShape(TShape& shape) {
     const std::string_view name = ShapePropName(id);
     if (id != spPib && !name.empty()) prop(name, [&, number = value] { out_.Raw(std::to_string(number)); });
   }
-  if (!props.WrapPolygon.empty()) {
+  // LibreOffice cuts a picture to an outline of its own where none is said.
+  const std::vector<POINT> polygon = props.WrapKind == wkTight ? GetWrapPolygon(shape) : props.WrapPolygon;
+  if (!polygon.empty()) {
     prop("pWrapPolygonVertices", [&] {
-      out_.Raw("8;" + std::to_string(props.WrapPolygon.size() + 1));
+      out_.Raw("8;" + std::to_string(polygon.size() + 1));
       const auto point = [&](const POINT& p) {
         out_.Raw(";(" + std::to_string(p.x) + "," + std::to_string(p.y) + ")");
       };
-      for (const POINT& p : props.WrapPolygon) point(p);
-      point(props.WrapPolygon.front());
+      for (const POINT& p : polygon) point(p);
+      point(polygon.front());
     });
   }
   WriteAlternativeText(out_, props);
