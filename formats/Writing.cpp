@@ -254,6 +254,16 @@ bool StandsIn(const TDocFiles& doc) {
 
 }  // namespace
 
+bool ShareRow(TDocFiles& doc, const TFragment& before, const TFragment& behind) {
+  const auto lastPar = [](const TFragment& range) { return range.End.Offset > 0 ? range.End.Par : range.End.Par - 1; };
+  const auto holdsCells = [&](const TFragment& range) {
+    return doc.IsInTable(range.Start.Par) && range.Start == doc.GetCellRange(range.Start.Par).Start &&
+           !doc.IsRowEnd(lastPar(range)) && range.End >= doc.GetCellRange(lastPar(range)).End;
+  };
+  return holdsCells(before) && holdsCells(behind) &&
+         doc.GetRowRange(before.Start.Par) == doc.GetRowRange(lastPar(behind));
+}
+
 bool KeepsCaret(const TDocFiles& doc, const TDocSavingOptions& options) {
   return StandsIn(doc) || (LoadSaveOptions.Flags & lfKeepCaret && !(options.Flags & soCopy));
 }

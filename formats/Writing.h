@@ -48,6 +48,9 @@ std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, 
 // Other programs end a list's number at a tab stop, not at the indent: this adds one there.
 TParFormat WithListTab(TParFormat format);
 
+// Whole cells of one row with others between them: written, they are one row.
+bool ShareRow(TDocFiles& doc, const TFragment& before, const TFragment& behind);
+
 // Whether the file that is being written remembers these.
 bool KeepsCaret(const TDocFiles& doc, const TDocSavingOptions& options);
 bool KeepsWritingTarget(const TDocFiles& doc, const TDocSavingOptions& options);

@@ -275,18 +275,12 @@ bool IsReplacementCode(char16_t letter) {
   return letter == u'&' || letter == u'c' || (code && code->Typed);
 }
 
-std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags) {
-  std::vector<std::u16string_view> pieces;
-  size_t from = 0;
+bool PastesClipboard(std::u16string_view replacement, int flags) {
   for (size_t at = 0; at < replacement.size(); at++) {
-    if (replacement.substr(at, 2) == u"^c") {
-      pieces.push_back(replacement.substr(from, at - from));
-      from = at + 2;
-    }
+    if (replacement.substr(at, 2) == u"^c") return true;
     if (replacement[at] == u'^' || (replacement[at] == u'\\' && flags & ffWildcards)) at++;
   }
-  pieces.push_back(replacement.substr(from));
-  return pieces;
+  return false;
 }
 
 std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, int flags, const TMatch& match) {
@@ -307,8 +301,10 @@ std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, i
         typed += next;
     } else if (c == u'^' && next == u'&') {
       addFound(match.From, match.To);
+    } else if (c == u'^' && next == u'c') {
+      typed += ClipboardPlace;
     } else if (c == u'^') {
-      if (!IsReplacementCode(next) || next == u'c') RefuseCode(next, "dans un remplacement");
+      if (!IsReplacementCode(next)) RefuseCode(next, "dans un remplacement");
       typed += FindCode(&TCharCode::Letter, next)->Typed;
     } else {
       typed += c;

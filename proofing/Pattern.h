@@ -75,6 +75,9 @@ class TPattern {
   int groups_ = 0;
 };
 
+// In a text to type: here the clipboard is pasted ("^c").
+constexpr char16_t ClipboardPlace = 1;
+
 // What comes in the place of a match: text to type, and then a part of what was found, from "^&" or a group. The last
 // one has only text. A code that can't stand there raises a TPatternError.
 struct TReplacementPart {
@@ -85,6 +88,5 @@ std::vector<TReplacementPart> ReadReplacement(std::u16string_view replacement, i
 // The whole of it. sources: for each character the one of the text, npos where it was typed.
 std::u16string ExpandReplacement(const std::vector<TReplacementPart>& parts, std::u16string_view text,
                                  std::vector<size_t>& sources);
-// The parts of a replacement between which the clipboard is pasted ("^c").
-std::vector<std::u16string_view> SplitAtClipboardCodes(std::u16string_view replacement, int flags);
+bool PastesClipboard(std::u16string_view replacement, int flags);
 bool IsReplacementCode(char16_t letter);

@@ -180,7 +180,8 @@ void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view foun
 }
 
 void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_view found, size_t from,
-                    const std::vector<TReplacementPart>& parts) {
+                    const std::vector<TReplacementPart>& parts,
+                    const std::function<void(std::u16string_view)>& typeOn) {
   std::vector<TFragment> between;
   TDocPos start = range.Start;
   for (const TReplacementPart& part : parts) {
@@ -193,19 +194,23 @@ void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_vie
   const auto storyEnd = [&] { return doc.GetStoryEnd(doc.GetStory(range.Start.Par)); };
   for (size_t i = parts.size(); i-- > 0;) {
     TFragment& gap = between[i];
-    std::u16string typed = parts[i].Typed;
+    const size_t pasted = std::min(parts[i].Typed.find(ClipboardPlace), parts[i].Typed.size());
+    std::u16string typed = parts[i].Typed.substr(0, pasted);
+    const std::u16string_view rest = std::u16string_view(parts[i].Typed).substr(pasted);
     if (gap.Start < gap.End) {
       const size_t begin = i == 0 ? 0 : parts[i - 1].To - from;
       ReplaceUpToMark(doc, gap, found.substr(begin, parts[i].From - from - begin), {typed, {}});
-    } else if (!typed.empty()) {
+    } else if (!parts[i].Typed.empty()) {
       if (gap.Start.Offset == doc.GetParLength(gap.Start.Par)) {  // a paragraph of its own
         gap.Start.Offset--;
         typed.insert(0, 1, u'\r');
-        if (typed.ends_with(u'\r')) typed.pop_back();
+        if (rest.empty() && typed.ends_with(u'\r')) typed.pop_back();
       }
       doc.UpdateInsertFormat({gap.Start.Par, gap.Start.Offset + (i == 0)}, true);
-      doc.InsertText(typed, gap.Start);
+      doc.Caret = gap.Start;
+      if (!typed.empty()) doc.InsertText(typed, gap.Start);
     }
+    typeOn(rest);
     if (i + 1 < parts.size()) continue;
     parsBehind = storyEnd() - doc.Caret.Par;
     charsBehind = doc.GetParLength(doc.Caret.Par) - doc.Caret.Offset;

@@ -2,6 +2,7 @@
 // number and sign that is typed looks like the one whose place it takes: "x₁" becomes "y₂".
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,6 @@ void ReplaceWithLooks(TDocEditing& doc, const TFragment& range, std::u16string_v
 void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view found, TNewText text);
 
 // What is taken over, in its old order, is left alone, with its notes: only what stands between is exchanged.
-// from: where the range begins, as the parts count.
+// from: where the range begins, as the parts count. typeOn: types at the caret what begins with a ClipboardPlace.
 void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_view found, size_t from,
-                    const std::vector<TReplacementPart>& parts);
+                    const std::vector<TReplacementPart>& parts, const std::function<void(std::u16string_view)>& typeOn);

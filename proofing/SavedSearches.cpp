@@ -80,21 +80,20 @@ void SetBatches(const std::vector<TBatch>& batches) {
 void CheckStep(const TBatchStep& step) {
   if (step.Find.empty()) throw TPatternError("Le texte à rechercher ne peut pas être vide.");
   const TPattern pattern(step.Find, step.Flags);
-  for (const std::u16string_view piece : SplitAtClipboardCodes(step.Replace, step.Flags)) {
-    ReadReplacement(piece, step.Flags, {});
-  }
+  ReadReplacement(step.Replace, step.Flags, {});
 }
 
-int RunBatch(TDocFiles& doc, const TBatch& batch, const std::optional<TPasteData>& clipboard) {
+TBatchResult RunBatch(TDocFiles& doc, const TBatch& batch, const std::optional<TPasteData>& clipboard) {
   for (const TBatchStep& step : batch.Steps) CheckStep(step);
-  int count = 0;
+  TBatchResult result;
   const auto replaceAll = [&] {
     for (const TBatchStep& step : batch.Steps) {
       TSearch search(doc, {.Text = step.Find}, step.Flags, TSearch::AtOnce, TSearch::WithHeaders);
       search.Clipboard = clipboard;
-      if (search.Count() > 0) count += search.ReplaceAll({.Text = step.Replace});
+      result.Found += search.Count();
+      if (search.Count() > 0) result.Replaced += search.ReplaceAll({.Text = step.Replace});
     }
   };
   doc.Do.Run(daReplaceText, replaceAll, ukReplaceAll);
-  return count;
+  return result;
 }

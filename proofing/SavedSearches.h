@@ -26,6 +26,8 @@ std::vector<TBatch> GetBatches();
 void SetBatches(const std::vector<TBatch>& batches);
 
 void CheckStep(const TBatchStep& step);  // raises a TPatternError when it makes no sense
-// One replacement after the other, as one step of the history; answers how many were made. A TPatternError comes before
-// any of them.
-int RunBatch(TDocFiles& doc, const TBatch& batch, const std::optional<TPasteData>& clipboard = {});
+struct TBatchResult {
+  int Found = 0, Replaced = 0;
+};
+// One replacement after the other, as one step of the history. A TPatternError comes before any of them.
+TBatchResult RunBatch(TDocFiles& doc, const TBatch& batch, const std::optional<TPasteData>& clipboard = {});

@@ -149,7 +149,6 @@ bool KeepOrder(const std::vector<TReplacementPart>& parts, const TMatch& match) 
 
 // What changes places, or comes twice, is written anew: a note or a picture in it would be lost.
 bool TSearch::MovesObjects(const TMatch& match, std::u16string_view replacement) const {
-  if (SplitAtClipboardCodes(replacement, flags_).size() > 1) return false;
   const std::vector<TReplacementPart> parts = ReadReplacement(replacement, flags_, match);
   return !KeepOrder(parts, match) && std::ranges::any_of(parts, [&](const TReplacementPart& part) {
     const std::u16string_view text = std::u16string_view(text_.Text).substr(part.From, part.To - part.From);
@@ -160,29 +159,34 @@ bool TSearch::MovesObjects(const TMatch& match, std::u16string_view replacement)
 // The caret ends behind what has come in its place.
 void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement) {
   const std::u16string_view found = std::u16string_view(text_.Text).substr(match.From, match.To - match.From);
-  const std::vector<std::u16string_view> pieces = SplitAtClipboardCodes(replacement, flags_);
-  if (pieces.size() == 1) {
-    const std::vector<TReplacementPart> parts = ReadReplacement(replacement, flags_, match);
-    if (parts.size() > 1 && KeepOrder(parts, match)) return ReplaceBetween(doc_, range, found, match.From, parts);
-  }
+  const std::vector<TReplacementPart> parts = ReadReplacement(replacement, flags_, match);
+  const auto typeOn = [this](std::u16string_view text) { TypeWithClipboard(text); };
+  if (parts.size() > 1 && KeepOrder(parts, match)) return ReplaceBetween(doc_, range, found, match.From, parts, typeOn);
+  TNewText text;
+  text.Text = ExpandReplacement(parts, text_.Text, text.Sources);
+  for (size_t& source : text.Sources) source -= source == text_.Text.npos ? 0 : match.From;
+  const size_t pasted = std::min(text.Text.find(ClipboardPlace), text.Text.size());
+  const std::u16string rest = text.Text.substr(pasted);
+  text.Text.resize(pasted);
+  text.Sources.resize(pasted);
+  if (keepsCase_) text.Text = InCaseOf(found, criteria_.Text, std::move(text.Text));
   doc_.Caret = range.Start;
-  for (size_t i = 0; i < pieces.size(); i++) {
-    TNewText text;
-    text.Text = ExpandReplacement(ReadReplacement(pieces[i], flags_, match), text_.Text, text.Sources);
-    if (i == 0) {
-      for (size_t& source : text.Sources) source -= source == text_.Text.npos ? 0 : match.From;
-      if (keepsCase_) text.Text = InCaseOf(found, criteria_.Text, std::move(text.Text));
-      if (pieces.size() == 1)
-        ReplaceUpToMark(doc_, range, found, std::move(text));
-      else
-        ReplaceWithLooks(doc_, range, found, std::move(text));
-      continue;
-    }
+  if (rest.empty())
+    ReplaceUpToMark(doc_, range, found, std::move(text));
+  else
+    ReplaceWithLooks(doc_, range, found, std::move(text));
+  typeOn(rest);
+}
+
+void TSearch::TypeWithClipboard(std::u16string_view text) {
+  while (!text.empty()) {
     const TFlagScope pasting(doc_, {sfPasteInReplace});
     const TCharFormat around = doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
     if (Clipboard) doc_.Paste(*Clipboard);
     doc_.CaretCharFormat = around;
-    if (!text.Text.empty()) doc_.TypeText(text.Text);
+    const size_t next = std::min(text.find(ClipboardPlace, 1), text.size());
+    if (next > 1) doc_.TypeText(text.substr(1, next - 1));
+    text.remove_prefix(next);
   }
 }
 

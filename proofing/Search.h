@@ -62,6 +62,7 @@ class TSearch {
   size_t ToOffset(const TDocPos& pos) const;
   bool MovesObjects(const TMatch& match, std::u16string_view replacement) const;
   void ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement);
+  void TypeWithClipboard(std::u16string_view text);  // which begins with a ClipboardPlace
   bool HoldsItsPlace(const TFragment& range);
   int Replace(int first, int end, const TSearchCriteria& replacement);
 

@@ -263,6 +263,18 @@ void TakeNewLooks(TDocEditing& doc, const std::vector<std::optional<TNewLook>>& 
 
 }  // namespace
 
+void ExchangeStyle(TDocEditing& doc, const TFragment& range, int index) {
+  const TStyleLook now(doc.Styles, index);
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    const TParFormat& format = doc.Pars[par]->Format;
+    const TStyleLook before(doc.Styles, std::max(0, format[ppStyle]));
+    TCharFormat chars = now.Chars;
+    UnsetEqualCharProps(chars, before.Chars);
+    ApplyCharLook(doc, par, {{}, chars, &before.Chars});
+    FormatEachParagraph(doc, doc.GetParRange(par), WithoutHandFormat(now.Pars, format, before.Pars));
+  }
+}
+
 void TDocEditing::ModifyStyles(TStyleChange change) {
   for (const auto& [list, definition] : change.Lists) FormatAutoList(*list, *definition);
   if (!change.ChangedStyles.empty() || change.Styles.Count() != Styles.Count()) {

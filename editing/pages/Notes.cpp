@@ -6,6 +6,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/StyleLook.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/managers/Fonts.h"
 
@@ -34,17 +35,18 @@ void AddMark(TDocModel& doc, TContent& content, std::u16string text, std::u16str
   content.AddTag(tkFieldEnd, symbol.Handle());
 }
 
-// A note takes another style, and both its marks the look of its new kind. A symbol keeps its font.
+// A note takes another style, and both its marks what the look of its new kind has for them. A symbol keeps its font.
 void Restyle(TDocEditing& doc, const TField& note, bool endnote) {
   const TFragment body = doc.GetFieldRange(note);
   const TField* mark = doc.FindMarkOfKind(body.Start, fkNoteMark);
-  const TCharFormat& wanted = endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat;
+  TCharFormat wanted = endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat;
+  UnsetEqualCharProps(wanted, endnote ? doc.FootnoteRefFormat : doc.EndnoteRefFormat);
   const int32_t font = doc.Pars[body.Start.Par]->GetPlainFormat(1)[cpFont];
-  doc.ApplyStyle(body, doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText));
+  ExchangeStyle(doc, body, doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText));
   if (doc.FindFieldOfType(body.Start, ftSymbol)) doc.FormatParText(body.Start.Par, 0, 1, {{cpFont, font}});
   for (const TField* field : {mark, static_cast<const TField*>(note.Related)}) {
     const TFragment range = field ? doc.GetFieldRange(*field) : TFragment();
-    if (!IsFragmentEmpty(range)) doc.FormatFont(range, wanted);
+    if (!IsFragmentEmpty(range) && !wanted.IsClear()) doc.FormatFont(range, wanted);
   }
 }
 

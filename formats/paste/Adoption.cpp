@@ -15,6 +15,27 @@ bool EndsWithMark(const TPar& par) {
   return mark == scParEnd || mark == scCellEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
+// The list of this document that was copied, where the place is beside items of it, or when all of them were cut and
+// don't come into another list. Copies name their lists by the handles.
+const TAutoList* FindCopiedList(const TDocFiles& doc, int place, const TAutoList& copy) {
+  const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(copy.Id));
+  const auto isOurs = [&](const auto& own) { return own.get() == list; };
+  if (!list || std::ranges::none_of(doc.AutoLists, isOurs) || !list->Equals(copy)) return nullptr;
+  const auto isItem = [&](int par) { return doc.Pars[par]->GetList() == list; };
+  const int end = doc.GetStoryEnd(doc.GetStory(place));
+  int before = place - 1, behind = place;
+  while (before >= 0 && !doc.Pars[before]->GetList()) before--;
+  while (behind <= end && !doc.Pars[behind]->GetList()) behind++;
+  if (before >= 0 && isItem(before)) return list;
+  const bool touchesBefore = before >= 0 && before == place - 1, touchesBehind = behind <= end && behind == place;
+  if (behind <= end && isItem(behind) && (touchesBehind || !touchesBefore)) return list;
+  if (touchesBefore && touchesBehind) return nullptr;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (isItem(par)) return nullptr;
+  }
+  return list;
+}
+
 // Of a style's paragraphs, whose list may have begun anew: the list before the place, or else the next one, if one that
 // begins with the given number goes on there. It does when it would have that number anyway, or when it was copied from
 // this document. One that goes on from what comes in begins there.
@@ -219,7 +240,14 @@ std::optional<TParFormat> TAdoption::FindPlaceInStyles(const TParFormat& own) co
   if (styled == styled_.end()) return std::nullopt;
   const auto& [theirs, here] = styled->second;
   const TStyle* style = FindListStyle(own);
-  if (style && style->ParFormat[ppList] == here[ppList]) return style->ParFormat;
+  if (style && style->ParFormat[ppList] == here[ppList]) {
+    TParFormat place = style->ParFormat;
+    const int theirStyle = own[ppStyle];
+    const bool byHand = theirStyle >= 0 && theirStyle < source_.Styles.Count() &&
+                        source_.Styles[theirStyle]->ParFormat[ppListLevel] != own[ppListLevel];
+    if (byHand && !ListOf(own).SingleLevel) place.Set(ppListLevel, own[ppListLevel]);
+    return place;
+  }
   TParFormat place = here;
   if (!ListOf(own).SingleLevel) place.Set(ppListLevel, own[ppListLevel]);
   const auto counts = [](const TParFormat& format) {
@@ -239,8 +267,9 @@ int32_t TAdoption::ContinueList(const TParFormat& own, const TParFormat& place) 
   const auto [known, isNew] = continued_.try_emplace(std::pair(&source, &shared), &shared);
   const TAutoList*& list = known->second;
   if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
-    list = beginsAnew ? nullptr
-                      : FindListToContinue(doc_, place_, shared, level, stated.Start, NextNumber(source_, source));
+    list = FindCopiedList(doc_, place_, source);
+    if (!list && !beginsAnew)
+      list = FindListToContinue(doc_, place_, shared, level, stated.Start, NextNumber(source_, source));
     if (!list) {
       TAutoList* anew = doc_.NewAutoList();
       anew->AssignWithPictures(shared, doc_);

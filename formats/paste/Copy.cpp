@@ -13,8 +13,8 @@
 
 namespace {
 
-// A range for each run of selected cells in a row: written, each is a row, and together they are a table. Whole rows
-// take along the cells that a merge hides, so that they have their place in every column.
+// A range for each run of selected cells in a row: written, those of a row are one, and together they are a table.
+// Whole rows take along the cells that a merge hides, so that they have their place in every column.
 TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind) {
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TCompoundFragment runs;

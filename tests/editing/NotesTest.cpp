@@ -77,6 +77,20 @@ TEST(Notes, ChangeTheirKind) {
   EXPECT_EQ(Marks(doc), u"i 1 ii 2 ");
 }
 
+TEST(Notes, WhollyInItalicsStaySoAsTheOtherKind) {
+  TThesis doc("a\\par");
+  AddNote(doc, 0, false);
+  const int note = doc.GetStoryStart(stFootnotes);
+  doc.FormatFont(TFragment{{note, 1}, doc.GetParEndPos(note)}, {{cpItalic, 1}});
+  doc.FormatParagraphs(doc.GetParRange(note), TParFormat{{ppAlignment, paCenter}});
+  for (const bool endnote : {true, false}) {
+    doc.Act([&] { doc.Do.ConvertNotes({doc.FindMarkOfKind({note, 1}, fkNote)}); });
+    EXPECT_EQ(doc.Pars[note]->GetStyle()->Id, endnote ? siEndnoteText : siFootnoteText);
+    EXPECT_EQ(doc.Pars[note]->GetPlainFormat(2)[cpItalic], 1);
+    EXPECT_EQ(doc.Pars[note]->Format[ppAlignment], paCenter);
+  }
+}
+
 }  // namespace
 
 TEST(Notes, ComeBackWithAPictureOrALinkNextToTheMark) {

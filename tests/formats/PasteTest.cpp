@@ -152,6 +152,7 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
       {"rows take the place of rows", {8, 9, 10, 11}, {0, 1, 2}, "g|h|i|/3|4|/end¶"},
       {"as the content of a cell", {0, 1}, {3}, "1|2|/a¶b¶3|4|/end¶", pmCellContent},
       {"outside, cells are a table", {1, 2, 5, 6}, {6}, "1|2|/3|4|/b|c|/e|f|/end¶"},
+      {"with others between them, too", {0, 2, 4, 6}, {6}, "1|2|/3|4|/a|c|/d|f|/end¶"},
   };
   for (const TCase& test : cases) {
     SCOPED_TRACE(test.What);
@@ -597,6 +598,38 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
     std::erase_if(numbers, [](char16_t c) { return c <= u' '; });
     EXPECT_EQ(WideToUtf8(numbers), test.Numbers);
     EXPECT_EQ(lists.size(), test.Lists) << test.Numbers;
+  }
+}
+
+// Two lists of one style, the second of which begins anew, and items whose level is not that of their style.
+TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
+  const std::string levels = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
+                             R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}})";
+  const std::string text = R"({\rtf1{\*\listtable)" + levels + R"(\listid1})" + levels +
+                           R"(\listid2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})"
+                           R"({\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} Decision;}}\s1\ls1 a\par)"
+                           R"(\ilvl1 b\par c\par\ilvl0 d\par\pard e\par\s1\ls2 f\par g\par h\par\pard i\par})";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(text));
+  const auto numbers = [&] {
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++)
+      shown += doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    return WideToUtf8(shown);
+  };
+  const std::string before = "1.a1.1b1.2c2.de1.f2.g3.hi";
+  ASSERT_EQ(numbers(), before);
+  for (int first = 0; first < 8; first++) {
+    for (int last = first; last < 8; last++) {
+      doc.Select({{first, 0}, doc.GetParEndPos(last)});
+      const TPasteData cut = doc.CopySelection();
+      doc.Do.DeleteText(doc.Selection);
+      doc.Paste(cut);
+      EXPECT_EQ(numbers(), before) << first << "-" << last;
+      while (doc.CanUndo()) doc.Undo();
+    }
   }
 }
 

@@ -32,7 +32,7 @@ TEST(SavedSearches, ABatchIsOneStepOrNone) {
   doc.LoadBytes("{\\rtf1 ab\\par}");
   SetBatches({{u"lot", {{u"a", u"b", 0}, {u"b", u"c", 0}}}});
   TBatch batch = GetBatches().at(0);
-  EXPECT_EQ(RunBatch(doc, batch), 3);
+  EXPECT_EQ(RunBatch(doc, batch).Replaced, 3);
   EXPECT_EQ(TextOf(doc), u"cc");
   doc.Undo();
   EXPECT_EQ(TextOf(doc), u"ab");

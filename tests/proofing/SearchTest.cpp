@@ -428,3 +428,28 @@ TEST(Search, PastesTheClipboardAsTheReplacement) {
   doc.Undo();
   EXPECT_EQ(TextOf(doc), "a X b X");
 }
+
+TEST(Search, WhatStaysBesideTheClipboardKeepsItsNotesAndStyle) {
+  const std::string text =
+      R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\i Titre;}}\pard\s1\i Un {\b gros}{\super\chftn{\footnote\chftn note}} )"
+      R"(chat\par\pard\s0 fin\par})";
+  struct TCase {
+    std::u16string_view Find, Replace;
+    int Count;
+    std::string_view Text;
+  };
+  for (const TCase& c : {TCase{u"Un*chat", u"^c^&", 1, "XUn gros chat"},
+                         {u"Un*chat", u"^&(^c) ^c", 1, "Un gros chat(X) X"},
+                         {u"Un*chat^p", u"^c^&", 1, "XUn gros chat"},
+                         {u"(Un)*(chat)", u"\\2^c\\1", 1, "chatXUn"},
+                         {u"(Un)(*chat)", u"\\2^c\\1", 0, "Un gros chat"}}) {
+    TDoc doc;
+    Load(doc, text);
+    TSearch search(doc, {std::u16string(c.Find)}, ffWildcards);
+    search.Clipboard = TPasteData::FromText(u"X");
+    EXPECT_EQ(search.ReplaceAll({std::u16string(c.Replace)}), c.Count);
+    EXPECT_EQ(TextOf(doc), std::string(c.Text) + "\nfin");
+    EXPECT_EQ(doc.StoryCounts[stFootnotes], c.Text != "chatXUn");
+    EXPECT_EQ(doc.Pars[0]->Format[ppStyle], doc.Styles.FindStyle(u"Titre"));
+  }
+}

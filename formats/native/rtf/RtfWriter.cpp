@@ -320,6 +320,11 @@ void TRtfWriter::WriteLists() {
   constexpr int FirstId = 65535;
   std::vector<const TAutoList*> lists(lists_.size());
   for (const auto& [list, number] : lists_) lists[static_cast<size_t>(number) - 1] = list;
+  // A copy says which lists of the document they are, so that they can go on there.
+  const auto idOf = [&](size_t i) {
+    const bool copy = options_.Range && options_.Flags & soCopy;
+    return copy ? static_cast<int>(lists[i]->Handle()) : FirstId + static_cast<int>(i) + 1;
+  };
   out_.Destination(rw_listtable);
   std::vector<TShape*> pictures;
   for (const TAutoList* list : lists) {
@@ -346,14 +351,14 @@ void TRtfWriter::WriteLists() {
       if (level.PictureBullet) picture++;
       if (lists[i]->SingleLevel) break;
     }
-    out_.Word(rw_listid, FirstId + static_cast<int>(i) + 1);
+    out_.Word(rw_listid, idOf(i));
     out_.Close();
   }
   out_.Close();
   out_.Destination(rw_listoverridetable);
   for (size_t i = 0; i < lists.size(); i++) {
     out_.Group(rw_listoverride);
-    out_.Word(rw_listid, FirstId + static_cast<int>(i) + 1);
+    out_.Word(rw_listid, idOf(i));
     out_.Word(rw_listoverridecount, 0);
     out_.Word(rw_ls, static_cast<int>(i) + 1);
     out_.Close();

@@ -87,7 +87,7 @@ class TRtfWriter {
   // --- Tables (RtfWriterTables.cpp)
   bool KeepsRows(const TFragment& range);
   void WriteRowDefinition(int par, const TFragment& range);
-  void DefineRow(const TRowFormat& row, int first, int last);
+  void DefineRow(const TRowFormat& row, const std::vector<int>& cells);
   void CloseCutRow(const TFragment& range);
 
   // --- Sections (RtfWriterSections.cpp)
@@ -142,7 +142,7 @@ class TRtfWriter {
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {
     TRowFormat Row;
-    int First = -1, Last = -1;  // cells
+    std::vector<int> Cells;
     std::string Words;
   } definition_;  // the last one: most rows of a table repeat it
 };

@@ -16,6 +16,7 @@ void TRtfWriter::CloseCutRow(const TFragment& range) {
   const int par = range.End.Offset > 0 ? range.End.Par : range.End.Par - 1;
   if (!withRows_ || par < range.Start.Par || !doc_.IsInTable(par) || doc_.IsRowEnd(par) || Has(soOpenLastRow)) return;
   if (range.End < doc_.GetCellRange(par).End) out_.Word(rw_cell);
+  if (&range != &ranges_.Last() && ShareRow(doc_, range, *(&range + 1))) return;
   out_.Word(rw_row);
   out_.Word(rw_pard);
   now_.Par = RtfDefaultParFormat();
@@ -25,19 +26,28 @@ void TRtfWriter::CloseCutRow(const TFragment& range) {
 void TRtfWriter::WriteRowDefinition(int par, const TFragment& range) {
   const TRowFormat* fitted = fittedRows_.Get(par);
   if (!fitted) return;
-  const int lastPar = std::min(range.End.Offset > 0 ? range.End.Par : range.End.Par - 1, doc_.GetRowRange(par).End.Par);
-  const int first = doc_.GetCellIndex(par), last = std::min(doc_.GetCellIndex(lastPar), fitted->CellCount() - 1);
-  if (definition_.First != first || definition_.Last != last || definition_.Row != *fitted) {
+  std::vector<int> cells;
+  const auto addCells = [&](int first, const TDocPos& end) {
+    const int last = std::min(end.Offset > 0 ? end.Par : end.Par - 1, doc_.GetRowRange(par).End.Par);
+    for (int i = doc_.GetCellIndex(first); i <= std::min(doc_.GetCellIndex(last), fitted->CellCount() - 1); i++)
+      cells.push_back(i);
+  };
+  addCells(par, range.End);
+  if (const TFragment* other = &range; other >= &ranges_[0] && other <= &ranges_.Last()) {  // else a note's
+    if (other != &ranges_[0] && ShareRow(doc_, *(other - 1), range)) return;                // it is there
+    while (other++ != &ranges_.Last() && ShareRow(doc_, range, *other)) addCells(other->Start.Par, other->End);
+  }
+  if (definition_.Cells != cells || definition_.Row != *fitted) {
     const size_t start = out_.Bytes.size();
-    DefineRow(*fitted, first, last);
-    definition_ = {*fitted, first, last, out_.Bytes.substr(start)};
+    DefineRow(*fitted, cells);
+    definition_ = {*fitted, cells, out_.Bytes.substr(start)};
   } else {
     out_.Words(definition_.Words);
   }
 }
 
-void TRtfWriter::DefineRow(const TRowFormat& row, int first, int last) {
-  const bool whole = first == 0 && last == row.CellCount() - 1;
+void TRtfWriter::DefineRow(const TRowFormat& row, const std::vector<int>& cells) {
+  const bool whole = static_cast<int>(cells.size()) == row.CellCount();
   out_.Word(rw_trowd);
   if (row.HeaderRow) out_.Word(rw_trhdr);
   if (row.KeepTogether) out_.Word(rw_trkeep);
@@ -62,7 +72,8 @@ void TRtfWriter::DefineRow(const TRowFormat& row, int first, int last) {
   for (size_t side = 0; side < row.TableBorders.size(); side++) {
     if (row.TableBorders[side].IsVisible()) WriteBorder(rowSides[side], row.TableBorders[side], false);
   }
-  for (int index = first; index <= last; index++) {
+  int32_t right = row.LeftEdge;
+  for (const int index : cells) {
     const TTableCell& cell = row.Cells[static_cast<size_t>(index)];
     if (cell.VMerged) out_.Word(cell.VMergeFirst ? rw_clvmgf : rw_clvmrg);
     if (cell.RelativeWidth) out_.Word(rw_clrltvwdth);
@@ -85,6 +96,6 @@ void TRtfWriter::DefineRow(const TRowFormat& row, int first, int last) {
     if (cell.Shading != AutoColor) out_.Word(rw_clcbpat, ColorIndex(cell.Shading));
     if (cell.PatternColor != AutoColor) out_.Word(rw_clcfpat, ColorIndex(cell.PatternColor));
     if (cell.ShadingPercent >= 0) out_.Word(rw_clshdng, cell.ShadingPercent);
-    out_.Word(rw_cellx, cell.RightEdge - (row.CellLeft(first) - row.LeftEdge));
+    out_.Word(rw_cellx, right += cell.RightEdge - row.CellLeft(index));
   }
 }

@@ -73,7 +73,8 @@ std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment&
   if (labels && doc.StateFlags[sfListsStale]) doc.RenumberLists();
   std::vector<std::u16string> texts;
   for (const TFragment& range : ranges) {
-    std::u16string& text = texts.emplace_back();
+    const bool goesOn = &range != &ranges[0] && ShareRow(doc, *(&range - 1), range);
+    std::u16string& text = goesOn ? texts.back() : texts.emplace_back();
     ForEachPar(doc, range, [&](int index, int32_t from, int32_t to) {
       TPar& par = *doc.Pars[index];
       if (labels && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);

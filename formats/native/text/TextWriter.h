@@ -10,7 +10,7 @@ std::string WriteText(TDocFiles& doc, const TDocSavingOptions& options);
 
 // The characters that WriteText encodes, each line ended by "\n".
 std::u16string GatherText(TDocFiles& doc, const TDocSavingOptions& options);
-// The same for each range; labels: with the numbers and bullets of lists.
+// The same for each range, or each row of cells; labels: with the numbers and bullets of lists.
 std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment& ranges, bool labels);
 
 std::string EncodeText(std::u16string_view text, TTextCodec codec);  // without a mark at the start

@@ -386,14 +386,15 @@ void TFindPanel::ReplaceOne(TDoc& doc, int match) {
   Form().TakeTexts(true);
   TFindResult& result = results_[doc];
   Form().TakeClipboard(*result.Search);
-  result.Search->Replace(result.Listed[static_cast<size_t>(match)], Form().Criteria[fsReplace]);
+  if (result.Search->Replace(result.Listed[static_cast<size_t>(match)], Form().Criteria[fsReplace]) == 0)
+    DocFormHost().ShowStatusText(TellReplacements(0, 1));
   FocusDocument();
 }
 
 void TFindPanel::ReplaceAll() {
   Form().TakeTexts(true);
   const TSearchCriteria& replacement = Form().Criteria[fsReplace];
-  int count = 0, documents = 0;
+  int count = 0, found = 0, documents = 0;
   for (TDoc* doc : GetTargetDocuments()) {
     TFindResult& result = results_[*doc];
     if (!result.IsCurrent(*doc) || !result.Count()) continue;
@@ -403,11 +404,12 @@ void TFindPanel::ReplaceAll() {
     Form().TakeClipboard(*result.Search);
     const int replaced = result.Search->ReplaceAll(replacement);
     count += replaced;
+    found += result.Search->Count();
     documents += replaced > 0;
     result.EditCount = -1;
   }
-  std::string text = TellReplacements(count);
-  if (documents > 1) text.insert(text.size() - 1, " dans " + std::to_string(documents) + " documents");
+  std::string text = TellReplacements(count, found);
+  if (documents > 1) text.insert(text.find('.'), " dans " + std::to_string(documents) + " documents");
   DocFormHost().ShowStatusText(text);
   // In a field Ctrl+Z would take back what was typed there. A button that was pressed by a key keeps the keyboard.
   if (App->LastFocusedControl != this) FocusDocument();

@@ -90,9 +90,15 @@ std::string DescribeCriteria(const TSearchCriteria& criteria) {
   return text;
 }
 
-std::string TellReplacements(int count) {
-  if (count == 0) return "Le texte recherché est introuvable.";
-  return count == 1 ? "Un remplacement a été fait." : std::to_string(count) + " remplacements ont été faits.";
+std::string TellReplacements(int count, int found) {
+  if (found == 0) return "Le texte recherché est introuvable.";
+  const std::string done = count == 0   ? "Rien n'a été remplacé."
+                           : count == 1 ? "Un remplacement a été fait."
+                                        : std::to_string(count) + " remplacements ont été faits.";
+  const int left = found - count;
+  if (left == 0) return done;
+  return done + (left == 1 ? " Une occurrence est restée" : " " + std::to_string(left) + " occurrences sont restées") +
+         " : une note, une image ou un en-tête y aurait été perdu.";
 }
 
 TFindReplaceForm::TFindReplaceForm() : TFloatingNonModalForm("Rechercher et remplacer") {
@@ -367,8 +373,8 @@ void TFindReplaceForm::GoToNext(TDocEditing& doc, const TSearch& search, bool fo
 }
 
 void TFindReplaceForm::TakeClipboard(TSearch& search) const {
-  const bool wanted = SplitAtClipboardCodes(Criteria[fsReplace].Text, FindReplaceOptions.FindTextFlags).size() > 1;
-  if (wanted) search.Clipboard = GetClipboardManager().ReadBest();
+  if (PastesClipboard(Criteria[fsReplace].Text, FindReplaceOptions.FindTextFlags))
+    search.Clipboard = GetClipboardManager().ReadBest();
 }
 
 void TFindReplaceForm::RunAction(TFindAction action) {
@@ -397,15 +403,16 @@ void TFindReplaceForm::RunAction(TFindAction action) {
     if (replacesMany && count > 0) {
       const int replaced = search.ReplaceAll(Criteria[fsReplace]);
       if (scope_) scope_->Select();
-      Tell(TellReplacements(replaced), true);
+      Tell(TellReplacements(replaced, count), true);
     } else if (action == faReplaceNext && selected >= 0) {
-      search.Replace(selected, Criteria[fsReplace]);
+      const bool replaced = search.Replace(selected, Criteria[fsReplace]) > 0;
       TSearch rest(*doc, Criteria[fsFind], flags);
       if (scope_) scope_->Narrow(rest);
       if (rest.Count() > 0)
         GoToNext(*doc, rest, true);
       else
         Tell("La dernière occurrence a été remplacée.", false);
+      if (!replaced) Tell(TellReplacements(0, 1), true);
     } else if (const bool forward = action != faFindPrevious; scope_ || HasMore(*doc, search, forward)) {
       GoToNext(*doc, search, forward);
     } else if (TSearch all(*doc, Criteria[fsFind], flags, TSearch::InSteps, TSearch::Everywhere); Finish(all)) {

@@ -69,7 +69,8 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
 };
 
 std::string DescribeCriteria(const TSearchCriteria& criteria);  // but for the text
-std::string TellReplacements(int count);
+// What was found and not replaced was left alone, because something would have been lost with it.
+std::string TellReplacements(int count, int found);
 
 // With eoFindPanelFirst, the page of the control board takes the dialog's place.
 extern std::function<bool(TFindSide side)> ShowFindPanel;  // false when it can't show

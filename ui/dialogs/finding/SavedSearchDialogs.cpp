@@ -123,10 +123,11 @@ void ExecuteSavedSearchesEditor(const TCommandCall&) {
 void Run(const TBatch& batch) {
   if (!IsCommandEnabled(cmReplaceAll)) return;
   const bool pastes = std::ranges::any_of(
-      batch.Steps, [](const TBatchStep& step) { return SplitAtClipboardCodes(step.Replace, step.Flags).size() > 1; });
+      batch.Steps, [](const TBatchStep& step) { return PastesClipboard(step.Replace, step.Flags); });
   try {
-    ShowInfo(TellReplacements(
-        RunBatch(*GetCommandTargetDoc(), batch, pastes ? GetClipboardManager().ReadBest() : std::nullopt)));
+    const TBatchResult result =
+        RunBatch(*GetCommandTargetDoc(), batch, pastes ? GetClipboardManager().ReadBest() : std::nullopt);
+    ShowInfo(TellReplacements(result.Replaced, result.Found));
   } catch (const TPatternError& error) {
     ShowWarning(error.what());
   }
