@@ -5,6 +5,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/DocLayout.h"
 #include "document/layout/Line.h"
+#include "document/layout/LineFormatter.h"
 #include "document/layout/PageSides.h"
 #include "document/model/Pictures.h"
 #include "document/model/ShapeSize.h"
@@ -191,8 +192,8 @@ void TShape::ConvertPlacement(bool toFloating) {
     if (!line) return;
     const SIZE size = GetSize();
     const int32_t left = line->GetTwipsX(AnchorChar - line->FirstChar);
-    int32_t top =
-        line->Top + line->GetSpaceAbove() + PixelsToTwips(RoundSixteenths(line->Ascent), MeasuringDpi) - size.cy;
+    // In a line that is no higher than the picture, exactly its top: a hair above would push the line before it aside.
+    int32_t top = line->Top + line->GetSpaceAbove() + std::max(0, ToTwips(line->Ascent) - size.cy);
     for (const TLine* first : AnchorPar->Lines) {
       if (!first->Box || first->Box->Page != line->Box->Page) continue;
       top -= first->Top;

@@ -106,8 +106,14 @@ void StepUp(std::vector<TShape*>& stack, const TList<TShape*>& chosen) {
 }
 
 // In the draft views a shape has no place of its own: it stands at the left or right of its paragraph, or in the
-// middle.
+// middle. One that is only sized keeps its place on the page.
 void PlaceInDraft(const TShape& shape, const RECT& rect, bool moved, TShapeProps& props) {
+  if (RECT& kept = props.RelRect; !moved && kept.left != Unset) {
+    const int32_t growth = rect.right - rect.left - (kept.right - kept.left);
+    const int32_t toLeft = shape.DraftAlign == alRight ? growth : shape.DraftAlign == alCentre ? growth / 2 : 0;
+    kept = {kept.left - toLeft, kept.top, kept.right + growth - toLeft, kept.top + rect.bottom - rect.top};
+    return;
+  }
   int32_t align = props.GetProp(spPosH);
   if (moved && shape.PlacedPage) {
     const int32_t third = (rect.left + rect.right) / 2 * 3 / std::max(1, shape.PlacedPage->Width());

@@ -26,12 +26,13 @@ struct TextSpace {
   bool operator==(const TextSpace&) const = default;
 };
 
-// One character at its place: so many logical units along the line from the run's origin.
+// One character at its place: so many logical units along the line from the run's origin, and above it.
 struct PlacedGlyph {
   const FontLook* look;
   unsigned glyph;
   double x;
   char32_t code;  // what it says; 0 when unknown
+  float rise = 0;
 };
 struct TextRun {
   const Font* font;

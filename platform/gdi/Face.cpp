@@ -71,7 +71,7 @@ unsigned Face::FindGlyph(char32_t code) const {
 }
 
 const Face::Measures& Face::MeasuresOf(unsigned glyph) const {
-  static const Measures none{0, 0, 0};
+  static const Measures none{0, 0, 0, 0, 0};
   if (!file_ || glyph >= static_cast<unsigned>(file_->num_glyphs)) return none;
   if (measures_.empty()) measures_.resize(static_cast<size_t>(file_->num_glyphs));
   Measures& found = measures_[glyph];
@@ -81,7 +81,9 @@ const Face::Measures& Face::MeasuresOf(unsigned glyph) const {
       if (!FT_Load_Glyph(file_, glyph, FT_LOAD_NO_SCALE | FT_LOAD_IGNORE_TRANSFORM)) {
         const FT_Glyph_Metrics& metrics = file_->glyph->metrics;
         found = {static_cast<int>(metrics.horiAdvance), static_cast<int>(metrics.horiBearingX),
-                 static_cast<int>(metrics.horiBearingX + metrics.width)};
+                 static_cast<int>(metrics.horiBearingX + metrics.width),
+                 static_cast<int16_t>(metrics.horiBearingY - metrics.height),
+                 static_cast<int16_t>(metrics.horiBearingY)};
       }
     } else if (file_->num_fixed_sizes && !FT_Select_Size(file_, 0) && !FT_Load_Glyph(file_, glyph, FT_LOAD_DEFAULT)) {
       // Pictures instead of outlines: measured at their only size.
@@ -98,6 +100,11 @@ int Face::Advance(unsigned glyph) const { return MeasuresOf(glyph).advance; }
 std::pair<int, int> Face::Ink(unsigned glyph) const {
   const Measures& measures = MeasuresOf(glyph);
   return {measures.left, measures.right};
+}
+
+std::pair<int, int> Face::InkHeight(unsigned glyph) const {
+  const Measures& measures = MeasuresOf(glyph);
+  return {measures.bottom, measures.top};
 }
 
 namespace {

@@ -37,13 +37,15 @@ class Face {
     return page < glyphs_.size() && glyphs_[page] ? (*glyphs_[page])[code % 256] : FindGlyph(code);
   }
   int Advance(unsigned glyph) const;
-  std::pair<int, int> Ink(unsigned glyph) const;  // left and right edge; equal when there is none
-  std::vector<uint8_t> Table(DWORD tag) const;    // a MAKEFONTTAG; the whole file for 0
+  std::pair<int, int> Ink(unsigned glyph) const;        // left and right edge; equal when there is none
+  std::pair<int, int> InkHeight(unsigned glyph) const;  // lower and upper edge, from the baseline upwards
+  std::vector<uint8_t> Table(DWORD tag) const;          // a MAKEFONTTAG; the whole file for 0
   bool HasTable(DWORD tag) const;
 
  private:
   struct Measures {
     int advance = INT32_MIN, left = 0, right = 0;
+    int16_t bottom = 0, top = 0;
   };
   const Measures& MeasuresOf(unsigned glyph) const;
   unsigned FindGlyph(char32_t code) const;

@@ -261,8 +261,8 @@ void Raster::DrawRun(HDC dc, const TextRun& run) {
     QPainterPath path;
     path.setFillRule(Qt::WindingFill);
     for (const PlacedGlyph& placed : run.glyphs)
-      path.addPath(
-          OutlineOf(*placed.look, run.space, placed.glyph).translated(run.origin + run.space.Map(placed.x, 0)));
+      path.addPath(OutlineOf(*placed.look, run.space, placed.glyph)
+                       .translated(run.origin + run.space.Map(placed.x, -placed.rise)));
     Brush ink;
     ink.color = run.color;
     DrawPath(dc, path, &ink, nullptr);
@@ -277,7 +277,8 @@ void Raster::DrawRun(HDC dc, const TextRun& run) {
   GlyphSet* glyphs = nullptr;
   for (const PlacedGlyph& placed : run.glyphs) {
     if (placed.look != look) glyphs = &GlyphsFor(*(look = placed.look), run.space);
-    double x = run.origin.x() + placed.x * run.space.xx, y = run.origin.y() + placed.x * run.space.xy;
+    double x = run.origin.x() + placed.x * run.space.xx - placed.rise * run.space.yx;
+    double y = run.origin.y() + placed.x * run.space.xy - placed.rise * run.space.yy;
     int quarters = static_cast<int>(std::floor(x * 4 + 0.5));
     const GlyphPicture& picture = glyphs->Picture(placed.glyph, quarters & 3);
     if (!picture.width) continue;

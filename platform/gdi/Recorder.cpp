@@ -72,7 +72,8 @@ void Recorder::DrawRun(HDC dc, const TextRun& run) {
   QPainterPath shapes;
   shapes.setFillRule(Qt::WindingFill);
   for (const PlacedGlyph& glyph : run.glyphs)
-    shapes.addPath(OutlineOf(*glyph.look, run.space, glyph.glyph).translated(run.origin + run.space.Map(glyph.x, 0)));
+    shapes.addPath(
+        OutlineOf(*glyph.look, run.space, glyph.glyph).translated(run.origin + run.space.Map(glyph.x, -glyph.rise)));
   Brush ink;
   ink.color = run.color;
   DrawPath(dc, shapes, &ink, nullptr);

@@ -18,10 +18,30 @@ CharacterLook FindCharacter(const FontLook& look, const WCHAR* text, int length,
 
 namespace {
 
-// The middle of the ink, from the glyph's place.
-double CenterOf(const CharacterLook& character) {
-  const auto [left, right] = character.look->face->Ink(character.glyph);
-  return (left + right) / 2.0 * character.look->em * character.look->stretch / character.look->face->unitsPerEm;
+// Where a character's ink lies: its middle from the glyph's place, its edges above the baseline.
+struct InkPlace {
+  double center, bottom, top;
+};
+InkPlace InkOf(const CharacterLook& character) {
+  const FontLook& look = *character.look;
+  const double scale = look.em / look.face->unitsPerEm;
+  const auto [left, right] = look.face->Ink(character.glyph);
+  const auto [bottom, top] = look.face->InkHeight(character.glyph);
+  return {(left + right) / 2.0 * scale * look.stretch, bottom * scale, top * scale};
+}
+
+// How much higher or lower an accent stands than on an x, for which it is drawn, to leave the ink of its letter free.
+double RiseOn(const InkPlace& letter, const CharacterLook& accent) {
+  const double em = accent.look->em, widest = em / 10, least = em / 30;  // of the gap; of what is worth it
+  const InkPlace own = InkOf(accent);
+  const unsigned x = accent.look->face->GlyphOf('x');
+  const double low = x ? InkOf({accent.look, x}).top : 0;
+  double rise = 0;
+  if (low > 0 && own.bottom > low * 0.8)
+    rise = std::max(0.0, letter.top + std::clamp(own.bottom - low, 0.0, widest) - own.bottom);
+  else if (own.top < 0)
+    rise = std::min(0.0, letter.bottom - std::min(-own.top, widest) - own.top);
+  return std::abs(rise) < least ? 0 : rise;
 }
 
 // What a text's characters come to. With advances, one for each unit, their own widths don't count.
@@ -32,7 +52,7 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
   // Most letters are the font's own, and only their places are asked for.
   const bool simple = glyphs && advances && look.symbols.empty() && look.meanings.empty();
   constexpr WCHAR firstAccent = 0x300;
-  double center = -look.em / 4;  // of the letter before; in front of the text there probably was one
+  InkPlace letter{-look.em / 4, 0, 0};  // the one before; in front of the text there probably was one
   for (int at = 0; at < length;) {
     const bool accented = at + 1 < length && IsAccent(text[at + 1]);
     if (const WCHAR code = text[at]; simple && code < firstAccent && !accented) {
@@ -45,13 +65,20 @@ void Place(const FontLook& look, const WCHAR* text, int length, const int* advan
     const int start = at;
     const CharacterLook character = FindCharacter(look, text, length, at);
     if (glyphs && character.ink) {
-      double x = width;
-      const WCHAR code = text[start];
-      if (const bool onBoth = code >= 0x35C && code <= 0x362; IsAccent(code))
-        x = (onBoth ? width : center) - CenterOf(character);
-      else
-        center = width + CenterOf(character);
-      *next++ = {character.look, character.glyph, x, character.code};
+      InkPlace ink = InkOf(character);
+      double x = width, rise = 0;
+      if (const WCHAR code = text[start]; IsAccent(code)) {
+        const bool onBoth = code >= 0x35C && code <= 0x362;
+        if (int after = at; onBoth && at < length)
+          letter.top = std::max(letter.top, InkOf(FindCharacter(look, text, length, after)).top);
+        x = (onBoth ? width : letter.center) - ink.center;
+        rise = RiseOn(letter, character);
+        letter.top = std::max(letter.top, ink.top + rise);
+        letter.bottom = std::min(letter.bottom, ink.bottom + rise);
+      } else {
+        letter = {width + ink.center, ink.bottom, ink.top};
+      }
+      *next++ = {character.look, character.glyph, x, character.code, static_cast<float>(rise)};
     }
     if (!advances)
       width += character.advance;

@@ -252,20 +252,22 @@ void Pages::DrawRun(HDC dc, const TextRun& run) {
       QTransform(space.xx, space.xy, space.yx, space.yy, run.origin.x(), run.origin.y()) * painter_.transform();
   for (size_t first = 0, next; first < run.glyphs.size(); first = next) {
     const FontLook& look = *run.glyphs[first].look;
-    for (next = first + 1; next < run.glyphs.size() && run.glyphs[next].look == &look;) ++next;
+    const float rise = run.glyphs[first].rise;
+    next = first + 1;
+    while (next < run.glyphs.size() && run.glyphs[next].look == &look && run.glyphs[next].rise == rise) ++next;
     if (!look.face->File()) continue;
     const std::span glyphs = std::span(run.glyphs).subspan(first, next - first);
     glyphs_.clear();
     for (const PlacedGlyph& placed : glyphs)
       glyphs_.push_back({placed.glyph, placed.x / look.stretch, ReadableCode(placed.code)});
     // A slanted face leans over by a fifth of its height.
-    const QTransform place = QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, 0) * line;
+    const QTransform place = QTransform(look.stretch, 0, look.slant ? -0.21 : 0, 1, 0, -rise) * line;
     if (writer_->DrawGlyphs(*look.face, look.em, look.embolden, place, color.rgb(), glyphs_)) continue;
     Paint(dc, [&](QPainter& painter) {
       painter.setTransform(line);
       for (const PlacedGlyph& placed : glyphs) {
         if (FT_IS_SCALABLE(look.face->File())) {
-          painter.fillPath(OutlineOf(look, {}, placed.glyph).translated(placed.x, 0), color);
+          painter.fillPath(OutlineOf(look, {}, placed.glyph).translated(placed.x, -placed.rise), color);
         } else {
           DrawColors(painter, placed);
         }

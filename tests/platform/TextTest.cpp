@@ -123,6 +123,15 @@ TEST(Text, AccentsStandOnTheirLetter) {
     const RECT alone = letter.Ink(), both = accented.Ink();
     EXPECT_LT(both.top, alone.top);
     EXPECT_NEAR(both.left + both.right, alone.left + alone.right, 6);
+
+    for (const std::u16string tall : {u"l\u0304", u"P\u0304", u"p\u0331", u"f\u0361p"}) {
+      Sheet sheet(99, 99);
+      sheet.SetFont(face, -40);
+      TextOutW(sheet.DC, 30, 20, tall.data(), static_cast<int>(tall.size()));
+      const RECT ink = sheet.Ink();
+      const size_t blankRow = sheet.Art().find(std::string(99, '.'), static_cast<size_t>(ink.top) * 100);
+      EXPECT_LT(blankRow / 100, static_cast<size_t>(ink.bottom)) << static_cast<int>(tall[0]);
+    }
   }
 }
 
