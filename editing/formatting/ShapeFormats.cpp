@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
+#include <set>
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
@@ -132,6 +134,24 @@ RECT ToLayoutPlace(TDocEditing& doc, RECT rect, TDocPos anchor) {
   const POINT origin = doc.IsInTable(anchor.Par) ? box->GetTwipsOrigin({0, 0}, box->Page) : POINT{0, 0};
   OffsetRect(&rect, -origin.x, box->Page->TopCut - origin.y);
   return rect;
+}
+
+// The paragraph that begins nearest to a height on a page, but for those that were tried.
+std::optional<TDocPos> FindAnchorOnPage(TDocEditing& doc, int page, int32_t top, const std::set<int>& tried) {
+  if (page >= doc.PageCount()) return std::nullopt;
+  TPage& on = *doc.Pages[static_cast<size_t>(page)];
+  TList<TLine*> lines;
+  on.CollectLines(StorySet(stMainText), lines);
+  std::optional<TDocPos> nearest;
+  int32_t least = INT32_MAX;
+  for (const TLine* line : lines) {
+    const int par = line->Par->GetIndex();
+    const int32_t distance = std::abs(line->Box->GetTwipsOrigin({0, line->Top}, &on).y - top);
+    if (line->Index > 0 || distance >= least || tried.contains(par) || doc.IsInTable(par)) continue;
+    least = distance;
+    nearest = TDocPos{par, 0};
+  }
+  return nearest;
 }
 
 // Nothing stands in front of a drop cap. -1 without one.
@@ -345,14 +365,41 @@ void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
 }
 
 void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor) {
-  RunOnShapes([&] {
-    TList<TShape*> shapes;
-    for (const TShapePlace& place : places) {
-      doc_.PlaceShape(*place.Shape, place.Rect, anchor);
-      shapes.Add(place.Shape);
-    }
-    if (anchor) doc_.MoveShapeAnchors(shapes, *anchor);
-  });
+  const auto place = [&](const TDocPos* at) {
+    RunOnShapes([&] {
+      TList<TShape*> shapes;
+      for (const TShapePlace& place : places) {
+        doc_.PlaceShape(*place.Shape, place.Rect, at);
+        shapes.Add(place.Shape);
+      }
+      if (at) doc_.MoveShapeAnchors(shapes, *at);
+    });
+  };
+  if (!anchor || doc_.IsDraft() || doc_.GetStory(anchor->Par) != stMainText || doc_.IsInTable(anchor->Par))
+    return place(anchor);
+
+  // The place itself counts for one layout. Those to come, also of the saved file, go by the anchor, which the text may
+  // have taken to another page: then another paragraph of this page holds the shapes.
+  constexpr size_t MostTries = 4;
+  constexpr int32_t Near = 20;  // twips
+  TShape& held = *places[0].Shape;
+  TDocPos at = *anchor;
+  doc_.LocatePos(at);
+  const int page = at.Page;
+  place(anchor);
+  const int32_t top = held.Rect.top;
+  const TFlagScope unseen(doc_, {sfNoCaretScroll, sfNoRefreshPaint});
+  for (std::set<int> tried{at.Par};; tried.insert(at.Par)) {
+    RunOnShapes([&] { doc_.InvalidateFromPar(held.AnchorPar->GetIndex()); });
+    const bool stays = held.GetAnchorLine() && held.PlacedPage && held.PlacedPage->PageIndex == page &&
+                       std::abs(held.Rect.top - top) <= Near;
+    const auto other = stays || tried.size() > MostTries ? std::nullopt : FindAnchorOnPage(doc_, page, top, tried);
+    if (!other) break;
+    at = *other;
+    RunChained(std::nullopt, [&] { place(&at); });
+  }
+  if (at != *anchor) doc_.Repaint();
+  doc_.StateFlags.set(sfActionChanged);
 }
 
 void TDocActions::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor) {

@@ -166,6 +166,30 @@ TEST_F(DraggingTest, AShapeSnapsToTheMarginsAndIsAnchoredInACell) {
   EXPECT_EQ(Place(*shape), start);
 }
 
+// Its anchor stood at the top of that page only because of the picture.
+TEST_F(DraggingTest, AShapeStaysOnThePageOfTheDropAlsoInLaterLayouts) {
+  TDocBuilder b(Doc);
+  b.Pars(48, u"une ligne");
+  std::u16string text;
+  for (int i = 0; i < 100; i++) text += u"des mots ";
+  TShape* shape = b.FloatingShape(2500, 1500, wkTopBottom, {3000, 300, 5500, 1800});
+  b.Par(text, {{ppWidowControl, 1}}).Pars(3, text);
+  Open();
+  Doc.PaginateAll();
+  ASSERT_EQ(shape->PlacedPage->PageIndex, 1);
+  Doc.ScrollTo(0, Doc.GetPageRect(1).top);
+  const RECT start = Place(*shape);
+  Drag({start.left + 20, start.top + 20}, 0, 150);
+  const RECT dropped = Place(*shape);
+  EXPECT_NEAR(dropped.top, start.top + 150, 2);
+  EXPECT_EQ(shape->PlacedPage->PageIndex, 1);
+  Doc.ResetLayout();
+  Doc.PaginateAll();
+  EXPECT_EQ(Place(*shape), dropped);
+  Key('Z', KeyModifiers::Ctrl);
+  EXPECT_EQ(Place(*shape), start);
+}
+
 TEST_F(DraggingTest, APictureInTheTextStopsAtFivePercent) {
   TDocBuilder b(Doc);
   TShape* picture = b.Shape(3000, 3000);

@@ -63,6 +63,20 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "{Bold 1}{shape}avant¶");
 }
 
+TEST_F(ShapeFormats, APictureThatMadeItsLineHighLeavesTheLineAboveAlone) {
+  std::vector<TShape*> pictures;
+  for (int height = 1880; height < 1895; height++) {
+    pictures.push_back(Builder.Par(u"avant", {{ppPageBreakBefore, 1}}).Shape(2835, height));
+    Builder.Par();
+  }
+  Doc.PaginateAll();
+  for (TShape* shape : pictures) {
+    Wrap(shape, wkSquare);
+    EXPECT_EQ(shape->Props.RelRect.top, 0) << shape->Props.NaturalHeight;
+    EXPECT_EQ(Doc.Pars[shape->AnchorPar->GetIndex() - 1]->Lines[0]->GetTwipsX(0), 0);
+  }
+}
+
 TEST_F(ShapeFormats, ItsLinkAndItsBookmarksStayWithAPicture) {
   TField* bookmark = Builder.Text(u"ab").Begin(fkBookmark, 0, u"signet");
   TField* link = Builder.Begin(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"");
@@ -96,6 +110,21 @@ TEST_F(ShapeFormats, InADraftOneIsMovedToEitherSideOrTheMiddle) {
     Doc.Do.PlaceShapes({{shape, {left, 0, left + 1000, 1000}}}, &anchor);
     Doc.PaginateAll();
     EXPECT_EQ(shape->DraftAlign, third + 1);
+  }
+}
+
+TEST_F(ShapeFormats, OneSizedInADraftKeepsItsPlaceOnThePage) {
+  for (const auto& [before, after] : {std::pair<RECT, RECT>{{500, 700, 1500, 1700}, {500, 700, 2500, 2200}},
+                                      {{8000, 700, 9000, 1700}, {7000, 700, 9000, 2200}}}) {
+    TShape* shape = Builder.FloatingShape(1000, 1000, wkSquare, before);
+    Builder.Par(u"texte");
+    Doc.ViewMode = vmDraftPartial;
+    Doc.ResetLayout();
+    Doc.PaginateAll();
+    const RECT shown = shape->Rect;
+    Doc.Do.PlaceShapes({{shape, {shown.left, shown.top, shown.left + 2000, shown.top + 1500}}}, nullptr);
+    EXPECT_EQ(shape->Props.RelRect, after);
+    EXPECT_EQ(shape->Props.GetProp(spPosH), saAbsolute);
   }
 }
 
