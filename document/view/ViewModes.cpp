@@ -61,6 +61,7 @@ struct TZoomedPlace {
   POINT Place;                   // on the surface
   int Page;
   RECT PageRect;
+  std::optional<TReadingPlace> Line;  // in the text view
   bool CaretSeen;
   TDocPos Caret;
   POINT Origin;  // where the last of them has scrolled to
@@ -85,18 +86,19 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
                          : GetBestVisiblePage();
   RECT before = GetPageRect(page);
   // Where all pages show, another one may stand at the point. Who zooms on wants back what was there at first.
-  const std::optional<TZoomedPlace> last = std::exchange(zoomedPlace, {});
+  const std::optional<TZoomedPlace> last = std::exchange(zoomedPlace, std::nullopt);
+  std::optional<TReadingPlace> place;
+  if (ViewMode == vmDraftNoLayout && !StateFlags[sfDetached]) place.emplace(*this);
   if (keepPoint && last && last->Doc == Serial && last->Pointed == pointed && last->Origin == POINT{ScrollX, ScrollY} &&
       last->Caret == Caret) {
     point = last->Place;
     page = last->Page;
     before = last->PageRect;
+    if (last->Line) place.emplace(*last->Line);
     caretSeen = last->CaretSeen;
   }
   const bool laidOut = page < PageCount();
   const bool startsHidden = laidOut && !keepPoint && ScrollX > FindTextEdges(*this, page).Left;
-  std::optional<TReadingPlace> place;
-  if (ViewMode == vmDraftNoLayout && !StateFlags[sfDetached]) place.emplace(*this);
 
   Zoom = std::clamp(percent, 10, 500);
   if (Window && !StateFlags[sfOffscreen]) Zoom = GetFitZoom();
@@ -135,7 +137,9 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     }
     Window->RecreateCaret();
   }
-  if (keepPoint) zoomedPlace = {Serial, pointed, point, page, before, caretSeen, Caret, {ScrollX, ScrollY}};
+  if (keepPoint)
+    zoomedPlace.emplace(
+        TZoomedPlace{Serial, pointed, point, page, before, place, caretSeen, Caret, {ScrollX, ScrollY}});
   if (PrintPreview && Window) PreviewOptions = {Zoom, ZoomMode};
   InvalidateSpot();
   if (!StateFlags[sfNoZoomRepaint]) Repaint();

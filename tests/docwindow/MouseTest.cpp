@@ -242,10 +242,14 @@ TEST_F(DocFormTest, ZoomingOutAndInLeadsBack) {
       EXPECT_NEAR(Doc.ScrollY, before, 2) << page;
     }
     Doc.SetCaretAt(0, 0);
-    Doc.ScrollToY(Doc.GetPageRect(3).top);  // who reads elsewhere keeps his place, too
-    zoom(false);
-    zoom(true);
-    EXPECT_NEAR(Doc.ScrollY, Doc.GetPageRect(3).top, 2);
+    for (const TViewMode view : {vmDraftNoLayout, vmPageLayout}) {  // who reads elsewhere keeps his place, too
+      Doc.SetViewMode(view);
+      Doc.ScrollToY(Doc.ViewHeight);
+      const int32_t before = Doc.ScrollY;
+      zoom(false);
+      zoom(true);
+      EXPECT_NEAR(Doc.ScrollY, before, 2) << view;
+    }
     zoom(false);
     Doc.SetCaretAt(2, 0);  // who clicks on a small page wants to see it larger
     zoom(true);
