@@ -54,63 +54,60 @@ int32_t FindScrollX(TDocView& doc, int page, int32_t width, int32_t wished) {
   return std::clamp(wished, std::min(start, std::max((doc.ViewWidth - width) / 2, end)), std::max(start, end));
 }
 
-// What several zooms round one point of the window keep there, as it was before the first of them.
-struct TZoomedPlace {
+// What a zoom keeps in its place, as it was before.
+struct TKeptPlace {
   int32_t Doc;                   // its serial number
-  std::optional<POINT> Pointed;  // in the window; none for its middle
-  POINT Place;                   // on the surface
+  std::optional<POINT> Pointed;  // by the mouse, in the window
+  TDocPos Caret;
+  bool CaretSeen;  // then it stays in sight, unless the mouse has pointed elsewhere
+  POINT Place;     // on the surface
   int Page;
   RECT PageRect;
   std::optional<TReadingPlace> Line;  // in the text view
-  bool CaretSeen;
-  TDocPos Caret;
-  POINT Origin;  // where the last of them has scrolled to
+  POINT Origin{};                     // where the zoom has scrolled to
 };
-std::optional<TZoomedPlace> zoomedPlace;
+std::optional<TKeptPlace> lastZoom;  // round a point
+
+// What stands in the window's top left corner, or at the point to keep.
+TKeptPlace FindPlaceToKeep(TDocView& doc, SIZE window, const POINT* keepPoint) {
+  const POINT held = keepPoint ? *keepPoint : POINT{0, 0}, origin{doc.ScrollX, doc.ScrollY};
+  TKeptPlace kept{.Doc = doc.Serial, .Caret = doc.Caret, .Place = {origin.x + held.x, origin.y + held.y}};
+  if (keepPoint && held != POINT{window.cx / 2, window.cy / 2}) kept.Pointed = held;
+  // Where all pages show, another one may stand at the point. Who zooms on wants back what was there at first.
+  if (lastZoom && lastZoom->Doc == kept.Doc) {
+    const TKeptPlace last = *std::exchange(lastZoom, std::nullopt);
+    if (keepPoint && last.Pointed == kept.Pointed && last.Caret == kept.Caret && last.Origin == origin) return last;
+  }
+  kept.CaretSeen = !kept.Pointed && doc.Window && doc.StateFlags[sfCaretActive] && doc.IsCaretVisible();
+  kept.Page = keepPoint || !ShowsWholePages(doc) ? FindPageNear(doc, kept.Place)
+              : kept.CaretSeen                   ? FindPageNear(doc, {doc.CaretX, doc.CaretY})
+                                                 : doc.GetBestVisiblePage();
+  kept.PageRect = doc.GetPageRect(kept.Page);
+  if (doc.ViewMode == vmDraftNoLayout && !doc.StateFlags[sfDetached]) kept.Line.emplace(doc);
+  return kept;
+}
 
 }  // namespace
 
 void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
-  // What stands in the window's top left corner, or at the point to keep, is found again on its page.
-  const POINT held = keepPoint ? *keepPoint : POINT{0, 0};
-  POINT point{ScrollX + held.x, ScrollY + held.y};
-  const bool wholePages = !keepPoint && ShowsWholePages(*this);
-  // Who points at a place wants to see that one. Round the middle of the window, the caret stays in sight too.
-  const SIZE window = GetWindowSize();
-  std::optional<POINT> pointed;
-  if (keepPoint && held != POINT{window.cx / 2, window.cy / 2}) pointed = held;
-  bool caretSeen = !pointed && Window && StateFlags[sfCaretActive] && IsCaretVisible();
-  const int oldZoom = std::max(1, Zoom);
-  int page = !wholePages ? FindPageNear(*this, point)
-             : caretSeen ? FindPageNear(*this, {CaretX, CaretY})
-                         : GetBestVisiblePage();
-  RECT before = GetPageRect(page);
-  // Where all pages show, another one may stand at the point. Who zooms on wants back what was there at first.
-  const std::optional<TZoomedPlace> last = std::exchange(zoomedPlace, std::nullopt);
-  std::optional<TReadingPlace> place;
-  if (ViewMode == vmDraftNoLayout && !StateFlags[sfDetached]) place.emplace(*this);
-  if (keepPoint && last && last->Doc == Serial && last->Pointed == pointed && last->Origin == POINT{ScrollX, ScrollY} &&
-      last->Caret == Caret) {
-    point = last->Place;
-    page = last->Page;
-    before = last->PageRect;
-    if (last->Line) place.emplace(*last->Line);
-    caretSeen = last->CaretSeen;
-  }
-  const bool laidOut = page < PageCount();
+  TKeptPlace kept = FindPlaceToKeep(*this, GetWindowSize(), keepPoint);
+  const POINT held = keepPoint ? *keepPoint : POINT{0, 0}, point = kept.Place;
+  const RECT before = kept.PageRect;
+  const int page = kept.Page, oldZoom = std::max(1, Zoom);
+  const bool wholePages = !keepPoint && ShowsWholePages(*this), laidOut = page < PageCount();
   const bool startsHidden = laidOut && !keepPoint && ScrollX > FindTextEdges(*this, page).Left;
 
   Zoom = std::clamp(percent, 10, 500);
   if (Window && !StateFlags[sfOffscreen]) Zoom = GetFitZoom();
   DpiX = DpiY = ScreenPixelsPerInch * Zoom / 100;
   if (StateFlags[sfDetached]) return;
-  if (place && Zoom != oldZoom) {  // lines are as wide as the window
+  if (kept.Line && Zoom != oldZoom) {  // lines are as wide as the window
     const TFlagScope quiet(*this, {sfDeferWindowUpdate});
     StateFlags.reset(sfDraftMetricsValid);
     RewrapAll();
     FreePages();
     LocatePos(Caret);
-    place->Restore();
+    kept.Line->Restore();
   } else {
     const TFlagScope quiet(*this, {sfDeferWindowUpdate});
     ArrangePages();
@@ -126,7 +123,7 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
   if (StateFlags[sfCaretActive] && Window) {
     PrepareCaret();
     UpdateCaretPixelPos();
-    if (caretSeen && Zoom != oldZoom) {
+    if (kept.CaretSeen && Zoom != oldZoom) {
       const TFlagScope quiet(*this, {sfDeferWindowUpdate});
       const RECT caret = GetCaretRect();
       const int32_t height = GetWindowSize().cy;
@@ -137,9 +134,10 @@ void TDocView::ApplyZoom(int percent, const POINT* keepPoint) {
     }
     Window->RecreateCaret();
   }
-  if (keepPoint)
-    zoomedPlace.emplace(
-        TZoomedPlace{Serial, pointed, point, page, before, place, caretSeen, Caret, {ScrollX, ScrollY}});
+  if (keepPoint) {
+    kept.Origin = {ScrollX, ScrollY};
+    lastZoom.emplace(kept);
+  }
   if (PrintPreview && Window) PreviewOptions = {Zoom, ZoomMode};
   InvalidateSpot();
   if (!StateFlags[sfNoZoomRepaint]) Repaint();
