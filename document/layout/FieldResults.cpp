@@ -428,7 +428,6 @@ void UpdatePageFields(TDocLayout& doc) {
   }
   doc.FieldPageCount = CountTextPages(doc);
   doc.UpdateSectionPages();
-  for (const auto& section : doc.Sections) section->PageCount = section->LastPage - section->FirstPage + 1;
   const TFlagScope scope(doc, {sfUseCachedCounts, sfKeepWindowLayout, sfKeepShapeSelection}, {sfCaretActive});
   doc.Paginate(0, INT_MAX - 1);
   doc.StateFlags.reset(sfPageFieldsStale);

@@ -75,8 +75,9 @@ void TDocLayout::Paginate(int from, int last) {
   }
   if (StateFlags[sfPaginated]) {
     if (!IsDraft()) ScreenPageCount = PageCount();
+    if (FieldPageCount <= 0) UpdateSectionPages();  // later on, UpdatePageFields does it
     FieldPageCount = CountTextPages(*this);
-    StateFlags[sfPageFieldsStale] = from < PageCount();
+    if (from < PageCount()) StateFlags.set(sfPageFieldsStale);
   }
 
   EditedField = editedField;

@@ -239,6 +239,10 @@ bool TPar::SyncNoteMarks() {
     TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
     if (!field) continue;
     if (field->Kind == fkNote) ref = field->Related;
+    if (field->Kind == fkNoteMark && !ref) {  // the note has begun in an earlier paragraph
+      const TField* note = Doc->FindMarkOfKind({GetIndex(), 0}, fkNote);
+      ref = note ? note->Related : nullptr;
+    }
     if (field->Kind != fkNoteMark || !ref || !(ref->Flags & ffAutoNumber) || field->MarkText == ref->MarkText) continue;
     field->MarkText = ref->MarkText;
     changed = true;

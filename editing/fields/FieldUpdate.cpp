@@ -12,6 +12,7 @@
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/ExpandedHeadings.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/pages/HeaderPages.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
 
@@ -24,10 +25,13 @@ namespace {
 
 bool CountsText(const TField* field) { return field->Type == ftNumWords || field->Type == ftNumChars; }
 
-// In a header the results are those of the page on which it is edited.
+// In a header the results are those of the page on which it is edited, or of the first one that shows it.
 TFieldPlace PlaceOf(TDocEditing& doc, const TField& field, const TDocStats& counts) {
-  if (doc.GetStory(doc.GetFieldRange(field).Start.Par) != stHeadersFooters) return {.Counts = &counts};
-  const int page = doc.EditedField ? doc.EditedPage : 0;
+  const TDocPos start = doc.GetFieldRange(field).Start;
+  if (doc.GetStory(start.Par) != stHeadersFooters) return {.Counts = &counts};
+  const TField* header = doc.FindMarkOfKind(start, fkHeaderFooter);
+  const bool edited = doc.EditedField && doc.EditedField == header;
+  const int page = edited ? doc.EditedPage : std::max(0, FindPageShowing(doc, header));
   return {page + 1, doc.GetPageSection(page), true};
 }
 
@@ -122,10 +126,12 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
       if (doc.StateFlags[sfPreviewFields]) {
         doc.Paginate(0, 0);
       } else {
-        if (ownPage)
+        if (ownPage) {
           doc.LocateParEnd(doc.GetFieldRange(*fields[0]).End.Par);
-        else
+        } else {
           doc.PaginateAll();
+          doc.UpdateSectionPages();
+        }
       }
     }
     const TDocStats counts = std::ranges::any_of(fields, CountsText) ? CountMainText(doc) : TDocStats();

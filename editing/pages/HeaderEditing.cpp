@@ -42,26 +42,37 @@ void KeepPlaces(TDocEditing& doc, const TResultPlaces& results) {
 
 }  // namespace
 
-// The first section has all of them, if only empty ones: what a later section lacks it takes from there.
+// The first section has all of them, if only empty ones: what a later section lacks it takes from there. They stand
+// where they can be printed.
 void TDocEditing::AddMissingHeaders() {
   TSection& section = *Sections[0];
   std::array<TField*, HeaderSlotCount> fields = section.HeaderFooters;
-  if (std::find(fields.begin(), fields.end(), nullptr) == fields.end()) return;
+  std::vector<std::pair<TSection*, bool>> atEdge;
+  for (const auto& each : Sections) {
+    for (const bool footers : {false, true}) {
+      if (StandAtEdge(*each, footers) && ShowsNone(*this, *each, footers)) atEdge.emplace_back(each.get(), footers);
+    }
+  }
+  const bool complete = std::find(fields.begin(), fields.end(), nullptr) == fields.end();
+  if (complete && atEdge.empty()) return;
   const TProgressWatch unseen;  // no action takes it back
   std::unique_ptr<TOperation> step = BeginOperation(ukHeaderFooter);
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;
   {
     const TFlagScope work(*this, {sfLiftAllMarks, sfPaintLocked});
-    EnsureHeaderFooterStyles();
-    TParList pars;
-    for (size_t slot = 0; slot < fields.size(); slot++) {
-      if (fields[slot]) continue;
-      fields[slot] = NewField(fkHeaderFooter);
-      pars.InsertList(pars.Count(), EmptyHeader(*this, *fields[slot], slot));
+    for (const auto& [each, footers] : atEdge) MoveFromEdge(*this, *each, footers);
+    if (!complete) {
+      EnsureHeaderFooterStyles();
+      TParList pars;
+      for (size_t slot = 0; slot < fields.size(); slot++) {
+        if (fields[slot]) continue;
+        fields[slot] = NewField(fkHeaderFooter);
+        pars.InsertList(pars.Count(), EmptyHeader(*this, *fields[slot], slot));
+      }
+      ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
+      SetSectHeaders(section, fields);
     }
-    ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
-    SetSectHeaders(section, fields);
   }
   EndOperation();
   PostActions.Caret = caret;

@@ -5,17 +5,18 @@
 #include "document/layout/ResultPlaces.h"
 #include "foundation/core/Host.h"
 
+int FindPageShowing(const TDocEditing& doc, const TField* header) {
+  const auto found = std::ranges::find_if(
+      doc.Pages, [&](const auto& page) { return page->HeaderField == header || page->FooterField == header; });
+  return found == doc.Pages.end() ? -1 : static_cast<int>(found - doc.Pages.begin());
+}
+
 bool OpenHeaderFooter(TDocEditing& doc, TField& header) {
   if (doc.EditedField == &header) return true;
   doc.SetViewMode(vmPageLayout);
-  const auto find = [&] {
-    return std::ranges::find_if(
-        doc.Pages, [&](const auto& page) { return page->HeaderField == &header || page->FooterField == &header; });
-  };
-  if (find() == doc.Pages.end()) doc.PaginateAll();
-  const auto found = find();
-  if (found == doc.Pages.end()) return false;
-  const int page = static_cast<int>(found - doc.Pages.begin());
+  if (FindPageShowing(doc, &header) < 0) doc.PaginateAll();
+  const int page = FindPageShowing(doc, &header);
+  if (page < 0) return false;
   if (doc.EditedField)
     doc.EnterHeaderFooterEditing(&header, page);
   else

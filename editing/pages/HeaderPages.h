@@ -3,6 +3,8 @@
 
 #include "editing/DocEditing.h"
 
+int FindPageShowing(const TDocEditing& doc, const TField* header);  // the first one so far, -1 for none
+
 // Opens one on the first page that shows it; false when none does.
 bool OpenHeaderFooter(TDocEditing& doc, TField& header);
 

@@ -236,6 +236,27 @@ void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
   }
 }
 
+bool StandAtEdge(const TSection& section, bool footers) {
+  return (footers ? section.PageSetup.FooterDistance : section.PageSetup.HeaderDistance) <= 0;
+}
+
+void MoveFromEdge(TDocEditing& doc, TSection& section, bool footers) {
+  constexpr int32_t usual = 720;
+  TPageSetup request;
+  ClearPageSetup(request);
+  const int32_t margin = footers ? section.PageSetup.Bottom : section.PageSetup.Top;
+  (footers ? request.FooterDistance : request.HeaderDistance) = std::clamp(margin / 2, 0, usual);
+  doc.SetPageParams(request, TList<TSection*>{&section});
+}
+
+bool ShowsNone(TDocEditing& doc, const TSection& section, bool footers) {
+  const TDocEditing::THeaderFooters shown = ShownHeaders(doc, section);
+  for (int slot = 0; slot < HeaderSlotCount; slot++) {
+    if (IsFooterSlot(slot) == footers && !GetHeaderLook(doc, shown[static_cast<size_t>(slot)]).IsEmpty()) return false;
+  }
+  return true;
+}
+
 bool THeaderLook::operator==(const THeaderLook& other) const {
   return Text == other.Text && std::ranges::equal(Pictures, other.Pictures, [](const TShape* a, const TShape* b) {
            return a->Graphic->SameData(*b->Graphic);
@@ -301,16 +322,8 @@ void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
   SetPageParams(request, GetRangeSections(*this, GetMainTextRange()));
   if (!place.OnFirstPage) request.TitlePage = 1;
   SetPageParams(request, GetRangeSections(*this, {}));
-  // Files without a footer may place it at the very edge, where nothing can be printed.
-  constexpr int32_t usual = 720;
-  const auto distance = place.InFooter ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
   for (TSection* section : GetRangeSections(*this, GetMainTextRange())) {
-    const TPageSetup& setup = section->PageSetup;
-    if (setup.*distance > 0) continue;
-    TPageSetup inside;
-    ClearPageSetup(inside);
-    inside.*distance = std::clamp((place.InFooter ? setup.Bottom : setup.Top) / 2, 0, usual);
-    SetPageParams(inside, TList<TSection*>{section});
+    if (StandAtEdge(*section, place.InFooter)) MoveFromEdge(*this, *section, place.InFooter);
   }
 
   for (const auto& [header, slot] : CollectHeaders(*this, place.InFooter)) {

@@ -23,5 +23,10 @@ struct THeaderLook {
 };
 THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header);  // null: like an empty one
 
+// Files without headers, or without footers, may place them at the very edge, where nothing can be printed.
+bool StandAtEdge(const TSection& section, bool footers);
+void MoveFromEdge(TDocEditing& doc, TSection& section, bool footers);
+bool ShowsNone(TDocEditing& doc, const TSection& section, bool footers);  // but for empty ones
+
 // Pages, columns and headers: the text of one section could as well stand in the other.
 bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b);

@@ -21,6 +21,7 @@ TEST(FieldResults, EachPageHasItsOwnHeader) {
   for (const auto& section : doc.Sections) section->HeaderFooters[hsHeader] = area;
   doc.PaginateAll();
   ASSERT_EQ(doc.PageCount(), 3);
+  doc.Paginate(doc.PageCount(), doc.PageCount());  // there is nothing left to do, which changes nothing
   EXPECT_TRUE(NeedPageFieldUpdate(doc));
   UpdatePageFields(doc);
   EXPECT_FALSE(NeedPageFieldUpdate(doc));

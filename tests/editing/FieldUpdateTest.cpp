@@ -172,6 +172,15 @@ TEST(FieldUpdate, WritesTheResultsOfAParagraphTogether) {
   EXPECT_EQ(doc.GetCharFormatAt({0, 12})[cpItalic], 1);
 }
 
+TEST(FieldUpdate, AFooterShowsThePagesOfTheSectionThatHasIt) {
+  TThesis doc(
+      R"(un\sect\sectd{\footer{\field{\*\fldinst SECTIONPAGES}{\fldrslt 8}}\par}deux\page trois\page quatre\par)");
+  EXPECT_NE(doc.Saved().find("fldrslt 8"), std::string::npos) << "nobody has counted yet";
+  doc.Do.UpdateFields(doc.GetStoryRange(stHeadersFooters));
+  EXPECT_EQ(doc.GetParTextWithLabel(doc.GetStoryStart(stHeadersFooters)), u"3");
+  EXPECT_NE(doc.Saved().find("fldrslt 3"), std::string::npos);
+}
+
 TEST(FieldUpdate, FollowsANewPageNumbering) {
   TThesis doc(Stale);
   doc.Act([&] { doc.Do.SetPageNumbering({pnArabic, 5}); });

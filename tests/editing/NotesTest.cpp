@@ -46,6 +46,18 @@ TEST(Notes, TheFirstOneShowsAlsoWithAMarkOfItsOwn) {
   EXPECT_TRUE(doc.Pars[doc.Caret.Par]->IsPlaced());
 }
 
+TEST(Notes, KeepTheirNumberBehindANewParagraph) {
+  TThesis doc("a\\par b\\par");
+  AddNote(doc, 1, false);
+  doc.SetCaretAt(doc.GetStoryStart(stFootnotes), 0);
+  doc.Do.TypeText(u"\r");
+  AddNote(doc, 0, false);
+  doc.PaginateAll();
+  const TList<TField*> marks = doc.CollectFields(doc.GetStoryRange(stFootnotes), fkNoteMark);
+  ASSERT_EQ(marks.Count(), 2);
+  EXPECT_EQ(marks[0]->MarkText + marks[1]->MarkText, u"12");
+}
+
 TEST(Notes, TakeThePlaceOfTheSelection) {
   TThesis doc("un deux\\par");
   doc.Select(0, 2, 0, 7);

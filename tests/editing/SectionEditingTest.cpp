@@ -190,7 +190,7 @@ TEST(SectionEditing, HeadersKeepTheirTabsInTheMiddleAndAtTheRightOfTheText) {
   }
 }
 
-TEST(SectionEditing, PageNumbersStandWherePrintersReach) {
+TEST(SectionEditing, NewHeadersStandWherePrintersReach) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"a");
   TPageSetup& setup = doc.Sections[0]->PageSetup;
@@ -198,6 +198,12 @@ TEST(SectionEditing, PageNumbersStandWherePrintersReach) {
   setup.FooterDistance = 0;
   doc.Act([&] { doc.Do.InsertPageNumbers({.InFooter = true}); });
   EXPECT_EQ(setup.FooterDistance, 567);
+
+  setup.HeaderDistance = setup.FooterDistance = 0;
+  doc.LeaveHeaderFooter();
+  doc.ToggleHeaderFooterEditing();
+  EXPECT_GT(setup.HeaderDistance, 0);
+  EXPECT_EQ(setup.FooterDistance, 0) << "somebody has placed its number there";
 }
 
 TEST(SectionEditing, ABreakLeavesThePageNumbersAsTheyAre) {

@@ -506,9 +506,9 @@ void TWordWriter::PutBlock(TFibPlace place, std::string_view bytes) {
 
 void TWordWriter::WriteSections() {
   TPlcWriter table;
-  const TSection* before = sections_[0].second;
+  int32_t begins = sbNextPage;  // as the section before has ended
   for (const auto& [start, section] : sections_) {
-    const std::string sprms = WriteSection(*section, std::exchange(before, section)->Format.BreakKind);
+    const std::string sprms = WriteSection(*section, std::exchange(begins, section->Format.BreakKind));
     table.Add(start).Word(0).Long(main_.Size()).Zeros(6);
     main_.Word(sprms.size()).Add(sprms);
   }

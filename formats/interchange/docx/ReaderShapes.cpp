@@ -19,11 +19,17 @@ TCrop ReadVmlCrop(const TXML* image) {
   return {cut("cropleft"), cut("croptop"), cut("cropright"), cut("cropbottom")};
 }
 
+// Word for Mac offers some pictures as PDF, and in a second version that others can read.
+const TXML* FillOf(const TXML* picture) {
+  const TXML *fill = picture->FindChild("pic:blipFill"), *alternatives = picture->FindChild("mc:AlternateContent");
+  return Exists(fill) ? fill : ChooseBranch(alternatives)->FindChild("pic:blipFill");
+}
+
 // What is seen of a picture and isn't in its file: a frame, another brightness, colours.
 bool HasLostLook(const TXML* picture) {
   const TXML* line = picture->FindChild("pic:spPr")->FindChild("a:ln");
   if (Exists(line->FindChild2("a:solidFill", "a:gradFill")) || Exists(line->FindChild("a:pattFill"))) return true;
-  for (const TXML* effect : *picture->FindChild("pic:blipFill")->FindChild("a:blip")) {
+  for (const TXML* effect : *FillOf(picture)->FindChild("a:blip")) {
     if (IsOneOf(effect->Name, {"a:grayscl", "a:biLevel", "a:duotone"})) return true;
     if (effect->Name == "a:lum" && (Number(effect, "bright", 0) != 0 || Number(effect, "contrast", 0) != 0))
       return true;
@@ -67,7 +73,7 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, cons
 }
 
 std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) {
-  const TXML *fill = picture->FindChild("pic:blipFill"), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
+  const TXML *fill = FillOf(picture), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
   const TXML* seen = fill->FindChild("a:srcRect");
   const auto cut = [&](std::string_view side) { return Number(seen, side, 0) / 100000.0; };
   constexpr int quarterTurn = 90 * 60000;

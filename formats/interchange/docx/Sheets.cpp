@@ -111,6 +111,7 @@ void TSheets::ReadNumbering() {
   const TPart& part = parts_.ByKind("numbering");
   struct TDefinition {
     TAutoList Levels;
+    const TXML* Node = XMLNullNode;
     std::u16string_view Style;       // which names an instance of the list that is meant
     TAutoList* Unchanged = nullptr;  // the document's list for all instances that change nothing
   };
@@ -126,6 +127,7 @@ void TSheets::ReadNumbering() {
     parts_.Spend(sizeof(TAutoList));
     TDefinition& definition = definitions[Number(node, "w:abstractNumId", 0)];
     definition.Levels.SingleLevel = Val(node->FindChild("w:multiLevelType")) == u"singleLevel";
+    definition.Node = node;
     definition.Style = Val(node->FindChild("w:numStyleLink"));
     for (const TXML* level : *node) {
       if (level->Name == "w:lvl") ReadLevel(definition.Levels, level, part);
@@ -147,6 +149,10 @@ void TSheets::ReadNumbering() {
     if (!known) continue;
     if (!changed) definition->second.Unchanged = list;
     list->AssignLevels(definition->second.Levels);
+    for (const TXML* level : *definition->second.Node) {
+      const std::u16string_view style = Val(level->FindChild("w:pStyle"));
+      if (!style.empty()) levelsOfStyles_[{static_cast<int32_t>(list->Handle()), style}] = int32_t(LevelIndex(level));
+    }
     const TListInstance instance{definition->first, ReadListChanges(*list, node, part)};
     if (list->Equals(definition->second.Levels, TAutoList::AnyStart)) {
       context_.ListInstances[static_cast<int32_t>(list->Handle())] = instance;
@@ -229,7 +235,7 @@ void TSheets::ReadParStyles(const std::vector<const TXML*>& nodes) {
     style.ParFormat = {};
     ReadParProps(style.ParFormat, node->FindChild("w:pPr"));
     ReadRunProps(style.CharFormat, node->FindChild("w:rPr"));
-    parStyles_.push_back({.Hidden = IsOn(node->FindChild("w:rPr")->FindChild("w:vanish"))});
+    parStyles_.push_back({.Id = id, .Hidden = IsOn(node->FindChild("w:rPr")->FindChild("w:vanish"))});
   }
   for (int i = 0; i < styles.Count(); i++) {
     const auto named = [&](std::string_view element, int fallback) {
@@ -274,6 +280,9 @@ void TSheets::InheritParStyle(int index, std::vector<bool>& done) {
     all.Hidden |= base.Hidden;
   }
   if (HasIndent(style.ParFormat)) all.ListIndents = false;
+  // A level that names the style is its own, whatever the style says.
+  const auto level = levelsOfStyles_.find({all.Par[ppList], all.Id});
+  if (level != levelsOfStyles_.end()) all.Par.Set(ppListLevel, level->second);
 }
 
 // Our styles inherit otherwise: there are no defaults of the document, lists and outline levels are not handed down,

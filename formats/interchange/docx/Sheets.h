@@ -2,6 +2,7 @@
 #pragma once
 
 #include <bitset>
+#include <map>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -13,6 +14,7 @@ namespace docx {
 
 // What a style amounts to with those that it is based on, without the defaults of the document.
 struct TInherited {
+  std::u16string_view Id;  // of the file
   TCharFormat Char;
   TParFormat Par;
   bool ListIndents = false;  // its list was named later than any indent
@@ -72,6 +74,7 @@ class TSheets {
   TById<const TXML*> fontTable_;
   TById<int32_t> fonts_, languages_;
   std::unordered_map<int32_t, TAutoList*> lists_;
+  std::map<std::pair<int32_t, std::u16string_view>, int32_t> levelsOfStyles_;  // by the list's handle and the style
   std::unordered_map<int32_t, const TXML*> pictureBullets_;
   TById<const TXML*> styles_;
   TById<int> parStyleIndexes_;

@@ -205,6 +205,14 @@ TEST(DocWriter, HeadersBehindAContinuousSection) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "");
 }
 
+TEST(DocWriter, TheFirstSectionBeginsOnPageOne) {
+  const auto doc = Load(R"({\rtf1 a\sect\sectd\sbkeven b\par})", dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC), evenPage("\x09\x30\x03");
+  const size_t found = bytes.find(evenPage);
+  EXPECT_NE(found, bytes.npos);
+  EXPECT_EQ(bytes.find(evenPage, found + 1), bytes.npos);
+}
+
 // Else LibreOffice shows the text before an index without its columns.
 TEST(DocWriter, AnIndexBeginsWithinItsColumns) {
   const auto doc = Load(

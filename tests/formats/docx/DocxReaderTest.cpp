@@ -227,6 +227,29 @@ TEST(DocxReader, ALevelOfAListMayRestartAfterAnotherThanTheOneAboveIt) {
   }
 }
 
+TEST(DocxReader, ALevelMayNameItsStyleInsteadOfTheOtherWayRound) {
+  const auto style = [](const string& name, const string& base, const string& list) {
+    return "<w:style w:type='paragraph' w:styleId='" + name + "'><w:name w:val='" + name + "'/><w:basedOn w:val='" +
+           base + "'/><w:pPr>" + list + "</w:pPr></w:style>";
+  };
+  const string list = "<w:numPr><w:numId w:val='1'/></w:numPr>";
+  const TEntries parts = {
+      {"word/styles.xml",
+       In("w:styles", style("A", "", list) + style("B", "A", "") + style("C", "", list) + style("D", "C", ""))},
+      {"word/numbering.xml",
+       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:pStyle w:val='A'/><w:lvlText w:val='%1'/>"
+       "</w:lvl><w:lvl w:ilvl='1'><w:pStyle w:val='B'/><w:lvlText w:val='%1.%2'/></w:lvl>"
+       "<w:lvl w:ilvl='2'><w:pStyle w:val='C'/><w:lvlText w:val='%1.%2.%3'/></w:lvl></w:abstractNum>"
+       "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num></w:numbering>"}};
+  string body;
+  for (const char* name : {"A", "B", "C", "D", "A"}) body += P("", "<w:pStyle w:val='" + string(name) + "'/>");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(body, parts), dfDOCX));
+  string shown;
+  for (int i = 0; i < doc.Pars.Count(); i++) shown += WideToUtf8(doc.Pars[i]->GetListNumberText());
+  EXPECT_EQ(shown, "1 1.1 1.1.1 1.1.2 2 ");
+}
+
 TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
   const TEntries styles = {
       {"word/styles.xml",
@@ -496,6 +519,26 @@ TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
   EXPECT_EQ(seen.cy, all.cy - all.cy / 4);
   EXPECT_EQ(part.Shapes[0]->GetSize().cx, 1000);
   EXPECT_TRUE(part.LostContent);
+}
+
+TEST(DocxReader, OfTwoVersionsOfAPictureTheReadableOneIsTaken) {
+  const TEntries parts = {{"word/a.pdf", "%PDF-1.4"},
+                          {"word/b.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+                          {"word/_rels/document.xml.rels",
+                           "<Relationships><Relationship Id='1' Target='a.pdf'/><Relationship Id='2' Target='b.png'/>"
+                           "</Relationships>"}};
+  const auto version = [](const string& element, const string& id) {
+    return In(element, "<pic:blipFill><a:blip r:embed='" + id + "'/></pic:blipFill>");
+  };
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeDocx(P("<w:r><w:drawing><wp:inline><a:graphic><a:graphicData><pic:pic>" +
+                               In("mc:AlternateContent", version("mc:Choice", "1") + version("mc:Fallback", "2")) +
+                               "</pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>"),
+                             parts),
+                    dfDOCX));
+  EXPECT_EQ(Outline(doc), "{shape}¶");
+  EXPECT_FALSE(doc.LostContent);
 }
 
 // What a camera held on its side has written: 32 pixels by 16, black in the top left quarter.
