@@ -9,8 +9,10 @@
 // With this as the EqualWidth of a request, equal columns stay equal, and all others become unequal ones.
 constexpr int32_t KeepEqualColumns = -1;
 
+constexpr int32_t TNoteOptions::*NoteOptionFields[] = {&TNoteOptions::Position, &TNoteOptions::NumberStyle,
+                                                       &TNoteOptions::StartAt, &TNoteOptions::Restart};
 struct TNoteFormats {
-  TNoteOptions FootnoteOptions, EndnoteOptions;
+  TNoteOptions FootnoteOptions, EndnoteOptions;  // what is unset stays as each section has it
   TCharFormat FootnoteRefFormat, EndnoteRefFormat;
   bool FormatsAllMarks = false;  // also when these stay: some marks may look otherwise
   bool operator==(const TNoteFormats&) const = default;

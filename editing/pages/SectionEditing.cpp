@@ -246,14 +246,20 @@ void TDocEditing::ApplyNoteOptions(const TList<TSection*>& sections, const TNote
     }
     CommitValue(*this, own, wanted, [] {});
   }
+  const auto change = [&](TNoteOptions& options, const TNoteOptions& request) {
+    TNoteOptions wanted = options;
+    for (const auto field : NoteOptionFields) {
+      if (request.*field != Unset) wanted.*field = request.*field;
+    }
+    CommitValue(*this, options, wanted, renumber);
+  };
   for (TSection* section : sections) {
-    CommitValue(*this, section->FootnoteOptions, formats.FootnoteOptions, renumber);
-    CommitValue(*this, section->EndnoteOptions, formats.EndnoteOptions, renumber);
+    change(section->FootnoteOptions, formats.FootnoteOptions);
+    change(section->EndnoteOptions, formats.EndnoteOptions);
   }
   // Where the endnotes stand is one choice for the whole document.
-  for (const auto& section : Sections) {
-    CommitValue(*this, section->EndnoteOptions.Position, formats.EndnoteOptions.Position, renumber);
-  }
+  const TNoteOptions everywhere{formats.EndnoteOptions.Position, Unset, Unset, Unset};
+  for (const auto& section : Sections) change(section->EndnoteOptions, everywhere);
 }
 
 void TDocEditing::SetNoteSeparator(uint8_t separators) {

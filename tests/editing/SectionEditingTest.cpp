@@ -421,6 +421,22 @@ TEST(SectionEditing, AFormatOfFootnoteMarksLeavesEndnotesAlone) {
   EXPECT_EQ(position(), raised);
 }
 
+TEST(SectionEditing, NoteOptionsLeaveToEachSectionWhatTheyDontSay) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Text(u"a").SectionBreak().Text(u"b").Par();
+  doc.Sections[1]->FootnoteOptions.NumberStyle = nsLowerLetters;
+  TNoteFormats formats{{Unset, Unset, Unset, nrEachPage},
+                       {Unset, nsUpperRoman, Unset, Unset},
+                       doc.FootnoteRefFormat,
+                       doc.EndnoteRefFormat};
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, formats); });
+  for (const int section : {0, 1}) {
+    const TNoteOptions& options = doc.Sections[static_cast<size_t>(section)]->FootnoteOptions;
+    EXPECT_EQ(options.NumberStyle, section == 0 ? nsArabic : nsLowerLetters);
+    EXPECT_EQ(options.Restart, nrEachPage);
+  }
+}
+
 TEST(SectionEditing, UndoingPropertiesKeepsTheAutomaticOnes) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par();

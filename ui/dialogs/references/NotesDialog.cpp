@@ -50,6 +50,14 @@ TNoteFormats GetNoteFormats(TDoc& doc) {
   return {section.FootnoteOptions, section.EndnoteOptions, doc.FootnoteRefFormat, doc.EndnoteRefFormat};
 }
 
+// Other sections may have settings of their own, which stay where the user hasn't chosen anything else.
+TNoteOptions GetChanges(const TNoteOptions& before, TNoteOptions now) {
+  for (const auto field : NoteOptionFields) {
+    if (now.*field == before.*field) now.*field = Unset;
+  }
+  return now;
+}
+
 class TNotesForm : public TQuestionForm {
  public:
   TNotesForm(TDoc& doc, bool inserts);
@@ -195,9 +203,13 @@ void RunNotesDialog(const TCommandCall& call) {
   if (form.ShowModal() != mrOk) return;
   GeneralOptions.NoteKind = form.Endnote ? 2 : 1;
   const bool inserts = offersInsertion && form.DlgButtons->LastClicked != dbApply;
+  const TNoteFormats before = GetNoteFormats(doc);
+  TNoteFormats changes = form.Formats;
+  changes.FootnoteOptions = GetChanges(before.FootnoteOptions, changes.FootnoteOptions);
+  changes.EndnoteOptions = GetChanges(before.EndnoteOptions, changes.EndnoteOptions);
   const auto work = [&] {
     doc.Do.SetNoteSeparator(form.Separators);
-    if (!inserts || form.Formats != GetNoteFormats(doc)) doc.Do.ApplySectionFormat(form.GetScope(), form.Formats);
+    if (!inserts || form.Formats != before) doc.Do.ApplySectionFormat(form.GetScope(), changes);
     if (inserts) doc.Do.InsertNote(form.Endnote, form.GetMark(), form.MarkFont);
   };
   doc.Do.Run(inserts ? daInsertNote : daFormatSections, work, ukNotes);
