@@ -21,7 +21,7 @@ bool PasteSelected(TDoc& doc, TPasteData data) {
   return doc.Paste(data);
 }
 
-void InsertFile(TDoc& doc, const std::u16string& name, bool behindOther) {
+void InsertFile(TDoc& doc, const std::u16string& name, TFilePlace place) {
   const TFileInfo file = GetFileInfo(name);
   if (file.Folder || (file.Exists && file.Size <= 0)) return;  // pipes and devices have no size
   if (LowerCaseW(ExtractFileExt(name)) == u".url") {
@@ -29,7 +29,7 @@ void InsertFile(TDoc& doc, const std::u16string& name, bool behindOther) {
   } else if (IsPictureFile(name)) {
     InsertPictureFile(doc, name);
   } else {
-    InsertDocumentFile(doc, name, behindOther);
+    InsertDocumentFile(doc, name, place);
   }
 }
 
@@ -69,11 +69,12 @@ void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
 
 void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLinks) {
   const int32_t before = doc.GetLastOperationId();
-  for (const std::u16string& dropped : fileNames) {
-    const std::u16string name = ResolveShortcut(dropped);
+  const std::vector<TFilePlace> places = PlacesOfFiles(doc, fileNames.size());
+  for (size_t i = 0; i < fileNames.size(); i++) {
+    const std::u16string name = ResolveShortcut(fileNames[i]);
     doc.Do.RunOrChain(before, {}, [&] {
-      if (!asLinks) return InsertFile(doc, name, &dropped != &fileNames.front());
-      if (&dropped != &fileNames.front()) doc.Do.TypeText(u" ");
+      if (!asLinks) return InsertFile(doc, name, places[i]);
+      if (i > 0) doc.Do.TypeText(u" ");
       doc.Paste({.Source = TPasteData::Link, .Text = name});
     });
   }

@@ -43,10 +43,11 @@ void InsertFiles(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const std::vector<std::u16string> files = GetFiles(call, fqInsertFile);
   const int32_t before = doc.GetLastOperationId();
-  for (const std::u16string& file : files) {
+  const std::vector<TFilePlace> places = PlacesOfFiles(doc, files.size());
+  for (size_t i = 0; i < files.size(); i++) {
     const TUndoNameScope name(doc, ukInsertFile);
     const bool several = doc.Selection.Count() > 1;
-    doc.Do.RunOrChain(before, {}, [&] { InsertDocumentFile(doc, file, &file != &files.front()); });
+    doc.Do.RunOrChain(before, {}, [&] { InsertDocumentFile(doc, files[i], places[i]); });
     if (several) break;  // each range has got this one
   }
   TellWhatFilesLost();

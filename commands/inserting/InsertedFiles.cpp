@@ -1,9 +1,12 @@
 #include "commands/inserting/InsertedFiles.h"
 
 #include "commands/documents/ChangedDocuments.h"
+#include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
+#include "formats/paste/Adoption.h"
+#include "formats/paste/Appending.h"
 #include "formats/paste/FilePages.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -36,6 +39,21 @@ TPasteData ReadContent(const std::u16string& fileName) {
   return data;
 }
 
+bool AppendFile(TDoc& doc, const std::u16string& fileName) {
+  if (TDoc* changed = FindChangedDocument(fileName)) return AppendDocument(doc, *changed), true;
+  TDoc part;
+  for (const TDocStateFlag flag : {sfOffscreen, sfEndWithParMark}) part.StateFlags.set(flag);
+  TDocOpeningOptions options{.FileName = fileName, .Flags = ofReadOnly};
+  return part.Load(options) && (AppendDocument(doc, part), true);
+}
+
+bool PasteFile(TDoc& doc, const std::u16string& fileName, bool behindOther) {
+  if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
+  TPasteData content = ReadContent(fileName);
+  content.BehindOther = behindOther;
+  return doc.Paste(std::move(content));
+}
+
 std::string Quoted(const std::u16string& fileName) { return "\"" + WithoutMarkup(WideToUtf8(fileName)) + "\""; }
 
 }  // namespace
@@ -49,17 +67,23 @@ bool InsertPictureFile(TDoc& doc, const std::u16string& fileName) {
   return false;
 }
 
-bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOther) {
-  if (IsPlainlyNoText(ReadFile(fileName))) {
+std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count) {
+  std::vector<TFilePlace> places(count, count > 1 && ReplacesAll(doc) ? fpInNewDocument : fpBehindOther);
+  if (!places.empty() && places[0] == fpBehindOther) places[0] = fpAtCaret;
+  return places;
+}
+
+bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace place) {
+  const std::string bytes = ReadFile(fileName);
+  if (IsPlainlyNoText(bytes)) {
     Host().ShowMessageBox("Impossible d'insérer " + Quoted(fileName) +
                               ".\r\rCe fichier n'est ni un texte, ni un document ou une image que Veltrano sait lire.",
                           bkError, bbOk);
     return false;
   }
-  if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
-  TPasteData content = ReadContent(fileName);
-  content.BehindOther = behindOther;
-  const bool inserted = doc.Paste(std::move(content));
+  const bool hasPages = !IsPlainText(DetectFormat(bytes));
+  const bool inserted =
+      place == fpInNewDocument && hasPages ? AppendFile(doc, fileName) : PasteFile(doc, fileName, place != fpAtCaret);
   if (inserted) InsertDocsList.AddToTop(fileName);
   return inserted;
 }

@@ -3,10 +3,14 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "formats/Document.h"
 
 bool InsertPictureFile(TDoc& doc, const std::u16string& fileName);
-// behindOther: the one before was inserted in the same way; each begins a paragraph.
-bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, bool behindOther = false);
+// Of several files that are inserted at once each begins a paragraph. Those that make up a new document keep their
+// pages.
+enum TFilePlace : uint8_t { fpAtCaret, fpBehindOther, fpInNewDocument };
+std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count);
+bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace place = fpAtCaret);
 void TellWhatFilesLost();  // behind the last one of a command

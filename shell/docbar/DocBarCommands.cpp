@@ -9,7 +9,7 @@
 #include "document/view/SelectionQueries.h"
 #include "document/view/StatisticsReport.h"
 #include "editing/Actions.h"
-#include "editing/pages/SectionHeaders.h"
+#include "formats/paste/Appending.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/ViewOptions.h"
@@ -89,48 +89,11 @@ void MakeLinksInternal(TDoc& whole, const TList<TDoc*>& parts) {
   }
 }
 
-bool HaveSameHeaders(TDoc& doc, const TSection& section, TDoc& other, const TSection& otherSection) {
-  const auto shown = GetShownHeaders(doc)[&section], otherShown = GetShownHeaders(other)[&otherSection];
-  return std::ranges::equal(shown, otherShown, [&](const TField* a, const TField* b) {
-    return GetHeaderLook(doc, a) == GetHeaderLook(other, b);
-  });
-}
-
-// When the pages differ, the text of the part can't go on where the whole ends.
-bool HasOtherPages(TDoc& whole, TDoc& part) {
-  const auto shape = [](TDoc& doc, const TSection& section) {
-    const TPageSetup& setup = doc.GetPageSetupSection(section)->PageSetup;
-    return std::tuple(setup.Width, setup.Height, setup.Left, setup.Right, setup.Top, setup.Bottom,
-                      section.Format.ColumnCount);
-  };
-  const TSection &before = *whole.Sections.back(), &first = *part.Sections[0];
-  return part.Sections.size() > 1 || shape(whole, before) != shape(part, first) ||
-         !HaveSameHeaders(whole, before, part, first);
-}
-
-// What was pasted has left an empty paragraph behind it, which only a table needs.
-void BeginSectionAtEnd(TDoc& whole) {
-  const int last = whole.GetStoryEnd(stMainText);
-  const bool behindTable = last == 0 || whole.IsInTable(last - 1);
-  if (behindTable)
-    whole.SetCaretAt(last, 0);
-  else
-    whole.SetCaretAt(last - 1, whole.GetParLength(last - 1) - 1);
-  whole.Do.InsertSectionBreak(sbNextPage);
-  if (!behindTable) whole.Do.DeleteText(whole.GetParRange(last));
-}
-
 void CombineDocuments(const TCommandCall&) {
   const TList<TDoc*> parts = DocDispatcher().Selected;
   TDoc* whole = DocDispatcher().NewDocument();
   if (!whole) return;
-  for (TDoc* part : parts) {
-    TPasteData text = TPasteData::FromRtf(part->WriteRanges(part->GetMainTextRange()));
-    text.PartialWords = true;
-    text.OwnPages = part != parts[0] && HasOtherPages(*whole, *part);
-    if (text.OwnPages) BeginSectionAtEnd(*whole);
-    whole->Paste(text);
-  }
+  for (TDoc* part : parts) AppendDocument(*whole, *part);
   MakeLinksInternal(*whole, parts);
   whole->ClearUndo();
   whole->SavedStep = TDoc::NoStep;

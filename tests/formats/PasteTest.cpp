@@ -10,6 +10,7 @@
 #include "editing/generated/Index.h"
 #include "formats/Document.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/Appending.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -836,6 +837,25 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
     EXPECT_EQ(target.Sections[0]->PageSetup.Width == 9000, first == 0);
     EXPECT_EQ(target.Sections[0]->HeaderFooters[hsHeader] != nullptr, first == 0);
   }
+}
+
+TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
+  TDoc whole;
+  Build(whole, "¶");
+  const char* parts[] = {R"({\footer A\par}a\sect\sectd b)", "c", R"({\footer D\par}d)", R"({\footer D\par}e)"};
+  for (const char* part : parts) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw11906\\paperh16838 " + std::string(part) + "\\par}"));
+    AppendDocument(whole, doc);
+  }
+  std::string footers;
+  TShownHeaders shown = GetShownHeaders(whole);
+  for (int par = 0; par <= whole.GetStoryEnd(stMainText); par++) {
+    const TField* footer = shown[whole.GetPageSetupSection(*whole.GetSection(par))][hsFooter];
+    footers += WideToUtf8(whole.GetText(whole.GetParRange(par), stPlain).substr(0, 1)) +
+               (footer ? WideToUtf8(whole.GetText(whole.GetFieldRange(*footer), stPlain)) : "-");
+  }
+  EXPECT_EQ(footers, "aA bA c dD eD  D ");
 }
 
 TEST(Paste, OfANoteInANoteNothingStays) {
