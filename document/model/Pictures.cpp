@@ -87,6 +87,7 @@ TDocGraphic::~TDocGraphic() {
 }
 
 void TDocGraphic::DeleteFile() {
+  file_.reset();
   if (!fileName_.empty()) DeleteFileW(fileName_);
   fileName_.clear();
 }
@@ -96,14 +97,19 @@ void TDocGraphic::StoreData(std::string_view bytes) {
   const std::string photo = Kind == pkJpeg ? WithoutOrientation(bytes) : "";
   if (Kind == pkJpeg) bytes = photo;
   std::u16string fileName;
-  std::string secret;
+  std::unique_ptr<TFileStream> file;
+  std::string kept;
   if (shape_.Doc->Format == dfCOD) {
-    secret = bytes;
+    kept = bytes;
   } else {
     fileName = MakeTempFileNameOfKind(0);
     // Only a scratch file: nobody waits for the disk. It is empty already; one that is emptied goes there at once.
-    TFileStream file(fileName, OpenForWrite);
-    file.WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
+    TFileStream(fileName, OpenForWrite).WriteBuffer(bytes.data(), static_cast<int64_t>(bytes.size()));
+    file = std::make_unique<TFileStream>(fileName, OpenForRead | ShareDenyWrite);
+    if (!file->IsOpen()) {  // too many are open
+      file.reset();
+      kept = bytes;
+    }
   }
   Unload();
   ForgetShown();
@@ -111,10 +117,17 @@ void TDocGraphic::StoreData(std::string_view bytes) {
   pngData_.clear();
   colourCount_ = 0;
   fileName_ = std::move(fileName);
-  bytes_ = std::move(secret);
+  file_ = std::move(file);
+  bytes_ = std::move(kept);
 }
 
-std::string TDocGraphic::ReadData() const { return fileName_.empty() ? bytes_ : LoadFileBytes(fileName_); }
+std::string TDocGraphic::ReadData() const {
+  if (!file_) return bytes_;
+  std::string bytes(static_cast<size_t>(file_->GetSize()), 0);
+  file_->SetPosition(0);
+  bytes.resize(static_cast<size_t>(file_->Read(bytes.data(), std::ssize(bytes))));
+  return bytes;
+}
 
 bool TDocGraphic::SameData(const TDocGraphic& other) const {
   return Kind == other.Kind && (this == &other || ReadData() == other.ReadData());

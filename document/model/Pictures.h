@@ -1,5 +1,6 @@
-// The picture of a shape. It lies in a temporary file and is in memory only while it is used: documents may hold many
-// large pictures, and those drawn least go first when all of them together take more than 256 MB.
+// The picture of a shape. It lies in a temporary file, which stays open so that nobody can take it away, and is in
+// memory only while it is used: documents may hold many large pictures, and those drawn least go first when all of them
+// together take more than 256 MB.
 #pragma once
 
 #include <cstdint>
@@ -12,6 +13,7 @@
 #include "foundation/managers/Formats.h"
 #include "platform/Gdi.h"
 
+class TFileStream;
 class TGraphic;
 class TShape;
 
@@ -61,7 +63,8 @@ class TDocGraphic {
   void ForgetShown();
   TShape& shape_;
   std::u16string fileName_;
-  std::string bytes_;  // instead of the file, when nobody else may ever read them
+  std::unique_ptr<TFileStream> file_;
+  std::string bytes_;  // instead of the file, as when nobody else may ever read them
   std::unique_ptr<TGraphic> picture_;
   std::unique_ptr<TBitmap> dimmed_, shown_;  // at the size last asked for
   std::string pngData_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
@@ -116,7 +117,8 @@ static HFILE tempFolderLock = InvalidFile;
 
 std::u16string GetTempFolder() {
   constexpr std::u16string_view prefix = u"veltrano-run-";
-  if (!tempFolder.empty()) return tempFolder;
+  if (!tempFolder.empty() && FolderExists(tempFolder)) return tempFolder;
+  CloseFile(std::exchange(tempFolderLock, InvalidFile));  // somebody has emptied the place
   std::u16string place = PortableMode ? DataFolder() + u"Temp" : GetUserFolder(TUserFolder::Temporary);
   CreateFolderPath(place);
   AddTrailingSlash(place);
@@ -186,7 +188,9 @@ std::u16string EncodeStoredPath(std::u16string_view path) {
 std::u16string DecodeStoredPath(std::u16string_view text) {
   if (text.starts_with(u"%%")) return ProgramDrive + std::u16string(text.substr(2));
   if (text.starts_with(u"%")) return GetAppFolder(UserFolder) + std::u16string(text.substr(1));
-  if (text.starts_with(u"~/")) return GetUserFolder(TUserFolder::Home) + std::u16string(text.substr(1));
+  if (text.starts_with(u"~/")) {  // in portable mode it would lead to the home folder of the host
+    return PortableMode ? u"" : GetUserFolder(TUserFolder::Home) + std::u16string(text.substr(1));
+  }
   return std::u16string(text);
 }
 

@@ -1,9 +1,11 @@
 // Open files: reading, writing, sharing, and replacing a file as a whole.
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
@@ -58,6 +60,15 @@ bool TakeShare(HFILE file, bool reads, bool writes, DWORD share) {
   }
   return false;
 }
+
+// Every picture of the open documents is an open file, and the usual limit is 1,024.
+[[maybe_unused]] const bool limitRaised = [] {
+  constexpr rlim_t enough = 1 << 16;
+  rlimit files;
+  if (getrlimit(RLIMIT_NOFILE, &files) != 0 || files.rlim_cur >= enough) return false;
+  files.rlim_cur = std::min(files.rlim_max, enough);
+  return setrlimit(RLIMIT_NOFILE, &files) == 0;
+}();
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "foundation/graphics/Canvas.h"
 #include "foundation/graphics/PNG.h"
 #include "foundation/streams/Streams.h"
+#include "platform/Files.h"
 #include "tests/helpers/DocBuilder.h"
 
 TEST(Shapes, PropertiesAtTheirDefaultAreNotKept) {
@@ -76,6 +77,7 @@ TEST(Shapes, FillPictureAndCopy) {
   const auto copy = CopyShape(shape, doc);
   EXPECT_NE(copy->Graphic->FileName(), shape.Graphic->FileName());
   EXPECT_TRUE(copy->Graphic->SameData(*shape.Graphic));
+  DeleteFileW(copy->Graphic->FileName());  // as who tidies the temporary folder
   const auto bitmap = copy->Graphic->GetBitmap();
   ASSERT_EQ(bitmap->GetWidth(), 1);
   EXPECT_EQ(bitmap->ReadScanLine(0)[2], 255);  // red

@@ -86,6 +86,7 @@ TEST_F(Environment, StoredPaths) {
   Write(ProgramDrive + u"/docs/a.rtf", "x");
   EXPECT_EQ(EncodeStoredPath(ProgramDrive + u"/docs/a.rtf"), u"%%/docs/a.rtf");
   EXPECT_EQ(DecodeStoredPath(u"%%/docs/a.rtf"), ProgramDrive + u"/docs/a.rtf");
+  EXPECT_EQ(DecodeStoredPath(u"~/Documents/a.rtf"), u"");  // of the host
   std::u16string elsewhere = u"/media/zoe/stick/docs/a.rtf";
   FixPortableDrive(elsewhere);
   EXPECT_EQ(elsewhere, ProgramDrive + u"/docs/a.rtf");
