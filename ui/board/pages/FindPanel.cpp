@@ -66,6 +66,7 @@ class TFindPanel : public TBoardPage {
   int GetLeastHeight() const override;
   void LayoutControls(int width, int height) override;
   void Begin(TDoc& doc, TFindSide side);
+  std::vector<TDoc*> GetTargetDocuments() const;
 
  protected:
   void Dispatch(TWndMessage& message) override;
@@ -93,7 +94,6 @@ class TFindPanel : public TBoardPage {
   int PlaceControls(int folded);  // answers the height that is left for the results
   void ShowFields();
   void ShowScopes();
-  std::vector<TDoc*> GetTargetDocuments() const;
   void Forget();
   void ShowResults();
   void ShowMessage(std::string text);
@@ -408,9 +408,7 @@ void TFindPanel::ReplaceAll() {
     documents += replaced > 0;
     result.EditCount = -1;
   }
-  std::string text = TellReplacements(count, found);
-  if (documents > 1) text.insert(text.find('.'), " dans " + std::to_string(documents) + " documents");
-  DocFormHost().ShowStatusText(text);
+  DocFormHost().ShowStatusText(TellReplacements(count, found, documents));
   // In a field Ctrl+Z would take back what was typed there. A button that was pressed by a key keeps the keyboard.
   if (App->LastFocusedControl != this) FocusDocument();
   Host().RequestUIUpdate();
@@ -452,5 +450,9 @@ void InstallFindPage() {
     auto* page = ShownPage<TFindPanel>(pnFind);
     if (page) page->Begin(*CommandHost.ActiveDocument(), side);
     return page != nullptr;
+  };
+  GetSearchedDocuments = [inFront = GetSearchedDocuments] {
+    const auto* page = ShownPage<TFindPanel>(pnFind);
+    return page ? page->GetTargetDocuments() : inFront();
   };
 }

@@ -10,6 +10,7 @@
 #include "ui/dialogs/finding/FindForm.h"
 
 std::function<bool(TFindSide side)> ShowFindPanel;
+std::function<std::vector<TDoc*>()> GetSearchedDocuments = [] { return std::vector{GetCommandTargetDoc()}; };
 
 namespace {
 

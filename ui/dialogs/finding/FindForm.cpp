@@ -90,11 +90,12 @@ std::string DescribeCriteria(const TSearchCriteria& criteria) {
   return text;
 }
 
-std::string TellReplacements(int count, int found) {
+std::string TellReplacements(int count, int found, int documents) {
   if (found == 0) return "Le texte recherché est introuvable.";
+  const std::string where = documents > 1 ? " dans " + std::to_string(documents) + " documents" : "";
   const std::string done = count == 0   ? "Rien n'a été remplacé."
                            : count == 1 ? "Un remplacement a été fait."
-                                        : std::to_string(count) + " remplacements ont été faits.";
+                                        : std::to_string(count) + " remplacements ont été faits" + where + ".";
   const int left = found - count;
   if (left == 0) return done;
   return done + (left == 1 ? " Une occurrence est restée" : " " + std::to_string(left) + " occurrences sont restées") +

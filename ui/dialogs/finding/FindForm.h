@@ -70,9 +70,12 @@ class TFindReplaceForm : public TFloatingNonModalForm, public TOnlyForm<TFindRep
 
 std::string DescribeCriteria(const TSearchCriteria& criteria);  // but for the text
 // What was found and not replaced was left alone, because something would have been lost with it.
-std::string TellReplacements(int count, int found);
+std::string TellReplacements(int count, int found, int documents = 1);
 
 // With eoFindPanelFirst, the page of the control board takes the dialog's place.
 extern std::function<bool(TFindSide side)> ShowFindPanel;  // false when it can't show
+
+// Where replacements go: the document in front, or those that the board's page says while it shows.
+extern std::function<std::vector<TDoc*>()> GetSearchedDocuments;
 
 void AddFindCommands();

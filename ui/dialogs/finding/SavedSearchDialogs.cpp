@@ -124,10 +124,17 @@ void Run(const TBatch& batch) {
   if (!IsCommandEnabled(cmReplaceAll)) return;
   const bool pastes = std::ranges::any_of(
       batch.Steps, [](const TBatchStep& step) { return PastesClipboard(step.Replace, step.Flags); });
+  const std::optional<TPasteData> clipboard = pastes ? GetClipboardManager().ReadBest() : std::nullopt;
+  TBatchResult all;
+  int documents = 0;
   try {
-    const TBatchResult result =
-        RunBatch(*GetCommandTargetDoc(), batch, pastes ? GetClipboardManager().ReadBest() : std::nullopt);
-    ShowInfo(TellReplacements(result.Replaced, result.Found));
+    for (TDoc* doc : GetSearchedDocuments()) {
+      const TBatchResult result = RunBatch(*doc, batch, clipboard);
+      all.Replaced += result.Replaced;
+      all.Found += result.Found;
+      documents += result.Replaced > 0;
+    }
+    ShowInfo(TellReplacements(all.Replaced, all.Found, documents));
   } catch (const TPatternError& error) {
     ShowWarning(error.what());
   }
