@@ -12,6 +12,7 @@
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
+#include "shell/documents/NewDocumentFont.h"
 #include "shell/documents/Templates.h"
 #include "shell/help/HelpWindow.h"
 #include "shell/installation/InstallTo.h"
@@ -77,6 +78,7 @@ void InstallShellCommands() {
   AddUpdateCommands();
   AddPersonalizeCommands();
   DefaultTemplateChanger = ChangeDefaultTemplate;
+  AddNewDocumentFontToSettings();
   AddDocBarCommands();
   AddCustomizeToolbarsCommands();
   ListStyleSources = ListTemplatesAndOpenDocs;

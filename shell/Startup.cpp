@@ -22,6 +22,7 @@
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
+#include "shell/documents/NewDocumentFont.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
 #include "ui/CommandIds.h"
@@ -232,6 +233,7 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
   const bool printing = commandLine.Mode == lmPrintFiles;
   TDocDispatcher& documents = DocDispatcher();
   EnsureTemplateFiles();
+  TakeImportedFont();
   ownSession.clear();
   if (!printing && Host().CountRunningInstances() == 1) ownSession = SplitStoredPaths(ReloadOptions.DocsToReload);
   if (!printing && !HasCmdSwitch(swShutDown)) OfferRecoveryCopies();  // else they would be closed unasked

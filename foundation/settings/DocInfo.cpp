@@ -83,6 +83,18 @@ void SaveList(TSettingsStorage& file, const char* name, const TMemory& data) {
 
 }  // namespace
 
+void RenameDocInfo(const std::u16string& path, const std::u16string& newPath) {
+  const auto rename = [&](auto& list) {
+    auto entry = list.extract(path);
+    if (!entry) return;
+    entry.key() = newPath;
+    list.erase(newPath);
+    list.insert(std::move(entry));
+  };
+  rename(EbookMetaList);
+  rename(WritingDataList);
+}
+
 void LoadDocInfo(TSettingsStorage& storage) {
   storage.OpenSection("General");
   LoadList(storage, "EbookMeta", EbookMetaList, [](TByteReader& data) {

@@ -16,6 +16,8 @@ struct TWritingData {
 extern std::map<std::u16string, std::string> EbookMetaList;
 extern std::map<std::u16string, TWritingData> WritingDataList;
 
+void RenameDocInfo(const std::u16string& path, const std::u16string& newPath);
+
 void LoadDocInfo(TSettingsStorage& storage);
 // See TSettingsStorage::TakeFromOthers.
 void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now);

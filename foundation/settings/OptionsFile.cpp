@@ -464,10 +464,13 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
   if (options.LoadSave.Flags & lfReopenDocs) section("LoadSave", ReloadOptions);
   Folders(file, writing);
   const std::u16string usualBackups = GetAppFolder(UserFolder) + u"Sauvegardes/";
-  if (!writing)
-    BackupFolder = file.Has("BackupFolder") ? file.ReadPath("BackupFolder") : usualBackups;
-  else if (BackupFolder != usualBackups)
-    file.WritePath("BackupFolder", BackupFolder);
+  if (writing) {
+    if (BackupFolder != usualBackups) file.WritePath("BackupFolder", BackupFolder);
+  } else {
+    BackupFolder = file.ReadPath("BackupFolder");
+    // A stick carries its backups with it, and leaves none on other people's machines.
+    if (BackupFolder.empty() || (PortableMode && !IsOnRemovableDrive(BackupFolder))) BackupFolder = usualBackups;
+  }
   RecentLists(file, writing, old, general.FlagsDOff);
   section("Print", PrintOptions);
   file.OpenSection("Autocorrect");

@@ -32,6 +32,9 @@ constexpr const char* Sections[] = {
     "Edit",        "LoadSave",        "DocPaths",    "PicPaths",  "RecentDocs",   "InsertDocs", "InsertPics",  "Print",
     "LangHistory", "ColorScheme",     "Autocorrect", "SaveAsWeb", "ClipLib",      "DateTime"};
 
+// Written at the start and at the end, so that a file that was cut off can be told from one of an old version.
+constexpr const char *HasEnd = "HasEnd", *EndSection = "End";
+
 std::string ReadSettingsFile() {
   const std::u16string path = GetSettingsFilePath();
   return GetFileInfo(path).Exists ? LoadFileBytes(path) : "";
@@ -120,6 +123,7 @@ TSettingsStorage TOptionsHolder::Compose(const TGlobalDynamicOptions& options) {
   file.OpenSection("General");
   file.WriteInt("LastRunVer", CurrentVersion);
   file.WriteInt("RunCount", options.General.RunCount + 1);
+  file.WriteBool(HasEnd, true);
   for (const TWriter& writer : writers_) {
     file.OpenSection("General");
     writer(file);
@@ -130,7 +134,16 @@ TSettingsStorage TOptionsHolder::Compose(const TGlobalDynamicOptions& options) {
   SaveColorOptions(file);
   DateTimeFormats.Save(file);
   OverusedWords.Save(file);
+  file.OpenSection(EndSection);
+  file.WriteBool(HasEnd, true);
   return file;
+}
+
+bool IsWhole(TSettingsStorage settings) {
+  settings.OpenSection("General");
+  const bool hadEnd = settings.ReadBool(HasEnd, false);
+  settings.OpenSection(EndSection);
+  return !hadEnd || settings.ReadBool(HasEnd, false);
 }
 
 void ApplyOptions() {

@@ -52,6 +52,8 @@ TOptionsHolder& GetOptionsHolder();
 // the colours. Load does it; call it after the user has changed options.
 void ApplyOptions();
 
+bool IsWhole(TSettingsStorage settings);  // false for a file that was cut off
+
 // "Veltrano.ini" among the user's settings, or what the command line names.
 std::u16string GetSettingsFilePath();
 

@@ -17,10 +17,8 @@ void TFileList::Load(std::string_view section, TSettingsStorage& storage) {
       if (const std::u16string path = storage.ReadPath(std::string(1, static_cast<char>('A' + i))); !path.empty())
         AddW(path);
   } else {
-    for (int i = 1;; ++i) {
-      const std::u16string path = storage.ReadPath(std::to_string(i));
-      if (path.empty()) break;
-      AddW(path);
+    for (int i = 1; storage.Has(std::to_string(i)); ++i) {
+      if (const std::u16string path = storage.ReadPath(std::to_string(i)); !path.empty()) AddW(path);
     }
   }
   Locked = Kind == Folders && storage.ReadBool("Locked", false);
@@ -33,6 +31,13 @@ void TFileList::Save(std::string_view section, TSettingsStorage& file) const {
   for (int i = 0; i < Count(); ++i)
     if (!(*this)[i].empty()) file.WritePath(std::to_string(++number), (*this)[i]);
   if (Locked) file.WriteBool("Locked", true);
+}
+
+void TFileList::Rename(std::u16string_view path, std::u16string_view newPath) {
+  if (IndexOfW(newPath) >= 0)
+    RemoveW(path);
+  else if (const int index = IndexOfW(path); index >= 0)
+    PutW(index, newPath);
 }
 
 void TFileList::AddToTop(std::u16string_view path) {

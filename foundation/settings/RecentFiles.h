@@ -18,6 +18,7 @@ class TFileList : public TStringList {
   void Load(std::string_view section, TSettingsStorage& storage);
   void Save(std::string_view section, TSettingsStorage& file) const;
   void AddToTop(std::u16string_view path);
+  void Rename(std::u16string_view path, std::u16string_view newPath);
   // Shortens the list to the length of histories that the options say, or to max. True when something went.
   bool Trim(int max = -1);
   // Folders on a drive that is not there now stay.

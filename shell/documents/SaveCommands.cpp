@@ -20,6 +20,7 @@
 #include "foundation/files/Encryption.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/DocInfo.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/ToolOptions.h"
@@ -446,6 +447,7 @@ void SaveAs(TDoc& doc, TTarget target) {
                                  : "Enregistrer sous",
                      target);
   if (ExtractFilePath(target.Name) == ExtractFilePath(doc.FileName)) WaitForDisk(doc);
+  const std::u16string oldName = doc.FileName;
   const bool changed = target.Move && IsChangedByOther(doc);
   if (changed) target.Move = MayDropChangesOfOther(doc);  // else the other's file stays where it is
   // A file with content that we don't understand keeps it best by being moved, not written.
@@ -454,6 +456,10 @@ void SaveAs(TDoc& doc, TTarget target) {
   } else {
     if (target.Move) Require(BackupDocumentFile(doc, {}, doc.LostContent ? buOriginal : buSaveAsFile));
     WriteUnderNewName(doc, target);
+  }
+  if (target.Move && !GetFileInfo(oldName).Exists) {
+    RecentDocsList.Rename(oldName, doc.FileName);
+    RenameDocInfo(oldName, doc.FileName);
   }
   doc.FileChosen = true;
 }

@@ -10,7 +10,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/sounds/SoundManager.h"
 #include "shell/documents/DocDispatcher.h"
-#include "shell/documents/Templates.h"
+#include "shell/documents/NewDocumentFont.h"
 #include "shell/personalize/PersonalizeForm.h"
 #include "shell/window/FullScreen.h"
 #include "shell/window/MainForm.h"
@@ -75,34 +75,6 @@ class TStage {
   const TViewMode activeView_ = active_ ? active_->ViewMode : vmPageLayout;
   const uint8_t newView_ = GlobalOptions.ViewMode, newTextView_ = GlobalOptions.ViewModeTXT;
 };
-
-TCharFormat ReadFontOfNewDocuments() {
-  TDoc hidden;
-  for (const TDocStateFlag flag : {sfEndWithParMark, sfOffscreen}) hidden.StateFlags.set(flag);
-  if (!LoadTemplate(hidden, GetDefaultTemplateName(GlobalOptions.DefDocTemplates.DefDocFmt))) return {};
-  const TCharFormat format = hidden.GetCharFormatAtOffset(0, 0);
-  return {{cpFont, format[cpFont]}, {cpSize, format[cpSize]}};
-}
-
-void GiveFont(TDoc& doc, const TCharFormat& font) {
-  SetUsualFont(doc, font);
-  doc.Do.FormatFont(TCompoundFragment(doc.GetMainTextRange()), font);
-}
-
-// The empty document that waits behind the wizard is the first new one.
-void SaveFontOfNewDocuments(const TCharFormat& font) {
-  TDoc* doc = ActiveDocument();
-  if (doc && doc->StateFlags[sfUntitled] && !doc->Modified && doc->GetMainTextRange().End <= TDocPos{0, 1}) {
-    GiveFont(*doc, font);
-    doc->ClearUndo();
-    doc->SavedStep = doc->UndoIndex;
-    doc->SetModified(false);
-  }
-  try {
-    EditDefaultTemplate([&](TDoc& model) { GiveFont(model, font); });
-  } catch (const EAbort&) {  // the user has been told why
-  }
-}
 
 void TellHowToComeBack(bool finished) {
   Host().ShowMessageBox(

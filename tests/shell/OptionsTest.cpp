@@ -244,6 +244,12 @@ TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {
     EXPECT_FALSE(ImportSettings(WriteFile("autre.ini", bytes)));
     EXPECT_NE(answers.Asked.at(0).find("ne contient pas"), std::string::npos);
   }
+  {
+    TAnswers answers({mrOk});
+    const std::string whole = LoadFileBytes(exported);
+    EXPECT_FALSE(ImportSettings(WriteFile("coupé.ini", whole.substr(0, whole.size() / 2))));
+    EXPECT_NE(answers.Asked.at(0).find("incomplet"), std::string::npos);
+  }
   Documents.NewDocument();
   User.Type(u"mot");
   Wait();

@@ -358,6 +358,7 @@ TEST_F(SavingTest, ADocumentThatBecomesSecretLeavesNoReadableBackup) {
     ASSERT_TRUE(SaveDocument(doc, skSaveAs));
     EXPECT_EQ(doc.Format, dfCOD);
     EXPECT_FALSE(GetFileInfo(PathOf("intime.rtf")).Exists);
+    EXPECT_LT(RecentDocsList.IndexOfW(PathOf("intime.rtf")), 0);
     EXPECT_EQ(user.Asked.size(), answer != 0 ? 1u : 0u);
     EXPECT_EQ(std::ranges::count(ListBackups(), u"intime.rtf", &TBackup::Name) > 0, answer == IDNO);
     Documents.CloseAll();

@@ -146,8 +146,12 @@ TLayout TOptionsEditorForm::GeneralPage() {
                                                                    FontManager->Favorites);
                                          })})})),
       InGroup("Réglages",
-              InRow({AddButton("&Messages facultatifs...", [this] { ExecuteOptionalMessagesDialog(messagesReset_); }),
-                     AddButton("&Exporter...", [this] { Export(); }), import})),
+              InColumn({InRow({AddButton("&Messages facultatifs...",
+                                         [this] { ExecuteOptionalMessagesDialog(messagesReset_); }),
+                               AddButton("&Exporter...", [this] { Export(); }), import}),
+                        AddText("Les dictionnaires, les modèles et les inserts ne sont pas exportés : ils restent dans "
+                                "le dossier utilisateur.",
+                                420)})),
   });
 }
 

@@ -60,7 +60,12 @@ class TFactSettingsForm : public TQuestionForm {
                            look})),
          InGroup("Revenir aux options d'origine",
                  InColumn({AddText("Vos options, barres d'outils, raccourcis et couleurs sont remplacés par ceux "
-                                   "d'origine. Vos documents, modèles et dictionnaires ne sont pas touchés.",
+                                   "d'origine. Vos abréviations, vos exceptions, vos recherches enregistrées et les "
+                                   "formats de votre palette disparaissent avec eux. Vos documents, modèles et "
+                                   "dictionnaires ne sont pas touchés.",
+                                   width),
+                           AddText("L'ancien fichier de réglages reste à côté du nouveau. Pour le reprendre, "
+                                   "importez-le depuis les options.",
                                    width),
                            reset}))}));
     SetActiveControl(DlgButtons->Row[dbCancel]);  // a stray Enter starts nothing
@@ -79,11 +84,30 @@ class TFactSettingsForm : public TQuestionForm {
   }
 };
 
+// Years of work may be in them: "Veltrano (1).ini" and so on stay beside the new file. Answers the copy's path.
+std::u16string KeepSettings() {
+  const std::u16string path = GetSettingsFilePath(), stem = ChangeFileExt(path, u"");
+  std::u16string copy;
+  for (int number = 1; copy.empty() || GetFileInfo(copy).Exists; number++) {
+    copy = stem + u" (" + Utf8ToWide(std::to_string(number)) + u").ini";
+  }
+  GetOptionsHolder().WriteTo(GlobalOptions, copy);
+  MakePrivate(copy);
+  return copy;
+}
+
 // The next run reads no settings, and writes its own over them.
 void FactorySettingsCommand(const TCommandCall&) {
   if (TFactSettingsForm().ShowModal() != mrYes) return;
+  std::u16string kept;
+  try {
+    kept = KeepSettings();
+  } catch (const EAbort&) {
+    return TellCannotCreate(GetSettingsFilePath());
+  }
   RequestRestart({ProgramPath, u"-dls", u"-sfn", GetSettingsFilePath()});
   CommandHost.Quit();
+  if (!App->QuitPosted) DeleteFileW(kept);
 }
 
 }  // namespace
@@ -115,10 +139,13 @@ bool ExportSettings(const TGlobalDynamicOptions& options, std::u16string_view fi
 }
 
 bool CheckSettingsFile(std::u16string_view fileName) {
-  if (GetFileSizeByName(fileName) <= LargestSettingsFile && TSettingsStorage(fileName).LastRunVersion() > 0)
-    return true;
-  Host().ShowMessageBox("Le fichier \"" + WideToUtf8(fileName) + "\" ne contient pas de réglages de Veltrano.", bkError,
-                        bbOk);
+  const bool small = GetFileSizeByName(fileName) <= LargestSettingsFile;
+  const TSettingsStorage settings = small ? TSettingsStorage(fileName) : TSettingsStorage();
+  if (settings.LastRunVersion() > 0 && IsWhole(settings)) return true;
+  Host().ShowMessageBox("Le fichier \"" + WideToUtf8(fileName) + "\" " +
+                            (settings.LastRunVersion() > 0 ? "est incomplet : la fin de ses réglages manque."
+                                                           : "ne contient pas de réglages de Veltrano."),
+                        bkError, bbOk);
   return false;
 }
 
