@@ -90,17 +90,43 @@ constexpr CharacterPlace characterPlaces[] = {
     {94, VK_OEM_102, VK_OEM_102},
 };
 
-// Keyboards that are used for one language. "us", "ch", "ca" and those that are not known serve several.
+// Keyboards that are used for one language. "us", "ch", "ca" and those that are not known serve several. A row with a
+// variant holds for all whose names begin so, and stands behind that of the whole layout.
 constexpr struct {
   const char* name;
   LANGID language;
+  const char* variant = "";
 } languages[] = {
-    {"ara", 0x0401}, {"bg", 0x0402}, {"cz", 0x0405},    {"dk", 0x0406}, {"de", 0x0407}, {"gr", 0x0408}, {"es", 0x040A},
-    {"fi", 0x040B},  {"fr", 0x040C}, {"il", 0x040D},    {"hu", 0x040E}, {"is", 0x040F}, {"it", 0x0410}, {"jp", 0x0411},
-    {"kr", 0x0412},  {"nl", 0x0413}, {"no", 0x0414},    {"pl", 0x0415}, {"br", 0x0416}, {"ro", 0x0418}, {"ru", 0x0419},
-    {"hr", 0x041A},  {"sk", 0x041B}, {"al", 0x041C},    {"se", 0x041D}, {"th", 0x041E}, {"tr", 0x041F}, {"ua", 0x0422},
-    {"by", 0x0423},  {"si", 0x0424}, {"ee", 0x0425},    {"lv", 0x0426}, {"lt", 0x0427}, {"vn", 0x042A}, {"gb", 0x0809},
-    {"pt", 0x0816},  {"at", 0x0C07}, {"latam", 0x080A},
+    {"ara", 0x0401},          {"bg", 0x0402},          {"cz", 0x0405},
+    {"dk", 0x0406},           {"de", 0x0407},          {"gr", 0x0408},
+    {"es", 0x040A},           {"fi", 0x040B},          {"fr", 0x040C},
+    {"il", 0x040D},           {"hu", 0x040E},          {"is", 0x040F},
+    {"it", 0x0410},           {"jp", 0x0411},          {"kr", 0x0412},
+    {"nl", 0x0413},           {"no", 0x0414},          {"pl", 0x0415},
+    {"br", 0x0416},           {"ro", 0x0418},          {"ru", 0x0419},
+    {"hr", 0x041A},           {"sk", 0x041B},          {"al", 0x041C},
+    {"se", 0x041D},           {"th", 0x041E},          {"tr", 0x041F},
+    {"pk", 0x0420},           {"ua", 0x0422},          {"by", 0x0423},
+    {"si", 0x0424},           {"ee", 0x0425},          {"lv", 0x0426},
+    {"lt", 0x0427},           {"tj", 0x0428},          {"ir", 0x0429},
+    {"vn", 0x042A},           {"am", 0x042B},          {"az", 0x042C},
+    {"mk", 0x042F},           {"ge", 0x0437},          {"in", 0x0439},
+    {"kz", 0x043F},           {"kg", 0x0440},          {"uz", 0x0843},
+    {"bd", 0x0445},           {"mn", 0x0450},          {"kh", 0x0453},
+    {"la", 0x0454},           {"lk", 0x045B},          {"et", 0x045E},
+    {"np", 0x0461},           {"mv", 0x0465},          {"af", 0x0429},
+    {"gb", 0x0809},           {"iq", 0x0801},          {"cn", 0x0804},
+    {"pt", 0x0816},           {"at", 0x0C07},          {"rs", 0x0C1A},
+    {"latam", 0x080A},        {"ma", 0x1801},          {"sy", 0x2801},
+    {"tw", 0x0404},
+
+    {"rs", 0x081A, "latin"},  {"uz", 0x0443, "latin"}, {"ma", 0x040C, "french"},
+    {"by", 0x0419, "ru"},     {"ge", 0x0419, "ru"},    {"ua", 0x0419, "rstu_ru"},
+    {"kz", 0x0419, "ruskaz"}, {"in", 0x0445, "ben"},   {"in", 0x0446, "guru"},
+    {"in", 0x0446, "jhelum"}, {"in", 0x0447, "guj"},   {"in", 0x0448, "ori"},
+    {"in", 0x0449, "tam"},    {"in", 0x044A, "tel"},   {"in", 0x044B, "kan"},
+    {"in", 0x044C, "mal"},    {"in", 0x044E, "mar"},   {"in", 0x044F, "san"},
+    {"in", 0x0420, "urd"},    {"in", 0x4009, "eng"},
 };
 
 struct Layout {
@@ -182,7 +208,7 @@ HKL HandleOf(size_t index) {
   const LCID user = GetUserDefaultLCID();
   LCID language = std::ranges::count(latinPages, GetACP()) ? user : 0x0409;
   for (const auto& row : languages)
-    if (layouts[index].Name == row.name) language = row.language;
+    if (layouts[index].Name == row.name && layouts[index].Variant.starts_with(row.variant)) language = row.language;
   if (PRIMARYLANGID(language) == PRIMARYLANGID(user)) language = user;
   return static_cast<HKL>(index) << 16 | language;
 }
