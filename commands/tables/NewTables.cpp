@@ -163,6 +163,7 @@ void ConvertToTable(TDoc& doc, const std::u16string& design) {
     doc.GetPostActions().Caret = after.Caret;
     doc.GetPostActions().Selection = after.Selection;
   });
+  doc.ScrollCaretIntoView(spWithContext);
 }
 
 TDisabledReason CanInsertTable(const TCommandCall& call) {

@@ -88,4 +88,5 @@ void TDocActions::TableToText(char16_t separator) {
 
 void TDocActions::TextToTable(int columns, char16_t separator, const TTableTemplate* pattern) {
   Run(daTextToTable, [&] { doc_.TextToTable(columns, separator, pattern ? *pattern : TTableTemplate()); });
+  doc_.ScrollCaretIntoView(spWithContext);  // the selection may have been made from its end
 }

@@ -163,6 +163,9 @@ std::optional<TPlan> PlanBackup(const TDocFiles& doc, std::u16string_view fileNa
   const std::u16string source(fileName.empty() ? doc.FileName : fileName);
   const TFileInfo file = GetFileInfo(source);
   if (!file.Exists || (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file))) return std::nullopt;
+  // The backups of a readable copy would still tell the secret when the copy is gone.
+  const std::u16string secret = ChangeFileExt(source, u".cod");
+  if (!(flags & buEvenWhenOff) && secret != source && GetFileInfo(secret).Exists) return std::nullopt;
   std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
   if (named != source && BackupFormat(doc.Format) != doc.Format) named = ChangeDocumentEnding(named, u".rtf");
   return TPlan{source, named, flags & buOriginal ? OriginalMark : u"", (flags & buMoveFile) != 0, {}};

@@ -227,6 +227,12 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs, const s
   return !lines || WriteLines(*lines, fileName);
 }
 
+bool CreateProject(std::u16string_view fileName) {
+  if (!WriteLines({}, fileName)) return false;
+  SetProjectFile(fileName);
+  return true;
+}
+
 bool SaveCurrentProject() {
   while (!projectFile.empty()) {
     const bool changed = IsProjectChanged();

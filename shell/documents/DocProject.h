@@ -32,7 +32,8 @@ bool SaveProject(std::u16string_view fileName, const TList<TDoc*>& docs,
 // Documents that the project lists and that could not be opened this time stay in it, and so do those that another
 // program has added to its file meanwhile. True also without a project, and when the user goes on without saving it.
 bool SaveCurrentProject();
-bool IsProjectSaved();  // its file lists what is open
+bool CreateProject(std::u16string_view fileName);  // with a file that lists nothing yet; it becomes the current one
+bool IsProjectSaved();                             // its file lists what is open
 bool SaveCurrentProjectAs(std::u16string_view fileName);
 void SetProjectFile(std::u16string_view fileName);
 void DocumentDeleted(std::u16string_view fileName);  // the current project lists it no more

@@ -60,7 +60,7 @@ bool CloseProject(bool closeDocuments) {
 
 void NewProject(const TCommandCall&) {
   std::u16string name = GetDocumentFolder() + u"Nouveau projet.vdpr";
-  if (AskProjectName(name) && CloseProject(true)) SetProjectFile(name);
+  if (AskProjectName(name) && CloseProject(true)) CreateProject(name);
 }
 
 void OpenAnyProject(const TCommandCall&) {

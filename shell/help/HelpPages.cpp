@@ -164,7 +164,9 @@ std::string Translate(std::string_view line) {
       i = std::min(line.find(end, start), line.size());
       return std::string(line.substr(std::min(start, i), i - std::min(start, i)));
     };
-    if (line[i] == '*') {
+    if (line[i] == '\\' && i + 1 < line.size()) {
+      text += line[++i];
+    } else if (line[i] == '*') {
       text += Bold(upTo('*'));
     } else if (line[i] == '{') {
       text += NameCommand(StrToIntDef(upTo('}'), 0));

@@ -211,6 +211,22 @@ TEST_F(BoardTest, ASectionGetsAHeaderOfItsOwn) {
   THyperBox& text = TextOn(pnSections);
   EXPECT_TRUE(Says(text, u"Sauts de section"));
   EXPECT_TRUE(FindLink(text, slFirstSection));
+  const auto press = [&](int key) {
+    User.Key(key);
+    Settle();
+  };
+  text.SetFocus();
+  press(VK_DOWN);
+  ASSERT_TRUE(text.GetHotLink());
+  const int heading = text.GetHotLink()->Id;
+  press(VK_DOWN);
+  EXPECT_NE(text.GetHotLink()->Id, heading);
+  press(VK_UP);
+  const std::u16string open = text.GetTextW();
+  press(VK_RETURN);  // folds the group
+  EXPECT_LT(text.GetTextW().size(), open.size());
+  press(VK_RETURN);
+  EXPECT_EQ(text.GetTextW(), open);
   Follow(text, slFirstHeaderLink + int{hsHeader} * HeaderLinkCount + int{hlCreateOwn});
   ASSERT_TRUE(doc.Sections[2]->HeaderFooters[hsHeader]);
   EXPECT_EQ(doc.EditedField, doc.Sections[2]->HeaderFooters[hsHeader]);

@@ -14,6 +14,8 @@ uint8_t* groupsOfMenu = nullptr;  // of the text whose menu was opened last
 
 TBoardText::TBoardText(TBoardPage* page, uint8_t& groups, int groupCount)
     : THyperBox(page), groups_(groups), groupCount_(groupCount) {
+  StyleFlags &= ~csSkipTab;
+  SetTabStop(true);
   Framed = false;
   SetParent(page);
   TopMargin = LookPixels(2);

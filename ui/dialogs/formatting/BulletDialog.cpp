@@ -93,7 +93,7 @@ void TBulletForm::ShowPage(int page) {
   page_->SetItemIndex(page);
   shown_ = page >= 0 && page < static_cast<int>(pages_.size()) ? pages_[static_cast<size_t>(page)] : u"";
   const size_t place = shown_.find(wanted_);
-  grid_->Show(static_cast<int>(shown_.size()), place == shown_.npos ? -1 : static_cast<int>(place));
+  grid_->Show(static_cast<int>(shown_.size()), place == shown_.npos ? 0 : static_cast<int>(place));
 }
 
 void TBulletForm::DrawBullet(int index, const RECT& rect) {

@@ -35,6 +35,7 @@ std::string FindObstacle(TKeyWord key, const TStyleList* styles) {
 }  // namespace
 
 bool ExecuteOwnKeyDialog(std::u16string_view forWhat, TKeyWord& key, const TStyleList* styles) {
+  const bool forStyle = styles != nullptr;
   if (const TDoc* doc = GetCommandTargetDoc(); doc && !styles) styles = &doc->Styles;
   TQuestionForm form("Raccourci clavier - " + WideToUtf8(forWhat));
   form.HelpContext = htHotKeys;
@@ -46,7 +47,10 @@ bool ExecuteOwnKeyDialog(std::u16string_view forWhat, TKeyWord& key, const TStyl
   remark->SetSize(ScaleDialogUnit(300), 2 * field->GetHeight());
   field->OnChange = [&](TComponent*) {
     const TKeyWord pressed = field->GetHotKey();
-    const std::string obstacle = pressed && pressed != key ? FindObstacle(pressed, styles) : "";
+    const bool lost = forStyle && pressed >> 16;  // documents keep one key of a style
+    const std::string obstacle = lost                        ? "Le raccourci d'un style se fait en une seule fois."
+                                 : pressed && pressed != key ? FindObstacle(pressed, styles)
+                                                             : "";
     remark->SetCaption(obstacle);
     form.DlgButtons->Row[dbOk]->SetEnabled(obstacle.empty());
   };

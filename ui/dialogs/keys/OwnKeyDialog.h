@@ -7,5 +7,5 @@
 
 class TStyleList;
 
-// Only a key that nothing else has is accepted, or 0 for none. styles: those being edited; null for the document's.
+// Only a key that nothing else has is accepted, or 0 for none. styles: those being edited, when it is for one of them.
 bool ExecuteOwnKeyDialog(std::u16string_view forWhat, TKeyWord& key, const TStyleList* styles = nullptr);

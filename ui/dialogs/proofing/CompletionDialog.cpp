@@ -71,6 +71,7 @@ void EditCompletionList(const TCommandCall& call) {
                          InRow({form.Label("    "), exclude}),
                          InRow({form.Label("Les suggestions doivent être plus &longues que le mot tapé d'au moins"),
                                 longer, form.Label("caractère(s)")})}));
+  form.SetActiveControl(editor.Field);
   if (form.ShowModal() != mrOk) return;
 
   EditOptions.Flags &= ~uint32_t{eoWordCompletion} & ~uint32_t{eoSkipEncryptedDocs | eoCompletionSuspended};

@@ -49,7 +49,7 @@ TComboBoxHint::~TComboBoxHint() { HideHint(); }
 
 void TComboBoxHint::ShowHint() {
   if (std::exchange(shown_, true)) return;
-  shownIndex_ = -1;
+  shownChoice_.reset();
   idleBefore_ = std::exchange(App->OnIdle, [this] {
     const auto before = idleBefore_;  // what it does may close the list
     FollowList();
@@ -65,16 +65,14 @@ void TComboBoxHint::HideHint() {
 
 // The hint stands to the right of the list, or to its left where the screen ends.
 void TComboBoxHint::FollowList() {
-  if (HandleAllocated()) {
-    if (std::exchange(shownIndex_, Combo->GetItemIndex()) != Combo->GetItemIndex()) Repaint();
-    return;
-  }
+  const std::pair chosen(Combo->GetItemIndex(), Combo->GetTextW());
+  if (std::exchange(shownChoice_, chosen) == chosen) return;
+  if (HandleAllocated()) return Repaint();
   COMBOBOXINFO parts;
   Combo->Perform(CB_GETCOMBOBOXINFO, 0, &parts);
   RECT list;
   GetWindowRect(parts.hwndList, &list);
   const int left = list.right + HintWidth > GetScreenRect().right ? list.left - HintWidth : list.right;
-  shownIndex_ = Combo->GetItemIndex();
   ActivateHint({left, list.top, left + HintWidth, list.top + HintHeight}, {});
 }
 

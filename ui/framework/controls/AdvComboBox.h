@@ -1,6 +1,8 @@
 // A combo box for choices that act at once (fonts, styles), and the preview that hangs beside its open list.
 #pragma once
 
+#include <optional>
+
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/forms/Hints.h"
 
@@ -37,7 +39,7 @@ class TComboBoxHint : public THintWindow {
 
  private:
   void FollowList();
-  int shownIndex_ = -1;
+  std::optional<std::pair<int, std::u16string>> shownChoice_;  // its entry, and what is typed
   bool shown_ = false;
   std::function<void()> idleBefore_;
 };

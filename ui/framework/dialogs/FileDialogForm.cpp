@@ -297,7 +297,10 @@ void TFileDialogForm::GoTo(std::u16string_view folder, std::u16string_view selec
   std::u16string path = FullPath(folder);
   if (path.size() > 1) path = RemoveTrailingSlash(path);
   if (!GetFileInfo(path).Folder) return ShowWarning("Le dossier \"" + WideToUtf8(path) + "\" n'existe pas.");
-  if (purpose_ == Open && folder_ != path) nameEdit_->Clear();  // that file was in the other one
+  if (purpose_ == Open && folder_ != path) {  // a chosen file was in the other one, a typed name may be in this one
+    const std::u16string name = nameEdit_->GetTextW();
+    if (name.starts_with(u'"') || GetFileInfo(InFolder(folder_, name)).Exists) nameEdit_->Clear();
+  }
   folder_ = path;
   // The folder and those that it lies in, the innermost first.
   folderBox_->Items.Clear();

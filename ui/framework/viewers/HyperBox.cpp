@@ -65,7 +65,10 @@ void THyperBox::FormatText() {
   ScrollBar->SetBounds(client.right - bar, 0, bar, client.bottom);
   ScrollBar->SetVisible(scrolls);
   if (!dragging_) pressed_ = -1;
-  if (std::exchange(hot_, -1) >= 0) hot_ = LinkIndexAt(GetMousePosInControl(*this));
+  if (const int hot = std::exchange(hot_, -1); hot >= 0) {
+    const int last = static_cast<int>(text_.Links.size()) - 1;
+    hot_ = Focused() ? std::min(hot, last) : LinkIndexAt(GetMousePosInControl(*this));
+  }
   Invalidate();
 }
 
@@ -94,6 +97,29 @@ int THyperBox::LinkIndexAt(POINT point) const {
     x -= piece.Width;
   }
   return -1;
+}
+
+// ---- The keyboard
+
+void THyperBox::KeyDown(WORD& key, TShiftState shift) {
+  TCustomControl::KeyDown(key, shift);
+  if (shift & (ssCtrl | ssAlt)) return;
+  const WORD pressed = key;
+  const bool follows = pressed == VK_RETURN || pressed == VK_SPACE;
+  if (!follows && (pressed < VK_LEFT || pressed > VK_DOWN)) return;
+  key = 0;
+  if (follows) return ClickLink(hot_, {}, false);
+  const int step = pressed == VK_LEFT || pressed == VK_UP ? -1 : 1;
+  int link = hot_ < 0 && step < 0 ? static_cast<int>(text_.Links.size()) : hot_;
+  do link += step;
+  while (LinkOf(link) && !IsUsable(link));
+  if (!LinkOf(link)) return;
+  const auto holds = [&](const THyperBoxLine& line) {
+    return std::ranges::any_of(line.Pieces, [&](const THyperPiece& piece) { return piece.Link == link; });
+  };
+  const int line = static_cast<int>(std::ranges::find_if(text_.Lines, holds) - text_.Lines.begin());
+  SetTopLine(std::clamp(GetTopLine(), std::max(0, line - GetVisibleLines() + 1), line));
+  SetHot(link);
 }
 
 // ---- The mouse
@@ -184,6 +210,9 @@ void THyperBox::Dispatch(TWndMessage& message) {
   switch (message.Msg) {
     case WM_TIMER:
       return ScrollTowardsMouse();
+    case WM_GETDLGCODE:
+      message.Result = DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_WANTALLKEYS;
+      return;
     case CM_HINT_SHOW:
       message.Result = !FillHint(*message.Object<THintInfo>());
       return;

@@ -50,6 +50,7 @@ class THyperBox : public TCustomControl {
   void CreateParams(TCreateParams& params) override;
   void CreateWnd() override;
   void Paint() override;
+  void KeyDown(WORD& key, TShiftState shift) override;  // arrows lead from link to link, Enter follows one
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;
   void MouseUp(TMouseButton button, TShiftState shift, int x, int y) override;
