@@ -585,7 +585,16 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       if (!BeginSheetGroup(word)) break;
       return true;
 
+    case rw_fldtext:
+      if (state_.Deleted || !Top().InBody || Top().Mode != tmBody) break;
+      skipField_ = true;
+      Push(word, tmBody);
+      return true;
     case rw_field:
+      if (std::exchange(skipField_, false)) {
+        Push(rw_fldtext, tmIgnore, false);
+        return true;
+      }
       if (state_.Deleted) break;
       if (Top().Word == rw_fldinst) {
         builder_.Text(std::exchange(Top().Text, {}));
@@ -612,7 +621,6 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       if (Top().Word != rw_formfield) break;
       Push(word, tmGather, false);
       return true;
-    case rw_fldtext:  // a symbol, which only others are to take for a field
     case rw_fldrslt:
       builder_.EndInstruction();
       Push(word, Top().InBody ? tmBody : tmIgnore);

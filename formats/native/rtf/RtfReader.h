@@ -227,6 +227,7 @@ class TRtfReader {
   int32_t number_ = 0;
   bool hasNumber_ = false;
   bool skipFirstGroup_ = false;  // of two versions of a text, the one without Unicode
+  bool skipField_ = false;       // the next one shows to others what stands in front of it as text
 
   TState state_;
   std::vector<TSavedState> saved_;

@@ -115,10 +115,10 @@ void TRtfWriter::WriteText(std::u16string_view text) {
 
 // Where the font is missing, LibreOffice shows its symbols if they are fields. So do others write them.
 void TRtfWriter::WriteSymbol(char16_t letter, const std::u16string& font) {
-  out_.Group(rw_field);
-  out_.Destination(rw_fldtext);
+  out_.Destination(rw_fldtext);  // for us, who skip the field
   WriteLetters({&letter, 1});
   out_.Close();
+  out_.Group(rw_field);
   out_.Destination(rw_fldinst);
   out_.Open();
   const int slot = now_.Slot;
