@@ -453,7 +453,15 @@ void KeepVariables(TLoadContext& context) {
 
 namespace {
 
-// In the first paragraph of a note: its automatic number; else what its reference reads, or is raised, at the start.
+// The paragraph of a note that has its number: mostly the first one, which stands for those without.
+TPar* FindNumberedPar(TDocFiles& doc, const TField& note) {
+  for (int par = note.Start.Par; TDocPos{par, 0} < note.End; par++) {
+    if (doc.Pars[par]->GetText().find(scNoteMark) != std::u16string::npos) return doc.Pars[par];
+  }
+  return doc.Pars[note.Start.Par];
+}
+
+// In a paragraph of a note: its automatic number; else what its reference reads, or is raised, at the start.
 std::pair<int32_t, int32_t> FindNoteMark(TPar& par, std::u16string_view reference) {
   const std::u16string text = par.GetText();
   if (const size_t number = text.find(scNoteMark); number != text.npos) return {number, number + 1};
@@ -484,7 +492,7 @@ void FixNoteMarks(TLoadContext& context) {
     if (note->Kind != fkNote || !note->Related) continue;
     const TField& reference = *note->Related;
     const auto from = static_cast<size_t>(reference.Start.Offset), to = static_cast<size_t>(reference.End.Offset);
-    notes.emplace_back(doc.Pars[note->Start.Par],
+    notes.emplace_back(FindNumberedPar(doc, *note),
                        reference.Flags & ffAutoNumber
                            ? std::u16string(1, scNoteMark)
                            : doc.Pars[reference.Start.Par]->GetText().substr(from, to - from));

@@ -35,6 +35,10 @@ TWordFile::TWordFile(const TCompoundFile& container) : main_(ReadMainStream(cont
   for (const auto& [ident, codePage] : AsianIdents) {
     if (Main.Word(0) == ident) Asian = true, CodePage = codePage;
   }
+  // Both ways to write Chinese share one of them.
+  constexpr unsigned taiwan = 950, china = 936, inChina = 0x0804, inSingapore = 0x1004;
+  const unsigned language = Main.Word(fibLanguage);
+  if (CodePage == taiwan && (language == inChina || language == inSingapore)) CodePage = china;
   uint32_t length = 0;
   for (size_t story = 0; story < WordStoryCount; story++) {
     const TFibPlace place = StoryPlaces[story].Length;

@@ -324,6 +324,12 @@ TEST(DocReader, WordForEastAsiaHadTwoBytesForEachCharacter) {
   EXPECT_EQ(Outline(*Read(
                 file.Text(u"a\xC7D1\r", {.Wide = true}).Text(u"b\r", {.Chars = Sprm(sprmCFBold, 1), .Wide = true}))),
             "a한|b|");
+  for (const auto& [language, letter] : {std::pair(0x0404u, u'\xA4A4'), std::pair(0x0804u, u'\xD6D0')}) {
+    TWordFileBuilder chinese(true);
+    chinese.Ident = 0xA699;
+    chinese.Language = language;
+    EXPECT_EQ(Outline(*Read(chinese.Text(std::u16string{letter, u'\r'}, {.Wide = true}))), "中|") << language;
+  }
 }
 
 TEST(DocReader, AnEmptyLeftBorderLeavesTheOthers) {

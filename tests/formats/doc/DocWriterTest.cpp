@@ -194,6 +194,12 @@ TEST(DocWriter, ASymbolIsTheMarkOfANote) {
   EXPECT_FALSE(again->LostContent);
 }
 
+TEST(DocWriter, ANoteMayHaveItsNumberInALaterParagraph) {
+  const auto doc = Load(R"({\rtf1 a{\super\chftn}{\footnote\par{\super\chftn} b} c\par})", dfRTF);
+  const auto again = Load(doc->WriteBytes(dfDOC), dfDOC);
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*again)), "");
+}
+
 // What a section inherits is written again behind one that began in the middle of a page, and read as inherited.
 TEST(DocWriter, HeadersBehindAContinuousSection) {
   const auto doc =

@@ -30,6 +30,7 @@ class TWordFileBuilder {
   std::string Data;  // the data stream
   unsigned Flags = 0, Charset = 0;
   unsigned Ident;
+  unsigned Language = 0;
 
   // A piece and a run, in the story named last; a paragraph when it ends with a mark.
   struct TLook {
@@ -87,6 +88,7 @@ class TWordFileBuilder {
   std::string Finish() {
     main_.SetWord(0, Ident);
     main_.SetWord(fibVersion, old_ ? 101 : 193);
+    main_.SetWord(fibLanguage, Language);
     main_.SetWord(fibFlags, Flags);
     main_.SetWord(fibCharset, Charset);
     main_.SetLong(fibTextStart, FibSize);
