@@ -80,8 +80,8 @@ struct TShellHost : THost {
   void RequestUIUpdate() override {
     if (HasMainForm()) MainForm().RequestUpdate();
   }
-  bool IsAbbreviation(std::u16string_view word, int language) override {
-    return GetAutocorrectManager().GetLangOptions(language).Abbreviations.Matches(word);
+  bool GoesOnBehind(std::u16string_view word, std::u16string_view next, int language) override {
+    return GetAutocorrectManager().GetLangOptions(language).GoesOnBehind(word, next);
   }
   void CopyText(std::u16string_view text) override {
     if (!OpenClipboard(nullptr)) return;

@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
@@ -58,6 +59,33 @@ bool AreAbbreviations(std::u16string_view words, const std::function<bool(std::u
   return count > 1;
 }
 
+// "l'av.", "l'O.N.U."
+int SkipArticle(const TWordText& text, int from, int to, int language) {
+  const int primary = PrimaryLanguageOf(language);
+  if (primary != plFrench && primary != plItalian) return from;
+  constexpr int longest = 4;  // "dell'"
+  for (int at = from; at < std::min(from + longest, to - 2); at++) {
+    if (text[at + 1] == u'\'' || text[at + 1] == u'’') return at + 2;
+  }
+  return from;
+}
+
+// Three dots, or a row to write on; but "Oh...." has a full stop too.
+bool EndsWithDots(std::u16string_view text, int language) {
+  if (PrimaryLanguageOf(language) == plEnglish && text.ends_with(u". . .")) return true;
+  int dots = 0;
+  for (; !text.empty() && (text.back() == u'.' || text.back() == u'…'); text.remove_suffix(1))
+    dots += text.back() == u'…' ? 3 : 1;
+  return dots == 3 || dots > 4 || (dots == 4 && (text.empty() || !IsCharAlphaNumericW(text.back())));
+}
+
+// "1." in "Il faut : 1. partir"
+bool IsNumberOfItem(const TWordText& text, int from) {
+  if (text[from] < u'0' || text[from] > u'9') return false;
+  while (from > 0 && IsCodeOrBlank(text[from - 1])) from--;
+  return from == 0 || !IsCharAlphaNumericW(text[from - 1]);
+}
+
 bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
@@ -72,27 +100,32 @@ bool IsStart(const TWordText& text, int offset) {
   const auto inWord = [&](int i) {
     return !text.Separates(i) || text[i] == u'-' || text[i] == u'.' || text[i] == scNoBreakHyphen;
   };
+  const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
+  if (EndsWithDots(before, text.LanguageAt(at - 1))) return false;
   int to = at;
   while (to > 0 && !inWord(to - 1)) to--;
   int from = to;
   while (from > 0 && inWord(from - 1)) from--;
+  const int language = text.LanguageAt(from);
+  from = SkipArticle(text, from, to, language);
   int letters = from;
   while (letters < at && !IsEndMark(text, letters)) letters++;
   if (letters == from) return from == 0 || IsEndMark(text, at - 1);
-  const int language = text.LanguageAt(from);
-  const std::u16string_view before = std::u16string_view(text.Text()).substr(0, static_cast<size_t>(at));
-  const auto isAbbreviation = [&](std::u16string_view word) { return Host().IsAbbreviation(word, language); };
-  if (IsListMarker(text, from, letters))  // but "M. le maire"
+  const auto isAbbreviation = [&](std::u16string_view word) { return Host().GoesOnBehind(word, {}, language); };
+  if (letters + 1 >= to && IsListMarker(text, from, letters))  // but "M. le maire"
     return !isAbbreviation(before.substr(static_cast<size_t>(from), static_cast<size_t>(letters + 1 - from)));
 
   if (!IsEndMark(text, at - 1)) return false;
+  int end = offset;
+  while (end < text.MarkOffset() && inWord(end)) end++;
+  const auto next =
+      std::u16string_view(text.Text()).substr(static_cast<size_t>(offset), static_cast<size_t>(end - offset));
   int marks = letters;
   while (marks < at && IsEndMark(text, marks)) marks++;
   const bool spaced = marks + 1 < text.MarkOffset() && text[marks + 1] == u'»' && BlankChars.Contains(text[marks]);
-  if (marks < text.MarkOffset() && (spaced || QuoteChars.Contains(text[marks])) && text[marks - 1] != u'.')
+  if (marks < text.MarkOffset() && (spaced || QuoteChars.Contains(text[marks])) &&
+      (text[marks - 1] != u'.' || Host().GoesOnBehind(u".\"", next, language)))
     return false;
-  if (before.ends_with(u"...")) return false;
-  if ((language & 0x3FF) == 9 && before.ends_with(u". . .")) return false;
 
   if (AreAbbreviations(before.substr(static_cast<size_t>(from)), isAbbreviation)) return false;
   const bool isLetter = from + 2 == at && IsCharAlphaW(text[from]) && text[from + 1] == u'.';
@@ -102,7 +135,8 @@ bool IsStart(const TWordText& text, int offset) {
   constexpr std::u16string_view brackets = u"([{";
   const bool whole = from == 0 || IsCodeOrBlank(text[from - 1]) || QuoteChars.Contains(text[from - 1]) ||
                      brackets.find(text[from - 1]) != brackets.npos;  // not "€/t."
-  return !(whole && isAbbreviation(word));
+  const bool isItem = IsNumberOfItem(text, from);
+  return !(whole && Host().GoesOnBehind(word, isItem ? std::u16string_view() : next, language));
 }
 
 }  // namespace

@@ -40,8 +40,8 @@ struct THost {
   virtual bool IsInTemplatesFolder(std::u16string_view fileName) { return false; }
   virtual std::u16string NewDocumentFolder() { return {}; }  // where untitled documents would be saved
   virtual void RequestUIUpdate() {}                          // menus, bars and titles follow at idle time
-  // A word that ends with a full stop without ending its sentence, as the user's exceptions say.
-  virtual bool IsAbbreviation(std::u16string_view word, int language) { return false; }
+  // The sentence doesn't end with this word and its stop, when the next one follows.
+  virtual bool GoesOnBehind(std::u16string_view word, std::u16string_view next, int language) { return false; }
   virtual void CopyText(std::u16string_view text) {}  // to the clipboard
   virtual bool BrowseForFolder(std::string_view title, std::u16string& folder) { return false; }
 };

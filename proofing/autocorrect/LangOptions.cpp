@@ -29,7 +29,7 @@ constexpr struct {
 
 std::string SectionOf(int language) { return "Autocorrect\\" + std::to_string(language); }
 
-// The lines below "[name]". For the eye, "_" stands for a blank and "~" for a no-break space.
+// What stands below "[name]". Blanks part it; for the eye, "_" stands for one and "~" for a no-break space.
 TLines ReadFactoryList(int language, std::string_view name) {
   TLines lines;
   bool inside = false;
@@ -38,7 +38,11 @@ TLines ReadFactoryList(int language, std::string_view name) {
     if (line[0] == u'[') {
       inside = line == u"[" + Utf8ToWide(name) + u"]";
     } else if (inside) {
-      lines.push_back(ReplaceCharW(ReplaceCharW(line, u'_', u' '), u'~', u'\u00A0'));
+      for (std::u16string_view rest = line; !rest.empty();) {
+        const size_t blank = std::min(rest.find(u' '), rest.size());
+        lines.push_back(ReplaceCharW(ReplaceCharW(rest.substr(0, blank), u'_', u' '), u'~', u'\u00A0'));
+        rest.remove_prefix(std::min(blank + 1, rest.size()));
+      }
     }
   }
   return lines;
@@ -64,9 +68,33 @@ void WriteChanges(TSettingsStorage& file, const std::string& name, const TLines&
 
 bool IsNumber(std::u16string_view text) { return !text.empty() && text.find_first_not_of(u"0123456789") == text.npos; }
 
+// "am 2. Mai"
+bool WritesOrdinalsWithStop(int language) {
+  constexpr int czech = 0x05, danish = 0x06, finnish = 0x0B, hungarian = 0x0E, icelandic = 0x0F, norwegian = 0x14,
+                polish = 0x15, croatian = 0x1A, slovak = 0x1B, turkish = 0x1F, slovenian = 0x24, estonian = 0x25,
+                latvian = 0x26;
+  constexpr int languages[] = {plGerman, czech,    danish, finnish, hungarian, icelandic, norwegian,
+                               polish,   croatian, slovak, turkish, slovenian, estonian,  latvian};
+  return std::ranges::count(languages, language) > 0;
+}
+
 // Only with these three letters: else "Le", "Ce", "De" and "Me" would be ordinals.
 bool IsSmallRoman(std::u16string_view text) {
   return !text.empty() && text.find_first_not_of(u"IVX") == text.npos && RomanToInt(WideToUtf8(text), 0) > 0;
+}
+
+// 1 for "2." and "IV.", 2 for "12.3.", and 0 for "1998." and what is no such number.
+int CountNumberParts(std::u16string_view word) {
+  constexpr size_t longest = 2;
+  if (!word.ends_with(u'.')) return 0;
+  if (IsSmallRoman(word.substr(0, word.size() - 1))) return 1;
+  int parts = 0;
+  for (; !word.empty(); parts++) {
+    const size_t stop = word.find(u'.');
+    if (stop > longest || !IsNumber(word.substr(0, stop))) return 0;
+    word.remove_prefix(stop + 1);
+  }
+  return parts > 3 ? 0 : parts;
 }
 
 }  // namespace
@@ -76,6 +104,8 @@ TAutocorrectLangOptions::TAutocorrectLangOptions(int primaryLanguage) : Language
   Flags = Language == plFrench ? lrLigatures : Language == plSpanish ? lrSpanishOrdinals | lrInvertedMarks : 0;
   for (const auto& list : WordLists) this->*list.Words = TWordSet(ReadFactoryList(Language, list.Name));
   for (const std::u16string& line : ReadFactoryList(Language, ReplacementsName)) AddReplacementLine(line);
+  maybeEnds_ = TWordSet(ReadFactoryList(Language, "MayEnd"));
+  goesOn_ = TWordSet(ReadFactoryList(Language, "GoOn"));
 }
 
 // --- Replacements
@@ -115,6 +145,19 @@ TLines TAutocorrectLangOptions::ReplacementLines() const {
 void TAutocorrectLangOptions::AddReplacementLine(std::u16string_view line) {
   const size_t tab = line.find(u'\t');
   if (tab != line.npos) SetReplacement({std::u16string(line.substr(0, tab)), std::u16string(line.substr(tab + 1))});
+}
+
+// --- Sentences
+
+bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16string_view next) const {
+  if (Abbreviations.Matches(word)) return true;
+  if (next.empty()) return false;
+  const int parts = CountNumberParts(word);
+  if (parts == 1 && WritesOrdinalsWithStop(Language)) return true;
+  const size_t elided = ElisionLength(next, Language);
+  const std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
+  return ((parts > 1 || maybeEnds_.Matches(word)) && goesOn_.Matches(follower)) ||
+         goesOn_.Matches(std::u16string(word) + u' ' + follower);
 }
 
 // --- Quotes and ordinals

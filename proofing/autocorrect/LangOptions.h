@@ -47,6 +47,9 @@ class TAutocorrectLangOptions {
   const TReplaceText_Pair* FindReplacement(std::u16string_view typed) const;
   size_t LongestReplaced() const { return longest_; }
 
+  // Behind "av." and "ah!" always; behind "8 h." and "4.1." with the words of a list.
+  bool GoesOnBehind(std::u16string_view word, std::u16string_view next) const;
+
   char16_t GetQuote(bool single, bool closing) const;
   char16_t ApostropheFor(std::u16string_view word) const;    // the one that it has, or that typing would give
   size_t FindOrdinalSuffix(std::u16string_view word) const;  // its length; 0 for a word that is no ordinal
@@ -59,6 +62,7 @@ class TAutocorrectLangOptions {
   void AddReplacementLine(std::u16string_view line);
 
   std::map<std::u16string, TReplaceText_Pair> replacements_;
+  TWordSet maybeEnds_, goesOn_;
   size_t longest_ = 0;
 };
 

@@ -32,7 +32,8 @@ const TReplaceText_Pair* FindEntry(const TRuleSite& site, TWordBounds& typed) {
   for (int32_t from = site.Offset - 1; from >= first; from--) {
     const char16_t here = site.At(from), before = site.At(from - 1);
     if (IsWordLetter(here) && IsWordLetter(before) && !(IsDigit(before) && !IsDigit(here))) continue;
-    if (IsArrowSign(here) && IsArrowSign(before)) continue;  // half an arrow
+    if (IsArrowSign(here) && IsArrowSign(before)) continue;                          // half an arrow
+    if (here == u'.' && (before == u'.' || site.At(site.Offset) == u'.')) continue;  // a row to write on
     for (const int32_t to : {site.WordEnd, site.Offset}) {
       if (to <= from || (to == site.Offset && to != site.WordEnd && IsWordLetter(site.At(to - 1)))) continue;
       const std::u16string candidate = NormalizeWord(TWordBounds{from, to}.In(site.Text));
@@ -112,7 +113,16 @@ bool IsPartOfName(const TRuleSite& site, TWordBounds word) {
 
 }  // namespace
 
+// The first three dots of a row have become a sign, and are to be dots again.
+static TFinding FindBrokenRow(const TRuleSite& site) {
+  const int32_t sign = site.Offset - 2;
+  const TReplaceText_Pair* entry = site.Options().FindReplacement(u"...");
+  const bool breaks = site.Typing && site.At(sign + 1) == u'.' && entry && entry->To == std::u16string{site.At(sign)};
+  return breaks ? site.Replacing(sign, sign + 1, entry->From) : TFinding();
+}
+
 TFinding FindReplacement(TRuleSite& site) {
+  if (const TFinding row = FindBrokenRow(site)) return row;
   TWordBounds range;
   const TReplaceText_Pair* entry = FindEntry(site, range);
   if (!entry || IsLetterInBrackets(site, range) || IsPartOfName(site, range) || site.IsSymbolAt(range.From) ||
@@ -202,11 +212,22 @@ static TWordBounds FindWordToCapitalize(const TRuleSite& site) {
 
 static bool IsLetterAlone(TWordBounds word) { return word.To == word.From + 1; }
 
+// "à", but not "b" in "let. b".
+static bool IsWordAlone(const TRuleSite& site, char16_t letter) {
+  constexpr int dutch = 0x13;
+  constexpr std::pair<int, std::u16string_view> words[] = {{plFrench, u"aàyô"}, {plEnglish, u"aio"},
+                                                           {plGerman, u"ao"},   {plSpanish, u"aeouy"},
+                                                           {dutch, u"auà"},     {plItalian, u"aeèioò"}};
+  const auto own =
+      std::ranges::find(words, PrimaryLanguageOf(site.Language), &std::pair<int, std::u16string_view>::first);
+  return own == std::end(words) || own->second.find(letter) != own->second.npos;
+}
+
 // What follows makes a letter alone a word: in "à Paris", "l'« ami »", "a-t-il", but not in "x = 3", "y' = 3", "k-1".
 static bool LeadsToWord(const TRuleSite& site, int32_t end) {
   const char16_t next = site.At(end + 1);
   if (IsApostropheChar(site.At(end))) return IsWordLetter(next) || QuoteChars.Contains(next);
-  if (site.At(end) != u'-') return site.At(end) == u' ' && IsWordLetter(next);
+  if (site.At(end) != u'-') return site.At(end) == u' ' && IsWordLetter(next) && IsWordAlone(site, site.At(end - 1));
   const TWordBounds word = FindWordAround(site.Text, end + 1);
   return IsWordLetter(next) && !IsDigit(next) && (!IsLetterAlone(word) || LeadsToWord(site, word.To));
 }
@@ -274,24 +295,55 @@ static bool HoldsGreekSign(const TRuleSite& site, std::u16string_view word) {
   return letters > 0 && (letters < std::ssize(word) || letters == 1) && PrimaryLanguageOf(site.Language) != greek;
 }
 
+// The items of a list go on with the sentence that announces them, and a German letter with its greeting.
+static bool ContinuesParsAbove(const TRuleSite& site) {
+  constexpr int greek = 0x08;  // which asks with a semicolon
+  const int language = PrimaryLanguageOf(site.Language);
+  const std::u16string_view marks = language == plFrench   ? u":;"
+                                    : language == plGerman ? u";,"
+                                    : language == greek    ? u""
+                                                           : u";";
+  constexpr int longestList = 50;
+  for (int par = site.Par - 1; par >= std::max(0, site.Par - longestList); par--) {
+    const std::u16string text = site.Doc.Pars[par]->GetText();
+    const auto last =
+        std::find_if_not(text.rbegin(), text.rend(), [](char16_t c) { return CodeOrBlankChars.Contains(c); });
+    if (last == text.rend()) continue;
+    if (marks.find(*last) != marks.npos) return true;
+    const auto first = std::ranges::find_if(text, IsWordLetter);
+    if (first == text.end() || !IsLowerCaseCharW(*first) || *last == u'.' || *last == u'!' || *last == u'?')
+      return false;
+  }
+  return false;
+}
+
+// In Dutch the capital is that of the word behind the shortened one: "'s Morgens".
+static int32_t BeginningBefore(const TRuleSite& site, int32_t word) {
+  constexpr int dutch = 0x13;
+  const bool isShort =
+      site.At(word - 1) == u' ' && IsWordLetter(site.At(word - 2)) && IsApostropheChar(site.At(word - 3));
+  return isShort && PrimaryLanguageOf(site.Language) == dutch && !IsWordLetter(site.At(word - 4)) ? word - 3 : word;
+}
+
 TFinding FindSentenceStart(TRuleSite& site) {
-  TWordBounds bounds = FindWordOrLetter(site, FindWordToCapitalize(site));
+  TWordBounds bounds = FindWordToCapitalize(site);
   if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
+  bounds = FindWordOrLetter(site, bounds);
   if (!bounds.IsEmpty() && IsApostropheChar(site.At(bounds.From + 1))) bounds.To = bounds.From + 1;  // "l'ONU"
   const std::u16string_view word = bounds.In(site.Text);
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@' ||
       IsSound(site, word) || HoldsGreekSign(site, word))
     return {};
-  const int32_t before = bounds.From - 2 - (site.At(bounds.From - 2) == u',');
-  if (before > 0 && site.At(bounds.From - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
+  const TDocPos start{site.Par, BeginningBefore(site, bounds.From)};
+  const int32_t before = start.Offset - 2 - (site.At(start.Offset - 2) == u',');
+  if (before > 0 && site.At(start.Offset - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
   // What a cell holds is mostly no sentence: "beurre".
-  if (site.Doc.IsInTable(site.Par) && std::none_of(site.Text.begin(), site.Text.begin() + bounds.From, IsWordLetter))
-    return {};
-  const TDocPos start{site.Par, bounds.From};
+  const bool isFirst = std::none_of(site.Text.begin(), site.Text.begin() + start.Offset, IsWordLetter);
+  if (isFirst && site.Doc.IsInTable(site.Par)) return {};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
   if (FollowsShortenedWord(site, bounds) || IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
-      IsListMarkerWord(site.Doc, {start, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
-      site.IsInField(bounds.From) || site.IsInAddress(bounds.From)) {
+      IsListMarkerWord(site.Doc, {{site.Par, bounds.From}, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
+      site.IsInField(bounds.From) || site.IsInAddress(bounds.From) || (isFirst && ContinuesParsAbove(site))) {
     return {};
   }
   TCorrection correction = site.ChangingCase(bounds.From, bounds.From + 1, lcUpper);

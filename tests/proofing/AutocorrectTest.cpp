@@ -130,6 +130,30 @@ TEST_F(Autocorrect, AsOneTypes) {
   }
 }
 
+TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
+  constexpr int32_t german = 1031, dutch = 1043;
+  const struct {
+    const char *Typed, *Result;
+    int32_t Language = French;
+  } cases[] = {
+      {"À l'av. du Lac, l'O.N.U. a dit, art. 5 let. b LTF, s.v.p. lire. puis ",
+       "À l’av. du Lac, l’O.N.U. a dit, art. 5 let. b LTF, s.v.p. lire. Puis "},
+      {"De 8 h. à 9 h. puis 5 fr. la pièce. la mer. le lac, mer. et jeu. ",
+       "De 8 h. à 9 h. Puis 5 fr. la pièce. La mer. Le lac, mer. et jeu. "},
+      {"Né le 12.3. et mort en 1998. et ", "Né le 12.3. et mort en 1998. Et "},
+      {"Le 2. und 3. Mai, der IV. grosse, 1998. und\r1. erstens ",
+       "Le 2. und 3. Mai, der IV. grosse, 1998. Und|1. Erstens ", german},
+      {"M. ..... autorise, le .... voir. ah...\r..... francs ", "M. ..... autorise, le .... voir. ah…|..... francs "},
+      {"Chers amis,\ril faut :\r\rde l'eau\rdu sel ;\rdu riz.\rvoir ",
+       "Chers amis,|Il faut~:||de l’eau|du sel~;|du riz.|Voir "},
+      {"Guten Tag,\r\rvielen Dank.\rich ", "Guten Tag,||vielen Dank.|Ich ", german},
+      {"Va ! a dit Paul ! a dormi Paul ! songeait-il ! eh bien ! voilà. merci ! merci ! puis ",
+       "Va~! a dit Paul~! A dormi Paul~! songeait-il~! Eh bien~! voilà. Merci~! merci~! Puis "},
+      {"'s morgens ", "’s Morgens ", dutch},
+  };
+  for (const auto& [typed, result, language] : cases) EXPECT_EQ(TextOf(*Typed(typed, language)), result);
+}
+
 // "|" in the text is where the caret comes to.
 TEST_F(Autocorrect, OnlyWhatHasComeSinceTheCaretIsCorrected) {
   const struct {

@@ -51,8 +51,8 @@ class ProofingTest : public testing::Test, public THost {
     Messages.emplace_back(text);
     return mrOk;
   }
-  bool IsAbbreviation(std::u16string_view word, int language) override {
-    return GetAutocorrectManager().GetLangOptions(language).Abbreviations.Matches(word);
+  bool GoesOnBehind(std::u16string_view word, std::u16string_view next, int language) override {
+    return GetAutocorrectManager().GetLangOptions(language).GoesOnBehind(word, next);
   }
 
   // In both directions "|" ends a paragraph, "~" is a no-break space and "¬" an optional hyphen.
