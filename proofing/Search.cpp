@@ -173,8 +173,10 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
   doc_.Caret = range.Start;
   if (rest.empty())
     ReplaceUpToMark(doc_, range, found, std::move(text));
-  else
+  else if (pasted > 0 || !Clipboard)
     ReplaceWithLooks(doc_, range, found, std::move(text));
+  else
+    doc_.Selection = TCompoundFragment(range);  // what is pasted takes its place, in the same bookmark or link
   typeOn(rest);
 }
 
@@ -183,6 +185,7 @@ void TSearch::TypeWithClipboard(std::u16string_view text) {
     const TFlagScope pasting(doc_, {sfPasteInReplace});
     const TCharFormat around = doc_.CaretCharFormat = doc_.GetCharFormatAt(doc_.Caret);
     if (Clipboard) doc_.Paste(*Clipboard);
+    doc_.Selection.Reset();
     doc_.CaretCharFormat = around;
     const size_t next = std::min(text.find(ClipboardPlace, 1), text.size());
     if (next > 1) doc_.TypeText(text.substr(1, next - 1));

@@ -282,7 +282,22 @@ int TTableDraft::SettleRows(int first, int count) {
 void TTableDraft::ExchangeRows(int first, int lower, int last) {
   PassMergesOn(first, lower - 1);
   PartAt(RowCount());
+  std::vector<bool> headers;
+  for (int r = first; r <= last; r++) headers.push_back(Format(r).HeaderRow);
   std::rotate(rows_.begin() + first, rows_.begin() + lower, rows_.begin() + last + 1);
+  for (int r = first; r <= last; r++) {
+    if (const bool header = headers[static_cast<size_t>(r - first)]; header != Format(r).HeaderRow)
+      Row(r).HeaderRow = header;
+  }
+  const auto exchangeLines = [&](int edge, int former, TBorderSide side) {
+    for (int c = 0; c < Row(edge).CellCount(); c++) {
+      const int other = FindInColumn({edge, c}, former);
+      if (other >= 0) std::swap(Cell({edge, c}).Borders[side], Cell({former, other}).Borders[side]);
+    }
+  };
+  const int seam = first + last - lower + 1;
+  if (first == 0) exchangeLines(0, seam, sideTop);
+  if (last == RowCount() - 1) exchangeLines(last, seam - 1, sideBottom);
 }
 
 // A cell continues a merge only when it is empty and has one above it; any other begins its own.

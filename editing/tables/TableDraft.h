@@ -65,10 +65,11 @@ class TTableDraft {
   // Rows have come in between others. Where merged cells lie across the place, the new ones belong to them; but rows
   // with a text of their own there go on to where they cut no merged cell. The answer is the first one's new place.
   int SettleRows(int first, int count);
-  void ExchangeRows(int first, int lower, int last);  // those from lower on come first
-  bool IsEmpty(const TText& text) const;              // one paragraph, without text or floating shapes
-  int FindInColumn(TCellRef at, int row);             // the cell of another row with the same edges; -1 when none
-  std::vector<TCellRef> GetSpan(TCellRef top);        // the cell, and those that continue it below
+  // Those from lower on come first. The table's frame and its header rows stay where they are.
+  void ExchangeRows(int first, int lower, int last);
+  bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes
+  int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
+  std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
 
   bool Write();        // true when rows had to go that showed nothing
   void WriteAsItIs();  // mends nothing: for one of several steps

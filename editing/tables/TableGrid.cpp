@@ -319,6 +319,20 @@ void NarrowCellsAcross(TTableDraft& table, const std::vector<std::pair<int32_t, 
   }
 }
 
+// What comes to the edge of the table takes over its frame there, unless it has a heavier line.
+void TakeFrame(TBorder& border, const TBorder& frame) {
+  if (CompareBorderWeight(border, frame) < 0) border = frame;
+}
+
+void TakeFrame(TRow& row, const TRowFormat& gone, TBorderSide side) {
+  for (int c = 0; c < row.CellCount(); c++) {
+    const int32_t middle = (row.CellLeft(c) + row.CellRight(c)) / 2;
+    int there = 0;
+    while (there < gone.CellCount() - 1 && gone.CellRight(there) <= middle) there++;
+    TakeFrame(row.Cell(c).Borders[side], gone.Cells[static_cast<size_t>(there)].Borders[side]);
+  }
+}
+
 }  // namespace
 
 void TDocEditing::InsertRows(bool above) {
@@ -452,8 +466,10 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   for (int r = 0; r < table.RowCount() && mode == dcTable; r++) selected[r];
   for (const int r : rows) selected[r];  // perhaps only the end of one
   std::set<TCellRef> emptied;
+  const TRowFormat top = table.Row(0), bottom = table.Row(table.RowCount() - 1);
   for (const auto& [r, indexes] : selected) {
     TRow& row = table.Row(r);
+    const TBorder left = row.Cells.front().Borders[sideLeft], right = row.Cells.back().Borders[sideRight];
     if (mode == dcRows || mode == dcTable || static_cast<int>(indexes.size()) == row.CellCount()) {
       if (mode != dcTable) table.PassMergesOn(r, r);
       row.Cells.clear();
@@ -466,10 +482,16 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
         emptied.insert({r, *index});
       }
     }
+    if (mode != dcShiftLeft) continue;
+    TakeFrame(row.Cells.front().Borders[sideLeft], left);
+    TakeFrame(row.Cells.back().Borders[sideRight], right);
   }
   ShiftUp(table, std::move(emptied));
+  const bool topGoes = table.Row(0).Cells.empty(), bottomGoes = table.Row(table.RowCount() - 1).Cells.empty();
   table.RemoveRowsWithoutCells();
   if (table.RowCount() > 0) {
+    if (topGoes) TakeFrame(table.Row(0), top, sideTop);
+    if (bottomGoes) TakeFrame(table.Row(table.RowCount() - 1), bottom, sideBottom);
     caret.Row = std::min(caret.Row, table.RowCount() - 1);
     TRow& row = table.Row(caret.Row);
     for (int c = std::min(caret.Index, row.CellCount() - 1); c < row.CellCount(); c++) row.Text(c).Marked = true;

@@ -502,16 +502,37 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
   DeleteOrphanedNotes();
 }
 
+namespace {
+
+// The paragraph whose rest will follow what takes the place of the range.
+int FindFollowingPar(const TDocEditing& doc, const TFragment& range) {
+  const int last = range.End.Par;
+  const bool passesMark = range.End >= doc.GetParEndPos(last) && last < doc.GetAreaEnd(last);
+  return last + (passesMark && doc.IsInTable(last) == doc.IsInTable(last + 1));
+}
+
+struct TParLook {
+  TParLook(TDocEditing& doc, int par)
+      : Par(doc.Pars[par]->Format), Mark(doc.Pars[par]->GetPlainFormat(doc.GetParLength(par))) {}
+  void GiveTo(TDocEditing& doc, int par) {
+    Par.Set(ppInTable, doc.Pars[par]->Format[ppInTable]);
+    doc.SetParFormat(par, Par);
+    const int32_t mark = doc.GetParLength(par) - 1;
+    doc.FormatParText(par, mark, mark + 1, Mark);
+  }
+  TParFormat Par;
+  TCharFormat Mark;
+};
+
+}  // namespace
+
 void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags) {
   // Where paragraphs give way to others, what follows the last one keeps its look. Those that are found and replaced
   // have the looks of the old ones.
-  std::vector<std::pair<TParFormat, TCharFormat>> looks;
-  int last = range.End.Par;
-  if (range.End >= GetParEndPos(last) && last < GetAreaEnd(last) && IsInTable(last) == IsInTable(last + 1)) last++;
+  std::vector<TParLook> looks;
+  const int last = FindFollowingPar(*this, range);
   if (range.Start.Par != last && text.find(u'\r') != text.npos) {
-    for (int par = range.Start.Par; par <= last; par++) {
-      looks.emplace_back(Pars[par]->Format, Pars[par]->GetPlainFormat(GetParLength(par)));
-    }
+    for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
   const bool found = StateFlags[sfReplacingMatch];
   ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) {
@@ -519,17 +540,21 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
     if (looks.empty()) return;
     for (int par = found ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
       const size_t index = par == Caret.Par ? looks.size() - 1 : static_cast<size_t>(par - pos.Par);
-      auto [parFormat, charFormat] = looks[std::min(index, looks.size() - 1)];
-      parFormat.Set(ppInTable, Pars[par]->Format[ppInTable]);
-      SetParFormat(par, parFormat);
-      const int32_t mark = GetParLength(par) - 1, end = par == Caret.Par ? Caret.Offset : mark;
+      TParLook& look = looks[std::min(index, looks.size() - 1)];
       // The text of the first one already looks like its old beginning.
-      if (found && par > pos.Par && end > 0) FormatParText(par, 0, end, charFormat);
-      FormatParText(par, mark, mark + 1, charFormat);
+      const int32_t end = par == Caret.Par ? Caret.Offset : GetParLength(par) - 1;
+      if (found && par > pos.Par && end > 0) FormatParText(par, 0, end, look.Mark);
+      look.GiveTo(*this, par);
     }
   });
 }
 
 void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TInsertFlags flags) {
-  ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) { InsertBlock(block, pos, how); });
+  const int last = FindFollowingPar(*this, range);
+  std::optional<TParLook> look;  // of what follows the paragraphs that come
+  if (range.Start.Par != last && !block.Pars.empty()) look.emplace(*this, last);
+  ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) {
+    InsertBlock(block, pos, how);
+    if (look) look->GiveTo(*this, Caret.Par);
+  });
 }

@@ -312,6 +312,11 @@ void TDocEditing::SplitParagraphs(int first, int last) {
 void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
   const int from = std::min_element(blocks.begin(), blocks.end())->first;
   const int to = std::max_element(blocks.begin(), blocks.end())->second;
+  // The ends of a bookmark that reaches further go with their paragraphs: they come back with them.
+  const auto goesAlong = [&](const TField& field) {
+    return StateFlags[sfMovingParagraphs] && field.Kind == fkBookmark &&
+           (field.Start < TDocPos{from, 0} || field.End > GetParEndPos(to));
+  };
   const bool sameColumns = GetSection(from) == GetSection(to);
   const TPictureColumns pictures = sameColumns ? TPictureColumns() : GetPictureColumns(*this, from, to);
   TParList pars;
@@ -331,8 +336,10 @@ void TDocEditing::Rearrange(const std::vector<std::pair<int, int>>& blocks) {
       for (const TContentItem& item : Pars[par]->Content) {
         const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
         const bool begins = field && item.Kind == tkFieldBegin, ends = field && !begins;
-        const bool opens = begins && field->Start == TDocPos{from, 0} && field->End.Par > last;
-        const bool closes = ends && field->End >= TDocPos{to, GetParLength(to) - 1} && field->Start.Par < first;
+        const bool stays = field && !goesAlong(*field);
+        const bool opens = stays && begins && field->Start == TDocPos{from, 0} && field->End.Par > last;
+        const bool closes =
+            stays && ends && field->End >= TDocPos{to, GetParLength(to) - 1} && field->Start.Par < first;
         (opens ? opening : closes ? closing : kept).Add(Pars[par]->Content, item.Unit, item.EndUnit() - item.Unit);
       }
     }

@@ -13,6 +13,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
@@ -313,6 +314,15 @@ void TPaster::Run() {
   StepAside();
 }
 
+// The last paragraphs were cut a moment ago, and the caret stands behind the one that was before them: others come in
+// their place.
+static bool LostLastParsHere(const TDocFiles& doc) {
+  if (doc.UndoSteps.empty() || doc.UndoSteps.back()->SelectionBefore.IsCaretOnly()) return false;
+  const int end = doc.GetStoryEnd(stMainText);
+  const TFragment gone = doc.UndoSteps.back()->SelectionBefore.Last();
+  return gone.Start == TDocPos{end + 1, 0} && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   const bool inTable = IsSelectionInOneTable(doc_);
@@ -330,6 +340,12 @@ void TPaster::ChooseWay() {
     LeaveLastMark(doc_);
   else if (!inTable && !doc_.HasSelection())
     PlaceCaretForPars();
+  const bool ends = !words && !inTable && !doc_.HasSelection() && LostLastParsHere(doc_);
+  if (ends) {
+    const int end = doc_.GetStoryEnd(stMainText);
+    InsertEmptyPar(doc_, end + 1);
+    PlaceCaret({end + 1, 0});
+  }
   if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
   // Words that a file comes behind would else become its first heading.
@@ -345,6 +361,8 @@ void TPaster::ChooseWay() {
   }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
+  const int last = doc_.GetStoryEnd(stMainText);
+  if (ends && doc_.GetParLength(last) == 1) doc_.DeleteText(doc_.GetParRange(last), dfTrailingPars);
 }
 
 // --- The ordinary way

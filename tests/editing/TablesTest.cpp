@@ -331,7 +331,7 @@ TEST(Tables, RowsStayAsHighAsTheirLineOfText) {
   }
 }
 
-TEST(Tables, TheFrameStaysRoundNewRows) {
+TEST(Tables, TheFrameStaysWhereRowsComeGoOrMove) {
   const TBorder frame{20, bsSingle}, dotted{10, bsDotted}, thick{40, bsSingle};
   const struct {
     const char* Cells;
@@ -344,6 +344,10 @@ TEST(Tables, TheFrameStaysRoundNewRows) {
       {"00", [](TTableDoc& d) { d.Do.InsertRows(false); }, dotted},
       {"20", [](TTableDoc& d) { d.Do.InsertRows(true); }, dotted},
       {"20", [](TTableDoc& d) { d.Do.NextCell(); }, thick},
+      {"00", [](TTableDoc& d) { d.Do.DeleteCells(dcRows); }, dotted},
+      {"20", [](TTableDoc& d) { d.Do.DeleteCells(dcRows); }, dotted},
+      {"10", [](TTableDoc& d) { d.Do.MoveParagraphs(true); }, dotted},
+      {"10", [](TTableDoc& d) { d.Do.MoveParagraphs(false); }, dotted},
   };
   for (const auto& [cells, change, between] : cases) {
     TTableDoc doc("a/b/c");
@@ -362,6 +366,27 @@ TEST(Tables, TheFrameStaysRoundNewRows) {
     doc.Undo();
     EXPECT_EQ(doc.State(), before);
   }
+}
+
+TEST(Tables, AHeaderRowThatIsMovedDownAndUpIsOneStill) {
+  TTableDoc doc("a|b/c|d/e|f");
+  doc.GetTableRow(0)->HeaderRow = true;
+  doc.GetTableRow(0)->Cells[0].Borders[sideTop] = {20, bsSingle};
+  doc.Choose("00");
+  const auto before = doc.Formats();
+  doc.Do.MoveParagraphs(false);
+  EXPECT_EQ(doc.Sketch().substr(0, 3), "c|d");
+  doc.Do.MoveParagraphs(true);
+  EXPECT_EQ(doc.Formats(), before);
+}
+
+TEST(Tables, ALastColumnThatGoesLeavesItsLine) {
+  TTableDoc doc("a|b|c/d|e|f");
+  const TBorder frame{20, bsSingle};
+  for (TTableRow* row : doc.GetTableRows(0)) row->Cells[2].Borders[sideRight] = frame;
+  doc.Choose("02 12");
+  doc.Do.DeleteCells(dcShiftLeft);
+  for (const TTableRow* row : doc.GetTableRows(0)) EXPECT_EQ(row->Cells[1].Borders[sideRight], frame);
 }
 
 TEST(Tables, AChangeToOneRowMendsTheOthers) {

@@ -602,6 +602,32 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
   }
 }
 
+TEST(Paste, WhatIsPastedBackIsAsItWas) {
+  const struct {
+    const char* What;
+    TFragment Range;
+    bool Cut;
+  } cases[] = {
+      {"the last paragraph", {{3, 0}, {3, 6}}, true},
+      {"the last two", {{2, 0}, {3, 6}}, true},
+      {"from the middle through the mark", {{1, 2}, {1, 6}}, false},
+      {"into the next paragraph", {{1, 2}, {2, 2}}, false},
+      {"a part of a bookmark", {{0, 0}, {0, 3}}, false},
+      {"the same", {{0, 0}, {0, 3}}, true},
+  };
+  for (const auto& [what, range, cut] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}}{\*\bkmkstart a}Titre{\*\bkmkend a}\par)"
+                              R"(\pard\s1\b Titre\par\pard\plain Texte\par Trois\par})"));
+    const std::string before = doc.WriteRanges(doc.GetMainTextRange());
+    doc.Select(range);
+    const TPasteData copy = doc.CopySelection();
+    if (cut) doc.Do.DeleteText(doc.Selection, dfTrailingPars);
+    doc.Paste(copy);
+    EXPECT_EQ(doc.WriteRanges(doc.GetMainTextRange()), before) << what;
+  }
+}
+
 // Two lists of one style, the second of which begins anew, and items whose level is not that of their style.
 TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
   const std::string levels = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"

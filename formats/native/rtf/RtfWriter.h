@@ -71,6 +71,7 @@ class TRtfWriter {
   void WriteSpecial(const TContentItem& item, int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
   void WriteFieldEnd(const TField& field, int par);
+  bool IsCut(const TField& bookmark) const;
   void WriteCode(std::u16string_view code);
   void CloseField();
   void CloseFields(const TField* last);  // those that began later end too; null for all that are open

@@ -330,6 +330,14 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
 
 // --- Fields and notes
 
+// A bookmark that is written in part would be a second one of its name where that comes back.
+bool TRtfWriter::IsCut(const TField& bookmark) const {
+  const TFragment place = doc_.GetFieldRange(bookmark);
+  return std::ranges::any_of(ranges_, [&](const TFragment& range) {
+    return range.Start <= place.Start && place.Start < range.End && range.End < place.End;
+  });
+}
+
 // first: the format of the first character inside.
 void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
   switch (field.Kind) {
@@ -352,7 +360,7 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       break;
     }
     case fkBookmark:
-      if (field.Flags & ffHidden) break;
+      if (field.Flags & ffHidden || IsCut(field)) break;
       out_.Info(rw_bkmkstart, field.Code, true);
       openMarks_.push_back(&field);
       break;
