@@ -505,7 +505,7 @@ void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
 namespace {
 
 // The paragraph whose rest will follow what takes the place of the range.
-int FindFollowingPar(const TDocEditing& doc, const TFragment& range) {
+int FindFollowingPar(TDocEditing& doc, const TFragment& range) {
   const int last = range.End.Par;
   const bool passesMark = range.End >= doc.GetParEndPos(last) && last < doc.GetAreaEnd(last);
   return last + (passesMark && doc.IsInTable(last) == doc.IsInTable(last + 1));
