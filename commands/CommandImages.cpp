@@ -6,7 +6,7 @@
 #include "foundation/graphics/Bitmap.h"
 #include "platform/Look.h"
 #include "platform/Resources.h"
-#include "ui/CommandIds.h"
+#include "ui/ObjectCommandIds.h"
 #include "ui/framework/Glyphs.h"
 
 namespace {

@@ -13,7 +13,11 @@
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

@@ -10,7 +10,12 @@
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

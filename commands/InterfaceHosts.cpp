@@ -7,7 +7,7 @@
 #include "commands/keys/HotKeys.h"
 #include "commands/menus/CommandMenus.h"
 #include "platform/Resources.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/menus/MenuResources.h"
 

@@ -1,4 +1,5 @@
 #include "editing/Actions.h"
+#include "editing/ActionKinds.h"
 
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"

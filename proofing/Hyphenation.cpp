@@ -5,6 +5,7 @@
 #include "document/layout/LineFormatter.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"

@@ -1,6 +1,7 @@
 #include "proofing/LayoutConversion.h"
 
 #include "document/model/Words.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/text/LetterCase.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"

@@ -5,6 +5,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"

@@ -1,6 +1,7 @@
 #include "proofing/Thesaurus.h"
 
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"

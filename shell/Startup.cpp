@@ -25,7 +25,8 @@
 #include "shell/documents/NewDocumentFont.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {

@@ -1,7 +1,8 @@
 // Makes from resources/commands/Commands.txt, which says how it is written, what the code and the program read:
 //   MakeCommands COMMANDS FOLDER
-// gives FOLDER/ui/CommandIds.h, the tables Hints, ExtHints, HelpTopics and Categories in FOLDER/commands, and
-// icons.txt. A file that stays the same is left alone, so that a new hint compiles nothing.
+// gives the headers FOLDER/ui/…CommandIds.h, one for each range of numbers, the tables Hints, ExtHints, HelpTopics and
+// Categories in FOLDER/commands, and icons.txt. A file that stays the same is left alone, so that a new hint compiles
+// nothing.
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -13,6 +14,22 @@
 #include <vector>
 
 namespace fs = std::filesystem;
+
+// A header of its own for each range, so that a new command compiles only what deals with its kind.
+struct Range {
+  int First;
+  const char *Header, *What;
+};
+constexpr Range ranges[] = {{0, "File", "files and tools"},
+                            {3000, "Edit", "editing, inserting and moving"},
+                            {6000, "View", "the view"},
+                            {9000, "Paragraph", "paragraphs, lists and styles"},
+                            {12000, "Font", "fonts"},
+                            {15000, "Object", "pictures, sections and tables"},
+                            {90000, "Window", "windows"},
+                            {100000, "Help", "the help"},
+                            {150100, "Bar", "the parts of toolbars and the control board"},
+                            {200000, "Value", "what is done with a parameter"}};
 
 static std::string source;
 static int lineNumber = 0;
@@ -80,8 +97,8 @@ int main(int count, char** words) {
       continue;
     }
     if (!described.insert(id).second) Report("there is another command " + number);
-    if (name != "-") ids[id] = "  " + name + " = " + number + ",\n";
-    for (std::string other; first >> other;) ids[id] += "  " + other + " = " + name + ",\n";
+    if (name != "-") ids[id] = "constexpr int " + name + " = " + number + ";\n";
+    for (std::string other; first >> other;) ids[id] += "constexpr int " + other + " = " + name + ";\n";
     if (!withHints) continue;
 
     std::string text;
@@ -98,11 +115,14 @@ int main(int count, char** words) {
   }
   if (failed || ids.empty()) return 1;
 
-  std::string header =
-      "// The numbers of the commands, made from resources/commands/Commands.txt.\n#pragma once\n\nenum TCommandId : "
-      "int {\n";
-  for (const auto& [id, lines] : ids) header += lines;
-  Write(folder / "ui/CommandIds.h", header + "};\n");
+  for (const Range& range : ranges) {
+    const bool last = &range == std::end(ranges) - 1;
+    const auto end = last ? ids.end() : ids.lower_bound((&range + 1)->First);
+    std::string header = "// The numbers of the commands for " + std::string(range.What) +
+                         ", made from resources/commands/Commands.txt.\n#pragma once\n\n";
+    for (auto id = ids.lower_bound(range.First); id != end; ++id) header += id->second;
+    Write(folder / "ui" / (range.Header + std::string("CommandIds.h")), header);
+  }
   Write(folder / "commands/Hints.txt", hints);
   Write(folder / "commands/ExtHints.txt", extHints);
   Write(folder / "commands/HelpTopics.txt", topics);

@@ -10,7 +10,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/System.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

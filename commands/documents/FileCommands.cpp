@@ -11,7 +11,8 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/RecentFiles.h"
 #include "platform/Keys.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

@@ -5,10 +5,11 @@
 #include "commands/CommandTables.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

@@ -11,7 +11,10 @@
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "platform/System.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 

@@ -7,7 +7,7 @@
 #include "commands/CommandTables.h"
 #include "commands/menus/MenuLists.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/WindowCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/SideBySide.h"
 

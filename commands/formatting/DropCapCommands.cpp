@@ -9,7 +9,8 @@
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

@@ -13,7 +13,8 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

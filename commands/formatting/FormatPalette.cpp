@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/toolbars/SampleDocument.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatPainter.h"
 #include "formats/native/rtf/FormatSheet.h"
@@ -18,7 +19,8 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

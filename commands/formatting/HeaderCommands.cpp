@@ -6,7 +6,7 @@
 #include "document/layout/Box.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/ViewOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

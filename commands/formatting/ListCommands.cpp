@@ -15,7 +15,8 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

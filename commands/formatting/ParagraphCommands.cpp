@@ -12,7 +12,8 @@
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

@@ -8,7 +8,9 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "proofing/autocorrect/LangOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/UpdatableFields.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/fields/FieldUpdate.h"
@@ -20,7 +21,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 TDisabledReason CanInsertMark(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);

@@ -9,7 +9,8 @@
 #include "foundation/files/Environment.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ValueCommandIds.h"
 
 namespace {
 

@@ -9,13 +9,14 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "foundation/text/Tables.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 TDisabledReason CanEditNotes(const TCommandCall& call) {
   return call.Target && call.Doc().EditedField ? drEditingHeader : NeedsText(call);

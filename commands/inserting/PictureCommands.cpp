@@ -12,7 +12,8 @@
 #include "editing/Actions.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

@@ -12,7 +12,8 @@
 #include "editing/formatting/ShapeFormats.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

@@ -14,7 +14,9 @@
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/Settings.h"
 #include "platform/Keys.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/menus/Shortcuts.h"
 

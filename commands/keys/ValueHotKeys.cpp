@@ -10,7 +10,10 @@
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

@@ -12,7 +12,9 @@
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/WindowCommandIds.h"
 #include "ui/framework/menus/Menus.h"
 
 namespace {

@@ -10,7 +10,8 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/WindowCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/menus/Menus.h"
 

@@ -7,7 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/WindowCommandIds.h"
 
 class TMenuItem;
 

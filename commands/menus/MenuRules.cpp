@@ -21,7 +21,14 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Texts.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ViewCommandIds.h"
+#include "ui/WindowCommandIds.h"
 #include "ui/docwindow/SideBySide.h"
 
 namespace {

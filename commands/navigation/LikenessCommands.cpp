@@ -4,7 +4,8 @@
 #include "editing/formatting/RevealedFormatting.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/EditOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

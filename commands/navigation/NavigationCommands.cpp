@@ -4,7 +4,7 @@
 #include "commands/CommandTables.h"
 #include "commands/navigation/Browsing.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/framework/App.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/model/StateFlags.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

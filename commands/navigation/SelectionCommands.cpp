@@ -7,7 +7,8 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/model/Words.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "commands/tables/TableQuestions.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/tables/QuotedLists.h"
 #include "foundation/core/DocFormats.h"

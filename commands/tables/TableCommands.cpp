@@ -10,11 +10,13 @@
 #include "commands/tables/NewTables.h"
 #include "commands/text/ToolCommands.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ValueCommandIds.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/docwindow/DocFormHost.h"
 
 namespace {

@@ -5,11 +5,12 @@
 #include "commands/CommandTables.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/LetterCase.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "commands/navigation/NavigationCommands.h"
 #include "editing/Actions.h"
 #include "foundation/core/ValueScope.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 
 std::function<TList<TField*>(TDoc& doc)> ChosenProtectedMarks;

@@ -4,12 +4,15 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

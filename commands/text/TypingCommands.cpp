@@ -17,7 +17,9 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Tables.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 #include "ui/docwindow/DocFormHost.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "foundation/text/Text.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/framework/Screen.h"
 
 namespace {

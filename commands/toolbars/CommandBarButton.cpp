@@ -10,7 +10,9 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 #include "ui/framework/Screen.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/System.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/viewers/RichViewer.h"

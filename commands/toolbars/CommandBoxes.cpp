@@ -16,7 +16,7 @@
 #include "platform/Accessibility.h"
 #include "platform/Controls.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/App.h"

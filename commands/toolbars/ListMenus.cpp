@@ -6,7 +6,7 @@
 #include "document/view/SelectionQueries.h"
 #include "formats/Document.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 
 void AddListGallery(TMenuItem& items, const TDropDownCall& call) {
   constexpr int Rows = 3;

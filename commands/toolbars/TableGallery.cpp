@@ -15,7 +15,8 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 #include "ui/docwindow/DocPreviewer.h"
 #include "ui/framework/Screen.h"
 

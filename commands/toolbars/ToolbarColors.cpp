@@ -10,7 +10,10 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/ViewOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

@@ -6,7 +6,15 @@
 
 #include "commands/CommandTables.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/HelpCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/framework/Screen.h"
 
 namespace {

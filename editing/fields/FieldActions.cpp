@@ -6,6 +6,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"

@@ -7,6 +7,7 @@
 #include "document/layout/Statistics.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"

@@ -5,6 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"

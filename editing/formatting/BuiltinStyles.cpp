@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/graphics/ScreenMeasures.h"

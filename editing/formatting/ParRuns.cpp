@@ -1,6 +1,7 @@
 #include "editing/formatting/ParRuns.h"
 
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "foundation/managers/Tabs.h"
 

@@ -11,6 +11,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 

@@ -8,6 +8,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/fields/ExpandedHeadings.h"
 #include "editing/generated/GeneratedText.h"

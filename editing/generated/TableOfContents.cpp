@@ -7,6 +7,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/UpdatableFields.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/ExpandedHeadings.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"

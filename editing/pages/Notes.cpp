@@ -4,6 +4,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"

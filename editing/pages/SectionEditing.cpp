@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"

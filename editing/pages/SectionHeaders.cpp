@@ -5,6 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/view/SelectedSections.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"

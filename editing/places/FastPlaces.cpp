@@ -4,6 +4,7 @@
 #include <set>
 
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/places/FollowedSelection.h"

@@ -6,6 +6,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"

@@ -7,6 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/fields/Prompts.h"

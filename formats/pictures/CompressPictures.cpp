@@ -4,6 +4,7 @@
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "formats/DocFiles.h"
 #include "foundation/core/Progress.h"

@@ -3,6 +3,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/UserPlace.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "foundation/core/Progress.h"
 #include "foundation/text/Tables.h"

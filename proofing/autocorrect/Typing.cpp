@@ -1,6 +1,7 @@
 // The corrections that follow a typed separator.
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/DocFormats.h"

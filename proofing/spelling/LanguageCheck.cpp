@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "foundation/core/Host.h"

@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/TextRuns.h"
 #include "document/model/Words.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/undo/UndoKinds.h"

@@ -18,7 +18,7 @@
 #include "shell/documents/DocDispatcher.h"
 #include "shell/statusbar/StatusBar.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/framework/Screen.h"
 
 namespace {

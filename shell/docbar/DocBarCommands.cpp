@@ -17,7 +17,8 @@
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

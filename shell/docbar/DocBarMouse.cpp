@@ -12,7 +12,8 @@
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/WindowCommandIds.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/forms/Hints.h"
 

@@ -7,6 +7,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/core/DocFormats.h"
@@ -21,7 +22,8 @@
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 

@@ -24,7 +24,7 @@
 #include "shell/documents/Templates.h"
 #include "shell/installation/Installation.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/docwindow/SideBySide.h"
 #include "ui/framework/App.h"

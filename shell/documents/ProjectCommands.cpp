@@ -13,7 +13,8 @@
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/HelpCommandIds.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 

@@ -9,7 +9,7 @@
 #include "platform/System.h"
 #include "shell/help/HelpPages.h"
 #include "shell/updates/Site.h"
-#include "ui/CommandIds.h"
+#include "ui/HelpCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/board/ControlBoard.h"
 #include "ui/framework/App.h"

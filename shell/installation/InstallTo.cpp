@@ -15,7 +15,7 @@
 #include "shell/installation/InstallLog.h"
 #include "shell/installation/PortableCopy.h"
 #include "shell/installation/WizardForm.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 

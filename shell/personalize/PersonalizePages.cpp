@@ -13,7 +13,7 @@
 #include "platform/System.h"
 #include "shell/docbar/DocBarLayout.h"
 #include "shell/personalize/PersonalizeForm.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/board/Panes.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/options/InterfaceColor.h"

@@ -6,7 +6,7 @@
 #include "platform/Look.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"
-#include "ui/CommandIds.h"
+#include "ui/HelpCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/board/BoardText.h"
 #include "ui/framework/Glyphs.h"

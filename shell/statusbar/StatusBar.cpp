@@ -11,7 +11,7 @@
 #include "shell/statusbar/ContextPanel.h"
 #include "shell/statusbar/StatusTexts.h"
 #include "shell/statusbar/TextCounter.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/Glyphs.h"
 #include "ui/framework/Screen.h"

@@ -18,7 +18,7 @@
 #include "shell/installation/WizardForm.h"
 #include "shell/updates/Site.h"
 #include "shell/updates/UpdateDescription.h"
-#include "ui/CommandIds.h"
+#include "ui/HelpCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/App.h"
 

@@ -6,7 +6,14 @@
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
+#include "ui/WindowCommandIds.h"
 
 namespace {
 

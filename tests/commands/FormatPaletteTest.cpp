@@ -3,7 +3,7 @@
 
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 
 TEST_F(CommandTest, ThePaletteComesBackFromTheSettingsOrIsTheDefaultOne) {
   TFormatPalette palette, read;

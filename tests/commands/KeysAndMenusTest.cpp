@@ -5,7 +5,12 @@
 #include "foundation/settings/Settings.h"
 #include "platform/Resources.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
+#include "ui/WindowCommandIds.h"
 
 namespace {
 

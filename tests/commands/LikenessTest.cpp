@@ -5,7 +5,11 @@
 #include "proofing/Occurrences.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
 
 namespace {
 

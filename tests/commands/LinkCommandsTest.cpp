@@ -2,7 +2,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "document/model/FieldCodes.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 TEST_F(CommandTest, ALinkToABookmarkIsMadeFollowedChangedAndDeleted) {
   TDocBuilder(Doc).Par(u"Voir plus bas.").Par(u"Le but");

@@ -4,7 +4,9 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <random>
 
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 
 namespace {
 

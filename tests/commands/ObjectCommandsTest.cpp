@@ -3,7 +3,8 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/CommandTexts.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

@@ -3,7 +3,10 @@
 #include "foundation/core/Host.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/DocBuilder.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ValueCommandIds.h"
 
 namespace {
 

@@ -1,7 +1,10 @@
 // The commands on section breaks, linked headers and drop caps.
 #include "document/view/SelectedSections.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 TEST_F(CommandTest, ASectionBreakIsInsertedChangedAndRemoved) {
   TDocBuilder(Doc).Par(u"Un. Deux.");

@@ -8,7 +8,7 @@
 #include "foundation/core/StartStop.h"
 #include "foundation/text/Text.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

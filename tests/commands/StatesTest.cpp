@@ -1,7 +1,14 @@
 // What menus, buttons and hints tell of the state of a document.
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

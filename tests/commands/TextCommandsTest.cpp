@@ -3,7 +3,7 @@
 #include "foundation/settings/EditOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 // "|" ends a paragraph; what stands between "[" and "]" is selected, or the caret is at "^".
 TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {

@@ -3,7 +3,9 @@
 #include "foundation/settings/Settings.h"
 #include "platform/Resources.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ValueCommandIds.h"
 
 namespace {
 

@@ -8,7 +8,14 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/HelpCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
 
 namespace {
 

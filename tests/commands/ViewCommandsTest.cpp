@@ -2,7 +2,9 @@
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 TEST_F(CommandTest, AnotherViewShowsTheSameLineAtTheSameHeight) {
   TDocBuilder(Doc).Pars(600, u"Une ligne parmi six cents").HeaderFooter(hsHeader, u"Titre");

@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "editing/text/SmartSpacing.h"

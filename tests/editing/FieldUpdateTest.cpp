@@ -2,6 +2,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"

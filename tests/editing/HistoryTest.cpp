@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "foundation/settings/DocInfo.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/PictureWindow.h"

@@ -2,6 +2,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/StaleTables.h"
 #include "foundation/managers/Tabs.h"

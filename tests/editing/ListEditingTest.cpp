@@ -1,4 +1,5 @@
 // Paragraphs go into lists and out of them, and lists change.
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "tests/editing/UndoneDoc.h"
 

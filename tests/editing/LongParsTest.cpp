@@ -5,6 +5,7 @@
 #include <random>
 
 #include "document/layout/DocLayout.h"
+#include "editing/ActionKinds.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"

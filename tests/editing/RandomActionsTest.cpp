@@ -11,6 +11,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "document/view/SelectedSections.h"
+#include "editing/ActionKinds.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"

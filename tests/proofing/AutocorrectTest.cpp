@@ -4,6 +4,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Text.h"

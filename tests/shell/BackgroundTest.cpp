@@ -28,7 +28,9 @@
 #include "shell/documents/Emergencies.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "foundation/text/Units.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 
 namespace {
 

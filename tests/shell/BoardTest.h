@@ -7,7 +7,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
 #include "ui/framework/viewers/HyperBox.h"

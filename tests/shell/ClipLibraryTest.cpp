@@ -9,6 +9,7 @@
 #include "platform/Files.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/BoardTest.h"
+#include "ui/EditCommandIds.h"
 #include "ui/board/clips/ClipLibPanel.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"
 #include "ui/framework/viewers/PreviewView.h"

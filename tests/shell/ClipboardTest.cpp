@@ -16,7 +16,9 @@
 #include "proofing/Thesaurus.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/dialogs/finding/FindForm.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Units.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 namespace {
 

@@ -7,7 +7,8 @@
 #include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/framework/controls/CheckListBox.h"
 #include "ui/framework/core/ScrollingControl.h"
 

@@ -6,7 +6,8 @@
 #include "editing/Actions.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "commands/Commands.h"
 #include "editing/Actions.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

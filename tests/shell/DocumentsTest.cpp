@@ -19,7 +19,11 @@
 #include "shell/Startup.h"
 #include "shell/documents/DocProject.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 TEST_F(ShellTest, NewDocumentTakesTyping) {
   TDoc* doc = Documents.NewDocument();

@@ -12,7 +12,11 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/HelpCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/menus/MenuResources.h"
 

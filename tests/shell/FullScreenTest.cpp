@@ -1,7 +1,8 @@
 #include "commands/Commands.h"
 #include "foundation/settings/FullScreen.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
+#include "ui/WindowCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/SideBySide.h"
 

@@ -6,7 +6,9 @@
 #include "foundation/text/Encoding.h"
 #include "shell/statusbar/StatusBar.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ValueCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/dialogs/finding/GoToForm.h"
 
 TEST_F(ShellTest, TheDialogGoesToThePlaceOrTheNearestEnd) {

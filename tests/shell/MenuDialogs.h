@@ -6,7 +6,8 @@
 #include "commands/CommandTable.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/framework/menus/MenuResources.h"
 
 class MenuDialogs : public ShellTest {

@@ -8,7 +8,11 @@
 #include "commands/menus/MenuLists.h"
 #include "platform/Resources.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/BarCommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/board/Panes.h"
 #include "ui/framework/menus/MenuResources.h"
 

@@ -13,7 +13,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/options/InterfaceColor.h"
 #include "ui/dialogs/options/OptionsDialog.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"

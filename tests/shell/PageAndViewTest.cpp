@@ -13,7 +13,9 @@
 #include "foundation/settings/ViewOptions.h"
 #include "tests/helpers/PictureWindow.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ObjectCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
 
 namespace {

@@ -9,7 +9,8 @@
 #include "shell/personalize/Personalize.h"
 #include "shell/personalize/PersonalizeForm.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 
 namespace {
 

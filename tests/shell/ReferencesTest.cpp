@@ -15,7 +15,9 @@
 #include "platform/Printing.h"
 #include "tests/helpers/PrintServer.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"
 
 namespace {

@@ -16,7 +16,7 @@
 #include "shell/documents/SavingPictures.h"
 #include "shell/documents/Templates.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 
 namespace {
 

@@ -17,7 +17,7 @@
 #include "shell/documents/Templates.h"
 #include "shell/window/BackgroundWork.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 
 namespace {
 

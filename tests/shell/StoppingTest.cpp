@@ -13,7 +13,9 @@
 #include "platform/User.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/framework/viewers/Markup.h"
 

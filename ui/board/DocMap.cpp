@@ -9,7 +9,7 @@
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/forms/Hints.h"

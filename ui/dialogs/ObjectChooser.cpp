@@ -3,7 +3,7 @@
 #include "commands/toolbars/CommandBar.h"
 #include "foundation/text/ShellTexts.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/dialogs/windows/ViewDialogs.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"

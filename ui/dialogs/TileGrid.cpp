@@ -2,7 +2,7 @@
 
 #include "commands/Commands.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/framework/App.h"
 #include "ui/framework/controls/SpeedButton.h"
 #include "ui/framework/forms/PassingForm.h"

@@ -6,7 +6,7 @@
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
 #include "foundation/settings/GeneralOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 

@@ -1,7 +1,8 @@
 // Scrolling by bars and wheel, and the hint that names page and headings while the thumb is dragged.
 #include "document/model/StateFlags.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/framework/Screen.h"

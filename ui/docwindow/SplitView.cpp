@@ -9,7 +9,7 @@
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/docwindow/DocFormHost.h"
 #include "ui/docwindow/rulers/RulerFace.h"

@@ -3,6 +3,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/undo/UndoKinds.h"

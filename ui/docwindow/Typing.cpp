@@ -1,5 +1,6 @@
 // What is typed goes into the text: characters from the keyboard, from an input method, and by their code.
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/Languages.h"
 #include "editing/text/MultipleTyping.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "formats/interchange/html/Export.h"
 #include "foundation/core/Errors.h"

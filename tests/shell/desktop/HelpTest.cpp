@@ -7,7 +7,7 @@
 #include "shell/help/HelpPages.h"
 #include "shell/help/HelpWindow.h"
 #include "tests/shell/ShellTest.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/board/BoardPage.h"
 #include "ui/framework/controls/ComboBox.h"

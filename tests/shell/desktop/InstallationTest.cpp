@@ -16,7 +16,9 @@
 #include "shell/installation/InstallTo.h"
 #include "shell/installation/Installation.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
+#include "ui/FontCommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/framework/controls/CheckListBox.h"
 #include "ui/framework/controls/Edits.h"
 

@@ -4,7 +4,7 @@
 #include "foundation/sounds/SoundManager.h"
 #include "foundation/sounds/Wave.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/framework/controls/ListBox.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "shell/updates/UpdateDescription.h"
 #include "tests/helpers/WebServer.h"
 #include "tests/shell/desktop/Controls.h"
-#include "ui/CommandIds.h"
+#include "ui/HelpCommandIds.h"
 
 TEST_F(ShellTest, ADownloadGoesOnWhereItBrokeOff) {
   constexpr size_t mega = 1 << 20;

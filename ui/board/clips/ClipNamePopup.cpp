@@ -13,7 +13,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/clips/ClipPreviews.h"
 #include "ui/dialogs/proofing/CompletionList.h"

@@ -7,7 +7,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/pages/MarkPanel.h"
 #include "ui/dialogs/references/IndexDialogs.h"

@@ -10,7 +10,7 @@
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ParagraphCommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/InstallBoard.h"
 #include "ui/board/PageControls.h"

@@ -5,7 +5,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardText.h"
 #include "ui/board/InstallBoard.h"

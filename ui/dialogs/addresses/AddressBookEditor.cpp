@@ -9,7 +9,7 @@
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"

@@ -13,7 +13,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/addresses/AddressDialogs.h"

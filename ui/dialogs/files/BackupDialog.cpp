@@ -8,7 +8,7 @@
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/options/SystemFolderDialog.h"

@@ -12,7 +12,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/QuestionForm.h"

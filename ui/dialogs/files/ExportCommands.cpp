@@ -3,7 +3,7 @@
 #include "foundation/core/DocumentNames.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/files/ExportDialogs.h"

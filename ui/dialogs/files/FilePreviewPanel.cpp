@@ -9,7 +9,7 @@
 #include "foundation/managers/Colors.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/Labels.h"

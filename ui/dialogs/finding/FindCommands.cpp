@@ -4,8 +4,10 @@
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ToolOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
+#include "ui/FontCommandIds.h"
 #include "ui/HelpTopics.h"
+#include "ui/ParagraphCommandIds.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/finding/FindForm.h"
 

@@ -10,8 +10,9 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
+#include "ui/ValueCommandIds.h"
 #include "ui/dialogs/finding/StepAside.h"
 
 namespace {

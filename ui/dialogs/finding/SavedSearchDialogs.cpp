@@ -10,7 +10,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "proofing/SavedSearches.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/finding/FindForm.h"

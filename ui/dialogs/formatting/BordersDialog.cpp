@@ -2,6 +2,7 @@
 // else to all that have a border; the distance to all of them. A field is empty where these differ, and changes nothing
 // until it is used.
 #include "document/model/Borders.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ParRuns.h"
 #include "formats/Document.h"

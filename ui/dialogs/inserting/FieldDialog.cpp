@@ -3,6 +3,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/undo/UndoKinds.h"

@@ -16,7 +16,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/UnicodeBlocks.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/OnlyForm.h"
 #include "ui/dialogs/TileGrid.h"

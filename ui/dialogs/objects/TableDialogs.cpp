@@ -7,7 +7,7 @@
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Files.h"
-#include "ui/CommandIds.h"
+#include "ui/FontCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/QuestionForm.h"

@@ -21,7 +21,7 @@
 #include "foundation/text/Texts.h"
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/spelling/SpellOptions.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/formatting/FormatFields.h"
 #include "ui/dialogs/options/OptionsEditorForm.h"

@@ -6,7 +6,7 @@
 #include "foundation/sounds/SoundManager.h"
 #include "platform/Audio.h"
 #include "platform/Look.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/framework/Glyphs.h"

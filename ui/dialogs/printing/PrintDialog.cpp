@@ -19,7 +19,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "foundation/text/Units.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/printing/PrinterChoice.h"

@@ -9,7 +9,7 @@
 #include "proofing/autocorrect/Autocorrect.h"
 #include "proofing/autocorrect/LangOptions.h"
 #include "proofing/spelling/Spellchecker.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
 #include "ui/framework/controls/Tabs.h"

@@ -4,7 +4,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "proofing/autocorrect/Autocorrect.h"
-#include "ui/CommandIds.h"
+#include "ui/ViewCommandIds.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/TextField.h"

@@ -7,7 +7,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "proofing/Completion.h"
 #include "proofing/spelling/Spellchecker.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
 

@@ -6,7 +6,7 @@
 #include "foundation/managers/Languages.h"
 #include "platform/InputLanguage.h"
 #include "proofing/LayoutConversion.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 

@@ -2,6 +2,7 @@
 
 #include "commands/CommandTable.h"
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/MultipleTyping.h"

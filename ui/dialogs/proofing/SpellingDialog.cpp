@@ -15,7 +15,7 @@
 #include "proofing/spelling/BackgroundSpelling.h"
 #include "proofing/spelling/SpellWalk.h"
 #include "proofing/spelling/Spellchecker.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/TextField.h"
 #include "ui/dialogs/proofing/WordListEditor.h"

@@ -19,7 +19,7 @@
 #include "proofing/spelling/BackgroundSpelling.h"
 #include "proofing/spelling/SpellWalk.h"
 #include "proofing/spelling/Spellchecker.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/ProofingHost.h"
 #include "ui/docwindow/DocForm.h"

@@ -5,7 +5,7 @@
 #include "foundation/text/Text.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/Thesaurus.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
 

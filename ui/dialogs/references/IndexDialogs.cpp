@@ -19,7 +19,7 @@
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/ExFileDialogs.h"

@@ -11,7 +11,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Encoding.h"
-#include "ui/CommandIds.h"
+#include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/ExFileDialogs.h"

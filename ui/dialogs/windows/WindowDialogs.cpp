@@ -11,7 +11,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/ShellTexts.h"
-#include "ui/CommandIds.h"
+#include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/framework/controls/ListBox.h"
 #include "ui/framework/forms/DialogForms.h"

@@ -2,6 +2,7 @@
 
 #include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ParRuns.h"
 #include "formats/Document.h"
