@@ -12,6 +12,7 @@
 #include "editing/Actions.h"
 #include "editing/fields/ExpandedHeadings.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/text/SmartSpacing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
@@ -171,6 +172,7 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
   const TExpandedHeadings text(doc);
   doc.PaginateAll();
   const auto language = static_cast<LCID>(options.Language);
+  const bool spacesColon = GetSignSpacing(options.Language).Spaced.find(u':') != std::u16string_view::npos;
   std::vector<TIndexLine> lines;
   std::vector<std::u16string> previous;
   for (const auto& [levels, topic] : CollectTopics(doc, options)) {
@@ -182,7 +184,7 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
       if (!options.RunIn || level == 0) {
         lines.push_back({siIndex1 + std::min(static_cast<int>(level), LevelCount - 1)});
       } else if (level > shared || level == previous.size()) {  // the first one under its entry
-        lines.back().Runs.push_back({PrimaryLanguageOf(options.Language) == plFrench ? u" : " : u": "});
+        lines.back().Runs.push_back({spacesColon ? u" : " : u": "});
       } else {
         lines.back().Runs.push_back({u"; "});
       }

@@ -43,7 +43,24 @@ TQuoteStyle UsualQuotes(int primaryLanguage) {
   }
 }
 
+bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16string_view::npos; }
+
+constexpr TSignSpacing Spacings[] = {
+    {0x0C0C, u"»:%€", u"!?;"},  // French of Canada
+    {plFrench, u"»!?:;%€", u""},
+    {plEnglish, u"", u"€"},
+    {0, u"", u"%€"},  // all others
+};
+
 }  // namespace
+
+const TSignSpacing& GetSignSpacing(int32_t language) {
+  for (const int32_t wanted : {language, int32_t{PrimaryLanguageOf(language)}}) {
+    const auto found = std::ranges::find(Spacings, wanted, &TSignSpacing::Language);
+    if (found != std::end(Spacings)) return *found;
+  }
+  return std::end(Spacings)[-1];
+}
 
 TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
   const int primary = PrimaryLanguageOf(language);
@@ -51,9 +68,10 @@ TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
   const std::u16string tight = {scColumnBreak, scLineBreak, scPageBreak, scTab, scNoBreakHyphen, u'/'};
   signs.Opening = tight + u"([{¿¡„“";
   signs.Closing = tight + char16_t{scNoteMark} + u")]},.…”";
-  if (primary != plFrench) {  // which sets a space beside these
-    signs.Opening += u"«";
-    signs.Closing += u"»!?:;%";
+  const TSignSpacing& spacing = GetSignSpacing(primary);
+  if (!Holds(spacing.Spaced, u'»')) signs.Opening += u"«";
+  for (const char16_t c : std::u16string_view(u"»!?:;%")) {
+    if (!Holds(spacing.Spaced, c) && !Holds(spacing.Written, c)) signs.Closing += c;
   }
   signs.Quotes = UsualQuotes(primary);
   signs.Elides = primary == plFrench || primary == plItalian;
@@ -76,8 +94,6 @@ bool IsPunctuation(char16_t c) {
       u"\u201E\u2026\u20AC\u2122";
   return (c >= 2 && c <= 10) || c == 12 || c == 16 || punctuation.find(c) != std::u16string_view::npos;
 }
-
-bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16string_view::npos; }
 
 }  // namespace
 
@@ -140,6 +156,7 @@ TSeamClass TSeams::ClassOfSign(char16_t c, TSeamClass tight) const {
   if (c == u'’') c = u'”';
   const bool opening = Holds(signs_.Opening, c), closing = Holds(signs_.Closing, c);
   if (opening || closing) return opening && closing ? tight : opening ? smOpening : smClosing;
+  if (Holds(GetSignSpacing(language_).Written, c)) return smSeparator;
   return IsWordSeparator(c) && !IsPunctuation(c) ? smSeparator : smWord;
 }
 

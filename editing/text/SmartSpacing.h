@@ -1,8 +1,17 @@
-// Where a language sets spaces beside its punctuation.
+// Where a language sets spaces beside its punctuation: asked by whoever puts text together, corrects it or writes some.
 #pragma once
 
 #include <cstdint>
 #include <string>
+#include <string_view>
+
+// What stands in front of signs like ":" and "%". Those not named here follow the text without a space.
+struct TSignSpacing {
+  int32_t Language;             // a full one, or a primary one for all others that it has
+  std::u16string_view Spaced;   // behind a space, which doesn't break
+  std::u16string_view Written;  // as the writer has it: both are usual
+};
+const TSignSpacing& GetSignSpacing(int32_t language);
 
 enum TQuoteStyle : int { qsCurly, qsFrench, qsGerman, qsGermanReversed, qsPolish, QuoteStyleCount };
 

@@ -104,6 +104,9 @@ TAutocorrectLangOptions::TAutocorrectLangOptions(int primaryLanguage) : Language
   Flags = Language == plFrench ? lrLigatures : Language == plSpanish ? lrSpanishOrdinals | lrInvertedMarks : 0;
   for (const auto& list : WordLists) this->*list.Words = TWordSet(ReadFactoryList(Language, list.Name));
   for (const std::u16string& line : ReadFactoryList(Language, ReplacementsName)) AddReplacementLine(line);
+  for (const char16_t sign : GetSignSpacing(Language).Spaced) {  // in the list, where the user may take them out
+    SetReplacement({{u' ', sign}, {u'\u00A0', sign}});
+  }
   maybeEnds_ = TWordSet(ReadFactoryList(Language, "MayEnd"));
   goesOn_ = TWordSet(ReadFactoryList(Language, "GoOn"));
 }

@@ -318,7 +318,7 @@ TFinding FindMissingSpace(TRuleSite& site) {
   const bool afterText = IsWordLetter(last) || (at > 0 && seams.LeftOf(at) == smClosing) ||
                          IsClosingQuote(site, last) || IsOneOf(last, u"%€");
   const bool before = afterText && (asRight == smOpening || asRight == smWord);
-  const bool after = IsWordLetter(site.At(at + 1)) && (asLeft == smClosing || asLeft == smWord);
+  const bool after = IsWordLetter(site.At(at + 1)) && asLeft != smOpening;
   if ((!before && !after) || IsInsideSomething(site, at)) return {};
   const bool noBreak = site.Options().NonbrSpcs, opens = IsOpeningQuote(site, sign);
   const std::u16string text =
@@ -330,7 +330,10 @@ TFinding FindBreakableSpace(TRuleSite& site) {
   const int32_t at = site.Offset - 1;
   const char16_t next = site.At(at + 1);
   if (!site.Options().NonbrSpcs || site.At(at) != u' ' || at == 0) return {};
-  const bool clings = IsOneOf(next, u";:!?%€$£") && !IsDigit(site.At(at + 2)) && site.Seams().RightOf(at + 1) == smWord;
+  const TSignSpacing& spacing = GetSignSpacing(site.Language);
+  const bool ofPrice = IsOneOf(next, u"$£") && IsDigit(site.At(at - 1));
+  const bool clings = (IsOneOf(next, spacing.Spaced) || IsOneOf(next, spacing.Written) || ofPrice) &&
+                      !IsDigit(site.At(at + 2)) && site.Seams().RightOf(at + 1) != smClosing;
   if (!clings && !IsOpeningQuote(site, site.At(at - 1)) && !IsClosingQuote(site, next)) return {};
   return site.Replacing(at, at + 1, u"\u00A0");
 }

@@ -327,11 +327,13 @@ TEST_F(Autocorrect, TheSettingsKeepOnlyTheChanges) {
   TAutocorrectLangOptions* options = &GetAutocorrectManager().GetLangOptions(French);
   options->SetReplacement({u"mme", u"M^^me\u00A0"});
   options->RemoveReplacement(u"(c)");
+  options->RemoveReplacement(u" ;");
   for (const char16_t* word : {u"dép.", u"a."}) options->Abbreviations.Add(word);
   options->Flags |= lrDigitGroups;
   Restart();
   EXPECT_LT(GetFileInfo(GetSettingsFilePath()).Size, 3000);
-  EXPECT_EQ(TextOf(*Typed("Le dép. de 1234567 (c) (r)\ra. joli ")), "Le dép. de 1~234~567 (c) ®|a. joli ");
+  EXPECT_EQ(TextOf(*Typed("Le dép. de 1234567 (c) (r)\ra. joli ; oui ! ")),
+            "Le dép. de 1~234~567 (c) ®|a. joli ; oui~! ");
   EXPECT_EQ(Levels(*Typed("mme,")), ".^^..");
 }
 
@@ -365,6 +367,32 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
     if (result) doc->Undo();
     EXPECT_EQ(TextOf(*doc), text);
     EXPECT_FALSE(doc->CanUndo());
+  }
+}
+
+// What each language sets in front of its signs: while one types, and in a text that has them without or with spaces.
+TEST_F(Autocorrect, SpacesBeforeSignsFollowTheLanguage) {
+  const char *tight = "\"Oui\": 5%! Un; deux? \"Non\"", *spaced = "\"Oui\" : 5 % ! Un ; deux ? \"Non\"";
+  const char *french = "«~Oui~»~: 5~%~! Un~; deux~? «~Non~»", *english = "“Oui”: 5%! Un; deux? “Non”";
+  const struct {
+    int32_t Language;
+    const char *Typed, *Tight, *Spaced;
+  } cases[] = {
+      {French, french, french, french},
+      {4108, french, french, french},                              // Switzerland
+      {3084, french, "«~Oui~»~: 5~%! Un; deux? «~Non~»", french},  // Canada
+      {English, "“Oui” : 5 % ! Un ; deux ? “Non”", english, english},
+      {1031, "„Oui“ : 5 % ! Un ; deux ? „Non“", "„Oui“: 5%! Un; deux? „Non“", "„Oui“: 5 %! Un; deux? „Non“"},
+      {1040, "“Oui” : 5 % ! Un ; deux ? “Non”", english, "“Oui”: 5 %! Un; deux? “Non”"},
+  };
+  for (const auto& [language, typed, fromTight, fromSpaced] : cases) {
+    EXPECT_EQ(TextOf(*Typed(spaced, language)), typed) << language;
+    for (const bool hasSpaces : {false, true}) {
+      const auto doc = Make(hasSpaces ? spaced : tight, language);
+      TAnswers user({paAutomatic});
+      AutoCorrectDocument(*doc, user);
+      EXPECT_EQ(TextOf(*doc), hasSpaces ? fromSpaced : fromTight) << language;
+    }
   }
 }
 
