@@ -29,6 +29,7 @@ TSeamPunctuation& GetSeamPunctuation(int32_t language);
 // Behind such text an apostrophe joins two words: "l’eau", but not "‘Match’ a".
 bool EndsElision(std::u16string_view text, int32_t language);
 
+// smSeparator: a sign whose spaces stay as they are written; smWord: also one that takes a space on both sides.
 enum TSeamClass { smSpace, smOpening, smClosing, smSeparator, smWord };
 
 // What stands on the two sides of the places in a paragraph's text.

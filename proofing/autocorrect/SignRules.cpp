@@ -96,10 +96,9 @@ TFinding FindLeadingApostrophe(const TRuleSite& site) {
 
 // "rock 'n' roll", with the second apostrophe there.
 bool IsShortenedAnd(const TRuleSite& site, int32_t index) {
-  constexpr std::u16string_view first[] = {u"rock", u"drag", u"drum", u"fish", u"guns", u"pick", u"mix"};
   const std::u16string_view before = TWordBounds{0, index}.In(site.Text);
   if (!before.ends_with(u" ‘n") && !before.ends_with(u" 'n")) return false;
-  return std::ranges::count(first, LowerCaseW(FindWordAround(site.Text, index - 3).In(site.Text))) > 0;
+  return IsAmong(LowerCaseW(FindWordAround(site.Text, index - 3).In(site.Text)), u"rock drag drum fish guns pick mix");
 }
 
 bool IsRaisedOrLowered(const TRuleSite& site, int32_t at) {
