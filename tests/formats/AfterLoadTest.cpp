@@ -218,6 +218,14 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
        R"(\row\pard\par})",
        {fonts, pages, aligned, chapters, diagonals, boxes}},
       {R"({\rtf1\sectd\pgnhn0\chbrdr\brdrs a\par})", {boxes}},
+      {R"({\rtf1{\stylesheet{Normal;}{\*\cs1\b Terme;}}\formprot{\cs1\b a}\par})", {forms, styles}},
+      {R"({\rtf1{\stylesheet{Normal;}{\*\cs1\b\slink9 Titre Car;}{\*\cs2 Vide;}{\*\cs3\b Strong;}}\revprot{\cs1 a}{\cs2 b}{\cs3 c}\par})",
+       {"protection ou enregistrement des modifications absents"}},
+      {MakeOdt("<text:p><text:span text:style-name='T'>a</text:span><loext:content-control loext:checkbox='true'>☒"
+               "</loext:content-control></text:p>",
+               "<style:style style:name='T' style:family='text'><style:text-properties loext:border-left='1pt solid "
+               "#000000' loext:border-right='none'/></style:style>"),
+       {forms, boxes}},
       {TWordFileBuilder().Text(u"a\r").Sections({{2, Sprm(sprmSIHeadingPgn, 1)}}).Bytes(), {chapters}},
       {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
       {MakeDocx(picture("", "<a:ln w='6350'><a:solidFill/></a:ln>")), {look}},

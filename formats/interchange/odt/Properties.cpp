@@ -277,8 +277,8 @@ void TSheets::ReadTextProperties(TFormats& formats, const TXML* props) {
       formats.Par.Set(ppNoHyphenation, value != u"true");
     } else if (name == "text:display") {
       formats.Hidden = value != u"true";
-    } else if (name == "fo:border") {
-      formats.Boxed = value != u"none";
+    } else if (name.starts_with("fo:border") || name.starts_with("loext:border")) {  // of all sides, or of one
+      formats.Boxed |= value != u"none";
     }
   }
 }

@@ -48,6 +48,14 @@ TLostKind LossOf(std::string_view name) {
   return isDrawing ? lkDrawings : lkOther;
 }
 
+// One that the user is to fill in, and none that marks a part of the document.
+bool IsFormControl(const TXML* node) {
+  constexpr const char* Kinds[] = {"loext:checkbox", "loext:combobox",   "loext:dropdown",
+                                   "loext:date",     "loext:plain-text", "loext:showing-place-holder"};
+  return node->Name == "loext:content-control" &&
+         std::ranges::any_of(Kinds, [&](const char* kind) { return node->Attr(kind) == u"true"; });
+}
+
 // The control of a form has no text, though it shows some.
 std::u16string ShownByControl(const TXML* control) {
   std::vector<std::u16string_view> entries;
@@ -132,6 +140,7 @@ void TReader::Element(const TXML* node) {
   if (Field(node) || IsSkipped(name)) return;
   if (IsLeftOut(node)) return builder_.Lose(LossOf(name));
   if (name.starts_with("text:hidden-")) builder_.Lose(lkHiddenText);
+  if (IsFormControl(node)) builder_.Lose(lkForms);
   if (name.ends_with("-index")) builder_.Lose(lkReferences);
   const bool shape = name.starts_with("draw:") || name.starts_with("dr3d:");
   const bool outside = std::exchange(at_.InShape, at_.InShape || shape);

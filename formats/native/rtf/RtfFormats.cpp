@@ -161,6 +161,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
     case rw_cs:
       Touch();
       state_.CharStyle = number_;
+      if (Top().InBody && usersCharStyles_.contains(number_)) Lose(lkCharStyles);
       openReference_ = nullptr;
       referenceFrom_ = filler_.IsOpen() ? filler_.Par().Content.UnitCount() : 0;
       break;

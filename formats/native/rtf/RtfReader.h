@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -292,12 +293,15 @@ class TRtfReader {
     bool OwnSettings = false;
     std::optional<int32_t> Language;
     bool Dropped = false;
+    bool Linked = false;  // half of a paragraph's style
+    TCharFormat Plain;    // before it said anything
   };
   TStyleEntry style_;
   TCharFormat ownChar_;
   TParFormat ownPar_;
   std::unordered_map<int, int> styles_;                // index by number
   std::unordered_map<int, const TStyle*> charStyles_;  // by number
+  std::set<int> usersCharStyles_;                      // those with a name and a look of their own
   std::unordered_map<int, int32_t> styleLists_;        // by style index: the number of its list
   std::vector<std::unique_ptr<TAutoList>> listDefinitions_;
   std::unordered_map<int, TAutoList*> listsByNumber_;

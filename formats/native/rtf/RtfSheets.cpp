@@ -13,6 +13,16 @@
 
 namespace {
 
+// One that programs make by themselves.
+bool IsUsualCharStyle(std::u16string_view name) {
+  constexpr std::u16string_view Usual[] = {u"internet link",   u"visited internet link", u"footnote characters",
+                                           u"footnote anchor", u"endnote characters",    u"endnote anchor",
+                                           u"bullet symbols",  u"numbering symbols",     u"index link"};
+  const std::u16string lower = LowerCaseW(name);
+  return BuiltinStyleByEnglishName(name) >= 0 || std::ranges::count(Usual, lower) > 0 ||
+         lower.starts_with(u"listlabel");
+}
+
 constexpr int NoBase = 222;
 // A hot key has its virtual key in bits 8 to 15.
 
@@ -140,6 +150,7 @@ void TRtfReader::BeginStyle() {
   state_.Par = DefaultParFormat();
   state_.Par.Set(ppWidowControl, Unset);  // that of its base, unless it says otherwise
   SetFont(defaultFont_);
+  style_.Plain = state_.Char;
   state_.ParShading = state_.CharShading = {};
   state_.CharStyle = -1;
 }
@@ -151,6 +162,9 @@ bool TRtfReader::StyleWord(TRtfWord word) {
       return true;
     case rw_cs:
       style_.CharNumber = number_;
+      return true;
+    case rw_slink:
+      style_.Linked = true;
       return true;
     case rw_ds:
       style_.Dropped = true;
@@ -196,6 +210,8 @@ void TRtfReader::EndStyle(std::u16string name) {
   style->HotKey = style_.Key;
   if (style_.CharNumber >= 0) {
     charStyles_[style_.CharNumber] = style.get();
+    if (!style_.Linked && style->CharFormat != style_.Plain && !IsUsualCharStyle(name))
+      usersCharStyles_.insert(style_.CharNumber);
     if (IsNoteReferenceStyle(name, false)) doc_.FootnoteRefFormat = ReferenceFormat(style->CharFormat);
     if (IsNoteReferenceStyle(name, true)) doc_.EndnoteRefFormat = ReferenceFormat(style->CharFormat);
     context_.CharStyles.push_back(std::move(style));

@@ -60,6 +60,6 @@
 #define RTF_FOREIGN_WORDS(X) \
   X(absw) X(adeff) X(box) X(chdate) X(chpgn) X(chtime) X(clmgf) X(clmrg) X(deff) X(dibitmap) X(emspace) X(enspace) X(ffdefres) X(ffl) X(ffres) X(fftype) X(formfield) X(gutter) X(guttersxn) X(itap) \
   X(ltrmark) X(mvf) X(nestcell) X(nestrow) X(nonesttables) X(pc) X(pca) X(pindtabqc) X(pindtabql) X(pindtabqr) X(pmartabqc) X(pmartabql) X(pmartabqr) X(pncard) X(pndec) X(pnlcltr) X(pnlcrm) X(pnord) X(pnordt) \
-  X(pnucltr) X(pnucrm) X(posxc) X(posxo) X(posxr) X(qd) X(qk) X(qmspace) X(qt) X(rtlmark) X(sectnum) X(tcf) X(tcl) X(wbitmap) \
+  X(pnucltr) X(pnucrm) X(posxc) X(posxo) X(posxr) X(qd) X(qk) X(qmspace) X(qt) X(rtlmark) X(sectnum) X(slink) X(tcf) X(tcl) X(wbitmap) \
   X(wbmbitspixel) X(wbmplanes) X(wbmwidthbytes) X(zwbo) X(zwj) X(zwnbo) X(zwnj)
 // clang-format on
