@@ -341,7 +341,10 @@ class TPageWriter : TWalk {
   std::string TableCss(const TRowFormat& first, int32_t left, int32_t width) override {
     relativeTo_ = first.PreferredWidth > 0 ? width : 0;
     std::string css = first.Alignment == paLeft && left != 0 ? ";margin-left:" + Length(left) : "";
-    if (first.Alignment == paLeft) outdent_ = std::max(outdent_, -left);
+    if (first.Alignment == paLeft) {
+      origin_ = 0;
+      outdent_ = std::max(outdent_, -left);
+    }
     css += ";width:" + (relativeTo_ ? std::to_string(first.PreferredWidth / 50) + "%" : Length(width));
     if (first.Alignment == paLeft) return css;
     return css + ";margin-left:auto;margin-right:" + (first.Alignment == paCenter ? "auto" : "0");

@@ -69,6 +69,7 @@ class TWalk {
   const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;", *languageName_ = "lang";
   std::string pageLanguage_, parLanguage_;
   bool lineStart_ = true;  // nothing but blanks stands before this place of the line
+  int32_t origin_ = 0;     // of a table's cells: where it begins on paper, unless it has that place here too
   int32_t outdent_ = 0;    // how far something stands out at the left: browsers cut it off, and can't scroll there
   const TField *link_ = nullptr, *toc_ = nullptr, *symbol_ = nullptr, *dropCap_ = nullptr;  // those that are open
 

@@ -54,6 +54,7 @@ void TWalk::WriteTable(const TTable& table) {
     if (from < to) writeEmpty(Span("colspan", to - from), CellWidthToCss(grid.Edge(to) - grid.Edge(from)));
   };
 
+  origin_ = grid.Edge(0);
   Write("<table style=\"border-spacing:0;border-collapse:collapse" +
         TableCss(rows[0], grid.Edge(0), grid.Edge(grid.Columns()) - grid.Edge(0)) + "\">\r\n");
   for (auto row = rows.begin(); row != rows.end(); ++row) {
@@ -101,7 +102,7 @@ void TWalk::WriteCell(const TTable& table, size_t index, const TRowFormat& row, 
                                : "bottom") +
         "\"" + (merged > 0 ? Span("rowspan", 1 + merged) : "") + (columns > 1 ? Span("colspan", columns) : "") +
         CellLook(css + BordersToCss(cell.Borders)) + ">\r\n");
-  left_ = row.CellLeft(number) + row.CellPaddingAt(number, sideLeft);
+  left_ = row.CellLeft(number) - origin_ + row.CellPaddingAt(number, sideLeft);
   WriteBoxed(place.First, place.Last);
   left_ = 0;
   Write("</td>\r\n");
