@@ -78,7 +78,7 @@ std::string ExplainPainter(const TDoc& doc) {
     return start +
            "trouvées au point d'insertion actuel.^p^pVous pouvez également activer le mode Pinceau à formats si vous "
            "sélectionnez un des éléments de mise en forme prédéfinis dans le menu associé à cette commande (flèche "
-           "pointe en bas).";
+           "vers le bas).";
   }
   return start +
          "de la sélection courante. Si la sélection ne comprend que des paragraphes entiers, le pinceau à formats sera "

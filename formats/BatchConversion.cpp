@@ -68,7 +68,7 @@ std::string DescribeGarbled(TDoc& doc, const std::u16string& file) {
   const bool isPage = start.starts_with(u"<html") || start.starts_with(u"<!doctype html");
   if (GetFileInfo(file).Size == 0) return "Le fichier " + Quoted(file) + " est vide.";
   return "Le fichier " + Quoted(file) +
-         (isPage ? " est une page web" : " est endommagé, ou vient d'un autre programme") +
+         (isPage ? " est une page Web" : " est endommagé, ou vient d'un autre programme") +
          " : Veltrano ne sait pas l'ouvrir.";
 }
 

@@ -182,7 +182,7 @@ int RunProgram() {
   int status = 0;
   try {
     if (!StartProgram()) {
-      std::fprintf(stderr, "Veltrano a besoin d'un écran, et n'en trouve pas. Il imprime sans écran par :\n%s\n",
+      std::fprintf(stderr, "Veltrano a besoin d'un écran, et n'en trouve pas. Pour imprimer sans écran, tapez :\n%s\n",
                    PrintToUsage);
       return 1;
     }

@@ -76,9 +76,10 @@ std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count) {
 bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace place) {
   const std::string bytes = ReadFile(fileName);
   if (IsPlainlyNoText(bytes)) {
-    Host().ShowMessageBox("Impossible d'insérer " + Quoted(fileName) +
-                              ".\r\rCe fichier n'est ni un texte, ni un document ou une image que Veltrano sait lire.",
-                          bkError, bbOk);
+    Host().ShowMessageBox(
+        "Impossible d'insérer " + Quoted(fileName) +
+            ".\r\rCe fichier n'est ni un texte, ni un document, ni une image que Veltrano sache lire.",
+        bkError, bbOk);
     return false;
   }
   const bool hasPages = !IsPlainText(DetectFormat(bytes));
@@ -93,6 +94,6 @@ void TellWhatFilesLost() {
   if (count == 0) return;
   Host().ShowMessageBox("Les en-têtes et les pieds de page " +
                             std::string(count > 1 ? "des fichiers insérés" : "du fichier inséré") +
-                            " n'ont pas été repris : le texte inséré a les pages de ce document.",
+                            " n'ont pas été repris : le texte inséré prend ceux de ce document.",
                         bkInformation, bbOk);
 }

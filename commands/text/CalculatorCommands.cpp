@@ -46,7 +46,7 @@ void CalculateSelection(const TCommandCall& call) {
     doc.Do.TypeText(calculation.Result);
   } else {
     GetClipboardManager().SetPartialWords(calculation.Result);
-    DocFormHost().ShowStatusText("Résultat copié dans le presse-papiers : " + WideToUtf8(calculation.Result));
+    DocFormHost().ShowStatusText("Résultat copié dans le Presse-papiers : " + WideToUtf8(calculation.Result));
   }
   PlayEventSound(esCalculated);
 }

@@ -45,7 +45,7 @@ std::string GetCategoryHint(int toolbar) {
     case tbPicture:
       return several("Images", GetSelectedPictures(*doc).Count());
     case tbRule:
-      return several("Lignes\rHorizontales", GetSelectedRules(*doc).Count());
+      return several("Lignes\rhorizontales", GetSelectedRules(*doc).Count());
     case tbFootnote:
       return several("Notes de bas de page", context.Footnotes.Count());
     case tbEndnote:

@@ -283,7 +283,7 @@ class TFieldComputer {
     while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
     if (!number.empty()) return number;
     return Message(u"Le paragraphe le plus proche de style \"" + code.StyleName +
-                   u"\" ne comporte pas de numérotation!");
+                   u"\" ne comporte pas de numérotation !");
   }
 
   TDocLayout& doc_;

@@ -15,7 +15,7 @@ struct TSpecialText {
   std::u16string_view Text, FindCode, Name;
 };
 constexpr TSpecialText Specials[] = {
-    {scParEnd, u"\r\n", u"^p", u"<paragraph end mark>"},
+    {scParEnd, u"\r\n", u"^p", u"<fin de paragraphe>"},
     {scSectionBreak, u"\r\n", u"^b", u"<saut de section>"},
     {scCellEnd, u"\r\n", u"", u" "},
     {scRowEnd, u"\r\n", u"", u" "},

@@ -65,7 +65,7 @@ void AddEntry(TDocEditing& doc, TTopic& topic, const TField& field, const TXEOpt
   if (!entry.PageRangeBookmark.empty()) {
     const TField* range = doc.FindBookmark(entry.PageRangeBookmark);
     if (!range) {
-      topic.Errors.insert(u"Erreur: signet invalide (\"" + entry.PageRangeBookmark +
+      topic.Errors.insert(u"Erreur : signet invalide (\"" + entry.PageRangeBookmark +
                           u"\") pour l'entrée d'index à la page " + Utf8ToWide(std::to_string(page + 1)) + u"!");
       return;
     }

@@ -49,7 +49,7 @@ void Exchange(TOperation& operation, bool undo) {
   };
   std::optional<TProgressScope> progress;
   if (operation.IsLong()) {
-    const std::u16string verb = undo ? u"Annulation de " : u"Rétablissement de ";
+    const std::u16string verb = undo ? u"Annulation : " : u"Rétablissement : ";
     progress.emplace(std::ssize(steps), verb + Utf8ToWide(UndoName(operation.Kind)) + u" ...");
   }
   size_t done = 0;

@@ -13,9 +13,8 @@ using namespace std::literals;
 namespace {
 
 constexpr std::string_view Pdf = "un document PDF", Picture = "une image", Archive = "une archive compressée",
-                           Sheets = "une feuille de calcul", Slides = "une présentation",
-                           Book = "un livre électronique", Drawing = "un dessin",
-                           OldWord = "un document d'une ancienne version de MS Word",
+                           Sheets = "une feuille de calcul", Slides = "une présentation", Book = "un livre numérique",
+                           Drawing = "un dessin", OldWord = "un document d'une ancienne version de MS Word",
                            Locked = "protégé par un mot de passe";
 
 struct TSignature {

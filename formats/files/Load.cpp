@@ -325,7 +325,7 @@ constexpr TLossText LossTexts[] = {
      "comme acceptées, et les commentaires seront absents du document enregistré.",
      "commentaires ou modifications suivies absents"},
     {lkHiddenText, "du texte masqué : il est devenu visible, et sera imprimé.", "texte masqué devenu visible"},
-    {lkForeignText, "du texte importé d'un autre fichier (une page web, par exemple), que Veltrano ne montre pas.",
+    {lkForeignText, "du texte importé d'un autre fichier (une page Web, par exemple), que Veltrano ne montre pas.",
      "texte importé d'un autre fichier absent"},
     {lkTables, "des tableaux : leurs cellules sont devenues des paragraphes.", "tableaux devenus des paragraphes"},
     {lkInnerTables, "des tableaux dans des cellules d'autres tableaux : leurs cellules sont devenues des paragraphes.",
@@ -364,16 +364,16 @@ constexpr TLossText LossTexts[] = {
     {lkPageBorders, "des bordures de page, que Veltrano ne montre pas : elles seront absentes du document enregistré.",
      "bordures de page absentes"},
     {lkPageAlign,
-     "des pages dont le texte est centré ou réparti en hauteur : il y commence en haut, aussi dans le document "
-     "enregistré.",
+     "des pages dont le texte est centré ou réparti en hauteur : il y commence en haut, ici comme dans le "
+     "document enregistré.",
      "alignement vertical des pages absent"},
     {lkChapterPages,
-     "des numéros de page précédés de celui du chapitre (\"3-12\") : il n'en reste que celui de la page, aussi dans le "
-     "document enregistré.",
+     "des numéros de page précédés de celui du chapitre (\"3-12\") : il n'en reste que celui de la page, ici comme "
+     "dans le document enregistré.",
      "numéros de chapitre absents des numéros de page"},
     {lkTablesBesideText,
      "des tableaux placés à côté du texte ou à un endroit fixe de la page : ils se trouvent maintenant entre les "
-     "paragraphes, aussi dans le document enregistré.",
+     "paragraphes, ici comme dans le document enregistré.",
      "tableaux à côté du texte devenus ordinaires"},
     {lkDiagonals,
      "des cellules barrées d'une diagonale, que Veltrano ne montre pas : elle sera absente du document enregistré.",

@@ -80,13 +80,13 @@ inline constexpr const char* ColumnPresets[] = {"1 colonne",  "3 colonnes", "5 c
 
 // What the browse buttons look for (GeneralOptions.NavObjType).
 inline constexpr const char* BrowsePrevious[] = {
-    "Recherche précédente", "Image précédente", "Titre précédent",  "Section précédente",
-    "Page précédente",      "Champ précédent",  "Lien précédent",   "Signet précédent",
-    "Note précédente",      "Note précédente",  "Table précédente",
+    "Recherche précédente", "Image précédente", "Titre précédent",   "Section précédente",
+    "Page précédente",      "Champ précédent",  "Lien précédent",    "Signet précédent",
+    "Note précédente",      "Note précédente",  "Tableau précédent",
 };
 inline constexpr const char* BrowseNext[] = {
-    "Recherche suivante", "Image suivante", "Titre suivant", "Section suivante", "Page suivante",  "Champ suivant",
-    "Lien suivant",       "Signet suivant", "Note suivante", "Note suivante",    "Table suivante",
+    "Recherche suivante", "Image suivante", "Titre suivant", "Section suivante", "Page suivante",   "Champ suivant",
+    "Lien suivant",       "Signet suivant", "Note suivante", "Note suivante",    "Tableau suivant",
 };
 
 // Pages of the wizard that sets up the interface.

@@ -89,8 +89,8 @@ inline constexpr const char* SearchScopes[] = {
 };
 inline constexpr const char* ObjectChooserTitle = "Type d'objet";
 inline constexpr const char* FragmentLabels[] = {
-    "Fragments sélectionnés (%d):",
-    "Fragments protégés (%d):",
+    "Fragments sélectionnés (%d) :",
+    "Fragments protégés (%d) :",
 };
 
 // --- Installing to a removable drive, and from there to a computer

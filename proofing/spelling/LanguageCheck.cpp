@@ -99,7 +99,7 @@ void TLanguageCheck::Conclude(TDocEditing& doc) {
 void TLanguageCheck::Propose(TDocEditing& doc) {
   const int32_t language = std::exchange(proposal_, 0);
   const std::string question =
-      "Ce document contient du texte qui a pu être associé avec une langue ou un dialecte inapproprié. Si c'est le "
+      "Ce document contient du texte qui a pu être associé à une langue ou à un dialecte inapproprié. Si c'est le "
       "cas, "
       "la correction automatique, la vérification orthographique, et divers autres modules de Veltrano pourraient bien "
       "ne pas fonctionner correctement dans ce document.\r\rCe document contient-il exclusivement du texte appartenant "

@@ -43,7 +43,7 @@ std::string MakeDesktopEntry(std::u16string_view program) {
   for (const TFileEnding& known : KnownEndings()) types.append(known.MimeType) += ';';
   const std::string command = MakeCommand(program);
   return "[Desktop Entry]\nType=Application\nName=Veltrano\nGenericName=Traitement de texte\n"
-         "Comment=Traitement de texte compact, rapide, puissant, et par dessus tout pratique\n"
+         "Comment=Traitement de texte compact, rapide, puissant, et par-dessus tout pratique\n"
          "Icon=veltrano\nCategories=Office;WordProcessor;\nStartupWMClass=veltrano\nStartupNotify=true\n"
          "Actions=Uninstall;\nExec=" +
          command + " %F\nMimeType=" + types +

@@ -103,7 +103,7 @@ class TInstallToForm : public TWizardForm {
       log_->Save();
       text =
           "Une copie non nomade de votre exemplaire de Veltrano a été installée avec succès sur votre PC.\r\rPour la "
-          "lancer, double-cliquez l'icône de Veltrano sur votre Bureau.";
+          "lancer, double-cliquez sur l'icône de Veltrano sur votre Bureau.";
     } else {
       text = "Une copie nomade de votre exemplaire de Veltrano a été installée avec succès sur le lecteur \"" +
              WideToUtf8(drives_->GetDrive()) + "\".\r\rPour la lancer, exécutez le fichier suivant :\r\r" +

@@ -115,8 +115,8 @@ void UninstallProgram() {
   DeleteFileW(GetAppFolder(AppDataFolder).append(StampName));
   if (FolderExists(GetUserFolder(TUserFolder::Data) + u"/mime/packages")) RefreshDesktopDatabases();
   Host().ShowMessageBox(
-      "La désinstallation est terminée.\rIl se peut que vous ayez à supprimer manuellement vous-même les fichiers "
-      "suivants :\r\r" +
+      "La désinstallation est terminée.\r\rVos modèles, vos carnets d'adresses et vos copies de sauvegarde restent "
+      "dans ce dossier :\r\r" +
           WideToUtf8(GetAppFolder(UserFolder)),
       bkInformation, bbOk);
 }

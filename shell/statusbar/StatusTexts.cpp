@@ -145,7 +145,7 @@ std::string GetStatusText(TDoc& doc, int panel, const TTextCounter& counter) {
     case pnWritingTime:
       return GetWritingTimeText(doc);
     case pnWritingSpeed:
-      return IsSpeedKnown(doc) ? Number(static_cast<int>(doc.TypedChars * 60000.0 / doc.EditingTime)) + " chars/min"
+      return IsSpeedKnown(doc) ? Number(static_cast<int>(doc.TypedChars * 60000.0 / doc.EditingTime)) + " car./min"
                                : "";
     case pnWritingTarget:
       return GetTargetText(doc, counter);

@@ -79,7 +79,7 @@ TEST(Index, ShowsCrossReferencesAndMissingBookmarks) {
   }
   InsertIndex(doc, u"INDEX \\z 1036");
   EXPECT_EQ(doc.TextOf(ftIndex),
-            "loup, 1. Voir chien|ours, Erreur: signet invalide (\"x\") pour l'entrée d'index à la page 1!|");
+            "loup, 1. Voir chien|ours, Erreur : signet invalide (\"x\") pour l'entrée d'index à la page 1!|");
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(7)[cpBold], 1);
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(10)[cpItalic], 1);
   EXPECT_EQ(doc.Pars[0]->GetPlainFormat(16)[cpItalic], 0);

@@ -152,7 +152,7 @@ TEST_F(BatchConversion, SaysWhyAFileIsNoDocument) {
   for (const auto& [source, reason] : Work.Failures) reasons += reason.substr(reason.rfind('"') + 1) + "\n";
   EXPECT_EQ(reasons,
             "Mot de passe incorrect.\n"
-            " est une page web : Veltrano ne sait pas l'ouvrir.\n"
+            " est une page Web : Veltrano ne sait pas l'ouvrir.\n"
             " est endommagé, ou vient d'un autre programme : Veltrano ne sait pas l'ouvrir.\n"
             " est vide.\n");
 }

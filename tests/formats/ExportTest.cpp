@@ -284,7 +284,7 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   EXPECT_HOLDS(files["Ops/notes.html"], "<title>Livre</title>");
   EXPECT_FALSE(files.contains("Ops/images/img2.png"));
   for (const auto& [name, bytes] : files) EXPECT_EQ(bytes.find("<title></title>"), bytes.npos) << name;
-  for (const char* part : {"<text>Page titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
+  for (const char* part : {"<text>Page de titre<", "src=\"002.html#ncx2\"", "<text>Muet<"})
     EXPECT_HOLDS(files["Ops/toc.ncx"], part);
   for (const char* part : {"idref=\"id001\" linear=\"no\"", ">fr<", ">VLT-", ">Anonymous<"})
     EXPECT_HOLDS(files["Ops/content.opf"], part);
@@ -295,6 +295,8 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   files = Book(Load("\\outlinelevel2 Un\\par\\pard\\li-220\\sl480\\slmult1 a\\par"));
   EXPECT_HOLDS(files["Ops/toc.ncx"], "<text>Un<");
   for (const char* part : {"body{padding-left:1em}", "line-height:230%"}) EXPECT_HOLDS(files["Ops/style.css"], part);
+  files = Book(Load("\\trowd\\trleft-500\\cellx1000\\intbl a\\cell\\row\\pard b\\par"));
+  EXPECT_EQ(files["Ops/style.css"].find("padding-left"), std::string::npos);  // tables begin at the edge of the text
   EXPECT_HOLDS(Book(Load("a\\column b\\column\\par"))["Ops/001.html"], ">a<br/>b</p>");
   EXPECT_HOLDS(Book(Load("\\box\\brdrs\\brdrw15 a\\par"))["Ops/001.html"], "border:.068em solid;");
   EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un {\\f2\\'b3}\\par\\pard texte\\par"))["Ops/toc.ncx"],

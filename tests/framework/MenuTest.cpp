@@ -182,7 +182,7 @@ TEST_F(MenuTest, ShortcutTexts) {
                {VK_F1 + 4, ssShift, "Maj+F5"},
                {VK_NUMPAD0 + 7, 0, "7 (pavé num.)"},
                {VK_MULTIPLY, ssCtrl, "Ctrl+* (pavé num.)"},
-               {VK_HOME, ssAlt, "Alt+Debut"},
+               {VK_HOME, ssAlt, "Alt+Début"},
                {VK_RETURN, ssCtrl | ssAlt, "Ctrl+Alt+Entrée"},
                {0x100, ssCtrl, ""}};
   for (const auto& [key, shift, text] : cases) EXPECT_EQ(ShortCutToText(MakeShortCut(key, shift)), text);

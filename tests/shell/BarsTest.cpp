@@ -140,5 +140,5 @@ TEST_F(ShellTest, WritingTimeComesBackWithTheFile) {
   ASSERT_TRUE(Documents.OpenFile(name));
   Wait();
   EXPECT_EQ(Form.StatusBar->GetPanelText(pnWritingTime), "01:02:05");
-  EXPECT_EQ(Form.StatusBar->GetPanelText(pnWritingSpeed), "120 chars/min");
+  EXPECT_EQ(Form.StatusBar->GetPanelText(pnWritingSpeed), "120 car./min");
 }

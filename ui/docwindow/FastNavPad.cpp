@@ -20,7 +20,7 @@ constexpr const char* Explanation =
     "Si vous voulez pouvoir revenir rapidement à l'emplacement actuel du document, assignez-lui un numéro en appuyant "
     "sur la touche numérique correspondante du clavier principal, ou bien cliquez sur le bouton concerné ci-dessous.\r"
     "Par la suite, au cours de votre navigation dans le document, il vous suffira d'appuyer sur la combinaison de "
-    "touches Ctrl+numéro de l'emplacement visé pour vous y rendre : Ctrl+1, Ctrl+2, Ctrl+3, etcetera.\r\r"
+    "touches Ctrl+numéro de l'emplacement visé pour vous y rendre : Ctrl+1, Ctrl+2, Ctrl+3, etc.\r\r"
     "Pour annuler l'association entre un emplacement du document et son numéro de navigation éclair, appuyez sur la "
     "touche numérique correspondante du clavier principal, ou bien cliquez sur le bouton concerné ci-dessous.";
 

@@ -10,7 +10,7 @@ namespace epub {
 namespace {
 
 constexpr std::pair<int, std::u16string_view> TitlePages[] = {
-    {7, u"Titelblatt"}, {10, u"Título página"}, {12, u"Page titre"},       {16, u"Titolo pagina"},
+    {7, u"Titelblatt"}, {10, u"Título página"}, {12, u"Page de titre"},    {16, u"Titolo pagina"},
     {19, u"Titelblad"}, {20, u"Tittelblad"},    {22, u"Página de título"}, {29, u"Titel siden"}};
 
 class TDivision {

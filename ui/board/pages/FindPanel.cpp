@@ -140,7 +140,7 @@ TFindPanel::TFindPanel(TComponent* owner) : TBoardPage(owner), list_(new TFindRe
   scopes_ = AddChoice(*this, [this](int index) {
     scope_ = index == 0 ? scCurrent : index + 1 < scopes_->Items.Count() ? scSelected : scAll;
   });
-  caption_ = AddHeading(*this, "Résultats:");
+  caption_ = AddHeading(*this, "Résultats :");
   selectAll_ = AddIconButton(*this, cmSelectAll, "Sélectionner tous les résultats", [this] { SelectAll(); });
   replaceAll_ = AddIconButton(*this, cmReplaceAll, "Remplacer tous les résultats", [this] { ReplaceAll(); });
   list_->SetParent(this);
@@ -347,9 +347,9 @@ void TFindPanel::ShowResults() {
   if (!complete) RequestSteps();
   const std::string count =
       (sum ? FormatGroupedNumber(sum) : "") + (complete ? "" : BusyTexts[GetTickCount64() / BusyTime % 4]);
-  const std::string caption = "Résultats (" + count + "):";
+  const std::string caption = "Résultats (" + count + ") :";
   const bool fits = caption_->GetLeft() + MeasureCaption(Font, Utf8ToWide(caption)).cx <= selectAll_->GetLeft();
-  caption_->SetCaption(count.empty() ? "Résultats:" : fits ? caption : "Rés. (" + count + "):");
+  caption_->SetCaption(count.empty() ? "Résultats :" : fits ? caption : "Rés. (" + count + ") :");
   selectAll_->SetEnabled(complete && listable);
   replaceAll_->SetEnabled(complete && sum > 0);
   if (!complete) return;

@@ -95,17 +95,16 @@ std::string TDescriber::PageSetup() const {
             Length(page.FooterDistance), Change(slMargins)});
   if (ContinuesPage()) {
     const std::string before = SectionLink(index_ - 1);
-    text +=
-        "\r\r" + Bold("Remarque\u00A0:") +
-        Fill(
-            " Les caractéristiques ci-dessus sont celles de la section %d. Néanmoins, les pages de la section %d "
-            "s'affichent actuellement avec les marges et la mise en page de la %s. Cela est dû au fait que la "
-            "section %d est séparée de la %s par de sauts de section %s. Si vous voulez que les pages de la section "
-            "%d s'affichent avec leurs propres caractéristiques, vous devez changer le type de saut de section "
-            "séparant la section %d de la %s.\r%s",
-            {number_, number_, SectionLink(doc_.GetPageSetupSection(section_)->Index), number_, before, Bold("continu"),
-             number_, number_, before,
-             MakeLinkText(slBreakBefore, "Cliquez ici pour changer le type du saut de section")});
+    text += "\r\r" + Bold("Remarque\u00A0:") +
+            Fill(
+                " Les caractéristiques ci-dessus sont celles de la section %d. Néanmoins, les pages de la section %d "
+                "s'affichent actuellement avec les marges et la mise en page de la %s. Cela est dû au fait que la "
+                "section %d est séparée de la %s par un saut de section %s. Si vous voulez que les pages de la section "
+                "%d s'affichent avec leurs propres caractéristiques, vous devez changer le type de saut de section "
+                "séparant la section %d de la %s.\r%s",
+                {number_, number_, SectionLink(doc_.GetPageSetupSection(section_)->Index), number_, before,
+                 Bold("continu"), number_, number_, before,
+                 MakeLinkText(slBreakBefore, "Cliquez ici pour changer le type du saut de section")});
   }
   return text + "\r\r" +
          CheckBoxLink(slMirrorMargins, page.MirrorMargins,
@@ -116,15 +115,15 @@ std::string TDescriber::Columns() const {
   const TSectionFormat& format = section_.Format;
   if (format.ColumnCount <= 1) return "1 colonne. " + Change(slColumns);
   return Fill(
-      "%d colonnes; %s%s. %s",
+      "%d colonnes\u00A0; %s%s. %s",
       {std::to_string(format.ColumnCount),
        format.EqualWidth ? "largeurs de colonne identiques" : "les colonnes peuvent avoir des largeurs différentes",
-       format.SeparatorLine ? "; lignes de séparation entre colonnes" : "", Change(slColumns)});
+       format.SeparatorLine ? "\u00A0; lignes de séparation entre colonnes" : "", Change(slColumns)});
 }
 
 std::string TDescriber::PageNumbers() const {
   const int format = section_.PageNumberFormat, start = section_.PageNumberStart;
-  return Fill("Format de numérotation par défaut\u00A0: %s; %s. %s",
+  return Fill("Format de numérotation par défaut\u00A0: %s\u00A0; %s. %s",
               {Sample(5, NumberToText, format),
                start < 0 ? "la numérotation suit celle de la section précédente"
                          : "la numérotation commence à " + Plain(NumberToText(start, format)),
@@ -135,7 +134,7 @@ std::string TDescriber::LineNumbers() const {
   const TPageSetup& page = section_.PageSetup;
   if (!page.LineNumberInterval) return "Aucun numéro de ligne. " + Change(slLineNumbers);
   return Fill(
-      "Commencer à\u00A0: %d; retrait\u00A0: %s; incrément\u00A0: %d; %s. %s",
+      "Commencer à\u00A0: %d\u00A0; retrait\u00A0: %s\u00A0; incrément\u00A0: %d\u00A0; %s. %s",
       {std::to_string(page.LineNumberStart), page.LineNumberDistance ? Length(page.LineNumberDistance) : "Auto",
        std::to_string(page.LineNumberInterval),
        LineNumberRestarts[std::clamp<int>(page.LineNumberRestart, lnEachPage, lnContinuous)], Change(slLineNumbers)});
@@ -205,7 +204,7 @@ std::string TDescriber::Headers() const {
   }
   return text + "\r\r" +
          CheckBoxLink(slEvenOddHeaders, section_.PageSetup.EvenOddHeaders,
-                      "En-têtes et pieds de pages spécifiques des pages paires et impaires pour toutes les sections du "
+                      "En-têtes et pieds de page spécifiques des pages paires et impaires pour toutes les sections du "
                       "document");
 }
 
@@ -213,7 +212,8 @@ std::string TDescriber::Notes() const {
   const auto describe = [](const char* kind, const TNoteOptions& notes, const char* place, int restart,
                            TSectionLink link) {
     return Fill(
-        "Position des notes de %s\u00A0: %s; format de numérotation\u00A0: %s; commencer la numérotation à\u00A0: %s; "
+        "Position des notes de %s\u00A0: %s\u00A0; format de numérotation\u00A0: %s\u00A0; commencer la numérotation "
+        "à\u00A0: %s\u00A0; "
         "%s. %s\r\r",
         {kind, place, Sample(4, NumberToTextByStyle, notes.NumberStyle),
          Plain(NumberToTextByStyle(notes.StartAt, notes.NumberStyle)), NoteNumberRestarts[restart], Change(link)});
@@ -223,7 +223,9 @@ std::string TDescriber::Notes() const {
                   std::clamp<int>(foot.Restart, nrContinuous, nrEachPage), slFootnoteOptions) +
          describe("fin", end, EndnotePlaces[end.Position == npDocumentEnd], end.Restart == nrEachSection,
                   slEndnoteOptions) +
-         CheckBoxLink(slHideEndnotes, section_.PageSetup.NoEndnotes, "Masquer les notes de fin") + "\r\r" +
+         CheckBoxLink(slHideEndnotes, section_.PageSetup.NoEndnotes,
+                      "Reporter les notes de fin à la section suivante") +
+         "\r\r" +
          CheckBoxLink(slFootnoteSeparator, doc_.NoteSeparators & FootnoteSeparator,
                       "Séparateurs de notes de bas de page dans toutes les sections") +
          "\r\r" +

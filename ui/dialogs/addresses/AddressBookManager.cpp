@@ -28,7 +28,7 @@ std::u16string AskBookFile(std::string_view title, std::u16string name, std::u16
   const auto validate = [&](const std::u16string& text) {
     const bool usable = !text.empty() && text[0] != u'.' && text[0] != u' ' && text == StripInvalidFileNameChars(text);
     if (usable && (AddressBookFile(text) == own || !GetFileInfo(AddressBookFile(text)).Exists)) return true;
-    ShowWarning(usable ? "Un carnet d'adresses porte déjà ce nom." : "Ce nom ne peut pas être celui d'un fichier.");
+    ShowWarning(usable ? "Un carnet d'adresses porte déjà ce nom." : "Un fichier ne peut pas porter ce nom.");
     return false;
   };
   return PromptForString(name, {.Title = title, .Validate = validate, .HelpContext = htAddressBook})

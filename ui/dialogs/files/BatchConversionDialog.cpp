@@ -205,7 +205,7 @@ void TBatConvForm::ShowSources() {
   std::string status = sources_.empty() ? "" : Documents(sources_.size());
   const std::string left = std::to_string(leftOut_.size());
   if (leftOut_.size() == 1) status += " ; laissé de côté : " + WideToUtf8(ExtractFileName(leftOut_[0]));
-  if (leftOut_.size() > 1) status += " ; " + left + " autres fichiers laissés de côté, que le bilan nommera";
+  if (leftOut_.size() > 1) status += " ; " + left + " autres fichiers laissés de côté (liste dans le bilan)";
   status_->SetCaption(status);
 }
 

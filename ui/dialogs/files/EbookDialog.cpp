@@ -79,14 +79,14 @@ void ExecuteEmbeddingDialog() {
   }
   std::ranges::sort(names, [](const auto& a, const auto& b) { return CompareTextW(a, b) < 0; });
 
-  TQuestionForm form("Intégration des fontes");
+  TQuestionForm form("Intégration des polices");
   form.HelpContext = htEbook;
   auto* list = new TCheckListBox(&form);
   list->SetSize(ScaleDialogUnit(300), ScaleDialogUnit(260));
   for (const std::u16string& name : names)
     list->SetChecked(list->Items.AddW(name), std::ranges::count(excepted, name) > 0);
   form.Arrange(InColumn(
-      {form.Label("Cochez les cases correspondant aux &fontes à ne jamais incorporer dans vos eBooks :"), list}));
+      {form.Label("Cochez les cases correspondant aux &polices à ne jamais incorporer dans vos eBooks :"), list}));
   if (form.ShowModal() != mrOk) return;
   std::u16string chosen;
   for (int i = 0; i < list->Items.Count(); i++) {
@@ -196,7 +196,7 @@ constexpr struct {
     {&TOptions::Description, "&Description :", ""},
     {&TOptions::Publisher, "Éditeu&r :", ""},
     {&TOptions::Identifier, "&Identificateur :", "Un numéro d'identification unique, comme un numéro ISBN"},
-    {&TOptions::Coverage, "&Champ d'application :", "Étendue des sujets traités"},
+    {&TOptions::Coverage, "C&hamp d'application :", "Étendue des sujets traités"},
     {&TOptions::Rights, "Dr&oits :", "Informations sur les copyrights"},
     {&TOptions::Date, "Dat&e de publication :",
      "Format de date (aaaa, aaaa-MM, ou bien aaaa-MM-jj).\r\rExemples :\r1995\r2005-05\r2012-07-31"},
@@ -226,7 +226,7 @@ class TEbookForm : public TQuestionForm {
     fonts_->OnChange = [this](TComponent*) { ControlChange(); };
     TLayout choices = InColumn({
         InGrid(3, {Label("Image de cou&verture :"), Cover, Label(""),  //
-                   Label("&Fontes :"), fonts_, exceptions_,            //
+                   Label("Poli&ces :"), fonts_, exceptions_,           //
                    AddSwitch("&Marges de page", LoadSaveOptions.Flags, lfEbookMargins), margins_}),
         AddSwitch("Numéroter &les notes en continu", LoadSaveOptions.Flags, lfEbookContinuousNotes),
         AddSwitch("Mettre les appels de notes entre accolades", LoadSaveOptions.Flags, lfEbookNoteBraces),

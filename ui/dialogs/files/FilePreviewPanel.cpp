@@ -108,7 +108,7 @@ std::string DescribeProperties(const TDoc& doc) {
   const bool plain = IsPlainText(doc.Format);
   const std::pair<const char*, const std::u16string&> texts[] = {
       {"Titre :", props.Title},         {"Sujet :", props.Subject},        {"Auteur :", props.Author},
-      {"Responsable :", props.Manager}, {"Compagnie :", props.Company},    {"Catégorie :", props.Category},
+      {"Responsable :", props.Manager}, {"Société :", props.Company},      {"Catégorie :", props.Category},
       {"Mots clés :", props.Keywords},  {"Commentaires :", props.Comments}};
   for (const auto& [label, value] : texts) {
     if (!plain) add(label, value);

@@ -89,7 +89,7 @@ class TSaveAsWebForm : public TQuestionForm {
     TLayout background = InColumn({Label("&Couleur :"), color, Label("&Image :"), picture_, InRow({browse, remove_})});
     DlgButtons->AtLeft = {AddButton("&Visionner dans le navigateur Web...", [this] { Preview(); })};
     Arrange(InColumn({
-        InGrid(2, {Label("&Titre :"), title_, Label("&Mots-clés :"), keywords_, Label("&Auteur :"), author_}),
+        InGrid(2, {Label("&Titre :"), title_, Label("&Mots clés :"), keywords_, Label("&Auteur :"), author_}),
         separate,
         InGroup("Arrière-plan", InRow({std::move(background).Widening(), InColumn({Label("Aperçu :"), sample_})})),
     }));

@@ -137,10 +137,10 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
     field->OnValChange = update;
 
   TLayout style = InColumn({AddEffect(cpBold, "&Gras"), AddEffect(cpItalic, "&Italique")});
-  TLayout effects = InGrid(3, {AddEffect(cpStrikeout, "&Barré"), AddEffect(cpSmallCaps, "P&etites majuscules"),
+  TLayout effects = InGrid(3, {AddEffect(cpStrikeout, "&Barré"), AddEffect(cpSmallCaps, "P&etites capitales"),
                                AddEffect(cpOutline, "&Contour"), AddEffect(cpDoubleStrikeout, "Barré &double"),
-                               AddEffect(cpAllCaps, "&Majuscules"), AddEffect(cpEmboss, "&Relief"),
-                               AddEffect(cpShadow, "&Ombre"), Label(""), AddEffect(cpEngrave, "Gra&vure")});
+                               AddEffect(cpAllCaps, "Ma&juscules"), AddEffect(cpEmboss, "&Relief"),
+                               AddEffect(cpShadow, "&Ombre"), Label(""), AddEffect(cpEngrave, "E&mpreinte")});
   ExcludeEachOther(cpStrikeout, cpDoubleStrikeout);
   ExcludeEachOther(cpSmallCaps, cpAllCaps);
   ExcludeEachOther(cpEmboss, cpEngrave);
@@ -155,8 +155,8 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
                        InColumn({InGroup("Style", std::move(style)), Label("Cou&leur :"), color_,
                                  Label("&Surlignage :"), highlight_})
                            .Growing()}),
-                InRow({InGroup("Souligné et position", InGrid(2, {Label("T&ype :"), underline_, Label("Co&uleur :"),
-                                                                  underlineColor_, Label("Positio&n :"), position_})),
+                InRow({InGroup("Soulignage et position", InGrid(2, {Label("T&ype :"), underline_, Label("Co&uleur :"),
+                                                                    underlineColor_, Label("Positio&n :"), position_})),
                        InGroup("Espacement",
                                InGrid(2, {Label("&Échelle :"), scale_, Label("Entre les c&aractères :"), spacing_,
                                           Label("Décalage :"), offset_, Label("Crénage à partir de :"), kerning_}))}),

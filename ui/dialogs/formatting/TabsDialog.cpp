@@ -50,7 +50,7 @@ TTabsForm::TTabsForm(int32_t interval, int table, int32_t shownStop) : given_(ta
   list_->SetSize(ScaleDialogUnit(130), ScaleDialogUnit(120));
   list_->OnClick = [this](TComponent*) { ShowStop(); };
   kind_ = new TChoiceBox(this, {"À gauche", "Centrée", "À droite", "Décimale", "Barre"}, tkLeft);
-  leader_ = new TChoiceBox(this, {"Aucun", "Points .....", "Tirets -----", "Soulignement ____"}, 0);
+  leader_ = new TChoiceBox(this, {"Aucun", "Points .....", "Tirets -----", "Trait ____"}, 0);
   interval_ = new TLengthEdit(this, interval, MinPosition, MaxPosition);
   auto* set = AddButton("&Définir", [this] { SetStop(); });
   auto* remove = AddButton("&Supprimer", [this] {

@@ -34,7 +34,7 @@ THyperlinkForm::THyperlinkForm(TDoc& doc, std::string_view title, const THyperli
   text_ = AddField(text.value_or(u"(la sélection)"));
   text_->SetEnabled(text.has_value());
   target_ = AddField(link.Target);
-  target_->Hint = "Une page web, une adresse de messagerie ou un fichier. Vide pour un signet de ce document.";
+  target_->Hint = "Une page Web, une adresse email ou un fichier. Laissez vide pour un signet de ce document.";
   tip_ = AddField(link.Tooltip);
   anchor_ = AddField(link.Anchor);
   auto* choose = new TButton(this);
@@ -56,7 +56,7 @@ THyperlinkForm::THyperlinkForm(TDoc& doc, std::string_view title, const THyperli
   };
   Arrange(
       InGrid(2, {Label("&Texte affiché :"), text_, Label("&Adresse :"), InRow({TLayout(target_).Widening(), browse}),
-                 Label("&Signet :"), InRow({TLayout(anchor_).Widening(), choose}), Label("&Info-bulle :"), tip_}));
+                 Label("&Signet :"), InRow({TLayout(anchor_).Widening(), choose}), Label("&Infobulle :"), tip_}));
   SetActiveControl(target_);
 }
 

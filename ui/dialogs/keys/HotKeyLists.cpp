@@ -22,7 +22,7 @@ class TAssignedHotKeysForm : public TQuestionForm {
     for (const TAssignedKey& line : GetAssignedHotKeys())
       list_->Items.PutObject(list_->Items.Add(line.Key + '\t' + line.Name), line.Own);
     list_->OnDrawItem = [this](TItemControl*, int index, const RECT& rect, UINT) { DrawLine(index, rect); };
-    TButton* copy = AddButton("&Copier dans le presse-papiers", [this] { Host().CopyText(list_->Items.GetTextW()); });
+    TButton* copy = AddButton("&Copier dans le Presse-papiers", [this] { Host().CopyText(list_->Items.GetTextW()); });
     Arrange(InColumn({InRow({keys_, names_}), TLayout(list_).Growing(), InRow({copy})}));
     DlgButtons->Row[dbOk]->Cancel = true;
   }

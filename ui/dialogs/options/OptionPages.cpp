@@ -125,7 +125,8 @@ TLayout TOptionsEditorForm::GeneralPage() {
                         [](bool on) { General.TxtRender = on ? trClearTypeSharp : trNotSmoothed; }),
                   Bit("Afficher les &noms des fichiers avec leurs chemins", General.Flags, gfFullFileNames),
                   Bit("Créer un nouveau document au &démarrage", EditedOptions.NewDocAtStart, 1),
-                  Bit("Numéroter les nouveaux documents d'une session à l'autre", General.Flags, gfKeepNewDocIndex),
+                  Bit("Continuer la numérotation des nouveaux documents d'une session à l'autre", General.Flags,
+                      gfKeepNewDocIndex),
               })),
           InGroup("Historiques",
                   InColumn({
@@ -193,9 +194,9 @@ TLayout TOptionsEditorForm::ViewPage() {
                                  Label("Textes &purs :"), ViewModeChoice(EditedOptions.ViewModeTXT, goLastViewModeTXT),
                                  Label("&Zoom à l'ouverture :"), ZoomChoice(), Label("T&rame des champs :"),
                                  Choice(View.FldShading, {"Jamais", "Lors de la sélection", "Toujours"}),
-                                 Label("Titres r&epliés :"),
-                                 Choice(Edit.ColH, {"Le restent dans le fichier", "Sont dépliés à l'ouverture",
-                                                    "Ne jamais replier les titres"})}),
+                                 Label("Titr&es réduits :"),
+                                 Choice(Edit.ColH, {"Le restent dans le fichier", "Sont développés à l'ouverture",
+                                                    "Ne jamais réduire les titres"})}),
                       MaximizedCheck(),
                   })),
               InGroup("Pages",
@@ -283,8 +284,9 @@ TLayout TOptionsEditorForm::EditPage() {
                       Bit("Tab. et Ret. arrière changent les niveau&x de liste", Edit.Flags, eoTabChangesListLevel),
                       Bit("La \"Calculatrice\" &remplace la sélection active par le résultat", General.FlagsDOff,
                           goCalculatorReplaces),
-                      Bit("Créer les tableaux tapés, aligner ceux qui se &joignent", AutocorrectFlags, acTables),
-                      Bit("Réduire les images insérées à la place disponible", Edit.Flags, eoShrinkPictures),
+                      Bit("Créer un tableau en tapant \"+ Tab +\", aligner ceux qui se re&joignent", AutocorrectFlags,
+                          acTables),
+                      Bit("Réduire les images trop grandes à la place disponible", Edit.Flags, eoShrinkPictures),
                       Bit("Actualiser les &champs à l'impression", General.Flags, gfUpdateFieldsAtPrinting),
                       InRow({Label("&Zone sonore de \"fin de ligne\" :"), bell}),
                   })),
@@ -297,7 +299,8 @@ TLayout TOptionsEditorForm::EditPage() {
                                 caretColor(caret.IndicatorColor, usual.IndicatorColor), Label("Taille :"),
                                 Number(caret.IndicatorSize, 0, 9)}),
                      AddText("", 16),
-                     InColumn({Bit("Curseur et pointeur penchés sur l'it&alique", General.FlagsDOn, goItalicCursors),
+                     InColumn({Bit("Incliner le curseur et le pointeur dans le texte en it&alique", General.FlagsDOn,
+                                   goItalicCursors),
                                Label("La largeur 0 est celle que donne le bureau.")})})),
   });
 }
@@ -330,7 +333,7 @@ TLayout TOptionsEditorForm::FilesPage() {
           {
               InGroup("Chargement", InColumn({
                                         Bit("&Rouvrir les documents de la dernière session", Files.Flags, lfReopenDocs),
-                                        Bit("Mé&moriser la position du caret", Files.Flags, lfKeepCaret),
+                                        Bit("Mé&moriser la position du curseur", Files.Flags, lfKeepCaret),
                                         Bit("Ouvrir dans &Veltrano les documents liés", Files.Flags, lfOpenLinkedDocs),
                                         Bit("Récupérer les ima&ges sur l'Internet", Files.Flags, lfDownloadPictures),
                                         Check("Essayer le même mot &de passe sur tous les documents cryptés",

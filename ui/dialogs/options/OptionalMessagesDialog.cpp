@@ -35,7 +35,7 @@ const std::map<int, const char*> MessageTexts = {
     {omCompletionComesBack, "Activer également l'assistance dactylographique ?"},
     {omDuplicateParagraphs, "Après un tri, sélectionner les paragraphes en double ?"},
     {omUpdateLinks, "Mettre à jour les hyperliens d'un signet renommé ?"},
-    {omWrongLanguage, "Le texte a pu être associé avec une langue ou un dialecte inapproprié."},
+    {omWrongLanguage, "Le texte a pu être associé à une langue ou à un dialecte inapproprié."},
     {omOpenSeveralLinks, "Ouvrir plusieurs hyperliens d'un seul coup pourrait prendre du temps. Continuer ?"},
     {omCommandDisabled, "La commande est actuellement indisponible."},
     {omMobiConverter, "Le convertisseur de livres numériques est introuvable."},

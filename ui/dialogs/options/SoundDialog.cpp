@@ -187,7 +187,7 @@ class TSoundSettingsForm : public TQuestionForm {
   void Listen() {
     if (!play_->GetEnabled()) return;
     if (!HasAudioDevice())
-      return ShowWarning("Ce son ne peut pas être entendu : aucun périphérique audio n'est disponible.");
+      return ShowWarning("Impossible d'écouter ce son : aucun périphérique audio n'est disponible.");
     if (!SoundManager().Listen(SelectedEvent())) ShowWarning("Impossible de lire ce son.");
   }
 

@@ -235,7 +235,7 @@ bool TPrintForm::GetPrinterDuplexSettings() {
         "été définis pour l'imprimante " +
         Quoted(name) +
         ".\rVeuillez appuyer sur OK afin d'indiquer quels sont les paramètres appropriés à votre imprimante.\rVeltrano "
-        "les mémorisera une fois pour toute.");
+        "les mémorisera une fois pour toutes.");
     if (!EditPrinterDuplexSettings()) return false;
   }
   duplex_ = *FindDuplexInfo(duplexList_, name);
@@ -256,8 +256,9 @@ bool TPrintForm::WantsOtherPaper() {
       "Veltrano a détecté d'éventuels problèmes concernant le format de page spécifié pour ce document. Pour imprimer "
       "les documents en mode recto verso, Veltrano a besoin de connaître la taille exacte des feuilles de papier se "
       "trouvant dans le bac d'alimentation de l'imprimante.\r\rSi le format de page du document et le format des "
-      "feuilles de papier utilisées est le même, veuillez cliquer sur \"Ignorer\".\r\rSi le format de page du document "
-      "et le format des feuilles de papier utilisées n'est pas le même, veuillez cliquer sur \"Non\". Vous devrez "
+      "feuilles de papier utilisées sont les mêmes, veuillez cliquer sur \"Ignorer\".\r\rSi le format de page du "
+      "document "
+      "et le format des feuilles de papier utilisées ne sont pas les mêmes, veuillez cliquer sur \"Non\". Vous devrez "
       "alors indiquer quelle est la taille exacte des feuilles de papier se trouvant dans le bac d'alimentation de "
       "l'imprimante.";
   return ShowOptionalMessage(question, bkInformation, omTwoSidedPaper) == mrNo;

@@ -73,7 +73,7 @@ constexpr const char* FeedTest =
     "3) créez un nouveau document dans Veltrano, et tapez quelques mots.\r"
     "4) faites apparaître la fenêtre de dialogue Imprimer (Fichier | Imprimer...)\r"
     "5) imprimez le document.\r\r"
-    "Jetez un coup d'oeil sur la page qui vient d'être imprimée.\r\r"
+    "Jetez un coup d'œil sur la page qui vient d'être imprimée.\r\r"
     "a) le texte du document s'est-il imprimé sur le côté de la feuille où vous aviez fait une croix ou une marque au "
     "crayon ? Alors, l'impression se fait sur le recto des feuilles provenant du bac d'alimentation.\r\r"
     "b) le texte du document s'est-il imprimé sur le côté vierge de la feuille (pas de croix ni de marque au crayon) ? "

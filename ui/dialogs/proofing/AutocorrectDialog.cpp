@@ -25,7 +25,7 @@ constexpr std::pair<TAutocorrectFlag, const char*> Switches[] = {
     {acReplace, "Remplace&ment de texte"},
     {acOrdinals, "Ordinaux - M&ettre les abréviations en exposant (1°, 2°)"},
     {acFractions, "Fractions (1/2) - Mettre en exposant et &indice (½)"},
-    {acAddresses, "Convertir les URLs en liens h&ypertextes"},
+    {acAddresses, "Convertir les URL en h&yperliens"},
     {acLists, "Listes à puces ou numérotées aut&omatiques"},
     {acRules, "Remplacer 3 tirets par une ligne hori&zontale"},
     {acLearnFromChecker,

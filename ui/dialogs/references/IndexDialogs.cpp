@@ -259,7 +259,8 @@ bool AskForOtherIndex(TDoc& doc, TField*& index) {
   doc.ScrollCaretIntoView(spTop);
   SelectFieldList(doc, {others.Last()});
   const TModalResult answer = Host().ShowMessageBox(
-      "Ce document contient déjà un index.\r\rCliquez \"Oui\" pour modifier l'index sélectionné.\r\rCliquez \"Non\" "
+      "Ce document contient déjà un index.\r\rCliquez sur \"Oui\" pour modifier l'index sélectionné.\r\rCliquez sur "
+      "\"Non\" "
       "pour "
       "créer un nouvel index.",
       bkConfirmation, bbYes | bbNo | bbCancel);

@@ -91,7 +91,7 @@ TTOCForm::TTOCForm(TDoc& doc, const TTOC_Options& options, std::u16string_view t
   byLevels_ = AddChoice("&Niveaux de titre, jusqu'à :", styles_.empty());
   byStyles_ = AddChoice("Styles &choisis :", !styles_.empty());
   levels_ = AddNumber(options.Levels, 1, LevelCount);
-  outline_ = AddCheck("Aussi les paragraphes qui ont un niveau &hiérarchique", options.UseOutlineLevels);
+  outline_ = AddCheck("Inclure les paragraphes qui ont un niveau &hiérarchique", options.UseOutlineLevels);
   TButton* styles = AddButton("&Styles...", [this] {
     if (ExecuteLevelsDialog(doc_.Styles, styles_)) (styles_.empty() ? byLevels_ : byStyles_)->SetChecked(true);
     Update();
@@ -230,9 +230,8 @@ bool AskForOtherToc(TDoc& doc, const TTOC_Options& chosen, TField*& table) {
   TField* const other = FindTocOfSameHeadings(doc, chosen);
   if (!other) return true;
   const TModalResult answer = Host().ShowMessageBox(
-      "Ce document contient déjà une table de ces titres.\r\rCliquez \"Oui\" pour la remplacer.\r\rCliquez \"Non\" "
-      "pour "
-      "en créer une deuxième.",
+      "Ce document contient déjà une table de ces titres.\r\rCliquez sur \"Oui\" pour la remplacer.\r\rCliquez sur "
+      "\"Non\" pour en créer une deuxième.",
       bkConfirmation, bbYes | bbNo | bbCancel);
   if (answer == mrYes) table = other;
   return answer != mrCancel;

@@ -13,7 +13,7 @@ std::string KeyNameText(BYTE key) { return WideToUtf8(GetKeyNameTextW(key, GetKe
 namespace {
 
 std::string KeyText(BYTE key) {
-  static constexpr const char* named[] = {"Espace", "Page préc.", "Page suiv.", "Fin", "Debut",
+  static constexpr const char* named[] = {"Espace", "Page préc.", "Page suiv.", "Fin", "Début",
                                           "Gauche", "Haut",       "Droite",     "Bas"};
   if (key >= VK_SPACE && key <= VK_DOWN) return named[key - VK_SPACE];
   if ((key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z')) return {static_cast<char>(key)};
@@ -31,7 +31,7 @@ std::string KeyText(BYTE key) {
     case VK_PAUSE:
       return "Pause";
     case VK_ESCAPE:
-      return "Esc";
+      return "Échap";
     case VK_INSERT:
       return "Inser";
     case VK_DELETE:
