@@ -3,6 +3,7 @@
 #include "document/model/DocModel.h"
 #include "document/model/FieldTypes.h"
 #include "foundation/managers/Fonts.h"
+#include "platform/SymbolFonts.h"
 
 namespace {
 
@@ -146,7 +147,7 @@ void TPar::Normalize() {
     if (item.IsText()) continue;
     if (item.Kind == cpFont) {
       const TRegFont* font = TRegFont::FromHandle(item.Value);
-      if (font && font->Symbol) Flags |= pfSymbolText;
+      if (font && (font->Symbol || IsKnownSymbolFont(font->Name))) Flags |= pfSymbolText;
     } else if (item.Kind == cpOffset) {
       if (item.Value != 0) Flags |= pfRaisedText;
     } else if (item.Kind == tkShape) {

@@ -312,16 +312,14 @@ class FontList {
     font->width = NumberOf(pattern, FC_WIDTH, FC_WIDTH_NORMAL);
     font->italic = NumberOf(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
     font->fixed = NumberOf(pattern, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
+    font->symbol = Holds(pattern, FC_SYMBOL);
     font->color = Holds(pattern, FC_COLOR);
     for (int i = 0; !TextOf(pattern, FC_FAMILY, i).empty(); ++i) {
       std::string language = TextOf(pattern, FC_FAMILYLANG, i), name = TextOf(pattern, FC_FAMILY, i);
       families_[Lower(name)].push_back(font.get());
       if (language.empty() || language.starts_with("en") || font->names.empty()) font->names.push_back(name);
     }
-    if (font->names.empty()) return;
-    // Some have their pictures in the places of letters without saying so.
-    font->symbol = Holds(pattern, FC_SYMBOL) || !SymbolsOf(Lower(font->names.back())).empty();
-    fonts.push_back(std::move(font));
+    if (!font->names.empty()) fonts.push_back(std::move(font));
   }
 
   // The family itself, or a relative that is installed.

@@ -99,6 +99,12 @@ constexpr Family families[] = {{"symbol", symbol},      {"standard symbols ps", 
                                {"dingbats", sorts},     {"mt extra", formulas}};
 static_assert(std::ranges::all_of(families, [](const Family& each) { return each.characters.size() == 224; }));
 
+std::string LowerCaseName(std::u16string_view font) {
+  std::string name;
+  for (const char16_t c : font) name += static_cast<char>(c >= 'A' && c <= 'Z' ? c | 0x20 : c < 0x80 ? c : '?');
+  return name;
+}
+
 }  // namespace
 
 std::u32string_view SymbolsOf(std::string_view family) {
@@ -107,14 +113,14 @@ std::u32string_view SymbolsOf(std::string_view family) {
 }
 
 char32_t CharacterOfSymbol(std::u16string_view font, char16_t letter) {
-  std::string family;
-  for (const char16_t c : font) family += static_cast<char>(c >= 'A' && c <= 'Z' ? c | 0x20 : c < 0x80 ? c : '?');
-  const std::u32string_view symbols = SymbolsOf(family);
+  const std::u32string_view symbols = SymbolsOf(LowerCaseName(font));
   if (symbols.empty()) return 0;
   const char32_t code = letter >= 0xF000 && letter < 0xF100 ? letter - 0xF000 : letter;
   if (code <= 0x20 || code >= 0x100) return code;  // a blank, or a character that says itself what it is
   return symbols[code - 0x20] == ' ' ? 0 : symbols[code - 0x20];
 }
+
+bool IsKnownSymbolFont(std::u16string_view font) { return !SymbolsOf(LowerCaseName(font)).empty(); }
 
 std::u16string TextOfSymbols(std::u16string_view font, std::u16string_view letters) {
   std::u16string text;

@@ -126,6 +126,9 @@ TEST(RtfWriter, CodesOfSymbolsStandInAFontOfLetters) {
   EXPECT_NE(rtf.find(R"(\f0{\field{\*\fldinst{ SYMBOL)"), std::string::npos) << rtf;
   EXPECT_EQ(rtf.find("\\\r"), std::string::npos);
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  // This font has its pictures in the places of letters; other programs show nothing of it when it is called symbolic.
+  const std::string stars = Read(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 D050000L;}}a{\f1 H}\par})")->WriteBytes(dfRTF);
+  EXPECT_NE(stars.find(R"(\fcharset0 D050000L;})"), std::string::npos) << stars;
 }
 
 TEST(RtfWriter, SymbolsAreFieldsForOthersAndTextHere) {

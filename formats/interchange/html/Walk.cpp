@@ -191,7 +191,8 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
     if (hyperlink_ && !link_ && !label && (item.IsText() || !EndsLine(item.PlainText()))) {
       BeginHyperlink(*hyperlink_, LinkStyle(run->Format));  // goes on behind a paragraph's or a drop cap's edge
     }
-    if (item.IsText() && FontManager->FontOf(run->Format)->Symbol) {
+    const TRegFont& font = *FontManager->FontOf(run->Format);
+    if (item.IsText() && (font.Symbol || IsKnownSymbolFont(font.Name))) {
       WriteSymbols(*run);
     } else if (item.IsText()) {
       std::u16string_view text = item.Text;

@@ -80,7 +80,7 @@ std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment&
       if (labels && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
       for (const auto& [item, format] : SplitIntoRuns(par, from, to)) {
         const TRegFont& font = *FontManager->FontOf(format);
-        if (item.IsText() && font.Symbol)
+        if (item.IsText() && (font.Symbol || IsKnownSymbolFont(font.Name)))
           text += TextOfSymbols(font.Name, item.Text);
         else if (item.IsText())
           text += item.Text;

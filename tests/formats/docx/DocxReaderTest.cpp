@@ -745,7 +745,7 @@ TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
   const string whole = MakeDocx(Crowded);
   EXPECT_PRED2(says, Open(whole, true), "commentaires");
   EXPECT_PRED2(says, Open(MakeDocx(P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>")), true), "masqué");
-  EXPECT_PRED2(says, Open(MakeDocx("<w:altChunk r:id='a'/>"), true), "page web");
+  EXPECT_PRED2(says, Open(MakeDocx("<w:altChunk r:id='a'/>"), true), "page Web");
   const string field = "<w:fldSimple w:instr='DOCPROPERTY \"Mon client\"'>" + R("Durand") + "</w:fldSimple>";
   const string properties = "<Properties><property name='Mon client'/></Properties>";
   EXPECT_PRED2(says, Open(MakeDocx(P(field), {{"docProps/custom.xml", properties}}), true), "personnalisées");
