@@ -324,6 +324,18 @@ static bool LostLastParsHere(const TDocFiles& doc) {
   return gone.Start == TDocPos{end + 1, 0} && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
 }
 
+// Whoever pastes over whole paragraphs gives them other words: the next one stays apart, and plain text looks like that
+// which it replaces.
+void TPaster::TakePlaceOfPars() {
+  const bool isPlain = data_.Source == TPasteData::PlainText;
+  const bool ends = isPlain ? data_.Text.ends_with(u'\r')
+                            : content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->EndsWithMark(scParEnd);
+  if (ends && !isPlain) return;
+  const TCompoundFragment before = doc_.Selection;
+  LeaveLastMark(doc_);
+  if (ends && doc_.Selection != before) data_.Text.pop_back();
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   const bool inTable = IsSelectionInOneTable(doc_);
@@ -337,10 +349,9 @@ void TPaster::ChooseWay() {
   const bool words = data_.Source == TPasteData::PlainText
                          ? data_.Text.find(u'\r') == data_.Text.npos
                          : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
-  if (words)
-    LeaveLastMark(doc_);
-  else if (!inTable && !doc_.HasSelection())
-    PlaceCaretForPars();
+  const bool selected = doc_.HasSelection();
+  if (selected) TakePlaceOfPars();
+  if (!words && !inTable && !selected) PlaceCaretForPars();
   const bool ends = !words && !inTable && !doc_.HasSelection() && LostLastParsHere(doc_);
   if (ends) {
     const int end = doc_.GetStoryEnd(stMainText);

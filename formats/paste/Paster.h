@@ -43,6 +43,7 @@ class TPaster {
   // --- The ordinary way: at the caret, or in the place of the selection
   int FindPlace();
   TInsertFlags FlagsAtOnePlace() const;
+  void TakePlaceOfPars();
   void PlaceCaretForPars();
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);

@@ -865,6 +865,23 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   }
 }
 
+TEST(Paste, ParagraphsThatTakeTheOthersPlaceLeaveTheNextOneAlone) {
+  TDoc source;
+  Build(source, "un¶deux¶");
+  source.Select(0, 0, 1, 4);  // without the last mark
+  const TPasteData copies[] = {source.CopySelection(), TPasteData::FromText(u"un\rdeux"),
+                               TPasteData::FromText(u"un\rdeux\r")};
+  for (const TPasteData& copy : copies) {
+    TDoc doc;
+    Build(doc, "a¶b¶");
+    doc.FormatParagraphs(TCompoundFragment(doc.GetParRange(1)), {{ppAlignment, paCenter}});
+    doc.Select(0, 0, 1, 0);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "un¶deux¶b¶");
+    EXPECT_NE(doc.Pars[1]->Format[ppAlignment], paCenter);
+    EXPECT_EQ(doc.Pars[2]->Format[ppAlignment], paCenter);
+  }
+}
+
 TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
   TDoc whole;
   Build(whole, "¶");
