@@ -1,9 +1,9 @@
 #include "document/layout/LineFormatter.h"
 
+#include "document/layout/FormerRules.h"
 #include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
@@ -518,6 +518,7 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
     const TPageSetup& setup = doc_.GetPageSetupSection(par_.GetIndex())->PageSetup;
     if (stop.Position > setup.Width - setup.Left) stop.Position = line_->Width;
   }
+  if (stop.Kind == tkLeft && stop.Position > line_->Width && doc_.StateFlags[sfFormerRules]) PassIndent(stop);
   const int32_t distance = ToMeasure(stop.Position) - x;
   const TMetrics metrics{font_.Ascent, font_.Ascent, font_.Descent};
   // What doesn't fit behind the tab takes it along to the next line, and its leader with it.
@@ -533,6 +534,18 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
     wrap_->Pieces.push_back({left, top, left + 1, top + 1});
   }
   return step;
+}
+
+// From a stop of the paragraph's own the line goes on up to the edge of the paper.
+void TLineFormatter::PassIndent(const TTabStop& stop) {
+  if (wrap_ || par_.Format[ppInTable] == 1) return;
+  if (!TabManager->GetTable(par_.Format[ppTabs]).HasStopAt(stop.Position)) return;
+  const TSection& section = *doc_.GetSection(par_.GetIndex());
+  const TPageSetup& setup = doc_.GetPageSetupSection(section)->PageSetup;
+  const int32_t edge = setup.Width - setup.Left;
+  if (section.Format.ColumnCount > 1 || stop.Position >= edge) return;
+  limit_ = ToMeasure(edge);
+  limitWidth_ = INT_MIN;  // the next line is as wide as ever
 }
 
 // Whether a tab that has no room here finds a stop of the paragraph there, for the text behind it.

@@ -57,6 +57,7 @@ class TLineFormatter {
   TStep AddMark(char16_t code);
   TStep AddBreak(char16_t code);
   TStep AddTab();
+  void PassIndent(const TTabStop& stop);
   void BeginAtCellStop();
   TStep AddShape(uint32_t handle);
   TStep AddChar(char16_t code, int32_t width, TMetrics metrics, int32_t units);

@@ -19,7 +19,7 @@ enum TRecordType : uint16_t {
 };
 // clang-format on
 constexpr size_t RecordHeaderSize = 8, StoredPictureSize = 36, PictureIdSize = 16, PictureHeaderSize = 68,
-                 AnchorSize = 26;
+                 AnchorSize = 26, OldAnchorSize = 6;
 constexpr int32_t Rectangle = 1, PictureFrame = 75;  // types of shapes
 
 // Properties beside those of TShapeProp. Some are sets of bits; the upper half says which of the lower half are given.

@@ -1,6 +1,7 @@
 // Walks over the text of a file, paragraph by paragraph and run by run, and tells the builder what it meets. Notes,
 // headers and text boxes are read when the place comes to which they belong.
 #include <algorithm>
+#include <numeric>
 #include <set>
 
 #include "document/model/FieldCodes.h"
@@ -80,6 +81,7 @@ class TWordReader {
   void ReadControl(TPassage& passage, uint32_t cp);
   void AddPicture(const TPassage& passage);
   std::u16string ReadFormResult(uint32_t place) const;
+  std::vector<size_t> OldBoxesAt(const TPlc& anchors, uint32_t position);
   void AddAnchored(TPassage& passage, uint32_t cp);
   void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
   bool EndsSection(const TPassage& passage, uint32_t cp) const;
@@ -437,10 +439,22 @@ void TWordReader::AddPicture(const TPassage& passage) {
   }
 }
 
+// A drawing of Word 6 only says how many boxes it has. They come in the order of the drawings.
+std::vector<size_t> TWordReader::OldBoxesAt(const TPlc& anchors, uint32_t position) {
+  constexpr size_t countAt = 4;
+  std::vector<size_t> boxes(std::min<size_t>(anchors.ItemAt(position).Word(countAt), boxes_[wsBoxes].size()));
+  if (boxes.empty()) return boxes;
+  size_t next = 0;
+  for (size_t i = 0; anchors.Position(i) < position; i++) next += anchors.Item(i).Word(countAt);
+  std::iota(boxes.begin(), boxes.end(), next);
+  return boxes;
+}
+
 void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
-  const TPlc anchors = file_.Plc(StoryPlaces[passage.Story].Anchors, AnchorSize);
-  auto [picture, boxes] =
-      drawings_.ReadAnchored(anchors.ItemAt(cp - file_.Stories[passage.Story].From), !builder_.InField(ftShape));
+  const TPlc anchors = file_.Plc(StoryPlaces[passage.Story].Anchors, file_.Old ? OldAnchorSize : AnchorSize);
+  const uint32_t position = cp - file_.Stories[passage.Story].From;
+  auto [picture, boxes] = drawings_.ReadAnchored(anchors.ItemAt(position), !builder_.InField(ftShape));
+  if (file_.Old) boxes = OldBoxesAt(anchors, position);
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
   if (!picture || builder_.InInstruction()) builder_.Lose(lkDrawings);
   if (builder_.InInstruction()) return;

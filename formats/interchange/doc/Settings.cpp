@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "document/model/StateFlags.h"
+#include "document/layout/FormerRules.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/streams/PropertySet.h"
 #include "foundation/text/Encoding.h"
@@ -69,6 +69,7 @@ void ReadDop(TDocFiles& doc, TBytes dop) {
 
   // The programs that knew no such rule, and wrote less, always added them.
   doc.StateFlags.set(sfSpacesAddUp, dop.Data.size() <= dopRules || dop.Byte(dopRules) & SpacesAddUpRule);
+  doc.StateFlags.set(sfFormerRules);
   if (dop.Short(dopTab) > 0) doc.DefaultTabInterval = dop.Short(dopTab);
   if (dop.Word(dopLanguage) >= NoProofing) doc.DefaultLanguage = dop.Word(dopLanguage);
   const int32_t zoom = dop.Word(dopZoom) >> 3 & 511;

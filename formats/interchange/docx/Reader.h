@@ -120,7 +120,7 @@ class TReader {
   std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   TSectionSettings defaultSection_;
-  bool gutterAtTop_ = false, textAlignsTables_ = false;
+  bool gutterAtTop_ = false;
 };
 
 }  // namespace docx

@@ -1,5 +1,5 @@
 // What a package says about the document as a whole, and about its sections.
-#include "document/model/StateFlags.h"
+#include "document/layout/FormerRules.h"
 #include "formats/interchange/docx/Reader.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
@@ -91,7 +91,7 @@ void TReader::ReadSettings() {
   const TXML* rules = settings->FindChild("w:compat");
   doc_.StateFlags.set(sfSpacesAddUp, IsOn(rules->FindChild("w:doNotUseHTMLParagraphAutoSpacing")));
   const TXML* mode = rules->FindChildWithAttr("w:compatSetting", "w:name", u"compatibilityMode");
-  textAlignsTables_ = NumberVal(mode, 0) < 15;
+  doc_.StateFlags.set(sfFormerRules, NumberVal(mode, 0) < 15);
   for (const TXML* variable : *settings->FindChild("w:docVars"))
     context_.Variables[LowerCaseW(variable->Attr("w:name"))] = variable->Attr("w:val");
   ReadNoteOptions(defaultSection_, settings);

@@ -1,6 +1,7 @@
 // Tables with their styles. One within a cell or a text box gives only its paragraphs.
 #include <numeric>
 
+#include "document/layout/FormerRules.h"
 #include "formats/interchange/docx/Reader.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
@@ -212,9 +213,9 @@ void TReader::Table(const TXML* node) {
   ReadTableStyle(table.Template, sheets_.DefaultTableStyle, 0);
   ReadTableStyle(table.Template, sheets_.FindTableStyle(Val(props->FindChild("w:tblStyle"))), 0);
   ReadTableProps(table.Template, props);
-  // Under older rules it is the text that begins where the indent says, not the border.
+  // Under the former rules it is the text that begins where the indent says, not the border.
   TRowFormat& row = table.Template;
-  if (textAlignsTables_ && row.Alignment == paLeft) row.LeftEdge -= std::max(0, row.CellPadding[sideLeft]);
+  if (doc_.StateFlags[sfFormerRules] && row.Alignment == paLeft) row.LeftEdge -= std::max(0, row.CellPadding[sideLeft]);
   if (table.Grid.empty()) row.PreferredWidth = WholeWidth;
   if (const TXML* look = props->FindChild("w:tblLook"); Exists(look)) table.Look = look;
   table.LastRow = FindLastRow(node);

@@ -1,6 +1,6 @@
 #include "formats/interchange/docx/Writer.h"
 
-#include "document/model/StateFlags.h"
+#include "document/layout/FormerRules.h"
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
@@ -118,13 +118,12 @@ void TWriter::WriteSettings() {
     WriteNoteOptions(props, endnotes ? first.EndnoteOptions : first.FootnoteOptions, endnotes);
     for (const int separator : {0, 1}) props->AddChild(NoteKinds[endnotes].Note)->AddAttrInt("w:id", separator);
   }
-  // Under older rules a table would begin a cell's margin further left.
   TXML* compat = root->AddChild("w:compat");
   if (doc_.StateFlags[sfSpacesAddUp]) AddFlag(compat, "w:doNotUseHTMLParagraphAutoSpacing");
   TXML* rules = compat->AddChild("w:compatSetting");
   rules->AddAttr("w:name", "compatibilityMode");
   rules->AddAttr("w:uri", "http://schemas.microsoft.com/office/word");
-  rules->AddAttrInt("w:val", 15);
+  rules->AddAttrInt("w:val", doc_.StateFlags[sfFormerRules] ? 14 : 15);
   const auto variables = GetShownVariables(doc_);
   TXML* list = variables.empty() ? nullptr : root->AddChild("w:docVars");
   for (const auto& [name, value] : variables) {

@@ -1,4 +1,5 @@
 // Tables: rows with edges of their own become cells that span the columns of one grid.
+#include "document/layout/FormerRules.h"
 #include "formats/interchange/docx/Writer.h"
 
 namespace docx {
@@ -28,7 +29,7 @@ class TGrid {
 };
 
 // Writes the properties of the table from its first row, or those of a row where it differs from the first.
-void WriteTableProps(TXML* parent, const TRowFormat& row, const TRowFormat* first, const TGrid& grid) {
+void WriteTableProps(TXML* parent, const TRowFormat& row, const TRowFormat* first, const TGrid& grid, int32_t indent) {
   const auto differs = [&](auto TRowFormat::*member) { return !first || row.*member != first->*member; };
   TXML* props = nullptr;
   const auto node = [&] { return props ? props : props = parent->AddChild(first ? "w:tblPrEx" : "w:tblPr"); };
@@ -38,7 +39,7 @@ void WriteTableProps(TXML* parent, const TRowFormat& row, const TRowFormat* firs
     width->AddAttr("w:type", row.PreferredWidth > 0 ? "pct" : "dxa");
   }
   if (differs(&TRowFormat::Alignment)) AddVal(node(), "w:jc", NameOf(Alignments, row.Alignment));
-  if (!first) AddTwips(node(), "w:tblInd", grid.Edges.front());
+  if (!first) AddTwips(node(), "w:tblInd", indent);
   if (first ? differs(&TRowFormat::TableBorders) : std::ranges::any_of(row.TableBorders, &TBorder::IsVisible)) {
     TXML* borders = node()->AddChild("w:tblBorders");
     for (const TSide& side : Sides) WriteBorder(borders, side.Name, row.TableBorders[side.Index]);
@@ -99,14 +100,17 @@ int TWriter::WriteTable(TXML* parent, int first) {
   int par = first;
   if (!rows.empty()) {
     const TGrid grid(rows);
+    // Under the former rules it is the text that begins there, not the border.
+    const bool textIndented = doc_.StateFlags[sfFormerRules] && rows.front().Alignment == paLeft;
+    const int32_t indent = grid.Edges.front() + (textIndented ? std::max(0, rows.front().CellPadding[sideLeft]) : 0);
     TXML* node = parent->AddChild("w:tbl");
-    WriteTableProps(node, rows.front(), nullptr, grid);
+    WriteTableProps(node, rows.front(), nullptr, grid, indent);
     TXML* columns = node->AddChild("w:tblGrid");
     for (size_t i = 1; i < grid.Edges.size(); i++)
       columns->AddChild("w:gridCol")->AddAttrInt("w:w", grid.Edges[i] - grid.Edges[i - 1]);
     for (size_t r = 0; r < rows.size(); r++, par++) {
       TXML* row = node->AddChild("w:tr");
-      WriteTableProps(row, rows[r], &rows.front(), grid);
+      WriteTableProps(row, rows[r], &rows.front(), grid, indent);
       WriteRowProps(row->AddChild("w:trPr"), rows[r], grid);
       TXML* cell = nullptr;
       for (int index = 0; par < table.Rows[r].Last; par++) {

@@ -378,6 +378,12 @@ TWordFileBuilder FileWithBoxes() {
 
 TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
   EXPECT_EQ(Outline(*Read(FileWithBoxes())), "trois|a|un|deux|b|seul|");
+
+  TWordFileBuilder old(true);  // a line, and a box
+  old.Text(u"\bligne\r").Text(u"\bboite\r").Text(u"fin\r").Story(wsBoxes).Text(u"un\r\r");
+  old.Block(StoryPlaces[wsMain].Anchors, Plc({0, 7, 18}, "\0\0\0\0\0\0\0\0\0\0\1\0"sv));
+  old.Block(StoryPlaces[wsBoxes].Texts, Plc({0, 3, 4}));
+  EXPECT_EQ(Outline(*Read(old)), "ligne|un|boite|fin|");
 }
 
 TEST(DocReader, AFormShowsWhatWasChosenInIt) {

@@ -350,21 +350,29 @@ TEST(DocxReader, LinesWithinARowAreNotThoseRoundIt) {
   EXPECT_EQ(cells[1].Borders[sideRight].Width, 20);
 }
 
-TEST(DocxReader, UnderOlderRulesTheTextOfATableBeginsAtItsIndent) {
-  const auto left = [](const string& mode) {
+TEST(DocxReader, OlderRulesStayWithTheDocument) {
+  const string settings = "<w:settings><w:compat><w:compatSetting w:name='compatibilityMode' w:val='";
+  const string text =
+      In("w:tbl",
+         "<w:tblPr><w:tblInd w:w='500' w:type='dxa'/><w:tblCellMar><w:left w:w='100' "
+         "w:type='dxa'/></w:tblCellMar></w:tblPr>" +
+             In("w:tr", Cell(P("")))) +
+      P(R("a") + "<w:r><w:tab/></w:r>" + R("12"), "<w:tabs><w:tab w:val='left' w:pos='9500'/></w:tabs>") +
+      "<w:sectPr><w:pgSz w:w='11906' w:h='16838'/><w:pgMar w:left='1417' w:right='1417'/></w:sectPr>";
+  for (const auto& [mode, leftEdge, onOneLine] : {std::tuple{"14", 400, true}, {"15", 500, false}}) {
     TDoc doc;
-    EXPECT_TRUE(doc.LoadBytes(
-        MakeDocx(In("w:tbl",
-                    "<w:tblPr><w:tblInd w:w='500' w:type='dxa'/><w:tblCellMar><w:left w:w='100' "
-                    "w:type='dxa'/></w:tblCellMar></w:tblPr>" +
-                        In("w:tr", Cell(P("")))),
-                 {{"word/settings.xml", "<w:settings><w:compat><w:compatSetting w:name='compatibilityMode' w:val='" +
-                                            mode + "'/></w:compat></w:settings>"}}),
-        dfDOCX));
-    return doc.GetTableRow(0)->LeftEdge;
-  };
-  EXPECT_EQ(left("14"), 400);
-  EXPECT_EQ(left("15"), 500);
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(text, {{"word/settings.xml", settings + mode + "'/></w:compat></w:settings>"}}),
+                              dfDOCX));
+    const auto check = [&](TDoc& read, const char* format) {
+      read.PaginateAll();
+      EXPECT_EQ(read.GetTableRow(0)->LeftEdge, leftEdge) << mode << format;
+      EXPECT_EQ(read.Pars[2]->GetLineCount() == 1, onOneLine) << mode << format;
+    };
+    check(doc, "");
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+    check(again, " again");
+  }
 }
 
 TEST(DocxReader, VariablesThatFieldsShowStay) {
