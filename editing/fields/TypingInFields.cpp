@@ -80,15 +80,15 @@ TFieldsToTypeIn::TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, boo
   }
 }
 
-bool TFieldsToTypeIn::TakeIn(const TDocPos& from) const {
+bool TFieldsToTypeIn::TakeIn(const TFragment& text) const {
   for (TField* field : Erased) {
-    Doc.InsertFieldMarks(*field, {from, Doc.Caret}, TDocEditing::LastMark, TDocEditing::FirstMark);
+    Doc.InsertFieldMarks(*field, text, TDocEditing::LastMark, TDocEditing::FirstMark);
     if (field->Kind == fkField) KeepResult(Doc, *field);
   }
   for (auto field = Ending.rbegin(); field != Ending.rend(); ++field) {
     const TDocPos start = Doc.GetFieldRange(**field).Start;
     Doc.DeleteField(**field);
-    Doc.InsertFieldMarks(**field, {start, Doc.Caret});
+    Doc.InsertFieldMarks(**field, {start, text.End});
   }
   if (Erased.empty() && Ending.empty()) return false;
   if (TookSpace) {

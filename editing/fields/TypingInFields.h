@@ -26,8 +26,8 @@ struct TFieldsToTypeIn {
   // Before the text is inserted at the caret. overtypes: the character behind it goes.
   TFieldsToTypeIn(TDocEditing& doc, std::u16string_view text, bool overtypes);
   bool Any() const { return Beginning || !Ending.empty() || !Erased.empty(); }
-  // After it: they hold what stands from there to the caret. False when there are none, or it stands in them already.
-  bool TakeIn(const TDocPos& from) const;
+  // After it: they hold what stands there. False when there are none, or it stands in them already.
+  bool TakeIn(const TFragment& text) const;
 
   TDocEditing& Doc;
   std::vector<TField*> Ending;  // at the caret: the innermost last

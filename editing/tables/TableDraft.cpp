@@ -276,6 +276,14 @@ int TTableDraft::SettleRows(int first, int count) {
     std::rotate(begin, begin + count, begin + count + 1);
   }
   JoinMerges(first, count, false);
+  // The row that was the first has the line of the others again, where a new one brings the same frame.
+  for (int c = 0; first == 0 && count + 1 < RowCount() && c < Row(count).CellCount(); c++) {
+    const TCellRef top{0, FindInColumn({count, c}, 0)}, next{count + 1, FindInColumn({count, c}, count + 1)};
+    if (top.Index < 0 || next.Index < 0) continue;
+    TBorder& line = Cell({count, c}).Borders[sideTop];
+    const TBorder& between = Cell(next).Borders[sideTop];
+    if (line == Cell(top).Borders[sideTop] && CompareBorderWeight(between, line) < 0) line = between;
+  }
   return first;
 }
 

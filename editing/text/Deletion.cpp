@@ -12,6 +12,7 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
+#include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -218,6 +219,7 @@ void TDocEditing::RemoveRange(const TFragment& range, TDeleteFlags flags) {
   const bool listed = Pars[start.Par]->GetList();
   const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+    if (!StateFlags[sfReplacing]) RememberLook(*this, end.Par);
     TParFormat format = Pars[start.Par]->Format;
     format.Set(ppInTable, Pars[end.Par]->Format[ppInTable]);
     SetParFormat(end.Par, format);

@@ -21,6 +21,7 @@
 #include "editing/text/FontChoice.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
 #include "editing/text/WholeParagraphs.h"
@@ -384,7 +385,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     if (fields.Beginning) within.emplace(*this, std::initializer_list{sfNoInsertMarkHandling});
     InsertText(text, Caret, flags);
   }
-  if (fields.TakeIn(from) && IsRecording()) openSteps_.back()->Flags |= ofInField;
+  if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   links.FollowText();
 
   if (overtypes) {
@@ -426,12 +427,37 @@ void TDocEditing::FollowParagraph() {
   GetPostActions().Selection.Reset();
 }
 
+static bool HoldsLink(const TContent& content) {
+  return std::any_of(content.begin(), content.end(), [](const TContentItem& item) {
+    const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+    return field && field->IsField(ftHyperlink);
+  });
+}
+
 void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
   if (block.Pars.empty()) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
   SkipRowEndAtCaret();
-  InsertBlock(std::move(block), Caret, flags);
+  if (!block.Pars.empty()) {
+    const std::optional<TParLook> following = FindLookOfJoinedPar(*this);
+    InsertBlock(std::move(block), Caret, flags);
+    if (following) following->GiveTo(*this, Caret.Par);
+    return;
+  }
+  // What was cut from the end of a link or bookmark comes back into it, like words that are typed there.
+  TFieldsToTypeIn fields(*this, u"", false);
+  if (HoldsLink(block.Tail) && fields.LetterOfLink) {
+    std::erase_if(fields.Ending, [](const TField* field) { return field->IsField(ftHyperlink); });
+    fields.Beginning = false;
+  }
+  const TDocPos from = Caret;
+  {
+    std::optional<TFlagScope> within;
+    if (fields.Beginning) within.emplace(*this, std::initializer_list{sfNoInsertMarkHandling});
+    InsertBlock(std::move(block), Caret, flags);
+  }
+  if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
 }
 
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
@@ -510,19 +536,6 @@ int FindFollowingPar(TDocEditing& doc, const TFragment& range) {
   const bool passesMark = range.End >= doc.GetParEndPos(last) && last < doc.GetAreaEnd(last);
   return last + (passesMark && doc.IsInTable(last) == doc.IsInTable(last + 1));
 }
-
-struct TParLook {
-  TParLook(TDocEditing& doc, int par)
-      : Par(doc.Pars[par]->Format), Mark(doc.Pars[par]->GetPlainFormat(doc.GetParLength(par))) {}
-  void GiveTo(TDocEditing& doc, int par) {
-    Par.Set(ppInTable, doc.Pars[par]->Format[ppInTable]);
-    doc.SetParFormat(par, Par);
-    const int32_t mark = doc.GetParLength(par) - 1;
-    doc.FormatParText(par, mark, mark + 1, Mark);
-  }
-  TParFormat Par;
-  TCharFormat Mark;
-};
 
 }  // namespace
 

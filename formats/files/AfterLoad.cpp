@@ -248,6 +248,17 @@ void ReplaceArgument(std::u16string& code, const std::u16string& old, const std:
   }
 }
 
+// What takes the place of selected text takes the names of its bookmarks over.
+bool IsTaken(TDocModel* target, const std::u16string& name) {
+  const TField* own = target ? target->FindBookmark(name) : nullptr;
+  const auto* doc = dynamic_cast<const TDocView*>(target);
+  if (!own || !doc || doc->Selection.Count() != 1) return own;
+  TFragment selected = doc->Selection[0];
+  if (selected.End == target->GetParEndPos(selected.End.Par)) selected.End = {selected.End.Par + 1, 0};
+  const TFragment place = target->GetFieldRange(*own);
+  return target->IsInTable(selected.Start.Par) || place.Start < selected.Start || selected.End < place.End;
+}
+
 }  // namespace
 
 void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
@@ -263,12 +274,12 @@ void FixBookmarkNames(TDocFiles& doc, TDocModel* target) {
     TField& field = *doc.FieldObjects[i];
     if (field.Kind != fkBookmark) continue;
     std::u16string name = ValidName(field.Code);
-    if (!taken.insert(LowerCaseW(name)).second || (target && target->FindBookmark(name))) {
+    if (!taken.insert(LowerCaseW(name)).second || IsTaken(target, name)) {
       const std::u16string base = BaseName(name);
       do {
         const std::u16string number = u"_vlt" + Utf8ToWide(std::to_string(++counter));
         name = base.substr(0, MaxBookmarkName - number.size()) + number;
-      } while (names.contains(LowerCaseW(name)) || (target && target->FindBookmark(name)));
+      } while (names.contains(LowerCaseW(name)) || IsTaken(target, name));
       names.insert(LowerCaseW(name));
       taken.insert(LowerCaseW(name));
     }

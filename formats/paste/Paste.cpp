@@ -11,6 +11,7 @@
 #include "editing/Actions.h"
 #include "editing/Refusals.h"
 #include "editing/fields/Prompts.h"
+#include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
@@ -192,7 +193,10 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (data.Source == TPasteData::File && data.Data.empty()) options = {.FileName = data.Text};
   options.Flags = ofForPaste | ofReadOnly | (data.Prepared != piNone ? ofPreparedItem : ofNone);
   options.InsertInto = &doc_;
+  std::optional<TValueScope<TCompoundFragment>> atCaret;  // the selected text stays
+  if (data_.AtCaret || data_.ColumnBlock) atCaret.emplace(doc_.Selection, TFragment{doc_.Caret, doc_.Caret});
   if (!content->Load(options)) return nullptr;
+  atCaret.reset();
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
@@ -318,9 +322,11 @@ void TPaster::Run() {
 // The last paragraphs were cut a moment ago, and the caret stands behind the one that was before them: others come in
 // their place.
 static bool LostLastParsHere(const TDocFiles& doc) {
-  if (doc.UndoSteps.empty() || doc.UndoSteps.back()->SelectionBefore.IsCaretOnly()) return false;
+  if (!doc.CanUndo()) return false;
+  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  if (last.SelectionBefore.IsCaretOnly()) return false;
   const int end = doc.GetStoryEnd(stMainText);
-  const TFragment gone = doc.UndoSteps.back()->SelectionBefore.Last();
+  const TFragment gone = last.SelectionBefore.Last();
   return gone.Start == TDocPos{end + 1, 0} && doc.Caret == TDocPos{end, doc.GetParLength(end) - 1};
 }
 
@@ -452,15 +458,38 @@ void TPaster::PasteLink() {
 // Words of a link that come into it again are a part of it, and no link of their own. One that shows its address leads
 // elsewhere as long as a piece of that is missing.
 static void JoinLinkAround(TDocFiles& doc, const TFragment& place, TDoc& content) {
-  const TField* around = doc.FindFieldOfType(place.Start, ftHyperlink);
+  const std::optional<int32_t> letter =  // of a link that has just lost its first or last words
+      IsFragmentEmpty(place) && content.Pars.Count() == 1 ? TFieldsToTypeIn(doc, u"", false).LetterOfLink
+                                                          : std::nullopt;
+  const TField* around = doc.FindFieldOfType(letter ? TDocPos{place.Start.Par, *letter - 1} : place.Start, ftHyperlink);
   if (!around) return;
   const TFragment range = doc.GetFieldRange(*around);
-  const bool rests = range.Start < place.Start || (!IsFragmentEmpty(place) && place.End < range.End);
+  const bool rests = letter || range.Start < place.Start || (!IsFragmentEmpty(place) && place.End < range.End);
   if (!rests) return;
   const bool showsAddress = around->Code.find(doc.GetText(range)) != std::u16string::npos;
   for (TField* link : content.CollectFields(content.GetDocumentRange(), fkField, ftHyperlink)) {
     if (showsAddress || link->Code == around->Code) content.DeleteField(*link);
   }
+}
+
+// Bookmarks of the document, each with one of the same name in what takes the place of the selected text.
+using TNamesakes = std::vector<std::pair<TField*, TField*>>;
+static TNamesakes FindNamesakes(TDocFiles& doc, TDoc& content) {
+  TNamesakes namesakes;
+  for (TField* pasted : content.CollectFields(content.GetDocumentRange(), fkBookmark)) {
+    if (TField* own = doc.FindBookmark(pasted->Code)) namesakes.emplace_back(own, pasted);
+  }
+  return namesakes;
+}
+
+// Those that have outlived their text hold what came in its place.
+static void PartNamesakes(TDocFiles& doc, const TNamesakes& namesakes) {
+  const TPostActions after = doc.GetPostActions();
+  for (const auto& [own, pasted] : namesakes) {
+    if (doc.FieldObjects.Contains(own)) doc.DeleteField(IsFragmentEmpty(doc.GetFieldRange(*own)) ? *own : *pasted);
+  }
+  doc.GetPostActions().Caret = after.Caret;
+  doc.GetPostActions().Selection = after.Selection;
 }
 
 std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags,
@@ -503,6 +532,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
   JoinLinkAround(doc_, doc_.HasSelection() ? doc_.Selection[0] : TFragment{start, start}, *content);
+  const TNamesakes namesakes = FindNamesakes(doc_, *content);
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
@@ -512,6 +542,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   InsertBlock(std::move(adoption.Block), flags);
+  PartNamesakes(doc_, namesakes);
   adoption.Finish(foreign_, around_.Headers);
   FitPictures(doc_, pictures.FromColumns);
   ShrinkPictures(doc_, pictures.Fitting);

@@ -611,14 +611,21 @@ TEST(Paste, WhatIsPastedBackIsAsItWas) {
       {"the last paragraph", {{3, 0}, {3, 6}}, true},
       {"the last two", {{2, 0}, {3, 6}}, true},
       {"from the middle through the mark", {{1, 2}, {1, 6}}, false},
+      {"the same, cut", {{1, 2}, {1, 6}}, true},
       {"into the next paragraph", {{1, 2}, {2, 2}}, false},
-      {"a part of a bookmark", {{0, 0}, {0, 3}}, false},
-      {"the same", {{0, 0}, {0, 3}}, true},
+      {"the beginning of a bookmark", {{0, 0}, {0, 3}}, false},
+      {"the same, cut", {{0, 0}, {0, 3}}, true},
+      {"its end, cut", {{0, 3}, {0, 5}}, true},
+      {"all of a bookmark", {{0, 0}, {0, 5}}, false},
+      {"a bookmark and more", {{0, 0}, {1, 3}}, false},
+      {"the beginning of a link, cut", {{3, 0}, {3, 2}}, true},
+      {"its end, cut", {{3, 2}, {3, 5}}, true},
   };
   for (const auto& [what, range, cut] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}}{\*\bkmkstart a}Titre{\*\bkmkend a}\par)"
-                              R"(\pard\s1\b Titre\par\pard\plain Texte\par Trois\par})"));
+                              R"(\pard\s1\b Titre\par\pard\plain Texte\par)"
+                              R"({\field{\*\fldinst HYPERLINK "http://a.fr"}{\fldrslt Trois}}\par})"));
     const std::string before = doc.WriteRanges(doc.GetMainTextRange());
     doc.Select(range);
     const TPasteData copy = doc.CopySelection();
@@ -626,6 +633,22 @@ TEST(Paste, WhatIsPastedBackIsAsItWas) {
     doc.Paste(copy);
     EXPECT_EQ(doc.WriteRanges(doc.GetMainTextRange()), before) << what;
   }
+}
+
+TEST(Paste, AFirstRowComesBackUnderTheFrame) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clbrdrt\brdrs\brdrw60\clbrdrb\brdrs\brdrw10\cellx2000\intbl a\cell\row)"
+                            R"(\trowd\clbrdrt\brdrs\brdrw10\clbrdrb\brdrs\brdrw10\cellx2000\intbl b\cell\row)"
+                            R"(\trowd\clbrdrt\brdrs\brdrw10\clbrdrb\brdrs\brdrw60\cellx2000\intbl c\cell\row)"
+                            R"(\pard end\par})"));
+  SelectPars(doc, {0, 1});
+  const TPasteData row = doc.CopySelection();
+  doc.Do.DeleteCells(dcRows);
+  doc.Selection.Reset();
+  doc.Paste(row);
+  std::vector<int32_t> lines;
+  for (const TTableRow* each : doc.GetTableRows(0)) lines.push_back(each->Cells[0].Borders[sideTop].Width);
+  EXPECT_EQ(lines, (std::vector<int32_t>{60, 10, 10}));
 }
 
 // Two lists of one style, the second of which begins anew, and items whose level is not that of their style.

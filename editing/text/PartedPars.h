@@ -1,0 +1,20 @@
+// The looks of paragraphs that lose their beginning: what follows takes the place of the text before them, and they are
+// parted from it again.
+#pragma once
+
+#include <optional>
+
+#include "editing/DocEditing.h"
+
+struct TParLook {
+  TParLook(TDocEditing& doc, int par);
+  void GiveTo(TDocEditing& doc, int par) const;
+
+  TParFormat Par;
+  TCharFormat Mark;
+};
+
+// For a deletion that is about to join the paragraph to an earlier one, whose look it takes.
+void RememberLook(TDocEditing& doc, int par);
+// Of the paragraph that the last step joined to the text before the caret, while the caret is still there.
+std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc);
