@@ -3,6 +3,7 @@
 
 #include <random>
 
+#include "document/layout/FormerRules.h"
 #include "document/model/FieldTypes.h"
 #include "formats/Document.h"
 #include "foundation/core/DocFormats.h"
@@ -25,6 +26,14 @@ std::u16string Outline(TDoc& doc) {
   for (int par = 0; par < doc.Pars.Count(); par++) text += doc.Pars[par]->GetText();
   for (char16_t& c : text) c = c == scParEnd ? u'|' : c == scCellEnd ? u']' : c == scRowEnd ? u'/' : c;
   return text;
+}
+
+TEST(RtfWriter, TheRulesOfFormerWordFilesComeBack) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  doc.StateFlags.set(sfFormerRules);
+  ASSERT_TRUE(again.LoadBytes(doc.WriteDocument({.ToMemory = false, .Flags = soCopy})));
+  EXPECT_TRUE(again.StateFlags[sfFormerRules]);
 }
 
 TEST(RtfWriter, NothingThatWasReadIsLost) {

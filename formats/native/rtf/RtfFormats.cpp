@@ -1,9 +1,9 @@
 // The control words that set properties: of characters, paragraphs, sections and the document.
 #include <algorithm>
 
+#include "document/layout/FormerRules.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"
@@ -708,6 +708,9 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       break;
     case rw_htmautsp:
       doc_.StateFlags.set(sfSpacesAddUp, !Flag());
+      break;
+    case rw_formerrules:
+      doc_.StateFlags.set(sfFormerRules, Flag());
       break;
     case rw_deflangcoding:
       doc_.DefaultLanguage = number_;

@@ -22,7 +22,7 @@
   X(dskcharnr) X(dskparnr) X(dxfrtext) X(dy) X(embo) X(emdash) X(emfblip) X(endash) X(endnhere) X(expnd) X(expndtw) \
   X(f) X(facingp) X(falt) X(fcharset) X(fdecor) X(fet) X(fi) X(field) X(file) X(filetbl) X(fldfullinst) X(fldinst) X(fldlock) X(fldrslt) X(fldtext) \
   X(fmodern) X(fn) X(fnetwork) X(fnil) X(fontemb) X(fontfile) X(fonttbl) X(footer) X(footerf) X(footerl) X(footerr) \
-  X(footery) X(footnote) X(fprq) X(froman) X(fs) X(fscript) X(fswiss) X(ftnalt) X(ftnbj) X(ftncn) X(ftnnalc) \
+  X(footery) X(footnote) X(formerrules) X(fprq) X(froman) X(fs) X(fscript) X(fswiss) X(ftnalt) X(ftnbj) X(ftncn) X(ftnnalc) \
   X(ftnnar) X(ftnnauc) X(ftnnchi) X(ftnnrlc) X(ftnnruc) X(ftnrestart) X(ftnrstcont) X(ftnrstpg) X(ftnsep) X(ftnsepc) \
   X(ftnstart) X(ftntj) X(generator) X(green) X(header) X(headerf) X(headerl) X(headerr) X(headery) X(highlight) \
   X(hr) X(htmautsp) X(hyphauto) X(hyphcaps) X(hyphconsec) X(hyphhotz) X(hyphpar) X(i) X(ilvl) X(impr) X(info) \

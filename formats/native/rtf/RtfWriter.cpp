@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "document/model/StateFlags.h"
+#include "document/layout/FormerRules.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Tabs.h"
@@ -467,6 +467,7 @@ void TRtfWriter::WriteSettings() {
   } else if (options_.ToMemory) {  // not into files: other programs look for the word alone
     out_.Word(rw_htmautsp, 0);
   }
+  if (doc_.StateFlags[sfFormerRules]) out_.Word(rw_formerrules);
   out_.Word(rw_useltbaln);
   out_.Word(rw_alntblind);
   const THyphenation& hyphenation = doc_.Hyphenation;
