@@ -375,7 +375,7 @@ TEST_F(FindPageTest, ReplacingGoesOnFromTheWordJustTyped) {
   Search(u"chat");
   doc.Select(MakeParFragment(0, 3, 7));
   for (const auto& [side, typed] : {std::pair(fsFind, u"rat"), {fsReplace, u"chien"}}) {
-    ShowFindPanel(side);
+    ShowFindPage(side);
     User.Type(typed);
     Settle();
   }
@@ -383,7 +383,7 @@ TEST_F(FindPageTest, ReplacingGoesOnFromTheWordJustTyped) {
   EXPECT_EQ(TFindReplaceForm::Get().GetText(fsReplace), u"chien");
   doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
   FocusDocument();
-  ShowFindPanel(fsReplace);
+  ShowFindPage(fsReplace);
   User.Type(u"loup");
   Settle();
   EXPECT_EQ(TFindReplaceForm::Get().GetText(fsFind), u"loup");

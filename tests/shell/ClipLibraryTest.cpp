@@ -10,7 +10,7 @@
 #include "shell/documents/ClipNotes.h"
 #include "tests/shell/BoardTest.h"
 #include "ui/EditCommandIds.h"
-#include "ui/board/clips/ClipLibPanel.h"
+#include "ui/board/clips/ClipLibraryPage.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"
 #include "ui/framework/viewers/PreviewView.h"
 
@@ -23,7 +23,7 @@ class ClipLibraryTest : public BoardTest {
     BoardTest::TearDown();
   }
   static std::u16string Clips() { return ClipLibrary().GetRoot().Path + u"Essais/"; }
-  static TClipLibPanel& Page() { return *ShownPage<TClipLibPanel>(pnClipLibrary); }
+  static TClipLibraryPage& Page() { return *ShownPage<TClipLibraryPage>(pnClipLibrary); }
 
   std::u16string AddClip(std::u16string_view name, std::string_view bytes) {  // it becomes the current one
     const std::u16string path = Clips() + std::u16string(name);

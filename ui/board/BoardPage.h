@@ -1,9 +1,9 @@
 // What a pane of the control board shows. There is one page of each class: it is made when its pane is first shown, and
 // goes to whichever board shows it. A page's file ends with a function that InstallBoard.h calls:
 //
-//   void InstallBookmarkPage() {
-//     RegisterPage(pnBookmarks, NewPage<TBookmarkPanel>, {cmNewBookmarkOnBoard, cmRenameBookmark, …});
-//     AddCommands(commands);  // they find the page with ShownPage<TBookmarkPanel>(pnBookmarks)
+//   void InstallBookmarksPage() {
+//     RegisterPage(pnBookmarks, NewPage<TBookmarksPage>, {cmNewBookmarkOnBoard, cmRenameBookmark, …});
+//     AddCommands(commands);  // they find the page with ShownPage<TBookmarksPage>(pnBookmarks)
 //   }
 #pragma once
 

@@ -2,10 +2,10 @@
 #pragma once
 
 void AddBoardCommands();
-void InstallDocMap();
+void InstallHeadingsPage();
 void InstallFormatPalettePage();
 void AddBoardTextCommands();
-void InstallBookmarkPage();
+void InstallBookmarksPage();
 void InstallIndexPage();
 void InstallSectionsPage();
 void InstallStylesPage();
@@ -17,10 +17,10 @@ void InstallClipLibraryPage();
 
 inline void InstallBoard() {
   AddBoardCommands();
-  InstallDocMap();
+  InstallHeadingsPage();
   InstallFormatPalettePage();
   AddBoardTextCommands();
-  InstallBookmarkPage();
+  InstallBookmarksPage();
   InstallIndexPage();
   InstallSectionsPage();
   InstallStylesPage();

@@ -14,7 +14,7 @@
 #include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/board/InstallBoard.h"
-#include "ui/board/clips/ClipLibPanel.h"
+#include "ui/board/clips/ClipLibraryPage.h"
 #include "ui/framework/dialogs/StringPrompt.h"
 
 namespace {
@@ -50,7 +50,7 @@ bool CloseDocumentOf(const std::u16string& path) {
 
 void DeleteSelectedInsert(const TCommandCall&) {
   const std::u16string path = CurrentClip();
-  const auto& page = *ShownPage<TClipLibPanel>(pnClipLibrary);
+  const auto& page = *ShownPage<TClipLibraryPage>(pnClipLibrary);
   const int index = page.Clips->GetItemIndex();
   const std::u16string next = page.GetClip(index + 1 < page.Clips->GetCount() ? index + 1 : index - 1);
   const std::string question = "Voulez-vous vraiment supprimer l'insert " + Quoted(GetClipName(path)) + " ?";
@@ -118,7 +118,7 @@ void ShowTableLibrary(const TCommandCall&) {
   const std::u16string folder = GetTableClipsFolder();
   ClipLibraryChanged = true;
   ShowPaneOnItsBoard(pnClipLibrary);
-  if (auto* page = ShownPage<TClipLibPanel>(pnClipLibrary)) page->ShowFolder(folder);
+  if (auto* page = ShownPage<TClipLibraryPage>(pnClipLibrary)) page->ShowFolder(folder);
   Tell(
       "La tableauthèque de Veltrano est composée à partir du dossier \"Tableaux\" de vos collections d'inserts. Ces "
       "tableaux peuvent être insérés directement depuis le pupitre de commande de Veltrano. Ils peuvent également y "
@@ -148,7 +148,7 @@ bool ValidateClipName(const std::u16string& name, const std::u16string& path) {
 
 void InstallClipLibraryPage() {
   RegisterPage(
-      pnClipLibrary, NewPage<TClipLibPanel>,
+      pnClipLibrary, NewPage<TClipLibraryPage>,
       {cmPlaceClip, cmEditInsert, cmRenameInsert, cmDeleteInsert, cmCopyInsert, cmSaveAsInsert, cmOrganizeClipLibrary});
   static const TCommand commands[] = {
       {{cmPlaceClip}, CanPlace, PlaceSelectedInsert},

@@ -5,7 +5,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/System.h"
 #include "ui/HelpTopics.h"
-#include "ui/board/clips/ClipLibPanel.h"
+#include "ui/board/clips/ClipLibraryPage.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/framework/dialogs/MessageBoxes.h"

@@ -11,7 +11,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/finding/FindForm.h"
 
-std::function<bool(TFindSide side)> ShowFindPanel;
+std::function<bool(TFindSide side)> ShowFindPage;
 std::function<std::vector<TDoc*>()> GetSearchedDocuments = [] { return std::vector{GetCommandTargetDoc()}; };
 
 namespace {
@@ -27,7 +27,7 @@ void ShowSearch(const TCommandCall& call) {
   const TFindSide side = call.Id == cmFind ? fsFind : fsReplace;
   const TFindReplaceForm* form = TFindReplaceForm::Find();
   const bool onBoard = EditOptions.Flags & eoFindPanelFirst && !(form && form->GetVisible());
-  if (!onBoard || !ShowFindPanel || !ShowFindPanel(side)) TFindReplaceForm::Get().ShowSide(side);
+  if (!onBoard || !ShowFindPage || !ShowFindPage(side)) TFindReplaceForm::Get().ShowSide(side);
 }
 
 void ShowOptions() {

@@ -73,7 +73,7 @@ std::string DescribeCriteria(const TSearchCriteria& criteria);  // but for the t
 std::string TellReplacements(int count, int found, int documents = 1);
 
 // With eoFindPanelFirst, the page of the control board takes the dialog's place.
-extern std::function<bool(TFindSide side)> ShowFindPanel;  // false when it can't show
+extern std::function<bool(TFindSide side)> ShowFindPage;  // false when it can't show
 
 // Where replacements go: the document in front, or those that the board's page says while it shows.
 extern std::function<std::vector<TDoc*>()> GetSearchedDocuments;

@@ -32,9 +32,9 @@ TCompoundFragment RangesOf(TDoc& doc, const TAutoList& list) {
   return AsSelection(doc, ranges);
 }
 
-class TListManager : public TBoardPage {
+class TListsPage : public TBoardPage {
  public:
-  explicit TListManager(TComponent* owner) : TBoardPage(owner) {
+  explicit TListsPage(TComponent* owner) : TBoardPage(owner) {
     list_->EmptyText = "<Aucune liste dans ce document>";
     list_->CellWidth = LookPixels(CellWidth);
     list_->RowHeight = LookPixels(CellHeight);
@@ -160,7 +160,7 @@ class TListManager : public TBoardPage {
 // --- Commands
 
 TAutoList* Chosen(const TCommandCall& call) {
-  auto* page = ShownPage<TListManager>(pnLists);
+  auto* page = ShownPage<TListsPage>(pnLists);
   return page ? page->GetChosen(call.Doc()) : nullptr;
 }
 
@@ -247,7 +247,7 @@ void DeleteList(const TCommandCall& call) {
 
 void InstallListsPage() {
   RegisterPage(
-      pnLists, NewPage<TListManager>,
+      pnLists, NewPage<TListsPage>,
       {cmNewListFormat, cmCopyChosenList, cmEditChosenList, cmDeleteChosenList, cmJoinChosenList, cmSelectChosenList});
   static const TCommand commands[] = {
       {{cmSelectChosenList}, CanSelect, SelectList},   {{cmJoinChosenList, cmCopyChosenList}, CanApply, ApplyList},

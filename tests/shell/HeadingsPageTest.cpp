@@ -1,6 +1,6 @@
 // The page of the headings, under mouse and keys.
 #include "foundation/settings/ViewOptions.h"
-#include "ui/board/DocMap.h"
+#include "ui/board/pages/HeadingsPage.h"
 
 #include "commands/Commands.h"
 #include "editing/Actions.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-class DocMapTest : public ShellTest {
+class HeadingsPageTest : public ShellTest {
  protected:
   void SetUp() override {
     ShellTest::SetUp();
@@ -19,7 +19,7 @@ class DocMapTest : public ShellTest {
     Doc = Documents.Active;
     ShowPaneOnItsBoard(pnHeadings);
     Wait();
-    Map = ShownPage<TDocMap>(pnHeadings);
+    Map = ShownPage<THeadingsPage>(pnHeadings);
     ASSERT_TRUE(Map);
   }
   void TearDown() override {
@@ -33,10 +33,10 @@ class DocMapTest : public ShellTest {
   }
 
   TDoc* Doc;
-  TDocMap* Map;
+  THeadingsPage* Map;
 };
 
-TEST_F(DocMapTest, ItFollowsTheCaretAndLeadsIt) {
+TEST_F(HeadingsPageTest, ItFollowsTheCaretAndLeadsIt) {
   EXPECT_EQ(Map->GetAsText(), u"Un\r\n\tSous\r\nDeux");
   Doc->SetCaretAt(3, 0);
   Wait();
@@ -52,7 +52,7 @@ TEST_F(DocMapTest, ItFollowsTheCaretAndLeadsIt) {
   EXPECT_LE(Map->GetList().GetCount(), 1);
 }
 
-TEST_F(DocMapTest, KeysChooseAndFoldAHeadingPressItsButtonsAndGoToIt) {
+TEST_F(HeadingsPageTest, KeysChooseAndFoldAHeadingPressItsButtonsAndGoToIt) {
   Doc->SetCaretAt(3, 0);
   Map->GetList().SetFocus();
   const struct {
@@ -77,7 +77,7 @@ TEST_F(DocMapTest, KeysChooseAndFoldAHeadingPressItsButtonsAndGoToIt) {
   EXPECT_EQ(Map->GetAsText(), u"Un\r\nSous\r\nLes Deux");
 }
 
-TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
+TEST_F(HeadingsPageTest, HeadingsAreDraggedDownAndSideways) {
   const std::u16string before = TextOf(*Doc);
   User.Click(Map->GetList().GetHandle(), {9, Row(0).y});
   Wait();
@@ -98,7 +98,7 @@ TEST_F(DocMapTest, HeadingsAreDraggedDownAndSideways) {
   EXPECT_EQ(Doc->Pars.Count(), 4);
 }
 
-TEST_F(DocMapTest, AHeadingThatComesUnderAFoldedOneStaysChosen) {
+TEST_F(HeadingsPageTest, AHeadingThatComesUnderAFoldedOneStaysChosen) {
   ExecuteCommand(cmFoldMap);
   Wait();
   User.Click(Map->GetList().GetHandle(), Row(1));
@@ -109,7 +109,7 @@ TEST_F(DocMapTest, AHeadingThatComesUnderAFoldedOneStaysChosen) {
   EXPECT_EQ(Map->GetList().GetSelection(), std::vector{2});
 }
 
-TEST_F(DocMapTest, WhatCannotGoDeeperSaysWhetherTheMapEndsThere) {
+TEST_F(HeadingsPageTest, WhatCannotGoDeeperSaysWhetherTheMapEndsThere) {
   for (const auto& [deepest, reason] : {std::pair(0, "affiche actuellement"), {8, "rétrogradés"}}) {
     ViewOptions.DocMapLvls = deepest;
     for (int i = 0; i < 8; i++) ExecuteCommand(cmDemoteHeadings);
@@ -119,7 +119,7 @@ TEST_F(DocMapTest, WhatCannotGoDeeperSaysWhetherTheMapEndsThere) {
   }
 }
 
-TEST_F(DocMapTest, SeveralChosenHeadingsStaySoUntilTheCaretMoves) {
+TEST_F(HeadingsPageTest, SeveralChosenHeadingsStaySoUntilTheCaretMoves) {
   const auto chosen = [&] {
     Wait();
     return Map->GetList().GetSelection();
@@ -141,7 +141,7 @@ TEST_F(DocMapTest, SeveralChosenHeadingsStaySoUntilTheCaretMoves) {
   EXPECT_EQ(chosen(), std::vector{1});
 }
 
-TEST_F(DocMapTest, WhatComesBackIsNotSelectedBesideTheCaret) {
+TEST_F(HeadingsPageTest, WhatComesBackIsNotSelectedBesideTheCaret) {
   for (const int row : {0, 1}) {
     User.Click(Map->GetList().GetHandle(), Row(row));
     Wait();

@@ -6,9 +6,9 @@
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
 
-class TDocMap : public TBoardPage {
+class THeadingsPage : public TBoardPage {
  public:
-  explicit TDocMap(TComponent* owner);
+  explicit THeadingsPage(TComponent* owner);
 
   void Refresh(TDoc& doc) override;
   void LayoutControls(int width, int height) override;

@@ -1,4 +1,4 @@
-#include "ui/board/clips/ClipLibPanel.h"
+#include "ui/board/clips/ClipLibraryPage.h"
 
 #include "commands/CommandTable.h"
 #include "commands/clipboard/Drops.h"
@@ -57,7 +57,7 @@ std::vector<std::u16string> BuildFolderTree(TTreeNodeEx& root) {
   return paths;
 }
 
-TClipLibPanel::TClipLibPanel(TComponent* owner)
+TClipLibraryPage::TClipLibraryPage(TComponent* owner)
     : TBoardPage(owner),
       Folders(CreateControl<TBoardTree>(this)),
       Clips(CreateControl<TBoardList>(this)),
@@ -89,7 +89,7 @@ TClipLibPanel::TClipLibPanel(TComponent* owner)
   Preview->OnDblClick = [this](TComponent*) { Zoom(); };
 }
 
-TCheckBox* TClipLibPanel::AddOption(std::string_view caption, TClipLibraryFlag flag) {
+TCheckBox* TClipLibraryPage::AddOption(std::string_view caption, TClipLibraryFlag flag) {
   return AddCheckBox(*this, caption, ClipLibraryOptions.Flags & flag, [this, flag](bool on) {
     ClipLibraryOptions.Flags =
         static_cast<uint8_t>(on ? ClipLibraryOptions.Flags | flag : ClipLibraryOptions.Flags & ~flag);
@@ -99,7 +99,7 @@ TCheckBox* TClipLibPanel::AddOption(std::string_view caption, TClipLibraryFlag f
 
 // --- What is shown
 
-void TClipLibPanel::Refresh(TDoc&) {
+void TClipLibraryPage::Refresh(TDoc&) {
   TClipLibFolder& root = ClipLibrary().GetRoot();
   ClipLibrary().ShownFolder = folder_.Path;
   const std::u16string& recent = ClipLibraryOptions.RecentClip;
@@ -114,7 +114,7 @@ void TClipLibPanel::Refresh(TDoc&) {
   ShowFolder(path);
 }
 
-void TClipLibPanel::ShowFolder(const std::u16string& path) {
+void TClipLibraryPage::ShowFolder(const std::u16string& path) {
   TClipLibFolder& root = ClipLibrary().GetRoot();
   const TClipLibFolder* folder = FindClipFolder(root, path);
   if (!folder) folder = &root;
@@ -125,12 +125,12 @@ void TClipLibPanel::ShowFolder(const std::u16string& path) {
   Folders->ScrollIntoView(Folders->GetItemIndex());
 }
 
-bool TClipLibPanel::HasThumbnails() const {
+bool TClipLibraryPage::HasThumbnails() const {
   return !folder_.Files.empty() &&
          (IsInClipFolder(folder_.Path, ImagesFolder) || IsInClipFolder(folder_.Path, SymbolsFolder));
 }
 
-void TClipLibPanel::FillClipList() {
+void TClipLibraryPage::FillClipList() {
   const bool grid = HasThumbnails() && ClipLibraryOptions.Flags & clThumbnails;
   Clips->CellWidth = !grid ? 0 : LookPixels(IsInClipFolder(folder_.Path, SymbolsFolder) ? SymbolCell : PictureCell);
   Clips->RowHeight = grid ? Clips->CellWidth : Folders->RowHeight;
@@ -143,17 +143,17 @@ void TClipLibPanel::FillClipList() {
   ClipSelected();
 }
 
-std::u16string TClipLibPanel::GetClip(int index) const {
+std::u16string TClipLibraryPage::GetClip(int index) const {
   return index >= 0 && index < Clips->GetCount() ? folder_.Path + folder_.Files[static_cast<size_t>(index)].Name : u"";
 }
 
-void TClipLibPanel::ClipSelected() {
+void TClipLibraryPage::ClipSelected() {
   ClipLibraryOptions.RecentClip = current_ = GetClip(Clips->GetItemIndex());
   ShowPreview();
   Host().RequestUIUpdate();
 }
 
-void TClipLibPanel::DrawClip(int index, const RECT& rect) {
+void TClipLibraryPage::DrawClip(int index, const RECT& rect) {
   if (!Clips->CellWidth) {
     const int size = LookPixels(IconSize);
     DrawPicture(Clips->Canvas.GetHandle(), rect.left, (rect.top + rect.bottom - size) / 2,
@@ -171,7 +171,7 @@ void TClipLibPanel::DrawClip(int index, const RECT& rect) {
 
 // --- The preview
 
-void TClipLibPanel::ShowPreview() {
+void TClipLibraryPage::ShowPreview() {
   if (!Preview->GetVisible() || current_.empty()) return;
   const TClipFile& file = folder_.Files[static_cast<size_t>(Clips->GetItemIndex())];
   const std::tuple wanted(current_, file, Preview->GetWidth());
@@ -185,19 +185,19 @@ void TClipLibPanel::ShowPreview() {
     Preview->ShowNothing();
 }
 
-void TClipLibPanel::Zoom() {
+void TClipLibraryPage::Zoom() {
   const bool picture = IsPictureFile(current_);
   const std::shared_ptr<TGraphic> shown = picture ? LoadPreviewPicture(current_) : RenderClip(current_);
   if (shown) ShowImagePreview(*shown, std::u16string(current_), true);
 }
 
-void TClipLibPanel::ApplyColorMode() {
+void TClipLibraryPage::ApplyColorMode() {
   Thumbnails.Clear();
   previewed_.reset();
   version_ = -1;
 }
 
-void TClipLibPanel::LayoutControls(int width, int height) {
+void TClipLibraryPage::LayoutControls(int width, int height) {
   TPageLayout page(*this);
   page.AddLine({foldersLabel_});
   const int rows = std::clamp(height * TreePercent / 100 / Folders->RowHeight, 1, std::max(1, Folders->GetCount()));

@@ -9,7 +9,7 @@
 #include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/board/InstallBoard.h"
-#include "ui/board/pages/MarkPanel.h"
+#include "ui/board/pages/MarksPage.h"
 #include "ui/dialogs/references/IndexDialogs.h"
 
 namespace {
@@ -29,10 +29,9 @@ std::u16string DescribeEntry(const TField& mark) {
   return details.empty() ? details : u'(' + details + u')';
 }
 
-class TIndexPanel : public TMarkPanel {
+class TIndexPage : public TMarksPage {
  public:
-  explicit TIndexPanel(TComponent* owner)
-      : TMarkPanel(owner, gfSortIndexEntries, cmGoToIndexEntry, cmDeleteIndexEntry) {
+  explicit TIndexPage(TComponent* owner) : TMarksPage(owner, gfSortIndexEntries, cmGoToIndexEntry, cmDeleteIndexEntry) {
     List->EmptyText = "<Aucune marque d'index>";
     List->ItemText = [this](int index) { return NameOf(index) + u' ' + details_[static_cast<size_t>(index)]; };
     List->OnDrawItem = [this](int index, RECT rect) {
@@ -55,7 +54,7 @@ class TIndexPanel : public TMarkPanel {
   std::vector<std::u16string> details_;
 };
 
-TIndexPanel& Page() { return *ShownPage<TIndexPanel>(pnIndex); }
+TIndexPage& Page() { return *ShownPage<TIndexPage>(pnIndex); }
 
 TDisabledReason NeedsEntries(const TCommandCall& call) {
   return !call.Target ? drNoDocument : call.Doc().GetIndexEntries().IsEmpty() ? drNoIndexEntry : Enabled;
@@ -97,7 +96,7 @@ TCheckState IsSortedSo(const TCommandCall& call) {
 }  // namespace
 
 void InstallIndexPage() {
-  RegisterPage(pnIndex, NewPage<TIndexPanel>,
+  RegisterPage(pnIndex, NewPage<TIndexPage>,
                {cmNewIndexEntryOnBoard, cmEditIndexEntry, cmDeleteIndexEntry, cmAutoIndex, cmSortIndexEntriesByName,
                 cmSortIndexEntriesByPlace, cmGoToIndexEntry});
   static const TCommand commands[] = {

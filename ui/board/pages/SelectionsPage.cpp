@@ -15,9 +15,9 @@ namespace {
 
 constexpr int32_t LongestText = 100;
 
-class TSelPanel : public TBoardPage {
+class TSelectionsPage : public TBoardPage {
  public:
-  explicit TSelPanel(TComponent* owner) : TBoardPage(owner) {
+  explicit TSelectionsPage(TComponent* owner) : TBoardPage(owner) {
     list_->EmptyText = "<Aucune sélection>";
     list_->ItemText = [this](int index) { return GetText(index); };
     list_->OnDrawItem = [this](int index, RECT rect) {
@@ -115,10 +115,10 @@ class TSelPanel : public TBoardPage {
 
 void InstallSelectionsPage() {
   RegisterPage(
-      pnSelections, NewPage<TSelPanel>,
+      pnSelections, NewPage<TSelectionsPage>,
       {cmProtectSelection, cmAddProtected, cmRemoveProtected, cmDeleteProtected, cmCopyProtected, cmSelectProtected});
   ChosenProtectedMarks = [](TDoc& doc) {
-    auto* page = ShownPage<TSelPanel>(pnSelections);
+    auto* page = ShownPage<TSelectionsPage>(pnSelections);
     return page ? page->GetChosenMarks(doc) : TList<TField*>();
   };
 }

@@ -59,9 +59,9 @@ bool HasCriterion(TSearchCriteria criteria, int command) {
                                       : !criteria.Style.empty();
 }
 
-class TFindPanel : public TBoardPage {
+class TFindPage : public TBoardPage {
  public:
-  explicit TFindPanel(TComponent* owner);
+  explicit TFindPage(TComponent* owner);
 
   void Refresh(TDoc& doc) override;
   bool Step(TDoc& doc) override;
@@ -121,7 +121,7 @@ class TFindPanel : public TBoardPage {
   std::optional<TListed> listed_;
 };
 
-TFindPanel::TFindPanel(TComponent* owner) : TBoardPage(owner), list_(new TFindResultList(this, results_)) {
+TFindPage::TFindPage(TComponent* owner) : TBoardPage(owner), list_(new TFindResultList(this, results_)) {
   for (const auto& [command, caption, hint] : Options) {
     auto* button = CreateControl<TSpeedButton>(this);
     button->Tag = command;
@@ -148,7 +148,7 @@ TFindPanel::TFindPanel(TComponent* owner) : TBoardPage(owner), list_(new TFindRe
   list_->OnFold = [this](TComponent*) { list_->ShowResults(GetTargetDocuments(), true); };
 }
 
-TFindPanel::TSide TFindPanel::MakeSide(TFindSide side) {
+TFindPage::TSide TFindPage::MakeSide(TFindSide side) {
   TSide controls{AddHeading(*this, side == fsFind ? "Rechercher :" : "Remplacer par :")};
   for (size_t i = 0; i < std::size(FormatCommands); i++) {
     const int command = FormatCommands[i] + side;
@@ -171,14 +171,14 @@ TFindPanel::TSide TFindPanel::MakeSide(TFindSide side) {
 }
 
 // On a low board the fields that are needed least make room for the results.
-void TFindPanel::LayoutControls(int, int) {
+void TFindPage::LayoutControls(int, int) {
   constexpr int LeastRows = 3;
   for (int folded = 0; folded <= MostFolded && PlaceControls(folded) < LeastRows * list_->RowHeight; folded++) {
   }
 }
 
 // Two results, below what can't be folded.
-int TFindPanel::GetLeastHeight() const {
+int TFindPage::GetLeastHeight() const {
   int height = 2 * TPageLayout::LineHeight() + TPageLayout::RuleHeight() + 2 * list_->RowHeight;
   for (const TSide& side : sides_) {
     if (&side == &sides_[fsReplace] && !ShowsReplacing(MostFolded)) continue;
@@ -187,7 +187,7 @@ int TFindPanel::GetLeastHeight() const {
   return height;
 }
 
-int TFindPanel::PlaceControls(int folded) {
+int TFindPage::PlaceControls(int folded) {
   TPageLayout page(*this);
   const bool withTools = folded < 1, withReplacing = ShowsReplacing(folded);
   scopes_->SetVisible(withTools);
@@ -216,7 +216,7 @@ int TFindPanel::PlaceControls(int folded) {
 
 // --- The fields
 
-void TFindPanel::ShowFields() {
+void TFindPage::ShowFields() {
   const bool enabled = !Form().GetVisible();
   for (const TFindSide index : {fsFind, fsReplace}) {
     const TSide& side = sides_[index];
@@ -248,7 +248,7 @@ void TFindPanel::ShowFields() {
   scopes_->SetEnabled(enabled);
 }
 
-void TFindPanel::ShowScopes() {
+void TFindPage::ShowScopes() {
   const int widest = MeasureCaption(scopes_->Font, Utf8ToWide(SearchScopes[scSelected])).cx + LookPixels(32);
   const char* const* names = widest <= scopes_->GetWidth() ? SearchScopes : ShortScopes;
   if (CommandHost.Documents().Count() > 1)
@@ -258,7 +258,7 @@ void TFindPanel::ShowScopes() {
 }
 
 // Enter goes to the next match, or replaces it. What is typed next takes the place of what was looked for.
-void TFindPanel::Dispatch(TWndMessage& message) {
+void TFindPage::Dispatch(TWndMessage& message) {
   auto* box = message.Msg == CM_CHILD_KEY && message.Key() == VK_RETURN
                   ? dynamic_cast<TComboBox*>(message.Object<TControl>())
                   : nullptr;
@@ -269,7 +269,7 @@ void TFindPanel::Dispatch(TWndMessage& message) {
   box->SelectAll();
 }
 
-void TFindPanel::Begin(TDoc& doc, TFindSide side) {
+void TFindPage::Begin(TDoc& doc, TFindSide side) {
   Form().Hide();
   const TFindSide first = Form().Begin(&doc, side, *this);
   replaces_ = side == fsReplace;
@@ -282,13 +282,13 @@ void TFindPanel::Begin(TDoc& doc, TFindSide side) {
 
 // --- The results
 
-std::vector<TDoc*> TFindPanel::GetTargetDocuments() const {
+std::vector<TDoc*> TFindPage::GetTargetDocuments() const {
   const TList<TDoc*>& docs = scope_ == scAll ? CommandHost.Documents() : CommandHost.SelectedDocuments();
   if (scope_ == scCurrent || docs.IsEmpty()) return {CommandHost.ActiveDocument()};
   return {docs.begin(), docs.end()};
 }
 
-void TFindPanel::Forget() {
+void TFindPage::Forget() {
   for (TDoc* doc : CommandHost.Documents()) {
     results_[*doc].Search.reset();
     doc->ClearFindHighlight();
@@ -297,19 +297,19 @@ void TFindPanel::Forget() {
   list_->SetItemIndex(-1);
 }
 
-void TFindPanel::Leave() {
+void TFindPage::Leave() {
   entered_ = false;
   Forget();
 }
 
-void TFindPanel::ShowMessage(std::string text) {
+void TFindPage::ShowMessage(std::string text) {
   list_->ShowMessage(std::move(text));
   caption_->SetCaption("Résultats:");
   selectAll_->SetEnabled(false);
   replaceAll_->SetEnabled(false);
 }
 
-void TFindPanel::Refresh(TDoc&) {
+void TFindPage::Refresh(TDoc&) {
   if (!std::exchange(entered_, true)) Form().Hide();
   ShowFields();
   ShowScopes();
@@ -331,7 +331,7 @@ void TFindPanel::Refresh(TDoc&) {
 }
 
 // What was listed stays until all documents are searched.
-void TFindPanel::ShowResults() {
+void TFindPage::ShowResults() {
   const std::vector<TDoc*> docs = GetTargetDocuments();
   TListed now{.Width = list_->GetWidth(), .WithNames = scope_ != scCurrent};
   int sum = 0;
@@ -363,7 +363,7 @@ void TFindPanel::ShowResults() {
   }
 }
 
-bool TFindPanel::Step(TDoc&) {
+bool TFindPage::Step(TDoc&) {
   if (wanted_.Text.empty() && !wanted_.HasFormat()) return false;
   for (TDoc* doc : GetTargetDocuments()) {
     if (results_[*doc].IsCurrent(*doc)) continue;
@@ -382,7 +382,7 @@ bool TFindPanel::Step(TDoc&) {
 
 // --- What is done with them
 
-void TFindPanel::ReplaceOne(TDoc& doc, int match) {
+void TFindPage::ReplaceOne(TDoc& doc, int match) {
   CommandHost.Activate(doc);
   doc.CancelPreview();
   doc.LeaveHeaderFooter();
@@ -394,7 +394,7 @@ void TFindPanel::ReplaceOne(TDoc& doc, int match) {
   FocusDocument();
 }
 
-void TFindPanel::ReplaceAll() {
+void TFindPage::ReplaceAll() {
   Form().TakeTexts(true);
   const TSearchCriteria& replacement = Form().Criteria[fsReplace];
   int count = 0, found = 0, documents = 0;
@@ -418,14 +418,14 @@ void TFindPanel::ReplaceAll() {
 }
 
 // Who looks for a style or format of paragraphs means whole ones: without its mark, a copy would lose them.
-TFragment TFindPanel::WithItsMark(TDoc& doc, const TFragment& match) const {
+TFragment TFindPage::WithItsMark(TDoc& doc, const TFragment& match) const {
   const TFragment par = doc.GetParRange(match.Start.Par);
   const bool whole = match.Start == par.Start && match.End == TDocPos{par.End.Par, par.End.Offset - 1};
   const bool ofParagraphs = wanted_.Text.empty() && (!wanted_.Style.empty() || !wanted_.ParFormat.IsClear());
   return whole && ofParagraphs && !RangeHasNoteEndMark(doc, par) ? par : match;
 }
 
-void TFindPanel::SelectAll() {
+void TFindPage::SelectAll() {
   Form().TakeTexts(false);
   for (TDoc* doc : GetTargetDocuments()) {
     const TFindResult& result = results_[*doc];
@@ -446,16 +446,16 @@ void TFindPanel::SelectAll() {
 }  // namespace
 
 void InstallFindPage() {
-  RegisterPage(pnFind, NewPage<TFindPanel>);
-  ShowFindPanel = [](TFindSide side) {
+  RegisterPage(pnFind, NewPage<TFindPage>);
+  ShowFindPage = [](TFindSide side) {
     if (!ViewOptions.ControlBoardShown || BoardOfPane(pnFind) == NoBoard) return false;  // the user has put it away
     ShowPaneOnItsBoard(pnFind);
-    auto* page = ShownPage<TFindPanel>(pnFind);
+    auto* page = ShownPage<TFindPage>(pnFind);
     if (page) page->Begin(*CommandHost.ActiveDocument(), side);
     return page != nullptr;
   };
   GetSearchedDocuments = [inFront = GetSearchedDocuments] {
-    const auto* page = ShownPage<TFindPanel>(pnFind);
+    const auto* page = ShownPage<TFindPage>(pnFind);
     return page ? page->GetTargetDocuments() : inFront();
   };
 }

@@ -1,4 +1,4 @@
-#include "ui/board/DocMap.h"
+#include "ui/board/pages/HeadingsPage.h"
 
 #include <algorithm>
 
@@ -26,9 +26,9 @@ TDoc* ActiveDoc() { return CommandHost.ActiveDocument(); }
 
 // ---- The rows, under mouse and keys
 
-class TDocMap::TRows : public TBoardList {
+class THeadingsPage::TRows : public TBoardList {
  public:
-  explicit TRows(TDocMap& map) : TBoardList(&map), map_(map) {}
+  explicit TRows(THeadingsPage& map) : TBoardList(&map), map_(map) {}
 
   int LevelShift = 0;  // of the selected rows, while they are dragged sideways
   void EndDrag() {
@@ -155,7 +155,7 @@ class TDocMap::TRows : public TBoardList {
     hint_->ActivateHint(rect, text);
   }
 
-  TDocMap& map_;
+  THeadingsPage& map_;
   enum { None, Move, Level } drag_ = None;
   int pressedRow_ = -1, dropRow_ = -1;
   POINT pressPoint_;
@@ -166,7 +166,8 @@ class TDocMap::TRows : public TBoardList {
 
 // ---- The page
 
-TDocMap::TDocMap(TComponent* owner) : TBoardPage(owner), list_(new TRows(*this)), bar_(new TScrollBarEx(this, false)) {
+THeadingsPage::THeadingsPage(TComponent* owner)
+    : TBoardPage(owner), list_(new TRows(*this)), bar_(new TScrollBarEx(this, false)) {
   list_->SetParent(this);
   list_->MultiSelect = true;
   SetPopupMenu(NewCommandMenu(this, "DOCMAP"));
@@ -187,9 +188,9 @@ TDocMap::TDocMap(TComponent* owner) : TBoardPage(owner), list_(new TRows(*this))
   bar_->OnScroll = [this](TComponent*) { list_->Invalidate(); };
 }
 
-TBoardList& TDocMap::GetList() const { return *list_; }
+TBoardList& THeadingsPage::GetList() const { return *list_; }
 
-void TDocMap::LayoutControls(int width, int height) {
+void THeadingsPage::LayoutControls(int width, int height) {
   const int thickness = GetSystemMetrics(SM_CYHSCROLL);
   const int room =
       width - (list_->GetCount() * list_->RowHeight > height - thickness ? GetSystemMetrics(SM_CXVSCROLL) : 0);
@@ -200,17 +201,17 @@ void TDocMap::LayoutControls(int width, int height) {
   bar_->SetVisible(wide);
 }
 
-void TDocMap::Leave() {
+void THeadingsPage::Leave() {
   list_->EndDrag();
   shownDoc_ = -1;
 }
 
-TOutline TDocMap::GetOutline(TDoc& doc) {
+TOutline THeadingsPage::GetOutline(TDoc& doc) {
   if (!doc.IsPreviewShown() || doc.Serial != shownDoc_) Refresh(doc);
   return {doc, headings_, ViewOptions.DocMapLvls};
 }
 
-void TDocMap::Refresh(TDoc& doc) {
+void THeadingsPage::Refresh(TDoc& doc) {
   const bool other = std::exchange(shownDoc_, doc.Serial) != doc.Serial;
   const size_t countBefore = headings_.size();
   TMemory& memory = memories_[doc];
@@ -241,9 +242,9 @@ void TDocMap::Refresh(TDoc& doc) {
   memory.Scrolled = {bar_->GetPosition(), list_->GetTopRow()};
 }
 
-void TDocMap::KeepChosen(TDoc& doc) { memories_[doc].Caret = doc.Caret; }
+void THeadingsPage::KeepChosen(TDoc& doc) { memories_[doc].Caret = doc.Caret; }
 
-void TDocMap::ShowRows(TDoc& doc) {
+void THeadingsPage::ShowRows(TDoc& doc) {
   const TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
   std::vector<TRow> now;
   for (const int index : outline.GetRows()) {
@@ -273,11 +274,11 @@ void TDocMap::ShowRows(TDoc& doc) {
   LayoutControls(GetWidth(), GetHeight());
 }
 
-int TDocMap::GetTextLeft(int level) const {
+int THeadingsPage::GetTextLeft(int level) const {
   return level * LookPixels(LevelIndent) + LookPixels(FoldWidth) - bar_->GetPosition();
 }
 
-void TDocMap::DrawRow(int row, RECT rect) {
+void THeadingsPage::DrawRow(int row, RECT rect) {
   const TRow& shown = rows_[static_cast<size_t>(row)];
   rect.left = GetTextLeft(HeadingOf(row).Level + (shown.Selected ? list_->LevelShift : 0));
   if (shown.HasChildren) {
@@ -288,7 +289,7 @@ void TDocMap::DrawRow(int row, RECT rect) {
   list_->DrawLabel(rect, HeadingOf(row).Text);
 }
 
-void TDocMap::Hover(int row) {
+void THeadingsPage::Hover(int row) {
   TDoc* doc = ActiveDoc();
   if (!doc) return;
   const bool valid = row >= 0 && doc->Serial == shownDoc_ && !doc->StateFlags[sfDocMapStale] && WantsHoverPreviews();
@@ -299,7 +300,7 @@ void TDocMap::Hover(int row) {
     doc->CancelPreview();
 }
 
-void TDocMap::ToggleFold(TDoc& doc, int row) {
+void THeadingsPage::ToggleFold(TDoc& doc, int row) {
   const TRow& shown = rows_[static_cast<size_t>(row)];
   TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
   outline.SetFolded(shown.Index, !shown.Folded);
@@ -308,7 +309,7 @@ void TDocMap::ToggleFold(TDoc& doc, int row) {
 }
 
 // By key, and without moving the caret: Enter does that.
-void TDocMap::TakeSelection(TDoc& doc) {
+void THeadingsPage::TakeSelection(TDoc& doc) {
   TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
   outline.SelectOnly(-1);
   for (const int row : list_->GetSelection()) outline.SetSelected(rows_[static_cast<size_t>(row)].Index, true);
@@ -316,14 +317,14 @@ void TDocMap::TakeSelection(TDoc& doc) {
   Host().RequestUIUpdate();
 }
 
-void TDocMap::FoldAll(TDoc& doc, bool folded) {
+void THeadingsPage::FoldAll(TDoc& doc, bool folded) {
   TOutline outline = GetOutline(doc);
   for (int index = 0; index < std::ssize(headings_); index++) outline.SetFolded(index, folded);
   if (folded) outline.SelectOnly(-1);
   Refresh(doc);
 }
 
-void TDocMap::Choose(TDoc& doc, int row, TShiftState shift) {
+void THeadingsPage::Choose(TDoc& doc, int row, TShiftState shift) {
   TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
   const TRow chosen = rows_[static_cast<size_t>(row)];
   const int par = HeadingOf(row).Par;
@@ -348,7 +349,7 @@ void TDocMap::Choose(TDoc& doc, int row, TShiftState shift) {
   FocusDocument();
 }
 
-std::u16string TDocMap::GetAsText() const {
+std::u16string THeadingsPage::GetAsText() const {
   std::u16string text;
   for (int row = 0; row < std::ssize(rows_); row++) {
     text +=
@@ -361,7 +362,7 @@ std::u16string TDocMap::GetAsText() const {
 
 namespace {
 
-TDocMap* Map() { return ShownPage<TDocMap>(pnHeadings); }
+THeadingsPage* Map() { return ShownPage<THeadingsPage>(pnHeadings); }
 TOutline OutlineOf(const TCommandCall& call) { return Map()->GetOutline(call.Doc()); }
 
 TDisabledReason NeedsMap(const TCommandCall& call) { return !call.Target ? drNoDocument : Map() ? Enabled : drNoBoard; }
@@ -405,8 +406,8 @@ void CopyOutline(const TCommandCall& call) {
 
 }  // namespace
 
-void InstallDocMap() {
-  RegisterPage(pnHeadings, NewPage<TDocMap>,
+void InstallHeadingsPage() {
+  RegisterPage(pnHeadings, NewPage<THeadingsPage>,
                {cmPromoteHeadings, cmDemoteHeadings, cmDeleteHeadings, cmDeleteHeadingsWithBody, cmHeadingsToBody,
                 cmSelectHeadings, cmSelectHeadingsWithBody});
   using Call = const TCommandCall&;

@@ -94,9 +94,9 @@ void EditPageSetup(TDoc& doc, TSection& section) {
   if (CommandHost.EditPageSetup(doc, setup, scope)) doc.Do.ApplySectionFormat(scope, setup);
 }
 
-class TSectionPanel : public TBoardPage {
+class TSectionsPage : public TBoardPage {
  public:
-  explicit TSectionPanel(TComponent* owner) : TBoardPage(owner) {
+  explicit TSectionsPage(TComponent* owner) : TBoardPage(owner) {
     list_->ItemText = [](int index) { return Utf8ToWide("Section " + std::to_string(index + 1)); };
     list_->OnChange = [this](TComponent*) {
       CommandHost.ActiveDocument()->CancelPreview();
@@ -221,7 +221,7 @@ class TSectionPanel : public TBoardPage {
 // --- Commands
 
 int ChosenIndex(const TCommandCall& call) {
-  auto* page = ShownPage<TSectionPanel>(pnSections);
+  auto* page = ShownPage<TSectionsPage>(pnSections);
   return page ? page->GetChosen(call.Doc()) : -1;
 }
 
@@ -241,7 +241,7 @@ TDisabledReason NeedsOthers(const TCommandCall& call) {
 
 void ShowSectionProperties(const TCommandCall& call) {
   ShowPaneOnItsBoard(pnSections);
-  if (auto* page = ShownPage<TSectionPanel>(pnSections))
+  if (auto* page = ShownPage<TSectionsPage>(pnSections))
     page->Choose(call.Doc(), call.Doc().GetSection(call.Doc().Caret.Par)->Index);
 }
 
@@ -292,7 +292,7 @@ TDisabledReason NeedsBreak(const TCommandCall& call) {
 
 void InstallSectionsPage() {
   RegisterPage(
-      pnSections, NewPage<TSectionPanel>,
+      pnSections, NewPage<TSectionsPage>,
       {cmInsertSectionBreak, cmDeleteSection, cmJoinWithPreviousSection, cmJoinWithNextSection, cmSelectChosenSection});
   static const TCommand commands[] = {
       {{cmSectionProperties}, NeedsBreak, ShowSectionProperties},

@@ -30,9 +30,9 @@ void SetFlag(TGeneralFlag flag, bool on) {
   Host().RequestUIUpdate();
 }
 
-class TStylePanel : public TBoardPage {
+class TStylesPage : public TBoardPage {
  public:
-  explicit TStylePanel(TComponent* owner) : TBoardPage(owner) {
+  explicit TStylesPage(TComponent* owner) : TBoardPage(owner) {
     tree_->RowHeight = LookPixels(RowHeight);
     tree_->OnDrawNode = [this](const TTreeNodeEx& node, const RECT& rect) {
       DrawStyle(styles_[static_cast<size_t>(node.Key)], rect);
@@ -196,12 +196,12 @@ class TStylePanel : public TBoardPage {
 // --- Commands
 
 int Chosen(const TCommandCall& call) {
-  auto* page = ShownPage<TStylePanel>(pnStyles);
+  auto* page = ShownPage<TStylesPage>(pnStyles);
   return page ? page->GetChosen(call.Doc()) : -1;
 }
 
 void Choose(TDoc& doc, int index) {
-  if (auto* page = ShownPage<TStylePanel>(pnStyles)) page->Choose(doc, index);
+  if (auto* page = ShownPage<TStylesPage>(pnStyles)) page->Choose(doc, index);
 }
 
 TDisabledReason NeedsChosen(const TCommandCall& call) {
@@ -266,7 +266,7 @@ void ApplyChosen(const TCommandCall& call) {
 }  // namespace
 
 void InstallStylesPage() {
-  RegisterPage(pnStyles, NewPage<TStylePanel>,
+  RegisterPage(pnStyles, NewPage<TStylesPage>,
                {cmNewStyle, cmEditStyle, cmDeleteStyle, cmUpdateChosenStyle, cmImportStyles, cmApplyChosenStyle,
                 cmSelectStyleParagraphs});
   static const TCommand commands[] = {

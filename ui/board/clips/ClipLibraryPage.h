@@ -12,9 +12,9 @@ class TLabel;
 class TPreviewView;
 class TSpeedButton;
 
-class TClipLibPanel : public TBoardPage {
+class TClipLibraryPage : public TBoardPage {
  public:
-  explicit TClipLibPanel(TComponent* owner);
+  explicit TClipLibraryPage(TComponent* owner);
 
   void Refresh(TDoc& doc) override;
   void LayoutControls(int width, int height) override;

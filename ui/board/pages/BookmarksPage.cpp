@@ -12,14 +12,14 @@
 #include "platform/Look.h"
 #include "ui/EditCommandIds.h"
 #include "ui/board/InstallBoard.h"
-#include "ui/board/pages/MarkPanel.h"
+#include "ui/board/pages/MarksPage.h"
 #include "ui/dialogs/inserting/BookmarkDialogs.h"
 
 namespace {
 
-class TBookmarkPanel : public TMarkPanel {
+class TBookmarksPage : public TMarksPage {
  public:
-  explicit TBookmarkPanel(TComponent* owner) : TMarkPanel(owner, gfSortBookmarks, cmGoToBookmark, cmDeleteBookmark) {
+  explicit TBookmarksPage(TComponent* owner) : TMarksPage(owner, gfSortBookmarks, cmGoToBookmark, cmDeleteBookmark) {
     List->EmptyText = "<Aucun signet dans ce document>";
     List->OnDrawItem = [this](int index, const RECT& rect) { DrawItem(index, rect); };
     List->OnKeyPress = [this](TControl*, char16_t& key) { TypeAhead(key); };
@@ -31,7 +31,7 @@ class TBookmarkPanel : public TMarkPanel {
   }
 
   void Refresh(TDoc& doc) override {
-    TMarkPanel::Refresh(doc);
+    TMarksPage::Refresh(doc);
     const std::u16string visited = std::exchange(doc.LastBookmark, {});
     for (int i = 0; i < List->GetCount() && !visited.empty(); i++) {
       if (NameOf(i) == visited) Choose(doc, i);
@@ -86,7 +86,7 @@ class TBookmarkPanel : public TMarkPanel {
   std::u16string typed_;  // since the last other way of choosing
 };
 
-TBookmarkPanel& Page() { return *ShownPage<TBookmarkPanel>(pnBookmarks); }
+TBookmarksPage& Page() { return *ShownPage<TBookmarksPage>(pnBookmarks); }
 
 TDisabledReason NeedsChosen(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
@@ -166,8 +166,8 @@ void LinkToBookmark(const TCommandCall& call) {
 
 }  // namespace
 
-void InstallBookmarkPage() {
-  RegisterPage(pnBookmarks, NewPage<TBookmarkPanel>,
+void InstallBookmarksPage() {
+  RegisterPage(pnBookmarks, NewPage<TBookmarksPage>,
                {cmNewBookmarkOnBoard, cmRenameBookmark, cmDeleteBookmark, cmLinkToBookmark, cmSortBookmarksByName,
                 cmSortBookmarksByPlace, cmGoToBookmark});
   static const TCommand commands[] = {

@@ -1,4 +1,4 @@
-#include "ui/board/pages/MarkPanel.h"
+#include "ui/board/pages/MarksPage.h"
 
 #include <set>
 
@@ -6,7 +6,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
 
-TMarkPanel::TMarkPanel(TComponent* owner, TGeneralFlag sortFlag, int goToCommand, int deleteCommand)
+TMarksPage::TMarksPage(TComponent* owner, TGeneralFlag sortFlag, int goToCommand, int deleteCommand)
     : TBoardPage(owner), List(CreateControl<TBoardList>(this)), sortFlag_(sortFlag) {
   List->MultiSelect = true;
   List->ItemText = [this](int index) { return NameOf(index); };
@@ -22,7 +22,7 @@ TMarkPanel::TMarkPanel(TComponent* owner, TGeneralFlag sortFlag, int goToCommand
   List->OnDelete = [deleteCommand](TComponent*) { ExecuteCommand(deleteCommand); };
 }
 
-void TMarkPanel::Refresh(TDoc& doc) {
+void TMarksPage::Refresh(TDoc& doc) {
   const TList<TField*>& marks = CollectMarks(doc);
   const auto same = [](const TField* field, const TMark& mark) {
     return field->Handle() == mark.Handle && field == mark.Field && field->Code == mark.Code;
@@ -36,7 +36,7 @@ void TMarkPanel::Refresh(TDoc& doc) {
   Refill(doc, marks);
 }
 
-void TMarkPanel::Refill(TDoc& doc, const TList<TField*>& marks) {
+void TMarksPage::Refill(TDoc& doc, const TList<TField*>& marks) {
   for (TDoc* open : CommandHost.Documents()) {
     if (open->Serial == serial_) memories_[*open].TopRow = List->GetTopRow();
   }
@@ -61,19 +61,19 @@ void TMarkPanel::Refill(TDoc& doc, const TList<TField*>& marks) {
   List->ScrollIntoView(List->GetItemIndex());
 }
 
-void TMarkPanel::Choose(const TDoc& doc, int index) {
+void TMarksPage::Choose(const TDoc& doc, int index) {
   memories_[doc].Chosen = shown_[static_cast<size_t>(index)].Handle;
   List->SetItemIndex(index);
   List->ScrollIntoView(index);
 }
 
-TList<TField*> TMarkPanel::GetSelected() const {
+TList<TField*> TMarksPage::GetSelected() const {
   TList<TField*> marks;
   for (const int index : List->GetSelection()) marks.Add(&GetMark(index));
   return marks;
 }
 
-void TMarkPanel::RememberNeighbour(TDoc& doc) {
+void TMarksPage::RememberNeighbour(TDoc& doc) {
   int index = List->GetItemIndex();
   while (index < List->GetCount() && List->IsSelected(index)) index++;
   if (index == List->GetCount()) {
@@ -84,7 +84,7 @@ void TMarkPanel::RememberNeighbour(TDoc& doc) {
 }
 
 // A mark without text shows with the characters beside it.
-void TMarkPanel::PreviewMark(int index) {
+void TMarksPage::PreviewMark(int index) {
   TDoc* doc = CommandHost.ActiveDocument();
   if (!doc) return;
   Refresh(*doc);

@@ -103,9 +103,9 @@ bool HasTarget(int link) {
   return link >= RevealGroupCount && !std::ranges::count(without, link);
 }
 
-class TRevealPanel : public TBoardPage {
+class TRevealPage : public TBoardPage {
  public:
-  explicit TRevealPanel(TComponent* owner) : TBoardPage(owner) {
+  explicit TRevealPage(TComponent* owner) : TBoardPage(owner) {
     text_->OnFollow = [this](TDoc& doc, int link, int target) { Follow(doc, link, target); };
     text_->OnPreview = [this](TDoc& doc, int link, int index) {
       const TRevealTarget* target = HasTarget(link) ? &targets_[static_cast<size_t>(index)] : nullptr;
@@ -271,13 +271,13 @@ class TRevealPanel : public TBoardPage {
 
 void CompareFormats(const TCommandCall& call) {
   ShowPaneOnItsBoard(pnReveal);
-  if (auto* page = ShownPage<TRevealPanel>(pnReveal)) page->Compare(call.Doc(), true);
+  if (auto* page = ShownPage<TRevealPage>(pnReveal)) page->Compare(call.Doc(), true);
 }
 
 }  // namespace
 
 void InstallRevealPage() {
-  RegisterPage(pnReveal, NewPage<TRevealPanel>,
+  RegisterPage(pnReveal, NewPage<TRevealPage>,
                {cmSelectSameFont, cmSelectSameParagraphs, cmSelectSameFormats, cmCompareFormats});
   static const TCommand commands[] = {{{cmCompareFormats}, NeedsDocument, CompareFormats}};
   AddCommands(commands);

@@ -42,9 +42,9 @@ void MoveChosen(int step) {
   Host().RequestUIUpdate();
 }
 
-class TFormatPalManager : public TBoardPage {
+class TFormatPalettePage : public TBoardPage {
  public:
-  explicit TFormatPalManager(TComponent* owner);
+  explicit TFormatPalettePage(TComponent* owner);
   void Refresh(TDoc& doc) override;
   void LayoutControls(int width, int height) override;
 
@@ -58,7 +58,7 @@ class TFormatPalManager : public TBoardPage {
   int inPainter_ = -1;
 };
 
-TFormatPalManager::TFormatPalManager(TComponent* owner) : TBoardPage(owner) {
+TFormatPalettePage::TFormatPalettePage(TComponent* owner) : TBoardPage(owner) {
   list_->SetParent(this);
   list_->EmptyText = "La palette est vide. Ajoutez-y la mise en forme de la sélection.";
   list_->OnDrawItem = [this](int index, const RECT& rect) { DrawTemplate(shown_[static_cast<size_t>(index)], rect); };
@@ -80,14 +80,14 @@ TFormatPalManager::TFormatPalManager(TComponent* owner) : TBoardPage(owner) {
   down_ = AddIconButton(*this, cmMoveParagraphsDown, "Descendre le modèle sélectionné", [] { MoveChosen(1); });
 }
 
-void TFormatPalManager::LayoutControls(int, int) {
+void TFormatPalettePage::LayoutControls(int, int) {
   TPageLayout layout(*this);
   layout.Add(list_, layout.GetRoom() - TPageLayout::RuleHeight() - TPageLayout::LineHeight());
   layout.AddRule();
   layout.AddLine({samples_}, {up_, down_});
 }
 
-void TFormatPalManager::Refresh(TDoc&) {
+void TFormatPalettePage::Refresh(TDoc&) {
   const int count = static_cast<int>(Templates().size());
   const int inPainter =
       static_cast<int>(std::ranges::find_if(Templates(), &TFormatTemplate::IsInPainter) - Templates().begin());
@@ -107,7 +107,7 @@ void TFormatPalManager::Refresh(TDoc&) {
   down_->SetEnabled(chosen + 1 < count);
 }
 
-void TFormatPalManager::DrawTemplate(const TFormatTemplate& shown, RECT rect) {
+void TFormatPalettePage::DrawTemplate(const TFormatTemplate& shown, RECT rect) {
   TCanvas& canvas = list_->Canvas;
   if (shown.Key) {
     const std::u16string key = Utf8ToWide(HotKeyToText(shown.Key));
@@ -182,7 +182,7 @@ void ApplyTemplate(const TCommandCall& call) {
 }  // namespace
 
 void InstallFormatPalettePage() {
-  RegisterPage(pnFormatPalette, NewPage<TFormatPalManager>,
+  RegisterPage(pnFormatPalette, NewPage<TFormatPalettePage>,
                {cmAddFormatTemplate, cmPickFormat, cmEditFormatTemplate, cmDeleteFormatTemplate, cmApplyFormatTemplate,
                 cmPaintWithTemplate, cmRestoreFormatPalette});
   static const TCommand commands[] = {

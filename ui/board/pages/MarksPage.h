@@ -6,7 +6,7 @@
 #include "ui/board/BoardList.h"
 #include "ui/board/BoardPage.h"
 
-class TMarkPanel : public TBoardPage {
+class TMarksPage : public TBoardPage {
  public:
   void Refresh(TDoc& doc) override;
   void LayoutControls(int width, int height) override { List->SetBounds(0, 0, width, height); }
@@ -18,7 +18,7 @@ class TMarkPanel : public TBoardPage {
   void RememberNeighbour(TDoc& doc);  // of the selected ones, which are about to go
 
  protected:
-  TMarkPanel(TComponent* owner, TGeneralFlag sortFlag, int goToCommand, int deleteCommand);
+  TMarksPage(TComponent* owner, TGeneralFlag sortFlag, int goToCommand, int deleteCommand);
 
   virtual const TList<TField*>& CollectMarks(TDoc& doc) = 0;  // in the order of the text
   virtual std::u16string GetName(const TField& mark) = 0;
