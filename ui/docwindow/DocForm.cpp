@@ -363,8 +363,8 @@ void TDocForm::FocusArrived() {
 }
 
 void TDocForm::FocusLeft() {
-  altDigits_.clear();
-  deadKey_ = false;
+  keys_.AltDigits.clear();
+  keys_.DeadKey = false;
   CountCtrlTap(false);
   DestroyCaret();
   if (!IsReady()) return;
@@ -484,7 +484,7 @@ void TDocForm::Dispatch(TWndMessage& message) {
     case WM_SYSKEYUP:
       return KeyReleased(message);
     case WM_DEADCHAR:
-      deadKey_ = true;
+      keys_.DeadKey = true;
       return TForm::Dispatch(message);
 
     case WM_LBUTTONDOWN:

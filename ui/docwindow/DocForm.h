@@ -13,6 +13,7 @@
 #include "ui/docwindow/CaretKeys.h"
 #include "ui/docwindow/DragMarks.h"
 #include "ui/docwindow/HitTest.h"
+#include "ui/docwindow/KeySequences.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/docwindow/SplitView.h"
 #include "ui/framework/controls/ScrollBarEx.h"
@@ -268,18 +269,7 @@ class TDocForm : public TForm, public TDocWindow {
   std::unique_ptr<THintWindow> pageHint_;
   int pageHintWidth_ = 0;
 
-  // keys
-  char16_t highSurrogate_ = 0;  // of a character whose second half is still to come
-  bool deadKey_ = false;        // the next character will carry an accent
-  std::string altDigits_;       // typed on the numeric pad while Alt is held
-  bool altClicked_ = false;     // so its release does not open the menu bar
-  bool enterWaits_ = false;     // Enter was pressed meanwhile
-
-  int ctrlTaps_ = 0;
-  bool ctrlAlone_ = false;  // nothing has happened since it was pressed
-  LONG ctrlTapTime_ = 0;
-
-  int64_t nudgeStart_ = 0;  // since when an arrow moves shapes
+  TKeySequences keys_;
 
   // the mouse
   TMouseWork work_ = mwNone;

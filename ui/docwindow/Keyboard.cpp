@@ -77,10 +77,10 @@ void TDocForm::KeyArrived(TWndMessage& message) {
     key = shift ? VK_PRIOR : VK_NEXT;
     shift = {};
   }
-  if (key == VK_CONTROL && !(message.LParam & KeyWasDown)) ctrlAlone_ = true;
-  if (deadKey_ && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
+  if (key == VK_CONTROL && !(message.LParam & KeyWasDown)) keys_.CtrlAlone = true;
+  if (keys_.DeadKey && (key == VK_RETURN || key == VK_BACK || key == VK_TAB)) {
     // These end the accent. It goes into the text first, so Enter waits until its key is released.
-    enterWaits_ = key == VK_RETURN;
+    keys_.EnterWaits = key == VK_RETURN;
     return;
   }
   TControlWatch watch(this);
@@ -111,10 +111,10 @@ void TDocForm::SystemKeyArrived(TWndMessage& message) {
   message.Result = 1;
   if (key == VK_F10 && shift == ssShift) return OpenContextMenuAtCaret();
   if (shift == ssAlt && key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9) {
-    altDigits_ += static_cast<char>('0' + key - VK_NUMPAD0);
+    keys_.AltDigits += static_cast<char>('0' + key - VK_NUMPAD0);
     return;
   }
-  if (key != VK_MENU) altDigits_.clear();
+  if (key != VK_MENU) keys_.AltDigits.clear();
   message.Result = 0;
   TControlWatch watch(this);
   TForm::Dispatch(message);
@@ -211,33 +211,23 @@ void TDocForm::LeaveSideText() {
 
 void TDocForm::KeyReleased(TWndMessage& message) {
   TControlWatch watch(this);
-  nudgeStart_ = 0;
+  keys_.NudgeStart = 0;
   NoteKeyReleaseForSounds();
-  if (message.Key() == VK_MENU && std::exchange(altClicked_, false)) return;
-  if (message.Key() == VK_MENU && !altDigits_.empty()) return ConvertCharCode(std::exchange(altDigits_, {}));
+  if (message.Key() == VK_MENU && std::exchange(keys_.AltClicked, false)) return;
+  if (message.Key() == VK_MENU && !keys_.AltDigits.empty()) return ConvertCharCode(std::exchange(keys_.AltDigits, {}));
   TForm::Dispatch(message);
   if (watch.Gone() || !IsReady()) return;
-  if (std::exchange(enterWaits_, false)) {
+  if (std::exchange(keys_.EnterWaits, false)) {
     TWndMessage enter{CN_KEYDOWN, VK_RETURN, 1, 0};
     InterfaceHost().HandleHotKey(*this, enter);
   } else if (message.Key() == VK_CONTROL) {
     RefreshPointer();
-    CountCtrlTap(ctrlAlone_ && !Modifiers(message.LParam) && !GetCapture());
+    CountCtrlTap(keys_.CtrlAlone && !Modifiers(message.LParam) && !GetCapture());
   }
 }
 
 // Three quick ones open the pad of the fast navigation.
 void TDocForm::CountCtrlTap(bool tapped) {
-  ctrlAlone_ = false;
-  if (!tapped || Doc.EditedField || EditOptions.Flags & eoNoFastNavigation) {
-    ctrlTaps_ = 0;
-    return;
-  }
-  const LONG now = GetMessageTime();
-  const bool quick =
-      static_cast<DWORD>(now) - static_cast<DWORD>(std::exchange(ctrlTapTime_, now)) <= GetDoubleClickTime();
-  ctrlTaps_ = quick ? ctrlTaps_ + 1 : 1;
-  if (ctrlTaps_ < 3) return;
-  ctrlTaps_ = 0;
-  OpenFastNavPad(Doc);
+  const bool counts = tapped && !Doc.EditedField && !(EditOptions.Flags & eoNoFastNavigation);
+  if (keys_.CountCtrlTap(counts)) OpenFastNavPad(Doc);
 }

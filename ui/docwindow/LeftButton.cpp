@@ -58,7 +58,7 @@ bool TDocForm::BeginPress() {
   Doc.CancelPreview();
   CountCtrlTap(false);
   Doc.ResetFindStart();
-  altClicked_ = IsKeyDown(VK_MENU);
+  keys_.AltClicked = IsKeyDown(VK_MENU);
   SendCancelMode(this);
   if (!HasFocus()) {
     const TFlagScope still(Doc, {sfNoCaretScroll});

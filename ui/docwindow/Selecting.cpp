@@ -45,7 +45,7 @@ void TDocForm::CancelMouse() {
   const TMouseWork work = std::exchange(work_, mwNone);
   if (work == mwWheelScroll || work == mwWrapPoint || Doc.DraggedAnchorPar >= 0) Doc.ScheduleRepaint(0);  // marks go
   if (work == mwHand) InterfaceHost().PlayEventSound(esHandRelease);
-  if (work == mwRulerDrag) altClicked_ |= IsKeyDown(VK_MENU);
+  if (work == mwRulerDrag) keys_.AltClicked |= IsKeyDown(VK_MENU);
   if (TRuler* ruler = std::exchange(draggedRuler_, nullptr)) ruler->CancelDrag();
   tableDrag_.reset();
   draggedShapes_.clear();

@@ -20,8 +20,8 @@ bool TDocForm::HandleShapeKey(int key, TShiftState shift) {
   }
   if (key < VK_LEFT || key > VK_DOWN) return false;
   const int64_t now = GetTickCountPositive();
-  if (nudgeStart_ == 0) nudgeStart_ = now;
-  const int32_t step = now - nudgeStart_ > LargeAfter ? LargeStep : Step;
+  if (keys_.NudgeStart == 0) keys_.NudgeStart = now;
+  const int32_t step = now - keys_.NudgeStart > LargeAfter ? LargeStep : Step;
 
   if (!shift && Doc.IsDraft()) {  // there a shape stands left, in the middle or right
     std::vector<TShapeChange> changes;

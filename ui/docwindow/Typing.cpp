@@ -18,22 +18,14 @@
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 void TDocForm::CharacterArrived(TWndMessage& message) {
-  deadKey_ = false;
+  keys_.DeadKey = false;
   const auto character = static_cast<char16_t>(message.Key());
   constexpr char16_t DeleteCode = 127;  // of Ctrl+Backspace
   if (!IsReady() || DocFormHost().IsBlocked() || character < 32 || character == DeleteCode) return;
   message.Result = 1;
   if (Doc.PrintPreview) return;
-  if (character >= 0xD800 && character < 0xDC00) {
-    highSurrogate_ = character;
-    return;
-  }
-  std::u16string text(1, character);
-  if (character >= 0xDC00 && character < 0xE000) {
-    if (!highSurrogate_) return;
-    text.insert(text.begin(), highSurrogate_);
-  }
-  highSurrogate_ = 0;
+  const std::u16string text = keys_.Complete(character);
+  if (text.empty()) return;
   PlayTypingSounds(Doc, character, Overtyping);
   TypeText(text);
 }
