@@ -21,16 +21,18 @@ bool PasteSelected(TDoc& doc, TPasteData data) {
   return doc.Paste(data);
 }
 
-void InsertFile(TDoc& doc, const std::u16string& name, TFilePlace place) {
+// As InsertDocumentFile answers.
+bool InsertFile(TDoc& doc, const std::u16string& name, TFilePlace place) {
   const TFileInfo file = GetFileInfo(name);
-  if (file.Folder || (file.Exists && file.Size <= 0)) return;  // pipes and devices have no size
+  if (file.Folder || (file.Exists && file.Size <= 0)) return false;  // pipes and devices have no size
   if (LowerCaseW(ExtractFileExt(name)) == u".url") {
     doc.Paste(TPasteData::FromText(ReadUrlShortcut(LoadFileBytes(name))));
   } else if (IsPictureFile(name)) {
     InsertPictureFile(doc, name);
   } else {
-    InsertDocumentFile(doc, name, place);
+    return InsertDocumentFile(doc, name, place);
   }
+  return false;
 }
 
 }  // namespace
@@ -70,13 +72,17 @@ void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
 void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLinks) {
   const int32_t before = doc.GetLastOperationId();
   const std::vector<TFilePlace> places = PlacesOfFiles(doc, fileNames.size());
+  int withoutHeaders = 0;
   for (size_t i = 0; i < fileNames.size(); i++) {
     const std::u16string name = ResolveShortcut(fileNames[i]);
     doc.Do.RunOrChain(before, {}, [&] {
-      if (!asLinks) return InsertFile(doc, name, places[i]);
+      if (!asLinks) {
+        withoutHeaders += InsertFile(doc, name, places[i]);
+        return;
+      }
       if (i > 0) doc.Do.TypeText(u" ");
       doc.Paste({.Source = TPasteData::Link, .Text = name});
     });
   }
-  TellWhatFilesLost();
+  TellLostHeaders(withoutHeaders);
 }

@@ -45,13 +45,14 @@ void InsertFiles(const TCommandCall& call) {
   const std::vector<std::u16string> files = GetFiles(call, fqInsertFile);
   const int32_t before = doc.GetLastOperationId();
   const std::vector<TFilePlace> places = PlacesOfFiles(doc, files.size());
+  int withoutHeaders = 0;
   for (size_t i = 0; i < files.size(); i++) {
     const TUndoNameScope name(doc, ukInsertFile);
     const bool several = doc.Selection.Count() > 1;
-    doc.Do.RunOrChain(before, {}, [&] { InsertDocumentFile(doc, files[i], places[i]); });
+    doc.Do.RunOrChain(before, {}, [&] { withoutHeaders += InsertDocumentFile(doc, files[i], places[i]); });
     if (several) break;  // each range has got this one
   }
-  TellWhatFilesLost();
+  TellLostHeaders(withoutHeaders);
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
-#include "formats/paste/FilePages.h"
+#include "formats/paste/Paster.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/RecentFiles.h"
@@ -39,19 +39,21 @@ TPasteData ReadContent(const std::u16string& fileName) {
   return data;
 }
 
-bool AppendFile(TDoc& doc, const std::u16string& fileName) {
-  if (TDoc* changed = FindChangedDocument(fileName)) return AppendDocument(doc, *changed), true;
+TPasted AppendFile(TDoc& doc, const std::u16string& fileName) {
+  if (TDoc* changed = FindChangedDocument(fileName)) return AppendDocument(doc, *changed), ptAll;
   TDoc part;
   for (const TDocStateFlag flag : {sfOffscreen, sfEndWithParMark}) part.StateFlags.set(flag);
   TDocOpeningOptions options{.FileName = fileName, .Flags = ofReadOnly};
-  return part.Load(options) && (AppendDocument(doc, part), true);
+  if (!part.Load(options)) return ptNothing;
+  AppendDocument(doc, part);
+  return ptAll;
 }
 
-bool PasteFile(TDoc& doc, const std::u16string& fileName, bool behindOther) {
+TPasted PasteFile(TDoc& doc, const std::u16string& fileName, bool behindOther) {
   if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
   TPasteData content = ReadContent(fileName);
   content.BehindOther = behindOther;
-  return doc.Paste(std::move(content));
+  return PasteInto(doc, std::move(content));
 }
 
 std::string Quoted(const std::u16string& fileName) { return "\"" + WithoutMarkup(WideToUtf8(fileName)) + "\""; }
@@ -83,17 +85,16 @@ bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace pl
     return false;
   }
   const bool hasPages = !IsPlainText(DetectFormat(bytes));
-  const bool inserted =
+  const TPasted inserted =
       place == fpInNewDocument && hasPages ? AppendFile(doc, fileName) : PasteFile(doc, fileName, place != fpAtCaret);
   if (inserted) InsertDocsList.AddToTop(fileName);
-  return inserted;
+  return inserted == ptWithoutHeaders;
 }
 
-void TellWhatFilesLost() {
-  const int count = std::exchange(FilesWithoutHeaders, 0);
-  if (count == 0) return;
+void TellLostHeaders(int files) {
+  if (files == 0) return;
   Host().ShowMessageBox("Les en-têtes et les pieds de page " +
-                            std::string(count > 1 ? "des fichiers insérés" : "du fichier inséré") +
+                            std::string(files > 1 ? "des fichiers insérés" : "du fichier inséré") +
                             " n'ont pas été repris : le texte inséré prend ceux de ce document.",
                         bkInformation, bbOk);
 }

@@ -12,5 +12,6 @@ bool InsertPictureFile(TDoc& doc, const std::u16string& fileName);
 // pages.
 enum TFilePlace : uint8_t { fpAtCaret, fpBehindOther, fpInNewDocument };
 std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count);
+// Answers whether it came in without its headers and footers, since the document has others.
 bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace place = fpAtCaret);
-void TellWhatFilesLost();  // behind the last one of a command
+void TellLostHeaders(int files);  // behind the last one of a command: of how many, if any

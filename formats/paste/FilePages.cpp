@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 
 #include "formats/paste/Adoption.h"
 
@@ -95,91 +96,143 @@ void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
   doc.SetSectionSettings(section, settings);
 }
 
-}  // namespace
+// How the pages that come in go with those here.
+struct TComparison {
+  bool IsText;      // they bring no pages of their own
+  bool FitsAsItIs;  // nor does any section need to change
+  bool LosesHeaders;
+  bool WithEnd;     // the last section comes too, not only a piece of text
+  bool FirstApart;  // the first pages can't go on with what stands before them
+  bool LastApart;   // what stands behind the place can't go on with the last ones
+};
 
-int FilesWithoutHeaders = 0;
-
-TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther) {
-  const TDocPos place = doc.GetSelStartPos();
-  if (doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return {};
-  content.UpdateSectionRanges();
-  doc.UpdateSectionRanges();
+TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, bool isFile, bool behindOther) {
+  const TSection& first = *content.Sections.front();
+  const TPageSetup &pages = shownPages.PageSetup,
+                   &lastPages = content.GetPageSetupSection(*content.Sections.back())->PageSetup;
   const bool single = std::all_of(content.Sections.begin(), content.Sections.end() - 1,
                                   [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
+  const auto bringsOthers = [&] { return BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages]); };
+  const auto loses = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
+
+  TComparison result{.WithEnd = isFile || content.HoldsLastSection};
+  result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true));
+  if (result.IsText) {
+    const int32_t columns = doc.GetSection(doc.GetSelStartPos().Par)->Format.ColumnCount;
+    const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
+    result.FitsAsItIs = content.Sections.size() == 1 && !bringsColumns;
+    result.LosesHeaders = isFile && (loses(false) || loses(true) || (behindOther && bringsOthers()));
+  } else {
+    result.FirstApart = Differ(first.PageSetup, pages, single) || (!single && bringsOthers());
+    result.LastApart = result.WithEnd && Differ(lastPages, pages, single);
+  }
+  return result;
+}
+
+// Where the content comes in, and what becomes of the sections there.
+struct TPlan {
+  TDocPos Place;
+  TSection* Here;  // it will stand behind the content
+  std::optional<TBreakKind> BreakBefore, BreakBehind;
+  bool TurnsPage;        // at the break that stands before the place
+  bool EndsAsContent;    // see TPagesAround
+  bool FirstTakesPages;  // the first section of the content those here
+  bool HereLosesBeginning;
+};
+
+TPlan MakePlan(TDocFiles& doc, TDoc& content, const TComparison& compared, const TPageSetup& pages, int32_t columns) {
+  const int32_t firstColumns = content.Sections.front()->Format.ColumnCount;
+  const int32_t lastColumns = content.Sections.back()->Format.ColumnCount;
+  const bool firstApart = compared.FirstApart;
+
+  // The place begins a section where the pages don't fit.
+  TDocPos pos = doc.GetSelStartPos();
+  const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
+  const bool atEnd = atParEnd && pos.Par == doc.GetStoryEnd(stMainText);
+  const bool hasTextBehind = atParEnd && !atEnd && !doc.IsInTable(pos.Par + 1);
+  const bool columnsApart = firstColumns != columns && !doc.Pars[pos.Par]->GetSectionBreak();
+  if ((firstApart || compared.LastApart || columnsApart) && pos.Offset > 0 && hasTextBehind) pos = {pos.Par + 1, 0};
+  TSection& here = *doc.GetSection(pos.Par);
+  const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
+  const bool beginsPage = !hasTextBefore && doc.GetPageSetupSection(here) == &here;
+
+  TPlan plan{.Place = pos, .Here = &here};
+  if (hasTextBefore && firstApart) plan.BreakBefore = sbNextPage;
+  if (hasTextBefore && !firstApart && firstColumns != here.Format.ColumnCount) plan.BreakBefore = sbContinuous;
+  plan.TurnsPage = !hasTextBefore && firstApart && !beginsPage;
+
+  plan.EndsAsContent = atEnd && compared.WithEnd && !compared.IsText &&
+                       (compared.LastApart || HasHeaders(content, false) || HasHeaders(content, true));
+  const bool beforeTitle = firstApart && beginsPage && pages.TitlePage;
+  const bool endsApart = compared.LastApart || lastColumns != here.Format.ColumnCount || beforeTitle;
+  if (compared.WithEnd && !plan.EndsAsContent && endsApart) {
+    plan.BreakBehind = compared.IsText ? sbContinuous : sbNextPage;
+  }
+  const bool joins = compared.IsText || !(firstApart || plan.BreakBehind);  // with all that stands behind the place
+  plan.FirstTakesPages = joins || (!beginsPage && !firstApart);
+  plan.HereLosesBeginning = joins || !beginsPage;
+  return plan;
+}
+
+// What belongs to the whole document, the content takes from it.
+void TakeDocumentSettings(TDoc& content, const TDocFiles& doc, const TPageSetup& pages, bool newlyFacing) {
+  for (const auto& section : content.Sections) {
+    if (newlyFacing) section->HeaderFooters[hsEvenHeader] = section->HeaderFooters[hsEvenFooter] = nullptr;
+    section->PageSetup.MirrorMargins = pages.MirrorMargins;
+    section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
+    section->EndnoteOptions.Position = doc.Sections[0]->EndnoteOptions.Position;
+  }
+}
+
+}  // namespace
+
+TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther) {
+  const int place = doc.GetSelStartPos().Par;
+  if (doc.GetStory(place) != stMainText || doc.IsInTable(place)) return {};
+  content.UpdateSectionRanges();
+  doc.UpdateSectionRanges();
   if (ReplacesAll(doc)) return {.EndsAsContent = isFile && content.Sections.size() > 1};
   // Many files have empty headers, which look like none.
   for (const bool footers : {false, true}) {
     if (isFile && !HasHeaders(content, footers)) ForgetHeaders(content, footers);
   }
 
-  // Do the pages that come in fit those here?
-  TSection& first = *content.Sections.front();
-  const TPageSetup& lastPages = content.GetPageSetupSection(*content.Sections.back())->PageSetup;
-  const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place.Par));
+  const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
   const TPageSetup pages = shownPages.PageSetup;
-  const bool isText = single && !(isFile && Differ(first.PageSetup, pages, true));
-  const int32_t columns = doc.GetSection(place.Par)->Format.ColumnCount;
-  const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
-  const auto losesHeaders = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
-  const bool losesOther = behindOther && BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages]);
-  if (isFile && isText && (losesHeaders(false) || losesHeaders(true) || losesOther)) FilesWithoutHeaders++;
-  if (isText && content.Sections.size() == 1 && !bringsColumns) return {};
-  const bool firstApart =
-      !isText && (Differ(first.PageSetup, pages, single) ||
-                  (!single && BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages])));
-  const bool whole = isFile || content.HoldsLastSection;
-  const bool lastApart = whole && !isText && Differ(lastPages, pages, single);
+  const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
+  const TComparison compared = Compare(doc, content, shownPages, isFile, behindOther);
+  if (compared.FitsAsItIs) return {.LosesHeaders = compared.LosesHeaders};
 
-  // The place begins a section where they don't.
   DeleteSelection(doc);
-  TDocPos pos = doc.GetSelStartPos();
-  const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
-  const bool atEnd = atParEnd && pos.Par == doc.GetStoryEnd(stMainText);
-  const bool hasTextBehind = atParEnd && !atEnd && !doc.IsInTable(pos.Par + 1);
-  const bool columnsApart = first.Format.ColumnCount != columns && !doc.Pars[pos.Par]->GetSectionBreak();
-  if ((firstApart || lastApart || columnsApart) && pos.Offset > 0 && hasTextBehind) pos = {pos.Par + 1, 0};
-  TSection& here = *doc.GetSection(pos.Par);
-  const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
-  const bool otherColumns = !firstApart && first.Format.ColumnCount != here.Format.ColumnCount;
-  const bool beginsPage = !hasTextBefore && doc.GetPageSetupSection(here) == &here;
-  if (hasTextBefore && (firstApart || otherColumns)) {
-    doc.InsertSectionBreak(firstApart ? sbNextPage : sbContinuous, pos);
+  TSection& first = *content.Sections.front();
+  const bool newlyFacing = pages.EvenOddHeaders && !first.PageSetup.EvenOddHeaders;
+  TakeDocumentSettings(content, doc, pages, newlyFacing);
+  const TPlan plan = MakePlan(doc, content, compared, pages, columns);
+  TSection& here = *plan.Here;
+
+  TDocPos pos = plan.Place;
+  if (plan.BreakBefore) {
+    doc.InsertSectionBreak(*plan.BreakBefore, pos);
     pos = {pos.Par + 1, 0};
-  } else if (firstApart && !beginsPage) {
-    doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
   }
+  if (plan.TurnsPage) doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
   doc.Caret = pos;
 
   // Either side takes what the other had at this place.
-  TPagesAround around = {.Headers = GetShownHeaders(doc)};
-  const bool newlyFacing = pages.EvenOddHeaders && !first.PageSetup.EvenOddHeaders;
-  for (const auto& section : content.Sections) {
-    if (isText) section->HeaderFooters = {};
-    if (newlyFacing) section->HeaderFooters[hsEvenHeader] = section->HeaderFooters[hsEvenFooter] = nullptr;
-    // These belong to the whole document.
-    section->PageSetup.MirrorMargins = pages.MirrorMargins;
-    section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
-    section->EndnoteOptions.Position = doc.Sections[0]->EndnoteOptions.Position;
-  }
-
-  // The end of what comes in, likewise.
-  around.EndsAsContent =
-      atEnd && whole && !isText && (lastApart || HasHeaders(content, false) || HasHeaders(content, true));
-  const bool endsInOtherColumns = whole && content.Sections.back()->Format.ColumnCount != here.Format.ColumnCount;
-  const bool beforeTitle = whole && firstApart && beginsPage && pages.TitlePage;
-  const bool endsWithBreak = !around.EndsAsContent && (lastApart || endsInOtherColumns || beforeTitle);
-  const bool joins = isText || !(firstApart || endsWithBreak);  // with all that stands behind the place
-  if (joins || (!beginsPage && !firstApart)) TakePages(first, here, pages);
-  if (joins || !beginsPage) LoseBeginning(doc, here, pages);
-  if (endsWithBreak) EndWithBreak(content, isText ? sbContinuous : sbNextPage);
+  TPagesAround around = {
+      .Headers = GetShownHeaders(doc), .EndsAsContent = plan.EndsAsContent, .LosesHeaders = compared.LosesHeaders};
+  if (compared.IsText) ForgetHeaders(content, false), ForgetHeaders(content, true);
+  if (plan.FirstTakesPages) TakePages(first, here, pages);
+  if (plan.HereLosesBeginning) LoseBeginning(doc, here, pages);
+  if (plan.BreakBehind) EndWithBreak(content, *plan.BreakBehind);
 
   // Pages of its own keep their headers, on even pages too.
   const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
   const auto shownByOwn = around.Headers[&FindOwnPages(doc, std::max(0, pos.Par - 1))];
   content.UpdateSectionRanges();
   for (auto& [section, headers] : GetShownHeaders(content)) {
-    const bool goesOn = isText || (section == content.Sections.front().get() && !firstApart);
-    const bool isEnd = around.EndsAsContent && section == content.Sections.back().get();
+    const bool goesOn = compared.IsText || (section == &first && !compared.FirstApart);
+    const bool isEnd = plan.EndsAsContent && section == content.Sections.back().get();
     if (newlyFacing) {
       headers[hsEvenHeader] = headers[hsHeader];
       headers[hsEvenFooter] = headers[hsFooter];

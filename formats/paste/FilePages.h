@@ -7,11 +7,10 @@
 struct TPagesAround {
   TShownHeaders Headers;       // which the sections are to show afterwards
   bool EndsAsContent = false;  // nothing follows: the document is to end with the pages of what comes in
+  // A file comes in as mere text, without its headers or footers, where the document shows none instead, or those of
+  // the file before.
+  bool LosesHeaders = false;
 };
-
-// Files that came in as mere text, without their headers or footers, where the document shows none instead, or those
-// of the file before. Whoever inserts them says so, once for all, and counts anew.
-extern int FilesWithoutHeaders;
 
 // Text with several sections, or a file whose pages lie the other way, is about to come in at the caret. Where its
 // first or last pages don't fit those here, it gets sections of its own; where they do, it takes these over. The text

@@ -143,20 +143,22 @@ bool NamesNoObjects(const TContent& content) {
   });
 }
 
-bool TDocFiles::Paste(TPasteData data) {
-  CancelPreview();
-  if (!data.AtCaret && SelectionHasNoteEndMark(*this)) {
+bool TDocFiles::Paste(TPasteData data) { return PasteInto(*this, std::move(data)) != ptNothing; }
+
+TPasted PasteInto(TDocFiles& doc, TPasteData data) {
+  doc.CancelPreview();
+  if (!data.AtCaret && SelectionHasNoteEndMark(doc)) {
     Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
-    return true;
+    return ptAll;
   }
-  TPaster paster(*this, std::move(data));
-  if (!paster.Prepare()) return false;
-  if (StateFlags[sfPasteInReplace])
+  TPaster paster(doc, std::move(data));
+  if (!paster.Prepare()) return ptNothing;
+  if (doc.StateFlags[sfPasteInReplace])
     paster.Run();
   else
-    Do.Run(daPaste, [&] { paster.Run(); });
-  StateFlags.reset(sfKeepShapeSelection);
-  return true;
+    doc.Do.Run(daPaste, [&] { paster.Run(); });
+  doc.StateFlags.reset(sfKeepShapeSelection);
+  return paster.LostHeaders() ? ptWithoutHeaders : ptAll;
 }
 
 // --- The content

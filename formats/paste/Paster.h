@@ -14,6 +14,14 @@
 
 bool NamesNoObjects(const TContent& content);  // but text and its formats
 
+// What became of it.
+enum TPasted : uint8_t {
+  ptNothing,  // it can't be read
+  ptAll,
+  ptWithoutHeaders,  // of a file: see TPagesAround
+};
+TPasted PasteInto(TDocFiles& doc, TPasteData data);  // as TDocFiles::Paste
+
 class TPaster {
  public:
   TPaster(TDocFiles& doc, TPasteData data) : doc_(doc), data_(std::move(data)) {}
@@ -21,6 +29,7 @@ class TPaster {
   // reads only for a place of another kind.
   bool Prepare();
   void Run();
+  bool LostHeaders() const { return around_.LosesHeaders; }
 
  private:
   // --- The content
