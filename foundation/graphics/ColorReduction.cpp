@@ -261,18 +261,6 @@ void BitmapToMetafile(TBitmap& bitmap, TMetafile& metafile) {
   metafile.Assign(&recording);
 }
 
-namespace {
-
-void LoadResource(std::string_view name, std::string_view type, TGraphic& graphic) {
-  TResourceStream stream(name, type);
-  graphic.LoadFromStream(stream);
-}
-
-}  // namespace
-
-void LoadPNGResource(std::string_view name, TPNGImage& png) { LoadResource(name, "PNG", png); }
-void LoadJPEGResource(std::string_view name, TJPEGImage& jpeg) { LoadResource(name, "JPEG", jpeg); }
-
 RECT TrimBitmapMargins(const TBitmap& bitmap, COLORREF paper) {
   constexpr int border = 5;
   RECT rect{0, 0, bitmap.GetWidth(), bitmap.GetHeight()};

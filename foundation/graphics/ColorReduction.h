@@ -26,9 +26,5 @@ void RenderMetafileToBitmap(const TMetafile& metafile, TBitmap& bitmap, SIZE siz
 void MetafileToJPEG(const TMetafile& metafile, TJPEGImage& jpeg, SIZE size = {});
 void BitmapToMetafile(TBitmap& bitmap, TMetafile& metafile);
 
-// Pictures among the program's resources; EAbort when there is none of that name.
-void LoadPNGResource(std::string_view name, TPNGImage& png);
-void LoadJPEGResource(std::string_view name, TJPEGImage& jpeg);
-
 // The part of a rendered page that holds more than paper, with a border of 5 pixels.
 RECT TrimBitmapMargins(const TBitmap& bitmap, COLORREF paper);

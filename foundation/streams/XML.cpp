@@ -48,7 +48,7 @@ TXML* TXML::FindChild2(std::string_view name1, std::string_view name2) const {
 TXML* TXML::FindChildWithAttr(std::string_view name, std::string_view attr, std::u16string_view value) const {
   for (TXML* child : *this) {
     if (child->Name != name) continue;
-    const TXMLAttr* found = child->FindAttr("", attr);
+    const TXMLAttr* found = child->FindAttr(attr);
     if (found != nullptr && found->Value == value) return child;
   }
   return XMLNullNode;
@@ -61,43 +61,16 @@ TXML* TXML::FindChildByKey(int key) const {
   return XMLNullNode;
 }
 
-const TXMLAttr* TXML::FindAttr(std::string_view prefix, std::string_view name) const {
+const TXMLAttr* TXML::FindAttr(std::string_view name) const {
   for (const TXMLAttr* attr = firstAttr_; attr != nullptr; attr = attr->Next) {
-    if (attr->Name.size() == prefix.size() + name.size() && attr->Name.starts_with(prefix) &&
-        attr->Name.ends_with(name)) {
-      return attr;
-    }
+    if (attr->Name == name) return attr;
   }
   return nullptr;
 }
 
 std::u16string_view TXML::Attr(std::string_view name) const {
-  const TXMLAttr* attr = FindAttr("", name);
+  const TXMLAttr* attr = FindAttr(name);
   return attr != nullptr ? attr->Value : std::u16string_view();
-}
-
-bool TXML::GetAttr(std::string_view name, std::string& value) const {
-  const TXMLAttr* attr = FindAttr("", name);
-  if (attr != nullptr) value = WideToUtf8(attr->Value);
-  return attr != nullptr;
-}
-
-bool TXML::GetAttrW(std::string_view name, std::u16string& value) const {
-  const TXMLAttr* attr = FindAttr("", name);
-  if (attr != nullptr) value = attr->Value;
-  return attr != nullptr;
-}
-
-bool TXML::GetWAttr(std::string_view name, std::string& value) const {
-  const TXMLAttr* attr = FindAttr("w:", name);
-  value = attr != nullptr ? WideToUtf8(attr->Value) : std::string();
-  return attr != nullptr;
-}
-
-bool TXML::GetWAttrW(std::string_view name, std::u16string& value) const {
-  const TXMLAttr* attr = FindAttr("w:", name);
-  value = attr != nullptr ? attr->Value : std::u16string_view();
-  return attr != nullptr;
 }
 
 int TXML::GetTextInt(int fallback) const { return StrToIntDefW(Text, fallback); }

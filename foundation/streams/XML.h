@@ -53,15 +53,9 @@ class TXML {
   TXML* FindChildWithAttr(std::string_view name, std::string_view attr, std::u16string_view value) const;
   TXML* FindChildByKey(int key) const;
 
-  // False when the attribute is absent; value stays as it was. The forms with W in the middle put "w:" before the name
-  // and empty the value.
   const TXMLAttr* FirstAttr() const { return firstAttr_; }
-  bool GetAttr(std::string_view name, std::string& value) const;
-  bool GetAttrW(std::string_view name, std::u16string& value) const;
-  bool GetWAttr(std::string_view name, std::string& value) const;
-  bool GetWAttrW(std::string_view name, std::u16string& value) const;
   int GetTextInt(int fallback) const;
-  bool HasAttr(std::string_view name) const { return FindAttr("", name) != nullptr; }
+  bool HasAttr(std::string_view name) const { return FindAttr(name) != nullptr; }
   std::u16string_view Attr(std::string_view name) const;  // empty when it is absent
 
   TXML* AddChild(std::string_view name);
@@ -83,7 +77,7 @@ class TXML {
   friend class TXMLParser;
   std::string_view Keep(std::string_view text);
   std::u16string_view Keep(std::u16string_view text);
-  const TXMLAttr* FindAttr(std::string_view prefix, std::string_view name) const;
+  const TXMLAttr* FindAttr(std::string_view name) const;
 
   std::pmr::memory_resource* memory_ = nullptr;
   TXML *firstChild_ = nullptr, *lastChild_ = nullptr, *next_ = nullptr;

@@ -33,18 +33,13 @@ TEST(XML, TextAndReferences) {
 
 TEST(XML, Attributes) {
   const TXMLTree tree = ParseXML("<a x=\"1/2 > '\" y='&quot;é' z=3 w:v = \"9\" / e=\"\"/>");
-  std::string value = "?";
-  EXPECT_TRUE(tree->GetAttr("x", value));
-  EXPECT_EQ(value, "1/2 > '");
-  EXPECT_TRUE(tree->GetAttr("y", value));
-  EXPECT_EQ(value, "\"é");
-  EXPECT_FALSE(tree->GetAttr("z", value));
-  EXPECT_EQ(value, "\"é");
-  EXPECT_TRUE(tree->GetWAttr("v", value));
-  EXPECT_EQ(value, "9");
-  EXPECT_TRUE(tree->GetAttr("e", value));
-  EXPECT_FALSE(tree->GetWAttr("x", value));
-  EXPECT_EQ(value, "");
+  EXPECT_EQ(tree->Attr("x"), u"1/2 > '");
+  EXPECT_EQ(tree->Attr("y"), u"\"é");
+  EXPECT_FALSE(tree->HasAttr("z"));
+  EXPECT_EQ(tree->Attr("w:v"), u"9");
+  EXPECT_TRUE(tree->HasAttr("e"));
+  EXPECT_FALSE(tree->HasAttr("w:x"));
+  EXPECT_EQ(tree->Attr("w:x"), u"");
 }
 
 TEST(XML, WhereBlanksCount) {
@@ -89,9 +84,7 @@ TEST(XML, WrittenIsReadBack) {
                      "<!-- vlt:note=é -&#45;> x=y -&#45;-&#45; --><empty/></w:document>");
   const TXMLTree read = ParseXML(xml, {.TrimText = true});
   EXPECT_EQ(read->FindChild("w:t")->Text, u" a < b &  c😀");
-  std::string value;
-  EXPECT_TRUE(read->FindChild("w:t")->GetWAttr("val", value));
-  EXPECT_EQ(value, "\"<é😀>\t'");
+  EXPECT_EQ(read->FindChild("w:t")->Attr("w:val"), u"\"<é😀>\t'");
   EXPECT_EQ(read->FindChild("vlt:note")->Text, u"é --> x=y ----");
   EXPECT_EQ(ParseXML("<a><!-- vlt:x=\xE9 --></a>")->FindChild("vlt:x")->Text, CodePageToWide("\xE9", UserAnsiCodePage));
 }

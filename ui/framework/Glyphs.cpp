@@ -30,15 +30,6 @@ void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled) {
   DrawPicture(canvas.GetHandle(), x, y, enabled ? picture : FadedPicture(picture));
 }
 
-std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background) {
-  const int size = LookPixels(16);
-  auto bitmap = std::make_unique<TBitmap>(size, size, pf24bit);
-  const RECT box{0, 0, size, size};
-  bitmap->GetCanvas().FillRectWithColor(background, box);
-  DrawGlyph(bitmap->GetCanvas(), box, index);
-  return bitmap;
-}
-
 HICON CreateIconFrom(const TPicture32& picture) {
   if (picture.IsEmpty()) return nullptr;
   BITMAPINFO info{};

@@ -19,7 +19,6 @@ enum TGlyph : int {
 
 // Drawn 16 pixels large (at 96 pixels per inch) in the middle of box; a disabled one is pale.
 void DrawGlyph(TCanvas& canvas, const RECT& box, int index, bool enabled = true);
-std::unique_ptr<TBitmap> CreateGlyphBitmap(int index, TColor background);
 
 // The picture as it is drawn for what can't be used now.
 TPicture32 FadedPicture(const TPicture32& picture);
