@@ -6,7 +6,7 @@
 #include "commands/CommandTables.h"
 #include "commands/keys/HotKeys.h"
 #include "foundation/files/Environment.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
 #include "platform/Resources.h"
@@ -68,7 +68,7 @@ const std::array<std::vector<int>, CategoryCount>& Categories() {
 }
 
 std::string GetName(int id) {
-  const size_t kind = std::min<size_t>(GeneralOptions.NavObjType, std::size(BrowsePrevious) - 1);
+  const size_t kind = std::min<size_t>(LastChoices.NavObjType, std::size(BrowsePrevious) - 1);
   if (id == cmPreviousObject) return BrowsePrevious[kind];
   if (id == cmNextObject) return BrowseNext[kind];
   if (id == cmInstallTo) return PortableCaptions[PortableMode];

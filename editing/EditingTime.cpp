@@ -4,6 +4,7 @@
 #include "editing/DocEditing.h"
 #include "foundation/settings/DocInfo.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "foundation/text/IsoDates.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
 
@@ -19,7 +20,7 @@ void TDocEditing::TickEditingTime(int64_t now) {
 
 void TDocEditing::StoreEditingTime() const {
   const auto seconds = static_cast<int32_t>(std::lround(EditingTime / 1000));
-  WritingDataList[FileName] = {seconds, TypedChars, DayKey(GetLocalTime())};
+  WritingDataList[FileName] = {seconds, TypedChars, DateToDayNumber(GetLocalTime())};
 }
 
 void TDocEditing::RecallEditingTime() {

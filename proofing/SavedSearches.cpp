@@ -7,7 +7,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "formats/native/rtf/FormatSheet.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
@@ -30,7 +30,7 @@ void SortByName(std::vector<T>& items) {
 
 // Each has two lines, one for each side: its name or its flags, the text, the style.
 std::vector<TSavedSearch> GetSavedSearches() {
-  const auto lines = ReadFormatSheet(HexToBytes(GeneralOptions.SavedSearches), 3).value_or(std::vector<TFormatLine>());
+  const auto lines = ReadFormatSheet(HexToBytes(LastChoices.SavedSearches), 3).value_or(std::vector<TFormatLine>());
   const auto side = [](const TFormatLine& line) {
     return TSearchCriteria{line.Texts[1], line.CharFormat, line.ParFormat, line.Texts[2]};
   };
@@ -51,7 +51,7 @@ void SetSavedSearches(std::vector<TSavedSearch> searches) {
     add(search.Name, search.Find);
     add(FlagsText(search.Flags), search.Replace);
   }
-  GeneralOptions.SavedSearches = lines.empty() ? "" : BytesToHex(WriteFormatSheet(lines));
+  LastChoices.SavedSearches = lines.empty() ? "" : BytesToHex(WriteFormatSheet(lines));
 }
 
 // Each is one line: its name, then three texts for each step.

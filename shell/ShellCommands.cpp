@@ -7,7 +7,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "shell/docbar/DocBar.h"
 #include "shell/documents/DocDispatcher.h"
@@ -31,12 +31,12 @@ namespace {
 
 std::vector<std::u16string> AskFiles(TFileQuestion question) {
   if (question == fqTemplate) {
-    if (!ChooseTemplateFile(GeneralOptions.DocTemplate)) return {};
-    return {GeneralOptions.DocTemplate};
+    if (!ChooseTemplateFile(LastChoices.DocTemplate)) return {};
+    return {LastChoices.DocTemplate};
   }
   if (question == fqBulletPicture) {
-    const std::vector<std::u16string> files = AskPictureFiles(false, GeneralOptions.LastBulPic);
-    if (!files.empty()) GeneralOptions.LastBulPic = files[0];
+    const std::vector<std::u16string> files = AskPictureFiles(false, LastChoices.LastBulPic);
+    if (!files.empty()) LastChoices.LastBulPic = files[0];
     return files;
   }
   if (question == fqInsertPictures) return AskPictureFiles(true);

@@ -8,7 +8,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ForeignStyles.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/ObjectCommandIds.h"
 
 namespace {
@@ -35,8 +35,8 @@ void ApplyTemplate(const TCommandCall& call) {
   TDoc source;
   source.StateFlags.set(sfQuietLoad);
   source.StateFlags.set(sfOffscreen);
-  if (!CommandHost.AskApplyTemplate(GeneralOptions.ImportStylesFile, styles, pageSetup)) return;
-  if (!source.LoadFile(GeneralOptions.ImportStylesFile)) return;
+  if (!CommandHost.AskApplyTemplate(LastChoices.ImportStylesFile, styles, pageSetup)) return;
+  if (!source.LoadFile(LastChoices.ImportStylesFile)) return;
   doc.Do.Run(styles ? daModifyStyles : daPageSetup, [&] {
     if (styles) TakeStyles(doc, source);
     if (pageSetup)

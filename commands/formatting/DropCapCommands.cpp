@@ -8,7 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 
@@ -55,14 +55,14 @@ void Edit(const TCommandCall& call) {
 void Insert(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (!doc.HasSelection() && doc.Pars[doc.Caret.Par]->GetDropCap()) return Edit(call);
-  TDropCap last = std::bit_cast<TDropCap>(GeneralOptions.DropCapProps);
-  TDropCapRequest request{last.Position, last.Lines, last.Distance, GeneralOptions.DropCapFont};
+  TDropCap last = std::bit_cast<TDropCap>(LastChoices.DropCapProps);
+  TDropCapRequest request{last.Position, last.Lines, last.Distance, LastChoices.DropCapFont};
   if (!CommandHost.EditDropCap(request, doc.GetText(MakeCharFragment(GetFirstSelectedPar(doc), 0)))) return;
   if (request.Position > dpNone && request.Lines != Unset && request.Distance != Unset) {
     last = {static_cast<uint8_t>(request.Position), static_cast<uint8_t>(request.Lines),
             static_cast<int16_t>(request.Distance)};
-    GeneralOptions.DropCapProps = std::bit_cast<decltype(GeneralOptions.DropCapProps)>(last);
-    GeneralOptions.DropCapFont = request.Font;
+    LastChoices.DropCapProps = std::bit_cast<decltype(LastChoices.DropCapProps)>(last);
+    LastChoices.DropCapFont = request.Font;
   }
   Apply(doc, {}, request);
 }

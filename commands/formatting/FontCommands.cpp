@@ -10,7 +10,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "ui/FontCommandIds.h"
@@ -162,7 +162,7 @@ TDisabledReason CanPasteFormat(const TCommandCall& call) {
 void ApplyColor(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TCharProp prop = call.Id == cmHighlight ? cpHighlight : cpColor;
-  const TDocColor color = call.Id == cmHighlight ? GeneralOptions.HiliteCol : GeneralOptions.FontCol;
+  const TDocColor color = call.Id == cmHighlight ? LastChoices.HiliteCol : LastChoices.FontCol;
   const bool again = doc.HasSelection() && CurrentFormat(doc)[prop] == color;
   const TCharFormat request{{prop, again ? AutoColor : color}};
   if (prop == cpColor && IsPainting()) return Apply(doc, prop, request[prop]);
@@ -213,9 +213,9 @@ void AddFontCommands() {
       {{cmScaleFont},
        With<&Host::AskFontScale, CanStep>,
        [](const TCommandCall& call) {
-         int percent = GeneralOptions.FntScale;
+         int percent = LastChoices.FntScale;
          if (!CommandHost.AskFontScale(percent)) return;
-         GeneralOptions.FntScale = percent;
+         LastChoices.FntScale = percent;
          call.Doc().Do.StepCharProperty(StepToLargerSize + percent, cpSize);
        }},
       {{cmShrinkByPage}, CanShrink, Shrink},

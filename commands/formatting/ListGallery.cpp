@@ -9,6 +9,7 @@
 #include "foundation/graphics/Canvas.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "platform/Look.h"
 
@@ -18,8 +19,8 @@ constexpr const char* SettingName = "ListGallery_Fr";
 constexpr int32_t IndentStep = 360;
 
 int32_t& DefaultOf(TListKind kind) {
-  TGeneralOptions& options = GeneralOptions;
-  return kind == lkBullets ? options.DefBulList : kind == lkNumbers ? options.DefNumList : options.DefOutlList;
+  TLastChoices& last = LastChoices;
+  return kind == lkBullets ? last.DefBulList : kind == lkNumbers ? last.DefNumList : last.DefOutlList;
 }
 
 // Owns the pictures of the bullets, and writes the numbers of previews. It stays to the end of the program.

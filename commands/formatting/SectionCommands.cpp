@@ -7,7 +7,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 #include "ui/ViewCommandIds.h"
@@ -75,7 +75,7 @@ void EditPageNumbering(const TCommandCall& call) {
 }
 
 void InsertPageNumbers(const TCommandCall& call) {
-  auto& [inFooter, alignment, onFirstPage] = GeneralOptions.InsPgNum;
+  auto& [inFooter, alignment, onFirstPage] = LastChoices.InsPgNum;
   TPageNumberPlace place{inFooter != 0, TPageNumberAlignment(alignment), onFirstPage != 0};
   if (!CommandHost.AskPageNumberPlace(place)) return;
   inFooter = place.InFooter;

@@ -12,6 +12,7 @@
 #include "editing/formatting/ShapeFormats.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 
@@ -67,7 +68,7 @@ void Delete(const TCommandCall& call) { DeleteShapes(call.Doc(), GetSelectedRule
 // The settings hold them as a file would.
 TShapeProps GetDefaultRuleProps() {
   TDoc source;
-  const std::string text = GeneralOptions.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
+  const std::string text = LastChoices.HRProps + "{\\sp{\\sn fHorizRule}{\\sv 1}}";
   const bool read = source.LoadBytes("{\\rtf1\\ansi {\\pict{\\*\\picprop" + text + "}}}") && source.Shapes.Count() > 0;
   TShapeProps props = read ? source.Shapes[0]->Props : TShapeProps();
   InitHorizRuleProps(props);

@@ -5,7 +5,7 @@
 #include "commands/CommandTable.h"
 #include "editing/text/InsertCharacter.h"
 #include "foundation/containers/Strings.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/Settings.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
@@ -54,7 +54,7 @@ void TValueHotKey::Run(TDoc& doc) const {
     ExecuteParamCommand(Kind == FontName ? cmSetFont : cmSetSize, {Font, Value});
   } else {
     const bool highlight = Kind == Highlight;
-    (highlight ? GeneralOptions.HiliteCol : GeneralOptions.FontCol) = Value;
+    (highlight ? LastChoices.HiliteCol : LastChoices.FontCol) = Value;
     if (GetMouseTool() != (highlight ? mtHighlighter : mtFontColor)) {
       ExecuteCommand(highlight ? cmHighlighter : cmFontColorTool);
     } else if (doc.HasSelection()) {

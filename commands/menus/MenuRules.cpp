@@ -219,7 +219,7 @@ const std::vector<TRule>& Rules() {
       {{cmClearSearches}, [](Entry& e) { e.Visible = e.Enabled; }},
       {{cmSynonyms, cmSynonymsLine}, [](Entry& e) { e.Visible = IsCommandEnabled(cmSynonyms); }},
       {{cmUpdateField, cmEditField}, ShowForComputedFields},
-      {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !GeneralOptions.SavedSearches.empty(); }},
+      {{cmSavedSearchesLine}, [](Entry& e) { e.Visible = !LastChoices.SavedSearches.empty(); }},
       {{cmBatchesLine}, [](Entry& e) { e.Visible = !FindReplaceOptions.Batches.empty(); }},
       {{cmReduceColorsMenu}, [](Entry& e) { e.Visible = IsCommandEnabled(cmFirstColorCount); }},
       {{cmSectionBreakMenu, cmSectionBreakLine}, [](Entry& e) { e.Visible = IsCommandEnabled(cmFirstBreakKind); }},

@@ -5,7 +5,7 @@
 
 class TDoc;
 
-// GeneralOptions.NavObjType
+// LastChoices.NavObjType
 enum TBrowseKind : int {
   brSearch,
   brPicture,

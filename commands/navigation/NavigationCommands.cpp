@@ -3,7 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/navigation/Browsing.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/EditCommandIds.h"
 #include "ui/framework/App.h"
 
@@ -11,11 +11,11 @@ namespace {
 
 TDisabledReason CanBrowse(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return GeneralOptions.NavObjType == brPage && call.Doc().IsDraft() ? drNotPageLayout : Enabled;
+  return LastChoices.NavObjType == brPage && call.Doc().IsDraft() ? drNotPageLayout : Enabled;
 }
 
 void Browse(const TCommandCall& call) {
-  BrowseObject(call.Doc(), TBrowseKind(GeneralOptions.NavObjType), call.Id == cmNextObject, IsKeyDown(VK_SHIFT));
+  BrowseObject(call.Doc(), TBrowseKind(LastChoices.NavObjType), call.Id == cmNextObject, IsKeyDown(VK_SHIFT));
 }
 
 void CenterView(const TCommandCall& call) {
@@ -61,10 +61,8 @@ void AddNavigationCommands() {
       {{cmCenterView}, NeedsText, CenterView},
       {{cmPreviousObject, cmNextObject}, CanBrowse, Browse},
       {Numbers(cmFirstBrowseKind, cmFirstBrowseKind + int{BrowseKindCount} - 1), Always,
-       [](const TCommandCall& call) { GeneralOptions.NavObjType = static_cast<uint8_t>(call.Id - cmFirstBrowseKind); },
-       [](const TCommandCall& call) {
-         return GeneralOptions.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff;
-       }},
+       [](const TCommandCall& call) { LastChoices.NavObjType = static_cast<uint8_t>(call.Id - cmFirstBrowseKind); },
+       [](const TCommandCall& call) { return LastChoices.NavObjType == call.Id - cmFirstBrowseKind ? csOn : csOff; }},
       {{cmPreviousBookmark, cmNextBookmark},
        HasBookmarks,
        [](const TCommandCall& call) { call.Doc().GoToNextBookmark(call.Id == cmNextBookmark); }},

@@ -11,7 +11,7 @@
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/OptionsHolder.h"
 
 namespace {
@@ -184,7 +184,7 @@ TDisabledReason CanInsertTable(const TCommandCall& call) {
 
 void InsertTable(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  TNewTable table{GeneralOptions.InsTableRows, GeneralOptions.InsTableCols};
+  TNewTable table{LastChoices.InsTableRows, LastChoices.InsTableCols};
   table.CanEditDefaults = CommandHost.OpenFile && FindOpenTemplate() != &doc;
   if (doc.HasSelection()) {
     if (!CanConvertSelection(doc)) return;
@@ -194,7 +194,7 @@ void InsertTable(const TCommandCall& call) {
   if (table.EditDefaults) return EditDefaultTable();
   const TTableTemplate pattern = LoadTableTemplates();
   if (table.Converts) return doc.Do.TextToTable(table.Columns, table.Separator, &pattern);
-  GeneralOptions.InsTableRows = table.Rows;
-  GeneralOptions.InsTableCols = static_cast<uint8_t>(table.Columns);
+  LastChoices.InsTableRows = table.Rows;
+  LastChoices.InsTableCols = static_cast<uint8_t>(table.Columns);
   doc.Do.InsertTable(table.Rows, table.Columns, &pattern);
 }

@@ -15,6 +15,7 @@
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/ObjectCommandIds.h"
 #include "ui/ValueCommandIds.h"
 
@@ -68,11 +69,11 @@ void InsertCells(const TCommandCall& call) {
 }
 
 void SplitCells(const TCommandCall& call) {
-  int columns = GeneralOptions.SplitCellCols, rows = GeneralOptions.SplitCellRows;
+  int columns = LastChoices.SplitCellCols, rows = LastChoices.SplitCellRows;
   if (!CommandHost.AskSplitCells(columns, rows, call.Doc().GetMostSplitColumns())) return;
   const bool nothing = columns == 1 && rows == 1;
-  GeneralOptions.SplitCellCols = static_cast<uint8_t>(nothing ? 2 : columns);
-  GeneralOptions.SplitCellRows = static_cast<uint8_t>(rows);
+  LastChoices.SplitCellCols = static_cast<uint8_t>(nothing ? 2 : columns);
+  LastChoices.SplitCellRows = static_cast<uint8_t>(rows);
   if (!nothing) call.Doc().Do.SplitCells(columns, rows);
 }
 
@@ -203,10 +204,10 @@ void ToggleHeaderRows(const TCommandCall& call) {
 void ToText(const TCommandCall& call) {
   constexpr uint8_t paragraphs = 2;  // as the settings name a paragraph mark
   char16_t separator =
-      GeneralOptions.TableToText_CellSep == paragraphs ? ParagraphSeparator : GeneralOptions.TableToText_CellSep;
+      LastChoices.TableToText_CellSep == paragraphs ? ParagraphSeparator : LastChoices.TableToText_CellSep;
   if (!CommandHost.AskTableToText(separator)) return;
   if (separator <= UINT8_MAX)
-    GeneralOptions.TableToText_CellSep = separator ? static_cast<uint8_t>(separator) : paragraphs;
+    LastChoices.TableToText_CellSep = separator ? static_cast<uint8_t>(separator) : paragraphs;
   call.Doc().Do.TableToText(separator);
 }
 

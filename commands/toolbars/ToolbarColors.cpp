@@ -8,7 +8,7 @@
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Colors.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "ui/FileCommandIds.h"
 #include "ui/FontCommandIds.h"
@@ -19,9 +19,7 @@
 namespace {
 
 bool IsPainting() { return GetMouseTool() == mtFormatPainter; }
-TDocColor& ToolColor(int command) {
-  return command == cmHighlighter ? GeneralOptions.HiliteCol : GeneralOptions.FontCol;
-}
+TDocColor& ToolColor(int command) { return command == cmHighlighter ? LastChoices.HiliteCol : LastChoices.FontCol; }
 TDocColor& PainterColor(int command) { return TypingTool.Format[command == cmHighlighter ? cpHighlight : cpColor]; }
 
 // Cells that a merge covers don't count.

@@ -11,7 +11,8 @@
 #include "foundation/core/Host.h"
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/Canvas.h"
-#include "foundation/settings/Options.h"
+#include "foundation/settings/EditOptions.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Tables.h"
 #include "platform/Keys.h"
 
@@ -80,7 +81,7 @@ void TDocView::SetCaretPos(const TDocPos& pos, int flags) {
     if (refresh) RefreshCaret();
   }
   if (!StateFlags[sfNoCaretScroll] && SpotMoved()) Repaint();
-  if (GlobalOptions.View.FldShading == fsSelected && Caret != before && before.Par < Pars.Count()) {
+  if (ViewOptions.FldShading == fsSelected && Caret != before && before.Par < Pars.Count()) {
     const TField* left = FindMarkOfKind(before, fkField);
     if (left != FindMarkOfKind(Caret, fkField)) ScheduleRepaint(0);
   }

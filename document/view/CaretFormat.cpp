@@ -2,7 +2,7 @@
 
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 
 namespace {
 
@@ -95,10 +95,10 @@ void TDocView::UpdateInsertFormat(const TDocPos& pos, bool force) {
       AdaptTypedLanguage(InsertFormat);
       break;
     case ttHighlighter:
-      InsertFormat[cpHighlight] = GeneralOptions.HiliteCol;
+      InsertFormat[cpHighlight] = LastChoices.HiliteCol;
       break;
     case ttFontColor:
-      InsertFormat[cpColor] = GeneralOptions.FontCol;
+      InsertFormat[cpColor] = LastChoices.FontCol;
       break;
     case ttNone:
       break;

@@ -8,6 +8,7 @@
 #include "foundation/settings/Settings.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/IsoDates.h"
 #include "platform/Files.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
@@ -135,7 +136,7 @@ void SaveDocInfo(TSettingsStorage& file) {
   const auto gone = [](const auto& entry) { return entry.first != ClipNotes && !GetFileInfo(entry.first).Exists; };
   std::erase_if(EbookMetaList, gone);
   std::erase_if(WritingDataList, gone);
-  const int today = DayKey(GetLocalTime());
+  const int today = DateToDayNumber(GetLocalTime());
   std::erase_if(WritingDataList, [&](const auto& entry) { return today - entry.second.LastDay >= MaxAge; });
 
   if (!EbookMetaList.empty()) {

@@ -8,7 +8,7 @@
 class TSettingsStorage;
 
 struct TWritingData {
-  int32_t Seconds = 0, Characters = 0, LastDay = 0;  // DayKey
+  int32_t Seconds = 0, Characters = 0, LastDay = 0;  // DateToDayNumber
   bool operator==(const TWritingData&) const = default;
 };
 

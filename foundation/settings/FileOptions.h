@@ -21,7 +21,7 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfEbookMargins = 0x4000000,
   lfEbookContinuousNotes = 0x8000000,
   lfEbookNoteBraces = 0x10000000,
-  lfUnassigned = 0x1880,
+  lfUnassigned = 0x1880,  // set in everybody's settings: a new option takes other bits
 };
 
 struct TLoadSaveOptions {

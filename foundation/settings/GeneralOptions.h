@@ -1,15 +1,9 @@
-// What the user has chosen for the program as a whole, and what its dialogs remember. See Options.h.
+// What the user has chosen for the program as a whole. See Options.h.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
-
-#include "foundation/managers/Formats.h"
-#include "platform/Types.h"
-
-enum TDocFormat : uint8_t;  // DocFormats.h; the first one is RTF
 
 enum TGeneralFlag : uint32_t {  // General.Flags
   gfWasLoaded = 0x1,
@@ -31,7 +25,7 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfKeepNewDocIndex = 0x4000000,  // untitled documents are numbered on from run to run
   gfFullFileNames = 0x8000000,
   gfUpdateFieldsAtPrinting = 0x20000000,
-  gfUnassigned = 0x10009E0,
+  gfUnassigned = 0x10009E0,  // set in everybody's settings: a new option takes other bits
 };
 enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
   goStretchNoBreakSpaces = 0x1,   // in justified lines, except in front of punctuation
@@ -48,7 +42,7 @@ enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switch
   goHomeEndInActivePart = 0x800,
   goItalicCursors = 0x2000,
   goPaletteSamples = 0x40000000,  // the format palette shows its entries as they look
-  goAllOn = 0x7FFFFFFF,
+  goAllOn = 0x7FFFFFFF,           // also the free bits: an option that takes one is on in everybody's settings
 };
 enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user switched them on
   goApostrophesSeparate = 0x1,
@@ -68,7 +62,7 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
 enum TSpellFlag : uint16_t {  // General.SCFlags
   scSkipCapitals = 0x1,
   scSkipWordsWithDigits = 0x10,
-  scUnassigned = 0x20,
+  scUnassigned = 0x20,  // see gfUnassigned
   scFindDoubledWords = 0x40,
   scCheckWhileTyping = 0x80,
   scUnderlineErrors = 0x100,
@@ -76,46 +70,11 @@ enum TSpellFlag : uint16_t {  // General.SCFlags
 
 struct TGeneralOptions {
   int32_t RunCount = 0;       // completed runs
-  int32_t LastChkForUpd = 0;  // day of the last look for updates (DayKey)
+  int32_t LastChkForUpd = 0;  // day of the last look for updates (DateToDayNumber)
   uint32_t Flags = gfMonthlyUpdateCheck | gfScrollTogether | gfShiftCellsLeft | gfSaveAsSameFolder | gfKeepNewDocIndex |
                    gfUpdateFieldsAtPrinting | gfUnassigned;
   uint32_t FlagsDOn = goAllOn;
   uint32_t FlagsDOff = 0;
-  uint8_t FileDlgPreview = 1;                     // 0..3, how file dialogs show the chosen file
-  uint8_t FileDlgPreviewAlt = 2;                  // the same for templates
-  uint8_t FileDlgWidth = 75, FileDlgHeight = 75;  // percent of the screen
-  std::u16string FavSubfolder;
-  TDocFormat SaveSelAsFmt{};                                        // of saved selections
-  uint8_t OpenDocFilter = 8, OpenPicFilter = 7, SavePicFilter = 1;  // last chosen in the file dialogs, from 1
-  uint8_t PicNumberDigits = 3;                                      // at least, in the names made for pictures
-  std::string SavePicTmplt = "Image%s%s";                           // number, extension
-  std::u16string DocTemplate, ImportStylesFile;
-  uint8_t CBCats[2] = {255, 255};  // the open groups of the control board's sections and formatting
-  std::u16string InsSymbol_Font;
-  int32_t InsSymbol_Char = 32;
-  int32_t FntScale = 200;
-  TDocColor HiliteCol = 0xFFFF, FontCol = 0xFF;  // of the toolbar's buttons
-  std::u16string INDEX_Instr = u"INDEX";
-  RECT HelpWindow{-1, -1, -1, -1};  // none yet
-  bool HelpWindowMaximized = true;
-  int32_t DefBulList = 0, DefNumList = 0, DefOutlList = 0;
-  std::u16string LastBulPic;
-  uint8_t NoteKind = 1;  // 1 footnotes, 2 endnotes
-  std::u16string Ftn_CustomMarkFont = u"Wingdings";
-  int32_t Ftn_CustMarkSymb = 0xF081;
-  int32_t SideBySide_Zoom = 100;
-  uint8_t SideBySide_ZoomKind = 2;
-  uint8_t NavObjType = 4;  // what the browse buttons look for
-  uint8_t InsTableCols = 5;
-  int32_t InsTableRows = 5;
-  uint8_t SplitCellCols = 2, SplitCellRows = 1;
-  uint8_t TableToText_CellSep = 2;
-  int32_t WritingTarget = 500;
-  uint8_t WritingTargetType = 2;
-  std::string HRProps = "{\\sp{\\sn fillColor}{\\sv 8421504}}{\\sp{\\sn alignHR}{\\sv 1}}";  // horizontal lines, in RTF
-  std::array<uint8_t, 8> DropCapProps{1, 3};
-  std::u16string DropCapFont;
-  std::string SavedSearches;
   int8_t Measurements = -1;  // TMeasureUnit; -1 only until the settings are loaded
   int32_t Histories = 10;    // length of the recent lists and histories
   std::vector<int32_t> FontSizes{16, 18, 20, 22, 24, 28, 32, 36, 40, 44, 48, 52, 56, 72, 96, 144};
@@ -123,11 +82,5 @@ struct TGeneralOptions {
   uint16_t SCFlags = scSkipWordsWithDigits | scFindDoubledWords | scCheckWhileTyping | scUnderlineErrors | scUnassigned;
   uint8_t TxtRender = 4;  // TTextRendering
   uint8_t KAccels = 0;
-  std::array<uint8_t, 46> OptMsgAnswers{};  // by message: 0x80 not shown any more, and the button that answers it
-
-  uint8_t InsPgNum[3] = {1, 2, 1};  // place, alignment, whether the first page has one
-  // The field code of new tables of contents.
-  std::string TocField = "TOC \\h \\o \"1-3\" \\u \\r2 \\e \"Table des matières\"";
-  std::u16string TocTempl;
 };
 extern TGeneralOptions& GeneralOptions;

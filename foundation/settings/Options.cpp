@@ -6,6 +6,7 @@
 
 TGlobalDynamicOptions GlobalOptions, EditedOptions;
 TGeneralOptions& GeneralOptions = GlobalOptions.General;
+TLastChoices& LastChoices = GlobalOptions.Last;
 TViewOptions& ViewOptions = GlobalOptions.View;
 TEditOptions& EditOptions = GlobalOptions.Edit;
 TLoadSaveOptions& LoadSaveOptions = GlobalOptions.LoadSave;

@@ -12,6 +12,7 @@
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 
 struct TDefDocTemplates {
@@ -23,6 +24,7 @@ struct TDefDocTemplates {
 // The options in force, and the copy that the options dialog works on.
 struct TGlobalDynamicOptions {
   TGeneralOptions General;
+  TLastChoices Last;
   TDefDocTemplates DefDocTemplates;
   bool NewDocMaximized = true;
   bool NewDocAtStart = true;              // when there is nothing else to open

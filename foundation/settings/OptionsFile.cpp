@@ -13,6 +13,7 @@
 #include "foundation/settings/SettingsTable.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/IsoDates.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
@@ -74,7 +75,7 @@ void FontSizes(TSettingsTable<TGeneralOptions>& t) {
 }
 
 // Pairs of a message's number and its answer.
-void MessageAnswers(TSettingsTable<TGeneralOptions>& t) {
+void MessageAnswers(TSettingsTable<TLastChoices>& t) {
   auto& answers = t.Value.OptMsgAnswers;
   std::string pairs;
   if (t.Writing) {
@@ -91,7 +92,7 @@ void MessageAnswers(TSettingsTable<TGeneralOptions>& t) {
       answers[message] = static_cast<uint8_t>(pairs[i + 1]);
 }
 
-void DropCaps(TSettingsTable<TGeneralOptions>& t) {
+void DropCaps(TSettingsTable<TLastChoices>& t) {
   auto& props = t.Value.DropCapProps;
   if (t.Writing) {
     if (props != t.Default.DropCapProps)
@@ -112,6 +113,10 @@ void GeneralFirst(TSettingsTable<TGeneralOptions>& t) {
   t.Always().Bits("Flags", &R::Flags);
   t.Bits("FlagsDOn", &R::FlagsDOn);
   t.Bits("FlagsDOff", &R::FlagsDOff);
+}
+
+void Describe(TSettingsTable<TLastChoices>& t) {
+  using R = TLastChoices;
   t.Packed("ODlgData", TPackedByte{&R::FileDlgPreview, 0, 3}, TPackedByte{&R::FileDlgPreviewAlt, 0, 3},
            TPackedByte{&R::FileDlgWidth, 0, 95}, TPackedByte{&R::FileDlgHeight, 0, 95});
   t.Text("FavSubfolder", &R::FavSubfolder);
@@ -172,7 +177,6 @@ void GeneralRest(TSettingsTable<TGeneralOptions>& t) {
   t.Bits("SCFlags", &R::SCFlags, 0, 0xFFFF);
   t.Int("TxtRender", &R::TxtRender, 0, 4);
   t.Int("KAccels", &R::KAccels, 0, 2);
-  MessageAnswers(t);
 }
 
 // --- The other records
@@ -423,13 +427,16 @@ void ExchangeOptions(TSettingsStorage& file, TGlobalDynamicOptions& options, SIZ
 
   TGeneralOptions& general = options.General;
   TSettingsTable<TGeneralOptions> table(file, general, writing);
-  table.Default.LastChkForUpd = DayKey(GetLocalTime());
+  table.Default.LastChkForUpd = DateToDayNumber(GetLocalTime());
   table.Default.UsrName = GetLoginName();
   file.OpenSection(old ? "Internal" : "General");
   GeneralFirst(table);
+  TSettingsTable<TLastChoices> choices(file, options.Last, writing);
+  Describe(choices);
   List(file, writing, "BFR", FindReplaceOptions.Batches);
   file.OpenSection("General");
   GeneralRest(table);
+  MessageAnswers(choices);
   if (writing && FontManager) List(file, true, "FavFonts", FontManager->Favorites, DefaultFonts);
 
   section("DefDocTemplates", options.DefDocTemplates);

@@ -216,5 +216,3 @@ void WriteMainWindowPlacement(TSettingsStorage& file, SIZE screen, const TMainWi
   file.WriteInt("cx" + suffix, bounds.right - bounds.left);
   file.WriteInt("cy" + suffix, bounds.bottom - bounds.top);
 }
-
-int DayKey(const SYSTEMTIME& date) { return date.wYear * 365 + date.wMonth * 31 + date.wDay; }

@@ -83,6 +83,3 @@ struct TMainWindowPlacement {
 };
 TMainWindowPlacement ReadMainWindowPlacement(SIZE screen, const std::vector<RECT>& monitors);
 void WriteMainWindowPlacement(TSettingsStorage& file, SIZE screen, const TMainWindowPlacement& placement);
-
-// Orders days; not a count of them.
-int DayKey(const SYSTEMTIME& date);

@@ -78,7 +78,7 @@ inline constexpr const char* DeleteCellsCaptions[] = {"S&upprimer les cellules..
 inline constexpr const char* ColumnPresets[] = {"1 colonne",  "3 colonnes", "5 colonnes", "Gauche",
                                                 "2 colonnes", "4 colonnes", "6 colonnes", "Droite"};
 
-// What the browse buttons look for (GeneralOptions.NavObjType).
+// What the browse buttons look for (LastChoices.NavObjType).
 inline constexpr const char* BrowsePrevious[] = {
     "Recherche précédente", "Image précédente", "Titre précédent",   "Section précédente",
     "Page précédente",      "Champ précédent",  "Lien précédent",    "Signet précédent",

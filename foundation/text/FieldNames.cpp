@@ -4,6 +4,7 @@
 
 namespace {
 
+// A type of our own takes the place of a "?", but not of the first two: these say that a field has no type.
 constexpr const char* Keywords[96] = {"?",
                                       "?",
                                       "BOOKMARK",

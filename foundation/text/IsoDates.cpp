@@ -40,7 +40,4 @@ std::optional<TDateTime> IsoTextToDateTime(std::string_view text) {
   return SystemTimeToDateTime(time);
 }
 
-int DateToDayNumber(TDateTime value) {
-  const SYSTEMTIME date = DateTimeToSystemTime(value);
-  return date.wYear * 365 + date.wMonth * 31 + date.wDay;
-}
+int DateToDayNumber(const SYSTEMTIME& date) { return date.wYear * 365 + date.wMonth * 31 + date.wDay; }

@@ -12,4 +12,4 @@ std::string DateTimeToIsoText(TDateTime value);
 std::optional<TDateTime> IsoTextToDateTime(std::string_view text);
 
 // Tells days apart and puts them in order within a year, as settings keep them; it is no count of days.
-int DateToDayNumber(TDateTime value);
+int DateToDayNumber(const SYSTEMTIME& date);

@@ -8,7 +8,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/spelling/Misspellings.h"
 #include "proofing/spelling/Spellchecker.h"
@@ -53,7 +53,7 @@ bool TLanguageCheck::IsDue(const TDocEditing& doc) const {
   const auto next = nextAt_.find(doc.Serial);
   return (pass.CountErrors() >= FewErrors || pass.CountUnchecked() > 0) &&
          (next == nextAt_.end() || CountDoubts() >= next->second) &&
-         GeneralOptions.OptMsgAnswers[omWrongLanguage] <= SwitchedOff;
+         LastChoices.OptMsgAnswers[omWrongLanguage] <= SwitchedOff;
 }
 
 TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {

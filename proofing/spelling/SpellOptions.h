@@ -17,6 +17,3 @@ inline constexpr struct TSpellOption {
     {scSkipWordsWithDigits, "Ignorer les mots qui contiennent des &chiffres"},
     {scFindDoubledWords, "Signaler les mots &répétés"},
 };
-
-// After a change of the options: dictionaries that were installed meanwhile are found, and all text is checked anew.
-void ReloadCheckers();

@@ -10,7 +10,6 @@
 #include "proofing/LanguageFiles.h"
 #include "proofing/WordForms.h"
 #include "proofing/autocorrect/LangOptions.h"
-#include "proofing/spelling/SpellOptions.h"
 
 namespace {
 

@@ -88,3 +88,6 @@ class TSpellcheckManager {
 };
 
 TSpellcheckManager& GetSpellcheckManager();
+
+// After a change of the options: dictionaries that were installed meanwhile are found, and all text is checked anew.
+void ReloadCheckers();

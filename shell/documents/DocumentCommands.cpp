@@ -48,12 +48,12 @@ void OpenDocumentsCommand(const TCommandCall&) {
   dialog.FormatOfFilter = [](int index) { return std::min(index - 1, AnyFormat); };
   for (const TDocFormatFacts& format : DocFormats) dialog.Filter += FilterOf(format.Id) + "|";
   dialog.Filter += DocumentFilter();
-  dialog.FilterIndex = GeneralOptions.OpenDocFilter;
+  dialog.FilterIndex = LastChoices.OpenDocFilter;
   dialog.FolderSlot = DocumentFolderSlot;
   dialog.MultiSelect = true;
   dialog.OptionCaption = FileDialogOptions[0];
   if (!dialog.Execute()) return;
-  GeneralOptions.OpenDocFilter = static_cast<uint8_t>(dialog.FilterIndex);
+  LastChoices.OpenDocFilter = static_cast<uint8_t>(dialog.FilterIndex);
   const int format = dialog.FilterIndex - 1, flags = dialog.Option ? odReadOnly : 0;
   for (const std::u16string& file : dialog.Files) {
     if (!documents.CanOpenMore()) break;
@@ -64,7 +64,7 @@ void OpenDocumentsCommand(const TCommandCall&) {
 }
 
 void OpenTemplateCommand(const TCommandCall&) {
-  std::u16string& name = GeneralOptions.DocTemplate;
+  std::u16string& name = LastChoices.DocTemplate;
   if (ChooseTemplateFile(name, "Modifier un modèle de document") &&
       DocDispatcher().OpenDocumentFile(GetTemplatesFolder() + name, AnyFormat, odNotRecent)) {
     PlayEventSound(esOpened);

@@ -579,7 +579,7 @@ std::u16string InsertNameFromSelection(TDoc& doc) {
 void SaveTextInsert(TDoc& doc) {
   const bool cells = doc.GetCopiedCells() != ccNone;
   const std::u16string folder = InsertFolder(cells ? TableInserts : ClipLibraryOptions.AddTextClip_RecentFolder);
-  const TDocFormat format = IsSavableFormat(GeneralOptions.SaveSelAsFmt) ? GeneralOptions.SaveSelAsFmt : dfRTF;
+  const TDocFormat format = IsSavableFormat(LastChoices.SaveSelAsFmt) ? LastChoices.SaveSelAsFmt : dfRTF;
   const std::u16string extension(DocFormats[format].Extension());
   std::u16string name = InsertNameFromSelection(doc);
   if (name.empty()) name = FreeInsertName(folder, extension);
@@ -646,7 +646,7 @@ bool SaveDocument(TDoc& doc, TSaveKind kind) {
 
 bool SaveSelection(TDoc& doc) {
   return Attempt([&] {
-    const TTarget proposed = InFormat(InDocumentFolder(doc.MakeDefaultName()), GeneralOptions.SaveSelAsFmt);
+    const TTarget proposed = InFormat(InDocumentFolder(doc.MakeDefaultName()), LastChoices.SaveSelAsFmt);
     const TTarget target =
         AskTarget(doc, skSaveCopy, "Enregistrer la sélection dans un fichier", proposed, doc.Selection);
     const TValueScope props(doc.Props, doc.Props);
@@ -656,7 +656,7 @@ bool SaveSelection(TDoc& doc) {
     AskDocProps(doc, true);
     WriteCopy(doc, target, doc.Selection,
               [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
-    GeneralOptions.SaveSelAsFmt = target.Format;
+    LastChoices.SaveSelAsFmt = target.Format;
     NoteAsRecent(target.Name);
   });
 }

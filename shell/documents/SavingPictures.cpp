@@ -6,7 +6,7 @@
 #include "formats/Document.h"
 #include "foundation/core/Progress.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
@@ -18,11 +18,11 @@ constexpr std::string_view Places = "%s%s";
 int counter = 0;
 
 std::u16string NextName() {
-  std::string start = GeneralOptions.SavePicTmplt;
+  std::string start = LastChoices.SavePicTmplt;
   start = start.ends_with(Places) ? start.substr(0, start.size() - Places.size()) : "Image";
   counter = counter % INT32_MAX + 1;
   const std::string number = std::to_string(counter);
-  const size_t digits = std::max<size_t>(GeneralOptions.PicNumberDigits, number.size());
+  const size_t digits = std::max<size_t>(LastChoices.PicNumberDigits, number.size());
   return Utf8ToWide(start + std::string(digits - number.size(), '0') + number);
 }
 
@@ -31,20 +31,20 @@ void GoOnFrom(std::u16string_view fileName, bool alone) {
   const size_t letters = start.find_last_not_of(u"0123456789") + 1;
   if (const int number = StrToIntDefW(start.substr(letters), -1); number >= 0) {
     counter = number;
-    GeneralOptions.PicNumberDigits = static_cast<uint8_t>(start.size() - letters);
+    LastChoices.PicNumberDigits = static_cast<uint8_t>(start.size() - letters);
     start.resize(letters);
   } else if (alone || start.empty()) {
     start = u"Image";
   } else {
     counter = 1;
   }
-  GeneralOptions.SavePicTmplt = WideToUtf8(start) + std::string(Places);
+  LastChoices.SavePicTmplt = WideToUtf8(start) + std::string(Places);
 }
 
 }  // namespace
 
 TPictureFileType LastPictureFileType() {
-  return TPictureFileType(std::clamp<int>(GeneralOptions.SavePicFilter, 1, PictureFileTypeCount) - 1);
+  return TPictureFileType(std::clamp<int>(LastChoices.SavePicFilter, 1, PictureFileTypeCount) - 1);
 }
 
 bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, TFolderSlot slot) {
@@ -62,7 +62,7 @@ bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileTy
   const auto typed = std::ranges::find(PictureFileExtensions, extension == u".jpeg" ? u".jpg" : extension);
   type = TPictureFileType(typed != std::end(PictureFileExtensions) ? typed - PictureFileExtensions
                                                                    : dialog.FilterIndex - 1);
-  GeneralOptions.SavePicFilter = static_cast<uint8_t>(type + 1);
+  LastChoices.SavePicFilter = static_cast<uint8_t>(type + 1);
   return true;
 }
 

@@ -3,7 +3,7 @@
 #include "commands/CommandTable.h"
 #include "commands/keys/HotKeys.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "platform/System.h"
@@ -110,7 +110,7 @@ void THelpWindow::PlaceParts() {
 
 void THelpWindow::RestorePlacement() {
   const RECT area = GetDialogArea();
-  RECT bounds = GeneralOptions.HelpWindow;
+  RECT bounds = LastChoices.HelpWindow;
   const bool known = bounds.right - bounds.left >= LeastSize.cx && bounds.bottom - bounds.top >= LeastSize.cy;
   if (!known) {  // to the right, so that a dialog in the middle can still be seen
     const int width = std::min<int>(LookPixels(UsualSize.cx), area.right - area.left);
@@ -121,15 +121,15 @@ void THelpWindow::RestorePlacement() {
   MoveInto(bounds, area);
   IntersectRect(&bounds, &bounds, &area);  // the screen may have become smaller
   SetBoundsRect(bounds);
-  if (known && GeneralOptions.HelpWindowMaximized) SetWindowState(wsMaximized);
+  if (known && LastChoices.HelpWindowMaximized) SetWindowState(wsMaximized);
 }
 
 void THelpWindow::SavePlacement() {
   if (!GetVisible() || GetWindowState() == wsMinimized) return;
   WINDOWPLACEMENT placement;
   GetWindowPlacement(GetHandle(), &placement);
-  GeneralOptions.HelpWindow = placement.rcNormalPosition;
-  GeneralOptions.HelpWindowMaximized = GetWindowState() == wsMaximized;
+  LastChoices.HelpWindow = placement.rcNormalPosition;
+  LastChoices.HelpWindowMaximized = GetWindowState() == wsMaximized;
 }
 
 void THelpWindow::Dispatch(TWndMessage& message) {

@@ -9,6 +9,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/IsoDates.h"
 #include "foundation/text/Text.h"
 #include "platform/Drives.h"
 #include "platform/Nls.h"
@@ -174,11 +175,11 @@ TDisabledReason NeedsSite(const TCommandCall& call) {
 
 bool IsUpdateCheckDue() {
   return Site.HasUpdates() && GeneralOptions.Flags & gfMonthlyUpdateCheck &&
-         DayKey(GetLocalTime()) - GeneralOptions.LastChkForUpd >= DaysBetweenChecks;
+         DateToDayNumber(GetLocalTime()) - GeneralOptions.LastChkForUpd >= DaysBetweenChecks;
 }
 
 bool RunUpdateCheck() {
-  GeneralOptions.LastChkForUpd = DayKey(GetLocalTime());
+  GeneralOptions.LastChkForUpd = DateToDayNumber(GetLocalTime());
   TCheckUpdateForm form;
   if (form.ShowModal() != mrOk ||
       Host().ShowMessageBox(

@@ -15,6 +15,7 @@
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/settings/ViewOptions.h"
 #include "platform/Clipboard.h"
@@ -135,7 +136,7 @@ class CommandTest : public DocFormTest {
                                 static_cast<int64_t>(Doc.InsertFormat.Hash()),
                                 int64_t{RecentDocsList.Count() + InsertDocsList.Count()},
                                 int64_t{InsertPicsList.Count() + DocPathsList.Count()},
-                                int64_t{GeneralOptions.NavObjType},
+                                int64_t{LastChoices.NavObjType},
                                 int64_t{Form->GetWindowState()}}) {
       add(value);
     }

@@ -3,6 +3,7 @@
 #include "commands/formatting/ListGallery.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FontCommandIds.h"
@@ -179,7 +180,7 @@ TEST_F(CommandTest, TheGalleryComesBackFromTheSettings) {
   gallery.Delete(lkNumbers, 0);
   read.Read(gallery.Write());
   EXPECT_EQ(read.DefaultIndex(lkNumbers), 3);
-  EXPECT_EQ(GeneralOptions.DefNumList, 3);
+  EXPECT_EQ(LastChoices.DefNumList, 3);
   for (const TListKind kind : {lkBullets, lkNumbers, lkMultilevel}) {
     ASSERT_EQ(read.Count(kind), gallery.Count(kind));
     for (int i = 0; i < read.Count(kind); i++) EXPECT_TRUE(read.Get(kind, i).Equals(gallery.Get(kind, i))) << kind << i;

@@ -6,6 +6,7 @@
 #include "commands/toolbars/ToolbarMenus.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "ui/BarCommandIds.h"
@@ -189,12 +190,12 @@ TEST_F(ToolbarsTest, ArrowsOfferColoursAndUnderlines) {
   EXPECT_EQ(Doc.CaretCharFormat[cpUnderline], ulDouble);
 
   ColorPalette = BuiltinPalette();
-  GeneralOptions.FontCol = ColorPalette[1];
+  LastChoices.FontCol = ColorPalette[1];
   Choose(cmFontColorTool, {VK_DOWN, VK_ESCAPE});
   EXPECT_EQ(Doc.CaretCharFormat[cpColor], AutoColor);
   Choose(cmFontColorTool, {VK_DOWN, VK_RIGHT, VK_RETURN});
   EXPECT_EQ(Doc.GetCharFormatAtOffset(0, 2)[cpColor], ColorPalette[10]);
-  EXPECT_EQ(GeneralOptions.FontCol, ColorPalette[10]);
+  EXPECT_EQ(LastChoices.FontCol, ColorPalette[10]);
   EXPECT_EQ(Text(), u"Objet");
 }
 

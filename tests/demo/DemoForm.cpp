@@ -2,6 +2,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "tests/demo/LookSheet.h"
@@ -228,7 +229,7 @@ TLayout TDemoForm::DialogsPage() {
     });
   };
   const auto reset = [] {
-    GeneralOptions.OptMsgAnswers.fill(0);
+    LastChoices.OptMsgAnswers.fill(0);
     return "oubliées";
   };
   const auto folder = [] {

@@ -222,17 +222,22 @@ TEST(FieldMarks, WhatIsCorrectedInALinkLooksLikeIt) {
 }
 
 TEST(Fields, OfEveryTypeThatCanBeInsertedGetAResult) {
-  for (const int type : {ftPage,     ftNumPages,   ftSection,     ftSectionPages, ftPageRef,  ftStyleRef, ftDate,
-                         ftTime,     ftCreateDate, ftSaveDate,    ftPrintDate,    ftTitle,    ftSubject,  ftAuthor,
-                         ftKeywords, ftComments,   ftLastSavedBy, ftFileName,     ftFileSize, ftNumWords, ftNumChars}) {
+  int types = 0;
+  for (int type = 0; type < int{TFieldTypes().size()}; type++) {
     TTestDoc doc;
     doc.EnsureBuiltinStyle(siNormal);
-    TDocBuilder(doc).Field(fkBookmark, 0, u"Normal", u"un").Par().Par();
+    TDocBuilder build(doc);
+    const TField* target = build.Begin(fkBookmark, 0, u"Normal");
+    build.Text(u"un").Note(u"note").End(target).Par().Par();
     doc.SetCaretAt(1, 0);
-    const TField* field = doc.Do.InsertField(type, type == ftPageRef || type == ftStyleRef ? u"Normal" : u"");
+    const bool refers = type == ftPageRef || type == ftNoteRef || type == ftStyleRef;
+    const TField* field = doc.Do.InsertField(type, refers ? u"Normal" : u"");
+    if (!CanUpdateField(*field)) continue;
+    types++;
     const std::u16string result = doc.GetText(doc.GetFieldRange(*field));
     EXPECT_TRUE(result != u"?" && result != u"a") << type;
   }
+  EXPECT_GT(types, 0);
 }
 
 TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {

@@ -11,11 +11,12 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "tests/editing/Thesis.h"
 
 namespace {
 
-TTOC_Options Usual() { return ParseTocField(Utf8ToWide(TGeneralOptions().TocField)); }
+TTOC_Options Usual() { return ParseTocField(Utf8ToWide(TLastChoices().TocField)); }
 
 struct TNovel : TThesis {
   TNovel()

@@ -14,6 +14,7 @@
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/BoardPanes.h"
 #include "foundation/settings/ColorModes.h"
 #include "foundation/settings/DateTimeOptions.h"
 #include "foundation/settings/DocInfo.h"
@@ -25,6 +26,7 @@
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/IsoDates.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
 
@@ -95,12 +97,12 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   const std::u16string document = File("lettre 😀.rtf");
   GetOptionsHolder().Load({1920, 1080});
   GeneralOptions.Histories = 7;
-  GeneralOptions.FileDlgWidth = 50;
-  GeneralOptions.SaveSelAsFmt = dfDOCX;
+  LastChoices.FileDlgWidth = 50;
+  LastChoices.SaveSelAsFmt = dfDOCX;
   GeneralOptions.FontSizes = {20, 24};
-  GeneralOptions.OptMsgAnswers[3] = 6;
+  LastChoices.OptMsgAnswers[3] = 6;
   GeneralOptions.UsrName = u"Zoé 😀";
-  GeneralOptions.DropCapProps = {2, 4, 1};
+  LastChoices.DropCapProps = {2, 4, 1};
   ViewOptions.BoardMode = 2;
   ViewOptions.CurrentPanes[0] = 9;
   ViewOptions.CurrentPanes[1] = 2;
@@ -115,7 +117,7 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   DateTimeFormats.GetLangInfo(1033).Overrides[4] = u"yyyy";
   OverusedWords.GetLangData(12).CustomForms.SetText(u"faire,fais\r\ndire,dit");
   EbookMetaList[document] = std::string("\0meta", 5);
-  WritingDataList[document] = {60, 200, DayKey(GetLocalTime())};
+  WritingDataList[document] = {60, 200, DateToDayNumber(GetLocalTime())};
   GetOptionsHolder().Save();
   const std::string first = LoadFileBytes(GetSettingsFilePath());
 
@@ -142,16 +144,17 @@ TEST_F(Settings, NonsenseBecomesSense) {
   std::filesystem::create_directories(home_ + "/.config/veltrano");
   std::ofstream(home_ + "/.config/veltrano/Veltrano.ini")
       << "[General]\nLastRunVer=40309004\nFontSizes=000000000800000008000000\nOptMsg=03063c01\nSaveSelAsFmt=ODT\n"
-         "InsSymbol_Char=10\n[Print]\nBookletSize=30\n[View]\nDefZoom=5\nSpotlightH=10\nDisCBTabs=2047\n";
+         "InsSymbol_Char=10\n[Print]\nBookletSize=30\n[View]\nDefZoom=5\nSpotlightH=10\nDisCBTabs="
+      << AllPanes << "\n";
   GetOptionsHolder().Load({1024, 768});
   EXPECT_EQ(std::vector<int32_t>{8}, GeneralOptions.FontSizes);
-  EXPECT_EQ(6, GeneralOptions.OptMsgAnswers[3]);
-  EXPECT_EQ(dfRTF, GeneralOptions.SaveSelAsFmt);
-  EXPECT_EQ(32, GeneralOptions.InsSymbol_Char);
+  EXPECT_EQ(6, LastChoices.OptMsgAnswers[3]);
+  EXPECT_EQ(dfRTF, LastChoices.SaveSelAsFmt);
+  EXPECT_EQ(32, LastChoices.InsSymbol_Char);
   EXPECT_EQ(28, PrintOptions.BookletSize);
   EXPECT_EQ(0, ViewOptions.DefZoom);
   EXPECT_EQ(0, ViewOptions.SpotlightH);
-  EXPECT_EQ(0x7FE, ViewOptions.DisabledPanes) << "one pane is always there";
+  EXPECT_EQ(AllPanes & ~1, ViewOptions.DisabledPanes) << "one pane is always there";
 }
 
 TEST_F(Settings, OldLayoutIsRead) {
@@ -232,7 +235,7 @@ TEST_F(Settings, EachRunWritesWhatItHasChanged) {
     EditOptions.Flags &= ~uint32_t{eoDragDrop};
     RecentDocsList.AddToTop(u"/autre");
     FindReplaceOptions.Find = {u"autre", u"vieux"};
-    WritingDataList[u"Pique-notes"] = {60, 200, DayKey(GetLocalTime())};
+    WritingDataList[u"Pique-notes"] = {60, 200, DateToDayNumber(GetLocalTime())};
   });
   GeneralOptions.UsrName = u"Ève";
   GeneralOptions.FlagsDOff |= goOnePageColumn;

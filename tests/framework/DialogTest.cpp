@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "tests/framework/Program.h"
 #include "ui/framework/controls/Labels.h"
@@ -45,18 +46,18 @@ TEST_F(DialogTest, MessageBoxAnswers) {
 }
 
 TEST_F(DialogTest, AnswerOfAnOptionalMessageIsRemembered) {
-  GeneralOptions.OptMsgAnswers[3] = 0;
+  LastChoices.OptMsgAnswers[3] = 0;
   User.Later([&] { User.Key('P'); });  // "Ne plus poser la question"
   User.Later([&] { Shoot("optional"); });
   User.Later([&] { User.Key(VK_ESCAPE); });
   EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, omChangedByOther), mrCancel);
-  EXPECT_EQ(GeneralOptions.OptMsgAnswers[3], 0) << "giving up is no answer";
+  EXPECT_EQ(LastChoices.OptMsgAnswers[3], 0) << "giving up is no answer";
 
   User.Later([&] { User.Key('P'); });
   User.Later([&] { User.Key('N'); });
   EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, omChangedByOther), mrNo);
   EXPECT_EQ(ShowOptionalMessage("Continuer ?", bkConfirmation, omChangedByOther), mrNo) << "without a box";
-  GeneralOptions.OptMsgAnswers[3] = 0;
+  LastChoices.OptMsgAnswers[3] = 0;
 }
 
 class TSample : public TStdDlgForm {

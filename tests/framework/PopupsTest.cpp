@@ -6,6 +6,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "tests/framework/Program.h"
 #include "ui/framework/Screen.h"
 #include "ui/framework/dialogs/FileDialogs.h"
@@ -155,7 +156,7 @@ TEST_F(PopupsTest, ABoxStaysOnTheScreenWhateverItsText) {
 }
 
 TEST_F(PopupsTest, TheExplanationNamesTheAnswersAndOtherBoxesAreNotOptional) {
-  GeneralOptions.OptMsgAnswers[5] = 0;
+  LastChoices.OptMsgAnswers[5] = 0;
   User.Later([&] { User.Key('P'); });
   User.Later([&] {
     TRichViewer& explanation = *InActiveForm<TRichViewer>().at(0);
@@ -170,7 +171,7 @@ TEST_F(PopupsTest, TheExplanationNamesTheAnswersAndOtherBoxesAreNotOptional) {
   User.Later([&] { User.Key('G'); });
   EXPECT_EQ(ShowOptionalMessage("?", bkWarning, TOptionalMessage{5}), mrIgnore);
   EXPECT_EQ(ShowOptionalMessage("?", bkWarning, TOptionalMessage{5}), mrIgnore);
-  GeneralOptions.OptMsgAnswers[5] = 0;
+  LastChoices.OptMsgAnswers[5] = 0;
 }
 
 TEST_F(PopupsTest, AFailureWhileAligningLeavesNothingLocked) {

@@ -178,7 +178,7 @@ TEST_F(OptionsTest, LimitsHoldAndHistoriesShrinkAtOnce) {
 }
 
 TEST_F(OptionsTest, AMessageThatWasSwitchedOffIsListedFirstAndComesAgain) {
-  GeneralOptions.OptMsgAnswers[omDeleteInsert] = 0x81;
+  LastChoices.OptMsgAnswers[omDeleteInsert] = 0x81;
   EXPECT_EQ(ShowOptionalMessage("?", bkConfirmation, omDeleteInsert), mrNo);
   Press("&Messages facultatifs...");
   User.Later([] { EXPECT_NE(Owned<TListBox>(Front())[0]->GetSelectedText().find("l'insert"), std::string::npos); });
@@ -266,7 +266,7 @@ TEST_F(OptionsTest, OnlySettingsAreImportedAndOnlyWhenTheProgramEnds) {
 TEST_F(OptionsTest, ImportedSettingsAskBeforeTheyOpenProgramsOrCopySecrets) {
   TGlobalDynamicOptions other = GlobalOptions;
   for (const int message : {omOpenLinkedFile, omSecretOnClipboard, omMissingFont})
-    other.General.OptMsgAnswers[static_cast<size_t>(message)] = 0x80;
+    other.Last.OptMsgAnswers[static_cast<size_t>(message)] = 0x80;
   const std::u16string exported = WriteFile("export.ini", "");
   ASSERT_TRUE(ExportSettings(other, exported));
   const auto answersIn = [](const std::u16string& fileName) {

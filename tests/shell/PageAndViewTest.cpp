@@ -9,6 +9,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/helpers/PictureWindow.h"
@@ -155,7 +156,7 @@ TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
     return true;
   });
   ExecuteCommand(cmInsertPageNumbers);
-  EXPECT_TRUE(std::ranges::equal(GeneralOptions.InsPgNum, std::array{0, 0, 1}));
+  EXPECT_TRUE(std::ranges::equal(LastChoices.InsPgNum, std::array{0, 0, 1}));
 }
 
 TEST_F(PageAndViewTest, ThePreviewHasAToolOfItsOwn) {

@@ -10,6 +10,7 @@
 #include "formats/addresses/EnvelopeStyles.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
@@ -61,7 +62,7 @@ TEST_F(ReferencesTest, CommandsActOnTheTableAtTheCaret) {
     const TAnswers second({mrNo});
     Run(cmInsertToc, {Key('T', Alt), Key(VK_RETURN)});
   }
-  GeneralOptions.TocField = TGeneralOptions().TocField;
+  LastChoices.TocField = TLastChoices().TocField;
   const TField* first = All(doc, ftToc)[0];
   const auto toSecond = [&] { doc.SetCaretAt(doc.GetFieldRange(*All(doc, ftToc)[1]).Start.Par, 0); };
   toSecond();
@@ -86,15 +87,15 @@ TEST_F(ReferencesTest, CommandsActOnTheTableAtTheCaret) {
 
 TEST_F(ReferencesTest, ATableOfFiguresStandsBehindTheContents) {
   TDoc& doc = Open(R"(\par\s1 Un\par\pard Texte\par)");
-  GeneralOptions.TocField = "TOC \\h \\t \"Normal,1\"";
+  LastChoices.TocField = "TOC \\h \\t \"Normal,1\"";
   Run(cmInsertToc, {Key(VK_RETURN)});
-  GeneralOptions.TocField = TGeneralOptions().TocField;
+  LastChoices.TocField = TLastChoices().TocField;
   Run(cmInsertToc, {Key(VK_RETURN)});  // from the line behind the first one, where the caret was left
   EXPECT_EQ(All(doc, ftToc).Count(), 2);
   const TAnswers replace({mrYes});
   Run(cmInsertToc, {Key(VK_RETURN)});
   EXPECT_EQ(All(doc, ftToc).Count(), 2);
-  GeneralOptions.TocField = TGeneralOptions().TocField;
+  LastChoices.TocField = TLastChoices().TocField;
 }
 
 TEST_F(ReferencesTest, TheContentsAreReplacedWithTheirOwnSettings) {
@@ -104,7 +105,7 @@ TEST_F(ReferencesTest, TheContentsAreReplacedWithTheirOwnSettings) {
   const TAnswers replace({mrYes});
   Run(cmInsertToc, {Key(VK_RETURN)});
   EXPECT_EQ(ParText(doc, 1), u"Un\t1");  // the title stands in front of it
-  EXPECT_EQ(GeneralOptions.TocField, TGeneralOptions().TocField);
+  EXPECT_EQ(LastChoices.TocField, TLastChoices().TocField);
 }
 
 TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
@@ -115,7 +116,7 @@ TEST_F(ReferencesTest, WordsAreMarkedAndIndexed) {
   EXPECT_EQ(answers.Asked.at(0), "Nouvelles entrées ajoutées : 2");
   doc.SetCaretAt(2, 0);
   Run(cmInsertIndex, {Key('L', Alt), Key('D', Alt), Key(VK_RETURN)});
-  GeneralOptions.INDEX_Instr = TGeneralOptions().INDEX_Instr;
+  LastChoices.INDEX_Instr = TLastChoices().INDEX_Instr;
   EXPECT_EQ(ParText(doc, 4), u"noir\t1");
   doc.SetCaretAt(0, 0);
   Run(cmInsertIndex);  // given up

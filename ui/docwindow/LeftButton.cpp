@@ -8,7 +8,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/EditOptions.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "ui/EditCommandIds.h"
@@ -292,8 +292,8 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     GoToNote(hit.NoteRef ? *hit.NoteRef : *hit.NoteMark);
   } else if (!adds && hit.Field && hit.Field->IsField(ftSymbol)) {
     const TSymbolField symbol = ParseSymbolField(hit.Field->Code);
-    GeneralOptions.InsSymbol_Font = symbol.Font;  // the dialog opens on it
-    GeneralOptions.InsSymbol_Char = symbol.Code;
+    LastChoices.InsSymbol_Font = symbol.Font;  // the dialog opens on it
+    LastChoices.InsSymbol_Char = symbol.Code;
     Doc.Select(Doc.GetFieldRange(*hit.Field));
     DocFormHost().RunCommand(cmInsertSymbol);
   } else {

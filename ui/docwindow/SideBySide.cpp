@@ -2,6 +2,7 @@
 
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/docwindow/DocForm.h"
 #include "ui/framework/App.h"
 
@@ -115,7 +116,7 @@ void CompareSideBySide(TDoc* first, TDoc* second) {
   if (!second->PrintPreview && second->ViewMode != first->ViewMode) second->SetViewMode(first->ViewMode);
   PlaceWindows();
   for (const TSide& side : sides) {
-    SetZoom(side, {TZoomMode(GeneralOptions.SideBySide_ZoomKind), GeneralOptions.SideBySide_Zoom});
+    SetZoom(side, {TZoomMode(LastChoices.SideBySide_ZoomKind), LastChoices.SideBySide_Zoom});
   }
   Activate(FormOf(sides[1]));
   Activate(FormOf(sides[0]));
@@ -164,8 +165,8 @@ void SyncSideBySide() {
   if (const TZoomState zoom = ZoomOf(doc); zoom != sides[leader].Zoom && !doc.PrintPreview) {
     if (together) SetZoom(sides[!leader], zoom);
     if (together || leader == 0) {
-      GeneralOptions.SideBySide_ZoomKind = zoom.Mode;
-      GeneralOptions.SideBySide_Zoom = zoom.Percent;
+      LastChoices.SideBySide_ZoomKind = zoom.Mode;
+      LastChoices.SideBySide_Zoom = zoom.Percent;
     }
   }
   if (together) sides[!leader].Doc->ScrollToY(doc.ScrollY + (leader == 0 ? scrollOffset : -scrollOffset));

@@ -2,6 +2,7 @@
 #include <regex>
 
 #include "commands/CommandTable.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "platform/Resources.h"
 #include "shell/help/HelpPages.h"
@@ -39,7 +40,7 @@ TEST_F(ShellTest, EveryTopicHasItsPageAndNoLinkIsDead) {
 TEST_F(ShellTest, F1ExplainsTheDialogInFront) {
   ShowHelpTopic(12345);
   EXPECT_FALSE(THelpWindow::Find());
-  GeneralOptions.HelpWindow = {0, 0, 9000, 9000};  // of a larger screen
+  LastChoices.HelpWindow = {0, 0, 9000, 9000};  // of a larger screen
   for (const auto& [command, topic] : {std::pair<int, int>{cmSounds, htSounds}, {cmInstallTo, htInstallTo}}) {
     HWND dialog = nullptr;
     User.Later([&] { dialog = GetActiveWindow(), User.Key(VK_F1); });

@@ -5,6 +5,7 @@
 #include "editing/places/FollowedSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/ShellTexts.h"
 #include "ui/FontCommandIds.h"
 #include "ui/ObjectCommandIds.h"
@@ -262,7 +263,7 @@ class TRevealPage : public TBoardPage {
     GeneralOptions.Flags =
         (GeneralOptions.Flags & ~uint32_t{gfRevealWholeDocument}) | (index ? uint32_t{gfRevealWholeDocument} : 0);
   });
-  TBoardText* const text_ = new TBoardText(this, GeneralOptions.CBCats[1], RevealGroupCount);
+  TBoardText* const text_ = new TBoardText(this, LastChoices.CBCats[1], RevealGroupCount);
   TRevealedFormatting analysis_;
   std::vector<TRevealTarget> targets_;
   int32_t serial_ = 0;

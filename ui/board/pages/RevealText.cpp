@@ -6,6 +6,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"
@@ -153,7 +154,7 @@ class TInspector : public TLinkWriter {
   using TValues = std::vector<TRevealTarget>;
 
   bool Heading(TGroup group) {  // true when it is open
-    const bool open = GeneralOptions.CBCats[1] >> group & 1;
+    const bool open = LastChoices.CBCats[1] >> group & 1;
     const std::string heading = GroupHeading(group, FormattingGroups[group], open);
     Write((group < gFields ? char{hmRule} : '\r') + (group == gBrokenLinks ? Warning(heading) : heading));
     return open;

@@ -7,7 +7,7 @@
 #include "editing/pages/HeaderPages.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/ShellTexts.h"
 #include "foundation/text/Text.h"
@@ -134,7 +134,7 @@ class TSectionsPage : public TBoardPage {
     if (index != list_->GetItemIndex()) list_->ScrollIntoView(index);
     list_->SetItemIndex(index);
     text_->ShowText(doc, index < 0 ? Gray("<Aucune section n'est sélectionnée>")
-                                   : BuildSectionDescription(doc, index, GeneralOptions.CBCats[0]));
+                                   : BuildSectionDescription(doc, index, LastChoices.CBCats[0]));
   }
 
   void LayoutControls(int, int) override {
@@ -213,7 +213,7 @@ class TSectionsPage : public TBoardPage {
   }
 
   TBoardList* const list_ = CreateControl<TBoardList>(this);
-  TBoardText* const text_ = new TBoardText(this, GeneralOptions.CBCats[0], SectionGroupCount);
+  TBoardText* const text_ = new TBoardText(this, LastChoices.CBCats[0], SectionGroupCount);
   TPerDocument<TChoice> choices_;
   std::unique_ptr<TPopupMenu> menu_;
 };

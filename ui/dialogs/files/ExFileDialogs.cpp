@@ -1,7 +1,7 @@
 #include "ui/dialogs/files/ExFileDialogs.h"
 
 #include "foundation/files/Files.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/FilePreviewPanel.h"
@@ -71,7 +71,7 @@ bool TExOpenDialog::RunWithHistory(bool save) {
 
 TOpenDialog::TExtras TExOpenDialog::CreateExtras(TComponent* owner) {
   TExtras extras = TOpenDialog::CreateExtras(owner);
-  uint8_t& mode = TemplateMode ? GeneralOptions.FileDlgPreviewAlt : GeneralOptions.FileDlgPreview;
+  uint8_t& mode = TemplateMode ? LastChoices.FileDlgPreviewAlt : LastChoices.FileDlgPreview;
   if (PreviewEnabled) extras.Beside = preview_ = new TFilePreviewPanel(owner, PictureMode ? nullptr : &mode);
   extras.FieldLabel = "Do&ssiers :";
   extras.Field = folders_ = new TComboBox(owner);
@@ -140,11 +140,11 @@ std::vector<std::u16string> AskPictureFiles(bool several, std::u16string_view pr
       "|Tous les fichiers "
       "image|*.bmp;*.emf;*.wmf;*.jpg;*.jpeg;*.gif;*.png;*.webp;*.avif;*.tif;*.tiff;*.svg;*.ico"
       "|Tous les fichiers (*.*)|*.*";
-  dialog.FilterIndex = GeneralOptions.OpenPicFilter;
+  dialog.FilterIndex = LastChoices.OpenPicFilter;
   dialog.FolderSlot = PictureFolderSlot;
   dialog.FileName = proposed;
   dialog.MultiSelect = several;
   dialog.PictureMode = true;
-  if (dialog.Execute()) GeneralOptions.OpenPicFilter = static_cast<uint8_t>(dialog.FilterIndex);
+  if (dialog.Execute()) LastChoices.OpenPicFilter = static_cast<uint8_t>(dialog.FilterIndex);
   return dialog.Files;
 }

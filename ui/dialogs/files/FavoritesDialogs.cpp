@@ -4,7 +4,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/settings/FileOptions.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
@@ -199,10 +199,10 @@ class TOrgFavForm : public TFavoritesForm {
 void AddToFavorites(std::u16string_view path) {
   std::u16string folder = FavoritesFolder();
   if (ListFavorites(false).size() > 1) {
-    TChooseFolderForm form("Ajouter aux favoris", GeneralOptions.FavSubfolder + u"/");
+    TChooseFolderForm form("Ajouter aux favoris", LastChoices.FavSubfolder + u"/");
     if (form.ShowModal() != mrOk) return;
     folder += form.GetChosen().Path;
-    GeneralOptions.FavSubfolder = RemoveTrailingSlash(form.GetChosen().Path);
+    LastChoices.FavSubfolder = RemoveTrailingSlash(form.GetChosen().Path);
   }
   for (const TFolderEntry& entry : ListFolder(folder)) {
     if (IsShortcutFile(entry.Name) && ResolveShortcut(folder + entry.Name) == path) return;

@@ -6,7 +6,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/menus/MenuLists.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "proofing/SavedSearches.h"
@@ -294,7 +294,7 @@ TDisabledReason CanSave(const TCommandCall& call) {
 }
 
 TDisabledReason HasSaved(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : GeneralOptions.SavedSearches.empty() ? drNoSavedSearch : Enabled;
+  return !call.Target ? drNoDocument : LastChoices.SavedSearches.empty() ? drNoSavedSearch : Enabled;
 }
 
 }  // namespace

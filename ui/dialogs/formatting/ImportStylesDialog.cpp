@@ -4,7 +4,7 @@
 #include "editing/formatting/ForeignStyles.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -31,7 +31,7 @@ class TImportStylesForm : public TQuestionForm {
     for (const std::u16string& path : ListStyleSources ? ListStyleSources() : std::vector<std::u16string>()) {
       if (path != doc.FileName) Offer(path);
     }
-    const std::u16string& last = GeneralOptions.ImportStylesFile;
+    const std::u16string& last = LastChoices.ImportStylesFile;
     sources_->SetItemIndex(GetFileInfo(last).Exists && last != doc.FileName ? Offer(last) : 0);
     ShowStyles();
   }
@@ -107,7 +107,7 @@ TReplaceAnswer AskReplace(std::u16string_view name) {
 void ExecuteImportStylesDialog(TDoc& doc) {
   TImportStylesForm form(doc);
   if (form.ShowModal() != mrOk || form.GetChosen().empty()) return;
-  GeneralOptions.ImportStylesFile = form.Source;
+  LastChoices.ImportStylesFile = form.Source;
   const TStyleList styles = WithOwnLists(doc, *form.Styles);
   TImportStylesInfo info(styles);
   info.Requested = form.GetChosen();

@@ -11,7 +11,7 @@
 #include "foundation/graphics/FontCodePoints.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/UnicodeBlocks.h"
@@ -236,11 +236,11 @@ TLayout TInsertSymbolForm::MakeSymbolPage() {
 
 // Opens on the symbol that was inserted last, or clicked in the text.
 void TInsertSymbolForm::Open() {
-  const int32_t code = GeneralOptions.InsSymbol_Char;
+  const int32_t code = LastChoices.InsSymbol_Char;
   RefillFontList();
   constexpr const char16_t* richFont = u"Arial Unicode MS";
-  const bool firstTime = code <= u' ' && GeneralOptions.InsSymbol_Font.empty();
-  ShowFontChar({firstTime && FontManager->FindRegFont(richFont) ? richFont : GeneralOptions.InsSymbol_Font,
+  const bool firstTime = code <= u' ' && LastChoices.InsSymbol_Font.empty();
+  ShowFontChar({firstTime && FontManager->FindRegFont(richFont) ? richFont : LastChoices.InsSymbol_Font,
                 code > u' ' ? static_cast<char32_t>(code) : U'¡'});
   ShowPlaced(pages_->GetActivePageIndex() > 0 ? static_cast<TWinControl&>(*named_) : *grid_);
 }
@@ -266,7 +266,7 @@ void TInsertSymbolForm::ShowFontChar(const TFontChar& symbol) {
 
 void TInsertSymbolForm::ShowFace() {
   const TRegFont& face = FaceOf({ChosenFont(), 0});
-  GeneralOptions.InsSymbol_Font = ChosenFont();
+  LastChoices.InsSymbol_Font = ChosenFont();
   shown_ = &face;
   grid_->SetFace(face);
   ranges_->Items.Clear();
@@ -323,7 +323,7 @@ void TInsertSymbolForm::DlgButtonClick(TComponent* sender, int button) {
   if (!IsCommandEnabled(cmInsertSymbol)) return;
   TDoc& doc = *GetCommandTargetDoc();
   if (pages_->GetActivePageIndex() > 0) return InsertCharacter(doc, static_cast<char32_t>(named_->GetSelectedObject()));
-  GeneralOptions.InsSymbol_Char = static_cast<int32_t>(grid_->GetCode());
+  LastChoices.InsSymbol_Char = static_cast<int32_t>(grid_->GetCode());
   InsertCharacter(doc, grid_->GetCode(), Chosen().Font);
   if (grid_->GetCode() == u'»') DocFormHost().CharacterInserted(doc, u'»', doc.Caret);  // the space before it clings
 }

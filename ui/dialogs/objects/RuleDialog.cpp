@@ -2,6 +2,7 @@
 #include "document/model/Shapes.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
 #include "ui/dialogs/QuestionForm.h"
@@ -78,7 +79,7 @@ THorizRuleForm::THorizRuleForm(const TShapeProps& props, int32_t textWidth)
   WithoutDialog = AddCheck("&Insérer les lignes avec les valeurs par défaut, sans cette boîte de dialogue",
                            GeneralOptions.Flags & gfRulesWithoutDialog);
   TButton* makeDefault = AddButton("Définir par &défaut", [this] {
-    if (ValidateFields()) GeneralOptions.HRProps = GetProps().WriteRtfProps();
+    if (ValidateFields()) LastChoices.HRProps = GetProps().WriteRtfProps();
   });
   Arrange(InColumn({InGroup("Largeur", InGrid(2, {relative_, percent_, fixed_, width_})),
                     InGroup("Aspect", InGrid(2, {Label("Épai&sseur :"), height_, Label("&Couleur :"), color_,

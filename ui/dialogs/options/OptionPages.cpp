@@ -320,11 +320,11 @@ TLayout TOptionsEditorForm::FilesPage() {
       Bit("Enregistrer les données graphiques &binaires\rdans les documents RTF", Files.Flags, lfBinaryPictures);
   EnableWith(compact, binary);
 
-  const std::string& pattern = General.SavePicTmplt;
+  const std::string& pattern = EditedOptions.Last.SavePicTmplt;
   TEdit* const pictureNames = Text(
       Utf8ToWide(pattern.ends_with(PicturePlaces) ? pattern.substr(0, pattern.size() - PicturePlaces.size()) : "Image"),
       [](const std::u16string& start) {
-        General.SavePicTmplt = WideToUtf8(StripInvalidFileNameChars(start)) + std::string(PicturePlaces);
+        EditedOptions.Last.SavePicTmplt = WideToUtf8(StripInvalidFileNameChars(start)) + std::string(PicturePlaces);
       });
 
   return InColumn({
@@ -355,7 +355,7 @@ TLayout TOptionsEditorForm::FilesPage() {
                                                  lfConfirmTextImport)})),
               InGroup("Images enregistrées",
                       InGrid(2, {Label("Début des &noms :"), pictureNames, Label("C&hiffres du numéro :"),
-                                 InRow({Number(General.PicNumberDigits, 1, 10)})})),
+                                 InRow({Number(EditedOptions.Last.PicNumberDigits, 1, 10)})})),
           }),
       InGroup("Sauvegardes et modèles",
               InColumn({InRow({Label("&Copies de secours toutes les"), Number(Files.AutoSave, 0, 120),

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
 #include "ui/HelpTopics.h"
@@ -72,7 +72,7 @@ class TOptionalMessagesForm : public TQuestionForm {
   TMessageSet Reset;
 
  private:
-  static uint8_t AnswerOf(int message) { return GeneralOptions.OptMsgAnswers[static_cast<size_t>(message)]; }
+  static uint8_t AnswerOf(int message) { return LastChoices.OptMsgAnswers[static_cast<size_t>(message)]; }
   bool IsOff(int message) const { return AnswerOf(message) & SwitchedOff && !Reset[static_cast<size_t>(message)]; }
   int Chosen() const { return messages_[static_cast<size_t>(std::max(0, list_->GetItemIndex()))]; }
 

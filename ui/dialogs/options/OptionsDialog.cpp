@@ -5,6 +5,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Environment.h"
 #include "foundation/settings/ColorModes.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/SystemData.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
@@ -48,7 +49,7 @@ TOptionsEditorForm::TOptionsEditorForm()
       InterfaceScale(SysData.GetInterfaceScale()),
       UserFolder(RequestedUserFolder()) {
   HelpContext = htOptions;
-  CopyGlobalOptions(GlobalOptions, EditedOptions);
+  EditedOptions = GlobalOptions;
   Arrange(InPages(Pages, {{"Général", GeneralPage()},
                           {"Affichage", ViewPage()},
                           {"Édition", EditPage()},
@@ -59,10 +60,10 @@ TOptionsEditorForm::TOptionsEditorForm()
 
 // Dialogs that were opened from here may have changed other options meanwhile.
 void TOptionsEditorForm::Store() {
-  CopyGlobalOptions(GlobalOptions, EditedOptions);
+  EditedOptions = GlobalOptions;
   for (const auto& store : stores_) store();
   for (size_t message = 0; message < messagesReset_.size(); message++)
-    if (messagesReset_[message]) EditedOptions.General.OptMsgAnswers[message] = 0;
+    if (messagesReset_[message]) EditedOptions.Last.OptMsgAnswers[message] = 0;
 }
 
 TCheckBox* TOptionsEditorForm::Check(std::string_view caption, bool on, std::function<void(bool)> store) {
@@ -151,7 +152,7 @@ bool ExecuteOptionsDialog(int page) {
     fileToImport = form.FileToImport;
     if (accepted) {
       form.Store();
-      CopyGlobalOptions(EditedOptions, GlobalOptions);
+      GlobalOptions = EditedOptions;
       AutocorrectOptions.Flags = form.AutocorrectFlags;
       needsRestart = StoreSystemData(form);
     }

@@ -4,12 +4,10 @@
 #include <functional>
 #include <string_view>
 
-#include "foundation/settings/Options.h"
+struct TGlobalDynamicOptions;
 
 enum TOptionsPage : int { opLastShown = -1, opGeneral, opView, opEdit, opFiles, opColors, opSpelling };
 bool ExecuteOptionsDialog(int page = opLastShown);  // true for OK
-
-inline void CopyGlobalOptions(const TGlobalDynamicOptions& source, TGlobalDynamicOptions& target) { target = source; }
 
 // After a change of GlobalOptions or ColorModes(): the whole program follows.
 void ApplyOptionsToUI();

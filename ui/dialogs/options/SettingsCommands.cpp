@@ -18,7 +18,7 @@
 #include "platform/Instances.h"
 #include "platform/SafeFiles.h"
 #include "platform/System.h"
-#include "proofing/spelling/SpellOptions.h"
+#include "proofing/spelling/Spellchecker.h"
 #include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
 #include "ui/ViewCommandIds.h"

@@ -15,7 +15,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/DialogTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -275,7 +275,7 @@ void EditIndex(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TField* old = GetSelectedIndex(doc);
   if (!old && !AskForOtherIndex(doc, old)) return;
-  const std::u16string code = old ? old->Code : GeneralOptions.INDEX_Instr;
+  const std::u16string code = old ? old->Code : LastChoices.INDEX_Instr;
   const TDocPos place = old ? doc.GetFieldRange(*old).Start : doc.GetSelStartPos();
   TIndexOptions options = ParseIndexField(code);
   if (!HasFieldSwitch(code, u'z')) options.Language = doc.GetLanguageAt(place.Par, place.Offset);
@@ -286,7 +286,7 @@ void EditIndex(const TCommandCall& call) {
   if (old) return;
   options.Type = options.Bookmark = u"";  // these three belong to the document
   options.Language = 0;
-  GeneralOptions.INDEX_Instr = BuildIndexField(options);
+  LastChoices.INDEX_Instr = BuildIndexField(options);
 }
 
 }  // namespace

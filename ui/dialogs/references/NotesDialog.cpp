@@ -8,7 +8,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
@@ -92,7 +92,7 @@ TNotesForm::TNotesForm(TDoc& doc, bool inserts)
   HelpContext = htNotes;
   Formats = GetNoteFormats(doc);
   const TList<TField*>& selected = doc.GetSelectionContext().Notes;
-  Endnote = inserts || selected.IsEmpty() ? GeneralOptions.NoteKind == 2 : selected[0]->Endnote;
+  Endnote = inserts || selected.IsEmpty() ? LastChoices.NoteKind == 2 : selected[0]->Endnote;
   footnote_ = AddChoice("Note de &bas de page", !Endnote);
   endnote_ = AddChoice("Note de &fin", Endnote);
   automatic_ = AddChoice("Numérotation auto&matique", true);
@@ -179,16 +179,16 @@ void TNotesForm::TakeKind() {
 
 void TNotesForm::ChooseSymbol() {
   TListLevel symbol;
-  const TRegFont* last = FontManager->GetRegFont(GeneralOptions.Ftn_CustomMarkFont);
-  symbol.NumberText.assign(1, static_cast<char16_t>(GeneralOptions.Ftn_CustMarkSymb));
-  symbol.CharFormat[cpFont] = GeneralOptions.Ftn_CustomMarkFont.empty() ? Unset : static_cast<int32_t>(last->Handle());
+  const TRegFont* last = FontManager->GetRegFont(LastChoices.Ftn_CustomMarkFont);
+  symbol.NumberText.assign(1, static_cast<char16_t>(LastChoices.Ftn_CustMarkSymb));
+  symbol.CharFormat[cpFont] = LastChoices.Ftn_CustomMarkFont.empty() ? Unset : static_cast<int32_t>(last->Handle());
   if (!ChooseSymbolOf(symbol, "Symbole de l'appel de note")) return;
   mark_->SetTextW(symbol.NumberText);
   own_->SetChecked(true);
   MarkFont = symbol.CharFormat[cpFont] == Unset ? u"" : FontManager->FontOf(symbol.CharFormat)->Name;
   if (!MarkFont.empty()) mark_->Font.SetName(WideToUtf8(MarkFont));
-  GeneralOptions.Ftn_CustomMarkFont = MarkFont;
-  GeneralOptions.Ftn_CustMarkSymb = symbol.NumberText[0];
+  LastChoices.Ftn_CustomMarkFont = MarkFont;
+  LastChoices.Ftn_CustMarkSymb = symbol.NumberText[0];
 }
 
 bool TNotesForm::ValidateFields() {
@@ -202,7 +202,7 @@ void RunNotesDialog(const TCommandCall& call) {
   const bool offersInsertion = call.Id == cmNotesDialog && !SelectionInNotes(doc);
   TNotesForm form(doc, offersInsertion);
   if (form.ShowModal() != mrOk) return;
-  GeneralOptions.NoteKind = form.Endnote ? 2 : 1;
+  LastChoices.NoteKind = form.Endnote ? 2 : 1;
   const bool inserts = offersInsertion && form.DlgButtons->LastClicked != dbApply;
   const TNoteFormats before = GetNoteFormats(doc);
   TNoteFormats changes = form.Formats;

@@ -9,7 +9,7 @@
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/text/Encoding.h"
 #include "ui/EditCommandIds.h"
 #include "ui/HelpTopics.h"
@@ -243,9 +243,9 @@ void EditToc(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   TField* const selected = GetSelectedToc(doc);
   TField* old = selected && IsTocOfHeadings(doc, selected->Code) ? selected : nullptr;
-  const TTOC_Options usual = ParseTocField(Utf8ToWide(GeneralOptions.TocField));
+  const TTOC_Options usual = ParseTocField(Utf8ToWide(LastChoices.TocField));
   TField* const model = old ? old : FindTocOfSameHeadings(doc, usual);
-  TTOCForm form(doc, model ? AnalyseTableOfContents(doc, *model) : usual, model ? u"" : GeneralOptions.TocTempl);
+  TTOCForm form(doc, model ? AnalyseTableOfContents(doc, *model) : usual, model ? u"" : LastChoices.TocTempl);
   if (form.ShowModal() != mrOk) return;
   TTOC_Options chosen = form.GetOptions();
   if (!old && !AskForOtherToc(doc, chosen, old)) return;
@@ -253,8 +253,8 @@ void EditToc(const TCommandCall& call) {
   InsertTableOfContents(doc, chosen, old, form.TemplateStyles ? &*form.TemplateStyles : nullptr);
   if (model || !chosen.Styles.empty()) return;  // the next table will be one of headings, not of these figures
   chosen.Bookmark.clear();                      // the next document won't have it
-  GeneralOptions.TocField = WideToUtf8(BuildTocField(chosen));
-  GeneralOptions.TocTempl = form.TemplateFile;
+  LastChoices.TocField = WideToUtf8(BuildTocField(chosen));
+  LastChoices.TocTempl = form.TemplateFile;
 }
 
 }  // namespace

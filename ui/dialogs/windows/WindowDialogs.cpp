@@ -8,7 +8,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/ShellTexts.h"
 #include "ui/FileCommandIds.h"
@@ -93,13 +93,13 @@ class TTargetForm : public TStdDlgForm {
     Number->SetSepDigits(0);
     Number->Min = 10;
     Number->Max = 1'000'000;
-    Number->SetValue(set ? target.Value : GeneralOptions.WritingTarget);
+    Number->SetValue(set ? target.Value : LastChoices.WritingTarget);
     Unit->SetStyle(csDropDownList);
     Unit->SetWidth(ScaleDialogUnit(200));
     for (const char* unit : {"caractères (sans les espaces)", "caractères (avec les espaces)", "mots"}) {
       Unit->Items.Add(unit);
     }
-    Unit->SetItemIndex(std::clamp<int>(set ? target.Kind : GeneralOptions.WritingTargetType, 0, 2));
+    Unit->SetItemIndex(std::clamp<int>(set ? target.Kind : LastChoices.WritingTargetType, 0, 2));
     Arrange(
         InColumn({Wanted, InRow({Number, Unit}),
                   Label("La zone dédiée de la barre d'état montrera la progression\rvers l'objectif d'écriture.")}));
@@ -133,8 +133,8 @@ void EditWritingTarget(TDoc& doc) {
   if (target.Value <= 0 || target.Kind != unit) {
     target.Relation = CountInUnit(CountRange(doc, GetTextAndNotesRange(doc)), unit);
   }
-  target.Value = GeneralOptions.WritingTarget = form.Number->GetValue();
-  target.Kind = GeneralOptions.WritingTargetType = static_cast<uint8_t>(unit);
+  target.Value = LastChoices.WritingTarget = form.Number->GetValue();
+  target.Kind = LastChoices.WritingTargetType = static_cast<uint8_t>(unit);
 }
 
 void InstallWindowDialogs() {

@@ -7,7 +7,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
@@ -236,8 +236,8 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
   SetActiveControl(nameEdit_);
 
   const RECT screen = GetWorkArea();
-  SetSize(std::max(GetWidth(), static_cast<int>(screen.right - screen.left) * GeneralOptions.FileDlgWidth / 100),
-          std::max(GetHeight(), static_cast<int>(screen.bottom - screen.top) * GeneralOptions.FileDlgHeight / 100));
+  SetSize(std::max(GetWidth(), static_cast<int>(screen.right - screen.left) * LastChoices.FileDlgWidth / 100),
+          std::max(GetHeight(), static_cast<int>(screen.bottom - screen.top) * LastChoices.FileDlgHeight / 100));
 
   std::u16string folder = dialog.InitialDir.empty() ? ExtractFilePath(dialog.FileName) : dialog.InitialDir;
   if (folder.empty()) folder = GetLastFolder(dialog.FolderSlot);
@@ -584,8 +584,8 @@ void TFileDialogForm::DlgButtonClick(TComponent* sender, int button) {
     return static_cast<uint8_t>(std::clamp(whole > 0 ? MulDiv(size, 100, whole) : 75, 10, 100));
   };
   if (GetWindowState() == wsNormal) {
-    GeneralOptions.FileDlgWidth = percent(GetWidth(), screen.right - screen.left);
-    GeneralOptions.FileDlgHeight = percent(GetHeight(), screen.bottom - screen.top);
+    LastChoices.FileDlgWidth = percent(GetWidth(), screen.right - screen.left);
+    LastChoices.FileDlgHeight = percent(GetHeight(), screen.bottom - screen.top);
   }
   if (button == dbOk) dialog_.FilterIndex = typeBox_->GetItemIndex() + 1;
 }

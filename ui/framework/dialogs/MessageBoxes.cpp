@@ -8,7 +8,7 @@
 #include "foundation/core/Published.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
-#include "foundation/settings/GeneralOptions.h"
+#include "foundation/settings/LastChoices.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -232,7 +232,7 @@ void TMessageDlgForm::ButtonPressed(int index) {
   const TButton* button = row_[static_cast<size_t>(index)];
   if (!checkBox_ || !checkBox_->GetChecked() || button->ModalResult == mrCancel) return;
   if (button->Cancel && button->InDialogKey && IsKeyDown(VK_ESCAPE)) return;
-  GeneralOptions.OptMsgAnswers[static_cast<size_t>(message_)] = static_cast<uint8_t>(switchedOff | index);
+  LastChoices.OptMsgAnswers[static_cast<size_t>(message_)] = static_cast<uint8_t>(switchedOff | index);
   if (buttons_ != bbOk) return;
   ShowInfo(
       "Vous venez de désactiver un message facultatif.\r\rPour le réactiver, lancez la commande \"Outils | "
@@ -315,7 +315,7 @@ TModalResult Ask(TRequest request) {
   const TNextBox looks = std::exchange(NextBox, {});
   if (looks.AlwaysShown) request.Message = NotOptional;
   if (request.Message != NotOptional) {
-    const uint8_t answer = GeneralOptions.OptMsgAnswers[static_cast<size_t>(request.Message)];
+    const uint8_t answer = LastChoices.OptMsgAnswers[static_cast<size_t>(request.Message)];
     const int button = answer & ~switchedOff;
     if (answer & switchedOff && button < ButtonCount) return buttonResults[static_cast<size_t>(button)];
   }
