@@ -6,6 +6,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/Lists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/text/Languages.h"
@@ -181,7 +182,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     if (!outer) {
       doc_.DeleteOrphanedNotes();
       if (doc_.noteOrderStale_) doc_.SortNoteStories();
-      doc_.MergePastedLists();
+      MergePastedLists(doc_);
       collapsed.ShowWhatCame();
       laidOut = doc_.LayOutEdit();
     }
@@ -286,11 +287,6 @@ void TDocActions::FormatFont(const TCompoundFragment& ranges, const TCharFormat&
   if (HasNextFormat(doc_)) CaretFormatChanged();
 }
 
-void TDocActions::StepCharProperty(int delta, TCharProp prop) {
-  Run(daStepCharProperty, [&] { doc_.StepCharProperty(Target(), delta, prop); });
-  if (HasNextFormat(doc_)) CaretFormatChanged();
-}
-
 // Nothing in the text changed, but the caret and the toolbars show what will be typed.
 void TDocActions::CaretFormatChanged() {
   if (doc_.Window) doc_.Window->RecreateCaret();
@@ -325,10 +321,6 @@ void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFo
   });
 }
 
-void TDocActions::StepParProperty(int delta, TParStep what) {
-  Run(daStepParProperty, [&] { doc_.StepParProperty(Target(), delta, what); });
-}
-
 void TDocActions::ResetToStyle(bool characters) {
   const auto work = [&] { doc_.ResetToStyleFormat(Target(), characters); };
   if (characters)
@@ -345,58 +337,12 @@ void TDocActions::FormatTabs(int32_t interval, int tabTable) {
   Run(daFormatTabs, [&] { doc_.FormatTabs(Target(), interval, tabTable); });
 }
 
-void TDocActions::MoveParagraphs(bool up) {
-  Run(daMoveParagraphs, [&] { doc_.MoveParagraphs(up); });
-}
-
-void TDocActions::InsertBookmark(std::u16string_view name) {
-  Run(daInsertBookmark, [&] { doc_.InsertBookmark(name); });
-}
-
 void TDocActions::InsertHyperlink(std::u16string_view code, std::u16string_view text) {
   Run(daInsertHyperlink, [&] { doc_.InsertHyperlink(code, text); });
 }
 
 void TDocActions::RemoveHyperlink() {
   if (TField* link = doc_.FindFieldAtCaret(ftHyperlink)) Run(daRemoveHyperlink, [&] { doc_.RemoveHyperlink(*link); });
-}
-
-// --- Lists
-
-void TDocActions::ApplyAutoList(const TAutoList& definition) {
-  Run(daApplyAutoList, [&] {
-    TAutoList* list = doc_.FindNeighbourList(definition, NewSelectionFragment(doc_));
-    if (!list) {
-      list = doc_.NewAutoList();
-      list->AssignWithPictures(definition, doc_);
-    }
-    doc_.ApplyAutoList(*list);
-  });
-}
-
-void TDocActions::RemoveListFormat() {
-  Run(daRemoveListFormat, [&] { doc_.RemoveListFormat(NewSelectionFragment(doc_)); });
-}
-
-void TDocActions::StepListLevel(int delta) {
-  Run(
-      daStepParProperty, [&] { doc_.StepListLevel(NewSelectionFragment(doc_), delta); }, ukList);
-}
-
-void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {
-  Run(daFormatAutoList, [&] { doc_.FormatAutoList(list, definition); });
-}
-
-void TDocActions::SplitAutoList(const TAutoList& list) {
-  Run(daSplitAutoList, [&] { doc_.SplitAutoList(list); });
-}
-
-void TDocActions::RemoveAutoList(const TAutoList& list) {
-  Run(daRemoveAutoList, [&] { doc_.RemoveAutoList(list); });
-}
-
-void TDocActions::ListNumbersToText(const TAutoList& list) {
-  Run(daListNumbersToText, [&] { doc_.ConvertListNumbersToText(list); });
 }
 
 // --- Styles
@@ -407,8 +353,4 @@ void TDocActions::ApplyStyle(int index) {
 
 void TDocActions::ModifyStyles(TStyleChange change) {
   Run(daModifyStyles, [&] { doc_.ModifyStyles(std::move(change)); });
-}
-
-void TDocActions::UpdateStyle(int index) {
-  Run(daUpdateStyles, [&] { doc_.UpdateStyleFromCaret(index); });
 }

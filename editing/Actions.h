@@ -11,6 +11,24 @@
 #include "editing/DocEditing.h"
 
 enum TDocAction : uint8_t;  // ActionKinds.h
+struct TNoteFormats;
+struct TPageNumbering;
+struct TPageNumberPlace;
+
+struct TShapeChange {
+  TShape* Shape;
+  TShapeProps Props;
+};
+enum TRestack : int { rsForward, rsBackward, rsToFront, rsToBack };
+struct TShapePlace {
+  TShape* Shape;
+  RECT Rect;  // on its page, twips
+};
+
+// Steps of the font size that lead to the next one of the list; others count half-points.
+constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
+
+enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
 class TDocActions {
  public:

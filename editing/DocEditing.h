@@ -17,24 +17,6 @@
 #include "foundation/core/ValueScope.h"
 
 struct TDropCapRequest;
-struct TNoteFormats;
-struct TPageNumbering;
-struct TPageNumberPlace;
-
-struct TShapeChange {
-  TShape* Shape;
-  TShapeProps Props;
-};
-enum TRestack : int { rsForward, rsBackward, rsToFront, rsToBack };
-struct TShapePlace {
-  TShape* Shape;
-  RECT Rect;  // on its page, twips
-};
-
-// Steps of the font size that lead to the next one of the list; others count half-points.
-constexpr int StepToSmallerSize = -2000, StepToLargerSize = 2000;
-
-enum TParStep : int { psIndent, psHangingIndent, psLessBefore, psMoreBefore, psLessAfter, psMoreAfter };
 
 // How text is inserted and deleted.
 enum TInsertFlag : int {
@@ -150,8 +132,12 @@ class TDocEditing : public TDocView {
   // --- Deleting (Deletion.cpp)
   void DeleteText(TFragment range, TDeleteFlags flags = {});
   void DeleteText(TCompoundFragment fragments, TDeleteFlags flags = {});
-  bool IsWordBoundedRange(const TFragment& range);
   int GetAreaEnd(int par);  // the last paragraph of its note, header or footer, or of the text: edits stay within it
+  // The notes whose references lie in a range that goes. They are deleted at the end of the edit.
+  void NoteOrphans(const TFragment& range);
+  void DeleteOrphanedNotes();
+  // For paragraphs that were made of these ones, and hold their marks. A field that lost only one of them gets it back.
+  void ReplaceWithCopies(int first, int last, TParList&& pars);
 
   // --- Spaces where an edit brings two pieces of text together (SmartSpacing.cpp)
   struct TSpacesAdjusted {
@@ -163,59 +149,29 @@ class TDocEditing : public TDocView {
   // stands for the caret: its word, or what is typed next.
   void FormatFont(TCompoundFragment ranges, TCharFormat request, bool clearSelection = false);
   void FormatParText(int par, int32_t from, int32_t to, const TCharFormat& request);
-  void StepCharProperty(const TCompoundFragment& ranges, int delta, TCharProp prop);  // size, spacing, offset
   bool ShrinkOnePage();
   void SetParFormat(int par, const TParFormat& format);  // whole; only what differs is recorded
   void FormatParagraphs(TCompoundFragment ranges, const TParFormat& request);
-  void StepParProperty(TCompoundFragment ranges, int delta, TParStep what);
   void ResetToStyleFormat(const TCompoundFragment& ranges, bool characters);
   void SetPageParams(const TPageSetup& request, const TList<TSection*>& sections);
   void FormatTabs(const TCompoundFragment& ranges, int32_t interval, int tabTable);  // Unset: unchanged
 
-  // --- Whole paragraphs (ParagraphOrder.cpp)
-  void JoinParagraphs(int first, int last);
-  void SplitParagraphs(int first, int last);  // at the ends of their lines
-  bool SortParagraphs(int first, int last, bool descending);
-  void MoveParagraphs(bool up);
-  TCompoundFragment GetMoveRange();
-  // Blocks (first, last) of the main text, in order, come together before a paragraph, or behind the last.
-  void MoveParBlocks(const std::vector<std::pair<int, int>>& blocks, int target);
-  void SortNoteStories();  // into the order of their references; every action ends with it where it is needed
-
   // --- Sections (SectionEditing.cpp)
   using THeaderFooters = std::array<TField*, HeaderSlotCount>;
   void InsertSectionBreak(TBreakKind kind, const TDocPos& pos);  // a table is split there
-  // For a break that is about to be inserted in that paragraph: the section that will end with it.
-  TSection* NewSectionBefore(int par, TBreakKind kind);
   void SetSectionBreakType(int par, TBreakKind kind);
   void JoinSections(TSection& section, TSection& model);  // neighbours; what remains looks like the model
   void SetSectionSettings(TSection& section, const TSectionSettings& settings);
   void SetSectHeaders(TSection& section, const THeaderFooters& headers);
   // What is Unset in the request stays; without a ColumnCount, all about the columns but EqualWidth and SeparatorLine.
   void FormatSections(const TList<TSection*>& sections, const TSectionFormat& request);
-  void SetPageNumbering(const TList<TSection*>& sections, const TPageNumbering& numbering);
-  void ApplyNoteOptions(const TList<TSection*>& sections, const TNoteFormats& formats);
-  void SetNoteSeparator(uint8_t separators);
   void SetDocProps(TDocProps props);  // but for the automatic ones
 
   // --- Drop caps (DropCaps.cpp)
   // When no drop caps are given, the start of each selected range gets one, or that of the caret's paragraph.
   void FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapRequest& request);
-  void RemoveDropCap(TField& dropCap);
-  void RemoveInvalidDropCaps(int first, int last);  // in these two paragraphs: those that an edit has displaced
-  void RemoveDropCaps();                            // of the selection
-  // A replacement that touches a drop cap takes it off, and gives it to the characters that begin the paragraph then.
-  struct TSavedDropCap {
-    int Par = -1;  // none
-    int32_t Count = 0;
-    TDropCap Record;
-    TCharFormat Format;
-  };
-  TSavedDropCap SaveDropCapForEdit(const TDocPos& pos);
-  void RestoreDropCapAfterEdit(const TSavedDropCap& saved);
 
   // --- Bookmarks (Bookmarks.cpp)
-  void InsertBookmark(std::u16string_view name);
   bool GoToBookmark(std::u16string_view name, bool select, const TField* link = nullptr);  // link: what led there
   void GoToNextBookmark(bool forward);  // or the previous one; from the last to the first
   std::u16string LastBookmark;          // the name of the one last gone to
@@ -223,77 +179,47 @@ class TDocEditing : public TDocView {
   // --- Hyperlinks (Hyperlinks.cpp)
   void InsertHyperlink(std::u16string_view code, std::u16string_view text);
   void RemoveHyperlink(TField& link);
-  void RemoveHyperlinks();       // of the selection
-  void RefreshHyperlinkTexts();  // they show their addresses
   void CheckBrokenHyperlinks();  // offers to select those whose bookmarks are gone
   TLinkHistory Links{*this};
 
   // --- Notes (Notes.cpp)
-  void InsertNote(bool endnote, std::u16string_view mark = {}, std::u16string_view font = {});
-  void ConvertNotes(const TList<TField*>& notes);
   int FindNotePlace(const TDocPos& reference, bool endnote);
+  void SortNoteStories();  // into the order of their references; every action ends with it where it is needed
 
   // --- Lists (Lists.cpp)
   void ApplyAutoList(TAutoList& list);               // to the selected paragraphs; typed bullets and numbers go
   std::vector<std::vector<TAutoList*>> PastedLists;  // that came with text in this action, together for each place
-  void MergePastedLists();  // with equal ones beside them; every action ends with it where it is needed
   // The size of the bullets or numbers that the selection shows. False when they can't change any further.
   bool FormatListLevel(bool larger, bool apply);
   bool ListCoveredBySelection(const TAutoList& list, int32_t level);  // Unset: at all levels
-  void RemoveListFormat(const TCompoundFragment& ranges);
-  TAutoList* FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges);  // to continue; null for none
-  void FormatAutoList(TAutoList& list, const TAutoList& definition);
-  void SplitAutoList(const TAutoList& list);  // the selection gets its own copy
-  void RemoveAutoList(const TAutoList& list);
-  void ConvertListNumbersToText(const TAutoList& list);
-  void StepListLevel(const TCompoundFragment& ranges, int delta);
-  bool IsStyleList(const TAutoList& list) const;  // its format is the business of a style
+  bool IsStyleList(const TAutoList& list) const;                      // its format is the business of a style
   std::vector<int> CollectListParagraphs(const TAutoList& list, int firstPar, int lastPar) const;
 
   // --- From cell to cell. What is selected in a table: tables/TableSelection.h
   bool NextCell(int par) { return SelectNeighbourCell(par, 1); }  // selects its text; false behind the last cell
   void SelectPreviousCell(int par) { SelectNeighbourCell(par, -1); }
 
-  // --- Changing tables (TableText.cpp, TableGrid.cpp, TableMerge.cpp, TableRows.cpp), mostly through a TTableDraft
+  // --- Changing tables (TableText.cpp, TableGrid.cpp, TableMerge.cpp, TableRows.cpp); more in tables/TableChanges.h
   // edges: of the columns, from the left one on; such a table joins one that stands right above.
   void InsertTable(int rows, int columns, const TTableTemplate& pattern = {}, const std::vector<int32_t>& edges = {});
   void TextToTable(int columns, char16_t separator, const TTableTemplate& pattern = {});
-  void TableToText(char16_t separator);
-  void InsertRows(bool above);
-  void AppendTableRow(int par);
-  bool InsertColumns(bool left);   // false, with a message, when a row would get too many cells
-  bool CheckColumnLimit(int par);  // the same for one more in any row
-  void InsertCells(bool shiftDown);
-  void InsertAtTableMarker(int par, const TTableInsertMarker& marker);
   void DeleteCells(TDeleteCells mode);
-  void MergeCells();
-  int GetMostSplitColumns();  // into which the selected cells can be split
-  void SplitCells(int columns, int rows);
-  void SplitTable();
+  int GetMostSplitColumns();                        // into which the selected cells can be split
   bool FormatTableRows(int par, TRowFormats rows);  // false when nothing changes
   bool NormalizeTable(int par);                     // mends merges and header rows; true when rows had to go
   std::vector<TRowHeights> MeasureRowHeights(int par);
-  void EqualizeRows();
-  void EqualizeColumns();
-  void AlignJoinedTable(int par);  // the rows from there on take the columns of the row above
 
   // --- Styles (StyleActions.cpp)
   void ApplyStyle(TCompoundFragment ranges, int index, bool withFormats = true);
   void ModifyStyles(TStyleChange change);
-  void UpdateStyleFromCaret(int index = -1);
   virtual TStyleList LoadTemplateStyles() { return {}; }  // of the template that new documents are made from
   void EnsureBuiltinStyle(int id);
   void EnsureHeaderFooterStyles();
   void SetOutlineLevel(int first, int last, int level);  // through a style where one fits; the first paragraph decides
 
   // --- Fields and protected ranges (FieldActions.cpp)
-  // At the caret, round one character, which TDocActions::InsertField then replaces with the result.
-  TField* InsertField(int type, std::u16string_view arguments);
-  void InsertFieldObject(TField& field);                    // an empty one, at the caret
   void EditField(TField& field, std::u16string_view code);  // or a bookmark's name
-  void ChangeFieldProps(const TList<TField*>& fields, int type, const std::vector<std::u16string>& switches);
   void UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types);
-  void ProtectSelection();
 
   // --- Marks of fields, bookmarks, notes ... (FieldMarks.cpp)
   // Order: how many of the marks that stand at the place come before this one.
@@ -311,9 +237,7 @@ class TDocEditing : public TDocView {
   // --- Pictures and other shapes (ShapeFormats.cpp)
   void FormatShape(TShape& shape, const TShapeProps& props);                // also from the text to the page and back
   void PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anchor);  // its anchor is there, or will be
-  void MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor);
   int32_t GetNextZOrder(TStory story);  // above all that float there; headers count apart from the other stories
-  void RestackShapes(const TList<TShape*>& shapes, TRestack how);
 
   // --- Headers and footers are edited on a page, in place (HeaderEditing.cpp)
   TDocPos GetCaretInText() const { return EditedField ? caretInText_ : Caret; }
@@ -324,61 +248,21 @@ class TDocEditing : public TDocView {
   void LeaveHeaderFooter() override;  // if one is being edited
 
   // --- Which headers and footers the sections have (SectionHeaders.cpp)
-  bool IsHeaderInherited();     // the one being edited belongs to an earlier section
-  bool CanLinkHeader();         // there is an earlier section to take it from
-  void LinkHeaderToPrevious();  // or gives the section a copy of its own
+  bool IsHeaderInherited();  // the one being edited belongs to an earlier section
+  bool CanLinkHeader();      // there is an earlier section to take it from
   // An action: the section gets a copy of the one that it shows, and the page setup with which that can be seen.
   void GiveSectionHeader(TSection& section, THeaderSlot slot);
-  void DeleteHeaderFooter(TField& field);              // its text, once no section has it
-  bool HoldOnlyPageNumbers(bool footers);              // all headers, or all footers
-  void PutPageNumbers(const TPageNumberPlace& place);  // in the place of what these hold
+  void DeleteHeaderFooter(TField& field);  // its text, once no section has it
 
  private:
   friend class TDocActions;
   friend class TOperation;
-  friend class TTableDraft;
-  void CutRange(const TFragment& range);
-  void ReplaceWithCopies(int first, int last, TParList&& pars);
-  void DeletePars(int first, int last);
-  void NoteOrphans(const TFragment& range);
-  void DeleteOrphanedNotes();
-  std::pair<int32_t, int32_t> PlainIndentsNear(int first, int last);
-  void MakeMultilevel(TAutoList& list, const TParFormat& format);
-  TPar* AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
-                   TTableRow* rowEnd = nullptr);
-  void InsertParMark(const TDocPos& pos);
-  TFragment IsolateTextForTable(TFragment range);
-  TParList RowToText(const TTable::TRow& row, char16_t separator);
   bool SelectNeighbourCell(int par, int step);
-  TParList CopyPars(int first, int last);
-  void SetEndMark(TPar& par, int kind, uint32_t value);
-  bool DeleteRange(TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams);
-  bool ClearCells(const TFragment& range, TDeleteFlags flags);
-  bool FitRangeToDelete(TFragment& range, TDeleteFlags flags);
-  bool CutsRow(const TFragment& range);
-  void RemoveRange(const TFragment& range, TDeleteFlags flags);
-  void MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat);
-  void ResetEmptiedArea();
-  void InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end);
-  void FinishInsertion(TDocPos start, TInsertFlags flags);
-  void FollowParagraph();
-  void Rearrange(const std::vector<std::pair<int, int>>& blocks);
-  void AdoptListIndents(TParFormat& format, int style);
-  void ReplaceRange(TFragment range, TInsertFlags flags,
-                    const std::function<void(const TDocPos&, TInsertFlags)>& insert);
   void DropRedo();
   void FreeDetached(bool undone);
   void Replay(bool undo, bool all, bool refresh);
   void TakeBack(TOperation& step, size_t marks);
-  void PlaceCaretAfterEdit(bool repaginated);
-  bool SelectAfterEdit();
-  bool ScrollAfterEdit(bool wanted);
-  void CaretIntoPageText();
   void ForgetAllEditPlaces();
-
-  int BeginSectionAt(TDocPos pos);
-  void ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply);
-  void SetPageParamsApart(const TPageSetup& request, const TList<TSection*>& sections);
 
   void AddMissingHeaders();
   TDocPos caretInText_;  // while a header is edited

@@ -28,101 +28,103 @@ std::optional<POINT> GetScrollTarget(const TDocEditing& doc, const TPostActions&
       {doc.TwipsToPixelsX(asked.ScrollX), doc.TwipsToPixelsY(line->Top + asked.ScrollY)});
 }
 
-}  // namespace
-
 // The caret leaves a header that is not being edited any more.
-void TDocEditing::CaretIntoPageText() {
-  const int page = std::clamp(PostActions.Caret.Page, 0, std::max(0, PageCount() - 1));
-  const TLine* line = Pages.empty() ? nullptr : Pages[static_cast<size_t>(page)]->FirstLine(1 << stMainText);
-  Caret = line ? TDocPos{line->Par->GetIndex(), line->FirstChar} : TDocPos();
+void CaretIntoPageText(TDocEditing& doc) {
+  const int page = std::clamp(doc.PostActions.Caret.Page, 0, std::max(0, doc.PageCount() - 1));
+  const TLine* line = doc.Pages.empty() ? nullptr : doc.Pages[static_cast<size_t>(page)]->FirstLine(1 << stMainText);
+  doc.Caret = line ? TDocPos{line->Par->GetIndex(), line->FirstChar} : TDocPos();
 }
 
-void TDocEditing::PlaceCaretAfterEdit(bool repaginated) {
-  TDocPos& wanted = PostActions.Caret;
-  const bool wasInHeader = EditedField && wanted.Par >= GetStoryStart(stHeadersFooters);
-  if (EditedField && (repaginated || StateFlags[sfUndoRedo])) {  // what an undo brings back may be another page's
-    EditedPage = std::clamp(EditedPage, 0, std::max(0, PageCount() - 1));
-    SyncEditedHeaderFooter();
+void PlaceCaretAfterEdit(TDocEditing& doc, bool repaginated) {
+  TDocPos& wanted = doc.PostActions.Caret;
+  const bool wasInHeader = doc.EditedField && wanted.Par >= doc.GetStoryStart(stHeadersFooters);
+  // What an undo brings back may be another page's.
+  if (doc.EditedField && (repaginated || doc.StateFlags[sfUndoRedo])) {
+    doc.EditedPage = std::clamp(doc.EditedPage, 0, std::max(0, doc.PageCount() - 1));
+    doc.SyncEditedHeaderFooter();
   }
-  wanted.Par = std::clamp(wanted.Par, 0, Pars.Count() - 1);
-  const bool inHeaders = wasInHeader || GetStory(wanted.Par) == stHeadersFooters;
-  const bool leaves = EditedField && !PosInFragmentClosed(wanted, GetEditedFieldRange());
-  if (leaves) EditedField = nullptr;
-  Caret = wanted;
-  if (inHeaders && !EditedField) CaretIntoPageText();
-  if (leaves || (inHeaders && !EditedField)) {
-    PostActions.RepaintRange = {};
-    PostActions.Selection.Reset();
-    SelectedShapes.Clear();
+  wanted.Par = std::clamp(wanted.Par, 0, doc.Pars.Count() - 1);
+  const bool inHeaders = wasInHeader || doc.GetStory(wanted.Par) == stHeadersFooters;
+  const bool leaves = doc.EditedField && !PosInFragmentClosed(wanted, doc.GetEditedFieldRange());
+  if (leaves) doc.EditedField = nullptr;
+  doc.Caret = wanted;
+  if (inHeaders && !doc.EditedField) CaretIntoPageText(doc);
+  if (leaves || (inHeaders && !doc.EditedField)) {
+    doc.PostActions.RepaintRange = {};
+    doc.PostActions.Selection.Reset();
+    doc.SelectedShapes.Clear();
   }
-  Caret.Offset = std::clamp(Caret.Offset, 0, std::max(0, GetParLength(Caret.Par) - 1));
-  if (IsVMergeContinuation(Caret.Par)) Caret = {GetVMergeOriginPar(Caret.Par), 0};
+  doc.Caret.Offset = std::clamp(doc.Caret.Offset, 0, std::max(0, doc.GetParLength(doc.Caret.Par) - 1));
+  if (doc.IsVMergeContinuation(doc.Caret.Par)) doc.Caret = {doc.GetVMergeOriginPar(doc.Caret.Par), 0};
 }
 
 // True when a part of the selection is on the screen already.
-bool TDocEditing::SelectAfterEdit() {
+bool SelectAfterEdit(TDocEditing& doc) {
   // Selected numbers stay selected while there are some. Their text never was.
-  const bool numbers = StateFlags[sfListNumberSelection] && Selection == PostActions.Selection;
-  if (numbers && GetSelectionToFormat(*this).IsCaretOnly()) PostActions.Selection.Reset();
-  if (Selection != PostActions.Selection || HasSelection()) PostActions.RepaintRange = {};
-  Selection = PostActions.Selection;
-  if (Selection.Last().End == TDocPos{Pars.Count(), 0}) Selection.Last().End = GetParEndPos(Pars.Count() - 1);
-  if (Selection.GetBounds().End.Par >= Pars.Count()) Selection.Reset();  // its text is gone
+  const bool numbers = doc.StateFlags[sfListNumberSelection] && doc.Selection == doc.PostActions.Selection;
+  if (numbers && GetSelectionToFormat(doc).IsCaretOnly()) doc.PostActions.Selection.Reset();
+  if (doc.Selection != doc.PostActions.Selection || doc.HasSelection()) doc.PostActions.RepaintRange = {};
+  doc.Selection = doc.PostActions.Selection;
+  if (doc.Selection.Last().End == TDocPos{doc.Pars.Count(), 0})
+    doc.Selection.Last().End = doc.GetParEndPos(doc.Pars.Count() - 1);
+  if (doc.Selection.GetBounds().End.Par >= doc.Pars.Count()) doc.Selection.Reset();  // its text is gone
   bool visible = false;
-  if (HasSelection()) {
-    AdjustSelectionToTables();
-    Anchor = Selection[0].Start;
-    visible = IsRangeVisible(Selection);
-    if (!visible && !StateFlags[sfKeepSelectionCaret]) {
+  if (doc.HasSelection()) {
+    doc.AdjustSelectionToTables();
+    doc.Anchor = doc.Selection[0].Start;
+    visible = doc.IsRangeVisible(doc.Selection);
+    if (!visible && !doc.StateFlags[sfKeepSelectionCaret]) {
       // A window scrolled sideways away from the selection goes back to what stands beside it, not to the beginning.
-      Caret = Selection[std::max(0, FindVisibleRange(Selection, true))].Start;
+      doc.Caret = doc.Selection[std::max(0, doc.FindVisibleRange(doc.Selection, true))].Start;
     }
 
     // Under collapsed headings: what is all hidden is laid open, else the caret finds a place that shows.
-    const auto hidden = [&](const TDocPos& pos) { return GetVisibleParBefore(pos.Par) != pos.Par; };
-    const auto open = std::find_if(Selection.begin(), Selection.end(),
+    const auto hidden = [&](const TDocPos& pos) { return doc.GetVisibleParBefore(pos.Par) != pos.Par; };
+    const auto open = std::find_if(doc.Selection.begin(), doc.Selection.end(),
                                    [&](const TFragment& range) { return !hidden(range.Start) || !hidden(range.End); });
-    if (open == Selection.end()) {
-      for (TFragment& range : Selection) {
-        LocatePos(range.Start);
-        LocatePos(range.End);
+    if (open == doc.Selection.end()) {
+      for (TFragment& range : doc.Selection) {
+        doc.LocatePos(range.Start);
+        doc.LocatePos(range.End);
       }
-    } else if (hidden(Caret)) {
-      Caret = hidden(open->Start) ? open->End : open->Start;
+    } else if (hidden(doc.Caret)) {
+      doc.Caret = hidden(open->Start) ? open->End : open->Start;
     }
   }
-  SelectionChanged();
-  if (numbers && HasSelection()) SelectListNumbers(*this);
+  doc.SelectionChanged();
+  if (numbers && doc.HasSelection()) SelectListNumbers(doc);
   return visible;
 }
 
 // False when the window has found something else to show than the caret.
-bool TDocEditing::ScrollAfterEdit(bool wanted) {
+bool ScrollAfterEdit(TDocEditing& doc, bool wanted) {
   const auto show = [&](const RECT& rect) {
-    const POINT origin = GetScrollPosForRect(rect, spMinimal);
-    ScrollTo(origin.x, origin.y);
+    const POINT origin = doc.GetScrollPosForRect(rect, spMinimal);
+    doc.ScrollTo(origin.x, origin.y);
     return false;
   };
-  if (!HasSelection() && !SelectedShapes.IsEmpty()) {
+  if (!doc.HasSelection() && !doc.SelectedShapes.IsEmpty()) {
     RECT all{};
-    for (TShape* shape : SelectedShapes) {
+    for (TShape* shape : doc.SelectedShapes) {
       if (!shape->GetAnchorLine() || !shape->PlacedPage) continue;
       RECT rect = shape->GetPixelRect();
       OffsetRect(&rect, shape->PlacedPage->PixelRect.left, shape->PlacedPage->PixelRect.top);
       UnionRect(&all, &all, &rect);
     }
-    return !IsRectEmpty(&all) && !IsUserDragging() && !StateFlags[sfNoCaretScroll] && show(all);
+    return !IsRectEmpty(&all) && !doc.IsUserDragging() && !doc.StateFlags[sfNoCaretScroll] && show(all);
   }
-  if (StateFlags[sfScrollWithContext]) {
-    ScrollCaretIntoView(spWithContext);
+  if (doc.StateFlags[sfScrollWithContext]) {
+    doc.ScrollCaretIntoView(spWithContext);
   } else if (wanted) {
-    if (const auto target = GetScrollTarget(*this, PostActions)) {
+    if (const auto target = GetScrollTarget(doc, doc.PostActions)) {
       return show({target->x - ScrollTargetSize, target->y - ScrollTargetSize, target->x, target->y});
     }
-    ScrollCaretIntoView(StateFlags[sfTypingScroll] ? spSideMargin : spMinimal);
+    doc.ScrollCaretIntoView(doc.StateFlags[sfTypingScroll] ? spSideMargin : spMinimal);
   }
   return wanted;
 }
+
+}  // namespace
 
 bool TDocEditing::LayOutEdit() {
   const TPostActions& asked = PostActions;
@@ -159,8 +161,8 @@ void TDocEditing::AfterEdit(bool laidOut) {
     const int last = std::max({asked.FirstPage, GetLastVisiblePage(), EditedField ? EditedPage : 0});
     Paginate(laidOut ? PageCount() : asked.FirstPage, last + (IsDraft() && HasFloatingShapes() ? 0 : PagesAhead));
   }
-  PlaceCaretAfterEdit(repaginated);
-  bool scrolls = !SelectAfterEdit() && !StateFlags[sfNoCaretScroll];
+  PlaceCaretAfterEdit(*this, repaginated);
+  bool scrolls = !SelectAfterEdit(*this) && !StateFlags[sfNoCaretScroll];
   LocatePos(Caret);
   if (SpellWatcher) SpellWatcher->EditedText(*this);
 
@@ -171,7 +173,7 @@ void TDocEditing::AfterEdit(bool laidOut) {
     PrepareCaret();
     UpdateCaretPixelPos();
     ScrollTo(ScrollX, ScrollY);  // the surface may have shrunk
-    scrolls = ScrollAfterEdit(scrolls);
+    scrolls = ScrollAfterEdit(*this, scrolls);
     if (!StateFlags[sfNoRefreshPaint]) {
       InvalidateSpot();
       const bool moved = origin.x != ScrollX || origin.y != ScrollY;

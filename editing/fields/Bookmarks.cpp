@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/text/ManyEdits.h"
@@ -9,22 +11,26 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Nls.h"
 
+namespace {
+
 // One for each selected range; the further ones get numbers.
-void TDocEditing::InsertBookmark(std::u16string_view name) {
-  if (TField* old = FindBookmark(name)) DeleteField(*old);
-  TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
-  ExtendOverFollowingCollapsed(ranges);
+void InsertBookmark(TDocEditing& doc, std::u16string_view name) {
+  if (TField* old = doc.FindBookmark(name)) doc.DeleteField(*old);
+  TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(TFragment{doc.Caret, doc.Caret});
+  doc.ExtendOverFollowingCollapsed(ranges);
   std::vector<TField*> bookmarks;
   std::u16string next(name);
   for (int i = 0, number = 2; i < ranges.Count(); i++) {
-    bookmarks.push_back(NewField(fkBookmark, 0, next));
+    bookmarks.push_back(doc.NewField(fkBookmark, 0, next));
     do next = std::u16string(name) + u"_" + Utf8ToWide(std::to_string(number++));
-    while (FindBookmark(next));
+    while (doc.FindBookmark(next));
   }
-  MarkPlaces(*this, ukBookmark, {ranges.begin(), ranges.end()}, bookmarks);
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection = Selection;
+  MarkPlaces(doc, ukBookmark, {ranges.begin(), ranges.end()}, bookmarks);
+  doc.GetPostActions().Caret = doc.Caret;
+  doc.GetPostActions().Selection = doc.Selection;
 }
+
+}  // namespace
 
 bool TDocEditing::GoToBookmark(std::u16string_view name, bool select, const TField* link) {
   const TField* bookmark = FindBookmark(name);
@@ -64,4 +70,8 @@ void TDocEditing::GoToNextBookmark(bool forward) {
     for (int i = 0; i < marks.Count() && marks[i]->End < from; i++) target = marks[i];
   }
   GoToBookmark(std::u16string(target->Code), false);
+}
+
+void TDocActions::InsertBookmark(std::u16string_view name) {
+  Run(daInsertBookmark, [&] { ::InsertBookmark(doc_, name); });
 }

@@ -25,23 +25,25 @@ std::u16string MakeFieldCode(int type, std::u16string_view arguments) {
   return arguments.empty() ? code : code.append(u" ").append(arguments);
 }
 
-}  // namespace
-
-TField* TDocEditing::InsertField(int type, std::u16string_view arguments) {
+// At the caret, round one character, which the action then replaces with the result.
+TField* InsertField(TDocEditing& doc, int type, std::u16string_view arguments) {
   {
-    const TFlagScope inserting(*this, {sfNoOvertype});
-    TypeText(type == ftNumWords ? u"a" : u"?");  // the count includes the word that shows it
+    const TFlagScope inserting(doc, {sfNoOvertype});
+    doc.TypeText(type == ftNumWords ? u"a" : u"?");  // the count includes the word that shows it
   }
-  Selection.Reset();
-  TField* field = NewField(fkField, static_cast<uint8_t>(type), MakeFieldCode(type, arguments));
-  InsertFieldMarks(*field, MakeCharFragment(Caret.Par, Caret.Offset - 1), LastMark, FirstMark);
+  doc.Selection.Reset();
+  TField* field = doc.NewField(fkField, static_cast<uint8_t>(type), MakeFieldCode(type, arguments));
+  doc.InsertFieldMarks(*field, MakeCharFragment(doc.Caret.Par, doc.Caret.Offset - 1), TDocEditing::LastMark,
+                       TDocEditing::FirstMark);
   return field;
 }
 
-void TDocEditing::InsertFieldObject(TField& field) {
-  SkipRowEndAtCaret();
-  InsertFieldMarks(field, {Caret, Caret}, LastMark, FirstMark);
+void InsertFieldObject(TDocEditing& doc, TField& field) {
+  doc.SkipRowEndAtCaret();
+  doc.InsertFieldMarks(field, {doc.Caret, doc.Caret}, TDocEditing::LastMark, TDocEditing::FirstMark);
 }
+
+}  // namespace
 
 void TDocEditing::EditField(TField& field, std::u16string_view code) {
   const bool bookmark = field.Kind == fkBookmark;
@@ -51,47 +53,51 @@ void TDocEditing::EditField(TField& field, std::u16string_view code) {
   });
 }
 
-void TDocEditing::ChangeFieldProps(const TList<TField*>& fields, int type,
-                                   const std::vector<std::u16string>& switches) {
+namespace {
+
+void ChangeFieldProps(TDocEditing& doc, const TList<TField*>& fields, int type,
+                      const std::vector<std::u16string>& switches) {
   const std::vector<TField*> changed(fields.begin(), fields.end());
   for (size_t i = 0; i < changed.size(); i++) {
-    CommitValue(*this, changed[i]->Type, static_cast<uint8_t>(type), [this] { StateFlags.set(sfFieldIndexStale); });
-    EditField(*changed[i], MakeFieldCode(type, i < switches.size() ? switches[i] : u""));
-    ReleaseResult(*this, *changed[i]);
+    CommitValue(doc, changed[i]->Type, static_cast<uint8_t>(type), [&doc] { doc.StateFlags.set(sfFieldIndexStale); });
+    doc.EditField(*changed[i], MakeFieldCode(type, i < switches.size() ? switches[i] : u""));
+    ReleaseResult(doc, *changed[i]);
   }
-  UpdateResults(*this, changed, fuNewCode);
+  UpdateResults(doc, changed, fuNewCode);
 }
 
-void TDocEditing::ProtectSelection() {
-  if (!HasSelection()) return;
-  UpdateFieldIndex();
+void ProtectSelection(TDocEditing& doc) {
+  if (!doc.HasSelection()) return;
+  doc.UpdateFieldIndex();
   std::set<std::pair<TDocPos, TDocPos>> known;  // found at once: each mark makes the index stale, and moves no text
-  for (const TField* mark : ProtectedMarks) known.emplace(mark->Start, mark->End);
+  for (const TField* mark : doc.ProtectedMarks) known.emplace(mark->Start, mark->End);
   std::vector<TFragment> places;
   std::vector<TField*> marks;
-  TCompoundFragment ranges = Selection;
-  ExtendOverFollowingCollapsed(ranges);
+  TCompoundFragment ranges = doc.Selection;
+  doc.ExtendOverFollowingCollapsed(ranges);
   for (const TFragment& range : ranges) {
     if (!known.emplace(range.Start, range.End).second) continue;
     places.push_back(range);
-    marks.push_back(NewField(fkProtected));
+    marks.push_back(doc.NewField(fkProtected));
   }
-  MarkPlaces(*this, ukProtect, places, marks);
-  GetPostActions().Caret = Selection.ContainsPosClosed(Caret) ? Caret : Selection[0].Start;
+  MarkPlaces(doc, ukProtect, places, marks);
+  doc.GetPostActions().Caret = doc.Selection.ContainsPosClosed(doc.Caret) ? doc.Caret : doc.Selection[0].Start;
 }
+
+}  // namespace
 
 // --- As actions
 
 // The result needs pages that show the field, so it comes with a step of its own.
 TField* TDocActions::InsertField(int type, std::u16string_view arguments) {
   TField* field = nullptr;
-  Run(daInsertField, [&] { field = doc_.InsertField(type, arguments); });
+  Run(daInsertField, [&] { field = ::InsertField(doc_, type, arguments); });
   RunChained(ukInsertField, [&] { Run(daUpdateFields, [&] { UpdateResults(doc_, {field}, fuNewCode); }); });
   return field;
 }
 
 void TDocActions::InsertFieldObject(TField& field) {
-  Run(daInsertFieldObject, [&] { doc_.InsertFieldObject(field); });
+  Run(daInsertFieldObject, [&] { ::InsertFieldObject(doc_, field); });
 }
 
 void TDocActions::EditField(TField& field, std::u16string_view code) {
@@ -106,7 +112,7 @@ void TDocActions::EditField(TField& field, std::u16string_view code) {
 
 void TDocActions::ChangeFieldProps(const TList<TField*>& fields, int type,
                                    const std::vector<std::u16string>& switches) {
-  Run(daChangeFieldProps, [&] { doc_.ChangeFieldProps(fields, type, switches); });
+  Run(daChangeFieldProps, [&] { ::ChangeFieldProps(doc_, fields, type, switches); });
 }
 
 namespace {
@@ -143,7 +149,7 @@ void TDocActions::DeleteMark(std::u16string_view bookmark) {
 }
 
 void TDocActions::ProtectSelection() {
-  Run(daProtectSelection, [&] { doc_.ProtectSelection(); });
+  Run(daProtectSelection, [&] { ::ProtectSelection(doc_); });
 }
 
 void TDocActions::Unprotect(const TList<TField*>& marks) {

@@ -92,27 +92,31 @@ void TDocEditing::RemoveHyperlink(TField& link) {
   GetPostActions().Caret = Caret;
 }
 
-void TDocEditing::RemoveHyperlinks() {
-  const TList<TField*> links = GetSelectionContext().Hyperlinks;
-  for (TField* link : links) RemoveHyperlink(*link);
-  GetPostActions().Selection = Selection;
+namespace {
+
+void RemoveHyperlinks(TDocEditing& doc) {
+  const TList<TField*> links = doc.GetSelectionContext().Hyperlinks;
+  for (TField* link : links) doc.RemoveHyperlink(*link);
+  doc.GetPostActions().Selection = doc.Selection;
 }
 
-void TDocEditing::RefreshHyperlinkTexts() {
-  const TList<TField*> links = GetSelectionContext().Hyperlinks;
-  Selection.Reset();
+void RefreshHyperlinkTexts(TDocEditing& doc) {
+  const TList<TField*> links = doc.GetSelectionContext().Hyperlinks;
+  doc.Selection.Reset();
   for (int i = links.Count() - 1; i >= 0; i--) {
-    if (!FieldObjects.Contains(links[i])) continue;
-    const TFragment range = GetFieldRange(*links[i]);
+    if (!doc.FieldObjects.Contains(links[i])) continue;
+    const TFragment range = doc.GetFieldRange(*links[i]);
     const std::u16string address = AddressOf(ParseHyperlinkField(links[i]->Code));
-    if (RangeHasNoteEndMark(*this, range)) {
+    if (RangeHasNoteEndMark(doc, range)) {
       Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
-    } else if (!address.empty() && !CrossesTableRows(*this, range) && GetRangeText(range) != address) {
-      const TFlagScope keep(*this, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
-      ReplaceText(range, address);
+    } else if (!address.empty() && !CrossesTableRows(doc, range) && doc.GetRangeText(range) != address) {
+      const TFlagScope keep(doc, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
+      doc.ReplaceText(range, address);
     }
   }
 }
+
+}  // namespace
 
 void TDocEditing::CheckBrokenHyperlinks() {
   const auto collect = [&] {
@@ -215,9 +219,9 @@ void TLinkHistory::Clear() {
 // --- The actions
 
 void TDocActions::RemoveHyperlinks() {
-  Run(daRemoveHyperlinks, [&] { doc_.RemoveHyperlinks(); });
+  Run(daRemoveHyperlinks, [&] { ::RemoveHyperlinks(doc_); });
 }
 
 void TDocActions::RefreshHyperlinkTexts() {
-  Run(daRefreshHyperlinkTexts, [&] { doc_.RefreshHyperlinkTexts(); });
+  Run(daRefreshHyperlinkTexts, [&] { ::RefreshHyperlinkTexts(doc_); });
 }

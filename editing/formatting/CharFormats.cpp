@@ -4,6 +4,8 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
 #include "foundation/settings/EditOptions.h"
@@ -257,29 +259,27 @@ int32_t StepValue(TCharProp prop, int32_t value, int delta) {
   }
 }
 
-}  // namespace
-
-void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, TCharProp prop) {
+void StepCharProperty(TDocEditing& doc, const TCompoundFragment& ranges, int delta, TCharProp prop) {
   if (ranges.IsCaretOnly()) {
     TCharFormat request;
-    request[prop] = StepValue(prop, CaretCharFormat[prop], delta);
-    FormatFont(ranges, request);
+    request[prop] = StepValue(prop, doc.CaretCharFormat[prop], delta);
+    doc.FormatFont(ranges, request);
     return;
   }
   // Each run of one value takes its own step, so that differences stay.
-  TTextFormatter text(*this);
+  TTextFormatter text(doc);
   std::vector<std::pair<int32_t, int32_t>> runs;  // where a value begins
   int known = -1;                                 // the paragraph of the runs
   std::vector<int> resized;                       // paragraphs whose drop cap has to be fitted again
   for (const TFragment& range : ranges) {
     for (int index = range.Start.Par; index <= range.End.Par; index++) {
-      TPar& par = *Pars[index];
-      if (IsRowEnd(index)) continue;
+      TPar& par = *doc.Pars[index];
+      if (doc.IsRowEnd(index)) continue;
       int32_t from = index == range.Start.Par ? range.Start.Offset : 0;
       const int32_t to = index == range.End.Par ? range.End.Offset : par.Length();
-      const TField* dropCap = prop == cpSize || prop == cpOffset ? FindDropCap(*this, index, from, to) : nullptr;
-      if (prop == cpSize && HoldsLinesOfDropCap(*this, index, from, to)) resized.push_back(index);
-      if (dropCap) from = GetFieldRange(*dropCap).End.Offset;
+      const TField* dropCap = prop == cpSize || prop == cpOffset ? FindDropCap(doc, index, from, to) : nullptr;
+      if (prop == cpSize && HoldsLinesOfDropCap(doc, index, from, to)) resized.push_back(index);
+      if (dropCap) from = doc.GetFieldRange(*dropCap).End.Offset;
       if (index != std::exchange(known, index)) {
         par.Normalize();
         runs.clear();
@@ -301,10 +301,12 @@ void TDocEditing::StepCharProperty(const TCompoundFragment& ranges, int delta, T
     }
   }
   text.Finish();
-  for (const int par : resized) FitDropCap(*this, par);
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+  for (const int par : resized) FitDropCap(doc, par);
+  doc.GetPostActions().Selection = doc.Selection;
+  doc.GetPostActions().Caret = doc.Caret;
 }
+
+}  // namespace
 
 bool TDocEditing::ShrinkOnePage() {
   PaginateAll();
@@ -314,7 +316,7 @@ bool TDocEditing::ShrinkOnePage() {
   for (const TField* dropCap : CollectFields(text, fkDropCap)) shrinking.Subtract(GetFieldRange(*dropCap));
   const size_t before = IsRecording() ? openSteps_.back()->Steps.size() : 0;
   while (GetCommonCharFormat(shrinking)[cpSize] != 2) {
-    StepCharProperty(text, -1, cpSize);
+    StepCharProperty(*this, text, -1, cpSize);
     PostActions.FirstPage = 0;
     FreePages();
     PaginateAll();
@@ -322,4 +324,9 @@ bool TDocEditing::ShrinkOnePage() {
   }
   if (IsRecording()) openSteps_.back()->RollBack(before);
   return false;
+}
+
+void TDocActions::StepCharProperty(int delta, TCharProp prop) {
+  Run(daStepCharProperty, [&] { ::StepCharProperty(doc_, Target(), delta, prop); });
+  if (HasNextFormat(doc_)) CaretFormatChanged();
 }

@@ -122,7 +122,7 @@ void BuildDropCap(TDocEditing& doc, int par, const TDropCapRequest& request) {
   if (request.Lines != Unset) record.Lines = static_cast<uint8_t>(std::clamp(request.Lines, 1, 20));
   if (request.Distance != Unset) record.Distance = static_cast<int16_t>(std::clamp(request.Distance, 0, INT16_MAX));
   const int32_t count = old ? doc.GetFieldRange(*old).End.Offset : FirstCharLength(*doc.Pars[par]);
-  if (old) doc.RemoveDropCap(*old);
+  if (old) RemoveDropCap(doc, *old);
   if (!CanHaveDropCap(doc, par, count) || (!old && doc.Pars[par]->GetChar(0) <= u' ')) return;
   MeasureDropCap(*doc.Pars[par], count, format, record);
   MarkDropCap(doc, par, count, record, format);
@@ -192,51 +192,55 @@ void TDocEditing::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapR
   GetPostActions().Selection = Selection;
 }
 
-void TDocEditing::RemoveDropCap(TField& dropCap) {
-  const TFragment range = GetFieldRange(dropCap);
-  const TCharFormat following = Pars[range.End.Par]->GetPlainFormat(range.End.Offset + 1);
-  InvalidateFromPar(range.Start.Par);
-  DeleteField(dropCap);
+void RemoveDropCap(TDocEditing& doc, TField& dropCap) {
+  const TFragment range = doc.GetFieldRange(dropCap);
+  const TCharFormat following = doc.Pars[range.End.Par]->GetPlainFormat(range.End.Offset + 1);
+  doc.InvalidateFromPar(range.Start.Par);
+  doc.DeleteField(dropCap);
   if (range.Start.Par == range.End.Par && !IsFragmentEmpty(range)) {
-    FormatParText(range.Start.Par, range.Start.Offset, range.End.Offset, following);
+    doc.FormatParText(range.Start.Par, range.Start.Offset, range.End.Offset, following);
   }
 }
 
-void TDocEditing::RemoveInvalidDropCaps(int first, int last) {
+void RemoveInvalidDropCaps(TDocEditing& doc, int first, int last) {
   for (const int par : {first, last}) {
-    if (par >= Pars.Count()) continue;
-    Pars[par]->Normalize();
-    if (!Pars[par]->Has(pfFields)) continue;
+    if (par >= doc.Pars.Count()) continue;
+    doc.Pars[par]->Normalize();
+    if (!doc.Pars[par]->Has(pfFields)) continue;
     std::vector<TField*> dropCaps;
-    for (const TContentItem& item : Pars[par]->Content) {
+    for (const TContentItem& item : doc.Pars[par]->Content) {
       TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
       if (field && field->Kind == fkDropCap) dropCaps.push_back(field);
     }
     for (TField* dropCap : dropCaps) {
-      const auto [start, end] = GetFieldRange(*dropCap);
+      const auto [start, end] = doc.GetFieldRange(*dropCap);
       const bool valid =
-          dropCap == dropCaps[0] && start.Offset == 0 && end.Par == par && CanHaveDropCap(*this, par, end.Offset);
-      if (!valid) RemoveDropCap(*dropCap);
+          dropCap == dropCaps[0] && start.Offset == 0 && end.Par == par && CanHaveDropCap(doc, par, end.Offset);
+      if (!valid) RemoveDropCap(doc, *dropCap);
     }
   }
 }
 
-void TDocEditing::RemoveDropCaps() {
-  const TList<TField*> dropCaps = GetSelectionContext().DropCaps;
-  for (TField* dropCap : dropCaps) RemoveDropCap(*dropCap);
+namespace {
+
+void RemoveDropCaps(TDocEditing& doc) {
+  const TList<TField*> dropCaps = doc.GetSelectionContext().DropCaps;
+  for (TField* dropCap : dropCaps) RemoveDropCap(doc, *dropCap);
 }
 
-TDocEditing::TSavedDropCap TDocEditing::SaveDropCapForEdit(const TDocPos& pos) {
-  TField* dropCap = Pars[pos.Par]->GetDropCap();
-  if (!dropCap || pos >= GetFieldRange(*dropCap).End) return {};
-  const TSavedDropCap saved{pos.Par, dropCap->End.Offset, dropCap->DropCap, Pars[pos.Par]->GetPlainFormat(0)};
-  RemoveDropCap(*dropCap);
+}  // namespace
+
+TSavedDropCap SaveDropCapForEdit(TDocEditing& doc, const TDocPos& pos) {
+  TField* dropCap = doc.Pars[pos.Par]->GetDropCap();
+  if (!dropCap || pos >= doc.GetFieldRange(*dropCap).End) return {};
+  const TSavedDropCap saved{pos.Par, dropCap->End.Offset, dropCap->DropCap, doc.Pars[pos.Par]->GetPlainFormat(0)};
+  RemoveDropCap(doc, *dropCap);
   return saved;
 }
 
-void TDocEditing::RestoreDropCapAfterEdit(const TSavedDropCap& saved) {
-  if (saved.Par < 0 || !CanHaveDropCap(*this, saved.Par, saved.Count) || Pars[saved.Par]->GetDropCap()) return;
-  MarkDropCap(*this, saved.Par, saved.Count, saved.Record, saved.Format);
+void RestoreDropCapAfterEdit(TDocEditing& doc, const TSavedDropCap& saved) {
+  if (saved.Par < 0 || !CanHaveDropCap(doc, saved.Par, saved.Count) || doc.Pars[saved.Par]->GetDropCap()) return;
+  MarkDropCap(doc, saved.Par, saved.Count, saved.Record, saved.Format);
 }
 
 // --- The actions
@@ -246,5 +250,5 @@ void TDocActions::FormatDropCaps(const TList<TField*>& dropCaps, const TDropCapR
 }
 
 void TDocActions::RemoveDropCaps() {
-  Run(daDropCaps, [&] { doc_.RemoveDropCaps(); });
+  Run(daDropCaps, [&] { ::RemoveDropCaps(doc_); });
 }

@@ -22,3 +22,17 @@ TDocPos BeforeDropCap(TDocEditing& doc, const TDocPos& pos);
 
 // The first line is selected without its drop cap, which is a letter of the first word all the same.
 TFragment WithDropCap(TDocEditing& doc, TFragment range);
+
+void RemoveDropCap(TDocEditing& doc, TField& dropCap);
+// In these two paragraphs: those that an edit has displaced.
+void RemoveInvalidDropCaps(TDocEditing& doc, int first, int last);
+
+// A replacement that touches a drop cap takes it off, and gives it to the characters that begin the paragraph then.
+struct TSavedDropCap {
+  int Par = -1;  // none
+  int32_t Count = 0;
+  TDropCap Record;
+  TCharFormat Format;
+};
+TSavedDropCap SaveDropCapForEdit(TDocEditing& doc, const TDocPos& pos);
+void RestoreDropCapAfterEdit(TDocEditing& doc, const TSavedDropCap& saved);

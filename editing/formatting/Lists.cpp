@@ -12,8 +12,11 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/formatting/ListPatterns.h"
+#include "editing/formatting/Lists.h"
 #include "editing/undo/ParFormatStep.h"
+#include "editing/undo/UndoKinds.h"
 
 namespace {
 
@@ -199,6 +202,7 @@ struct TLevelFormats {
   TParFormat Par;
   TCharFormat Mark;
 };
+
 std::map<int, TLevelFormats> GetListLevelFormats(TDocEditing& doc, const TAutoList& list) {
   std::map<int, TLevelFormats> levels;
   for (const int index : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
@@ -271,47 +275,47 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
 
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
 // together stay apart.
-void TDocEditing::MergePastedLists() {
-  const std::vector<std::vector<TAutoList*>> pasted = std::exchange(PastedLists, {});
+void MergePastedLists(TDocEditing& doc) {
+  const std::vector<std::vector<TAutoList*>> pasted = std::exchange(doc.PastedLists, {});
   if (pasted.empty()) return;
-  const TFragment area = EditedField ? GetEditedFieldRange() : GetMainTextRange();
+  const TFragment area = doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange();
   std::map<const TAutoList*, std::vector<int>> parsOf;
   for (const auto& lists : pasted) {
     for (const TAutoList* list : lists) parsOf[list];
   }
   std::vector<int> headings;
   for (int par = area.Start.Par; par <= area.End.Par; par++) {
-    if (const auto own = parsOf.find(Pars[par]->GetList()); own != parsOf.end()) own->second.push_back(par);
-    if (Pars[par]->Format[ppOutlineLevel] < BodyText) headings.push_back(par);
+    if (const auto own = parsOf.find(doc.Pars[par]->GetList()); own != parsOf.end()) own->second.push_back(par);
+    if (doc.Pars[par]->Format[ppOutlineLevel] < BodyText) headings.push_back(par);
   }
 
-  const TDocPos caret = GetPostActions().Caret;
-  const TCompoundFragment selection = GetPostActions().Selection;
+  const TDocPos caret = doc.GetPostActions().Caret;
+  const TCompoundFragment selection = doc.GetPostActions().Selection;
   std::list<TEqualLists> kinds;
   std::map<const TAutoList*, TLevelIndents> agreed;  // what joins a list takes them, and so changes nothing about them
   for (const auto& lists : pasted) {
     std::vector<std::tuple<TEqualLists*, TAutoList*, const std::vector<int>*>> served;
     for (TAutoList* list : lists) {
       const std::vector<int>& pars = parsOf[list];
-      if (pars.empty() || IsStyleList(*list)) continue;
+      if (pars.empty() || doc.IsStyleList(*list)) continue;
       auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& known) { return known.Definition.Equals(*list); });
       if (kind == kinds.end()) {
-        kind = kinds.emplace(kinds.end(), *this, *list, area, [&](auto& other) { return parsOf.contains(&other); });
+        kind = kinds.emplace(kinds.end(), doc, *list, area, [&](auto& other) { return parsOf.contains(&other); });
         kind->Headings = &headings;
       }
-      TAutoList* neighbour = kind->FindNear(RangesOf(*this, pars));
+      TAutoList* neighbour = kind->FindNear(RangesOf(doc, pars));
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;
       const auto indents = agreed.try_emplace(neighbour);
-      if (indents.second) indents.first->second = AgreedIndents(*this, *neighbour, area);
-      for (const int par : pars) PutIntoList(*this, par, *neighbour, LevelOf(*Pars[par]), indents.first->second);
+      if (indents.second) indents.first->second = AgreedIndents(doc, *neighbour, area);
+      for (const int par : pars) PutIntoList(doc, par, *neighbour, LevelOf(*doc.Pars[par]), indents.first->second);
     }
     for (const auto& [kind, list, pars] : served) {
       for (const int par : *pars) kind->Add(*list, par);
     }
   }
-  GetPostActions().Caret = caret;
-  GetPostActions().Selection = selection;
+  doc.GetPostActions().Caret = caret;
+  doc.GetPostActions().Selection = selection;
 }
 
 bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
@@ -325,75 +329,84 @@ bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
   });
 }
 
-void TDocEditing::RemoveListFormat(const TCompoundFragment& ranges) {
+namespace {
+
+// The indents of a neighbour that is in no list, or else of the style.
+std::pair<int32_t, int32_t> PlainIndentsNear(TDocEditing& doc, int first, int last) {
+  const TFragment story = doc.GetStoryRange(doc.GetStory(first));
+  const int32_t style = doc.Pars[first]->Format[ppStyle];
+  const auto plain = [&](int par) {
+    return !doc.Pars[par]->GetList() && doc.Pars[par]->Format[ppStyle] == style && !doc.IsRowEnd(par);
+  };
+  if (first > story.Start.Par && plain(first - 1)) return IndentsOf(doc.Pars[first - 1]->Format);
+  if (last < story.End.Par && plain(last + 1)) return IndentsOf(doc.Pars[last + 1]->Format);
+  for (int par = first - 1; par >= story.Start.Par; par--) {
+    if (plain(par)) return IndentsOf(doc.Pars[par]->Format);
+  }
+  for (int par = last + 1; par <= story.End.Par; par++) {
+    if (plain(par)) return IndentsOf(doc.Pars[par]->Format);
+  }
+  TParFormat format = DefaultParFormat();
+  if (const TStyle* own = doc.Pars[first]->GetStyle()) own->ResolveFormat(nullptr, &format);
+  return IndentsOf(format);
+}
+
+}  // namespace
+
+void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges) {
   bool changed = false;
   for (const TFragment& range : ranges) {
     for (int first = range.Start.Par, last; first <= range.End.Par; first = last + 1) {
-      const TParFormat old = Pars[first]->Format;
+      const TParFormat old = doc.Pars[first]->Format;
       const auto same = [&](int par) {
-        return Pars[par]->Format[ppList] == old[ppList] && Pars[par]->Format[ppStyle] == old[ppStyle];
+        return doc.Pars[par]->Format[ppList] == old[ppList] && doc.Pars[par]->Format[ppStyle] == old[ppStyle];
       };
       for (last = first; last < range.End.Par && same(last + 1);) last++;
-      const TStyle* style = Pars[first]->GetStyle();
-      if (!Pars[first]->GetList() || (style && style->HasList())) continue;
+      const TStyle* style = doc.Pars[first]->GetStyle();
+      if (!doc.Pars[first]->GetList() || (style && style->HasList())) continue;
       TParFormat request;
       request.Set(ppList, 0);
       request.Set(ppListLevel, 0);
-      if (!StateFlags[sfConvertingListToText]) SetIndents(request, PlainIndentsNear(first, last));
-      FormatEachParagraph(*this, TFragment{{first, 0}, GetParEndPos(last)}, request);
+      if (!doc.StateFlags[sfConvertingListToText]) SetIndents(request, PlainIndentsNear(doc, first, last));
+      FormatEachParagraph(doc, TFragment{{first, 0}, doc.GetParEndPos(last)}, request);
       changed = true;
     }
   }
   if (!changed) return;
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+  doc.GetPostActions().Selection = doc.Selection;
+  doc.GetPostActions().Caret = doc.Caret;
 }
 
-// The indents of a neighbour that is in no list, or else of the style.
-std::pair<int32_t, int32_t> TDocEditing::PlainIndentsNear(int first, int last) {
-  const TFragment story = GetStoryRange(GetStory(first));
-  const int32_t style = Pars[first]->Format[ppStyle];
-  const auto plain = [&](int par) {
-    return !Pars[par]->GetList() && Pars[par]->Format[ppStyle] == style && !IsRowEnd(par);
-  };
-  if (first > story.Start.Par && plain(first - 1)) return IndentsOf(Pars[first - 1]->Format);
-  if (last < story.End.Par && plain(last + 1)) return IndentsOf(Pars[last + 1]->Format);
-  for (int par = first - 1; par >= story.Start.Par; par--) {
-    if (plain(par)) return IndentsOf(Pars[par]->Format);
-  }
-  for (int par = last + 1; par <= story.End.Par; par++) {
-    if (plain(par)) return IndentsOf(Pars[par]->Format);
-  }
-  TParFormat format = DefaultParFormat();
-  if (const TStyle* own = Pars[first]->GetStyle()) own->ResolveFormat(nullptr, &format);
-  return IndentsOf(format);
-}
+namespace {
 
-TAutoList* TDocEditing::FindNeighbourList(const TAutoList& definition, TCompoundFragment ranges) {
-  for (TFragment& range : ranges) range = {{range.Start.Par, 0}, GetParEndPos(range.End.Par)};
+// To continue; null for none.
+TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCompoundFragment ranges) {
+  for (TFragment& range : ranges) range = {{range.Start.Par, 0}, doc.GetParEndPos(range.End.Par)};
   ranges.Normalize();
-  const TStory story = GetStory(ranges.Last().End.Par);
-  const bool edited = story == stHeadersFooters && EditedField;
-  return TEqualLists(*this, definition, edited ? GetEditedFieldRange() : GetStoryRange(story)).FindNear(ranges);
+  const TStory story = doc.GetStory(ranges.Last().End.Par);
+  const bool edited = story == stHeadersFooters && doc.EditedField;
+  return TEqualLists(doc, definition, edited ? doc.GetEditedFieldRange() : doc.GetStoryRange(story)).FindNear(ranges);
 }
 
-void TDocEditing::FormatAutoList(TAutoList& list, const TAutoList& definition) {
+}  // namespace
+
+void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition) {
   TAutoList old;
   old.AssignLevels(list);
   if (list.Equals(definition)) return;
-  Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
-  const TLevelIndents agreed = AgreedIndents(*this, list, GetDocumentRange());
-  for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
-    const int level = LevelOf(*Pars[par]);
+  doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
+  const TLevelIndents agreed = AgreedIndents(doc, list, doc.GetDocumentRange());
+  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    const int level = LevelOf(*doc.Pars[par]);
     const TParFormat& format = list.Level(level).ParFormat;
     if (old.SingleLevel != list.SingleLevel || IndentsOf(old.Level(level).ParFormat) != IndentsOf(format)) {
-      FormatParagraphs(GetParRange(par), format);
-    } else if (!StyleHasList(*Pars[par])) {
-      PutIntoList(*this, par, list, level, agreed);
+      doc.FormatParagraphs(doc.GetParRange(par), format);
+    } else if (!StyleHasList(*doc.Pars[par])) {
+      PutIntoList(doc, par, list, level, agreed);
     }
   }
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+  doc.GetPostActions().Selection = doc.Selection;
+  doc.GetPostActions().Caret = doc.Caret;
 }
 
 bool TDocEditing::FormatListLevel(bool larger, bool apply) {
@@ -432,48 +445,52 @@ bool TDocEditing::FormatListLevel(bool larger, bool apply) {
   return changes;
 }
 
-void TDocEditing::SplitAutoList(const TAutoList& list) {
-  const std::map<int, TLevelFormats> formats = GetListLevelFormats(*this, list);
-  TAutoList* copy = NewAutoList();
-  copy->AssignWithPictures(list, *this);
-  ApplyAutoList(*copy);
-  for (const int par : CollectListParagraphs(*copy, 0, Pars.Count() - 1)) {
-    const auto common = formats.find(LevelOf(*Pars[par]));
+namespace {
+
+// The selection gets its own copy.
+void SplitAutoList(TDocEditing& doc, const TAutoList& list) {
+  const std::map<int, TLevelFormats> formats = GetListLevelFormats(doc, list);
+  TAutoList* copy = doc.NewAutoList();
+  copy->AssignWithPictures(list, doc);
+  doc.ApplyAutoList(*copy);
+  for (const int par : doc.CollectListParagraphs(*copy, 0, doc.Pars.Count() - 1)) {
+    const auto common = formats.find(LevelOf(*doc.Pars[par]));
     if (common == formats.end()) continue;
-    FormatParagraphs(GetParRange(par), common->second.Par);
-    FormatParText(par, GetParLength(par) - 1, GetParLength(par), common->second.Mark);
+    doc.FormatParagraphs(doc.GetParRange(par), common->second.Par);
+    doc.FormatParText(par, doc.GetParLength(par) - 1, doc.GetParLength(par), common->second.Mark);
   }
 }
 
-void TDocEditing::RemoveAutoList(const TAutoList& list) {
-  const std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
+void RemoveAutoList(TDocEditing& doc, const TAutoList& list) {
+  const std::vector<int> pars = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
   std::vector<std::pair<int32_t, int32_t>> indents;
-  for (const int par : pars) indents.push_back(IndentsOf(Pars[par]->Format));
-  TStyleChange change(Styles);
-  for (int i = 0; i < Styles.Count(); i++) {
-    if (Styles[i]->ParFormat[ppList] != static_cast<int32_t>(list.Handle())) continue;
+  for (const int par : pars) indents.push_back(IndentsOf(doc.Pars[par]->Format));
+  TStyleChange change(doc.Styles);
+  for (int i = 0; i < doc.Styles.Count(); i++) {
+    if (doc.Styles[i]->ParFormat[ppList] != static_cast<int32_t>(list.Handle())) continue;
     change.Styles[i]->ParFormat.Set(ppList, 0);
     change.Styles[i]->ParFormat.Set(ppListLevel, Unset);
     change.Changed(i);
   }
-  if (!change.ChangedStyles.empty()) ModifyStyles(std::move(change));
+  if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
   if (pars.empty()) return;
-  RemoveListFormat(RangesOf(*this, pars));
-  for (size_t i = 0; StateFlags[sfConvertingListToText] && i < pars.size(); i++) {
+  RemoveListFormat(doc, RangesOf(doc, pars));
+  for (size_t i = 0; doc.StateFlags[sfConvertingListToText] && i < pars.size(); i++) {
     TParFormat request{{ppList, 0}, {ppListLevel, 0}};  // whatever their style says
     SetIndents(request, indents[i]);
-    FormatParagraphs(GetParRange(pars[i]), request);
+    doc.FormatParagraphs(doc.GetParRange(pars[i]), request);
   }
-  GetPostActions().Selection.Reset();
-  GetPostActions().Caret = GetStory(pars[0]) == GetStory(Caret.Par) && !EditedField ? TDocPos{pars[0], 0} : Caret;
+  doc.GetPostActions().Selection.Reset();
+  doc.GetPostActions().Caret =
+      doc.GetStory(pars[0]) == doc.GetStory(doc.Caret.Par) && !doc.EditedField ? TDocPos{pars[0], 0} : doc.Caret;
 }
 
 // What the numbers show becomes ordinary text.
-void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
-  RenumberLists();
+void ConvertListNumbersToText(TDocEditing& doc, const TAutoList& list) {
+  doc.RenumberLists();
   std::vector<std::pair<int, TTextBlock>> numbers;
-  for (const int par : CollectListParagraphs(list, 0, Pars.Count() - 1)) {
-    const TPar* number = Pars[par]->NumberPar.get();
+  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+    const TPar* number = doc.Pars[par]->NumberPar.get();
     if (!number || number->Length() == 0) continue;
     TContent& text = numbers.emplace_back(par, TTextBlock()).second.Tail;
     text.AddFormat(DefaultCharFormat(), TCharFormat());
@@ -481,7 +498,7 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
       if (item.IsText()) {
         text.AddText(item.Text);
       } else if (item.IsTag(tkShape)) {
-        TShape* picture = Shapes.Add(CopyShape(*TShape::FromHandle(item.Value), *this));
+        TShape* picture = doc.Shapes.Add(CopyShape(*TShape::FromHandle(item.Value), doc));
         picture->Props.UniformScale = false;
         picture->Props.ScaleX = picture->Props.ScaleY = number->PictureScale;
         text.AddTag(tkShape, picture->Handle());
@@ -491,23 +508,23 @@ void TDocEditing::ConvertListNumbersToText(const TAutoList& list) {
     }
     text.AddFormat(DefaultCharFormat(), TCharFormat());  // the paragraph's own tags count from there
   }
-  TDocPos caret = Caret;
+  TDocPos caret = doc.Caret;
   for (auto& [par, block] : numbers) {
     if (caret.Par == par) caret.Offset += block.Tail.Length();
-    if (TField* dropCap = Pars[par]->GetDropCap()) RemoveDropCap(*dropCap);
-    InsertBlock(std::move(block), {par, 0});
+    if (TField* dropCap = doc.Pars[par]->GetDropCap()) RemoveDropCap(doc, *dropCap);
+    doc.InsertBlock(std::move(block), {par, 0});
   }
-  Selection.Reset();
-  Caret = caret;
-  const TFlagScope keepIndents(*this, {sfConvertingListToText});
-  RemoveAutoList(list);
-  GetPostActions().Selection.Reset();
-  GetPostActions().Caret = Caret;
+  doc.Selection.Reset();
+  doc.Caret = caret;
+  const TFlagScope keepIndents(doc, {sfConvertingListToText});
+  RemoveAutoList(doc, list);
+  doc.GetPostActions().Selection.Reset();
+  doc.GetPostActions().Caret = doc.Caret;
 }
 
 // The list in which a paragraph finds itself on another level. Bullets among numbers are a list of their own: an item
 // that leaves them counts with the numbers, and one that comes to stand among them becomes a bullet.
-static TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
+TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
   TAutoList *own = doc.Pars[par]->GetList(), *joined = nullptr;
   const bool inwards = level > doc.Pars[par]->Format[ppListLevel];
   const int first = doc.GetStoryStart(doc.GetStory(par));
@@ -523,49 +540,9 @@ static TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
   return own;
 }
 
-// One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user
-// has given to all paragraphs of their new level.
-void TDocEditing::StepListLevel(const TCompoundFragment& ranges, int delta) {
-  const auto key = [&](int par) { return std::pair(Pars[par]->GetList(), Pars[par]->Format[ppListLevel]); };
-  std::map<std::pair<TAutoList*, int32_t>, std::map<std::pair<int32_t, int32_t>, int>> used;  // indents, how often
-  const auto count = [&](int first, int last, int by) {
-    for (int par = first; par <= last; par++) {
-      if (!Pars[par]->GetList()) continue;
-      auto& indents = used[key(par)];
-      const auto own = indents.try_emplace(IndentsOf(Pars[par]->Format)).first;
-      if ((own->second += by) == 0) indents.erase(own);
-    }
-  };
-  count(0, Pars.Count() - 1, 1);
-  const auto step = [&](int first, int last) {
-    const TFragment run{{first, 0}, GetParEndPos(last)};
-    const int level = Pars[first]->Format[ppListLevel] + delta;
-    if (!Pars[first]->GetList() || level < 0 || level >= TAutoList::LevelCount) return;
-    TAutoList* list = ListOnLevel(*this, first, level);
-    const TStyle* own = Pars[first]->GetStyle();
-    if (const int style = Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList())
-      return ApplyStyle(run, style);
-    if (list->SingleLevel && level > 0) MakeMultilevel(*list, Pars[first]->Format);
-    TParFormat request = list->Level(level).ParFormat;
-    if (const auto& indents = used[{list, level}]; indents.size() == 1) SetIndents(request, indents.begin()->first);
-    request.Set(ppList, list->Handle());
-    request.Set(ppListLevel, level);
-    FormatParagraphs(run, request);
-  };
-  int done = -1;  // two ranges may share a paragraph
-  for (const TFragment& range : ranges) {
-    for (int first = std::max(range.Start.Par, done + 1); first <= range.End.Par; first = done + 1) {
-      for (done = first; done < range.End.Par && key(done + 1) == key(first);) done++;
-      count(first, done, -1);
-      step(first, done);
-      count(first, done, 1);
-    }
-  }
-}
-
 // The further levels are those of a pattern, or else like the first one; each stands a step further in, and its text
 // behind all the numbers that it repeats: "1.1.1."
-void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
+void MakeMultilevel(TDocEditing& doc, TAutoList& list, const TParFormat& format) {
   TAutoList definition;
   definition.AssignLevels(list);
   definition.SingleLevel = false;
@@ -583,8 +560,50 @@ void TDocEditing::MakeMultilevel(TAutoList& list, const TParFormat& format) {
       if (c == 0 && !pattern) c = static_cast<char16_t>(level);
     }
   }
-  Commit(std::make_unique<TFormatAutoListOperation>(*this, list, definition));
+  doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
 }
+
+// One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user
+// has given to all paragraphs of their new level.
+void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta) {
+  const auto key = [&](int par) { return std::pair(doc.Pars[par]->GetList(), doc.Pars[par]->Format[ppListLevel]); };
+  std::map<std::pair<TAutoList*, int32_t>, std::map<std::pair<int32_t, int32_t>, int>> used;  // indents, how often
+  const auto count = [&](int first, int last, int by) {
+    for (int par = first; par <= last; par++) {
+      if (!doc.Pars[par]->GetList()) continue;
+      auto& indents = used[key(par)];
+      const auto own = indents.try_emplace(IndentsOf(doc.Pars[par]->Format)).first;
+      if ((own->second += by) == 0) indents.erase(own);
+    }
+  };
+  count(0, doc.Pars.Count() - 1, 1);
+  const auto step = [&](int first, int last) {
+    const TFragment run{{first, 0}, doc.GetParEndPos(last)};
+    const int level = doc.Pars[first]->Format[ppListLevel] + delta;
+    if (!doc.Pars[first]->GetList() || level < 0 || level >= TAutoList::LevelCount) return;
+    TAutoList* list = ListOnLevel(doc, first, level);
+    const TStyle* own = doc.Pars[first]->GetStyle();
+    if (const int style = doc.Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList())
+      return doc.ApplyStyle(run, style);
+    if (list->SingleLevel && level > 0) MakeMultilevel(doc, *list, doc.Pars[first]->Format);
+    TParFormat request = list->Level(level).ParFormat;
+    if (const auto& indents = used[{list, level}]; indents.size() == 1) SetIndents(request, indents.begin()->first);
+    request.Set(ppList, list->Handle());
+    request.Set(ppListLevel, level);
+    doc.FormatParagraphs(run, request);
+  };
+  int done = -1;  // two ranges may share a paragraph
+  for (const TFragment& range : ranges) {
+    for (int first = std::max(range.Start.Par, done + 1); first <= range.End.Par; first = done + 1) {
+      for (done = first; done < range.End.Par && key(done + 1) == key(first);) done++;
+      count(first, done, -1);
+      step(first, done);
+      count(first, done, 1);
+    }
+  }
+}
+
+}  // namespace
 
 // --- The actions
 
@@ -594,4 +613,40 @@ void TDocActions::ApplyOwnList(TAutoList& list) {
 
 void TDocActions::FormatListLevel(bool larger) {
   Run(daFormatListLevel, [&] { doc_.FormatListLevel(larger, true); });
+}
+
+void TDocActions::ApplyAutoList(const TAutoList& definition) {
+  Run(daApplyAutoList, [&] {
+    TAutoList* list = FindNeighbourList(doc_, definition, NewSelectionFragment(doc_));
+    if (!list) {
+      list = doc_.NewAutoList();
+      list->AssignWithPictures(definition, doc_);
+    }
+    doc_.ApplyAutoList(*list);
+  });
+}
+
+void TDocActions::RemoveListFormat() {
+  Run(daRemoveListFormat, [&] { ::RemoveListFormat(doc_, NewSelectionFragment(doc_)); });
+}
+
+void TDocActions::StepListLevel(int delta) {
+  Run(
+      daStepParProperty, [&] { ::StepListLevel(doc_, NewSelectionFragment(doc_), delta); }, ukList);
+}
+
+void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {
+  Run(daFormatAutoList, [&] { ::FormatAutoList(doc_, list, definition); });
+}
+
+void TDocActions::SplitAutoList(const TAutoList& list) {
+  Run(daSplitAutoList, [&] { ::SplitAutoList(doc_, list); });
+}
+
+void TDocActions::RemoveAutoList(const TAutoList& list) {
+  Run(daRemoveAutoList, [&] { ::RemoveAutoList(doc_, list); });
+}
+
+void TDocActions::ListNumbersToText(const TAutoList& list) {
+  Run(daListNumbersToText, [&] { ConvertListNumbersToText(doc_, list); });
 }

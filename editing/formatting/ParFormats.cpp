@@ -3,6 +3,8 @@
 #include <vector>
 
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/undo/ParFormatStep.h"
@@ -130,22 +132,24 @@ void TDocEditing::FormatParagraphs(TCompoundFragment ranges, const TParFormat& r
   GetPostActions().Caret = Caret;
 }
 
+namespace {
+
 // Paragraphs with equal values change as one.
-void TDocEditing::StepParProperty(TCompoundFragment ranges, int delta, TParStep what) {
+void StepParProperty(TDocEditing& doc, TCompoundFragment ranges, int delta, TParStep what) {
   if (!ranges.IsCaretOnly()) ranges.Normalize();
   const auto key = [&](int par) {
-    const TParFormat& format = Pars[par]->Format;
+    const TParFormat& format = doc.Pars[par]->Format;
     if (what <= psHangingIndent) return std::pair(format[ppFirstIndent], format[ppLeftIndent]);
     return std::pair(format[what <= psMoreBefore ? ppSpaceBefore : ppSpaceAfter], int32_t{0});
   };
   int last = -1;  // two ranges may share a paragraph: it takes one step
   for (const TFragment& range : ranges) {
     for (int first = std::max(range.Start.Par, last + 1); first <= range.End.Par; first = last + 1) {
-      const TSection* section = GetSection(first);
-      for (last = first; last < range.End.Par && key(last + 1) == key(first) && GetSection(last + 1) == section;)
+      const TSection* section = doc.GetSection(first);
+      for (last = first; last < range.End.Par && key(last + 1) == key(first) && doc.GetSection(last + 1) == section;)
         last++;
-      const TParFormat& old = Pars[first]->Format;
-      const TPageSetup& page = GetPageSetupSection(first)->PageSetup;
+      const TParFormat& old = doc.Pars[first]->Format;
+      const TPageSetup& page = doc.GetPageSetupSection(first)->PageSetup;
       TParFormat request;
       const int32_t left = old[ppLeftIndent] + delta;
       switch (what) {
@@ -170,14 +174,12 @@ void TDocEditing::StepParProperty(TCompoundFragment ranges, int delta, TParStep 
           request.Set(prop, std::clamp(changed, 0, page.Height * 2 / 5));
         }
       }
-      FormatEachParagraph(*this, TFragment{{first, 0}, GetParEndPos(last)}, request);
+      FormatEachParagraph(doc, TFragment{{first, 0}, doc.GetParEndPos(last)}, request);
     }
   }
-  GetPostActions().Selection = Selection;
-  GetPostActions().Caret = Caret;
+  doc.GetPostActions().Selection = doc.Selection;
+  doc.GetPostActions().Caret = doc.Caret;
 }
-
-namespace {
 
 std::pair<TCharFormat, TParFormat> FormatOf(const TStyle& style) {
   std::pair<TCharFormat, TParFormat> format;
@@ -209,4 +211,8 @@ void TDocEditing::ResetToStyleFormat(const TCompoundFragment& ranges, bool chara
   for (const auto& [style, runs] : texts) FormatFont(runs, FormatOf(*style).first);
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
+}
+
+void TDocActions::StepParProperty(int delta, TParStep what) {
+  Run(daStepParProperty, [&] { ::StepParProperty(doc_, Target(), delta, what); });
 }

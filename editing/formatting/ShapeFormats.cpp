@@ -281,21 +281,25 @@ void TDocEditing::PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anc
   Commit(std::make_unique<TFormatShapeOperation>(*this, shape, props, place));
 }
 
-void TDocEditing::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor) {
-  if (IsNotePar(anchor.Par) || IsRowEnd(anchor.Par)) return;
+namespace {
+
+void MoveShapeAnchors(TDocEditing& doc, const TList<TShape*>& shapes, const TDocPos& anchor) {
+  if (doc.IsNotePar(anchor.Par) || doc.IsRowEnd(anchor.Par)) return;
   std::vector<TField*> moved;
   for (const TShape* shape : shapes) {
     if (!shape->AnchorField || !shape->AnchorPar || anchor == TDocPos{shape->AnchorPar->GetIndex(), shape->AnchorChar})
       continue;
-    InvalidateFromPar(std::min(anchor.Par, shape->AnchorPar->GetIndex()));
+    doc.InvalidateFromPar(std::min(anchor.Par, shape->AnchorPar->GetIndex()));
     moved.push_back(shape->AnchorField);
     for (TField* bookmark : BookmarksOf(*shape)) moved.push_back(bookmark);
   }
   if (moved.empty()) return;
-  const TList<TShape*> selected = SelectedShapes;
-  MoveFieldMarks(moved, anchor);
-  SelectedShapes = selected;  // they had left the text for a moment
+  const TList<TShape*> selected = doc.SelectedShapes;
+  doc.MoveFieldMarks(moved, anchor);
+  doc.SelectedShapes = selected;  // they had left the text for a moment
 }
+
+}  // namespace
 
 int32_t TDocEditing::GetNextZOrder(TStory story) {
   int32_t next = 0;
@@ -306,10 +310,12 @@ int32_t TDocEditing::GetNextZOrder(TStory story) {
   return next;
 }
 
-void TDocEditing::RestackShapes(const TList<TShape*>& shapes, TRestack how) {
-  auto step = std::make_unique<TChangeShapeZOrderOperation>(*this);
+namespace {
+
+void RestackShapes(TDocEditing& doc, const TList<TShape*>& shapes, TRestack how) {
+  auto step = std::make_unique<TChangeShapeZOrderOperation>(doc);
   for (const bool headers : {true, false}) {
-    const std::vector<TShape*> before = GetStack(*this, headers);
+    const std::vector<TShape*> before = GetStack(doc, headers);
     std::vector<TShape*> stack = before;
     const bool down = how == rsBackward || how == rsToBack;
     if (down) std::reverse(stack.begin(), stack.end());
@@ -325,8 +331,10 @@ void TDocEditing::RestackShapes(const TList<TShape*>& shapes, TRestack how) {
         step->Orders.emplace_back(stack[i], static_cast<int32_t>(i));
     }
   }
-  if (!step->Orders.empty()) Commit(std::move(step));
+  if (!step->Orders.empty()) doc.Commit(std::move(step));
 }
+
+}  // namespace
 
 // --- As steps of the history, after which the shapes are still selected
 
@@ -373,7 +381,7 @@ void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDoc
         doc_.PlaceShape(*place.Shape, place.Rect, at);
         shapes.Add(place.Shape);
       }
-      if (at) doc_.MoveShapeAnchors(shapes, *at);
+      if (at) ::MoveShapeAnchors(doc_, shapes, *at);
     });
   };
   if (!anchor || doc_.IsDraft() || doc_.GetStory(anchor->Par) != stMainText || doc_.IsInTable(anchor->Par))
@@ -411,10 +419,10 @@ void TDocActions::MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& 
       if (!doc_.IsDraft())
         doc_.Commit(std::make_unique<TFormatShapeOperation>(doc_, *shape, shape->Props, places[shape]));
     }
-    doc_.MoveShapeAnchors(shapes, anchor);
+    ::MoveShapeAnchors(doc_, shapes, anchor);
   });
 }
 
 void TDocActions::RestackShapes(const TList<TShape*>& shapes, TRestack how) {
-  RunOnShapes([&] { doc_.RestackShapes(shapes, how); });
+  RunOnShapes([&] { ::RestackShapes(doc_, shapes, how); });
 }

@@ -6,9 +6,12 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/NamesInFields.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/Lists.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/StyleChange.h"
@@ -276,7 +279,7 @@ void ExchangeStyle(TDocEditing& doc, const TFragment& range, int index) {
 }
 
 void TDocEditing::ModifyStyles(TStyleChange change) {
-  for (const auto& [list, definition] : change.Lists) FormatAutoList(*list, *definition);
+  for (const auto& [list, definition] : change.Lists) FormatAutoList(*this, *list, *definition);
   if (!change.ChangedStyles.empty() || change.Styles.Count() != Styles.Count()) {
     const TStyleList old = Styles;
     Commit(std::make_unique<TFormatStyleListOperation>(*this, change.Styles));
@@ -290,45 +293,49 @@ void TDocEditing::ModifyStyles(TStyleChange change) {
   GetPostActions().Caret = Caret;
 }
 
+namespace {
+
 // A style's list says how its paragraphs are indented. One that other styles use too is not changed for it, but copied.
-void TDocEditing::AdoptListIndents(TParFormat& format, int style) {
+void AdoptListIndents(TDocEditing& doc, TParFormat& format, int style) {
   TAutoList* list = format[ppList] == Unset ? nullptr : TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
   if (!list) return;
   if (format[ppListLevel] == Unset) format.Set(ppListLevel, 0);
   bool shared = false;
-  for (int par = 0; par < Pars.Count() && !shared; par++) {
-    const TPar& other = *Pars[par];
+  for (int par = 0; par < doc.Pars.Count() && !shared; par++) {
+    const TPar& other = *doc.Pars[par];
     shared = other.GetList() == list && other.Format[ppStyle] != style && !other.GetStyle()->HasList();
   }
   TAutoList definition;
-  definition.AssignWithPictures(*list, *this);
+  definition.AssignWithPictures(*list, doc);
   const int level = list->SingleLevel ? 0 : std::clamp(format[ppListLevel], 0, TAutoList::LevelCount - 1);
   TParFormat& indents = definition.Levels[static_cast<size_t>(level)].ParFormat;
   const TParFormat before = indents;
   for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
-    if (CaretParFormat[indent] != Unset) indents.Set(indent, CaretParFormat[indent]);
+    if (doc.CaretParFormat[indent] != Unset) indents.Set(indent, doc.CaretParFormat[indent]);
   }
   if (shared) {
-    TAutoList* copy = NewAutoList();
-    copy->AssignWithPictures(definition, *this);
+    TAutoList* copy = doc.NewAutoList();
+    copy->AssignWithPictures(definition, doc);
     format.Set(ppList, copy->Handle());
-    for (int par = 0; par < Pars.Count(); par++) {
-      if (Pars[par]->GetList() == list && Pars[par]->Format[ppStyle] == style) {
-        FormatParagraphs(GetParRange(par), TParFormat{{ppList, format[ppList]}});
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      if (doc.Pars[par]->GetList() == list && doc.Pars[par]->Format[ppStyle] == style) {
+        doc.FormatParagraphs(doc.GetParRange(par), TParFormat{{ppList, format[ppList]}});
       }
     }
   } else if (indents != before) {
-    FormatAutoList(*list, definition);
+    FormatAutoList(doc, *list, definition);
   }
 }
 
 // A drop cap has a size that its style can't have.
-static TCharFormat FormatForStyle(TDocEditing& doc) {
+TCharFormat FormatForStyle(TDocEditing& doc) {
   const TDocPos end = doc.HasSelection() ? doc.Selection.Last().End : doc.Caret;
   const TField* dropCap = doc.Pars[end.Par]->GetDropCap();
   const TDocPos behind = dropCap ? doc.GetFieldRange(*dropCap).End : TDocPos{end.Par, 0};
   return dropCap && end <= behind ? doc.Pars[end.Par]->GetPlainFormat(behind.Offset + 1) : doc.CaretCharFormat;
 }
+
+}  // namespace
 
 void SetStyleLook(TStyleList& styles, int index, TDocEditing& doc) {
   TStyle& style = *styles[index];
@@ -355,13 +362,21 @@ int32_t GetOutlineLevel(const TStyle& style) {
   return format[ppOutlineLevel];
 }
 
+namespace {
+
 // The style takes over the look of the text at the caret.
-void TDocEditing::UpdateStyleFromCaret(int index) {
-  if (index < 0) index = Pars[Caret.Par]->Format[ppStyle];
-  if (index < 0 || index >= Styles.Count()) return;
-  TStyleChange change(Styles);
-  SetStyleLook(change.Styles, index, *this);
-  AdoptListIndents(change.Styles[index]->ParFormat, index);
+void UpdateStyleFromCaret(TDocEditing& doc, int index) {
+  if (index < 0) index = doc.Pars[doc.Caret.Par]->Format[ppStyle];
+  if (index < 0 || index >= doc.Styles.Count()) return;
+  TStyleChange change(doc.Styles);
+  SetStyleLook(change.Styles, index, doc);
+  AdoptListIndents(doc, change.Styles[index]->ParFormat, index);
   change.Changed(index);
-  ModifyStyles(std::move(change));
+  doc.ModifyStyles(std::move(change));
+}
+
+}  // namespace
+
+void TDocActions::UpdateStyle(int index) {
+  Run(daUpdateStyles, [&] { UpdateStyleFromCaret(doc_, index); });
 }

@@ -12,6 +12,7 @@
 #include "editing/Actions.h"
 #include "editing/fields/ExpandedHeadings.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/SmartSpacing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"
@@ -246,9 +247,9 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   TSection* behind = known ? doc.Sections[static_cast<size_t>(known->Index) + 1].get() : nullptr;
   const TSectionSettings settingsBehind = behind ? *behind : TSectionSettings();
   if (ownSection) {
-    before = doc.NewSectionBefore(
-        par, known ? static_cast<TBreakKind>(doc.GetSection(par)->Format.BreakKind) : sbContinuous);
-    own = doc.NewSectionBefore(model, sbContinuous);
+    before = NewSectionBefore(doc, par,
+                              known ? static_cast<TBreakKind>(doc.GetSection(par)->Format.BreakKind) : sbContinuous);
+    own = NewSectionBefore(doc, model, sbContinuous);
     own->Format = columns;
   }
   if (before) pars.Add(TStyledPar(doc, siNormal, options.Language).Finish(before));

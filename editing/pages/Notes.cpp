@@ -8,6 +8,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/text/NewParagraphs.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/managers/Fonts.h"
 
@@ -66,100 +67,135 @@ int TDocEditing::FindNotePlace(const TDocPos& reference, bool endnote) {
   return GetStoryEnd(endnote ? stEndnotes : stFootnotes) + 1;
 }
 
-void TDocEditing::InsertNote(bool endnote, std::u16string_view ownMark, std::u16string_view font) {
-  if (GetStory(GetSelStartPos().Par) != stMainText) return;  // notes have no notes
-  PrepareSelectionForTyping();
-  if (HasSelection()) ReplaceText(Selection[0], {});
-  Selection.Reset();
-  SkipRowEndAtCaret();
-  if (GetStory(Caret.Par) != stMainText) return;
-  const TDocPos pos = Caret;
-  EnsureBuiltinStyle(endnote ? siEndnoteText : siFootnoteText);
-  UpdateInsertFormat(pos);
+namespace {
 
-  TField* reference = NewField(fkNoteRef);
-  TField* note = NewField(fkNote);
+void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std::u16string_view font) {
+  if (doc.GetStory(doc.GetSelStartPos().Par) != stMainText) return;  // notes have no notes
+  doc.PrepareSelectionForTyping();
+  if (doc.HasSelection()) doc.ReplaceText(doc.Selection[0], {});
+  doc.Selection.Reset();
+  doc.SkipRowEndAtCaret();
+  if (doc.GetStory(doc.Caret.Par) != stMainText) return;
+  const TDocPos pos = doc.Caret;
+  doc.EnsureBuiltinStyle(endnote ? siEndnoteText : siFootnoteText);
+  doc.UpdateInsertFormat(pos);
+
+  TField* reference = doc.NewField(fkNoteRef);
+  TField* note = doc.NewField(fkNote);
   if (ownMark.empty()) reference->Flags = ffAutoNumber;
   note->Endnote = endnote;
   note->Relate(reference);
   TTextBlock block;
-  TCharFormat raised = InsertFormat;
-  OverrideCharProps(raised, endnote ? EndnoteRefFormat : FootnoteRefFormat);
+  TCharFormat raised = doc.InsertFormat;
+  OverrideCharProps(raised, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
   block.Tail.AddTag(tkFieldBegin, reference->Handle());
   block.Tail.AddFormat(raised, TCharFormat());
-  AddMark(*this, block.Tail, std::u16string(ownMark), font);
+  AddMark(doc, block.Tail, std::u16string(ownMark), font);
   block.Tail.AddTag(tkFieldEnd, reference->Handle());
-  InsertBlock(std::move(block), pos);
+  doc.InsertBlock(std::move(block), pos);
 
-  TField* mark = NewField(fkNoteMark);
+  TField* mark = doc.NewField(fkNoteMark);
   TParList pars;
-  TPar* par = pars.Add(std::make_unique<TPar>(*this));
+  TPar* par = pars.Add(std::make_unique<TPar>(doc));
   TCharFormat charFormat = DefaultCharFormat();
-  if (const int style = Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
-    Styles[style]->ResolveFormat(&charFormat, &par->Format, TStyle::ListIndents);
+  if (const int style = doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
+    doc.Styles[style]->ResolveFormat(&charFormat, &par->Format, TStyle::ListIndents);
     par->Format.Set(ppStyle, style);
     FillUnsetParProps(par->Format, DefaultParFormat());
   }
-  charFormat[cpLanguage] = InsertFormat[cpLanguage];
+  charFormat[cpLanguage] = doc.InsertFormat[cpLanguage];
   raised = charFormat;
-  OverrideCharProps(raised, endnote ? EndnoteRefFormat : FootnoteRefFormat);
+  OverrideCharProps(raised, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
   TContent& text = par->Content;
   text.AddTag(tkFieldBegin, note->Handle());
   text.AddTag(tkFieldBegin, mark->Handle());
   text.AddFormat(raised, DefaultCharFormat());
-  AddMark(*this, text, std::u16string(ownMark), font);
+  AddMark(doc, text, std::u16string(ownMark), font);
   text.AddTag(tkFieldEnd, mark->Handle());
   text.AddFormat(charFormat, TCharFormat());
   text.AddText(u" ");
   text.AddTag(tkChar, scParEnd);
   text.AddTag(tkFieldEnd, note->Handle());
-  const int place = FindNotePlace(GetFieldRange(*reference).Start, endnote);
-  ReplacePars(place, 0, std::move(pars), endnote ? stEndnotes : stFootnotes);
-  Caret = {place, GetParLength(place) - 1};
-  GetPostActions().Caret = Caret;
-  GetPostActions().Selection.Reset();
+  const int place = doc.FindNotePlace(doc.GetFieldRange(*reference).Start, endnote);
+  doc.ReplacePars(place, 0, std::move(pars), endnote ? stEndnotes : stFootnotes);
+  doc.Caret = {place, doc.GetParLength(place) - 1};
+  doc.GetPostActions().Caret = doc.Caret;
+  doc.GetPostActions().Selection.Reset();
 }
 
 // The notes go to the end of the other story, and from there to their places.
-void TDocEditing::ConvertNotes(const TList<TField*>& listed) {
+void ConvertNotes(TDocEditing& doc, const TList<TField*>& listed) {
   std::vector<TField*> notes(listed.begin(), listed.end());
   if (notes.empty()) return;
-  Selection.Reset();  // each step would copy it
+  doc.Selection.Reset();  // each step would copy it
   const TField& shown = *notes[0];
-  for (const TField* note : notes) EnsureBuiltinStyle(note->Endnote ? siFootnoteText : siEndnoteText);
+  for (const TField* note : notes) doc.EnsureBuiltinStyle(note->Endnote ? siFootnoteText : siEndnoteText);
   for (const TField* note : notes) {
-    Restyle(*this, *note, !note->Endnote);
-    const TFragment body = GetFieldRange(*note);
-    for (TField* field : CollectFields(body)) {  // nothing can reach from one story into another
-      if (field->Start < body.Start || field->End > body.End) DeleteField(*field);
+    Restyle(doc, *note, !note->Endnote);
+    const TFragment body = doc.GetFieldRange(*note);
+    for (TField* field : doc.CollectFields(body)) {  // nothing can reach from one story into another
+      if (field->Start < body.Start || field->End > body.End) doc.DeleteField(*field);
     }
   }
 
-  UpdateFieldIndex();
+  doc.UpdateFieldIndex();
   std::ranges::sort(notes, std::greater(), &TField::Start);
   std::vector<TFragment> bodies;
   for (const TField* note : notes) bodies.push_back({note->Start, note->End});
   std::array<TParList, 2> moved;  // the new footnotes, and endnotes
   for (size_t i = 0; i < notes.size(); i++) {
     const int first = bodies[i].Start.Par, last = bodies[i].End.Par;
-    moved[!notes[i]->Endnote].InsertList(0, CopyPars(first, last));
-    ReplacePars(first, last - first + 1, {});
-    CommitValue(*this, notes[i]->Endnote, !notes[i]->Endnote, [] {});
+    moved[!notes[i]->Endnote].InsertList(0, CopyPars(doc, first, last));
+    doc.ReplacePars(first, last - first + 1, {});
+    CommitValue(doc, notes[i]->Endnote, !notes[i]->Endnote, [] {});
   }
   for (const TStory story : {stFootnotes, stEndnotes}) {
     TParList& pars = moved[story == stEndnotes];
-    if (pars.Count() > 0) ReplacePars(GetStoryEnd(story) + 1, 0, std::move(pars), story);
+    if (pars.Count() > 0) doc.ReplacePars(doc.GetStoryEnd(story) + 1, 0, std::move(pars), story);
   }
-  Commit(std::make_unique<TRenumberNotesOperation>(*this));
-  SortNoteStories();
-  GetPostActions().Caret = Caret = GetFieldRange(shown).Start;
-  GetPostActions().Selection.Reset();
+  doc.Commit(std::make_unique<TRenumberNotesOperation>(doc));
+  doc.SortNoteStories();
+  doc.GetPostActions().Caret = doc.Caret = doc.GetFieldRange(shown).Start;
+  doc.GetPostActions().Selection.Reset();
+}
+
+}  // namespace
+
+void TDocEditing::SortNoteStories() {
+  if (!pendingMarks_.empty()) return;
+  struct TBody {
+    TDocPos Reference;
+    int First, Last;
+  };
+  for (const TStory story : {stFootnotes, stEndnotes}) {
+    if (StoryCounts[story] < 2) continue;
+    std::vector<TBody> bodies;
+    for (const TField* note : CollectFields(GetStoryRange(story), fkNote)) {
+      const TDocPos before = bodies.empty() ? TDocPos() : bodies.back().Reference;
+      if (!bodies.empty()) bodies.back().Last = note->Start.Par - 1;
+      bodies.push_back({note->Related ? note->Related->Start : before, note->Start.Par, GetStoryEnd(story)});
+    }
+    std::vector<TBody> sorted = bodies;
+    std::stable_sort(sorted.begin(), sorted.end(),
+                     [](const TBody& a, const TBody& b) { return a.Reference < b.Reference; });
+    // Only those between the first and the last one that are out of place.
+    const auto same = [](const TBody& a, const TBody& b) { return a.First == b.First; };
+    const auto [from, sortedFrom] = std::mismatch(bodies.begin(), bodies.end(), sorted.begin(), same);
+    if (from == bodies.end()) continue;
+    const auto [to, sortedTo] = std::mismatch(bodies.rbegin(), bodies.rend(), sorted.rbegin(), same);
+    TParList pars;
+    for (auto body = sortedFrom; body != sortedTo.base(); ++body) {
+      pars.InsertList(pars.Count(), CopyPars(*this, body->First, body->Last));
+    }
+    ReplaceWithCopies(from->First, to->Last, std::move(pars));
+  }
+  noteOrderStale_ = false;
 }
 
 void TDocActions::InsertNote(bool endnote, std::u16string_view mark, std::u16string_view font) {
-  Run(daInsertNote, [&] { doc_.InsertNote(endnote, mark, font); });
+  Run(daInsertNote, [&] { ::InsertNote(doc_, endnote, mark, font); });
 }
 
 void TDocActions::ConvertNotes(const TList<TField*>& notes) {
-  Run(daConvertNotes, [&] { doc_.ConvertNotes(notes); });
+  Run(daConvertNotes, [&] { ::ConvertNotes(doc_, notes); });
 }

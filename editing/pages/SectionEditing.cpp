@@ -13,6 +13,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
@@ -71,15 +72,6 @@ void TDocEditing::SetDocProps(TDocProps props) {
 
 // --- Breaks
 
-void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
-  doc.Pars[par]->Normalize();
-  TContent content = doc.Pars[par]->Content;
-  const int32_t unit = doc.Pars[par]->CharToUnit(doc.GetParLength(par) - 1);
-  content.Delete(unit, TContent::TagUnits);
-  content.InsertTag(unit, kind, value);
-  doc.SetParContent(par, std::move(content));
-}
-
 void TDocEditing::SetSectHeaders(TSection& section, const THeaderFooters& headers) {
   CommitValue(*this, section.HeaderFooters, headers, Repaginating(*this, section));
 }
@@ -90,17 +82,17 @@ void TDocEditing::SetSectionSettings(TSection& section, const TSectionSettings& 
 
 // The new section is the one in front of the break. It takes the headers along, and the later one inherits them and
 // counts its pages on.
-TSection* TDocEditing::NewSectionBefore(int par, TBreakKind kind) {
-  TSection& later = *GetSection(par);
-  auto section = std::make_unique<TSection>(*this);
+TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind) {
+  TSection& later = *doc.GetSection(par);
+  auto section = std::make_unique<TSection>(doc);
   section->AssignFormat(later);
   section->Format.BreakKind = kind;
   section->HeaderFooters = later.HeaderFooters;
-  Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(later)->FirstPar));
-  SetSectHeaders(later, {});
-  CommitValue(*this, later.PageNumberStart, -1, Repaginating(*this, later));
-  StateFlags.set(sfSectionRangesStale);
-  return Sections.insert(Sections.end() - 1, std::move(section))->get();
+  doc.Commit(std::make_unique<TSectionsChangedOperation>(doc, doc.GetPageSetupSection(later)->FirstPar));
+  doc.SetSectHeaders(later, {});
+  CommitValue(doc, later.PageNumberStart, -1, Repaginating(doc, later));
+  doc.StateFlags.set(sfSectionRangesStale);
+  return doc.Sections.insert(doc.Sections.end() - 1, std::move(section))->get();
 }
 
 void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
@@ -109,16 +101,16 @@ void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
   if (IsInTable(pos.Par)) {  // the paragraph that parts the table ends the section
     Selection.Reset();
     Caret = pos;
-    SplitTable();
+    SplitTable(*this);
     const int par = Caret.Par;
     if (IsInTable(par)) return;
-    ReplaceEndMark(*this, par, tkSectionBreak, NewSectionBefore(par, kind)->Handle());
+    ReplaceEndMark(*this, par, tkSectionBreak, NewSectionBefore(*this, par, kind)->Handle());
     GetPostActions().Caret = Caret = {par + 1, 0};
     return;
   }
   Pars[pos.Par]->Normalize();
   TTextBlock block;
-  block.EndPar(tkSectionBreak, NewSectionBefore(pos.Par, kind)->Handle());
+  block.EndPar(tkSectionBreak, NewSectionBefore(*this, pos.Par, kind)->Handle());
   if (pos.Offset == 0) {
     // The style behind it may be, or become, one of headings.
     TCharFormat chars = Pars[pos.Par]->GetPlainFormat(0);
@@ -215,44 +207,46 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
   FitRightTabs(*this, widths);
 }
 
-void TDocEditing::SetPageNumbering(const TList<TSection*>& sections, const TPageNumbering& numbering) {
+namespace {
+
+void SetPageNumbering(TDocEditing& doc, const TList<TSection*>& sections, const TPageNumbering& numbering) {
   for (TSection* section : sections) {
     const auto commit = [&](int32_t& value, int32_t wanted) {
-      if (wanted != Unset) CommitValue(*this, value, wanted, Repaginating(*this, *section));
+      if (wanted != Unset) CommitValue(doc, value, wanted, Repaginating(doc, *section));
     };
     commit(section->PageNumberFormat, numbering.Format);
     commit(section->PageNumberStart, numbering.Start);
   }
 }
 
-void TDocEditing::ApplyNoteOptions(const TList<TSection*>& sections, const TNoteFormats& formats) {
-  const auto renumber = [this] {
-    InvalidateFromPar(0);
-    RewrapAll();
+void ApplyNoteOptions(TDocEditing& doc, const TList<TSection*>& sections, const TNoteFormats& formats) {
+  const auto renumber = [&doc] {
+    doc.InvalidateFromPar(0);
+    doc.RewrapAll();
   };
   for (const bool endnotes : {false, true}) {
-    TCharFormat& own = endnotes ? EndnoteRefFormat : FootnoteRefFormat;
+    TCharFormat& own = endnotes ? doc.EndnoteRefFormat : doc.FootnoteRefFormat;
     const TCharFormat& wanted = endnotes ? formats.EndnoteRefFormat : formats.FootnoteRefFormat;
     if (own == wanted && !formats.FormatsAllMarks) continue;
-    UpdateFieldIndex();
+    doc.UpdateFieldIndex();
     std::vector<TFragment> marks;
-    for (const TField* field : Fields) {
+    for (const TField* field : doc.Fields) {
       const bool reference = field->Kind == fkNoteRef && field->Related && field->Related->Endnote == endnotes;
       const bool mark =
-          field->Kind == fkNoteMark && GetStory(field->Start.Par) == (endnotes ? stEndnotes : stFootnotes);
+          field->Kind == fkNoteMark && doc.GetStory(field->Start.Par) == (endnotes ? stEndnotes : stFootnotes);
       if ((reference || mark) && field->Start.Par == field->End.Par) marks.push_back({field->Start, field->End});
     }
     for (const TFragment& mark : marks) {
-      if (!IsFragmentEmpty(mark)) FormatParText(mark.Start.Par, mark.Start.Offset, mark.End.Offset, wanted);
+      if (!IsFragmentEmpty(mark)) doc.FormatParText(mark.Start.Par, mark.Start.Offset, mark.End.Offset, wanted);
     }
-    CommitValue(*this, own, wanted, [] {});
+    CommitValue(doc, own, wanted, [] {});
   }
   const auto change = [&](TNoteOptions& options, const TNoteOptions& request) {
     TNoteOptions wanted = options;
     for (const auto field : NoteOptionFields) {
       if (request.*field != Unset) wanted.*field = request.*field;
     }
-    CommitValue(*this, options, wanted, renumber);
+    CommitValue(doc, options, wanted, renumber);
   };
   for (TSection* section : sections) {
     change(section->FootnoteOptions, formats.FootnoteOptions);
@@ -260,90 +254,95 @@ void TDocEditing::ApplyNoteOptions(const TList<TSection*>& sections, const TNote
   }
   // Where the endnotes stand is one choice for the whole document.
   const TNoteOptions everywhere{formats.EndnoteOptions.Position, Unset, Unset, Unset};
-  for (const auto& section : Sections) change(section->EndnoteOptions, everywhere);
+  for (const auto& section : doc.Sections) change(section->EndnoteOptions, everywhere);
 }
 
-void TDocEditing::SetNoteSeparator(uint8_t separators) {
-  CommitValue(*this, NoteSeparators, separators, [this] { InvalidateFromPar(0); });
+void SetNoteSeparator(TDocEditing& doc, uint8_t separators) {
+  CommitValue(doc, doc.NoteSeparators, separators, [&doc] { doc.InvalidateFromPar(0); });
 }
+
+}  // namespace
 
 // --- Scopes
 
+namespace {
+
 // Answers the first paragraph of the section that begins there. A break at the end of a paragraph goes behind its mark.
-int TDocEditing::BeginSectionAt(TDocPos pos) {
-  if (IsInTable(pos.Par)) {
-    pos = GetRowRange(pos.Par).Start;
-  } else if (pos.Offset > 0 && pos.Offset >= GetParLength(pos.Par) - 1 && pos.Par < GetStoryEnd(stMainText)) {
+int BeginSectionAt(TDocEditing& doc, TDocPos pos) {
+  if (doc.IsInTable(pos.Par)) {
+    pos = doc.GetRowRange(pos.Par).Start;
+  } else if (pos.Offset > 0 && pos.Offset >= doc.GetParLength(pos.Par) - 1 && pos.Par < doc.GetStoryEnd(stMainText)) {
     pos = {pos.Par + 1, 0};
   }
-  if (pos.Offset == 0 && pos.Par == GetSection(pos.Par)->FirstPar) return pos.Par;
-  InsertSectionBreak(sbContinuous, pos);
+  if (pos.Offset == 0 && pos.Par == doc.GetSection(pos.Par)->FirstPar) return pos.Par;
+  doc.InsertSectionBreak(sbContinuous, pos);
   return pos.Par + 1;
 }
 
 // Calls apply with each run of sections that the scope covers, which gets breaks of its own where it needs them.
-void TDocEditing::ForSectionScope(TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply) {
-  const auto applyTo = [&](int first, int last) { apply(GetRangeSections(*this, MakeFragment(first, 0, last, 0))); };
-  const auto textEnd = [&] { return GetStoryEnd(stMainText); };
+void ForSectionScope(TDocEditing& doc, TApplyScope scope, const std::function<void(const TList<TSection*>&)>& apply) {
+  const auto applyTo = [&](int first, int last) { apply(GetRangeSections(doc, MakeFragment(first, 0, last, 0))); };
+  const auto textEnd = [&] { return doc.GetStoryEnd(stMainText); };
   if (scope == apWholeDocument) return applyTo(0, textEnd());
-  TCompoundFragment ranges = HasSelection() ? Selection : TCompoundFragment(TFragment{Caret, Caret});
-  ExtendOverFollowingCollapsed(ranges);
+  TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(TFragment{doc.Caret, doc.Caret});
+  doc.ExtendOverFollowingCollapsed(ranges);
   for (TFragment& range : ranges) {
-    range.Start = BeforeDropCap(*this, range.Start);
-    if (const TDocPos end = BeforeDropCap(*this, range.End); range.Start < end) range.End = end;
+    range.Start = BeforeDropCap(doc, range.Start);
+    if (const TDocPos end = BeforeDropCap(doc, range.End); range.Start < end) range.End = end;
   }
   const bool inText = ranges.Last().End.Par <= textEnd();
-  if (scope == apThisSection || scope == apSelectedSections || !inText)
-    return apply(GetFragmentSections(*this, ranges));
+  if (scope == apThisSection || scope == apSelectedSections || !inText) return apply(GetFragmentSections(doc, ranges));
 
-  TDocPos caret = Caret;
-  if (scope == apFromHere || !HasSelection()) {
-    const int first = BeginSectionAt(ranges[0].Start);
+  TDocPos caret = doc.Caret;
+  if (scope == apFromHere || !doc.HasSelection()) {
+    const int first = BeginSectionAt(doc, ranges[0].Start);
     applyTo(first, textEnd());
     caret = {first, 0};
   } else {
     for (TFragment& range : ranges) {
-      if (IsInTable(range.Start.Par)) range.Start = GetRowRange(range.Start.Par).Start;
-      if (IsInTable(range.End.Par)) range.End = GetRowRange(range.End.Par).End;
+      if (doc.IsInTable(range.Start.Par)) range.Start = doc.GetRowRange(range.Start.Par).Start;
+      if (doc.IsInTable(range.End.Par)) range.End = doc.GetRowRange(range.End.Par).End;
     }
     ranges.Normalize();
     for (int i = ranges.Count() - 1; i >= 0; i--) {
       TDocPos end = ranges[i].End;
-      if (end.Offset >= GetParLength(end.Par) - 1 && end.Offset > 0) end = {end.Par + 1, 0};
-      const int next = end.Par > textEnd() ? end.Par : BeginSectionAt(end);
+      if (end.Offset >= doc.GetParLength(end.Par) - 1 && end.Offset > 0) end = {end.Par + 1, 0};
+      const int next = end.Par > textEnd() ? end.Par : BeginSectionAt(doc, end);
       const int following = textEnd() + 1 - next;  // paragraphs, which the second break only moves
-      const int first = BeginSectionAt(ranges[i].Start);
+      const int first = BeginSectionAt(doc, ranges[i].Start);
       applyTo(first, textEnd() - following);
       caret = {std::min(first, textEnd()), 0};
     }
   }
-  Selection.Reset();
-  GetPostActions().Selection.Reset();
-  GetPostActions().Caret = Caret = caret;
+  doc.Selection.Reset();
+  doc.GetPostActions().Selection.Reset();
+  doc.GetPostActions().Caret = doc.Caret = caret;
 }
 
 // Pages that look different begin on a sheet of their own.
-void TDocEditing::SetPageParamsApart(const TPageSetup& request, const TList<TSection*>& sections) {
+void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList<TSection*>& sections) {
   if (sections.IsEmpty()) return;
   std::vector<TPageSetup> old;
   for (const TSection* section : sections) old.push_back(section->PageSetup);
-  const TEntryWidths widths = GetEntryWidths(*this);
-  SetPageParams(request, sections);
+  const TEntryWidths widths = GetEntryWidths(doc);
+  doc.SetPageParams(request, sections);
   const auto staySame = [&](const auto& part) {
     return std::ranges::equal(old, sections, {}, part, [&](const TSection* now) { return part(now->PageSetup); });
   };
   const bool sameGeometry = staySame(Geometry);
   if (sameGeometry && staySame([](const TPageSetup& setup) { return setup.TitlePage; })) return;
-  UpdateSectionRanges();
-  const auto changed = [&](size_t index) { return sections.Contains(Sections[index].get()); };
-  for (size_t i = 0; i + 1 < Sections.size(); i++) {
+  doc.UpdateSectionRanges();
+  const auto changed = [&](size_t index) { return sections.Contains(doc.Sections[index].get()); };
+  for (size_t i = 0; i + 1 < doc.Sections.size(); i++) {
     const bool parts = changed(i) != changed(i + 1) && (!sameGeometry || changed(i + 1));  // a title page begins there
-    if (parts && Sections[i]->Format.BreakKind == sbContinuous) {
-      SetSectionBreakType(Sections[i]->LastPar, sbNextPage);
+    if (parts && doc.Sections[i]->Format.BreakKind == sbContinuous) {
+      doc.SetSectionBreakType(doc.Sections[i]->LastPar, sbNextPage);
     }
   }
-  FitRightTabs(*this, widths);  // only now each section has its own page
+  FitRightTabs(doc, widths);  // only now each section has its own page
 }
+
+}  // namespace
 
 // --- The actions
 
@@ -403,26 +402,26 @@ void TDocActions::JoinSections(TSection& section, TSection& model) {
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TPageSetup& request) {
   RunOnPlaces(doc_, scope, daPageSetup, [&] {
-    doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.SetPageParamsApart(request, sections); });
+    ForSectionScope(doc_, scope, [&](const auto& sections) { SetPageParamsApart(doc_, request, sections); });
   });
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TSectionFormat& request) {
   RunOnPlaces(doc_, scope, daFormatSections, [&] {
-    doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.FormatSections(sections, request); });
+    ForSectionScope(doc_, scope, [&](const auto& sections) { doc_.FormatSections(sections, request); });
   });
 }
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& formats) {
   const auto work = [&] {
-    doc_.ForSectionScope(scope, [&](const auto& sections) { doc_.ApplyNoteOptions(sections, formats); });
+    ForSectionScope(doc_, scope, [&](const auto& sections) { ApplyNoteOptions(doc_, sections, formats); });
   };
   RunOnPlaces(doc_, scope, daFormatSections, work, ukNotes);
 }
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
   const TList<TSection*> sections = GetSelectedSections(doc_);
-  Run(daPageNumbers, [&] { doc_.SetPageNumbering(sections, numbering); });
+  Run(daPageNumbers, [&] { ::SetPageNumbering(doc_, sections, numbering); });
   if (!doc_.StateFlags[sfActionChanged]) return;
   const TFragment text{{sections[0]->FirstPar, 0}, doc_.GetParEndPos(sections.Last()->LastPar)};
   RunChained(ukPageNumbers, [&] {
@@ -431,5 +430,5 @@ void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
 }
 
 void TDocActions::SetNoteSeparator(uint8_t separators) {
-  Run(daNoteSeparator, [&] { doc_.SetNoteSeparator(separators); });
+  Run(daNoteSeparator, [&] { ::SetNoteSeparator(doc_, separators); });
 }

@@ -10,6 +10,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/text/Deletion.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
@@ -132,7 +133,7 @@ bool TDocEditing::CanLinkHeader() {
 void TDocEditing::DeleteHeaderFooter(TField& field) {
   const auto [first, last] = ParsOf(*this, field);
   const TDocPos caret = Caret;
-  DeletePars(first, last);
+  DeletePars(*this, first, last);
   Caret = caret;
   if (Caret.Par > last) {
     Caret.Par -= last - first + 1;
@@ -142,24 +143,30 @@ void TDocEditing::DeleteHeaderFooter(TField& field) {
   if (EditedField == &field) EditedField = nullptr;
 }
 
-void TDocEditing::LinkHeaderToPrevious() {
-  if (!CanLinkHeader()) return;
-  const size_t slot = FindEditedSlot(*this);
-  TSection& section = *GetPageSection(EditedPage);
-  TField& shown = *EditedField;
-  THeaderFooters headers = section.HeaderFooters;
+namespace {
+
+// Or gives the section a copy of its own.
+void LinkHeaderToPrevious(TDocEditing& doc) {
+  if (!doc.CanLinkHeader()) return;
+  const size_t slot = FindEditedSlot(doc);
+  TSection& section = *doc.GetPageSection(doc.EditedPage);
+  TField& shown = *doc.EditedField;
+  TDocEditing::THeaderFooters headers = section.HeaderFooters;
   const bool inherited = !headers[slot];
-  Selection.Reset();
-  headers[slot] = inherited ? NewField(fkHeaderFooter) : nullptr;
+  doc.Selection.Reset();
+  headers[slot] = inherited ? doc.NewField(fkHeaderFooter) : nullptr;
   if (inherited) {
-    ReplacePars(GetStoryStart(stHeadersFooters), 0, THeaderCopier(*this).Copy(shown, *headers[slot]), stHeadersFooters);
+    doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, THeaderCopier(doc).Copy(shown, *headers[slot]),
+                    stHeadersFooters);
   }
-  SetSectHeaders(section, headers);
-  if (!inherited) DeleteHeaderFooter(shown);
-  EditedField = FindShownHeader(*this, &section, slot);
-  GetPostActions().Caret = Caret = GetEditedFieldRange().Start;
-  GetPostActions().Selection.Reset();
+  doc.SetSectHeaders(section, headers);
+  if (!inherited) doc.DeleteHeaderFooter(shown);
+  doc.EditedField = FindShownHeader(doc, &section, slot);
+  doc.GetPostActions().Caret = doc.Caret = doc.GetEditedFieldRange().Start;
+  doc.GetPostActions().Selection.Reset();
 }
+
+}  // namespace
 
 void TDocEditing::GiveSectionHeader(TSection& section, THeaderSlot slot) {
   const auto give = [&] {
@@ -198,11 +205,15 @@ TParList EmptyHeader(TDocModel& doc, const TField& header, size_t slot) {
   return pars;
 }
 
-static TDocEditing::THeaderFooters ShownHeaders(TDocEditing& doc, const TSection& section) {
+namespace {
+
+TDocEditing::THeaderFooters ShownHeaders(TDocEditing& doc, const TSection& section) {
   TDocEditing::THeaderFooters shown;
   for (size_t slot = 0; slot < shown.size(); slot++) shown[slot] = FindShownHeader(doc, &section, slot);
   return shown;
 }
+
+}  // namespace
 
 TShownHeaders GetShownHeaders(TDocEditing& doc) {
   TShownHeaders shown;
@@ -291,74 +302,80 @@ bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
 
 // --- Page numbers
 
-bool TDocEditing::HoldOnlyPageNumbers(bool footers) {
-  for (const auto& [header, slot] : CollectHeaders(*this, footers)) {
-    const auto [first, last] = ParsOf(*this, *header);
+namespace {
+
+// All headers, or all footers.
+bool HoldOnlyPageNumbers(TDocEditing& doc, bool footers) {
+  for (const auto& [header, slot] : CollectHeaders(doc, footers)) {
+    const auto [first, last] = ParsOf(doc, *header);
     for (int par = first; par <= last; par++) {
-      if (IsInTable(par)) return false;
-      if (GetParLength(par) == 1) continue;
-      const TField* number = FindFieldOfType({par, 0}, ftPage);
-      if (!number || GetFieldRange(*number) != MakeParFragment(par, 0, GetParLength(par) - 1)) return false;
+      if (doc.IsInTable(par)) return false;
+      if (doc.GetParLength(par) == 1) continue;
+      const TField* number = doc.FindFieldOfType({par, 0}, ftPage);
+      if (!number || doc.GetFieldRange(*number) != MakeParFragment(par, 0, doc.GetParLength(par) - 1)) return false;
     }
   }
   return true;
 }
 
-void TDocEditing::PutPageNumbers(const TPageNumberPlace& place) {
+// In the place of what the headers or footers hold.
+void PutPageNumbers(TDocEditing& doc, const TPageNumberPlace& place) {
   const bool facing = place.Alignment >= pgInside;
-  UpdateSectionRanges();
+  doc.UpdateSectionRanges();
   // Pages that get headers and footers of their own lose nothing of those that take no numbers.
   const THeaderSlot other = place.InFooter ? hsHeader : hsFooter;
-  for (const auto& section : Sections) {
+  for (const auto& section : doc.Sections) {
     if (facing && !section->PageSetup.EvenOddHeaders && section->HeaderFooters[other])
-      CopyHeader(*this, *section, other, place.InFooter ? hsEvenHeader : hsEvenFooter);
+      CopyHeader(doc, *section, other, place.InFooter ? hsEvenHeader : hsEvenFooter);
   }
-  for (TSection* section : GetRangeSections(*this, {})) {
+  for (TSection* section : GetRangeSections(doc, {})) {
     if (!place.OnFirstPage && !section->PageSetup.TitlePage)
-      CopyHeader(*this, *section, other, place.InFooter ? hsFirstHeader : hsFirstFooter);
+      CopyHeader(doc, *section, other, place.InFooter ? hsFirstHeader : hsFirstFooter);
   }
   TPageSetup request;
   ClearPageSetup(request);
   if (facing) request.EvenOddHeaders = 1;
-  SetPageParams(request, GetRangeSections(*this, GetMainTextRange()));
+  doc.SetPageParams(request, GetRangeSections(doc, doc.GetMainTextRange()));
   if (!place.OnFirstPage) request.TitlePage = 1;
-  SetPageParams(request, GetRangeSections(*this, {}));
-  for (TSection* section : GetRangeSections(*this, GetMainTextRange())) {
-    if (StandAtEdge(*section, place.InFooter)) MoveFromEdge(*this, *section, place.InFooter);
+  doc.SetPageParams(request, GetRangeSections(doc, {}));
+  for (TSection* section : GetRangeSections(doc, doc.GetMainTextRange())) {
+    if (StandAtEdge(*section, place.InFooter)) MoveFromEdge(doc, *section, place.InFooter);
   }
 
-  for (const auto& [header, slot] : CollectHeaders(*this, place.InFooter)) {
-    const auto [first, last] = ParsOf(*this, *header);
+  for (const auto& [header, slot] : CollectHeaders(doc, place.InFooter)) {
+    const auto [first, last] = ParsOf(doc, *header);
     for (int par = first; par <= last; par++) {
-      if (GetParLength(par) == 1) continue;
-      if (TField* number = FindFieldOfType({par, 0}, ftPage)) DeleteField(*number);
-      DeleteText(MakeParFragment(par, 0, GetParLength(par) - 1));
+      if (doc.GetParLength(par) == 1) continue;
+      if (TField* number = doc.FindFieldOfType({par, 0}, ftPage)) doc.DeleteField(*number);
+      doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
     }
     if (!place.OnFirstPage && (slot == hsFirstHeader || slot == hsFirstFooter)) continue;
     const bool even = slot == hsEvenHeader || slot == hsEvenFooter;
     const int32_t alignment = !facing                                 ? int32_t{place.Alignment}
                               : even == (place.Alignment == pgInside) ? paRight
                                                                       : paLeft;
-    const TField* number = NewField(fkField, ftPage, u"PAGE");
+    const TField* number = doc.NewField(fkField, ftPage, u"PAGE");
     TTextBlock block;
     block.Tail.AddTag(tkFieldBegin, number->Handle());
-    block.Tail.AddFormat(Pars[first]->GetPlainFormat(0), DefaultCharFormat());
+    block.Tail.AddFormat(doc.Pars[first]->GetPlainFormat(0), DefaultCharFormat());
     block.Tail.AddText(u"1");
     block.Tail.AddTag(tkFieldEnd, number->Handle());
-    InsertBlock(std::move(block), {first, 0});
-    FormatParagraphs(GetParRange(first), {{ppAlignment, alignment}});
+    doc.InsertBlock(std::move(block), {first, 0});
+    doc.FormatParagraphs(doc.GetParRange(first), {{ppAlignment, alignment}});
   }
-  InvalidateFromPar(0);
+  doc.InvalidateFromPar(0);
 }
+
+}  // namespace
 
 // --- The actions
 
 void TDocActions::LinkToPrevious() {
-  Run(daLinkToPrevious, [&] { doc_.LinkHeaderToPrevious(); });
+  Run(daLinkToPrevious, [&] { LinkHeaderToPrevious(doc_); });
 }
 
 void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
-  if (!doc_.HoldOnlyPageNumbers(place.InFooter)) {
+  if (!HoldOnlyPageNumbers(doc_, place.InFooter)) {
     Host().ShowMessageBox(
         "Le présent document contient un ou plusieurs en-têtes ou pieds de page non vides. Aucun numéro de page ne "
         "peut "
@@ -378,7 +395,7 @@ void TDocActions::InsertPageNumbers(const TPageNumberPlace& place) {
   RunOrChain(before, ukPageNumbers, [&] {
     Run(daPageNumbers, [&] {
       const TCompoundFragment selection = doc_.Selection;
-      doc_.PutPageNumbers(place);
+      PutPageNumbers(doc_, place);
       doc_.GetPostActions().Caret = doc_.Caret = caret;
       doc_.GetPostActions().Selection = selection;
     });

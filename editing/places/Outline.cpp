@@ -13,6 +13,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/MoveKeepingPages.h"
+#include "editing/text/ParagraphMoves.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
@@ -189,16 +190,15 @@ void TOutline::Delete(bool withBody) {
 
 void TOutline::MoveBefore(int index) {
   const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? end + 1 : At(index).Par;
-  std::vector<std::pair<int, int>> blocks;
+  std::vector<TParBlock> blocks;
   for (const int chosen : GetChosen()) {
-    if (blocks.empty() || At(chosen).Par > blocks.back().second)
-      blocks.emplace_back(At(chosen).Par, GetBodyEnd(chosen));
+    if (blocks.empty() || At(chosen).Par > blocks.back().Last) blocks.push_back({At(chosen).Par, GetBodyEnd(chosen)});
   }
   if (blocks.empty()) return;
   const auto cutsTable = [&](int par) { return par <= end && doc_.IsInTable(par) && doc_.GetTable(par).First != par; };
-  const auto blockCutsTable = [&](const auto& block) { return cutsTable(block.first) || cutsTable(block.second + 1); };
+  const auto blockCutsTable = [&](const auto& block) { return cutsTable(block.First) || cutsTable(block.Last + 1); };
   const char* refusal = nullptr;
-  if (blocks.back().second > end || (index >= 0 && target > end)) {
+  if (blocks.back().Last > end || (index >= 0 && target > end)) {
     refusal = NotInNotes;
   } else if (cutsTable(target) || std::ranges::any_of(blocks, blockCutsTable)) {
     refusal = "Cette opération n'est pas possible dans des tableaux.";
@@ -213,7 +213,7 @@ void TOutline::MoveBefore(int index) {
     if (doc_.Sections.size() > 1 || endsPart)
       MoveOneByOne(blocks, target);
     else
-      doc_.MoveParBlocks(blocks, target);
+      MoveParBlocks(doc_, blocks, target);
   };
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
 }
@@ -221,7 +221,7 @@ void TOutline::MoveBefore(int index) {
 // So that each section among them stays one. Chapters of one section that stand together go together, also with wide
 // pages among them, and those that are in front of the place already stay. Paragraphs come and go meanwhile: the
 // headings tell where everything is.
-void TOutline::MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int target) {
+void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
   const auto headingAt = [&](int par) {
     return static_cast<int>(std::ranges::lower_bound(headings_, par, {}, &THeading::Par) - headings_.begin());
   };

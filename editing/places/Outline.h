@@ -8,6 +8,7 @@
 #include "document/model/Fragments.h"
 
 class TDocEditing;
+struct TParBlock;
 
 struct THeading {
   int Par, Level;  // levels count from 0
@@ -46,7 +47,7 @@ class TOutline {
   int GetBranchEnd(int index) const;     // the next heading that is not below it
   int GetBodyEnd(int index) const;       // its last paragraph
   void ShowUnder(int index, int level);  // unfolds those above a heading of that level that will follow
-  void MoveOneByOne(const std::vector<std::pair<int, int>>& blocks, int target);
+  void MoveOneByOne(const std::vector<TParBlock>& blocks, int target);
 
   TDocEditing& doc_;
   const std::vector<THeading>& headings_;

@@ -5,6 +5,7 @@
 
 #include "editing/DocEditing.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/text/ParagraphMoves.h"
 
 namespace {
 
@@ -68,10 +69,10 @@ void LeaveMergedCells(TDocEditing& doc, TFragment& range) {
   range.End.Par = doc.GetTable(start).Rows[static_cast<size_t>(next)].First;
 }
 
-TFragment MoveRows(TDocEditing& doc, const std::pair<int, int>& pars, bool up) {
-  TFragment place{{pars.first, 0}, doc.GetParEndPos(pars.second)};
-  const TTable table = doc.GetTable(pars.first);
-  TRowSpan moved{table.CellAt(pars.first).Row, table.CellAt(pars.second).Row}, passed;
+TFragment MoveRows(TDocEditing& doc, TParBlock pars, bool up) {
+  TFragment place{{pars.First, 0}, doc.GetParEndPos(pars.Last)};
+  const TTable table = doc.GetTable(pars.First);
+  TRowSpan moved{table.CellAt(pars.First).Row, table.CellAt(pars.Last).Row}, passed;
   passed.First = passed.Last = up ? moved.First - 1 : moved.Last + 1;
   TTableDraft draft(doc, table.First);
   if (draft.RowCount() == 0 || !KeepMergesWhole(table, up, moved, passed)) return place;

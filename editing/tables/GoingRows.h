@@ -1,14 +1,13 @@
 // Rows that go or move tear no merged cell.
 #pragma once
 
-#include <utility>
-
 #include "document/model/Positions.h"
 
 class TDocEditing;
+struct TParBlock;
 
 // For a range that is about to be deleted: its rows leave their merged cells to those below.
 void LeaveMergedCells(TDocEditing& doc, TFragment& range);
 // The rows from one paragraph to another change places with the next ones, above or below. The answer is where they are
 // then.
-TFragment MoveRows(TDocEditing& doc, const std::pair<int, int>& pars, bool up);
+TFragment MoveRows(TDocEditing& doc, TParBlock pars, bool up);

@@ -5,6 +5,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableChanges.h"
 
 void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* pattern) {
   Run(daInsertTable, [&] { doc_.InsertTable(rows, columns, pattern ? *pattern : TTableTemplate()); });
@@ -12,27 +13,27 @@ void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* patte
 
 void TDocActions::NextCell() {
   if (!doc_.IsInTable(doc_.Caret.Par) || doc_.NextCell(doc_.Caret.Par)) return;
-  Run(daAppendRow, [&] { doc_.AppendTableRow(doc_.Caret.Par); });
+  Run(daAppendRow, [&] { AppendTableRow(doc_, doc_.Caret.Par); });
 }
 
 void TDocActions::InsertRows(bool above) {
-  Run(above ? daInsertRowsAbove : daInsertRowsBelow, [&] { doc_.InsertRows(above); });
+  Run(above ? daInsertRowsAbove : daInsertRowsBelow, [&] { ::InsertRows(doc_, above); });
 }
 
 void TDocActions::InsertColumns(bool left) {
-  Run(left ? daInsertColumnsLeft : daInsertColumnsRight, [&] { doc_.InsertColumns(left); });
+  Run(left ? daInsertColumnsLeft : daInsertColumnsRight, [&] { ::InsertColumns(doc_, left); });
 }
 
 void TDocActions::InsertCells(bool shiftDown) {
-  Run(daInsertCells, [&] { doc_.InsertCells(shiftDown); });
+  Run(daInsertCells, [&] { ::InsertCells(doc_, shiftDown); });
 }
 
 void TDocActions::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
-  Run(daInsertAtTableMarker, [&] { doc_.InsertAtTableMarker(par, marker); });
+  Run(daInsertAtTableMarker, [&] { ::InsertAtTableMarker(doc_, par, marker); });
 }
 
 void TDocActions::AlignJoinedTable(int par) {
-  Run(daAlignJoinedTable, [&] { doc_.AlignJoinedTable(par); });
+  Run(daAlignJoinedTable, [&] { ::AlignJoinedTable(doc_, par); });
 }
 
 void TDocActions::DeleteCells(TDeleteCells mode) {
@@ -62,29 +63,29 @@ void TDocActions::FormatRows(int par, TRowFormats rows, POINT from, POINT to) {
 }
 
 void TDocActions::EqualizeRows() {
-  Run(daEqualizeRows, [&] { doc_.EqualizeRows(); });
+  Run(daEqualizeRows, [&] { ::EqualizeRows(doc_); });
 }
 
 void TDocActions::EqualizeColumns() {
-  Run(daEqualizeColumns, [&] { doc_.EqualizeColumns(); });
+  Run(daEqualizeColumns, [&] { ::EqualizeColumns(doc_); });
 }
 
 void TDocActions::MergeCells() {
-  Run(daMergeCells, [&] { doc_.MergeCells(); });
+  Run(daMergeCells, [&] { ::MergeCells(doc_); });
 }
 
 void TDocActions::SplitCells(int columns, int rows) {
-  Run(daSplitCells, [&] { doc_.SplitCells(columns, rows); });
+  Run(daSplitCells, [&] { ::SplitCells(doc_, columns, rows); });
   if (!doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
   RunChained({}, [&] { EqualizeRows(); });
 }
 
 void TDocActions::SplitTable() {
-  Run(daSplitTable, [&] { doc_.SplitTable(); });
+  Run(daSplitTable, [&] { ::SplitTable(doc_); });
 }
 
 void TDocActions::TableToText(char16_t separator) {
-  Run(daTableToText, [&] { doc_.TableToText(separator); });
+  Run(daTableToText, [&] { ::TableToText(doc_, separator); });
 }
 
 void TDocActions::TextToTable(int columns, char16_t separator, const TTableTemplate* pattern) {

@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/NewParagraphs.h"
 #include "foundation/managers/Fonts.h"
 
 namespace {
@@ -412,7 +413,7 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
   for (const TItem& item : items) {
     TPar& source = *doc_.Pars[item.Par];
     if (item.Kind == TParRef::Itself) {
-      pars.InsertList(pars.Count(), doc_.CopyPars(item.Par, item.Par));
+      pars.InsertList(pars.Count(), CopyPars(doc_, item.Par, item.Par));
       copies[item.Par] = pars.Last();
     } else {
       TTableRow* record = nullptr;
@@ -423,13 +424,13 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
       }
       const TCharFormat look =
           item.Kind == TParRef::LikeEnd ? source.GetPlainFormat(source.Length()) : LookOfText(source);
-      doc_.AddCellPar(pars, source.Format, look, record);
+      AddCellPar(doc_, pars, source.Format, look, record);
     }
     if (!item.EndsRow && item.EndsCell != pars.Last()->EndsWithMark(scCellEnd)) {
       if (item.EndsCell)
-        doc_.SetEndMark(*pars.Last(), tkCellEnd, 0);
+        SetEndMark(*pars.Last(), tkCellEnd, 0);
       else
-        doc_.SetEndMark(*pars.Last(), tkChar, scParEnd);
+        SetEndMark(*pars.Last(), tkChar, scParEnd);
     }
   }
 

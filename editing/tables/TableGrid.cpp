@@ -8,6 +8,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
@@ -335,10 +336,10 @@ void TakeFrame(TRow& row, const TRowFormat& gone, TBorderSide side) {
 
 }  // namespace
 
-void TDocEditing::InsertRows(bool above) {
-  TTableDraft table(*this, GetFirstSelectedPar(*this));
+void InsertRows(TDocEditing& doc, bool above) {
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0) return;
-  const std::vector<int> rows = GetSelectedRows(*this);
+  const std::vector<int> rows = GetSelectedRows(doc);
   std::vector<std::pair<int, TRow>> added;
   for (size_t end = rows.size(); end > 0;) {  // runs of rows that follow each other, from the last
     size_t first = end - 1;
@@ -353,46 +354,51 @@ void TDocEditing::InsertRows(bool above) {
   table.WriteAndGo();
 }
 
-void TDocEditing::AppendTableRow(int par) {
-  TTableDraft table(*this, par);
+void AppendTableRow(TDocEditing& doc, int par) {
+  TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
   const int end = table.RowCount();
   table.InsertRows({{end, MakeRowLike(table, end - 1, end)}});
   table.WriteAndGo();
-  StateFlags.set(sfScrollWithContext);
+  doc.StateFlags.set(sfScrollWithContext);
 }
 
-bool TDocEditing::CheckColumnLimit(int par) {
-  const TList<TTableRow*> rows = GetTableRows(par);
+namespace {
+
+// False, with a message, when one more cell in any row would be too many.
+bool CheckColumnLimit(TDocEditing& doc, int par) {
+  const TList<TTableRow*> rows = doc.GetTableRows(par);
   const auto full = [](const TTableRow* row) { return row->CellCount() >= TRowFormat::MaxCells; };
   if (std::none_of(rows.begin(), rows.end(), full)) return true;
   SayTooManyColumns();
   return false;
 }
 
-void TDocEditing::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
-  TTableDraft table(*this, par);
+}  // namespace
+
+void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& marker) {
+  TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
   if (marker.Kind == TTableInsertMarker::Row) {
-    const TList<TTableRow*> rows = GetTableRows(par);
+    const TList<TTableRow*> rows = doc.GetTableRows(par);
     const auto before = static_cast<int>(std::find(rows.begin(), rows.end(), marker.TableRow) - rows.begin());
     table.InsertRows({{before, MakeRowLike(table, std::min(before, table.RowCount() - 1), before)}});
   } else {
-    if (!CheckColumnLimit(par)) return;
+    if (!CheckColumnLimit(doc, par)) return;
     const TTableSelType type =
-        GetTableRange(GetFirstSelectedPar(*this)) == GetTableRange(par) ? GetTableSelType(*this) : tsCells;
+        doc.GetTableRange(GetFirstSelectedPar(doc)) == doc.GetTableRange(par) ? GetTableSelType(doc) : tsCells;
     std::vector<int> columns;
-    if (HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs(*this))[0];
+    if (doc.HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs(doc))[0];
     if (!CanCarveColumn(table, columns, marker.Edge)) columns.clear();
     InsertColumnAt(table, marker.Edge, columns);
   }
   table.WriteAndGo();
 }
 
-bool TDocEditing::InsertColumns(bool left) {
-  TTableDraft table(*this, GetFirstSelectedPar(*this));
+bool InsertColumns(TDocEditing& doc, bool left) {
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0) return false;
-  const std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
+  const std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   std::vector<TInsertion> places;
   std::vector<TRow*> others;
   int32_t x = 0;
@@ -402,7 +408,7 @@ bool TDocEditing::InsertColumns(bool left) {
       places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
   } else {
     const std::vector<int> columns = ByRow(cells).begin()->second;
-    if (IsCellBlockSelection(*this, Selection)) count = static_cast<int>(columns.size());
+    if (IsCellBlockSelection(doc, doc.Selection)) count = static_cast<int>(columns.size());
     x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
     for (int r = 0; r < table.RowCount(); r++) {
       const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
@@ -422,10 +428,10 @@ bool TDocEditing::InsertColumns(bool left) {
   return true;
 }
 
-void TDocEditing::InsertCells(bool shiftDown) {
-  TTableDraft table(*this, GetFirstSelectedPar(*this));
+void InsertCells(TDocEditing& doc, bool shiftDown) {
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0) return;
-  std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
+  std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   if (shiftDown && !cells.empty()) {
     std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
     ShiftDown(table, cells);
@@ -435,7 +441,7 @@ void TDocEditing::InsertCells(bool shiftDown) {
   for (const auto& [r, indexes] : ByRow(cells))
     places.push_back({r, indexes[0], indexes[0], static_cast<int>(indexes.size())});
   if (cells.empty()) {
-    for (const int r : GetSelectedRows(*this))
+    for (const int r : GetSelectedRows(doc))
       places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
   }
   for (const TInsertion& place : places) {

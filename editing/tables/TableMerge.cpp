@@ -4,6 +4,7 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 
@@ -84,11 +85,11 @@ void SplitIntoColumns(TRow& row, int index, int columns) {
 
 }  // namespace
 
-void TDocEditing::MergeCells() {
-  const TMergeCellsInfo block = CanMergeCells(*this);
+void MergeCells(TDocEditing& doc) {
+  const TMergeCellsInfo block = CanMergeCells(doc);
   if (!block.CanMerge()) return;
-  const std::vector<TRowHeights> heights = MeasureRowHeights(GetFirstSelectedPar(*this));
-  TTableDraft table(*this, GetFirstSelectedPar(*this));
+  const std::vector<TRowHeights> heights = doc.MeasureRowHeights(GetFirstSelectedPar(doc));
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0) return;
 
   const bool severalRows = block.LastRow > block.FirstRow;
@@ -142,10 +143,10 @@ int TDocEditing::GetMostSplitColumns() {
   return most;
 }
 
-void TDocEditing::SplitCells(int columns, int rows) {
-  TTableDraft table(*this, GetFirstSelectedPar(*this));
+void SplitCells(TDocEditing& doc, int columns, int rows) {
+  TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0 || columns < 1 || rows < 1) return;
-  std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
+  std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
   for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
     for (const TCellRef part : SplitIntoRows(table, *cell, rows))
@@ -155,11 +156,11 @@ void TDocEditing::SplitCells(int columns, int rows) {
 }
 
 // An ordinary paragraph comes between the row of the caret and the one above.
-void TDocEditing::SplitTable() {
-  const int par = GetFirstSelectedPar(*this);
-  TTableDraft table(*this, par);
+void SplitTable(TDocEditing& doc) {
+  const int par = GetFirstSelectedPar(doc);
+  TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
-  const TTable& map = GetTable(par);
+  const TTable& map = doc.GetTable(par);
   const int r = map.CellAt(par).Row;
   const TTable::TRow place = map.Rows[static_cast<size_t>(r)];
   TRow& row = table.Row(r);
@@ -174,15 +175,16 @@ void TDocEditing::SplitTable() {
   for (TText& text : row.Texts) text.Marked = true;
   table.WriteAndGo();
 
-  const int first = GetRowRange(Caret.Par).Start.Par;
-  InsertParMark({first, 0});
-  TParFormat between = Pars[first]->Format;
+  const int first = doc.GetRowRange(doc.Caret.Par).Start.Par;
+  InsertParMark(doc, {first, 0});
+  TParFormat between = doc.Pars[first]->Format;
   between.Set(ppInTable, 0);
-  SetParFormat(first, between);
-  if (const TStyle* style = Pars[first]->GetStyle(); style && style->IsHeading())  // an empty one would be listed
-    ApplyStyle(GetParRange(first), Styles.IndexOfId(siNormal));
-  if (first > 0 && IsInTable(first - 1)) FormatTableRows(first - 1, {});  // it may be narrower than the whole was
-  NormalizeTable(first + 1);
-  Caret = GetPostActions().Caret = {first, 0};
-  GetPostActions().Selection.Reset();
+  doc.SetParFormat(first, between);
+  if (const TStyle* style = doc.Pars[first]->GetStyle(); style && style->IsHeading())  // an empty one would be listed
+    doc.ApplyStyle(doc.GetParRange(first), doc.Styles.IndexOfId(siNormal));
+  if (first > 0 && doc.IsInTable(first - 1))
+    doc.FormatTableRows(first - 1, {});  // it may be narrower than the whole was
+  doc.NormalizeTable(first + 1);
+  doc.Caret = doc.GetPostActions().Caret = {first, 0};
+  doc.GetPostActions().Selection.Reset();
 }

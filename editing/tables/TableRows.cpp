@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 
@@ -184,16 +185,16 @@ std::vector<TRowHeights> TDocEditing::MeasureRowHeights(int par) {
 }
 
 // The rows become as high as the mean of what they are, and high enough for the fullest.
-void TDocEditing::EqualizeRows() {
-  const int par = GetFirstSelectedPar(*this);
-  const std::vector<TRowHeights> heights = MeasureRowHeights(par);
-  const std::vector<int> selected = GetSelectedRows(*this);
-  const TList<TTableRow*> records = GetTableRows(par);
+void EqualizeRows(TDocEditing& doc) {
+  const int par = GetFirstSelectedPar(doc);
+  const std::vector<TRowHeights> heights = doc.MeasureRowHeights(par);
+  const std::vector<int> selected = GetSelectedRows(doc);
+  const TList<TTableRow*> records = doc.GetTableRows(par);
   TRowFormats rows;
   int64_t sum = 0;
   int32_t fullest = 0;
   for (int r = 0; r < records.Count(); r++) {
-    if (HasSelection() && !std::binary_search(selected.begin(), selected.end(), r)) continue;
+    if (doc.HasSelection() && !std::binary_search(selected.begin(), selected.end(), r)) continue;
     const TRowHeights& row = heights[static_cast<size_t>(r)];
     sum += row.Mean();
     if (row.Pieces > 0) fullest = std::max(fullest, MulDiv(row.Content, 1, row.Pieces));
@@ -203,17 +204,17 @@ void TDocEditing::EqualizeRows() {
   const auto count = static_cast<int64_t>(rows.size());
   const int32_t height = std::max(static_cast<int32_t>((sum + count / 2) / count), fullest);
   for (auto& [row, format] : rows) format.Height = format.Height < 0 ? -height : height;
-  FormatTableRows(par, std::move(rows));
+  doc.FormatTableRows(par, std::move(rows));
 }
 
-void TDocEditing::EqualizeColumns() {
-  const int par = GetFirstSelectedPar(*this);
-  TTableDraft table(*this, par);
+void EqualizeColumns(TDocEditing& doc) {
+  const int par = GetFirstSelectedPar(doc);
+  TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
   std::vector<TCellRun> runs;
-  if (HasSelection()) {
-    for (const int c : GetEqualizableBlock(*this)) {
-      const TTable::TCell& cell = GetTable(par).Cells[static_cast<size_t>(c)];
+  if (doc.HasSelection()) {
+    for (const int c : GetEqualizableBlock(doc)) {
+      const TTable::TCell& cell = doc.GetTable(par).Cells[static_cast<size_t>(c)];
       TRowFormat& row = table.Row(cell.Row);
       if (runs.empty() || runs.back().Row != &row) runs.push_back({&row, cell.Index, 0});
       runs.back().Last = cell.Index;
@@ -225,9 +226,9 @@ void TDocEditing::EqualizeColumns() {
   table.Write();
 }
 
-void TDocEditing::AlignJoinedTable(int par) {
-  TTableDraft table(*this, par);
-  const int first = table.RowCount() == 0 ? 0 : GetTable(par).CellAt(par).Row;
+void AlignJoinedTable(TDocEditing& doc, int par) {
+  TTableDraft table(doc, par);
+  const int first = table.RowCount() == 0 ? 0 : doc.GetTable(par).CellAt(par).Row;
   if (first == 0) return;
   const auto edgesOf = [](const TRowFormat& row) {
     std::vector<int32_t> edges{row.LeftEdge};

@@ -7,7 +7,9 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/NewParagraphs.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -185,49 +187,9 @@ bool IsCellSeparator(char16_t character, char16_t separator) {
   return separator != ParagraphSeparator && plain(character) == plain(separator);
 }
 
-// --- Paragraphs that are not in the document yet
-
-TPar* TDocEditing::AddCellPar(TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
-                              TTableRow* rowEnd) {
-  TPar* par = pars.Add(std::make_unique<TPar>(*this));
-  par->Content.AddFormat(charFormat, DefaultCharFormat());
-  if (rowEnd)
-    par->Content.AddTag(tkRowEnd, rowEnd->Handle());
-  else
-    par->Content.AddTag(tkCellEnd);
-  par->Format = format;
-  par->Format.Set(ppCollapsed, 0);
-  return par;
-}
-
-TParList TDocEditing::CopyPars(int first, int last) {
-  TParList pars;
-  for (int p = first; p <= last; p++) {
-    TPar* copy = pars.Add(std::make_unique<TPar>(*this));
-    copy->Content = Pars[p]->Content;
-    copy->Format = Pars[p]->Format;
-    copy->Flags |= Pars[p]->Flags & (pfFolded | pfMapSelected);
-  }
-  return pars;
-}
-
-// The mark at the end of a paragraph becomes another one.
-void TDocEditing::SetEndMark(TPar& par, int kind, uint32_t value) {
-  for (int32_t unit = par.Content.UnitCount(); unit > 0;) {
-    const TContentItem item = par.Content.ItemBefore(unit);
-    if (item.Length() == 1) {
-      par.Content.Delete(item.Unit, TContent::TagUnits);
-      par.Content.InsertTag(item.Unit, kind, value);
-      par.ContentChanged();
-      return;
-    }
-    unit = item.Unit;
-  }
-}
-
-void TDocEditing::InsertParMark(const TDocPos& pos) {
-  UpdateInsertFormat(pos, true);
-  InsertText(u"\r", pos);
+void InsertParMark(TDocEditing& doc, const TDocPos& pos) {
+  doc.UpdateInsertFormat(pos, true);
+  doc.InsertText(u"\r", pos);
 }
 
 // --- Making tables
@@ -244,7 +206,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   placeFormat[cpVertPos] = vpBaseline;  // an exponent ends with its word
   // A table begins a paragraph of its own, apart from a table above.
   if (pos.Offset > 0 || (edges.empty() && pos.Par > 0 && IsInTable(pos.Par - 1))) {
-    InsertParMark(pos);
+    InsertParMark(*this, pos);
     pos = {pos.Par + 1, 0};
   }
 
@@ -268,22 +230,27 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   GetPostActions().Selection.Reset();
 }
 
+namespace {
+
 // The selected text gets paragraphs of its own, in one section, with an ordinary one behind them.
-TFragment TDocEditing::IsolateTextForTable(TFragment range) {
+TFragment IsolateTextForTable(TDocEditing& doc, TFragment range) {
   TDocPos &start = range.Start, &end = range.End;
-  if (end.Offset == 0 && end.Par > start.Par) end = GetParEndPos(end.Par - 1);
-  const int32_t mark = GetParLength(end.Par) - 1;
-  if (end.Offset < mark || GetAreaEnd(end.Par) == end.Par) InsertParMark({end.Par, std::min(end.Offset, mark)});
+  if (end.Offset == 0 && end.Par > start.Par) end = doc.GetParEndPos(end.Par - 1);
+  const int32_t mark = doc.GetParLength(end.Par) - 1;
+  if (end.Offset < mark || doc.GetAreaEnd(end.Par) == end.Par)
+    InsertParMark(doc, {end.Par, std::min(end.Offset, mark)});
   if (start.Offset > 0) {
-    InsertParMark(start);
+    InsertParMark(doc, start);
     start = {start.Par + 1, 0};
     end.Par++;
   }
   for (int par = end.Par; par >= start.Par; par--) {
-    if (TSection* ended = Pars[par]->GetSectionBreak()) JoinSections(*ended, *GetSection(par + 1));
+    if (TSection* ended = doc.Pars[par]->GetSectionBreak()) doc.JoinSections(*ended, *doc.GetSection(par + 1));
   }
   return range;
 }
+
+}  // namespace
 
 void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTemplate& pattern) {
   const TFragment selected = NewSelectionFragment(*this)[0];
@@ -293,7 +260,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
   }
   columns = std::clamp(columns, 1, TRowFormat::MaxCells);
   const TFlagScope ownLanguage(*this, {sfKeepLanguage});
-  const TFragment range = IsolateTextForTable(selected);
+  const TFragment range = IsolateTextForTable(*this, selected);
   const int first = range.Start.Par, last = range.End.Par;
   const int neighbour = first > 0 && IsInTable(first - 1) ? first - 1 : last + 1;
   GetFittedTable(*this, neighbour);
@@ -321,13 +288,13 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
     }
     TPar& lastCell = *pars.Last();
     while (pars.Count() - rowStart < columns)
-      AddCellPar(pars, lastCell.Format, lastCell.GetPlainFormat(lastCell.Length()));
+      AddCellPar(*this, pars, lastCell.Format, lastCell.GetPlainFormat(lastCell.Length()));
     const TRowFormat format = like ? RowLikeNeighbour(*like, columns) : NewRow(pattern, r, rows, columns);
-    AddCellPar(pars, CellParFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
+    AddCellPar(*this, pars, CellParFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
   }
   const int end = first + pars.Count() - 1;
   ReplaceWithCopies(first, last, std::move(pars));
-  for (int par = end; par >= first; par--) RemoveInvalidDropCaps(par, par);
+  for (int par = end; par >= first; par--) RemoveInvalidDropCaps(*this, par, par);
   NormalizeTable(first);
   Caret = GetPostActions().Caret = {GetTable(first).First, 0};
   GetPostActions().Selection = GetTableRange(first);
@@ -335,13 +302,15 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
 
 // --- Back to text
 
-TParList TDocEditing::RowToText(const TTable::TRow& row, char16_t separator) {
+namespace {
+
+TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator) {
   TParList pars;
   for (int p = row.First; p < row.Last; p++) {
-    if (separator != ParagraphSeparator && p > row.First && Pars[p - 1]->EndsWithMark(scCellEnd)) {
-      Join(*pars.Last(), separator, Pars[p]->Content);
+    if (separator != ParagraphSeparator && p > row.First && doc.Pars[p - 1]->EndsWithMark(scCellEnd)) {
+      Join(*pars.Last(), separator, doc.Pars[p]->Content);
     } else {
-      pars.InsertList(pars.Count(), CopyPars(p, p));
+      pars.InsertList(pars.Count(), CopyPars(doc, p, p));
     }
   }
   for (int i = 0; i < pars.Count(); i++) {
@@ -349,17 +318,19 @@ TParList TDocEditing::RowToText(const TTable::TRow& row, char16_t separator) {
     LeaveTable(*pars[i]);
     if (separator == u'\t' && row.Row) pars[i]->Format.Set(ppTabs, TabsAtCellEdges(*row.Row));
   }
-  for (const TContentItem& item : Pars[row.Last]->Content) {
+  for (const TContentItem& item : doc.Pars[row.Last]->Content) {
     if (item.IsField() && pars.Count() > 0) pars.Last()->Content.AddTag(item.Kind, item.Value);
   }
   return pars;
 }
 
-void TDocEditing::TableToText(char16_t separator) {
-  const TTable table = GetFittedTable(*this, GetFirstSelectedPar(*this));
+}  // namespace
+
+void TableToText(TDocEditing& doc, char16_t separator) {
+  const TTable table = GetFittedTable(doc, GetFirstSelectedPar(doc));
   if (table.Rows.empty()) return;
-  const std::vector<int> selected = GetSelectedRows(*this);
-  const bool all = !HasSelection() || GetTableSelType(*this) != tsRows;
+  const std::vector<int> selected = GetSelectedRows(doc);
+  const bool all = !doc.HasSelection() || GetTableSelType(doc) != tsRows;
   const int firstRow = all ? 0 : selected.front(),
             lastRow = all ? static_cast<int>(table.Rows.size()) - 1 : selected.back();
   const int first = table.Rows[static_cast<size_t>(firstRow)].First;
@@ -367,20 +338,20 @@ void TDocEditing::TableToText(char16_t separator) {
   for (int r = firstRow; r <= lastRow; r++) {
     const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
     const bool converted = all || std::binary_search(selected.begin(), selected.end(), r);
-    pars.InsertList(pars.Count(), converted ? RowToText(row, separator) : CopyPars(row.First, row.Last));
+    pars.InsertList(pars.Count(), converted ? RowToText(doc, row, separator) : CopyPars(doc, row.First, row.Last));
   }
   const int count = pars.Count();
-  ReplaceWithCopies(first, table.Rows[static_cast<size_t>(lastRow)].Last, std::move(pars));
+  doc.ReplaceWithCopies(first, table.Rows[static_cast<size_t>(lastRow)].Last, std::move(pars));
 
   // What is left of the table may have lost the beginnings or the ends of merges.
   int shift = 0, gone = 0;  // paragraphs that went with hidden rows: before the text, and inside it
-  for (int par = std::min(first + count, Pars.Count() - 1); par >= std::max(first - 1, 0); par--) {
-    if (!IsInTable(par)) continue;
-    par = GetTable(par).First;
-    const int before = Pars.Count();
-    NormalizeTable(par);
-    if (par < first + count) (par < first ? shift : gone) += before - Pars.Count();
+  for (int par = std::min(first + count, doc.Pars.Count() - 1); par >= std::max(first - 1, 0); par--) {
+    if (!doc.IsInTable(par)) continue;
+    par = doc.GetTable(par).First;
+    const int before = doc.Pars.Count();
+    doc.NormalizeTable(par);
+    if (par < first + count) (par < first ? shift : gone) += before - doc.Pars.Count();
   }
-  Caret = GetPostActions().Caret = {first - shift, 0};
-  GetPostActions().Selection = TFragment{Caret, GetParEndPos(Caret.Par + count - gone - 1)};
+  doc.Caret = doc.GetPostActions().Caret = {first - shift, 0};
+  doc.GetPostActions().Selection = TFragment{doc.Caret, doc.GetParEndPos(doc.Caret.Par + count - gone - 1)};
 }

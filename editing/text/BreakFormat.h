@@ -5,6 +5,8 @@
 class TDocEditing;
 class TPar;
 class TSection;
+enum TBreakKind : int32_t;
+struct TContentItem;
 
 // A paragraph that holds nothing but a section or page break is no item and no heading, and needs neither a page of its
 // own nor a frame.
@@ -15,8 +17,12 @@ inline void MakeBreakAlone(TParFormat& format) {
 }
 
 // What ends a paragraph: a tag of its content.
+TContentItem EndMarkOf(const TPar& par);
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);
 void GiveBreak(TDocEditing& doc, int from, int to);  // the section then ends with another paragraph
+
+// For a break that is about to be inserted in that paragraph: the section that will end with it.
+TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind);
 
 // Only columns that end with a break share their text evenly. At the end of the document that needs an empty paragraph
 // behind them.

@@ -9,7 +9,9 @@
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
+#include "editing/formatting/DropCaps.h"
 #include "editing/tables/GoingRows.h"
+#include "editing/text/Deletion.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/PartedPars.h"
@@ -40,23 +42,96 @@ std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& ran
   return look;
 }
 
-}  // namespace
-
-bool TDocEditing::IsWordBoundedRange(const TFragment& range) {
+bool IsWordBoundedRange(TDocEditing& doc, const TFragment& range) {
   if (IsFragmentEmpty(range)) return false;
   const auto bounded = [&](const TDocPos& pos) {
-    const TPar& par = *Pars[pos.Par];
+    const TPar& par = *doc.Pars[pos.Par];
     if (pos.Offset == 0 || pos.Offset >= par.Length() - 1) return true;
     return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
   };
   if (!bounded(range.Start) || !bounded(range.End)) return false;
   // Who takes blanks or signs away is seeing to the spaces himself.
-  if (range.Start.Par == range.End.Par && std::ranges::all_of(GetText(range), IsWordSeparator)) return false;
+  if (range.Start.Par == range.End.Par && std::ranges::all_of(doc.GetText(range), IsWordSeparator)) return false;
   // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range.
-  return std::ranges::all_of(CollectFields(range), [&](const TField* field) {
+  return std::ranges::all_of(doc.CollectFields(range), [&](const TField* field) {
     return field->Kind == fkBookmark || field->IsField(ftXE) || (field->Start < range.Start && field->End > range.End);
   });
 }
+
+// Who deletes everything wants to begin anew: plain text, and nothing hidden in it.
+void ResetEmptiedArea(TDocEditing& doc) {
+  const TFragment par = doc.GetParRange(doc.Caret.Par);
+  const int normal = doc.Styles.IndexOfId(siNormal);
+  if (doc.GetStory(doc.Caret.Par) == stMainText && normal >= 0 && doc.Pars[doc.Caret.Par]->Format[ppStyle] != normal) {
+    doc.ApplyStyle(par, normal);
+  } else {
+    doc.ResetToStyleFormat(par, false);
+    doc.ResetToStyleFormat(par, true);
+  }
+  for (TField* field : doc.CollectFieldsInRange(par)) {
+    if (!field->IsNotePart() && field->Kind != fkHeaderFooter) doc.DeleteField(*field);
+  }
+}
+
+bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
+
+bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
+  if (range.Start.Par >= doc.Pars.Count()) return false;
+  const bool cells = doc.StateFlags[sfClearCellsOnDelete] && doc.IsInTable(range.Start.Par) &&
+                     range.End <= doc.GetTableRange(range.Start.Par).End &&
+                     range.Start == doc.GetCellRange(range.Start.Par).Start &&
+                     range.End == doc.GetCellRange(range.End.Par).End;
+  if (cells) {
+    const int count = doc.Pars.Count();
+    const bool cleared = ClearCells(doc, range, flags);
+    for (int& seam : tableSeams) seam -= count - doc.Pars.Count();
+    return cleared;
+  }
+  if (!FitRangeToDelete(doc, range, flags)) return false;
+  LeaveMergedCells(doc, range);
+
+  const TDocPos start = range.Start;
+  const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
+  const bool tables = range.End.Par < doc.Pars.Count() && !doc.InSameCell(start.Par, range.End.Par) &&
+                      (doc.IsInTable(start.Par) || doc.IsInTable(range.End.Par));
+  for (int& seam : tableSeams) seam -= range.End.Par - start.Par;
+  if (tables) tableSeams.push_back(start.Par);
+
+  const TLinksShowingAddress links(doc, range);
+  const TCorrectedResults results(doc, range);
+  const bool marks = !doc.StateFlags[sfReplacing];
+  const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(doc, range) : std::nullopt;
+  if (marks) doc.DetachMarksBeforeDelete(range);
+  const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
+  RemoveRange(doc, range, flags);
+  if (marks) doc.ReattachMarks(start, start);
+  if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
+  const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };
+  if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {
+    const TDocEditing::TSpacesAdjusted spaces = doc.AdjustSpacesAtSeam(start);
+    doc.Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
+  }
+  links.FollowText();
+  results.Keep();
+  doc.GetPostActions().Caret = doc.Caret;
+  if (look && doc.Caret == TDocPos{start.Par, 0} && doc.GetParLength(start.Par) == 1) ChooseNextFormat(doc, *look);
+  return true;
+}
+
+// Whole cells are emptied, not removed.
+bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
+  const TFlagScope plain(doc, {}, {sfClearCellsOnDelete});
+  bool deleted = false;
+  std::vector<int> noSeams;
+  for (int par = range.End.Par; par >= range.Start.Par;) {
+    const TFragment cell = doc.GetCellRange(par);
+    par = cell.Start.Par - 1;
+    deleted |= DeleteRange(doc, {cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags, noSeams);
+  }
+  return deleted;
+}
+
+}  // namespace
 
 int TDocEditing::GetAreaEnd(int par) {
   const TStory story = GetStory(par);
@@ -83,9 +158,9 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
       if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
       if (IsFragmentEmpty(range)) return;
       if (flags & dfSpacesByWord) {
-        flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(range) ? dfAdjustSpaces : dfNone);
+        flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(*this, range) ? dfAdjustSpaces : dfNone);
       }
-      deleted |= DeleteRange(range, flags, tableSeams);
+      deleted |= DeleteRange(*this, range, flags, tableSeams);
     };
     const std::vector<TFragment> ranges(fragments.begin(), fragments.end());
     if (ranges.size() > 1 && !TouchesTable(*this, fragments.GetBounds())) {
@@ -103,157 +178,55 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
   }
   if (deleted) DeleteOrphanedNotes();
   if (StateFlags[sfAdjustingSpaces]) return;
-  if (StateFlags[sfShapesGoWithText]) ResetEmptiedArea();
+  if (StateFlags[sfShapesGoWithText]) ResetEmptiedArea(*this);
   if (deleted || StateFlags[sfShapesGoWithText]) GetPostActions().Selection.Reset();
 }
 
-// Who deletes everything wants to begin anew: plain text, and nothing hidden in it.
-void TDocEditing::ResetEmptiedArea() {
-  const TFragment par = GetParRange(Caret.Par);
-  const int normal = Styles.IndexOfId(siNormal);
-  if (GetStory(Caret.Par) == stMainText && normal >= 0 && Pars[Caret.Par]->Format[ppStyle] != normal) {
-    ApplyStyle(par, normal);
-  } else {
-    ResetToStyleFormat(par, false);
-    ResetToStyleFormat(par, true);
-  }
-  for (TField* field : CollectFieldsInRange(par)) {
-    if (!field->IsNotePart() && field->Kind != fkHeaderFooter) DeleteField(*field);
-  }
-}
-
-// Whole cells are emptied, not removed.
-bool TDocEditing::ClearCells(const TFragment& range, TDeleteFlags flags) {
-  const TFlagScope plain(*this, {}, {sfClearCellsOnDelete});
-  bool deleted = false;
-  std::vector<int> noSeams;
-  for (int par = range.End.Par; par >= range.Start.Par;) {
-    const TFragment cell = GetCellRange(par);
-    par = cell.Start.Par - 1;
-    deleted |= DeleteRange({cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags, noSeams);
-  }
-  return deleted;
-}
+namespace {
 
 // Rows go whole or not at all, and no text moves into a cell from outside.
-bool TDocEditing::CutsRow(const TFragment& range) {
+bool CutsRow(TDocEditing& doc, const TFragment& range) {
   const TDocPos &start = range.Start, &end = range.End;
-  const bool endsInTable = end.Par < Pars.Count() && IsInTable(end.Par);
-  if (IsInTable(start.Par) && endsInTable && InSameCell(start.Par, end.Par)) return false;
-  if (IsInTable(start.Par) && GetRowRange(start.Par).Start != start) return true;
-  return endsInTable && (GetRowRange(end.Par).Start != end || start.Offset > 0);
+  const bool endsInTable = end.Par < doc.Pars.Count() && doc.IsInTable(end.Par);
+  if (doc.IsInTable(start.Par) && endsInTable && doc.InSameCell(start.Par, end.Par)) return false;
+  if (doc.IsInTable(start.Par) && doc.GetRowRange(start.Par).Start != start) return true;
+  return endsInTable && (doc.GetRowRange(end.Par).Start != end || start.Offset > 0);
 }
 
-// Makes of a range what really goes; false for nothing.
-bool TDocEditing::FitRangeToDelete(TFragment& range, TDeleteFlags flags) {
+}  // namespace
+
+bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags) {
   TDocPos &start = range.Start, &end = range.End;
-  if (start.Par >= Pars.Count()) return false;
-  const int last = GetAreaEnd(start.Par);
-  end = std::min(end, GetParEndPos(last));
-  if (start.Offset >= GetParLength(start.Par)) start = {start.Par + 1, 0};
+  if (start.Par >= doc.Pars.Count()) return false;
+  const int last = doc.GetAreaEnd(start.Par);
+  end = std::min(end, doc.GetParEndPos(last));
+  if (start.Offset >= doc.GetParLength(start.Par)) start = {start.Par + 1, 0};
   if (!(start < end)) return false;
 
   // A paragraph's mark joins it to the next one. That of a cell stays, and so does the last one.
-  if (end.Offset >= GetParLength(end.Par)) {
-    const bool runsIntoTable = start.Offset > 0 && end.Par < last && IsInTable(end.Par + 1) && !IsInTable(end.Par);
-    const bool cellMark = Pars[end.Par]->EndsWithMark(scCellEnd);
-    const bool trailing = flags & dfTrailingPars && GetStory(last) == stMainText && start.Offset == 0 &&
-                          start.Par > 0 && !IsInTable(start.Par - 1) &&
-                          !Pars[start.Par - 1]->EndsWithMark(scSectionBreak);
+  if (end.Offset >= doc.GetParLength(end.Par)) {
+    const bool runsIntoTable =
+        start.Offset > 0 && end.Par < last && doc.IsInTable(end.Par + 1) && !doc.IsInTable(end.Par);
+    const bool cellMark = doc.Pars[end.Par]->EndsWithMark(scCellEnd);
+    const bool trailing = flags & dfTrailingPars && doc.GetStory(last) == stMainText && start.Offset == 0 &&
+                          start.Par > 0 && !doc.IsInTable(start.Par - 1) &&
+                          !doc.Pars[start.Par - 1]->EndsWithMark(scSectionBreak);
     const bool goes = end.Par < last ? !runsIntoTable && !cellMark : trailing;
-    end = goes ? TDocPos{end.Par + 1, 0} : TDocPos{end.Par, GetParLength(end.Par) - 1};
+    end = goes ? TDocPos{end.Par + 1, 0} : TDocPos{end.Par, doc.GetParLength(end.Par) - 1};
   }
-  const bool leavesStory = end.Par > GetStoryEnd(GetStory(start.Par));
-  return start < end && (leavesStory || !CutsRow(range));
+  const bool leavesStory = end.Par > doc.GetStoryEnd(doc.GetStory(start.Par));
+  return start < end && (leavesStory || !CutsRow(doc, range));
 }
 
-bool TDocEditing::DeleteRange(TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
-  if (range.Start.Par >= Pars.Count()) return false;
-  const bool cells = StateFlags[sfClearCellsOnDelete] && IsInTable(range.Start.Par) &&
-                     range.End <= GetTableRange(range.Start.Par).End &&
-                     range.Start == GetCellRange(range.Start.Par).Start && range.End == GetCellRange(range.End.Par).End;
-  if (cells) {
-    const int count = Pars.Count();
-    const bool cleared = ClearCells(range, flags);
-    for (int& seam : tableSeams) seam -= count - Pars.Count();
-    return cleared;
-  }
-  if (!FitRangeToDelete(range, flags)) return false;
-  LeaveMergedCells(*this, range);
-
-  const TDocPos start = range.Start;
-  const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
-  const bool tables = range.End.Par < Pars.Count() && !InSameCell(start.Par, range.End.Par) &&
-                      (IsInTable(start.Par) || IsInTable(range.End.Par));
-  for (int& seam : tableSeams) seam -= range.End.Par - start.Par;
-  if (tables) tableSeams.push_back(start.Par);
-
-  const TLinksShowingAddress links(*this, range);
-  const TCorrectedResults results(*this, range);
-  const bool marks = !StateFlags[sfReplacing];
-  const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(*this, range) : std::nullopt;
-  if (marks) DetachMarksBeforeDelete(range);
-  const TInsertFlags spacesTaken = FindSpacesAtEnds(*this, range);
-  RemoveRange(range, flags);
-  if (marks) ReattachMarks(start, start);
-  if (marks) RemoveInvalidDropCaps(Caret.Par, Caret.Par);
-  const auto joined = [&] { return IsJoined(*this, start) || GoesOnWithAddress(*this, {start, start}); };
-  if (flags & dfAdjustSpaces && Caret == start && !wholePars && (spacesTaken || !joined())) {
-    const TSpacesAdjusted spaces = AdjustSpacesAtSeam(start);
-    Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
-  }
-  links.FollowText();
-  results.Keep();
-  GetPostActions().Caret = Caret;
-  if (look && Caret == TDocPos{start.Par, 0} && GetParLength(start.Par) == 1) ChooseNextFormat(*this, *look);
-  return true;
-}
-
-// The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.
-void TDocEditing::RemoveRange(const TFragment& range, TDeleteFlags flags) {
-  const TDocPos &start = range.Start, &end = range.End;
-  const TStory story = GetStory(start.Par);
-  const int storyEnd = GetStoryEnd(story);
-
-  // What remains of the last paragraph joins the first and looks like it.
-  const bool listed = Pars[start.Par]->GetList();
-  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
-  if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
-    if (!StateFlags[sfReplacing]) RememberLook(*this, end.Par);
-    TParFormat format = Pars[start.Par]->Format;
-    format.Set(ppInTable, Pars[end.Par]->Format[ppInTable]);
-    SetParFormat(end.Par, format);
-    const int32_t length = GetParLength(end.Par);  // a number looks like the mark of its paragraph, also a later one
-    FormatParText(end.Par, length - 1, length, Pars[start.Par]->GetPlainFormat(GetParLength(start.Par)));
-  }
-
-  std::vector<TSection*> sections;  // whose breaks go
-  TSection* survivor = nullptr;
-  const bool toTheEnd = end >= TDocPos{storyEnd, GetParLength(storyEnd) - 1};
-  if (story == stMainText) {
-    NoteOrphans(range);
-    survivor = GetSection(std::min(end.Par, storyEnd));
-    for (int i = GetSection(start.Par)->Index; i < survivor->Index; i++) {
-      sections.push_back(Sections[static_cast<size_t>(i)].get());
-    }
-  }
-
-  TPictureColumns pictures;
-  if (!sections.empty()) pictures = GetPictureColumns(*this, sections[0]->FirstPar, survivor->LastPar);
-  CutRange(range);
-  if (!sections.empty()) MergeSections(sections, *survivor, toTheEnd);
-  FitPictures(*this, pictures);
-  Caret = start.Par <= GetStoryEnd(story) ? start : TDocPos{start.Par - 1, GetParLength(start.Par - 1) - 1};
-  GetPostActions().Caret = Caret;
-}
+namespace {
 
 // The section that remains keeps the headers and footers that it showed, be they those of an earlier one; the others
 // go. Where none of its own text is left, it becomes like the first.
-void TDocEditing::MergeSections(const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat) {
+void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat) {
   if (takesFormat) {
-    CommitValue(*this, static_cast<TSectionSettings&>(survivor), *removed.front(), [this] {
-      StateFlags.set(sfSectionGeometryStale);
-      InvalidateFromPar(GetPageSetupSection(GetStoryEnd(stMainText))->FirstPar);
+    CommitValue(doc, static_cast<TSectionSettings&>(survivor), *removed.front(), [&doc] {
+      doc.StateFlags.set(sfSectionGeometryStale);
+      doc.InvalidateFromPar(doc.GetPageSetupSection(doc.GetStoryEnd(stMainText))->FirstPar);
     });
   }
   const auto own = survivor.HeaderFooters;
@@ -263,14 +236,85 @@ void TDocEditing::MergeSections(const std::vector<TSection*>& removed, TSection&
       if (!slots[slot]) slots[slot] = removed[i]->HeaderFooters[slot];
     }
   }
-  SetSectHeaders(survivor, slots);
-  const auto deleteUnused = [&](const THeaderFooters& headers) {
+  doc.SetSectHeaders(survivor, slots);
+  const auto deleteUnused = [&](const TDocEditing::THeaderFooters& headers) {
     for (size_t slot = 0; slot < slots.size(); slot++) {
-      if (headers[slot] && headers[slot] != slots[slot]) DeleteHeaderFooter(*headers[slot]);
+      if (headers[slot] && headers[slot] != slots[slot]) doc.DeleteHeaderFooter(*headers[slot]);
     }
   };
   deleteUnused(own);
   for (size_t i = removed.size(); i-- > 0;) deleteUnused(removed[i]->HeaderFooters);
+}
+
+// Everything from one position to another, marks included. What follows keeps its character format.
+void CutRange(TDocEditing& doc, const TFragment& range) {
+  const TDocPos &start = range.Start, &end = range.End;
+  TPar& first = *doc.Pars[start.Par];
+  first.Normalize();
+  const int32_t from = start.Offset == 0 ? 0 : first.CharEndUnit(start.Offset - 1);
+  if (end.Par >= doc.Pars.Count() || (start.Offset == 0 && end.Offset == 0)) {  // whole paragraphs
+    doc.ReplacePars(start.Par, end.Par - start.Par, {});
+    return;
+  }
+  TPar& last = *doc.Pars[end.Par];
+  last.Normalize();
+  const TCharFormat before = start.Offset == 0 ? DefaultCharFormat() : first.GetPlainFormat(start.Offset);
+  const int32_t to = end.Offset >= last.Length() ? last.Content.UnitCount() : last.CharToUnit(end.Offset);
+  TContent content;
+  content.Reserve(from + last.Content.UnitCount() - to);
+  content.Add(first.Content, 0, from);
+  content.AddFormat(last.GetPlainFormat(end.Offset + 1), before);
+  content.Add(last.Content, to, last.Content.UnitCount() - to);
+  if (start.Par == end.Par) {
+    doc.SetParContent(start.Par, std::move(content));
+    return;
+  }
+  TParList pars;
+  TPar* joined = pars.Add(std::make_unique<TPar>(doc));
+  joined->Content = std::move(content);
+  joined->Format = last.Format;
+  joined->Format.Set(ppCollapsed, 0);
+  doc.ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
+}
+
+}  // namespace
+
+void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
+  const TDocPos &start = range.Start, &end = range.End;
+  const TStory story = doc.GetStory(start.Par);
+  const int storyEnd = doc.GetStoryEnd(story);
+
+  // What remains of the last paragraph joins the first and looks like it.
+  const bool listed = doc.Pars[start.Par]->GetList();
+  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
+  if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+    if (!doc.StateFlags[sfReplacing]) RememberLook(doc, end.Par);
+    TParFormat format = doc.Pars[start.Par]->Format;
+    format.Set(ppInTable, doc.Pars[end.Par]->Format[ppInTable]);
+    doc.SetParFormat(end.Par, format);
+    // A number looks like the mark of its paragraph, also a later one.
+    const int32_t length = doc.GetParLength(end.Par);
+    doc.FormatParText(end.Par, length - 1, length, doc.Pars[start.Par]->GetPlainFormat(doc.GetParLength(start.Par)));
+  }
+
+  std::vector<TSection*> sections;  // whose breaks go
+  TSection* survivor = nullptr;
+  const bool toTheEnd = end >= TDocPos{storyEnd, doc.GetParLength(storyEnd) - 1};
+  if (story == stMainText) {
+    doc.NoteOrphans(range);
+    survivor = doc.GetSection(std::min(end.Par, storyEnd));
+    for (int i = doc.GetSection(start.Par)->Index; i < survivor->Index; i++) {
+      sections.push_back(doc.Sections[static_cast<size_t>(i)].get());
+    }
+  }
+
+  TPictureColumns pictures;
+  if (!sections.empty()) pictures = GetPictureColumns(doc, sections[0]->FirstPar, survivor->LastPar);
+  CutRange(doc, range);
+  if (!sections.empty()) MergeSections(doc, sections, *survivor, toTheEnd);
+  FitPictures(doc, pictures);
+  doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
+  doc.GetPostActions().Caret = doc.Caret;
 }
 
 void TDocEditing::NoteOrphans(const TFragment& range) {
@@ -303,51 +347,18 @@ void TDocEditing::DeleteOrphanedNotes() {
          bodies.pop_back()) {
       first = bodies.back().first;
     }
-    DeletePars(first, last);
+    DeletePars(*this, first, last);
   }
   GetPostActions().Caret = caret;
 }
 
-// Everything from one position to another, marks included. What follows keeps its character format.
-void TDocEditing::CutRange(const TFragment& range) {
-  const TDocPos &start = range.Start, &end = range.End;
-  TPar& first = *Pars[start.Par];
-  first.Normalize();
-  const int32_t from = start.Offset == 0 ? 0 : first.CharEndUnit(start.Offset - 1);
-  if (end.Par >= Pars.Count() || (start.Offset == 0 && end.Offset == 0)) {  // whole paragraphs
-    ReplacePars(start.Par, end.Par - start.Par, {});
-    return;
-  }
-  TPar& last = *Pars[end.Par];
-  last.Normalize();
-  const TCharFormat before = start.Offset == 0 ? DefaultCharFormat() : first.GetPlainFormat(start.Offset);
-  const int32_t to = end.Offset >= last.Length() ? last.Content.UnitCount() : last.CharToUnit(end.Offset);
-  TContent content;
-  content.Reserve(from + last.Content.UnitCount() - to);
-  content.Add(first.Content, 0, from);
-  content.AddFormat(last.GetPlainFormat(end.Offset + 1), before);
-  content.Add(last.Content, to, last.Content.UnitCount() - to);
-  if (start.Par == end.Par) {
-    SetParContent(start.Par, std::move(content));
-    return;
-  }
-  TParList pars;
-  TPar* joined = pars.Add(std::make_unique<TPar>(*this));
-  joined->Content = std::move(content);
-  joined->Format = last.Format;
-  joined->Format.Set(ppCollapsed, 0);
-  ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
+void DeletePars(TDocEditing& doc, int first, int last) {
+  doc.NoteOrphans({{first, 0}, doc.GetParEndPos(last)});
+  doc.DetachMarksBeforeDelete({{first, 0}, doc.GetParEndPos(last)});
+  doc.ReplacePars(first, last - first + 1, {});
+  doc.ReattachMarks({first, 0}, {first, 0});
 }
 
-// Marks that reach beyond the paragraphs stay, at the place where these were.
-void TDocEditing::DeletePars(int first, int last) {
-  NoteOrphans({{first, 0}, GetParEndPos(last)});
-  DetachMarksBeforeDelete({{first, 0}, GetParEndPos(last)});
-  ReplacePars(first, last - first + 1, {});
-  ReattachMarks({first, 0}, {first, 0});
-}
-
-// For paragraphs that were made of these ones, and hold their marks. A field that lost only one of them gets it back.
 void TDocEditing::ReplaceWithCopies(int first, int last, TParList&& pars) {
   std::map<uint32_t, int> before, after;  // by field: 1 its begin, 2 its end
   const auto note = [](std::map<uint32_t, int>& marks, const TContent& content) {

@@ -14,10 +14,12 @@
 #include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/Lists.h"
 #include "editing/generated/Index.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/Deletion.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
@@ -114,24 +116,22 @@ TContent WithoutFormat(const TContent& text, TCharFormat format, const TCharForm
   return format == wanted ? text.Copy(unit, text.UnitCount() - unit) : text;
 }
 
-}  // namespace
-
 // The block's first part joins what stands before the place, its tail what stands behind it.
-void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos& end) {
-  if (pos.Par >= Pars.Count()) {  // behind the last paragraph: only whole ones fit
+void InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TDocPos& end) {
+  if (pos.Par >= doc.Pars.Count()) {  // behind the last paragraph: only whole ones fit
     TParList pars;
-    TParFormat format = Pars.Last()->Format;
+    TParFormat format = doc.Pars.Last()->Format;
     for (TTextBlock::TBlockPar& part : block.Pars) {
-      TPar* par = pars.Add(std::make_unique<TPar>(*this));
+      TPar* par = pars.Add(std::make_unique<TPar>(doc));
       par->Content = std::move(part.Content);
       format = par->Format = part.Format.value_or(format);
     }
     const int count = pars.Count();
-    ReplacePars(Pars.Count(), 0, std::move(pars));
+    doc.ReplacePars(doc.Pars.Count(), 0, std::move(pars));
     end = {pos.Par + count, 0};
     return;
   }
-  TPar& par = *Pars[pos.Par];
+  TPar& par = *doc.Pars[pos.Par];
   par.Normalize();
   const int32_t from = pos.Offset == 0 ? 0 : par.CharEndUnit(pos.Offset - 1);
   int32_t to = from;
@@ -139,8 +139,8 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
   const TContent marks = par.Content.Copy(from, to - from);
   const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
   auto [staying, yielding] =
-      StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : PartMarks(marks, parts);
-  if (parts && pos.Offset > 0) KeepEmptyFields(*this, pos, staying, yielding);
+      doc.StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : doc.PartMarks(marks, parts);
+  if (parts && pos.Offset > 0) KeepEmptyFields(doc, pos, staying, yielding);
   const int32_t tailLength = block.Tail.Length();
   const TCharFormat before = par.GetPlainFormat(pos.Offset);
   const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;
@@ -152,7 +152,7 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
       content = par.Content;
       content.Insert(pos.Offset == 0 ? par.CharToUnit(0) : from, text);
       end = {pos.Par, pos.Offset + tailLength};
-      return SetParContent(pos.Par, std::move(content));
+      return doc.SetParContent(pos.Par, std::move(content));
     }
   }
   TContent head, newPar;
@@ -167,13 +167,13 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
 
   if (!breaks) {
     end = {pos.Par, pos.Offset + tailLength};
-    SetParContent(pos.Par, std::move(head));
+    doc.SetParContent(pos.Par, std::move(head));
     return;
   }
   TParList pars;
   TParFormat format = par.Format;
   for (TTextBlock::TBlockPar& part : block.Pars) {
-    TPar* added = pars.Add(std::make_unique<TPar>(*this));
+    TPar* added = pars.Add(std::make_unique<TPar>(doc));
     if (pars.Count() == 1) {
       head.Add(part.Content);
       added->Content = std::move(head);
@@ -183,15 +183,13 @@ void TDocEditing::InsertAtMarks(TTextBlock&& block, const TDocPos& pos, TDocPos&
     format = added->Format = part.Format.value_or(format);
     if (!part.Format) added->Format.Set(ppCollapsed, 0);
   }
-  TPar* last = pars.Add(std::make_unique<TPar>(*this));
+  TPar* last = pars.Add(std::make_unique<TPar>(doc));
   last->Content = std::move(newPar);
   last->Format = par.Format;
   last->Format.Set(ppCollapsed, 0);
   end = {pos.Par + pars.Count() - 1, tailLength};
-  ReplacePars(pos.Par, 1, std::move(pars));
+  doc.ReplacePars(pos.Par, 1, std::move(pars));
 }
-
-namespace {
 
 // What is written at the end of a table of contents or an index stands behind it: its next update would throw the text
 // away. So a field that ends behind the paragraph's mark now ends in front of it.
@@ -214,6 +212,31 @@ void LeaveGeneratedText(TDocEditing& doc, const TDocPos& pos) {
   }
 }
 
+// The new text reaches from there to the caret, and the marks round it are in place.
+void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
+  TDocPos end = doc.Caret;
+  if (!doc.StateFlags[sfReplacing]) RemoveInvalidDropCaps(doc, start.Par, end.Par);
+  if (flags & ifAdjustSpaces && end.Par < doc.Pars.Count()) {
+    const bool inAddress = GoesOnWithAddress(doc, {start, end});
+    const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace) {
+      const bool joined = inAddress || IsJoined(doc, pos, flags);
+      return joined && !(flags & hadSpace) ? TDocEditing::TSpacesAdjusted() : doc.AdjustSpacesAtSeam(pos);
+    };
+    const TDocEditing::TSpacesAdjusted atEnd = adjust(end, ifSpaceBehind);
+    end.Offset -= atEnd.RemovedBefore;
+    if (start < end) {
+      const TDocEditing::TSpacesAdjusted atStart = adjust(start, ifSpaceBefore);
+      if (end.Par == start.Par) end.Offset += atStart.Inserted - atStart.RemovedBefore - atStart.RemovedAfter;
+      start.Offset += atStart.Inserted - atStart.RemovedBefore;
+      end = std::max(start, end);
+    }
+    start = std::min(start, end);
+    doc.Caret = {end.Par, end.Offset + atEnd.Inserted};
+  }
+  doc.GetPostActions().Selection = flags & ifSelect ? TCompoundFragment({start, end}) : TCompoundFragment();
+  doc.GetPostActions().Caret = doc.Caret;
+}
+
 }  // namespace
 
 void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFlags flags) {
@@ -226,36 +249,11 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   const TCorrectedResults results(*this, {pos, pos});
   TDocPos end;
-  InsertAtMarks(std::move(block), pos, end);
+  InsertAtMarks(*this, std::move(block), pos, end);
   Caret = end;
-  FinishInsertion(pos, flags);
+  FinishInsertion(*this, pos, flags);
   links.FollowText();
   results.Keep();
-}
-
-// The new text reaches from there to the caret, and the marks round it are in place.
-void TDocEditing::FinishInsertion(TDocPos start, TInsertFlags flags) {
-  TDocPos end = Caret;
-  if (!StateFlags[sfReplacing]) RemoveInvalidDropCaps(start.Par, end.Par);
-  if (flags & ifAdjustSpaces && end.Par < Pars.Count()) {
-    const bool inAddress = GoesOnWithAddress(*this, {start, end});
-    const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace) {
-      const bool joined = inAddress || IsJoined(*this, pos, flags);
-      return joined && !(flags & hadSpace) ? TSpacesAdjusted() : AdjustSpacesAtSeam(pos);
-    };
-    const TSpacesAdjusted atEnd = adjust(end, ifSpaceBehind);
-    end.Offset -= atEnd.RemovedBefore;
-    if (start < end) {
-      const TSpacesAdjusted atStart = adjust(start, ifSpaceBefore);
-      if (end.Par == start.Par) end.Offset += atStart.Inserted - atStart.RemovedBefore - atStart.RemovedAfter;
-      start.Offset += atStart.Inserted - atStart.RemovedBefore;
-      end = std::max(start, end);
-    }
-    start = std::min(start, end);
-    Caret = {end.Par, end.Offset + atEnd.Inserted};
-  }
-  GetPostActions().Selection = flags & ifSelect ? TCompoundFragment({start, end}) : TCompoundFragment();
-  GetPostActions().Caret = Caret;
 }
 
 SIZE TDocEditing::GetCaretTextAreaSize() { return GetPictureRoom(*this, GetFirstSelectedPar(*this)); }
@@ -346,6 +344,22 @@ void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign, bool replaces
   if (text[cpSize] != Unset && !replaces) format[cpSize] = text[cpSize];
 }
 
+// The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
+void FollowParagraph(TDocEditing& doc) {
+  const TDocPos caret = doc.Caret;
+  const TStyle* style = doc.Pars[caret.Par]->GetStyle();
+  const int next = style ? style->NextStyle : -1;
+  if (next >= 0 && next != doc.Pars[caret.Par]->Format[ppStyle]) {
+    doc.ApplyStyle(TCompoundFragment(doc.GetParRange(caret.Par)), next);
+  }
+  if (doc.GetParLength(caret.Par - 1) == 1 && doc.Pars[caret.Par - 1]->GetList()) {
+    RemoveListFormat(doc, TCompoundFragment(TFragment{{caret.Par - 1, 0}, doc.GetParEndPos(caret.Par)}));
+  }
+  doc.Caret = doc.GetPostActions().Caret = caret;
+  doc.Selection.Reset();
+  doc.GetPostActions().Selection.Reset();
+}
+
 }  // namespace
 
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
@@ -408,23 +422,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
   if (follows && GetParLength(Caret.Par) == 1 && !Pars[Caret.Par]->GetList()) FormatParText(Caret.Par, 0, 1, typed);
   ChooseNextFormat(*this, typed);
-  if (follows) FollowParagraph();
-}
-
-// The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
-void TDocEditing::FollowParagraph() {
-  const TDocPos caret = Caret;
-  const TStyle* style = Pars[caret.Par]->GetStyle();
-  const int next = style ? style->NextStyle : -1;
-  if (next >= 0 && next != Pars[caret.Par]->Format[ppStyle]) {
-    ApplyStyle(TCompoundFragment(GetParRange(caret.Par)), next);
-  }
-  if (GetParLength(caret.Par - 1) == 1 && Pars[caret.Par - 1]->GetList()) {
-    RemoveListFormat(TCompoundFragment(TFragment{{caret.Par - 1, 0}, GetParEndPos(caret.Par)}));
-  }
-  Caret = GetPostActions().Caret = caret;
-  Selection.Reset();
-  GetPostActions().Selection.Reset();
+  if (follows) FollowParagraph(*this);
 }
 
 static bool HoldsLink(const TContent& content) {
@@ -460,75 +458,75 @@ void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
 }
 
+namespace {
+
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
-void TDocEditing::ReplaceRange(TFragment range, TInsertFlags flags,
-                               const std::function<void(const TDocPos&, TInsertFlags)>& insert) {
+void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
+                  const std::function<void(const TDocPos&, TInsertFlags)>& insert) {
   // The new text needs a paragraph to stand in: that of the next table is none.
-  range.End = std::min(range.End, GetParEndPos(GetAreaEnd(range.Start.Par)));
+  range.End = std::min(range.End, doc.GetParEndPos(doc.GetAreaEnd(range.Start.Par)));
   const int before = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
-  if (before >= range.Start.Par && range.End >= GetParEndPos(before) && before + 1 < Pars.Count() &&
-      !IsInTable(before) && IsInTable(before + 1)) {
-    range.End = std::max(range.Start, TDocPos{before, GetParLength(before) - 1});
+  if (before >= range.Start.Par && range.End >= doc.GetParEndPos(before) && before + 1 < doc.Pars.Count() &&
+      !doc.IsInTable(before) && doc.IsInTable(before + 1)) {
+    range.End = std::max(range.Start, TDocPos{before, doc.GetParLength(before) - 1});
   }
   const TDocPos start = range.Start;
-  if (!FitRangeToDelete(range, dfNone)) {
-    UpdateInsertFormat(start, start != Caret || HasSelection());
-    Caret = start;
+  if (!FitRangeToDelete(doc, range, dfNone)) {
+    doc.UpdateInsertFormat(start, start != doc.Caret || doc.HasSelection());
+    doc.Caret = start;
     return insert(start, flags);
   }
-  LeaveMergedCells(*this, range);
+  LeaveMergedCells(doc, range);
 
-  const bool keepsField = StateFlags[sfKeepFieldOnReplace] || StateFlags[sfKeepHyperlinkOnReplace];
+  const bool keepsField = doc.StateFlags[sfKeepFieldOnReplace] || doc.StateFlags[sfKeepHyperlinkOnReplace];
 
-  const TSavedDropCap dropCap = SaveDropCapForEdit(range.Start);
+  const TSavedDropCap dropCap = SaveDropCapForEdit(doc, range.Start);
 
   // The new text looks like the beginning of the old one; where that is but a mark, like what stands in front of it.
-  const bool fromMark = range.Start.Offset > 0 && range.Start.Offset == GetParLength(range.Start.Par) - 1;
+  const bool fromMark = range.Start.Offset > 0 && range.Start.Offset == doc.GetParLength(range.Start.Par) - 1;
   const TDocPos look{range.Start.Par, range.Start.Offset + !fromMark};
-  TCharFormat format = Pars[look.Par]->GetPlainFormat(look.Offset);
-  for (TField* link : CollectFields(range, fkField, ftHyperlink)) {
-    if (keepsField || !FieldObjects.Contains(link) || GetFieldRange(*link) != range) continue;
-    RemoveHyperlink(*link);
-    format = Pars[look.Par]->GetPlainFormat(look.Offset);
+  TCharFormat format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
+  for (TField* link : doc.CollectFields(range, fkField, ftHyperlink)) {
+    if (keepsField || !doc.FieldObjects.Contains(link) || doc.GetFieldRange(*link) != range) continue;
+    doc.RemoveHyperlink(*link);
+    format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
   }
   // A word is not raised because it takes the place of a fraction.
-  if (GetCommonCharFormat(range)[cpVertPos] == Unset) format[cpVertPos] = vpBaseline;
-  if (const TField* field = FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
+  if (doc.GetCommonCharFormat(range)[cpVertPos] == Unset) format[cpVertPos] = vpBaseline;
+  if (const TField* field = doc.FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
   if (TypingTool.Kind != ttNone) {
-    UpdateInsertFormat(range.Start);
-    format = InsertFormat;
+    doc.UpdateInsertFormat(range.Start);
+    format = doc.InsertFormat;
   }
-  AdaptTypedLanguage(format);
-  LeavePlaceholder(format, *Pars[look.Par]);
-  if (!StateFlags[sfReplacingMatch] && range == MakeCharFragment(range.Start.Par, range.Start.Offset))
-    LeaveLoneSymbol(format, *Pars[look.Par], range.Start.Offset, true);
+  doc.AdaptTypedLanguage(format);
+  LeavePlaceholder(format, *doc.Pars[look.Par]);
+  if (!doc.StateFlags[sfReplacingMatch] && range == MakeCharFragment(range.Start.Par, range.Start.Offset))
+    LeaveLoneSymbol(format, *doc.Pars[look.Par], range.Start.Offset, true);
 
-  const TLinksShowingAddress links(*this, range);
-  const TCorrectedResults results(*this, range);
-  const bool tables = !InSameCell(range.Start.Par, range.End.Par) && IsInTable(range.Start.Par);
+  const TLinksShowingAddress links(doc, range);
+  const TCorrectedResults results(doc, range);
+  const bool tables = !doc.InSameCell(range.Start.Par, range.End.Par) && doc.IsInTable(range.Start.Par);
   {
-    const TFlagScope replacing(*this, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
-    StateFlags.set(sfKeepFieldOnReplace, keepsField);
-    DetachMarksBeforeDelete(range);
-    flags |= FindSpacesAtEnds(*this, range);
-    RemoveRange(range, dfNone);
-    InsertFormat = format;
+    const TFlagScope replacing(doc, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
+    doc.StateFlags.set(sfKeepFieldOnReplace, keepsField);
+    doc.DetachMarksBeforeDelete(range);
+    flags |= FindSpacesAtEnds(doc, range);
+    RemoveRange(doc, range, dfNone);
+    doc.InsertFormat = format;
     insert(range.Start, ifNone);
-    ReattachMarks(range.Start, Caret);
+    doc.ReattachMarks(range.Start, doc.Caret);
   }
   if (tables) {  // where whole rows went, it is what is left above the text
-    const int par = IsInTable(range.Start.Par) ? range.Start.Par : range.Start.Par - 1, count = Pars.Count();
-    NormalizeTable(par);
-    if (par < range.Start.Par) range.Start.Par += Pars.Count() - count;
+    const int par = doc.IsInTable(range.Start.Par) ? range.Start.Par : range.Start.Par - 1, count = doc.Pars.Count();
+    doc.NormalizeTable(par);
+    if (par < range.Start.Par) range.Start.Par += doc.Pars.Count() - count;
   }
-  RestoreDropCapAfterEdit(dropCap);
-  FinishInsertion(range.Start, flags);
+  RestoreDropCapAfterEdit(doc, dropCap);
+  FinishInsertion(doc, range.Start, flags);
   links.FollowText();
   results.Keep();
-  DeleteOrphanedNotes();
+  doc.DeleteOrphanedNotes();
 }
-
-namespace {
 
 // The paragraph whose rest will follow what takes the place of the range.
 int FindFollowingPar(TDocEditing& doc, const TFragment& range) {
@@ -548,7 +546,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
     for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
   const bool found = StateFlags[sfReplacingMatch];
-  ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) {
+  ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
     if (looks.empty()) return;
     for (int par = found ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
@@ -566,7 +564,7 @@ void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TIn
   const int last = FindFollowingPar(*this, range);
   std::optional<TParLook> look;  // of what follows the paragraphs that come
   if (range.Start.Par != last && !block.Pars.empty()) look.emplace(*this, last);
-  ReplaceRange(range, flags, [&](const TDocPos& pos, TInsertFlags how) {
+  ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertBlock(block, pos, how);
     if (look) look->GiveTo(*this, Caret.Par);
   });

@@ -7,6 +7,7 @@
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/ParagraphMoves.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
   const int added = doc.IsInTable(par);
   if (added) InsertEmptyPar(doc, ++par);
   if (IsPageBreak(*doc.Pars[par])) doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
-  TSection* section = doc.NewSectionBefore(par, kind);
+  TSection* section = NewSectionBefore(doc, par, kind);
   ReplaceEndMark(doc, par, tkSectionBreak, section->Handle());
   seam.Ended = section;
   return added;
@@ -51,7 +52,7 @@ int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
 
 // What lies in parts of sections becomes sections of its own for the way. Those that look like the text round their new
 // place join it.
-void MoveWithSections(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart) {
+void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   auto& [first, last] = pars;
   const int end = doc.GetStoryEnd(stMainText);
   const bool began = BeginsPage(doc, first);
@@ -82,7 +83,7 @@ void MoveWithSections(TDocEditing& doc, std::pair<int, int> pars, int before, bo
     first += added;
     last += added;
   }
-  doc.MoveParBlocks({pars}, before);
+  MoveParBlocks(doc, {pars}, before);
 
   int place = doc.GetPostActions().Caret.Par;
   doc.UpdateSectionRanges();
@@ -116,14 +117,14 @@ bool SharePaper(TDocEditing& doc, int par, int other) {
   return paper(par) == paper(other);
 }
 
-void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bool endsPart) {
+void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   const auto [first, last] = pars;
   if (before >= first && before <= last + 1) return;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
   if (!whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart)))
     return MoveWithSections(doc, pars, before, endsPart);
-  if (!endsPart || whole) return doc.MoveParBlocks({pars}, before);
+  if (!endsPart || whole) return MoveParBlocks(doc, {pars}, before);
 
   while (before > 0 && IsBreakAlone(doc, before - 1)) before--;
   const TSection* ended = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
@@ -131,7 +132,7 @@ void MoveKeepingPages(TDocEditing& doc, std::pair<int, int> pars, int before, bo
     PartEndMark(doc, before - 1, ended ? 0 : 1);
     if (first >= before) pars = {first + 1, last + 1};
   }
-  doc.MoveParBlocks({pars}, before);
+  MoveParBlocks(doc, {pars}, before);
   if (!ended) return;
   doc.UpdateSectionRanges();  // the last paragraph takes the section's break, where it can
   const int mark = ended->LastPar;

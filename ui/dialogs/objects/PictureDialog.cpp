@@ -5,7 +5,7 @@
 
 #include "document/model/Pictures.h"
 #include "document/model/ShapeSize.h"
-#include "editing/DocEditing.h"
+#include "editing/Actions.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/files/Files.h"

@@ -1,0 +1,12 @@
+// Paragraphs leave their lists, and lists change.
+#pragma once
+
+class TAutoList;
+class TCompoundFragment;
+class TDocEditing;
+
+void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges);
+void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition);
+
+// Those that came with text in this action join equal ones beside them. Every action ends with it.
+void MergePastedLists(TDocEditing& doc);

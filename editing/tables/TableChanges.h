@@ -1,0 +1,21 @@
+// What changes the table at the caret, or the selected cells. Most of it goes through a TTableDraft.
+#pragma once
+
+class TDocEditing;
+struct TDocPos;
+struct TTableInsertMarker;
+
+void AppendTableRow(TDocEditing& doc, int par);
+void InsertRows(TDocEditing& doc, bool above);
+bool InsertColumns(TDocEditing& doc, bool left);  // false, with a message, when a row would get too many cells
+void InsertCells(TDocEditing& doc, bool shiftDown);
+void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& marker);
+void MergeCells(TDocEditing& doc);
+void SplitCells(TDocEditing& doc, int columns, int rows);
+void SplitTable(TDocEditing& doc);
+void EqualizeRows(TDocEditing& doc);
+void EqualizeColumns(TDocEditing& doc);
+void AlignJoinedTable(TDocEditing& doc, int par);  // the rows from there on take the columns of the row above
+void TableToText(TDocEditing& doc, char16_t separator);
+
+void InsertParMark(TDocEditing& doc, const TDocPos& pos);

@@ -1,0 +1,11 @@
+// What goes when text does. To delete it, call TDocEditing::DeleteText, which uses these.
+#pragma once
+
+#include "editing/DocEditing.h"
+
+// Makes of a range what really goes; false for nothing.
+bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags);
+// The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.
+void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
+// Marks that reach beyond the paragraphs stay, at the place where these were.
+void DeletePars(TDocEditing& doc, int first, int last);

@@ -1,0 +1,431 @@
+#include "editing/text/ParagraphMoves.h"
+
+#include <algorithm>
+#include <set>
+
+#include "document/model/StateFlags.h"
+#include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
+#include "editing/DocEditing.h"
+#include "editing/Refusals.h"
+#include "editing/pages/SectionHeaders.h"
+#include "editing/tables/GoingRows.h"
+#include "editing/text/BreakFormat.h"
+#include "editing/text/MoveKeepingPages.h"
+#include "editing/text/NewParagraphs.h"
+#include "editing/text/PictureRoom.h"
+#include "foundation/core/Host.h"
+#include "foundation/core/Progress.h"
+
+void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks) {
+  const int from = std::min_element(blocks.begin(), blocks.end())->First;
+  const int to = std::max_element(blocks.begin(), blocks.end())->Last;
+  // The ends of a bookmark that reaches further go with their paragraphs: they come back with them.
+  const auto goesAlong = [&](const TField& field) {
+    return doc.StateFlags[sfMovingParagraphs] && field.Kind == fkBookmark &&
+           (field.Start < TDocPos{from, 0} || field.End > doc.GetParEndPos(to));
+  };
+  const bool sameColumns = doc.GetSection(from) == doc.GetSection(to);
+  const TPictureColumns pictures = sameColumns ? TPictureColumns() : GetPictureColumns(doc, from, to);
+  TParList pars;
+  TContent opening, closing;
+  doc.UpdateFieldIndex();
+  std::vector<int> shown;  // what shows now, by its new place
+  for (const auto& [first, last] : blocks) {
+    ReportProgress(from + pars.Count());
+    for (int par = first; par <= last && !doc.GetCollapsedRanges().empty(); par++) {
+      if (doc.GetVisibleParBefore(par) == par) shown.push_back(from + pars.Count() + par - first);
+    }
+    TParList copies = CopyPars(doc, first, last);
+    for (const int par : std::set{first, last}) {
+      if (par != from && par != to) continue;
+      TContent& kept = copies[par - first]->Content;
+      kept.Clear();
+      for (const TContentItem& item : doc.Pars[par]->Content) {
+        const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+        const bool begins = field && item.Kind == tkFieldBegin, ends = field && !begins;
+        const bool stays = field && !goesAlong(*field);
+        const bool opens = stays && begins && field->Start == TDocPos{from, 0} && field->End.Par > last;
+        const bool closes =
+            stays && ends && field->End >= TDocPos{to, doc.GetParLength(to) - 1} && field->Start.Par < first;
+        (opens ? opening : closes ? closing : kept).Add(doc.Pars[par]->Content, item.Unit, item.EndUnit() - item.Unit);
+      }
+    }
+    pars.InsertList(pars.Count(), std::move(copies));
+  }
+  pars[0]->Content.Insert(0, opening);
+  pars.Last()->Content.Add(closing);
+  // Sorted paragraphs leave the end of their cell or section where it is.
+  const bool sorting = !doc.StateFlags[sfMovingParagraphs];
+  if (const TContentItem mark = EndMarkOf(*doc.Pars[to]); sorting && !doc.Pars[to]->EndsWithMark(scParEnd)) {
+    for (int i = 0; i < pars.Count(); i++) SetEndMark(*pars[i], tkChar, scParEnd);
+    SetEndMark(*pars.Last(), mark.Kind, mark.Value);
+  }
+  doc.ReplaceWithCopies(from, to, std::move(pars));
+  FitPictures(doc, pictures);
+  for (const int par : shown) {
+    // A collapsed heading has come before it.
+    if (doc.GetVisibleParBefore(par) != par) doc.ExpandCollapsed(doc.GetParRange(par));
+  }
+}
+
+namespace {
+
+// These paragraphs end a section that others begin.
+bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
+  return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
+}
+
+void ExchangeBreaks(TDocEditing& doc, int sectionBreak, int pageBreak) {
+  TContent section = doc.Pars[sectionBreak]->Content, page = doc.Pars[pageBreak]->Content;
+  doc.SetParContent(sectionBreak, std::move(page));  // first: a section has one break
+  doc.SetParContent(pageBreak, std::move(section));
+}
+
+// Blocks of paragraphs that go in front of another one (target) leave the break behind them where it is, unless they
+// have the section or the page for themselves.
+void LeaveBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) {
+  const auto isAlone = [&](int par) { return doc.GetParLength(par) == 1; };
+  for (size_t i = blocks.size(); i-- > 0;) {
+    size_t from = i;
+    while (from > 0 && blocks[from - 1].Last + 1 == blocks[from].First) from--;
+    const int before = blocks[from].First - 1;
+    int& last = blocks[i].Last;
+    if (target == last + 1 || before < 0) continue;
+    const auto partMark = [&] {
+      PartEndMark(doc, last);
+      target += target > last;
+      for (size_t next = i + 1; next < blocks.size(); next++)
+        blocks[next] = {blocks[next].First + 1, blocks[next].Last + 1};
+    };
+    const bool beginsPage = IsPageBreak(*doc.Pars[before]);
+    if (last > blocks[i].First && IsPageBreak(*doc.Pars[last])) {
+      last -=
+          !beginsPage && !doc.Pars[before]->HoldsBreak(true) && doc.Pars[before + 1]->Format[ppPageBreakBefore] != 1;
+    } else if (!EndSectionOfOthers(doc, before + 1, last)) {
+      continue;
+    } else if (beginsPage) {  // the break in front of them goes along
+      if (!isAlone(last)) {
+        partMark();
+        last++;
+      }
+      ExchangeBreaks(doc, last, before);
+    } else if (last > blocks[i].First && isAlone(last)) {
+      last--;
+    } else if (!doc.IsInTable(before)) {
+      GiveBreak(doc, last, before);
+    } else {
+      partMark();
+    }
+  }
+
+  const int last = blocks.back().Last;
+  int passed = target - 1;
+  if (passed <= last) return;
+  const bool hasPage = IsPageBreak(*doc.Pars[last]);
+  if (IsPageBreak(*doc.Pars[passed])) {
+    int par = last;
+    while (par < passed && !doc.Pars[par]->HoldsBreak(true)) par++;
+    target -= par == passed;
+  } else if (!doc.Pars[passed]->GetSectionBreak() || doc.GetSection(passed) != doc.GetSection(last)) {
+    return;
+  } else if (hasPage) {
+    if (!isAlone(passed)) {
+      PartEndMark(doc, passed++);
+      target++;
+    }
+    ExchangeBreaks(doc, passed, last);
+  } else if (isAlone(passed)) {
+    target--;
+  } else if (!doc.IsInTable(last)) {
+    GiveBreak(doc, passed, last);
+  } else {
+    PartEndMark(doc, passed);
+  }
+}
+
+// That of the break in front of the section, so that it begins as before.
+TBreakKind BreakKindBefore(const TDocEditing& doc, const TSection& section) {
+  return TBreakKind(section.Index > 0 ? doc.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind
+                                      : int32_t{sbNextPage});
+}
+
+// Nothing ends in front of the text's first sections. Behind another paragraph they begin as the text behind them did,
+// unless they need their own paper.
+TBreakKind BreakKindOfFirst(TDocEditing& doc, int last, int passed) {
+  return SharePaper(doc, 0, passed) ? TBreakKind(doc.GetSection(last)->Format.BreakKind) : sbNextPage;
+}
+
+// The text's last section has no break. To change places with others it gets one, with an empty paragraph behind it.
+void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
+  const int end = doc.GetStoryEnd(stMainText);
+  PartEndMark(doc, end);
+  ReplaceEndMark(doc, end, tkSectionBreak, NewSectionBefore(doc, end, kind)->Handle());
+}
+
+bool EndsBehindColumns(const TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  const TSection* before = end > 0 ? doc.Pars[end - 1]->GetSectionBreak() : nullptr;
+  return before && SharesTextEvenly(*before) && doc.GetParLength(end) == 1;
+}
+
+void ReopenLastSection(TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak() || EndsBehindColumns(doc)) return;
+  doc.JoinSections(*doc.GetSection(end), *doc.GetSection(end - 1));
+  const TParFormat format = doc.Pars[end - 1]->Format;  // an empty heading would look like what comes up to it
+  doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
+  doc.SetParFormat(end - 1, format);
+}
+
+// How the blocks follow each other at their new place. No page break ends the text: where they come from there, the one
+// in front of them goes along and comes behind them; where they go there, theirs comes in front.
+std::vector<TParBlock> OrderWithPageBreak(TDocEditing& doc, std::vector<TParBlock>& blocks, int target) {
+  const int end = doc.GetStoryEnd(stMainText);
+  auto& [first, last] = blocks.back();
+  if (last == end && blocks.size() == 1 && first > 0 && IsPageBreak(*doc.Pars[first - 1])) {
+    first--;
+    return {{first + 1, last}, {first, first}};
+  }
+  std::vector<TParBlock> order = blocks;
+  if (target > end && last > first && IsPageBreak(*doc.Pars[last]) && !IsPageBreak(*doc.Pars[end])) {
+    order.back().Last--;
+    order.insert(order.end() - 1, {last, last});
+  }
+  return order;
+}
+
+// Why the paragraphs can't be moved; null when they can.
+const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& ranges) {
+  const int par = ranges.Last().End.Par;
+  if (doc.IsNotePar(par)) return NotInNotes;
+  if (doc.GetStory(par) == stHeadersFooters)
+    return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
+  if (ranges.Count() == 1) return nullptr;
+  if (IsSelectionInOneTable(doc)) return "Cette opération n'est pas possible dans des tableaux.";
+  return "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La commande "
+         "utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un fragment unique et "
+         "recommencer.";
+}
+
+TCompoundFragment GetMoveRange(TDocEditing& doc) {
+  TCompoundFragment ranges = NewSelectionFragment(doc);
+  for (TFragment& range : ranges) {
+    if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
+    range = {doc.GetRowRange(range.Start.Par).Start, doc.GetRowRange(range.End.Par).End};
+  }
+  doc.NormalizeSelection(ranges);
+  doc.ExtendOverFollowingCollapsed(ranges);
+  return ranges;
+}
+
+// What whole sections change places with: a paragraph, a table, or a heading with its hidden text, and the break
+// between.
+TParBlock FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
+  const bool breakAlone = up && first > 1 && doc.GetParLength(first - 1) == 1 && !doc.IsInTable(first - 1) &&
+                          doc.GetSection(first - 1)->FirstPar < first - 1;
+  const int beside = up ? doc.GetVisibleParBefore(first - 1 - breakAlone) : last + 1;
+  if (doc.IsInTable(beside))
+    return up ? TParBlock{doc.GetTable(beside).First, first - 1} : TParBlock{beside, doc.GetTable(beside).Last};
+  TCompoundFragment other(doc.GetParRange(beside));
+  doc.ExtendOverFollowingCollapsed(other);
+  return {other[0].Start.Par, up ? first - 1 : other[0].End.Par};
+}
+
+// Where the sections in front and behind look alike, what is passed goes from one to the other. For that the break in
+// front goes along, or to the text that will end the section there.
+bool BreakGoesAlong(TDocEditing& doc, TParBlock& moved, TParBlock& passed, bool up) {
+  if (moved.First == 0 || moved.Last == doc.GetStoryEnd(stMainText)) return false;
+  const int mark = moved.First - 1, newEnd = up ? passed.First - 1 : passed.Last;
+  const TSection &before = *doc.GetSection(mark), &behind = *doc.GetSection(moved.Last + 1);
+  const bool partly = up ? passed.First > before.FirstPar : passed.Last < behind.LastPar;
+  if (!partly || doc.IsInTable(newEnd) || doc.IsInTable(up ? passed.First : moved.Last + 1)) return false;
+  if (!LookAlike(doc, before, behind)) return false;
+  if (doc.GetParLength(mark) > 1) {
+    GiveBreak(doc, mark, newEnd);
+  } else {
+    moved.First--;
+    passed.Last -= up;
+  }
+  return true;
+}
+
+// Where two tables come to touch that would then be one, in front of these paragraphs of the new order.
+std::vector<int> FindTouchingTables(TDocEditing& doc, const std::vector<TParBlock>& order, int start) {
+  std::vector<int> seams;
+  int before = start - 1, place = start;
+  const auto look = [&](int first) {
+    if (before >= 0 && first <= doc.GetStoryEnd(stMainText) && doc.IsInTable(before) && doc.IsInTable(first) &&
+        doc.GetTable(before).First != doc.GetTable(first).First)
+      seams.push_back(place);
+  };
+  for (const auto& [first, last] : order) {
+    look(first);
+    before = last;
+    place += last - first + 1;
+  }
+  look(place);
+  return seams;
+}
+
+void MoveParagraphs(TDocEditing& doc, bool up) {
+  const TCompoundFragment ranges = GetMoveRange(doc);
+  if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
+    Host().ShowMessageBox(obstacle, bkInformation, bbOk);
+    return;
+  }
+  const int first = ranges[0].Start.Par, end = doc.GetStoryEnd(stMainText);
+  int last = ranges[0].End.Par;
+  if (up ? first == 0 : last == end) return;
+  if (EndSectionOfOthers(doc, first, last) && last > first && doc.GetParLength(last) == 1)
+    last--;  // a break alone stays
+  const bool whole = doc.GetSection(first)->FirstPar == first && doc.GetSection(last)->LastPar == last;
+  if (whole && !up && last == end - 1 && EndsBehindColumns(doc)) return;
+  const bool partly = !whole && doc.GetSection(first) != doc.GetSection(last);
+  if (whole || partly || (EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1))) {
+    TParBlock moved{first, last}, passed = FindPassedBySections(doc, first, last, up);
+    int place = up ? passed.First : passed.Last + 1 - (last - first + 1);
+    if (whole && BreakGoesAlong(doc, moved, passed, up)) {
+      const TFlagScope moving(doc, {sfMovingParagraphs});
+      Rearrange(doc, {up ? moved : passed, up ? passed : moved});
+      place += up ? first - moved.First : 0;
+    } else {
+      MoveKeepingPages(doc, moved, up ? passed.First : passed.Last + 1);
+      place = doc.GetPostActions().Caret.Par;
+    }
+    doc.GetPostActions().Caret = {doc.Caret.Par - first + place, doc.Caret.Offset};
+    if (doc.HasSelection()) {
+      doc.GetPostActions().Selection = TFragment{{place, 0}, doc.GetParEndPos(place + last - first)};
+      doc.GetPostActions().Caret = up ? TDocPos{place, 0} : doc.GetParEndPos(place + last - first);
+      doc.StateFlags.set(sfKeepSelectionCaret);
+    }
+    doc.StateFlags.set(sfScrollWithContext);
+    return;
+  }
+
+  // What they change places with: a paragraph, a row, or a heading with the text hidden under it.
+  const int beside = up ? doc.GetVisibleParBefore(first - 1) : last + 1;
+  TCompoundFragment other(doc.GetRowRange(beside));
+  doc.ExtendOverFollowingCollapsed(other);
+  const bool leavesBreak =
+      EndSectionOfOthers(doc, first, last) && doc.GetParLength(last) > 1 && !doc.IsInTable(first - 1);
+  const TParBlock moved{first, last}, passed{other[0].Start.Par, up ? first - 1 : other[0].End.Par};
+  const auto [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
+  const bool upperEndsSection = !doc.Pars[upper.Last]->EndsWithMark(scParEnd) && !(leavesBreak && !up);
+  if (lower.Last == end && upperEndsSection) return;  // the text ends with a paragraph
+  if (leavesBreak) GiveBreak(doc, last, first - 1);
+  const int shift = up ? upper.First - first : lower.Last - last;
+  TFragment place;
+  const TParBlock all = up ? TParBlock{beside, moved.Last} : TParBlock{moved.First, beside};
+  if (doc.IsInTable(all.First) && doc.GetTable(all.First).Last >= all.Last) {
+    place = MoveRows(doc, moved, up);
+  } else {
+    {
+      const TFlagScope moving(doc, {sfMovingParagraphs});
+      Rearrange(doc, {lower, upper});
+    }
+    const int seam = upper.First + lower.Last - lower.First;
+    for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
+      if (par >= 0) doc.NormalizeTable(par);
+    }
+    place = {{first + shift, 0}, doc.GetParEndPos(std::min(last + shift, doc.GetStoryEnd(stMainText)))};
+  }
+
+  TPostActions& after = doc.GetPostActions();
+  after.Caret = {doc.Caret.Par + shift, doc.Caret.Offset};
+  if (doc.HasSelection() || (place.Start.Par < doc.Pars.Count() && doc.IsInTable(place.Start.Par))) {
+    after.Selection = place;
+    after.Caret = up ? place.Start : place.End;
+    doc.StateFlags.set(sfKeepSelectionCaret);
+  }
+  doc.StateFlags.set(sfScrollWithContext);
+}
+
+}  // namespace
+
+void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int before) {
+  const auto isGap = [](const auto& a, const auto& b) { return a.Last + 1 < b.First; };
+  const bool together = std::ranges::adjacent_find(chosen, isGap) == chosen.end();
+  if (together && before >= chosen[0].First && before <= chosen.back().Last + 1) return;  // they are there already
+  const bool beginsSection = doc.GetSection(chosen[0].First)->FirstPar == chosen[0].First;
+  // The empty paragraph behind columns stays at the end.
+  const bool closed = EndsBehindColumns(doc) && chosen.back().First < doc.GetStoryEnd(stMainText);
+  const int textEnd = doc.GetStoryEnd(stMainText) - closed, chosenEnd = chosen.back().Last;
+  const bool exchangesLast = together && beginsSection &&
+                             (chosenEnd >= textEnd || (before > textEnd && doc.Pars[chosenEnd]->GetSectionBreak()));
+  std::vector<TParBlock> blocks = chosen, order, behind;
+  int target = before;
+  if (exchangesLast && closed) {
+    blocks.back().Last = std::min(chosenEnd, textEnd);
+    target = std::min(before, textEnd + 1);
+  } else if (exchangesLast) {
+    CloseLastSection(doc, chosen[0].First == 0 ? BreakKindOfFirst(doc, chosenEnd, textEnd)
+                                               : BreakKindBefore(doc, *doc.GetSection(textEnd)));
+  }
+  TShownHeaders headers = GetShownHeaders(doc);
+  if (exchangesLast) headers.erase(doc.Sections.back().get());
+  const bool wholeSection = beginsSection && doc.Pars[blocks.back().Last]->GetSectionBreak();
+  LeaveBreaks(doc, blocks, target);
+  const auto liesOutside = [&] { return target <= blocks[0].First || target > blocks.back().Last + 1; };
+  if (wholeSection && liesOutside() && target > 0 && doc.IsInTable(target - 1)) {  // no table ends a section
+    InsertEmptyPar(doc, target);
+    for (auto& [first, last] : blocks) {
+      first += first >= target;
+      last += last >= target;
+    }
+    target++;
+  }
+
+  const std::vector<TParBlock> moved = OrderWithPageBreak(doc, blocks, target);
+
+  const int end = doc.GetStoryEnd(stMainText), to = std::max(blocks.back().Last, target - 1);
+  const int start = std::min(blocks[0].First, target);
+  int next = start, place = next;
+  const auto passOver = [&](int stop) {
+    const int middle = std::clamp(target, next, stop);
+    if (next < middle) order.emplace_back(next, middle - 1);
+    if (middle < stop) behind.emplace_back(middle, stop - 1);
+    place += middle - next;
+  };
+  for (const auto& [first, last] : blocks) {
+    passOver(first);
+    next = last + 1;
+  }
+  passOver(to + 1);
+  if (moved[0].First != blocks[0].First && IsPageBreak(*doc.Pars[moved[0].First]))
+    place++;  // which comes in front of them
+  order.insert(order.end(), moved.begin(), moved.end());
+  order.insert(order.end(), behind.begin(), behind.end());
+
+  // The text ends with a paragraph.
+  if (to == end && !doc.Pars[order.back().Last]->EndsWithMark(scParEnd)) PartEndMark(doc, end);
+  // What is a section of its own stays one, and the text in front of its new place doesn't join it.
+  const int passed = target - 1;
+  if (wholeSection && liesOutside() && passed >= 0 && doc.Pars[passed]->EndsWithMark(scParEnd)) {
+    TBreakKind kind = blocks[0].First == 0 ? BreakKindOfFirst(doc, blocks.back().Last, passed)
+                                           : BreakKindBefore(doc, *doc.GetSection(blocks[0].First));
+    if (IsPageBreak(*doc.Pars[passed])) {  // that of the section takes its place
+      doc.DeleteText(MakeParFragment(passed, 0, doc.GetParLength(passed) - 1));
+      kind = std::max(kind, sbNextPage);
+    }
+    ReplaceEndMark(doc, passed, tkSectionBreak, NewSectionBefore(doc, passed, kind)->Handle());
+  }
+  std::vector<int> seams = FindTouchingTables(doc, order, start);
+  {
+    const TFlagScope moving(doc, {sfMovingParagraphs});
+    Rearrange(doc, order);
+  }
+  for (; !seams.empty(); seams.pop_back()) {
+    InsertEmptyPar(doc, seams.back());
+    place += seams.back() <= place;
+  }
+  KeepShownHeaders(doc, headers);
+  if (exchangesLast) ReopenLastSection(doc);
+  doc.GetPostActions().Selection.Reset();
+  doc.GetPostActions().Caret = {place, 0};
+}
+
+void TDocActions::MoveParagraphs(bool up) {
+  Run(daMoveParagraphs, [&] { ::MoveParagraphs(doc_, up); });
+}

@@ -1,0 +1,18 @@
+// Paragraphs change places. The breaks between them stay where they are, or go along, as somebody would expect who sees
+// only the pages.
+#pragma once
+
+#include <vector>
+
+class TDocEditing;
+
+struct TParBlock {
+  int First, Last;  // paragraphs
+  auto operator<=>(const TParBlock&) const = default;
+};
+
+// Blocks that adjoin take a new order. What brackets more than one of them stays round them.
+void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks);
+
+// Blocks of the main text, in order, come together before a paragraph, or behind the last.
+void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& blocks, int before);
