@@ -144,8 +144,9 @@ TEST(Locales, TheUserMaySetNumbersMeasuresAndDatesApart) {
 }
 
 TEST(Locales, AKeyboardOfSeveralLanguagesIsForTheUsers) {
-  const std::pair<const char*, LCID> cases[] = {{"us", French}, {"ch", French}, {"cm", French},
-                                                {"fr", French}, {"de", German}, {"ru", Russian}};
+  const std::pair<const char*, LCID> cases[] = {
+      {"us", French},  {"ch", French}, {"cm", French},        {"fr", French}, {"de", German},
+      {"ru", Russian}, {"rs", 0x0C1A}, {"rs(latin)", 0x081A}, {"ge", 0x0437}, {"in(tam)", 0x0449}};
   for (const auto& [keyboard, language] : cases) {
     setenv("XKB_DEFAULT_LAYOUT", keyboard, 1);
     EXPECT_EQ(GetKeyboardLayoutList().at(0) & 0xFFFF, language) << keyboard;
