@@ -16,6 +16,8 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 const TFieldTypes Updatable = FieldTypes(
@@ -147,6 +149,8 @@ class TFieldComputer {
         return NoteReference();
       case ftStyleRef:
         return StyleReference();
+      case ftRef:
+        return ClauseReference();
       default:
         return {};
     }
@@ -232,6 +236,59 @@ class TFieldComputer {
     return text;
   }
 
+  static bool IsLevel(char16_t c) { return c < TAutoList::LevelCount; }  // in the text of a number
+
+  std::u16string GetParNumber(int index) const {
+    TPar& par = *doc_.Pars[index];
+    std::u16string number = par.GetListNumberText();
+    while (!number.empty() && number.back() <= u' ') number.pop_back();
+    if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1 –" is 1
+      const std::u16string& text = par.GetList()->Level(par.CountedLevel).NumberText;
+      const auto before = std::ranges::find_if(text, IsLevel) - text.begin();
+      const auto behind = std::find_if(text.rbegin(), text.rend(), IsLevel) - text.rbegin();
+      if (before < std::ssize(text)) number = number.substr(before, std::max(0l, std::ssize(number) - before - behind));
+    }
+    return number;
+  }
+
+  static std::u16string WithoutLastDot(std::u16string number) {
+    while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
+    return number;
+  }
+
+  // The clauses that one stands in, and itself: those whose numbers its own doesn't hold. "a)" stands below "2.", and
+  // "2.1" alone.
+  std::vector<int> GetClauses(int par) const {
+    std::vector<int> clauses;
+    const TAutoList* list = doc_.Pars[par]->GetList();
+    for (int level = TAutoList::LevelCount; par >= 0 && level > 0; par--) {
+      const TPar& above = *doc_.Pars[par];
+      if (above.GetList() != list || !above.HasVisibleListNumber() || above.CountedLevel >= level) continue;
+      level = above.CountedLevel;
+      for (const char16_t c : list->Level(level).NumberText) level = std::min(level, IsLevel(c) ? int{c} : level);
+      clauses.insert(clauses.begin(), par);
+    }
+    return clauses;
+  }
+
+  // The number of the paragraph with a bookmark, as far as the reader needs it.
+  std::u16string ClauseReference() {
+    const TField* bookmark = doc_.FindBookmark(ParseBookmarkRefField(field_.Code).Bookmark);
+    if (!bookmark || !doc_.Pars[bookmark->Start.Par]->HasVisibleListNumber()) return Message(u"");
+    std::vector<int> clauses = GetClauses(bookmark->Start.Par);
+    const bool whole = HasSwitch(u'w');
+    const std::vector<int> own = HasSwitch(u'r') && !whole && doc_.Pars[range_.Start.Par]->HasVisibleListNumber()
+                                     ? GetClauses(range_.Start.Par)
+                                     : std::vector<int>();
+    if (HasSwitch(u'n') && !whole) clauses = {clauses.back()};
+    std::u16string number;
+    for (size_t i = 0; i < clauses.size(); i++) {
+      const bool known = i < own.size() && own[i] == clauses[i];
+      if (!known || i + 1 == clauses.size()) number += GetParNumber(clauses[i]);
+    }
+    return WithoutLastDot(number);
+  }
+
   // The nearest paragraph of a style: on the page first, then above it, then below.
   std::u16string StyleReference() {
     const TStyleRefField code = ParseStyleRefField(doc_.Styles, field_.Code);
@@ -270,17 +327,7 @@ class TFieldComputer {
     if (found < 0) return Message(u"Aucun paragraphe de style \"" + code.StyleName + u"\" n'a pu être trouvé !");
     format_[cpLanguage] = doc_.GetLanguageAt(found, 0);
     if (!code.InsertNumber) return GetWords(found);
-    TPar& par = *doc_.Pars[found];
-    std::u16string number = par.GetListNumberText();
-    if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1 –" is 1
-      const std::u16string& text = par.GetList()->Level(par.CountedLevel).NumberText;
-      const auto isNumber = [](char16_t c) { return c < TAutoList::LevelCount; };
-      const auto before = std::ranges::find_if(text, isNumber) - text.begin();
-      const auto behind = std::find_if(text.rbegin(), text.rend(), isNumber) - text.rbegin();
-      if (number.ends_with(u' ')) number.pop_back();
-      if (before < std::ssize(text)) number = number.substr(before, std::max(0l, std::ssize(number) - before - behind));
-    }
-    while (!number.empty() && (number.back() <= u' ' || number.back() == u'.')) number.pop_back();
+    const std::u16string number = WithoutLastDot(GetParNumber(found));
     if (!number.empty()) return number;
     return Message(u"Le paragraphe le plus proche de style \"" + code.StyleName +
                    u"\" ne comporte pas de numérotation !");
@@ -354,8 +401,14 @@ TResultChange ReplaceFieldResult(TContent& content, const TField& field, const T
   return rcReplaced;
 }
 
+// Of references to text, those to the number of a clause.
+static bool RefersToNumber(const TField& field) {
+  return field.IsField(ftRef) &&
+         std::ranges::any_of(u"nrw"sv, [&](char16_t letter) { return HasFieldSwitch(field.Code, letter); });
+}
+
 bool CanUpdateField(const TField& field) {
-  return field.Kind == fkField && field.Type < Updatable.size() && Updatable[field.Type];
+  return field.Kind == fkField && field.Type < Updatable.size() && (Updatable[field.Type] || RefersToNumber(field));
 }
 
 // The chapter in "Figure 8-1". References to the caption keep their text, and so must all of its number: else they
@@ -372,7 +425,8 @@ static bool IsPartOfCaption(TDocLayout& doc, const TField& field) {
 bool IsComputedElsewhere(TDocLayout& doc, const TField& field) {
   if (field.Kind != fkField) return false;
   const std::string name = field.GetTypeName();
-  return name.starts_with('=') || std::ranges::count(Uncomputed, name) || IsPartOfCaption(doc, field);
+  return name.starts_with('=') || (std::ranges::count(Uncomputed, name) && !RefersToNumber(field)) ||
+         IsPartOfCaption(doc, field);
 }
 
 std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, const TFieldPlace& place,

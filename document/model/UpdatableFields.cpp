@@ -18,6 +18,7 @@ struct TKnownCode {
   std::u16string_view Switches;
 };
 constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrst"},
+                                     {ftRef, 1, u"hnrtw"},
                                      {ftPageRef, 1, u"hp"},
                                      {ftNoteRef, 1, u"hf"},
                                      {ftFileName, 0, u"p"},

@@ -17,6 +17,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/DocInfo.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -156,6 +157,14 @@ struct TPlan {
   }
 };
 
+// The backups of a readable copy would still tell the secret when the copy is gone.
+bool IsReadableCopyOfSecret(const std::u16string& path) {
+  const std::u16string beside = ChangeFileExt(path, u".cod");
+  const auto known = ReadableCopyList.find(path);
+  return (beside != path && GetFileInfo(beside).Exists) ||
+         (known != ReadableCopyList.end() && GetFileInfo(known->second).Exists);
+}
+
 // None when none is due.
 std::optional<TPlan> PlanBackup(const TDocFiles& doc, std::u16string_view fileName, int flags) {
   if (flags & buOriginal) flags |= buAtOnce | buEvenWhenOff;
@@ -163,9 +172,8 @@ std::optional<TPlan> PlanBackup(const TDocFiles& doc, std::u16string_view fileNa
   const std::u16string source(fileName.empty() ? doc.FileName : fileName);
   const TFileInfo file = GetFileInfo(source);
   if (!file.Exists || (!(flags & buAtOnce) && IsOwnAndJustBackedUp(source, file))) return std::nullopt;
-  // The backups of a readable copy would still tell the secret when the copy is gone.
-  const std::u16string secret = ChangeFileExt(source, u".cod");
-  if (!(flags & buEvenWhenOff) && secret != source && GetFileInfo(secret).Exists) return std::nullopt;
+  if (!(flags & buEvenWhenOff) && IsReadableCopyOfSecret(flags & buMoveFile ? doc.FileName : source))
+    return std::nullopt;
   std::u16string named = flags & buSaveAsFile ? source : doc.FileName;
   if (named != source && BackupFormat(doc.Format) != doc.Format) named = ChangeDocumentEnding(named, u".rtf");
   return TPlan{source, named, flags & buOriginal ? OriginalMark : u"", (flags & buMoveFile) != 0, {}};

@@ -15,6 +15,7 @@
 
 std::map<std::u16string, std::string> EbookMetaList;
 std::map<std::u16string, TWritingData> WritingDataList;
+std::map<std::u16string, std::u16string> ReadableCopyList;
 
 namespace {
 
@@ -94,6 +95,10 @@ void RenameDocInfo(const std::u16string& path, const std::u16string& newPath) {
   };
   rename(EbookMetaList);
   rename(WritingDataList);
+  rename(ReadableCopyList);
+  for (auto& [copy, original] : ReadableCopyList) {
+    if (original == path) original = newPath;
+  }
 }
 
 void LoadDocInfo(TSettingsStorage& storage) {
@@ -112,14 +117,22 @@ void LoadDocInfo(TSettingsStorage& storage) {
       std::memcpy(&WritingDataList[path], record.data(), std::min(size, sizeof(TWritingData)));
     }
   });
+  LoadList(storage, "ReadableCopies", ReadableCopyList, [](TByteReader& data) {
+    for (TPathReader paths; !data.AtEnd();) {
+      const std::u16string copy = paths.Read(data);
+      ReadableCopyList[copy] = paths.Read(data);
+    }
+  });
 }
 
 void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now) {
   const auto ownMeta = EbookMetaList;
   const auto ownWriting = WritingDataList;
+  const auto ownCopies = ReadableCopyList;
   LoadDocInfo(before);
   const auto oldMeta = EbookMetaList;
   const auto oldWriting = WritingDataList;
+  const auto oldCopies = ReadableCopyList;
   LoadDocInfo(now);
   const auto addChanges = [](const auto& own, const auto& old, auto& list) {
     for (const auto& [path, info] : own) {
@@ -129,6 +142,7 @@ void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now) {
   };
   addChanges(ownMeta, oldMeta, EbookMetaList);
   addChanges(ownWriting, oldWriting, WritingDataList);
+  addChanges(ownCopies, oldCopies, ReadableCopyList);
 }
 
 void SaveDocInfo(TSettingsStorage& file) {
@@ -136,6 +150,7 @@ void SaveDocInfo(TSettingsStorage& file) {
   const auto gone = [](const auto& entry) { return entry.first != ClipNotes && !GetFileInfo(entry.first).Exists; };
   std::erase_if(EbookMetaList, gone);
   std::erase_if(WritingDataList, gone);
+  std::erase_if(ReadableCopyList, [&](const auto& entry) { return gone(entry) || !GetFileInfo(entry.second).Exists; });
   const int today = DateToDayNumber(GetLocalTime());
   std::erase_if(WritingDataList, [&](const auto& entry) { return today - entry.second.LastDay >= MaxAge; });
 
@@ -158,5 +173,14 @@ void SaveDocInfo(TSettingsStorage& file) {
       data.Append(writing);
     }
     SaveList(file, "WritingData", data);
+  }
+  if (!ReadableCopyList.empty()) {
+    TMemory data;
+    TPathWriter paths(data);
+    for (const auto& [copy, secret] : ReadableCopyList) {
+      paths.Write(copy);
+      paths.Write(secret);
+    }
+    SaveList(file, "ReadableCopies", data);
   }
 }

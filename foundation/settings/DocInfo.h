@@ -1,4 +1,5 @@
-// What the program remembers of document files: e-book data of exported documents, and how long was written on each.
+// What the program remembers of document files: e-book data of exported documents, how long was written on each, and
+// which are readable copies of encrypted ones.
 #pragma once
 
 #include <cstdint>
@@ -15,6 +16,7 @@ struct TWritingData {
 // The keys are the paths of documents.
 extern std::map<std::u16string, std::string> EbookMetaList;
 extern std::map<std::u16string, TWritingData> WritingDataList;
+extern std::map<std::u16string, std::u16string> ReadableCopyList;  // where the encrypted document is
 
 void RenameDocInfo(const std::u16string& path, const std::u16string& newPath);
 

@@ -389,6 +389,12 @@ void DeleteOldFile(const TDoc& doc, const std::u16string& fileName, const TFileI
        bkWarning);
 }
 
+// As long as an encrypted document exists, its readable copies get no backups.
+void NoteWhatCopyShows(const std::u16string& copy, const std::u16string& original, TDocFormat originalFormat) {
+  ReadableCopyList.erase(copy);
+  if (originalFormat == dfCOD) ReadableCopyList[copy] = original;
+}
+
 void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   const std::u16string oldName = doc.FileName;
   const TDocFormat oldFormat = doc.Format;
@@ -413,7 +419,10 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   doc.Props.Auto = props;
   doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
   if (becomesSecret && untitled) DeleteReadableBackupsSince(begun, oldName, oldFormat);
+  if (target.Format != dfCOD && !target.Move) NoteWhatCopyShows(target.Name, oldName, oldFormat);
   if (!target.Move) return;
+  if (target.Format != dfCOD)  // the secret is none any more
+    std::erase_if(ReadableCopyList, [&](const auto& copy) { return copy.second == oldName; });
   if (becomesSecret) DeleteReadableBackups(oldName, oldFormat);
   DeleteOldFile(doc, oldName, old);
 }
@@ -515,6 +524,7 @@ void WriteCopy(TDoc& doc, const TTarget& target, const std::optional<TCompoundFr
   AskAboutMissingChars(doc, options);
   const TValueScope password(doc.Password, target.Format == dfCOD ? AskNewPassword(target.Name) : doc.Password);
   write(options);
+  if (target.Format != dfCOD) NoteWhatCopyShows(target.Name, doc.FileName, doc.Format);
 }
 
 void WriteWholeCopy(TDoc& doc, const TTarget& target) {

@@ -114,6 +114,35 @@ TEST(FieldResults, References) {
   EXPECT_EQ(ComputeFieldResult(doc, *title)->Text, u"UN TITRE " + rest);
 }
 
+// 1. 2. a) i) b) 3.1
+TEST(FieldResults, AReferenceToAClauseSaysAsMuchOfItsNumberAsIsNeeded) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  TAutoList* list = doc.NewAutoList();
+  const std::u16string numbers[] = {{0, u'.'}, {1, u')'}, {2, u')'}, {u'§', u' ', 0, u'.', 3, u'.'}};
+  const TListNumberStyle styles[] = {nsArabic, nsLowerLetters, nsLowerRoman, nsArabic};
+  for (size_t i = 0; i < 4; i++) list->Levels[i].NumberText = numbers[i], list->Levels[i].NumberStyle = styles[i];
+  std::vector<TField*> fields;
+  const auto clause = [&](std::u16string_view name, int level, std::u16string_view code) {
+    TField* place = b.Begin(fkBookmark, 0, name);
+    b.Text(name).End(place);
+    fields.push_back(b.Begin(fkField, ftRef, code));
+    b.Text(u"?").End(fields.back());
+    b.Par(u"", {{ppList, static_cast<int32_t>(list->Handle())}, {ppListLevel, level}});
+  };
+  clause(u"un", 0, u"REF point \\r \\h");
+  clause(u"deux", 0, u"REF un \\r");
+  clause(u"lettre", 1, u"REF point \\w");
+  clause(u"point", 2, u"REF seconde \\r");
+  clause(u"seconde", 1, u"REF point \\n");
+  clause(u"trois", 0, u"REF paragraphe \\w");
+  clause(u"paragraphe", 3, u"REF paragraphe \\t \\r");
+  doc.PaginateAll();
+  std::u16string found;
+  for (TField* field : fields) found += ComputeFieldResult(doc, *field)->Text + u"|";
+  EXPECT_EQ(WideToUtf8(found), "2.a)i)|1|2.a)i)|b)|i)|§ 3.1|3.1|");
+}
+
 TEST(Statistics, AreWhatAPersonCounts) {
   TDocLayout doc;
   TDocBuilder b(doc);

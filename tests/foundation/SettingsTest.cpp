@@ -118,6 +118,7 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   OverusedWords.GetLangData(12).CustomForms.SetText(u"faire,fais\r\ndire,dit");
   EbookMetaList[document] = std::string("\0meta", 5);
   WritingDataList[document] = {60, 200, DateToDayNumber(GetLocalTime())};
+  ReadableCopyList[document] = document;
   GetOptionsHolder().Save();
   const std::string first = LoadFileBytes(GetSettingsFilePath());
 
@@ -135,6 +136,7 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   EXPECT_EQ(1u, ColorPalette.size());
   EXPECT_EQ(std::string("\0meta", 5), EbookMetaList[document]);
   EXPECT_EQ(200, WritingDataList[document].Characters);
+  EXPECT_EQ(document, ReadableCopyList[document]);
   EXPECT_EQ(2u, OverusedWords.GetLangData(12).CustomForms.Lines.size());
   GetOptionsHolder().Save();
   EXPECT_EQ(WithoutRunCount(first), WithoutRunCount(LoadFileBytes(GetSettingsFilePath())));

@@ -384,6 +384,23 @@ TEST_F(SavingTest, ANewDocumentThatIsSavedAsASecretLeavesNoReadableBackup) {
   EXPECT_EQ(ListBackups()[0].Path, earlier);
 }
 
+TEST_F(SavingTest, AReadableCopyOfASecretHasNoBackupsWhileThatExists) {
+  std::filesystem::create_directory(Folder / "autre");
+  TDoc& doc = Open("journal.rtf", "{\\rtf1 secret\\par}");
+  MoveAndEncrypt(PathOf("journal.cod"));
+  ASSERT_TRUE(SaveDocument(doc, skSaveAs));
+  NameFile(PathOf("autre/lisible.rtf"));
+  ASSERT_TRUE(SaveDocument(doc, skSaveAs));
+  ASSERT_EQ(doc.Format, dfRTF);
+  for (const bool exists : {true, false}) {
+    if (!exists) DeleteFileW(PathOf("journal.cod"));
+    doc.Do.TypeText(u"x");
+    EXPECT_TRUE(BackupUnsavedDocument(doc));
+    EXPECT_TRUE(BackupDocumentFile(doc, {}, buAtOnce));
+    EXPECT_EQ(std::ranges::count(ListBackups(), u"lisible.rtf", &TBackup::Name) > 0, !exists);
+  }
+}
+
 TEST_F(SavingTest, AReadableFileThatStaysOnAStickIsNamed) {
   std::filesystem::create_directory(Folder / "clef");
   TDoc& doc = Open("clef/carnet.rtf", "{\\rtf1 secret\\par}");
