@@ -17,12 +17,8 @@ struct TKnownCode {
   int Arguments;
   std::u16string_view Switches;
 };
-constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrst"},
-                                     {ftRef, 1, u"hnrtw"},
-                                     {ftPageRef, 1, u"hp"},
-                                     {ftNoteRef, 1, u"hf"},
-                                     {ftFileName, 0, u"p"},
-                                     {ftFileSize, 0, u"km"}};
+constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrst"}, {ftRef, 1, u"hnrtw"},  {ftPageRef, 1, u"hp"},
+                                     {ftNoteRef, 1, u"hf"},     {ftFileName, 0, u"p"}, {ftFileSize, 0, u"km"}};
 
 bool IsKnownFormat(const std::u16string& word) {
   const std::u16string code = u"? \\* " + word;
