@@ -69,6 +69,26 @@ void LeaveMergedCells(TDocEditing& doc, TFragment& range) {
   range.End.Par = doc.GetTable(start).Rows[static_cast<size_t>(next)].First;
 }
 
+TParBlock WithMergedRows(TDocEditing& doc, TParBlock pars) {
+  if (doc.IsInTable(pars.First)) {
+    const TTable& table = doc.GetTable(pars.First);
+    int row = table.CellAt(pars.First).Row;
+    const std::vector<TRowSpan> merged = GetMergedSpans(table);
+    const auto isTorn = [&](const TRowSpan& span) { return span.First < row && span.Last >= row; };
+    for (auto torn = merged.begin(); (torn = std::ranges::find_if(merged, isTorn)) != merged.end();) row = torn->First;
+    pars.First = table.Rows[static_cast<size_t>(row)].First;
+  }
+  if (doc.IsInTable(pars.Last)) {
+    const TTable& table = doc.GetTable(pars.Last);
+    int row = table.CellAt(pars.Last).Row;
+    const std::vector<TRowSpan> merged = GetMergedSpans(table);
+    const auto isTorn = [&](const TRowSpan& span) { return span.First <= row && span.Last > row; };
+    for (auto torn = merged.begin(); (torn = std::ranges::find_if(merged, isTorn)) != merged.end();) row = torn->Last;
+    pars.Last = table.Rows[static_cast<size_t>(row)].Last;
+  }
+  return pars;
+}
+
 TFragment MoveRows(TDocEditing& doc, TParBlock pars, bool up) {
   TFragment place{{pars.First, 0}, doc.GetParEndPos(pars.Last)};
   const TTable table = doc.GetTable(pars.First);

@@ -269,29 +269,93 @@ std::vector<int> FindTouchingTables(TDocEditing& doc, const std::vector<TParBloc
   return seams;
 }
 
+bool IsOneTable(TDocEditing& doc, const TParBlock& pars) {
+  return doc.IsInTable(pars.First) && doc.GetTable(pars.First).Last >= pars.Last;
+}
+
+// What other paragraphs change places with: a paragraph, a row, or a heading with the text hidden under it.
+TParBlock FindPassed(TDocEditing& doc, int first, int last, bool up) {
+  TCompoundFragment other(doc.GetRowRange(up ? doc.GetVisibleParBefore(first - 1) : last + 1));
+  doc.ExtendOverFollowingCollapsed(other);
+  return WithMergedRows(doc, {other[0].Start.Par, up ? first - 1 : other[0].End.Par});
+}
+
+// Sections that end among some paragraphs can change places with others, which adapt to the one that they come into.
+bool MovesAsText(TDocEditing& doc, const TParBlock& moved, const TParBlock& passed) {
+  for (int par = passed.First; par <= passed.Last; par++) {
+    if (doc.Pars[par]->GetSectionBreak()) return false;
+  }
+  const int from = std::min(moved.First, passed.First), to = std::max(moved.Last, passed.Last);
+  for (int par = from; par <= to; par++) {
+    if (doc.Pars[par]->GetSectionBreak() && !SharePaper(doc, par, par + 1)) return false;
+  }
+  return true;
+}
+
+// The last paragraphs of a section go to the beginning of the next one, or back: only the break changes its place.
+bool PassBreak(TDocEditing& doc, int first, int last, bool up) {
+  const int from = up ? first - 1 : last, to = up ? last : first - 1;
+  const bool ends = up ? doc.Pars[from]->GetSectionBreak() != nullptr : EndSectionOfOthers(doc, first, last);
+  if (!ends || doc.GetParLength(from) == 1 || doc.IsInTable(to)) return false;
+  const TPictureColumns pictures = GetPictureColumns(doc, first, last);
+  GiveBreak(doc, from, to);
+  FitPictures(doc, pictures);
+  return true;
+}
+
+// Says where the moved ones, which are one of the two, are then.
+TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up) {
+  const TParBlock& moved = up ? lower : upper;
+  if (IsOneTable(doc, {upper.First, lower.Last})) return MoveRows(doc, moved, up);
+  const int seam = upper.First + lower.Last - lower.First;
+  const bool leavesBreak = doc.GetSection(upper.First) == doc.GetSection(lower.Last) &&
+                           doc.Pars[lower.Last]->GetSectionBreak() && doc.GetParLength(lower.Last) > 1 &&
+                           !doc.IsInTable(upper.Last);
+  {
+    const TFlagScope moving(doc, {sfMovingParagraphs});
+    Rearrange(doc, {lower, upper});
+  }
+  if (leavesBreak) GiveBreak(doc, seam, lower.Last);
+  for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
+    if (par >= 0) doc.NormalizeTable(par);
+  }
+  const int first = up ? upper.First : seam + 1;
+  const int last = std::min(first + moved.Last - moved.First, doc.GetStoryEnd(stMainText));
+  return {{first, 0}, doc.GetParEndPos(last)};
+}
+
 void MoveParagraphs(TDocEditing& doc, bool up) {
   const TCompoundFragment ranges = GetMoveRange(doc);
   if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
     Host().ShowMessageBox(obstacle, bkInformation, bbOk);
     return;
   }
-  const int first = ranges[0].Start.Par, end = doc.GetStoryEnd(stMainText);
-  int last = ranges[0].End.Par;
+  const int end = doc.GetStoryEnd(stMainText);
+  auto [first, last] = TParBlock{ranges[0].Start.Par, ranges[0].End.Par};
   if (up ? first == 0 : last == end) return;
+  if (!IsOneTable(doc, up ? TParBlock{first - 1, last} : TParBlock{first, last + 1})) {
+    const TParBlock rows = WithMergedRows(doc, {first, last});
+    first = rows.First;
+    last = rows.Last;
+  }
   if (EndSectionOfOthers(doc, first, last) && last > first && doc.GetParLength(last) == 1)
     last--;  // a break alone stays
   const bool whole = doc.GetSection(first)->FirstPar == first && doc.GetSection(last)->LastPar == last;
   if (whole && !up && last == end - 1 && EndsBehindColumns(doc)) return;
-  const bool partly = !whole && doc.GetSection(first) != doc.GetSection(last);
+  const bool inOne = doc.GetSection(first) == doc.GetSection(last);
+  const TParBlock moved{first, last}, beside = FindPassed(doc, first, last, up);
+  const auto [upper, lower] = up ? std::pair(beside, moved) : std::pair(moved, beside);
+  const bool endsText = lower.Last == end && !doc.Pars[upper.Last]->EndsWithMark(scParEnd);
+  const bool partly = !whole && !inOne && (endsText || !MovesAsText(doc, moved, beside));
   if (whole || partly || (EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1))) {
-    TParBlock moved{first, last}, passed = FindPassedBySections(doc, first, last, up);
+    TParBlock sections = moved, passed = FindPassedBySections(doc, first, last, up);
     int place = up ? passed.First : passed.Last + 1 - (last - first + 1);
-    if (whole && BreakGoesAlong(doc, moved, passed, up)) {
+    if (whole && BreakGoesAlong(doc, sections, passed, up)) {
       const TFlagScope moving(doc, {sfMovingParagraphs});
-      Rearrange(doc, {up ? moved : passed, up ? passed : moved});
-      place += up ? first - moved.First : 0;
+      Rearrange(doc, {up ? sections : passed, up ? passed : sections});
+      place += up ? first - sections.First : 0;
     } else {
-      MoveKeepingPages(doc, moved, up ? passed.First : passed.Last + 1);
+      MoveKeepingPages(doc, sections, up ? passed.First : passed.Last + 1);
       place = doc.GetPostActions().Caret.Par;
     }
     doc.GetPostActions().Caret = {doc.Caret.Par - first + place, doc.Caret.Offset};
@@ -304,36 +368,13 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
     return;
   }
 
-  // What they change places with: a paragraph, a row, or a heading with the text hidden under it.
-  const int beside = up ? doc.GetVisibleParBefore(first - 1) : last + 1;
-  TCompoundFragment other(doc.GetRowRange(beside));
-  doc.ExtendOverFollowingCollapsed(other);
-  const bool leavesBreak =
-      EndSectionOfOthers(doc, first, last) && doc.GetParLength(last) > 1 && !doc.IsInTable(first - 1);
-  const TParBlock moved{first, last}, passed{other[0].Start.Par, up ? first - 1 : other[0].End.Par};
-  const auto [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
-  const bool upperEndsSection = !doc.Pars[upper.Last]->EndsWithMark(scParEnd) && !(leavesBreak && !up);
-  if (lower.Last == end && upperEndsSection) return;  // the text ends with a paragraph
-  if (leavesBreak) GiveBreak(doc, last, first - 1);
-  const int shift = up ? upper.First - first : lower.Last - last;
-  TFragment place;
-  const TParBlock all = up ? TParBlock{beside, moved.Last} : TParBlock{moved.First, beside};
-  if (doc.IsInTable(all.First) && doc.GetTable(all.First).Last >= all.Last) {
-    place = MoveRows(doc, moved, up);
-  } else {
-    {
-      const TFlagScope moving(doc, {sfMovingParagraphs});
-      Rearrange(doc, {lower, upper});
-    }
-    const int seam = upper.First + lower.Last - lower.First;
-    for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
-      if (par >= 0) doc.NormalizeTable(par);
-    }
-    place = {{first + shift, 0}, doc.GetParEndPos(std::min(last + shift, doc.GetStoryEnd(stMainText)))};
+  TFragment place{{first, 0}, doc.GetParEndPos(last)};
+  if (!inOne || !PassBreak(doc, first, last, up)) {
+    if (endsText) return;
+    place = Exchange(doc, upper, lower, up);
   }
-
   TPostActions& after = doc.GetPostActions();
-  after.Caret = {doc.Caret.Par + shift, doc.Caret.Offset};
+  after.Caret = {doc.Caret.Par + place.Start.Par - first, doc.Caret.Offset};
   if (doc.HasSelection() || (place.Start.Par < doc.Pars.Count() && doc.IsInTable(place.Start.Par))) {
     after.Selection = place;
     after.Caret = up ? place.Start : place.End;

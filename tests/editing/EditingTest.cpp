@@ -483,7 +483,7 @@ TEST(Paragraphs, FromOneTableToTheNextGoTogether) {
 }
 
 TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
-  for (const auto& [up, text] : {std::pair(true, u"b|a\3c|"), {false, u"a\3c|b|"}}) {
+  for (const auto& [up, text] : {std::pair(true, u"b|a\3c|"), {false, u"a\3b|c|"}}) {
     TTestDoc doc;
     TDocBuilder(doc).Par(u"a").SectionBreak(sbNextPage, u"b").Par(u"c");
     const TPictureWindow window(doc, 200, 150);

@@ -197,6 +197,24 @@ INSTANTIATE_TEST_SUITE_P(, SectionsByKeys,
                              {u"abx_d", 2, 3, true, u"axb_|d"},
                          }));
 
+TEST_F(HeadingsTest, TheOtherKeyTakesBackWhatAKeyHasMovedInASectionOrOutOfIt) {
+  Write(u"abScd_eTfPg");
+  const std::u16string before = Sections();
+  for (int first = 0; first <= Doc.GetStoryEnd(stMainText); first++) {
+    const TSection& section = *Doc.GetSection(first);
+    for (int last = first; last <= section.LastPar - (first == section.FirstPar); last++) {
+      for (const bool up : {false, true}) {
+        Doc.SelectRanges(TFragment{{first, 0}, Doc.GetParEndPos(last)});
+        Doc.Do.MoveParagraphs(up);
+        const std::u16string between = Sections();
+        if (Doc.CanUndo()) Doc.Do.MoveParagraphs(!up);
+        EXPECT_EQ(Sections(), before) << first << "-" << last << " over " << WideToUtf8(between);
+        Doc.UndoAll();
+      }
+    }
+  }
+}
+
 TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
   Write(u"1aS1b");
   TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
