@@ -195,6 +195,9 @@ TEST(RtfWriter, WhatLibreOfficeTakesFromElsewhereIsSaidAnew) {
       {R"(a\par})", R"(\fi0\li0\ls1\ilvl0{\*\stloverrides)"},
       {R"(\pard\s1 a\par\pard b\par})", R"(\pard\plain)"},
       {R"(m\super 2\par\nosupersub b\par})", R"(m{\super 2\par)"},
+      {R"(m\super 2{\sub 3\par}\nosupersub b\par})", R"(m{\super 2}{\sub 3\par)"},
+      {R"(m\super 2{\*\bkmkstart k}{\*\bkmkend k}\par\nosupersub b\par})", R"(\nosupersub{\super\par)"},
+      {R"(\pard\widctlpar a\sect b\par})", "\\sectfullsaved\\pard\\plain\\f0\\fs24\r\n\\widctlpar b"},
   };
   for (const auto& [body, said] : cases) {
     const auto doc = Read(head + body);
@@ -204,7 +207,23 @@ TEST(RtfWriter, WhatLibreOfficeTakesFromElsewhereIsSaidAnew) {
   }
 }
 
-// There LibreOffice loses it, and heeds what is said where a paragraph begins; for others its end counts.
+// There LibreOffice loses them.
+TEST(RtfWriter, BreaksInAParagraphBehindATableHaveTextForOthers) {
+  const std::string table = R"(\trowd\cellx900\pard\intbl a\cell\row\pard )";
+  const std::pair<std::string, const char*> cases[] = {
+      {R"(b\page c\page d\par})", R"(b{\upr{\par}{\*\ud}}\page c{\upr{\par}{\*\ud}}\page d)"},
+      {R"(b\page\par c\par})", R"(b{\upr{\par}{\*\ud}}\page\par)"},
+      {R"(\sect )" + table + R"(\par})", R"({\upr{\u8203 }{\*\ud}}\sect)"},
+  };
+  for (const auto& [text, said] : cases) {
+    const auto doc = Read("{\\rtf1 " + table + text);
+    const std::string rtf = doc->WriteBytes(dfRTF);
+    EXPECT_NE(rtf.find(said), std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  }
+}
+
+// It heeds what is said where a paragraph begins; for others its end counts.
 TEST(RtfWriter, APageBreakBehindATableIsSaidTwice) {
   const std::string table = R"({\rtf1\trowd\cellx900\intbl a\cell\row\pard )";
   for (const std::string text : {R"(\page b\par})", R"(\page\par b\par})"}) {
@@ -243,8 +262,10 @@ constexpr char Png[] =
 TEST(RtfWriter, PicturesStandToTheTextAsTheyDoHere) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"\\shpwr1", "", "\\shpwr1\\shpz"},
+      {"\\shpwr1", R"({\sp{\sn posrelv}{\sv 1}})", "\\shpbxcolumn\\shpbxignore\\shpbypage\\shpbyignore"},
+      {"\\shpwr1\\shpbxmargin\\shpbypage\\shpbyignore", "", R"(\shpbxmargin\shpbxignore\shpbypara\shpbyignore)"},
       {"\\shpwr2\\shpwrk1", "", "\\shpwr2\\shpwrk1\\shpz"},
-      {"\\shpwr3", R"({\sp{\sn fBehindDocument}{\sv 1}})", "\\shpwr3\\shpfblwtxt1\\shpz"},
+      {"\\shpwr3\\shpfblwtxt1", "", "\\shpwr3\\shpfblwtxt1\\shpz"},
       {"\\shpwr4", "", "{\\sn pWrapPolygonVertices}{\\sv 8;5;(21600,0);(21600,21600);"},
       {"\\shpwr5", "", "\\shpwr5\\shpwrk0\\shpz"},
   };
@@ -255,6 +276,16 @@ TEST(RtfWriter, PicturesStandToTheTextAsTheyDoHere) {
     EXPECT_NE(rtf.find(said), std::string::npos) << rtf;
     EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
   }
+}
+
+// LibreOffice loses those that stand in the frame.
+TEST(RtfWriter, PicturesOfAParagraphWithADropCapStandInFrontOfItsFrame) {
+  const auto doc = Read(std::string(R"({\rtf1\pard\dropcapli3\dropcapt1{\shp{\*\shpinst\shpright900\shpbottom900)"
+                                    R"({\sp{\sn pib}{\sv )") +
+                        Png + R"(}}}}L\par\pard a\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_LT(rtf.find("\\shpinst"), rtf.find("\\dropcapli")) << rtf;
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
 // A file that says nothing of it locks them.

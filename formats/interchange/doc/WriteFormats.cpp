@@ -75,7 +75,7 @@ void TFormatWriter::PutCharProps(TSprmWriter& sprms, const TCharFormat& format) 
   if (const TDocColor color = format[cpHighlight]; color != Unset) {
     constexpr TDocColor white = 0xFFFFFF;
     const bool shaded = IsNotBasicColor(color) || color == white;
-    if (!shaded) sprms.Put(sprmCHighlight, NearestBasicColor(color));
+    sprms.Put(sprmCHighlight, shaded ? 0 : NearestBasicColor(color));  // that of a style hides any shading
     if (shaded || color == AutoColor) sprms.Put(sprmCShd, WriteShading(color));
   }
 }

@@ -196,14 +196,13 @@ void WriteRunProps(TXML* parent, const TCharFormat& given, std::u16string_view s
   number(cpOffset, "w:position", 2);
   number(cpSize, "w:sz");
   number(cpSize, "w:szCs");  // of Hebrew and Arabic letters
-  const bool highlight = IsStandardHighlight(format[cpHighlight]);
-  if (highlight) AddVal(node, "w:highlight", NameOf(Highlights, format[cpHighlight]));
+  if (has(cpHighlight)) AddVal(node, "w:highlight", NameOf(Highlights, format[cpHighlight]));  // hides any shading
   if (has(cpUnderline) || has(cpUnderlineColor)) {
     TXML* underline = node->AddChild("w:u");
     if (has(cpUnderline)) underline->AddWValW(NameOf(Underlines, format[cpUnderline]));
     if (has(cpUnderlineColor)) underline->AddAttr("w:color", ColorText(format[cpUnderlineColor]));
   }
-  if (has(cpHighlight) && !highlight) WriteShading(node, format[cpHighlight]);
+  if (has(cpHighlight) && !IsStandardHighlight(format[cpHighlight])) WriteShading(node, format[cpHighlight]);
   if (has(cpVertPos)) AddVal(node, "w:vertAlign", NameOf(VerticalPositions, format[cpVertPos]));
   if (const int32_t language = format[cpLanguage]; language >= NoProofing)
     node->AddChild("w:lang")->AddWVal(language == NoProofing ? std::string(NoLanguage)

@@ -271,7 +271,23 @@ bool TRtfReader::ShapeWord(TRtfWord word) {
     case rw_shpz:
       props.ZOrder = Number(0, INT32_MAX);
       break;
+    case rw_shpfblwtxt:
+      props.SetProp(spBehindDocument, number_ == 1);
+      break;
+    case rw_shpbxignore:  // a property says it, or it is the usual one
+      props.SetProp(spPosRelH, Unset);
+      break;
+    case rw_shpbyignore:
+      props.SetProp(spPosRelV, Unset);
+      break;
     default:
+      for (const bool down : {false, true}) {
+        for (const TRtfValue& base : RtfShapeBases[down]) {
+          if (base.Word != word) continue;
+          props.SetProp(down ? spPosRelV : spPosRelH, base.Value);
+          return true;
+        }
+      }
       return false;
   }
   return true;

@@ -54,11 +54,15 @@ constexpr TRtfValue Symbols[] = {
     {rw_ltrmark, 0x200E}, {rw_rtlmark, 0x200F},   {rw_zwbo, 0x200B},      {rw_zwnbo, 0x2060},
 };
 
+constexpr TRtfValue ShapeBasesAcross[] = {{rw_shpbxmargin, 0}, {rw_shpbxpage, 1}, {rw_shpbxcolumn, 2}};
+constexpr TRtfValue ShapeBasesDown[] = {{rw_shpbymargin, 0}, {rw_shpbypage, 1}, {rw_shpbypara, 2}};
+
 }  // namespace
 
 const std::span<const TRtfValue> RtfUnderlines = Underlines;
 const std::span<const TRtfValue> RtfBorderStyles = BorderStyles;
 const std::span<const TRtfValue> RtfSymbols = Symbols;
+const std::span<const TRtfValue> RtfShapeBases[] = {ShapeBasesAcross, ShapeBasesDown};
 
 std::string_view RtfWordText(TRtfWord word) { return Words[word]; }
 

@@ -25,8 +25,9 @@ struct TRtfValue {
   TRtfWord Word;
   int32_t Value;
 };
-extern const std::span<const TRtfValue> RtfUnderlines;    // TUnderline
-extern const std::span<const TRtfValue> RtfBorderStyles;  // TBorderStyle
-extern const std::span<const TRtfValue> RtfSymbols;       // characters that have a word
+extern const std::span<const TRtfValue> RtfUnderlines;     // TUnderline
+extern const std::span<const TRtfValue> RtfBorderStyles;   // TBorderStyle
+extern const std::span<const TRtfValue> RtfSymbols;        // characters that have a word
+extern const std::span<const TRtfValue> RtfShapeBases[2];  // across and down: what a shape is placed by, TShapeBase
 // The word for a value, or the fallback when it has none.
 TRtfWord RtfWordFor(std::span<const TRtfValue> values, int32_t value, TRtfWord fallback);

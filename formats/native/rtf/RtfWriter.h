@@ -66,7 +66,9 @@ class TRtfWriter {
   void WriteParagraph(int par, int32_t from, int32_t to);
   static TParFormat DropCapFormat(const TPar& par, const TDropCap& cap);
   void WriteFrame(const TDropCap& cap);
+  void WriteShapesBeforeFrame(std::vector<TFormatRun>& runs);
   bool BeginsPageForOthers(int par) const;
+  void WriteBeforeBreak(char16_t code, bool begins);  // the paragraph behind a table
   void WriteListLabel(const TPar& par);
   void WriteSpecial(const TContentItem& item, int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);

@@ -195,13 +195,35 @@ void TRtfWriter::WriteFrame(const TDropCap& cap) {
   out_.Word(rw_dropcapt, cap.Position);
 }
 
-// In the first paragraph behind a table LibreOffice loses a page break. There, what stands behind it begins a page,
-// until the end of its paragraph says what holds for others.
+// LibreOffice loses shapes in the letter's frame, unless they stand in front of its format.
+void TRtfWriter::WriteShapesBeforeFrame(std::vector<TFormatRun>& runs) {
+  for (auto run = runs.begin(); run != runs.end() && run->Item.IsField();) {
+    const TField* field = TField::FromHandle(run->Item.Value);
+    if (!field || !field->Shape) {
+      ++run;
+      continue;
+    }
+    if (run->Item.Kind == tkFieldBegin) WriteShape(*field->Shape);
+    run = runs.erase(run);
+  }
+}
+
+// In the first paragraph behind a table LibreOffice loses a page break. There, what stands behind one that begins the
+// paragraph begins a page, until the end of its paragraph says what holds for others.
 bool TRtfWriter::BeginsPageForOthers(int par) const {
   if (par != behindTable_ && par != behindTable_ + 1) return false;
   const std::u16string text = doc_.Pars[behindTable_]->GetText();
-  if (par == behindTable_) return text.size() > 2 && text[0] == scPageBreak;
-  return text.size() > 1 && text[text.size() - 2] == scPageBreak;
+  return text.size() > 1 && text[0] == scPageBreak && (text.size() > 2) == (par == behindTable_);
+}
+
+// It heeds other breaks there where the text in front of them ends a paragraph, and a section that ends between two
+// tables where it has text. Of two versions it takes the first, and others the second, in which there is nothing.
+void TRtfWriter::WriteBeforeBreak(char16_t code, bool begins) {
+  const int next = behindTable_ + 1;
+  if (code == scPageBreak && !begins) out_.Raw("{\\upr{\\par}{\\*\\ud}}");
+  if (code == scSectionBreak && begins && next < doc_.Pars.Count() && doc_.IsInTable(next)) {
+    out_.Raw("{\\upr{\\u8203 }{\\*\\ud}}");  // a space without width
+  }
 }
 
 // The label is for programs that know no lists.
@@ -224,7 +246,9 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   par.Normalize();
   const bool beginsPage = from == 0 && to == par.Length() && BeginsPageForOthers(index);
   const TField* dropCap = from == 0 && !Has(soFieldsAsText) ? par.GetDropCap() : nullptr;
+  std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to, !Has(soFieldsAsText));
   if (dropCap) {
+    WriteShapesBeforeFrame(runs);
     TakeParFormat(DropCapFormat(par, dropCap->DropCap), &dropCap->DropCap);
   } else {
     if (from == 0 && to == par.Length() && par.GetList() && par.NumberPar) WriteListLabel(par);
@@ -233,7 +257,6 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(format);
   }
 
-  std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to, !Has(soFieldsAsText));
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
   if (from > 0 && !runs.empty() && !Has(soFieldsAsText)) {
@@ -275,18 +298,25 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
       TakeParFormat(WithListTab(par.Format));
     }
     if (run->Format != now_.Char) closeGroup();
-    if (run->Format != now_.Char) {
+    const bool raised = run->Format[cpVertPos] > 0;
+    if (run->Format != now_.Char || (raised && !outside)) {
       const auto next =
           std::find_if(run, runs.end(), [&](const TFormatRun& r) { return isField(r) || r.Format != run->Format; });
-      // LibreOffice muddles what follows a paragraph whose end is raised, unless a group ends with it.
-      const bool raisedEnd = next == runs.end() && run->Format[cpVertPos] > 0 && !par.EndsWithMark(scSectionBreak);
-      if (raisedEnd || (next != runs.end() && !isField(*next) && next->Format == now_.Char)) {
+      // LibreOffice loses what follows a paragraph in which raised text was left open, unless a group ends with it.
+      const bool alone = raised && (next == runs.end() ? !par.EndsWithMark(scSectionBreak) : !isField(*next));
+      if (alone && now_.Char[cpVertPos] > 0) {
+        TCharFormat level = now_.Char;
+        level[cpVertPos] = 0;
+        TakeCharFormat(level);
+      }
+      if (alone || (next != runs.end() && !isField(*next) && next->Format == now_.Char)) {
         outside = now_;
         out_.Open();
       }
       TakeCharFormat(run->Format);
     }
     if (!item.IsText()) {
+      if (index == behindTable_) WriteBeforeBreak(item.PlainText(), std::all_of(runs.begin(), run, isField));
       WriteSpecial(item, index);
     } else {
       WriteText(item.Text);
@@ -311,7 +341,7 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       out_.Word(rw_sectd);
       if (const TSection* ended = TSection::FromHandle(item.Value)) WriteBreakKind(*ended);
       if (par + 1 < doc_.StoryCounts[stMainText]) WriteSectionFormat(*doc_.GetSection(par + 1), false);
-      return;
+      return WriteParReset();  // else LibreOffice gives the next paragraph no style
     case scShape:
       if (TShape* shape = TShape::FromHandle(item.Value)) WritePicture(*shape);
       return;

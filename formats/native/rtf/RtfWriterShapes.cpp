@@ -132,9 +132,15 @@ void TRtfWriter::WriteShape(TShape& shape) {
   // LibreOffice puts text at the sides wherever this is said.
   if (props.WrapKind != wkTopBottom && props.WrapKind != wkNone) out_.Word(rw_shpwrk, props.WrapSide);
   // Else it hides the text, as it knows this only in front of the order.
-  if (props.WrapKind == wkNone && props.GetProp(spBehindDocument) > 0) out_.Raw("\\shpfblwtxt1");
+  if (props.WrapKind == wkNone && props.GetProp(spBehindDocument) > 0) out_.Word(rw_shpfblwtxt, 1);
   out_.Word(rw_shpz, props.ZOrder);
-  out_.Raw("\\shpbxignore\\shpbyignore");
+  // Some programs know only these words of what it is placed by, others are told to heed the properties.
+  const bool inTable = shape.AnchorPar && shape.AnchorPar->Format[ppInTable] == 1;
+  const auto base = [&](TShapeProp prop) { return inTable ? byText : props.GetProp(prop); };
+  out_.Word(RtfWordFor(RtfShapeBases[0], base(spPosRelH), rw_shpbxcolumn));
+  out_.Word(rw_shpbxignore);
+  out_.Word(RtfWordFor(RtfShapeBases[1], base(spPosRelV), rw_shpbypara));
+  out_.Word(rw_shpbyignore);
   const auto prop = [&](std::string_view name, const auto& value) { WriteProp(out_, name, value); };
   const TShapeProps stated = StatedProps(shape);
   for (const auto& [id, value] : stated.Props()) {

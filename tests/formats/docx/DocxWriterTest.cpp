@@ -38,7 +38,7 @@ TEST(DocxWriter, ADocumentComesBackAndStaysAsItWas) {
   for (const std::string_view text : {"😀", "<w:top w:val=\"single\" w:sz=\"4\"", "<w:position w:val=\"6\"/>",
                                       "<w:shd w:val=\"clear\" w:fill=\"010203\"/>", "w:gutter=\"0\"",
                                       "<w:pPr><w:pStyle w:val=\"Monstyle\"/><w:numPr>", "<w:pStyle w:val=\"Style0\"/>",
-                                      "<w:gridSpan w:val=\"2\"/>"}) {
+                                      "<w:gridSpan w:val=\"2\"/>", "<w:highlight w:val=\"none\"/>"}) {
     EXPECT_NE(parts["word/document.xml"].find(text), std::string::npos) << text;
   }
 }
