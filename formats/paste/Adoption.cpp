@@ -7,6 +7,8 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/LoadContext.h"
+#include "foundation/text/Text.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -88,6 +90,17 @@ const TAutoList& ListOf(const TParFormat& format) {
 bool ShowsNumbers(const TParFormat& format) {
   const TListLevel& level = ListOf(format).Level(format[ppListLevel]);
   return !level.NumberText.empty() || level.PictureBullet;
+}
+
+// "Article 1" stays that among numbers without words, or with others.
+bool KeepsItsWords(const TParFormat& own, const TParFormat& style) {
+  const auto words = [](const TParFormat& format) {
+    std::u16string text = ListOf(format).Level(format[ppListLevel]).NumberText;
+    std::erase_if(text, [](char16_t c) { return c < TAutoList::LevelCount || !IsCharAlphaW(c); });
+    return text;
+  };
+  const std::u16string said = words(own);
+  return !said.empty() && CompareTextW(said, words(style)) != 0;
 }
 
 template <class T>
@@ -212,7 +225,9 @@ void TAdoption::FindStyledLists() {
   forEachNumbered([&](const TParFormat& format, const TAutoList& list) { levels[&list].insert(format[ppListLevel]); });
   forEachNumbered([&](const TParFormat& format, const TAutoList& list) {
     const TStyle* style = FindListStyle(format);
-    if (!style || (ListOf(style->ParFormat).SingleLevel && !list.SingleLevel && levels[&list].size() > 1)) return;
+    if (!style || KeepsItsWords(format, style->ParFormat) ||
+        (ListOf(style->ParFormat).SingleLevel && !list.SingleLevel && levels[&list].size() > 1))
+      return;
     const auto [known, isNew] = styled_.try_emplace(&list, format, style->ParFormat);
     if (!isNew && format[ppListLevel] < known->second.first[ppListLevel]) known->second = {format, style->ParFormat};
   });

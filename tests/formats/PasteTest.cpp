@@ -117,8 +117,9 @@ TEST(Paste, APartOfALinkIsOne) {
   }
 }
 
-TEST(Paste, HeadingsCountWithTheOthersOnlyIfTheyHadNumbers) {
-  for (const std::u16string& number : {std::u16string(), std::u16string(1, u'\0')}) {
+TEST(Paste, HeadingsCountWithTheOthersIfTheyHadNumbersOfTheirKind) {
+  using namespace std::string_literals;
+  for (const auto& [number, joins] : {std::pair(u""s, false), {u"\0"s, true}, {u"Article \0 –"s, false}}) {
     TDoc source, target;
     for (TDoc* doc : {&source, &target}) {
       ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par})"));
@@ -130,7 +131,9 @@ TEST(Paste, HeadingsCountWithTheOthersOnlyIfTheyHadNumbers) {
       doc->Pars[0]->Format.Set(ppList, heading[ppList]);
     }
     const TAdoption adopted(target, source, 0);
-    EXPECT_EQ((*adopted.Block.Pars[0].Format)[ppList] > 0, !number.empty());
+    const int32_t list = (*adopted.Block.Pars[0].Format)[ppList];
+    EXPECT_EQ(list > 0, !number.empty());
+    EXPECT_EQ(list == target.Pars[0]->Format[ppList], joins);
   }
 }
 
