@@ -89,12 +89,10 @@ void TCellBox::AlignChildren() {
   if (IsEmpty()) return;
   const TTableCell* cell = Cell();
   const int align = cell ? cell->VertAlign : 0;
-  if (align == 1)
-    CentreChildren();
-  else if (align == 2)
-    BottomChildren(false);
-  else
-    StackChildren();
+  StackChildren();
+  if (Last()->Bounds.bottom > Height() - Margins.bottom) return;  // a row of fixed height cuts off the text's end
+  if (align == 1) CentreChildren();
+  if (align == 2) BottomChildren(false);
 }
 
 const TTableCell* TCellBox::Cell() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "foundation/text/Units.h"
 #include "platform/Types.h"
@@ -45,9 +46,31 @@ int32_t SnapRulerPos(int32_t pos, int32_t extra, const TList<int32_t>& edges) {
   return result;
 }
 
-void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scale) {
-  if (rows.IsEmpty()) return;
+// The width of the first row counts for all.
+static void ScaleToPreferredWidth(std::span<TTableRow* const> rows, int32_t width) {
+  const int32_t preferred = rows[0]->PreferredWidth;
   int64_t left = INT32_MAX, right = INT32_MIN;
+  for (const TTableRow* row : rows) {
+    left = std::min<int64_t>(left, row->LeftEdge);
+    if (row->CellCount() > 0) right = std::max<int64_t>(right, row->CellRight(row->CellCount() - 1));
+  }
+  if (preferred <= 0 || right <= left) return;
+  const int32_t target = MulDiv(width, preferred, 5000);
+  const double factor = static_cast<double>(target) / static_cast<double>(right - left);
+  const auto move = [&](int32_t& edge) {
+    const auto moved =
+        static_cast<int32_t>(static_cast<double>(left) + std::nearbyint(static_cast<double>(edge - left) * factor));
+    if (!SameWidth(moved, edge)) edge = moved;
+  };
+  for (TTableRow* row : rows) {
+    if (row->PreferredWidth <= 0 || row->TargetWidth == target) continue;
+    move(row->LeftEdge);
+    for (TTableCell& cell : row->Cells) move(cell.RightEdge);
+    row->TargetWidth = target;
+  }
+}
+
+void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scale) {
   for (TTableRow* row : rows) {
     const int count = row->CellCount();
     if (std::any_of(row->Cells.begin(), row->Cells.end(), [](const TTableCell& c) { return c.RightEdge == Unset; })) {
@@ -56,25 +79,11 @@ void FitTableRowsToWidth(const TList<TTableRow*>& rows, int32_t width, bool scal
       }
       row->AvailableWidth = row->TargetWidth = width;
     }
-    left = std::min<int64_t>(left, row->LeftEdge);
-    if (count > 0) right = std::max<int64_t>(right, row->CellRight(count - 1));
   }
-
-  const int32_t preferred = rows[0]->PreferredWidth;
-  if (scale && preferred > 0 && right > left) {
-    const int32_t target = MulDiv(width, preferred, 5000);
-    const double factor = static_cast<double>(target) / static_cast<double>(right - left);
-    const auto move = [&](int32_t& edge) {
-      const auto moved =
-          static_cast<int32_t>(static_cast<double>(left) + std::nearbyint(static_cast<double>(edge - left) * factor));
-      if (!SameWidth(moved, edge)) edge = moved;
-    };
-    for (TTableRow* row : rows) {
-      if (row->PreferredWidth <= 0 || row->TargetWidth == target) continue;
-      move(row->LeftEdge);
-      for (TTableCell& cell : row->Cells) move(cell.RightEdge);
-      row->TargetWidth = target;
-    }
+  // Tables that have become one were fitted apart, and keep their widths.
+  for (int first = 0, next = 0; scale && first < rows.Count(); first = next) {
+    while (next < rows.Count() && rows[next]->TargetWidth == rows[first]->TargetWidth) next++;
+    ScaleToPreferredWidth(std::span(rows.begin() + first, rows.begin() + next), width);
   }
   for (TTableRow* row : rows) row->AvailableWidth = width;
 }

@@ -90,6 +90,16 @@ TEST(Tables, RowsFitTheWidth) {
   EXPECT_EQ(empty.CellRight(0), 0);
 }
 
+TEST(Tables, ThatBecomeOneKeepTheirWidths) {
+  TTableRow upper(RowWithEdges({4000, 8000})), lower(RowWithEdges({5000, 10000}));
+  upper.PreferredWidth = lower.PreferredWidth = 5000;
+  lower.LeftEdge = -500;
+  FitTableRowsToWidth({&upper}, 8000);
+  FitTableRowsToWidth({&upper, &lower}, 8000);
+  EXPECT_EQ(upper.CellRight(1), 8000);
+  EXPECT_EQ(lower.CellRight(1) - lower.LeftEdge, 8000);
+}
+
 TEST(Borders, SetsAreSharedAndWeighed) {
   TBorderSet set;
   set[sideTop] = {15, bsSingle, AutoColor, 700};

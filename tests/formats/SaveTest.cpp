@@ -172,6 +172,22 @@ TEST(Save, AHeaderIsWrittenAsItsFirstPageShowsIt) {
   EXPECT_EQ(shown(doc), u"trois, 3 ");
 }
 
+TEST(Save, OnlyThePagesOfASectionHaveAFirstOne) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(u"a").SectionBreak().Par(u"b", {{ppPageBreakBefore, 1}});
+  for (const auto& section : doc.Sections) section->PageSetup.TitlePage = 1;
+  for (const bool goesOn : {false, true}) {
+    doc.Sections[0]->Format.BreakKind = goesOn ? sbContinuous : sbNextPage;
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+      EXPECT_EQ(again.Sections[0]->PageSetup.TitlePage, 1);
+      EXPECT_EQ(again.Sections[1]->PageSetup.TitlePage, !goesOn) << format;
+    }
+  }
+}
+
 // In other languages it has another name.
 TEST(Save, AFieldCallsAHeadingByItsLevel) {
   const std::pair<std::u16string, std::u16string> codes[] = {{u"\"Heading 2\" \\n", u"STYLEREF 2 \\n"},

@@ -199,7 +199,7 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
   if (section.PageNumberStart >= 0) numbers->AddAttrInt("w:start", section.PageNumberStart);
   WriteColumns(props, section.Format);
   if (section.PageSetup.NoEndnotes) AddFlag(props, "w:noEndnote");
-  if (section.PageSetup.TitlePage) AddFlag(props, "w:titlePg");
+  if (section.PageSetup.TitlePage && start != sbContinuous) AddFlag(props, "w:titlePg");
 }
 
 void TWriter::WriteHeadersAndFooters(TXML* props, const TSection& section) {

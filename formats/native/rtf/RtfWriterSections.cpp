@@ -117,7 +117,8 @@ void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
   if (page.HeaderDistance != 720) out_.Word(rw_headery, page.HeaderDistance);
   if (page.FooterDistance != 720) out_.Word(rw_footery, page.FooterDistance);
   if (first && page.EvenOddHeaders) out_.Word(rw_facingp);
-  if (page.TitlePage) out_.Word(rw_titlepg);
+  // One that goes on behind another has no first page, even where its text begins one.
+  if (page.TitlePage && (first || doc_.GetPageSetupSection(section) == &section)) out_.Word(rw_titlepg);
   if (!page.NoEndnotes) out_.Word(rw_endnhere);
   static constexpr TRtfWord pageNumbers[] = {rw_pgndec, rw_pgnlcltr, rw_pgnucltr, rw_pgnlcrm, rw_pgnucrm};
   out_.Word(pageNumbers[std::clamp(section.PageNumberFormat, 0, 4)]);
