@@ -242,3 +242,41 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   }
   return around;
 }
+
+bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
+  const TDocPos place = doc.GetSelStartPos();
+  if (content.Sections.size() == 1 || doc.GetStory(place.Par) != stMainText || doc.IsInTable(place.Par)) return false;
+  content.UpdateSectionRanges();
+  if (doc.HasSelection()) {
+    const TSection &section = *doc.GetSection(place.Par), &first = *content.Sections.front();
+    return doc.HasSingleSelection() && doc.Selection[0].End >= doc.GetParEndPos(section.LastPar) &&
+           doc.Pars[section.LastPar]->GetSectionBreak() && static_cast<const TSectionSettings&>(first) == section;
+  }
+  if (!doc.CanUndo()) return false;
+  const TCompoundFragment& cut = doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->SelectionBefore;
+  if (cut.Count() != 1 || cut.IsCaretOnly() || cut[0].Start.Par != place.Par) return false;
+  if (std::abs(cut[0].Start.Offset - place.Offset) > 1) return false;  // a space may have come or gone there
+  const int last = content.GetStoryEnd(stMainText), pars = cut[0].End.Par - place.Par;
+  return last == pars || last + 1 == pars;
+}
+
+TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {
+  const int place = doc.GetSelStartPos().Par;
+  DeleteSelection(doc);
+  TPagesAround around{.Headers = GetShownHeaders(doc)};
+  // Headers of theirs had gone to the next section, which had none.
+  const auto before = GetShownHeaders(content)[content.Sections.end()[-2].get()];
+  TSection& next = *doc.GetSection(place);
+  const auto own = next.HeaderFooters;
+  auto kept = own;
+  for (size_t slot = 0; slot < own.size(); slot++) {
+    if (!own[slot] || !before[slot] || GetHeaderLook(doc, own[slot]) != GetHeaderLook(content, before[slot])) continue;
+    std::erase_if(around.Headers, [&](const auto& section) { return section.second[slot] == own[slot]; });
+    kept[slot] = nullptr;
+  }
+  doc.SetSectHeaders(next, kept);
+  for (size_t slot = 0; slot < own.size(); slot++) {
+    if (own[slot] != kept[slot]) doc.DeleteHeaderFooter(*own[slot]);
+  }
+  return around;
+}

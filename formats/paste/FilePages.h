@@ -16,3 +16,8 @@ struct TPagesAround {
 // first or last pages don't fit those here, it gets sections of its own; where they do, it takes these over. The text
 // round it keeps its pages.
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther);
+
+// What was cut a moment ago, or is selected, held the end of the section that begins in front of it, and the content
+// brings it back: the sections are as before.
+bool BringsSectionEndBack(TDocFiles& doc, TDoc& content);
+TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content);

@@ -366,7 +366,11 @@ void TPaster::ChooseWay() {
     InsertEmptyPar(doc_, end + 1);
     PlaceCaret({end + 1, 0});
   }
-  if (content_ && !data_.OwnPages) around_ = KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
+  if (content_ && !data_.OwnPages) {
+    around_ = !foreign_ && BringsSectionEndBack(doc_, *content_)
+                  ? TakeSectionEndBack(doc_, *content_)
+                  : KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
+  }
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
   // Words that a file comes behind would else become its first heading.
   if (isFile_ && content_ && content_->GetStoryEnd(stMainText) > 0 && !doc_.HasSelection() && doc_.Caret.Offset > 0 &&

@@ -8,6 +8,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
+#include "editing/pages/SectionHeaders.h"
 #include "formats/Document.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
@@ -652,6 +653,38 @@ TEST(Paste, AFirstRowComesBackUnderTheFrame) {
   std::vector<int32_t> lines;
   for (const TTableRow* each : doc.GetTableRows(0)) lines.push_back(each->Cells[0].Borders[sideTop].Width);
   EXPECT_EQ(lines, (std::vector<int32_t>{60, 10, 10}));
+}
+
+// A wide section behind a high one, of which either may show the other's header.
+TEST(Paste, ASectionsEndComesBackWithItsPages) {
+  const auto describe = [](TDoc& doc) {
+    std::string text;
+    TShownHeaders shown = GetShownHeaders(doc);
+    for (const auto& section : doc.Sections) {
+      const TField* own = section->HeaderFooters[hsHeader];
+      text += section->PageSetup.Landscape ? " wide " : " high ";
+      text += WideToUtf8(doc.GetText(TFragment{{section->FirstPar, 0}, doc.GetParEndPos(section->LastPar)}, stCodes) +
+                         GetHeaderLook(doc, shown[section.get()][hsHeader]).Text) +
+              (own ? "" : "(not its own)");
+    }
+    return text;
+  };
+  for (const auto& [first, second] :
+       {std::pair("", "{\\header H2}"), {"{\\header H1}", ""}, {"{\\header H1}", "{\\header H2}"}}) {
+    for (const TFragment& range : {TFragment{{1, 0}, {1, 2}}, {{0, 1}, {1, 2}}, {{1, 0}, {2, 2}}, {{0, 0}, {1, 2}}}) {
+      for (const bool cut : {false, true}) {
+        TDoc doc;
+        ASSERT_TRUE(doc.LoadBytes(std::string("{\\rtf1\\sectd") + first +
+                                  "a\\par b\\sect\\sectd\\lndscpsxn\\pgwsxn16838" + second + "c\\par d\\par}"));
+        const std::string before = describe(doc);
+        doc.Select(range);
+        const TPasteData copy = doc.CopySelection();
+        if (cut) doc.Do.DeleteText(range, dfAdjustSpaces);
+        doc.Paste(copy);
+        EXPECT_EQ(describe(doc), before) << range.Start.Par << "," << range.Start.Offset << (cut ? " cut" : " copied");
+      }
+    }
+  }
 }
 
 // Two lists of one style, the second of which begins anew, and items whose level is not that of their style.
