@@ -220,15 +220,19 @@ bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags) {
 
 namespace {
 
-// The section that remains keeps the headers and footers that it showed, be they those of an earlier one; the others
-// go. Where none of its own text is left, it becomes like the first.
-void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor, bool takesFormat) {
-  if (takesFormat) {
-    CommitValue(doc, static_cast<TSectionSettings&>(survivor), *removed.front(), [&doc] {
-      doc.StateFlags.set(sfSectionGeometryStale);
-      doc.InvalidateFromPar(doc.GetPageSetupSection(doc.GetStoryEnd(stMainText))->FirstPar);
-    });
-  }
+// The section that remains keeps its pages, with the headers and footers that it showed, be they those of an earlier
+// one; the others go. Where none of its own text is left, it becomes like the first.
+void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor, const TPageSetup& pages,
+                   bool takesFormat) {
+  const auto repaginate = [&doc, &survivor] {
+    doc.UpdateSectionRanges();
+    doc.StateFlags.set(sfSectionGeometryStale);
+    doc.InvalidateFromPar(doc.GetPageSetupSection(survivor)->FirstPar);
+  };
+  if (takesFormat)
+    CommitValue(doc, static_cast<TSectionSettings&>(survivor), *removed.front(), repaginate);
+  else
+    CommitValue(doc, survivor.PageSetup, pages, repaginate);
   const auto own = survivor.HeaderFooters;
   auto slots = takesFormat ? removed.front()->HeaderFooters : own;
   for (size_t i = removed.size(); i-- > 0 && !takesFormat;) {
@@ -308,10 +312,11 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     }
   }
 
+  const TPageSetup pages = survivor ? doc.GetPageSetupSection(*survivor)->PageSetup : TPageSetup();
   TPictureColumns pictures;
   if (!sections.empty()) pictures = GetPictureColumns(doc, sections[0]->FirstPar, survivor->LastPar);
   CutRange(doc, range);
-  if (!sections.empty()) MergeSections(doc, sections, *survivor, toTheEnd);
+  if (!sections.empty()) MergeSections(doc, sections, *survivor, pages, toTheEnd);
   FitPictures(doc, pictures);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.GetPostActions().Caret = doc.Caret;

@@ -331,6 +331,17 @@ TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   EXPECT_EQ(doc.Text(), "Lettre|H1|");
 }
 
+TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"a").SectionBreak(sbContinuous, u"b").Par(u"c");
+  doc.Sections[0]->PageSetup.TitlePage = doc.Sections[0]->PageSetup.Landscape = 1;
+  doc.Select({{1, 0}, {2, 0}});
+  doc.Act([&] { doc.Do.DeleteText(doc.Selection); });
+  EXPECT_EQ(doc.Text(), "a|c|");
+  EXPECT_EQ(doc.Sections[0]->PageSetup.TitlePage, 1);
+  EXPECT_EQ(Orientations(doc), "L");
+}
+
 TEST(SectionEditing, VisitingAHeaderIsNoChange) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab");
