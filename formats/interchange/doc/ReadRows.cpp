@@ -138,6 +138,7 @@ void TRowReader::Apply(const TSprm& sprm) {
       if (!row_.Cells.empty()) row_.LeftEdge += gap_ - sprm.Signed();
       gap_ = sprm.Signed();
       break;
+    case sprmTFCantSplit80:
     case sprmTFCantSplit:
       row_.KeepTogether = sprm.Value() != 0;
       break;

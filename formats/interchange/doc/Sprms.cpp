@@ -50,7 +50,7 @@ constexpr auto OldSprms = [] {
       {155, sprmSDxaLnn}, {156, sprmSDyaHdrTop}, {157, sprmSDyaHdrBottom}, {158, sprmSLBetween}, {160, sprmSLnnMin},
       {161, sprmSPgnStart}, {162, sprmSBOrientation}, {164, sprmSXaPage}, {165, sprmSYaPage}, {166, sprmSDxaLeft},
       {167, sprmSDxaRight}, {168, sprmSDyaTop}, {169, sprmSDyaBottom}, {170, sprmSDzaGutter},
-      {182, sprmTJc80}, {183, sprmTDxaLeft}, {184, sprmTDxaGapHalf}, {185, sprmTFCantSplit}, {186, sprmTTableHeader},
+      {182, sprmTJc80}, {183, sprmTDxaLeft}, {184, sprmTDxaGapHalf}, {185, sprmTFCantSplit80}, {186, sprmTTableHeader},
       {187, sprmTTableBorders80}, {188, sprmTDefTable10}, {189, sprmTDyaRowHeight}, {190, sprmTDefTable},
       {191, sprmTDefTableShd80}, {194, sprmTInsert}, {195, sprmTDelete}, {196, sprmTDxaCol}, {197, sprmTMerge},
       {198, sprmTSplit}};

@@ -40,7 +40,7 @@ enum TSprmCode : uint16_t {
   sprmPBrc80 = 0x6424, sprmPBrc = 0xC64E,  // five of each, by FileSides
   sprmPHugePapx80 = 0x6645, sprmPHugePapx = 0x6646,
 
-  sprmTJc80 = 0x5400, sprmTJc = 0x548A, sprmTDxaLeft = 0x9601, sprmTDxaGapHalf = 0x9602, sprmTFCantSplit = 0x3403,
+  sprmTJc80 = 0x5400, sprmTJc = 0x548A, sprmTDxaLeft = 0x9601, sprmTDxaGapHalf = 0x9602, sprmTFCantSplit80 = 0x3403, sprmTFCantSplit = 0x3466,
   sprmTTableHeader = 0x3404, sprmTTableBorders80 = 0xD605, sprmTTableBorders = 0xD613, sprmTDyaRowHeight = 0x9407,
   sprmTDefTable10 = 0xD606, sprmTDefTable = 0xD608, sprmTDefTableShd80 = 0xD609, sprmTDefTableShd = 0xD612,
   sprmTDefTableShd2nd = 0xD616, sprmTDefTableShd3rd = 0xD60C, sprmTDefTableShdRaw = 0xD670,  // three of the last

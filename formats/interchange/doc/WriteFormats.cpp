@@ -254,7 +254,9 @@ TSprmWriter TFormatWriter::RowSprms(const TRowFormat& row, int32_t tableIndent) 
   PutCells(sprms, row);
   sprms.Put(sprmTDyaRowHeight, Twips(row.Height));
   if (row.PreferredWidth > 0) sprms.Put(sprmTTableWidth, InPercent | row.PreferredWidth << 8);
-  if (row.KeepTogether) sprms.Put(sprmTFCantSplit, 1);
+  for (const TSprmCode code : {sprmTFCantSplit80, sprmTFCantSplit}) {
+    if (row.KeepTogether) sprms.Put(code, 1);
+  }
   if (row.HeaderRow) sprms.Put(sprmTTableHeader, 1);
   for (const TSprmCode code : {sprmTJc80, sprmTJc}) sprms.Put(code, row.Alignment);
   sprms.Put(sprmTWidthIndent, InTwips | (Twips(tableIndent) & 0xFFFF) << 8);

@@ -147,7 +147,8 @@ bool TBook::ForcesChapter(int par) const {
   const TPar &text = *Doc->Pars[par], &before = *Doc->Pars[par - 1];
   const bool last = par == Doc->GetStoryEnd(stMainText);
   const TSection* ended = before.GetSectionBreak();
-  return text.Format[ppPageBreakBefore] == 1 || text.GetChar(0) == scColumnBreak ||
+  return text.Format[ppPageBreakBefore] == 1 ||
+         (text.GetChar(0) == scColumnBreak && Doc->GetSection(par)->Format.ColumnCount == 1) ||
          (text.GetChar(0) == scPageBreak && (text.Length() > 2 || last)) ||
          (before.Length() == 2 && before.GetChar(0) == scPageBreak) ||
          (ended && ended->Format.BreakKind != sbContinuous) ||

@@ -120,6 +120,14 @@ TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
   EXPECT_EQ(top->Value(), 0u);
 }
 
+TEST(DocWriter, ARowThatStaysWholeSaysSoToOldAndNewPrograms) {
+  const std::string bytes = Load(R"({\rtf1\trowd\trkeep\cellx900\intbl a\cell\row})", dfRTF)->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  for (const TSprmCode code : {sprmTFCantSplit80, sprmTFCantSplit})
+    EXPECT_TRUE(std::ranges::count(file.ParSprms(2), code, &TSprm::Code)) << code;
+}
+
 // LibreOffice loses the formats of text whose run goes on to the mark in front of a table.
 TEST(DocWriter, TheMarkInFrontOfATableHasARunOfItsOwn) {
   const std::string table = R"(\trowd\cellx2000\intbl\plain c\cell\row)";
