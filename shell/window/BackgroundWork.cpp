@@ -61,7 +61,11 @@ struct TGivesWay : TProgressWatch {
   }
 };
 
-bool NeedsRecoveryCopy(const TDoc* doc) { return doc->Modified && doc->StateFlags[sfChangedSinceRecovery]; }
+// Who has undone all changes doesn't want them back either.
+bool NeedsRecoveryCopy(const TDoc* doc) {
+  const TStateFlags& flags = doc->StateFlags;
+  return flags[sfChangedSinceRecovery] && (doc->Modified || flags[sfRecoveryFileOpen]);
+}
 
 // In the middle of a change the text may be in no order. All other questions may stay open for as long as they like.
 bool IsChanging(const TDoc& doc) {

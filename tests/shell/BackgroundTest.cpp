@@ -253,6 +253,11 @@ TEST_F(ShellTest, ChangesAreCopiedAtTheirIntervals) {
   while (Form.Background.IsWaiting()) Wait(Minute);  // until another one is done, and nothing left to do
   ASSERT_EQ(ListBackups().size(), 2u);               // the file as it was opened, and the changes
   EXPECT_NE(LoadFileBytes(ListBackups().back().Path).find("demain"), std::string::npos);
+
+  doc.Undo();  // and so do changes that are taken back
+  Wait(3 * Minute);
+  FinishRecoveryCopies();
+  EXPECT_EQ(LoadFileBytes(doc.RecoveryFileName).find("demain"), std::string::npos);
 }
 
 TEST_F(ShellTest, ADocumentIsCopiedThoughTheCopiesOfOthersFail) {
