@@ -103,6 +103,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(doc, range) : std::nullopt;
   if (marks) doc.DetachMarksBeforeDelete(range);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
+  if (flags & dfAdjustSpaces) RememberTouchedEnds(doc, range);
   RemoveRange(doc, range, flags);
   if (marks) doc.ReattachMarks(start, start);
   if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);

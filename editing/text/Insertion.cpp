@@ -218,14 +218,15 @@ void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   if (!doc.StateFlags[sfReplacing]) RemoveInvalidDropCaps(doc, start.Par, end.Par);
   if (flags & ifAdjustSpaces && end.Par < doc.Pars.Count()) {
     const bool inAddress = GoesOnWithAddress(doc, {start, end});
-    const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace) {
+    const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace, TInsertFlag touches) {
+      if (flags & touches) return TDocEditing::TSpacesAdjusted();
       const bool joined = inAddress || IsJoined(doc, pos, flags);
       return joined && !(flags & hadSpace) ? TDocEditing::TSpacesAdjusted() : doc.AdjustSpacesAtSeam(pos);
     };
-    const TDocEditing::TSpacesAdjusted atEnd = adjust(end, ifSpaceBehind);
+    const TDocEditing::TSpacesAdjusted atEnd = adjust(end, ifSpaceBehind, ifTouchesBehind);
     end.Offset -= atEnd.RemovedBefore;
     if (start < end) {
-      const TDocEditing::TSpacesAdjusted atStart = adjust(start, ifSpaceBefore);
+      const TDocEditing::TSpacesAdjusted atStart = adjust(start, ifSpaceBefore, ifTouchesBefore);
       if (end.Par == start.Par) end.Offset += atStart.Inserted - atStart.RemovedBefore - atStart.RemovedAfter;
       start.Offset += atStart.Inserted - atStart.RemovedBefore;
       end = std::max(start, end);
@@ -510,7 +511,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
     const TFlagScope replacing(doc, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
     doc.StateFlags.set(sfKeepFieldOnReplace, keepsField);
     doc.DetachMarksBeforeDelete(range);
-    flags |= FindSpacesAtEnds(doc, range);
+    flags |= FindSpacesAtEnds(doc, range) | FindTouchedEnds(doc, range);
     RemoveRange(doc, range, dfNone);
     doc.InsertFormat = format;
     insert(range.Start, ifNone);

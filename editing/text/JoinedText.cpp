@@ -21,6 +21,42 @@ TInsertFlags FindSpacesAtEnds(const TDocModel& doc, const TFragment& range) {
   return (before ? ifSpaceBefore : ifNone) | (behind ? ifSpaceBehind : ifNone);
 }
 
+TInsertFlags FindTouchedEnds(const TDocModel& doc, const TFragment& range) {
+  const auto touches = [&](const TDocPos& pos) {
+    const TPar& par = *doc.Pars[pos.Par];
+    if (pos.Offset == 0 || pos.Offset >= par.Length()) return false;
+    const char16_t left = par.GetChar(pos.Offset - 1), right = par.GetChar(pos.Offset);
+    return (IsCharAlphaNumericW(left) && Holds(u"([{", right)) || (Holds(u")]}", left) && IsCharAlphaNumericW(right));
+  };
+  return (touches(range.Start) ? ifTouchesBefore : ifNone) | (touches(range.End) ? ifTouchesBehind : ifNone);
+}
+
+namespace {
+
+class TTouchedEnds : public TSubOperation {
+ public:
+  TTouchedEnds(TDocEditing& doc, TInsertFlags ends) : TSubOperation(doc), Ends(ends) {}
+  void Undo() override {}  // it changes nothing itself
+
+  const TInsertFlags Ends;
+};
+
+}  // namespace
+
+void RememberTouchedEnds(TDocEditing& doc, const TFragment& range) {
+  if (const TInsertFlags ends = FindTouchedEnds(doc, range)) doc.Commit(std::make_unique<TTouchedEnds>(doc, ends));
+}
+
+TInsertFlags FindTouchedEndsOfCut(const TDocEditing& doc) {
+  if (!doc.CanUndo()) return {};
+  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  if (last.CaretAfter != doc.Caret) return {};
+  for (const auto& step : last.Steps) {
+    if (const auto* touched = dynamic_cast<const TTouchedEnds*>(step.get())) return touched->Ends;
+  }
+  return {};
+}
+
 bool IsJoined(const TDocModel& doc, const TDocPos& pos, TInsertFlags flags) {
   const TPar& par = *doc.Pars[pos.Par];
   const auto at = [&](int32_t offset) {

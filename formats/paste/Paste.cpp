@@ -395,7 +395,8 @@ void TPaster::ChooseWay() {
 TInsertFlags TPaster::FlagsAtOnePlace() const {
   const bool spaces =
       IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
-  return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone);
+  return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone) |
+         (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));
 }
 
 // What comes in whole paragraphs comes in front of the drop cap before the caret, and behind the text that is hidden

@@ -655,6 +655,20 @@ TEST(Paste, AFirstRowComesBackUnderTheFrame) {
   EXPECT_EQ(lines, (std::vector<int32_t>{60, 10, 10}));
 }
 
+TEST(Paste, TouchesASignAsTheTextInItsPlaceDid) {
+  for (const auto& [before, from, to, after] :
+       {std::tuple("le mot(s) ici¶", 3, 6, "le page(s) ici¶"), {"(re)dire¶", 4, 8, "(re)page¶"}}) {
+    for (const bool cut : {false, true}) {
+      TDoc doc;
+      Build(doc, before);
+      doc.Select(0, from, 0, to);
+      if (cut) doc.Do.DeleteText(doc.Selection, dfSpacesByWord);
+      doc.Paste(TPasteData::FromText(u"page"));
+      EXPECT_EQ(Outline(doc), after) << cut;
+    }
+  }
+}
+
 // A wide section behind a high one, of which either may show the other's header.
 TEST(Paste, ASectionsEndComesBackWithItsPages) {
   const auto describe = [](TDoc& doc) {
