@@ -39,7 +39,9 @@ std::string Link(std::string_view code, std::string_view text) {
   return "{\\field{\\*\\fldinst HYPERLINK " + std::string(code) + "}{\\fldrslt " + std::string(text) + "}}";
 }
 
-std::string Floating(int side) { return "{\\shp{\\*\\shpinst\\shpwr2{\\sp{\\sn pib}{\\sv " + Picture(side) + "}}}}"; }
+std::string Floating(int side, const std::string& placed = "\\shpwr2") {
+  return "{\\shp{\\*\\shpinst" + placed + "{\\sp{\\sn pib}{\\sv " + Picture(side) + "}}}}";
+}
 
 const std::string Start =
     "{\\rtf1\\ansi\\deflang1036{\\fonttbl{\\f0 Arial;}{\\f1 x\"><script>;}{\\f2\\fcharset2 Symbol;}{\\f3 Liberation "
@@ -157,6 +159,24 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
   CreateFolderPath(Folder + u"source");
   SaveFileBytes(Folder + u"source/100%25.rtf", "x");
   for (const auto& [rtf, part] : cases) EXPECT_HOLDS(Page(rtf + "\\par"), part);
+}
+
+TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {
+  const std::string dragged = "\\shpleft7000\\shptop0\\shpright8500\\shpbottom1500\\shpwr",
+                    list = "\\pard\\ls1\\fi-360\\li720 ";
+  const std::string cases[][2] = {
+      {Floating(9, dragged + "2") + "a", "style=\"float:right;"},
+      {Floating(9, dragged + "1") + "a", "style=\"display:block;margin:0 0 0 auto"},
+      {Floating(9, "\\shpwr2\\shpwrk1") + "a", "style=\"float:right;"},  // its text is at the left
+      {Floating(200) + "a\\par" + list + "b", "margin-left:18pt;display:flow-root;padding-left:18pt\">1.&nbsp;"},
+      {"a\\par" + list + Floating(200) + "b", "width=\"200\" height=\"200\"></div>\r\n<p"},
+      {Picture(400) + "\\par" + Floating(9, "\\shpleft1500\\shptop-3000\\shpright3000\\shpbottom-1500\\shpwr3") + "a",
+       "height=\"400\"><img alt=\"\" src=\"Rapport_fichiers/Image000002.png\" "
+       "style=\"position:absolute;left:25%;top:50%;width:25%;height:25%\""},
+  };
+  for (const auto& [rtf, part] : cases) EXPECT_HOLDS(Page(rtf + "\\par"), part);
+  const std::string chapter = Book(Load(Floating(200) + "a\\par" + list + "b\\par"))["Ops/001.html"];
+  EXPECT_HOLDS(chapter, ">1. b</p>");  // a reader of books would put its own number on the picture
 }
 
 TEST_F(ExportTest, ADocumentBringsNoMarkupOfItsOwn) {

@@ -60,6 +60,7 @@ class TChapterWriter : html::TWalk {
       const bool apart = text.ListNumber > 1 && (par == 0 || doc_.Pars[par - 1]->GetList() != text.GetList());
       if (text.NumberPar && (text.CountedLevel > 0 || text.Format[ppFirstIndent] >= 0 || apart))
         irregular_.insert(text.GetList());
+      if (text.NumberPar && floats_.MayStandBeside(par)) besideFloats_.insert(text.GetList());
     }
     for (int level = 0; level < LevelCount; level++) {
       if (const TCharFormat* base = formats[static_cast<size_t>(level)].MostFrequent())
@@ -126,7 +127,10 @@ class TChapterWriter : html::TWalk {
     const char* type = EnterList(text);
     const std::string tag = type ? "li" : TagOf(level_);
     TStyleSheet& styles = written_.Styles;
-    const std::string look = type ? styles.ItemClass(format, type) : isCover_ ? "p0" : styles.ParClass(level_, format);
+    const std::string clear = KeepClearOfFloats(par, format);
+    const std::string look = type       ? styles.ItemClass(format, type)
+                             : isCover_ ? "p0"
+                                        : styles.ParClass(level_, format, clear);
     const int32_t language = LanguageOf(RunsOf(par));
     Write("<" + tag + " class=\"" + look + "\"" + SayLanguage(language, pageLanguage_) + ">");
     parLanguage_ = TagOfLanguage(language);
@@ -151,6 +155,7 @@ class TChapterWriter : html::TWalk {
     if (GeneralOptions.FlagsDOff & goEbookManualLists || level_ != 0 || !par.NumberPar) return nullptr;
     const int32_t alignment = par.Format[ppAlignment];
     if (alignment == paCenter || alignment == paRight) return nullptr;  // a reader would leave the number at the left
+    if (besideFloats_.contains(par.GetList())) return nullptr;          // and put it on a picture there
     const TListLevel& level = par.GetList()->Level(par.CountedLevel);
     if (IsBulletStyle(level.NumberStyle)) {
       const bool symbol = level.NumberText.size() == 1 && FontManager->FontOf(level.CharFormat)->Symbol;
@@ -229,7 +234,7 @@ class TChapterWriter : html::TWalk {
         .Name;
   }
 
-  std::string ShapeElement(int par, TShape& shape, SIZE pixels) override {
+  std::string ShapeElement(int par, TShape& shape, SIZE pixels, const std::string& css) override {
     html::TPictureData picture = shape.IsHorizontalRule() ? html::TPictureData() : html::WebPictureOf(shape);
     const SIZE own = shape.Graphic->GetPixelSize();
     if (picture.Bytes.empty() || own.cx == 0) return {};
@@ -241,7 +246,7 @@ class TChapterWriter : html::TWalk {
       const bool upright = chapter_->Picture && pixels.cx < pixels.cy;
       element += upright ? " style=\"height:100%;max-width:100%\"" : " style=\"width:100%;max-height:100%\"";
     } else {
-      if (!shape.IsInline()) element += " style=\"" + FloatCss(shape) + "\"";
+      if (!css.empty()) element += " style=\"" + css + "\"";
       if (pixels.cx != own.cx) element += " width=\"" + std::to_string(pixels.cx) + "\"";
       if (pixels.cy != own.cy) element += " height=\"" + std::to_string(pixels.cy) + "\"";
     }
@@ -302,6 +307,7 @@ class TChapterWriter : html::TWalk {
   TWrittenChapters written_;
   std::map<int, std::string> merged_;     // the anchors of chapters within a file, by paragraph
   std::set<const TAutoList*> irregular_;  // with levels, without a hanging number, or with text between the items
+  std::set<const TAutoList*> besideFloats_;
   int pictureCount_ = 0;
 
   const TChapter* chapter_ = nullptr;

@@ -127,8 +127,9 @@ std::string TStyleSheet::Class(const std::string& prefix, std::string css) {
   return prefix + std::to_string(known.try_emplace(std::move(css), known.size()).first->second);
 }
 
-std::string TStyleSheet::ParClass(int level, const TParFormat& format) {
-  return Class(TagOf(level), EbookParFormatToCss(format, bases_[static_cast<size_t>(level)][cpSize]));
+std::string TStyleSheet::ParClass(int level, const TParFormat& format, const std::string& more) {
+  const std::string css = EbookParFormatToCss(format, bases_[static_cast<size_t>(level)][cpSize]);
+  return Class(TagOf(level), more.empty() ? css : css + ";" + more);
 }
 
 std::string TStyleSheet::ItemClass(TParFormat format, std::string_view type) {

@@ -26,7 +26,7 @@ class TStyleSheet {
   int32_t SizeOf(int level) const { return bases_[static_cast<size_t>(level)][cpSize]; }
 
   // They answer the name of a class, which is added when it is new.
-  std::string ParClass(int level, const TParFormat& format);
+  std::string ParClass(int level, const TParFormat& format, const std::string& more = {});  // more declarations
   std::string ItemClass(TParFormat format, std::string_view type);
   std::string RunClass(int level, const TCharFormat& format, int32_t lineSpacing);  // empty: it needs none
   std::string Class(const std::string& prefix, std::string css);

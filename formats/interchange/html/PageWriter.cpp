@@ -157,8 +157,10 @@ class TPageWriter : TWalk {
 
   void WritePar(int par) override {
     TParFormat format = ResolvedParFormat(doc_, par);
+    const std::string clear = KeepClearOfFloats(par, format);
     UnsetEqualParProps(format, pars_);
     std::string css = ParFormatToCss(format);
+    if (!clear.empty()) css += (css.empty() ? "" : ";") + clear;
     const TShape* shape = doc_.Pars[par]->GetChar(0) == scShape ? doc_.GetShapeAt({par, 0}) : nullptr;
     std::string tag = shape && shape->IsHorizontalRule() ? "div" : "p";  // a rule would end a "p"
     if (const int level = HeadingLevel(doc_, par); tag == "p" && level > 0) {
@@ -264,7 +266,7 @@ class TPageWriter : TWalk {
 
   // --- Pictures
 
-  std::string ShapeElement(int par, TShape& shape, SIZE pixels) override {
+  std::string ShapeElement(int par, TShape& shape, SIZE pixels, const std::string& css) override {
     if (shape.IsHorizontalRule()) return "<hr style=\"" + RuleCss(shape) + "\">";
     const auto [address, fresh] = addresses_.try_emplace(&shape);
     if (const TPictureData picture = fresh ? WebPictureOf(shape) : TPictureData(); !picture.Bytes.empty()) {
@@ -274,8 +276,8 @@ class TPageWriter : TWalk {
     const std::string start =
         "<img alt=\"" + EscapeAttribute(shape.Props.GetAlternativeText()) + "\" src=\"" + address->second + "\"";
     if (shape.Props.UniformScale && doc_.IsInTable(par)) return start + " style=\"width:100%;max-height:100%\">";
-    return start + (shape.IsInline() ? "" : " style=\"" + FloatCss(shape) + "\"") + " width=\"" +
-           std::to_string(pixels.cx) + "\" height=\"" + std::to_string(pixels.cy) + "\">";
+    return start + (css.empty() ? "" : " style=\"" + css + "\"") + " width=\"" + std::to_string(pixels.cx) +
+           "\" height=\"" + std::to_string(pixels.cy) + "\">";
   }
 
   std::string SymbolElement(std::string png) override {

@@ -15,8 +15,6 @@
 namespace html {
 namespace {
 
-constexpr int32_t PlacedLeft = 1, PlacedRight = 3;  // values of spPosH
-
 bool EndsLine(char16_t code) { return code >= scParEnd && code <= scPageBreak; }
 int CountLetters(const TFormatRun& run) {
   return run.Item.IsText() ? static_cast<int>(std::ranges::count_if(run.Item.Text, IsCharAlphaW)) : 0;
@@ -25,7 +23,7 @@ TField* FieldOf(const TFormatRun& run) { return run.Item.IsField() ? TField::Fro
 
 }  // namespace
 
-TWalk::TWalk(TDoc& doc, TDocColor paper) : doc_(doc), paper_(paper), rows_(doc) {
+TWalk::TWalk(TDoc& doc, TDocColor paper) : doc_(doc), floats_(doc), paper_(paper), rows_(doc) {
   doc.UpdateFieldIndex();
   int32_t counts[2] = {};
   for (TField* field : doc.Fields) {
@@ -150,9 +148,7 @@ std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
 
 void TWalk::WriteRuns(int par, bool withLabel) {
   const std::vector<TFormatRun> runs = RunsOf(par);
-  for (const TFormatRun& run : runs) {
-    if (run.Item.IsTag(tkFieldBegin) && FieldOf(run)->Shape) WriteFloating(par, *FieldOf(run));
-  }
+  if (!HangsBesideFloats(par)) WriteFloating(par);
   if (withLabel) WriteItems(par, RunsOf(par, true), true);
   const auto begun = hyperlinks_.find(par);
   hyperlink_ = begun == hyperlinks_.end() ? nullptr : begun->second;
@@ -161,12 +157,51 @@ void TWalk::WriteRuns(int par, bool withLabel) {
   EndLink();
 }
 
-void TWalk::WriteFloating(int par, const TField& anchor) {
-  const std::string element = ShapeElement(par, *anchor.Shape, ShownPixels(*anchor.Shape));
-  if (element.empty()) return;
-  if (!anchor.Code.empty()) BeginHyperlink(anchor);
-  Write(element);
-  EndLink();
+bool TWalk::HangsBesideFloats(int par) const {
+  TPar& text = *doc_.Pars[par];
+  return text.Format[ppFirstIndent] < 0 && floats_.MayStandBeside(par) && !text.GetDropCap();
+}
+
+std::string TWalk::KeepClearOfFloats(int par, TParFormat& format) {
+  if (!HangsBesideFloats(par)) return {};
+  const size_t start = out_.size();
+  WriteFloating(par);
+  if (out_.size() > start) {
+    out_.insert(start, "<div>");
+    Write("</div>\r\n");
+  }
+  const int32_t hanging = -format[ppFirstIndent];
+  format.Set(ppLeftIndent, format[ppLeftIndent] - hanging);
+  return "display:flow-root;padding-left:" + LengthInText(hanging);
+}
+
+void TWalk::WriteFloating(int par) {
+  for (const auto& [kind, handle] : doc_.Pars[par]->Content.FieldTags()) {
+    const TField& anchor = *TField::FromHandle(handle);
+    if (kind != tkFieldBegin || !anchor.Shape || floats_.LiesOnAnother(*anchor.Shape)) continue;
+    const std::string element = PictureElement(par, *anchor.Shape, ShownPixels(*anchor.Shape));
+    if (element.empty()) continue;
+    if (!anchor.Code.empty()) BeginHyperlink(anchor);
+    Write(element);
+    EndLink();
+  }
+}
+
+std::string TWalk::PictureElement(int par, TShape& picture, SIZE pixels) {
+  const std::vector<TShape*> lying = floats_.LyingOn(picture);
+  const std::string place = picture.IsInline() ? "" : FloatCss(picture);
+  std::string element = ShapeElement(par, picture, pixels, lying.empty() ? place : "");
+  if (lying.empty() || element.empty()) return element;
+  const bool linked = link_ || (picture.AnchorField && !picture.AnchorField->Code.empty());
+  for (TShape* each : lying) {
+    const std::u16string& code = each->AnchorField->Code;
+    const std::string address = linked || code.empty() ? "" : AddressOf(ParseHyperlinkField(code));
+    const std::string shown = PictureElement(par, *each, ShownPixels(*each));
+    element += address.empty() ? shown : "<a href=\"" + address + "\">" + shown + "</a>";
+    outdent_ = std::max(outdent_, floats_.OutdentOf(*each));
+  }
+  return "<span style=\"position:relative;display:inline-block;width:fit-content;line-height:0" +
+         (place.empty() ? "" : ";" + place) + "\">" + element + "</span>";
 }
 
 void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label) {
@@ -203,7 +238,7 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
       const int32_t scale = label ? doc_.Pars[par]->NumberPar->PictureScale : 0;
       const SIZE bullet = {MulDiv(shape.Props.NaturalWidth, scale, 1500),
                            MulDiv(shape.Props.NaturalHeight, scale, 1500)};
-      Put(run->Format, ShapeElement(par, shape, label ? bullet : ShownPixels(shape)));
+      Put(run->Format, PictureElement(par, shape, label ? bullet : ShownPixels(shape)));
     } else if (item.IsTag(tkChar)) {
       const std::string text = item.Value == scNoBreakSpace    ? noBreakSpace_
                                : item.Value == scNoBreakHyphen ? "\u2011"
@@ -393,16 +428,15 @@ std::string TWalk::DropCapCss(const TField& field, const TCharFormat& letters) {
 }
 
 std::string TWalk::FloatCss(const TShape& shape) {
+  if (floats_.LiesOnAnother(shape)) return floats_.PlaceOnAnother(shape);
   const auto distance = [&](TShapeProp side) { return Length(shape.Props.GetProp(side) / EmuPerTwip); };
-  const int32_t place = shape.Props.GetProp(spPosH);
+  const TShapeAlign side = floats_.SideOf(shape);
   const bool between = shape.Props.WrapKind == wkTopBottom;
-  const std::string right = place == PlacedRight ? "0" : between ? "auto" : distance(spWrapDistRight);
-  const std::string left = between                ? (place == PlacedLeft ? "0" : "auto")
-                           : place == PlacedRight ? distance(spWrapDistLeft)
-                                                  : "0";
-  return std::string(between                ? "display:block"
-                     : place == PlacedRight ? "float:right"
-                                            : "float:left") +
+  const std::string right = side == saFar ? "0" : between ? "auto" : distance(spWrapDistRight);
+  const std::string left = side == saNear ? "0" : between ? "auto" : distance(spWrapDistLeft);
+  return std::string(between         ? "display:block"
+                     : side == saFar ? "float:right"
+                                     : "float:left") +
          ";margin:" + distance(spWrapDistTop) + " " + right + " " + distance(spWrapDistBottom) + " " + left;
 }
 

@@ -9,6 +9,7 @@
 #include "document/model/FieldCodes.h"
 #include "formats/Writing.h"
 #include "formats/interchange/html/Export.h"
+#include "formats/interchange/html/Floats.h"
 
 namespace html {
 
@@ -36,7 +37,9 @@ class TWalk {
   std::string SayLanguage(int32_t language, std::string_view around) const;
   static std::string TagOfLanguage(int32_t language);  // empty for none that could be named
   static bool IsAnchor(const TField& field);
-  std::string FloatCss(const TShape& shape);
+  // Beside a picture, lines begin at that, and would stand on it where they hang out. Comes before the paragraph's
+  // element, and answers further declarations for it.
+  std::string KeepClearOfFloats(int par, TParFormat& format);
   std::string RuleCss(const TShape& rule);
   std::string BordersToCss(std::span<const TBorder> borders);  // by TBorderSide
   static const char* BorderStyleName(int32_t style);
@@ -48,7 +51,7 @@ class TWalk {
   virtual TTags TagsOf(const TCharFormat& format) = 0;
   virtual void WriteText(const TCharFormat& format, std::u16string_view text);
   virtual std::string SpecialText(int par, int32_t offset, const TFormatRun& run) = 0;  // in a label, offset is -1
-  virtual std::string ShapeElement(int par, TShape& shape, SIZE pixels) = 0;
+  virtual std::string ShapeElement(int par, TShape& shape, SIZE pixels, const std::string& css) = 0;
   virtual std::string SymbolElement(std::string png) = 0;
 
   virtual std::string IdOf(const TField& anchor) = 0;
@@ -65,6 +68,7 @@ class TWalk {
   virtual std::string CellLook(std::string css) = 0;  // an attribute
 
   TDoc& doc_;
+  const TFloats floats_;
   std::string out_;
   const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;", *languageName_ = "lang";
   std::string pageLanguage_, parLanguage_;
@@ -82,7 +86,10 @@ class TWalk {
   void EndField(const TField& field);
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
   void BeginHyperlink(const TField& field, const std::string& attributes = {});
-  void WriteFloating(int par, const TField& anchor);
+  bool HangsBesideFloats(int par) const;
+  void WriteFloating(int par);
+  std::string FloatCss(const TShape& shape);
+  std::string PictureElement(int par, TShape& picture, SIZE pixels);  // with those that lie on it
   void EndLink();
   std::string DropCapCss(const TField& field, const TCharFormat& letters);
   std::string PaddingToCss(std::array<int32_t, 4> sides);

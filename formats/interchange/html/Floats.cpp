@@ -1,0 +1,135 @@
+#include "formats/interchange/html/Floats.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
+#include "document/layout/LineFormatter.h"
+#include "document/model/Pictures.h"
+#include "formats/interchange/html/Markup.h"
+
+namespace html {
+namespace {
+
+// What is drawn later lies on what is drawn before.
+auto DrawingOrder(const TShape& shape) {
+  const int layer = shape.IsInline() ? 1 : shape.IsBehindText() ? 0 : 2;
+  return std::tuple(layer, shape.IsInline() ? 0 : shape.Props.ZOrder);
+}
+
+int64_t CommonArea(const RECT& a, const RECT& b) {
+  const int64_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
+  const int64_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+  return width > 0 && height > 0 ? width * height : 0;
+}
+
+}  // namespace
+
+TFloats::TFloats(TDoc& doc) {
+  if (doc.HasFloatingShapes()) {
+    doc.PaginateAll();
+    FindPlaces(doc);
+    doc.FreeLayout();
+  }
+  FindTextBeside(doc);
+}
+
+void TFloats::FindPlaces(TDoc& doc) {
+  std::map<const TPage*, std::vector<TShape*>> pages;
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    TShape* shape = doc.Shapes[i];
+    if (shape->Deleted || shape->IsHorizontalRule() || !shape->IsPlaced()) continue;
+    const TLine& line = *shape->GetAnchorLine();
+    const TBox& box = *line.Box;
+    if (box.Story == stHeadersFooters) continue;
+    const POINT text = box.GetTwipsOrigin({box.Margins.left, box.Margins.top}, box.Page);
+    const int32_t right = text.x + box.Width() - box.Margins.left - box.Margins.right;
+    RECT rect = shape->Rect;
+    if (shape->IsInline()) {
+      const SIZE size = shape->GetSize();
+      const int32_t left = text.x + line.GetTwipsX(shape->AnchorChar - line.FirstChar);
+      const int32_t bottom = text.y + line.Top + line.GetSpaceAbove() + ToTwips(line.Ascent);
+      rect = {left, bottom - size.cy, left + size.cx, bottom};
+    }
+    places_[shape] = {rect, text.x, right};
+    pages[box.Page].push_back(shape);
+  }
+  for (auto& [page, shapes] : pages) {
+    std::ranges::stable_sort(shapes, {}, [](const TShape* shape) { return DrawingOrder(*shape); });
+    for (auto shape = shapes.begin(); shape != shapes.end(); ++shape) {
+      if ((*shape)->Props.WrapKind != wkNone) continue;
+      TPlace& place = places_[*shape];
+      int64_t largest = 0;
+      for (auto below = shapes.begin(); below != shape; ++below) {
+        const int64_t area =
+            (*below)->Graphic->GetPixelSize().cx > 0 ? CommonArea(place.Rect, places_[*below].Rect) : 0;
+        if (area > largest) place.Below = *below;
+        largest = std::max(largest, area);
+      }
+      if (place.Below) lying_.push_back(*shape);
+    }
+  }
+}
+
+TShapeAlign TFloats::SideOf(const TShape& picture) const {
+  constexpr int32_t Hair = 20;
+  const auto found = places_.find(&picture);
+  if (found == places_.end()) return saNear;
+  const auto& [rect, left, right, below] = found->second;
+  const bool between = picture.Props.WrapKind == wkTopBottom;
+  if (!between && picture.Props.WrapSide == wsLeft) return saFar;  // that of the text
+  if (!between && picture.Props.WrapSide == wsRight) return saNear;
+  const int32_t toLeft = std::abs(rect.left - left), toRight = std::abs(right - rect.right);
+  const int32_t toCentre = between ? std::abs(rect.left - left - (right - rect.right)) / 2 : INT32_MAX;
+  if (toCentre < std::min(toLeft, toRight)) return saCentre;
+  return toRight + Hair < toLeft ? saFar : saNear;
+}
+
+bool TFloats::LiesOnAnother(const TShape& picture) const {
+  const auto found = places_.find(&picture);
+  return found != places_.end() && found->second.Below;
+}
+
+std::vector<TShape*> TFloats::LyingOn(const TShape& picture) const {
+  std::vector<TShape*> lying;
+  std::ranges::copy_if(lying_, std::back_inserter(lying),
+                       [&](const TShape* shape) { return places_.at(shape).Below == &picture; });
+  return lying;
+}
+
+// In shares of the other one, which readers of books make smaller.
+std::string TFloats::PlaceOnAnother(const TShape& picture) const {
+  const TPlace& place = places_.at(&picture);
+  const RECT &rect = place.Rect, &whole = places_.at(place.Below).Rect;
+  const auto share = [](int32_t part, int32_t of) { return DecimalNumber(part * 100.0 / std::max(1, of), 2) + "%"; };
+  const int32_t width = whole.right - whole.left, height = whole.bottom - whole.top;
+  return "position:absolute;left:" + share(rect.left - whole.left, width) +
+         ";top:" + share(rect.top - whole.top, height) + ";width:" + share(rect.right - rect.left, width) +
+         ";height:" + share(rect.bottom - rect.top, height);
+}
+
+int32_t TFloats::OutdentOf(const TShape& picture) const {
+  const TPlace& place = places_.at(&picture);
+  return place.Left - place.Rect.left;
+}
+
+// Text needs the least height when each paragraph is one line.
+void TFloats::FindTextBeside(TDoc& doc) {
+  int32_t height = 0;  // of what still floats
+  for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
+    TPar& text = *doc.Pars[par];
+    const int32_t line = 10 * std::min(text.GetPlainFormat(0)[cpSize], text.GetPlainFormat(text.Length())[cpSize]);
+    for (const auto& [kind, handle] : text.Content.FieldTags()) {
+      const TField& field = *TField::FromHandle(handle);
+      if (field.Kind == fkDropCap) height = std::max(height, 2 * line * field.DropCap.Lines);
+      TShape* shape = field.Shape;
+      if (!shape || shape->Props.WrapKind == wkTopBottom || LiesOnAnother(*shape) || SideOf(*shape) != saNear) continue;
+      height = std::max<int32_t>(height, shape->GetSize().cy + shape->Props.GetProp(spWrapDistBottom) / EmuPerTwip);
+    }
+    if (height > 0) besideFloats_.insert(par);
+    height -= line;
+  }
+}
+
+}  // namespace html
