@@ -32,10 +32,13 @@ bool IsListMarker(const TWordText& text, int from, int to) {
   return StrToIntDefW(word, -1) >= 0 || RomanToInt(UpperCaseAsciiA(WideToUtf8(word)), 0) > 0;
 }
 
-// "c. à s.", "A. de Musset": a letter that is no word by itself. But "10 h." is a measure, which may end a sentence.
+// "c. à s.", "A. de Musset": a letter that is no word by itself. But "10 h." and "km/h." are measures, which may end a
+// sentence.
 bool IsLetterForAWord(const TWordText& text, int at) {
   constexpr std::u16string_view letters = u"bcdfghjklmnpqrstvwxzABCDEÉFGHJKLMNOPQRSTUVWXYZ";
-  const bool isMeasure = at > 1 && BlankChars.Contains(text[at - 1]) && text[at - 2] >= u'0' && text[at - 2] <= u'9';
+  const bool isMeasure =
+      at > 1 &&
+      ((BlankChars.Contains(text[at - 1]) && text[at - 2] >= u'0' && text[at - 2] <= u'9') || text[at - 1] == u'/');
   return !isMeasure && letters.find(text[at]) != letters.npos;
 }
 
@@ -79,11 +82,12 @@ bool EndsWithDots(std::u16string_view text, int language) {
   return dots == 3 || dots > 4 || (dots == 4 && (text.empty() || !IsCharAlphaNumericW(text.back())));
 }
 
-// "1." in "Il faut : 1. partir"
-bool IsNumberOfItem(const TWordText& text, int from) {
-  if (text[from] < u'0' || text[from] > u'9') return false;
+// "1." in "Il faut : 1. partir" has a colon in front of it; nothing has a letter or figure. 0 for what is no such
+// number.
+char16_t SignBeforeItem(const TWordText& text, int from) {
+  if (text[from] < u'0' || text[from] > u'9') return 0;
   while (from > 0 && IsCodeOrBlank(text[from - 1])) from--;
-  return from == 0 || !IsCharAlphaNumericW(text[from - 1]);
+  return from == 0 ? u'.' : IsCharAlphaNumericW(text[from - 1]) ? char16_t(0) : text[from - 1];
 }
 
 bool IsStart(const TWordText& text, int offset) {
@@ -133,10 +137,18 @@ bool IsStart(const TWordText& text, int offset) {
   std::u16string word(before.substr(static_cast<size_t>(from)));
   std::erase_if(word, IsCodeOrBlank);  // "ah !"
   constexpr std::u16string_view brackets = u"([{";
-  const bool whole = from == 0 || IsCodeOrBlank(text[from - 1]) || QuoteChars.Contains(text[from - 1]) ||
-                     brackets.find(text[from - 1]) != brackets.npos;  // not "€/t."
-  const bool isItem = IsNumberOfItem(text, from);
-  return !(whole && Host().GoesOnBehind(word, isItem ? std::u16string_view() : next, language));
+  if (from > 0 && text[from - 1] == u'/') word.insert(0, 1, u'/');  // "km/h."
+  const bool whole = from == 0 || word[0] == u'/' || IsCodeOrBlank(text[from - 1]) ||
+                     QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
+  const char16_t sign = SignBeforeItem(text, from);
+  const bool listed = (sign == u':' || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);
+  constexpr int longestNumber = 2;
+  if (listed && letters - from <= longestNumber && !next.empty() && IsLowerCaseCharW(next[0])) return false;
+  const std::u16string_view follower = sign ? std::u16string_view() : next;
+  if (!whole || Host().GoesOnBehind(word, follower, language)) return !whole;
+  if (from > 0) return true;
+  word[0] = LowerCaseCharW(word[0]);  // "Réun. du 12"
+  return !Host().GoesOnBehind(word, follower, language);
 }
 
 }  // namespace

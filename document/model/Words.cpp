@@ -71,6 +71,14 @@ bool WholeAddresses() { return (EditOptions.Flags & eoWholeAddresses) != 0; }
 
 TDocSpan MakeSpan(int par, int from, int to) { return {{par, from}, std::max(0, to - from)}; }
 
+// "Mail:" in "Mail:a@exemple.fr": what announces an address, typed without a blank behind it.
+int CaptionLength(std::u16string_view address) {
+  const size_t colon = address.find_first_of(u":.@");
+  const bool announces = colon != address.npos && colon + 1 < address.size() && address[colon] == u':' &&
+                         !HasKnownScheme(address) && IsCharAlphaW(address[colon + 1]);
+  return announces ? static_cast<int>(colon) + 1 : 0;
+}
+
 }  // namespace
 
 TDocSpan GetWordAt(TDocModel& doc, const TDocPos& pos) {
@@ -94,6 +102,7 @@ TDocSpan GetUrlAt(TDocModel& doc, const TDocPos& pos) {
   while (from > 0 && belongs(from - 1)) from--;
   while (to < length && belongs(to)) to++;
   while (from < to && trails(from) && text[static_cast<size_t>(from)] != u'+') from++;
+  from += CaptionLength(std::u16string_view(text).substr(static_cast<size_t>(from), static_cast<size_t>(to - from)));
   const auto count = [&](char16_t sign) { return std::count(text.begin() + from, text.begin() + to, sign); };
   // A bracket that was opened in the address is closed in it.
   while (to > from && trails(to - 1) && (text[static_cast<size_t>(to) - 1] != u')' || count(u')') > count(u'('))) to--;

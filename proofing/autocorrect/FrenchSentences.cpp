@@ -1,5 +1,6 @@
 // In French a sentence may go on behind "?" and "!", with those who have spoken: "Quoi ? dit-il", "Où ? lui demande
-// Marthe". What tells is the verb, which has its subject behind it, and the pronoun that a hyphen joins to it.
+// Marthe". So it does behind a full stop in quotation marks. What tells is the verb, which has its subject behind it,
+// and the pronoun that a hyphen joins to it.
 #include <algorithm>
 
 #include "foundation/text/Tables.h"
@@ -106,7 +107,9 @@ TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended) {
 
   int32_t mark = from - 1;
   while (mark >= 0 && (CodeOrBlankChars.Contains(site.At(mark)) || QuoteChars.Contains(site.At(mark)))) mark--;
-  if (!IsEndMark(site.At(mark))) return ended;
+  const bool quotes = std::any_of(site.Text.begin() + mark + 1, site.Text.begin() + from,
+                                  [](char16_t c) { return QuoteChars.Contains(c); });
+  if (!IsEndMark(site.At(mark)) && !(quotes && site.At(mark) == u'.')) return ended;
   const char16_t next = site.At(compound.To);
   const bool waits = next == u' ' && site.Offset == word.To + 1 && AwaitsVerb(site, compound);
   if (next == u'-' || IsApostropheChar(next) || waits || GoesOnBehindCall(site, mark, compound)) return {};

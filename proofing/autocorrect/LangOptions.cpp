@@ -97,6 +97,19 @@ int CountNumberParts(std::u16string_view word) {
   return parts > 3 ? 0 : parts;
 }
 
+// "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel. "Goethestr.", "Kundennr."
+bool IsShortenedWord(std::u16string_view word, int language) {
+  constexpr size_t longest = 8;
+  constexpr std::u16string_view vowels = u"aeiouyàâäéèêëîïôöùûü";
+  if (language == plGerman && (word.ends_with(u"str.") || word.ends_with(u"nr."))) return true;
+  word.remove_prefix(word.rfind(u'-') + 1);
+  if (word.size() < 3 || word.size() > longest || !word.ends_with(u'.')) return false;
+  word.remove_suffix(1);
+  if (!std::ranges::all_of(word, IsLowerCaseCharW) || vowels.find(word.back()) != vowels.npos) return false;
+  TSpellchecker* checker = GetSpellcheckManager().GetChecker(static_cast<int32_t>(MAKELANGID(language, 1)));
+  return checker && !checker->CheckWord(word);
+}
+
 }  // namespace
 
 TAutocorrectLangOptions::TAutocorrectLangOptions(int primaryLanguage) : Language(primaryLanguage) {
@@ -109,6 +122,7 @@ TAutocorrectLangOptions::TAutocorrectLangOptions(int primaryLanguage) : Language
   }
   maybeEnds_ = TWordSet(ReadFactoryList(Language, "MayEnd"));
   goesOn_ = TWordSet(ReadFactoryList(Language, "GoOn"));
+  noFractions_ = TWordSet(ReadFactoryList(Language, "NoFraction"));
 }
 
 // --- Replacements
@@ -155,12 +169,17 @@ void TAutocorrectLangOptions::AddReplacementLine(std::u16string_view line) {
 bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16string_view next) const {
   if (Abbreviations.Matches(word)) return true;
   if (next.empty()) return false;
+  // "32-oz."
+  if (const size_t hyphen = word.rfind(u'-'); hyphen != word.npos && word.size() > hyphen + 3) {
+    if (Abbreviations.Matches(word.substr(hyphen + 1))) return true;
+  }
   const int parts = CountNumberParts(word);
   if (parts == 1 && WritesOrdinalsWithStop(Language)) return true;
   const size_t elided = ElisionLength(next, Language);
   const std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
-  return ((parts > 1 || maybeEnds_.Matches(word)) && goesOn_.Matches(follower)) ||
-         goesOn_.Matches(std::u16string(word) + u' ' + follower);
+  const bool maybeEnds = parts > 1 || word[0] == u'/' || maybeEnds_.Matches(word);
+  return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(word) + u' ' + follower) ||
+         (!maybeEnds && IsLowerCaseCharW(next[0]) && IsShortenedWord(word, Language));
 }
 
 // --- Quotes and ordinals

@@ -49,6 +49,8 @@ class TAutocorrectLangOptions {
 
   // Behind "av." and "ah!" always; behind "8 h." and "4.1." with the words of a list.
   bool GoesOnBehind(std::u16string_view word, std::u16string_view next) const;
+  // "3/4" is a date in "du 3/4", and a number in "page 3/4".
+  bool AnnouncesNoFraction(std::u16string_view word) const { return noFractions_.Matches(word); }
 
   char16_t GetQuote(bool single, bool closing) const;
   char16_t ApostropheFor(std::u16string_view word) const;    // the one that it has, or that typing would give
@@ -62,7 +64,7 @@ class TAutocorrectLangOptions {
   void AddReplacementLine(std::u16string_view line);
 
   std::map<std::u16string, TReplaceText_Pair> replacements_;
-  TWordSet maybeEnds_, goesOn_;
+  TWordSet maybeEnds_, goesOn_, noFractions_;
   size_t longest_ = 0;
 };
 

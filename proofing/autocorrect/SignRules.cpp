@@ -48,7 +48,8 @@ bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
     const bool opened = before == u'‘' || index == 1 || CodeOrBlankChars.Contains(site.At(index - 2));
     return single && !opened && !EndsElision(TWordBounds{0, index - 1}.In(site.Text), site.Language);
   }
-  if (IsOneOf(before, joints) || before == scNoBreakHyphen) return IsQuotationOpen(site, index, single);
+  const bool joins = IsOneOf(before, joints) || before == scNoBreakHyphen || (!single && IsOneOf(before, u",;"));
+  if (joins) return IsQuotationOpen(site, index, single);
   if (site.Seams().LeftOf(index) > smOpening || before == quote) return true;
   if (!single && (index == 0 || CodeOrBlankChars.Contains(before) || IsOneOf(before, u"([{"))) return false;
   return IsQuotationOpen(site, index, single);

@@ -101,6 +101,12 @@ bool IsLetterInBrackets(const TRuleSite& site, TWordBounds range) {
   return IsAmong(word.In(site.Text), counted) || (typed[1] == u'r' && IsLowerCaseCharW(site.At(word.From)));
 }
 
+// "trés." stands for "trésorier".
+bool IsAbbreviation(const TRuleSite& site, TWordBounds range) {
+  return site.At(range.To) == u'.' &&
+         site.Options().Abbreviations.Matches(TWordBounds{range.From, range.To + 1}.In(site.Text));
+}
+
 // "Markup Language": a capital behind another, which is not that of "Le" or "Une".
 bool IsPartOfName(const TRuleSite& site, TWordBounds word) {
   constexpr int32_t longestArticle = 3;
@@ -125,8 +131,8 @@ TFinding FindReplacement(TRuleSite& site) {
   if (const TFinding row = FindBrokenRow(site)) return row;
   TWordBounds range;
   const TReplaceText_Pair* entry = FindEntry(site, range);
-  if (!entry || IsLetterInBrackets(site, range) || IsPartOfName(site, range) || site.IsSymbolAt(range.From) ||
-      site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
+  if (!entry || IsLetterInBrackets(site, range) || IsPartOfName(site, range) || IsAbbreviation(site, range) ||
+      site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
     return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;
@@ -331,9 +337,10 @@ TFinding FindSentenceStart(TRuleSite& site) {
   bounds = FindWordOrLetter(site, bounds);
   if (!bounds.IsEmpty() && IsApostropheChar(site.At(bounds.From + 1))) bounds.To = bounds.From + 1;  // "l'ONU"
   const std::u16string_view word = bounds.In(site.Text);
-  if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || site.At(bounds.To) == u'@' ||
-      IsSound(site, word) || HoldsGreekSign(site, word))
+  if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || IsAmong(word, u"etc usw ecc enz") ||
+      site.At(bounds.To) == u'@' || IsSound(site, word) || HoldsGreekSign(site, word))
     return {};
+  if (site.Options().Language == plGerman && site.At(bounds.From - 1) == u'’') return {};  // "'ne Frage"
   const TDocPos start{site.Par, BeginningBefore(site, bounds.From)};
   const int32_t before = start.Offset - 2 - (site.At(start.Offset - 2) == u',');
   if (before > 0 && site.At(start.Offset - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
@@ -421,7 +428,8 @@ TFinding FindFraction(TRuleSite& site) {
   if (from < 0 || !isFigure(from) || above >= below || std::gcd(above, below) > 1 || site.At(from + 1) != u'/' ||
       formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) ||
       (joined && IsWordLetter(site.At(from - 2))) ||
-      site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from)) {
+      site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
+      site.Options().AnnouncesNoFraction(FindWordAround(site.Text, std::max(0, from - 1)).In(site.Text))) {
     return {};
   }
   return Formatting(site, from, {Raised(), {{cpVertPos, 0}, {cpItalic, 1}}, {{cpVertPos, vpSubscript}}});

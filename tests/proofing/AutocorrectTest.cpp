@@ -151,6 +151,11 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Va ! a dit Paul ! a dormi Paul ! songeait-il ! eh bien ! voilà. merci ! merci ! puis ",
        "Va~! a dit Paul~! A dormi Paul~! songeait-il~! Eh bien~! voilà. Merci~! merci~! Puis "},
       {"'s morgens ", "’s Morgens ", dutch},
+      {"Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. puis ",
+       "Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. Puis "},
+      {"Il faut : 1. voir, 2. lire. puis le trés. vint. \"Viens.\" dit-il, \"oui\",\"non\" ? etc. ",
+       "Il faut~: 1. voir, 2. lire. Puis le trés. vint. «~Viens.~» dit-il, «~oui~»,«~non~»~? etc. "},
+      {"Die Seestr. und 'ne Nr. Ja! 'ne Kundennr. und ", "Die Seestr. und ’ne Nr. Ja! ’ne Kundennr. und ", german},
   };
   for (const auto& [typed, result, language] : cases) EXPECT_EQ(TextOf(*Typed(typed, language)), result);
 }
@@ -190,6 +195,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("2e- + 3e+ ")), "..........");
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
+  EXPECT_EQ(Levels(*Typed("du 1/2 au 3/4 ")), "..............");
   EXPECT_EQ(Levels(*Typed("6/4 3/6 ")), "........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
   EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");
@@ -265,6 +271,7 @@ TEST_F(Autocorrect, ACorrectedAddressLeadsWhereItSays) {
   const std::pair<const char*, const char*> cases[] = {
       {"jean@exmple.fr <<<<<<<<emple.fr ", "mailto:jean@exemple.fr"},
       {"jean@exmple.fr <<<<<<<<<<<@exemple.fr ", "mailto:jean@exemple.fr"},
+      {"Mail:jean@exemple.fr ", "mailto:jean@exemple.fr"},
       {"www.exemple.f |r", "http://www.exemple.fr"},
       {"www.exemple.fr |/contact", "http://www.exemple.fr/contact"},
       {"www.exmple.fr ||||||||e", "http://www.exemple.fr"},
