@@ -31,6 +31,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Tables.h"
 #include "platform/Accents.h"
+#include "platform/SymbolFonts.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
@@ -325,10 +326,13 @@ void LeaveLastMark(TDocEditing& doc) {
 
 namespace {
 
-bool IsSymbolFont(const TCharFormat& format) { return FontManager->FontOf(format)->Symbol; }
+bool IsSymbolFont(const TCharFormat& format) {
+  const TRegFont& font = *FontManager->FontOf(format);
+  return font.Symbol || IsKnownSymbolFont(font.Name);
+}
 
-// Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or behind it looks like
-// the text in front of it. In its place, it is as large as the sign: a ticked box beside empty ones.
+// Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or beside it looks like
+// the text round it. In its place, it is as large as the sign: a ticked box beside empty ones.
 void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
   const auto isSymbol = [&](int32_t at) {
     return at >= 0 && at < par.Length() && IsSymbolFont(par.GetPlainFormat(at + 1));
@@ -380,7 +384,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   }
   const bool chosen = HasNextFormat(*this);
   UpdateInsertFormat(Caret);
-  if (!chosen) LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], Caret.Offset - 1, false);
+  if (!chosen && GetParLength(Caret.Par) > 1)
+    LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
   LeaveRaisedWord(*this, text);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
@@ -501,8 +506,10 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   }
   doc.AdaptTypedLanguage(format);
   LeavePlaceholder(format, *doc.Pars[look.Par]);
-  if (!doc.StateFlags[sfReplacingMatch] && range == MakeCharFragment(range.Start.Par, range.Start.Offset))
-    LeaveLoneSymbol(format, *doc.Pars[look.Par], range.Start.Offset, true);
+  if (!doc.StateFlags[sfReplacingMatch]) {
+    const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
+    LeaveLoneSymbol(format, *doc.Pars[look.Par], range.Start.Offset, alone);
+  }
 
   const TLinksShowingAddress links(doc, range);
   const TCorrectedResults results(doc, range);

@@ -239,6 +239,21 @@ TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
   }
 }
 
+TEST(Typing, ASignThatBeginsALineGivesItsFontToNoText) {
+  for (const auto& [name, charset] : {std::pair(u"Wingdings", 2), std::pair(u"D050000L", 0)}) {
+    const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(name, charset)->Handle());
+    for (const int selected : {0, 4}) {
+      TTestDoc doc;
+      TDocBuilder builder(doc);
+      builder.Format({{cpFont, symbols}}).Text(u"\u00A8").Format({{cpFont, DefaultCharFormat()[cpFont]}}).Par(u" thé");
+      doc.SetCaretAt(0, 0);
+      if (selected > 0) doc.Selection = MakeParFragment(0, 0, selected);
+      doc.Do.TypeText(u"x");
+      EXPECT_NE(doc.Pars[0]->GetPlainFormat(1)[cpFont], symbols) << selected;
+    }
+  }
+}
+
 TEST(Deleting, TakesRowsWholeOrNotAtAll) {
   const struct {
     TFragment Range;
