@@ -73,13 +73,13 @@ int SkipArticle(const TWordText& text, int from, int to, int language) {
   return from;
 }
 
-// Three dots, or a row to write on; but "Oh...." has a full stop too.
+// Three dots, or two in a hurry, or a row to write on; but "Oh...." has a full stop too.
 bool EndsWithDots(std::u16string_view text, int language) {
   if (PrimaryLanguageOf(language) == plEnglish && text.ends_with(u". . .")) return true;
   int dots = 0;
   for (; !text.empty() && (text.back() == u'.' || text.back() == u'…'); text.remove_suffix(1))
     dots += text.back() == u'…' ? 3 : 1;
-  return dots == 3 || dots > 4 || (dots == 4 && (text.empty() || !IsCharAlphaNumericW(text.back())));
+  return dots == 2 || dots == 3 || dots > 4 || (dots == 4 && (text.empty() || !IsCharAlphaNumericW(text.back())));
 }
 
 // "1." in "Il faut : 1. partir" has a colon in front of it; nothing has a letter or figure. 0 for what is no such

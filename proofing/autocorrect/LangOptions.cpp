@@ -105,7 +105,9 @@ bool IsShortenedWord(std::u16string_view word, int language) {
   word.remove_prefix(word.rfind(u'-') + 1);
   if (word.size() < 3 || word.size() > longest || !word.ends_with(u'.')) return false;
   word.remove_suffix(1);
-  if (!std::ranges::all_of(word, IsLowerCaseCharW) || vowels.find(word.back()) != vowels.npos) return false;
+  const bool isName = word.find_first_of(vowels) == word.npos;  // "Ph. de Champaigne"
+  if (!std::ranges::all_of(word.substr(isName), IsLowerCaseCharW) || vowels.find(word.back()) != vowels.npos)
+    return false;
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(static_cast<int32_t>(MAKELANGID(language, 1)));
   return checker && !checker->CheckWord(word);
 }
@@ -177,7 +179,7 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
   if (parts == 1 && WritesOrdinalsWithStop(Language)) return true;
   const size_t elided = ElisionLength(next, Language);
   const std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
-  const bool maybeEnds = parts > 1 || word[0] == u'/' || maybeEnds_.Matches(word);
+  const bool maybeEnds = parts > 1 || word[0] == u'/' || word == u".\"" || maybeEnds_.Matches(word);
   return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(word) + u' ' + follower) ||
          (!maybeEnds && IsLowerCaseCharW(next[0]) && IsShortenedWord(word, Language));
 }

@@ -158,7 +158,9 @@ bool BeginsSomething(const TRuleSite& site, int32_t at) {
 // The last sign of such a thing.
 bool EndsSomething(const TRuleSite& site, int32_t at) {
   const auto interval = site.At(at) == u'[' ? FindInterval(site, at) : std::nullopt;
-  return site.At(at) == u'/' || (interval && interval->To == at);
+  const int32_t eyes = at - (site.At(at - 1) == u'-' ? 2 : 1);
+  return site.At(at) == u'/' || (site.At(at) == u'(' && IsOneOf(site.At(eyes), u":;")) ||
+         (interval && interval->To == at);
 }
 
 // "f(x)", "sin(x)", "Ca(OH)₂"
@@ -257,6 +259,8 @@ TFinding FindQuote(TRuleSite& site) {
     if (site.Typing || from < at || !IsBlank(site.At(closing ? at - 1 : at + 1)))
       text.insert(closing ? 0 : 1, Space(options.NonbrSpcs));
   }
+  const bool sticksBefore = !closing && !single && !site.Typing && IsOneOf(site.At(at - 1), u",;:");
+  if (sticksBefore && AutocorrectOptions.Flags & acSpaces) text.insert(0, 1, u' ');
   return asking(site.Replacing(from, at + 1, text), quote);
 }
 

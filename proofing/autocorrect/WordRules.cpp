@@ -188,7 +188,7 @@ TFinding FindTwoCapitals(TRuleSite& site) {
 }
 
 TFinding FindCapsLock(TRuleSite& site) {
-  const TWordBounds bounds = site.Word();
+  const TWordBounds bounds = site.Typing ? site.Word() : BareWord(site, site.Word());  // "l'ARE" may be meant
   const std::u16string_view word = bounds.In(site.Text);
   if (word.size() < 2 || !IsLowerCaseCharW(word[0]) || !IsInCapitals(word.substr(1)) ||
       (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) || site.IsInAddress(bounds.From) ||
