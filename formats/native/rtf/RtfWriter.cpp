@@ -229,7 +229,7 @@ void TRtfWriter::WriteStyles() {
     if (style.BasedOn >= 0) out_.Word(rw_sbasedon, style.BasedOn);
     if (style.NextStyle >= 0) out_.Word(rw_snext, style.NextStyle);
     auto [charFormat, parFormat] = styles_[static_cast<size_t>(i)];
-    const int32_t font = charFormat[cpFont], size = charFormat[cpSize];
+    const int32_t font = charFormat[cpFont], size = charFormat[cpSize], language = DefaultCharFormat()[cpLanguage];
     TCharFormat plainChars = DefaultCharFormat();
     TParFormat plainPar = RtfDefaultParFormat();
     Doubt(plainChars, style.BasedOn);
@@ -241,6 +241,7 @@ void TRtfWriter::WriteStyles() {
     UnsetEqualCharProps(charFormat, plainChars);
     charFormat[cpFont] = font;  // other programs have other defaults
     charFormat[cpSize] = size;
+    if (style.BasedOn < 0 && charFormat[cpLanguage] == Unset && language > 0) charFormat[cpLanguage] = language;
     parFormat.Set(ppStyle, 0);
     if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
     if (SaysFormat(style)) {
