@@ -27,15 +27,29 @@ int32_t RuleHeight(const TShapeProps& props) {
   return height >= 2 && height <= 31680 ? height : 30;
 }
 
-// Some programs know no alignment: an aligned shape also says how far from the left it has come to stand.
-RECT StoredPlace(TShape& shape) {
+// Where a shape stands for programs that know neither alignment nor the properties that say what it is placed by.
+struct TPlainPlace {
+  RECT Rect;
+  int32_t Across, Down;  // TShapeBase
+};
+
+TPlainPlace PlainPlace(TShape& shape) {
   const TShapeProps props = shape.Props;
-  RECT place = props.RelRect;
-  if (props.GetProp(spPosH) <= 0 || shape.RelativeBox || !shape.IsPlaced() || shape.Doc->IsDraft()) return place;
-  const RECT placed = shape.RelativeFromRect(shape.Rect, *shape.GetAnchorLine()->Box, Unset);
-  shape.Props = props;
-  place.left = placed.left;
-  place.right = placed.right;
+  const bool inTable = shape.AnchorPar && shape.AnchorPar->Format[ppInTable] == 1;
+  const auto base = [&](TShapeProp prop) { return inTable ? byText : props.GetProp(prop); };
+  TPlainPlace place{props.RelRect, base(spPosRelH), base(spPosRelV)};
+  if (shape.RelativeBox || !shape.IsPlaced() || shape.Doc->IsDraft()) return place;
+  if (props.GetProp(spPosH) > saAbsolute) {
+    const RECT placed = shape.RelativeFromRect(shape.Rect, *shape.GetAnchorLine()->Box, Unset);
+    shape.Props = props;
+    place.Rect.left = placed.left;
+    place.Rect.right = placed.right;
+  }
+  if (props.GetProp(spPosV) > saAbsolute) {
+    place.Rect.top = shape.Rect.top;
+    place.Rect.bottom = shape.Rect.bottom;
+    place.Down = byPage;
+  }
   return place;
 }
 
@@ -121,7 +135,7 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Group(rw_shp);
   out_.Destination(rw_shpinst);
   const TShapeProps& props = shape.Props;
-  const RECT rect = StoredPlace(shape);
+  const auto [rect, across, down] = PlainPlace(shape);
   out_.Word(rw_shpleft, rect.left == Unset ? 0 : rect.left);
   out_.Word(rw_shptop, rect.top == Unset ? 0 : rect.top);
   out_.Word(rw_shpright, rect.right == Unset ? shape.GetSize().cx : rect.right);
@@ -134,12 +148,9 @@ void TRtfWriter::WriteShape(TShape& shape) {
   // Else it hides the text, as it knows this only in front of the order.
   if (props.WrapKind == wkNone && props.GetProp(spBehindDocument) > 0) out_.Word(rw_shpfblwtxt, 1);
   out_.Word(rw_shpz, props.ZOrder);
-  // Some programs know only these words of what it is placed by, others are told to heed the properties.
-  const bool inTable = shape.AnchorPar && shape.AnchorPar->Format[ppInTable] == 1;
-  const auto base = [&](TShapeProp prop) { return inTable ? byText : props.GetProp(prop); };
-  out_.Word(RtfWordFor(RtfShapeBases[0], base(spPosRelH), rw_shpbxcolumn));
-  out_.Word(rw_shpbxignore);
-  out_.Word(RtfWordFor(RtfShapeBases[1], base(spPosRelV), rw_shpbypara));
+  out_.Word(RtfWordFor(RtfShapeBases[0], across, rw_shpbxcolumn));
+  out_.Word(rw_shpbxignore);  // by those that know the property
+  out_.Word(RtfWordFor(RtfShapeBases[1], down, rw_shpbypara));
   out_.Word(rw_shpbyignore);
   const auto prop = [&](std::string_view name, const auto& value) { WriteProp(out_, name, value); };
   const TShapeProps stated = StatedProps(shape);
