@@ -424,12 +424,13 @@ TFinding FindFraction(TRuleSite& site) {
   const auto formatOf = [&](int32_t at) { return site.Doc.Pars[site.Par]->GetPlainFormat(at + 1); };
   const char16_t before = site.At(from - 1);
   const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
+  const int32_t announced = std::max(0, from - (site.At(from - 2) == u'.' ? 2 : 1));  // "mar. 3/4"
   const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
   if (from < 0 || !isFigure(from) || above >= below || std::gcd(above, below) > 1 || site.At(from + 1) != u'/' ||
       formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) ||
       (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
-      site.Options().AnnouncesNoFraction(FindWordAround(site.Text, std::max(0, from - 1)).In(site.Text))) {
+      site.Options().AnnouncesNoFraction(FindWordAround(site.Text, announced).In(site.Text))) {
     return {};
   }
   return Formatting(site, from, {Raised(), {{cpVertPos, 0}, {cpItalic, 1}}, {{cpVertPos, vpSubscript}}});
