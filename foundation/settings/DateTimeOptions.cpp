@@ -8,6 +8,9 @@
 #include "foundation/settings/SettingsTable.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "platform/Nls.h"
+
+using namespace std::string_view_literals;
 
 TDateTimeFormatInfo DateTimeFormats;
 
@@ -17,6 +20,22 @@ namespace {
 int FirstFormat(int32_t lang) { return static_cast<LCID>(lang) == UserLocale ? 0 : 2; }
 
 int Within(int index, int begin, int end, int otherwise) { return index >= begin && index < end ? index : otherwise; }
+
+// Day, month and year as the language writes them: "29. Dezember 2026", "29 de diciembre de 2026".
+std::u16string PictureOfDay(int32_t lang) {
+  std::u16string picture = GetLocaleInfoW(static_cast<LCID>(lang), LOCALE_SLONGDATE);
+  constexpr std::u16string_view weekday = u"dddd";
+  const size_t at = picture.find(weekday);
+  if (at == 0) {
+    size_t next = weekday.size();
+    for (bool quoted = false; next < picture.size() && (quoted || u"dMy"sv.find(picture[next]) == u""sv.npos); next++)
+      quoted ^= picture[next] == u'\'';
+    picture.erase(0, next);
+  } else if (at != picture.npos && at + weekday.size() == picture.size()) {
+    picture.erase(picture.find_last_not_of(u" ,", at - 1) + 1);
+  }
+  return picture;
+}
 
 }  // namespace
 
@@ -34,7 +53,13 @@ TLangDateTimeFormatInfo::TLangDateTimeFormatInfo(int32_t lang, std::vector<std::
 
 std::u16string TLangDateTimeFormatInfo::GetFormat(int index) const {
   const std::u16string& own = Overrides[static_cast<size_t>(index)];
-  return own.empty() ? DateFormats(LangKind(Lang)).Formats[static_cast<size_t>(index)] : own;
+  if (!own.empty()) return own;
+  std::u16string format = DateFormats(LangKind(Lang)).Formats[static_cast<size_t>(index)];
+  constexpr std::u16string_view day = u"dd MMMM yyyy";
+  const size_t at = LangKind(Lang) == 0 ? format.find(day) : format.npos;
+  if (const std::u16string usual = at != format.npos ? PictureOfDay(Lang) : u""; !usual.empty())
+    format.replace(at, day.size(), usual);
+  return format;
 }
 
 std::vector<TLangDateTimeFormatInfo::TFormat> TLangDateTimeFormatInfo::GetFormatList(TWhich which,

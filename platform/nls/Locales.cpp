@@ -230,7 +230,8 @@ std::u16string Expand(std::u16string_view picture, std::u16string_view letters, 
     while (i + run < picture.size() && picture[i + run] == c) ++run;
     i += run;
     if (letters.find(c) == std::u16string_view::npos) {
-      text.append(run, c);
+      const bool doubled = c == u'.' && text.ends_with(u'.');  // a shortened month may have its own
+      text.append(run - doubled, c);
     } else {
       field(text, c, run);
     }

@@ -142,6 +142,20 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   EXPECT_EQ(WithoutRunCount(first), WithoutRunCount(LoadFileBytes(GetSettingsFilePath())));
 }
 
+TEST_F(Settings, DatesAreWrittenAsUsualInTheirLanguage) {
+  const SYSTEMTIME day = {.wYear = 2026, .wMonth = 12, .wDayOfWeek = 2, .wDay = 29};
+  for (const auto& [language, expected] : {std::pair(1031, "29. Dezember 2026 29 Dez. 26"),
+                                           {3082, "29 de diciembre de 2026 29 dic. 26"},
+                                           {1040, "29 dicembre 2026 29 dic. 26"},
+                                           {1038, "2026. december 29. 29 dec. 26"}}) {
+    const TLangDateTimeFormatInfo formats(language);
+    std::u16string text;
+    for (const int index : {formats.DefDateFmt, 7})
+      text += GetDateTimeFormatW(static_cast<LCID>(language), day, formats.GetFormat(index)) + u" ";
+    EXPECT_EQ(WideToUtf8(text), std::string(expected) + " ");
+  }
+}
+
 TEST_F(Settings, NonsenseBecomesSense) {
   std::filesystem::create_directories(home_ + "/.config/veltrano");
   std::ofstream(home_ + "/.config/veltrano/Veltrano.ini")
