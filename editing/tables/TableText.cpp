@@ -10,6 +10,7 @@
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/NewParagraphs.h"
+#include "foundation/managers/Colors.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -304,6 +305,26 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
 
 namespace {
 
+// What is light on the colour of its cell would be lost on the page.
+void LeaveCellColors(TDocEditing& doc, const TTable::TRow& row) {
+  constexpr double readable = 1.5;
+  if (!row.Row || std::ranges::all_of(row.Row->Cells, [](const TTableCell& c) { return c.Shading == AutoColor; }))
+    return;
+  const auto isLost = [](int32_t color) {
+    return color != AutoColor && ContrastRatio(static_cast<COLORREF>(color), 0xFFFFFF) < readable;
+  };
+  for (int par = row.First; par < row.Last; par++) {
+    std::vector<std::pair<int32_t, int32_t>> runs;
+    int32_t place = 0, color = AutoColor;
+    for (const TContentItem& item : doc.Pars[par]->Content) {
+      if (item.IsProp() && TCharProp(item.Kind) == cpColor) color = static_cast<int32_t>(item.Value);
+      if (item.Length() > 0 && isLost(color)) runs.emplace_back(place, place + item.Length());
+      place += item.Length();
+    }
+    for (const auto& [from, to] : runs) doc.FormatParText(par, from, to, {{cpColor, AutoColor}});
+  }
+}
+
 TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator) {
   TParList pars;
   for (int p = row.First; p < row.Last; p++) {
@@ -338,6 +359,7 @@ void TableToText(TDocEditing& doc, char16_t separator) {
   for (int r = firstRow; r <= lastRow; r++) {
     const TTable::TRow& row = table.Rows[static_cast<size_t>(r)];
     const bool converted = all || std::binary_search(selected.begin(), selected.end(), r);
+    if (converted) LeaveCellColors(doc, row);
     pars.InsertList(pars.Count(), converted ? RowToText(doc, row, separator) : CopyPars(doc, row.First, row.Last));
   }
   const int count = pars.Count();

@@ -106,6 +106,11 @@ TEST_F(CommandTest, TextBecomesATableOfSomeDesign) {
   EXPECT_EQ(Doc.Pars[0]->GetPlainFormat(1)[cpColor], 0xFFFFFF);
   EXPECT_EQ(rows[1]->Cells[0].Shading, rows[3]->Cells[0].Shading);
   EXPECT_NE(rows[1]->Cells[0].Shading, rows[2]->Cells[0].Shading);
+  Doc.Selection.Reset();
+  Doc.Caret = {0, 0};
+  Doc.Do.TableToText(u'\t');
+  EXPECT_EQ(Doc.Pars[0]->GetPlainFormat(1)[cpColor], AutoColor);  // white on white
+  Doc.Undo();
   Doc.Undo();
   EXPECT_EQ(DumpDocument(Doc), before);
 }
