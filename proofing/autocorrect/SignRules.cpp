@@ -38,11 +38,17 @@ bool EndsQuotation(const TRuleSite& site, int32_t index, bool single, int32_t be
   return (CodeOrBlankChars.Contains(next) || IsOneOf(next, u",;:.!?…)]}")) && IsQuotationOpen(site, index, single);
 }
 
+// In «le mot"oui"» a blank was forgotten, and the first quote looked like the end of a quotation.
+bool OpensBehindWord(const TRuleSite& site, int32_t before, int32_t quote) {
+  return IsWordLetter(site.At(before)) && IsWordLetter(site.At(quote + 1)) && !IsQuotationOpen(site, quote, false);
+}
+
 bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   constexpr std::u16string_view joints = u"-–—:=/<";  // "pseudo-«expert»", "répondit :«Oui»"
   const char16_t quote = site.At(index), before = site.At(index - 1);
   const bool single = quote == u'\'';
   if (!site.Typing && EndsQuotation(site, index, single, index + 1)) return true;
+  if (!site.Typing && !single && OpensBehindWord(site, index - 1, index)) return false;
   if (site.Options().Language == plFrench && IsOneOf(before, u"'‘’")) {
     // A quotation stands behind an elision, as in "l'‘ami’". Other apostrophes are doubled, as in "y''" and "30''".
     const bool opened = before == u'‘' || index == 1 || CodeOrBlankChars.Contains(site.At(index - 2));
@@ -259,9 +265,21 @@ TFinding FindQuote(TRuleSite& site) {
     if (site.Typing || from < at || !IsBlank(site.At(closing ? at - 1 : at + 1)))
       text.insert(closing ? 0 : 1, Space(options.NonbrSpcs));
   }
-  const bool sticksBefore = !closing && !single && !site.Typing && IsOneOf(site.At(at - 1), u",;:");
+  const char16_t before = site.At(at - 1);
+  const bool sticksBefore = !closing && !single && !site.Typing && (IsOneOf(before, u",;:") || IsWordLetter(before));
   if (sticksBefore && AutocorrectOptions.Flags & acSpaces) text.insert(0, 1, u' ');
   return asking(site.Replacing(from, at + 1, text), quote);
+}
+
+static TFinding FindQuoteBehindWord(const TRuleSite& site) {
+  const int32_t quote = site.Word().From - 1;
+  if (quote < 1 || !IsClosingQuote(site, site.At(quote))) return {};
+  const int32_t from = quote - IsNoBreak(site.At(quote - 1));
+  if (!OpensBehindWord(site, from - 1, quote)) return {};
+  std::u16string text(1, site.Options().GetQuote(false, false));
+  if (AutocorrectOptions.Flags & acSpaces) text.insert(0, 1, u' ');
+  if (from < quote) text += Space(site.Options().NonbrSpcs);
+  return site.Replacing(from, quote + 1, text);
 }
 
 // What is typed next shows that a quote was set the wrong way: in " mot " and "n'" the last one had looked like the
@@ -269,6 +287,7 @@ TFinding FindQuote(TRuleSite& site) {
 TFinding FindTurnedQuote(TRuleSite& site) {
   if (!site.Options().AllowQuotes) return {};
   if (const TFinding apostrophe = FindLeadingApostrophe(site)) return apostrophe;
+  if (const TFinding opening = FindQuoteBehindWord(site)) return opening;
   int32_t quote = site.Offset - 1;
   const bool blank = site.At(quote) == u' ';
   if (blank || IsOneOf(site.At(quote), u",;:.!?)]}")) quote--;

@@ -155,6 +155,7 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
        "Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. Puis "},
       {"Il faut : 1. voir, 2. lire. puis le trés. vint.. sans Ph. de Sade. \"Viens.\" dit-il, \"oui\",\"non\" ? etc. ",
        "Il faut~: 1. voir, 2. lire. Puis le trés. vint.. sans Ph. de Sade. «~Viens.~» dit-il, «~oui~»,«~non~»~? etc. "},
+      {"Le mot\"oui, dit-il\" et un écran 5\"x7\" ", "Le mot «~oui, dit-il~» et un écran 5\"x7\" "},
       {"Die Seestr. und 'ne Nr. Ja! 'ne Kundennr. und ", "Die Seestr. und ’ne Nr. Ja! ’ne Kundennr. und ", german},
   };
   for (const auto& [typed, result, language] : cases) EXPECT_EQ(TextOf(*Typed(typed, language)), result);
@@ -357,6 +358,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"Oui / non , et( après )[un  mot ; deux]?!", "Oui / non, et (après) [un mot~; deux]~?!"},
       {"Ah!Oh! « Oui »? « Non »: 'Match' a dit \" oui \" , \"n'\", puis :\"non\", '90s et '68.",
        "Ah~! Oh~! «~Oui~»~? «~Non~»~: ‘Match’ a dit «~oui~», «~n’~», puis~: «~non~», ’90s et ’68."},
+      {"Le mot\"oui\"et \"non\".", "Le mot «~oui~» et «~non~»."},
       {"M.Rey,directeur .Il part(ici)et L' ami", "M. Rey, directeur. Il part(ici)et L’ami"},
       {"Ctrl+C, N+1, 12–15, Paris–Lyon, $5, 3 M$, (0)22, 220 V / 50 Hz, [ ] non, un, deux, …", nullptr},
       {"Dans C:\\Temp, /home, ./run, .NET, initrd.gz, exemple.ch, README.Debian, A1:E10 et HH:MM.", nullptr},
