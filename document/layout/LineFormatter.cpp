@@ -4,6 +4,7 @@
 #include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/SymbolFormats.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"
@@ -391,8 +392,8 @@ void TLineFormatter::SetProp(int prop, int32_t value) {
 void TLineFormatter::UseFont() {
   TCharFormat format = format_;
   if (symbolFont_) format[cpFont] = static_cast<int32_t>(symbolFont_->Handle());
-  const bool smallCaps = format[cpSmallCaps] == 1;
-  capitals_ = smallCaps || format[cpAllCaps] == 1;
+  const bool smallCaps = format[cpSmallCaps] == 1 && !IsSymbolFormat(format);
+  capitals_ = smallCaps || (format[cpAllCaps] == 1 && !IsSymbolFormat(format));
   fullFont_ = GetFormatFont(format, false);
   font_ = smallCaps ? GetFormatFont(format, true) : fullFont_;
   kerned_ = format[cpKerning] > 0 && format[cpSize] >= format[cpKerning];

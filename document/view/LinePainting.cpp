@@ -6,6 +6,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolFormats.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/managers/Measures.h"
@@ -43,8 +44,8 @@ TPagePainter::TPlace TPagePainter::PlaceLine(TLine& line, int x, int top, TDocCo
 void TPagePainter::UseFormat(const TPlace& place) {
   TCharFormat format = format_;
   if (symbolFont_) format[cpFont] = static_cast<int32_t>(symbolFont_->Handle());
-  const bool smallCaps = IsSet(format, cpSmallCaps);
-  capitals_ = smallCaps || IsSet(format, cpAllCaps);
+  const bool smallCaps = IsSet(format, cpSmallCaps) && !IsSymbolFormat(format);
+  capitals_ = smallCaps || (IsSet(format, cpAllCaps) && !IsSymbolFormat(format));
   font_ = GetFormatFont(format, false);
   smallFont_ = smallCaps ? GetFormatFont(format, true) : font_;
   color_ = GetTextColor(place);

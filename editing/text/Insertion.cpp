@@ -5,6 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolFormats.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
@@ -31,7 +32,6 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Tables.h"
 #include "platform/Accents.h"
-#include "platform/SymbolFonts.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
@@ -326,18 +326,13 @@ void LeaveLastMark(TDocEditing& doc) {
 
 namespace {
 
-bool IsSymbolFont(const TCharFormat& format) {
-  const TRegFont& font = *FontManager->FontOf(format);
-  return font.Symbol || IsKnownSymbolFont(font.Name);
-}
-
 // Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or beside it looks like
 // the text round it. In its place, it is as large as the sign: a ticked box beside empty ones.
 void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
   const auto isSymbol = [&](int32_t at) {
-    return at >= 0 && at < par.Length() && IsSymbolFont(par.GetPlainFormat(at + 1));
+    return at >= 0 && at < par.Length() && IsSymbolFormat(par.GetPlainFormat(at + 1));
   };
-  if (!IsSymbolFont(format) || !isSymbol(sign) || isSymbol(sign - 1)) return;
+  if (!IsSymbolFormat(format) || !isSymbol(sign) || isSymbol(sign - 1)) return;
   if (sign + 1 < par.Length() - 1 && isSymbol(sign + 1)) return;
   TCharFormat text;
   if (sign > 0 || !isSymbol(sign + 1)) {
@@ -413,7 +408,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length),
                flags & ifAdjustSpaces ? dfAdjustSpaces : dfNone);
   }
-  if (chosen && (IsSymbolFont(typed) || typed[cpVertPos] != vpBaseline))
+  if (chosen && (IsSymbolFormat(typed) || typed[cpVertPos] != vpBaseline))
     ChooseNextFormat(*this, typed);  // for as long as the user types on
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.

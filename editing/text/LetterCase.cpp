@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "document/model/SymbolFormats.h"
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/text/SmartSpacing.h"
@@ -95,13 +96,17 @@ void FormSigmas(std::u16string& text, int32_t from, int32_t to) {
   }
 }
 
+// Signs keep the letters that they are made of.
 TContent WithText(const TContent& old, std::u16string_view text) {
   TContent content;
   size_t at = 0;
+  bool signs = false;
   for (const TContentItem& item : old) {
     const auto length = static_cast<size_t>(item.Length());
+    if (item.IsProp() && TCharProp(item.Kind) == cpFont)
+      signs = IsSymbolFormat({{cpFont, static_cast<int32_t>(item.Value)}});
     if (item.IsText())
-      content.AddText(text.substr(at, length));
+      content.AddText(signs ? item.Text : text.substr(at, length));
     else
       content.AddTag(item.Kind, item.Value);
     at += length;

@@ -39,6 +39,14 @@ TEST(LetterCase, CapitalsAreThoseOfTheLanguageOfEachLetter) {
   EXPECT_EQ(Text(doc), u"É ΈI İ ΚΑΛΗΜΕΡΑ, ΠΩΣ Ή Ή ΗΛΙΟΣ ΜΑΪΟΣ ΑΥΡΙΟ ΠΡΟΪΟΝ É|");
 }
 
+TEST(LetterCase, SignsKeepTheLettersThatTheyAreMadeOf) {
+  TTestDoc doc;
+  const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(u"Wingdings", 2)->Handle());
+  TDocBuilder(doc).Text(u"thé ").Format({{cpFont, symbols}}).Text(u"v").Format(DefaultCharFormat()).Par(u" vert");
+  doc.Do.Run(daChangeCase, [&] { ChangeCase(doc, doc.GetMainTextRange(), lcUpper); });
+  EXPECT_EQ(Text(doc), u"THÉ v VERT|");
+}
+
 TEST(Typing, EnterSplitsAndControlCodesStayOut) {
   TTestDoc doc;
   TDocBuilder(doc).Par();
