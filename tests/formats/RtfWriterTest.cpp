@@ -278,18 +278,25 @@ TEST(RtfWriter, PicturesStandToTheTextAsTheyDoHere) {
   }
 }
 
-// LibreOffice knows no alignment.
-TEST(RtfWriter, AlignedPicturesAlsoSayWhereTheyStand) {
-  const auto doc = Read(std::string(R"({\rtf1\paperw10000\paperh10000\margl1000\margr1000\margb1000{\shp{\*\shpinst)"
-                                    R"(\shpleft0\shptop0\shpright900\shpbottom900\shpwr2{\sp{\sn posh}{\sv 3}})"
-                                    R"({\sp{\sn posrelh}{\sv 0}}{\sp{\sn posv}{\sv 3}}{\sp{\sn posrelv}{\sv 0}})"
-                                    R"({\sp{\sn pib}{\sv )") +
-                        Png + "}}}}a\\par}");
-  doc->PaginateAll();
-  const std::string rtf = doc->WriteBytes(dfRTF);
-  EXPECT_NE(rtf.find(R"(\shpleft7100\shptop8100\shpright8000\shpbottom9000)"), std::string::npos) << rtf;
-  EXPECT_NE(rtf.find(R"(\shpbxmargin\shpbxignore\shpbypage\shpbyignore)"), std::string::npos) << rtf;
-  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+// LibreOffice knows neither alignment nor, up and down, margins.
+TEST(RtfWriter, PicturesAlsoSayWhereTheyStandOnThePage) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {R"({\sp{\sn posh}{\sv 3}}{\sp{\sn posv}{\sv 3}})", R"(\shpleft7100\shptop8100\shpright8000\shpbottom9000)",
+       R"({\sn posrelv}{\sv 0})"},
+      {"", R"(\shpleft0\shptop1500\shpright900\shpbottom2400)", R"({\sn posrelv}{\sv 1})"},
+  };
+  for (const auto& [props, place, base] : cases) {
+    const auto doc =
+        Read(std::string(R"({\rtf1\paperw10000\paperh10000\margl1000\margr1000\margb1000\margt1500{\shp{\*\shpinst)"
+                         R"(\shpleft0\shptop0\shpright900\shpbottom900\shpwr2{\sp{\sn posrelh}{\sv 0}})"
+                         R"({\sp{\sn posrelv}{\sv 0}}{\sp{\sn pib}{\sv )") +
+             Png + "}}" + props + "}}a\\par}");
+    doc->PaginateAll();
+    const std::string rtf = doc->WriteBytes(dfRTF);
+    for (const char* said : {place, base, R"(\shpbxmargin\shpbxignore\shpbypage\shpbyignore)"})
+      EXPECT_NE(rtf.find(said), std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  }
 }
 
 // LibreOffice loses those that stand in the frame.

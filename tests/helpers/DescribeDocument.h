@@ -133,8 +133,7 @@ class TDescriber {
       AddAll({shape.Props.WrapSide, shape.Props.ZOrder});
       for (const POINT& point : shape.Props.WrapPolygon) AddAll({point.x, point.y});
       const auto left = shape.Props.GetProp(spPosH) > 0 ? 0 : r.left;  // else its alignment places it
-      const auto top = shape.Props.GetProp(spPosV) > 0 ? 0 : r.top;
-      for (const auto side : {left, top, r.right - r.left, r.bottom - r.top}) Add(" " + std::to_string(side));
+      for (const auto side : {left, r.top, r.right - r.left, r.bottom}) Add(" " + std::to_string(side));
     }
     for (const auto& [id, value] : shape.Props.Props()) {
       if (value != ShapePropDefault(id)) Add(" " + std::to_string(id) + ":" + std::to_string(value));

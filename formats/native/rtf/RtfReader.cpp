@@ -529,6 +529,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       return true;
     case rw_shpinst:
     case rw_shppict:
+    case rw_shpplace:
     case rw_picprop:
     case rw_sp:
     case rw_do:

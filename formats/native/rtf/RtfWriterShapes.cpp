@@ -45,7 +45,7 @@ TPlainPlace PlainPlace(TShape& shape) {
     place.Rect.left = placed.left;
     place.Rect.right = placed.right;
   }
-  if (props.GetProp(spPosV) > saAbsolute) {
+  if (props.GetProp(spPosV) > saAbsolute || !(FollowsText(place.Down) || place.Down == byPage)) {
     place.Rect.top = shape.Rect.top;
     place.Rect.bottom = shape.Rect.bottom;
     place.Down = byPage;
@@ -153,7 +153,9 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Word(RtfWordFor(RtfShapeBases[1], down, rw_shpbypara));
   out_.Word(rw_shpbyignore);
   const auto prop = [&](std::string_view name, const auto& value) { WriteProp(out_, name, value); };
-  const TShapeProps stated = StatedProps(shape);
+  TShapeProps stated = StatedProps(shape);
+  const bool byOthers = props.RelRect.top != Unset && props.RelRect.top != rect.top;
+  if (byOthers && props.GetProp(spPosV) <= saAbsolute) stated.SetProp(spPosRelV, down);
   for (const auto& [id, value] : stated.Props()) {
     const std::string_view name = ShapePropName(id);
     if (id != spPib && !name.empty()) prop(name, [&, number = value] { out_.Raw(std::to_string(number)); });
@@ -169,6 +171,13 @@ void TRtfWriter::WriteShape(TShape& shape) {
       for (const POINT& p : polygon) point(p);
       point(polygon.front());
     });
+  }
+  if (byOthers) {  // what holds here
+    out_.Destination(rw_shpplace);
+    out_.Word(rw_shptop, props.RelRect.top);
+    out_.Word(rw_shpbottom, props.RelRect.bottom);
+    prop(ShapePropName(spPosRelV), [&] { out_.Raw(std::to_string(props.GetProp(spPosRelV))); });
+    out_.Close();
   }
   WriteAlternativeText(out_, props);
   if (shape.Graphic) prop("pib", [&] { WritePicture(shape); });
