@@ -99,17 +99,18 @@ int CountNumberParts(std::u16string_view word) {
 
 // "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel. "Goethestr.", "Kundennr."
 bool IsShortenedWord(std::u16string_view word, int language) {
-  constexpr size_t longest = 8;
+  constexpr size_t longest = 7;
   constexpr std::u16string_view vowels = u"aeiouyàâäéèêëîïôöùûü";
   if (language == plGerman && (word.ends_with(u"str.") || word.ends_with(u"nr."))) return true;
-  word.remove_prefix(word.rfind(u'-') + 1);
-  if (word.size() < 3 || word.size() > longest || !word.ends_with(u'.')) return false;
+  if (!word.ends_with(u'.')) return false;
   word.remove_suffix(1);
-  const bool isName = word.find_first_of(vowels) == word.npos;  // "Ph. de Champaigne"
-  if (!std::ranges::all_of(word.substr(isName), IsLowerCaseCharW) || vowels.find(word.back()) != vowels.npos)
+  const std::u16string_view last = word.substr(word.rfind(u'-') + 1);
+  const bool isName = last.find_first_of(vowels) == last.npos;  // "Ph. de Champaigne"
+  if (last.size() < 2 || last.size() > longest || !IsCharAlphaW(last[0]) || vowels.find(last.back()) != vowels.npos ||
+      !std::ranges::all_of(last.substr(isName), IsLowerCaseCharW))
     return false;
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(static_cast<int32_t>(MAKELANGID(language, 1)));
-  return checker && !checker->CheckWord(word);
+  return checker && !checker->CheckWord(word) && !checker->CheckWord(last);
 }
 
 }  // namespace
