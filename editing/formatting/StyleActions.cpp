@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolFormats.h"
 #include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
@@ -123,7 +124,7 @@ void ApplyCharLook(TDocEditing& doc, int par, TCharLook look) {
     TCharFormat next = look.Wanted;
     if (stretch.InHyperlink) next[cpColor] = next[cpUnderline] = Unset;
     if (stretch.InNoteMark) next[cpVertPos] = Unset;
-    const bool isSymbol = FontManager->FontOf(stretch.Format)->Symbol && stretch.Format[cpFont] != former[cpFont];
+    const bool isSymbol = IsSymbolFormat(stretch.Format) && stretch.Format[cpFont] != former[cpFont];
     if (isSymbol) next[cpFont] = Unset;  // in another font a ticked box would be a letter
     for (int prop = 0; prop < CharPropCount; prop++) {
       const bool differs = stretch.Format[TCharProp(prop)] != former[TCharProp(prop)];

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "editing/DocEditing.h"
+#include "editing/tables/TableBands.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/text/ParagraphMoves.h"
 
@@ -97,7 +98,9 @@ TFragment MoveRows(TDocEditing& doc, TParBlock pars, bool up) {
   TTableDraft draft(doc, table.First);
   if (draft.RowCount() == 0 || !KeepMergesWhole(table, up, moved, passed)) return place;
   const auto& [upper, lower] = up ? std::pair(passed, moved) : std::pair(moved, passed);
+  const TTableBands bands(draft);
   draft.ExchangeRows(upper.First, lower.First, lower.Last);
+  bands.Paint(draft);
   draft.Write();
   for (const TTable::TRow& row : doc.GetTable(table.First).Rows) {
     if (row.Row == table.Rows[static_cast<size_t>(moved.First)].Row) place.Start = {row.First, 0};

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolFormats.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/NewParagraphs.h"
@@ -54,7 +55,7 @@ TCharFormat LookOfText(TPar& par) {
   TCharFormat format = DefaultCharFormat();
   for (const TContentItem& item : par.Content) {
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-    if (item.Length() > 0 && format[cpVertPos] == vpBaseline && !FontManager->FontOf(format)->Symbol) return format;
+    if (item.Length() > 0 && format[cpVertPos] == vpBaseline && !IsSymbolFormat(format)) return format;
   }
   return par.GetPlainFormat(0);
 }
@@ -124,7 +125,7 @@ TTableDraft::TTableDraft(TDocEditing& doc, int par) : doc_(doc) {
 
 TTableDraft::TRow& TTableDraft::Row(int index) {
   const auto at = static_cast<size_t>(index);
-  TPlace& place = at < rows_.size() ? rows_[at] : below_[rows_.size() + below_.size() - 1 - at];
+  TPlace& place = at < rows_.size() ? rows_[at] : below_[PlaceBelow(index)];
   if (place.Now) return *place.Now;
   const TTable::TRow& was = place.Was;
   place.Now = std::make_unique<TRow>(TRow{*was.Row, {}, was.Row, was.Last});
@@ -140,7 +141,8 @@ TTableDraft::TRow& TTableDraft::Row(int index) {
 }
 
 const TRowFormat& TTableDraft::Format(int index) const {
-  const TPlace& place = rows_[static_cast<size_t>(index)];
+  const auto at = static_cast<size_t>(index);
+  const TPlace& place = at < rows_.size() ? rows_[at] : below_[PlaceBelow(index)];
   return place.Now ? static_cast<const TRowFormat&>(*place.Now) : *place.Was.Row;
 }
 
@@ -165,9 +167,10 @@ TTableDraft::TRow TTableDraft::MakeRowBeside(int like, int before) {
     for (int c = 0; c < made.CellCount(); c++) {
       const int next = FindInColumn({like, c}, beside);
       TBorder& border = (outermost ? Row(like) : made).Cell(c).Borders[side];
-      if (next < 0 || border != frame) continue;
+      // A frame has two ends; a line under the last row alone closes the table, too.
+      if (next < 0 || (border != frame && frame.IsVisible())) continue;
       const TBorder& between = Cell({beside, next}).Borders[side];
-      if (CompareBorderWeight(between, frame) < 0) border = between;
+      if (CompareBorderWeight(between, border) < 0) border = between;
     }
   };
   moveFrame(0, sideTop, 1, last, sideBottom);

@@ -50,6 +50,7 @@ class TTableDraft {
 
   int RowCount() const { return static_cast<int>(rows_.size() + below_.size()); }
   TRow& Row(int row);
+  const TRowFormat& Format(int row) const;  // without taking the row apart
   std::vector<TRow*> AllRows();
   TTableCell& Cell(TCellRef at) { return Row(at.Row).Cell(at.Index); }
   TText& Text(TCellRef at) { return Row(at.Row).Text(at.Index); }
@@ -84,7 +85,7 @@ class TTableDraft {
   struct TItem;
   void PartAt(int row);
   bool IsAsItWas(int row) const { return !rows_[static_cast<size_t>(row)].Now; }
-  const TRowFormat& Format(int row) const;
+  size_t PlaceBelow(int row) const { return rows_.size() + below_.size() - 1 - static_cast<size_t>(row); }
   bool Normalize();
   void MendContinuations(int row);
   std::u16string GetText(const TText& text) const;

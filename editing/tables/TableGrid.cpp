@@ -8,6 +8,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableBands.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
@@ -350,7 +351,9 @@ void InsertRows(TDocEditing& doc, bool above) {
     for (; end > first; end--)  // the lowest first
       added.emplace(above ? added.begin() + run : added.end(), before, MakeRowLike(table, source, before));
   }
+  const TTableBands bands(table);
   table.InsertRows(std::move(added));
+  bands.Paint(table);
   table.WriteAndGo();
 }
 
@@ -358,7 +361,9 @@ void AppendTableRow(TDocEditing& doc, int par) {
   TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
   const int end = table.RowCount();
+  const TTableBands bands(table);
   table.InsertRows({{end, MakeRowLike(table, end - 1, end)}});
+  bands.Paint(table);
   table.WriteAndGo();
   doc.StateFlags.set(sfScrollWithContext);
 }
@@ -379,10 +384,12 @@ bool CheckColumnLimit(TDocEditing& doc, int par) {
 void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& marker) {
   TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
+  const TTableBands bands(table);
   if (marker.Kind == TTableInsertMarker::Row) {
     const TList<TTableRow*> rows = doc.GetTableRows(par);
     const auto before = static_cast<int>(std::find(rows.begin(), rows.end(), marker.TableRow) - rows.begin());
     table.InsertRows({{before, MakeRowLike(table, std::min(before, table.RowCount() - 1), before)}});
+    bands.Paint(table);
   } else {
     if (!CheckColumnLimit(doc, par)) return;
     const TTableSelType type =
@@ -473,6 +480,7 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   for (const int r : rows) selected[r];  // perhaps only the end of one
   std::set<TCellRef> emptied;
   const TRowFormat top = table.Row(0), bottom = table.Row(table.RowCount() - 1);
+  const TTableBands bands(table);
   for (const auto& [r, indexes] : selected) {
     TRow& row = table.Row(r);
     const TBorder left = row.Cells.front().Borders[sideLeft], right = row.Cells.back().Borders[sideRight];
@@ -495,6 +503,7 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   ShiftUp(table, std::move(emptied));
   const bool topGoes = table.Row(0).Cells.empty(), bottomGoes = table.Row(table.RowCount() - 1).Cells.empty();
   table.RemoveRowsWithoutCells();
+  bands.Paint(table);
   if (table.RowCount() > 0) {
     if (topGoes) TakeFrame(table.Row(0), top, sideTop);
     if (bottomGoes) TakeFrame(table.Row(table.RowCount() - 1), bottom, sideBottom);

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolFormats.h"
 #include "editing/DocEditing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/PrimaryLanguages.h"
@@ -188,8 +189,7 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   if (wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
     UpdateInsertFormat(pos, true);
     const TCharFormat& behind = Pars[pos.Par]->GetPlainFormat(pos.Offset + 1);
-    const auto isSymbol = [](const TCharFormat& format) { return FontManager->FontOf(format)->Symbol; };
-    if (isSymbol(InsertFormat) && !isSymbol(behind)) {  // a box to tick is no text
+    if (IsSymbolFormat(InsertFormat) && !IsSymbolFormat(behind)) {  // a box to tick is no text
       for (const TCharProp prop : {cpFont, cpSize}) InsertFormat[prop] = behind[prop];
     }
     InsertText(u" ", pos);

@@ -193,6 +193,36 @@ TEST(Tables, GridChanges) {
   }
 }
 
+// A design of the gallery: a header, bands, and a line under the last row.
+TEST(Tables, BandsAndTheClosingLineFollowTheRows) {
+  using D = TTableDoc;
+  const struct {
+    const char* Cells;
+    void (*Change)(D&);
+    const char* Colors;
+  } cases[] = {{"40", [](D& d) { d.Do.InsertRows(false); }, "h-+-+-_"},
+               {"20", [](D& d) { d.Do.InsertRows(true); }, "h-+-+-_"},
+               {"00", [](D& d) { d.Do.InsertRows(false); }, "hh-+-+_"},
+               {"30", [](D& d) { d.Do.DeleteCells(dcRows); }, "h-+-_"},
+               {"40", [](D& d) { d.Do.DeleteCells(dcRows); }, "h-+-_"},
+               {"20", [](D& d) { d.Do.MoveParagraphs(false); }, "h-+-+_"}};
+  for (const auto& [cells, change, colors] : cases) {
+    D doc("a/b/c/d/e");
+    const TList<TTableRow*> rows = doc.GetTableRows(0);
+    for (const int row : {0, 2, 4}) rows[row]->Cells[0].Shading = row == 0 ? 0xFF0000 : 0xFFEEDD;
+    rows[4]->Cells[0].Borders[sideBottom] = {10, bsSingle};
+    doc.Choose(cells);
+    change(doc);
+    std::string found;
+    for (const TRowFormat& row : doc.Formats()) {
+      const TTableCell& cell = row.Cells[0];
+      found += cell.Shading == 0xFF0000 ? 'h' : cell.Shading == AutoColor ? '-' : '+';
+      if (cell.Borders[sideBottom].IsVisible()) found += '_';
+    }
+    EXPECT_EQ(found, colors) << cells;
+  }
+}
+
 // Rows keep the merged cell that they share, whichever of them go or move.
 TEST(Tables, WhoStandsBesideWhom) {
   const auto names = [](TTableDoc& doc) {

@@ -1,0 +1,43 @@
+#include "editing/tables/TableBands.h"
+
+#include <algorithm>
+
+#include "editing/tables/TableDraft.h"
+
+namespace {
+
+std::optional<TDocColor> ColorOf(const TRowFormat& row) {
+  const auto differs = [&](const TTableCell& cell) { return cell.Shading != row.Cells[0].Shading; };
+  if (row.Cells.empty() || std::ranges::any_of(row.Cells, differs)) return {};
+  return row.Cells[0].Shading;
+}
+
+}  // namespace
+
+// Three rows in turn are the least that show a pattern. The last row, or the first, may be one of sums or titles.
+TTableBands::TTableBands(TTableDraft& table) {
+  const int last = table.RowCount() - 1;
+  for (int first = 0; first <= 1 && first + 2 <= last; first++) {
+    const std::optional<TDocColor> a = ColorOf(table.Format(first)), b = ColorOf(table.Format(first + 1));
+    if (!a || !b || *a == *b) continue;
+    int row = first + 2;
+    while (row <= last && ColorOf(table.Format(row)) == (row % 2 == first % 2 ? a : b)) row++;
+    if (row < last || row < first + 3) continue;
+    first_ = *a;
+    second_ = *b;
+    return;
+  }
+}
+
+void TTableBands::Paint(TTableDraft& table) const {
+  if (first_ == second_) return;
+  TDocColor next = first_;
+  for (int row = 0; row < table.RowCount(); row++) {
+    const std::optional<TDocColor> color = ColorOf(table.Format(row));
+    if (!IsBand(color)) continue;
+    if (*color != next) {
+      for (TTableCell& cell : table.Row(row).Cells) cell.Shading = next;
+    }
+    next = next == first_ ? second_ : first_;
+  }
+}
