@@ -67,6 +67,13 @@ bool IsStoredAs(const TDocGraphic& graphic, TPictureFileType type) {
 
 }  // namespace
 
+TPictureFileType OwnFileType(const TDocGraphic& picture) {
+  for (const TPictureFileType type : {pfPng, pfJpeg, pfEmf}) {
+    if (IsStoredAs(picture, type)) return type;
+  }
+  return picture.Kind == pkMetafile ? pfWmf : pfPng;
+}
+
 std::string PictureFileBytes(TShape& shape, TPictureFileType type) {
   TDocGraphic& graphic = *shape.Graphic;
   if (!graphic.Load()) throw EAbort();

@@ -602,7 +602,7 @@ void SaveTextInsert(TDoc& doc) {
 
 void SavePictureInsert(TShape& picture) {
   const std::u16string folder = InsertFolder(ClipLibraryOptions.AddGraphicClip_RecentFolder, PictureInserts);
-  TPictureFileType type = LastPictureFileType();
+  TPictureFileType type = OwnFileType(*picture.Graphic);
   std::u16string name;
   do {
     name = folder + FreeInsertName(folder, PictureFileExtensions[type]);

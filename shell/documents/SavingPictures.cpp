@@ -43,17 +43,13 @@ void GoOnFrom(std::u16string_view fileName, bool alone) {
 
 }  // namespace
 
-TPictureFileType LastPictureFileType() {
-  return TPictureFileType(std::clamp<int>(LastChoices.SavePicFilter, 1, PictureFileTypeCount) - 1);
-}
-
 bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileType& type, TFolderSlot slot) {
   TExSaveDialog dialog;
   dialog.Title = title;
   dialog.Filter = SavePictureFilter;
   dialog.PictureMode = true;
-  dialog.FilterIndex = LastPictureFileType() + 1;
-  dialog.FileName = name + std::u16string(PictureFileExtensions[LastPictureFileType()]);
+  dialog.FilterIndex = type + 1;
+  dialog.FileName = name + std::u16string(PictureFileExtensions[type]);
   dialog.FolderSlot = slot;
   if (!dialog.Execute()) return false;
   name = dialog.FileName;
@@ -62,7 +58,6 @@ bool AskPictureFile(std::string_view title, std::u16string& name, TPictureFileTy
   const auto typed = std::ranges::find(PictureFileExtensions, extension == u".jpeg" ? u".jpg" : extension);
   type = TPictureFileType(typed != std::end(PictureFileExtensions) ? typed - PictureFileExtensions
                                                                    : dialog.FilterIndex - 1);
-  LastChoices.SavePicFilter = static_cast<uint8_t>(type + 1);
   return true;
 }
 
@@ -70,8 +65,9 @@ void SaveImages(TDoc& doc) {
   TList<TShape*> pictures;
   CollectSelectedObjects(doc, &pictures, nullptr, okPictures);
   std::u16string name = NextName();
-  TPictureFileType type;
+  auto type = TPictureFileType(std::clamp<int>(LastChoices.SavePicFilter, 1, PictureFileTypeCount) - 1);
   if (pictures.IsEmpty() || !AskPictureFile("Enregistrer l'image sous", name, type, PictureFolderSlot)) return;
+  LastChoices.SavePicFilter = static_cast<uint8_t>(type + 1);
   GoOnFrom(name, pictures.Count() == 1);
   const std::u16string folder = ExtractFilePath(name);
   const TProgressScope progress(pictures.Count(), u"Enregistrement des images...");

@@ -105,7 +105,7 @@ TEST_F(SavingPartsTest, InsertsLieInTheLibrary) {
   doc.SelectionChanged();
   Name({});
   ASSERT_TRUE(SaveAsInsert(doc));
-  EXPECT_EQ(ChangeFileExt(ClipLibraryOptions.RecentClip, u""), ClipLibraryFolder() + u"Images/Insert 1");
+  EXPECT_EQ(ClipLibraryOptions.RecentClip, ClipLibraryFolder() + u"Images/Insert 1.png");  // as it is in the document
 }
 
 TEST_F(SavingPartsTest, TextOfAnEncryptedDocumentIsSavedInClearWhenTheUserAgrees) {
