@@ -336,9 +336,11 @@ int TDocLayout::FirstPageToRebuild(int par) {
   while (first < par && !Pars[first]->IsPlaced()) first++;
   if (!Pars[first]->IsPlaced()) return -1;
   int page = std::max(0, GetPageOfLine(*Pars[first]->Lines[0])->PageIndex - 1);
-  while (page > 0 &&
-         (Pages[static_cast<size_t>(page) - 1]->Footnotes || Pages[static_cast<size_t>(page) - 1]->Endnotes))
-    page--;
+  const auto beganBefore = [&] {  // shapes alone, or a section's side, may have taken the page
+    const TPage& before = *Pages[static_cast<size_t>(page) - 1];
+    return before.Footnotes || before.Endnotes || !Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
+  };
+  while (page > 0 && beganBefore()) page--;
   return page;
 }
 

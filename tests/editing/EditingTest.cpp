@@ -664,3 +664,19 @@ TEST(Shapes, OneThatJoinsTheTextLeavesTheAnchorOfAnother) {
   doc.Do.FormatShapes({{shapes[1], props}});
   EXPECT_EQ(FindFault(doc), "");
 }
+
+// A line too high for the rest of the page stands two pages further on, behind one that holds the picture alone.
+TEST(Shapes, TextThatShrinksComesBackFromBehindThem) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Pars(10, u"Ligne");
+  builder.FloatingShape(5000, 7000, wkTopBottom, {0, 0, 5000, 7000});
+  builder.Par(u"I");
+  doc.PaginateAll();
+  doc.Do.FormatFont(TCompoundFragment(doc.GetParRange(10)), {{cpSize, 800}});
+  doc.PaginateAll();
+  ASSERT_EQ(doc.PageCount(), 3);
+  doc.Undo();
+  doc.PaginateAll();
+  EXPECT_EQ(doc.PageCount(), 1);
+}
