@@ -222,7 +222,8 @@ TFinding FindRepeatedLabel(TRuleSite& site) {
                                  (isDash(typed) && isDash(level.NumberText))
                            : !ParseTypedListNumber(typed).Proposals.empty() && !IsUpperCaseCharW(typed[0]) &&
                                  par.GetListNumberText() == typed + u' ';
-  if (!repeats) return {};
+  const bool speaks = typed == u"—" && level.NumberText != typed && site.Options().Language == plFrench;
+  if (!repeats || speaks) return {};
   return TCorrection{0, site.Offset,
                      [&doc = site.Doc, range = MakeParFragment(site.Par, 0, site.Offset)] { doc.DeleteText(range); }};
 }

@@ -219,6 +219,7 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"1. a\r\tb\r\r\r\r2. c\r", "<1.>A|<1.1.>B||||<2.>C|<3.>|"},
       {u"1. a\r2. b\r5. c\r", "<1.>A|<2.>B|<3.>5. C|<4.>|"},  // what the item has already goes
       {u"* a\r* b\r- c\r", "<>A|<>B|<>C|<>|"},
+      {u"- Bonjour.\r— Bonsoir.\r", "<>Bonjour.|<>— Bonsoir.|<>|"},
   };
   for (const auto& [typed, result] : cases) {
     TDoc& doc = Open("");
