@@ -11,6 +11,7 @@
 #include "document/view/WordSteps.h"
 #include "editing/Actions.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/MultipleTyping.h"
 #include "editing/undo/UndoKinds.h"
@@ -126,7 +127,7 @@ void DeleteForward(const TCommandCall& call) {
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
   if (character >= 0xD800 && character < 0xDC00) to.Offset++;
   if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) return;  // the last mark stays
-  DeleteCharacter(doc, {from, to}, dfTrailingPars);
+  DeleteCharacter(doc, {from, to}, dfTrailingPars | dfFirstOfEmpty);
 }
 
 void DeleteBackward(const TCommandCall& call) {
@@ -143,7 +144,7 @@ void DeleteBackward(const TCommandCall& call) {
     return (doc.Pars[from.Par]->GetChar(offset) & 0xFC00) == which;
   };
   if (from.Offset > 0 && isHalf(from.Offset, 0xDC00) && isHalf(from.Offset - 1, 0xD800)) from.Offset--;
-  DeleteCharacter(doc, {from, doc.Caret}, dfListFormat);
+  DeleteCharacter(doc, {from, doc.Caret}, dfListFormat | dfFirstOfEmpty);
 }
 
 // Deletes from the caret, or the start of the selection, to the start of the word or the next one.

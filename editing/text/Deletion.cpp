@@ -223,17 +223,14 @@ namespace {
 
 // The section that remains keeps its pages, with the headers and footers that it showed, be they those of an earlier
 // one; the others go. Where none of its own text is left, it becomes like the first.
-void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor, const TPageSetup& pages,
-                   bool takesFormat) {
+void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor,
+                   const TSectionSettings& settings, bool takesFormat) {
   const auto repaginate = [&doc, &survivor] {
     doc.UpdateSectionRanges();
     doc.StateFlags.set(sfSectionGeometryStale);
     doc.InvalidateFromPar(doc.GetPageSetupSection(survivor)->FirstPar);
   };
-  if (takesFormat)
-    CommitValue(doc, static_cast<TSectionSettings&>(survivor), *removed.front(), repaginate);
-  else
-    CommitValue(doc, survivor.PageSetup, pages, repaginate);
+  CommitValue<TSectionSettings>(doc, survivor, takesFormat ? *removed.front() : settings, repaginate);
   const auto own = survivor.HeaderFooters;
   auto slots = takesFormat ? removed.front()->HeaderFooters : own;
   for (size_t i = removed.size(); i-- > 0 && !takesFormat;) {
@@ -291,7 +288,8 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
 
   // What remains of the last paragraph joins the first and looks like it.
   const bool listed = doc.Pars[start.Par]->GetList();
-  const bool passesFormat = start.Offset > 0 || (flags & dfListFormat && listed);
+  const bool empty = flags & dfFirstOfEmpty && doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
+  const bool passesFormat = start.Offset > 0 || empty || (flags & dfListFormat && listed);
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
     if (!doc.StateFlags[sfReplacing]) RememberLook(doc, end.Par);
     TParFormat format = doc.Pars[start.Par]->Format;
@@ -313,11 +311,21 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     }
   }
 
-  const TPageSetup pages = survivor ? doc.GetPageSetupSection(*survivor)->PageSetup : TPageSetup();
+  TSectionSettings settings;
   TPictureColumns pictures;
-  if (!sections.empty()) pictures = GetPictureColumns(doc, sections[0]->FirstPar, survivor->LastPar);
+  if (!sections.empty()) {
+    const TSection& first = *sections[0];
+    pictures = GetPictureColumns(doc, first.FirstPar, survivor->LastPar);
+    settings = *survivor;
+    settings.PageSetup = doc.GetPageSetupSection(*survivor)->PageSetup;
+    // A page that begins with a number of its own still does: the first one of the text that is left, or behind a
+    // break.
+    const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
+    if (settings.PageNumberStart < 0 && (isBreak || start > TDocPos{first.FirstPar, 0}))
+      settings.PageNumberStart = first.PageNumberStart;
+  }
   CutRange(doc, range);
-  if (!sections.empty()) MergeSections(doc, sections, *survivor, pages, toTheEnd);
+  if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, toTheEnd);
   FitPictures(doc, pictures);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.GetPostActions().Caret = doc.Caret;

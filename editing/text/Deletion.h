@@ -3,6 +3,9 @@
 
 #include "editing/DocEditing.h"
 
+// One more flag for DeleteText: of two empty paragraphs that become one, the first stays.
+constexpr TDeleteFlag dfFirstOfEmpty = TDeleteFlag{0x1000};
+
 // Makes of a range what really goes; false for nothing.
 bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags);
 // The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.

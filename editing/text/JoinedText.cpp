@@ -26,7 +26,8 @@ TInsertFlags FindTouchedEnds(const TDocModel& doc, const TFragment& range) {
     const TPar& par = *doc.Pars[pos.Par];
     if (pos.Offset == 0 || pos.Offset >= par.Length()) return false;
     const char16_t left = par.GetChar(pos.Offset - 1), right = par.GetChar(pos.Offset);
-    return (IsCharAlphaNumericW(left) && Holds(u"([{", right)) || (Holds(u")]}", left) && IsCharAlphaNumericW(right));
+    const bool word = IsCharAlphaNumericW(left);
+    return word != IsCharAlphaNumericW(right) && !IsGap(left) && !IsGap(right) && !Holds(u"-–—", word ? right : left);
   };
   return (touches(range.Start) ? ifTouchesBefore : ifNone) | (touches(range.End) ? ifTouchesBehind : ifNone);
 }

@@ -7,7 +7,7 @@
 // beside it is another one.
 constexpr TInsertFlag ifSpaceBefore = TInsertFlag{0x100}, ifSpaceBehind = TInsertFlag{0x200},
                       ifNumbersApart = TInsertFlag{0x400};
-// Or where it touched a word's bracket, as "mot" in "mot(s)": so does what comes in its place.
+// Or where it touched a sign, as "mot" in "mot(s)": so does what comes in its place.
 constexpr TInsertFlag ifTouchesBefore = TInsertFlag{0x800}, ifTouchesBehind = TInsertFlag{0x1000};
 
 // The first two, for a range that begins or ends with a blank or a paragraph's end.

@@ -226,11 +226,20 @@ TParBlock FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
   const bool breakAlone = up && first > 1 && doc.GetParLength(first - 1) == 1 && !doc.IsInTable(first - 1) &&
                           doc.GetSection(first - 1)->FirstPar < first - 1;
   const int beside = up ? doc.GetVisibleParBefore(first - 1 - breakAlone) : last + 1;
-  if (doc.IsInTable(beside))
-    return up ? TParBlock{doc.GetTable(beside).First, first - 1} : TParBlock{beside, doc.GetTable(beside).Last};
-  TCompoundFragment other(doc.GetParRange(beside));
-  doc.ExtendOverFollowingCollapsed(other);
-  return {other[0].Start.Par, up ? first - 1 : other[0].End.Par};
+  TParBlock passed{beside, beside};
+  if (doc.IsInTable(beside)) {
+    passed = {doc.GetTable(beside).First, doc.GetTable(beside).Last};
+  } else {
+    TCompoundFragment other(doc.GetParRange(beside));
+    doc.ExtendOverFollowingCollapsed(other);
+    passed = {other[0].Start.Par, other[0].End.Par};
+  }
+  if (up) return {passed.First, first - 1};
+  // The only text of a section takes its break along, or the empty paragraph that ends the document.
+  const TSection& section = *doc.GetSection(beside);
+  const bool fillsSection =
+      section.FirstPar == beside && section.LastPar == passed.Last + 1 && doc.GetParLength(section.LastPar) == 1;
+  return {passed.First, passed.Last + fillsSection};
 }
 
 // Where the sections in front and behind look alike, what is passed goes from one to the other. For that the break in
@@ -340,14 +349,16 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   }
   if (EndSectionOfOthers(doc, first, last) && last > first && doc.GetParLength(last) == 1)
     last--;  // a break alone stays
-  const bool whole = doc.GetSection(first)->FirstPar == first && doc.GetSection(last)->LastPar == last;
+  const bool breakAlone = first == last && doc.GetParLength(last) == 1 && doc.Pars[last]->GetSectionBreak();
+  const bool whole = !breakAlone && doc.GetSection(first)->FirstPar == first && doc.GetSection(last)->LastPar == last;
   if (whole && !up && last == end - 1 && EndsBehindColumns(doc)) return;
   const bool inOne = doc.GetSection(first) == doc.GetSection(last);
   const TParBlock moved{first, last}, beside = FindPassed(doc, first, last, up);
   const auto [upper, lower] = up ? std::pair(beside, moved) : std::pair(moved, beside);
   const bool endsText = lower.Last == end && !doc.Pars[upper.Last]->EndsWithMark(scParEnd);
   const bool partly = !whole && !inOne && (endsText || !MovesAsText(doc, moved, beside));
-  if (whole || partly || (EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1))) {
+  const bool behindTable = !breakAlone && EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1);
+  if (whole || partly || behindTable) {
     TParBlock sections = moved, passed = FindPassedBySections(doc, first, last, up);
     int place = up ? passed.First : passed.Last + 1 - (last - first + 1);
     if (whole && BreakGoesAlong(doc, sections, passed, up)) {

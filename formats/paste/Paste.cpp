@@ -479,6 +479,30 @@ static void JoinLinkAround(TDocFiles& doc, const TFragment& place, TDoc& content
   }
 }
 
+// What came from a link and stands beside the rest of it again belongs to it.
+static void JoinLinksInRow(TDocFiles& doc, const TDocPos& start) {
+  const TPostActions after = doc.GetPostActions();
+  const TDocPos end = doc.Caret;
+  const TFragment touched{{start.Par, std::max(0, start.Offset - 1)}, {end.Par, end.Offset + 1}};
+  TField* last = nullptr;
+  for (TField* link : doc.CollectFields(touched, fkField, ftHyperlink)) {
+    if (last && last->Code == link->Code) {
+      const TFragment range = doc.GetFieldRange(*last), next = doc.GetFieldRange(*link);
+      if (range.End.Par == next.Start.Par && range.End <= next.Start &&
+          doc.GetText({range.End, next.Start}).find_first_not_of(u' ') == std::u16string::npos) {
+        doc.DeleteField(*link);
+        doc.DeleteField(*last);
+        doc.InsertFieldMarks(*last, {range.Start, next.End});
+        continue;
+      }
+    }
+    last = link;
+  }
+  doc.Caret = end;
+  doc.GetPostActions().Caret = after.Caret;
+  doc.GetPostActions().Selection = after.Selection;
+}
+
 // Bookmarks of the document, each with one of the same name in what takes the place of the selected text.
 using TNamesakes = std::vector<std::pair<TField*, TField*>>;
 static TNamesakes FindNamesakes(TDocFiles& doc, TDoc& content) {
@@ -539,6 +563,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TParFormat parFormat = doc_.Pars[place]->Format;
   const TCharFormat charFormat = doc_.InsertFormat;
   JoinLinkAround(doc_, doc_.HasSelection() ? doc_.Selection[0] : TFragment{start, start}, *content);
+  const bool hasLinks = content->CollectFields(content->GetDocumentRange(), fkField, ftHyperlink).Count() > 0;
   const TNamesakes namesakes = FindNamesakes(doc_, *content);
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
@@ -550,6 +575,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
   InsertBlock(std::move(adoption.Block), flags);
   PartNamesakes(doc_, namesakes);
+  if (hasLinks) JoinLinksInRow(doc_, start);
   adoption.Finish(foreign_, around_.Headers);
   FitPictures(doc_, pictures.FromColumns);
   ShrinkPictures(doc_, pictures.Fitting);

@@ -66,6 +66,21 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
   }
 }
 
+TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
+  Doc.InitNewDocument();
+  Doc.EnsureBuiltinStyle(siHeading1);
+  const int heading = Doc.Styles.IndexOfId(siHeading1);
+  Open();
+  for (const int command : {cmDeleteBackward, cmDelete}) {
+    Doc.Do.ApplyStyle(heading);
+    Doc.Do.TypeText(u"\r");
+    if (command == cmDelete) Doc.SetCaretAt(0, 0);
+    ExecuteCommand(command);
+    EXPECT_EQ(Doc.GetStoryEnd(stMainText), 0);
+    EXPECT_EQ(Doc.Pars[0]->Format[ppStyle], heading);
+  }
+}
+
 TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"après");
   Open();

@@ -197,23 +197,28 @@ INSTANTIATE_TEST_SUITE_P(, SectionsByKeys,
                              {u"abx_d", 2, 3, true, u"axb_|d"},
                          }));
 
-TEST_F(HeadingsTest, TheOtherKeyTakesBackWhatAKeyHasMovedInASectionOrOutOfIt) {
-  Write(u"abScd_eTfPg");
+class TheOtherKey : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
+
+TEST_P(TheOtherKey, TakesBackWhatAKeyHasMoved) {
+  Write(GetParam());
   const std::u16string before = Sections();
   for (int first = 0; first <= Doc.GetStoryEnd(stMainText); first++) {
     const TSection& section = *Doc.GetSection(first);
-    for (int last = first; last <= section.LastPar - (first == section.FirstPar); last++) {
+    const bool isLong = section.LastPar > section.FirstPar + 1;  // text keeps its pages when all of it passes by
+    for (int last = first; last <= section.LastPar - (isLong && first == section.FirstPar); last++) {
       for (const bool up : {false, true}) {
         Doc.SelectRanges(TFragment{{first, 0}, Doc.GetParEndPos(last)});
         Doc.Do.MoveParagraphs(up);
         const std::u16string between = Sections();
         if (Doc.CanUndo()) Doc.Do.MoveParagraphs(!up);
-        EXPECT_EQ(Sections(), before) << first << "-" << last << " over " << WideToUtf8(between);
+        EXPECT_EQ(Sections(), before) << first << "-" << last << (up ? " up" : " down") << " over "
+                                      << WideToUtf8(between);
         Doc.UndoAll();
       }
     }
   }
 }
+INSTANTIATE_TEST_SUITE_P(, TheOtherKey, testing::Values(u"abScd_eTfPg", u"a_b_c", u"ab_c_d"));
 
 TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
   Write(u"1aS1b");

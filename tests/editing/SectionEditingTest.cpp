@@ -290,6 +290,18 @@ TEST(SectionEditing, PicturesFindRoomInTheColumnsToWhichTheyMove) {
   }
 }
 
+TEST(SectionEditing, ABreakThatIsTakenBackLeavesTheFirstPageNumber) {
+  for (const int32_t offset : {0, 1}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(u"ab");
+    doc.Sections[0]->PageNumberStart = 5;
+    doc.SetCaretAt(0, offset);
+    doc.Act([&] { doc.Do.InsertSectionBreak(sbNextPage); });
+    doc.Act([&] { doc.Do.DeleteText(MakeFragment(0, offset, 1, 0)); });
+    EXPECT_EQ(doc.Sections[0]->PageNumberStart, 5);
+  }
+}
+
 TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   for (const bool firstIsModel : {true, false}) {
     TUndoneDoc doc;

@@ -1162,13 +1162,18 @@ TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
 
 TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
   const std::string address = "{\\field{\\*\\fldinst HYPERLINK \"http://a.fr/\"}{\\fldrslt ";
-  for (const auto& [to, links] : {std::pair{9, 1}, {22, 1}, {31, 2}}) {  // in front of "rapport", in "annuel", outside
+  for (const auto& [to, links] : {std::pair{9, 1}, {22, 1}, {28, 1}, {31, 2}}) {  // the last behind it, and farther off
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 Voir " + address + "le grand rapport annuel}} demain\\par}"));
     doc.Selection = MakeParFragment(0, 5, 8);
     doc.CopySelectionTo({0, to}, false);
     EXPECT_EQ(doc.CollectFields(doc.GetDocumentRange(), fkField, ftHyperlink).Count(), links) << to;
   }
+  TDoc whole;
+  ASSERT_TRUE(whole.LoadBytes("{\\rtf1 Voir " + address + "le grand rapport}}\\par}"));
+  whole.Selection = MakeParFragment(0, 0, 7);
+  whole.Paste(whole.CopySelection());
+  EXPECT_EQ(whole.CollectFields(whole.GetDocumentRange(), fkField, ftHyperlink).Count(), 1);
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 Voir " + address + "http://a.fr/}}\\par}"));
   doc.Selection = MakeParFragment(0, 7, 14);
