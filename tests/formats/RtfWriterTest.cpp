@@ -195,6 +195,7 @@ TEST(RtfWriter, WhatLibreOfficeTakesFromElsewhereIsSaidAnew) {
       {R"(a\par})", R"(\fi0\li0\ls1\ilvl0{\*\stloverrides)"},
       {R"(\pard\s1 a\par\pard b\par})", R"(\pard\plain)"},
       {R"(m\super 2\par\nosupersub b\par})", R"(m{\super 2\par)"},
+      {R"(\pard\ls1 a {\b b}\par})", R"({\b b}{\upr{\u8203 }{\*\ud}}\par)"},
       {R"(m\super 2{\sub 3\par}\nosupersub b\par})", R"(m{\super 2}{\sub 3\par)"},
       {R"(m\super 2{\*\bkmkstart k}{\*\bkmkend k}\par\nosupersub b\par})", R"(\nosupersub{\super\par)"},
       {R"(\pard\widctlpar a\sect b\par})", "\\sectfullsaved\\pard\\plain\\f0\\fs24\r\n\\widctlpar b"},

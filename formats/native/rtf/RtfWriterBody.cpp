@@ -24,6 +24,15 @@ TCharFormat WithFontOfLetters(TCharFormat format, const TCharFormat& before) {
   return format;
 }
 
+// Of two versions LibreOffice takes the first, and others the second, in which there is nothing.
+constexpr std::string_view ParForLibreOffice = "{\\upr{\\par}{\\*\\ud}}";
+constexpr std::string_view TextForLibreOffice = "{\\upr{\\u8203 }{\\*\\ud}}";  // a space without width
+
+bool HaveOtherNumbers(const TCharFormat& one, const TCharFormat& other) {
+  constexpr TCharProp shown[] = {cpFont, cpSize, cpBold, cpItalic, cpStrikeout, cpColor};
+  return std::ranges::any_of(shown, [&](TCharProp prop) { return one[prop] != other[prop]; });
+}
+
 }  // namespace
 
 // --- Formats
@@ -217,13 +226,12 @@ bool TRtfWriter::BeginsPageForOthers(int par) const {
 }
 
 // It heeds other breaks there where the text in front of them ends a paragraph, and a section that ends between two
-// tables where it has text. Of two versions it takes the first, and others the second, in which there is nothing.
+// tables where it has text.
 void TRtfWriter::WriteBeforeBreak(char16_t code, bool begins) {
   const int next = behindTable_ + 1;
-  if (code == scPageBreak && !begins) out_.Raw("{\\upr{\\par}{\\*\\ud}}");
-  if (code == scSectionBreak && begins && next < doc_.Pars.Count() && doc_.IsInTable(next)) {
-    out_.Raw("{\\upr{\\u8203 }{\\*\\ud}}");  // a space without width
-  }
+  if (code == scPageBreak && !begins) out_.Raw(ParForLibreOffice);
+  if (code == scSectionBreak && begins && next < doc_.Pars.Count() && doc_.IsInTable(next))
+    out_.Raw(TextForLibreOffice);
 }
 
 // The label is for programs that know no lists.
@@ -271,6 +279,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     now_ = *std::exchange(outside, std::nullopt);
   };
   const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
+  const TCharFormat* lastText = nullptr;
   for (auto run = runs.begin(); run != runs.end(); ++run) {
     const TContentItem& item = run->Item;
     if (item.IsField()) {
@@ -317,9 +326,13 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     }
     if (!item.IsText()) {
       if (index == behindTable_) WriteBeforeBreak(item.PlainText(), std::all_of(runs.begin(), run, isField));
+      // The number of a list looks like the mark; in LibreOffice, like the last text.
+      const bool numbered = item.PlainText() == par.GetLastChar() && par.GetList();
+      if (numbered && lastText && HaveOtherNumbers(*lastText, run->Format)) out_.Raw(TextForLibreOffice);
       WriteSpecial(item, index);
     } else {
       WriteText(item.Text);
+      lastText = &run->Format;
     }
   }
   closeGroup();
