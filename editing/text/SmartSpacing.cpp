@@ -192,6 +192,11 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
     if (IsSymbolFormat(InsertFormat) && !IsSymbolFormat(behind)) {  // a box to tick is no text
       for (const TCharProp prop : {cpFont, cpSize}) InsertFormat[prop] = behind[prop];
     }
+    // Lines and colours end with their word.
+    const TCharFormat& before = Pars[pos.Par]->GetPlainFormat(pos.Offset);
+    for (const TCharProp prop : {cpUnderline, cpStrikeout, cpHighlight}) {
+      if (before[prop] != behind[prop]) InsertFormat[prop] = DefaultCharFormat()[prop];
+    }
     InsertText(u" ", pos);
     result.Inserted = 1;
     return result;

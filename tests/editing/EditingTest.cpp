@@ -390,6 +390,19 @@ TEST(Spacing, LeavesAnswersNumbersAndAddressesAsTheyAre) {
   }
 }
 
+TEST(Spacing, ALineUnderAWordEndsWithIt) {
+  for (const int32_t first : {0, 1}) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Format({{cpUnderline, first}}).Text(u"un").Format({{cpUnderline, 1 - first}}).Text(u"trois");
+    builder.Format({{cpUnderline, 0}}).Par();
+    doc.SetCaretAt(0, 2);
+    doc.InsertText(u"deux", {0, 2}, ifAdjustSpaces);
+    ASSERT_EQ(Text(doc), u"un deux trois|");
+    for (const int32_t blank : {2, 7}) EXPECT_EQ(doc.Pars[0]->GetPlainFormat(blank + 1)[cpUnderline], 0) << first;
+  }
+}
+
 TEST(Spacing, AWordLeavesOneSpaceInABookmarkToo) {
   TTestDoc doc;
   TDocBuilder builder(doc);
