@@ -36,7 +36,6 @@ class TPrintingState {
     ColorManager->UseModePalette();
     doc_.DpiX = dpiX_;
     doc_.DpiY = dpiY_;
-    if (doc_.Window) doc_.ArrangePages();
   }
   TPrintingState(const TPrintingState&) = delete;
   TPrintingState& operator=(const TPrintingState&) = delete;
@@ -45,6 +44,20 @@ class TPrintingState {
   TDocView& doc_;
   const TFlagScope flags_;
   const int32_t dpiX_, dpiY_;
+};
+
+// The window shows the pages again, of which there may be fewer now. Lives longer than what keeps the window out.
+class TArrangedAfterwards {
+ public:
+  explicit TArrangedAfterwards(TDocView& doc) : doc_(doc) {}
+  ~TArrangedAfterwards() {
+    if (doc_.Window) doc_.ArrangePages();
+  }
+  TArrangedAfterwards(const TArrangedAfterwards&) = delete;
+  TArrangedAfterwards& operator=(const TArrangedAfterwards&) = delete;
+
+ private:
+  TDocView& doc_;
 };
 
 // The document says when it was printed, also in its fields. What never came to paper leaves the date before.
@@ -221,6 +234,7 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
     setup.Mode.dmDuplex = DMDUP_SIMPLEX;
   }
   doc.LeaveHeaderFooter();  // one that is being edited belongs to the window, not to its page
+  const TArrangedAfterwards window(doc);
   const TFlagScope quiet(doc, {sfDeferWindowUpdate, sfNoZoomRepaint, sfPaintLocked});
   const TTemporaryViewMode layout(doc, vmPageLayout);
   const TWholePages whole(doc);

@@ -329,6 +329,22 @@ TEST_F(ShellTest, WhileAPdfFileAwaitsItsNameDocumentsAreCopied) {
   EXPECT_FALSE(doc->RecoveryFileName.empty());
 }
 
+TEST_F(ShellTest, PrintingThatFindsFewerPagesLeavesSomeInTheWindow) {
+  const TValueScope<decltype(ChoosePdfFile)> nobody(ChoosePdfFile,
+                                                    [](std::u16string_view) { return std::u16string(); });
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(std::u16string(200, u'\r'));
+  App->ProcessMessages();
+  ASSERT_GT(doc.ScrollY, 2000);
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    OverrideParProps(doc.Pars[par]->Format, {{ppLineSpacing, -20}, {ppLineSpacingMultiple, 0}});
+  }
+  doc.RewrapAll();
+  EXPECT_THROW(PrintDocument(doc, {.Printer = u"Fichier PDF", .Title = u"essai"}), EAbort);
+  EXPECT_EQ(doc.PageCount(), 1);
+  EXPECT_LT(doc.ScrollY, doc.ViewHeight);
+}
+
 TEST_F(ShellTest, ErrorInsideAChangeClosesOnlyThatDocumentAndKeepsItsText) {
   TDoc* other = Documents.NewDocument();
   TDoc* doc = Documents.NewDocument();
