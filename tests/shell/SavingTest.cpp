@@ -389,6 +389,7 @@ TEST_F(SavingTest, AReadableCopyOfASecretHasNoBackupsWhileThatExists) {
   TDoc& doc = Open("journal.rtf", "{\\rtf1 secret\\par}");
   MoveAndEncrypt(PathOf("journal.cod"));
   ASSERT_TRUE(SaveDocument(doc, skSaveAs));
+  TAnswers user({IDYES});
   NameFile(PathOf("autre/lisible.rtf"));
   ASSERT_TRUE(SaveDocument(doc, skSaveAs));
   ASSERT_EQ(doc.Format, dfRTF);
