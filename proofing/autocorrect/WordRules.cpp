@@ -142,7 +142,7 @@ TFinding FindReplacement(TRuleSite& site) {
   if (typed != entry->From) text = WithCaseOf(typed, text);
   if (site.Options().AllowQuotes) text = ReplaceCharW(text, u'\'', u'’');
 
-  const bool raises = mark != text.npos && text.size() >= mark + 2;
+  const bool raises = mark != text.npos && text.find_first_not_of(u' ', mark) != text.npos;
   const int32_t raisedFrom = range.From + static_cast<int32_t>(raises ? mark : 0);
   const int32_t raisedTo =
       range.From + static_cast<int32_t>(text.size()) - (raises && BlankChars.Contains(text.back()));

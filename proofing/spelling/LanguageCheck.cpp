@@ -74,11 +74,17 @@ TBackgroundSpelling::TProgress TLanguageCheck::Step(TDocEditing& doc) {
     return TBackgroundSpelling::Loading;
   }
   const int32_t length = std::min(doc.GetParLength(count_.Par), SampleLength);
-  errors += checker && checker->IsUsable() ? CountErrors(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker}))
-                                           : length;
+  const bool usable = checker && checker->IsUsable();
+  const int found = usable ? CountErrors(ScanSpelling(doc, count_.Par, 0, length, {.Checker = checker})) : length;
+  errors += found;
+  count_.Fewest = std::min(count_.Fewest, found);
   count_.Checker = (count_.Checker + 1) % count_.Errors.size();
   if (count_.Checker == 0) {
-    count_.OwnErrors += CountErrors(ScanSpelling(doc, count_.Par, 0, length));
+    const TSpellScan own = ScanSpelling(doc, count_.Par, 0, length);
+    // Text that no checker understands, such as Latin, has its language for a reason.
+    const bool foreign = own.Unchecked > 0 && count_.Fewest * 2 > own.Unchecked;
+    count_.Fewest = INT_MAX;
+    count_.OwnErrors += CountErrors(own) - (foreign ? own.Unchecked : 0);
     count_.Chars += length;
     count_.Par++;
   }

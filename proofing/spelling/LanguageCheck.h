@@ -2,7 +2,8 @@
 // checker counts what it would find, in small steps, and the one that finds far less is proposed.
 #pragma once
 
-#include <set>
+#include <climits>
+#include <map>
 #include <vector>
 
 #include "proofing/spelling/BackgroundSpelling.h"
@@ -26,6 +27,7 @@ class TLanguageCheck {
     int32_t Doc = 0, Operation = 0;               // it holds for that state of that document
     std::vector<std::pair<int32_t, int>> Errors;  // by language
     int OwnErrors = 0;                            // in the languages that the text has; a word without a checker is one
+    int Fewest = INT_MAX;                         // errors that any checker finds in the paragraph
     int64_t Chars = 0;
     int Par = 0;
     size_t Checker = 0;

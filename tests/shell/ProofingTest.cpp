@@ -302,7 +302,13 @@ TEST_F(ProofingTest, OkTakesWhatWasTypedLastInAList) {
 
   typeAndPressOk(u"c'est-à-dire");
   ExecuteAutocorrectOptionsDialog(French, u"cad7");
-  EXPECT_TRUE(GetAutocorrectManager().GetLangOptions(French).Replacements().contains(u"cad7"));
+  TAutocorrectLangOptions& options = GetAutocorrectManager().GetLangOptions(French);
+  EXPECT_TRUE(options.Replacements().contains(u"cad7"));
+  options.SetReplacement({u"abr7", u"abréviation"});
+  Then('R', Alt);
+  typeAndPressOk(u"abr7");
+  ExecuteAutocorrectOptionsDialog(French, u"cad7");
+  EXPECT_EQ(options.Replacements().at(u"abr7").To, u"abréviation") << "it was only looked up";
 }
 
 TEST_F(ProofingTest, ASmallPictureBecomesABullet) {

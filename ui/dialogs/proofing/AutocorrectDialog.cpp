@@ -48,7 +48,10 @@ class TReplacementsPage {
       field->SetWidth(ScaleDialogUnit(190));
       field->SetMaxLength(255);
     }
-    From->OnChange = [this](TComponent*) { Update(true); };
+    From->OnChange = [this](TComponent*) {
+      ShowReplacement();
+      Update(true);
+    };
     To->OnChange = [this](TComponent*) { Update(false); };
     add_->SetWidth(remove_->GetWidth());
     list_->SetStyle(lbOwnerDrawFixed);
@@ -57,8 +60,8 @@ class TReplacementsPage {
     list_->OnClick = [this](TComponent*) {
       if (list_->GetItemIndex() < 0) return;
       const TReplaceText_Pair& pair = pairs_[static_cast<size_t>(list_->GetItemIndex())];
+      To->Clear();
       From->SetTextW(pair.From);
-      To->SetTextW(pair.To);
     };
     Fill();
   }
@@ -70,13 +73,12 @@ class TReplacementsPage {
   }
 
   void Update(bool follow) {
-    const std::u16string key = LowerCaseW(NormalizeWord(From->GetTextW()));
-    const auto found = std::ranges::find_if(pairs_, [&](const auto& pair) { return LowerCaseW(pair.From) == key; });
+    const auto found = Find();
     const bool listed = found != pairs_.end();
     if (follow) list_->SetItemIndex(listed ? static_cast<int>(found - pairs_.begin()) : -1);
     add_->SetCaption(listed ? "M&odifier" : "Aj&outer");
     const bool same = listed && found->From == From->GetTextW() && found->To == To->GetTextW();
-    MakeDefaultWhileEnabled(form_, *add_, !key.empty() && !To->GetTextW().empty() && !same);
+    MakeDefaultWhileEnabled(form_, *add_, !NormalizeWord(From->GetTextW()).empty() && !To->GetTextW().empty() && !same);
     remove_->SetEnabled(listed);
   }
 
@@ -88,6 +90,18 @@ class TReplacementsPage {
   TEdit *const From, *const To;
 
  private:
+  std::vector<TReplaceText_Pair>::const_iterator Find() const {
+    const std::u16string key = LowerCaseW(NormalizeWord(From->GetTextW()));
+    return std::ranges::find_if(pairs_, [&](const auto& pair) { return LowerCaseW(pair.From) == key; });
+  }
+
+  // What the user has typed for a new pair stays; what a listed one has shown goes with it.
+  void ShowReplacement() {
+    if (To->GetTextW() != shown_ && !To->GetTextW().empty()) return;
+    const auto found = Find();
+    To->SetTextW(shown_ = found != pairs_.end() ? found->To : std::u16string());
+  }
+
   void Fill() {
     pairs_.clear();
     for (const auto& [key, pair] : options_.Replacements()) pairs_.push_back(pair);
@@ -116,9 +130,10 @@ class TReplacementsPage {
   TQuestionForm& form_;
   TAutocorrectLangOptions& options_;
   std::vector<TReplaceText_Pair> pairs_;
+  std::u16string shown_;  // the replacement of a listed pair, which stands in the field
   TListBox* const list_ = new TListBox(&form_);
   TButton* const add_ = form_.AddButton("Aj&outer", [this] {
-    options_.SetReplacement({From->GetTextW(), To->GetTextW()});
+    options_.SetReplacement({From->GetTextW(), shown_ = To->GetTextW()});
     Changed();
   });
   TButton* const remove_ = form_.AddButton("&Supprimer", [this] {
