@@ -13,6 +13,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/FileOptions.h"
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -136,8 +137,32 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
   return runs;
 }
 
+// In a table of chosen styles other programs know headings by their levels only: each language has names of its own.
+static std::u16string NameHeadingsByLevel(const TStyleList& styles, std::u16string code) {
+  const size_t from = code.find(u"\\t \""), to = code.find(u'"', std::min(from, code.size() - 4) + 4);
+  if (from == code.npos || to == code.npos || HasFieldSwitch(code, u'o')) return code;
+  const std::vector<int> levels = styles.ParseLevelStyles(ParseTocField(code).Styles);
+  std::vector<int> headings;
+  std::u16string others;
+  for (size_t i = 0; i < levels.size(); i++) {
+    const TStyle& style = *styles[static_cast<int>(i)];
+    if (levels[i] == 0) continue;
+    if (style.IsHeading() && style.Id - siHeading1 + 1 == levels[i])
+      headings.push_back(levels[i]);
+    else
+      others += (others.empty() ? u"" : u",") + style.DisplayName + u"," + Utf8ToWide(std::to_string(levels[i]));
+  }
+  if (headings.empty()) return code;
+  const auto [first, last] = std::ranges::minmax(headings);
+  if (last - first + 1 != std::ssize(headings)) return code;
+  const std::string range = "\\o \"" + std::to_string(first) + "-" + std::to_string(last) + "\"";
+  return code.replace(from, to + 1 - from,
+                      Utf8ToWide(range) + (others.empty() ? u"" : u" \\t \"" + EscapeFieldArg(others) + u"\""));
+}
+
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   std::u16string code = field.Code;
+  if (field.IsField(ftToc)) return NameHeadingsByLevel(doc.Styles, code);
   if (const std::optional<std::u16string> text = ButtonText(code)) {
     std::u16string shown = doc.GetRangeText(doc.GetFieldRange(field), stPlain);
     std::ranges::replace_if(

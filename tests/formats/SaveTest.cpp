@@ -4,6 +4,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
 #include "formats/Document.h"
+#include "formats/Writing.h"
 #include "formats/files/RecoveryCopies.h"
 #include "formats/interchange/html/ClipboardPage.h"
 #include "formats/native/rtf/RtfWriter.h"
@@ -203,6 +204,21 @@ TEST(Save, AFieldCallsAHeadingByItsLevel) {
       ASSERT_EQ(again.FieldObjects.Count(), 1);
       EXPECT_EQ(again.FieldObjects[0]->Code, written) << format;
     }
+  }
+}
+
+TEST(Save, ATableOfContentsKnowsHeadingsByTheirLevels) {
+  const std::pair<const char16_t*, const char16_t*> codes[] = {
+      {u"TOC \\h \\t \"heading 1,1,Annexe,1\" \\r2", u"TOC \\h \\o \"1-1\" \\t \"Annexe,1\" \\r2"},
+      {u"TOC \\h \\t \"heading 1,1,heading 2,2\"", u"TOC \\h \\o \"1-2\""},
+      {u"TOC \\h \\t \"heading 2,1\"", u"TOC \\h \\t \"heading 2,1\""}};
+  for (const auto& [code, written] : codes) {
+    TDoc doc;
+    for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) doc.EnsureBuiltinStyle(id);
+    TStyle& annex = *doc.Styles.NewStyle();
+    annex.StoredName = annex.DisplayName = u"Annexe";
+    TField* toc = doc.NewField(fkField, ftToc, code);
+    EXPECT_EQ(GetWrittenCode(doc, *toc), written);
   }
 }
 
