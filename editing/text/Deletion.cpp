@@ -288,7 +288,8 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
 
   // What remains of the last paragraph joins the first and looks like it.
   const bool listed = doc.Pars[start.Par]->GetList();
-  const bool empty = flags & dfFirstOfEmpty && doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
+  const bool empty = flags & dfFirstOfEmpty && doc.Pars[start.Par]->EndsWithMark(scParEnd) &&
+                     doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
   const bool passesFormat = start.Offset > 0 || empty || (flags & dfListFormat && listed);
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
     if (!doc.StateFlags[sfReplacing]) RememberLook(doc, end.Par);

@@ -78,6 +78,9 @@ TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
     ExecuteCommand(command);
     EXPECT_EQ(Doc.GetStoryEnd(stMainText), 0);
     EXPECT_EQ(Doc.Pars[0]->Format[ppStyle], heading);
+    Doc.Do.InsertSectionBreak(sbNextPage);
+    ExecuteCommand(cmDeleteBackward);
+    EXPECT_EQ(Doc.Pars[0]->Format[ppStyle], heading) << "the break has no style to give";
   }
 }
 

@@ -215,6 +215,18 @@ TEST_F(DocFormTest, WheelAndThumbScrollAndTypingComesBack) {
   EXPECT_EQ(Text(), u"xUne ligne parmi deux cents");
 }
 
+TEST_F(DocFormTest, TheCaretStaysInSightWhenTheWindowBecomesLower) {
+  TDocBuilder(Doc).Pars(200, u"Une ligne parmi deux cents");
+  Open();
+  Doc.SetCaretAt(100, 0);
+  Doc.ScrollCaretIntoView();
+  const int32_t before = Doc.ScrollY;
+  Form->SetBounds(0, 0, Form->GetWidth(), Form->GetHeight() / 3);
+  Run();
+  EXPECT_TRUE(Doc.IsCaretVisible());
+  EXPECT_GT(Doc.ScrollY, before);
+}
+
 // ---- The mouse
 
 TEST_F(DocFormTest, ClicksSelectWordsParagraphsAndLines) {

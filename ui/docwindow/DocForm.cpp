@@ -210,6 +210,7 @@ void TDocForm::Relayout() {
 void TDocForm::Resized() {
   if (!IsReady()) return;
   const int width = ViewRect.right - ViewRect.left;
+  const bool seen = Doc.StateFlags[sfCaretActive] && Doc.IsCaretVisible();
   if (Doc.ViewMode == vmDraftNoLayout) {
     LayoutViewArea(GetClientRect());
     if (ViewRect.right - ViewRect.left != width) {  // lines are as wide as the window
@@ -222,6 +223,7 @@ void TDocForm::Resized() {
     }
   }
   Relayout();
+  if (seen) Doc.ScrollCaretIntoView();  // also in a lower window
   if (Doc.CentresSpot()) Doc.StateFlags.set(sfSpotScrollPending);
   Host().RequestUIUpdate();
 }
