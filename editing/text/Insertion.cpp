@@ -220,7 +220,8 @@ void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   if (flags & ifAdjustSpaces && end.Par < doc.Pars.Count()) {
     const bool inAddress = GoesOnWithAddress(doc, {start, end});
     const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace, TInsertFlag touches) {
-      if (flags & touches) return TDocEditing::TSpacesAdjusted();
+      const bool behindPars = pos == end && pos.Offset == 0 && start < end;  // what begins there is a line of its own
+      if (flags & touches || behindPars) return TDocEditing::TSpacesAdjusted();
       const bool joined = inAddress || IsJoined(doc, pos, flags);
       return joined && !(flags & hadSpace) ? TDocEditing::TSpacesAdjusted() : doc.AdjustSpacesAtSeam(pos);
     };

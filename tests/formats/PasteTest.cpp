@@ -655,6 +655,17 @@ TEST(Paste, AFirstRowComesBackUnderTheFrame) {
   EXPECT_EQ(lines, (std::vector<int32_t>{60, 10, 10}));
 }
 
+TEST(Paste, ParagraphsLeaveTheSpaceWithWhichTheNextOneBegins) {
+  TDoc doc;
+  Build(doc, "un¶  deux¶ trois¶");
+  doc.Select(doc.GetParRange(0));
+  const TPasteData copy = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.SetCaretAt(2, 0);
+  doc.Paste(copy);
+  EXPECT_EQ(Outline(doc), "un¶  deux¶un¶ trois¶");
+}
+
 TEST(Paste, TouchesASignAsTheTextInItsPlaceDid) {
   for (const auto& [before, from, to, after] :
        {std::tuple("le mot(s) ici¶", 3, 6, "le page(s) ici¶"), {"(re)dire¶", 4, 8, "(re)page¶"}}) {
