@@ -50,6 +50,22 @@ uint8_t CharClass(char16_t code) {
 constexpr bool IsHighSurrogate(char16_t code) { return (code & 0xFC00) == 0xD800; }
 constexpr bool IsLowSurrogate(char16_t code) { return (code & 0xFC00) == 0xDC00; }
 
+// Where the part begins that stands behind a decimal stop: the decimals, or the "€" of "12 €".
+size_t FindUnits(std::u16string_view text) {
+  constexpr char16_t GroupMarks[] = {u' ', scNoBreakSpace, 0x202F, u'.', u'\'', 0x2019, 0};  // "1 250 €"
+  if (const size_t sign = text.find(DecimalSeparator); sign != text.npos) return sign;
+  const auto endOfDigits = [&](size_t at) {
+    while (at < text.size() && text[at] >= u'0' && text[at] <= u'9') at++;
+    return at;
+  };
+  size_t end = endOfDigits(std::min(text.find_first_of(u"0123456789"), text.size()));
+  while (end < text.size() && std::u16string_view(GroupMarks).find(text[end]) != text.npos &&
+         endOfDigits(end + 1) == end + 4) {
+    end += 4;
+  }
+  return end;
+}
+
 RECT Band(int32_t left, int32_t top, int32_t right, int32_t height) { return {left, top, right, top + height}; }
 
 }  // namespace
@@ -562,11 +578,10 @@ int32_t TLineFormatter::GetTabShift(int32_t end) const {
   int32_t shift = tab_.Distance - length;
   if (tab_.Kind == tkCenter) shift = (2 * tab_.Distance - length) / 2;
   if (tab_.Kind == tkDecimal) {
-    for (int32_t i = tab_.Count + 1; i < Count(); i++) {
-      if (text_[static_cast<size_t>(line_->FirstChar + i)] != DecimalSeparator) continue;
-      shift = tab_.Distance - (xs_[static_cast<size_t>(i)] - tab_.X);
-      break;
-    }
+    const auto first = static_cast<size_t>(tab_.Count + 1), count = static_cast<size_t>(Count()) - first;
+    const auto start = static_cast<size_t>(line_->FirstChar) + first;
+    const size_t units = FindUnits(std::u16string_view(text_).substr(start, count));
+    if (units < count) shift = tab_.Distance - (xs_[first + units] - tab_.X);
   }
   if (tab_.Count < 0) shift = std::min(shift, limit_ - end);  // never into the next cell
   return std::max(0, shift);

@@ -257,6 +257,8 @@ TEST(Lines, CellsStandAtTheirOnlyStopIfItIsDecimal) {
   const TCase cases[] = {
       {u"aa,a", decimal, {}, 0, 2, Stop},
       {u"aa", decimal, {}, 0, 2, Stop},
+      {u"n 12 a", decimal, {}, 0, 4, Stop},  // as if it had decimals
+      {u"1 250 a", decimal, {}, 0, 5, Stop},
       {u"", decimal, {}, 0, 0, Stop},  // where the caret waits
       {u"aa,a", decimal, {{ppAlignment, paRight}}, 0, 4, Width},
       {u"aa,a", {{Stop, tkDecimal}, {2000, tkLeft}}, {}, 0, 0, 0},
