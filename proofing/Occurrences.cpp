@@ -1,5 +1,6 @@
 #include "proofing/Occurrences.h"
 
+#include "document/model/SymbolText.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/settings/EditOptions.h"
@@ -23,6 +24,8 @@ bool CountSome(TDocView& doc, TOccurrenceCount& count) {
     chars += doc.GetParLength(par);
     if (doc.IsParHidden(par)) continue;
     searched.Text = doc.Pars[par]->GetText();
+    searched.Signs.clear();
+    for (const auto& [place, sign] : GetSigns(*doc.Pars[par])) searched.Signs[static_cast<size_t>(place)] = sign;
     for (std::optional<TMatch> match = pattern.Find(searched, 0); match; match = pattern.Find(searched, match->To)) {
       count.Found.Gather(MakeParFragment(par, static_cast<int32_t>(match->From), static_cast<int32_t>(match->To)));
     }

@@ -53,9 +53,9 @@ bool IsMark(char16_t c) { return c >= scParEnd && c <= scRowEnd; }
 bool IsLetter(char16_t c) { return !IsWordSeparator(c) && (c < u'0' || c > u'9') && c >= 32; }
 
 // "l'eau" holds the word "eau".
-bool IsInWord(std::u16string_view text, size_t at) {
-  if (at >= text.size()) return false;
-  const char16_t c = text[at];
+bool IsInWord(const TSearchedText& text, size_t at) {
+  if (at >= text.Text.size() || text.Signs.contains(at)) return false;
+  const char16_t c = text.Text[at];
   return c == scOptionalHyphen || (c >= 32 && c != u'\'' && c != 0x2019 && !IsWordSeparator(c));
 }
 
@@ -206,7 +206,9 @@ char16_t TPattern::Fold(char16_t c) const {
 size_t TPattern::Step(const TAtom& atom, const TSearchedText& searched, size_t at) const {
   const std::u16string& text = searched.Text;
   if (at >= std::min(text.size(), searched.End) || (!searched.Allowed.empty() && !searched.Allowed[at])) return 0;
-  const auto [c, end] = ReadWithAccents(text, at);
+  auto [c, end] = ReadWithAccents(text, at);
+  if (const auto sign = searched.Signs.find(at); sign != searched.Signs.end())
+    c = sign->second < 0x10000 ? static_cast<char16_t>(sign->second) : u'\0';
   if (atom.Kind == TAtom::Char) return Fold(c) == atom.Code ? end : 0;
   const size_t behind = end + (c >= 0xD800 && c < 0xDC00 && end < text.size());
   if (atom.Kind == TAtom::Class) {
@@ -231,7 +233,7 @@ bool TPattern::MatchFrom(size_t index, const TSearchedText& text, size_t at, TMa
       auto& group = match.Groups[atom.Code];
       (atom.Kind == TAtom::GroupStart ? group.first : group.second) = at;
     } else if (atom.Kind == TAtom::WordStart || atom.Kind == TAtom::WordEnd) {
-      const bool before = at > 0 && IsInWord(text.Text, at - 1), behind = IsInWord(text.Text, at);
+      const bool before = at > 0 && IsInWord(text, at - 1), behind = IsInWord(text, at);
       const bool outside = atom.Kind == TAtom::WordStart ? before : behind;
       const bool inside = atom.Kind == TAtom::WordStart ? behind : before;
       if (flags_ & ffWildcards ? outside || !inside : outside && inside) return false;

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -36,8 +37,9 @@ struct TMatch {
 // The text, and what can't be read from it.
 struct TSearchedText {
   std::u16string Text;
-  size_t End = SIZE_MAX;      // no match goes beyond it
-  std::vector<bool> Allowed;  // which characters have the format that is looked for; empty: all
+  std::map<size_t, char32_t> Signs;  // what letters of symbol fonts show; 0 for what is no character
+  size_t End = SIZE_MAX;             // no match goes beyond it
+  std::vector<bool> Allowed;         // which characters have the format that is looked for; empty: all
   // Where the footnote reference ('f'), endnote reference ('e') or field ('d') that begins there ends; 0 for none.
   std::function<size_t(char code, size_t at)> ObjectEnd = [](char, size_t) { return size_t{0}; };
 };

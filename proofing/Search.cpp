@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolText.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
@@ -85,9 +86,12 @@ bool TSearch::Step() {
   return !IsFinished();
 }
 
-void TSearch::ReadParagraph(const TPar& par) {
+void TSearch::ReadParagraph(TPar& par) {
   parStarts_.push_back(text_.Text.size());
   text_.Text += par.GetText();
+  if (criteria_.CharFormat[cpFont] == Unset) {  // else the letters of that font are looked for
+    for (const auto& [place, sign] : GetSigns(par)) text_.Signs[parStarts_.back() + static_cast<size_t>(place)] = sign;
+  }
   if (!criteria_.HasFormat()) return;
   const bool fits = Fits(par.Format, criteria_.ParFormat, ParPropCount) &&
                     (criteria_.Style.empty() || par.Format[ppStyle] == doc_.Styles.IndexOfDisplayName(criteria_.Style));

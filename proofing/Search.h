@@ -56,7 +56,7 @@ class TSearch {
   int ReplaceAll(const TSearchCriteria& replacement) { return Replace(0, Count(), replacement); }
 
  private:
-  void ReadParagraph(const TPar& par);
+  void ReadParagraph(TPar& par);
   size_t ObjectEnd(char code, size_t at);
   TDocPos ToPos(size_t at) const;
   size_t ToOffset(const TDocPos& pos) const;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolText.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/Host.h"
@@ -34,7 +35,7 @@ void TDocView::StartOccurrenceCount() {
   if (std::none_of(text.begin() + range.Start.Offset, text.begin() + range.End.Offset, IsCharAlphaNumericW)) return;
   OccurrenceCount = {.State = TOccurrenceCount::Counting,
                      .Counted = range,
-                     .Text = GetText(range, stCodes),
+                     .Text = GetTextWithSigns(*this, range, stCodes),
                      .NextPar = GetTextAndNotesRange(*this).Start.Par};
   Host().RequestUIUpdate();
 }

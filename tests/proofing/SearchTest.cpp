@@ -11,6 +11,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/core/Progress.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Keys.h"
 #include "tests/helpers/DocBuilder.h"
@@ -139,6 +140,23 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(names.GetCommonCharFormat(names.GetParRange(1))[cpSize], 24);
   EXPECT_EQ(ParseXEField(names.GetIndexEntries()[0]->Code).Text, u"Aubert-Roy");
   EXPECT_TRUE(names.FindFieldOfType({1, 21}, ftHyperlink));
+}
+
+// The letters of a symbol font are seen as signs, and found as such, or by their font.
+TEST(Search, SignsAreNoLetters) {
+  TDoc doc;
+  Load(doc, R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}\f0 n {\f1 n} son{\f1 n}})");
+  const auto count = [&](const char16_t* text, int flags = 0, const char16_t* font = nullptr) {
+    TSearchCriteria criteria{text};
+    if (font) criteria.CharFormat[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(font)->Handle());
+    return TSearch(doc, criteria, flags).Count();
+  };
+  EXPECT_EQ(count(u"n"), 2);
+  EXPECT_EQ(count(u"[a-z]", ffWildcards), 4);
+  EXPECT_EQ(count(u"son", ffWholeWord), 1);
+  EXPECT_EQ(count(u"n ? s", ffWildcards), 1);
+  EXPECT_EQ(count(u"■"), 2);
+  EXPECT_EQ(count(u"n", 0, u"Wingdings"), 2);
 }
 
 TEST(Search, EntriesOfTheIndexFollowTheNamesThatTheySay) {

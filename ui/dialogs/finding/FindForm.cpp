@@ -4,6 +4,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/menus/CommandMenus.h"
 #include "commands/menus/MenuLists.h"
+#include "document/model/SymbolText.h"
 #include "editing/pages/HeaderPages.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
@@ -277,7 +278,7 @@ void TFindReplaceForm::ShowSavedMenu(TButton& button) {
 TFindSide TFindReplaceForm::Begin(TDoc* doc, TFindSide side, const TWinControl& fields) {
   const bool typing = fields.ContainsControl(App->LastFocusedControl), selected = doc && HasWordsSelected(*doc);
   if (selected && !typing && !(FindReplaceOptions.FindTextFlags & ffWildcards) && !(scope_ && scope_->HoldsIn(*doc))) {
-    const std::u16string text = doc->GetText(doc->Selection[0], stCodes);
+    const std::u16string text = GetTextWithSigns(*doc, doc->Selection[0], stCodes);
     texts_[fsFind]->SetTextW(text == u"\u00A0" ? u"^s" : text);  // by itself it would find every space
   }
   return (typing || selected) && !GetText(fsFind).empty() ? side : fsFind;
