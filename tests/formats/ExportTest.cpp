@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <regex>
 #include <thread>
 
 #include "document/model/StateFlags.h"
@@ -159,6 +160,21 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
   CreateFolderPath(Folder + u"source");
   SaveFileBytes(Folder + u"source/100%25.rtf", "x");
   for (const auto& [rtf, part] : cases) EXPECT_HOLDS(Page(rtf + "\\par"), part);
+}
+
+// Blanks and dots would only do so in the letters of the document, and in a window as wide as its paper.
+TEST_F(ExportTest, WhatTabsPutAtTheRightStaysThere) {
+  const std::string menu = "\\tqr\\tldot\\tx8640 " + Link("\"http://a.fr\"", "a\\tab 5") +
+                           "\\line b\\tab 12\\line c\\par\\pard\\tqr\\tx4000\\tqr\\tx6000 d\\tab 1\\tab 2\\par";
+  const std::string link = "<a href=\"http://a.fr\">";
+  for (const std::string& page : {Page(menu), Book(Load(menu))["Ops/001.html"]}) {
+    const std::string elements = std::regex_replace(page, std::regex(" style=\"[^\"]*\""), "");
+    EXPECT_HOLDS(elements, "<span><span>" + link + "a</a><span></span></span> <span>" + link + "5</a></span></span>" +
+                               "<span><span>b<span></span></span> <span>12</span></span>c</p>");
+    EXPECT_HOLDS(elements, "<span><span>d</span> <span>1</span> <span>2</span></span></p>");
+  }
+  EXPECT_HOLDS(Page(menu), ";max-width:300pt\">");
+  EXPECT_HOLDS(html::MakeClipboardHtml(Start + menu + "}"), "b......");  // word processors know no columns
 }
 
 TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {

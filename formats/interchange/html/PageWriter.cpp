@@ -7,6 +7,7 @@
 #include "document/model/BorderThickness.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
+#include "formats/interchange/html/RightTabs.h"
 #include "formats/interchange/html/Walk.h"
 #include "foundation/files/Files.h"
 #include "foundation/files/LinkedFile.h"
@@ -82,7 +83,9 @@ TCharFormat Reduced(TCharFormat format) {
 class TPageWriter : TWalk {
  public:
   TPageWriter(TDoc& doc, TPictureFolder& pictures, const TPageOptions& options)
-      : TWalk(doc, options.BackColor), pictures_(pictures), options_(options) {}
+      : TWalk(doc, options.BackColor), pictures_(pictures), options_(options) {
+    keepsRight_ = !options.ForClipboard;  // word processors can't
+  }
 
   std::string Run() {
     if (!options_.ForClipboard) Write("<!DOCTYPE html>\r\n");
@@ -227,14 +230,8 @@ class TPageWriter : TWalk {
 
   // A tab becomes as many blanks, or characters of its leader, as make it as wide as it is on paper.
   std::string TabFill(int index, int32_t offset, const TCharFormat& format) {
-    TPar& par = *doc_.Pars[index];
-    if (!par.Has(pfLaidOut)) {
-      int32_t left = 0, right = doc_.GetPageSetupSection(index)->PageSetup.TextWidth();
-      if (doc_.IsInTable(index)) doc_.GetCellExtent(index, left, right);
-      par.Normalize();
-      par.Relayout(true, right - left);
-    }
-    const TLine& line = *par.Lines[offset < 0 ? 0 : par.LineAtOffset(offset, INT_MAX)];
+    const TPar& par = *doc_.Pars[index];
+    const TLine& line = LineOfChar(doc_, index, std::max(0, offset));
     const int32_t at = std::clamp(offset - line.FirstChar, 0, std::max(0, line.CharCount - 1));
     const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at),
                   end = line.GetTwipsX(offset < 0 ? 0 : at + 1);

@@ -149,12 +149,15 @@ std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
 void TWalk::WriteRuns(int par, bool withLabel) {
   const std::vector<TFormatRun> runs = RunsOf(par);
   if (!HangsBesideFloats(par)) WriteFloating(par);
+  if (keepsRight_) rightTabs_ = FindRightTabs(doc_, par);
+  BeginLine();
   if (withLabel) WriteItems(par, RunsOf(par, true), true);
   const auto begun = hyperlinks_.find(par);
   hyperlink_ = begun == hyperlinks_.end() ? nullptr : begun->second;
   WriteItems(par, runs, false);
   if (dropCap_) EndField(*dropCap_);
   EndLink();
+  EndLine();
 }
 
 bool TWalk::HangsBesideFloats(int par) const {
@@ -221,7 +224,7 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
     if (suppressed_) continue;
     if (item.IsTag(tkChar) && item.Value == scTab) {
       suppressed_ = NeedlessNumberBehind(&*run, runs.data() + runs.size());
-      if (suppressed_) continue;
+      if (suppressed_ || (!label && WriteRightTab(par, offset, run->Format))) continue;
     }
     if (hyperlink_ && !link_ && !label && (item.IsText() || !EndsLine(item.PlainText()))) {
       BeginHyperlink(*hyperlink_, LinkStyle(run->Format));  // goes on behind a paragraph's or a drop cap's edge
@@ -240,14 +243,17 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
                            MulDiv(shape.Props.NaturalHeight, scale, 1500)};
       Put(run->Format, PictureElement(par, shape, label ? bullet : ShownPixels(shape)));
     } else if (item.IsTag(tkChar)) {
-      const std::string text = item.Value == scNoBreakSpace    ? noBreakSpace_
-                               : item.Value == scNoBreakHyphen ? "\u2011"
-                               : item.Value != scNoteMark      ? SpecialText(par, label ? -1 : offset, *run)
-                               : reference_                    ? NoteNumber(*reference_)
-                                                               : "";
+      std::string text = item.Value == scNoBreakSpace    ? noBreakSpace_
+                         : item.Value == scNoBreakHyphen ? "\u2011"
+                         : item.Value != scNoteMark      ? SpecialText(par, label ? -1 : offset, *run)
+                         : reference_                    ? NoteNumber(*reference_)
+                                                         : "";
       // A line with nothing on it has no height.
       const bool emptyLine = text == lineBreak_ && EndsLine(doc_.Pars[par]->GetChar(offset + 1));
+      const bool endsLine = text == lineBreak_;
+      if (endsLine && EndLine()) text.clear();
       Put(run->Format, emptyLine ? text + noBreakSpace_ : text);
+      if (endsLine) BeginLine();
     }
     if (item.IsText() ? item.Text.find_first_not_of(u' ') != item.Text.npos : item.PlainText() != scTab)
       lineStart_ = !item.IsText() && EndsLine(item.PlainText());

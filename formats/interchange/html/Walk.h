@@ -1,5 +1,6 @@
-// The walk over paragraphs, fields, notes (Walk.cpp) and tables (WalkTables.cpp) that web pages and the chapters of
-// books share. They differ in how they say a format, and in where they keep pictures and find anchors.
+// The walk over paragraphs, fields, notes (Walk.cpp), lines with right tabs (WalkLines.cpp) and tables (WalkTables.cpp)
+// that web pages and the chapters of books share. They differ in how they say a format, and in where they keep pictures
+// and find anchors.
 #pragma once
 
 #include <functional>
@@ -10,6 +11,7 @@
 #include "formats/Writing.h"
 #include "formats/interchange/html/Export.h"
 #include "formats/interchange/html/Floats.h"
+#include "formats/interchange/html/RightTabs.h"
 
 namespace html {
 
@@ -72,15 +74,21 @@ class TWalk {
   std::string out_;
   const char *lineBreak_ = "<br>", *noBreakSpace_ = "&nbsp;", *languageName_ = "lang";
   std::string pageLanguage_, parLanguage_;
-  bool lineStart_ = true;  // nothing but blanks stands before this place of the line
-  int32_t origin_ = 0;     // of a table's cells: where it begins on paper, unless it has that place here too
-  int32_t outdent_ = 0;    // how far something stands out at the left: browsers cut it off, and can't scroll there
+  bool keepsRight_ = true;  // what right tabs have put there
+  bool lineStart_ = true;   // nothing but blanks stands before this place of the line
+  int32_t origin_ = 0;      // of a table's cells: where it begins on paper, unless it has that place here too
+  int32_t outdent_ = 0;     // how far something stands out at the left: browsers cut it off, and can't scroll there
   const TField *link_ = nullptr, *toc_ = nullptr, *symbol_ = nullptr, *dropCap_ = nullptr;  // those that are open
 
  private:
   void WriteBoxed(int first, int last);
   void WriteItems(int par, const std::vector<TFormatRun>& runs, bool label);
   void WriteSymbols(const TFormatRun& run);
+  void BeginLine();
+  bool EndLine();  // true when it was a box of its own
+  bool WriteRightTab(int par, int32_t offset, const TCharFormat& format);
+  std::string LineBox(int par, const TRightTab& tab);
+  void WriteLeader(const TRightTab& tab, const TCharFormat& format);
   const TField* NeedlessNumberBehind(const TFormatRun* tab, const TFormatRun* end) const;
   void BeginField(const TField& field, const TCharFormat& format);
   void EndField(const TField& field);
@@ -104,6 +112,9 @@ class TWalk {
   int32_t left_ = 0;  // where the text of the cell begins, or that of the page
   TTags run_;         // those that are open
   std::optional<TCharFormat> runFormat_;
+  std::vector<TRightTab> rightTabs_;                       // of the paragraph
+  size_t lineAt_ = 0;                                      // where the line begins in out_
+  bool boxed_ = false;                                     // the line holds one of them
   const TField* suppressed_ = nullptr;                     // its result is not written
   const TField* hyperlink_ = nullptr;                      // the one round this place of the text
   std::map<int, const TField*> hyperlinks_;                // those that go on in a paragraph, by its index
