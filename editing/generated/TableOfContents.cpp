@@ -210,12 +210,19 @@ void KeepEmphasis(std::vector<TPiece>& pieces, TPar& heading) {
   }
 }
 
-// A place for the text behind the number: a stop of its own, or the indent of the lines below.
-bool HasStopForText(const TStyleList& styles, int styleId) {
-  TParFormat format;
-  if (const int index = styles.IndexOfId(styleId); index >= 0) styles[index]->ResolveFormat(nullptr, &format);
-  return format[ppFirstIndent] < 0 || std::ranges::any_of(TabManager->GetTable(format[ppTabs]),
-                                                          [](const TTabStop& stop) { return stop.Kind != tkRight; });
+// A place for the text behind the number: a stop of its own, or the indent of the lines below. A wide number, as that
+// of "Annexe A –", may reach beyond it.
+bool HasStopForText(TDocEditing& doc, int styleId, const std::u16string& number) {
+  TStyledPar entry(doc, styleId, doc.DefaultLanguage);
+  entry.Add(number);
+  const std::unique_ptr<TPar> line = entry.Finish();
+  line->Flags |= pfGenerated;
+  line->Relayout(true, NoWidthLimit);
+  const int32_t end = line->Lines[0]->GetTwipsX(static_cast<int32_t>(number.size()));
+  const TParFormat& format = line->Format;
+  return (format[ppFirstIndent] < 0 && end < format[ppLeftIndent]) ||
+         std::ranges::any_of(TabManager->GetTable(format[ppTabs]),
+                             [&](const TTabStop& stop) { return stop.Kind != tkRight && stop.Position > end; });
 }
 
 std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, const TTOC_Options& options,
@@ -228,7 +235,8 @@ std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, cons
   const TField& link = *doc.NewField(fkField, ftHyperlink, BuildHyperlinkField({.Anchor = heading.Bookmark}));
   entry.Begin(link);
   std::u16string number = source.GetListNumberText();
-  if (numberTabs && number.ends_with(u' ') && HasStopForText(doc.Styles, style)) number.back() = scTab;
+  if (numberTabs && number.ends_with(u' ') && HasStopForText(doc, style, number.substr(0, number.size() - 1)))
+    number.back() = scTab;
   entry.Add(number);
   for (const TPiece& piece : pieces) {
     if (!piece.Picture)

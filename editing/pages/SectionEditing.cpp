@@ -304,6 +304,12 @@ void ForSectionScope(TDocEditing& doc, TApplyScope scope, const std::function<vo
       if (doc.IsInTable(range.End.Par)) range.End = doc.GetRowRange(range.End.Par).End;
     }
     ranges.Normalize();
+    for (int i = ranges.Count() - 1; i > 0; i--) {  // rows that follow each other stay one table
+      TFragment& before = ranges[i - 1];
+      if (!doc.IsInTable(before.End.Par) || ranges[i].Start.Par > before.End.Par + 1) continue;
+      before.End = ranges[i].End;
+      ranges.Delete(i);
+    }
     for (int i = ranges.Count() - 1; i >= 0; i--) {
       TDocPos end = ranges[i].End;
       if (end.Offset >= doc.GetParLength(end.Par) - 1 && end.Offset > 0) end = {end.Par + 1, 0};

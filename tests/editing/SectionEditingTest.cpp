@@ -343,6 +343,18 @@ TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   EXPECT_EQ(doc.Text(), "Lettre|H1|");
 }
 
+TEST(SectionEditing, SelectedCellsGetOneSectionForTheirTable) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"a").Row({u"b", u"c"}).Row({u"d", u"e"}).Row({u"f", u"g"}).Par(u"h");
+  doc.Selection = doc.GetCellRange(1);
+  for (const int par : {2, 4, 5, 7, 8}) doc.Selection.Add(doc.GetCellRange(par));
+  TSectionFormat request = doc.Sections[0]->Format;
+  request.ColumnCount = 2;
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, request); });
+  EXPECT_EQ(doc.Sections.size(), 3u);
+  EXPECT_EQ(doc.GetTableRows(doc.Sections[1]->FirstPar).Count(), 3);
+}
+
 TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"a").SectionBreak(sbContinuous, u"b").Par(u"c");
