@@ -43,7 +43,8 @@ std::string TWalk::LineBox(int par, const TRightTab& tab) {
   const bool firstLine = doc_.Pars[par]->GetText().find_first_of(Breaks) > static_cast<size_t>(tab.Offset);
   const TParFormat& format = doc_.Pars[par]->Format;
   const int32_t indent = format[ppFirstIndent];
-  std::string line = "display:block;display:flex;align-items:flex-end", text = "flex:1;min-width:25%;overflow:hidden";
+  std::string line = "display:block;display:flex;align-items:flex-end;align-items:last baseline";
+  std::string text = "flex:1;min-width:25%;overflow:hidden";
   if (tab.Width > 0) line += ";max-width:" + LengthInText(tab.Width);
   if (!firstLine && indent != 0) line += ";text-indent:0";
   // Else what stands out of the line would be cut off.
