@@ -174,6 +174,8 @@ TEST_F(ExportTest, WhatTabsPutAtTheRightStaysThere) {
     EXPECT_HOLDS(elements, "<span><span>d</span> <span>1</span> <span>2</span></span></p>");
   }
   EXPECT_HOLDS(Page(menu), ";max-width:300pt\">");
+  const std::string text = "\\tqr\\tx8640 a\\tab " + std::string(300, 'b') + " " + std::string(300, 'b');
+  EXPECT_EQ(Page(text).find("flex"), std::string::npos);                 // goes on in the next line
   EXPECT_HOLDS(html::MakeClipboardHtml(Start + menu + "}"), "b......");  // word processors know no columns
 }
 

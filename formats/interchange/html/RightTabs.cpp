@@ -30,9 +30,14 @@ std::vector<TRightTab> FindRightTabs(TDoc& doc, int index) {
   int32_t last = 0;      // the stop before
   for (int32_t offset = 0; offset < std::ssize(text); offset++) {
     const char16_t code = text[static_cast<size_t>(offset)];
-    if (code >= scParEnd && code <= scPageBreak) lineStart = tabs.size(), last = 0;
-    if (code != scTab) continue;
+    const bool ends = code >= scParEnd && code <= scPageBreak;
+    if (code != scTab && !(ends && tabs.size() > lineStart)) continue;
     const TLine& line = LineOfChar(doc, index, offset);
+    if (ends) {
+      if (tabs.back().Offset < line.FirstChar) tabs.resize(lineStart);  // no price, but text that goes on
+      lineStart = tabs.size();
+      continue;
+    }
     const TTabStop stop = line.GetTabStop(offset - line.FirstChar);
     const int32_t previous = last;
     if (stop.Kind != tkRight || stop.Position <= last) tabs.resize(lineStart);  // or it begins a line on paper
