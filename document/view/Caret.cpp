@@ -123,7 +123,8 @@ void TDocView::MoveCaret(const TDocPos& target, TMoveMode mode, int key) {
     const bool had = HasSelection();
     if (!had) Anchor = Caret;
     // Down from a paragraph's last line takes the rest of it, not the beginning of the next.
-    const bool headOfNext = pos.Offset == 0 && pos.Par > Anchor.Par && !IsInTable(pos.Par);
+    const bool headOfNext =
+        pos.Offset == 0 && pos.Par > Anchor.Par && (!IsInTable(pos.Par) || InSameCell(pos.Par - 1, pos.Par));
     const bool merged = IsVMergeContinuation(target.Par);  // a block of cells may end there, the caret can't
     const int par = merged ? target.Par : headOfNext ? pos.Par - 1 : pos.Par;
     const TDocPos anchor = Anchor;

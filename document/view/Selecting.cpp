@@ -21,7 +21,8 @@ void TDocView::OrderRange(TFragment& range, bool tableAware) {
   if (start.Offset == GetParLength(start.Par) && start.Par + 1 < Pars.Count() && !lastOfCell) {
     start = {start.Par + 1, 0};
   }
-  if (end.Offset == 0 && end.Par > 0 && !(tableAware && IsInTable(end.Par))) end = GetParEndPos(end.Par - 1);
+  const bool beginsCell = IsInTable(end.Par) && (end.Par == 0 || !InSameCell(end.Par - 1, end.Par));
+  if (end.Offset == 0 && end.Par > 0 && !(tableAware && beginsCell)) end = GetParEndPos(end.Par - 1);
   if (end < start) end = start;
 }
 

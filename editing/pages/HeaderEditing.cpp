@@ -68,7 +68,13 @@ void TDocEditing::AddMissingHeaders() {
       for (size_t slot = 0; slot < fields.size(); slot++) {
         if (fields[slot]) continue;
         fields[slot] = NewField(fkHeaderFooter);
-        pars.InsertList(pars.Count(), EmptyHeader(*this, *fields[slot], slot));
+        TParList empty = EmptyHeader(*this, *fields[slot], slot);
+        // A cover without a header beside pages that have one shows no line of it either.
+        if (std::ranges::any_of(Sections, [&](const auto& other) { return other->HeaderFooters[slot]; })) {
+          empty[0]->Format.Set(ppBorders, 0);
+          empty[0]->Format.Set(ppShading, AutoColor);
+        }
+        pars.InsertList(pars.Count(), std::move(empty));
       }
       ReplacePars(GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
       SetSectHeaders(section, fields);

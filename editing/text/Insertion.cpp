@@ -354,7 +354,13 @@ void FollowParagraph(TDocEditing& doc) {
     doc.ApplyStyle(TCompoundFragment(doc.GetParRange(caret.Par)), next);
   }
   if (doc.GetParLength(caret.Par - 1) == 1 && doc.Pars[caret.Par - 1]->GetList()) {
-    RemoveListFormat(doc, TCompoundFragment(TFragment{{caret.Par - 1, 0}, doc.GetParEndPos(caret.Par)}));
+    const TCompoundFragment both(TFragment{{caret.Par - 1, 0}, doc.GetParEndPos(caret.Par)});
+    const int normal = doc.Styles.IndexOfId(siNormal);
+    const bool ofStyle = style && style->HasList() && doc.Pars[caret.Par]->GetStyle() == style;
+    if (ofStyle && normal >= 0 && !doc.Styles[normal]->HasList())
+      doc.ApplyStyle(both, normal);
+    else
+      RemoveListFormat(doc, both);
   }
   doc.Caret = doc.GetPostActions().Caret = caret;
   doc.Selection.Reset();

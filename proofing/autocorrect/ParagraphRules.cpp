@@ -190,6 +190,7 @@ std::vector<int32_t> FindColumnEdges(const TDocEditing& doc, const TParFormat& f
 TFinding FindTypedList(TRuleSite& site) {
   TDocEditing& doc = site.Doc;
   if (site.Offset < site.Mark() || site.Mark() < 2 || doc.Pars[site.Par]->GetList()) return {};
+  if (!site.Typing && doc.IsInTable(site.Par)) return {};  // "> 60" and "- 2,5" are values
   int32_t label = 0;
   TListMaker make = FindPictureBullet(site, label);
   const int32_t picture = make ? label : 0;

@@ -129,6 +129,32 @@ TEST_F(DocFormTest, NavigationKeysDoWhatEveryWordProcessorDoes) {
   }
 }
 
+TEST_F(DocFormTest, AParagraphSelectedInACellIsNoMoreThanThat) {
+  TDocBuilder builder(Doc);
+  builder.Par(u"un", {{ppInTable, 1}}).Row({u"deux"}).Par(u"fin");
+  Open();
+  Key(VK_HOME, Ctrl);
+  Key(VK_DOWN, Shift);
+  EXPECT_EQ(Doc.Selection[0], (TFragment{{0, 0}, Doc.GetParEndPos(0)}));
+  Key(VK_DOWN, Shift);  // goes on from there
+  EXPECT_GT(Doc.Selection[0].End, Doc.GetParEndPos(0));
+}
+
+TEST_F(DocFormTest, AHeadingWithTheNumberOfItsStyleIsJoinedAgain) {
+  TDocBuilder(Doc).Par(u"Cuisson").Par(u"fin");
+  Open();
+  TStyle& style = *Doc.Styles.NewStyle();
+  style.ParFormat.Set(ppList, static_cast<int32_t>(Doc.NewAutoList()->Handle()));
+  style.ParFormat.Set(ppListLevel, 1);
+  Doc.Do.ApplyStyle(style.ParFormat[ppStyle]);
+  Doc.SetCaretAt(0, 3);
+  Key(VK_RETURN);
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 0}));
+  Key(VK_BACK);
+  EXPECT_EQ(Text(), u"Cuisson");
+  EXPECT_EQ(Doc.Pars.Count(), 2);
+}
+
 TEST_F(DocFormTest, HomeAndEndBelongToTheLineOnWhichTheCaretIsSeen) {
   TDocBuilder(Doc).Par(Story);
   Open();

@@ -305,6 +305,15 @@ TEST_F(Autocorrect, TheSourceOfAPageStaysAsItIsTyped) {
   }
 }
 
+TEST_F(Autocorrect, ValuesInATableAreNoListItems) {
+  const std::string table = R"({\rtf1\trowd\cellx2000\cellx4000\intbl > 60\cell - 2,5\cell\row\pard fin\par})";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(table));
+  TAnswers user({paAutomatic});
+  AutoCorrectDocument(doc, user);
+  EXPECT_EQ(doc.Pars[0]->GetText() + doc.Pars[1]->GetText(), u"> 60\4- 2,5\4");
+}
+
 TEST_F(Autocorrect, OneUndoLeavesWhatWasTypedAndItStaysSo) {
   const auto doc = Typed("coeur,");
   EXPECT_EQ(TextOf(*doc), "Cœur,");

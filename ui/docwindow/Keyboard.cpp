@@ -151,9 +151,12 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (!atStart && !(key == VK_TAB && SelectsItems(Doc))) return false;
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
+    const TPar& item = *Doc.Pars[Doc.Caret.Par];
+    const bool ofStyle = item.GetStyle() && item.GetStyle()->HasList();
+    if (ofStyle && item.Length() > 1) return false;  // a heading that was parted is joined again
     if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);
-    if (!Doc.Pars[Doc.Caret.Par]->GetList()) return false;
-    // The number goes before the text does. The command knows what to ask about the list of a style.
+    if (!item.GetList() || ofStyle) return false;
+    // The number goes before the text does.
     if (!DocFormHost().RunCommand(cmRemoveNumbers)) Doc.Do.RemoveListFormat();
     return true;
   }

@@ -1,6 +1,7 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
+#include "document/layout/FieldResults.h"
 #include "document/layout/Statistics.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
@@ -405,6 +406,17 @@ bool OfferTableUpdate(TDoc& doc) {
   return true;
 }
 
+// False when the user wants to look at them first.
+bool AcceptsLostReferences(TDoc& doc) {
+  const TFragment all{{0, 0}, doc.GetParEndPos(doc.GetStoryEnd(stEndnotes))};
+  const auto lost = std::ranges::count_if(doc.CollectFields(all, fkField),
+                                          [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; });
+  if (lost == 0) return true;
+  const std::string found = lost == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
+                                      : std::to_string(lost) + " champs renvoient à des endroits qui n'existent plus.";
+  return ShowMessageBox(found + "\r\rImprimer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
+}
+
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
@@ -414,6 +426,7 @@ void PrintWithDialog(TDoc& doc) {
     UpdateFieldsForPrinting(doc);
   else
     UpdateAllForPrinting(doc);
+  if (asks && !AcceptsLostReferences(doc)) return;
   TPrintSetup setup;
   bool selection = false;
   int envelopes = 0;
