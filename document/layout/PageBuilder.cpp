@@ -108,7 +108,7 @@ TPageBuilder::TAnswer TPageBuilder::BuildPageBody() {
   const int start = page_.SaveCheckpoint();
   TAnswer answer = BuildSectionArea(INT_MAX);
   TBox* area = page_.LastSectionArea();
-  if (answer == TAnswer::Continues && !doc_.IsDraft() && section_->Format.ColumnCount > 1) {
+  if (SectionEnded(answer) && !doc_.IsDraft() && section_->Format.ColumnCount > 1) {
     answer = BalanceColumns(start, area->Height());
     area = page_.LastSectionArea();
   }
@@ -123,7 +123,12 @@ TPageBuilder::TAnswer TPageBuilder::BuildPageBody() {
   return answer;
 }
 
-// Finds the smallest height in which the section still ends.
+// Whether it did so at a continuous break, where columns are balanced.
+bool TPageBuilder::SectionEnded(TAnswer answer) const {
+  return answer == TAnswer::Continues || (answer == TAnswer::Complete && section_->EndsPageForFootnotes);
+}
+
+// Finds the smallest height in which the section still ends. Notes at the foot of the page stand below it.
 TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t height) {
   page_.RestoreCheckpoint(checkpoint);
   // Shapes that stand where their paragraph does will find new places.
@@ -145,7 +150,7 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
     const TFlagScope balancing(doc_, {sfBalancingColumns});
     while (low < high) {
       const int32_t middle = low + (high - low) / 2;
-      if (build(middle) == TAnswer::Continues) {
+      if (SectionEnded(build(middle))) {
         high = middle;
       } else {
         low = middle + 1;
@@ -210,7 +215,6 @@ TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
   const int32_t top = place > 0 ? page_[place - 1]->Bounds.bottom : page_.Margins.top;
   TBox* area = page_.InsertChild(place, std::make_unique<TBox>(&page_));
   area->Flags = bfSectionArea;
-  area->MaxHeight = heightLimit;
   area->Bounds = {0, top, page_.Width(), top};
 
   const bool draft = doc_.IsDraft();
@@ -221,6 +225,7 @@ TPageBuilder::TAnswer TPageBuilder::BuildSectionArea(int32_t heightLimit) {
     ended = last.Ended;
     if (i == 0) ChooseSection(last);
     TBox* column = MakeColumn(*area, i);
+    (section_->FootnoteOptions.Position == npPageBottom ? column : area)->MaxHeight = heightLimit;
     const bool notesFirst = HasNotesPending();
     const bool textDone = last.Line && doc_.IsMainTextPlaced();
     uint32_t notes = LayoutNotes(*column, stFootnotes);
@@ -359,6 +364,13 @@ uint32_t TPageBuilder::LayoutNotes(TBox& column, TStory story) {
   std::unique_ptr<TCompoundFragment>& notes = story == stFootnotes ? page.Footnotes : page.Endnotes;
   if (!notes) return lrDone;
   const int start = page.SaveCheckpoint();
+  // What limits a column is meant for the text above its footnotes.
+  const int32_t limit = column.MaxHeight, before = column.Height();
+  const bool apart = story == stFootnotes && limit < INT_MAX;
+  if (apart) {
+    column.Touch();
+    column.MaxHeight = INT_MAX;
+  }
   TBox* box = column.GetStoryBox(story);
   bool room = true, placed = false, shape = false;
   const bool continued = page.Doc->IsDraft() && (*notes)[0].Start.Par != page.Doc->GetStoryStart(story);
@@ -385,6 +397,10 @@ uint32_t TPageBuilder::LayoutNotes(TBox& column, TStory story) {
   }
   if (!placed && !shape) page.RestoreCheckpoint(start);
   page.DropCheckpoint(start);
+  if (apart) {
+    column.Touch();
+    column.MaxHeight = limit + column.Height() - before;
+  }
   if (shape) return lrUnchanged | lrShapePlaced;
   return !notes ? lrDone : placed ? lrMore : lrUnchanged;
 }

@@ -41,6 +41,7 @@ class TPageBuilder {
   void LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results);
   void MoveFooterShapes(int32_t distance);
   TAnswer BuildPageBody();
+  bool SectionEnded(TAnswer answer) const;
   TAnswer BalanceColumns(int checkpoint, int32_t height);
   void FinishArea(TBox& area, TAnswer answer);
   void ArrangeNotes(TBox& column);

@@ -21,6 +21,24 @@ std::vector<int> LinesPerPage(TDocLayout& doc) {
   return lines;
 }
 
+// For each page the lines in its columns: text, "+" footnotes, "*" endnotes.
+std::vector<std::string> ColumnsPerPage(TDocLayout& doc) {
+  doc.PaginateAll();
+  std::vector<std::string> pages;
+  for (const auto& page : doc.Pages) {
+    std::string& text = pages.emplace_back();
+    for (const TBox* area : *page) {
+      for (const TBox* column : *area) {
+        if (!text.empty()) text += ' ';
+        text += std::to_string(column->CountLines(StorySet(stMainText)));
+        if (const int notes = column->CountLines(StorySet(stFootnotes))) text += "+" + std::to_string(notes);
+        if (const int notes = column->CountLines(StorySet(stEndnotes))) text += "*" + std::to_string(notes);
+      }
+    }
+  }
+  return pages;
+}
+
 TLine* FirstLine(TDocLayout& doc, int page) {
   return doc.Pages[static_cast<size_t>(page)]->FirstLine(StorySet(stMainText));
 }
@@ -153,6 +171,44 @@ TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
   EXPECT_EQ((*page[0])[0]->CountLines(0), 5);
   EXPECT_EQ((*page[0])[1]->CountLines(0), 5);
   EXPECT_EQ(page[1]->Bounds.top, 2797);
+}
+
+TEST(Pages, ColumnsAboveNotesAreBalanced) {
+  struct TNote {
+    int Line, Words;
+    bool Endnote = false;
+  };
+  struct TCase {
+    int Lines;
+    std::vector<TNote> Notes;
+    std::vector<std::string> Expected;
+    TNotePosition Footnotes = npPageBottom;
+  };
+  for (const TCase& test :
+       std::initializer_list<TCase>{{10, {{8, 1}}, {"5 5+1", "1"}},  // the reference goes to the other column
+                                    {10, {{0, 1}, {1, 60}, {8, 1}}, {"5+8 5+1", "1"}},
+                                    {10, {{0, 60}}, {"1+7 9 1"}, npBeneathText},
+                                    {10, {{0, 1}, {3, 20, true}}, {"7+1 3*3", "1"}},
+                                    {90, {{0, 60}}, {"42+7 48", "1"}},  // no more room above the note
+                                    {10, {{0, 1200}}, {"1+48 0+49", "5+37 4", "1"}},
+                                    {120, {{0, 1}, {110, 1}}, {"48+1 50", "11 11+1", "1"}}}) {
+    TDocLayout doc;
+    doc.Sections[0]->Format.ColumnCount = 2;
+    doc.Sections[0]->FootnoteOptions.Position = test.Footnotes;
+    doc.Sections[0]->EndnoteOptions.Position = npSectionEnd;
+    TDocBuilder b(doc);
+    for (int line = 0; line < test.Lines; line++) {
+      b.Text(u"Ligne");
+      for (const TNote& note : test.Notes) {
+        if (note.Line == line) b.Note(Words(note.Words), note.Endnote);
+      }
+      if (line < test.Lines - 1) b.Par();
+    }
+    b.SectionBreak(sbContinuous);
+    doc.Sections[1]->Format.ColumnCount = 1;
+    b.Par(u"Suite");
+    EXPECT_EQ(ColumnsPerPage(doc), test.Expected);
+  }
 }
 
 TEST(Tables, HeaderRowsAreRepeated) {
