@@ -319,7 +319,7 @@ void TPagePainter::PaintLineNumber(const TPlace& place) {
   const int32_t usual = section.Format.ColumnCount > 1 ? 180 : 360;
   const int32_t distance = setup.LineNumberDistance > 0 ? setup.LineNumberDistance : usual;
   TCharFormat format = DefaultCharFormat();
-  const int style = doc_.Styles.IndexOfId(LineNumberStyle);
+  const int own = doc_.Styles.IndexOfId(LineNumberStyle), style = own >= 0 ? own : doc_.Styles.IndexOfId(siNormal);
   if (style >= 0) doc_.Styles[style]->ResolveFormat(&format, nullptr);
   const std::u16string text = Utf8ToWide(std::to_string(place.Line.LineNumber));
   const bool automatic = place.Dimmed || format[cpColor] == AutoColor || format[cpColor] == Unset;
