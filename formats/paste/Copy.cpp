@@ -79,8 +79,9 @@ TPasteData TDocFiles::CopySelection() {
 std::u16string TDocFiles::CopySelectionAsText() {
   const TCompoundFragment ranges = GetCopiedRanges();
   const bool cells = GetCopiedCells() != ccNone;
+  const TFragment all = ranges.GetBounds();
   std::u16string text;
-  std::vector<std::u16string> parts = GatherTexts(*this, ranges, false);
+  std::vector<std::u16string> parts = GatherTexts(*this, ranges, all.Start.Par < all.End.Par);
   for (std::u16string& part : parts) {
     if (cells) part.back() = u'\n';
     text += part;

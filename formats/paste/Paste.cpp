@@ -391,10 +391,12 @@ void TPaster::ChooseWay() {
 
 // --- The ordinary way
 
-// What is dropped, or doubled, is selected afterwards. It goes between words.
+// What is dropped, or doubled, is selected afterwards. It goes between words, but a single letter into one: "É".
 TInsertFlags TPaster::FlagsAtOnePlace() const {
-  const bool spaces =
-      IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && data_.Source != TPasteData::Picture;
+  const bool letter = content_ && content_->GetStoryEnd(stMainText) == 0 && content_->GetParLength(0) == 2 &&
+                      IsCharAlphaW(content_->Pars[0]->GetChar(0));
+  const bool spaces = IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && !letter &&
+                      data_.Source != TPasteData::Picture;
   return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone) |
          (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));
 }

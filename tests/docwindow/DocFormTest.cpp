@@ -433,6 +433,17 @@ TEST_F(DocFormTest, ClosingAsksAboutChanges) {
 
 // ---- Dragging
 
+TEST_F(DocFormTest, ADoubleClickTakesAWholeValue) {
+  TDocBuilder(Doc).Par(u"Hb 12,8 g/dL, 3.");
+  Open();
+  for (const int at : {4, 7}) {
+    Key(VK_HOME);
+    User.DoubleClick(Form->GetHandle(), PointOf(0, at));
+    Run();
+    EXPECT_EQ(Selected(), u"12,8") << at;
+  }
+}
+
 TEST_F(DocFormTest, SelectedTextIsCarriedToAnotherPlace) {
   TDocBuilder(Doc).Par(u"Un deux trois quatre").Par(u"cinq");
   Open();

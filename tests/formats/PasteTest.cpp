@@ -449,6 +449,17 @@ TEST(Paste, IntoEveryRangeAndAsAColumn) {
   EXPECT_EQ(Outcome(lines, [&] { lines.Paste(block); }), "a1a¶b2b¶3¶4¶");
 }
 
+TEST(Paste, OtherProgramsGetTheNumbersOfAListAsText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\pntext 1.}{\*\pn\pnlvlbody\pnstart1\pndec{\pntxta .}}un\par{\pntext 2.}deux\par\pard fin\par})"));
+  ASSERT_TRUE(doc.Pars[0]->GetList());
+  doc.Select({{0, 0}, doc.GetParEndPos(1)});
+  EXPECT_EQ(doc.CopySelectionAsText(), u"1. un\r\n2. deux\r\n");
+  doc.Select(MakeParFragment(1, 0, 4));
+  EXPECT_EQ(doc.CopySelectionAsText(), u"deux");
+}
+
 TEST(Paste, WordsGetTheirSpacesAndKeepTheirLook) {
   struct TCase {
     bool Whole, InCell;

@@ -21,6 +21,8 @@
 #include "ui/docwindow/rulers/Ruler.h"
 #include "ui/framework/Host.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 constexpr int SpotDelay = 500;  // milliseconds from a click until the spot is centred
@@ -35,6 +37,26 @@ bool IsFarFrom(POINT start) {
   const POINT mouse = MouseOnScreen();
   return std::abs(mouse.x - start.x) >= GetSystemMetrics(SM_CXDRAG) ||
          std::abs(mouse.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
+}
+
+// "12,8" is one value, and so is 3.141.
+TFragment WithDecimals(TDocView& doc, TFragment word) {
+  const std::u16string text = doc.Pars[word.Start.Par]->GetText();
+  const auto isDigit = [&](int32_t at) {
+    return at >= 0 && at < std::ssize(text) && text[static_cast<size_t>(at)] >= u'0' &&
+           text[static_cast<size_t>(at)] <= u'9';
+  };
+  const auto parts = [&](int32_t at) {
+    return isDigit(at - 1) && isDigit(at + 1) && u",."sv.find(text[static_cast<size_t>(at)]) != u""sv.npos;
+  };
+  int32_t &from = word.Start.Offset, &to = word.End.Offset;
+  while (isDigit(from) && parts(from - 1)) {
+    for (from -= 2; isDigit(from - 1);) from--;
+  }
+  while (isDigit(to - 1) && parts(to)) {
+    for (to += 2; isDigit(to);) to++;
+  }
+  return word;
 }
 
 // A sign with those like it beside it.
@@ -298,7 +320,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     DocFormHost().RunCommand(cmInsertSymbol);
   } else {
     // The word; or else the mark of punctuation left of the point, with all of its kind beside it: "____".
-    wordAnchor_ = MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos));
+    wordAnchor_ = WithDecimals(Doc, MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos)));
     const TDocPos before = hit.PrevCharPos;
     const bool behindText = before.Offset == Doc.GetParLength(before.Par) - 1;
     if (before.Offset >= 0 && !behindText && !PosInFragment(before, wordAnchor_)) {

@@ -245,6 +245,11 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
   const TXML *mark = props->FindChild("w:rPr"), *section = props->FindChild("w:sectPr");
   TakeRunFormat(mark, true);
   if (!IsDeleted(mark)) PlaceTabs(format);
+  if (IsOn(mark->FindChild("w:vanish")) && builder_.Filler.IsEmpty()) {  // between two sheets of labels
+    constexpr int32_t least = 20;
+    for (const TParProp prop : {ppSpaceBefore, ppSpaceAfter, ppLineSpacingMultiple}) format.Set(prop, 0);
+    format.Set(ppLineSpacing, -least);
+  }
   if (Exists(section) && InFlow()) {
     Section(section);
     builder_.EndSection(format);
