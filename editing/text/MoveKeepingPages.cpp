@@ -1,8 +1,8 @@
 #include "editing/text/MoveKeepingPages.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <set>
-#include <tuple>
 
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
@@ -110,11 +110,9 @@ bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
 }  // namespace
 
 bool SharePaper(TDocEditing& doc, int par, int other) {
-  const auto paper = [&](int at) {
-    const TPageSetup& pages = doc.GetPageSetupSection(at)->PageSetup;
-    return std::tuple(pages.Width, pages.Height, pages.Landscape);
-  };
-  return paper(par) == paper(other);
+  constexpr int32_t Slack = 20;  // each program rounds an A4 page in its own way
+  const TPageSetup &a = doc.GetPageSetupSection(par)->PageSetup, &b = doc.GetPageSetupSection(other)->PageSetup;
+  return std::abs(a.Width - b.Width) < Slack && std::abs(a.Height - b.Height) < Slack && a.Landscape == b.Landscape;
 }
 
 void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
