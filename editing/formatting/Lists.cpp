@@ -385,7 +385,14 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
   ranges.Normalize();
   const TStory story = doc.GetStory(ranges.Last().End.Par);
   const bool edited = story == stHeadersFooters && doc.EditedField;
-  return TEqualLists(doc, definition, edited ? doc.GetEditedFieldRange() : doc.GetStoryRange(story)).FindNear(ranges);
+  const TFragment text = edited ? doc.GetEditedFieldRange() : doc.GetStoryRange(story);
+  std::vector<int> headings;
+  for (int par = text.Start.Par; par <= text.End.Par; par++) {
+    if (doc.Pars[par]->Format[ppOutlineLevel] != BodyText) headings.push_back(par);
+  }
+  TEqualLists lists(doc, definition, text);
+  lists.Headings = &headings;
+  return lists.FindNear(ranges);
 }
 
 }  // namespace

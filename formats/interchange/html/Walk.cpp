@@ -203,7 +203,7 @@ std::string TWalk::PictureElement(int par, TShape& picture, SIZE pixels) {
     element += address.empty() ? shown : "<a href=\"" + address + "\">" + shown + "</a>";
     outdent_ = std::max(outdent_, floats_.OutdentOf(*each));
   }
-  return "<span style=\"position:relative;display:inline-block;width:fit-content;line-height:0" +
+  return "<span style=\"position:relative;display:inline-block;width:fit-content;line-height:0;text-indent:0" +
          (place.empty() ? "" : ";" + place) + "\">" + element + "</span>";
 }
 
