@@ -1,5 +1,7 @@
 #include "editing/generated/StaleTables.h"
 
+#include <algorithm>
+
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
@@ -16,6 +18,9 @@ namespace {
 
 bool IsStale(TDocEditing& doc, const TField& field, TFieldUpdate update) {
   if (field.Flags & ffLocked) return false;
+  // One whose text was deleted doesn't come back unasked.
+  const std::u16string text = doc.GetText(doc.GetFieldRange(field), stPlain);
+  if (update == fuAutomatic && std::ranges::all_of(text, [](char16_t c) { return c <= u' '; })) return false;
   return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field, update) : IsIndexStale(doc, field);
 }
 

@@ -11,7 +11,7 @@ namespace html {
 const TLine& LineOfChar(TDoc& doc, int index, int32_t offset) {
   TPar& par = *doc.Pars[index];
   if (!par.Has(pfLaidOut)) {
-    int32_t left = 0, right = doc.GetPageSetupSection(index)->PageSetup.TextWidth();
+    int32_t left = 0, right = doc.GetSection(index)->GetColumnExtent(0).Width;
     if (doc.IsInTable(index)) doc.GetCellExtent(index, left, right);
     par.Normalize();
     par.Relayout(true, right - left);
