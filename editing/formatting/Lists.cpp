@@ -273,6 +273,32 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   GetPostActions().Caret = Caret;
 }
 
+namespace {
+
+// Paragraphs of the first level come into the list that they touch, whatever it would look like on the further ones.
+TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
+                           const TEqualLists::TSkip& skip) {
+  if (std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; })) return nullptr;
+  const auto firstLevel = [](const TAutoList& whole) {
+    auto first = std::make_unique<TAutoList>();
+    first->AssignLevels(whole);
+    first->SingleLevel = true;
+    return first;
+  };
+  TAutoList* found = nullptr;
+  for (const auto& [own, beside] : {std::pair(pars.front(), pars.front() - 1), {pars.back(), pars.back() + 1}}) {
+    if (beside < 0 || beside >= doc.Pars.Count() || doc.GetStory(own) != doc.GetStory(beside)) continue;
+    if (doc.IsInTable(own) ? !doc.InSameCell(own, beside) : doc.IsInTable(beside)) continue;
+    TAutoList* other = doc.Pars[beside]->GetList();
+    if (!other || skip(*other) || doc.IsStyleList(*other)) continue;
+    if (other->Equals(list)) return nullptr;  // it is found among the equal ones
+    if (!found && firstLevel(*other)->Equals(*firstLevel(list))) found = other;
+  }
+  return found;
+}
+
+}  // namespace
+
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
 // together stay apart.
 void MergePastedLists(TDocEditing& doc) {
@@ -291,6 +317,7 @@ void MergePastedLists(TDocEditing& doc) {
 
   const TDocPos caret = doc.GetPostActions().Caret;
   const TCompoundFragment selection = doc.GetPostActions().Selection;
+  const auto isPasted = [&](const TAutoList& list) { return parsOf.contains(&list); };
   std::list<TEqualLists> kinds;
   std::map<const TAutoList*, TLevelIndents> agreed;  // what joins a list takes them, and so changes nothing about them
   for (const auto& lists : pasted) {
@@ -300,10 +327,11 @@ void MergePastedLists(TDocEditing& doc) {
       if (pars.empty() || doc.IsStyleList(*list)) continue;
       auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& known) { return known.Definition.Equals(*list); });
       if (kind == kinds.end()) {
-        kind = kinds.emplace(kinds.end(), doc, *list, area, [&](auto& other) { return parsOf.contains(&other); });
+        kind = kinds.emplace(kinds.end(), doc, *list, area, isPasted);
         kind->Headings = &headings;
       }
-      TAutoList* neighbour = kind->FindNear(RangesOf(doc, pars));
+      TAutoList* neighbour = FindTouchedList(doc, *list, pars, isPasted);
+      if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;
       const auto indents = agreed.try_emplace(neighbour);

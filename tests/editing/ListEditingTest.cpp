@@ -94,6 +94,27 @@ TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
   EXPECT_EQ(Labels(doc), "1. 2. - - 3. 1.");
 }
 
+TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
+  const struct {
+    bool SingleLevel;  // that of the item; the list round it is the other way
+    int Level;
+    const char* Labels;
+  } cases[] = {{true, 0, "1. 2. 3."}, {false, 0, "1. 2. 3."}, {false, 1, "1. 1. 2."}};
+  for (const auto& [singleLevel, level, labels] : cases) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(3, u"x");
+    doc.MarkPars(0, 2);
+    doc.Do.ApplyAutoList(Numbers(!singleLevel));
+    TAutoList* pasted = doc.NewAutoList();
+    pasted->AssignLevels(Numbers(singleLevel));
+    doc.Pars[1]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
+    doc.Pars[1]->Format.Set(ppListLevel, level);
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), labels) << singleLevel << level;
+  }
+}
+
 TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
   for (const bool overChapters : {false, true}) {
     TUndoneDoc doc;
