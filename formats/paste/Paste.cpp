@@ -587,6 +587,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
+  if (data.Prepared != piNone && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
   return adoption.TailFormat;
@@ -601,7 +602,27 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
   doc_.InsertBlockAtCaret(std::move(block), flags);
 }
 
-// What the item doesn't say otherwise than the default, it takes from the text round it.
+// The last paragraph of an item came without its mark. Where nothing follows its text, it looks like itself all the
+// same.
+void TPaster::FormatLastPar(const TParFormat& format) {
+  const int last = doc_.Caret.Par;
+  if (doc_.Caret.Offset == 0 || doc_.Caret.Offset < doc_.GetParLength(last) - 1) return;
+  TParFormat request;
+  for (int i = 0; i < ParPropCount; i++) {
+    const auto prop = TParProp(i);
+    if (format[prop] != DefaultParFormat()[prop]) request.Set(prop, format[prop]);
+  }
+  if (format[ppList] > 0) {
+    for (const TParProp prop : {ppListLevel, ppFirstIndent, ppLeftIndent}) request.Set(prop, format[prop]);
+  }
+  const TPostActions after = doc_.GetPostActions();
+  doc_.FormatParagraphs(doc_.GetParRange(last), request);
+  doc_.GetPostActions().Caret = after.Caret;
+  doc_.GetPostActions().Selection = after.Selection;
+}
+
+// What the item doesn't say otherwise than the default, it takes from the text round it. The indents of lists make room
+// for their numbers, and stay.
 void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat) {
   if (!(range.Start < range.End)) return;
   const TPostActions after = doc_.GetPostActions();
@@ -611,11 +632,16 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
       const auto prop = TParProp(i);
       request.Set(prop, request[prop] == DefaultParFormat()[prop] ? parFormat[prop] : Unset);
     }
-    for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppLineSpacing, ppLineSpacingMultiple}) {
-      request.Set(prop, parFormat[prop]);
-    }
+    for (const TParProp prop : {ppLineSpacing, ppLineSpacingMultiple}) request.Set(prop, parFormat[prop]);
     for (const TParProp prop : {ppStyle, ppTabs, ppInTable}) request.Set(prop, Unset);
-    doc_.FormatParagraphs(range, request);
+    TParFormat inList = request;
+    for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) {
+      request.Set(prop, parFormat[prop]);
+      inList.Set(prop, Unset);
+    }
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      doc_.FormatParagraphs(doc_.GetParRange(par), doc_.Pars[par]->GetList() ? inList : request);
+    }
   }
   TCharFormat request = doc_.GetCommonCharFormat(range);
   const TRegFont* face = TRegFont::FromHandle(static_cast<uint32_t>(charFormat[cpFont]));

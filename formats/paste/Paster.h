@@ -63,6 +63,7 @@ class TPaster {
   void PastePicture(TInsertFlags flags);
   void PasteLink();
   void PasteShapes();
+  void FormatLastPar(const TParFormat& format);
   void BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat);
 
   // --- Several places

@@ -1128,6 +1128,25 @@ TEST(Paste, APreparedItemBlendsIn) {
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
 }
 
+// Only the indents of what is in no list are those of the place. The last paragraph, too, looks like itself.
+TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
+  const std::string list = R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+                           R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  for (const std::string last : {R"(\ls1\fi-360\li720 b\par})", R"(\qc\li900 b\par})"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\li500\par})"));
+    doc.Paste({.Data = list + R"(\ls1\fi-360\li720 a\par\pard)" + last, .Prepared = piBlend});
+    ASSERT_EQ(doc.Pars.Count(), 2);
+    const TParFormat &first = doc.Pars[0]->Format, &second = doc.Pars[1]->Format;
+    const bool listed = last.starts_with("\\ls1");
+    EXPECT_EQ(std::tuple(first[ppFirstIndent], first[ppLeftIndent]), std::tuple(-360, 720));
+    EXPECT_EQ(doc.Pars[1]->GetList(), listed ? doc.Pars[0]->GetList() : nullptr);
+    EXPECT_EQ(std::tuple(second[ppFirstIndent], second[ppLeftIndent]),
+              listed ? std::tuple(-360, 720) : std::tuple(0, 500));
+    EXPECT_EQ(second[ppAlignment], listed ? paLeft : paCenter);
+  }
+}
+
 TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));
