@@ -331,6 +331,18 @@ bool IsStandardHighlight(TDocColor color) {
   return std::ranges::find(colors, color) != std::end(colors);
 }
 
+// Tables that have become one may differ in width: who reads that all rows have the same would change them.
+static bool HaveOneWidth(const TList<TTableRow*>& rows, int32_t available) {
+  constexpr int32_t Rounding = 20;
+  if (rows.IsEmpty() || rows[0]->PreferredWidth <= 0) return true;
+  int32_t left = INT32_MAX, right = INT32_MIN;
+  for (const TTableRow* row : rows) {
+    left = std::min(left, row->LeftEdge);
+    if (row->CellCount() > 0) right = std::max(right, row->CellRight(row->CellCount() - 1));
+  }
+  return right <= left || std::abs(right - left - MulDiv(available, rows[0]->PreferredWidth, 5000)) <= Rounding;
+}
+
 const TRowFormat* TFittedRows::Get(int par) {
   const TTable& table = doc_.GetTable(par);
   const auto fits = [](const TTable::TRow& row) {
@@ -347,11 +359,16 @@ const TRowFormat* TFittedRows::Get(int par) {
     TList<TTableRow*> copies;
     for (const TTable::TRow& row : table.Rows) {
       rows_.push_back(row.Row ? std::make_unique<TTableRow>(static_cast<const TRowFormat&>(*row.Row)) : nullptr);
-      if (row.Row) copies.Add(rows_.back().get());
+      if (!row.Row) continue;
+      rows_.back()->TargetWidth = row.Row->TargetWidth;
+      copies.Add(rows_.back().get());
     }
-    const bool inColumns = doc_.GetStory(par) == stMainText;
-    FitTableRowsToWidth(copies, inColumns ? doc_.GetSection(par)->GetColumnExtent(0).Width
-                                          : doc_.GetPageSetupSection(par)->PageSetup.TextWidth());
+    const int32_t width = doc_.GetStory(par) == stMainText ? doc_.GetSection(par)->GetColumnExtent(0).Width
+                                                           : doc_.GetPageSetupSection(par)->PageSetup.TextWidth();
+    FitTableRowsToWidth(copies, width);
+    if (!HaveOneWidth(copies, width)) {
+      for (TTableRow* row : copies) row->PreferredWidth = 0;
+    }
   }
   return rows_[index].get();
 }

@@ -449,6 +449,29 @@ TEST(Paste, IntoEveryRangeAndAsAColumn) {
   EXPECT_EQ(Outcome(lines, [&] { lines.Paste(block); }), "a1a¶b2b¶3¶4¶");
 }
 
+TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
+  const auto table = [](const char* width, int right) {
+    return R"({\rtf1\trowd)" + std::string(width) + "\\cellx" + std::to_string(right) +
+           R"(\intbl a\cell\row\pard\par})";
+  };
+  TDoc source, doc, again;
+  ASSERT_TRUE(source.LoadBytes(table("", 10000)));
+  ASSERT_TRUE(doc.LoadBytes(table(R"(\trftsWidth2\trwWidth5000)", 9071)));
+  for (TDoc* each : {&source, &doc}) each->PaginateAll();
+  source.Select(source.GetTableRange(0));
+  doc.Caret = {2, 0};
+  ASSERT_TRUE(doc.Paste(source.CopySelection()));
+  doc.PaginateAll();
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+  again.PaginateAll();
+  for (TDoc* each : {&doc, &again}) {
+    const TList<TTableRow*> rows = each->GetTableRows(0);
+    ASSERT_EQ(rows.Count(), 2);
+    EXPECT_NEAR(rows[0]->CellRight(0), 9071, 5);
+    EXPECT_NEAR(rows[1]->CellRight(0), 10000, 5);
+  }
+}
+
 TEST(Paste, OtherProgramsGetTheNumbersOfAListAsText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
