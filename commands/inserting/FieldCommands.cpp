@@ -81,6 +81,11 @@ void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   PlayEventSound(esDeleted);
 }
 
+std::string DescribeLostFields(int64_t count) {
+  return count == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
+                    : std::to_string(count) + " champs renvoient à des endroits qui n'existent plus.";
+}
+
 namespace {
 
 // --- Fields
@@ -114,11 +119,7 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
   }
   if (lost + uncomputed == 0) return;
   if (firstLost) first = firstLost;
-  std::string text;
-  if (lost > 0) {
-    text = lost == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
-                     : std::to_string(lost) + " champs renvoient à des endroits qui n'existent plus.";
-  }
+  std::string text = lost > 0 ? DescribeLostFields(lost) : "";
   if (uncomputed > 0) {
     text += text.empty() ? "" : "\r";
     text += uncomputed == 1

@@ -16,3 +16,5 @@ TField* GetSelectedIndex(TDoc& doc);
 // The selection stays. plainText: see TClipboardManager::Copy.
 void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view plainText = {});
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields);  // with their text
+
+std::string DescribeLostFields(int64_t count);  // so many lead nowhere

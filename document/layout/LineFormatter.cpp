@@ -4,7 +4,7 @@
 #include "document/layout/LineItems.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
-#include "document/model/SymbolFormats.h"
+#include "document/model/SymbolText.h"
 #include "foundation/core/System.h"
 #include "foundation/graphics/ScreenMeasures.h"
 #include "foundation/managers/Measures.h"

@@ -2,8 +2,8 @@
 // what the paragraph holds.
 #include "document/model/DocModel.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/SymbolText.h"
 #include "foundation/managers/Fonts.h"
-#include "platform/SymbolFonts.h"
 
 namespace {
 
@@ -147,7 +147,7 @@ void TPar::Normalize() {
     if (item.IsText()) continue;
     if (item.Kind == cpFont) {
       const TRegFont* font = TRegFont::FromHandle(item.Value);
-      if (font && (font->Symbol || IsKnownSymbolFont(font->Name))) Flags |= pfSymbolText;
+      if (font && IsSymbolFont(*font)) Flags |= pfSymbolText;
     } else if (item.Kind == cpOffset) {
       if (item.Value != 0) Flags |= pfRaisedText;
     } else if (item.Kind == tkShape) {

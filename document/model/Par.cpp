@@ -5,10 +5,10 @@
 #include "document/model/DocModel.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolText.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
-#include "platform/SymbolFonts.h"
 
 int32_t SpellGeneration = 0;
 
@@ -108,7 +108,7 @@ TList<int32_t> TPar::GetSymbolCharIndexes() {
   for (const TContentItem& item : Content) {
     if (item.IsTag(cpFont)) {
       const TRegFont* font = TRegFont::FromHandle(item.Value);
-      symbolFont = font && (font->Symbol || IsKnownSymbolFont(font->Name));
+      symbolFont = font && IsSymbolFont(*font);
     } else if (item.IsField()) {
       const TField* field = TField::FromHandle(item.Value);
       if (field && field->IsField(ftSymbol)) symbolFields += item.Kind == tkFieldBegin ? 1 : -1;

@@ -4,6 +4,9 @@
 #include "foundation/text/Encoding.h"
 #include "platform/SymbolFonts.h"
 
+bool IsSymbolFont(const TRegFont& font) { return font.Symbol || IsKnownSymbolFont(font.Name); }
+bool IsSymbolFormat(const TCharFormat& format) { return IsSymbolFont(*FontManager->FontOf(format)); }
+
 std::vector<std::pair<int32_t, char32_t>> GetSigns(TPar& par) {
   std::vector<std::pair<int32_t, char32_t>> signs;
   for (const int32_t symbol : par.GetSymbolCharIndexes()) {

@@ -6,7 +6,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
-#include "document/model/SymbolFormats.h"
+#include "document/model/SymbolText.h"
 #include "document/view/PagePainter.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/managers/Measures.h"

@@ -19,8 +19,9 @@ namespace {
 bool IsStale(TDocEditing& doc, const TField& field, TFieldUpdate update) {
   if (field.Flags & ffLocked) return false;
   // One whose text was deleted doesn't come back unasked.
-  const std::u16string text = doc.GetText(doc.GetFieldRange(field), stPlain);
-  if (update == fuAutomatic && std::ranges::all_of(text, [](char16_t c) { return c <= u' '; })) return false;
+  const auto isBlank = [](char16_t c) { return c <= u' '; };
+  if (update == fuAutomatic && std::ranges::all_of(doc.GetText(doc.GetFieldRange(field), stPlain), isBlank))
+    return false;
   return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field, update) : IsIndexStale(doc, field);
 }
 

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "document/model/StateFlags.h"
-#include "document/model/SymbolFormats.h"
+#include "document/model/SymbolText.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/NewParagraphs.h"

@@ -5,7 +5,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
-#include "document/model/SymbolFormats.h"
+#include "document/model/SymbolText.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <utility>
 
-#include "document/model/SymbolFormats.h"
+#include "document/model/SymbolText.h"
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/text/SmartSpacing.h"

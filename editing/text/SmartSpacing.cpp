@@ -5,7 +5,7 @@
 #include <map>
 
 #include "document/model/StateFlags.h"
-#include "document/model/SymbolFormats.h"
+#include "document/model/SymbolText.h"
 #include "editing/DocEditing.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/PrimaryLanguages.h"

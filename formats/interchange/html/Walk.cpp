@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/FieldTypes.h"
+#include "document/model/SymbolText.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Names.h"
 #include "foundation/managers/Colors.h"
@@ -229,8 +230,7 @@ void TWalk::WriteItems(int par, const std::vector<TFormatRun>& runs, bool label)
     if (hyperlink_ && !link_ && !label && (item.IsText() || !EndsLine(item.PlainText()))) {
       BeginHyperlink(*hyperlink_, LinkStyle(run->Format));  // goes on behind a paragraph's or a drop cap's edge
     }
-    const TRegFont& font = *FontManager->FontOf(run->Format);
-    if (item.IsText() && (font.Symbol || IsKnownSymbolFont(font.Name))) {
+    if (item.IsText() && IsSymbolFormat(run->Format)) {
       WriteSymbols(*run);
     } else if (item.IsText()) {
       std::u16string_view text = item.Text;

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "document/model/StateFlags.h"
+#include "document/model/SymbolText.h"
 #include "formats/Writing.h"
 #include "formats/native/text/Latin9.h"
 #include "foundation/managers/Fonts.h"
@@ -80,7 +81,7 @@ std::vector<std::u16string> GatherTexts(TDocFiles& doc, const TCompoundFragment&
       if (labels && from == 0 && to >= par.Length() - 1 && !doc.IsRowEnd(index)) AddLabel(par, text);
       for (const auto& [item, format] : SplitIntoRuns(par, from, to)) {
         const TRegFont& font = *FontManager->FontOf(format);
-        if (item.IsText() && (font.Symbol || IsKnownSymbolFont(font.Name)))
+        if (item.IsText() && IsSymbolFont(font))
           text += TextOfSymbols(font.Name, item.Text);
         else if (item.IsText())
           text += item.Text;

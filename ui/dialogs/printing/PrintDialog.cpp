@@ -1,6 +1,7 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
+#include "commands/inserting/FieldCommands.h"
 #include "document/layout/FieldResults.h"
 #include "document/layout/Statistics.h"
 #include "document/model/StateFlags.h"
@@ -412,9 +413,7 @@ bool AcceptsLostReferences(TDoc& doc) {
   const auto lost = std::ranges::count_if(doc.CollectFields(all, fkField),
                                           [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; });
   if (lost == 0) return true;
-  const std::string found = lost == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
-                                      : std::to_string(lost) + " champs renvoient à des endroits qui n'existent plus.";
-  return ShowMessageBox(found + "\r\rImprimer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
+  return ShowMessageBox(DescribeLostFields(lost) + "\r\rImprimer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
 }
 
 }  // namespace
