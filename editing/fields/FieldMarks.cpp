@@ -68,6 +68,14 @@ TDocPos WithoutSpacesAtEnd(const TDocModel& doc, const TFragment& range) {
   return end;
 }
 
+// Whether nothing of a table of contents or an index is left behind a position but the mark of its last paragraph: who
+// deletes up to there means all of it.
+bool IsTableUpToItsMark(TDocModel& doc, const TField& field, const TDocPos& pos) {
+  if (!field.IsField(ftToc) && !field.IsField(ftIndex)) return false;
+  const TDocPos mark{pos.Par, doc.GetParLength(pos.Par) - 1};
+  return pos >= mark && doc.GetFieldRange(field).End <= TDocPos{pos.Par + 1, 0} && !doc.StateFlags[sfMovingParagraphs];
+}
+
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 
 bool OutlivesItsText(TDocLayout& doc, const TField& field) {
@@ -190,6 +198,12 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
       (end ? met[field].End : met[field].Begin) = pos;
       marks.push_back({field, end, pos});
     }
+  }
+
+  for (auto& [field, own] : met) {
+    if (!own.Begin || own.End || !IsTableUpToItsMark(*this, *field, range.End)) continue;
+    own.End = last;
+    marks.push_back({const_cast<TField*>(field), true, GetFieldRange(*field).End});
   }
 
   const TDocPos lastWord = WithoutSpacesAtEnd(*this, range);

@@ -375,6 +375,22 @@ TEST(TableOfContents, GoesWithOrWithoutItsText) {
   }
 }
 
+TEST(TableOfContents, GoesWithAllOfItsTextThoughItsLastMarkStays) {
+  for (const bool typedOver : {false, true}) {
+    TNovel doc;
+    InsertTableOfContents(doc, Usual());
+    const TDocPos start = doc.GetFieldRange(*doc.Find(ftToc)).Start;
+    int last = start.Par;
+    while (doc.GetFieldRange(*doc.Find(ftToc)).End > TDocPos{last + 1, 0}) last++;
+    const TFragment text{start, {last, doc.GetParLength(last) - 1}};
+    doc.Act([&] {
+      doc.Select(text);
+      typedOver ? doc.Do.TypeText(u"x") : doc.Do.DeleteText(text);
+    });
+    EXPECT_EQ(doc.Find(ftToc), nullptr);
+  }
+}
+
 TEST(TableOfContents, OfOtherProgramsIsUpdated) {
   const std::filesystem::path folder = FIXTURES "/../../../shared/corpus/rtf";
   if (!std::filesystem::exists(folder)) GTEST_SKIP();
