@@ -137,7 +137,8 @@ class TEqualLists {
     farthest_ = std::max(farthest_, Reach(places));
   }
 
-  // The first such list before the end of the ranges, or else behind them; null for none.
+  // The first such list before the end of the ranges, or else behind them; null for none. Numbers further down belong
+  // to other steps: they don't change for a step that is added above, unless it touches them.
   TAutoList* FindNear(const TCompoundFragment& ranges) const {
     const auto isNear = [&](int par, const TAutoList* list) {
       const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
@@ -147,7 +148,7 @@ class TEqualLists {
       if (HoldHeading(std::minmax(par, place)) && !HoldHeading({places.Pars.front(), places.Pars.back()})) return false;
       const int reach = Reach(places);
       return (next != ranges.end() && next->Start.Par - par <= reach) ||
-             (next != ranges.begin() && par - (next - 1)->End.Par <= reach);
+             (next != ranges.begin() && par - (next - 1)->End.Par <= (anyDistance_ ? reach : 1));
     };
     const auto behind = listAt_.upper_bound(ranges.Last().End.Par);
     for (auto at = behind; at != listAt_.begin();) {
@@ -302,8 +303,9 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
 // together stay apart.
 void MergePastedLists(TDocEditing& doc) {
-  const std::vector<std::vector<TAutoList*>> pasted = std::exchange(doc.PastedLists, {});
+  std::vector<std::vector<TAutoList*>> pasted = std::exchange(doc.PastedLists, {});
   if (pasted.empty()) return;
+  std::ranges::reverse(pasted);  // the last place was served first
   const TFragment area = doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange();
   std::map<const TAutoList*, std::vector<int>> parsOf;
   for (const auto& lists : pasted) {

@@ -81,6 +81,18 @@ TEST(ListEditing, ANearListIsContinued) {
   EXPECT_EQ(Labels(doc).substr(0, 10), "1. - 2. 3.");
 }
 
+TEST(ListEditing, AStepFurtherUpLeavesTheNumbersBelow) {
+  for (const int par : {1, 2}) {  // only the second one touches the list
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(6, u"x");
+    for (const int item : {3, 5, par}) {
+      doc.PutCaret(item, 0);
+      doc.Do.ApplyAutoList(Numbers());
+    }
+    EXPECT_EQ(Labels(doc), par == 1 ? "- 1. - 1. - 2." : "- - 1. 2. - 3.");
+  }
+}
+
 TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(6, u"x");
@@ -91,7 +103,7 @@ TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
     doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
   }
   doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}, {lists[1]}, {lists[0]}}; }); });
-  EXPECT_EQ(Labels(doc), "1. 2. - - 3. 1.");
+  EXPECT_EQ(Labels(doc), "1. 2. - - 1. 1.");
 }
 
 TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
