@@ -391,11 +391,25 @@ void TPaster::ChooseWay() {
 
 // --- The ordinary way
 
+namespace {
+
+// Whoever pastes there completes the word.
+bool IsInsideWord(const TDocModel& doc, const TDocPos& pos) {
+  if (pos.Par >= doc.Pars.Count()) return false;
+  const TPar& par = *doc.Pars[pos.Par];
+  return pos.Offset > 0 && pos.Offset < par.Length() && IsCharAlphaW(par.GetChar(pos.Offset - 1)) &&
+         IsCharAlphaW(par.GetChar(pos.Offset));
+}
+
+}  // namespace
+
 // What is dropped, or doubled, is selected afterwards. It goes between words, but a single letter into one: "É".
 TInsertFlags TPaster::FlagsAtOnePlace() const {
+  const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
   const bool letter = content_ && content_->GetStoryEnd(stMainText) == 0 && content_->GetParLength(0) == 2 &&
                       IsCharAlphaW(content_->Pars[0]->GetChar(0));
   const bool spaces = IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && !letter &&
+                      !IsInsideWord(doc_, place.Start) && !IsInsideWord(doc_, place.End) &&
                       data_.Source != TPasteData::Picture;
   return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone) |
          (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));

@@ -472,6 +472,15 @@ TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
   }
 }
 
+TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
+  for (const auto& [at, text] : {std::pair(2, "Contracte tout¶"), std::pair(4, "Cote ntrac tout¶")}) {
+    TDoc doc;
+    Build(doc, "Cote tout¶");
+    doc.Caret = {0, at};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromRtf(R"({\rtf1 ntrac})")); }), text);
+  }
+}
+
 TEST(Paste, OtherProgramsGetTheNumbersOfAListAsText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
@@ -1311,7 +1320,7 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   TDoc other;
   ASSERT_TRUE(other.LoadBytes(sections));
   other.Select(0, 1, 1, 1);
-  EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "u un§deux¶eux¶");
+  EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "uun§deux¶eux¶");
 }
 
 TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
