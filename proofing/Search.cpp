@@ -39,6 +39,23 @@ std::u16string InCaseOf(std::u16string_view found, std::u16string_view sought, s
   return text;
 }
 
+// "8,50 €" becomes "9,20 €" with the same no-break space, though the user typed ordinary ones for both.
+void KeepKindsOfSpaces(std::u16string_view found, std::u16string_view sought, std::u16string& text) {
+  const auto isSpace = [](char16_t c) { return c == u' ' || c == scNoBreakSpace || c == 0x202F; };
+  std::u16string kinds;
+  std::ranges::copy_if(found, std::back_inserter(kinds), isSpace);
+  const auto same = [&](std::u16string_view typed) {
+    return std::ranges::count(typed, u' ') == std::ssize(kinds) &&
+           std::ranges::count_if(typed, isSpace) == std::ssize(kinds);
+  };
+  if (kinds.size() == found.size() || !same(sought) || !same(text)) return;
+  for (auto kind = kinds.begin(); char16_t& c : text) {
+    if (c != u' ') continue;
+    c = *kind == scNoBreakSpace ? u'\u00A0' : *kind;  // as one types it
+    ++kind;
+  }
+}
+
 }  // namespace
 
 TDocPos FindObjectEnd(TDocModel& doc, char code, const TDocPos& pos) {
@@ -174,6 +191,7 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
   const std::u16string rest = text.Text.substr(pasted);
   text.Text.resize(pasted);
   text.Sources.resize(pasted);
+  KeepKindsOfSpaces(found, criteria_.Text, text.Text);
   if (keepsCase_) text.Text = InCaseOf(found, criteria_.Text, std::move(text.Text));
   doc_.Caret = range.Start;
   if (rest.empty())

@@ -45,6 +45,8 @@ TEST(Search, ReplacesAllInOneStep) {
       {"l’été a été à lui", "L'ÉTÉ a", "Il", "Il été à lui"},
       {"a\n\nb\n\nc", "^p^p", "^p", "a\nb\nc"},
       {"a \t b!", "^w", "^s", "a\u00A0b!"},
+      {"à 8,50\u00A0€, 8,50 €", "8,50 €", "9,20 €", "à 9,20\u00A0€, 9,20 €"},
+      {"8,50\u00A0€", "\u00A0€", " €", "8,50 €"},
       {"ΚΑΛΌΣ, καλός", "καλός", "ναι", "ΝΑΙ, ναι"},
       {"cou\u00ADpure", "coupure", "[^&]", "[coupure]"},
       {"aaa", "a", "aa", "aaaaaa"},
