@@ -367,10 +367,23 @@ void FollowParagraph(TDocEditing& doc) {
   doc.GetPostActions().Selection.Reset();
 }
 
+// A row of one cell is a frame round a text: who selects it all and types means the text.
+void TypeIntoFrame(TDocEditing& doc) {
+  if (!doc.HasSingleSelection()) return;
+  TFragment& range = doc.Selection[0];
+  const int par = range.Start.Par;
+  if (!doc.IsInTable(par)) return;
+  const TFragment row = doc.GetRowRange(par);
+  if (range.Start != row.Start || (range.End != row.End && range.End != TDocPos{row.End.Par + 1, 0})) return;
+  const TFragment cell = doc.GetCellRange(par);
+  if (doc.IsRowEnd(cell.End.Par + (cell.End.Offset > 0))) range = cell;
+}
+
 }  // namespace
 
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!text.ends_with(u'\r') && !text.ends_with(u'\n')) LeaveLastMark(*this);
+  TypeIntoFrame(*this);
   PrepareSelectionForTyping();
   if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);

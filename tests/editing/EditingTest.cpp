@@ -649,6 +649,16 @@ TEST(Replacing, ATableGoesOnAsWideAsTheRowsThatAreLeft) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Typing, OverTheTextOfAFrameLeavesTheFrame) {
+  for (const TDocPos end : {TDocPos{1, 1}, TDocPos{2, 0}}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Row({u"a"}).Par(u"b");
+    doc.Select({{0, 0}, end});
+    doc.Do.TypeText(u"c");
+    EXPECT_EQ(Text(doc), u"c\4\5b|");
+  }
+}
+
 TEST(Deleting, TablesThatAreJoinedShareTheirColumns) {
   TTestDoc doc;
   TDocBuilder(doc).Row({u"a", u"b"}).Par().Row({u"c", u"d"}).Par();
