@@ -62,7 +62,7 @@ TEST(HtmlReader, Text) {
   const std::pair<std::string, std::string> cases[] = {
       {"<p>a<p>b", "a¶b¶"},
       {"<div>a  &amp;  b</div>", "a & b¶"},
-      {"&eacute;&#233;&#x1F600;😀 &#7; &rien; &", "éé😀😀 &#7; &rien; &"},
+      {"&eacute;&#233;&#x1F600;😀&#9;&#7; &rien; &", "éé😀😀 &#7; &rien; &"},
       {"a\xF0z", "az"},
       {"<style>p{color:red}</style><title>t</title><template>u</template>x", "x"},
       {"<script>if (a<b) '</p>';</SCRIPT>x</b><!-- <p> -->y", "xy"},

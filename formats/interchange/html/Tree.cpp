@@ -39,7 +39,8 @@ char32_t ReferencedCharacter(std::string_view name) {
   uint32_t code = 0;
   const char* end = name.data() + name.size();
   if (std::from_chars(name.data() + 1 + hex, end, code, hex ? 16 : 10).ptr != end) return 0;
-  return code < 32 || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF) ? 0 : code;
+  const bool blank = code == 9 || code == 10 || code == 13;
+  return (code < 32 && !blank) || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF) ? 0 : code;
 }
 
 // A file of its own has to say what goes without saying in a page.

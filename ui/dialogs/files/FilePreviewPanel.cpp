@@ -80,7 +80,9 @@ void MakeEndless(TDoc& doc, int pixels) {
     section->Format = {.BreakKind = sbContinuous};
     section->FootnoteOptions.Position = npBeneathText;
   }
-  for (int i = 0; i < doc.Shapes.Count(); i++) doc.Shapes[i]->FitScale({width, EndlessHeight}, true);
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    if (doc.Shapes[i]->GetSize().cx > width) doc.Shapes[i]->FitScale({width, EndlessHeight}, true);
+  }
   doc.StateFlags.set(sfNoHeadersFooters).set(sfSectionGeometryStale);
   doc.ResetLayout();
 }
