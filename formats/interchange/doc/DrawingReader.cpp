@@ -180,7 +180,9 @@ void TDrawingReader::TakeProps(TShape& shape, const TDrawn& drawn, std::initiali
   for (const int32_t id : ids) {
     if (drawn.Props.contains(id)) shape.Props.SetProp(id, drawn.Get(id));
   }
-  if (drawn.Get(spLockBits) & AspectLocked) shape.Props.SetProp(spLockAspectRatio, 1);
+  const auto locks = static_cast<uint32_t>(drawn.Get(spLockBits));
+  const bool stated = locks & AspectLocked << 16, rule = drawn.Get(spGroupBits) & IsRule;
+  if (stated ? locks & AspectLocked : !rule) shape.Props.SetProp(spLockAspectRatio, 1);
   shape.Props.Description = UpToNul(ReadUtf16(drawn.Description.Data));
   const auto line = static_cast<uint32_t>(drawn.Get(spLineBits));
   const bool changed =
