@@ -486,7 +486,9 @@ TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
   const auto mayJoin = [](char16_t a, char16_t b) {
     return ((a | 0x20) == u'o' || (a | 0x20) == u'a') && (b | 0x20) == u'e';
   };
-  if (!site.Options().Applies(plFrench, lrLigatures) || std::ranges::adjacent_find(word, mayJoin) == word.end())
+  const bool abbreviation = word.size() == 2;  // the "AE" of a tender is its acte d'engagement
+  if (!site.Options().Applies(plFrench, lrLigatures) || abbreviation ||
+      std::ranges::adjacent_find(word, mayJoin) == word.end())
     return {};
   const std::u16string joined = WithLigatures(word);
   if (joined == word || site.IsInAddress(bounds.From) || site.IsKnownWord(word) || !site.IsKnownWord(joined)) return {};
