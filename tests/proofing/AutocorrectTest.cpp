@@ -100,7 +100,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"Il dit \" oui \" et \"n'\", un pseudo-\"ami\" répondit :\"Non\"\r",
        "Il dit «~oui~» et «~n’~», un pseudo-«~ami~» répondit~:«~Non~»|"},
       {"Les '68ards, le rock 'n' roll des '90s\r", "Les ’68ards, le rock ’n’ roll des ’90s|"},
-      {"coeur, un AE, ", "cœur, un AE, "},
+      {"Coeur, un AE, ", "Cœur, un AE, "},
       {"Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) ",
        "Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) "},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
