@@ -78,6 +78,15 @@ bool IsTableUpToItsMark(TDocModel& doc, const TField& field, const TDocPos& pos)
 
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 
+// Who takes them away doesn't mean the picture that stands beside them, or elsewhere on the page.
+bool AreBlankLines(const TDocModel& doc, const TFragment& range) {
+  const int end = range.End.Par + (range.End.Offset > 0);
+  for (int par = range.Start.Par; par < end; par++) {
+    if (par >= doc.Pars.Count() || doc.GetParLength(par) > 1) return false;
+  }
+  return true;
+}
+
 bool OutlivesItsText(TDocLayout& doc, const TField& field) {
   return field.Kind == fkBookmark || IsComputedElsewhere(doc, field);
 }
@@ -95,6 +104,7 @@ TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& mark
   if (goes) return mfGoesWithText;
   if (!marks.IsWhole()) return mfLifted;
   if (marks.IsEmpty()) {  // it outlives its neighbours, but not its paragraph
+    if (field.Kind == fkShapeAnchor && AreBlankLines(doc, range)) return mfLifted;
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
     return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
   }

@@ -307,6 +307,17 @@ TEST(Deleting, EverythingLeavesAPlainParagraph) {
   EXPECT_EQ(doc.FieldObjects.Count() + doc.Shapes.Count(), 0);
 }
 
+TEST(Deleting, ABlankLineGoesWithoutThePictureBesideIt) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Par(u"a").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  builder.Par().Par(u"b");
+  doc.Do.DeleteText(doc.GetParRange(1));
+  EXPECT_EQ(Text(doc), u"a|b|");
+  ASSERT_EQ(doc.FieldObjects.Count(), 1);
+  EXPECT_EQ(doc.GetFieldRange(*doc.FieldObjects[0]).Start, (TDocPos{1, 0}));
+}
+
 TEST(Deleting, AnEmptiedLineGoesOnInItsLook) {
   TTestDoc doc;
   TDocBuilder builder(doc);
