@@ -635,8 +635,8 @@ void TPaster::FormatLastPar(const TParFormat& format) {
   doc_.GetPostActions().Selection = after.Selection;
 }
 
-// What the item doesn't say otherwise than the default, it takes from the text round it. The indents of lists make room
-// for their numbers, and stay.
+// What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. The
+// indents of lists make room for their numbers, and stay.
 void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat) {
   if (!(range.Start < range.End)) return;
   const TPostActions after = doc_.GetPostActions();
@@ -649,8 +649,9 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
     for (const TParProp prop : {ppLineSpacing, ppLineSpacingMultiple}) request.Set(prop, parFormat[prop]);
     for (const TParProp prop : {ppStyle, ppTabs, ppInTable}) request.Set(prop, Unset);
     TParFormat inList = request;
+    const bool indented = parFormat[ppFirstIndent] != 0 || parFormat[ppLeftIndent] != 0;
     for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) {
-      request.Set(prop, parFormat[prop]);
+      request.Set(prop, indented ? parFormat[prop] : Unset);
       inList.Set(prop, Unset);
     }
     for (int par = range.Start.Par; par <= range.End.Par; par++) {

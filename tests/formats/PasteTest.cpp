@@ -1160,13 +1160,14 @@ TEST(Paste, APreparedItemBlendsIn) {
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
 }
 
-// Only the indents of what is in no list are those of the place. The last paragraph, too, looks like itself.
+// Only what is in no list takes the indents of the place, if that has any. The last paragraph, too, looks like itself.
 TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
   const std::string list = R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
                            R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
-  for (const std::string last : {R"(\ls1\fi-360\li720 b\par})", R"(\qc\li900 b\par})"}) {
+  const std::string item = R"(\ls1\fi-360\li720 b\par})", centred = R"(\qc\li900 b\par})";
+  for (const auto& [last, indent] : {std::pair(item, 500), {centred, 500}, {centred, 0}}) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\li500\par})"));
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\li)" + std::to_string(indent) + R"(\par})"));
     doc.Paste({.Data = list + R"(\ls1\fi-360\li720 a\par\pard)" + last, .Prepared = piBlend});
     ASSERT_EQ(doc.Pars.Count(), 2);
     const TParFormat &first = doc.Pars[0]->Format, &second = doc.Pars[1]->Format;
@@ -1174,7 +1175,7 @@ TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
     EXPECT_EQ(std::tuple(first[ppFirstIndent], first[ppLeftIndent]), std::tuple(-360, 720));
     EXPECT_EQ(doc.Pars[1]->GetList(), listed ? doc.Pars[0]->GetList() : nullptr);
     EXPECT_EQ(std::tuple(second[ppFirstIndent], second[ppLeftIndent]),
-              listed ? std::tuple(-360, 720) : std::tuple(0, 500));
+              listed ? std::tuple(-360, 720) : std::tuple(0, indent ? indent : 900));
     EXPECT_EQ(second[ppAlignment], listed ? paLeft : paCenter);
   }
 }
