@@ -152,6 +152,23 @@ struct TStyleLook {
   TParFormat Pars;
 };
 
+// The headings of a part may be counted anew, in a list that only looks like that of their styles. A heading behind
+// them goes on there.
+void GoOnCountingAnew(TDocEditing& doc, int par) {
+  const auto listed = [&](int other) {
+    const TStyle* style = doc.Pars[other]->GetStyle();
+    return doc.Pars[other]->GetList() && style && style->HasList();
+  };
+  if (!listed(par)) return;
+  const TAutoList* own = doc.Pars[par]->GetList();
+  for (int before = par - 1; before >= doc.GetStoryStart(doc.GetStory(par)); before--) {
+    const TAutoList* list = doc.Pars[before]->GetList();
+    if (list == own) return;
+    if (!listed(before) || !list->Equals(*own, TAutoList::AnyStart) || doc.IsStyleList(*list)) continue;
+    return doc.FormatParagraphs(doc.GetParRange(par), {{ppList, static_cast<int32_t>(list->Handle())}});
+  }
+}
+
 }  // namespace
 
 void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withFormats) {
@@ -167,6 +184,9 @@ void TDocEditing::ApplyStyle(TCompoundFragment ranges, int index, bool withForma
       ApplyCharLook(*this, next, {look.Own, look.Chars});
   }
   FormatEachParagraph(*this, ranges, look.Pars);
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par && look.Pars[ppList] > 0; par++) GoOnCountingAnew(*this, par);
+  }
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
 }

@@ -216,6 +216,24 @@ TEST(Styles, TakeOverOnlyWhatDiffersAndCopyAListThatOthersUse) {
   EXPECT_NE(doc.Pars[2]->GetList(), doc.Pars[0]->GetList());
 }
 
+TEST(Styles, AHeadingCountsWithThoseBeforeItThatWereCountedAnew) {
+  TTestDoc doc;
+  TAutoList *own = doc.NewAutoList(), *anew = doc.NewAutoList();
+  doc.EnsureBuiltinStyle(siHeading1);
+  const int heading = doc.Styles.IndexOfId(siHeading1);
+  doc.Styles[heading]->ParFormat.Set(ppList, static_cast<int32_t>(own->Handle()));
+  anew->AssignLevels(*own);
+  anew->Levels[0].Start = 3;
+  TDocBuilder builder(doc);
+  for (const TAutoList* list : {own, anew})
+    builder.Par(u"a", {{ppStyle, heading}, {ppList, static_cast<int32_t>(list->Handle())}}).Par(u"b");
+  for (const int par : {1, 3}) {
+    doc.SetCaretAt(par, 0);
+    doc.Do.ApplyStyle(heading);
+    EXPECT_EQ(doc.Pars[par]->GetList(), par == 1 ? own : anew);
+  }
+}
+
 TEST(Styles, AnUpdatedStyleLeavesListsAloneAndStillRemovesThem) {
   TTestDoc doc;
   const int normal = AddStyle(doc, u"Normal");
