@@ -277,15 +277,20 @@ bool THeaderLook::operator==(const THeaderLook& other) const {
 
 THeaderLook GetHeaderLook(TDocEditing& doc, const TField* header) {
   if (!header) return {};
-  THeaderLook look = {.Text = doc.GetText(doc.GetFieldRange(*header), stCodes)};
-  if (look.Text == u"^p") look.Text.clear();
+  THeaderLook look;
   const auto [first, last] = ParsOf(doc, *header);
   for (int par = first; par <= last; par++) {
+    int inField = 0;
     for (const TContentItem& item : doc.Pars[par]->Content) {
-      const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+      const bool computed = field && field->Kind == fkField && !field->IsField(ftHyperlink);
+      if (computed && item.Kind == tkFieldBegin && inField++ == 0) look.Text += field->Code;
+      if (computed && item.Kind == tkFieldEnd) inField--;
+      if (item.IsText() && inField == 0) look.Text += item.Text;
       const TShape* shape = item.IsTag(tkShape) ? TShape::FromHandle(item.Value) : field ? field->Shape : nullptr;
-      if (shape) look.Pictures.push_back(shape);
+      if (shape && item.Kind != tkFieldEnd) look.Pictures.push_back(shape);
     }
+    if (par < last) look.Text += scParEnd;
   }
   return look;
 }

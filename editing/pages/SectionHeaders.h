@@ -16,7 +16,7 @@ void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before);
 
 // What a header or footer shows, whatever its formats.
 struct THeaderLook {
-  std::u16string Text;
+  std::u16string Text;  // with the codes of fields: a page number looks the same on all pages
   std::vector<const TShape*> Pictures;
   bool IsEmpty() const { return Text.empty() && Pictures.empty(); }
   bool operator==(const THeaderLook& other) const;

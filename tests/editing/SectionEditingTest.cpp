@@ -3,7 +3,9 @@
 #include "document/model/ShapeSize.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/pages/SectionHeaders.h"
 #include "foundation/managers/Tabs.h"
+#include "tests/editing/Thesis.h"
 #include "tests/editing/UndoneDoc.h"
 #include "tests/helpers/Answers.h"
 
@@ -364,6 +366,18 @@ TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
   EXPECT_EQ(doc.Text(), "a|c|");
   EXPECT_EQ(doc.Sections[0]->PageSetup.TitlePage, 1);
   EXPECT_EQ(Orientations(doc), "L");
+}
+
+TEST(SectionEditing, PagesLookAlikeWhateverTheirNumbers) {
+  const auto footer = [](const std::string& number) {
+    return R"({\footer - {\field{\*\fldinst PAGE}{\fldrslt )" + number + R"(}}\par})";
+  };
+  const auto lookAlike = [](const std::string& first, const std::string& second) {
+    TThesis doc(first + R"(a\sect\sbknone )" + second + R"(b\par)");
+    return LookAlike(doc, *doc.Sections[0], *doc.Sections[1]);
+  };
+  EXPECT_TRUE(lookAlike(footer("1"), footer("2")));
+  EXPECT_FALSE(lookAlike(footer("1"), R"({\footer - 1\par})"));
 }
 
 TEST(SectionEditing, VisitingAHeaderIsNoChange) {
