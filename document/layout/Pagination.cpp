@@ -2,6 +2,7 @@
 // paragraphs, breaks, single lines left behind, footnotes, line numbers, drop caps.
 #include "document/layout/LineFormatter.h"
 #include "document/layout/PageBuilder.h"
+#include "document/layout/RangeLayout.h"
 #include "document/layout/ShapeFlow.h"
 #include "document/model/StateFlags.h"
 
@@ -114,6 +115,7 @@ class TLinePlacer {
   bool PlaceDropCap();
   int PrepareLines();
   bool IsPushedOffPage(const TLine& line);
+  int FindLastLines() const;
   void PlaceLines(int first);
   TOutcome PlaceLine(TLine& line, int first, int last);
   bool Fits(const TLine& line, int32_t bottom);
@@ -132,11 +134,12 @@ class TLinePlacer {
   const bool draft_, inCell_;
   TFragment cell_;
   TStory story_ = stMainText;
-  bool atTop_ = false;
+  bool atTop_ = false, mustStay_ = false;
   int32_t width_ = 0;      // for the lines
   int32_t endLineAt_ = 0;  // the range ends there, inside the paragraph
   std::vector<RECT> areas_;
   uint32_t result_ = 0;
+  int lastLines_ = 0;                                       // the first of those that go to the next page together
   int dropCap_ = 0, orphans_ = 0, widows_ = 0, notes_ = 0;  // checkpoints, 0 for none
 };
 
@@ -144,6 +147,7 @@ uint32_t TLinePlacer::Run() {
   const TFragment original = range_;
   story_ = doc_.GetStory(index_);
   atTop_ = box_.IsAtPageTop();
+  mustStay_ = atTop_ && MustStay(box_);
   const int32_t right = par_.Format[ppRightIndent];
   width_ = box_.GetTextWidth(index_) - (draft_ ? std::max(0, right) : right);
   if (range_.End.Par == index_ && range_.End.Offset < par_.Length()) endLineAt_ = range_.End.Offset;
@@ -351,8 +355,27 @@ bool TLinePlacer::PlaceDropCap() {
   return true;
 }
 
+// The last two; beside a picture more, as the next page may have room for them in one line.
+int TLinePlacer::FindLastLines() const {
+  int index = par_.GetLineCount() - 2;
+  const auto isShort = [&] {
+    const TLine& line = *par_.Lines[index];
+    if (!line.Has(lfBesideShape)) return false;
+    TLineFormatter formatter(par_);
+    formatter.StartAt(line);
+    TLine whole(&par_);
+    whole.Index = index;
+    whole.Width = width_;
+    formatter.Format(whole);
+    return formatter.AtEnd();
+  };
+  while (index > 0 && isShort()) index = par_.Lines[index - 1]->FirstOfRow()->Index;
+  return index;
+}
+
 void TLinePlacer::PlaceLines(int first) {
   int last = par_.GetLineCount() - 1;
+  lastLines_ = par_.Format[ppWidowControl] == 1 && !draft_ ? FindLastLines() : last - 1;
   if (endLineAt_ > 0) {
     last = first;
     while (last < par_.GetLineCount() - 1 && par_.Lines[last]->EndChar() < endLineAt_) last++;
@@ -372,11 +395,11 @@ void TLinePlacer::PlaceLines(int first) {
   if (outcome == TOutcome::NoRoom) {
     if (widows_) {  // two lines go to the next page together
       page_.RestoreCheckpoint(widows_);
-      placed = last - 1;
+      placed = lastLines_;
       range_.Start.Offset = par_.Lines[placed]->FirstChar;
     }
     // A single line does not stay behind, nor a drop cap without text, nor a part of lines that belong together.
-    const bool leaves = placed <= first + 1 || par_.Format[ppKeepTogether] == 1;
+    const bool leaves = placed <= first + 1 || lastLines_ <= first || par_.Format[ppKeepTogether] == 1;
     if (const int start = leaves && orphans_ ? orphans_ : placed == first ? dropCap_ : 0) {
       page_.RestoreCheckpoint(start);
       range_.Start.Offset = 0;
@@ -402,11 +425,11 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   const int count = par_.GetLineCount();
   if (pages && story_ != stHeadersFooters && count > 1) {
     const bool widowControl = par_.Format[ppWidowControl] == 1, together = par_.Format[ppKeepTogether] == 1;
-    if (line.Index == (dropCap_ ? 1 : 0) && !atTop_ && (widowControl || together)) {
+    if (line.Index == (dropCap_ ? 1 : 0) && !mustStay_ && (widowControl || together)) {
       orphans_ = dropCap_ ? dropCap_ : page_.SaveCheckpoint();
     }
     const int least = orphans_ ? first : std::max(1, first);  // at the top of a page, two of three lines stay there
-    if (line.Index == count - 2 && widowControl && !together && count - 2 > least && last == count - 1) {
+    if (line.Index == lastLines_ && widowControl && !together && lastLines_ > least && last == count - 1) {
       widows_ = page_.SaveCheckpoint();
     }
   }
@@ -438,7 +461,7 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   }
   if (footnote && (showsNotes || draft_)) page_.NextFootnote = footnote->Counter + 1;
   if (endnote) page_.NextEndnote = endnote->Counter + 1;
-  atTop_ = false;
+  atTop_ = mustStay_ = false;
 
   range_.Start.Offset = line.EndChar();
   if (line.Has(lfSectionBreak)) result_ |= lrSectionBreak;

@@ -1,4 +1,5 @@
 #include "document/layout/TableLayout.h"
+#include "document/model/StateFlags.h"
 
 uint32_t TBox::LayoutRange(TFragment& range) { return TRangeLayout(*this, range).Run(); }
 
@@ -80,6 +81,8 @@ void TRangeLayout::SkipCollapsed() {
 
 // --- Keep with next
 
+bool MustStay(TBox& box) { return !box.Doc->StateFlags[sfBalancingColumns] && box.IsAtPageTop(); }
+
 int KeepsWith(TDocLayout& doc, int par, bool keepTable) {
   if (!doc.IsInTable(par)) {
     const TPar& text = *doc.Pars[par];
@@ -99,7 +102,7 @@ void TRangeLayout::StartChain(int par, bool keepTable) {
   // What the paragraph before keeps with it, too, but began further up: the chain has broken already.
   const bool goesOn =
       par > doc_.GetStoryStart(doc_.GetStory(par)) && doc_.Pars[par - 1]->IsPlaced() && KeepsWith(doc_, par - 1) == par;
-  chain_ = {page_.SaveCheckpoint(), goesOn || box_.IsAtPageTop(), par, next, keepTable, range_.Start, flags_};
+  chain_ = {page_.SaveCheckpoint(), goesOn || MustStay(box_), par, next, keepTable, range_.Start, flags_};
 }
 
 // Whether no page could hold it. Of tables, which are laid out later, at least a line of each row counts.

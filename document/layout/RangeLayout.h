@@ -11,6 +11,10 @@ constexpr int LongestChain = 1000;  // paragraphs; no page holds more
 // The paragraph behind one that keeps with it, or behind its table row; the paragraph itself when it doesn't keep.
 int KeepsWith(TDocLayout& doc, int par, bool keepTable = false);
 
+// Whether what begins in this box can't go anywhere else: at the top of a page, unless balanced columns may still get
+// higher.
+bool MustStay(TBox& box);
+
 class TRangeLayout {
  public:
   TRangeLayout(TBox& box, TFragment& range) : doc_(*box.Doc), page_(*box.Page), box_(box), range_(range) {}

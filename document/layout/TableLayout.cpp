@@ -103,7 +103,7 @@ TTableLayout::TTableLayout(TRangeLayout& outer)
       page_(outer.page_),
       box_(outer.box_),
       map_(doc_.GetTable(outer.range_.Start.Par)),
-      atTop_(box_.IsAtPageTop()) {}
+      mustStay_(MustStay(box_)) {}
 
 int TTableLayout::CellCount(int row) const {
   const size_t next = static_cast<size_t>(row) + 1;
@@ -238,7 +238,7 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
     if (std::find(above_.begin(), above_.end(), cells[i]) == above_.end()) stopped = !PlaceCell(*cells[i]);
   }
   const bool done = !stopped && IsDone(cells, row);
-  if (!stopped && !done && (record.KeepTogether || doc_.IsDraft()) && (!table_->Rows.empty() || !atTop_)) {
+  if (!stopped && !done && (record.KeepTogether || doc_.IsDraft()) && (!table_->Rows.empty() || !mustStay_)) {
     stopped =
         std::none_of(record.Cells.begin(), record.Cells.end(), [](const TTableCell& cell) { return cell.VMerged; });
   }

@@ -55,7 +55,7 @@ class TTableLayout {
   TPage& page_;
   TBox& box_;
   const TTable& map_;
-  const bool atTop_;
+  const bool mustStay_;
   TTableBox* table_ = nullptr;
   TCells above_;  // the cells of the row before, perhaps on an earlier page
   int aboveRow_ = -1;

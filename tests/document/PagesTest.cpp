@@ -173,6 +173,26 @@ TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
   EXPECT_EQ(page[1]->Bounds.top, 2797);
 }
 
+// Also at the top of a page, where they have nowhere else to go.
+TEST(Pages, BalancedColumnsPartNothingThatStandsTogether) {
+  struct TCase {
+    std::u16string First;
+    TParProp Prop;
+    std::string Expected;
+  };
+  for (const TCase& test : std::initializer_list<TCase>{{u"Titre", ppKeepWithNext, "2 1 1"},
+
+                                                        {Words(35), ppKeepTogether, "4 2 1"}}) {
+    TDocLayout doc;
+    doc.Sections[0]->Format.ColumnCount = 2;
+    TDocBuilder b(doc);
+    b.Par(test.First, {{test.Prop, 1}}).Par(u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+    doc.Sections[1]->Format.ColumnCount = 1;
+    b.Par(u"Suite");
+    EXPECT_EQ(ColumnsPerPage(doc), std::vector{test.Expected}) << test.Prop;
+  }
+}
+
 TEST(Pages, ColumnsAboveNotesAreBalanced) {
   struct TNote {
     int Line, Words;
@@ -431,6 +451,17 @@ TEST(Shapes, NothingStaysAloneInFrontOfThem) {
     b.FloatingShape(500, 500, wkNone, {0, 0, 500, 500});
     b.Par(Words(test.WordsBehind), {{ppWidowControl, 1}, {ppKeepTogether, test.Together}});
     EXPECT_EQ(LinesPerPage(doc), test.Expected) << test.Lines << " " << test.Headings << " " << test.WordsBefore;
+  }
+}
+
+// What takes several lines beside a picture may be a single one on the next page.
+TEST(Shapes, NoSingleLineFollowsThemOnTheNextPage) {
+  for (const auto& [words, expected] : std::initializer_list<std::pair<int, Counts>>{{17, {47, 1}}, {80, {50, 4}}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.FloatingShape(8000, 13800, wkSquare, {2000, 0, 10000, 13800});
+    b.Pars(47, u"Ligne").Par(Words(words), {{ppWidowControl, 1}});
+    EXPECT_EQ(LinesPerPage(doc), expected) << words;
   }
 }
 
