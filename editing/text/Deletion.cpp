@@ -110,7 +110,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };
   if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {
     const TDocEditing::TSpacesAdjusted spaces = doc.AdjustSpacesAtSeam(start);
-    doc.Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore};
+    doc.Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore, 0, doc.Caret.Line};
   }
   links.FollowText();
   results.Keep();

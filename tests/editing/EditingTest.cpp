@@ -444,6 +444,19 @@ TEST(Spacing, MarksAreInvisible) {
   }
 }
 
+TEST(Editing, WordsDeletedAtTheStartOfALineLeaveTheCaretThere) {
+  TTestDoc doc;
+  std::u16string text;
+  for (int i = 0; i < 40; i++) text += u"mots ";
+  TDocBuilder(doc).Par(text);
+  doc.PaginateAll();
+  const int32_t second = doc.Pars[0]->Lines[1]->FirstChar;
+  doc.Select(0, second, 0, second + 5);
+  doc.Do.DeleteText(doc.Selection, dfAdjustSpaces);
+  EXPECT_EQ(doc.Caret, (TDocPos{0, second}));
+  EXPECT_EQ(doc.Caret.Line, 1);
+}
+
 TEST(Paragraphs, AreSortedInFrontOfTheEndsOfSectionsAndCells) {
   TTestDoc doc;
   TDocBuilder builder(doc);
