@@ -181,11 +181,14 @@ TEST_F(ExportTest, WhatTabsPutAtTheRightStaysThere) {
 
 TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {
   const std::string dragged = "\\shpleft7000\\shptop0\\shpright8500\\shpbottom1500\\shpwr",
+                    lower = "\\shpleft7000\\shptop1600\\shpright8500\\shpbottom3100\\shpwr2",
                     list = "\\pard\\ls1\\fi-360\\li720 ";
   const std::string cases[][2] = {
       {Floating(9, dragged + "2") + "a", "style=\"float:right;"},
       {Floating(9, dragged + "1") + "a", "style=\"display:block;margin:0 0 0 auto"},
       {Floating(9, "\\shpwr2\\shpwrk1") + "a", "style=\"float:right;"},  // its text is at the left
+      {Floating(9, dragged + "2") + "a\\par " + Floating(9, lower) + "b", ";clear:right\" width"},
+      {Floating(200) + "a\\page\\par " + Floating(200) + "b", "<p style=\"clear:left\"><img"},
       {Floating(200) + "a\\par" + list + "b", "margin-left:18pt;display:flow-root;padding-left:18pt\">1.&nbsp;"},
       {"a\\par" + list + Floating(200) + "b", "width=\"200\" height=\"200\"></div>\r\n<p"},
       {Picture(400) + "\\par" + Floating(9, "\\shpleft1500\\shptop-3000\\shpright3000\\shpbottom-1500\\shpwr3") + "a",

@@ -128,7 +128,7 @@ class TChapterWriter : html::TWalk {
     const std::string tag = type ? "li" : TagOf(level_);
     TStyleSheet& styles = written_.Styles;
     const std::string clear = KeepClearOfFloats(par, format);
-    const std::string look = type       ? styles.ItemClass(format, type)
+    const std::string look = type       ? styles.ItemClass(format, type, clear)
                              : isCover_ ? "p0"
                                         : styles.ParClass(level_, format, clear);
     const int32_t language = LanguageOf(RunsOf(par));

@@ -132,9 +132,10 @@ std::string TStyleSheet::ParClass(int level, const TParFormat& format, const std
   return Class(TagOf(level), more.empty() ? css : css + ";" + more);
 }
 
-std::string TStyleSheet::ItemClass(TParFormat format, std::string_view type) {
+std::string TStyleSheet::ItemClass(TParFormat format, std::string_view type, const std::string& more) {
   format.Set(ppFirstIndent, Unset);
-  return Class("li", "list-style-type:" + std::string(type) + ";" + EbookParFormatToCss(format, bases_[0][cpSize]));
+  const std::string css = "list-style-type:" + std::string(type) + ";" + (more.empty() ? "" : more + ";");
+  return Class("li", css + EbookParFormatToCss(format, bases_[0][cpSize]));
 }
 
 std::string TStyleSheet::RunClass(int level, const TCharFormat& format, int32_t lineSpacing) {

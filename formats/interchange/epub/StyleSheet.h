@@ -27,7 +27,7 @@ class TStyleSheet {
 
   // They answer the name of a class, which is added when it is new.
   std::string ParClass(int level, const TParFormat& format, const std::string& more = {});  // more declarations
-  std::string ItemClass(TParFormat format, std::string_view type);
+  std::string ItemClass(TParFormat format, std::string_view type, const std::string& more);
   std::string RunClass(int level, const TCharFormat& format, int32_t lineSpacing);  // empty: it needs none
   std::string Class(const std::string& prefix, std::string css);
 

@@ -30,6 +30,7 @@ TFloats::TFloats(TDoc& doc) {
   if (doc.HasFloatingShapes()) {
     doc.PaginateAll();
     FindPlaces(doc);
+    FindClearing(doc);
     doc.FreeLayout();
   }
   FindTextBeside(doc);
@@ -52,7 +53,8 @@ void TFloats::FindPlaces(TDoc& doc) {
       const int32_t bottom = text.y + line.Top + line.GetSpaceAbove() + ToTwips(line.Ascent);
       rect = {left, bottom - size.cy, left + size.cx, bottom};
     }
-    places_[shape] = {rect, text.x, right};
+    const int32_t firstLine = line.FirstChar == 0 ? text.y + line.Top + line.Height : INT32_MIN;
+    places_[shape] = {rect, text.x, right, firstLine, box.Page->PageIndex};
     pages[box.Page].push_back(shape);
   }
   for (auto& [page, shapes] : pages) {
@@ -76,7 +78,7 @@ TShapeAlign TFloats::SideOf(const TShape& picture) const {
   constexpr int32_t Hair = 20;
   const auto found = places_.find(&picture);
   if (found == places_.end()) return saNear;
-  const auto& [rect, left, right, below] = found->second;
+  const auto& [rect, left, right, firstLine, page, below] = found->second;
   const bool between = picture.Props.WrapKind == wkTopBottom;
   if (!between && picture.Props.WrapSide == wsLeft) return saFar;  // that of the text
   if (!between && picture.Props.WrapSide == wsRight) return saNear;
@@ -112,6 +114,36 @@ std::string TFloats::PlaceOnAnother(const TShape& picture) const {
 int32_t TFloats::OutdentOf(const TShape& picture) const {
   const TPlace& place = places_.at(&picture);
   return place.Left - place.Rect.left;
+}
+
+void TFloats::FindClearing(TDoc& doc) {
+  std::map<TShapeAlign, std::pair<const TPlace*, int>> above;  // and the paragraph
+  for (int par = 0; par <= doc.GetStoryEnd(stEndnotes); par++) {
+    for (const auto& [kind, handle] : doc.Pars[par]->Content.FieldTags()) {
+      const TShape* shape = TField::FromHandle(handle)->Shape;
+      const auto found = places_.find(shape);
+      if (kind != tkFieldBegin || found == places_.end() || found->second.Below) continue;
+      if (shape->Props.WrapKind == wkTopBottom) continue;
+      const TPlace& place = found->second;
+      const TShapeAlign side = SideOf(*shape);
+      const auto [last, lastPar] = std::exchange(above[side], {&place, par});
+      if (!last) continue;
+      const bool apart = place.Page != last->Page || place.Left != last->Left;
+      if (apart || place.Rect.top >= last->Rect.bottom) clearing_.insert(shape);
+      if (par > lastPar && (apart || place.FirstLine > last->Rect.bottom)) clearingPars_[par].insert(side);
+    }
+  }
+}
+
+std::string TFloats::ClearOf(const TShape& picture) const {
+  if (!clearing_.contains(&picture)) return {};
+  return SideOf(picture) == saFar ? "clear:right" : "clear:left";
+}
+
+std::string TFloats::ClearOf(int par) const {
+  const auto found = clearingPars_.find(par);
+  if (found == clearingPars_.end()) return {};
+  return found->second.size() > 1 ? "clear:both" : found->second.contains(saFar) ? "clear:right" : "clear:left";
 }
 
 // Text needs the least height when each paragraph is one line.

@@ -167,11 +167,12 @@ bool TWalk::HangsBesideFloats(int par) const {
 }
 
 std::string TWalk::KeepClearOfFloats(int par, TParFormat& format) {
-  if (!HangsBesideFloats(par)) return {};
+  const std::string clear = floats_.ClearOf(par);
+  if (!HangsBesideFloats(par)) return clear;
   const size_t start = out_.size();
   WriteFloating(par);
   if (out_.size() > start) {
-    out_.insert(start, "<div>");
+    out_.insert(start, clear.empty() ? "<div>" : "<div style=\"" + clear + "\">");
     Write("</div>\r\n");
   }
   const int32_t hanging = -format[ppFirstIndent];
@@ -438,12 +439,14 @@ std::string TWalk::FloatCss(const TShape& shape) {
   const auto distance = [&](TShapeProp side) { return Length(shape.Props.GetProp(side) / EmuPerTwip); };
   const TShapeAlign side = floats_.SideOf(shape);
   const bool between = shape.Props.WrapKind == wkTopBottom;
+  const std::string clear = floats_.ClearOf(shape);
   const std::string right = side == saFar ? "0" : between ? "auto" : distance(spWrapDistRight);
   const std::string left = side == saNear ? "0" : between ? "auto" : distance(spWrapDistLeft);
   return std::string(between         ? "display:block"
                      : side == saFar ? "float:right"
                                      : "float:left") +
-         ";margin:" + distance(spWrapDistTop) + " " + right + " " + distance(spWrapDistBottom) + " " + left;
+         ";margin:" + distance(spWrapDistTop) + " " + right + " " + distance(spWrapDistBottom) + " " + left +
+         (clear.empty() ? "" : ";" + clear);
 }
 
 std::string TWalk::RuleCss(const TShape& rule) {
