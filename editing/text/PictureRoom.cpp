@@ -44,6 +44,21 @@ std::vector<int32_t> GetColumnWidths(TDocEditing& doc, int par) {
   return widths;
 }
 
+// One that floats keeps its share of the free room at its left and right: what stood at the right margin does so again.
+void KeepPlace(TDocEditing& doc, TShape& shape, const std::vector<int32_t>& before, const std::vector<int32_t>& now) {
+  TShapeProps props = shape.Props;
+  RECT& rect = props.RelRect;
+  const int32_t base = props.GetProp(spPosRelH), width = shape.GetSize().cx;
+  const bool oneColumn = before.size() == 1 && now.size() == 1;
+  const int32_t free = before[0] - width, freeNow = std::max(0, now[0] - width);
+  if (props.GetProp(spPosH) != saAbsolute || (base != byText && !(base == byMargins && oneColumn))) return;
+  if (doc.IsInTable(shape.AnchorPar->GetIndex()) || rect.left == Unset || rect.left <= 0 || free <= 0) return;
+  const int32_t beyond = std::max(0, rect.left - free);
+  const int32_t left = MulDiv(rect.left - beyond, freeNow, free) + beyond;
+  rect = {left, rect.top, left + rect.right - rect.left, rect.bottom};
+  doc.FormatShape(shape, props);
+}
+
 }  // namespace
 
 SIZE GetPictureRoom(TDocEditing& doc, int par) {
@@ -66,7 +81,7 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last) {
   doc.UpdateSectionRanges();
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     TShape& shape = *doc.Shapes[i];
-    if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
+    if (shape.Deleted || shape.IsHorizontalRule() || (shape.IsInline() && shape.Props.UniformScale)) continue;
     const int par = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
     if (par >= first && par <= last) columns.emplace_back(&shape, GetColumnWidths(doc, par));
   }
@@ -79,7 +94,6 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section) {
 }
 
 void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
-  if (!(EditOptions.Flags & eoShrinkPictures)) return;
   doc.UpdateSectionRanges();
   for (const auto& [picture, before] : columns) {
     TShape& shape = *picture;
@@ -87,6 +101,8 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
     if (par < 0) continue;
     const std::vector<int32_t> now = GetColumnWidths(doc, par);
     if (now == before) continue;
+    if (!shape.IsInline()) KeepPlace(doc, shape, before, now);
+    if (!shape.IsInline() || !(EditOptions.Flags & eoShrinkPictures)) continue;
     const SIZE room = GetPictureRoom(doc, par);
     int32_t left = 0, right = now[0];
     // A table that follows the text has its old cells until the next layout.

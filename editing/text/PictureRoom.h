@@ -19,6 +19,7 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section);
 
 // Their columns were wider or narrower before, or they have come from others. Pictures that had room there shrink, as
 // those that are pasted, and those that filled their column grow with it, up to their full size.
+// Those that float stay at their side of the text.
 void FitPictures(TDocEditing& doc, const TPictureColumns& before);
 
 // Those that are larger than the room where they stand now shrink into it; the others keep their scale.

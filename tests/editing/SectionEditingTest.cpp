@@ -292,6 +292,24 @@ TEST(SectionEditing, PicturesFindRoomInTheColumnsToWhichTheyMove) {
   }
 }
 
+TEST(SectionEditing, PicturesBesideTheTextStayAtTheirSideOfIt) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  const TPageSetup old = doc.Sections[0]->PageSetup;
+  const int32_t right = old.TextWidth() - 2000;
+  const TShape& atLeft = *b.FloatingShape(2000, 1000, wkSquare, {0, 0, 2000, 1000});
+  const TShape& atRight = *b.FloatingShape(2000, 1000, wkSquare, {right, 0, right + 2000, 1000});
+  b.Par(u"a");
+  doc.PaginateAll();
+  const auto setPage = [&](int32_t width) {
+    doc.Act([&] { doc.Do.PageSetup({.Width = width, .Height = old.Height}, {doc.Sections[0].get()}); });
+    EXPECT_EQ(atLeft.Props.RelRect.left, 0);
+    EXPECT_EQ(atRight.Props.RelRect.right, doc.Sections[0]->PageSetup.TextWidth());
+  };
+  setPage(old.Width - 2000);
+  setPage(old.Width);
+}
+
 TEST(SectionEditing, ABreakThatIsTakenBackLeavesTheFirstPageNumber) {
   for (const int32_t offset : {0, 1}) {
     TUndoneDoc doc;
