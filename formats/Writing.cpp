@@ -7,6 +7,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/model/StyledTexts.h"
 #include "formats/FileFormats.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
@@ -174,6 +175,9 @@ std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   }
   const TStyleRefField reference = field.IsField(ftStyleRef) ? ParseStyleRefField(doc.Styles, code) : TStyleRefField();
   const TStyle* style = reference.StyleIndex >= 0 ? doc.Styles[reference.StyleIndex] : nullptr;
+  if (!style && field.IsField(ftStyleRef) && !reference.InsertNumber) {
+    if (const TField* text = FindStyledText(doc, reference.StyleName)) return u"REF " + text->Code;
+  }
   if (!style || !style->IsHeading()) return code;
   const std::vector<std::u16string> arguments = SplitFieldCode(code);
   const auto name = std::ranges::find_if(arguments, [](const auto& each) { return !each.starts_with(u'\\'); });

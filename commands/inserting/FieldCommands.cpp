@@ -113,6 +113,9 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
     if (flaw == flNone) continue;
     lost += flaw == flLeadsNowhere;
     uncomputed += flaw == flNotComputed;
+    const TDocPos place = doc.GetFieldRange(*field).Start;
+    const bool inHeader = doc.GetStory(place.Par) == stHeadersFooters;
+    if (inHeader && !(doc.EditedField && PosInFragmentClosed(place, doc.GetEditedFieldRange()))) continue;
     if (IsFragmentEmpty(doc.GetFieldRange(*field))) continue;  // there is nothing to select
     if (!first && field->GetTypeName() != "SEQ") first = field;
     if (!firstLost && flaw == flLeadsNowhere) firstLost = field;
@@ -147,9 +150,7 @@ void UpdateAll(const TCommandCall& call) {
     return TellFlaws(doc, doc.CollectFields(doc.Selection, fkField));
   }
   UpdateTablesAndFields(doc);
-  TCompoundFragment all = TFragment{{0, 0}, doc.GetParEndPos(doc.GetStoryEnd(stEndnotes))};
-  if (doc.EditedField) all.Add(doc.GetEditedFieldRange());
-  TellFlaws(doc, doc.CollectFields(all, fkField));
+  TellFlaws(doc, doc.CollectFields(doc.GetDocumentRange(), fkField));
 }
 
 void UpdateSelected(const TCommandCall& call) {

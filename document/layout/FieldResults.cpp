@@ -10,6 +10,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/model/StyledTexts.h"
 #include "document/model/UpdatableFields.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/GeneralOptions.h"
@@ -292,6 +293,12 @@ class TFieldComputer {
   // The nearest paragraph of a style: on the page first, then above it, then below.
   std::u16string StyleReference() {
     const TStyleRefField code = ParseStyleRefField(doc_.Styles, field_.Code);
+    const TField* styled = code.StyleIndex < 0 ? FindStyledText(doc_, code.StyleName) : nullptr;
+    if (styled && !code.InsertNumber) {
+      std::u16string text = doc_.GetText(doc_.GetFieldRange(*styled), stPlain);
+      TrimSpacesW(text);
+      return text;
+    }
     const auto search = [&](int from, int to, bool hiddenToo) {
       for (int par = from;; par += from <= to ? 1 : -1) {
         const bool fits = doc_.Pars[par]->Format[ppStyle] == code.StyleIndex && (hiddenToo || !doc_.IsParHidden(par));
@@ -442,7 +449,8 @@ TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field) {
     return flNotComputed;
   if (!CanUpdateField(field)) return flNone;
   const bool reference = field.IsField(ftPageRef) || field.IsField(ftNoteRef) || field.IsField(ftStyleRef);
-  if (reference && !TFieldComputer(doc, field, {}, fuRequested).FindsItsTarget()) return flLeadsNowhere;
+  const TFieldPlace place{.InHeader = doc.GetStory(doc.GetFieldRange(field).Start.Par) == stHeadersFooters};
+  if (reference && !TFieldComputer(doc, field, place, fuRequested).FindsItsTarget()) return flLeadsNowhere;
   return UnderstandsFieldCode(field.Type, field.Code) ? flNone : flNotComputed;
 }
 

@@ -7,6 +7,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
+#include "document/model/StyledTexts.h"
 #include "editing/formatting/StyleLook.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
@@ -312,6 +313,12 @@ namespace {
 // Fields call every style by its name here.
 void ResolveStyleAliases(TLoadContext& context) {
   TDocFiles& doc = context.Doc;
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (!field.IsField(ftRef) || !field.Code.starts_with(ReferenceToStyledText)) continue;
+    field.Type = ftStyleRef;
+    field.Code.replace(0, ReferenceToStyledText.size(), u"STYLEREF ");
+  }
   for (int i = 0; i < doc.FieldObjects.Count() && !context.StyleAliases.empty(); i++) {
     TField& field = *doc.FieldObjects[i];
     if (!field.IsField(ftStyleRef)) continue;

@@ -70,6 +70,7 @@ class TFormatReader {
   struct TCharStyle {
     const TStyle* Style;
     bool Hidden;
+    bool Boxed;    // its words
     bool IsUsers;  // has a name and a look of their own
   };
   TLoadContext& context_;

@@ -178,6 +178,7 @@ TCharProps TFormatReader::CharProps(const TParProps& par, const TSprms& sprms, b
     const TStyle& style = *found->second.Style;
     if (!inToc || style.Id != siHyperlink) MergeCharFormat(props.Format, style.CharFormat);
     props.Hidden |= found->second.Hidden;
+    props.Boxed |= found->second.Boxed;
     props.HasUsersStyle = found->second.IsUsers;
     props.IsNoteReference = style.Id == siFootnoteReference || style.Id == siEndnoteReference;
   }

@@ -256,7 +256,8 @@ void TFormatReader::ReadCharStyle(std::vector<TStyleRecord>& records, size_t num
   if (base != charStyles_.end()) style.CharFormat = base->second.Style->CharFormat;
   MergeCharFormat(style.CharFormat, own.Format);
   const bool isUsers = record.Id == siUser && !record.Linked && !record.CharSprms.empty();
-  charStyles_.emplace(number, TCharStyle{&style, own.Hidden, isUsers});
+  const bool boxed = own.Boxed || (base != charStyles_.end() && base->second.Boxed);
+  charStyles_.emplace(number, TCharStyle{&style, own.Hidden, boxed, isUsers});
 }
 
 }  // namespace worddoc

@@ -415,7 +415,7 @@ void TWordWriter::BeginField(const TField& field) {
     if (const std::u16string font = field.Type == ftSymbol ? ParseSymbolField(field.Code).Font : u""; !font.empty()) {
       formats_.UseFont(static_cast<int32_t>(FontManager->GetRegFont(font, 1)->Handle()));
     }
-    WriteFieldChar(wcFieldBegin, field.Type);
+    WriteFieldChar(wcFieldBegin, code.starts_with(u" REF ") ? uint8_t{ftRef} : field.Type);
     for (const TCodePart& part : PartFieldCode(code)) {
       if (part.Kind == TCodePart::Text)
         WriteChars(part.Code);

@@ -75,8 +75,6 @@ bool IsFormControl(const TXML* props) {
   return false;
 }
 
-bool DrawsLine(const TXML* border) { return Exists(border) && Val(border) != u"nil" && Val(border) != u"none"; }
-
 bool IsHidden(const TCharStyle* style) { return style && style->Hidden; }
 
 TDropCap ReadDropCap(const TXML* frame) {
@@ -114,6 +112,7 @@ void TReader::Read() {
     const TXML* section = node->Name == "w:sectPr" ? node : node->FindChild("w:pPr")->FindChild("w:sectPr");
     if (Exists(section)) sections_.push_back(section);
   }
+  FindStyledTexts();
   const int count = body->Count();
   int done = 0;
   for (const TXML* part : *parts_.Main().Root) {
@@ -219,6 +218,7 @@ void TReader::Paragraph(const TXML* node) {
   if (IsOn(props->FindChild("w15:collapsed")) && FilesKeepCollapsedHeadings() && InFlow()) format.Set(ppCollapsed, 1);
   const TInherited& style = sheets_.ParStyle(format[ppStyle]);
   at_.HiddenStyle = style.Hidden;
+  if (style.Boxed) builder_.Lose(lkBoxedText);
   // A table's style changes what every paragraph has, but not what this one's style has of its own.
   at_.Base = style.Char;
   UnsetEqualCharProps(at_.Base, sheets_.DefaultChar);
@@ -303,6 +303,7 @@ void TReader::TakeRunFormat(const TXML* props, bool ofMark) {
     if (style->IsHyperlink && builder_.InField(ftToc)) styled[cpUnderline] = styled[cpColor] = Unset;
     FillUnsetCharProps(format, styled);
     if (style->IsUsers) builder_.Lose(lkCharStyles);
+    if (style->Boxed) builder_.Lose(lkBoxedText);
   }
   FillUnsetCharProps(format, at_.Base);
 }
@@ -324,7 +325,13 @@ void TReader::Run(const TXML* node) {
       builder_.BeginNoteMark();
     }
   }
+  for (const TStyledText& text : styledTexts_) {
+    if (text.First == node) builder_.BeginBookmark(text.Bookmark);
+  }
   Children(node);
+  for (const TStyledText& text : styledTexts_) {
+    if (text.Last == node) builder_.EndBookmark(text.Bookmark);
+  }
 }
 
 // What stands in runs; false for any other element.

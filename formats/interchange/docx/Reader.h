@@ -41,6 +41,10 @@ class TReader {
   void NoteStory(const TXML* reference);
   void Story(const TPart& part, const TXML* node);  // which the builder has begun
 
+  // --- The texts of character styles that fields show (ReaderStyledTexts.cpp)
+  void FindStyledTexts();
+  void FindStyledText(const std::u16string& style);
+
   // --- What doesn't stand on the line, written in it (ReaderEquations.cpp)
   void Ruby(const TXML* node);
   void Equation(const TXML* node);
@@ -119,6 +123,11 @@ class TReader {
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
   std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
+  struct TStyledText {
+    const TXML *First, *Last;  // its runs
+    std::u16string Bookmark;
+  };
+  std::vector<TStyledText> styledTexts_;
   TSectionSettings defaultSection_;
   bool gutterAtTop_ = false;
 };

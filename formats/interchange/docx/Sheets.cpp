@@ -206,6 +206,7 @@ void TSheets::ReadCharStyle(const TXML* node) {
     ReadRunProps(own, from->FindChild("w:rPr"));
     FillUnsetCharProps(style.Char, own);
     style.Hidden |= IsOn(from->FindChild("w:rPr")->FindChild("w:vanish"));
+    style.Boxed |= DrawsLine(from->FindChild("w:rPr")->FindChild("w:bdr"));
   }
   const std::u16string name = LowerCaseW(Val(node->FindChild("w:name")));
   style.IsHyperlink = name == u"hyperlink";
@@ -235,7 +236,9 @@ void TSheets::ReadParStyles(const std::vector<const TXML*>& nodes) {
     style.ParFormat = {};
     ReadParProps(style.ParFormat, node->FindChild("w:pPr"));
     ReadRunProps(style.CharFormat, node->FindChild("w:rPr"));
-    parStyles_.push_back({.Id = id, .Hidden = IsOn(node->FindChild("w:rPr")->FindChild("w:vanish"))});
+    const TXML* chars = node->FindChild("w:rPr");
+    parStyles_.push_back(
+        {.Id = id, .Hidden = IsOn(chars->FindChild("w:vanish")), .Boxed = DrawsLine(chars->FindChild("w:bdr"))});
   }
   for (int i = 0; i < styles.Count(); i++) {
     const auto named = [&](std::string_view element, int fallback) {
@@ -278,6 +281,7 @@ void TSheets::InheritParStyle(int index, std::vector<bool>& done) {
     MergeParFormat(all.Par, base.Par);
     all.ListIndents |= base.ListIndents;
     all.Hidden |= base.Hidden;
+    all.Boxed |= base.Boxed;
   }
   if (HasIndent(style.ParFormat)) all.ListIndents = false;
   // A level that names the style is its own, whatever the style says.

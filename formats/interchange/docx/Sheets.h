@@ -19,6 +19,7 @@ struct TInherited {
   TParFormat Par;
   bool ListIndents = false;  // its list was named later than any indent
   bool Hidden = false;
+  bool Boxed = false;  // its words
 };
 
 struct TCharStyle : TInherited {

@@ -19,6 +19,7 @@ inline int32_t NumberVal(const TXML* node, int32_t fallback) { return ToNumber(V
 
 inline bool IsTrue(std::u16string_view text) { return text == u"1" || text == u"true" || text == u"on"; }
 inline bool IsOn(const TXML* node) { return Exists(node) && (!node->HasAttr("w:val") || IsTrue(Val(node))); }
+inline bool DrawsLine(const TXML* border) { return Exists(border) && Val(border) != u"nil" && Val(border) != u"none"; }
 
 TDocColor ToColor(std::u16string_view text);
 TDocColor ReadShading(const TXML* shading, TDocColor fallback);

@@ -59,6 +59,7 @@ class TWriter {
     std::vector<const TField*> OpenFields, LateEnds;  // those behind a paragraph's mark end in the next one
     std::optional<TFormatRun> IndexBegin;             // see PutIndexBetweenBreaks
     const TNoteKind* ReferenceStyle = nullptr;        // of the runs being written
+    std::u16string CharStyle;                         // the same, by its id
     const TField* Symbol = nullptr;                   // which stands for the text inside
     TXML *Par = nullptr, *Run = nullptr;
     TCharFormat Base, Format;  // of the paragraph's style, and of the run
@@ -100,6 +101,10 @@ class TWriter {
   };
   std::array<TNotes, 2> notes_;  // by NoteKinds
   TXML* styleSheet_ = nullptr;
+  struct TCharStyleInfo {
+    std::u16string Id, Name;
+  };
+  std::unordered_map<std::u16string, TCharStyleInfo> charStyles_;  // by the bookmarks round their texts
   std::u16string placeholderStyleId_;
   bool hasPlaceholders_ = false;
   TStoryState* story_ = nullptr;

@@ -2,6 +2,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/InnerFields.h"
+#include "document/model/StyledTexts.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
@@ -155,7 +156,7 @@ TXML* TWriter::Run(const TCharFormat& format) {
   WriteRunProps(story.Run, Difference(format, base),
                 note                                      ? notes_[static_cast<size_t>(note - NoteKinds)].StyleId
                 : format[cpCharStyle] == PlaceholderStyle ? UsePlaceholderStyle()
-                                                          : u"");
+                                                          : story.CharStyle);
   return story.Run;
 }
 
@@ -243,7 +244,8 @@ TXML* TWriter::WriteFieldChar(std::string_view type, TCharFormat format) {
 void TWriter::WriteFieldCode(const TField& field) {
   const std::u16string forOthers = IndexCodeForOthers(field);
   if (forOthers.empty()) {
-    const std::u16string code = u" " + GetWrittenCode(doc_, field) + u" ";
+    const std::u16string written = GetWrittenCode(doc_, field);
+    const std::u16string code = u" " + (written.starts_with(ReferenceToStyledText) ? field.Code : written) + u" ";
     for (const TCodePart& part : PartFieldCode(code)) {
       if (part.Kind == TCodePart::Text)
         Run(story_->Format)->AddChild("w:instrText")->SetText(std::u16string(part.Code));
@@ -271,7 +273,7 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
     case fkField: {
       if (field.IsField(ftSymbol)) return WriteSymbol(field, first);
       TXML* begin = WriteFieldChar("begin", first)->FindChild("w:fldChar");
-      if (field.Flags & ffLocked) begin->AddAttr("w:fldLock", "true");
+      if (field.Flags & ffLocked || NamesLostStyle(doc_, field)) begin->AddAttr("w:fldLock", "true");
       WriteFieldCode(field);
       if (!field.IsField(ftXE)) WriteFieldChar("separate", first);
       EndRun();
@@ -279,6 +281,10 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
     }
     case fkBookmark: {
       if (field.Flags & ffHidden) return;
+      if (const auto style = charStyles_.find(field.Code); style != charStyles_.end()) {
+        story.CharStyle = style->second.Id;
+        break;
+      }
       TXML* start = story.Par->AddChild("w:bookmarkStart");
       start->AddAttrInt("w:id", field.OwnerSlot);
       start->AddAttrW("w:name", field.Code);
@@ -308,7 +314,12 @@ void TWriter::WriteFieldEnd(const TField& field, TXML* parent) {
     Run(story_->Format)->AddChild("w:fldChar")->AddAttr("w:fldCharType", "end");
     EndRun();
   }
-  if (field.Kind == fkBookmark) parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
+  if (field.Kind == fkBookmark) {
+    if (charStyles_.contains(field.Code))
+      story_->CharStyle.clear();
+    else
+      parent->AddChild("w:bookmarkEnd")->AddAttrInt("w:id", field.OwnerSlot);
+  }
   if (field.IsNotePart()) story_->ReferenceStyle = nullptr;
 }
 

@@ -2,6 +2,9 @@
 #include <set>
 #include <unordered_set>
 
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/model/StyledTexts.h"
 #include "formats/interchange/docx/Writer.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -75,6 +78,14 @@ void TWriter::PrepareStyles() {
   notes_[0].StyleId = ids.Make(u"FootnoteReference");
   notes_[1].StyleId = ids.Make(u"EndnoteReference");
   placeholderStyleId_ = ids.Make(u"PlaceholderText");
+  for (int i = 0; i < doc_.FieldObjects.Count(); i++) {
+    const TField& field = *doc_.FieldObjects[i];
+    if (!field.IsField(ftStyleRef)) continue;
+    const TStyleRefField reference = ParseStyleRefField(doc_.Styles, field.Code);
+    const TField* text = reference.StyleIndex < 0 ? FindStyledText(doc_, reference.StyleName) : nullptr;
+    if (text && !charStyles_.contains(text->Code))
+      charStyles_[text->Code] = {ids.Make(reference.StyleName), reference.StyleName};
+  }
 }
 
 void TWriter::WriteStyles() {
@@ -91,6 +102,8 @@ void TWriter::WriteStyles() {
     if (!notes_[i].Used && format == TCharFormat{{cpVertPos, vpSuperscript}}) continue;
     WriteRunProps(AddStyle(root, "character", false, notes_[i].StyleId, NoteKinds[i].StyleName), format);
   }
+  for (const auto& [bookmark, style] : charStyles_)
+    AddStyle(root, "character", false, style.Id, style.Name)->AddAttrInt("w:customStyle", 1);
 }
 
 const std::u16string& TWriter::UsePlaceholderStyle() {

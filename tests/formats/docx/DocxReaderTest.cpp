@@ -1,6 +1,8 @@
 // What DOCX files become.
 #include <gtest/gtest.h>
 
+#include "document/layout/FieldResults.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "editing/Actions.h"
 #include "formats/Document.h"
@@ -388,6 +390,47 @@ TEST(DocxReader, VariablesThatFieldsShowStay) {
   EXPECT_EQ(saved["word/document.xml"].find("Voirie"), string::npos);
 }
 
+// The result of a field in the header that shows the text of a character style.
+string ShownInHeader(TDoc& doc) {
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (!field.IsField(ftStyleRef)) continue;
+    const auto result = ComputeFieldResult(doc, field, {.InHeader = true});
+    return (result ? WideToUtf8(result->Text) : "-") + (FindFieldFlaw(doc, field) == flLeadsNowhere ? " lost" : "");
+  }
+  return "";
+}
+
+TEST(DocxReader, FieldsFollowTheTextOfACharacterStyle) {
+  const auto styled = [](const string& text) {
+    return "<w:r><w:rPr><w:rStyle w:val='C'/></w:rPr><w:t>" + text + "</w:t></w:r>";
+  };
+  const TEntries parts = {
+      {"word/styles.xml",
+       "<w:styles><w:style w:type='character' w:styleId='C'><w:name w:val='Nom client'/></w:style></w:styles>"},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='h' Target='h.xml'/></Relationships>"},
+      {"word/h.xml", "<w:hdr>" +
+                         P(Code("STYLE") + "<w:r><w:instrText>REF \"Nom client\"</w:instrText></w:r>" +
+                           Char("separate") + R("Durand") + Char("end")) +
+                         "</w:hdr>"}};
+  const string section = "<w:sectPr><w:headerReference w:type='default' r:id='h'/></w:sectPr>";
+  const string name = P(R("M. ") + styled("Du") + styled("rand") + R(", né"));
+  TDoc doc, again, several;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(name + P(styled("Durand")) + section, parts), dfDOCX));
+  EXPECT_EQ(ShownInHeader(doc), "Durand");
+  doc.Selection = TFragment{{0, 3}, {0, 9}};
+  doc.SelectionChanged();
+  doc.Do.TypeText(u"Martin");
+  EXPECT_EQ(ShownInHeader(doc), "Martin");
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  EXPECT_EQ(ShownInHeader(again), "Martin");
+
+  // Each page would show another one.
+  ASSERT_TRUE(several.LoadBytes(MakeDocx(name + P(styled("Petit")) + section, parts), dfDOCX));
+  EXPECT_EQ(ShownInHeader(several), "- lost");
+  EXPECT_NE(Unzipped(several.WriteBytes(dfDOCX))["word/header1.xml"].find("w:fldLock"), string::npos);
+}
+
 TEST(DocxReader, AnAnswerDoesNotLookLikeItsPlaceholder) {
   const string placeholder = In("w:r", "<w:rPr><w:rStyle w:val='P'/><w:b/></w:rPr><w:t>?</w:t>");
   const TEntries styles = {{"word/styles.xml",
@@ -754,6 +797,12 @@ TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
   EXPECT_PRED2(says, Open(whole, true), "commentaires");
   EXPECT_PRED2(says, Open(MakeDocx(P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>")), true), "masqué");
   EXPECT_PRED2(says, Open(MakeDocx("<w:altChunk r:id='a'/>"), true), "page Web");
+  const string key = "<w:style w:type='character' w:styleId='K'><w:rPr><w:bdr w:val='single'/></w:rPr></w:style>";
+  EXPECT_PRED2(says,
+               Open(MakeDocx(P("<w:r><w:rPr><w:rStyle w:val='K'/></w:rPr><w:t>a</w:t></w:r>"),
+                             {{"word/styles.xml", In("w:styles", key)}}),
+                    true),
+               "cadres autour de mots");
   const string field = "<w:fldSimple w:instr='DOCPROPERTY \"Mon client\"'>" + R("Durand") + "</w:fldSimple>";
   const string properties = "<Properties><property name='Mon client'/></Properties>";
   EXPECT_PRED2(says, Open(MakeDocx(P(field), {{"docProps/custom.xml", properties}}), true), "personnalisées");

@@ -409,8 +409,7 @@ bool OfferTableUpdate(TDoc& doc) {
 
 // False when the user wants to look at them first.
 bool AcceptsLostReferences(TDoc& doc) {
-  const TFragment all{{0, 0}, doc.GetParEndPos(doc.GetStoryEnd(stEndnotes))};
-  const auto lost = std::ranges::count_if(doc.CollectFields(all, fkField),
+  const auto lost = std::ranges::count_if(doc.CollectFields(doc.GetDocumentRange(), fkField),
                                           [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; });
   if (lost == 0) return true;
   return ShowMessageBox(DescribeLostFields(lost) + "\r\rImprimer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
