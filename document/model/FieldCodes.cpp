@@ -250,12 +250,21 @@ std::u16string BuildTocField(const TTOC_Options& options) {
   return code;
 }
 
+// Some programs write a colon and a blank behind an entry that has nothing under it.
+static std::u16string WithoutEmptyLevels(std::u16string text) {
+  while (text.ends_with(u':') && !text.ends_with(u"\\:")) {
+    text.pop_back();
+    TrimSpacesW(text);
+  }
+  return text;
+}
+
 TXEOptions ParseXEField(std::u16string_view code) {
   TXEOptions options;
   for (TArguments args(code); args.Next();) {
     switch (args.Switch()) {
       case 0:
-        options.Text = Trimmed(args.Text());
+        options.Text = WithoutEmptyLevels(Trimmed(args.Text()));
         break;
       case u'b':
         options.Bold = true;

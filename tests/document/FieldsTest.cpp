@@ -41,6 +41,11 @@ TEST(FieldCodes, TablesOfContentsAndSymbols) {
   EXPECT_EQ(symbol.Font, u"Symboles");
 }
 
+TEST(FieldCodes, AnEntryEndsWithItsLastLevel) {
+  EXPECT_EQ(ParseXEField(u"XE \"Chats: noirs: \"").Text, u"Chats: noirs");
+  EXPECT_EQ(ParseXEField(u"XE \"Note\\\\:\"").Text, u"Note\\:");
+}
+
 TEST(FieldCodes, NumbersAndCase) {
   struct {
     int number, style;
