@@ -310,7 +310,7 @@ TEST(TextWriter, SubItemsStandBesideTheirItem) {
                             R"({\listlevel\levelnfc23{\leveltext\'01o;}{\levelnumbers;}}\listid1}})"
                             R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
                             R"(\ls1 un\par\ilvl1 deux\par\outlinelevel1 Titre\par})"));
-  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "* un\r\n    * deux\r\n* Titre");
+  EXPECT_EQ(doc.WriteDocument(doc.FileOptions(dfTXT)), "- un\r\n    * deux\r\n* Titre");
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "formats/native/text/Latin9.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 #include "platform/SymbolFonts.h"
 
 namespace {
@@ -19,6 +20,16 @@ unsigned CodePageOf(TTextCodec codec) {
   return codec < UsualCodecCount ? 1246u + static_cast<unsigned>(codec) : old[codec - UsualCodecCount];
 }
 
+// A dash stays; what is drawn rather than written becomes a star.
+std::u16string BulletText(TPar& par) {
+  const TListLevel& level = par.GetList()->Level(par.Format[ppListLevel]);
+  const bool symbols = level.CharFormat[cpFont] != Unset && IsSymbolFont(*FontManager->FontOf(level.CharFormat));
+  const char16_t bullet = level.NumberText.size() == 1 && !symbols ? level.NumberText[0] : u'*';
+  constexpr char16_t firstSign = 0x2190;  // arrows, shapes, and what fonts have of their own
+  const bool written = bullet > u' ' && bullet < firstSign && bullet != u'•' && !IsCharAlphaNumericW(bullet);
+  return {written ? bullet : u'*', u' '};
+}
+
 // Sub-items stand to the right of their item; the numbers of headings say enough.
 void AddLabel(TPar& par, std::u16string& text) {
   constexpr size_t Step = 4;
@@ -26,7 +37,7 @@ void AddLabel(TPar& par, std::u16string& text) {
   if (!list) return;
   if (!list->SingleLevel && par.Format[ppOutlineLevel] == BodyText)
     text.append(Step * static_cast<size_t>(std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1)), u' ');
-  text += list->IsBulletLevel(par.Format[ppListLevel]) ? u"* " : par.GetListNumberText();
+  text += list->IsBulletLevel(par.Format[ppListLevel]) ? BulletText(par) : par.GetListNumberText();
 }
 
 std::u16string_view TextOf(TDocFiles& doc, int par, char16_t code) {
