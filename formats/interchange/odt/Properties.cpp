@@ -309,6 +309,7 @@ void TSheets::ReadParProperties(TFormats& formats, const TXML* props) {
       lines(std::max(1, ToTwips(value) + 240), false);
     } else if (name == "fo:break-before") {
       format.Set(ppPageBreakBefore, value == u"page");
+      formats.BeginsColumn = value == u"column";
     } else if (name == "fo:keep-together") {
       format.Set(ppKeepTogether, value == u"always");
     } else if (name == "fo:keep-with-next") {

@@ -223,6 +223,7 @@ void TReader::Paragraph(const TXML* node) {
 
   builder_.Filler.Format = style.Char;
   at_.HasTab = false;
+  if (style.BeginsColumn && builder_.IsInFlow(false) && !at_.InShape) builder_.Special(scColumnBreak);
   if (at_.NeedsNoteMark) {
     NoteMark();
     if (format[ppFirstIndent] != 0) builder_.Special(scTab);

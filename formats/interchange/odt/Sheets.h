@@ -33,6 +33,7 @@ struct TFormats {
   TCharFormat Char;
   TParFormat Par;
   bool Hidden = false, Boxed = false;
+  bool BeginsColumn = false;  // not handed down
 };
 void InheritCharFormat(TCharFormat& format, const TCharFormat& base);
 

@@ -243,6 +243,15 @@ TEST(OdtReader, PagesGoOnBehindAPageBreak) {
   EXPECT_EQ(doc.Pars[2]->Format[ppPageBreakBefore], 1);
 }
 
+TEST(OdtReader, AParagraphMayBeginAColumn) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p>a</text:p><text:p text:style-name='P'>b</text:p>",
+                                    "<style:style style:name='P' style:family='paragraph'>"
+                                    "<style:paragraph-properties fo:break-before='column'/></style:style>"),
+                            dfODT));
+  EXPECT_EQ(doc.Pars[1]->GetText(), std::u16string({scColumnBreak, u'b', scParEnd}));
+}
+
 TEST(OdtReader, ATableOfContentsKnowsItsLevels) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:table-of-content><text:table-of-content-source text:outline-level='2'/>"
