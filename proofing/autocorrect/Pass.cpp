@@ -47,7 +47,10 @@ class TPass {
   bool AutoCorrectParagraph(int par) {
     if (doc_.GetParLength(par) <= 1) return true;
     TRuleSite site(doc_, {par, 0}, false);
-    return Round(site, WordRound) && Round(site, SignRound);
+    const bool wasItem = doc_.Pars[par]->GetList() != nullptr;
+    if (!Round(site, WordRound) || !Round(site, SignRound)) return false;
+    const bool isNewItem = !wasItem && doc_.Pars[par]->GetList();  // begins behind what was typed as its number
+    return !isNewItem || Round(site, WordRound);
   }
 
   // What the user has accepted one by one stays.

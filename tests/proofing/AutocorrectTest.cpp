@@ -315,6 +315,19 @@ TEST_F(Autocorrect, ValuesInATableAreNoListItems) {
   EXPECT_EQ(doc.Pars[0]->GetText() + doc.Pars[1]->GetText(), u"> 60\4- 2,5\4");
 }
 
+TEST_F(Autocorrect, ThePassLeavesNothingToDoInTheItemsOfANewList) {
+  TDoc models;
+  const TAutoList& numbers = *models.NewAutoList();
+  const auto before = std::exchange(AutoformatModels.Lists, [&](TListKind) { return std::vector{&numbers}; });
+  const auto doc = Make("Il faut|a. premier point|b. deuxième point");
+  for (const bool again : {false, true}) {
+    TAnswers user({paAutomatic});
+    EXPECT_EQ(AutoCorrectDocument(*doc, user) == 0, again);
+    EXPECT_EQ(TextOf(*doc), "Il faut|Premier point|Deuxième point");
+  }
+  AutoformatModels.Lists = before;
+}
+
 TEST_F(Autocorrect, OneUndoLeavesWhatWasTypedAndItStaysSo) {
   const auto doc = Typed("coeur,");
   EXPECT_EQ(TextOf(*doc), "Cœur,");
