@@ -26,6 +26,13 @@ bool HasNextFormat(const TDocView& doc) {
 
 void DropNextFormat() { nextFormat.reset(); }
 
+TCharFormat GetFormatForText(TDocView& doc) {
+  if (HasNextFormat(doc)) return doc.CaretCharFormat;
+  TDocPos place = doc.GetSelStartPos();
+  if (doc.HasSelection()) place.Offset++;  // what is replaced shows it, not what stands before
+  return doc.GetCharFormatAt(place);
+}
+
 void UpdateCaretCharFormat(TDocView& doc) {
   if (HasNextFormat(doc)) {
     doc.CaretCharFormat = nextFormat->Format;

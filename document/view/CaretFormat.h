@@ -11,6 +11,8 @@ void UpdateCaretCharFormat(TDocView& doc);  // after every change of the caret o
 void ChooseNextFormat(TDocView& doc, const TCharFormat& format);
 bool HasNextFormat(const TDocView& doc);
 void DropNextFormat();
+// That of text which comes to the caret, or in the place of the selection, and says nothing itself.
+TCharFormat GetFormatForText(TDocView& doc);
 
 // The selection stands for the numbers of its paragraphs from now on, until it changes.
 void SelectListNumbers(TDocView& doc);

@@ -32,9 +32,10 @@ constexpr TCurrency Currencies[] = {
 
 // How the operands were written; the result follows them.
 struct TNotation {
-  char16_t ThousandsMark = 0;
+  char16_t ThousandsMark = 0;  // but for spaces
   const TCurrency* Currency = std::end(Currencies);
   bool TwoDecimals = false;
+  char16_t Groups = 0;  // what stood between thousands
 };
 
 struct TFailure {
@@ -235,7 +236,10 @@ class TEvaluator {
   std::string Digits() {
     std::string digits;
     for (; IsDigit(At(at_)) || IsOneOf(At(at_), u",.") || (digits.find('.') == digits.npos && AtThousands()); at_++) {
-      if (IsSpace(At(at_)) || At(at_) == notation_.ThousandsMark) continue;
+      if (IsSpace(At(at_)) || At(at_) == notation_.ThousandsMark) {
+        if (notation_.Groups == 0) notation_.Groups = At(at_) == scNoBreakSpace ? u'\xA0' : At(at_);
+        continue;
+      }
       digits += At(at_) == u',' ? '.' : static_cast<char>(At(at_));
     }
     if (digits.size() > 1 && digits.back() == '.') digits += DigitsOf(Raised);  // of a price
@@ -291,6 +295,12 @@ std::u16string FormatResult(long double value, const TNotation& notation) {
     text.pop_back();
   if (text.back() == '.') text.pop_back();
   std::u16string result = Utf8ToWide(UseLocaleDecimalSeparator(text));
+  if (plain && notation.Groups != 0) {
+    size_t mark = std::min(result.find(DecimalSeparator), result.size());
+    if (mark < result.size() && notation.Groups == DecimalSeparator)
+      result[mark] = notation.Groups == u',' ? u'.' : u',';
+    while (mark > 3 && IsDigit(result[mark - 4])) result.insert(mark -= 3, 1, notation.Groups);
+  }
   if (notation.Currency == std::end(Currencies)) return result;
   return result.insert(0, notation.Currency->Before).append(notation.Currency->After);
 }

@@ -11,7 +11,7 @@ class TDocModel;
 class TDocView;
 
 struct TCalculation {
-  std::u16string Result;  // with the user's decimal sign, and the currency that was met
+  std::u16string Result;  // with the user's decimal sign, and the currency and the marks of thousands that were met
   std::string Error;      // instead; completes "Erreur lors du calcul : "
   TFragment ErrorRange;
 };

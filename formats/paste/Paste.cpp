@@ -113,6 +113,14 @@ void KeepWordsWhole(const TStyleList& styles, TDoc& content, bool always) {
   }
 }
 
+// Cells of a spreadsheet come without a table of fonts. Their text takes font and size of the place.
+void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
+  if (rtf.find("\\fonttbl") != rtf.npos) return;
+  const TCharFormat there = GetFormatForText(doc);
+  if (!FontManager->FontOf(there)->Symbol) content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}});
+  if (rtf.find("\\fs") == rtf.npos) content.FormatFont(content.GetDocumentRange(), {{cpSize, there[cpSize]}});
+}
+
 struct TPastedPictures {
   TPictureColumns FromColumns;   // those that follow the change of their column
   std::vector<TShape*> Fitting;  // those that may not be larger than their new place
@@ -206,6 +214,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
   }
   if (data.Prepared == piNone) KeepOrigin(*content, doc_.Props);
+  if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc_, data.Data, *content);
   if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
   return content;
 }

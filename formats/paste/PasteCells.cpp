@@ -160,17 +160,28 @@ size_t TPaster::CountCopiedCells() {
 
 // --- Which way
 
-// Whether there is text where the copied cells would go, from the caret's on.
-bool TPaster::WouldReplaceText() {
-  const TTable table = doc_.GetTable(doc_.Caret.Par);
-  const TTable::TCell start = table.CellAt(doc_.Caret.Par);
+// The first row with text that isn't selected where the copied cells would go, from the given paragraph's on.
+std::optional<int> TPaster::FindRowInTheWay(int par) {
+  const TTable table = doc_.GetTable(par);
+  const TTable::TCell start = table.CellAt(par);
   const int32_t edge = table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
   const TGrid copied = CopiedGrid();
-  return std::ranges::any_of(table.Cells, [&](const TTable::TCell& cell) {
-    if (cell.Row < start.Row || cell.Row >= start.Row + copied.Rows || doc_.IsRowEnd(cell.First)) return false;
+  const std::vector<int> selected = doc_.HasSelection() ? ::GetSelectedCells(doc_) : std::vector<int>();
+  for (int i = 0; i < static_cast<int>(table.Cells.size()); i++) {
+    const TTable::TCell& cell = table.Cells[static_cast<size_t>(i)];
+    if (cell.Row < start.Row || cell.Row >= start.Row + copied.Rows || doc_.IsRowEnd(cell.First)) continue;
     const int first = CellBehind(*table.Rows[static_cast<size_t>(cell.Row)].Row, edge);
-    return cell.Index >= first && cell.Index < first + copied.Columns && !GetTextOfCell(doc_, cell.First).empty();
-  });
+    if (cell.Index < first || cell.Index >= first + copied.Columns || std::ranges::binary_search(selected, i)) continue;
+    if (!GetTextOfCell(doc_, cell.First).empty()) return cell.Row;
+  }
+  return std::nullopt;
+}
+
+void TPaster::AddRowsAbove(int table, int row, int count) {
+  TTableDraft draft(doc_, table);
+  draft.AddRows(row, row, static_cast<size_t>(count));
+  draft.SettleRows(row, count);
+  draft.WriteAsItIs();
 }
 
 // Above the caret's row, and like it. They begin at the caret's cell if there is room for the copied ones behind it.
@@ -178,11 +189,9 @@ void TPaster::AddRowsToFill() {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
   const int table = doc_.GetTable(doc_.Caret.Par).First;
   const TGrid copied = CopiedGrid();
-  TTableDraft draft(doc_, table);
-  const int start = std::min(caret.Index, std::max(0, draft.Row(caret.Row).CellCount() - copied.Columns));
-  draft.AddRows(caret.Row, caret.Row, static_cast<size_t>(copied.Rows));
-  draft.SettleRows(caret.Row, copied.Rows);
-  draft.WriteAsItIs();
+  const int cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->CellCount();
+  const int start = std::min(caret.Index, std::max(0, cells - copied.Columns));
+  AddRowsAbove(table, caret.Row, copied.Rows);
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
@@ -192,7 +201,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!IsWholeTable()) {
     mode = pmCellContent;
-  } else if (mode == pmPaste && fillsIn_ && WouldReplaceText()) {
+  } else if (mode == pmPaste && fillsIn_ && FindRowInTheWay(par)) {
     if (CountCopiedCells() == 1) {
       const TTable::TCell cell = content_->GetTable(0).Cells[0];
       PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}), FlagsAtOnePlace());
@@ -253,13 +262,27 @@ void TPaster::PasteOverCells() {
       if (row.Row == pasted) place.Par = row.First;
     }
   } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected) {
-    PlaceCaret(bounds.Start);  // the others have their place beside
-    return PasteAtCell(selected == 1 && !fillsIn_ ? pmPaste : pmCells);
+    return PasteBeyondCells(selected == 1);
   } else {
     FillCellsWithCells();
   }
   const bool shorter = doc_.NormalizeTable(table);
   PlaceCaret(shorter ? TDocPos{table, 0} : place);
+}
+
+// The cells that are more than the selected ones have their place beside and below. Where text stands there that isn't
+// selected, new rows come in: before it, or for all when it stands beside.
+void TPaster::PasteBeyondCells(bool fromOne) {
+  const int par = doc_.Selection.GetBounds().Start.Par, table = doc_.GetTable(par).First;
+  const int first = doc_.GetTable(par).CellAt(par).Row, behind = GetSelectedRows(doc_).back() + 1;
+  const std::optional<int> inTheWay = FindRowInTheWay(par);
+  PlaceCaret({par, 0});
+  if ((fromOne && !fillsIn_) || (inTheWay && *inTheWay < behind)) return PasteAtCell(pmPaste);
+  if (inTheWay) {
+    AddRowsAbove(table, *inTheWay, CopiedGrid().Rows - (*inTheWay - first));
+    PlaceCaret({par, 0});
+  }
+  PasteAtCell(pmCells);
 }
 
 // --- Cells, one by one

@@ -98,11 +98,13 @@ class TPaster {
     int Rows, Columns;  // of the widest row
   };
   TGrid CopiedGrid();
-  bool WouldReplaceText();
+  std::optional<int> FindRowInTheWay(int par);
+  void AddRowsAbove(int table, int row, int count);
   void AddRowsToFill();
   void FitCopiedRows();
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
+  void PasteBeyondCells(bool fromOne);
   void PasteRows();
   void PasteCells();
   void PasteNewColumns();

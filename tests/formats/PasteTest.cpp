@@ -397,6 +397,47 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   }
 }
 
+// Of text that is there, only what was selected is replaced.
+TEST(Paste, RowsOfASpreadsheetReplaceNoOtherTextThanTheSelected) {
+  const struct {
+    const char* Table;
+    std::vector<int> Selected;  // one: as Tab selects its text
+    const char16_t* Copied;
+    const char* Result;
+  } cases[] = {
+      {Letters, {4}, u"x\ty\nz\tw\n", "a|b|c|/x|y||/z|w||/d|e|f|/g|h|i|/end¶"},
+      {Letters, {4, 5}, u"x\ty\nz\tw\n", "a|b|c|/x|y|f|/z|w||/g|h|i|/end¶"},
+      {Letters, {0, 1, 4, 5}, u"x\ty\nz\tw\nu\tv\n", "x|y|c|/z|w|f|/u|v||/g|h|i|/end¶"},
+      {"a|1|2|/b|||/c||3|/d|4|5|/end¶", {1, 2}, u"x\ty\nz\tw\nu\tv\n", "a|x|y|/b|z|w|/|u|v|/c||3|/d|4|5|/end¶"},
+  };
+  for (const auto& [table, selected, copied, result] : cases) {
+    TDoc doc;
+    Build(doc, table);
+    SelectPars(doc, selected);
+    if (selected.size() == 1) doc.Selection = MakeParFragment(selected[0], 0, 1);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(copied)); }), result);
+  }
+}
+
+TEST(Paste, CellsWithoutAFontTakeThatOfTheirPlace) {
+  const std::string cells = R"({\rtf\ansi{\trowd\cellx715\cellx1599\pard\plain\intbl\qr 1\cell\b 2\cell\row}})";
+  const std::string form = R"({\rtf1{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}}\f1\fs18 a\par)"
+                           R"(\trowd\cellx2000\cellx4000\pard\intbl\cell\cell\row\pard a\par})";
+  for (const int par : {0, 1}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(form));
+    doc.SetCaretAt(par, 0);
+    const TCharFormat there = doc.GetCharFormatAt(doc.Caret);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Rtf, .Data = cells}));
+    for (const int cell : {par, par + 1}) {
+      const TCharFormat format = doc.Pars[cell]->GetPlainFormat(1);
+      EXPECT_EQ(format[cpFont], there[cpFont]);
+      EXPECT_EQ(format[cpSize], 18);
+      EXPECT_EQ(format[cpBold], cell - par);
+    }
+  }
+}
+
 TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   TDoc source;
   ASSERT_TRUE(

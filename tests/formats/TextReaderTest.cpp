@@ -4,6 +4,7 @@
 #include "formats/Document.h"
 #include "formats/native/text/TextWriter.h"
 #include "foundation/core/DocFormats.h"
+#include "foundation/streams/Streams.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
@@ -110,6 +111,27 @@ TEST(TextReader, OneAccentTellsTextsOfDos) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(InCodePage(text, 850), dfTXT));
     EXPECT_EQ(WideToUtf8(doc.Pars[0]->GetText()), WideToUtf8(text));
+  }
+}
+
+// What was inserted in the wrong one is undone, and inserted again.
+TEST(TextReader, EachInsertionAsksForTheEncoding) {
+  struct TCodecs : TFileQuestions {
+    TCodecs() { SetFileQuestions(this); }
+    ~TCodecs() override { SetFileQuestions(nullptr); }
+    bool AskTextCodec(std::u16string_view, std::string_view, TTextCodec& codec) override {
+      codec = Answer;
+      return true;
+    }
+    TTextCodec Answer = tcUtf8;
+  } codecs;
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "été.txt");
+  SaveFileBytes(name, "\xE9t\xE9");
+  for (const auto& [codec, text] : {std::pair(TTextCodec(5), u"йtй"), {tcWindows1252, u"été"}}) {
+    codecs.Answer = codec;
+    TDoc doc;
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    EXPECT_TRUE(doc.Pars[0]->GetText().starts_with(text)) << codec;
   }
 }
 

@@ -88,10 +88,7 @@ void ImportHeadingStyles(TStyleList& styles) {
 // What the page says nothing about. Words look like the text that they join; paragraphs bring their own style, and take
 // the font and language alone, in a cell the size too.
 TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
-  TDocPos place = target.GetSelStartPos();
-  if (target.HasSelection()) place.Offset++;  // what is replaced shows it, not what stands before
-  const TCharFormat there = HasNextFormat(target) ? target.CaretCharFormat : target.GetCharFormatAt(place);
-  const TCharFormat usual = DefaultCharFormat();
+  const TCharFormat there = GetFormatForText(target), usual = DefaultCharFormat();
   TCharFormat base = words ? there : usual, normal;
   target.Styles[0]->ResolveFormat(&normal, nullptr);
   base[cpFont] = FontManager->FontOf(there)->Symbol ? usual[cpFont] : there[cpFont];

@@ -91,7 +91,9 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
   const bool confirms = LoadSaveOptions.Flags & lfConfirmTextImport;
   const bool sure = context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] ||
                     (!confirms && (codec == tcUtf8WithBom || (rest.empty() && codec == tcUtf8)));
-  if (!sure && !confirms && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
+  // Text that was inserted in the wrong encoding is undone, and inserted again.
+  const bool inserts = context.Options.InsertInto;
+  if (!sure && !confirms && !inserts && name == lastChoice.FileName && GetFileInfo(name).SameAs(lastChoice.File)) {
     codec = lastChoice.Codec;
   } else if (!sure) {
     if (!FileQuestions().AskTextCodec(name, bytes.substr(MarkLength(bytes, codec)), codec)) return false;
