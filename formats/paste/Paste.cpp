@@ -69,6 +69,17 @@ bool EndsLineOfText(TDocFiles& doc, const TDocPos& pos) {
          pos.Par < doc.GetStoryEnd(stMainText) && !doc.IsInTable(pos.Par + 1);
 }
 
+bool EndsWithMark(const TDoc& content) {
+  const char16_t mark = content.Pars[content.GetStoryEnd(stMainText)]->GetLastChar();
+  return mark == scParEnd || mark == scRowEnd;
+}
+
+bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
+
+bool BeginsApart(TDoc& content) {
+  return content.IsInTable(0) || content.Pars[0]->GetList() || IsHeading(*content.Pars[0]);
+}
+
 bool IsUsed(const TDocFiles& doc, int style) {
   for (int par = 0; par < doc.Pars.Count(); par++) {
     if (doc.Pars[par]->Format[ppStyle] == style) return true;
@@ -381,10 +392,14 @@ void TPaster::ChooseWay() {
                   : KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   }
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
-  // Words that a file comes behind would else become its first heading.
-  if (isFile_ && content_ && content_->GetStoryEnd(stMainText) > 0 && !doc_.HasSelection() && doc_.Caret.Offset > 0 &&
-      !inTable) {
-    if (EndsLineOfText(doc_, doc_.Caret)) {
+  // Words that a file, a heading or a list comes behind would else become a part of it.
+  const bool behindWords = !words && content_ && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !inTable;
+  const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
+  const bool endsWithMark = behindWords && EndsWithMark(*content_);
+  const bool apart =
+      behindWords && (isFile_ ? content_->GetStoryEnd(stMainText) > 0 : foreign_ && BeginsApart(*content_));
+  if (apart) {
+    if (endsLine && (isFile_ || endsWithMark)) {
       doc_.Caret = {doc_.Caret.Par + 1, 0};
     } else {
       doc_.UpdateInsertFormat(doc_.Caret);
@@ -394,6 +409,7 @@ void TPaster::ChooseWay() {
   }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
+  if (foreign_ && endsLine && endsWithMark && !apart) TakeEmptyLineAway();
   const int last = doc_.GetStoryEnd(stMainText);
   if (ends && doc_.GetParLength(last) == 1) doc_.DeleteText(doc_.GetParRange(last), dfTrailingPars);
 }
@@ -435,6 +451,18 @@ void TPaster::PlaceCaretForPars() {
     doc_.InsertText(u"\r", behind);
   }
   PlaceCaret({behind.Par + 1, 0});
+}
+
+// What ended the line, or the cell, before the paste stands alone now.
+void TPaster::TakeEmptyLineAway() {
+  const int par = doc_.Caret.Par, before = par - 1;
+  if (doc_.GetParLength(par) > 1 || doc_.Caret.Offset > 0 || doc_.IsRowEnd(par) || before < 0) return;
+  if (doc_.IsInTable(before) ? !doc_.InSameCell(before, par) : doc_.IsInTable(par)) return;
+  const TParFormat format = doc_.Pars[before]->Format;
+  const TDocPos end{before, doc_.GetParLength(before) - 1};
+  doc_.DeleteText({end, doc_.Caret});
+  doc_.SetParFormat(before, format);
+  PlaceCaret(end);
 }
 
 void TPaster::PlaceCaret(const TDocPos& pos) {
@@ -617,11 +645,12 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
 }
 
 // A paragraph brings its format along, but what joins the words of a list's item belongs to that item, and a file of
-// one paragraph to the words before it.
+// one paragraph to the words before it. A heading stays one when text of another program joins it.
 void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
   const TDocPos start = doc_.GetSelStartPos();
   const bool joins = start.Offset > 0 && !block.Pars.empty();
-  if (joins && (isFile_ || doc_.Pars[start.Par]->GetList())) block.Pars[0].Format.reset();
+  const TPar& place = *doc_.Pars[start.Par];
+  if (joins && (isFile_ || place.GetList() || (foreign_ && IsHeading(place)))) block.Pars[0].Format.reset();
   doc_.InsertBlockAtCaret(std::move(block), flags);
 }
 
@@ -745,7 +774,9 @@ void TPaster::PasteIntoRanges() {
   repeats_ = true;
   const auto paste = [&](size_t, const TFragment& place) {
     Choose(place);
+    const bool endsCell = foreign_ && EndsCell(place.End);
     PasteAtCaret(data_, ranges.Count() == 1 ? FlagsAtOnePlace() : ifNone);
+    if (endsCell) TakeEmptyLineAway();
   };
   EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);
 }

@@ -158,6 +158,10 @@ size_t TPaster::CountCopiedCells() {
   }));
 }
 
+bool TPaster::EndsCell(const TDocPos& pos) const {
+  return pos.Offset == doc_.GetParLength(pos.Par) - 1 && doc_.Pars[pos.Par]->EndsWithMark(scCellEnd);
+}
+
 // --- Which way
 
 // The first row with text that isn't selected where the copied cells would go, from the given paragraph's on.
@@ -216,7 +220,9 @@ void TPaster::PasteAtCell(TPasteMode mode) {
                                                         : pmNewRows;
   }
   if (mode == pmCellContent) {
+    const bool endsCell = foreign_ && EndsCell(doc_.Caret);
     PasteAtCaret(data_, FlagsAtOnePlace());
+    if (endsCell) TakeEmptyLineAway();
     return;
   }
   {

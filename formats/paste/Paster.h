@@ -54,6 +54,7 @@ class TPaster {
   TInsertFlags FlagsAtOnePlace() const;
   void TakePlaceOfPars();
   void PlaceCaretForPars();
+  void TakeEmptyLineAway();
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
   // Answers the format of the last paragraph, when the content has one.
@@ -98,6 +99,7 @@ class TPaster {
     int Rows, Columns;  // of the widest row
   };
   TGrid CopiedGrid();
+  bool EndsCell(const TDocPos& pos) const;
   std::optional<int> FindRowInTheWay(int par);
   void AddRowsAbove(int table, int row, int count);
   void AddRowsToFill();

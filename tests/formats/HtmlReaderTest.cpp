@@ -434,7 +434,7 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
     bool Allowed;
   } places[] = {
       {"\\par", "T¶lien*|/fin¶¶", 0, true},
-      {"\\trowd\\cellx3000\\intbl\\cell\\row\\pard\\par", "T¶lien*¶fin¶|/¶", 0, true},
+      {"\\trowd\\cellx3000\\intbl\\cell\\row\\pard\\par", "T¶lien*¶fin|/¶", 0, true},
       {"{\\chftn}{\\footnote{\\chftn}\\par\\par}\\par", "*¶*¶T¶lien|/fin¶¶", 2, false},
   };
   for (const auto& [rtf, outline, par, allowed] : places) {

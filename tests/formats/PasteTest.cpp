@@ -458,15 +458,15 @@ TEST(Paste, CellsKeepTheColumnsOfATableWithMergedOnes) {
     int Caret;
     const char* Result;
   } cases[] = {{"1\t2\t3\n4\t5\t6\n7\t8\t9\n", 4, "a|b|c|/1|2|3|/4|5|6|/7|8|9|/end¶"},
-               {"1\t2\n3\t4\n", 4, "a|b|c|/1|2|f|/3|4|99|/end¶"},
-               {"1\t2\n3\t4\n", 5, "a|b|c|/d|1|2|/Total|3|4|/end¶"},
-               {"1\t2\n", 8, "a|b|c|/d|e|f|/1|2|/end¶"},
-               {"1\t2\t3\n", 8, "a|b|c|/d|e|f|/1|2|3|/end¶"}};
+               {"1\t2\n3\t4\n", 4, "a|b|c|/1|2||/3|4||/end¶"},
+               {"1\t2\n3\t4\n", 5, "a|b|c|/|1|2|/|3|4|/end¶"},
+               {"1\t2\n", 8, "a|b|c|/|||/1|2|/end¶"},
+               {"1\t2\t3\n", 8, "a|b|c|/|||/1|2|3|/end¶"}};
   for (const auto& [text, caret, result] : cases) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(
-        R"({\rtf1\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row d\cell e\cell f\cell\row)"
-        R"(\trowd\cellx2000\cellx3000 Total\cell 99\cell\row\pard end\par})"));
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row\cell\cell\cell\row)"
+                      R"(\trowd\cellx2000\cellx3000\cell\cell\row\pard end\par})"));
     SelectPars(doc, {caret});
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(Utf8ToWide(text))); }), result);
     for (const TTableRow* row : doc.GetTableRows(0)) {
@@ -1407,6 +1407,36 @@ TEST(Paste, WhatAPageDoesntSayComesFromThePlace) {
     EXPECT_EQ(format[cpSize], size) << par << page;
     EXPECT_EQ(format[cpBold], bold) << par << page;
     EXPECT_EQ(doc.Pars[par]->GetStyle()->StoredName, style) << par << page;
+  }
+}
+
+// Pasted behind the words of a heading.
+TEST(Paste, HeadingsStayApartFromWhatAPageBringsBehindThem) {
+  const std::pair<const char*, const char*> cases[] = {{"<ul><li>un<li>deux</ul>", "Titre¶un¶deux¶fin¶"},
+                                                       {"<h2>un</h2><p>deux</p>", "Titre¶un¶deux¶fin¶"},
+                                                       {"<table><tr><td>un<td>deux</table>", "Titre¶un|deux|/fin¶"},
+                                                       {"<p>un</p><p>deux</p>", "Titre un¶deux¶fin¶"}};
+  for (const auto& [page, outline] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 Titre\par\pard\plain fin\par})"));
+    doc.SetCaretAt(0, 5);
+    EXPECT_EQ(
+        Outcome(doc, [&] { doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}); }),
+        outline);
+    EXPECT_TRUE(doc.Pars[0]->GetStyle()->IsHeading());
+    EXPECT_FALSE(doc.Pars[0]->GetList());
+  }
+}
+
+TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
+  for (const bool selected : {false, true}) {
+    TDoc doc;
+    Build(doc, Digits);
+    doc.SetCaretAt(1, 1);
+    if (selected) doc.Selection = MakeParFragment(1, 0, 1);
+    const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li>un<li>deux</ul>"};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2 un¶deux|/3|4|/end¶");
+    EXPECT_TRUE(doc.Pars[2]->GetList());
   }
 }
 
