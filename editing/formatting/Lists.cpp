@@ -348,6 +348,42 @@ void MergePastedLists(TDocEditing& doc) {
   doc.GetPostActions().Selection = selection;
 }
 
+namespace {
+
+// The list of the next item before or behind some paragraphs that counts in the same way. A title on the way parts
+// them; items that aren't headings are parted by any text.
+TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int step) {
+  const bool byStyle = StyleHasList(item);
+  const int level = item.Format[ppOutlineLevel], parting = byStyle ? std::min(level, BodyText - 1) : level;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(item.GetIndex()));
+  for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
+    const TPar& other = *doc.Pars[par];
+    TAutoList* list = other.GetList();
+    if (list && StyleHasList(other) == byStyle && list->Equals(*item.GetList(), TAutoList::AnyStart)) return list;
+    const bool isTitle = other.GetStyle() && other.GetStyle()->StoredName == u"Title";
+    if (isTitle || other.Format[ppOutlineLevel] <= parting) return nullptr;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
+  std::map<const TAutoList*, TAutoList*> joined;
+  for (int par = firstPar; par <= lastPar; par++) {
+    TAutoList* own = doc.Pars[par]->GetList();
+    if (!own || own->IsAllBullets()) continue;
+    const auto [entry, isNew] = joined.try_emplace(own, own);
+    if (isNew) {
+      TAutoList* before = FindAlikeList(doc, *doc.Pars[par], firstPar - 1, -1);
+      TAutoList* behind = FindAlikeList(doc, *doc.Pars[par], lastPar + 1, 1);
+      if (before != own && behind != own && (before || behind)) entry->second = before ? before : behind;
+    }
+    if (entry->second != own)
+      FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(entry->second->Handle())}});
+  }
+}
+
 bool TDocEditing::ListCoveredBySelection(const TAutoList& list, int32_t level) {
   std::vector<int> pars = CollectListParagraphs(list, 0, Pars.Count() - 1);
   if (pars.empty()) return false;

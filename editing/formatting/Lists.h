@@ -8,5 +8,8 @@ class TDocEditing;
 void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges);
 void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition);
 
+// Items that have been moved count with those among which they stand now.
+void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);
+
 // Those that came with text in this action join equal ones beside them. Every action ends with it.
 void MergePastedLists(TDocEditing& doc);

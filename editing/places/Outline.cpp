@@ -1,6 +1,7 @@
 #include "editing/places/Outline.h"
 
 #include <algorithm>
+#include <functional>
 #include <numeric>
 
 #include "document/layout/Box.h"
@@ -10,6 +11,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/formatting/Lists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/MoveKeepingPages.h"
@@ -61,6 +63,12 @@ int TOutline::GetBranchEnd(int index) const {
   int end = index + 1;
   while (end < Count() && At(end).Level > At(index).Level) end++;
   return end;
+}
+
+void TOutline::UnfoldEmpty() {
+  for (int i = 0; i < Count(); i++) {
+    if (GetBranchEnd(i) == i + 1) SetFolded(i, false);
+  }
 }
 
 bool TOutline::HasChildren(int index) const {
@@ -128,35 +136,59 @@ std::pair<int, int> TOutline::GetShiftLimits() const {
   return limits;
 }
 
-// What comes under a folded heading would vanish, and another one be chosen in its place.
-void TOutline::ShowUnder(int index, int level) {
-  for (; index >= 0; index--) {
-    if (At(index).Level >= level) continue;
-    level = At(index).Level;
-    if (!IsSelected(index)) SetFolded(index, false);
+// What shows when a change begins still does behind it: else it would vanish under folded headings, and go with them
+// unseen. Of a chosen one that is unfolded for this, the branch stays chosen.
+struct TOutline::TSight {
+  explicit TSight(const TOutline& outline)
+      : Rows(outline.GetRows()), Chosen(outline.GetChosen()), Order(outline.Count()) {
+    std::iota(Order.begin(), Order.end(), 0);
   }
-}
+  std::vector<int> Rows, Chosen, Order;  // the order is that in which the headings will stand
+
+  void Keep(TDocEditing& doc, int deepest) const {
+    const std::vector<THeading> now = ListHeadings(doc);
+    if (now.size() != Order.size()) return;
+    TOutline outline(doc, now, deepest);
+    const auto holds = [&](const std::vector<int>& old, int index) {
+      return std::ranges::binary_search(old, Order[static_cast<size_t>(index)]);
+    };
+    std::vector<int> above;  // the headings over the next one
+    for (int i = 0; i < outline.Count(); i++) {
+      while (!above.empty() && outline.At(above.back()).Level >= outline.At(i).Level) above.pop_back();
+      if (holds(Rows, i)) {
+        for (const int index : above) outline.SetFolded(index, false);
+      }
+      above.push_back(i);
+    }
+    for (const int row : outline.GetRows()) {
+      if (holds(Chosen, row)) outline.SetSelected(row, true);
+    }
+  }
+};
 
 void TOutline::Shift(int levels, bool dragged) {
-  const std::vector<int> chosen = GetChosen();
-  for (const int row : GetRows()) {
-    if (IsSelected(row)) ShowUnder(row - 1, At(row).Level + levels);
-  }
+  const TSight sight(*this);
   const TFlagScope still(doc_, {sfNoCaretScroll});
   const auto work = [&] {
     const TPostActions kept = doc_.GetPostActions();
-    for (const int index : chosen) doc_.SetOutlineLevel(At(index).Par, At(index).Par, At(index).Level + levels);
+    for (const int index : sight.Chosen) {
+      doc_.SetOutlineLevel(At(index).Par, At(index).Par, At(index).Level + levels);
+    }
     doc_.GetPostActions().Caret = kept.Caret;
     doc_.GetPostActions().Selection = kept.Selection;
   };
-  if (levels != 0) doc_.Do.Run(daFormatParagraphs, work, dragged ? ukMove : ukParagraphFormat);
+  if (levels == 0) return;
+  doc_.Do.Run(daFormatParagraphs, work, dragged ? ukMove : ukParagraphFormat);
+  sight.Keep(doc_, deepest_);
 }
 
 void TOutline::ConvertToBody() {
-  const std::vector<int> chosen = GetChosen();
+  TSight sight(*this);
   doc_.Do.Run(daFormatParagraphs, [&] {
-    for (const int index : chosen) doc_.SetOutlineLevel(At(index).Par, At(index).Par, BodyText);
+    for (const int index : sight.Chosen) doc_.SetOutlineLevel(At(index).Par, At(index).Par, BodyText);
   });
+  std::erase_if(sight.Order, [&](int index) { return std::ranges::binary_search(sight.Chosen, index); });
+  sight.Keep(doc_, deepest_);
 }
 
 // A section goes with the chapter that fills it. The last one has no break of its own: that in front of it goes, unless
@@ -164,6 +196,12 @@ void TOutline::ConvertToBody() {
 void TOutline::Delete(bool withBody) {
   TCompoundFragment ranges = GetRanges(withBody);
   if (ranges.IsCaretOnly()) return;
+  TSight sight(*this);
+  std::erase_if(sight.Order, [&](int index) {
+    return std::ranges::any_of(ranges, [par = At(index).Par](const TFragment& range) {
+      return range.Start.Par <= par && par <= range.End.Par;
+    });
+  });
   const auto work = [&] {
     const TFragment& last = ranges.Last();
     const auto& sections = doc_.Sections;
@@ -186,6 +224,7 @@ void TOutline::Delete(bool withBody) {
     doc_.Do.DeleteText(ranges, dfTrailingPars);
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
+  sight.Keep(doc_, deepest_);
 }
 
 void TOutline::MoveBefore(int index) {
@@ -209,13 +248,28 @@ void TOutline::MoveBefore(int index) {
   }
   const bool endsPart =
       index >= 0 && std::ranges::any_of(GetChosen(), [&](int i) { return At(i).Level > At(index).Level; });
+  TSight sight(*this);
+  const auto isMoved = [&](int heading) {
+    const auto block = std::ranges::lower_bound(blocks, At(heading).Par, {}, &TParBlock::Last);
+    return block != blocks.end() && block->First <= At(heading).Par;
+  };
+  const auto place = sight.Order.begin() + (index < 0 ? Count() : index);
+  const auto moved = std::stable_partition(sight.Order.begin(), place, std::not_fn(isMoved));
+  const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
   const auto work = [&] {
     if (doc_.Sections.size() > 1 || endsPart)
       MoveOneByOne(blocks, target);
     else
       MoveParBlocks(doc_, blocks, target);
+    const std::vector<THeading> now = ListHeadings(doc_);
+    if (now.size() != sight.Order.size() || std::ranges::is_sorted(sight.Order)) return;
+    const auto next = now.begin() + (behind - sight.Order.begin());
+    const int last = doc_.GetStoryEnd(stMainText);
+    CountAmongNeighbours(doc_, now[static_cast<size_t>(moved - sight.Order.begin())].Par,
+                         next == now.end() ? last : std::min(last, next->Par - 1));
   };
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
+  sight.Keep(doc_, deepest_);
 }
 
 // So that each section among them stays one. Chapters of one section that stand together go together, also with wide

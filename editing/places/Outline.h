@@ -28,6 +28,7 @@ class TOutline {
   void SetFolded(int index, bool value);
   void SetSelected(int index, bool value);
   void SelectOnly(int index);  // -1: none
+  void UnfoldEmpty();          // those without headings below them: nobody has hidden the ones that will come
   bool HasChildren(int index) const;
   std::vector<int> GetRows() const;                  // those that show
   std::vector<int> GetChosen() const;                // the selected ones, with what is folded under them
@@ -44,9 +45,9 @@ class TOutline {
  private:
   const THeading& At(int index) const { return headings_[static_cast<size_t>(index)]; }
   int Count() const { return static_cast<int>(headings_.size()); }
-  int GetBranchEnd(int index) const;     // the next heading that is not below it
-  int GetBodyEnd(int index) const;       // its last paragraph
-  void ShowUnder(int index, int level);  // unfolds those above a heading of that level that will follow
+  struct TSight;
+  int GetBranchEnd(int index) const;  // the next heading that is not below it
+  int GetBodyEnd(int index) const;    // its last paragraph
   void MoveOneByOne(const std::vector<TParBlock>& blocks, int target);
 
   TDocEditing& doc_;

@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
+#include "editing/formatting/Lists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
@@ -369,6 +370,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
       MoveKeepingPages(doc, sections, up ? passed.First : passed.Last + 1);
       place = doc.GetPostActions().Caret.Par;
     }
+    CountAmongNeighbours(doc, place, place + last - first);
     doc.GetPostActions().Caret = {doc.Caret.Par - first + place, doc.Caret.Offset};
     if (doc.HasSelection()) {
       doc.GetPostActions().Selection = TFragment{{place, 0}, doc.GetParEndPos(place + last - first)};
@@ -383,6 +385,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   if (!inOne || !PassBreak(doc, first, last, up)) {
     if (endsText) return;
     place = Exchange(doc, upper, lower, up);
+    if (place.End.Par < doc.Pars.Count()) CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
   }
   TPostActions& after = doc.GetPostActions();
   after.Caret = {doc.Caret.Par + place.Start.Par - first, doc.Caret.Offset};

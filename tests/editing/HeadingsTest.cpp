@@ -89,6 +89,72 @@ TEST_F(HeadingsTest, AFoldedHeadingMovesWithItsBranchAnUnfoldedOneWithItsBody) {
   EXPECT_FALSE(Doc.CanUndo()) << "it is there already";
 }
 
+TEST_F(HeadingsTest, WhatShowedIsNotFoldedAwayUnderAnother) {
+  const std::pair<int, std::function<void(TOutline&)>> changes[] = {
+      {2, [](TOutline& outline) { outline.MoveBefore(0); }},  // what was below it stays
+      {3, [](TOutline& outline) { outline.MoveBefore(2); }},   {2, [](TOutline& outline) { outline.Delete(false); }},
+      {2, [](TOutline& outline) { outline.ConvertToBody(); }}, {2, [](TOutline& outline) { outline.Shift(1); }},
+  };
+  Write(u"12a12b");
+  for (const auto& [chosen, change] : changes) {
+    TOutline outline = Choose({chosen});
+    outline.SetFolded(0, true);
+    change(outline);
+    Headings = ListHeadings(Doc);
+    EXPECT_EQ(TOutline(Doc, Headings, 8).GetRows().size(), Headings.size()) << WideToUtf8(Text());
+    Doc.Undo();
+  }
+}
+
+TEST_F(HeadingsTest, ABranchThatGoesUpAndGetsOthersGoesDownWithoutThem) {
+  Write(u"1232");
+  TOutline outline = Choose({1});
+  outline.SetFolded(1, true);
+  outline.Shift(-1);
+  Headings = ListHeadings(Doc);
+  EXPECT_EQ(outline.GetRows().size(), 4u);
+  outline.Shift(1);
+  std::vector<int> levels;
+  for (const THeading& heading : ListHeadings(Doc)) levels.push_back(heading.Level);
+  EXPECT_EQ(levels, (std::vector{0, 1, 2, 1}));
+}
+
+TEST_F(HeadingsTest, ChaptersCountWithThoseAmongWhichTheyCome) {
+  TAutoList *first = Doc.NewAutoList(), *second = Doc.NewAutoList();
+  second->AssignLevels(*first);
+  Doc.EnsureBuiltinStyle(siHeading1);
+  const int heading = Doc.Styles.IndexOfId(siHeading1);
+  Doc.Styles[heading]->ParFormat.Set(ppList, static_cast<int32_t>(first->Handle()));
+  TDocBuilder builder(Doc);
+  const auto add = [&](char16_t text, const TAutoList* list) {
+    builder.Par({&text, 1}, {{ppStyle, heading}, {ppOutlineLevel, 0}, {ppList, static_cast<int32_t>(list->Handle())}});
+  };
+  for (const char16_t text : {u'a', u'b'}) add(text, first);
+  builder.Par(u"Annexes", {{ppOutlineLevel, 0}});
+  for (const char16_t text : {u'c', u'd'}) add(text, second);
+  const auto lists = [&] {
+    std::u16string text;
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      const TAutoList* list = Doc.Pars[par]->GetList();
+      if (list) text += {Doc.Pars[par]->GetChar(0), list == first ? u'1' : u'2'};
+    }
+    return text;
+  };
+  const std::tuple<int, int, std::u16string_view> moves[] = {
+      {3, 1, u"a1c1b1d2"}, {0, 3, u"b1a2c2d2"}, {1, -1, u"a1c2d2b2"}, {4, 3, u"a1b1d2c2"}};
+  for (const auto& [chosen, place, after] : moves) {
+    Choose({chosen}).MoveBefore(place);
+    EXPECT_EQ(lists(), after);
+    Doc.Undo();
+    EXPECT_EQ(lists(), u"a1b1c2d2");
+  }
+  Doc.SetCaretAt(3, 0);
+  for (const std::u16string_view after : {u"a1b1c1d2", u"a1c1b1d2"}) {
+    Doc.Do.MoveParagraphs(true);
+    EXPECT_EQ(lists(), after);
+  }
+}
+
 TEST_F(HeadingsTest, SeveralHeadingsComeTogether) {
   Write(u"1a1b1c1d1e");
   Choose({0, 4}).MoveBefore(2);

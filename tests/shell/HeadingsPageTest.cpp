@@ -109,6 +109,14 @@ TEST_F(HeadingsPageTest, AHeadingThatComesUnderAFoldedOneStaysChosen) {
   EXPECT_EQ(Map->GetList().GetSelection(), std::vector{2});
 }
 
+TEST_F(HeadingsPageTest, FoldingAllHidesNoHeadingsThatComeLater) {
+  ExecuteCommand(cmFoldMap);
+  Wait();
+  Doc->Do.FormatParagraphs(Doc->GetParRange(5), {{ppOutlineLevel, 1}});
+  Wait();
+  EXPECT_EQ(Map->GetAsText(), u"Un\r\nDeux\r\n\tc");
+}
+
 TEST_F(HeadingsPageTest, WhatCannotGoDeeperSaysWhetherTheMapEndsThere) {
   for (const auto& [deepest, reason] : {std::pair(0, "affiche actuellement"), {8, "rétrogradés"}}) {
     ViewOptions.DocMapLvls = deepest;

@@ -226,6 +226,7 @@ void THeadingsPage::Refresh(TDoc& doc) {
   }
   // What is selected goes with the caret; several headings stay so until it moves.
   TOutline outline(doc, headings_, ViewOptions.DocMapLvls);
+  outline.UnfoldEmpty();
   const int current = outline.FindCurrent();
   const bool moved = std::exchange(current_, current) != current || other || headings_.size() != countBefore;
   const auto selected = std::ranges::count_if(outline.GetRows(), [&](int index) { return outline.IsSelected(index); });
