@@ -197,7 +197,7 @@ void ShowClipNotesAgain() {
 
 void RememberSession() {
   const TDocDispatcher& documents = DocDispatcher();
-  GlobalOptions.ClipNotesShown = GetCheckState(cmClipNotes) == csOn;
+  GlobalOptions.ClipNotesShown = AreClipNotesOpen();
   TStringList placements;
   for (const TDoc* doc : documents.Docs) {
     if (doc->StateFlags[sfUntitled]) continue;

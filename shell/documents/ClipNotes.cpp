@@ -100,6 +100,7 @@ std::u16string GetClipNotesFilePath() { return GetAppFolder(UserFolder) + Templa
 TClippyBank& GetClipNotesBank() { return bank ? *bank : *(bank = std::make_unique<TClippyBank>()); }
 TClippyBank* FindClipNotesBank() { return bank.get(); }
 void FreeClipNotesBank() { bank.reset(); }
+bool AreClipNotesOpen() { return bank && DocDispatcher().Docs.Contains(bank->Doc.get()); }
 
 void SaveCutText() {
   if (!bank || !bank->HoldsOnlyCopy) return;
@@ -309,10 +310,18 @@ TDisabledReason CanPasteNotes(const TCommandCall& call) {
   return reason == Enabled ? HasNotes(call) : reason;
 }
 
-bool AreShown() { return bank && DocDispatcher().Docs.Contains(bank->Doc.get()); }
+// Not behind another document that fills the window, nor as an icon.
+bool AreInSight() {
+  if (!AreClipNotesOpen()) return false;
+  const TDoc* active = ActiveDocument();
+  const auto stateOf = [](const TDoc& doc) { return DocDispatcher().FormOf(doc).GetWindowState(); };
+  return active == bank->Doc.get() ||
+         (stateOf(*bank->Doc) != wsMinimized && !(active && stateOf(*active) == wsMaximized));
+}
 
 void ToggleWindow(const TCommandCall&) {
-  if (AreShown()) return DocDispatcher().Unregister(*bank->Doc);
+  if (AreInSight()) return DocDispatcher().Unregister(*bank->Doc);
+  if (AreClipNotesOpen()) return DocDispatcher().Activate(*bank->Doc);
   const std::shared_ptr<TDoc>& notes = GetClipNotesBank().Doc;
   notes->SetCaretAt(notes->Caret.Par, notes->Caret.Offset);  // it had no place on a page while nobody saw it
   DocDispatcher().Show(notes);
@@ -345,7 +354,7 @@ void AddClipNotesCommands() {
        Always,
        [](const TCommandCall&) { EditOptions.Flags ^= eoClipsTakeFormat; },
        [](const TCommandCall&) { return EditOptions.Flags & eoClipsTakeFormat ? csOn : csOff; }},
-      {{cmClipNotes}, Always, ToggleWindow, [](const TCommandCall&) { return AreShown() ? csOn : csOff; }},
+      {{cmClipNotes}, Always, ToggleWindow, [](const TCommandCall&) { return AreInSight() ? csOn : csOff; }},
   };
   AddCommands(commands);
 }

@@ -32,6 +32,7 @@ TClippyBank& GetClipNotesBank();
 TClippyBank* FindClipNotesBank();  // null while nobody has needed it
 void SaveCutText();                // raises no exception: it is tried again later
 void FreeClipNotesBank();
+bool AreClipNotesOpen();     // among the documents, though others may hide them
 bool SaveClipNotesAtExit();  // false when that failed, and the user would rather stay
 std::u16string GetClipNotesFilePath();
 

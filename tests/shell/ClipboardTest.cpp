@@ -232,8 +232,13 @@ TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
     ExecuteCommand(cmClipNotes);
     App->ProcessMessages();
     ASSERT_EQ(ActiveDocument(), GetClipNotesBank().Doc.get());
+    Documents.Activate(doc);  // which hides them
+    Documents.FormOf(doc).SetWindowState(wsMaximized);
+    ExecuteCommand(cmClipNotes);
+    EXPECT_EQ(ActiveDocument(), GetClipNotesBank().Doc.get());
     ExecuteCommand(cmClipNotes);
     App->ProcessMessages();
+    EXPECT_FALSE(AreClipNotesOpen());
   }
   GetClipNotesBank().Save();
   FreeClipNotesBank();

@@ -17,6 +17,7 @@
 #include "foundation/text/Encoding.h"
 #include "platform/Instances.h"
 #include "shell/Startup.h"
+#include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocProject.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
@@ -398,7 +399,7 @@ TEST_F(ShellTest, ProjectLeavesTheClipNotesOpen) {
   WriteFile("seul.rtf", "{\\rtf1 Un\\par}");
   ASSERT_TRUE(OpenProject(WriteFile("projet.vdpr", "seul.rtf")));
   EXPECT_EQ(Documents.Docs.Count(), 2);
-  EXPECT_EQ(GetCheckState(cmClipNotes), csOn);
+  EXPECT_TRUE(AreClipNotesOpen());
   SetProjectFile(u"");
 }
 
