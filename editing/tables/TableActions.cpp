@@ -6,6 +6,19 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableChanges.h"
+#include "editing/text/PictureRoom.h"
+
+namespace {
+
+// Cells that get narrower take their pictures with them.
+template <class TChange>
+void ChangeCells(TDocEditing& doc, int par, const TChange& change) {
+  const TPictureRooms pictures = GetPictureRooms(doc, par);
+  change();
+  FitPictures(doc, pictures);
+}
+
+}  // namespace
 
 void TDocActions::InsertTable(int rows, int columns, const TTableTemplate* pattern) {
   Run(daInsertTable, [&] { doc_.InsertTable(rows, columns, pattern ? *pattern : TTableTemplate()); });
@@ -21,7 +34,8 @@ void TDocActions::InsertRows(bool above) {
 }
 
 void TDocActions::InsertColumns(bool left) {
-  Run(left ? daInsertColumnsLeft : daInsertColumnsRight, [&] { ::InsertColumns(doc_, left); });
+  Run(left ? daInsertColumnsLeft : daInsertColumnsRight,
+      [&] { ChangeCells(doc_, doc_.Caret.Par, [&] { ::InsertColumns(doc_, left); }); });
 }
 
 void TDocActions::InsertCells(bool shiftDown) {
@@ -29,7 +43,7 @@ void TDocActions::InsertCells(bool shiftDown) {
 }
 
 void TDocActions::InsertAtTableMarker(int par, const TTableInsertMarker& marker) {
-  Run(daInsertAtTableMarker, [&] { ::InsertAtTableMarker(doc_, par, marker); });
+  Run(daInsertAtTableMarker, [&] { ChangeCells(doc_, par, [&] { ::InsertAtTableMarker(doc_, par, marker); }); });
 }
 
 void TDocActions::AlignJoinedTable(int par) {
@@ -42,7 +56,9 @@ void TDocActions::DeleteCells(TDeleteCells mode) {
 
 void TDocActions::FormatRows(int par, TRowFormats rows) {
   Run(daFormatRows, [&] {
-    if (doc_.FormatTableRows(par, std::move(rows))) doc_.NormalizeTable(par);
+    ChangeCells(doc_, par, [&] {
+      if (doc_.FormatTableRows(par, std::move(rows))) doc_.NormalizeTable(par);
+    });
   });
 }
 
@@ -67,7 +83,7 @@ void TDocActions::EqualizeRows() {
 }
 
 void TDocActions::EqualizeColumns() {
-  Run(daEqualizeColumns, [&] { ::EqualizeColumns(doc_); });
+  Run(daEqualizeColumns, [&] { ChangeCells(doc_, doc_.Caret.Par, [&] { ::EqualizeColumns(doc_); }); });
 }
 
 void TDocActions::MergeCells() {
@@ -75,7 +91,7 @@ void TDocActions::MergeCells() {
 }
 
 void TDocActions::SplitCells(int columns, int rows) {
-  Run(daSplitCells, [&] { ::SplitCells(doc_, columns, rows); });
+  Run(daSplitCells, [&] { ChangeCells(doc_, doc_.Caret.Par, [&] { ::SplitCells(doc_, columns, rows); }); });
   if (!doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
   RunChained({}, [&] { EqualizeRows(); });
 }

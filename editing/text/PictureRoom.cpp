@@ -136,6 +136,33 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
   }
 }
 
+TPictureRooms GetPictureRooms(TDocEditing& doc, int par) {
+  TPictureRooms rooms;
+  if (!(EditOptions.Flags & eoShrinkPictures) || !doc.IsInTable(par)) return rooms;
+  const TFragment table = doc.GetTableRange(par);
+  GetFittedTable(doc, par);
+  for (int i = 0; i < doc.Shapes.Count(); i++) {
+    TShape& shape = *doc.Shapes[i];
+    if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
+    const int at = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
+    if (at >= table.Start.Par && at <= table.End.Par) rooms.emplace_back(&shape, GetPictureRoom(doc, at).cx);
+  }
+  return rooms;
+}
+
+void FitPictures(TDocEditing& doc, const TPictureRooms& rooms) {
+  std::vector<TShape*> cut;
+  for (const auto& [picture, before] : rooms) {
+    if (picture->Deleted || !picture->AnchorPar) continue;
+    const int par = picture->AnchorPar->GetIndex();
+    if (par < 0) continue;
+    if (doc.IsInTable(par)) GetFittedTable(doc, par);
+    const int32_t room = GetPictureRoom(doc, par).cx;
+    if (room < before && !SameWidth(room, before) && picture->GetSize().cx > room) cut.push_back(picture);
+  }
+  ShrinkPictures(doc, cut);
+}
+
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
   for (TShape* picture : pictures) {
     if (picture->Deleted || !picture->AnchorPar) continue;

@@ -22,5 +22,11 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section);
 // Those that float stay at their side of the text.
 void FitPictures(TDocEditing& doc, const TPictureColumns& before);
 
+// Pictures of a table, and the widths of the room that each had in its cell. Those that had room there shrink when
+// their cells have become narrower.
+using TPictureRooms = std::vector<std::pair<TShape*, int32_t>>;
+TPictureRooms GetPictureRooms(TDocEditing& doc, int par);
+void FitPictures(TDocEditing& doc, const TPictureRooms& before);
+
 // Those that are larger than the room where they stand now shrink into it; the others keep their scale.
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures);

@@ -11,6 +11,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
+#include "tests/editing/UndoneDoc.h"
 
 namespace {
 
@@ -660,5 +661,28 @@ TEST(Tables, RandomChangesKeepTextAndMerges) {
     ASSERT_EQ(doc.State(), start) << seed;
     doc.RedoAll();
     ASSERT_EQ(doc.State(), end) << seed;
+  }
+}
+
+TEST(Tables, PicturesShrinkWithTheirCells) {
+  for (const bool inserts : {false, true}) {
+    TUndoneDoc doc;
+    TDocBuilder b(doc);
+    const TShape& photo = *b.Shape(4000, 2000);
+    b.Row({u"", u"b"}).Par();
+    TTableRow& row = *doc.GetTableRow(0);
+    row.Cells[0].RightEdge = 4500;
+    row.Cells[1].RightEdge = 9000;
+    doc.PaginateAll();
+    doc.Act([&] {
+      TRowFormat format = row;
+      format.Cells[0].RightEdge = 3000;
+      if (inserts)
+        doc.Do.InsertColumns(false);
+      else
+        doc.Do.FormatRows(0, {{&row, format}});
+    });
+    EXPECT_LT(photo.GetSize().cx, 4000) << inserts;
+    EXPECT_LE(photo.GetSize().cx, doc.GetTableRow(0)->Cells[0].RightEdge) << inserts;
   }
 }
