@@ -11,6 +11,7 @@
 #include "document/view/WordSteps.h"
 #include "editing/Actions.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/pages/Notes.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/MultipleTyping.h"
@@ -205,6 +206,7 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   const TDeleteFlag spaces = EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone;
   TCompoundFragment ranges = doc.Selection;
   doc.ExtendOverFollowingCollapsed(ranges);
+  ranges[0] = LeaveNoteMark(doc, ranges[0]);
   doc.Do.DeleteText(ranges, dfTrailingPars | (withShapes ? dfShapes : dfNone) | spaces);
   PlayEventSound(esDeleted);
 }

@@ -8,9 +8,11 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/pages/Notes.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/text/Tables.h"
 
 namespace {
 
@@ -53,6 +55,15 @@ void Restyle(TDocEditing& doc, const TField& note, bool endnote) {
 }
 
 }  // namespace
+
+TFragment LeaveNoteMark(TDocView& doc, const TFragment& range) {
+  const int par = range.Start.Par;
+  const TField* mark = doc.IsNotePar(par) ? doc.FindMarkOfKind({par, 0}, fkNoteMark) : nullptr;
+  if (!mark) return range;
+  TDocPos text = doc.GetFieldRange(*mark).End;
+  if (BlankChars.Contains(doc.Pars[text.Par]->GetChar(text.Offset))) text.Offset++;
+  return range.Start < text && text < range.End ? TFragment{text, range.End} : range;
+}
 
 // In front of which paragraph the text of a note goes whose reference stands there: that of the next reference.
 int TDocEditing::FindNotePlace(const TDocPos& reference, bool endnote) {

@@ -17,6 +17,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/Lists.h"
 #include "editing/generated/Index.h"
+#include "editing/pages/Notes.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
@@ -285,6 +286,7 @@ void TDocEditing::PrepareSelectionForTyping() {
   if (!HasSelection()) return;
   if (Selection.Count() > 1 || RangeHasNoteEndMark(*this, Selection[0])) return collapse(Selection[0].End);
   TFragment& range = Selection[0];
+  range = LeaveNoteMark(*this, range);
   if (!CrossesTableRows(*this, range)) return;
   if (range != GetCellRange(range.Start.Par) || IsRowEnd(range.Start.Par)) return collapse(range.End);
   // One whole cell: its text is typed over, its mark stays.

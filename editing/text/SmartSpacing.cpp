@@ -209,7 +209,9 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   const bool between = first < pos.Offset && pos.Offset < last;
   if (!between && keepSpace(left, right)) return result;  // the edit has brought none to those of the user
   // One goes, if a word that is put here would bring it back. Several stand there to align the text. What follows a
-  // colon answers it, whatever its signs.
+  // colon answers it, whatever its signs. A note's text stands apart from its number.
+  const TField* number = IsNotePar(pos.Par) ? FindMarkOfKind({pos.Par, 0}, fkNoteMark) : nullptr;
+  const bool begins = number && GetFieldRange(*number).End == TDocPos{pos.Par, first};
   const bool answers = !between && first > 0 && text[static_cast<size_t>(first) - 1] == u':';
   const auto goes = [&](int from, int to, bool comesBack) {
     return comesBack && to - from == 1 && text[static_cast<size_t>(from)] == u' ';
@@ -217,7 +219,7 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
   if (goes(pos.Offset, last, wantSpace(smWord, right))) {
     result.RemovedAfter = 1;
     DeleteText(MakeParFragment(pos.Par, pos.Offset, last));
-  } else if (goes(first, pos.Offset, wantSpace(left, smWord) && !answers)) {
+  } else if (goes(first, pos.Offset, wantSpace(left, smWord) && !answers && !begins)) {
     result.RemovedBefore = 1;
     DeleteText(MakeParFragment(pos.Par, first, pos.Offset));
   }

@@ -5,6 +5,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/pages/Notes.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
@@ -57,6 +58,7 @@ TCompoundFragment TDocFiles::GetCopiedRanges() {
   if (Selection.ColumnBlock) return GetBlockLines(*this);
   TCompoundFragment ranges = Selection;
   ExtendOverFollowingCollapsed(ranges);
+  ranges[0] = LeaveNoteMark(*this, ranges[0]);
   return ranges;
 }
 
@@ -102,6 +104,7 @@ void TDocFiles::DeleteMovedSelection() {
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
   const TFlagScope clearing(*this, {sfClearCellsOnDelete});
   ExtendOverFollowingCollapsed(Selection);
+  Selection[0] = LeaveNoteMark(*this, Selection[0]);
   DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
 }
 

@@ -638,7 +638,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
-  if (data.Prepared != piNone && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
+  // Items that are selected up to their last word are all items again on an empty line.
+  const bool item = start.Offset == 0 && adoption.TailFormat[ppList] > 0;
+  if ((data.Prepared != piNone || item) && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
   return adoption.TailFormat;

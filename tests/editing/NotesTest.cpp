@@ -58,6 +58,17 @@ TEST(Notes, KeepTheirNumberBehindANewParagraph) {
   EXPECT_EQ(marks[0]->MarkText + marks[1]->MarkText, u"12");
 }
 
+TEST(Notes, KeepTheirNumberWhenTheirTextIsWrittenAnew) {
+  TThesis doc("a\\par");
+  AddNote(doc, 0, false);
+  const int note = doc.GetStoryStart(stFootnotes);
+  doc.Select(note, 0, note, doc.GetParLength(note) - 1);
+  doc.Do.TypeText(u"b");
+  EXPECT_EQ(Text(doc, stFootnotes), u"\x10 b|");
+  doc.Do.DeleteText(MakeParFragment(note, 2, 3), dfAdjustSpaces);
+  EXPECT_EQ(Text(doc, stFootnotes), u"\x10 |");
+}
+
 TEST(Notes, TakeThePlaceOfTheSelection) {
   TThesis doc("un deux\\par");
   doc.Select(0, 2, 0, 7);

@@ -797,6 +797,22 @@ TEST(Paste, ASectionsEndComesBackWithItsPages) {
 }
 
 // Two lists of one style, the second of which begins anew, and items whose level is not that of their style.
+TEST(Paste, ItemsWithoutTheirLastMarkAreItemsOnAnEmptyLine) {
+  TDoc doc;
+  Build(doc, "un¶deux¶¶");
+  doc.Selection = MakeFragment(0, 0, 1, 4);
+  TAutoList* list = doc.NewAutoList();
+  doc.Do.ApplyOwnList(*list);
+  doc.Selection = MakeFragment(0, 0, 1, 4);
+  const TPasteData items = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.Caret = {2, 0};
+  ASSERT_TRUE(doc.Paste(items));
+  EXPECT_EQ(Outline(doc), "un¶deux¶un¶deux¶");
+  EXPECT_TRUE(doc.Pars[3]->GetList());
+  EXPECT_EQ(doc.Pars[3]->GetList(), doc.Pars[2]->GetList());
+}
+
 TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
   const std::string levels = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
                              R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}})";
@@ -1078,6 +1094,16 @@ TEST(Paste, OfANoteInANoteNothingStays) {
   target.SetCaretAt(note, target.GetParLength(note) - 1);
   target.Paste(source.CopySelection());
   EXPECT_EQ(target.Pars[note]->GetText().substr(1), std::u16string(u" dans mot fin") + char16_t{scParEnd});
+}
+
+TEST(Paste, TheTextOfANoteLeavesItsNumberThere) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\chftn{\\footnote{\\chftn} un}}\\par}"));
+  const int note = doc.GetStoryStart(stFootnotes);
+  doc.Selection = MakeParFragment(note, 0, doc.GetParLength(note) - 1);
+  doc.CopySelectionTo({0, 0}, true);
+  EXPECT_EQ(Outline(doc), "un a*¶");
+  EXPECT_EQ(doc.Pars[note]->GetChar(0), scNoteMark);
 }
 
 TEST(Paste, ANotePastedIntoACellIsNoCellItself) {
