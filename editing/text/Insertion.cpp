@@ -271,6 +271,23 @@ void TDocEditing::SkipRowEndAtCaret() {
   UpdateCaretCharFormat(*this);  // what is written here looks like the cell, not like the end of a row
 }
 
+namespace {
+
+// Rows stay where something is written over them, and the first cell takes it. A row of one cell is a frame round a
+// text: who selects it all means the text.
+void LeaveRows(TDocEditing& doc) {
+  const TFragment range = doc.Selection[0];
+  const int first = range.Start.Par, last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
+  if (last < first || !doc.IsRowEnd(last) || !doc.IsInTable(first)) return;
+  if (range.Start != doc.GetRowRange(first).Start || doc.GetTableRange(last).Start > range.Start) return;
+  const bool alone = doc.GetCellRange(first).End.Par + 1 == last;
+  const TFragment cell = doc.GetCellRange(doc.GetVMergeOriginPar(first));
+  doc.Caret = {cell.End.Par, cell.End.Offset - 1};
+  doc.Selection = alone ? TCompoundFragment(cell) : TCompoundFragment();
+}
+
+}  // namespace
+
 void TDocEditing::PrepareSelectionForTyping() {
   const auto collapse = [&](const TDocPos& pos) {
     Caret = pos;
@@ -285,6 +302,8 @@ void TDocEditing::PrepareSelectionForTyping() {
   }
   if (!HasSelection()) return;
   if (Selection.Count() > 1 || RangeHasNoteEndMark(*this, Selection[0])) return collapse(Selection[0].End);
+  LeaveRows(*this);
+  if (!HasSelection()) return;
   TFragment& range = Selection[0];
   range = LeaveNoteMark(*this, range);
   if (!CrossesTableRows(*this, range)) return;
@@ -314,8 +333,24 @@ TFragment FindBlankAnswer(TDocEditing& doc) {
 
 }  // namespace
 
+namespace {
+
+// The rows of a table that are selected together with the text in front of it go, and that text remains selected.
+void DeleteLastRows(TDocEditing& doc) {
+  const auto [start, end] = doc.Selection[0];
+  const int last = end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par;
+  if (!doc.IsRowEnd(last) || (doc.IsInTable(start.Par) && start != doc.GetRowRange(start.Par).Start)) return;
+  const TDocPos table = doc.GetTableRange(last).Start;
+  if (table <= start) return;
+  doc.DeleteText({table, end});
+  doc.Selection = TCompoundFragment({start, doc.GetParEndPos(table.Par - 1)});
+}
+
+}  // namespace
+
 void LeaveLastMark(TDocEditing& doc) {
   if (doc.Selection.Count() != 1 || doc.Selection[0].Start.Offset > 0) return;
+  DeleteLastRows(doc);
   const TDocPos start = doc.Selection[0].Start;
   TDocPos& end = doc.Selection[0].End;
   const int last = end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par;
@@ -369,23 +404,10 @@ void FollowParagraph(TDocEditing& doc) {
   doc.GetPostActions().Selection.Reset();
 }
 
-// A row of one cell is a frame round a text: who selects it all and types means the text.
-void TypeIntoFrame(TDocEditing& doc) {
-  if (!doc.HasSingleSelection()) return;
-  TFragment& range = doc.Selection[0];
-  const int par = range.Start.Par;
-  if (!doc.IsInTable(par)) return;
-  const TFragment row = doc.GetRowRange(par);
-  if (range.Start != row.Start || (range.End != row.End && range.End != TDocPos{row.End.Par + 1, 0})) return;
-  const TFragment cell = doc.GetCellRange(par);
-  if (doc.IsRowEnd(cell.End.Par + (cell.End.Offset > 0))) range = cell;
-}
-
 }  // namespace
 
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!text.ends_with(u'\r') && !text.ends_with(u'\n')) LeaveLastMark(*this);
-  TypeIntoFrame(*this);
   PrepareSelectionForTyping();
   if (text != u"\r") SelectPrompt(*this);
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);

@@ -364,6 +364,10 @@ void TPaster::TakePlaceOfPars() {
   if (ends && doc_.Selection != before) data_.Text.pop_back();
 }
 
+static bool EndsWithRow(TDocModel& doc, const TFragment& range) {
+  return doc.IsRowEnd(range.End.Offset == 0 && range.End.Par > range.Start.Par ? range.End.Par - 1 : range.End.Par);
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   const bool inTable = IsSelectionInOneTable(doc_);
@@ -378,6 +382,9 @@ void TPaster::ChooseWay() {
                          ? data_.Text.find(u'\r') == data_.Text.npos
                          : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
   const bool selected = doc_.HasSelection();
+  // Rows at the end of what is pasted join those that follow the selected ones.
+  const bool rowsForRows = selected && content_ && content_->IsRowEnd(content_->GetStoryEnd(stMainText)) &&
+                           EndsWithRow(doc_, doc_.Selection.Last());
   if (selected) TakePlaceOfPars();
   if (!words && !inTable && !selected) PlaceCaretForPars();
   const bool ends = !words && !inTable && !doc_.HasSelection() && LostLastParsHere(doc_);
@@ -410,6 +417,8 @@ void TPaster::ChooseWay() {
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   if (foreign_ && endsLine && endsWithMark && !apart) TakeEmptyLineAway();
+  if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
+    doc_.DeleteText({{par, 0}, {par + 1, 0}});
   const int last = doc_.GetStoryEnd(stMainText);
   if (ends && doc_.GetParLength(last) == 1) doc_.DeleteText(doc_.GetParRange(last), dfTrailingPars);
 }

@@ -123,6 +123,16 @@ TEST_F(DocFormTest, ABlockOfCellsGrowsAndShrinksAtItsFreeCorner) {
   EXPECT_EQ(Selected(), u"ant");
 }
 
+TEST_F(DocFormTest, EnterOnASelectedRowAddsOneBelow) {
+  TDocBuilder(Doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"fin");
+  Open();
+  Doc.SelectRanges(TCompoundFragment(Doc.GetRowRange(0)));
+  Key(VK_RETURN);
+  ASSERT_EQ(Doc.GetTable(0).Rows.size(), 3u);
+  EXPECT_EQ(Text(0) + Text(1) + Text(3) + Text(4) + Text(6) + Text(7), u"abcd");
+  EXPECT_EQ(Doc.Caret, (TDocPos{3, 0}));
+}
+
 TEST_F(DocFormTest, ABlockOfCellsTakesInAMergedOneAndGoesOnBesideIt) {
   TRowFormat other;
   for (const int32_t right : {2000, 4000, 6000}) other.Cells.push_back({.RightEdge = right});

@@ -475,6 +475,30 @@ TEST(Tables, TextTypedBesideARowLooksLikeItsCell) {
   EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}{Italic 1}y{Italic 0}xb{cell}  InTable 1");
 }
 
+// What is typed over whole rows takes the place of no cell, and never joins those below.
+TEST(Tables, WhatIsWrittenOverRowsHasAPlaceOfItsOwn) {
+  const struct {
+    const char* Before;
+    int First, Last;  // paragraphs
+    const char* After;
+  } cases[] = {
+      {"a|b/c|d", 0, 2, "ax|b/c|d"},  {"a|b/c|d/u.", 0, 5, "ax|b/c|d/u."}, {"a/c/u.", 0, 1, "x/c/u."},
+      {"u./a|b/c|d", 0, 3, "x./c|d"}, {"u./a|b/v.", 0, 3, "x./v."},        {"a|b/u./c|d/e|f", 0, 6, "x./e|f"},
+      {"a|b/u./v.", 0, 3, "x./v."},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Before);
+    TTableDoc doc(test.Before);
+    const auto before = doc.State();
+    doc.Selection = TCompoundFragment({{test.First, 0}, doc.GetParEndPos(test.Last)});
+    doc.SelectionChanged();
+    doc.Do.TypeText(u"x");
+    EXPECT_EQ(doc.Sketch(), test.After);
+    doc.Undo();
+    EXPECT_EQ(doc.State(), before);
+  }
+}
+
 TEST(Tables, ANewRowLooksLikeTheTextAboveNotLikeItsFirstFigure) {
   TTableDoc doc("ab");
   doc.FormatFont(doc.GetCellRange(0), {{cpBold, 1}});

@@ -2,6 +2,7 @@
 // caret.
 #include <algorithm>
 
+#include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FullScreen.h"
@@ -40,6 +41,15 @@ bool SelectsItems(TDocView& doc) {
            return whole ||
                   (range.Start.Par < end.Par && doc.Pars[range.Start.Par]->GetList() && doc.Pars[end.Par]->GetList());
          });
+}
+
+// Behind a row, or with whole rows selected, Enter means another one. A single cell is a frame round its text.
+bool MeansNewRow(TDoc& doc) {
+  if (!doc.HasSelection()) return doc.IsRowEnd(doc.Caret.Par);
+  const auto& [start, end] = doc.Selection.GetBounds();
+  const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
+  return doc.HasSingleSelection() && IsSelectionInOneTable(doc) && doc.IsRowEnd(last) &&
+         start == doc.GetRowRange(start.Par).Start && doc.GetCellRange(start.Par).End.Par + 1 < last;
 }
 
 // These do so with Shift and Ctrl, too.
@@ -134,7 +144,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     Doc.SelectOccurrences();
     return true;
   }
-  if (key == VK_RETURN && !shift && !Doc.HasSelection() && Doc.IsRowEnd(Doc.Caret.Par)) {
+  if (key == VK_RETURN && !shift && MeansNewRow(Doc)) {
     Doc.Do.InsertRows(false);
     return true;
   }
