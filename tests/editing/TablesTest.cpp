@@ -412,6 +412,16 @@ TEST(Tables, AHeaderRowThatIsMovedDownAndUpIsOneStill) {
   EXPECT_EQ(doc.Formats(), before);
 }
 
+TEST(Tables, RowsAddedBelowTheHeaderAreNoHeaders) {
+  TTableDoc doc("a|b");
+  doc.GetTableRow(0)->HeaderRow = true;
+  doc.SetCaretAt(1, 0);
+  doc.Do.NextCell();
+  EXPECT_EQ(doc.Sketch(), "a|b/|");
+  EXPECT_TRUE(doc.Formats()[0].HeaderRow);
+  EXPECT_FALSE(doc.Formats()[1].HeaderRow);
+}
+
 TEST(Tables, ALastColumnThatGoesLeavesItsLine) {
   TTableDoc doc("a|b|c/d|e|f");
   const TBorder frame{20, bsSingle};
