@@ -74,13 +74,14 @@ struct TDocOpeningOptions {
 
 enum TSaveFlag : int {
   soNone = 0,
-  soCopy = 1,               // not the document's own file: neither the caret nor the writing target goes into it
-  soInsert = 2,             // a text for the clip library, whose last paragraph mark will be dropped
-  soNoParAfterTable = 4,    // no paragraph follows a row that the range cuts short
-  soOpenLastRow = 8,        // and that row gets no end
-  soFieldsAsText = 0x10,    // without fields, bookmarks, notes and floating shapes
-  soSelectedShapes = 0x20,  // these, in the place of any text
-  soNoDocInfo = 0x40,       // without properties, settings and the page setup
+  soCopy = 1,                // not the document's own file: neither the caret nor the writing target goes into it
+  soInsert = 2,              // a text for the clip library, whose last paragraph mark will be dropped
+  soNoParAfterTable = 4,     // no paragraph follows a row that the range cuts short
+  soOpenLastRow = 8,         // and that row gets no end
+  soFieldsAsText = 0x10,     // without fields, bookmarks, notes and floating shapes
+  soSelectedShapes = 0x20,   // these, in the place of any text
+  soNoDocInfo = 0x40,        // without properties, settings and the page setup
+  soWithoutAnchored = 0x80,  // a piece of a paragraph comes without the pictures beside it, which stay there
 };
 using TSaveFlags = TFlags<TSaveFlag>;
 constexpr TSaveFlags operator|(TSaveFlag a, TSaveFlag b) { return TSaveFlags(a) | b; }
@@ -139,7 +140,8 @@ class TDocFiles : public TDocEditing {
   // --- Writing (files/Save.cpp). It changes nothing in the document.
   std::string WriteDocument(const TDocSavingOptions& options);
   std::string WriteBytes(TDocFormat format) { return WriteDocument({.Format = format}); }
-  std::string WriteRanges(const TCompoundFragment& ranges);  // as RTF, to be pasted; none: the selected shapes
+  // As RTF, to be pasted; none: the selected shapes.
+  std::string WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags = {});
   std::string WriteSelection() { return WriteRanges(GetCopiedRanges()); }
   TDocSavingOptions FileOptions(TDocFormat format) const;  // for all of it in a file, in the document's encoding
 

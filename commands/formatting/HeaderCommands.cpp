@@ -40,13 +40,13 @@ void GoToOther(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int step = call.Id == cmPreviousHeader ? -1 : 1;
   const bool header = IsHeader(*doc.Pages[static_cast<size_t>(doc.EditedPage)], doc.EditedField);
-  const TSection* section = doc.Pages[static_cast<size_t>(doc.EditedPage)]->Section;
+  const TSection* section = doc.Pages[static_cast<size_t>(doc.EditedPage)]->HeaderSection;
   for (int index = doc.EditedPage + step; index >= 0; index += step) {
     if (index >= doc.PageCount()) doc.Paginate(doc.PageCount(), index);
     if (index >= doc.PageCount()) return;
     const TPage& page = *doc.Pages[static_cast<size_t>(index)];
     TField* field = header ? page.HeaderField : page.FooterField;
-    if (field && (field != doc.EditedField || page.Section != section))
+    if (field && (field != doc.EditedField || page.HeaderSection != section))
       return doc.EnterHeaderFooterEditing(field, index);
   }
 }

@@ -222,7 +222,8 @@ class TPage : public TBox {
   ~TPage() override;
 
   int32_t PageIndex = 0;
-  TSection* Section = nullptr;  // whose page setup the page uses
+  TSection* Section = nullptr;        // whose page setup the page uses
+  TSection* HeaderSection = nullptr;  // in which its text begins: the page shows its headers
   TField* HeaderField = nullptr;
   TField* FooterField = nullptr;
   TBox* HeaderBox = nullptr;

@@ -467,10 +467,9 @@ void TPageBuilder::LayoutHeadersAndFooters(THeaderResults results) {
 
 void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results) {
   // A section without a header of its own has that of the one before.
-  TSection* section = page_.Section;
-  while (!section->HeaderFooters[slot] && section->Index > 0) {
-    section = doc_.GetPageSetupSection(*doc_.Sections[static_cast<size_t>(section->Index) - 1]);
-  }
+  const TSection* section = page_.HeaderSection;
+  while (!section->HeaderFooters[slot] && section->Index > 0)
+    section = doc_.Sections[static_cast<size_t>(section->Index) - 1].get();
   TField* field = section->HeaderFooters[slot];
   if (!field) return;
   const TPageSetup& setup = page_.Section->PageSetup;

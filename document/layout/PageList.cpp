@@ -99,7 +99,8 @@ void TDocLayout::MakePage() {
     }
     const TLastMainLine last = FindLastMainLine(*this);
     const bool next = last.Ended && !page.Footnotes && !page.Endnotes;
-    page.Section = GetPageSetupSection(std::min(next ? last.Par + 1 : last.Par, GetStoryEnd(stMainText)));
+    page.HeaderSection = GetSection(std::min(next ? last.Par + 1 : last.Par, GetStoryEnd(stMainText)));
+    page.Section = GetPageSetupSection(*page.HeaderSection);
 
     TPageBuilder builder(page);
     if (IsDraft()) {
@@ -175,6 +176,11 @@ void TDocLayout::ResetLayout() { FreePages(); }
 TSection* TDocLayout::GetPageSection(int page) {
   if (Pages.empty()) return Sections[0].get();
   return Pages[static_cast<size_t>(std::clamp(page, 0, PageCount() - 1))]->Section;
+}
+
+TSection* TDocLayout::GetSectionOfHeaders(int page) {
+  if (Pages.empty()) return Sections[0].get();
+  return Pages[static_cast<size_t>(std::clamp(page, 0, PageCount() - 1))]->HeaderSection;
 }
 
 TSection* TDocLayout::GetHeaderSection(int par) {

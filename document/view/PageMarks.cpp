@@ -98,14 +98,14 @@ void TPagePainter::PaintHeaderLabels(TPage& page, const RECT& area) {
     }
     std::string label = (footer ? "Pied de page" : "En-tête") + kind;
     if (footer && !kind.empty()) label = "Pied" + kind;
-    if (doc_.Sections.size() > 1) label += " de section " + std::to_string(page.Section->Index + 1);
+    if (doc_.Sections.size() > 1) label += " de section " + std::to_string(page.HeaderSection->Index + 1);
     const int baseline =
         footer ? bottom + 2 * Unit() + int{metrics.tmAscent} : top - 2 * Unit() - int{metrics.tmDescent};
     const std::u16string wide = Utf8ToWide(label);
     TextOutW(dc_, left, baseline, wide.data(), static_cast<int>(wide.size()));
 
     const TField* shown = footer ? page.FooterField : page.HeaderField;
-    const auto& own = page.Section->HeaderFooters;
+    const auto& own = page.HeaderSection->HeaderFooters;
     if (!shown || std::find(own.begin(), own.end(), shown) != own.end()) continue;
     const std::u16string_view same = u"Identique au précédent";
     SIZE size;

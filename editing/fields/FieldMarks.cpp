@@ -78,13 +78,22 @@ bool IsTableUpToItsMark(TDocModel& doc, const TField& field, const TDocPos& pos)
 
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
 
-// Who takes them away doesn't mean the picture that stands beside them, or elsewhere on the page.
 bool AreBlankLines(const TDocModel& doc, const TFragment& range) {
   const int end = range.End.Par + (range.End.Offset > 0);
   for (int par = range.Start.Par; par < end; par++) {
     if (par >= doc.Pars.Count() || doc.GetParLength(par) > 1) return false;
   }
   return true;
+}
+
+// Who changes the words of a paragraph, or takes blank lines away, doesn't mean the picture that stands beside them or
+// elsewhere on the page.
+bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragment& range, const TDocPos& last) {
+  if (!marks.IsWhole() || doc.StateFlags[sfShapesGoWithText]) return false;
+  const int par = marks.Begin->Par;
+  const bool whole = range.Start <= TDocPos{par, 0} && last >= doc.GetParEndPos(par);
+  const bool typedOver = doc.StateFlags[sfReplacing] && range.Start.Par == par && last <= TDocPos{par + 1, 0};
+  return !whole || typedOver || AreBlankLines(doc, range);
 }
 
 bool OutlivesItsText(TDocLayout& doc, const TField& field) {
@@ -97,6 +106,7 @@ TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& mark
                      const TDocPos& last, bool covered) {
   const bool atStart = marks.Begin == range.Start, atEnd = marks.End == last || marks.End == range.End;
   if (ReplacesMatch(doc) && (field.Kind == fkBookmark || field.IsField(ftXE))) return mfLifted;
+  if (field.Kind == fkShapeAnchor && StaysWithItsPar(doc, marks, range, last)) return mfLifted;
   if (marks.IsWhole() && !atStart && !atEnd) return mfGoesWithText;
   if (IsFragmentEmpty(range)) return mfLifted;
   const bool goes = field.Kind == fkShapeAnchor ? doc.StateFlags[sfShapesGoWithText] && atStart
@@ -104,7 +114,6 @@ TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& mark
   if (goes) return mfGoesWithText;
   if (!marks.IsWhole()) return mfLifted;
   if (marks.IsEmpty()) {  // it outlives its neighbours, but not its paragraph
-    if (field.Kind == fkShapeAnchor && AreBlankLines(doc, range)) return mfLifted;
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
     return headOfPars || *marks.End == doc.GetParEndPos(marks.End->Par) ? mfDeleted : mfLifted;
   }
@@ -261,7 +270,7 @@ void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
   std::map<const TField*, TDocPos> begins;
   for (const TPendingMark& mark : pending) {
     if (isGone(mark.Words)) continue;
-    TDocPos target = mark.From == before ? before : after;
+    TDocPos target = mark.From == before || mark.Field->Kind == fkShapeAnchor ? before : after;
     if (!mark.End) {
       begins[mark.Field] = target;
     } else if (target.Offset == 0 && target.Par > 0) {  // nothing but an empty field ends at the head of a paragraph

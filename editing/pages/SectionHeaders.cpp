@@ -19,8 +19,7 @@ namespace {
 // The section whose headers this one shows where it has none; null for the first.
 TSection* SectionBefore(TDocModel& doc, const TSection& section) {
   doc.UpdateSectionRanges();
-  if (section.Index == 0) return nullptr;
-  return doc.GetPageSetupSection(*doc.Sections[static_cast<size_t>(section.Index) - 1]);
+  return section.Index == 0 ? nullptr : doc.Sections[static_cast<size_t>(section.Index) - 1].get();
 }
 
 TField* FindShownHeader(TDocModel& doc, const TSection* section, size_t slot) {
@@ -31,7 +30,7 @@ TField* FindShownHeader(TDocModel& doc, const TSection* section, size_t slot) {
 // HeaderSlotCount when the page shows none that is being edited.
 size_t FindEditedSlot(TDocLayout& doc) {
   size_t slot = doc.EditedField ? 0 : size_t{HeaderSlotCount};
-  while (slot < HeaderSlotCount && FindShownHeader(doc, doc.GetPageSection(doc.EditedPage), slot) != doc.EditedField) {
+  while (slot < HeaderSlotCount && FindShownHeader(doc, doc.GetSectionOfHeaders(doc.EditedPage), slot) != doc.EditedField) {
     slot++;
   }
   return slot;
@@ -122,12 +121,12 @@ void CopyHeader(TDocEditing& doc, TSection& section, THeaderSlot from, THeaderSl
 
 bool TDocEditing::IsHeaderInherited() {
   const size_t slot = FindEditedSlot(*this);
-  return slot < HeaderSlotCount && !GetPageSection(EditedPage)->HeaderFooters[slot];
+  return slot < HeaderSlotCount && !GetSectionOfHeaders(EditedPage)->HeaderFooters[slot];
 }
 
 bool TDocEditing::CanLinkHeader() {
   const size_t slot = FindEditedSlot(*this);
-  return slot < HeaderSlotCount && FindShownHeader(*this, SectionBefore(*this, *GetPageSection(EditedPage)), slot);
+  return slot < HeaderSlotCount && FindShownHeader(*this, SectionBefore(*this, *GetSectionOfHeaders(EditedPage)), slot);
 }
 
 void TDocEditing::DeleteHeaderFooter(TField& field) {
@@ -149,7 +148,7 @@ namespace {
 void LinkHeaderToPrevious(TDocEditing& doc) {
   if (!doc.CanLinkHeader()) return;
   const size_t slot = FindEditedSlot(doc);
-  TSection& section = *doc.GetPageSection(doc.EditedPage);
+  TSection& section = *doc.GetSectionOfHeaders(doc.EditedPage);
   TField& shown = *doc.EditedField;
   TDocEditing::THeaderFooters headers = section.HeaderFooters;
   const bool inherited = !headers[slot];

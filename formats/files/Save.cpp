@@ -92,11 +92,11 @@ std::string TDocFiles::WriteDocument(const TDocSavingOptions& options) {
   return write(*this, options);
 }
 
-std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges) {
+std::string TDocFiles::WriteRanges(const TCompoundFragment& ranges, TSaveFlags flags) {
   const TFlagScope writing(*this, {sfWritingSelection});
   const bool shapesOnly = ranges.IsCaretOnly() && !SelectedShapes.IsEmpty();
   return WriteDocument(
-      {.Flags = soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : soNone), .Range = ranges});
+      {.Flags = flags | soCopy | soNoParAfterTable | (shapesOnly ? soSelectedShapes : soNone), .Range = ranges});
 }
 
 // --- The document's own file

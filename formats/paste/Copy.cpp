@@ -70,7 +70,7 @@ TCopiedCells TDocFiles::GetCopiedCells() {
 TPasteData TDocFiles::CopySelection() {
   const TCopiedCells cells = GetCopiedCells();
   TableSelection = cells;
-  return {.Data = WriteRanges(GetCopiedRanges()),
+  return {.Data = WriteRanges(GetCopiedRanges(), soWithoutAnchored),
           .Cells = cells,
           .ColumnBlock = HasSelection() && Selection.ColumnBlock,
           .PartialWords = !HasSingleSelection() || IsSingleObjectSelected(*this) || !AreWholeWords(*this, Selection),

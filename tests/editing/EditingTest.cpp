@@ -318,6 +318,22 @@ TEST(Deleting, ABlankLineGoesWithoutThePictureBesideIt) {
   EXPECT_EQ(doc.GetFieldRange(*doc.FieldObjects[0]).Start, (TDocPos{1, 0}));
 }
 
+TEST(Deleting, APictureStaysBesideItsParagraphWhateverBecomesOfTheWords) {
+  const auto check = [](const std::function<void(TTestDoc&)>& change, int pictures) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Par(u"a").Text(u"bcd").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+    builder.Par(u"efg").Par(u"h");
+    change(doc);
+    ASSERT_EQ(doc.FieldObjects.Count(), pictures);
+    if (pictures == 0) return;
+    EXPECT_LE(doc.GetFieldRange(*doc.FieldObjects[0]).Start, (TDocPos{1, 1}));
+  };
+  check([](TTestDoc& doc) { doc.Do.DeleteText(MakeParFragment(1, 1, 5)); }, 1);
+  check([](TTestDoc& doc) { doc.Do.ReplaceText(doc.GetParRange(1), u"x"); }, 1);
+  check([](TTestDoc& doc) { doc.Do.DeleteText(doc.GetParRange(1)); }, 0);
+}
+
 TEST(Deleting, AnEmptiedLineGoesOnInItsLook) {
   TTestDoc doc;
   TDocBuilder builder(doc);

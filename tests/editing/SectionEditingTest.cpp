@@ -398,6 +398,14 @@ TEST(SectionEditing, PagesLookAlikeWhateverTheirNumbers) {
   EXPECT_FALSE(lookAlike(footer("1"), R"({\footer - 1\par})"));
 }
 
+TEST(SectionEditing, APageShowsTheHeaderOfTheSectionInWhichItBegins) {
+  TThesis doc(R"({\header A\par}a\sect\sbknone{\header B\par}b\page c\sect\sbkpage d\par)");
+  doc.PaginateAll();
+  ASSERT_EQ(doc.PageCount(), 3);
+  for (const int page : {0, 1, 2})
+    EXPECT_EQ(doc.Pages[static_cast<size_t>(page)]->HeaderField, doc.Sections[page > 0]->HeaderFooters[hsHeader]);
+}
+
 TEST(SectionEditing, VisitingAHeaderIsNoChange) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab");

@@ -522,6 +522,19 @@ TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
   }
 }
 
+TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  builder.Text(u"abc").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  builder.Par(u"def").Par();
+  const auto holdsPicture = [&](const TFragment& range) {
+    doc.Select(range);
+    return doc.CopySelection().Data.find("\\shp") != std::string::npos;
+  };
+  EXPECT_FALSE(holdsPicture(MakeParFragment(0, 2, 5)));
+  EXPECT_TRUE(holdsPicture(doc.GetParRange(0)));
+}
+
 TEST(Paste, OtherProgramsGetTheNumbersOfAListAsText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

@@ -285,6 +285,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     if (item.IsField()) {
       const TField* field = TField::FromHandle(item.Value);
       if (!field || Has(soFieldsAsText)) continue;
+      if (field->Kind == fkShapeAnchor && Has(soWithoutAnchored) && to - from < par.Length()) continue;
       closeGroup();
       if (field == dropCap && item.Kind == tkFieldEnd) {
         out_.Paragraph();

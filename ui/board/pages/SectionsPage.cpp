@@ -35,7 +35,7 @@ TFragment RangeOf(TDoc& doc, const TSection& section) {
 
 // -1 when the selection touches several.
 int GetSectionInUse(TDoc& doc) {
-  if (doc.EditedField) return doc.GetPageSection(doc.EditedPage)->Index;
+  if (doc.EditedField) return doc.GetSectionOfHeaders(doc.EditedPage)->Index;
   if (!doc.HasSelection()) return doc.GetSection(doc.Caret.Par)->Index;
   const TList<TSection*> sections = GetFragmentSections(doc, doc.Selection);
   return sections.Count() == 1 ? sections[0]->Index : -1;
