@@ -151,7 +151,7 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
       {second, command(cmDuplicate), u"Un|a|Deux|b|Deux|b|Trois|c|"},
       {cut, command(cmDelete), u"U|a|ux|b|Trois|c|"},
       {cut, type, u"Ux|a|ux|b|Trois|c|"},
-      {cut, paste, u"U collé|a|ux|b|Trois|c|"},
+      {cut, paste, u"Ucollé|a|ux|b|Trois|c|"},
       {behindFirst, command(cmDelete), u"Una|Deux|b|Trois|c|"},
       {behindFirst, command(cmDeleteNextWord), u"Una|Deux|b|Trois|c|"},
       {beforeSecond, command(cmDeleteBackward), u"Un|aDeux|b|Trois|c|"},
