@@ -67,7 +67,7 @@ class TDocLayout : public TDocModel {
   TPageExtent GetMaxPageExtent();
   const TDraftMetrics& GetDraftMetrics();
   TSection* GetPageSection(int page);
-  TSection* GetSectionOfHeaders(int page);  // whose headers it shows, or those that this one inherits
+  TSection* GetSectionOfHeaders(int page);               // whose headers it shows, or those that this one inherits
   void UpdateSectionPages(TSection* section = nullptr);  // FirstPage and LastPage of one, or of all
   bool HasFloatingShapes();
 

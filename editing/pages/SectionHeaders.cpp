@@ -30,7 +30,8 @@ TField* FindShownHeader(TDocModel& doc, const TSection* section, size_t slot) {
 // HeaderSlotCount when the page shows none that is being edited.
 size_t FindEditedSlot(TDocLayout& doc) {
   size_t slot = doc.EditedField ? 0 : size_t{HeaderSlotCount};
-  while (slot < HeaderSlotCount && FindShownHeader(doc, doc.GetSectionOfHeaders(doc.EditedPage), slot) != doc.EditedField) {
+  while (slot < HeaderSlotCount &&
+         FindShownHeader(doc, doc.GetSectionOfHeaders(doc.EditedPage), slot) != doc.EditedField) {
     slot++;
   }
   return slot;
