@@ -86,7 +86,9 @@ void Paste(const TCommandCall& call) {
     if (CommandHost.AskPasteFormat(formats, format)) PasteFirstOf(call.Doc(), pmPaste, {format});
     return;
   }
-  if (call.Id == pmCurrentFormat)
+  // Text alone doesn't say where a cell of several paragraphs ends.
+  const bool cells = GetClipboardManager().GetCopiedCells() != ccNone && IsSelectionInOneTable(call.Doc());
+  if (call.Id == pmCurrentFormat && !cells)
     std::stable_partition(formats.begin(), formats.end(), [](auto f) { return f == clText; });
   PasteFirstOf(call.Doc(), TPasteMode(call.Id), formats);
 }

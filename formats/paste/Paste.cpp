@@ -271,6 +271,7 @@ bool TPaster::Prepare() {
     data_.AtCaret = asked.AtCaret;
     data_.PartialWords = true;
   }
+  if (data_.Mode == pmCurrentFormat && IsSelectionInOneTable(doc_) && IsWholeTable()) TakeValuesOfCells();
   return true;
 }
 
@@ -290,6 +291,25 @@ void TPaster::FindValues() {
   const size_t count = rows[0].size();
   if (count < 2 || std::ranges::any_of(rows, [&](const auto& row) { return row.size() != count; })) return;
   values_ = std::move(rows);
+  fillsIn_ = true;
+}
+
+// The copied cells without their formats.
+void TPaster::TakeValuesOfCells() {
+  const TTable table = content_->GetTable(0);
+  values_.assign(table.Rows.size(), {});
+  size_t columns = 0;
+  for (const TTable::TCell& cell : table.Cells) {
+    if (content_->IsRowEnd(cell.First)) continue;
+    std::vector<std::u16string>& row = values_[static_cast<size_t>(cell.Row)];
+    row.push_back(content_->GetRangeText({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}));
+    columns = std::max(columns, row.size());
+  }
+  for (std::vector<std::u16string>& row : values_) row.resize(columns);
+  const TPasteMode mode = data_.Mode;
+  data_ = TPasteData::FromText(u" ");
+  data_.Mode = mode;
+  content_.reset();
   fillsIn_ = true;
 }
 

@@ -43,6 +43,7 @@ class TPaster {
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
+  void TakeValuesOfCells();
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
 

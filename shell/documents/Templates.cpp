@@ -161,7 +161,7 @@ bool LoadTemplate(TDocFiles& doc, std::u16string_view name) {
   if (!doc.Load(options)) return false;
   doc.Format = format;
   doc.LostContent = false;  // the template's file keeps it
-  doc.StateFlags.reset(sfSpacesAddUp);
+  if (rtf.find("\\htmautsp") == rtf.npos) doc.StateFlags.set(sfSpacesAddUp);  // as in a file that is opened
   return true;
 }
 

@@ -176,6 +176,20 @@ TEST(Paste, CellsFindTheirWayIntoATable) {
 }
 
 // Rows come into a table with merged cells: all have the name beside them that they had before.
+TEST(Paste, CellsStayCellsInTheCurrentFormat) {
+  TDoc doc;
+  const std::string row = R"(\trowd\cellx900\cellx1800\intbl )";
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + row + R"(N\cell\b a\par b\b0\cell\row M\cell c\cell\row\pard x\par)" + row +
+                            R"(P\cell 1\cell\row Q\cell 2\cell\row\pard end\par})"));
+  SelectPars(doc, {1, 2, 5});
+  TPasteData data = doc.CopySelection();
+  data.Mode = pmCurrentFormat;
+  SelectPars(doc, {9, 12});
+  EXPECT_TRUE(doc.Paste(data));
+  EXPECT_EQ(Outline(doc), "N|a¶b|/M|c|/x¶P|a¶b|/Q|c|/end¶");
+  EXPECT_EQ(doc.Pars[9]->GetPlainFormat(1)[cpBold], 0);
+}
+
 TEST(Paste, RowsLeaveMergedCellsWhole) {
   const auto build = [](TDoc& doc) {
     Build(doc, "A|a|/B|b|/|c|/|d|/C|e|/|f|/end¶");
