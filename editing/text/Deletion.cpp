@@ -119,6 +119,19 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   return true;
 }
 
+}  // namespace
+
+bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range) {
+  TList<TField*> anchors;
+  for (TField* field : doc.CollectFieldsInRange(range)) {
+    if (field->Kind == fkShapeAnchor && field->Start < doc.GetParEndPos(range.End.Par)) anchors.Add(field);
+  }
+  for (TField* anchor : anchors) doc.DeleteField(*anchor);
+  return !anchors.IsEmpty();
+}
+
+namespace {
+
 // Whole cells are emptied, not removed.
 bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const TFlagScope plain(doc, {}, {sfClearCellsOnDelete});
@@ -127,6 +140,7 @@ bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   for (int par = range.End.Par; par >= range.Start.Par;) {
     const TFragment cell = doc.GetCellRange(par);
     par = cell.Start.Par - 1;
+    deleted |= DeletePicturesBeside(doc, cell);
     deleted |= DeleteRange(doc, {cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags, noSeams);
   }
   return deleted;

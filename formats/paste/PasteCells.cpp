@@ -8,6 +8,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/Deletion.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"
@@ -87,6 +88,9 @@ std::u16string GetTextOfCell(TDocFiles& doc, int par) {
   const bool floating = IsFragmentEmpty(text) && !NamesNoObjects(doc.Pars[par]->Content);
   return floating ? u"\r" : doc.GetRangeText(text);
 }
+
+// What is pasted is repeated where it fills the selected cells evenly. Seven values in eight cells leave the last one.
+size_t CountFilled(size_t cells, size_t pieces) { return cells % pieces == 0 ? cells : std::min(cells, pieces); }
 
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
@@ -296,6 +300,7 @@ void TPaster::PasteBeyondCells(bool fromOne) {
 void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
   const TFragment text = GetCellText(doc_, par);
   const TParFormat kept = doc_.Pars[text.Start.Par]->Format;
+  if (values_.empty()) DeletePicturesBeside(doc_, text);
   if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
   PlaceCaret(text.Start);
   std::optional<TParFormat> format = content.Format;
@@ -516,7 +521,7 @@ void TPaster::FillCellsWithCells() {
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   const std::vector<TTable::TCell> cells = GetSelectedCells();
   TRowFormats formats;
-  for (size_t i = cells.size(); i-- > 0;) {
+  for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;) {
     TTableCell look = pieces[i % pieces.size()].first;
     TTableRow* row = doc_.GetTableRow(cells[i].First);
     if (formats.empty() || formats.back().first != row) formats.emplace_back(row, *row);
@@ -549,5 +554,6 @@ void TPaster::FillCellsWithParagraphs() {
   }
   const std::vector<TTable::TCell> cells = GetSelectedCells();
   const std::vector<TPasteData> pieces = Paragraphs(cells.size());
-  for (size_t i = cells.size(); i-- > 0;) FillCell(cells[i].First, {pieces[i % pieces.size()], {}, {}}, false);
+  for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;)
+    FillCell(cells[i].First, {pieces[i % pieces.size()], {}, {}}, false);
 }

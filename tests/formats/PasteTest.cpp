@@ -190,6 +190,27 @@ TEST(Paste, CellsStayCellsInTheCurrentFormat) {
   EXPECT_EQ(doc.Pars[9]->GetPlainFormat(1)[cpBold], 0);
 }
 
+TEST(Paste, ValuesAreRepeatedOnlyWhereTheyFillTheCellsEvenly) {
+  for (const auto& [text, result] : {std::pair(u"a\r\nb", "a|b|/a|b|/end¶"), {u"a\r\nb\r\nc", "a|b|/c|4|/end¶"}}) {
+    TDoc doc;
+    Build(doc, "1|2|/3|4|/end¶");
+    SelectPars(doc, {0, 1, 3, 4});
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(text)); }), result);
+  }
+}
+
+TEST(Paste, ACellIsCutWithThePictureBesideIt) {
+  TDoc doc;
+  TDocBuilder builder(doc);
+  builder.Text(u"a").FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  builder.Par(u"\tb").Par(u"c\td").Par(u"e");
+  doc.Select({{0, 0}, doc.GetParEndPos(1)});
+  doc.Do.TextToTable(2, u'\t');
+  SelectPars(doc, {0});
+  doc.DeleteMovedSelection();
+  EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
+}
+
 TEST(Paste, RowsLeaveMergedCellsWhole) {
   const auto build = [](TDoc& doc) {
     Build(doc, "A|a|/B|b|/|c|/|d|/C|e|/|f|/end¶");
