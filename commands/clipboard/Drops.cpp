@@ -70,6 +70,12 @@ void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
 }
 
 void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLinks) {
+  std::vector<std::u16string> pictures;
+  for (const std::u16string& name : fileNames) {
+    if (!asLinks && IsPictureFile(ResolveShortcut(name))) pictures.push_back(ResolveShortcut(name));
+  }
+  if (!pictures.empty() && pictures.size() == fileNames.size()) return InsertPictureFiles(doc, pictures);
+
   const int32_t before = doc.GetLastOperationId();
   const std::vector<TFilePlace> places = PlacesOfFiles(doc, fileNames.size());
   int withoutHeaders = 0;

@@ -20,13 +20,7 @@ std::vector<std::u16string> GetFiles(const TCommandCall& call, TFileQuestion que
   return named ? std::vector{call.Param.Text} : CommandHost.AskFiles(question);
 }
 
-void InsertPictures(const TCommandCall& call) {
-  TDoc& doc = call.Doc();
-  for (const std::u16string& file : GetFiles(call, fqInsertPictures)) {
-    const TUndoNameScope name(doc, ukInsertPicture);
-    InsertPictureFile(doc, file);
-  }
-}
+void InsertPictures(const TCommandCall& call) { InsertPictureFiles(call.Doc(), GetFiles(call, fqInsertPictures)); }
 
 // The dialog begins in the folder where it was last.
 void InsertPicturesFrom(const TCommandCall& call) {
@@ -46,10 +40,14 @@ void InsertFiles(const TCommandCall& call) {
   const int32_t before = doc.GetLastOperationId();
   const std::vector<TFilePlace> places = PlacesOfFiles(doc, files.size());
   int withoutHeaders = 0;
-  for (size_t i = 0; i < files.size(); i++) {
+  const auto insert = [&](size_t i, TFilePlace place) {
     const TUndoNameScope name(doc, ukInsertFile);
+    doc.Do.RunOrChain(before, {}, [&] { withoutHeaders += InsertDocumentFile(doc, files[i], place); });
+  };
+  const bool inCells = InsertIntoCells(doc, files.size(), [&](size_t i) { insert(i, fpAtCaret); });
+  for (size_t i = 0; i < files.size() && !inCells; i++) {
     const bool several = doc.Selection.Count() > 1;
-    doc.Do.RunOrChain(before, {}, [&] { withoutHeaders += InsertDocumentFile(doc, files[i], places[i]); });
+    insert(i, places[i]);
     if (several) break;  // each range has got this one
   }
   TellLostHeaders(withoutHeaders);

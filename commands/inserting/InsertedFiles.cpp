@@ -2,7 +2,10 @@
 
 #include "commands/documents/ChangedDocuments.h"
 #include "document/model/StateFlags.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
+#include "editing/tables/TableSelection.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
@@ -67,6 +70,29 @@ bool InsertPictureFile(TDoc& doc, const std::u16string& fileName) {
   }
   Host().ShowMessageBox("Impossible d'ouvrir l'image " + Quoted(fileName) + ".", bkError, bbOk);
   return false;
+}
+
+bool InsertIntoCells(TDoc& doc, size_t files, const std::function<void(size_t)>& insert) {
+  if (files < 2 || !IsCellBlockSelection(doc, doc.Selection)) return false;
+  const TTable table = doc.GetTable(GetFirstSelectedPar(doc));
+  const std::vector<int> cells = GetSelectedCells(doc);
+  const size_t filled = std::min(cells.size(), files);
+  for (size_t i = filled; i-- > 0;) {  // the last one first, so that the others stay where they are
+    doc.Select(doc.GetCellRange(table.Cells[static_cast<size_t>(cells[i])].First));
+    insert(i);
+    for (size_t left = filled; i == filled - 1 && left < files; left++) insert(left);
+  }
+  return filled > 0;
+}
+
+void InsertPictureFiles(TDoc& doc, const std::vector<std::u16string>& fileNames) {
+  const int32_t before = doc.GetLastOperationId();
+  const auto insert = [&](size_t file) {
+    const TUndoNameScope name(doc, ukInsertPicture);
+    doc.Do.RunOrChain(before, {}, [&] { InsertPictureFile(doc, fileNames[file]); });
+  };
+  if (InsertIntoCells(doc, fileNames.size(), insert)) return;
+  for (size_t i = 0; i < fileNames.size(); i++) insert(i);
 }
 
 std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count) {

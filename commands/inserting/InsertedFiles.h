@@ -2,12 +2,17 @@
 // recent ones; what can't be read is told by its name.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "formats/Document.h"
 
 bool InsertPictureFile(TDoc& doc, const std::u16string& fileName);
+void InsertPictureFiles(TDoc& doc, const std::vector<std::u16string>& fileNames);  // in one step
+// Of several files each selected cell gets one; those that are left follow in the last cell. False: no cells are
+// selected, or it is one file.
+bool InsertIntoCells(TDoc& doc, size_t files, const std::function<void(size_t file)>& insert);
 // Of several files that are inserted at once each begins a paragraph. Those that make up a new document keep their
 // pages.
 enum TFilePlace : uint8_t { fpAtCaret, fpBehindOther, fpInNewDocument };

@@ -137,6 +137,22 @@ TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "Une  image.¶");
 }
 
+TEST_F(CommandTest, EachSelectedCellGetsAPicture) {
+  TDocBuilder(Doc).Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par();
+  Open();
+  const std::u16string one = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
+  const std::u16string other = Utf8ToWide(FIXTURES "/pictures/bmp1.bmp");
+  CommandHost.AskFiles = [&](TFileQuestion) { return std::vector{one, other}; };
+  Doc.Select({{0, 0}, Doc.GetParEndPos(1)});
+  ASSERT_TRUE(ExecuteCommand(cmInsertPicture));
+  const auto pictureIn = [&](int par) { return Doc.Pars[par]->GetText()[0] == scShape; };
+  EXPECT_TRUE(pictureIn(0) && pictureIn(1) && !pictureIn(2));
+  EXPECT_EQ(Doc.GetParLength(0), 2);
+  Doc.Undo();
+  EXPECT_EQ(Doc.Pars[0]->GetText()[0], u'a');
+  EXPECT_EQ(Doc.Pars[1]->GetText()[0], u'b');
+}
+
 TEST_F(CommandTest, ARuleGetsAParagraphOfItsOwn) {
   TDocBuilder(Doc).Par(u"ab");
   Open();
