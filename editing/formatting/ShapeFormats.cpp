@@ -281,8 +281,6 @@ void TDocEditing::PlaceShape(TShape& shape, const RECT& rect, const TDocPos* anc
   Commit(std::make_unique<TFormatShapeOperation>(*this, shape, props, place));
 }
 
-namespace {
-
 void MoveShapeAnchors(TDocEditing& doc, const TList<TShape*>& shapes, const TDocPos& anchor) {
   if (doc.IsNotePar(anchor.Par) || doc.IsRowEnd(anchor.Par)) return;
   std::vector<TField*> moved;
@@ -298,8 +296,6 @@ void MoveShapeAnchors(TDocEditing& doc, const TList<TShape*>& shapes, const TDoc
   doc.MoveFieldMarks(moved, anchor);
   doc.SelectedShapes = selected;  // they had left the text for a moment
 }
-
-}  // namespace
 
 int32_t TDocEditing::GetNextZOrder(TStory story) {
   int32_t next = 0;

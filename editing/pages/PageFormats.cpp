@@ -5,6 +5,7 @@
 #include "editing/DocEditing.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/pages/HeaderTabs.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ValueStep.h"
 
@@ -85,9 +86,11 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     const TEntryWidths widths = GetEntryWidths(*this);
     std::vector<TPictureColumns> columns;
     for (const auto& [section, setup] : setups) columns.push_back(GetPictureColumns(*this, *section));
+    const TCarriedPictures carried(*this);
     FitHeaderTabs(*this, setups);
     Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
     for (const TPictureColumns& pictures : columns) FitPictures(*this, pictures);
+    carried.GoAlong();
     FitRightTabs(*this, widths);
   }
   GetPostActions().Caret = Caret;

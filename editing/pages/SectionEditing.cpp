@@ -15,6 +15,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -138,8 +139,10 @@ void TDocEditing::SetSectionBreakType(int par, TBreakKind kind) {
   TSection& section = *GetSection(par);
   // Text that doesn't begin a page stands on that of the section before.
   const TPictureColumns pictures = GetPictureColumns(*this, par + 1, GetStoryEnd(stMainText));
+  const TCarriedPictures carried(*this);
   CommitValue(*this, section.Format.BreakKind, kind, Repaginating(*this, section));
   FitPictures(*this, pictures);
+  carried.GoAlong();
 }
 
 // The section behind the break lives on, and keeps the break that ends it.
@@ -164,6 +167,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
     }
   }
   const TPictureColumns pictures = GetPictureColumns(*this, earlier.FirstPar, later.LastPar);
+  const TCarriedPictures carried(*this);
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
   SetSectionSettings(later, settings);
   SetSectHeaders(earlier, {});
@@ -171,6 +175,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
   for (TField* header : unused) DeleteHeaderFooter(*header);
   FitPictures(*this, pictures);
+  carried.GoAlong();
   GetPostActions().Caret = Caret;
   GetPostActions().Selection.Reset();
 }
@@ -179,6 +184,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
 
 void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectionFormat& request) {
   const TEntryWidths widths = GetEntryWidths(*this);
+  const TCarriedPictures carried(*this);
   for (TSection* section : sections) {
     const TSectionFormat& old = section->Format;
     const bool newColumns = request.ColumnCount != Unset;
@@ -204,6 +210,7 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
     FitPictures(*this, pictures);
   }
+  carried.GoAlong();
   FitRightTabs(*this, widths);
 }
 

@@ -6,6 +6,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableChanges.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/PictureRoom.h"
 
 namespace {
@@ -14,8 +15,10 @@ namespace {
 template <class TChange>
 void ChangeCells(TDocEditing& doc, int par, const TChange& change) {
   const TPictureRooms pictures = GetPictureRooms(doc, par);
+  const TCarriedPictures carried(doc);
   change();
   FitPictures(doc, pictures);
+  carried.GoAlong();
 }
 
 }  // namespace

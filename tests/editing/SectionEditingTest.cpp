@@ -1,5 +1,8 @@
 // Section breaks, the scopes of section formats, linked headers, page numbers and note options.
+#include "document/layout/Box.h"
 #include "document/layout/FieldResults.h"
+#include "document/layout/Line.h"
+#include "document/layout/PicturesOnOthers.h"
 #include "document/model/ShapeSize.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
@@ -308,6 +311,46 @@ TEST(SectionEditing, PicturesBesideTheTextStayAtTheirSideOfIt) {
   };
   setPage(old.Width - 2000);
   setPage(old.Width);
+}
+
+// An arrow in front of a screenshot points to the same spot on pages of any size.
+TEST(SectionEditing, PicturesThatLieOnOthersGoAlongWithThem) {
+  const TPageSetup old = TDocEditing().Sections[0]->PageSetup;
+  const auto share = [](TShape& arrow, TShape& screenshot) {
+    const RECT on = GetPictureRect(arrow), whole = GetPictureRect(screenshot);
+    const auto percent = [](int32_t part, int32_t of) { return MulDiv(100, part, of); };
+    const int32_t width = whole.right - whole.left, height = whole.bottom - whole.top;
+    return std::vector{percent(on.left - whole.left, width), percent(on.top - whole.top, height),
+                       percent(on.right - whole.left, width), percent(on.bottom - whole.top, height)};
+  };
+  for (const int linesBefore : {0, 18}) {  // these send the screenshot to the next page, but not the arrow's anchor
+    for (const bool floats : {false, true}) {
+      TUndoneDoc doc;
+      TDocBuilder b(doc);
+      for (int i = 0; i < linesBefore; i++) b.Par(u"a");
+      const int32_t width = floats ? 4000 : old.TextWidth(), left = floats ? old.TextWidth() - width : 0;
+      TShape& arrow = *b.FloatingShape(500, 500, wkNone, {left + 1000, 1000, left + 1500, 1500});
+      arrow.Props.ZOrder = 1;
+      b.Par(u"b");
+      TShape& screenshot =
+          floats ? *b.FloatingShape(width, 4000, wkSquare, {left, 0, left + width, 4000}) : *b.Shape(width, 4000);
+      screenshot.MakeFillPicture();
+      b.Par(u"c");
+      doc.PaginateAll();
+      const std::vector<int> before = share(arrow, screenshot);
+      const RECT place = arrow.Rect;
+      const auto setPage = [&](int32_t pageWidth, int32_t height) {
+        doc.Act([&] { doc.Do.PageSetup({.Width = pageWidth, .Height = height}, {doc.Sections[0].get()}); });
+        doc.PaginateAll();
+        EXPECT_EQ(arrow.PlacedPage, screenshot.GetAnchorLine()->Box->Page) << linesBefore << floats;
+        EXPECT_EQ(share(arrow, screenshot), before) << linesBefore << floats;
+      };
+      setPage(old.Width - 3000, 8400);
+      setPage(old.Width, old.Height);
+      EXPECT_NEAR(arrow.Rect.left, place.left, 2);
+      EXPECT_NEAR(arrow.Rect.bottom, place.bottom, 2);
+    }
+  }
 }
 
 TEST(SectionEditing, ABreakThatIsTakenBackLeavesTheFirstPageNumber) {

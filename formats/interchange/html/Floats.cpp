@@ -1,31 +1,13 @@
 #include "formats/interchange/html/Floats.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
-#include "document/layout/LineFormatter.h"
-#include "document/model/Pictures.h"
+#include "document/layout/PicturesOnOthers.h"
 #include "formats/interchange/html/Markup.h"
 
 namespace html {
-namespace {
-
-// What is drawn later lies on what is drawn before.
-auto DrawingOrder(const TShape& shape) {
-  const int layer = shape.IsInline() ? 1 : shape.IsBehindText() ? 0 : 2;
-  return std::tuple(layer, shape.IsInline() ? 0 : shape.Props.ZOrder);
-}
-
-int64_t CommonArea(const RECT& a, const RECT& b) {
-  const int64_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
-  const int64_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
-  return width > 0 && height > 0 ? width * height : 0;
-}
-
-}  // namespace
-
 TFloats::TFloats(TDoc& doc) {
   if (doc.HasFloatingShapes()) {
     doc.PaginateAll();
@@ -37,7 +19,6 @@ TFloats::TFloats(TDoc& doc) {
 }
 
 void TFloats::FindPlaces(TDoc& doc) {
-  std::map<const TPage*, std::vector<TShape*>> pages;
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     TShape* shape = doc.Shapes[i];
     if (shape->Deleted || shape->IsHorizontalRule() || !shape->IsPlaced()) continue;
@@ -46,31 +27,12 @@ void TFloats::FindPlaces(TDoc& doc) {
     if (box.Story == stHeadersFooters) continue;
     const POINT text = box.GetTwipsOrigin({box.Margins.left, box.Margins.top}, box.Page);
     const int32_t right = text.x + box.Width() - box.Margins.left - box.Margins.right;
-    RECT rect = shape->Rect;
-    if (shape->IsInline()) {
-      const SIZE size = shape->GetSize();
-      const int32_t left = text.x + line.GetTwipsX(shape->AnchorChar - line.FirstChar);
-      const int32_t bottom = text.y + line.Top + line.GetSpaceAbove() + ToTwips(line.Ascent);
-      rect = {left, bottom - size.cy, left + size.cx, bottom};
-    }
     const int32_t firstLine = line.FirstChar == 0 ? text.y + line.Top + line.Height : INT32_MIN;
-    places_[shape] = {rect, text.x, right, firstLine, box.Page->PageIndex};
-    pages[box.Page].push_back(shape);
+    places_[shape] = {GetPictureRect(*shape), text.x, right, firstLine, box.Page->PageIndex};
   }
-  for (auto& [page, shapes] : pages) {
-    std::ranges::stable_sort(shapes, {}, [](const TShape* shape) { return DrawingOrder(*shape); });
-    for (auto shape = shapes.begin(); shape != shapes.end(); ++shape) {
-      if ((*shape)->Props.WrapKind != wkNone) continue;
-      TPlace& place = places_[*shape];
-      int64_t largest = 0;
-      for (auto below = shapes.begin(); below != shape; ++below) {
-        const int64_t area =
-            (*below)->Graphic->GetPixelSize().cx > 0 ? CommonArea(place.Rect, places_[*below].Rect) : 0;
-        if (area > largest) place.Below = *below;
-        largest = std::max(largest, area);
-      }
-      if (place.Below) lying_.push_back(*shape);
-    }
+  for (const auto& [picture, below] : FindPicturesOnOthers(doc)) {
+    places_[picture].Below = below;
+    lying_.push_back(picture);
   }
 }
 

@@ -1,0 +1,20 @@
+// Pictures that lie on others, as an arrow does on a screenshot.
+#pragma once
+
+#include <vector>
+
+#include "platform/Types.h"
+
+class TDocLayout;
+class TShape;
+
+RECT GetPictureRect(
+    TShape& picture);  // on its page, also of one that stands in the text; the layout has to be complete
+
+struct TPictureOnAnother {
+  TShape *Picture, *Below;
+};
+
+// In front of the text or behind it, but not in headers and footers; each with the one that it covers most. The lowest
+// first. Those that have not been laid out are not found.
+std::vector<TPictureOnAnother> FindPicturesOnOthers(TDocLayout& doc);

@@ -1,0 +1,25 @@
+// Pictures in front of the text that lie on others, as an arrow does on a screenshot.
+#pragma once
+
+#include <vector>
+
+#include "platform/Types.h"
+
+class TDocEditing;
+class TShape;
+
+// Made before columns or cells change, which may give pictures another size and place. Those that lie on them go along,
+// in proportion.
+class TCarriedPictures {
+ public:
+  explicit TCarriedPictures(TDocEditing& doc);
+  void GoAlong() const;
+
+ private:
+  struct TCarried {
+    TShape *Picture, *Below;
+    RECT Place, Whole;  // of both, on their page
+  };
+  TDocEditing& doc_;
+  std::vector<TCarried> carried_;  // the lowest first
+};
