@@ -7,12 +7,14 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 
-TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language) : par_(std::make_unique<TPar>(doc)) {
+TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TCharFormat& look)
+    : par_(std::make_unique<TPar>(doc)) {
   if (const int style = doc.Styles.IndexOfId(styleId); style >= 0) {
     doc.Styles[style]->ResolveFormat(&style_, &par_->Format, TStyle::ListIndents);
     par_->Format.Set(ppStyle, style);
     FillUnsetParProps(par_->Format, DefaultParFormat());
   }
+  OverrideCharProps(style_, look);
   style_[cpLanguage] = language;
 }
 
@@ -159,12 +161,16 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
     return TabManager->AddTable(fitted);
   };
 
-  // A style suits the narrowest of its paragraphs; the others get stops of their own.
-  std::map<int, TWidths> pars, styles;
+  // A style suits the narrowest of the paragraphs that have its stops; the others get stops of their own.
+  std::map<int, int32_t> pars;  // the stops that they should have
+  std::map<int, TWidths> styles;
   for (const auto& [par, width] : GetEntryWidths(doc)) {
     const auto old = before.find(par);
-    const TWidths widths = pars[par] = {width, old == before.end() ? width : old->second};
-    TWidths& least = styles.try_emplace(doc.Pars[par]->Format[ppStyle], widths).first->second;
+    const TWidths widths{width, old == before.end() ? width : old->second};
+    const TParFormat& format = doc.Pars[par]->Format;
+    pars[par] = fit(format[ppTabs], widths);
+    if (format[ppTabs] != doc.Styles[format[ppStyle]]->ParFormat[ppTabs]) continue;
+    TWidths& least = styles.try_emplace(format[ppStyle], widths).first->second;
     least = {std::min(least.Now, widths.Now), std::min(least.Before, widths.Before)};
   }
   TStyleChange change(doc.Styles);
@@ -177,9 +183,8 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
   std::map<int32_t, TCompoundFragment> own;  // by the stops that they get
-  for (const auto& [par, widths] : pars) {
-    const int32_t tabs = doc.Pars[par]->Format[ppTabs], fitted = fit(tabs, widths);
-    if (fitted != tabs) own[fitted].Gather(doc.GetParRange(par));
+  for (const auto& [par, tabs] : pars) {
+    if (doc.Pars[par]->Format[ppTabs] != tabs) own[tabs].Gather(doc.GetParRange(par));
   }
   for (const auto& [tabs, ranges] : own) doc.FormatParagraphs(ranges, {{ppTabs, tabs}});
 }

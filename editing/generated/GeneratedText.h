@@ -11,7 +11,7 @@ constexpr TDocColor ErrorColor = 0xC0;  // dark red: what the user has to mend
 // One paragraph in one of the built-in styles, on its way into the text.
 class TStyledPar {
  public:
-  TStyledPar(TDocEditing& doc, int styleId, int32_t language);
+  TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TCharFormat& look = {});  // holds over the style
 
   // What is set in `special` holds over the style.
   void Add(std::u16string_view text, const TCharFormat& special = {});

@@ -15,6 +15,7 @@
 #include "editing/text/BreakFormat.h"
 #include "editing/text/SmartSpacing.h"
 #include "editing/undo/UndoKinds.h"
+#include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
@@ -200,8 +201,45 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
 
 // --- The paragraphs
 
-void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const TIndexOptions& options,
-                   int32_t right) {
+// What the user did by hand to all lines of one style.
+struct TLook {
+  TCharFormat Chars;
+  TParFormat Pars;
+};
+using TLooks = std::map<int, TLook>;  // by the id of the style
+
+TLooks FindLooks(TDocEditing& doc, const TField& index) {
+  TLooks looks;
+  const TFragment range = doc.GetFieldRange(index);
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    const TStyle* style = doc.Pars[par]->GetStyle();
+    if (!style || (style->Id != siIndexHeading && (style->Id < siIndex1 || style->Id >= siIndex1 + LevelCount)))
+      continue;
+    TLook look{doc.GetCommonCharFormat(MakeParFragment(par, 0, std::max(1, doc.GetParLength(par) - 1))),
+               doc.Pars[par]->Format};
+    TLook plain{DefaultCharFormat(), DefaultParFormat()};
+    style->ResolveFormat(&plain.Chars, &plain.Pars, TStyle::ListIndents);
+    if (look.Pars[ppFirstIndent] == 0) KeepPageAtRight(*doc.Pars[par], plain.Pars);
+    UnsetEqualCharProps(look.Chars, plain.Chars);
+    UnsetEqualParProps(look.Pars, plain.Pars);
+    const auto [known, isNew] = looks.try_emplace(style->Id, look);
+    if (isNew) continue;
+    UnsetDifferingCharProps(known->second.Chars, look.Chars);
+    UnsetDifferingParProps(known->second.Pars, look.Pars);
+  }
+  for (auto& [id, look] : looks) {
+    look.Chars[cpLanguage] = look.Chars[cpCharStyle] = Unset;
+    for (const TParProp own : {ppStyle, ppTabs, ppOutlineLevel, ppList, ppListLevel, ppInTable, ppCollapsed,
+                               ppKeepWithNext, ppPageBreakBefore}) {
+      look.Pars.Set(own, Unset);
+    }
+  }
+  return looks;
+}
+
+// Other indexes may stand in columns of another width: their styles stay as they are.
+void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const TIndexOptions& options, int32_t right,
+                   bool hasOthers) {
   std::set<int> ids{siNormal};
   for (const TIndexLine& line : lines) ids.insert(line.Style);
   for (const int id : ids) doc.EnsureBuiltinStyle(id);
@@ -209,6 +247,7 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   TStyleChange change(doc.Styles);
   for (const int id : ids) {
     if (id == siNormal || id == siIndexHeading) continue;
+    if (hasOthers && change.Styles[change.Styles.IndexOfId(id)]->ParFormat[ppTabs] > 0) continue;
     change.Styles[change.Styles.IndexOfId(id)]->ParFormat.Set(ppTabs, 0);  // the columns may be wider than they were
     GiveRightTab(change, id, right, options.Leader);
   }
@@ -240,7 +279,10 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     columns.ColumnCount = options.Columns;
     columns.EqualWidth = 1;
   }
-  PrepareStyles(doc, lines, options, GetRightTabPosition(doc, model, columns));
+  const int32_t right = GetRightTabPosition(doc, model, columns);
+  const TLooks looks = old ? FindLooks(doc, *old) : TLooks();
+  PrepareStyles(doc, lines, options, right,
+                doc.CollectFields(doc.GetMainTextRange(), fkField, ftIndex).Count() > !!old);
 
   TParList pars;
   TSection *before = nullptr, *own = nullptr;  // the text before the index, and the index
@@ -253,13 +295,21 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     own->Format = columns;
   }
   if (before) pars.Add(TStyledPar(doc, siNormal, options.Language).Finish(before));
+  TTabTable tabs;
+  tabs.AddStop(right, tkRight, static_cast<uint8_t>(options.Leader));
   for (const TIndexLine& line : lines) {
-    TStyledPar styled(doc, line.Style, options.Language);
+    const auto known = looks.find(line.Style);
+    const TLook look = known == looks.end() ? TLook() : known->second;
+    TStyledPar styled(doc, line.Style, options.Language, look.Chars);
     for (const TRun& run : line.Runs) styled.Add(run.Text, run.Format);
     const bool last = &line == &lines.back();
     pars.Add(styled.Finish(last ? own : nullptr));
-    if (!last && LeadsTo(line, *(&line + 1))) pars.Last()->Format.Set(ppKeepWithNext, 1);
-    if (options.TabSeparator && !options.RunIn) KeepPageAtRight(*pars.Last(), pars.Last()->Format);
+    TParFormat& format = pars.Last()->Format;
+    OverrideParProps(format, look.Pars);
+    if (!last && LeadsTo(line, *(&line + 1))) format.Set(ppKeepWithNext, 1);
+    if (!options.TabSeparator || options.RunIn || line.Style == siIndexHeading || line.Style == siNormal) continue;
+    format.Set(ppTabs, TabManager->AddTable(tabs));
+    KeepPageAtRight(*pars.Last(), format);
   }
   TField& index = *doc.NewField(fkField, ftIndex, code);
   PutGeneratedText(doc, par, std::move(pars), index, old);

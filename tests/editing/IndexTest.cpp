@@ -258,12 +258,45 @@ TEST(Index, PageNumbersStandAtTheRightOfShortEntriesToo) {
 TEST(Index, PageNumbersStayAtTheMarginOfTheirColumn) {
   TAnimals doc;
   InsertIndex(doc, u"INDEX \\c 2 \\e \"\t\"");
+  doc.SetCaretAt(0, 0);
+  InsertIndex(doc, u"INDEX \\e \"\t\"");
+  const auto check = [&] {
+    for (const TField* index : doc.CollectFields(doc.GetMainTextRange(), fkField, ftIndex)) {
+      const int entry = doc.GetFieldRange(*index).Start.Par + 1;
+      EXPECT_EQ(TabManager->GetTable(doc.Pars[entry]->Format[ppTabs])[0].Position,
+                doc.GetSection(entry)->GetColumnExtent(0).Width);
+    }
+  };
   for (const int32_t margin : {3000, 1000}) {
     doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Left = margin, .Right = margin}); });
-    const int entry = doc.GetFieldRange(*doc.Find(ftIndex)).Start.Par + 1;
-    EXPECT_EQ(TabManager->GetTable(doc.Pars[entry]->Format[ppTabs])[0].Position,
-              doc.GetSection(entry)->GetColumnExtent(0).Width);
+    check();
+    doc.SetCaretAt(0, 0);
+    doc.Do.TypeText(u"\f");
+    UpdateTablesAndFields(doc);
+    check();
   }
+}
+
+TEST(Index, KeepsTheLookThatItWasGiven) {
+  TAnimals doc;
+  InsertIndex(doc, u"INDEX \\h A \\e \"\t\"");
+  doc.Selection = doc.GetMainTextRange();
+  doc.Do.FormatFont({{cpSize, 40}});
+  doc.Do.FormatParagraphs({{ppSpaceAfter, 80}});
+  const TField* index = doc.Find(ftIndex);
+  doc.Selection = TCompoundFragment(MakeParFragment(doc.GetFieldRange(*index).Start.Par, 0, 1));
+  doc.Do.FormatFont({{cpItalic, 1}});  // one of the letters, not all
+  doc.Selection.Reset();
+  doc.SetCaretAt(0, 0);
+  InsertIndexEntry(doc, u"XE zèbre");
+  doc.Do.TypeText(u"\f");
+  UpdateAllForPrinting(doc);
+  EXPECT_EQ(doc.TextOf(ftIndex), "C|chat|blanc\t3|noir\t2, 4|E|école\t5-7|Z|zèbre\t2|");
+  const TFragment range = doc.GetFieldRange(*doc.Find(ftIndex));
+  const TCharFormat look = doc.GetCommonCharFormat(range);
+  EXPECT_EQ(look[cpSize], 40);
+  EXPECT_EQ(look[cpItalic], 0);
+  for (int par = range.Start.Par; par < range.End.Par; par++) EXPECT_EQ(doc.Pars[par]->Format[ppSpaceAfter], 80);
 }
 
 TEST(Index, AnEntryStaysBehindItsWordWhenTheTextGoesOn) {
