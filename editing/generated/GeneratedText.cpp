@@ -70,6 +70,9 @@ void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& 
   const int last = par + pars.Count() - 1;
   const bool behind = !old || doc.GetFieldRange(*old).End <= doc.Caret;
   for (int i = 0; i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, doc.IsInTable(par));
+  const int first = pars.Count() > 1 && pars[0]->EndsWithMark(scSectionBreak);
+  if (old && doc.Pars[doc.GetFieldRange(*old).Start.Par + first]->Format[ppPageBreakBefore] == 1)
+    pars[first]->Format.Set(ppPageBreakBefore, 1);
   pars[0]->Content.InsertTag(0, tkFieldBegin, field.Handle());
   pars.Last()->Content.AddTag(tkFieldEnd, field.Handle());
   doc.Selection.Reset();

@@ -96,6 +96,27 @@ void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
   doc.SetSectionSettings(section, settings);
 }
 
+// Beside the break of a section that begins a page, one more would leave an empty page.
+void DeletePageBreak(TDocFiles& doc, const TDocPos& pos) {
+  if (pos.Offset < 0 || doc.Pars[pos.Par]->GetChar(pos.Offset) != scPageBreak) return;
+  const bool alone = doc.GetParLength(pos.Par) == 2 && pos.Par < doc.GetStoryEnd(stMainText);
+  doc.DeleteText(alone && !doc.IsInTable(pos.Par + 1) ? MakeFragment(pos.Par, 0, pos.Par + 1, 0)
+                                                      : MakeCharFragment(pos.Par, pos.Offset));
+}
+
+// Answers where the place is then.
+TDocPos DeletePageBreakBefore(TDocFiles& doc, const TDocPos& pos) {
+  const int pars = doc.Pars.Count();
+  const int32_t length = doc.GetParLength(pos.Par);
+  if (pos.Offset > 0) {
+    DeletePageBreak(doc, {pos.Par, pos.Offset - 1});
+  } else if (pos.Par > 0) {
+    DeletePageBreak(doc, {pos.Par - 1, doc.GetParLength(pos.Par - 1) - 2});
+  }
+  const int par = pos.Par - (pars - doc.Pars.Count());
+  return {par, pos.Offset - (length - doc.GetParLength(par))};
+}
+
 // How the pages that come in go with those here.
 struct TComparison {
   bool IsText;      // they bring no pages of their own
@@ -147,9 +168,12 @@ TPlan MakePlan(TDocFiles& doc, TDoc& content, const TComparison& compared, const
 
   // The place begins a section where the pages don't fit.
   TDocPos pos = doc.GetSelStartPos();
-  const bool atParEnd = pos.Offset == doc.GetParLength(pos.Par) - 1;
-  const bool atEnd = atParEnd && pos.Par == doc.GetStoryEnd(stMainText);
-  const bool hasTextBehind = atParEnd && !atEnd && !doc.IsInTable(pos.Par + 1);
+  const int32_t mark = doc.GetParLength(pos.Par) - 1;
+  const bool atEnd = pos.Offset == mark && pos.Par == doc.GetStoryEnd(stMainText);
+  const bool endsInBreak =
+      firstApart && pos.Offset == mark - 1 && doc.Pars[pos.Par]->GetChar(pos.Offset) == scPageBreak;
+  const bool hasTextBehind =
+      (pos.Offset == mark || endsInBreak) && pos.Par < doc.GetStoryEnd(stMainText) && !doc.IsInTable(pos.Par + 1);
   const bool columnsApart = firstColumns != columns && !doc.Pars[pos.Par]->GetSectionBreak();
   if ((firstApart || compared.LastApart || columnsApart) && pos.Offset > 0 && hasTextBehind) pos = {pos.Par + 1, 0};
   TSection& here = *doc.GetSection(pos.Par);
@@ -211,6 +235,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   TSection& here = *plan.Here;
 
   TDocPos pos = plan.Place;
+  if (plan.BreakBehind == sbNextPage) DeletePageBreak(doc, pos);
+  if (plan.BreakBefore == sbNextPage) pos = DeletePageBreakBefore(doc, pos);
   if (plan.BreakBefore) {
     doc.InsertSectionBreak(*plan.BreakBefore, pos);
     pos = {pos.Par + 1, 0};

@@ -286,6 +286,7 @@ TEST(Index, KeepsTheLookThatItWasGiven) {
   const TField* index = doc.Find(ftIndex);
   doc.Selection = TCompoundFragment(MakeParFragment(doc.GetFieldRange(*index).Start.Par, 0, 1));
   doc.Do.FormatFont({{cpItalic, 1}});  // one of the letters, not all
+  doc.Do.FormatParagraphs({{ppPageBreakBefore, 1}});
   doc.Selection.Reset();
   doc.SetCaretAt(0, 0);
   InsertIndexEntry(doc, u"XE zèbre");
@@ -296,7 +297,10 @@ TEST(Index, KeepsTheLookThatItWasGiven) {
   const TCharFormat look = doc.GetCommonCharFormat(range);
   EXPECT_EQ(look[cpSize], 40);
   EXPECT_EQ(look[cpItalic], 0);
-  for (int par = range.Start.Par; par < range.End.Par; par++) EXPECT_EQ(doc.Pars[par]->Format[ppSpaceAfter], 80);
+  for (int par = range.Start.Par; par < range.End.Par; par++) {
+    EXPECT_EQ(doc.Pars[par]->Format[ppSpaceAfter], 80);
+    EXPECT_EQ(doc.Pars[par]->Format[ppPageBreakBefore], par == range.Start.Par);
+  }
 }
 
 TEST(Index, AnEntryStaysBehindItsWordWhenTheTextGoesOn) {

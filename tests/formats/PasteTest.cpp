@@ -974,6 +974,31 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§plan§¶1|2|/b¶");
 }
 
+// "/" is a page break, "|" the caret.
+TEST(Paste, AFileWithPagesOfItsOwnTakesThePlaceOfThePageBreaksBesideIt) {
+  const char* cases[][2] = {
+      {"a\\par/\\par |\\par", "a¶§plan¶¶"},
+      {"a\\par/\\par |b\\par", "a¶§plan§b¶"},
+      {"a|\\par/\\par b\\par", "a¶§plan§b¶"},
+      {"a\\par|/\\par\\par", "a¶§plan§¶"},
+      {"a/|b\\par", "a§plan§b¶"},
+      {"a|/\\par b\\par", "a¶§plan§b¶"},
+      {"/\\par |\\par", "§plan¶¶"},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "annexe.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape plan\par})");
+  for (const auto& [text, outline] : cases) {
+    std::string rtf = R"({\rtf1\paperw11906\paperh16838 )" + std::string(text) + "}";
+    rtf.replace(rtf.find('|'), 1, R"({\*\bkmkstart x}{\*\bkmkend x})");
+    rtf.replace(rtf.find('/'), 1, "\\page ");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    doc.Caret = doc.FindBookmark(u"x")->Start;
+    doc.DeleteField(*doc.FindBookmark(u"x"));
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), outline) << text;
+  }
+}
+
 TEST(Paste, AnExtractHasThePagesOfItsTextAndBringsThemNowhere) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes(
