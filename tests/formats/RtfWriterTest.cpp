@@ -300,6 +300,19 @@ TEST(RtfWriter, PicturesAlsoSayWhereTheyStandOnThePage) {
   }
 }
 
+TEST(RtfWriter, AlignedPicturesInCellsSayWhereTheyStandInThem) {
+  const auto doc =
+      Read(std::string(R"({\rtf1\trowd\trgaph100\cellx3000\cellx6000\pard\intbl a\cell b\par{\shp{\*\shpinst)"
+                       R"(\shpleft0\shptop0\shpright900\shpbottom900\shpwr2{\sp{\sn posh}{\sv 3}})"
+                       R"({\sp{\sn posv}{\sv 1}}{\sp{\sn pib}{\sv )") +
+           Png + R"(}}}}c\cell\row\pard\par})");
+  doc->PaginateAll();
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"(\shpleft1900\shptop0\shpright2800\shpbottom900)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(\shpbxcolumn\shpbxignore\shpbypara\shpbyignore)"), std::string::npos) << rtf;
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+}
+
 // LibreOffice loses those that stand in the frame.
 TEST(RtfWriter, PicturesOfAParagraphWithADropCapStandInFrontOfItsFrame) {
   const auto doc = Read(std::string(R"({\rtf1\pard\dropcapli3\dropcapt1{\shp{\*\shpinst\shpright900\shpbottom900)"

@@ -39,13 +39,18 @@ TPlainPlace PlainPlace(TShape& shape) {
   const auto base = [&](TShapeProp prop) { return inTable ? byText : props.GetProp(prop); };
   TPlainPlace place{props.RelRect, base(spPosRelH), base(spPosRelV)};
   if (shape.RelativeBox || !shape.IsPlaced() || shape.Doc->IsDraft()) return place;
-  if (props.GetProp(spPosH) > saAbsolute) {
-    const RECT placed = shape.RelativeFromRect(shape.Rect, *shape.GetAnchorLine()->Box, Unset);
+  const bool across = props.GetProp(spPosH) > saAbsolute, down = props.GetProp(spPosV) > saAbsolute;
+  if (across || (down && inTable)) {
+    TBox& box = *shape.GetAnchorLine()->Box;  // of a cell it holds what is placed by its text
+    const POINT cell = inTable ? box.GetTwipsOrigin({0, 0}, box.Page) : POINT{};
+    RECT placed = shape.Rect;
+    OffsetRect(&placed, -cell.x, -cell.y);
+    placed = shape.RelativeFromRect(placed, box, Unset);
     shape.Props = props;
-    place.Rect.left = placed.left;
-    place.Rect.right = placed.right;
+    if (across) place.Rect.left = placed.left, place.Rect.right = placed.right;
+    if (down && inTable) place.Rect.top = placed.top, place.Rect.bottom = placed.bottom;
   }
-  if (props.GetProp(spPosV) > saAbsolute || !(FollowsText(place.Down) || place.Down == byPage)) {
+  if (!inTable && (down || !(FollowsText(place.Down) || place.Down == byPage))) {
     place.Rect.top = shape.Rect.top;
     place.Rect.bottom = shape.Rect.bottom;
     place.Down = byPage;
