@@ -48,7 +48,8 @@ class TWords {
   const TWordText text_;
 };
 
-// Sentences or words begin with a capital. In a sentence with small letters, words in capitals are meant to be so.
+// Sentences or words begin with a capital. In a sentence with small letters, words in capitals are meant to be so; and
+// where only sentences begin anew, those within words too: "5 mL", "HbA1c".
 void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, std::u16string& text) {
   for (int32_t at = from; at < to;) {
     const auto [sentenceStart, sentenceEnd] = words.SentenceAt(at);
@@ -62,7 +63,7 @@ void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, s
         if (!IsCharAlphaNumericW(c)) continue;
         if (sentenceBegins || (wordBegins && everyWord)) {
           c = UpCaseCharW(c);
-        } else if (shouts || (!wordBegins && !acronym)) {
+        } else if (shouts || (everyWord && !wordBegins && !acronym)) {
           c = LowerCaseCharW(c);
         }
         sentenceBegins = wordBegins = false;
