@@ -96,6 +96,8 @@ void EditCriteria(const TCommandCall& call) {
   ShowOptions();
 }
 
+void RunAction(const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - cmFindNext)); }
+
 }  // namespace
 
 void AddFindCommands() {
@@ -107,9 +109,8 @@ void AddFindCommands() {
        [](const TCommandCall&) { EditOptions.Flags ^= eoFindPanelFirst; },
        [](const TCommandCall&) { return EditOptions.Flags & eoFindPanelFirst ? csOn : csOff; }},
       {{cmRefreshSearch}, NeedsText, [](const TCommandCall&) { CommandHost.UpdateUINow(); }},
-      {{cmFindNext, cmReplaceNext, cmRepeatSearch, cmReplaceAll},
-       NeedsText,
-       [](const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - cmFindNext)); }},
+      {{cmFindNext}, NeedsDocument, RunAction},  // also from a selected picture on
+      {{cmReplaceNext, cmRepeatSearch, cmReplaceAll}, NeedsText, RunAction},
       {{cmClearSearches}, HasHistory, ClearHistory},
       {{cmFindWholeWord, cmFindExactMatch, cmFindWildcards}, CanToggleOption, ToggleOption, OptionState},
       {{cmFindParagraph, cmReplaceParagraph, cmFindStyle, cmReplaceStyle, cmFindFont, cmReplaceFont, cmFindLanguage,
