@@ -116,13 +116,13 @@ bool ReplacesAll(TDocFiles& doc) {
   return doc.HasSelection() ? doc.Selection == TCompoundFragment(all) : all.End <= TDocPos{0, 1};
 }
 
-TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages)
+TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages, bool wholePars)
     : doc_(doc), source_(source), place_(place) {
   source.UpdateFieldIndex();
   if (source.StateFlags[sfListsStale]) source.RenumberLists();
   const int last = source.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
-  const bool paragraphs = source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
+  const bool paragraphs = wholePars || source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
   if (paragraphs) AdoptStyles();
   FindStyledLists();
 

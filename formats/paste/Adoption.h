@@ -24,8 +24,9 @@ bool ReplacesAll(TDocFiles& doc);
 
 class TAdoption {
  public:
-  // place: the paragraph that the text will go into. The source must live until Finish.
-  TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages = apNone);
+  // place: the paragraph that the text will go into. The source must live until Finish. wholePars: also the last one,
+  // whose mark stayed behind.
+  TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages pages = apNone, bool wholePars = false);
 
   TTextBlock Block;
   TParFormat TailFormat;  // of the paragraph that the block's tail comes from

@@ -606,7 +606,7 @@ static void PartNamesakes(TDocFiles& doc, const TNamesakes& namesakes) {
 }
 
 std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertFlags flags,
-                                                std::unique_ptr<TDoc> content) {
+                                                std::unique_ptr<TDoc> content, bool wholePars) {
   const int place = FindPlace();
   TDocPos start = doc_.GetSelStartPos();
   doc_.UpdateInsertFormat(start);
@@ -648,7 +648,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasLinks = content->CollectFields(content->GetDocumentRange(), fkField, ftHyperlink).Count() > 0;
   const TNamesakes namesakes = FindNamesakes(doc_, *content);
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
-  TAdoption adoption(doc_, *content, place, data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone);
+  const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
+  TAdoption adoption(doc_, *content, place, pages, wholePars);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
     mark.EndPar();

@@ -308,7 +308,7 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
     doc_.UpdateInsertFormat(text.Start);
     doc_.InsertBlockAtCaret(*content.Block);
   } else {
-    format = PasteAtCaret(content.Data);
+    format = PasteAtCaret(content.Data, {}, {}, withParFormat);
   }
   doc_.SetParFormat(doc_.GetCellRange(text.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
 }

@@ -58,9 +58,9 @@ class TPaster {
   void TakeEmptyLineAway();
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
-  // Answers the format of the last paragraph, when the content has one.
+  // Answers the format of the last paragraph, when the content has one. wholePars: see TAdoption.
   std::optional<TParFormat> PasteAtCaret(const TPasteData& data, TInsertFlags flags = {},
-                                         std::unique_ptr<TDoc> content = {});
+                                         std::unique_ptr<TDoc> content = {}, bool wholePars = false);
   void InsertBlock(TTextBlock block, TInsertFlags flags);
   void PastePicture(TInsertFlags flags);
   void PasteLink();

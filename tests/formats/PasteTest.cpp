@@ -337,6 +337,21 @@ TEST(Paste, CellsKeepTheirFormatsAndParagraphs) {
   for (const int par : {0, 1}) EXPECT_EQ(DumpPar(*target.Pars[par + 1]), DumpPar(*source.Pars[par]));
 }
 
+TEST(Paste, CellsKeepTheirStylesBesideALink) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\sb40 Cellule;}}\trowd\cellx900\cellx1800\pard\intbl\s1\sb40 a\cell )"
+      R"({\field{\*\fldinst HYPERLINK "http://a.fr"}{\fldrslt b}}\cell\row\pard\par})"));
+  source.SelectRanges(MakeFragment(0, 0, 1, 2));
+  Build(target, "1|2|/¶");
+  target.SelectRanges(MakeFragment(0, 0, 1, 2));
+  target.Paste(source.CopySelection());
+  for (const int par : {0, 1}) {
+    const TStyle* style = target.Pars[par]->GetStyle();
+    EXPECT_EQ(style ? WideToUtf8(style->StoredName) : "", "Cellule") << par;
+  }
+}
+
 TEST(Paste, TheSixtyFourthCellIsRefused) {
   struct : THost {
     std::string Said;
