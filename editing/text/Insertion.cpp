@@ -608,6 +608,9 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
 }
 
 void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TInsertFlags flags) {
+  // Whole paragraphs that come in the place of others bring their own pictures.
+  const bool whole = range.Start.Offset == 0 && range.End >= GetParEndPos(range.Start.Par);
+  if (whole && !block.Pars.empty()) DeletePicturesBeside(*this, {range.Start, GetParEndPos(range.Start.Par)});
   const int last = FindFollowingPar(*this, range);
   std::optional<TParLook> look;  // of what follows the paragraphs that come
   if (range.Start.Par != last && !block.Pars.empty()) look.emplace(*this, last);

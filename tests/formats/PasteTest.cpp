@@ -583,6 +583,8 @@ TEST(Paste, APieceOfAParagraphComesWithoutThePictureBesideIt) {
   };
   EXPECT_FALSE(holdsPicture(MakeParFragment(0, 2, 5)));
   EXPECT_TRUE(holdsPicture(doc.GetParRange(0)));
+  doc.Paste(TPasteData::FromRtf(R"({\rtf1 x\par})"));  // another paragraph in its place
+  EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
 TEST(Paste, OtherProgramsGetTheNumbersOfAListAsText) {
