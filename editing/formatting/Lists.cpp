@@ -298,6 +298,25 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
   return found;
 }
 
+// In a text of two columns, such as a contract in two languages, each column counts for itself: the equal list in the
+// cells above, or else below.
+TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, const TEqualLists::TSkip& skip) {
+  if (!doc.IsInTable(par)) return nullptr;
+  const TTable table = doc.GetTable(par);
+  const TTable::TCell own = table.CellAt(par);
+  TAutoList* below = nullptr;
+  TAutoList* above = nullptr;
+  for (const TTable::TCell& cell : table.Cells) {
+    if (cell.Index != own.Index || cell.Row == own.Row || (cell.Row > own.Row && (above || below))) continue;
+    for (int item = cell.First; item <= cell.Last; item++) {
+      TAutoList* other = doc.Pars[item]->GetList();
+      if (!other || skip(*other) || doc.IsStyleList(*other) || !other->Equals(list)) continue;
+      (cell.Row < own.Row ? above : below) = other;
+    }
+  }
+  return above ? above : below;
+}
+
 }  // namespace
 
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
@@ -333,6 +352,7 @@ void MergePastedLists(TDocEditing& doc) {
         kind->Headings = &headings;
       }
       TAutoList* neighbour = FindTouchedList(doc, *list, pars, isPasted);
+      if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;

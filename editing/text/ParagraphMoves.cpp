@@ -464,7 +464,13 @@ void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int b
       doc.DeleteText(MakeParFragment(passed, 0, doc.GetParLength(passed) - 1));
       kind = std::max(kind, sbNextPage);
     }
+    TSection& later = *doc.GetSection(passed);
     ReplaceEndMark(doc, passed, tkSectionBreak, NewSectionBefore(doc, passed, kind)->Handle());
+    if (later.PageSetup.TitlePage) {  // the title stays in front
+      TSectionSettings settings = later;
+      settings.PageSetup.TitlePage = 0;
+      doc.SetSectionSettings(later, settings);
+    }
   }
   std::vector<int> seams = FindTouchingTables(doc, order, start);
   {

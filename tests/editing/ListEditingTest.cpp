@@ -127,6 +127,23 @@ TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   }
 }
 
+TEST(ListEditing, PastedCellsCountWithTheirColumns) {
+  TUndoneDoc doc;
+  TDocBuilder builder(doc);
+  for (int row = 0; row < 3; row++) builder.Row({u"a", u"b"});
+  builder.Par();
+  std::vector<TAutoList*> lists;
+  for (const int par : {0, 1, 6, 7}) {  // the last row was pasted
+    lists.push_back(doc.NewAutoList());
+    lists.back()->AssignLevels(Numbers());
+    for (int item = par; item < (par < 2 ? 6 : par + 1); item += 3)
+      doc.Pars[item]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
+  }
+  doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}}; });
+  EXPECT_EQ(doc.Pars[6]->GetList(), lists[0]);
+  EXPECT_EQ(doc.Pars[7]->GetList(), lists[1]);
+}
+
 TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
   for (const bool overChapters : {false, true}) {
     TUndoneDoc doc;
