@@ -16,12 +16,17 @@
 
 namespace {
 
+bool HoldsText(TDocEditing& doc, const TFragment& range) {
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    if (std::ranges::any_of(doc.Pars[par]->GetText(), [](char16_t c) { return c > u' '; })) return true;
+  }
+  return false;
+}
+
 bool IsStale(TDocEditing& doc, const TField& field, TFieldUpdate update) {
   if (field.Flags & ffLocked) return false;
   // One whose text was deleted doesn't come back unasked.
-  const auto isBlank = [](char16_t c) { return c <= u' '; };
-  if (update == fuAutomatic && std::ranges::all_of(doc.GetText(doc.GetFieldRange(field), stPlain), isBlank))
-    return false;
+  if (update == fuAutomatic && !HoldsText(doc, doc.GetFieldRange(field))) return false;
   return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field, update) : IsIndexStale(doc, field);
 }
 

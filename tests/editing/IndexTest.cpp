@@ -40,6 +40,16 @@ TEST(Index, KeepsItsTextWhenItsEntriesAreInOtherFiles) {
   EXPECT_EQ(doc.TextOf(ftIndex), "Sabre, 14|");
 }
 
+TEST(Index, HasItsPagesWhenPrintedAlsoInColumnsOfItsOwn) {
+  TAnimals doc;
+  InsertIndex(doc, u"INDEX \\c \"2\" \\e \"\t\" \\b classe");
+  const std::string before = doc.TextOf(ftIndex);
+  doc.SetCaretAt(0, 0);
+  doc.Do.TypeText(u"\f");
+  UpdateAllForPrinting(doc);
+  EXPECT_NE(doc.TextOf(ftIndex), before);
+}
+
 // "|" parts the entries, and then the headings.
 TEST(Index, HeadsGroupsByTheLettersOfItsLanguage) {
   const std::tuple<int, const char16_t*, const char*> cases[] = {
