@@ -313,6 +313,23 @@ TEST(RtfWriter, AlignedPicturesInCellsSayWhereTheyStandInThem) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
+// LibreOffice takes each "\pard" there for one more paragraph.
+TEST(RtfWriter, TheRowBehindAPictureTakesNoFormatBack) {
+  const std::string row = R"(\trowd\cellx3000\cellx6000\pard\intbl)";
+  const std::string picture =
+      std::string(R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn pib}{\sv )") + Png + "}}}}";
+  const auto doc =
+      Read(R"({\rtf1)" + row + R"( a\cell )" + picture + R"(b\cell\row)" + row +
+           R"(\keepn c\par\pard\intbl d\cell\qc )" + picture + R"(e\cell\row)" + row +
+           R"(\keepn{\field{\*\fldinst HYPERLINK "x"}{\fldrslt f\par\pard\intbl g}}\cell h\cell\row\pard\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  const size_t second = rtf.find("\\trowd", rtf.find("\\row") + 4);
+  const std::string cells = rtf.substr(second, rtf.find("\\qc", second) - second);
+  EXPECT_NE(cells.find(" d\\cell"), std::string::npos) << rtf;
+  EXPECT_EQ(cells.find("\\pard"), std::string::npos) << rtf;
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+}
+
 // LibreOffice loses those that stand in the frame.
 TEST(RtfWriter, PicturesOfAParagraphWithADropCapStandInFrontOfItsFrame) {
   const auto doc = Read(std::string(R"({\rtf1\pard\dropcapli3\dropcapt1{\shp{\*\shpinst\shpright900\shpbottom900)"

@@ -64,6 +64,7 @@ class TRtfWriter {
   void WriteBody();
   void WriteRange(const TFragment& range);
   void WriteParagraph(int par, int32_t from, int32_t to);
+  void WriteApart(int par);  // a whole paragraph, in a group of its own
   static TParFormat DropCapFormat(const TPar& par, const TDropCap& cap);
   void WriteFrame(const TDropCap& cap);
   void WriteShapesBeforeFrame(std::vector<TFormatRun>& runs);

@@ -33,6 +33,21 @@ bool HaveOtherNumbers(const TCharFormat& one, const TCharFormat& other) {
   return std::ranges::any_of(shown, [&](TCharProp prop) { return one[prop] != other[prop]; });
 }
 
+// Whether each field that begins or ends in a paragraph does both there.
+bool HoldsWholeFields(const TPar& par) {
+  std::vector<const TField*> open;
+  for (const TContentItem& item : par.Content) {
+    const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+    if (!field || field->Kind != fkField) continue;
+    if (item.Kind == tkFieldBegin) {
+      open.push_back(field);
+    } else if (std::erase(open, field) == 0) {
+      return false;
+    }
+  }
+  return open.empty();
+}
+
 }  // namespace
 
 // --- Formats
@@ -158,6 +173,7 @@ void TRtfWriter::WriteRange(const TFragment& range) {
   std::optional<TFormatRun> outerIndex = std::exchange(indexBegin_, std::nullopt);
   const bool outerRows = std::exchange(withRows_, KeepsRows(range));
   const int last = std::min(range.End.Par, doc_.Pars.Count() - 1);
+  bool pictured = false, behindPicture = false;  // see WriteApart
   for (int par = range.Start.Par; par <= last; par++) {
     const int32_t length = doc_.GetParLength(par);
     const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
@@ -166,8 +182,17 @@ void TRtfWriter::WriteRange(const TFragment& range) {
     if (withRows_ && doc_.IsInTable(par) && (par == range.Start.Par || par == doc_.GetRowRange(par).Start.Par)) {
       if (doc_.IsRowEnd(par)) continue;  // of a row that the range has nothing of
       WriteRowDefinition(par, range);
+      behindPicture = pictured;
     }
-    WriteParagraph(par, from, to);
+    if (behindPicture && doc_.IsInTable(par) && !doc_.IsRowEnd(par) && to - from == length)
+      WriteApart(par);
+    else
+      WriteParagraph(par, from, to);
+    if (doc_.Pars[par]->EndsWithMark(scParEnd)) {
+      pictured = false;
+    } else if (!doc_.Pars[par]->AnchoredShapes().IsEmpty()) {
+      pictured = true;
+    }
     if (!options_.ToMemory && doc_.GetStory(par) == stMainText) ReportProgress(par);
   }
   CloseFields(nullptr);
@@ -245,6 +270,19 @@ void TRtfWriter::WriteListLabel(const TPar& par) {
     if (item.IsTag(tkShape)) out_.Text(par.GetList()->Level(par.Format[ppListLevel]).NumberText);
     if (item.IsTag(tkChar) && item.Value == scTab) out_.Word(rw_tab);
   }
+  out_.Close();
+  now_ = outside;
+}
+
+// Where no paragraph ends in a row behind its last floating picture, LibreOffice takes each "\pard" of the next row for
+// one more paragraph. The end of a group takes a format back without it.
+void TRtfWriter::WriteApart(int par) {
+  const int32_t length = doc_.GetParLength(par);
+  if (!HoldsWholeFields(*doc_.Pars[par])) return WriteParagraph(par, 0, length);
+  const TState outside = now_;
+  out_.Open();
+  now_.Par.Set(ppStyle, Unset);
+  WriteParagraph(par, 0, length);
   out_.Close();
   now_ = outside;
 }
