@@ -72,7 +72,7 @@ SIZE GetPictureRoom(TDocEditing& doc, int par) {
   const TParFormat& format = doc.Pars[par]->Format;
   const int32_t indents =
       std::max(0, format[ppLeftIndent] + std::max(0, format[ppFirstIndent])) + std::max(0, format[ppRightIndent]);
-  if (indents < room.cx / 2) room.cx -= indents;
+  if (indents <= room.cx / 4 * 3) room.cx -= indents;  // less would make it a stamp
   return room;
 }
 

@@ -1295,6 +1295,7 @@ TEST(Paste, APictureFillsThePlaceThatItComesTo) {
                {narrow + "a" + picture, 1, wide + row + "\\cell\\cell\\row\\pard", 0, 7000},
                {narrow + "a" + picture, 0, wide + "\\cols2{\\header h\\par}", 1, 7000},
                {narrow + "a" + picture, 0, narrow + "\\li2000 ab", 0, 5000},
+               {narrow + "a" + picture, 0, narrow + "\\li4500 signature", 0, 2500},
                {wide + "a{\\pict\\pngblip\\picwgoal14000\\pichgoal900 89}\\par b", 0, narrow, 0, 7000},
                {wide + row + picture + "\\cell\\cell\\row\\pard", -1, narrow, 0, 3500}};
   for (const auto& [from, start, to, par, width] : cases) {
