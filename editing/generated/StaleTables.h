@@ -11,5 +11,6 @@ std::vector<TField*> FindStaleTables(TDocEditing& doc);
 // All of them, and then all fields: one step to undo. The caret stays with its text.
 void UpdateTablesAndFields(TDocEditing& doc);
 
-// Runs before a document is printed where nobody can be asked, unless the user has switched updates at printing off.
+// Runs before a document is printed or exported where nobody can be asked, unless the user has switched updates at
+// printing off.
 void UpdateAllForPrinting(TDocEditing& doc);

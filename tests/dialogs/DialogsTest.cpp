@@ -23,6 +23,7 @@
 #include "ui/dialogs/formatting/StyleDialogs.h"
 #include "ui/dialogs/inserting/BookmarkDialogs.h"
 #include "ui/dialogs/objects/ObjectDialogs.h"
+#include "ui/dialogs/references/UpdateQuestions.h"
 
 namespace {
 
@@ -452,6 +453,21 @@ TEST_F(DialogsTest, PrintTellsOfTextThatHeadingsHide) {
   Steps({Key(VK_ESCAPE), [] { EXPECT_EQ(App->ActiveForm, nullptr); }, Key(VK_ESCAPE)});
   PrintWithDialog(doc);
   App->ProcessMessages();
+}
+
+TEST_F(DialogsTest, TablesOfContentsAreBroughtUpToDateWhenTheUserWantsIt) {
+  TDoc doc;
+  doc.LoadBytes("{\\rtf1{\\field{\\*\\fldinst TOC \\\\u}{\\fldrslt Vieux\\par}}\\pard\\outlinelevel0 Neuf\\par}");
+  const struct {
+    int Key;
+    bool GoesOn, Old;
+  } cases[] = {{VK_ESCAPE, false, true}, {'N', true, true}, {'O', true, false}};
+  for (const auto& [key, goesOn, old] : cases) {
+    Steps({Key(key, key == VK_ESCAPE ? KeyModifiers::None : Alt)});
+    EXPECT_EQ(BringUpToDate(doc), goesOn);
+    EXPECT_EQ(doc.Pars[0]->GetText().starts_with(u"Vieux"), old);
+  }
+  EXPECT_TRUE(BringUpToDate(doc));  // nothing is left to ask
 }
 
 TEST_F(DialogsTest, PrintRefusesPagesThatAreNotThere) {

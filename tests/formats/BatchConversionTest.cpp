@@ -14,6 +14,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
+#include "tests/helpers/PictureWindow.h"
 
 namespace {
 
@@ -167,6 +168,23 @@ TEST_F(BatchConversion, OpenDocumentsAreConvertedWithTheirUnsavedChanges) {
   Convert("TXT");
   EXPECT_EQ(LoadFileBytes(Path("a.txt")) + LoadFileBytes(Path("b.txt")), "vingt et undeux");
   EXPECT_TRUE(changed.Modified);
+}
+
+// As on paper. Documents that are open stay as they are.
+TEST_F(BatchConversion, TablesOfContentsSuitTheTextOfPagesAndBooks) {
+  AddSource("a.rtf", "{\\rtf1{\\field{\\*\\fldinst TOC \\\\u}{\\fldrslt Vieux\\par}}\\pard\\outlinelevel0 Neuf\\par}");
+  TDoc open;
+  ASSERT_TRUE(open.LoadFile(Path("a.rtf")));
+  const TPictureWindow window(open, 200, 150);
+  for (TDoc* changed : {static_cast<TDoc*>(nullptr), &open}) {
+    Answer = mrYesToAll;
+    Work.FindChanged = [&](const std::u16string&) { return changed; };
+    Convert("HTML");
+    const std::string page = LoadFileBytes(Path("a.htm")), text = page.substr(page.find("<body"));
+    EXPECT_EQ(text.find("Vieux"), text.npos);
+    EXPECT_LT(text.find(">Neuf<"), text.rfind(">Neuf<")) << text;
+  }
+  EXPECT_TRUE(open.Pars[0]->GetText().starts_with(u"Vieux"));
 }
 
 TEST_F(BatchConversion, WhatHasTheFormatGetsNoCopyBesideIt) {

@@ -19,6 +19,7 @@
 #include "ui/dialogs/QuestionForm.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/files/ExportDialogs.h"
+#include "ui/dialogs/references/UpdateQuestions.h"
 #include "ui/framework/controls/CheckListBox.h"
 #include "ui/framework/controls/ComboBox.h"
 #include "ui/framework/controls/Edits.h"
@@ -306,7 +307,7 @@ class TEbookForm : public TQuestionForm {
 
 void SaveAsEbook(TDoc& doc) {
   const std::u16string file = AskExportFile(doc, exEbook, EbookFolderSlot);
-  if (file.empty()) return;
+  if (file.empty() || !BringUpToDate(doc)) return;
   const std::u16string key = doc.StateFlags[sfClipNotesDoc] ? u"Pique-notes" : doc.FileName;
   const TLoadSaveOptions before = LoadSaveOptions;
   const uint32_t flagsBefore = GeneralOptions.FlagsDOff;

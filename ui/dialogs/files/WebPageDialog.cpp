@@ -14,6 +14,7 @@
 #include "ui/dialogs/files/ExFileDialogs.h"
 #include "ui/dialogs/files/ExportDialogs.h"
 #include "ui/dialogs/formatting/FormatFields.h"
+#include "ui/dialogs/references/UpdateQuestions.h"
 #include "ui/framework/controls/Edits.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
@@ -136,7 +137,7 @@ class TSaveAsWebForm : public TQuestionForm {
 void SaveAsWebPage(TDoc& doc) {
   static std::map<int32_t, TSaveAsWeb_Info> infos;  // what was said at the last export, by the document's Serial
   const std::u16string file = AskExportFile(doc, exWebPage, WebPageFolderSlot);
-  if (file.empty()) return;
+  if (file.empty() || !BringUpToDate(doc)) return;
   TSaveAsWeb_Info& info = infos[doc.Serial];
   const TSaveAsWebOptions before = SaveAsWebOptions;
   TSaveAsWebForm form(doc, file, info.Title.empty() ? ProposeWebInfo(doc) : info);

@@ -1,14 +1,11 @@
 // The print dialog: printer, pages, copies, several pages on a side, both sides, booklets.
 #include "commands/CommandHost.h"
 #include "commands/Commands.h"
-#include "commands/inserting/FieldCommands.h"
-#include "document/layout/FieldResults.h"
 #include "document/layout/Statistics.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
 #include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
-#include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
@@ -27,6 +24,7 @@
 #include "ui/dialogs/printing/PrinterChoice.h"
 #include "ui/dialogs/printing/SelectedText.h"
 #include "ui/dialogs/printing/TwoSidedDialogs.h"
+#include "ui/dialogs/references/UpdateQuestions.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 namespace {
@@ -394,37 +392,12 @@ bool OfferHiddenText(TDoc& doc, bool asks) {
   return true;
 }
 
-// False when the user gives up printing.
-bool OfferTableUpdate(TDoc& doc) {
-  if (FindStaleTables(doc).empty()) return true;
-  constexpr const char* question =
-      "Une table des matières ou un index ne correspond plus au texte du document. Voulez-vous les actualiser avant "
-      "l'impression ?";
-  const TModalResult answer = ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
-  if (answer != mrYes) return answer == mrNo;
-  doc.LeaveHeaderFooter();
-  UpdateTablesAndFields(doc);
-  return true;
-}
-
-// False when the user wants to look at them first.
-bool AcceptsLostReferences(TDoc& doc) {
-  const auto lost = std::ranges::count_if(doc.CollectFields(doc.GetDocumentRange(), fkField),
-                                          [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; });
-  if (lost == 0) return true;
-  return ShowMessageBox(DescribeLostFields(lost) + "\r\rImprimer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
-}
-
 }  // namespace
 
 void PrintWithDialog(TDoc& doc) {
   const bool asks = !HasCmdSwitch(swPrint) || !HasCmdSwitch(swNoPrintDialog);
-  if (!OfferHiddenText(doc, asks) || (asks && !OfferTableUpdate(doc))) return;
-  if (asks)
-    UpdateFieldsForPrinting(doc);
-  else
-    UpdateAllForPrinting(doc);
-  if (asks && !AcceptsLostReferences(doc)) return;
+  if (!OfferHiddenText(doc, asks) || (asks && !BringUpToDate(doc))) return;
+  if (!asks) UpdateAllForPrinting(doc);
   TPrintSetup setup;
   bool selection = false;
   int envelopes = 0;

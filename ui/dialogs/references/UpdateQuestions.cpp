@@ -1,0 +1,41 @@
+#include "ui/dialogs/references/UpdateQuestions.h"
+
+#include <algorithm>
+
+#include "commands/inserting/FieldCommands.h"
+#include "document/layout/FieldResults.h"
+#include "editing/fields/FieldUpdate.h"
+#include "editing/generated/StaleTables.h"
+#include "formats/Document.h"
+#include "ui/framework/dialogs/MessageBoxes.h"
+
+namespace {
+
+// False when the user gives up.
+bool OfferTableUpdate(TDoc& doc) {
+  if (FindStaleTables(doc).empty()) return true;
+  constexpr const char* question =
+      "Une table des matières ou un index ne correspond plus au texte du document. Voulez-vous les actualiser "
+      "d'abord ?";
+  const TModalResult answer = ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
+  if (answer != mrYes) return answer == mrNo;
+  doc.LeaveHeaderFooter();
+  UpdateTablesAndFields(doc);
+  return true;
+}
+
+// False when the user wants to look at them first.
+bool AcceptsLostReferences(TDoc& doc) {
+  const auto lost = std::ranges::count_if(doc.CollectFields(doc.GetDocumentRange(), fkField),
+                                          [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; });
+  if (lost == 0) return true;
+  return ShowMessageBox(DescribeLostFields(lost) + "\r\rContinuer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
+}
+
+}  // namespace
+
+bool BringUpToDate(TDoc& doc) {
+  if (!OfferTableUpdate(doc)) return false;
+  UpdateFieldsForPrinting(doc);
+  return AcceptsLostReferences(doc);
+}
