@@ -134,6 +134,27 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
   change.Changed(index);
 }
 
+namespace {
+
+using TStops = std::map<int, int32_t>;  // the tables of stops, by paragraph
+
+void SetStops(TDocEditing& doc, const TStops& stops) {
+  std::map<int32_t, TCompoundFragment> differing;  // by the stops that they get
+  for (const auto& [par, tabs] : stops) {
+    if (doc.Pars[par]->Format[ppTabs] != tabs) differing[tabs].Gather(doc.GetParRange(par));
+  }
+  for (const auto& [tabs, ranges] : differing) doc.FormatParagraphs(ranges, {{ppTabs, tabs}});
+}
+
+}  // namespace
+
+void ModifyEntryStyles(TDocEditing& doc, TStyleChange change) {
+  TStops stops;
+  for (const auto& [par, width] : GetEntryWidths(doc)) stops[par] = doc.Pars[par]->Format[ppTabs];
+  doc.ModifyStyles(std::move(change));
+  SetStops(doc, stops);
+}
+
 TEntryWidths GetEntryWidths(TDocEditing& doc) {
   doc.UpdateSectionRanges();
   TEntryWidths widths;
@@ -165,7 +186,7 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
   };
 
   // A style suits the narrowest of the paragraphs that have its stops; the others get stops of their own.
-  std::map<int, int32_t> pars;  // the stops that they should have
+  TStops pars;
   std::map<int, TWidths> styles;
   for (const auto& [par, width] : GetEntryWidths(doc)) {
     const auto old = before.find(par);
@@ -185,11 +206,7 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
     change.Changed(style);
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
-  std::map<int32_t, TCompoundFragment> own;  // by the stops that they get
-  for (const auto& [par, tabs] : pars) {
-    if (doc.Pars[par]->Format[ppTabs] != tabs) own[tabs].Gather(doc.GetParRange(par));
-  }
-  for (const auto& [tabs, ranges] : own) doc.FormatParagraphs(ranges, {{ppTabs, tabs}});
+  SetStops(doc, pars);
 }
 
 void KeepPageAtRight(const TPar& entry, TParFormat& format) {

@@ -46,6 +46,9 @@ int32_t GetRightTabPosition(TDocEditing& doc, int par, const TSectionFormat& col
 // stay when the text uses them.
 void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leader, bool usesOthers = false);
 
+// The styles of entries change. Other tables and indexes, which may be wider, keep the stops that they have.
+void ModifyEntryStyles(TDocEditing& doc, TStyleChange change);
+
 // How much room the text has where tables and indexes stand, by paragraph.
 using TEntryWidths = std::map<int, int32_t>;
 TEntryWidths GetEntryWidths(TDocEditing& doc);

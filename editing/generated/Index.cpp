@@ -15,7 +15,6 @@
 #include "editing/text/BreakFormat.h"
 #include "editing/text/SmartSpacing.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
@@ -237,9 +236,8 @@ TLooks FindLooks(TDocEditing& doc, const TField& index) {
   return looks;
 }
 
-// Other indexes may stand in columns of another width: their styles stay as they are.
-void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const TIndexOptions& options, int32_t right,
-                   bool hasOthers) {
+void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const TIndexOptions& options,
+                   int32_t right) {
   std::set<int> ids{siNormal};
   for (const TIndexLine& line : lines) ids.insert(line.Style);
   for (const int id : ids) doc.EnsureBuiltinStyle(id);
@@ -247,11 +245,10 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   TStyleChange change(doc.Styles);
   for (const int id : ids) {
     if (id == siNormal || id == siIndexHeading) continue;
-    if (hasOthers && change.Styles[change.Styles.IndexOfId(id)]->ParFormat[ppTabs] > 0) continue;
     change.Styles[change.Styles.IndexOfId(id)]->ParFormat.Set(ppTabs, 0);  // the columns may be wider than they were
     GiveRightTab(change, id, right, options.Leader);
   }
-  doc.ModifyStyles(std::move(change));
+  ModifyEntryStyles(doc, std::move(change));
 }
 
 // A letter stays with its first entry, and an entry with the first one under it.
@@ -279,10 +276,8 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     columns.ColumnCount = options.Columns;
     columns.EqualWidth = 1;
   }
-  const int32_t right = GetRightTabPosition(doc, model, columns);
   const TLooks looks = old ? FindLooks(doc, *old) : TLooks();
-  PrepareStyles(doc, lines, options, right,
-                doc.CollectFields(doc.GetMainTextRange(), fkField, ftIndex).Count() > !!old);
+  PrepareStyles(doc, lines, options, GetRightTabPosition(doc, model, columns));
 
   TParList pars;
   TSection *before = nullptr, *own = nullptr;  // the text before the index, and the index
@@ -295,8 +290,6 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     own->Format = columns;
   }
   if (before) pars.Add(TStyledPar(doc, siNormal, options.Language).Finish(before));
-  TTabTable tabs;
-  tabs.AddStop(right, tkRight, static_cast<uint8_t>(options.Leader));
   for (const TIndexLine& line : lines) {
     const auto known = looks.find(line.Style);
     const TLook look = known == looks.end() ? TLook() : known->second;
@@ -307,9 +300,7 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     TParFormat& format = pars.Last()->Format;
     OverrideParProps(format, look.Pars);
     if (!last && LeadsTo(line, *(&line + 1))) format.Set(ppKeepWithNext, 1);
-    if (!options.TabSeparator || options.RunIn || line.Style == siIndexHeading || line.Style == siNormal) continue;
-    format.Set(ppTabs, TabManager->AddTable(tabs));
-    KeepPageAtRight(*pars.Last(), format);
+    if (options.TabSeparator && !options.RunIn) KeepPageAtRight(*pars.Last(), format);
   }
   TField& index = *doc.NewField(fkField, ftIndex, code);
   PutGeneratedText(doc, par, std::move(pars), index, old);

@@ -419,7 +419,7 @@ void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int 
                  request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader,
                  request.NumberTabs[static_cast<size_t>(level)]);
   }
-  doc.ModifyStyles(std::move(change));
+  ModifyEntryStyles(doc, std::move(change));
 }
 
 TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place) {

@@ -71,6 +71,24 @@ TEST(TableOfContents, FollowsItsOptions) {
   }
 }
 
+TEST(TableOfContents, KeepsItsPageNumbersAtTheMarginBesideANarrowerOne) {
+  TThesis doc(R"(\par\s1 Un\par\pard\s0\sect\sectd\sbknone\cols2 Deux\par)");
+  for (const bool atEnd : {false, true}) {
+    doc.SetCaretAt(atEnd ? doc.GetStoryEnd(stMainText) : 0, 0);
+    doc.Act([&] { InsertTableOfContents(doc, Usual()); });
+  }
+  for (int i = 0; i < 2; i++) {
+    const TList<TField*> tables = doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc);
+    ASSERT_EQ(tables.Count(), 2);
+    for (const TField* table : tables) {
+      const int entry = doc.GetFieldRange(*table).Start.Par + 1;
+      EXPECT_EQ(TabManager->GetTable(doc.Pars[entry]->Format[ppTabs])[0].Position,
+                doc.GetSection(entry)->GetColumnExtent(0).Width);
+    }
+    RebuildTableOfContents(doc, *tables[0]);
+  }
+}
+
 TEST(TableOfContents, GetsItsEntriesOnceThereAreHeadings) {
   TThesis doc("Un\\par Deux\\par");
   InsertTableOfContents(doc, Usual());
