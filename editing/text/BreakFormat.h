@@ -9,8 +9,11 @@ enum TBreakKind : int32_t;
 struct TContentItem;
 
 // A paragraph that holds nothing but a section or page break is no item and no heading, and needs neither a page of its
-// own nor a frame.
+// own nor a frame. The indents of an item go with its number: text that leaves the list takes them from here.
 inline void MakeBreakAlone(TParFormat& format) {
+  if (format[ppList] > 0) {
+    for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) format.Set(indent, 0);
+  }
   for (const TParProp prop : {ppList, ppPageBreakBefore, ppCollapsed, ppBorders}) format.Set(prop, 0);
   format.Set(ppShading, AutoColor);
   format.Set(ppOutlineLevel, BodyText);
