@@ -202,6 +202,7 @@ void TReader::Paragraph(const TXML* node) {
   parts_.Spend(sizeof(TPar));
   const TXML* props = node->FindChild("w:pPr");
   NoteWhatIsLost(props);
+  FindDeletedBookmarks(node);
   TParFormat format, table;
   TCharFormat tableChar;
   sheets_.ReadParProps(format, props);
@@ -437,8 +438,28 @@ void TReader::Field(const TXML* node, std::u16string_view code) {
   builder_.EndField();
 }
 
+// Those round text that somebody has deleted. Who refers to it must not be led to what follows.
+void TReader::FindDeletedBookmarks(const TXML* par) {
+  struct TOpen {
+    bool Kept = false, Deleted = false;
+  };
+  std::map<std::u16string_view, TOpen> open;
+  for (const TXML* node : *par) {
+    const std::u16string_view id = node->Attr("w:id");
+    if (node->Name == "w:bookmarkStart") {
+      open[id] = {};
+    } else if (const auto mark = open.find(id); node->Name == "w:bookmarkEnd" && mark != open.end()) {
+      if (mark->second.Deleted && !mark->second.Kept) deletedBookmarks_.insert(id);
+      open.erase(mark);
+    } else if (const bool deleted = IsOneOf(node->Name, {"w:del", "w:moveFrom"}); deleted || node->HasChildren()) {
+      for (auto& [other, state] : open) (deleted ? state.Deleted : state.Kept) = true;
+    }
+  }
+}
+
 void TReader::Bookmark(const TXML* node) {
   const std::u16string_view id = node->Attr("w:id");
+  if (deletedBookmarks_.contains(id)) return;
   if (node->Name == "w:bookmarkStart") {
     builder_.BeginBookmark(std::u16string(bookmarks_[id] = node->Attr("w:name")));
   } else if (const auto name = bookmarks_.find(id); name != bookmarks_.end()) {

@@ -4,6 +4,8 @@
 
 #include <array>
 #include <deque>
+#include <map>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -34,6 +36,7 @@ class TReader {
   void Text(std::u16string_view text);
   void Symbol(const TXML* node);
   void Field(const TXML* node, std::u16string_view code);
+  void FindDeletedBookmarks(const TXML* par);
   void Bookmark(const TXML* node);
   void IndexNotes();
   void NoteReference(const TXML* node);
@@ -123,6 +126,7 @@ class TReader {
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
   std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
+  std::set<std::u16string_view> deletedBookmarks_;                          // ids
   struct TStyledText {
     const TXML *First, *Last;  // its runs
     std::u16string Bookmark;

@@ -120,6 +120,10 @@ const TCase cases[] = {
      P(Control("<w:ddList><w:result w:val='1'/><w:listEntry w:val='a'/><w:listEntry w:val='b'/></w:ddList>") +
        Control("<w:checkBox><w:default w:val='0'/><w:checked/></w:checkBox>")),
      "b☒¶", true},
+    {"ABookmarkGoesWithTheTextThatWasDeletedInIt",
+     P("<w:bookmarkStart w:id='1' w:name='x'/>" + In("w:del", "<w:r><w:delText>a</w:delText></w:r>") +
+       "<w:bookmarkEnd w:id='1'/><w:bookmarkStart w:id='2' w:name='y'/>" + R("b") + "<w:bookmarkEnd w:id='2'/>"),
+     "{bookmark}b{/bookmark}¶", true},
     {"ABookmarkEndsBehindItsParagraph",
      P("<w:bookmarkStart w:id='1' w:name='x'/>" + R("a")) + P("<w:bookmarkEnd w:id='1'/>" + R("b")),
      "{bookmark}a¶{/bookmark}b¶"},
