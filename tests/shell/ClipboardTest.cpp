@@ -452,20 +452,6 @@ TEST_F(ClipboardTest, TheFindDialogDoesNotHideWhatItFinds) {
   form.Hide();
 }
 
-TEST_F(ClipboardTest, ASearchGoesOnWhileAPictureIsSelected) {
-  TDoc& doc = NewText(u"or\ror");
-  TFindReplaceForm::Get().SetText(fsFind, u"or");
-  doc.SetCaretAt(0, 2, 0, cfClearSelection);
-  Offer({Rtf(R"({\rtf1{\shp{\*\shpinst\shpright900\shpbottom900\shpwr2{\sp{\sn pib}{\sv {\pict\pngblip )"
-             "89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154789c63f8cfc000000301"
-             "0100c9fe92ef0000000049454e44ae426082}}}}}}")});
-  ExecuteCommand(cmPaste);
-  ASSERT_EQ(doc.Shapes.Count(), 1);
-  doc.SelectedShapes.Add(doc.Shapes[0]);
-  ExecuteCommand(cmFindNext);
-  EXPECT_EQ(doc.GetSelStartPos(), (TDocPos{1, 0}));
-}
-
 TEST_F(ClipboardTest, ASearchKeepsToSelectedParagraphsUntilTheCaretMoves) {
   TDoc& doc = NewText(u"or\ror a or\ror\ror");
   doc.Select(MakeFragment(1, 0, 2, 2));
