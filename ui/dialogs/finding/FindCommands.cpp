@@ -96,8 +96,6 @@ void EditCriteria(const TCommandCall& call) {
   ShowOptions();
 }
 
-void RunAction(const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - cmFindNext)); }
-
 }  // namespace
 
 void AddFindCommands() {
@@ -109,8 +107,9 @@ void AddFindCommands() {
        [](const TCommandCall&) { EditOptions.Flags ^= eoFindPanelFirst; },
        [](const TCommandCall&) { return EditOptions.Flags & eoFindPanelFirst ? csOn : csOff; }},
       {{cmRefreshSearch}, NeedsText, [](const TCommandCall&) { CommandHost.UpdateUINow(); }},
-      {{cmFindNext}, NeedsDocument, RunAction},  // also from a selected picture on
-      {{cmReplaceNext, cmRepeatSearch, cmReplaceAll}, NeedsText, RunAction},
+      {{cmFindNext, cmReplaceNext, cmRepeatSearch, cmReplaceAll},
+       NeedsText,
+       [](const TCommandCall& call) { TFindReplaceForm::Get().RunAction(TFindAction(call.Id - cmFindNext)); }},
       {{cmClearSearches}, HasHistory, ClearHistory},
       {{cmFindWholeWord, cmFindExactMatch, cmFindWildcards}, CanToggleOption, ToggleOption, OptionState},
       {{cmFindParagraph, cmReplaceParagraph, cmFindStyle, cmReplaceStyle, cmFindFont, cmReplaceFont, cmFindLanguage,
