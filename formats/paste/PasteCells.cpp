@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/tables/TableBands.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
@@ -187,8 +188,10 @@ std::optional<int> TPaster::FindRowInTheWay(int par) {
 
 void TPaster::AddRowsAbove(int table, int row, int count) {
   TTableDraft draft(doc_, table);
+  const TTableBands bands(draft);
   draft.AddRows(row, row, static_cast<size_t>(count));
   draft.SettleRows(row, count);
+  bands.Paint(draft);
   draft.WriteAsItIs();
 }
 
@@ -331,7 +334,9 @@ void TPaster::AppendRows(int table, size_t count) {
   TTableDraft draft(doc_, table);
   const int end = draft.RowCount();
   if (count <= static_cast<size_t>(end)) return;
+  const TTableBands bands(draft);
   draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
+  bands.Paint(draft);
   draft.Write();
 }
 
@@ -379,6 +384,8 @@ void TPaster::PasteRows() {
   const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
   const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
+  TTableDraft before(doc_, doc_.GetTable(place.Par).First);
+  const TTableBands bands(before);
   TAdoption adoption(doc_, *content_, place.Par);
   doc_.InsertBlock(std::move(adoption.Block), place);
   adoption.Finish(foreign_);
@@ -386,6 +393,7 @@ void TPaster::PasteRows() {
   TTableDraft draft(doc_, table);
   if (draft.RowCount() == 0) return PlaceCaret(place);
   const int row = draft.SettleRows(first, count);
+  bands.Paint(draft);
   draft.WriteAsItIs();
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(row)].First, 0});
 }
