@@ -211,6 +211,21 @@ TEST(Paste, ACellIsCutWithThePictureBesideIt) {
   EXPECT_TRUE(doc.CollectFieldsInRange(doc.GetMainTextRange()).IsEmpty());
 }
 
+TEST(Paste, RowsTakePartInTheStripesOfTheirTable) {
+  TDoc doc;
+  Build(doc, "a|/b|/c|/d|/e|/f|/end¶");
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  for (int row = 1; row < rows.Count(); row++) rows[row]->Cells[0].Shading = row % 2 ? 0xFF : 0xFF00;
+  doc.Select(doc.GetRowRange(2));
+  const TPasteData row = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.SetCaretAt(6, 0);
+  doc.Paste(row);
+  const TList<TTableRow*> striped = doc.GetTableRows(0);
+  ASSERT_EQ(striped.Count(), 7);
+  for (int i = 1; i < 7; i++) EXPECT_EQ(striped[i]->Cells[0].Shading, i % 2 ? 0xFF : 0xFF00) << i;
+}
+
 TEST(Paste, RowsLeaveMergedCellsWhole) {
   const auto build = [](TDoc& doc) {
     Build(doc, "A|a|/B|b|/|c|/|d|/C|e|/|f|/end¶");
