@@ -19,6 +19,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Tables.h"
+#include "platform/Accents.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 #include "ui/ParagraphCommandIds.h"
@@ -127,6 +128,8 @@ void DeleteForward(const TCommandCall& call) {
   TDocPos to{from.Par, from.Offset + 1};
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
   if (character >= 0xD800 && character < 0xDC00) to.Offset++;
+  while (IsAccent(doc.Pars[from.Par]->GetChar(to.Offset)))
+    to.Offset++;  // some texts hold them apart from their letters
   if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) return;  // the last mark stays
   DeleteCharacter(doc, {from, to}, dfTrailingPars | dfFirstOfEmpty);
 }

@@ -273,6 +273,15 @@ static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
                               [&](const auto& number) { return IsCountedUpTo(site.Doc, site.Par, number); });
 }
 
+// "12. mars 1672", as older hands wrote it.
+static bool IsMonthOfDate(const TRuleSite& site, TWordBounds word) {
+  return site.Options().Language == plFrench && site.At(word.From - 1) == u' ' && site.At(word.From - 2) == u'.' &&
+         IsDigit(site.At(word.From - 3)) &&
+         IsAmong(word.In(site.Text),
+                 u"janvier février mars avril mai juin juillet août septembre octobre novembre "
+                 u"décembre");
+}
+
 // "x2", "n_i" and "v" with an index: a variable keeps its small letter.
 static bool IsVariable(const TRuleSite& site, TWordBounds word) {
   constexpr std::u16string_view indices = u"_²³¹⁰ⁱ⁴⁵⁶⁷⁸⁹⁺⁻ⁿ₀₁₂₃₄₅₆₇₈₉₊₋ₐₑₒₓₕₖₗₘₙₚₛₜ";
@@ -348,7 +357,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const bool isFirst = std::none_of(site.Text.begin(), site.Text.begin() + start.Offset, IsWordLetter);
   if (isFirst && site.Doc.IsInTable(site.Par)) return {};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (FollowsShortenedWord(site, bounds) || IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
+  if (FollowsShortenedWord(site, bounds) || IsMonthOfDate(site, bounds) || IsVariable(site, bounds) ||
+      !IsSentenceStart(site.Doc, start) ||
       IsListMarkerWord(site.Doc, {{site.Par, bounds.From}, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
       site.IsInField(bounds.From) || site.IsInAddress(bounds.From) || (isFirst && ContinuesParsAbove(site))) {
     return {};

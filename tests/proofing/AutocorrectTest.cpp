@@ -101,6 +101,7 @@ TEST_F(Autocorrect, AsOneTypes) {
        "Il dit «~oui~» et «~n’~», un pseudo-«~ami~» répondit~:«~Non~»|"},
       {"Les '68ards, le rock 'n' roll des '90s\r", "Les ’68ards, le rock ’n’ roll des ’90s|"},
       {"Coeur, un AE, ", "Cœur, un AE, "},
+      {"Mort le 12. mars 1672. puis ", "Mort le 12. mars 1672. Puis "},
       {"Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) ",
        "Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) "},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
