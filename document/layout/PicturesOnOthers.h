@@ -8,8 +8,8 @@
 class TDocLayout;
 class TShape;
 
-RECT GetPictureRect(
-    TShape& picture);  // on its page, also of one that stands in the text; the layout has to be complete
+// On its page, also of one that stands in the text. The layout has to be complete.
+RECT GetPictureRect(TShape& picture);
 
 struct TPictureOnAnother {
   TShape *Picture, *Below;
