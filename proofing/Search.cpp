@@ -56,6 +56,13 @@ void KeepKindsOfSpaces(std::u16string_view found, std::u16string_view sought, st
   }
 }
 
+// "l’eau", found for "l'eau", becomes "l’air".
+void KeepKindOfApostrophes(std::u16string_view found, std::u16string_view sought, std::u16string& text) {
+  const auto has = [](std::u16string_view where, char16_t c) { return where.find(c) != where.npos; };
+  if (sought.size() > 1 && has(sought, u'\'') && has(found, u'’') && !has(found, u'\''))
+    std::ranges::replace(text, u'\'', u'’');
+}
+
 }  // namespace
 
 TDocPos FindObjectEnd(TDocModel& doc, char code, const TDocPos& pos) {
@@ -192,6 +199,7 @@ void TSearch::ReplaceText(const TMatch& match, const TFragment& range, std::u16s
   text.Text.resize(pasted);
   text.Sources.resize(pasted);
   KeepKindsOfSpaces(found, criteria_.Text, text.Text);
+  KeepKindOfApostrophes(found, criteria_.Text, text.Text);
   if (keepsCase_) text.Text = InCaseOf(found, criteria_.Text, std::move(text.Text));
   doc_.Caret = range.Start;
   if (rest.empty())

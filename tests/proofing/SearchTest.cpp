@@ -47,6 +47,7 @@ TEST(Search, ReplacesAllInOneStep) {
       {"a \t b!", "^w", "^s", "a\u00A0b!"},
       {"à 8,50\u00A0€, 8,50 €", "8,50 €", "9,20 €", "à 9,20\u00A0€, 9,20 €"},
       {"8,50\u00A0€", "\u00A0€", " €", "8,50 €"},
+      {"l’eau, l'eau", "l'eau", "l'eau d'ici", "l’eau d’ici, l'eau d'ici"},
       {"ΚΑΛΌΣ, καλός", "καλός", "ναι", "ΝΑΙ, ναι"},
       {"cou\u00ADpure", "coupure", "[^&]", "[coupure]"},
       {"aaa", "a", "aa", "aaaaaa"},
