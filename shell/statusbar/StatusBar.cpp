@@ -95,7 +95,6 @@ int TStatusBar::MeasurePanel(const TDoc& doc, int panel, const std::string& text
   return std::max(before, Canvas.TextWidth(text) + 2 * LookPixels(TextMargin));
 }
 
-// When the bar is too narrow, panels go from the last left one on.
 // The panel stands behind those on the left. Those that it would overlap give way.
 void TStatusBar::PlaceContextPanel() {
   const TDoc* doc = ActiveDocument();
@@ -113,6 +112,7 @@ void TStatusBar::PlaceContextPanel() {
   }
 }
 
+// When the bar is too narrow, panels go from the last left one on.
 void TStatusBar::PlacePanels() {
   int total = LookPixels(8);
   for (const TPanel& panel : panels_) total += panel.Width;
