@@ -376,12 +376,13 @@ static bool LostLastParsHere(const TDocFiles& doc) {
 // which it replaces.
 void TPaster::TakePlaceOfPars() {
   const bool isPlain = data_.Source == TPasteData::PlainText;
-  const bool ends = isPlain ? data_.Text.ends_with(u'\r')
-                            : content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->EndsWithMark(scParEnd);
+  const size_t lineEnd = data_.Text.ends_with(u"\r\n") ? 2 : data_.Text.ends_with(u'\r') || data_.Text.ends_with(u'\n');
+  const bool ends =
+      isPlain ? lineEnd > 0 : content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->EndsWithMark(scParEnd);
   if (ends && !isPlain) return;
   const TCompoundFragment before = doc_.Selection;
   LeaveLastMark(doc_);
-  if (ends && doc_.Selection != before) data_.Text.pop_back();
+  if (ends && doc_.Selection != before) data_.Text.resize(data_.Text.size() - lineEnd);
 }
 
 static bool EndsWithRow(TDocModel& doc, const TFragment& range) {

@@ -444,6 +444,17 @@ TEST_F(DocFormTest, ADoubleClickTakesAWholeValue) {
   }
 }
 
+TEST_F(DocFormTest, ATripleClickTakesTheLastParagraphOfACellAlone) {
+  TDocBuilder(Doc).Row({u"a", u"b"}).Par();
+  Doc.SetCaretAt(0, 1);
+  Doc.Do.TypeText(u"\rcd");
+  Open();
+  User.DoubleClick(Form->GetHandle(), PointOf(1, 1));
+  User.Click(Form->GetHandle(), PointOf(1, 1));
+  Run();
+  EXPECT_EQ(Selected(), u"cd");
+}
+
 TEST_F(DocFormTest, SelectedTextIsCarriedToAnotherPlace) {
   TDocBuilder(Doc).Par(u"Un deux trois quatre").Par(u"cinq");
   Open();

@@ -226,6 +226,15 @@ TEST(Paste, RowsTakePartInTheStripesOfTheirTable) {
   for (int i = 1; i < 7; i++) EXPECT_EQ(striped[i]->Cells[0].Shading, i % 2 ? 0xFF : 0xFF00) << i;
 }
 
+TEST(Paste, ALineTakesThePlaceOfAParagraphWithoutAnEmptyOne) {
+  for (const char16_t* end : {u"", u"\r", u"\n", u"\r\n"}) {
+    TDoc doc;
+    Build(doc, "un¶deux¶trois¶");
+    doc.Select(doc.GetParRange(1));
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(std::u16string(u"x") + end)); }), "un¶x¶trois¶");
+  }
+}
+
 TEST(Paste, RowsLeaveMergedCellsWhole) {
   const auto build = [](TDoc& doc) {
     Build(doc, "A|a|/B|b|/|c|/|d|/C|e|/|f|/end¶");
