@@ -264,7 +264,9 @@ class TFieldComputer {
     const TAutoList* list = doc_.Pars[par]->GetList();
     for (int level = TAutoList::LevelCount; par >= 0 && level > 0; par--) {
       const TPar& above = *doc_.Pars[par];
-      if (above.GetList() != list || !above.HasVisibleListNumber() || above.CountedLevel >= level) continue;
+      const TAutoList* other = above.GetList();
+      if (!other || !above.HasVisibleListNumber() || above.CountedLevel >= level) continue;
+      if (other != list && !other->Equals(*list, TAutoList::AnyStart)) continue;  // items may begin anew below a clause
       level = above.CountedLevel;
       for (const char16_t c : list->Level(level).NumberText) level = std::min(level, IsLevel(c) ? int{c} : level);
       clauses.insert(clauses.begin(), par);

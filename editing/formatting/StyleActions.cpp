@@ -164,6 +164,7 @@ void GoOnCountingAnew(TDocEditing& doc, int par) {
   for (int before = par - 1; before >= doc.GetStoryStart(doc.GetStory(par)); before--) {
     const TAutoList* list = doc.Pars[before]->GetList();
     if (list == own) return;
+    if (doc.Pars[before]->Format[ppListLevel] > doc.Pars[par]->Format[ppListLevel]) continue;  // it began anew below
     if (!listed(before) || !list->Equals(*own, TAutoList::AnyStart) || doc.IsStyleList(*list)) continue;
     return doc.FormatParagraphs(doc.GetParRange(par), {{ppList, static_cast<int32_t>(list->Handle())}});
   }

@@ -7,8 +7,14 @@
 #include "foundation/text/Encoding.h"
 
 void JoinListInstances(TLoadContext& context) {
+  // A list that began anew on some level holds what follows on that level and deeper ones. Behind it, the one around it
+  // goes on.
+  struct TBegun {
+    const TAutoList* List;
+    int Level;
+  };
   struct TCount {
-    const TAutoList* Current = nullptr;
+    std::vector<TBegun> Lists;
     TListCounters Counters;
   };
   std::unordered_map<int32_t, TCount> definitions;
@@ -18,20 +24,22 @@ void JoinListInstances(TLoadContext& context) {
     if (found == context.ListInstances.end()) continue;
     TListInstance& instance = found->second;
     TAutoList& named = *par.GetList();
-    auto& [current, counters] = definitions[instance.Definition];
+    auto& [lists, counters] = definitions[instance.Definition];
     const int level = named.SingleLevel ? 0 : std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    while (lists.size() > 1 && level < lists.back().Level) lists.pop_back();
     int32_t number = named.Level(level).Start;
-    if (!current || instance.BeginsAnew[static_cast<size_t>(level)]) {
+    if (lists.empty() || instance.BeginsAnew[static_cast<size_t>(level)]) {
       instance.BeginsAnew.reset();
       for (int above = 0; above < level; above++) {
         named.Levels[static_cast<size_t>(above)].Start = counters.Shown(named, above);
       }
-      current = &named;
+      lists.push_back({&named, lists.empty() ? 0 : level});
     } else {
-      number = counters.Next(*current, level);
+      number = counters.Next(*lists.back().List, level);
     }
-    counters.Count(*current, level, number);
-    par.Format.Set(ppList, static_cast<int32_t>(current->Handle()));
+    const TAutoList& current = *lists.back().List;
+    counters.Count(current, level, number);
+    par.Format.Set(ppList, static_cast<int32_t>(current.Handle()));
   }
 }
 

@@ -196,6 +196,7 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
                                              {"10 10 30 20 30 10", "1 2 1 2 3 4"},
                                              {"10 10 11 41 41 20", "1 2 2.1 2.7 2.8 3"},
                                              {"10 11 40 41", "1 1.1 2 2.7"},
+                                             {"10 11 11 41 41 20 11 10 21", "1 1.1 1.2 1.7 1.8 2 2.1 3 3.1"},
                                              {"10 60 10", "1 2 3"},
                                              {"10 19 11", "1 1.1"}};
   for (const auto& [pars, numbers] : cases) {
