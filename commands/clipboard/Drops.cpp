@@ -71,8 +71,9 @@ void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) {
 
 void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLinks) {
   std::vector<std::u16string> pictures;
-  for (const std::u16string& name : fileNames) {
-    if (!asLinks && IsPictureFile(ResolveShortcut(name))) pictures.push_back(ResolveShortcut(name));
+  for (const std::u16string& fileName : fileNames) {
+    const std::u16string name = ResolveShortcut(fileName);
+    if (!asLinks && IsPictureFile(name)) pictures.push_back(name);
   }
   if (!pictures.empty() && pictures.size() == fileNames.size()) return InsertPictureFiles(doc, pictures);
 

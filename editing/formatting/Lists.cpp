@@ -371,7 +371,7 @@ void MergePastedLists(TDocEditing& doc) {
 namespace {
 
 // The list of the next item before or behind some paragraphs that counts in the same way. A title on the way parts
-// them; items that aren't headings are parted by any text.
+// them; items that aren't headings are parted by any text. Deeper ones may have begun anew for themselves.
 TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int step) {
   const bool byStyle = StyleHasList(item);
   const int level = item.Format[ppOutlineLevel], parting = byStyle ? std::min(level, BodyText - 1) : level;
@@ -379,7 +379,10 @@ TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int 
   for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
     const TPar& other = *doc.Pars[par];
     TAutoList* list = other.GetList();
-    if (list && StyleHasList(other) == byStyle && list->Equals(*item.GetList(), TAutoList::AnyStart)) return list;
+    if (list && StyleHasList(other) == byStyle && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
+      if (other.Format[ppListLevel] <= item.Format[ppListLevel]) return list;
+      continue;
+    }
     const bool isTitle = other.GetStyle() && other.GetStyle()->StoredName == u"Title";
     if (isTitle || other.Format[ppOutlineLevel] <= parting) return nullptr;
   }

@@ -1,6 +1,7 @@
 // Paragraphs go into lists and out of them, and lists change.
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/formatting/Lists.h"
 #include "tests/editing/UndoneDoc.h"
 
 namespace {
@@ -142,6 +143,19 @@ TEST(ListEditing, PastedCellsCountWithTheirColumns) {
   doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}}; });
   EXPECT_EQ(doc.Pars[6]->GetList(), lists[0]);
   EXPECT_EQ(doc.Pars[7]->GetList(), lists[1]);
+}
+
+TEST(ListEditing, AMovedClauseLeavesItemsAloneThatBeganAnewBelowAnother) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(3, u"x");
+  TAutoList *clauses = doc.NewAutoList(), *anew = doc.NewAutoList();
+  for (TAutoList* list : {clauses, anew}) list->AssignLevels(Numbers(false));
+  for (int par = 0; par < 3; par++) {
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 1 ? anew : clauses)->Handle()));
+    doc.Pars[par]->Format.Set(ppListLevel, par == 1);
+  }
+  doc.Do.Run(daMoveParagraphs, [&] { CountAmongNeighbours(doc, 2, 2); });
+  EXPECT_EQ(doc.Pars[2]->GetList(), clauses);
 }
 
 TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
