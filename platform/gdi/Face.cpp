@@ -1,4 +1,6 @@
 // A face of a font file: its characters, tables and measures.
+#include <algorithm>
+
 #include "platform/gdi/Fonts.h"
 
 #include FT_TRUETYPE_TABLES_H
@@ -12,6 +14,19 @@ FT_Library Library() {
     return made;
   }();
   return library;
+}
+
+// Type 1 files only say how far their largest signs reach. Lines of text need room for its letters, and an em at least.
+void MeasureLetters(Face& face) {
+  int top = 0, bottom = 0;
+  for (const char32_t letter : {U'\u00C9', U'H', U'g', U'p', U'('}) {
+    const auto [lower, upper] = face.InkHeight(face.GlyphOf(letter));
+    bottom = std::min(bottom, lower);
+    top = std::max(top, upper);
+  }
+  face.macDescent = face.winDescent = face.typoDescent = -bottom;
+  face.macAscent = face.winAscent = face.typoAscent = std::max(top, face.unitsPerEm + bottom);
+  face.macLineGap = 0;
 }
 
 }  // namespace
@@ -47,6 +62,7 @@ std::unique_ptr<Face> Face::Open(const std::string& path, int index) {
     face->typoLineGap = measures->sTypoLineGap;
     face->averageWidth = measures->xAvgCharWidth;
   }
+  if (!FT_IS_SFNT(file) && FT_IS_SCALABLE(file)) MeasureLetters(*face);
   if (face->winAscent + face->winDescent <= 0) face->winAscent = face->unitsPerEm;
   if (face->averageWidth <= 0) face->averageWidth = std::max(1, face->Advance(face->GlyphOf('x')));
   return face;

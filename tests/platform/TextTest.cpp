@@ -189,6 +189,9 @@ TEST(Text, SymbolFontsShowTheirSignsWithoutBeingInstalled) {
     RECT ink = sheet.Ink(), wanted = bullet.Ink();
     EXPECT_NEAR(ink.right - ink.left, wanted.right - wanted.left, 2);
     EXPECT_NEAR(ink.bottom - ink.top, wanted.bottom - wanted.top, 2);
+    TEXTMETRICW metrics;
+    GetTextMetricsW(sheet.DC, &metrics);
+    EXPECT_LE(metrics.tmHeight, 24);  // a list's lines are no higher than others
   }
 }
 
