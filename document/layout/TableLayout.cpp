@@ -126,6 +126,7 @@ bool TTableLayout::Run() {
   bool begins = above_.empty() || IsDone(above_, aboveRow_);
   int row = begins ? aboveRow_ + 1 : aboveRow_;
   if (begins && row < rowCount) outer_.StartChain(MapRow(row).First, !lastPart && doc_.IsDraft());
+  beginsPage_ = mustStay_ || (outer_.chain_ && outer_.chain_->Stays);
   const int start = page_.SaveCheckpoint();
   MakeTable(lastPart);
 
@@ -240,7 +241,8 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
   const bool done = !stopped && IsDone(cells, row);
   if (!stopped && !done && (record.KeepTogether || doc_.IsDraft()) && (!table_->Rows.empty() || !mustStay_)) {
     stopped =
-        std::none_of(record.Cells.begin(), record.Cells.end(), [](const TTableCell& cell) { return cell.VMerged; });
+        std::none_of(record.Cells.begin(), record.Cells.end(), [](const TTableCell& cell) { return cell.VMerged; }) &&
+        (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells));
   }
   if (stopped) {
     if (!outer_.shapePlaced_) page_.RestoreCheckpoint(start);
@@ -400,6 +402,23 @@ bool TTableLayout::PlaceCell(TCellBox& cell) {
   const uint32_t result = cell.LayoutRange(rest);
   if (result & lrShapePlaced) outer_.shapePlaced_ = true;
   return !(result & (lrUnchanged | lrShapePlaced));
+}
+
+// Whether no page could hold the row: moved on, it would only leave this one empty.
+bool TTableLayout::IsTooHigh(const TCells& cells) const {
+  const int32_t room = page_.Height() - page_.GetHeaderHeight() - page_.GetFooterHeight() - table_->HeaderHeight;
+  return std::ranges::any_of(cells, [&](TCellBox* cell) {
+    int32_t height = cell->Margins.top + cell->Margins.bottom;
+    for (int i = cell->CellRange.Start.Par; i <= cell->CellRange.End.Par && height <= room; i++) {
+      TPar& par = *doc_.Pars[i];
+      if (!par.Has(pfLaidOut) || par.Lines.IsEmpty()) {
+        par.BuildLines(0, cell->GetTextWidth(i) - par.Format[ppRightIndent]);
+        height += std::max(0, par.Format[ppSpaceBefore]) + std::max(0, par.Format[ppSpaceAfter]);
+      }
+      for (const TLine* line : par.Lines) height += line->Height;
+    }
+    return height > room;
+  });
 }
 
 // What no earlier part shows.

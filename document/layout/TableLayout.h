@@ -35,6 +35,7 @@ class TTableLayout {
   TCellBox* MakeRowEnd(int row, const TCells& cells);
   void PlaceRowEnd(TCellBox& end, int row, const TCells& cells);
   bool PlaceCell(TCellBox& cell);
+  bool IsTooHigh(const TCells& cells) const;
   bool CutAtPlacedShapes(TFragment& rest) const;
   TFragment GetRest(const TFragment& range) const;
   bool IsDone(const TCells& cells, int row) const;
@@ -56,6 +57,7 @@ class TTableLayout {
   TBox& box_;
   const TTable& map_;
   const bool mustStay_;
+  bool beginsPage_ = false;  // at its top, or below what keeps with it there
   TTableBox* table_ = nullptr;
   TCells above_;  // the cells of the row before, perhaps on an earlier page
   int aboveRow_ = -1;

@@ -289,6 +289,29 @@ TEST(Tables, ARowThatMayNotBreakMovesWhole) {
   }
 }
 
+// The marks behind rows count as lines.
+TEST(Tables, ARowThatFitsOnNoPageBeginsBelowItsHeading) {
+  const struct {
+    int LinesAbove;
+    bool Header;
+    int Words;
+    Counts Expected;
+  } cases[] = {{0, true, 1500, {52, 25}},
+               {0, false, 1500, {52, 25}},
+               {20, true, 1500, {20, 52, 25}},
+               {0, true, 1010, {3, 50, 1}}};
+  for (const auto& test : cases) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    TRowFormat header, row;
+    header.HeaderRow = test.Header;
+    row.KeepTogether = true;
+    b.Pars(test.LinesAbove, u"Ligne").Par(u"Titre", {{ppKeepWithNext, 1}}).Row({u"Question"}, header);
+    b.Row({Words(test.Words)}, row).Par(u"Suite");
+    EXPECT_EQ(LinesPerPage(doc), test.Expected) << test.LinesAbove << ' ' << test.Header << ' ' << test.Words;
+  }
+}
+
 TEST(Shapes, TextFlowsOnBothSides) {
   TDocLayout doc;
   TDocBuilder b(doc);
