@@ -12,6 +12,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ListPatterns.h"
+#include "editing/formatting/Lists.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
@@ -103,21 +104,56 @@ TDisabledReason CanFormatList(const TCommandCall& call) {
   return reason == Enabled && GetMouseTool() == mtFormatPainter ? drFormatPainter : reason;
 }
 
+bool IsOfKind(const TAutoList& list, int level, TListKind kind) {
+  return kind == lkMultilevel ? !list.SingleLevel : list.IsBulletLevel(level) == (kind == lkBullets);
+}
+
+TListKind KindOf(const TCommandCall& call) {
+  return call.Id == cmBullets ? lkBullets : call.Id == cmNumbers ? lkNumbers : lkMultilevel;
+}
+
 TCheckState HasList(const TCommandCall& call) {
   if (!call.Target) return csOff;
-  const TSelectedList selected(call.Doc());
-  if (selected.Mixed) return csMixed;
-  if (!selected.List) return csOff;
-  if (call.Id == cmOutlineList) return selected.List->SingleLevel ? csOff : csOn;
-  if (selected.Level == Unset) return csMixed;
-  return selected.List->IsBulletLevel(selected.Level) == (call.Id == cmBullets) ? csOn : csOff;
+  const TDoc& doc = call.Doc();
+  const TSelectedList selected(doc);
+  if (!selected.Mixed && !selected.List) return csOff;
+  if (selected.List && selected.Level != Unset)
+    return IsOfKind(*selected.List, selected.Level, KindOf(call)) ? csOn : csOff;
+  bool some = false, all = true;
+  for (const int par : GetItemsToBe(doc)) {
+    const TAutoList* list = doc.Pars[par]->GetList();
+    const bool has = list && IsOfKind(*list, doc.Pars[par]->Format[ppListLevel], KindOf(call));
+    (has ? some : all) = has;
+    if (some && !all) return csMixed;
+  }
+  return some ? csOn : csOff;
+}
+
+// Of several selected paragraphs some are in a list of the kind already: the others join it, if it suits them all.
+TAutoList* FindListToJoin(const TDoc& doc, TListKind kind) {
+  const std::vector<int> items = GetItemsToBe(doc);
+  for (const int own : items) {
+    TAutoList* list = doc.Pars[own]->GetList();
+    const auto suits = [&](int par) {
+      return IsOfKind(*list, doc.Pars[par]->GetList() ? doc.Pars[par]->Format[ppListLevel] : 0, kind);
+    };
+    if (list && !doc.IsStyleList(*list) && std::ranges::all_of(items, suits)) return list;
+  }
+  return nullptr;
 }
 
 void ToggleList(const TCommandCall& call) {
-  const TListKind kind = call.Id == cmBullets ? lkBullets : call.Id == cmNumbers ? lkNumbers : lkMultilevel;
+  TDoc& doc = call.Doc();
+  const TListKind kind = KindOf(call);
   const TListGallery& gallery = LoadListGallery();
-  const bool on = HasList(call) == csOff && gallery.DefaultIndex(kind) >= 0;
-  ApplyGalleryList(call.Doc(), on ? &gallery.Get(kind, gallery.DefaultIndex(kind)) : nullptr);
+  const TCheckState state = HasList(call);
+  TAutoList* joined = state == csMixed ? FindListToJoin(doc, kind) : nullptr;
+  if (joined) {
+    if (CheckStyleControlledList(doc)) doc.Do.ApplyOwnList(*joined);
+    return;
+  }
+  const bool on = state != csOn && gallery.DefaultIndex(kind) >= 0;
+  ApplyGalleryList(doc, on ? &gallery.Get(kind, gallery.DefaultIndex(kind)) : nullptr);
 }
 
 void EditList(const TCommandCall& call) {

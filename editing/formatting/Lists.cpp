@@ -233,42 +233,93 @@ std::vector<int> TDocEditing::CollectListParagraphs(const TAutoList& list, int f
   return pars;
 }
 
-void TDocEditing::ApplyAutoList(TAutoList& list) {
-  const TFragment story = GetStoryRange(GetStory(Caret.Par));
-  TCompoundFragment ranges = NewSelectionFragment(*this);
+std::vector<int> GetItemsToBe(const TDocEditing& doc) {
+  std::vector<int> pars;
   bool allEmpty = true;
-  std::set<int32_t> indents;  // of what gets a number for the first time: each depth is a level
-  for (const TFragment& range : ranges) {
+  for (const TFragment& range : NewSelectionFragment(doc)) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      if (GetParLength(par) > 1) allEmpty = false;
-      const TParFormat& format = Pars[par]->Format;
-      if (!Pars[par]->GetList() && !StyleHasList(*Pars[par]) && !IsRowEnd(par))
-        indents.insert(format[ppLeftIndent] + format[ppFirstIndent]);
+      if (!pars.empty() && par <= pars.back()) continue;  // several ranges may lie in one paragraph
+      if (doc.GetParLength(par) > 1) allEmpty = false;
+      if (!doc.IsRowEnd(par) && !StyleHasList(*doc.Pars[par])) pars.push_back(par);
     }
+  }
+  if (!allEmpty) std::erase_if(pars, [&](int par) { return doc.GetParLength(par) <= 1 && !doc.Pars[par]->GetList(); });
+  return pars;
+}
+
+namespace {
+
+// The further levels are those of a pattern, or else like the first one; each stands a step further in, and its text
+// behind all the numbers that it repeats: "1.1.1."
+std::unique_ptr<TAutoList> WithFurtherLevels(const TAutoList& list, std::pair<int32_t, int32_t> indents) {
+  auto definition = std::make_unique<TAutoList>();
+  definition->AssignLevels(list);
+  definition->SingleLevel = false;
+  SetIndents(definition->Levels[0].ParFormat, indents);
+  const bool bullets = list.Levels[0].NumberStyle == nsBullet;
+  const TAutoList* pattern = FindMultilevelPattern ? FindMultilevelPattern(bullets) : nullptr;
+  for (int level = 1; level < TAutoList::LevelCount; level++) {
+    TListLevel& next = definition->Levels[static_cast<size_t>(level)];
+    next = pattern ? pattern->Level(level) : definition->Levels[0];
+    constexpr int32_t step = 360, widthOfNumber = 180;
+    const auto numbers = std::ranges::count_if(next.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; });
+    const int32_t room = widthOfNumber * std::max(0, static_cast<int32_t>(numbers) - 1);
+    SetIndents(next.ParFormat, {indents.first - room, indents.second + step * level + room});
+    for (char16_t& c : next.NumberText) {
+      if (c == 0 && !pattern) c = static_cast<char16_t>(level);
+    }
+  }
+  return definition;
+}
+
+void MakeMultilevel(TDocEditing& doc, TAutoList& list, std::pair<int32_t, int32_t> indents) {
+  doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, *WithFurtherLevels(list, indents)));
+}
+
+// A list whose sub-items begin with the look of the given one, with their marks at a position of the line.
+std::unique_ptr<TAutoList> ForSubItems(const TAutoList& list, int firstLevel, int32_t position) {
+  const auto indents = IndentsOf(list.Level(0).ParFormat);
+  std::unique_ptr<TAutoList> definition = WithFurtherLevels(list, indents);
+  for (int level = TAutoList::LevelCount - 1; level >= firstLevel; level--) {
+    TListLevel& moved = definition->Levels[static_cast<size_t>(level)];
+    moved = definition->Level(level - firstLevel);
+    moved.ParFormat.Set(ppLeftIndent, moved.ParFormat[ppLeftIndent] + position - indents.first - indents.second);
+    for (char16_t& c : moved.NumberText) {
+      if (c < TAutoList::LevelCount) c = static_cast<char16_t>(c + firstLevel);
+    }
+  }
+  return definition;
+}
+
+}  // namespace
+
+void TDocEditing::ApplyAutoList(TAutoList& list) {
+  const std::vector<int> items = GetItemsToBe(*this);
+  std::set<int32_t> indents;  // of what gets a number for the first time: each depth is a level
+  for (const int par : items) {
+    const TParFormat& format = Pars[par]->Format;
+    if (!Pars[par]->GetList()) indents.insert(format[ppLeftIndent] + format[ppFirstIndent]);
   }
   const bool deriveLevels = !list.SingleLevel && indents.size() >= 2 && indents.size() <= TAutoList::LevelCount - 1;
 
+  const TFragment story = GetStoryRange(GetStory(Caret.Par));
+  const bool hasSubItems = std::ranges::any_of(items, [&](int par) { return LevelOf(*Pars[par]) > 0; });
+  if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
   const TLevelIndents agreed = AgreedIndents(*this, list, story);
-  std::set<int> done;  // several ranges may lie in one paragraph
-  for (int i = ranges.Count() - 1; i >= 0; i--) {
-    for (int par = ranges[i].Start.Par; par <= ranges[i].End.Par; par++) {
-      if (!done.insert(par).second) continue;
-      const TParFormat old = Pars[par]->Format;
-      const bool takesPart = (GetParLength(par) > 1 || allEmpty || Pars[par]->GetList()) && !StyleHasList(*Pars[par]);
-      if (!takesPart || IsRowEnd(par)) continue;
-      int level = Pars[par]->GetList() ? std::clamp(old[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
-      if (deriveLevels && !Pars[par]->GetList()) {
-        level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
-      }
-      if (const int32_t typed = TypedPrefixLength(*Pars[par]); typed > 0) {
-        const TDocPos caret = Caret;
-        DeleteText(MakeParFragment(par, 0, typed));
-        Caret = caret;
-        if (Caret.Par == par) Caret.Offset = std::max(0, Caret.Offset - typed);
-        Selection.ShiftInPar({par, 0}, typed, 0);
-      }
-      PutIntoList(*this, par, list, level, agreed);
+  for (const int par : items) {
+    int level = LevelOf(*Pars[par]);
+    if (deriveLevels && !Pars[par]->GetList()) {
+      const TParFormat& old = Pars[par]->Format;
+      level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
     }
+    if (const int32_t typed = TypedPrefixLength(*Pars[par]); typed > 0) {
+      const TDocPos caret = Caret;
+      DeleteText(MakeParFragment(par, 0, typed));
+      Caret = caret;
+      if (Caret.Par == par) Caret.Offset = std::max(0, Caret.Offset - typed);
+      Selection.ShiftInPar({par, 0}, typed, 0);
+    }
+    PutIntoList(*this, par, list, level, agreed);
   }
   GetPostActions().Selection = Selection;
   GetPostActions().Caret = Caret;
@@ -276,16 +327,17 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
 
 namespace {
 
+std::unique_ptr<TAutoList> FirstLevelOf(const TAutoList& list) {
+  auto first = std::make_unique<TAutoList>();
+  first->AssignLevels(list);
+  first->SingleLevel = true;
+  return first;
+}
+
 // Paragraphs of the first level come into the list that they touch, whatever it would look like on the further ones.
 TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
                            const TEqualLists::TSkip& skip) {
   if (std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; })) return nullptr;
-  const auto firstLevel = [](const TAutoList& whole) {
-    auto first = std::make_unique<TAutoList>();
-    first->AssignLevels(whole);
-    first->SingleLevel = true;
-    return first;
-  };
   TAutoList* found = nullptr;
   for (const auto& [own, beside] : {std::pair(pars.front(), pars.front() - 1), {pars.back(), pars.back() + 1}}) {
     if (beside < 0 || beside >= doc.Pars.Count() || doc.GetStory(own) != doc.GetStory(beside)) continue;
@@ -293,7 +345,7 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
     TAutoList* other = doc.Pars[beside]->GetList();
     if (!other || skip(*other) || doc.IsStyleList(*other)) continue;
     if (other->Equals(list)) return nullptr;  // it is found among the equal ones
-    if (!found && firstLevel(*other)->Equals(*firstLevel(list))) found = other;
+    if (!found && FirstLevelOf(*other)->Equals(*FirstLevelOf(list))) found = other;
   }
   return found;
 }
@@ -636,29 +688,6 @@ TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
   return own;
 }
 
-// The further levels are those of a pattern, or else like the first one; each stands a step further in, and its text
-// behind all the numbers that it repeats: "1.1.1."
-void MakeMultilevel(TDocEditing& doc, TAutoList& list, const TParFormat& format) {
-  TAutoList definition;
-  definition.AssignLevels(list);
-  definition.SingleLevel = false;
-  SetIndents(definition.Levels[0].ParFormat, IndentsOf(format));
-  const bool bullets = list.Levels[0].NumberStyle == nsBullet;
-  const TAutoList* pattern = FindMultilevelPattern ? FindMultilevelPattern(bullets) : nullptr;
-  for (int level = 1; level < TAutoList::LevelCount; level++) {
-    TListLevel& next = definition.Levels[static_cast<size_t>(level)];
-    next = pattern ? pattern->Level(level) : definition.Levels[0];
-    constexpr int32_t step = 360, widthOfNumber = 180;
-    const auto numbers = std::ranges::count_if(next.NumberText, [](char16_t c) { return c < TAutoList::LevelCount; });
-    const int32_t room = widthOfNumber * std::max(0, static_cast<int32_t>(numbers) - 1);
-    SetIndents(next.ParFormat, {format[ppFirstIndent] - room, format[ppLeftIndent] + step * level + room});
-    for (char16_t& c : next.NumberText) {
-      if (c == 0 && !pattern) c = static_cast<char16_t>(level);
-    }
-  }
-  doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
-}
-
 // One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user
 // has given to all paragraphs of their new level.
 void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta) {
@@ -681,7 +710,7 @@ void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta)
     const TStyle* own = doc.Pars[first]->GetStyle();
     if (const int style = doc.Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList())
       return doc.ApplyStyle(run, style);
-    if (list->SingleLevel && level > 0) MakeMultilevel(doc, *list, doc.Pars[first]->Format);
+    if (list->SingleLevel && level > 0) MakeMultilevel(doc, *list, IndentsOf(doc.Pars[first]->Format));
     TParFormat request = list->Level(level).ParFormat;
     if (const auto& indents = used[{list, level}]; indents.size() == 1) SetIndents(request, indents.begin()->first);
     request.Set(ppList, list->Handle());
@@ -699,6 +728,51 @@ void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta)
   }
 }
 
+TAutoList& ContinuedOrNew(TDocEditing& doc, const TAutoList& definition) {
+  if (TAutoList* list = FindNeighbourList(doc, definition, NewSelectionFragment(doc))) return *list;
+  TAutoList& list = *doc.NewAutoList();
+  list.AssignWithPictures(definition, doc);
+  return list;
+}
+
+// The list of the item to which a sub-item belongs.
+TAutoList* ListOfParent(const TDocEditing& doc, int par) {
+  const int first = doc.GetStoryStart(doc.GetStory(par)), level = LevelOf(*doc.Pars[par]);
+  for (int before = par - 1; before >= first && doc.Pars[before]->EndsWithMark(scParEnd); before--) {
+    TAutoList* list = doc.Pars[before]->GetList();
+    if (!list || LevelOf(*doc.Pars[before]) < level) return list;
+  }
+  return nullptr;
+}
+
+// Sub-items count with the item above them when it is numbered in the wanted way, unless they do already: then they are
+// to look different from now on.
+TAutoList& ListToApply(TDocEditing& doc, const TAutoList& definition) {
+  const std::vector<int> items = GetItemsToBe(doc);
+  if (!definition.SingleLevel || items.empty()) return ContinuedOrNew(doc, definition);
+  const auto levelOf = [&](int par) { return LevelOf(*doc.Pars[par]); };
+  const int highest = *std::ranges::min_element(items, {}, levelOf);
+  if (levelOf(highest) == 0) {
+    const auto hasHeadings = [&](const TAutoList& list) {
+      return std::ranges::any_of(doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1),
+                                 [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] < BodyText; });
+    };
+    TAutoList* touched = FindTouchedList(doc, definition, items, hasHeadings);
+    return touched ? *touched : ContinuedOrNew(doc, definition);
+  }
+  TAutoList* parents = ListOfParent(doc, highest);
+  const bool bullets = definition.IsBulletLevel(0);
+  const auto fits = [&](int par) {
+    return doc.Pars[par]->GetList() != parents && parents->IsBulletLevel(levelOf(par)) == bullets;
+  };
+  if (parents && !doc.IsStyleList(*parents) && FirstLevelOf(*parents)->Equals(*FirstLevelOf(definition)) &&
+      std::ranges::all_of(items, fits)) {
+    return *parents;
+  }
+  const auto [first, left] = IndentsOf(doc.Pars[highest]->Format);
+  return ContinuedOrNew(doc, *ForSubItems(definition, levelOf(highest), first + left));
+}
+
 }  // namespace
 
 // --- The actions
@@ -712,14 +786,7 @@ void TDocActions::FormatListLevel(bool larger) {
 }
 
 void TDocActions::ApplyAutoList(const TAutoList& definition) {
-  Run(daApplyAutoList, [&] {
-    TAutoList* list = FindNeighbourList(doc_, definition, NewSelectionFragment(doc_));
-    if (!list) {
-      list = doc_.NewAutoList();
-      list->AssignWithPictures(definition, doc_);
-    }
-    doc_.ApplyAutoList(*list);
-  });
+  Run(daApplyAutoList, [&] { doc_.ApplyAutoList(ListToApply(doc_, definition)); });
 }
 
 void TDocActions::RemoveListFormat() {

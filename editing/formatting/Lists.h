@@ -1,9 +1,14 @@
 // Paragraphs leave their lists, and lists change.
 #pragma once
 
+#include <vector>
+
 class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
+
+// The selected paragraphs that become items when a list is applied: empty ones only when all are.
+std::vector<int> GetItemsToBe(const TDocEditing& doc);
 
 void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges);
 void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition);

@@ -138,6 +138,37 @@ TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
   }
 }
 
+TEST_F(CommandTest, BulletsAndNumbersTakeTurnsOnAllLevels) {
+  TDocBuilder(Doc).Pars(4, u"point");
+  Open();
+  const struct {
+    int First, Last, Command;
+    const char* Labels;
+  } steps[] = {
+      {0, 1, cmNumbers, "1. 2. - -"},
+      {0, 3, cmNumbers, "1. 2. 3. 4."},
+      {0, 3, cmNumbers, "- - - -"},
+      {0, 3, cmNumbers, "1. 2. 3. 4."},
+      {1, 2, cmListLevelDown, "1. 1.1. 1.2. 2."},
+      {0, 3, cmBullets, "• ○ ○ •"},
+      {0, 3, cmNumbers, "1. 1.1. 1.2. 2."},
+      {1, 1, cmBullets, "1. • 1.1. 2."},
+      {2, 2, cmBullets, "1. • • 2."},
+      {1, 2, cmNumbers, "1. 1.1. 1.2. 2."},
+      {3, 3, cmNumbers, "1. 1.1. 1.2. -"},
+      {3, 3, cmNumbers, "1. 1.1. 1.2. 2."},
+  };
+  for (const auto& step : steps) {
+    Doc.Select(step.First, 0, step.Last, 2);
+    ASSERT_TRUE(ExecuteCommand(step.Command));
+    ASSERT_EQ(Labels(Doc), step.Labels) << "step " << &step - steps;
+    if (Doc.Pars[1]->Format[ppListLevel] != 1) continue;
+    const TParFormat& item = Doc.Pars[1]->Format;
+    EXPECT_EQ(item[ppLeftIndent] + item[ppFirstIndent], Doc.Pars[0]->Format[ppLeftIndent])
+        << "the mark stands below the text of the item above, step " << &step - steps;
+  }
+}
+
 TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   TDocBuilder(Doc).Pars(2, u"point");
   TAutoList& own = *Doc.NewAutoList();
