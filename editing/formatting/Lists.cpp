@@ -520,6 +520,16 @@ void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges) {
 
 namespace {
 
+// Whether a list counts headings only and the paragraph isn't one, or the other way round: numbered steps don't go on
+// with the number of the title above them.
+TEqualLists::TSkip CountsOthers(const TDocEditing& doc, int par) {
+  const auto isHeading = [&doc](int item) { return doc.Pars[item]->Format[ppOutlineLevel] < BodyText; };
+  return [&doc, isHeading, wanted = isHeading(par)](const TAutoList& list) {
+    const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
+    return std::ranges::none_of(items, [&](int item) { return isHeading(item) == wanted; });
+  };
+}
+
 // To continue; null for none.
 TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCompoundFragment ranges) {
   for (TFragment& range : ranges) range = {{range.Start.Par, 0}, doc.GetParEndPos(range.End.Par)};
@@ -531,7 +541,8 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
   for (int par = text.Start.Par; par <= text.End.Par; par++) {
     if (doc.Pars[par]->Format[ppOutlineLevel] != BodyText) headings.push_back(par);
   }
-  TEqualLists lists(doc, definition, text);
+  const auto skip = definition.SingleLevel ? CountsOthers(doc, ranges[0].Start.Par) : nullptr;
+  TEqualLists lists(doc, definition, text, skip);
   lists.Headings = &headings;
   return lists.FindNear(ranges);
 }
@@ -740,7 +751,7 @@ TAutoList* ListOfParent(const TDocEditing& doc, int par) {
   const int first = doc.GetStoryStart(doc.GetStory(par)), level = LevelOf(*doc.Pars[par]);
   for (int before = par - 1; before >= first && doc.Pars[before]->EndsWithMark(scParEnd); before--) {
     TAutoList* list = doc.Pars[before]->GetList();
-    if (!list || LevelOf(*doc.Pars[before]) < level) return list;
+    if (list && LevelOf(*doc.Pars[before]) < level) return list;
   }
   return nullptr;
 }
@@ -753,11 +764,7 @@ TAutoList& ListToApply(TDocEditing& doc, const TAutoList& definition) {
   const auto levelOf = [&](int par) { return LevelOf(*doc.Pars[par]); };
   const int highest = *std::ranges::min_element(items, {}, levelOf);
   if (levelOf(highest) == 0) {
-    const auto hasHeadings = [&](const TAutoList& list) {
-      return std::ranges::any_of(doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1),
-                                 [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] < BodyText; });
-    };
-    TAutoList* touched = FindTouchedList(doc, definition, items, hasHeadings);
+    TAutoList* touched = FindTouchedList(doc, definition, items, CountsOthers(doc, items.front()));
     return touched ? *touched : ContinuedOrNew(doc, definition);
   }
   TAutoList* parents = ListOfParent(doc, highest);

@@ -169,6 +169,17 @@ TEST_F(CommandTest, BulletsAndNumbersTakeTurnsOnAllLevels) {
   }
 }
 
+TEST_F(CommandTest, StepsDoNotCountWithTheTitleAboveThem) {
+  TDocBuilder(Doc).Pars(4, u"texte");
+  Open();
+  for (const int title : {0, 3}) Doc.Pars[title]->Format.Set(ppOutlineLevel, 0);
+  for (const auto& [first, last] : {std::pair(0, 0), {1, 2}, {3, 3}}) {
+    Doc.Select(first, 0, last, 2);
+    ExecuteCommand(cmNumbers);
+  }
+  EXPECT_EQ(Labels(Doc), "1. 1. 2. 2.");
+}
+
 TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
   TDocBuilder(Doc).Pars(2, u"point");
   TAutoList& own = *Doc.NewAutoList();
