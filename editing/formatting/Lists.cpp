@@ -553,9 +553,12 @@ void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definiti
   TAutoList old;
   old.AssignLevels(list);
   if (list.Equals(definition)) return;
+  const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
+  if (definition.SingleLevel && std::ranges::any_of(items, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; }))
+    return FormatAutoList(doc, list, *WithFurtherLevels(definition, IndentsOf(definition.Level(0).ParFormat)));
   doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
   const TLevelIndents agreed = AgreedIndents(doc, list, doc.GetDocumentRange());
-  for (const int par : doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1)) {
+  for (const int par : items) {
     const int level = LevelOf(*doc.Pars[par]);
     const TParFormat& format = list.Level(level).ParFormat;
     if (old.SingleLevel != list.SingleLevel || IndentsOf(old.Level(level).ParFormat) != IndentsOf(format)) {

@@ -167,6 +167,12 @@ TEST_F(CommandTest, BulletsAndNumbersTakeTurnsOnAllLevels) {
     EXPECT_EQ(item[ppLeftIndent] + item[ppFirstIndent], Doc.Pars[0]->Format[ppLeftIndent])
         << "the mark stands below the text of the item above, step " << &step - steps;
   }
+
+  TAutoList bullets;  // as the dialog gives them to the whole list
+  bullets.AssignLevels(LoadListGallery().Get(lkBullets, 0));
+  Doc.Do.FormatAutoList(*Doc.Pars[0]->GetList(), bullets);
+  EXPECT_EQ(Labels(Doc), "• ○ ○ •");
+  EXPECT_EQ(Doc.Pars[1]->Format[ppLeftIndent], 1080);
 }
 
 TEST_F(CommandTest, StepsDoNotCountWithTheTitleAboveThem) {
