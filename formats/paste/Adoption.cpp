@@ -103,6 +103,24 @@ bool KeepsItsWords(const TParFormat& own, const TParFormat& style) {
   return !said.empty() && CompareTextW(said, words(style)) != 0;
 }
 
+// What imported styles took from a base that says something else here, they say themselves.
+void KeepLooks(TStyleList& styles, const TImportStylesInfo& info) {
+  std::vector<int> basesFirst = info.Imported;
+  std::ranges::stable_sort(basesFirst, {}, [&](int index) { return styles.GetAncestors(index).size(); });
+  for (const int index : basesFirst) {
+    TStyle& style = *styles[index];
+    TCharFormat wanted, chars;
+    TParFormat wantedPar, par;
+    info.Source[info.Source.IndexOfName(style.StoredName)]->ResolveFormat(&wanted, &wantedPar);
+    style.ResolveFormat(&chars, &par);
+    wantedPar.Set(ppStyle, index);
+    UnsetEqualCharProps(wanted, chars);
+    UnsetEqualParProps(wantedPar, par);
+    OverrideCharProps(style.CharFormat, wanted);
+    OverrideParProps(style.ParFormat, wantedPar);
+  }
+}
+
 template <class T>
 void Move(T* object, TObjects<T>& from, TObjects<T>& to) {
   if (object && from.Contains(object)) to.Add(from.Release(object));
@@ -190,6 +208,7 @@ void TAdoption::AdoptStyles() {
   }
   TStyleChange change(doc_.Styles);
   if (!info.Requested.empty() && change.Styles.ImportStyles(info)) {
+    KeepLooks(change.Styles, info);
     for (const int index : info.Imported) {
       const int32_t list = change.Styles[index]->ParFormat[ppList];
       if (list > 0) AdoptList(list);

@@ -103,6 +103,21 @@ TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
   EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
 }
 
+TEST(Paste, AStyleThatComesWithItsTextGovernsIt) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs40\sa120 Normal;}{\s1\sbasedon0\fs40\sa120\i Verse;}}
+{\s1\fs40\sa120\i a\par}})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}}\s0\fs20 end\par})"));
+  SelectPars(source, {0});
+  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  const TPar& par = *target.Pars[0];
+  const TStyle& style = *target.Styles[par.Format[ppStyle]];
+  EXPECT_EQ(style.StoredName, u"Verse");
+  EXPECT_EQ(target.Styles[style.BasedOn]->CharFormat[cpSize], 20);
+  EXPECT_EQ(style.CharFormat[cpSize], 40);
+  EXPECT_EQ(style.ParFormat[ppSpaceAfter], 120);
+}
+
 TEST(Paste, APartOfALinkIsOne) {
   TDoc source;
   ASSERT_TRUE(
