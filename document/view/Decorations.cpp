@@ -261,7 +261,10 @@ RECT TPagePainter::GetHighlightRect(const TPlace& place, int from, int to) const
   if (!single || above > 0 || (line.IsLastOfPar() && line.Par->SpaceAfter > 0)) {
     height = std::min(height, Pixels(line.Ascent + line.Descent) + above);
   }
-  return {place.X + Pixels(line.Positions[from]), top + above, place.X + Pixels(line.Positions[to]), top + height};
+  // Beside a picture the colour is as high as the text.
+  const int bottom = top + height;
+  top += above + (exact ? 0 : Pixels(line.Ascent - line.TextAscent));
+  return {place.X + Pixels(line.Positions[from]), top, place.X + Pixels(line.Positions[to]), bottom};
 }
 
 void TPagePainter::PaintHighlights(const TPlace& place) {

@@ -12,6 +12,15 @@ std::optional<TDocColor> ColorOf(const TRowFormat& row) {
   return row.Cells[0].Shading;
 }
 
+// A line of another kind parts the sums from what they add up.
+bool HasLineOfSums(const TTableDraft& table, int row) {
+  const auto lineAbove = [&](int of) {
+    const TRowFormat& format = table.Format(of);
+    return format.Cells.empty() ? TBorder() : format.Cells[0].Borders[sideTop];
+  };
+  return row > 1 && row == table.RowCount() - 1 && lineAbove(row) != lineAbove(row - 1);
+}
+
 }  // namespace
 
 // Three rows in turn are the least that show a pattern. The last row, or the first, may be one of sums or titles.
@@ -34,7 +43,7 @@ void TTableBands::Paint(TTableDraft& table) const {
   TDocColor next = first_;
   for (int row = 0; row < table.RowCount(); row++) {
     const std::optional<TDocColor> color = ColorOf(table.Format(row));
-    if (!IsBand(color)) continue;
+    if (!IsBand(color) || HasLineOfSums(table, row)) continue;
     if (*color != next) {
       for (TTableCell& cell : table.Row(row).Cells) cell.Shading = next;
     }

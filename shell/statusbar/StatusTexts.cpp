@@ -77,8 +77,8 @@ std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
   constexpr int words = 2;
   const TWritingTarget& target = doc.WritingTarget;
   if (target.Value <= 0) return StatusPanelNames[pnWritingTarget];
-  return "   " + Number(counter.Written) + (target.Kind == words ? " mots sur " : " caractères sur ") +
-         Number(target.Value) + "   ";
+  return "   " + Number(counter.Written) + (target.Kind == words ? " mot" : " caractère") +
+         (counter.Written < 2 ? "" : "s") + " sur " + Number(target.Value) + "   ";
 }
 
 // The size includes the documents that are selected on their bar.
