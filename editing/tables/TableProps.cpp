@@ -131,15 +131,23 @@ void SetPlaceAndWidth(TTableDraft& table, const TTableProps& was, const TTablePr
   const auto changes = [&](int32_t TTableProps::*value) {
     return wanted.*value != Unset && wanted.*value != was.*value;
   };
-  for (TTableDraft::TRow* each : table.AllRows()) {
-    TTableDraft::TRow& row = *each;
+  // Rows that begin behind a column of others stay there; all others begin together, also those of joined tables.
+  const std::vector<TTableDraft::TRow*> rows = table.AllRows();
+  std::vector<int32_t> moves;
+  for (const TTableDraft::TRow* row : rows) {
+    const bool behindColumn = std::ranges::any_of(
+        rows, [&](const TTableDraft::TRow* other) { return other->FindBoundary(row->LeftEdge) > 0; });
+    moves.push_back(wanted.LeftEdge - (behindColumn ? was.LeftEdge : row->LeftEdge));
+  }
+  for (size_t r = 0; r < rows.size(); r++) {
+    TTableDraft::TRow& row = *rows[r];
     if (changes(&TTableProps::ColumnWidth)) row.PreferredWidth = 0;  // or it would not stay as it was asked for
     Change(row.PreferredWidth, was.PreferredWidth, wanted.PreferredWidth);
     Change(row.Alignment, was.Alignment, wanted.Alignment);
     if (changes(&TTableProps::Width) && was.Width > 0) ScaleRow(row, was.LeftEdge, was.Width, wanted.Width);
     if (changes(&TTableProps::LeftEdge)) {
-      row.LeftEdge += wanted.LeftEdge - was.LeftEdge;
-      row.MoveEdges(0, wanted.LeftEdge - was.LeftEdge);
+      row.LeftEdge += moves[r];
+      row.MoveEdges(0, moves[r]);
     }
     for (size_t side = 0; side < row.CellPadding.size(); side++)
       Change(row.CellPadding[side], was.Padding[side], wanted.Padding[side]);

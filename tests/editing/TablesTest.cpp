@@ -628,6 +628,23 @@ TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
   EXPECT_EQ(rows[0]->CellRight(1) - rows[0]->CellLeft(1), 6000);
 }
 
+TEST(Tables, RowsOfJoinedTablesBeginTogetherAndKeepTheirMargins) {
+  TTableDoc doc("a|b/c|d/.");
+  TTableRow& lower = *doc.GetTableRows(0)[1];
+  lower.LeftEdge -= 300;
+  for (TTableCell& cell : lower.Cells) cell.RightEdge -= 300;
+  lower.CellPadding[sideTop] = 170;
+  const int32_t width = lower.CellRight(1) - lower.CellLeft(1);
+  TTableProps props = GetTableProps(doc);
+  props.LeftEdge = 100;
+  SetTableProps(doc, props);
+  for (const TTableRow* row : doc.GetTableRows(0)) {
+    EXPECT_EQ(row->LeftEdge, 100);
+    EXPECT_EQ(row->CellRight(1) - row->CellLeft(1), width);
+    EXPECT_EQ(row->CellPaddingAt(0, sideTop), row == &lower ? 170 : 0);
+  }
+}
+
 TEST(Tables, BehindARowThePropertiesAreThoseOfItsLastCell) {
   TTableDoc doc("a|b/c|^/.");
   doc.SetCaretAt(doc.GetTable(0).Last, 0);
