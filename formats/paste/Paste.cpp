@@ -643,8 +643,14 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool tableFirst = content->IsInTable(0);
   if (tableFirst) flags = flags.Without(ifAdjustSpaces);
   const bool hasRows = content->TableRows.Count() > 0;
-  const TParFormat parFormat = doc_.Pars[place]->Format;
-  const TCharFormat charFormat = doc_.InsertFormat;
+  TParFormat parFormat = doc_.Pars[place]->Format;
+  TCharFormat charFormat = doc_.InsertFormat;
+  const TStyle* normal = doc_.Styles.Count() > 0 ? doc_.Styles[std::max(0, doc_.Styles.IndexOfId(siNormal))] : nullptr;
+  if (normal && start.Offset == 0 && IsHeading(*doc_.Pars[place]) && (hasRows || content->Pars.Count() > 1)) {
+    normal->ResolveFormat(&charFormat, &parFormat);  // text above a heading isn't one
+    charFormat[cpLanguage] = doc_.InsertFormat[cpLanguage];
+    parFormat.Set(ppInTable, inTable);
+  }
   JoinLinkAround(doc_, doc_.HasSelection() ? doc_.Selection[0] : TFragment{start, start}, *content);
   const bool hasLinks = content->CollectFields(content->GetDocumentRange(), fkField, ftHyperlink).Count() > 0;
   const TNamesakes namesakes = FindNamesakes(doc_, *content);

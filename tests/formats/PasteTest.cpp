@@ -1357,6 +1357,17 @@ TEST(Paste, APreparedItemBlendsIn) {
   EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
 }
 
+TEST(Paste, APreparedTableAboveAHeadingLooksLikeText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\fs22 Normal;}{\s1\fs40\qc heading 1;}}\s1\fs40\qc a\par})"));
+  doc.Paste({.Data = R"({\rtf1\trowd\cellx1000\cellx2000\pard\intbl x\cell y\cell\row})", .Prepared = piBlend});
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(0)[cpSize], 22);
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+  TPar& heading = *doc.Pars[doc.Pars.Count() - 1];
+  EXPECT_EQ(heading.GetPlainFormat(0)[cpSize], 40);
+  EXPECT_EQ(heading.Format[ppAlignment], paCenter);
+}
+
 // Only what is in no list takes the indents of the place, if that has any. The last paragraph, too, looks like itself.
 TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
   const std::string list = R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
