@@ -265,7 +265,8 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       if (stays[i]) continue;
       TDocPos& last = ranges[i].End;
       if (ranges[i].Start < last) text.Gather(ranges[i]);
-      pars.Gather({{ranges[i].Start.Par, 0}, doc_.GetParEndPos(last.Par)});
+      const bool endsWithMark = last.Offset == 0 && last.Par > ranges[i].Start.Par;
+      pars.Gather({{ranges[i].Start.Par, 0}, doc_.GetParEndPos(endsWithMark ? last.Par - 1 : last.Par)});
       last.Offset = std::min(last.Offset, doc_.GetParLength(last.Par) - 1);
       doc_.Caret = doc_.GetStory(last.Par) == stHeadersFooters && !doc_.EditedField ? caret : last;
       count++;

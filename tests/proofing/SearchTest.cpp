@@ -424,6 +424,16 @@ TEST(Search, FindsAndGivesFormats) {
   EXPECT_EQ(TSearch(doc, {u"", {{cpItalic, 1}}}, 0).GetRange(0), MakeParFragment(0, 3, 7));
 }
 
+TEST(Search, AMarkThatIsFoundFormatsItsOwnParagraphOnly) {
+  TDoc doc;
+  Load(doc, "{\\rtf1 ###\\par un\\par}");
+  TSearchCriteria replacement{u"* * *^p"};
+  replacement.ParFormat.Set(ppAlignment, paCenter);
+  TSearch(doc, {u"###^p"}, 0).ReplaceAll(replacement);
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paLeft);
+}
+
 TEST(Search, BadPatternsAreToldAndSlyOnesEnd) {
   TDoc doc;
   Load(doc, std::string(300, 'a'));
