@@ -313,14 +313,19 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
   return part;
 }
 
-std::vector<THeaderSlot> SlotsInTextOrder(TDocFiles& doc, const TSection& section) {
-  std::vector<THeaderSlot> slots;
+std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section) {
+  const TSection* before = section.Index > 0 ? doc.Sections[static_cast<size_t>(section.Index) - 1].get() : nullptr;
+  const bool behindAnnex = before && before->IsAnnex && !section.IsAnnex;
+  std::vector<std::pair<THeaderSlot, const TField*>> headers;
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
-    if (section.HeaderFooters[slot]) slots.push_back(THeaderSlot(slot));
+    const TField* shown = section.GetShownHeader(slot);
+    if (section.HeaderFooters[slot] || (behindAnnex && before->GetShownHeader(slot) != shown))
+      headers.emplace_back(THeaderSlot(slot), shown);
   }
-  const auto start = [&](THeaderSlot slot) { return doc.GetFieldRange(*section.HeaderFooters[slot]).Start; };
-  std::sort(slots.begin(), slots.end(), [&](THeaderSlot a, THeaderSlot b) { return start(a) < start(b); });
-  return slots;
+  std::ranges::stable_sort(headers, {}, [&](const auto& header) {
+    return header.second ? doc.GetFieldRange(*header.second).Start : TDocPos{INT_MAX, 0};
+  });
+  return headers;
 }
 
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note) {

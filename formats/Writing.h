@@ -61,8 +61,9 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
 // Replaces the file in one stroke. After a failure the user may try again; EAbort when he gives up.
 void SaveExportedFile(std::u16string_view fileName, std::string_view bytes);
 
-// The headers and footers that a section has, as their texts follow each other.
-std::vector<THeaderSlot> SlotsInTextOrder(TDocFiles& doc, const TSection& section);
+// The headers and footers that a file must give a section, as their texts follow each other: its own, and what it would
+// wrongly inherit from an annex otherwise. Null is an empty one.
+std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section);
 
 // The paragraphs of a note, a header or a footer, with the mark of the last one.
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note);

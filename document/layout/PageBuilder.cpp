@@ -466,11 +466,7 @@ void TPageBuilder::LayoutHeadersAndFooters(THeaderResults results) {
 }
 
 void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results) {
-  // A section without a header of its own has that of the one before.
-  const TSection* section = page_.HeaderSection;
-  while (!section->HeaderFooters[slot] && section->Index > 0)
-    section = doc_.Sections[static_cast<size_t>(section->Index) - 1].get();
-  TField* field = section->HeaderFooters[slot];
+  TField* field = page_.HeaderSection->GetShownHeader(slot);
   if (!field) return;
   const TPageSetup& setup = page_.Section->PageSetup;
   const bool footer = IsFooterSlot(slot);

@@ -64,6 +64,20 @@ TSection* TDocModel::GetSection(int par) {
   return next == Sections.begin() ? Sections[0].get() : (next - 1)->get();
 }
 
+TField* TSection::GetShownHeader(size_t slot) const {
+  return HeaderFooters[slot] ? HeaderFooters[slot] : GetInheritedHeader(slot);
+}
+
+TField* TSection::GetInheritedHeader(size_t slot) const {
+  bool withinAnnex = IsAnnex;
+  for (auto index = static_cast<size_t>(Index); index-- > 0;) {
+    const TSection& before = *Doc->Sections[index];
+    withinAnnex = withinAnnex && before.IsAnnex;
+    if (before.HeaderFooters[slot] && (withinAnnex || !before.IsAnnex)) return before.HeaderFooters[slot];
+  }
+  return nullptr;
+}
+
 TSection* TDocModel::GetPageSetupSection(int par) { return GetPageSetupSection(*GetSection(par)); }
 
 TSection* TDocModel::GetPageSetupSection(const TSection& section) {

@@ -102,6 +102,7 @@ class TSection : public TSectionSettings, public THandled<TSection> {
 
   TDocModel* Doc;
   std::array<TField*, HeaderSlotCount> HeaderFooters = {};  // by THeaderSlot, null for none
+  bool IsAnnex = false;  // came in among others: those behind it go on with the headers before it. No file knows this
 
   // Kept by TDocModel::UpdateSectionRanges.
   int32_t Index = 0;
@@ -116,5 +117,7 @@ class TSection : public TSectionSettings, public THandled<TSection> {
 
   void AssignFormat(const TSectionSettings& other) { static_cast<TSectionSettings&>(*this) = other; }
   TColumnExtent GetColumnExtent(int column) const;  // within the page setup that governs the section
+  TField* GetShownHeader(size_t slot) const;        // its own, or else the inherited one; null for none
+  TField* GetInheritedHeader(size_t slot) const;
   bool EndsBefore(const TDocPos& pos) const;
 };

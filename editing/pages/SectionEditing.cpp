@@ -89,6 +89,7 @@ TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind) {
   section->AssignFormat(later);
   section->Format.BreakKind = kind;
   section->HeaderFooters = later.HeaderFooters;
+  section->IsAnnex = later.IsAnnex;
   doc.Commit(std::make_unique<TSectionsChangedOperation>(doc, doc.GetPageSetupSection(later)->FirstPar));
   doc.SetSectHeaders(later, {});
   CommitValue(doc, later.PageNumberStart, -1, Repaginating(doc, later));
@@ -158,9 +159,10 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   settings.Format.BreakKind = later.Format.BreakKind;
   THeaderFooters headers = model.HeaderFooters;
   std::vector<TField*> unused;
+  const bool inherits = !modelFirst && (model.IsAnnex || !section.IsAnnex);
   for (size_t slot = 0; slot < headers.size(); slot++) {
     TField* other = section.HeaderFooters[slot];
-    if (!headers[slot] && !modelFirst) {
+    if (!headers[slot] && inherits) {
       headers[slot] = other;  // which the model showed
     } else if (other) {
       unused.push_back(other);
@@ -170,6 +172,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   const TCarriedPictures carried(*this);
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
   SetSectionSettings(later, settings);
+  CommitValue(*this, later.IsAnnex, model.IsAnnex, Repaginating(*this, later));
   SetSectHeaders(earlier, {});
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);

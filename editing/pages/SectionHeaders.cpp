@@ -12,19 +12,14 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/Deletion.h"
 #include "editing/undo/UndoKinds.h"
+#include "editing/undo/ValueStep.h"
 #include "foundation/core/Host.h"
 
 namespace {
 
-// The section whose headers this one shows where it has none; null for the first.
-TSection* SectionBefore(TDocModel& doc, const TSection& section) {
-  doc.UpdateSectionRanges();
-  return section.Index == 0 ? nullptr : doc.Sections[static_cast<size_t>(section.Index) - 1].get();
-}
-
 TField* FindShownHeader(TDocModel& doc, const TSection* section, size_t slot) {
-  while (section && !section->HeaderFooters[slot]) section = SectionBefore(doc, *section);
-  return section ? section->HeaderFooters[slot] : nullptr;
+  doc.UpdateSectionRanges();
+  return section->GetShownHeader(slot);
 }
 
 // HeaderSlotCount when the page shows none that is being edited.
@@ -127,7 +122,8 @@ bool TDocEditing::IsHeaderInherited() {
 
 bool TDocEditing::CanLinkHeader() {
   const size_t slot = FindEditedSlot(*this);
-  return slot < HeaderSlotCount && FindShownHeader(*this, SectionBefore(*this, *GetSectionOfHeaders(EditedPage)), slot);
+  UpdateSectionRanges();
+  return slot < HeaderSlotCount && GetSectionOfHeaders(EditedPage)->GetInheritedHeader(slot);
 }
 
 void TDocEditing::DeleteHeaderFooter(TField& field) {
@@ -221,8 +217,56 @@ TShownHeaders GetShownHeaders(TDocEditing& doc) {
   return shown;
 }
 
-void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before) {
+namespace {
+
+// The first section gets an empty header or footer where it has none and an annex does: whatever is typed there reaches
+// all pages but those of the annex.
+void FillFirstSection(TDocEditing& doc, TShownHeaders& wanted) {
+  TSection& first = *doc.Sections[0];
+  TDocEditing::THeaderFooters headers = first.HeaderFooters;
+  TParList pars;
+  for (size_t slot = 0; slot < headers.size(); slot++) {
+    const auto isFilled = [&](const auto& other) { return other->IsAnnex && other->HeaderFooters[slot]; };
+    if (headers[slot] || std::ranges::none_of(doc.Sections, isFilled)) continue;
+    doc.EnsureHeaderFooterStyles();
+    headers[slot] = doc.NewField(fkHeaderFooter);
+    pars.InsertList(pars.Count(), EmptyHeader(doc, *headers[slot], slot));
+    for (auto& [section, shown] : wanted) {
+      if (!shown[slot]) shown[slot] = headers[slot];
+    }
+  }
+  if (pars.Count() == 0) return;
+  const TDocPos caret = doc.Caret;
+  doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, std::move(pars), stHeadersFooters);
+  doc.SetSectHeaders(first, headers);
+  doc.Caret = caret;
+}
+
+// Sections that came between others with the same headers keep theirs for themselves.
+void PartAnnexes(TDocEditing& doc, TShownHeaders& wanted) {
+  for (size_t behind = 2; behind < doc.Sections.size(); behind++) {
+    const TSection& section = *doc.Sections[behind];
+    const auto shown = wanted.find(&section);
+    if (shown == wanted.end() || section.HeaderFooters != TDocEditing::THeaderFooters{}) continue;
+    if (ShownHeaders(doc, section) == shown->second) continue;
+    const auto isHost = [&](const auto& other) {
+      const auto its = wanted.find(other.get());
+      return its != wanted.end() && its->second == shown->second && !other->IsAnnex;
+    };
+    size_t host = behind;
+    while (host-- > 0 && !isHost(doc.Sections[host])) continue;
+    if (host + 1 >= behind) continue;  // none, or the one before
+    for (size_t annex = host + 1; annex < behind; annex++)
+      CommitValue(doc, doc.Sections[annex]->IsAnnex, true, [&doc] { doc.InvalidateFromPar(0); });
+    FillFirstSection(doc, wanted);
+  }
+}
+
+}  // namespace
+
+void KeepShownHeaders(TDocEditing& doc, TShownHeaders before) {
   doc.UpdateSectionRanges();
+  PartAnnexes(doc, before);
   std::map<const TField*, const TField*> copies;  // whose they are: later sections can show them too
   for (const auto& section : doc.Sections) {
     const auto shown = before.find(section.get());

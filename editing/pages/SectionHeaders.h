@@ -11,8 +11,8 @@ TParList EmptyHeader(TDocModel& doc, const TField& header, size_t slot);
 
 using TShownHeaders = std::map<const TSection*, TDocEditing::THeaderFooters>;
 TShownHeaders GetShownHeaders(TDocEditing& doc);
-// Sections have come behind others: they get headers and footers of their own where they would show those.
-void KeepShownHeaders(TDocEditing& doc, const TShownHeaders& before);
+// Sections have come behind others: they go on with the headers and footers that they showed, or get copies of them.
+void KeepShownHeaders(TDocEditing& doc, TShownHeaders before);
 
 // What a header or footer shows, whatever its formats.
 struct THeaderLook {

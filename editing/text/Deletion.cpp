@@ -248,10 +248,12 @@ void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSec
   const auto own = survivor.HeaderFooters;
   auto slots = takesFormat ? removed.front()->HeaderFooters : own;
   for (size_t i = removed.size(); i-- > 0 && !takesFormat;) {
+    if (removed[i]->IsAnnex && !survivor.IsAnnex) continue;
     for (size_t slot = 0; slot < slots.size(); slot++) {
       if (!slots[slot]) slots[slot] = removed[i]->HeaderFooters[slot];
     }
   }
+  if (takesFormat) CommitValue(doc, survivor.IsAnnex, removed.front()->IsAnnex, repaginate);
   doc.SetSectHeaders(survivor, slots);
   const auto deleteUnused = [&](const TDocEditing::THeaderFooters& headers) {
     for (size_t slot = 0; slot < slots.size(); slot++) {

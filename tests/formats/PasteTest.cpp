@@ -689,7 +689,7 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
     notes += target.GetText(target.GetParRange(par)).substr(0, 2);
   EXPECT_EQ(notes, u"avundede");
   EXPECT_EQ(target.Pars[1]->GetStyle()->StoredName, u"Citation");
-  EXPECT_FALSE(target.GetSection(0)->HeaderFooters[hsHeader]);
+  EXPECT_TRUE(GetHeaderLook(target, target.GetSection(0)->HeaderFooters[hsHeader]).IsEmpty());
   const TField* header = target.GetSection(1)->HeaderFooters[hsHeader];
   ASSERT_TRUE(header);
   EXPECT_EQ(target.GetText(target.GetFieldRange(*header)).substr(0, 4), u"haut");
@@ -1121,30 +1121,35 @@ TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
   const struct {
     const char *Header, *File, *Outline, *Headers;
   } cases[] = {
-      {header, R"({\header carte\par}{\footer bas\par}x\par)", "a¶§x§b¶", "haut^p-carte^pbas^phaut^p^p"},
-      {header, R"({\header carte\par}x\par)", "a¶§x§b¶", "haut^p-carte^p-haut^p-"},
-      {"", R"({\header carte\par}x\par)", "a¶§x§b¶", "--carte^p-^p-"},
-      {header, R"(x\par)", "a¶§x§b¶", "haut^p-----"},  // what follows goes on inheriting
-      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a¶§x§y¶b¶", "haut^p-----"},
+      {header, R"({\header carte\par}{\footer bas\par}x\par)", "a¶§x§b¶", "haut,;carte,bas;haut,;"},
+      {header, R"({\header carte\par}x\par)", "a¶§x§b¶", "haut,;carte,;haut,;"},
+      {"", R"({\header carte\par}x\par)", "a¶§x§b¶", ",;carte,;,;"},
+      {header, R"(x\par)", "a¶§x§b¶", "haut,;haut,;haut,;"},
+      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a¶§x§y¶b¶", "haut,;haut,;haut,;"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
+  const auto listHeaders = [](TDoc& doc) {
+    std::u16string headers;
+    doc.UpdateSectionRanges();
+    for (const auto& section : doc.Sections) {
+      for (const THeaderSlot slot : {hsHeader, hsFooter})
+        headers += GetHeaderLook(doc, section->GetShownHeader(slot)).Text + (slot == hsHeader ? u"," : u";");
+    }
+    return WideToUtf8(headers);
+  };
   for (const auto& test : cases) {
+    SCOPED_TRACE(test.File);
     SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape )" + std::string(test.File) + "}");
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838 )" + std::string(test.Header) + R"(a\par b\par})"));
     doc.Caret = {1, 0};
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
-    std::u16string headers;
-    for (const auto& section : doc.Sections) {
-      for (const THeaderSlot slot : {hsHeader, hsFooter}) {
-        const TField* own = section->HeaderFooters[slot];
-        headers += own ? doc.GetText(doc.GetFieldRange(*own), stCodes) : u"-";
-      }
-    }
-    EXPECT_EQ(WideToUtf8(headers), test.Headers) << test.File;
-    if (const TField* footer = doc.Sections.back()->HeaderFooters[hsFooter]) {
-      const TStyle* style = doc.Pars[doc.GetFieldRange(*footer).Start.Par]->GetStyle();
-      EXPECT_TRUE(style && style->Id == siFooter);
+    EXPECT_EQ(listHeaders(doc), test.Headers);
+    EXPECT_EQ(doc.Sections.front()->GetShownHeader(hsHeader), doc.Sections.back()->GetShownHeader(hsHeader));
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+      TDoc reopened;
+      ASSERT_TRUE(reopened.LoadBytes(doc.WriteDocument({.Format = format}), format));
+      EXPECT_EQ(listHeaders(reopened), test.Headers) << format;
     }
   }
 }

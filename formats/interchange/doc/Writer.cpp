@@ -196,13 +196,18 @@ void TWordWriter::WriteHeaders() {
     // Some programs forget what a section inherits when the one before began in the middle of a page.
     const bool repeats = i >= 2 && sections_[i - 2].second->Format.BreakKind == sbContinuous &&
                          sections_[i - 1].second->Format.BreakKind != sbContinuous;
+    const auto headers = HeadersToWrite(doc_, *sections_[i].second);
     for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
       starts.Long(StoryCp());
-      const TField* own = sections_[i].second->HeaderFooters[slot];
-      if (own) inherited[slot] = own;
-      const TField* header = repeats ? inherited[slot] : own;
-      if (!header) continue;
-      WriteRange(NoteBodyRange(doc_, *header));
+      const auto own = std::ranges::find(headers, THeaderSlot(slot), &decltype(headers)::value_type::first);
+      if (own != headers.end()) inherited[slot] = own->second;
+      const TField* header = repeats || own != headers.end() ? inherited[slot] : nullptr;
+      if (!header && own == headers.end()) continue;
+      if (header) {
+        WriteRange(NoteBodyRange(doc_, *header));
+      } else {
+        WriteEmptyParagraph();
+      }
       WriteEmptyParagraph();
     }
   }

@@ -203,8 +203,7 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
 }
 
 void TWriter::WriteHeadersAndFooters(TXML* props, const TSection& section) {
-  for (const THeaderSlot slot : SlotsInTextOrder(doc_, section)) {
-    const TField& area = *section.HeaderFooters[slot];
+  for (const auto& [slot, area] : HeadersToWrite(doc_, section)) {
     const bool footer = IsFooterSlot(slot);
     const std::string kind = footer ? "footer" : "header";
     TOutputPart& part =
@@ -212,7 +211,11 @@ void TWriter::WriteHeadersAndFooters(TXML* props, const TSection& section) {
     TXML* reference = props->AddWChild(kind + "Reference");
     reference->AddAttrW("w:type", NameOf(footer ? FooterSlots : HeaderSlots, slot));
     reference->AddAttr("r:id", out_.Main().Ids[part.Name]);
-    WriteFieldStory(part, part.Tree.Root(), area);
+    if (area) {
+      WriteFieldStory(part, part.Tree.Root(), *area);
+    } else {
+      part.Tree.Root()->AddChild("w:p");
+    }
   }
 }
 

@@ -85,15 +85,21 @@ void TRtfWriter::WriteBreakKind(const TSection& ended) {
 void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
   static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
                                         {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
-  for (const THeaderSlot slot : SlotsInTextOrder(doc_, section)) {
+  const auto headers = HeadersToWrite(doc_, section);
+  const auto writes = [&](THeaderSlot slot) {
+    return std::ranges::any_of(headers, [&](const auto& header) { return header.first == slot; });
+  };
+  for (const auto& [slot, area] : headers) {
     const TRtfWord word = RtfWordFor(words, slot, rw_header);
-    const TField* area = section.HeaderFooters[slot];
-    const bool odd = (slot == hsHeader && section.HeaderFooters[hsEvenHeader]) ||
-                     (slot == hsFooter && section.HeaderFooters[hsEvenFooter]);
+    const bool odd = (slot == hsHeader && writes(hsEvenHeader)) || (slot == hsFooter && writes(hsEvenFooter));
     out_.Group(!odd ? word : slot == hsHeader ? rw_headerr : rw_footerr);
     const TState outside = now_;
     WriteParReset();
-    WriteRange(doc_.GetFieldRange(*area));
+    if (area) {
+      WriteRange(doc_.GetFieldRange(*area));
+    } else {
+      out_.Word(rw_par);
+    }
     out_.Close();
     now_ = outside;
   }

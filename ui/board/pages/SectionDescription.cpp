@@ -161,9 +161,9 @@ std::string TDescriber::OwnHeader(const char* const patterns[], THeaderSlot slot
 // The first section has an empty one of each kind as soon as it has any: that counts as none.
 std::string TDescriber::Header(THeaderSlot slot) const {
   constexpr std::string_view show = "Afficher\u00A0/\u00A0Modifier";
+  const TField* header = section_.GetShownHeader(slot);
   int owner = index_;
-  while (owner >= 0 && !At(owner).HeaderFooters[slot]) owner--;
-  const TField* header = owner < 0 ? nullptr : At(owner).HeaderFooters[slot];
+  while (owner >= 0 && At(owner).HeaderFooters[slot] != header) owner--;
   if (!header || (owner == 0 && IsEmpty(*header)))
     return Fill(HeaderFooterNone[slot], {HeaderLink(slot, hlCreate, "Créer")});
   if (owner < index_) {
