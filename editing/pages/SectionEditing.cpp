@@ -12,6 +12,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/GeneratedText.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/text/BreakFormat.h"
@@ -168,6 +169,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
       unused.push_back(other);
     }
   }
+  TAnnexWithoutHost annex(*this, later, !modelFirst && !earlier.IsAnnex);
   const TPictureColumns pictures = GetPictureColumns(*this, earlier.FirstPar, later.LastPar);
   const TCarriedPictures carried(*this);
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
@@ -176,6 +178,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   SetSectHeaders(earlier, {});
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
+  annex.KeepHeaders();
   for (TField* header : unused) DeleteHeaderFooter(*header);
   FitPictures(*this, pictures);
   carried.GoAlong();

@@ -292,6 +292,20 @@ void KeepShownHeaders(TDocEditing& doc, TShownHeaders before) {
   }
 }
 
+TAnnexWithoutHost::TAnnexWithoutHost(TDocEditing& doc, TSection& annex, bool losesHost) : doc_(doc), annex_(annex) {
+  if (!losesHost || !annex.IsAnnex) return;
+  doc.UpdateSectionRanges();
+  for (const auto& section : doc.Sections) {
+    if (section->Index > annex.Index && !section->IsAnnex) behind_[section.get()] = ShownHeaders(doc, *section);
+  }
+}
+
+void TAnnexWithoutHost::KeepHeaders() {
+  if (behind_.empty()) return;
+  CommitValue(doc_, annex_.IsAnnex, false, [&doc = doc_] { doc.InvalidateFromPar(0); });
+  KeepShownHeaders(doc_, behind_);
+}
+
 bool StandAtEdge(const TSection& section, bool footers) {
   return (footers ? section.PageSetup.FooterDistance : section.PageSetup.HeaderDistance) <= 0;
 }

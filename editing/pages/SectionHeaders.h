@@ -14,6 +14,18 @@ TShownHeaders GetShownHeaders(TDocEditing& doc);
 // Sections have come behind others: they go on with the headers and footers that they showed, or get copies of them.
 void KeepShownHeaders(TDocEditing& doc, TShownHeaders before);
 
+// An annex takes the place of the pages before it. Those behind it keep what they showed of them.
+class TAnnexWithoutHost {
+ public:
+  TAnnexWithoutHost(TDocEditing& doc, TSection& annex, bool losesHost);
+  void KeepHeaders();  // before those of the host are deleted
+
+ private:
+  TDocEditing& doc_;
+  TSection& annex_;
+  TShownHeaders behind_;
+};
+
 // What a header or footer shows, whatever its formats.
 struct THeaderLook {
   std::u16string Text;  // with the codes of fields: a page number looks the same on all pages

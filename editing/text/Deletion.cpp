@@ -1,6 +1,7 @@
 // Deleting text: what exactly goes, and what has to go with it.
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "document/model/FieldTypes.h"
@@ -10,6 +11,7 @@
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedText.h"
@@ -238,7 +240,7 @@ namespace {
 // The section that remains keeps its pages, with the headers and footers that it showed, be they those of an earlier
 // one; the others go. Where none of its own text is left, it becomes like the first.
 void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor,
-                   const TSectionSettings& settings, bool takesFormat) {
+                   const TSectionSettings& settings, bool takesFormat, TAnnexWithoutHost& annex) {
   const auto repaginate = [&doc, &survivor] {
     doc.UpdateSectionRanges();
     doc.StateFlags.set(sfSectionGeometryStale);
@@ -255,6 +257,7 @@ void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSec
   }
   if (takesFormat) CommitValue(doc, survivor.IsAnnex, removed.front()->IsAnnex, repaginate);
   doc.SetSectHeaders(survivor, slots);
+  if (!takesFormat) annex.KeepHeaders();
   const auto deleteUnused = [&](const TDocEditing::THeaderFooters& headers) {
     for (size_t slot = 0; slot < slots.size(); slot++) {
       if (headers[slot] && headers[slot] != slots[slot]) doc.DeleteHeaderFooter(*headers[slot]);
@@ -330,7 +333,10 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
 
   TSectionSettings settings;
   TPictureColumns pictures;
+  const auto isHost = [](const TSection* section) { return !section->IsAnnex; };
+  std::optional<TAnnexWithoutHost> annex;
   if (!sections.empty()) {
+    annex.emplace(doc, *survivor, std::ranges::any_of(sections, isHost));
     const TSection& first = *sections[0];
     pictures = GetPictureColumns(doc, first.FirstPar, survivor->LastPar);
     settings = *survivor;
@@ -342,7 +348,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
       settings.PageNumberStart = first.PageNumberStart;
   }
   CutRange(doc, range);
-  if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, toTheEnd);
+  if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, toTheEnd, *annex);
   FitPictures(doc, pictures);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.GetPostActions().Caret = doc.Caret;

@@ -6,6 +6,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
 #include "editing/pages/SectionHeaders.h"
@@ -1151,6 +1152,9 @@ TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
       ASSERT_TRUE(reopened.LoadBytes(doc.WriteDocument({.Format = format}), format));
       EXPECT_EQ(listHeaders(reopened), test.Headers) << format;
     }
+    doc.Do.Run(daDeleteText, [&] { doc.DeleteText(MakeFragment(1, 0, 2, 0)); });
+    doc.UpdateSectionRanges();
+    EXPECT_EQ(GetHeaderLook(doc, doc.Sections.back()->GetShownHeader(hsHeader)).Text, *test.Header ? u"haut" : u"");
   }
 }
 
