@@ -81,7 +81,32 @@ void BringInOrder(TLoadContext& context) {
 
 // --- Sections
 
+bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b) {
+  constexpr int32_t Rounding = 20;
+  return std::ranges::any_of(
+      std::initializer_list<int32_t TPageSetup::*>{&TPageSetup::Width, &TPageSetup::Height, &TPageSetup::Left,
+                                                   &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom},
+      [&](int32_t TPageSetup::*measure) { return std::abs(a.*measure - b.*measure) > Rounding; });
+}
+
+namespace {
+
+// A page that only its style begins goes when the style changes: the section's break may not hold it.
+bool OnlyStyleBeginsPage(TDocFiles& doc, const TPar& par, const TSection& ended) {
+  TParFormat format;
+  if (par.GetStyle()) par.GetStyle()->ResolveFormat(nullptr, &format);
+  if (format[ppPageBreakBefore] != 1) return false;
+  const TSection &section = *doc.Sections[static_cast<size_t>(ended.Index) + 1],
+                 &before = *doc.GetPageSetupSection(ended);
+  const bool hasHeaders = std::ranges::any_of(section.HeaderFooters, [](const TField* field) { return field; });
+  return !hasHeaders && section.PageNumberStart < 0 && section.PageSetup.TitlePage == before.PageSetup.TitlePage &&
+         !HaveOtherMeasures(section.PageSetup, before.PageSetup);
+}
+
+}  // namespace
+
 void FixContinuousSections(TDocFiles& doc) {
+  doc.UpdateSectionRanges();
   for (int i = 0; i < doc.GetStoryEnd(stMainText); i++) {
     TSection* ended = doc.Pars[i]->GetSectionBreak();
     if (!ended || ended->Format.BreakKind != sbContinuous) continue;
@@ -89,7 +114,8 @@ void FixContinuousSections(TDocFiles& doc) {
     const std::u16string text = par.GetText();
     const bool endsPage = text.size() > 1 && text[text.size() - 2] == scPageBreak;
     // Only columns in front of a continuous break are of equal height.
-    const bool beginsPage = doc.Pars[i + 1]->Format[ppPageBreakBefore] == 1 && ended->Format.ColumnCount < 2;
+    const bool beginsPage = doc.Pars[i + 1]->Format[ppPageBreakBefore] == 1 && ended->Format.ColumnCount < 2 &&
+                            !OnlyStyleBeginsPage(doc, *doc.Pars[i + 1], *ended);
     if (!endsPage && !beginsPage) continue;
     ended->Format.BreakKind = sbNextPage;
     for (int32_t unit = par.Content.UnitCount(); endsPage && unit > 0;) {

@@ -5,19 +5,14 @@
 #include <cstdlib>
 #include <optional>
 
+#include "formats/files/AfterLoad.h"
 #include "formats/paste/Adoption.h"
 
 namespace {
 
 // A file with one kind of pages is text for any paper and margins, as long as it lies the same way.
 bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
-  if (onlyTurned) return (a.Width > a.Height) != (b.Width > b.Height);
-  constexpr int32_t Rounding = 20;
-  const auto differs = [&](int32_t TPageSetup::*measure) { return std::abs(a.*measure - b.*measure) > Rounding; };
-  return std::ranges::any_of(
-      std::initializer_list<int32_t TPageSetup::*>{&TPageSetup::Width, &TPageSetup::Height, &TPageSetup::Left,
-                                                   &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom},
-      differs);
+  return onlyTurned ? (a.Width > a.Height) != (b.Width > b.Height) : HaveOtherMeasures(a, b);
 }
 
 bool BringsHeaders(TDocFiles& content, const TSection& section, TDocFiles& doc,

@@ -384,6 +384,15 @@ TEST(AfterLoad, ColumnsInFrontOfANewPageStayEquallyHigh) {
   }
 }
 
+TEST(AfterLoad, APageThatOnlyAStyleBeginsGoesWithTheStyle) {
+  const std::string styles = "{\\rtf1{\\stylesheet{Normal;}{\\s1\\pagebb Chant;}}a\\par\\sect\\sectd\\sbknone";
+  for (const auto& [section, kind] : {std::pair{"", sbContinuous}, {"{\\header h\\par}", sbNextPage}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(styles + section + "\\pard\\s1\\pagebb b\\par}"));
+    EXPECT_EQ(doc.Sections[0]->Format.BreakKind, kind) << section;
+  }
+}
+
 TEST(AfterLoad, StylesInheritTheirOutlineLevelOrSayAnother) {
   TDoc doc;
   ASSERT_TRUE(
