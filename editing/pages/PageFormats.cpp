@@ -86,6 +86,9 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     const TEntryWidths widths = GetEntryWidths(*this);
     std::vector<TPictureColumns> columns;
     for (const auto& [section, setup] : setups) columns.push_back(GetPictureColumns(*this, *section));
+    // Headers may also stand on other pages, which stay as they are.
+    if (setups.size() == Sections.size() && StoryCounts[stHeadersFooters] > 0)
+      columns.push_back(GetPictureColumns(*this, GetStoryStart(stHeadersFooters), GetStoryEnd(stHeadersFooters)));
     const TCarriedPictures carried(*this);
     FitHeaderTabs(*this, setups);
     Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));

@@ -303,9 +303,13 @@ TEST(SectionEditing, PicturesBesideTheTextStayAtTheirSideOfIt) {
   const TShape& atLeft = *b.FloatingShape(2000, 1000, wkSquare, {0, 0, 2000, 1000});
   const TShape& atRight = *b.FloatingShape(2000, 1000, wkSquare, {right, 0, right + 2000, 1000});
   b.Par(u"a");
+  TDocBuilder header(doc, stHeadersFooters);
+  const TShape& logo = *header.FloatingShape(2000, 1000, wkSquare, {right, 0, right + 2000, 1000});
+  header.Par();
   doc.PaginateAll();
   const auto setPage = [&](int32_t width) {
     doc.Act([&] { doc.Do.PageSetup({.Width = width, .Height = old.Height}, {doc.Sections[0].get()}); });
+    EXPECT_EQ(logo.Props.RelRect.right, doc.Sections[0]->PageSetup.TextWidth());
     EXPECT_EQ(atLeft.Props.RelRect.left, 0);
     EXPECT_EQ(atRight.Props.RelRect.right, doc.Sections[0]->PageSetup.TextWidth());
   };
