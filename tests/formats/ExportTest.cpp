@@ -174,6 +174,15 @@ TEST_F(ExportTest, WhatTabsPutAtTheRightStaysThere) {
     EXPECT_HOLDS(elements, "<span><span>d</span> <span>1</span> <span>2</span></span></p>");
   }
   EXPECT_HOLDS(Page(menu), ";max-width:300pt\">");
+  const std::string amounts = Page("\\tqdec\\tx4000 a\\tab 1,5\\par b\\tab 10,25\\par");
+  static const std::regex edge("max-width:([0-9.]+)pt");
+  std::vector<double> edges;
+  for (std::sregex_iterator found(amounts.begin(), amounts.end(), edge), end; found != end; ++found)
+    edges.push_back(std::stod((*found)[1]));
+  ASSERT_EQ(edges.size(), 2u);
+  EXPECT_GT(edges[0], 200);  // the comma stands at 200
+  EXPECT_GT(edges[1], edges[0]);
+  EXPECT_HOLDS(Page("\\trowd\\cellx3000\\pard\\intbl\\tqdec\\tx1000 ,5\\cell\\row\\pard b\\par"), "text-indent:50pt");
   const std::string text = "\\tqr\\tx8640 a\\tab " + std::string(300, 'b') + " " + std::string(300, 'b');
   EXPECT_EQ(Page(text).find("flex"), std::string::npos);                 // goes on in the next line
   EXPECT_HOLDS(html::MakeClipboardHtml(Start + menu + "}"), "b......");  // word processors know no columns

@@ -160,6 +160,7 @@ class TPageWriter : TWalk {
 
   void WritePar(int par) override {
     TParFormat format = ResolvedParFormat(doc_, par);
+    format.Set(ppFirstIndent, format[ppFirstIndent] + GetAmountShift(doc_, par));
     const std::string clear = KeepClearOfFloats(par, format);
     UnsetEqualParProps(format, pars_);
     std::string css = ParFormatToCss(format);

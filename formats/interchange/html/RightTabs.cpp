@@ -19,6 +19,22 @@ const TLine& LineOfChar(TDoc& doc, int index, int32_t offset) {
   return *par.Lines[par.LineAtOffset(offset, INT_MAX)];
 }
 
+namespace {
+
+// Of the text behind the tab. Where commas stand below each other, each number has its own.
+int32_t RightEdge(const TLine& line, int32_t tab, const TTabStop& stop) {
+  if (stop.Kind != tkDecimal) return stop.Position;
+  const auto ends = [&](int32_t at) {
+    const char16_t code = line.Par->GetChar(line.FirstChar + at);
+    return code == scTab || (code >= scParEnd && code <= scPageBreak);
+  };
+  int32_t end = tab + 1;
+  while (end < line.CharCount && !ends(end)) end++;
+  return line.GetTwipsX(end);
+}
+
+}  // namespace
+
 std::vector<TRightTab> FindRightTabs(TDoc& doc, int index) {
   constexpr int32_t NearMargin = 570;  // a centimetre
   TPar& par = *doc.Pars[index];
@@ -39,15 +55,27 @@ std::vector<TRightTab> FindRightTabs(TDoc& doc, int index) {
       continue;
     }
     const TTabStop stop = line.GetTabStop(offset - line.FirstChar);
-    const int32_t previous = last;
-    if (stop.Kind != tkRight || stop.Position <= last) tabs.resize(lineStart);  // or it begins a line on paper
-    last = stop.Position;
-    if (stop.Kind != tkRight) continue;
+    const bool right = stop.Kind == tkRight || stop.Kind == tkDecimal;
+    const int32_t previous = last, edge = RightEdge(line, offset - line.FirstChar, stop);
+    if (!right || edge <= last) tabs.resize(lineStart);  // or it begins a line on paper
+    last = edge;
+    if (!right) continue;
     const bool first = tabs.size() == lineStart;
-    tabs.push_back({offset, first ? 0 : stop.Position - previous, stop.Leader, first});
-    tabs[lineStart].Width = stop.Position + NearMargin < line.Width ? stop.Position - par.Format[ppLeftIndent] : 0;
+    tabs.push_back({offset, first ? 0 : edge - previous, stop.Leader, first});
+    const bool atMargin = stop.Kind == tkRight && edge + NearMargin >= line.Width;
+    tabs[lineStart].Width = atMargin ? 0 : edge - par.Format[ppLeftIndent];
   }
   return tabs;
+}
+
+int32_t GetAmountShift(TDoc& doc, int index) {
+  const TPar& par = *doc.Pars[index];
+  const TParFormat& format = par.Format;
+  const TTabTable& stops = TabManager->GetTable(format[ppTabs]);
+  const bool fromLeft = format[ppAlignment] == paLeft || format[ppAlignment] == paJustify;
+  if (!doc.IsInTable(index) || !fromLeft || stops.Count() != 1 || stops[0].Kind != tkDecimal || par.NumberPar) return 0;
+  const int32_t start = LineOfChar(doc, index, 0).GetTwipsX(0);
+  return std::max(0, start - format[ppLeftIndent] - format[ppFirstIndent]);
 }
 
 }  // namespace html
