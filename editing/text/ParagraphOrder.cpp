@@ -213,6 +213,15 @@ void TDocActions::SplitParagraphs() {
   Run(daSplitParagraphs, [&] { ::SplitParagraphs(doc_, pars.First, pars.Last); });
 }
 
+// Pictures and notes can differ where the words are the same.
+static bool HoldsObjects(const TPar& par) {
+  for (const TContentItem& item : par.Content) {
+    const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+    if (item.IsTag(tkShape) || (field && (field->Kind == fkNoteRef || field->Shape))) return true;
+  }
+  return false;
+}
+
 void TDocActions::SortParagraphs(bool descending) {
   const TParBlock pars = GetSelectedPars(doc_);
   bool sorted = false;
@@ -220,7 +229,8 @@ void TDocActions::SortParagraphs(bool descending) {
   if (!sorted) return;
   TCompoundFragment duplicates;
   for (int par = pars.First; par < pars.Last; par++) {
-    if (RunsOn(doc_, par) && TextOf(*doc_.Pars[par]) == TextOf(*doc_.Pars[par + 1])) {
+    const TPar &one = *doc_.Pars[par], &next = *doc_.Pars[par + 1];
+    if (RunsOn(doc_, par) && TextOf(one) == TextOf(next) && !HoldsObjects(one) && !HoldsObjects(next)) {
       duplicates.Gather(doc_.GetParRange(par + 1));
     }
   }

@@ -11,6 +11,7 @@
 #include "editing/text/SmartSpacing.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/editing/TestDoc.h"
+#include "tests/helpers/Answers.h"
 #include "tests/helpers/PictureWindow.h"
 
 TEST(Typing, WordsAreUndoneWhole) {
@@ -512,6 +513,20 @@ TEST(Paragraphs, AreSortedByTheNumbersInThem) {
   doc.Do.SortParagraphs(false);
   EXPECT_EQ(WideToUtf8(Text(doc)),
             "-12,5|-3|987,00 €|1 250,5 €|1\u00A0250,50 €|2026-9|2026-10|12 345,00 €|page 9|page 10|");
+}
+
+TEST(Paragraphs, WithPicturesAreNoDuplicates) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const bool picture : {false, true, true, false}) {
+    if (picture) builder.Shape(300, 300);
+    builder.Par(picture ? u"" : u"un");
+  }
+  doc.SelectStory();
+  const TAnswers answers({mrYes});
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(doc.Selection.Count(), 1);
+  EXPECT_EQ(doc.GetText(doc.Selection[0]), u"un\r\n");
 }
 
 TEST(Paragraphs, AreSortedWithTheItemsBelowThem) {
