@@ -210,7 +210,14 @@ TFinding FindTypedList(TRuleSite& site) {
                      }};
 }
 
-// Any plain bullet stands for the one that the item has. Numbers must be the same, and "A. Martin" may be a name.
+// "II.", "Article 3", "2.3" for "2.3.": but "3" may be a quantity.
+static bool RepeatsNumber(std::u16string_view typed, std::u16string_view number) {
+  while (number.ends_with(u' ')) number.remove_suffix(1);
+  if (std::ranges::all_of(typed, IsWordLetter)) return false;
+  return typed == number || (number.ends_with(u'.') && typed == number.substr(0, number.size() - 1));
+}
+
+// Any plain bullet stands for the one that the item has. Numbers must be the same.
 TFinding FindRepeatedLabel(TRuleSite& site) {
   TPar& par = *site.Doc.Pars[site.Par];
   const TAutoList* list = par.GetList();
@@ -219,10 +226,9 @@ TFinding FindRepeatedLabel(TRuleSite& site) {
   const TListLevel& level = list->Level(par.Format[ppListLevel]);
   const auto isDash = [](std::u16string_view text) { return text.size() == 1 && DashChars.Contains(text[0]); };
   const bool repeats = IsBulletStyle(level.NumberStyle)
-                           ? typed == u"-" || typed == u"–" || typed == u"*" || typed == u"•" ||
+                           ? typed == u"-" || typed == u"–" || typed == u"*" || typed == u"•" || typed == u">" ||
                                  (isDash(typed) && isDash(level.NumberText))
-                           : !ParseTypedListNumber(typed).Proposals.empty() && !IsUpperCaseCharW(typed[0]) &&
-                                 par.GetListNumberText() == typed + u' ';
+                           : RepeatsNumber(typed, par.GetListNumberText());
   const bool speaks = typed == u"—" && level.NumberText != typed && site.Options().Language == plFrench;
   if (!repeats || speaks) return {};
   return TCorrection{0, site.Offset,

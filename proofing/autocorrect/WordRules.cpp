@@ -85,20 +85,49 @@ const TCharFormat& Raised() {
   return format;
 }
 
-// "(c)" is a letter in "f(c)", "4(a)(c)", "clause (c)", and where "(b)" stands before it; "(r)" is one behind a word
-// without a capital.
+// "l'alinéa (c)", "l'article L. 3.2 (c)": what is counted by letters stands before, maybe with its own number.
+bool FollowsCountedPart(const TRuleSite& site, int32_t end) {
+  constexpr std::u16string_view counted =
+      u"cas lettre let point chiffre alinéa al section clause item paragraphe paragraph case option step absatz "
+      u"buchstabe punkt article art annexe question réponse proposition";
+  while (end > 0) {
+    const int32_t from = static_cast<int32_t>(site.Text.find_last_of(u" \t(", static_cast<size_t>(end) - 1) + 1);
+    TWordBounds word{from, end - (site.At(end - 1) == u'.')};
+    word.From += static_cast<int32_t>(ElisionLength(word.In(site.Text), site.Language));
+    const std::u16string text = LowerCaseW(word.In(site.Text));
+    if (IsAmong(text, counted) || (text.ends_with(u's') && IsAmong(text.substr(0, text.size() - 1), counted)))
+      return true;
+    const bool isNumber = text.size() == 1 || std::ranges::any_of(text, IsDigit);
+    if (!isNumber) return false;
+    end = from - 1;
+  }
+  return false;
+}
+
+// "(c)" is the number of a paragraph when the list has given it to it, or the last that was counted so is "(b)".
+bool IsLetterOfParagraph(const TRuleSite& site, std::u16string_view typed, std::u16string_view previous) {
+  for (int par = site.Par; par >= site.Doc.GetStoryStart(site.Doc.GetStory(site.Par)); par--) {
+    TPar& here = *site.Doc.Pars[par];
+    const std::u16string text = LowerCaseW(here.GetListNumberText() + (par < site.Par ? here.GetText() : u""));
+    if (text.starts_with(typed)) return par == site.Par;
+    if (text.starts_with(previous)) return true;
+  }
+  return false;
+}
+
+// "(c)" is a letter in "f(c)", "4(a)(c)", "clause (c)", as the number of a paragraph, and where "(b)" or another "(c)"
+// stands before it; "(r)" is one behind a word without a capital.
 bool IsLetterInBrackets(const TRuleSite& site, TWordBounds range) {
   const std::u16string typed = LowerCaseW(range.In(site.Text));
   if (typed.size() != 3 || typed[0] != u'(' || !IsLowerCaseCharW(typed[1])) return false;
   const char16_t before = site.At(range.From - 1);
   if (IsWordLetter(before) || before == u')') return true;
   const std::u16string previous = {u'(', static_cast<char16_t>(typed[1] - 1), u')'};
-  if (LowerCaseW(TWordBounds{0, range.From}.In(site.Text)).find(previous) != previous.npos) return true;
-  if (range.From == 0) return site.Par > 0 && LowerCaseW(site.Doc.Pars[site.Par - 1]->GetText()).starts_with(previous);
-  constexpr std::u16string_view counted =
-      u"cas lettre let point chiffre alinéa al section clause item paragraph case option step Absatz Buchstabe Punkt";
-  const TWordBounds word{FindWordAround(site.Text, range.From - 1).From, range.From - 1};
-  return IsAmong(word.In(site.Text), counted) || (typed[1] == u'r' && IsLowerCaseCharW(site.At(word.From)));
+  const std::u16string until = LowerCaseW(TWordBounds{0, range.From}.In(site.Text));
+  if (until.find(previous) != until.npos || until.find(typed) != until.npos) return true;
+  if (range.From == 0) return IsLetterOfParagraph(site, typed, previous);
+  const char16_t first = site.At(FindWordAround(site.Text, range.From - 1).From);
+  return FollowsCountedPart(site, range.From - 1) || (typed[1] == u'r' && IsLowerCaseCharW(first));
 }
 
 // "trés." stands for "trésorier".
@@ -436,9 +465,12 @@ TFinding FindFraction(TRuleSite& site) {
   const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
   const int32_t announced = std::max(0, from - (site.At(from - 2) == u'.' ? 2 : 1));  // "mar. 3/4"
   const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
-  if (from < 0 || !isFigure(from) || above >= below || std::gcd(above, below) > 1 || site.At(from + 1) != u'/' ||
-      formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) ||
-      (joined && IsWordLetter(site.At(from - 2))) ||
+  const auto last = static_cast<int32_t>(site.Text.rfind(u'/', static_cast<size_t>(std::max(0, from))));
+  const bool inRow = last > 0 && from - last <= 6 && isFigure(last - 1) && isFigure(last + 1) &&
+                     formatOf(last - 1)[cpVertPos] == vpBaseline;  // "pièces 1/3, 2/3 et 3/3"
+  if (from < 0 || inRow || !isFigure(from) || above >= below || std::gcd(above, below) > 1 ||
+      site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) ||
+      goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
       site.Options().AnnouncesNoFraction(FindWordAround(site.Text, announced).In(site.Text))) {
     return {};

@@ -104,6 +104,8 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"Mort le 12. mars 1672. puis ", "Mort le 12. mars 1672. Puis "},
       {"Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) ",
        "Laetitia lit (a), (b) et (c) du Markup Language, le rayon (r) "},
+      {"L'alinéa (c)\rL'article L. 3.2 (c) et 4 (c)\rLe logiciel 3.2 (c) 2026\r(b) un\r\r(c) deux\r(c) 2026 ",
+       "L’alinéa (c)|L’article L. 3.2 (c) et 4 (c)|Le logiciel 3.2 © 2026|(b) un||(c) deux|© 2026 "},
       {"Un écran de 15\" et \"3\" ", "Un écran de 15\" et «~3~» "},
       {"Soit y\" + y = 0 et \"plan B\" ", "Soit y\" + y = 0 et «~plan B~» "},
       {"Arch. dép. des Alpes, fol. vingt. puis ", "Arch. dép. des Alpes, fol. vingt. Puis "},
@@ -199,6 +201,8 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
   EXPECT_EQ(Levels(*Typed("du 1/2 au 3/4 ")), "..............");
+  EXPECT_EQ(Levels(*Typed("pièces 1/3, 2/3 ")), "................");
+  EXPECT_EQ(Levels(*Typed("1/3 et 2/3 ")), "^.v....^.v.");
   EXPECT_EQ(Levels(*Typed("6/4 3/6 ")), "........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
   EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");

@@ -218,7 +218,10 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"* * *\r", "* * *||"},
       {u"1. a\r\tb\r\r\r\r2. c\r", "<1.>A|<1.1.>B||||<2.>C|<3.>|"},
       {u"1. a\r2. b\r5. c\r", "<1.>A|<2.>B|<3.>5. C|<4.>|"},  // what the item has already goes
-      {u"* a\r* b\r- c\r", "<>A|<>B|<>C|<>|"},
+      {u"I. Les faits\rII. La suite\r", "<I.>Les faits|<II.>La suite|<III.>|"},
+      {u"(a) a\rb\r(c) c\r", "<(a)>A|<(b)>B|<(c)>C|<(d)>|"},
+      {u"1. a\r\t1.1 b\r1.2. c\r3 d\r", "<1.>A|<1.1.>B|<1.2.>C|<1.3.>3 d|<1.4.>|"},
+      {u"* a\r* b\r- c\r> d\r", "<>A|<>B|<>C|<>D|<>|"},
       {u"- Bonjour.\r— Bonsoir.\r", "<>Bonjour.|<>— Bonsoir.|<>|"},
   };
   for (const auto& [typed, result] : cases) {
