@@ -20,19 +20,35 @@ SIZE GetShownSize(const TShapeProps& props) {
   return {MulDiv(props.NaturalWidth, props.ScaleX, 100), MulDiv(props.NaturalHeight, props.ScaleY, 100)};
 }
 
-// A picture that fills its column, as large as it may have been: else it is as large as it was made.
+// A picture that fills its column or cell, as large as it was before it was shrunk into it.
 TShapeProps GetFull(const TShapeProps& props) {
+  if (!props.HasProp(FullSize[0].first)) return props;
   TShapeProps full = props;
-  if (props.HasProp(FullSize[0].first)) {
-    for (const auto& [prop, side] : FullSize) full.*side = props.GetProp(prop);
-    if (GetShownSize(full).cx > GetShownSize(props).cx) return full;
-    full = props;
-  }
-  if (full.ScaleX < 100) {
-    full.ScaleY = MulDiv(full.ScaleY, 100, full.ScaleX);
-    full.ScaleX = 100;
-  }
-  return full;
+  for (const auto& [prop, side] : FullSize) full.*side = props.GetProp(prop);
+  return GetShownSize(full).cx > GetShownSize(props).cx ? full : props;
+}
+
+// With the proportions that it has at its full size.
+void SetWidth(TShapeProps& props, const TShapeProps& full, int32_t width) {
+  const SIZE size = GetShownSize(full);
+  props = full;
+  if (width < size.cx) SetShownSize(props, width, MulDiv(size.cy, width, size.cx));
+  for (const auto& [prop, side] : FullSize) props.SetProp(prop, width < size.cx ? full.*side : Unset);
+}
+
+// What files and whole percents may add to a width.
+int32_t GetTolerance(const TShape& shape) {
+  return std::min(shape.Props.NaturalWidth / 100, shape.GetSize().cx / 20) + 1;
+}
+
+// As large as it was, or as the room allows.
+void FitInto(TDocEditing& doc, TShape& shape, SIZE room) {
+  const TShapeProps full = GetFull(shape.Props);
+  const SIZE size = GetShownSize(full);
+  TShapeProps props;
+  SetWidth(props, full,
+           std::min({int32_t{size.cx}, int32_t{room.cx}, MulDiv(room.cy, size.cx, std::max<int>(1, size.cy))}));
+  if (props != shape.Props) doc.FormatShape(shape, props);
 }
 
 // Headers go across all columns.
@@ -115,7 +131,7 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
 
     // It stood in the narrowest column that has room for it.
     const int32_t width = shape.GetSize().cx;
-    const int32_t percent = std::min(shape.Props.NaturalWidth / 100, width / 20) + 1;  // files may round to whole ones
+    const int32_t percent = GetTolerance(shape);
     auto column = before.end();
     for (auto other = before.begin(); other != before.end(); ++other) {
       if (width <= roomIn(*other) + percent && (column == before.end() || *other < *column)) column = other;
@@ -129,9 +145,8 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
     int32_t shown = std::min<int32_t>(size.cx, roomNow);
     if (width <= roomNow) shown = std::max(width, std::min(shown, MulDiv(room.cy, size.cx, std::max<int>(1, size.cy))));
     if (shown == width) continue;
-    TShapeProps props = full;
-    if (shown < size.cx) SetShownSize(props, shown, MulDiv(size.cy, shown, size.cx));
-    for (const auto& [prop, side] : FullSize) props.SetProp(prop, shown < size.cx ? full.*side : Unset);
+    TShapeProps props;
+    SetWidth(props, full, shown);
     doc.FormatShape(shape, props);
   }
 }
@@ -151,27 +166,33 @@ TPictureRooms GetPictureRooms(TDocEditing& doc, int par) {
 }
 
 void FitPictures(TDocEditing& doc, const TPictureRooms& rooms) {
-  std::vector<TShape*> cut;
   for (const auto& [picture, before] : rooms) {
-    if (picture->Deleted || !picture->AnchorPar) continue;
-    const int par = picture->AnchorPar->GetIndex();
+    const int par = picture->Deleted || !picture->AnchorPar ? -1 : picture->AnchorPar->GetIndex();
     if (par < 0) continue;
     if (doc.IsInTable(par)) GetFittedTable(doc, par);
-    const int32_t room = GetPictureRoom(doc, par).cx;
-    if (room < before && !SameWidth(room, before) && picture->GetSize().cx > room) cut.push_back(picture);
+    const SIZE room = GetPictureRoom(doc, par);
+    const int32_t width = picture->GetSize().cx;
+    if (SameWidth(room.cx, before)) continue;
+    if (room.cx < before ? width > room.cx : width + GetTolerance(*picture) >= before && width < room.cx)
+      FitInto(doc, *picture, room);
   }
-  ShrinkPictures(doc, cut);
 }
 
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
+  if (!(EditOptions.Flags & eoShrinkPictures)) return;
   for (TShape* picture : pictures) {
     if (picture->Deleted || !picture->AnchorPar) continue;
     const int par = picture->AnchorPar->GetIndex();
     if (doc.IsInTable(par)) GetFittedTable(doc, par);
     const SIZE room = GetPictureRoom(doc, par), size = picture->GetSize();
-    if (size.cx <= room.cx && size.cy <= room.cy) continue;
-    const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
-    fitted->FitScale(room);
-    if (fitted->Props != picture->Props) doc.FormatShape(*picture, fitted->Props);
+    if (size.cx > room.cx || size.cy > room.cy) FitInto(doc, *picture, room);
   }
+}
+
+void FitNewPicture(TShape& shape, SIZE room) {
+  shape.FitScale(room);
+  TShapeProps full = shape.Props;
+  full.ScaleX = full.ScaleY = 100;
+  if (GetShownSize(full).cx <= shape.GetSize().cx) return;
+  for (const auto& [prop, side] : FullSize) shape.Props.SetProp(prop, full.*side);
 }

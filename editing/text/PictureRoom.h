@@ -18,15 +18,18 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, int first, int last);
 TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section);
 
 // Their columns were wider or narrower before, or they have come from others. Pictures that had room there shrink, as
-// those that are pasted, and those that filled their column grow with it, up to their full size.
-// Those that float stay at their side of the text.
+// those that are pasted, and those that filled their column grow with it, up to the size that they had before they were
+// shrunk. Those that float stay at their side of the text.
 void FitPictures(TDocEditing& doc, const TPictureColumns& before);
 
-// Pictures of a table, and the widths of the room that each had in its cell. Those that had room there shrink when
-// their cells have become narrower.
+// Pictures of a table, and the widths of the room that each had in its cell. They shrink and grow with their cells in
+// the same way.
 using TPictureRooms = std::vector<std::pair<TShape*, int32_t>>;
 TPictureRooms GetPictureRooms(TDocEditing& doc, int par);
 void FitPictures(TDocEditing& doc, const TPictureRooms& before);
 
 // Those that are larger than the room where they stand now shrink into it; the others keep their scale.
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures);
+
+// One that is about to be inserted: it grows later, as those that were shrunk in the text.
+void FitNewPicture(TShape& shape, SIZE room);

@@ -530,7 +530,7 @@ int TPaster::FindPlace() {
 
 void TPaster::PastePicture(TInsertFlags flags) {
   std::unique_ptr<TShape> shape = CopyShape(*picture_, doc_);
-  shape->FitScale(doc_.GetCaretTextAreaSize());
+  FitNewPicture(*shape, doc_.GetCaretTextAreaSize());
   TTextBlock block;
   block.Tail.AddFormat(doc_.InsertFormat, TCharFormat());
   block.Tail.AddTag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());

@@ -267,6 +267,19 @@ TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   EXPECT_LE(fitted.GetSize().cx, doc.Sections[0]->GetColumnExtent(0).Width);
 }
 
+TEST(SectionEditing, PicturesThatWereMadeForAColumnKeepTheirSize) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TShape& figure = *b.Shape(20000, 10000);
+  const SIZE size{doc.Sections[0]->GetColumnExtent(0).Width, 2000};
+  SetShownSize(figure.Props, size.cx, size.cy);
+  b.Par();
+  doc.PaginateAll();
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, {.BreakKind = Unset, .ColumnCount = 1}); });
+  EXPECT_EQ(figure.GetSize().cx, size.cx);
+}
+
 TEST(SectionEditing, PicturesFindRoomInTheColumnsToWhichTheyMove) {
   const auto columnOf = [](TDocModel& doc, const TShape& shape) {
     return doc.GetSection(shape.AnchorPar->GetIndex())->GetColumnExtent(0).Width;

@@ -715,7 +715,7 @@ TEST(Tables, RandomChangesKeepTextAndMerges) {
   }
 }
 
-TEST(Tables, PicturesShrinkWithTheirCells) {
+TEST(Tables, PicturesShrinkAndGrowWithTheirCells) {
   for (const bool inserts : {false, true}) {
     TUndoneDoc doc;
     TDocBuilder b(doc);
@@ -735,5 +735,12 @@ TEST(Tables, PicturesShrinkWithTheirCells) {
     });
     EXPECT_LT(photo.GetSize().cx, 4000) << inserts;
     EXPECT_LE(photo.GetSize().cx, doc.GetTableRow(0)->Cells[0].RightEdge) << inserts;
+    for (const int32_t width : {1500, 8000}) {
+      TRowFormat format = row;
+      format.Cells[0].RightEdge = width;
+      doc.Act([&] { doc.Do.FormatRows(0, {{&row, format}}); });
+    }
+    EXPECT_EQ(photo.GetSize().cx, 4000) << inserts;  // and no larger than it was
+    EXPECT_EQ(photo.GetSize().cy, 2000) << inserts;
   }
 }
