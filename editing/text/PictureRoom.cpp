@@ -179,13 +179,15 @@ void FitPictures(TDocEditing& doc, const TPictureRooms& rooms) {
 }
 
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
-  if (!(EditOptions.Flags & eoShrinkPictures)) return;
   for (TShape* picture : pictures) {
     if (picture->Deleted || !picture->AnchorPar) continue;
     const int par = picture->AnchorPar->GetIndex();
     if (doc.IsInTable(par)) GetFittedTable(doc, par);
     const SIZE room = GetPictureRoom(doc, par), size = picture->GetSize();
-    if (size.cx > room.cx || size.cy > room.cy) FitInto(doc, *picture, room);
+    if (size.cx <= room.cx && size.cy <= room.cy) continue;
+    const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
+    fitted->FitScale(room);
+    if (fitted->Props != picture->Props) doc.FormatShape(*picture, fitted->Props);
   }
 }
 
