@@ -8,6 +8,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/tables/QuotedLists.h"
+#include "editing/tables/TextForTable.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -94,6 +95,7 @@ bool CanConvertSelection(TDoc& doc) {
     return false;
   }
   doc.NormalizeSelection(doc.Selection);
+  doc.Selection = FindTextForTable(doc, doc.Selection[0]);
   if (!TouchesMarkRange(doc, doc.Selection[0], false)) return true;
   Inform(
       "Cette action ne peut pas s'appliquer à une sélection qui comprend des signets ou des champs de structure "

@@ -9,6 +9,7 @@
 #include "editing/tables/QuotedLists.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/tables/TextForTable.h"
 #include "editing/text/NewParagraphs.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Tabs.h"
@@ -188,6 +189,12 @@ bool IsCellSeparator(char16_t character, char16_t separator) {
   return separator != ParagraphSeparator && plain(character) == plain(separator);
 }
 
+TFragment FindTextForTable(const TDocModel& doc, TFragment range) {
+  auto& [start, end] = range;
+  if (end.Offset == 0 && end.Par > start.Par) end = doc.GetParEndPos(end.Par - 1);
+  return start.Par == end.Par ? range : TFragment{{start.Par, 0}, doc.GetParEndPos(end.Par)};
+}
+
 void InsertParMark(TDocEditing& doc, const TDocPos& pos) {
   doc.UpdateInsertFormat(pos, true);
   doc.InsertText(u"\r", pos);
@@ -236,7 +243,6 @@ namespace {
 // The selected text gets paragraphs of its own, in one section, with an ordinary one behind them.
 TFragment IsolateTextForTable(TDocEditing& doc, TFragment range) {
   TDocPos &start = range.Start, &end = range.End;
-  if (end.Offset == 0 && end.Par > start.Par) end = doc.GetParEndPos(end.Par - 1);
   const int32_t mark = doc.GetParLength(end.Par) - 1;
   if (end.Offset < mark || doc.GetAreaEnd(end.Par) == end.Par)
     InsertParMark(doc, {end.Par, std::min(end.Offset, mark)});
@@ -254,7 +260,7 @@ TFragment IsolateTextForTable(TDocEditing& doc, TFragment range) {
 }  // namespace
 
 void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTemplate& pattern) {
-  const TFragment selected = NewSelectionFragment(*this)[0];
+  const TFragment selected = FindTextForTable(*this, NewSelectionFragment(*this)[0]);
   if (selected.End.Par > GetAreaEnd(selected.Start.Par)) return;
   for (int par = selected.Start.Par; par <= selected.End.Par; par++) {
     if (IsInTable(par)) return;

@@ -528,6 +528,7 @@ TEST(Tables, TextBecomesCells) {
   } cases[] = {
       {"a;b;c;d./e.", MakeFragment(0, 0, 1, 2), 3, u';', "a|b|c;d/e||"},
       {"a./b./c.", MakeFragment(0, 0, 2, 1), 2, ParagraphSeparator, "a|b/c|"},
+      {"ab;c./d;ef.", MakeFragment(0, 1, 1, 3), 2, u';', "ab|c/d|ef"},  // whole lines
       {"xa\t\t\tby.", MakeFragment(0, 1, 0, 6), 2, u'\t', "x./a|b/y."},
       {"a–b—c.", MakeFragment(0, 0, 0, 6), 3, u'-', "a|b|c"},
       {"a;\"b; \"\"c\"\"\"./d;e.", MakeFragment(0, 0, 1, 3), 2, u';', "a|b; \"c\"/d|e"},
