@@ -33,6 +33,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Tables.h"
 #include "platform/Accents.h"
+#include "platform/Nls.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);
@@ -364,17 +365,26 @@ void LeaveLastMark(TDocEditing& doc) {
 
 namespace {
 
-// Where a sign of a symbol font stands alone, such as a box to tick, what is typed in its place or beside it looks like
-// the text round it. In its place, it is as large as the sign: a ticked box beside empty ones.
-void LeaveLoneSymbol(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
+// What is typed beside a sign of a symbol font, such as a box to tick, or in its place, looks like the text round it.
+// In its place, it is as large as the sign: a ticked box beside empty ones. Only letters make words in such a font:
+// "αβγ".
+void LeaveSymbols(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
   const auto isSymbol = [&](int32_t at) {
     return at >= 0 && at < par.Length() && IsSymbolFormat(par.GetPlainFormat(at + 1));
   };
-  if (!IsSymbolFormat(format) || !isSymbol(sign) || isSymbol(sign - 1)) return;
-  if (sign + 1 < par.Length() - 1 && isSymbol(sign + 1)) return;
+  if (!IsSymbolFormat(format) || !isSymbol(sign)) return;
+  int32_t first = sign, behind = sign + 1;
+  while (isSymbol(first - 1)) first--;
+  while (behind < par.Length() - 1 && isSymbol(behind)) behind++;
+  const auto isLetter = [&](const auto& each) {
+    const bool known = each.second != 0;
+    return each.first >= first && each.first < behind &&
+           (!known || (each.second < 0x10000 && IsCharAlphaW(static_cast<char16_t>(each.second))));
+  };
+  if (behind - first > 1 && std::ranges::any_of(GetSigns(par), isLetter)) return;
   TCharFormat text;
-  if (sign > 0 || !isSymbol(sign + 1)) {
-    text = par.GetPlainFormat(sign > 0 ? sign : sign + 2);
+  if (first > 0 || !isSymbol(behind)) {
+    text = par.GetPlainFormat(first > 0 ? first : behind + 1);
   } else if (const TStyle* style = par.GetStyle()) {
     style->ResolveFormat(&text, nullptr);
   }
@@ -424,7 +434,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const bool chosen = HasNextFormat(*this);
   UpdateInsertFormat(Caret);
   if (!chosen && GetParLength(Caret.Par) > 1)
-    LeaveLoneSymbol(InsertFormat, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
+    LeaveSymbols(InsertFormat, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
   LeaveRaisedWord(*this, text);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
@@ -547,7 +557,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   LeavePlaceholder(format, *doc.Pars[look.Par]);
   if (!doc.StateFlags[sfReplacingMatch]) {
     const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
-    LeaveLoneSymbol(format, *doc.Pars[look.Par], range.Start.Offset, alone);
+    LeaveSymbols(format, *doc.Pars[look.Par], range.Start.Offset, alone);
   }
 
   const TLinksShowingAddress links(doc, range);
@@ -592,13 +602,19 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
   if (range.Start.Par != last && text.find(u'\r') != text.npos) {
     for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
-  const bool found = StateFlags[sfReplacingMatch];
+  const bool found = StateFlags[sfReplacingMatch], lines = text != u"\r";
+  // Behind the last mark of both stands a paragraph that stays.
+  const bool ends = (last > range.End.Par || range.End.Offset == 0) && (text.ends_with(u'\r') || text.ends_with(u'\n'));
+  const auto findLook = [&](size_t line, size_t behind) {  // the last line takes that of the last one, with its space
+    if (behind == 0) return looks.size() - 1;
+    if (found) return std::min(line, looks.size() - 1);
+    return ends && behind == 1 ? looks.size() - 2 : std::min(line, std::max<size_t>(looks.size(), 2 + ends) - 2 - ends);
+  };
   ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
     if (looks.empty()) return;
-    for (int par = found ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
-      const size_t index = par == Caret.Par ? looks.size() - 1 : static_cast<size_t>(par - pos.Par);
-      TParLook& look = looks[std::min(index, looks.size() - 1)];
+    for (int par = found || lines ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
+      const TParLook& look = looks[findLook(static_cast<size_t>(par - pos.Par), static_cast<size_t>(Caret.Par - par))];
       // The text of the first one already looks like its old beginning.
       const int32_t end = par == Caret.Par ? Caret.Offset : GetParLength(par) - 1;
       if (found && par > pos.Par && end > 0) FormatParText(par, 0, end, look.Mark);

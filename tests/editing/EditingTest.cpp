@@ -179,6 +179,31 @@ TEST(Typing, TextBehindATickedBoxIsNoSymbol) {
   EXPECT_EQ(doc.GetCharFormatAt({0, 7})[cpFont], doc.GetCharFormatAt({0, 2})[cpFont]);
 }
 
+TEST(Typing, TextBetweenTwoSignsIsTextButALetterInAGreekWordIsGreek) {
+  for (const auto& [name, signs, stays] : {std::tuple(u"Wingdings", u"\u00FCJ", false), {u"Symbol", u"ab", true}}) {
+    const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(name, 2)->Handle());
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Text(u"a").Format({{cpFont, symbols}}).Text(signs);
+    builder.Format({{cpFont, DefaultCharFormat()[cpFont]}}).Par(u" thé");
+    doc.SetCaretAt(0, 2);
+    doc.Do.TypeText(u"L");
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(3)[cpFont] == symbols, stays) << stays;
+  }
+}
+
+TEST(Typing, LinesInThePlaceOfOthersLeaveTheSpaceBehindToTheLast) {
+  for (const bool ended : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"a").Par(u"b").Par(u"c", {{ppSpaceAfter, 240}}).Par(u"d", {{ppSpaceAfter, 20}});
+    doc.Selection = ended ? MakeFragment(0, 0, 3, 0) : MakeFragment(0, 0, 2, 1);
+    doc.Do.TypeText(ended ? u"1\r\n2\r\n3\r\n4\r\n" : u"1\r\n2\r\n3\r\n4");
+    EXPECT_EQ(Text(doc), u"1|2|3|4|d|");
+    for (int par = 0; par < 5; par++)
+      EXPECT_EQ(std::max(0, doc.Pars[par]->Format[ppSpaceAfter]), par < 3 ? 0 : par == 3 ? 240 : 20) << par << ended;
+  }
+}
+
 TEST(Typing, ACharacterThatTheFontLacksGetsAnother) {
   constexpr char16_t Snowman = 0x2603;
   const std::vector<TRegFont*> faces = FontManager->GetFontList();
