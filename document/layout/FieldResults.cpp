@@ -274,6 +274,26 @@ class TFieldComputer {
     return clauses;
   }
 
+  // "ci-dessus" or "ci-dessous", in the words of the old result, or of its language. Empty for one that isn't known.
+  std::u16string GetDirection(const TDocPos& target) const {
+    static constexpr struct {
+      int32_t Language;  // any of its countries
+      std::u16string_view Above, Below;
+    } known[] = {{0x0C, u"ci-dessus", u"ci-dessous"}, {0x09, u"above", u"below"}, {0x07, u"oben", u"unten"}};
+    const std::u16string old = GetOldText();
+    const auto* words = std::ranges::find_if(
+        known, [&](const auto& each) { return old.ends_with(each.Above) || old.ends_with(each.Below); });
+    if (words == std::end(known)) {
+      words = std::ranges::find(known, GetLanguage() & 0x3FF, [](const auto& each) { return each.Language; });
+    }
+    if (words == std::end(known)) return {};
+    TDocPos own = range_.Start;
+    for (const TField* outer = field_.EnclosingAtStart; outer; outer = outer->EnclosingAtStart) {
+      if (outer->Kind == fkNote && outer->Related) own = doc_.GetFieldRange(*outer->Related).Start;
+    }
+    return std::u16string(target < own ? words->Above : words->Below);
+  }
+
   // The number of the paragraph with a bookmark, as far as the reader needs it.
   std::u16string ClauseReference() {
     const TField* bookmark = doc_.FindBookmark(ParseBookmarkRefField(field_.Code).Bookmark);
@@ -289,7 +309,10 @@ class TFieldComputer {
       const bool known = i < own.size() && own[i] == clauses[i];
       if (!known || i + 1 == clauses.size()) number += GetParNumber(clauses[i]);
     }
-    return WithoutLastDot(number);
+    number = WithoutLastDot(number);
+    if (!HasSwitch(u'p') || doc_.GetStory(range_.Start.Par) == stHeadersFooters) return number;
+    const std::u16string direction = GetDirection(bookmark->Start);
+    return direction.empty() ? Message(u"") : number + u" " + direction;
   }
 
   // The nearest paragraph of a style: on the page first, then above it, then below.

@@ -17,7 +17,7 @@ struct TKnownCode {
   int Arguments;
   std::u16string_view Switches;
 };
-constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrst"}, {ftRef, 1, u"hnrtw"},  {ftPageRef, 1, u"hp"},
+constexpr TKnownCode KnownCodes[] = {{ftStyleRef, 1, u"lnrst"}, {ftRef, 1, u"hnprtw"}, {ftPageRef, 1, u"hp"},
                                      {ftNoteRef, 1, u"hf"},     {ftFileName, 0, u"p"}, {ftFileSize, 0, u"km"}};
 
 bool IsKnownFormat(const std::u16string& word) {
