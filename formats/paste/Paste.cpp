@@ -283,13 +283,13 @@ bool TPaster::IsWholeTable() const {
   return behind > last || (behind == last && IsEmpty(*content_->Pars[last]));
 }
 
-// Lines with equally many tabs. A single one has an end: else it is a piece of text.
+// Lines with equally many tabs. A single one without an end may be a piece of text: it needs cells that wait for it.
 void TPaster::FindValues() {
   values_.clear();
-  if (data_.Text.find_first_of(u"\r\n") == std::u16string::npos) return;
   std::vector<std::vector<std::u16string>> rows = ReadQuotedLines(data_.Text, u'\t');
   const size_t count = rows[0].size();
   if (count < 2 || std::ranges::any_of(rows, [&](const auto& row) { return row.size() != count; })) return;
+  if (data_.Text.find_first_of(u"\r\n") == std::u16string::npos && !HasCellsForLine(static_cast<int>(count))) return;
   values_ = std::move(rows);
   fillsIn_ = true;
 }

@@ -170,11 +170,10 @@ bool TPaster::EndsCell(const TDocPos& pos) const {
 // --- Which way
 
 // The first row with text that isn't selected where the copied cells would go, from the given paragraph's on.
-std::optional<int> TPaster::FindRowInTheWay(int par) {
+std::optional<int> TPaster::FindRowInTheWay(int par, const TGrid& copied) {
   const TTable table = doc_.GetTable(par);
   const TTable::TCell start = table.CellAt(par);
   const int32_t edge = table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
-  const TGrid copied = CopiedGrid();
   const std::vector<int> selected = doc_.HasSelection() ? ::GetSelectedCells(doc_) : std::vector<int>();
   for (int i = 0; i < static_cast<int>(table.Cells.size()); i++) {
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(i)];
@@ -184,6 +183,18 @@ std::optional<int> TPaster::FindRowInTheWay(int par) {
     if (!GetTextOfCell(doc_, cell.First).empty()) return cell.Row;
   }
   return std::nullopt;
+}
+
+// Several are selected, or so many have no text from the caret on.
+bool TPaster::HasCellsForLine(int count) {
+  if (!IsSelectionInOneTable(doc_)) return false;
+  if (doc_.HasSelection() && GetSelectedCells().size() > 1) return true;
+  const int par = doc_.GetSelStartPos().Par;
+  const TTable table = doc_.GetTable(par);
+  doc_.LocateParEnd(table.Last);  // cells get their edges when they are laid out
+  const TTable::TCell cell = table.CellAt(par);
+  const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
+  return !doc_.IsRowEnd(par) && cell.Index + count <= row.CellCount() && !FindRowInTheWay(par, {1, count});
 }
 
 void TPaster::AddRowsAbove(int table, int row, int count) {
@@ -212,7 +223,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!IsWholeTable()) {
     mode = pmCellContent;
-  } else if (mode == pmPaste && fillsIn_ && FindRowInTheWay(par)) {
+  } else if (mode == pmPaste && fillsIn_ && FindRowInTheWay(par, CopiedGrid())) {
     if (CountCopiedCells() == 1) {
       const TTable::TCell cell = content_->GetTable(0).Cells[0];
       PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}), FlagsAtOnePlace());
@@ -288,7 +299,7 @@ void TPaster::PasteOverCells() {
 void TPaster::PasteBeyondCells(bool fromOne) {
   const int par = doc_.Selection.GetBounds().Start.Par, table = doc_.GetTable(par).First;
   const int first = doc_.GetTable(par).CellAt(par).Row, behind = GetSelectedRows(doc_).back() + 1;
-  const std::optional<int> inTheWay = FindRowInTheWay(par);
+  const std::optional<int> inTheWay = FindRowInTheWay(par, CopiedGrid());
   PlaceCaret({par, 0});
   if ((fromOne && !fillsIn_) || (inTheWay && *inTheWay < behind)) return PasteAtCell(pmPaste);
   if (inTheWay) {

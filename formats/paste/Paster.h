@@ -101,7 +101,8 @@ class TPaster {
   };
   TGrid CopiedGrid();
   bool EndsCell(const TDocPos& pos) const;
-  std::optional<int> FindRowInTheWay(int par);
+  std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
+  bool HasCellsForLine(int count);
   void AddRowsAbove(int table, int row, int count);
   void AddRowsToFill();
   void FitCopiedRows();

@@ -509,6 +509,25 @@ TEST(Paste, RowsOfASpreadsheetReplaceNoOtherTextThanTheSelected) {
   }
 }
 
+TEST(Paste, ALineWithoutAnEndFillsTheCellsThatWaitForIt) {
+  const struct {
+    const char* Table;
+    int Caret;
+    std::vector<int> Selected;
+    const char* Result;
+  } cases[] = {{"a|||/end¶", 1, {}, "a|x|y|/end¶"},
+               {"a|||/end¶", 2, {}, "a||x*y|/end¶"},
+               {"a||c|/end¶", 1, {}, "a|x*y|c|/end¶"},
+               {"a|b|c|/end¶", 0, {1, 2}, "a|x|y|/end¶"}};
+  for (const auto& [table, caret, selected, result] : cases) {
+    TDoc doc;
+    Build(doc, table);
+    doc.Caret = {caret, 0};
+    if (!selected.empty()) SelectPars(doc, selected);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"x\ty")); }), result);
+  }
+}
+
 TEST(Paste, CellsWithoutAFontTakeThatOfTheirPlace) {
   const std::string cells = R"({\rtf\ansi{\trowd\cellx715\cellx1599\pard\plain\intbl\qr 1\cell\b 2\cell\row}})";
   const std::string form = R"({\rtf1{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}}\f1\fs18 a\par)"
