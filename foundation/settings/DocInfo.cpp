@@ -16,6 +16,7 @@
 std::map<std::u16string, std::string> EbookMetaList;
 std::map<std::u16string, TWritingData> WritingDataList;
 std::map<std::u16string, std::u16string> ReadableCopyList;
+std::map<std::u16string, int32_t> RefusedLanguageList;
 
 namespace {
 
@@ -96,6 +97,7 @@ void RenameDocInfo(const std::u16string& path, const std::u16string& newPath) {
   rename(EbookMetaList);
   rename(WritingDataList);
   rename(ReadableCopyList);
+  rename(RefusedLanguageList);
   for (auto& [copy, original] : ReadableCopyList) {
     if (original == path) original = newPath;
   }
@@ -123,16 +125,24 @@ void LoadDocInfo(TSettingsStorage& storage) {
       ReadableCopyList[copy] = paths.Read(data);
     }
   });
+  LoadList(storage, "RefusedLanguages", RefusedLanguageList, [](TByteReader& data) {
+    for (TPathReader paths; !data.AtEnd();) {
+      const std::u16string path = paths.Read(data);
+      RefusedLanguageList[path] = data.Read<int32_t>();
+    }
+  });
 }
 
 void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now) {
   const auto ownMeta = EbookMetaList;
   const auto ownWriting = WritingDataList;
   const auto ownCopies = ReadableCopyList;
+  const auto ownRefused = RefusedLanguageList;
   LoadDocInfo(before);
   const auto oldMeta = EbookMetaList;
   const auto oldWriting = WritingDataList;
   const auto oldCopies = ReadableCopyList;
+  const auto oldRefused = RefusedLanguageList;
   LoadDocInfo(now);
   const auto addChanges = [](const auto& own, const auto& old, auto& list) {
     for (const auto& [path, info] : own) {
@@ -143,6 +153,7 @@ void TakeDocInfoFromOthers(TSettingsStorage& before, TSettingsStorage& now) {
   addChanges(ownMeta, oldMeta, EbookMetaList);
   addChanges(ownWriting, oldWriting, WritingDataList);
   addChanges(ownCopies, oldCopies, ReadableCopyList);
+  addChanges(ownRefused, oldRefused, RefusedLanguageList);
 }
 
 void SaveDocInfo(TSettingsStorage& file) {
@@ -150,6 +161,7 @@ void SaveDocInfo(TSettingsStorage& file) {
   const auto gone = [](const auto& entry) { return entry.first != ClipNotes && !GetFileInfo(entry.first).Exists; };
   std::erase_if(EbookMetaList, gone);
   std::erase_if(WritingDataList, gone);
+  std::erase_if(RefusedLanguageList, gone);
   std::erase_if(ReadableCopyList, [&](const auto& entry) { return gone(entry) || !GetFileInfo(entry.second).Exists; });
   const int today = DateToDayNumber(GetLocalTime());
   std::erase_if(WritingDataList, [&](const auto& entry) { return today - entry.second.LastDay >= MaxAge; });
@@ -182,5 +194,14 @@ void SaveDocInfo(TSettingsStorage& file) {
       paths.Write(secret);
     }
     SaveList(file, "ReadableCopies", data);
+  }
+  if (!RefusedLanguageList.empty()) {
+    TMemory data;
+    TPathWriter paths(data);
+    for (const auto& [path, language] : RefusedLanguageList) {
+      paths.Write(path);
+      data.Append(language);
+    }
+    SaveList(file, "RefusedLanguages", data);
   }
 }

@@ -1,5 +1,5 @@
-// What the program remembers of document files: e-book data of exported documents, how long was written on each, and
-// which are readable copies of encrypted ones.
+// What the program remembers of document files: e-book data of exported documents, how long was written on each,
+// which are readable copies of encrypted ones, and in which language they are not.
 #pragma once
 
 #include <cstdint>
@@ -17,6 +17,7 @@ struct TWritingData {
 extern std::map<std::u16string, std::string> EbookMetaList;
 extern std::map<std::u16string, TWritingData> WritingDataList;
 extern std::map<std::u16string, std::u16string> ReadableCopyList;  // where the encrypted document is
+extern std::map<std::u16string, int32_t> RefusedLanguageList;      // the one that was proposed for the text
 
 void RenameDocInfo(const std::u16string& path, const std::u16string& newPath);
 

@@ -8,7 +8,9 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
 #include "foundation/managers/Languages.h"
+#include "foundation/settings/DocInfo.h"
 #include "foundation/settings/LastChoices.h"
+#include "platform/Files.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/spelling/Misspellings.h"
 #include "proofing/spelling/Spellchecker.h"
@@ -99,7 +101,8 @@ void TLanguageCheck::Conclude(TDocEditing& doc) {
   const auto [language, errors] = *std::ranges::min_element(count.Errors, {}, &std::pair<int32_t, int>::second);
   if (errors >= own - FewErrors || errors * 10 >= own * 9 || int64_t{errors} * CharsPerError >= count.Chars) return;
   nextAt_[doc.Serial] = INT32_MAX;
-  proposal_ = language;
+  const auto refused = RefusedLanguageList.find(doc.FileName);
+  if (refused == RefusedLanguageList.end() || refused->second != language) proposal_ = language;
 }
 
 void TLanguageCheck::Propose(TDocEditing& doc) {
@@ -114,5 +117,7 @@ void TLanguageCheck::Propose(TDocEditing& doc) {
       GetLanguageName(language);
   if (Host().ShowOptionalMessageBox(omWrongLanguage, question, bkConfirmation, bbYes | bbNo) == mrYes) {
     SetLanguageOfText(doc, language);
+  } else if (GetFileInfo(doc.FileName).Exists) {
+    RefusedLanguageList[doc.FileName] = language;
   }
 }

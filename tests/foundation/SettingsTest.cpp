@@ -119,6 +119,7 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   EbookMetaList[document] = std::string("\0meta", 5);
   WritingDataList[document] = {60, 200, DateToDayNumber(GetLocalTime())};
   ReadableCopyList[document] = document;
+  RefusedLanguageList[document] = 1033;
   GetOptionsHolder().Save();
   const std::string first = LoadFileBytes(GetSettingsFilePath());
 
@@ -137,6 +138,7 @@ TEST_F(Settings, WrittenAgainTheyDifferInTheRunCountOnly) {
   EXPECT_EQ(std::string("\0meta", 5), EbookMetaList[document]);
   EXPECT_EQ(200, WritingDataList[document].Characters);
   EXPECT_EQ(document, ReadableCopyList[document]);
+  EXPECT_EQ(1033, RefusedLanguageList[document]);
   EXPECT_EQ(2u, OverusedWords.GetLangData(12).CustomForms.Lines.size());
   GetOptionsHolder().Save();
   EXPECT_EQ(WithoutRunCount(first), WithoutRunCount(LoadFileBytes(GetSettingsFilePath())));

@@ -454,6 +454,21 @@ TEST_F(ProofingTest, TextWithoutACheckerIsAskedAboutToo) {
   EXPECT_EQ(french.GetLanguageAt(0, 3), French);
 }
 
+TEST_F(ProofingTest, WhoRefusesALanguageForAFileIsNotAskedAgain) {
+  constexpr int32_t Swahili = 1089;
+  GetSpellcheckManager().ToldMissing.insert(PrimaryLanguageOf(Swahili));
+  TAnswers answers({mrNo, mrNo});
+  const std::u16string file =
+      Open("Le vent souffle sur la colline et personne ne sort de la maison ce soir.", Swahili).FileName;
+  for (int i = 0; i < 2; i++) Wait(5000);
+  EXPECT_EQ(answers.Asked.size(), 1u);
+  Documents.CloseAll();
+  ASSERT_TRUE(Documents.OpenFile(file));
+  Form.UserActive();
+  for (int i = 0; i < 3; i++) Wait(5000);
+  EXPECT_EQ(answers.Asked.size(), 1u);
+}
+
 TEST_F(ProofingTest, ALanguageOfTheToolbarGoesToTheCaretsWord) {
   constexpr int LanguageButton = 12440, Dutch = 1043;
   TDoc& doc = Open("un woord");
