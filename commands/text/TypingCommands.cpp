@@ -12,6 +12,7 @@
 #include "editing/Actions.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/pages/Notes.h"
+#include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/MultipleTyping.h"
@@ -207,7 +208,7 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too
   const TDeleteFlag spaces = EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone;
-  TCompoundFragment ranges = doc.Selection;
+  TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
   doc.ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(doc, ranges[0]);
   doc.Do.DeleteText(ranges, dfTrailingPars | (withShapes ? dfShapes : dfNone) | spaces);

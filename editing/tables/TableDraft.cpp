@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
@@ -49,15 +50,21 @@ void KeepOpeningMarkFirst(TParList& pars) {
   }
 }
 
-// That of the first character which doesn't stand out, as a raised figure or a box to tick does.
-TCharFormat LookOfText(TPar& par) {
+// That of the first or last character which doesn't stand out, as a raised figure or a box to tick does. The mark
+// behind the text may look otherwise.
+TCharFormat LookOfText(TPar& par, bool atEnd) {
   par.Normalize();
   TCharFormat format = DefaultCharFormat();
+  std::optional<TCharFormat> look;
+  int32_t offset = 0;
   for (const TContentItem& item : par.Content) {
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
-    if (item.Length() > 0 && format[cpVertPos] == vpBaseline && !IsSymbolFormat(format)) return format;
+    if (item.Length() == 0) continue;
+    if (look && (!atEnd || offset == par.Length() - 1)) break;
+    if (format[cpVertPos] == vpBaseline && !IsSymbolFormat(format)) look = format;
+    offset += item.Length();
   }
-  return par.GetPlainFormat(0);
+  return look ? *look : par.GetPlainFormat(0);
 }
 
 }  // namespace
@@ -431,9 +438,7 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
         record->AvailableWidth = availableWidth_;
         record->TargetWidth = targetWidth_;
       }
-      const TCharFormat look =
-          item.Kind == TParRef::LikeEnd ? source.GetPlainFormat(source.Length()) : LookOfText(source);
-      AddCellPar(doc_, pars, source.Format, look, record);
+      AddCellPar(doc_, pars, source.Format, LookOfText(source, item.Kind == TParRef::LikeEnd), record);
     }
     if (!item.EndsRow && item.EndsCell != pars.Last()->EndsWithMark(scCellEnd)) {
       if (item.EndsCell)

@@ -174,6 +174,23 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   return std::equal(columns.begin(), columns.end(), shown.begin(), shown.end()) ? tsColumns : tsCells;
 }
 
+TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
+  if (!doc.HasSelection() || GetTableSelType(doc) != tsColumns) return doc.Selection;
+  const int par = GetFirstSelectedPar(doc);
+  const TTable& table = doc.GetTable(par);
+  const auto columns = GetSelectedColumns(doc);
+  std::vector<int> cells = GetSelectedCells(doc);
+  std::erase_if(cells, [&](int c) {
+    const TTable::TCell& cell = CellOf(table, c);
+    const TTableRow& row = *RecordOf(table, cell);
+    return std::ranges::none_of(columns, [&](const auto& edges) {
+      return WidthDiff(row.CellLeft(cell.Index), edges.first) >= 0 &&
+             WidthDiff(row.CellRight(cell.Index), edges.second) <= 0;
+    });
+  });
+  return GetCellFragments(doc, par, cells);
+}
+
 TMergeCellsInfo CanMergeCells(TDocEditing& doc) {
   if (!doc.HasSelection() || !IsSelectionInOneTable(doc)) return {TMergeCellsInfo::OneCell};
   const TTable& table = GetFittedTable(doc, GetFirstSelectedPar(doc));

@@ -585,6 +585,22 @@ TEST(Tables, AnInvertedSelectionHoldsWhenItIsFormatted) {
   EXPECT_EQ(doc.Selection, inverted);
 }
 
+TEST(Tables, ATitleAcrossAColumnIsNotItsOwn) {
+  TTableDoc doc("titre:2000/a|b/c|d");
+  doc.Choose("10 20");
+  const TCompoundFragment own = doc.Selection;
+  doc.Choose("00 10 20");
+  EXPECT_EQ(GetOwnCellsOfColumns(doc), own);
+}
+
+TEST(Tables, ANewColumnLooksLikeTheTextBesideItAndNotLikeItsMark) {
+  TTableDoc doc("prix/a");
+  doc.FormatFont(MakeParFragment(0, 0, 4), {{cpBold, 1}});
+  doc.Choose("00");
+  doc.Do.InsertColumns(false);
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(0)[cpBold], 1);
+}
+
 TEST(Tables, AHeaderKeepsATableAtItsStart) {
   TTableDoc doc("x.");
   TDocBuilder(doc).HeaderFooter(hsHeader, u"titre");
