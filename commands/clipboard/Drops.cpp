@@ -79,17 +79,17 @@ void InsertFiles(TDoc& doc, std::span<const std::u16string> fileNames, bool asLi
 
   const int32_t before = doc.GetLastOperationId();
   const std::vector<TFilePlace> places = PlacesOfFiles(doc, fileNames.size());
-  int withoutHeaders = 0;
+  std::vector<std::u16string> withoutHeaders;
   for (size_t i = 0; i < fileNames.size(); i++) {
     const std::u16string name = ResolveShortcut(fileNames[i]);
     doc.Do.RunOrChain(before, {}, [&] {
       if (!asLinks) {
-        withoutHeaders += InsertFile(doc, name, places[i]);
+        if (InsertFile(doc, name, places[i])) withoutHeaders.push_back(name);
         return;
       }
       if (i > 0) doc.Do.TypeText(u" ");
       doc.Paste({.Source = TPasteData::Link, .Text = name});
     });
   }
-  TellLostHeaders(withoutHeaders);
+  TellLostHeaders(withoutHeaders, fileNames.size());
 }

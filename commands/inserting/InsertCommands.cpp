@@ -39,10 +39,14 @@ void InsertFiles(const TCommandCall& call) {
   const std::vector<std::u16string> files = GetFiles(call, fqInsertFile);
   const int32_t before = doc.GetLastOperationId();
   const std::vector<TFilePlace> places = PlacesOfFiles(doc, files.size());
-  int withoutHeaders = 0;
+  std::vector<std::u16string> withoutHeaders;
+  size_t inserted = 0;
   const auto insert = [&](size_t i, TFilePlace place) {
     const TUndoNameScope name(doc, ukInsertFile);
-    doc.Do.RunOrChain(before, {}, [&] { withoutHeaders += InsertDocumentFile(doc, files[i], place); });
+    doc.Do.RunOrChain(before, {}, [&] {
+      if (InsertDocumentFile(doc, files[i], place)) withoutHeaders.push_back(files[i]);
+    });
+    inserted++;
   };
   const bool inCells = InsertIntoCells(doc, files.size(), [&](size_t i) { insert(i, fpAtCaret); });
   for (size_t i = 0; i < files.size() && !inCells; i++) {
@@ -50,7 +54,7 @@ void InsertFiles(const TCommandCall& call) {
     insert(i, places[i]);
     if (several) break;  // each range has got this one
   }
-  TellLostHeaders(withoutHeaders);
+  TellLostHeaders(withoutHeaders, inserted);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "formats/paste/Paster.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "ui/framework/viewers/Markup.h"
@@ -117,10 +118,17 @@ bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace pl
   return inserted == ptWithoutHeaders;
 }
 
-void TellLostHeaders(int files) {
-  if (files == 0) return;
-  Host().ShowMessageBox("Les en-têtes et les pieds de page " +
-                            std::string(files > 1 ? "des fichiers insérés" : "du fichier inséré") +
-                            " n'ont pas été repris : le texte inséré prend ceux de ce document.",
+void TellLostHeaders(const std::vector<std::u16string>& files, size_t inserted) {
+  if (files.empty()) return;
+  std::string whose = inserted > 1 ? "des fichiers insérés" : "du fichier inséré";
+  if (files.size() < inserted) {
+    whose = "de ";
+    for (size_t i = 0; i < files.size(); i++) {
+      if (i > 0) whose += i + 1 < files.size() ? ", de " : " et de ";
+      whose += Quoted(ExtractFileName(files[i]));
+    }
+  }
+  Host().ShowMessageBox("Les en-têtes et les pieds de page " + whose +
+                            " n'ont pas été repris : le texte inséré suit la mise en page de ce document.",
                         bkInformation, bbOk);
 }

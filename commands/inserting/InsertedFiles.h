@@ -19,4 +19,5 @@ enum TFilePlace : uint8_t { fpAtCaret, fpBehindOther, fpInNewDocument };
 std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count);
 // Answers whether it came in without its headers and footers, since the document has others.
 bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace place = fpAtCaret);
-void TellLostHeaders(int files);  // behind the last one of a command: of how many, if any
+// Behind the last file of a command: those that came in so, if any.
+void TellLostHeaders(const std::vector<std::u16string>& files, size_t inserted);

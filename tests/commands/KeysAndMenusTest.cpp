@@ -56,6 +56,12 @@ TEST_F(CommandTest, OneWordForAllFilesThatLeaveTheirHeadersBehind) {
   ExecuteCommand(cmInsertFile);
   EXPECT_EQ(messages.Texts.size(), 1u);
   EXPECT_EQ(Doc.StoryCounts[stHeadersFooters], 0);
+
+  const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
+  SaveStringToFile(letter, "{\\rtf1 Bonjour}");
+  CommandHost.AskFiles = [&](TFileQuestion) { return std::vector{letter, minutes}; };
+  ExecuteCommand(cmInsertFile);
+  EXPECT_NE(messages.Texts.back().find("de \"minutes.rtf\" n'ont"), std::string::npos) << messages.Texts.back();
 }
 
 TEST_F(CommandTest, KeysWriteALetter) {
