@@ -6,6 +6,7 @@
 
 #include "document/model/DocModel.h"
 #include "formats/addresses/AddressBooks.h"
+#include "formats/addresses/LetterLines.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -50,10 +51,17 @@ TTownSign FindTown(std::u16string_view line) {
     line.remove_prefix(country.size() - 1);
     abroad = true;
   }
-  const bool sure = std::ranges::any_of(TownBeginnings, [&](auto pattern) { return BeginsLike(line, pattern); }) ||
-                    std::ranges::any_of(TownEnds, [&](auto pattern) { return EndsLike(line, pattern); });
-  if (!sure && !BeginsLike(line, ShortTownBeginning)) return tsNone;
-  return sure || abroad ? tsSure : tsPerhaps;
+  const auto begins = [](std::u16string_view text) {
+    return std::ranges::any_of(TownBeginnings, [&](auto pattern) { return BeginsLike(text, pattern); });
+  };
+  if (begins(line) || std::ranges::any_of(TownEnds, [&](auto pattern) { return EndsLike(line, pattern); }))
+    return tsSure;
+  for (size_t at = 0; (at = line.find_first_of(u",·•|–", at + 1)) != line.npos;) {  // "Rue Haute 2, 1000 Bruxelles"
+    const std::u16string_view rest = line.substr(std::min(line.find_first_not_of(u' ', at + 1), line.size()));
+    if (begins(rest) || BeginsLike(rest, ShortTownBeginning)) return tsSure;
+  }
+  if (!BeginsLike(line, ShortTownBeginning)) return tsNone;
+  return abroad ? tsSure : tsPerhaps;
 }
 
 // The country or the island may follow the town, but no telephone, date or subject.
@@ -61,6 +69,29 @@ bool IsCountry(std::u16string_view line) {
   return std::ranges::all_of(line, [](char16_t c) {
     return IsCharAlphaW(c) || std::u16string_view(u" -.'’()\u2011").find(c) != std::u16string_view::npos;
   });
+}
+
+// Where the text begins; behind the last line when it doesn't. In an address, all lines would end with commas, or a
+// town would follow.
+size_t FindGreeting(const TLines& lines) {
+  constexpr size_t LinesToTown = 6;
+  const auto endsWithComma = [&](size_t i) { return i < lines.size() && lines[i].ends_with(u','); };
+  const auto leadsToTown = [&](size_t i) {
+    for (const size_t end = std::min(i + LinesToTown, lines.size()); i < end; i++) {
+      if (lines[i].empty() || lines[i].ends_with(u'.')) return false;  // a sentence
+      if (FindTown(lines[i]) != tsNone) return true;
+    }
+    return false;
+  };
+  bool mayBegin = true;  // at the first line of some, or behind a town
+  for (size_t i = 0; i < lines.size(); i++) {
+    if (IsGreeting(lines[i])) return i;
+    const bool alone = endsWithComma(i) && !endsWithComma(i + 1) && (i == 0 || !endsWithComma(i - 1));
+    if (mayBegin && alone && !leadsToTown(i + 1)) return i;
+    const bool first = i == 0 || lines[i - 1].empty();
+    mayBegin = lines[i].empty() || FindTown(lines[i]) != tsNone || (mayBegin && !first);
+  }
+  return lines.size();
 }
 
 // --- Addresses
@@ -80,8 +111,13 @@ void TakeAddresses(const TLines& lines, TAddresses& found) {
     size_t end = town + 1;
     while (town == towns.back() && end < lines.size() && IsCountry(lines[end])) end++;
     if (town > first && end - first <= MostLines) {
-      std::u16string& address = found.emplace_back(lines[first]);
-      for (size_t i = first + 1; i < end; i++) address += u"\r\n" + lines[i];
+      TLines address;
+      for (size_t i = first; i < end; i++) {  // the town ends what an envelope says: the person stands below the firm
+        const bool moves = i > town && NamesPerson(lines[i]);
+        address.insert(moves ? address.begin() + 1 : address.end(), lines[i]);
+      }
+      std::u16string& text = found.emplace_back(address[0]);
+      for (size_t i = 1; i < address.size(); i++) text += u"\r\n" + address[i];
     }
     first = end;
   }
@@ -95,15 +131,22 @@ class TLetterHead {
 
   void Add(const TLines& parts) {
     for (size_t i = 0; i < columns_.size(); i++) {
-      columns_[i].push_back(i < parts.size() ? parts[i] : u"");
+      // What stands beside "Objet :" belongs to it.
+      const bool isNote = i < parts.size() && (IsNoteOfLetter(parts[i]) || (i > 0 && parts[0].ends_with(u':')));
+      columns_[i].push_back(i < parts.size() && !isNote ? parts[i] : u"");
+      hasContact_[i] |= i < parts.size() && IsContact(parts[i]);
       HasTown |= FindTown(columns_[i].back()) != tsNone;
     }
   }
-  // Answers whether the text has begun: with a salutation. (In an address, all lines would end with commas.)
+  // Answers whether the text has begun: with a salutation.
   bool End() {
-    const TLines& lines = columns_[0];
-    if (!lines.empty() && lines[0].ends_with(u',') && (lines.size() == 1 || !lines[1].ends_with(u','))) return true;
+    const size_t text = std::min(FindGreeting(columns_[0]), FindGreeting(columns_[1]));
+    const bool begun = text < columns_[0].size();
+    // In German letters the sender's may be the one beside, with telephone and all.
+    if (hasContact_[1] && !hasContact_[0]) std::swap(columns_[0], columns_[1]);
+    hasContact_ = {};
     for (TLines& column : columns_) {
+      column.resize(text);
       column.emplace_back();
       for (auto from = column.begin(), to = from; from != column.end(); from = to + 1) {
         to = std::find(from, column.end(), std::u16string());
@@ -112,11 +155,12 @@ class TLetterHead {
       column.clear();
     }
     HasTown = false;
-    return false;
+    return begun;
   }
 
  private:
-  std::array<TLines, 2> columns_;
+  std::array<TLines, 2> columns_;  // equally long
+  std::array<bool, 2> hasContact_{};
 };
 
 // --- The letter
@@ -141,6 +185,19 @@ bool IsTableRow(const TLines& parts) {
 bool LooksLike(const TPar& par, const TPar& other) {
   return std::ranges::all_of(std::array{ppStyle, ppAlignment, ppLeftIndent, ppSpaceBefore},
                              [&](TParProp prop) { return par.Format[prop] == other.Format[prop]; });
+}
+
+// Apart by its place or by a gap, though of the same kind
+bool StandsApart(const TPar& par, const TPar& before) {
+  constexpr int32_t Shift = 360, Gap = 120;  // twips
+  const auto measure = [](const TPar& of, TParProp prop) { return std::max(0, of.Format[prop]); };
+  const auto side = [](const TPar& of) {
+    const int32_t alignment = of.Format[ppAlignment];
+    return alignment == paCenter || alignment == paRight ? alignment : paLeft;
+  };
+  return side(par) != side(before) || std::abs(measure(par, ppLeftIndent) - measure(before, ppLeftIndent)) >= Shift ||
+         measure(par, ppSpaceBefore) - measure(before, ppSpaceBefore) >= Gap ||
+         measure(before, ppSpaceAfter) - measure(par, ppSpaceAfter) >= Gap;
 }
 
 // A document may hold several, each on pages of its own.
@@ -175,7 +232,7 @@ std::u16string ReadAddressee(TDocModel& doc, const TFragment& letter, std::u16st
     const TPar& here = *doc.Pars[par];
     const TPar& before = *doc.Pars[std::max(first, par - 1)];
     const bool otherCell = before.EndsWithMark(scCellEnd) || before.Format[ppInTable] != here.Format[ppInTable];
-    if (otherCell || (head.HasTown && !LooksLike(here, before))) inText = head.End();
+    if (otherCell || StandsApart(here, before) || (head.HasTown && !LooksLike(here, before))) inText = head.End();
     std::u16string text = here.GetText();
     if (par == letter.End.Par) text.resize(static_cast<size_t>(letter.End.Offset));
     for (size_t from = par == first ? static_cast<size_t>(letter.Start.Offset) : 0, end; from < text.size() && !inText;
