@@ -8,6 +8,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/model/StyledTexts.h"
+#include "document/model/UnusedHeaders.h"
 #include "formats/FileFormats.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
@@ -319,6 +320,14 @@ std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc
   std::vector<std::pair<THeaderSlot, const TField*>> headers;
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     const TField* shown = section.GetShownHeader(slot);
+    // What nobody has written in is said only where it hides the header of an earlier section.
+    const auto isUsed = [&](const auto& earlier) {
+      const TField* header = earlier->HeaderFooters[slot];
+      return header && !IsUnusedHeader(doc, *header);
+    };
+    if (shown && IsUnusedHeader(doc, *shown) &&
+        std::none_of(doc.Sections.begin(), doc.Sections.begin() + section.Index, isUsed))
+      continue;
     if (section.HeaderFooters[slot] || (behindAnnex && before->GetShownHeader(slot) != shown))
       headers.emplace_back(THeaderSlot(slot), shown);
   }

@@ -5,6 +5,7 @@
 #include "document/layout/ShapeFlow.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/model/UnusedHeaders.h"
 #include "foundation/settings/ViewOptions.h"
 
 namespace {
@@ -486,7 +487,17 @@ void TPageBuilder::LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults resul
 
   if (results == hrNew) doc_.UpdatePageFieldsForPaint(*field, page_.PageIndex);
   page_.LayoutArea(*box, *field);
-  if (footer) {
+  if (IsUnusedHeader(doc_, *field)) {
+    // It stands in the margin as far as it finds room there.
+    const int32_t margin = footer ? setup.Bottom : setup.Top;
+    const int32_t distance =
+        std::clamp(margin - box->Height(), 0, footer ? setup.FooterDistance : setup.HeaderDistance);
+    if (footer)
+      box->SetBounds({0, top, page_.Width(), setup.Height - distance});
+    else
+      box->SetBounds({0, distance, page_.Width(), margin});
+    (footer ? page_.Margins.bottom : page_.Margins.top) = distance;
+  } else if (footer) {
     // It stands on the footer distance and grows upwards.
     const int32_t bottom = setup.Height - setup.FooterDistance;
     box->SetBounds({0, bottom - std::max(box->Height(), bottom - top), page_.Width(), bottom});

@@ -378,9 +378,12 @@ bool TDocLayout::LayOutInPlace(TPar& par) {
   const TFragment& done = PostActions.RepaintRange;
   const bool again = done.Start.Par == index && done.End.Par == index;
   const bool pays = IsFragmentEmpty(done) || again || IsInTable(index) || IsInTable(done.Start.Par);
-  if (!pays || PostActions.FirstPage != TPostActions::None || !par.IsPlaced() || IsInHeaderStyle(*this, par) ||
-      !PatchLines(par))
+  if (!pays || PostActions.FirstPage != TPostActions::None || !par.IsPlaced() || IsInHeaderStyle(*this, par))
     return false;
+  // A header that is written in for the first time may need room.
+  const bool wasEmpty = par.Lines.Last()->EndChar() <= 1, isEmpty = par.Length() <= 1;
+  if (wasEmpty != isEmpty && GetStory(index) == stHeadersFooters) return false;
+  if (!PatchLines(par)) return false;
   RepaintPar(index);
   return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/model/UnusedHeaders.h"
 #include "document/view/PagePainter.h"
 #include "foundation/text/Units.h"
 
@@ -120,8 +121,9 @@ double TSheetLayout::FitMargins(int index) const {
   const TPage& page = *doc_.Pages[static_cast<size_t>(index)];
   const TCell cell = FitPage(setup);
   const double left = setup.Left, right = setup.Right;
-  const double top = page.HeaderBox ? setup.HeaderDistance : setup.Top;
-  const double bottom = page.FooterBox ? setup.FooterDistance : setup.Bottom;
+  const auto isUsed = [this](const TField* header) { return header && !IsUnusedHeader(doc_, *header); };
+  const double top = isUsed(page.HeaderField) ? setup.HeaderDistance : setup.Top;
+  const double bottom = isUsed(page.FooterField) ? setup.FooterDistance : setup.Bottom;
   const bool turned = IsTurned(setup);  // counter-clockwise: its top lies on the left
   const double margins[] = {turned ? top : left, turned ? right : top, turned ? bottom : right, turned ? left : bottom};
   const double across = paper_.Width, down = paper_.Height;

@@ -4,6 +4,7 @@
 
 #include "document/layout/ResultPlaces.h"
 #include "document/model/StateFlags.h"
+#include "document/model/UnusedHeaders.h"
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/FollowedSelection.h"
@@ -67,7 +68,7 @@ void TDocEditing::AddMissingHeaders() {
       TParList pars;
       for (size_t slot = 0; slot < fields.size(); slot++) {
         if (fields[slot]) continue;
-        fields[slot] = NewField(fkHeaderFooter);
+        fields[slot] = NewField(fkHeaderFooter, AddedEmpty);
         TParList empty = EmptyHeader(*this, *fields[slot], slot);
         // A cover without a header beside pages that have one shows no line of it either.
         if (std::ranges::any_of(Sections, [&](const auto& other) { return other->HeaderFooters[slot]; })) {

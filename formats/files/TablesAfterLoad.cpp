@@ -2,6 +2,7 @@
 // its texts, columns are in line, borders say what is drawn.
 #include <algorithm>
 
+#include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/core/DocFormats.h"
@@ -125,7 +126,7 @@ void FixTable(TDocFiles& doc, int par) {
   const int last = rows.Count() - 1;
   for (int r = 0; r <= last; r++) {
     TTableRow& row = *rows[r];
-    row.CellPadding = rows[0]->CellPadding;
+    TakeCellPadding(row, *rows[0]);
     row.LeftEdge = SnapToColumnEdge(row.LeftEdge, edges);
     bool allMerged = true;
     for (TTableCell& cell : row.Cells) {

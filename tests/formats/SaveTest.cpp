@@ -1,8 +1,10 @@
 // What is saved is there again when it is opened.
 #include <gtest/gtest.h>
 
+#include "document/layout/Box.h"
 #include "document/model/FieldTypes.h"
 #include "editing/Actions.h"
+#include "editing/formatting/FormatRequests.h"
 #include "formats/Document.h"
 #include "formats/Writing.h"
 #include "formats/files/RecoveryCopies.h"
@@ -319,4 +321,54 @@ TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   EXPECT_NE(text.find("une note"), std::string::npos) << text;
   target.Undo();
   EXPECT_EQ(DumpDocument(target), before);
+}
+
+TEST(Save, TablesThatFollowEachOtherKeepTheirCellMargins) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TRowFormat narrow, wide;
+  narrow.CellPadding = {108, 0, 108, 0};
+  wide.CellPadding = {284, 170, 200, 113};
+  TDocBuilder(doc).Row({u"a", u"b"}, narrow).Row({u"c", u"d"}, wide).Par();
+  for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    const TList<TTableRow*> rows = again.GetTableRows(0);
+    ASSERT_EQ(rows.Count(), 2);
+    for (const TBorderSide side : {sideLeft, sideTop, sideRight, sideBottom}) {
+      EXPECT_EQ(rows[0]->CellPaddingAt(1, side), narrow.CellPadding[side]) << format << side;
+      EXPECT_EQ(rows[1]->CellPaddingAt(1, side), wide.CellPadding[side]) << format << side;
+    }
+  }
+}
+
+TEST(Save, EmptyHeadersThatNobodyAskedForTakeNoRoom) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(u"ab");
+  TPageSetup& setup = doc.Sections[0]->PageSetup;
+  setup.Top = setup.Bottom = 600;
+  const auto savedHeaders = [&](TDocFormat format) {
+    TDoc again;
+    EXPECT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    std::string slots;
+    for (const TField* header : again.Sections[0]->HeaderFooters) slots += header ? 'x' : '-';
+    return slots;
+  };
+  const auto expect = [&](bool header, bool footer, std::string_view saved) {
+    EXPECT_EQ(doc.Pages[0]->GetHeaderHeight() > 600, header);
+    EXPECT_EQ(doc.Pages[0]->GetFooterHeight() > 600, footer);
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) EXPECT_EQ(savedHeaders(format), saved);
+  };
+  doc.PaginateAll();
+  doc.ToggleHeaderFooterEditing();
+  expect(false, false, "------");
+  doc.Do.TypeText(u"x");
+  expect(true, false, "-x----");
+  doc.Undo();
+  expect(false, false, "------");
+  doc.LeaveHeaderFooter();
+  doc.Do.InsertPageNumbers({.InFooter = true});
+  doc.LeaveHeaderFooter();
+  expect(false, true, "--xx-x");  // numbers stand in all footers
 }

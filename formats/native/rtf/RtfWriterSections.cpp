@@ -86,8 +86,10 @@ void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
   static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
                                         {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
   const auto headers = HeadersToWrite(doc_, section);
+  const bool facing = doc_.Sections[0]->PageSetup.EvenOddHeaders;
   const auto writes = [&](THeaderSlot slot) {
-    return std::ranges::any_of(headers, [&](const auto& header) { return header.first == slot; });
+    return (facing && section.HeaderFooters[slot]) ||
+           std::ranges::any_of(headers, [&](const auto& header) { return header.first == slot; });
   };
   for (const auto& [slot, area] : headers) {
     const TRtfWord word = RtfWordFor(words, slot, rw_header);
