@@ -4,6 +4,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
+#include "document/model/UnusedHeaders.h"
 #include "document/view/SelectedSections.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
@@ -229,7 +230,7 @@ void FillFirstSection(TDocEditing& doc, TShownHeaders& wanted) {
     const auto isFilled = [&](const auto& other) { return other->IsAnnex && other->HeaderFooters[slot]; };
     if (headers[slot] || std::ranges::none_of(doc.Sections, isFilled)) continue;
     doc.EnsureHeaderFooterStyles();
-    headers[slot] = doc.NewField(fkHeaderFooter);
+    headers[slot] = doc.NewField(fkHeaderFooter, AddedEmpty);
     pars.InsertList(pars.Count(), EmptyHeader(doc, *headers[slot], slot));
     for (auto& [section, shown] : wanted) {
       if (!shown[slot]) shown[slot] = headers[slot];

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 
+#include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
 #include "editing/DocEditing.h"
@@ -350,13 +351,7 @@ bool TTableDraft::Normalize() {
   for (int r = 0; r < RowCount(); r++) {
     if (IsAsItWas(r) && Format(r).CellPadding == Format(0).CellPadding) continue;
     TRow& row = Row(r);
-    for (TTableCell& cell : row.Cells) {
-      for (size_t side = 0; side < cell.Padding.size(); side++) {
-        if (cell.Padding[side] == Unset && row.CellPadding[side] != Format(0).CellPadding[side])
-          cell.Padding[side] = row.CellPadding[side];
-      }
-    }
-    row.CellPadding = Format(0).CellPadding;
+    TakeCellPadding(row, Format(0));
     const auto merged = [](const TTableCell& cell) { return cell.VMerged; };
     if (row.Height == 0 && std::all_of(row.Cells.begin(), row.Cells.end(), merged)) row.Height = MergedRowHeight;
     MendContinuations(r);
