@@ -6,14 +6,11 @@
 #include "editing/pages/HeaderPages.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
-#include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/managers/Languages.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
-#include "platform/System.h"
-#include "platform/User.h"
 #include "proofing/LanguageFiles.h"
 #include "proofing/spelling/BackgroundSpelling.h"
 #include "proofing/spelling/SpellWalk.h"
@@ -22,7 +19,6 @@
 #include "ui/dialogs/proofing/ProofingDialogs.h"
 #include "ui/dialogs/proofing/TextField.h"
 #include "ui/dialogs/proofing/WordListEditor.h"
-#include "ui/framework/dialogs/UnaskedBoxes.h"
 #include "ui/framework/viewers/Markup.h"
 
 namespace {
@@ -160,10 +156,6 @@ void CheckSpelling(TDoc& doc, const TCompoundFragment& first) {
   if (!Walk(doc, {doc, doc.HasSelection() ? doc.Selection.Last().End : doc.Caret})) return;
   if (!WalkHeaders(doc)) return;
   doc.ClearSelection();
-  // Behind a long text the box comes late: the user may be writing again.
-  constexpr uint32_t Late = 500;
-  const bool late = static_cast<uint32_t>(GetTickCount64()) - static_cast<uint32_t>(GetMessageTime()) > Late;
-  const TValueScope unasked(UnaskedBoxClock, late ? GetTickCount64 : UnaskedBoxClock);
   Host().ShowMessageBox("La vérification orthographique est terminée.", bkInformation, bbOk);
 }
 
