@@ -17,6 +17,7 @@
 #include "editing/formatting/Lists.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/UndoKinds.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -50,20 +51,66 @@ void SetIndents(TParFormat& format, std::pair<int32_t, int32_t> indents) {
   format.Set(ppLeftIndent, indents.second);
 }
 
-// The length of a bullet or number that was typed at the start of a paragraph, with the blank behind it.
-int32_t TypedPrefixLength(TPar& par) {
+// A bullet or number that was typed at the start of a paragraph, with the blank behind it.
+struct TTypedMark {
+  int32_t Length = 0;  // 0 for none
+  std::u16string Number;
+};
+
+TTypedMark FindTypedMark(TPar& par) {
   const std::u16string text = par.GetText();
   const auto isBlank = [](char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; };
-  if (text.size() < 3) return 0;
+  if (text.size() < 3) return {};
   static constexpr std::u16string_view bullets = u"*>•-\u2010\u2011\u2013\u2014\u2015";
   const bool bullet = bullets.find(text[0]) != std::u16string_view::npos || text[0] == scNoBreakHyphen ||
                       text[0] == scOptionalHyphen || par.GetSymbolCharIndexes().Contains(0);
-  if (bullet && isBlank(text[1]) && text[2] > 32) return 2;
+  if (bullet && isBlank(text[1]) && text[2] > 32) return {2};
   const auto blank = std::find_if(text.begin(), text.end(), isBlank);
-  const auto length = blank - text.begin();
-  if (blank == text.end() || length > 12) return 0;
-  const std::u16string_view prefix(text.data(), static_cast<size_t>(length));
-  return ParseTypedListNumber(prefix).Proposals.empty() ? 0 : static_cast<int32_t>(length) + 1;
+  const auto length = static_cast<int32_t>(blank - text.begin());
+  if (blank == text.end() || length > 12) return {};
+  std::u16string number(text.begin(), blank);
+  if (ParseTypedListNumber(number).Proposals.empty()) return {};
+  return {length + 1, std::move(number)};
+}
+
+// Whether what looks like numbers counts on from what stands above: 1, a, b, 2. "M. Petit" and "A. Martin" are people.
+bool AreCounted(const std::vector<std::u16string>& numbers, std::u16string_view above) {
+  std::map<int32_t, int32_t> reached;  // by the style of numbers
+  for (const auto& last : ParseTypedListNumber(above).Proposals) reached[last.Style] = last.Start;
+  int32_t before = Unset;
+  int capitals = 0;
+  for (const std::u16string& number : numbers) {
+    const auto proposals = ParseTypedListNumber(number).Proposals;
+    const auto goesOn = [&](const TTypedListNumber::TProposal& next) {
+      const auto last = reached.find(next.Style);
+      return (next.Start == 1 && next.Style != before) || (last != reached.end() && last->second == next.Start - 1);
+    };
+    if (std::ranges::none_of(proposals, goesOn)) return false;
+    before = std::ranges::find_if(proposals, goesOn)->Style;
+    for (const auto& next : proposals) reached[next.Style] = next.Start;
+    capitals += IsUpperCaseCharW(number[0]) && number.back() == u'.';
+  }
+  return capitals != 1;
+}
+
+// Of each item what the list puts its own mark in the place of.
+std::vector<int32_t> GetTypedMarks(const TDocEditing& doc, const std::vector<int>& items) {
+  std::vector<TTypedMark> marks;
+  std::vector<std::u16string> numbers;
+  for (const int par : items) {
+    marks.push_back(FindTypedMark(*doc.Pars[par]));
+    if (!marks.back().Number.empty()) numbers.push_back(marks.back().Number);
+  }
+  std::u16string above;
+  if (!items.empty() && items.front() > 0) {
+    TPar& par = *doc.Pars[items.front() - 1];
+    above = par.GetList() ? par.GetListNumberText() : FindTypedMark(par).Number;
+    while (above.ends_with(u' ')) above.pop_back();
+  }
+  const bool counted = AreCounted(numbers, above);
+  std::vector<int32_t> lengths;
+  for (const TTypedMark& mark : marks) lengths.push_back(mark.Number.empty() || counted ? mark.Length : 0);
+  return lengths;
 }
 
 int LevelOf(const TPar& par) {
@@ -306,13 +353,15 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
   const bool hasSubItems = std::ranges::any_of(items, [&](int par) { return LevelOf(*Pars[par]) > 0; });
   if (list.SingleLevel && hasSubItems) MakeMultilevel(*this, list, AgreedIndents(*this, list, story)[0]);
   const TLevelIndents agreed = AgreedIndents(*this, list, story);
-  for (const int par : items) {
+  const std::vector<int32_t> marks = GetTypedMarks(*this, items);
+  for (size_t item = 0; item < items.size(); item++) {
+    const int par = items[item];
     int level = LevelOf(*Pars[par]);
     if (deriveLevels && !Pars[par]->GetList()) {
       const TParFormat& old = Pars[par]->Format;
       level = static_cast<int>(std::distance(indents.begin(), indents.find(old[ppLeftIndent] + old[ppFirstIndent])));
     }
-    if (const int32_t typed = TypedPrefixLength(*Pars[par]); typed > 0) {
+    if (const int32_t typed = marks[item]; typed > 0) {
       const TDocPos caret = Caret;
       DeleteText(MakeParFragment(par, 0, typed));
       Caret = caret;

@@ -31,7 +31,7 @@ std::string Labels(TUndoneDoc& doc) {
 TEST(ListEditing, TypedBulletsAndNumbersGo) {
   TUndoneDoc doc;
   TDocBuilder build(doc);
-  build.Field(fkBookmark, 0, u"b", u"12. un").Par().Par(u"* deux").Par(u"*trois").Par().Par(u"(iv)\tcinq");
+  build.Field(fkBookmark, 0, u"b", u"1. un").Par().Par(u"* deux").Par(u"*trois").Par().Par(u"(i)\tcinq");
   build.Par(u"aaaaaaaaaaaaa. six");
   doc.MarkPars(0, 5);
   doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
@@ -39,6 +39,23 @@ TEST(ListEditing, TypedBulletsAndNumbersGo) {
   EXPECT_EQ(Labels(doc), "1. 2. 3. - 4. 5.");
   ASSERT_TRUE(doc.FindBookmark(u"b"));
   EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(u"b")), MakeParFragment(0, 0, 2));
+}
+
+TEST(ListEditing, OnlyWhatCountsIsANumber) {
+  const std::pair<std::vector<const char16_t*>, const char*> cases[] = {
+      {{u"M. Benali", u"Mme Roy", u"C. Martin"}, "M. Benali|Mme Roy|C. Martin|"},
+      {{u"A. Martin", u"A. Petit"}, "A. Martin|A. Petit|"},
+      {{u"A. Martin"}, "A. Martin|"},
+      {{u"1945. Fin"}, "1945. Fin|"},
+      {{u"A. un", u"B. deux"}, "un|deux|"},
+      {{u"1. un", u"a) deux", u"b) trois", u"2. quatre", u"a) cinq"}, "un|deux|trois|quatre|cinq|"}};
+  for (const auto& [pars, text] : cases) {
+    TUndoneDoc doc;
+    for (const char16_t* par : pars) TDocBuilder(doc).Par(par);
+    doc.MarkPars(0, static_cast<int>(pars.size()) - 1);
+    doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+    EXPECT_EQ(doc.Text(), text);
+  }
 }
 
 TEST(ListEditing, IndentsBecomeLevelsAndComeBackFromTheNeighbours) {
