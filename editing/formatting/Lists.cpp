@@ -171,6 +171,8 @@ class TEqualLists {
   const TAutoList& Definition;
   // When given, a list that has stayed in one chapter isn't continued in another.
   const std::vector<int>* Headings = nullptr;
+  // The paragraph behind what came in. A step that brings its plain text along touches the one there.
+  int Behind = -1;
 
   void Add(TAutoList& list, int par) {
     listAt_[par] = &list;
@@ -195,7 +197,7 @@ class TEqualLists {
       if (HoldHeading(std::minmax(par, place)) && !HoldHeading({places.Pars.front(), places.Pars.back()})) return false;
       const int reach = Reach(places);
       return (next != ranges.end() && next->Start.Par - par <= reach) ||
-             (next != ranges.begin() && par - (next - 1)->End.Par <= (anyDistance_ ? reach : 1));
+             (next != ranges.begin() && par - (next - 1)->End.Par <= (anyDistance_ || par == Behind ? reach : 1));
     };
     const auto behind = listAt_.upper_bound(ranges.Last().End.Par);
     for (auto at = behind; at != listAt_.begin();) {
@@ -451,6 +453,7 @@ void MergePastedLists(TDocEditing& doc) {
       if (kind == kinds.end()) {
         kind = kinds.emplace(kinds.end(), doc, *list, area, isPasted);
         kind->Headings = &headings;
+        kind->Behind = caret.Offset == 0 ? caret.Par : -1;
       }
       TAutoList* neighbour = FindTouchedList(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);

@@ -124,6 +124,24 @@ TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
   EXPECT_EQ(Labels(doc), "1. 2. - - 1. 1.");
 }
 
+TEST(ListEditing, AStepThatIsPastedWithItsTextCountsWithTheStepBehindIt) {
+  for (const bool touches : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(5, u"x");
+    for (const int par : {2, 4}) {
+      doc.PutCaret(par, 0);
+      doc.Do.ApplyAutoList(Numbers());
+    }
+    TAutoList* pasted = doc.NewAutoList();
+    pasted->AssignLevels(Numbers());
+    doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
+    doc.PutCaret(touches ? 2 : 1, 0);
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), touches ? "1. - 2. - 3." : "1. - 1. - 2.");
+  }
+}
+
 TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   const struct {
     bool SingleLevel;  // that of the item; the list round it is the other way
