@@ -465,7 +465,9 @@ void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int b
       kind = std::max(kind, sbNextPage);
     }
     TSection& later = *doc.GetSection(passed);
-    ReplaceEndMark(doc, passed, tkSectionBreak, NewSectionBefore(doc, passed, kind)->Handle());
+    const TSection* front = NewSectionBefore(doc, passed, kind);
+    ReplaceEndMark(doc, passed, tkSectionBreak, front->Handle());
+    if (const auto shown = headers.find(&later); shown != headers.end()) headers[front] = shown->second;
     if (later.PageSetup.TitlePage) {  // the title stays in front
       TSectionSettings settings = later;
       settings.PageSetup.TitlePage = 0;

@@ -300,6 +300,16 @@ TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
   EXPECT_FALSE(Doc.GetSection(3)->HeaderFooters[hsHeader]);
 }
 
+TEST_F(HeadingsTest, WhatTheFirstSectionPassesKeepsTheHeader) {
+  Write(u"1aS1b1c");
+  TDocBuilder(Doc).HeaderFooter(hsHeader, u"H");
+  std::swap(Doc.Sections[0]->HeaderFooters, Doc.Sections[1]->HeaderFooters);
+  Choose({0}).MoveBefore(2);
+  EXPECT_EQ(Sections(), u"1b|1aS|1c");
+  Doc.UpdateSectionRanges();
+  for (const auto& section : Doc.Sections) EXPECT_TRUE(section->GetShownHeader(hsHeader)) << section->Index;
+}
+
 TEST_F(HeadingsTest, APartBeginsItsPageAlsoBehindAChapterThatCameBehindAWideOne) {
   Write(u"1aS2wS1c2d2e");
   Doc.Sections[1]->PageSetup.Landscape = 1;
