@@ -17,15 +17,23 @@ constexpr int DragDelay = 200;  // for text that is only carried past the edge
 constexpr int ScrollMarkSize = 32;
 constexpr SIZE TableReach{20, 50};  // a table that is being reshaped stays so near to the edges
 
-RECT Inside(RECT view) {
-  InflateRect(&view, -Inset, -Inset);
-  return view;
-}
-
 }  // namespace
 
+// A drag that begins near an edge stays there: one may select words of the last line that is seen.
+RECT TDocForm::GetRestingArea() {
+  RECT area = ViewRect;
+  InflateRect(&area, -Inset, -Inset);
+  const POINT pressed = ScreenToClient(pressPoint_);
+  if (work_ != mwSelecting || !PtInRect(&ViewRect, pressed)) return area;
+  constexpr int jitter = 5;
+  return {std::max(ViewRect.left, std::min<LONG>(area.left, pressed.x - jitter)),
+          std::max(ViewRect.top, std::min<LONG>(area.top, pressed.y - jitter)),
+          std::min(ViewRect.right, std::max<LONG>(area.right, pressed.x + jitter)),
+          std::min(ViewRect.bottom, std::max<LONG>(area.bottom, pressed.y + jitter))};
+}
+
 void TDocForm::StartAutoScroll() {
-  const RECT inside = Inside(ViewRect);
+  const RECT inside = GetRestingArea();
   const bool rests = draggedRuler_ ? draggedRuler_->GetOvershoot(dragPoint_) == POINT{0, 0}
                                    : work_ != mwWheelScroll && PtInRect(&inside, dragPoint_);
   if (work_ == mwNone || rests) {
@@ -37,7 +45,7 @@ void TDocForm::StartAutoScroll() {
   AddTimer(tmAutoScroll, Interval);
 }
 
-POINT TDocForm::GetAutoScrollStep() const {
+POINT TDocForm::GetAutoScrollStep() {
   if (work_ == mwWheelScroll) {
     const auto step = [](int distance) { return std::abs(distance) > WheelScrollReach ? distance / 20 : 0; };
     return {step(dragPoint_.x - scrollStart_.x), step(dragPoint_.y - scrollStart_.y)};
@@ -49,7 +57,7 @@ POINT TDocForm::GetAutoScrollStep() const {
   const auto step = [](int low, int high, int at) {
     return MulDiv(at - std::clamp(at, low, std::max(low, high)), 5, 9);
   };
-  const RECT inside = Inside(ViewRect);
+  const RECT inside = GetRestingArea();
   return {step(inside.left, inside.right, dragPoint_.x), step(inside.top, inside.bottom, dragPoint_.y)};
 }
 

@@ -157,7 +157,8 @@ class TDocForm : public TForm, public TDocWindow {
   void WheelSideways(int distance);
   void StartAutoScroll();
   void AutoScroll();
-  POINT GetAutoScrollStep() const;
+  POINT GetAutoScrollStep();
+  RECT GetRestingArea();           // where a drag doesn't scroll
   RECT GetScrollMarkRect() const;  // where the middle button was pressed
   void CentreSpot();
 
