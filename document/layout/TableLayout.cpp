@@ -240,9 +240,11 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
   }
   const bool done = !stopped && IsDone(cells, row);
   if (!stopped && !done && (record.KeepTogether || doc_.IsDraft()) && (!table_->Rows.empty() || !mustStay_)) {
-    stopped =
-        std::none_of(record.Cells.begin(), record.Cells.end(), [](const TTableCell& cell) { return cell.VMerged; }) &&
-        (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells));
+    // Merged cells go on over the page, beside rows that stay whole.
+    bool ownTextIsCut = false;
+    for (size_t i = 0; i < cells.size(); i++)
+      ownTextIsCut |= !record.Cells[i].VMerged && !IsFragmentEmpty(GetRest(cells[i]->CellRange));
+    stopped = ownTextIsCut && (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells));
   }
   if (stopped) {
     if (!outer_.shapePlaced_) page_.RestoreCheckpoint(start);

@@ -170,6 +170,26 @@ void Join(TPar& par, char16_t separator, const TContent& next) {
   par.ContentChanged();
 }
 
+// What a paragraph holds, behind the number that it has from a list.
+TContent WithNumber(TPar& par) {
+  const TAutoList* list = par.GetList();
+  std::u16string number = list && list->IsNumberedLevel(par.Format[ppListLevel]) ? par.GetListNumberText() : u"";
+  while (par.Length() == 1 && number.ends_with(u' ')) number.pop_back();
+  if (number.empty()) return par.Content;
+  TContent content;
+  const TCharFormat look = par.GetPlainFormat(0);
+  content.AddFormat(look, DefaultCharFormat());
+  content.AddText(number);
+  content.AddFormat(DefaultCharFormat(), look);
+  content.Add(par.Content);
+  return content;
+}
+
+void LeaveList(TParFormat& format) {
+  if (format[ppList] <= 0) return;
+  for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, 0);
+}
+
 int32_t TabsAtCellEdges(const TRowFormat& row) {
   constexpr int32_t FirstPossibleStop = 15;
   TTabTable stops;
@@ -284,6 +304,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
       for (TContent& content : CutAtSeparators(*Pars[par], separator, quoted, columns)) {
         TPar& cell = *pars.Add(std::make_unique<TPar>(*this));
         cell.Format = CellFormat(Pars[par]->Format);
+        if (separator != ParagraphSeparator && pars.Count() - rowStart > 1) LeaveList(cell.Format);  // the first counts
         cell.Content = std::move(content);
         MakeLineBreaks(cell.Content);
         if (cell.EndsWithMark(scParEnd))
@@ -294,8 +315,10 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
       }
     }
     TPar& lastCell = *pars.Last();
+    TParFormat empty = lastCell.Format;
+    LeaveList(empty);
     while (pars.Count() - rowStart < columns)
-      AddCellPar(*this, pars, lastCell.Format, lastCell.GetPlainFormat(lastCell.Length()));
+      AddCellPar(*this, pars, empty, lastCell.GetPlainFormat(lastCell.Length()));
     const TRowFormat format = like ? RowLikeNeighbour(*like, columns) : NewRow(pattern, r, rows, columns);
     AddCellPar(*this, pars, CellParFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
   }
@@ -335,7 +358,7 @@ TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator
   TParList pars;
   for (int p = row.First; p < row.Last; p++) {
     if (separator != ParagraphSeparator && p > row.First && doc.Pars[p - 1]->EndsWithMark(scCellEnd)) {
-      Join(*pars.Last(), separator, doc.Pars[p]->Content);
+      Join(*pars.Last(), separator, WithNumber(*doc.Pars[p]));
     } else {
       pars.InsertList(pars.Count(), CopyPars(doc, p, p));
     }
@@ -356,6 +379,7 @@ TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator
 void TableToText(TDocEditing& doc, char16_t separator) {
   const TTable table = GetFittedTable(doc, GetFirstSelectedPar(doc));
   if (table.Rows.empty()) return;
+  if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
   const std::vector<int> selected = GetSelectedRows(doc);
   const bool all = !doc.HasSelection() || GetTableSelType(doc) != tsRows;
   const int firstRow = all ? 0 : selected.front(),

@@ -112,6 +112,13 @@ TDocPos DeletePageBreakBefore(TDocFiles& doc, const TDocPos& pos) {
   return {par, pos.Offset - (length - doc.GetParLength(par))};
 }
 
+// Whether the place is the only paragraph of pages that were begun for what comes in.
+bool StandsOnNewPages(TDocFiles& doc) {
+  const TSection& section = *doc.GetSection(doc.GetSelStartPos().Par);
+  return &section == doc.Sections.back().get() && section.Index > 0 && section.FirstPar == section.LastPar &&
+         doc.GetParLength(section.FirstPar) == 1 && doc.GetPageSetupSection(section) == &section;
+}
+
 // How the pages that come in go with those here.
 struct TComparison {
   bool IsText;      // they bring no pages of their own
@@ -129,17 +136,18 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
   const bool single = std::all_of(content.Sections.begin(), content.Sections.end() - 1,
                                   [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
   const auto bringsOthers = [&] { return BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages]); };
+  const bool keepsHeaders = !single || (isFile && StandsOnNewPages(doc));
   const auto loses = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
 
   TComparison result{.WithEnd = isFile || content.HoldsLastSection};
-  result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true));
+  result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true)) && !(keepsHeaders && bringsOthers());
   if (result.IsText) {
     const int32_t columns = doc.GetSection(doc.GetSelStartPos().Par)->Format.ColumnCount;
     const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
     result.FitsAsItIs = content.Sections.size() == 1 && !bringsColumns;
     result.LosesHeaders = isFile && (loses(false) || loses(true) || (behindOther && bringsOthers()));
   } else {
-    result.FirstApart = Differ(first.PageSetup, pages, single) || (!single && bringsOthers());
+    result.FirstApart = Differ(first.PageSetup, pages, single) || (keepsHeaders && bringsOthers());
     result.LastApart = result.WithEnd && Differ(lastPages, pages, single);
   }
   return result;

@@ -562,6 +562,24 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_EQ(doc.Pars.Count(), 6);
 }
 
+TEST(Tables, NumbersOfListsAreTheSameInATableAndAsText) {
+  TTableDoc doc("a|b/c|d/.");
+  TAutoList& list = *doc.NewAutoList();
+  list.SingleLevel = true;
+  list.Levels[0].NumberStyle = nsArabic;
+  list.Levels[0].NumberText = {u'\0', u'.'};
+  for (const int par : {1, 4}) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+  doc.StateFlags.set(sfListsStale);
+  doc.SetCaretAt(0, 0);
+  doc.Do.TableToText(u';');
+  EXPECT_EQ(doc.Sketch(), "a;1. b./c;2. d./.");
+
+  for (const int par : {0, 1}) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+  doc.Select(0, 0, 1, 1);
+  doc.Do.TextToTable(3, u';');
+  for (int par = 0; par < 8; par++) EXPECT_EQ(doc.Pars[par]->GetList() != nullptr, par % 4 == 0) << par;
+}
+
 TEST(Tables, TextFindsItsPlaceOnPagesAgainBehindATable) {
   TTableDoc doc("a./b./c.");
   TStyle& style = *doc.Styles.NewStyle();
