@@ -14,6 +14,7 @@
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"
+#include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
 #include "ui/FontCommandIds.h"
@@ -132,14 +133,30 @@ void CopyFormats(const TCommandCall& call) {
   ParFormatClipboard.Place = CopyListPlace(call.Doc());
 }
 
+// Clauses, and numbers with words such as "Décision n° 2", count on through the document; simple steps begin anew.
+TAutoList* FindListToGoOn(const TDoc& doc, const TAutoList& copied) {
+  const std::u16string& text = copied.Level(0).NumberText;
+  if (copied.SingleLevel && std::ranges::none_of(text, IsCharAlphaW)) return nullptr;
+  const int first = doc.GetStoryStart(doc.GetStory(doc.Caret.Par));
+  for (int par = GetFirstSelectedPar(doc); par-- > first;) {
+    TAutoList* list = doc.Pars[par]->GetList();
+    if (list && list->Equals(copied)) return list;
+  }
+  return nullptr;
+}
+
 void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
   if (!place.List) return doc.Do.RemoveListFormat();
   doc.Do.Run(daApplyAutoList, [&] {
-    doc.Do.ApplyAutoList(*place.List);
+    if (TAutoList* list = FindListToGoOn(doc, *place.List))
+      doc.Do.ApplyOwnList(*list);
+    else
+      doc.Do.ApplyAutoList(*place.List);
     for (const TFragment& range : NewSelectionFragment(doc)) {
       for (int par = range.Start.Par; par <= range.End.Par; par++) {
-        const TAutoList* list = doc.Pars[par]->GetList();
-        if (list && !doc.IsStyleList(*list)) doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
+        const TStyle* style = doc.Pars[par]->GetStyle();
+        if (doc.Pars[par]->GetList() && !(style && style->HasList()))
+          doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
       }
     }
   });

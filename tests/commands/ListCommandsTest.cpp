@@ -124,6 +124,28 @@ TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
   EXPECT_EQ(Labels(Doc), "• • -");
 }
 
+TEST_F(CommandTest, NumbersWithWordsGoOnWhereTheirFormatsArePasted) {
+  TDocBuilder(Doc).Pars(20, u"x");  // too far away for simple steps
+  Open();
+  AnswerDialogs();
+  for (const auto& [text, last] :
+       {std::pair(std::u16string{u'N', u'\0'}, u"N2"), {std::u16string{u'\0', u'.'}, u"1."}}) {
+    TAutoList& list = *Doc.NewAutoList();
+    list.SingleLevel = true;
+    list.Levels[0].NumberStyle = nsArabic;
+    list.Levels[0].NumberText = text;
+    Doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+    Doc.StateFlags.set(sfListsStale);
+    Doc.SetCaretAt(0, 0);
+    ExecuteCommand(cmCopyFormats);
+    Doc.SetCaretAt(19, 0);
+    ExecuteCommand(cmPasteFormats);
+    Doc.RenumberLists();
+    EXPECT_TRUE(Doc.Pars[19]->GetListNumberText().starts_with(last)) << WideToUtf8(Doc.Pars[19]->GetListNumberText());
+    Doc.Undo();
+  }
+}
+
 TEST_F(CommandTest, AListOfOneLevelTakesItsOtherLevelsFromTheGallery) {
   TDocBuilder(Doc).Pars(2, u"point");
   Open();
