@@ -400,6 +400,19 @@ TEST(RtfReader, ASectionBreakAloneIsNoHeadingAndNoItemUnlessItShowsANumber) {
   EXPECT_EQ(headings.Pars[2]->Format[ppOutlineLevel], 0);
 }
 
+TEST(RtfReader, LibreOfficeLeavesOutInheritedSizes) {
+  for (const auto& [generator, size] : {std::pair("LibreOffice/7.4", 22), {"Other", 24}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(std::string(R"({\rtf1{\stylesheet{\s0\fs22 Normal;}{\s1\sbasedon0\i Text;}}{\*\generator )") +
+                      generator + R"(}\pard\plain\s1\i a\par})"));
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(0)[cpSize], size);
+    TCharFormat style;
+    doc.Pars[0]->GetStyle()->ResolveFormat(&style, nullptr);
+    EXPECT_EQ(style[cpSize], size);
+  }
+}
+
 TEST(RtfReader, WhatAWindowNeeds) {
   EXPECT_EQ(Read("{\\rtf1 a}", {sfEndWithParMark}), "a¶\n");
   EXPECT_EQ(Read("{\\rtf1}", {sfEndWithParMark}), "¶\n");

@@ -304,6 +304,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_s: {
       const auto style = styles_.find(number_);
       SetPar(ppStyle, style == styles_.end() ? 0 : style->second);
+      if (inheritsSizes_ && style != styles_.end()) SetChar(cpSize, doc_.Styles[style->second]->CharFormat[cpSize]);
       break;
     }
     case rw_ilvl:

@@ -97,6 +97,9 @@ TRtfReader::TRtfReader(TLoadContext& context)
   section_->PageSetup.NoEndnotes = 1;
   documentSetup_ = section_->PageSetup;
   defaultLanguage_ = DefaultCharFormat()[cpLanguage];
+  constexpr size_t aboveText = 200'000;
+  inheritsSizes_ =
+      std::string_view(at_, end_).substr(0, aboveText).find("{\\*\\generator LibreOffice") != std::string_view::npos;
   // Unless the text says otherwise. Those in memory are pieces for documents of our own.
   doc_.StateFlags.set(sfSpacesAddUp, !context.Options.FromMemory);
 }

@@ -261,6 +261,7 @@ class TRtfReader {
   bool widowControl_ = false;
   int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;
+  bool inheritsSizes_ = false;  // LibreOffice leaves out what a style has from its base, and a paragraph from its style
 
   TRowState row_;
   struct TRowDefinition {

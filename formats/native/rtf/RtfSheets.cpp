@@ -150,6 +150,7 @@ void TRtfReader::BeginStyle() {
   state_.Par = DefaultParFormat();
   state_.Par.Set(ppWidowControl, Unset);  // that of its base, unless it says otherwise
   SetFont(defaultFont_);
+  if (inheritsSizes_) state_.Char[cpSize] = Unset;
   style_.Plain = state_.Char;
   state_.ParShading = state_.CharShading = {};
   state_.CharStyle = -1;
@@ -209,6 +210,7 @@ void TRtfReader::EndStyle(std::u16string name) {
   style->BasedOn = style_.BasedOn;  // numbers, until all are read
   style->HotKey = style_.Key;
   if (style_.CharNumber >= 0) {
+    if (style->CharFormat[cpSize] == Unset) style->CharFormat[cpSize] = DefaultCharFormat()[cpSize];
     charStyles_[style_.CharNumber] = style.get();
     if (!style_.Linked && style->CharFormat != style_.Plain && !IsUsualCharStyle(name))
       usersCharStyles_.insert(style_.CharNumber);
@@ -262,6 +264,13 @@ void TRtfReader::EndStyles() {
   }
   styles.Normalize();
   styles.CutCircles();
+  for (int i = 0; i < styles.Count() && inheritsSizes_; i++) {
+    int32_t& size = styles[i]->CharFormat[cpSize];
+    const std::vector<int> ancestors = size == Unset ? styles.GetAncestors(i) : std::vector<int>();
+    for (size_t base = 0; base < ancestors.size() && size == Unset; base++)
+      size = styles[ancestors[base]]->CharFormat[cpSize];
+    if (size == Unset) size = DefaultCharFormat()[cpSize];
+  }
 }
 
 // --- Lists. The table holds definitions; the overrides make of them the lists that paragraphs name.
