@@ -46,6 +46,7 @@ enum TLostKind : int {
   lkProtection = 0x200000,
   lkChapterPages = 0x400000,  // page numbers with that of the chapter
   lkInnerTables = 0x800000,   // in the cells of others
+  lkCitations = 0x1000000,    // that another program keeps up to date
 };
 using TLostKinds = TFlags<TLostKind>;
 

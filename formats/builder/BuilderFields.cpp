@@ -162,9 +162,12 @@ void TLoadBuilder::EndTableBefore() {
 
 void TLoadBuilder::SetCode(std::u16string code) {
   if (!HasOpenField() || fields_.back().Plain || fields_.back().Field) return;
+  const bool isCitation = code.find(u"CITATION ") != code.npos || code.find(u"BIBLIOGRAPHY") != code.npos;
   const int type = NormalizeCode(code);
   if (code.empty()) return;
-  if (type < 0) return Lose();  // its result stays, as text
+  if (type < 0) return Lose(isCitation ? lkCitations : lkOther);  // its result stays, as text
+  // Some programs keep their data beside the field's code.
+  if (code.find(u"EN.CITE") != code.npos && code.find(u'<') == code.npos) Lose(lkCitations);
   if (type == ftDocProperty) {
     for (std::u16string& name : SplitFieldCode(code)) ShownProperties.push_back(std::move(name));
   }

@@ -335,6 +335,9 @@ constexpr TLossText LossTexts[] = {
      "propriétés personnalisées absentes"},
     {lkReferences, "des renvois ou des index que Veltrano ne sait pas mettre à jour : il n'en reste que le texte.",
      "renvois ou index devenus du texte"},
+    {lkCitations,
+     "des citations ou une bibliographie tenues à jour par un autre logiciel : il n'en reste que le texte.",
+     "citations ou bibliographie devenues du texte"},
     {lkMacros, "des macros, qui seront absentes du document enregistré.", "macros absentes"},
     {lkForms,
      "des champs de formulaire (cases à cocher, listes, réponses à saisir) ou leur protection : il n'en reste que le "

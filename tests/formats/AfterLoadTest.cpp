@@ -174,6 +174,9 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                             "<w:settings><w:documentProtection w:edit='forms' "
                             "w:enforcement='1'/></w:settings>"}}),
        {forms}},
+      {control("<w:tag w:val='MENDELEY_CITATION_v3_a'/>"), {"citations ou bibliographie devenues du texte"}},
+      {R"({\rtf1 {\field{\*\fldinst CITATION Sel06 \\l 1036}{\fldrslt a}}\par})",
+       {"citations ou bibliographie devenues du texte"}},
       {MakeDocx("<w:p/>", {{"word/settings.xml", "<w:settings><w:trackRevisions/></w:settings>"}}),
        {"protection ou enregistrement des modifications absents"}},
       {MakeDocx("<w:tbl><w:tblPr><w:tblpPr w:tblpY='60'/></w:tblPr><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/>"

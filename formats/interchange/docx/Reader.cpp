@@ -171,6 +171,7 @@ void TReader::NoteControl(const TXML* props) {
   const TXML* data = props->FindChild("w:dataBinding");
   if (!Exists(data)) {
     if (IsFormControl(props)) builder_.Lose(lkForms);
+    if (Val(props->FindChild("w:tag")).starts_with(u"MENDELEY_")) builder_.Lose(lkCitations);
   } else if (data->Attr("w:xpath").find(u"Properties") == std::u16string_view::npos) {
     builder_.Lose();
   }
