@@ -193,8 +193,7 @@ class TEqualLists {
       const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
       if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
       const TPlaces& places = places_.at(list);
-      const int place = (next != ranges.end() ? next : next - 1)->Start.Par;
-      if (HoldHeading(std::minmax(par, place)) && !HoldHeading({places.Pars.front(), places.Pars.back()})) return false;
+      if (IsParted(places, par, (next != ranges.end() ? next : next - 1)->Start.Par)) return false;
       const int reach = Reach(places);
       return (next != ranges.end() && next->Start.Par - par <= reach) ||
              (next != ranges.begin() && par - (next - 1)->End.Par <= (anyDistance_ || par == Behind ? reach : 1));
@@ -211,6 +210,17 @@ class TEqualLists {
     return nullptr;
   }
 
+  // Whether the next item above or below the ranges is one of the list, and no heading parts them.
+  bool IsNext(const TAutoList& list, const TCompoundFragment& ranges) const {
+    const auto isOurs = [&](const auto& item, int place) {
+      return item->second == &list && !IsParted(places_.at(&list), item->first, place);
+    };
+    const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
+    const auto behind = listAt_.upper_bound(last), from = listAt_.lower_bound(first);
+    return (from != listAt_.begin() && isOurs(std::prev(from), first)) ||
+           (behind != listAt_.end() && isOurs(behind, last));
+  }
+
  private:
   struct TPlaces {
     std::vector<int> Pars;
@@ -225,6 +235,9 @@ class TEqualLists {
     if (!Headings || anyDistance_) return false;
     const auto heading = std::ranges::lower_bound(*Headings, pars.first);
     return heading != Headings->end() && *heading <= pars.second;
+  }
+  bool IsParted(const TPlaces& places, int par, int place) const {
+    return HoldHeading(std::minmax(par, place)) && !HoldHeading({places.Pars.front(), places.Pars.back()});
   }
   int Reach(const TPlaces& places) const {
     constexpr int Everywhere = INT_MAX / 2, OfOnePar = 10;
@@ -420,6 +433,21 @@ TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, co
   return above ? above : below;
 }
 
+// Steps that were cut still count with those that they left, also where other text has come between. Copies name their
+// lists by the handles; what is still there was only copied.
+TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars,
+                        const TEqualLists& equal) {
+  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(pasted.Id));
+  const auto isOurs = [&](const auto& own) { return own.get() == list; };
+  if (!list || list == &pasted || std::ranges::none_of(doc.AutoLists, isOurs)) return nullptr;
+  if (!equal.IsNext(*list, RangesOf(doc, pars))) return nullptr;
+  std::set<std::u16string> texts;
+  for (const int par : pars) texts.insert(doc.Pars[par]->GetText());
+  const std::vector<int> left = doc.CollectListParagraphs(*list, 0, doc.Pars.Count() - 1);
+  const bool copied = std::ranges::any_of(left, [&](int par) { return texts.contains(doc.Pars[par]->GetText()); });
+  return copied ? nullptr : list;
+}
+
 }  // namespace
 
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
@@ -458,6 +486,7 @@ void MergePastedLists(TDocEditing& doc) {
       TAutoList* neighbour = FindTouchedList(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));
+      if (!neighbour) neighbour = FindListLeft(doc, *list, pars, *kind);
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;
       const auto indents = agreed.try_emplace(neighbour);

@@ -4,6 +4,7 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/Lists.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
 #include "editing/tables/TableSelection.h"
@@ -180,8 +181,10 @@ void SplitTable(TDocEditing& doc) {
   TParFormat between = doc.Pars[first]->Format;
   between.Set(ppInTable, 0);
   doc.SetParFormat(first, between);
-  if (const TStyle* style = doc.Pars[first]->GetStyle(); style && style->IsHeading())  // an empty one would be listed
+  const TStyle* style = doc.Pars[first]->GetStyle();
+  if (style && (style->IsHeading() || style->HasList()))  // an empty one would be listed or counted
     doc.ApplyStyle(doc.GetParRange(first), doc.Styles.IndexOfId(siNormal));
+  RemoveListFormat(doc, doc.GetParRange(first));
   if (first > 0 && doc.IsInTable(first - 1))
     doc.FormatTableRows(first - 1, {});  // it may be narrower than the whole was
   doc.NormalizeTable(first + 1);

@@ -142,6 +142,25 @@ TEST(ListEditing, AStepThatIsPastedWithItsTextCountsWithTheStepBehindIt) {
   }
 }
 
+TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
+  for (const bool cut : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Par(cut ? u"y" : u"x").Pars(4, u"x");
+    for (const int par : {2, 4}) {
+      doc.PutCaret(par, 0);
+      doc.Do.ApplyAutoList(Numbers());
+    }
+    TAutoList* pasted = doc.NewAutoList();
+    pasted->AssignLevels(Numbers());
+    pasted->Id = static_cast<int32_t>(doc.Pars[2]->GetList()->Handle());
+    doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
+    doc.PutCaret(1, 0);
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), cut ? "1. - 2. - 3." : "1. - 1. - 2.");
+  }
+}
+
 TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   const struct {
     bool SingleLevel;  // that of the item; the list round it is the other way

@@ -619,6 +619,17 @@ TEST(Tables, ANewColumnLooksLikeTheTextBesideItAndNotLikeItsMark) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(0)[cpBold], 1);
 }
 
+TEST(Tables, TheLineBetweenTheHalvesHasNoNumber) {
+  TTableDoc doc("a/b");
+  doc.Choose("00 10");
+  doc.Do.ApplyAutoList(TAutoList());
+  doc.Choose("10");
+  doc.Do.SplitTable();
+  ASSERT_EQ(doc.Sketch(), "a/./b");
+  EXPECT_FALSE(doc.Pars[2]->GetList());
+  EXPECT_TRUE(doc.Pars[3]->GetList());
+}
+
 TEST(Tables, AHeaderKeepsATableAtItsStart) {
   TTableDoc doc("x.");
   TDocBuilder(doc).HeaderFooter(hsHeader, u"titre");
