@@ -433,6 +433,19 @@ TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, co
   return above ? above : below;
 }
 
+// Clauses count below the article that they come to, also where its style has the list.
+TAutoList* FindListOfArticles(const TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars) {
+  const auto levelOf = [&](int par) { return LevelOf(*doc.Pars[par]); };
+  const int highest = levelOf(*std::ranges::min_element(pars, {}, levelOf));
+  const int first = doc.GetStoryStart(doc.GetStory(pars.front()));
+  for (int par = pars.front() - 1; highest > 0 && par >= first; par--) {
+    TAutoList* list = doc.Pars[par]->GetList();
+    if (list && levelOf(par) < highest && doc.IsStyleList(*list))
+      return list->Equals(pasted, TAutoList::AnyStart) ? list : nullptr;
+  }
+  return nullptr;
+}
+
 // Steps that were cut still count with those that they left, also where other text has come between. Copies name their
 // lists by the handles; what is still there was only copied.
 TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars,
@@ -483,7 +496,8 @@ void MergePastedLists(TDocEditing& doc) {
         kind->Headings = &headings;
         kind->Behind = caret.Offset == 0 ? caret.Par : -1;
       }
-      TAutoList* neighbour = FindTouchedList(doc, *list, pars, isPasted);
+      TAutoList* neighbour = FindListOfArticles(doc, *list, pars);
+      if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));
       if (!neighbour) neighbour = FindListLeft(doc, *list, pars, *kind);

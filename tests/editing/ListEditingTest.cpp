@@ -161,6 +161,24 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
   }
 }
 
+TEST(ListEditing, APastedClauseCountsBelowTheArticleWhoseStyleHasTheList) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(4, u"x");
+  TAutoList *articles = doc.NewAutoList(), *pasted = doc.NewAutoList();
+  for (TAutoList* list : {articles, pasted}) {
+    list->AssignLevels(Numbers(false));
+    list->Levels[1].NumberText = {0, u'.', 1};
+  }
+  doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
+  for (int par = 0; par < 4; par++) {
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 3 ? pasted : articles)->Handle()));
+    doc.Pars[par]->Format.Set(ppListLevel, par % 2);
+  }
+  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+  doc.RenumberLists();
+  EXPECT_EQ(Labels(doc), "1. 1.1 2. 2.1");
+}
+
 TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   const struct {
     bool SingleLevel;  // that of the item; the list round it is the other way
