@@ -50,6 +50,18 @@ TRowFormat ColumnsOf(const TTable& table, size_t row, int32_t edge, int count) {
   return *std::ranges::max_element(table.Rows, {}, columns)->Row;
 }
 
+// The right edge of so many columns from another edge on.
+int32_t EdgeBehind(const TRowFormat& columns, int32_t edge, int count) {
+  return columns.CellRight(std::min(CellBehind(columns, edge) + count, columns.CellCount()) - 1);
+}
+
+// A title, say, stands across the columns between two edges and others.
+bool HasCellAcross(const TRowFormat& row, int32_t left, int32_t right) {
+  const int index = CellBehind(row, left);
+  return index < row.CellCount() &&
+         (WidthDiff(row.CellLeft(index), left) < 0 || WidthDiff(row.CellRight(index), right) > 0);
+}
+
 // Where merged cells stand in the place of several columns, each of these gets its cell again.
 void RestoreColumns(TTableDraft::TRow& row, const TRowFormat& columns, int32_t edge, int count) {
   const int first = CellBehind(columns, edge);
@@ -163,6 +175,21 @@ size_t TPaster::CountCopiedCells() {
   }));
 }
 
+// By row: whether a spreadsheet gave it no text at all. Such rows leave titles as they are.
+std::vector<bool> TPaster::FindBlankRows() {
+  std::vector<bool> blank;
+  if (!fillsIn_) return blank;
+  for (const auto& row : values_) blank.push_back(std::ranges::all_of(row, &std::u16string::empty));
+  if (!values_.empty() || !content_ || !content_->IsInTable(0)) return blank;
+  const TTable& table = content_->GetTable(0);
+  blank.assign(table.Rows.size(), true);
+  for (const TTable::TCell& cell : table.Cells) {
+    if (!content_->IsRowEnd(cell.First) && !GetTextOfCell(*content_, cell.First).empty())
+      blank[static_cast<size_t>(cell.Row)] = false;
+  }
+  return blank;
+}
+
 bool TPaster::EndsCell(const TDocPos& pos) const {
   return pos.Offset == doc_.GetParLength(pos.Par) - 1 && doc_.Pars[pos.Par]->EndsWithMark(scCellEnd);
 }
@@ -174,11 +201,17 @@ std::optional<int> TPaster::FindRowInTheWay(int par, const TGrid& copied) {
   const TTable table = doc_.GetTable(par);
   const TTable::TCell start = table.CellAt(par);
   const int32_t edge = table.Rows[static_cast<size_t>(start.Row)].Row->CellLeft(start.Index);
+  const TRowFormat columns = ColumnsOf(table, static_cast<size_t>(start.Row), edge, copied.Columns);
+  const int32_t right = EdgeBehind(columns, edge, copied.Columns);
+  const std::vector<bool> blank = FindBlankRows();
   const std::vector<int> selected = doc_.HasSelection() ? ::GetSelectedCells(doc_) : std::vector<int>();
   for (int i = 0; i < static_cast<int>(table.Cells.size()); i++) {
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(i)];
     if (cell.Row < start.Row || cell.Row >= start.Row + copied.Rows || doc_.IsRowEnd(cell.First)) continue;
-    const int first = CellBehind(*table.Rows[static_cast<size_t>(cell.Row)].Row, edge);
+    const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
+    const auto line = static_cast<size_t>(cell.Row - start.Row);
+    if (line < blank.size() && blank[line] && HasCellAcross(row, edge, right)) continue;
+    const int first = CellBehind(row, edge);
     if (cell.Index < first || cell.Index >= first + copied.Columns || std::ranges::binary_search(selected, i)) continue;
     if (!GetTextOfCell(doc_, cell.First).empty()) return cell.Row;
   }
@@ -411,7 +444,8 @@ void TPaster::PasteRows() {
 
 // Over the cells that are there.
 void TPaster::PasteCells() {
-  const std::vector<TCopiedRow> copied = CopiedRows();
+  const std::vector<bool> blank = FindBlankRows();
+  std::vector<TCopiedRow> copied = CopiedRows();
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
   const auto first = static_cast<size_t>(start.Row);
@@ -427,6 +461,11 @@ void TPaster::PasteCells() {
   for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
     TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
+    if (i < blank.size() && blank[i] && HasCellAcross(row, edge, EdgeBehind(columns, edge, from.CellCount()))) {
+      copied[i].Cells.clear();
+      indexes.push_back(0);
+      continue;
+    }
     RestoreColumns(row, columns, edge, from.CellCount());
     const int index = indexes.emplace_back(CellBehind(row, edge));
     for (int c = 0; c < from.CellCount(); c++) {
@@ -532,13 +571,53 @@ std::vector<TTable::TCell> TPaster::GetSelectedCells() {
   return cells;
 }
 
+// The selected cells that take these lines. Titles, which go on beyond the selected columns, stay as they are: blank
+// lines that come upon them are left out. Only what has text for the titles too replaces them.
+template <class TLine>
+std::vector<TTable::TCell> TPaster::GetCellsFor(std::vector<TLine>& lines, const std::vector<bool>& blank) {
+  const std::vector<TTable::TCell> cells = GetSelectedCells();
+  const auto columns = GetSelectedColumns(doc_);
+  std::vector<TTable::TCell> own;
+  std::vector<bool> titles;  // by selected row
+  for (size_t i = 0; i < cells.size(); i++) {
+    const TRowFormat& row = *doc_.GetTableRow(cells[i].First);
+    const int32_t left = row.CellLeft(cells[i].Index), right = row.CellRight(cells[i].Index);
+    const bool across = std::ranges::any_of(columns, [&](const auto& column) {
+      return WidthDiff(left, column.second) < 0 && WidthDiff(right, column.first) > 0 &&
+             (WidthDiff(left, column.first) < 0 || WidthDiff(right, column.second) > 0);
+    });
+    if (i == 0 || cells[i].Row != cells[i - 1].Row) titles.push_back(true);
+    if (across) continue;
+    titles.back() = false;
+    own.push_back(cells[i]);
+  }
+  if (own.empty() || own.size() == cells.size()) return cells;
+
+  const auto rows = static_cast<size_t>(std::ranges::count(titles, false));
+  const auto firstOwn = static_cast<size_t>(std::ranges::find(titles, false) - titles.begin());
+  for (size_t first = 0; first <= firstOwn && first + lines.size() <= titles.size(); first++) {
+    std::vector<TLine> kept;
+    bool fits = first + lines.size() > firstOwn;
+    for (size_t i = 0; i < lines.size(); i++) fits &= !titles[first + i] || (i < blank.size() && blank[i]);
+    if (!fits) continue;
+    for (size_t i = 0; i < lines.size(); i++) {
+      if (!titles[first + i]) kept.push_back(std::move(lines[i]));
+    }
+    lines = std::move(kept);
+    return own;
+  }
+  return lines.size() <= rows ? own : cells;
+}
+
 void TPaster::FillCellsWithCells() {
   std::vector<std::pair<TTableCell, TCellText>> pieces;
-  for (TCopiedRow& row : CopiedRows()) {
+  const std::vector<bool> blank = FindBlankRows();
+  std::vector<TCopiedRow> rows = CopiedRows();
+  const std::vector<TTable::TCell> cells = GetCellsFor(rows, blank);
+  for (TCopiedRow& row : rows) {
     for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
   }
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
-  const std::vector<TTable::TCell> cells = GetSelectedCells();
   TRowFormats formats;
   for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;) {
     TTableCell look = pieces[i % pieces.size()].first;
@@ -571,8 +650,11 @@ void TPaster::FillCellsWithParagraphs() {
                          [](auto& line) { return line.Text.find(u'\t') != std::u16string::npos; })) {
     std::replace(data_.Text.begin(), data_.Text.end(), u'\t', u'\r');
   }
-  const std::vector<TTable::TCell> cells = GetSelectedCells();
-  const std::vector<TPasteData> pieces = Paragraphs(cells.size());
+  std::vector<TPasteData> pieces = Paragraphs();
+  std::vector<bool> blank;
+  for (const TPasteData& piece : pieces) blank.push_back(piece.Text.empty() && piece.Data.empty());
+  const std::vector<TTable::TCell> cells = GetCellsFor(pieces, blank);
+  if (pieces.size() > cells.size()) pieces = Paragraphs(cells.size());
   for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;)
     FillCell(cells[i].First, {pieces[i % pieces.size()], {}, {}}, false);
 }

@@ -100,6 +100,7 @@ class TPaster {
     int Rows, Columns;  // of the widest row
   };
   TGrid CopiedGrid();
+  std::vector<bool> FindBlankRows();
   bool EndsCell(const TDocPos& pos) const;
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
   bool HasCellsForLine(int count);
@@ -115,6 +116,8 @@ class TPaster {
   void FillCellsWithCells();
   void FillCellsWithParagraphs();
   std::vector<TTable::TCell> GetSelectedCells();
+  template <class TLine>
+  std::vector<TTable::TCell> GetCellsFor(std::vector<TLine>& lines, const std::vector<bool>& blank);
   void AppendRows(int table, size_t count);
   void FillCell(int par, const TCellText& content, bool withParFormat);
   void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);

@@ -468,6 +468,34 @@ TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
   }
 }
 
+// Titles that stand across the columns belong to none of them.
+TEST(Paste, AColumnThatIsFilledLeavesTheTitlesBetween) {
+  const struct {
+    bool Selected;  // the column; or else the caret is in its first cell below the title
+    std::vector<std::u16string> Copied;
+  } cases[] = {
+      {true, {u"x", u"", u"y"}}, {true, {u"", u"x", u"", u"y"}}, {true, {u"x", u"y"}}, {false, {u"x", u"", u"y"}}};
+  for (const auto& [selected, copied] : cases) {
+    std::string table = "StartHTML:14\r\n<table>";
+    std::u16string lines;
+    for (const std::u16string& value : copied) {
+      table += "<tr><td>" + WideToUtf8(value);
+      lines += value + u"\r\n";
+    }
+    for (const TPasteData& data :
+         {TPasteData{.Source = TPasteData::Html, .Data = table}, TPasteData::FromText(lines)}) {
+      if (!selected && data.Source == TPasteData::PlainText) continue;  // lines, which one cell takes
+      TDoc doc;
+      ASSERT_TRUE(
+          doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl T\cell\row\trowd\cellx1000\cellx3000 a\cell\cell\row)"
+                        R"(\trowd\cellx3000 U\cell\row\trowd\cellx1000\cellx3000 b\cell\cell\row\pard end\par})"));
+      doc.Caret = {3, 0};
+      if (selected) SelectPars(doc, {0, 3, 5, 8});
+      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "T|/a|x|/U|/b|y|/end¶") << table << selected;
+    }
+  }
+}
+
 // Where nothing is selected, text is replaced by none of another program.
 TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   const auto page = [](const std::string& table) {
