@@ -8,6 +8,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/Lists.h"
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
@@ -98,14 +99,34 @@ int32_t GetNarrowestAt(TTableDraft& table, int32_t x) {
   return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Row(0).CellWidth(0);
 }
 
-// carved: the columns that give up the room for it; with none the table grows.
-void InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carved) {
+// New cells beside numbered ones have no number, lest they be counted among those.
+void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cells) {
+  const TTable table = doc.GetTable(par);
+  TCompoundFragment counted;
+  for (const TCellRef cell : cells) {
+    const auto at = static_cast<size_t>(table.Rows[static_cast<size_t>(cell.Row)].FirstCell + cell.Index);
+    const TPar& text = *doc.Pars[table.Cells[at].First];
+    if (text.GetList() && text.GetList()->IsNumberedLevel(text.Format[ppListLevel]))
+      counted.Gather(doc.GetParRange(table.Cells[at].First));
+  }
+  if (counted.IsCaretOnly()) return;
+  TPostActions& after = doc.GetPostActions();
+  const TDocPos caret = after.Caret;
+  const TCompoundFragment selection = after.Selection;
+  RemoveListFormat(doc, counted);
+  after.Caret = caret;
+  after.Selection = selection;
+}
+
+// carved: the columns that give up the room for it; with none the table grows. The answer are the new cells.
+std::vector<TCellRef> InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carved) {
   const int count = static_cast<int>(carved.size());
   int32_t total = 0;
   for (const int c : carved) total += table.Row(0).CellWidth(c);
   const int32_t width = count > 0 ? total / (count + 1) : GetNarrowestAt(table, x);
-  for (TRow* each : table.AllRows()) {
-    TRow& row = *each;
+  std::vector<TCellRef> added;
+  for (int r = 0; r < table.RowCount(); r++) {
+    TRow& row = table.Row(r);
     const int boundary = row.FindBoundary(x);
     if (boundary < 0) {
       row.MakeRoom(x, width);
@@ -115,7 +136,9 @@ void InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carve
     const int like = std::max(boundary - 1, 0);
     row.InsertCell(boundary, row.Cell(like), row.Text(like).Blank(), width);
     row.Text(boundary).Marked = true;
+    added.push_back({r, boundary});
   }
+  return added;
 }
 
 // --- Single cells
@@ -389,6 +412,7 @@ void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& ma
   TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
   const TTableBands bands(table);
+  std::vector<TCellRef> added;
   if (marker.Kind == TTableInsertMarker::Row) {
     const TList<TTableRow*> rows = doc.GetTableRows(par);
     const auto before = static_cast<int>(std::find(rows.begin(), rows.end(), marker.TableRow) - rows.begin());
@@ -401,9 +425,10 @@ void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& ma
     std::vector<int> columns;
     if (doc.HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs(doc))[0];
     if (!CanCarveColumn(table, columns, marker.Edge)) columns.clear();
-    InsertColumnAt(table, marker.Edge, columns);
+    added = InsertColumnAt(table, marker.Edge, columns);
   }
   table.WriteAndGo();
+  LeaveUncounted(doc, par, added);
 }
 
 bool InsertColumns(TDocEditing& doc, bool left) {
@@ -436,6 +461,11 @@ bool InsertColumns(TDocEditing& doc, bool left) {
   }
   for (TRow* row : others) row->MakeRoom(x, count * *width);
   table.WriteAndGo();
+  std::vector<TCellRef> added;
+  for (const TInsertion& place : places) {
+    for (int n = 0; n < place.Count; n++) added.push_back({place.Row, place.Index + n});
+  }
+  LeaveUncounted(doc, doc.Caret.Par, added);
   return true;
 }
 

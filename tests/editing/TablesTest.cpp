@@ -619,6 +619,23 @@ TEST(Tables, ANewColumnLooksLikeTheTextBesideItAndNotLikeItsMark) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(0)[cpBold], 1);
 }
 
+TEST(Tables, ANewColumnBesideNumbersIsNotCounted) {
+  for (const bool left : {false, true}) {
+    TTableDoc doc("a|x/b|y");
+    doc.Choose("00 10");
+    doc.Do.ApplyAutoList(TAutoList());
+    doc.Choose("00");
+    doc.Do.InsertColumns(left);
+    ASSERT_EQ(doc.Sketch(), left ? "|a|x/|b|y" : "a||x/b||y");
+    for (const int row : {0, 4}) {
+      EXPECT_EQ(doc.Pars[row]->GetList() != nullptr, !left);
+      EXPECT_EQ(doc.Pars[row + 1]->GetList() != nullptr, left);
+    }
+    doc.Do.InsertRows(false);
+    EXPECT_TRUE(doc.Pars[left ? 5 : 4]->GetList());
+  }
+}
+
 TEST(Tables, TheLineBetweenTheHalvesHasNoNumber) {
   TTableDoc doc("a/b");
   doc.Choose("00 10");
