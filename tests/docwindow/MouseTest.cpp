@@ -22,6 +22,23 @@ TEST_F(DocFormTest, ADragGoesOnBesideThePage) {
   EXPECT_EQ(Doc.Selection[0], (TFragment{{2, 0}, {5, 3}}));
 }
 
+TEST_F(DocFormTest, ADragFromANumberSelectsText) {
+  TDocBuilder(Doc).Pars(2, u"Un point");
+  Open();
+  Doc.SelectStory();
+  Doc.Do.ApplyAutoList(TAutoList());
+  Doc.ClearSelection();
+  Run();
+  const POINT number{PointOf(0, 0).x - 10, PointOf(0, 0).y};
+  User.Drag(Form->GetHandle(), number, {number.x + 5, number.y});
+  Run();
+  EXPECT_TRUE(Doc.StateFlags[sfListNumberSelection]);
+  User.Drag(Form->GetHandle(), number, PointOf(1, 2));
+  Run();
+  EXPECT_FALSE(Doc.StateFlags[sfListNumberSelection]);
+  EXPECT_EQ(Doc.Selection[0], (TFragment{{0, 0}, {1, 2}}));
+}
+
 TEST_F(DocFormTest, ADoubleClickTakesTheCharacterUnderTheMouse) {
   TDocBuilder(Doc).Par(u"dit (Marie), __ puis");
   Open();

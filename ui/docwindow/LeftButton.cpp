@@ -221,6 +221,8 @@ void TDocForm::ClickInSelectionBar(const THitInfo& hit, bool triple) {
   } else if (hit.OnListNumber && GetMouseTool() == mtNone) {
     const bool toggles = IsKeyDown(VK_CONTROL) && Doc.StateFlags[sfListNumberSelection] && !triple;
     SelectListNumbers(hit.Pos, triple ? 3 : 1, toggles);
+    // Dragged off the number, the mouse selects text.
+    if (!triple && !IsKeyDown(VK_CONTROL)) StartSelecting(suCharacter, hit.Pos);
   } else if (triple) {
     Doc.SelectStory();
     Doc.GoToSelectionStart();
@@ -361,7 +363,7 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   if (work == mwTableDrag) return DropTable();
   if (work == mwAnchorMove) return DropAnchor();
   const bool clears = std::exchange(clearsOnRelease_, false) && !leftPressPoint_;
-  const bool selected = work == mwSelecting || work == mwColumnBlock;
+  const bool selected = (work == mwSelecting && !Doc.StateFlags[sfListNumberSelection]) || work == mwColumnBlock;
   CancelMouse();
   if (clears) {
     const THitInfo hit = HitTest(point.x, point.y);

@@ -179,6 +179,11 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
 void TDocForm::DragSelection(const THitInfo& hit) {
   if (!hit.HasPos || Doc.GetStory(hit.Pos.Par) != Doc.GetStory(Doc.Anchor.Par)) return;
   const TFlagScope keep(Doc, {sfKeepShapeSelection, sfNoCaretScroll});
+  if (Doc.StateFlags[sfListNumberSelection]) {
+    if (hit.OnListNumber && hit.Pos.Par == clickPos_.Par) return;
+    Doc.ClearSelection();
+    Doc.Anchor = clickPos_;
+  }
   CaretKeys.ForgetColumn();
   const TDocPos anchor = Doc.Anchor, target = hit.Pos;
   const bool ahead = target >= anchor;
