@@ -199,14 +199,18 @@ TFinding FindTypedList(TRuleSite& site) {
   if (!make || site.IsInField(0, ftToc)) return {};
   // With the paragraph that Enter has begun, unless that one has taken the style that follows.
   const bool goesOn = site.Typing && doc.Pars[site.Par + 1]->Format[ppStyle] == doc.Pars[site.Par]->Format[ppStyle];
-  return TCorrection{0, label, [&doc, make, picture, par = site.Par, last = site.Par + goesOn] {
+  return TCorrection{0, label, [&doc, make, picture, label, par = site.Par, last = site.Par + goesOn] {
                        TAutoList& list = make();
                        if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));
+                       const int32_t length = doc.GetParLength(par);
                        doc.Selection.Reset();
                        for (int item = par; item <= last; item++) {
                          doc.Caret = {item, 0};
                          doc.ApplyAutoList(list);
                        }
+                       // The list leaves a lone "A." and a "2." far below the "1.", which may belong to the text.
+                       const bool stays = picture == 0 && doc.GetParLength(par) == length;
+                       if (stays) doc.DeleteText(MakeParFragment(par, 0, label));
                      }};
 }
 
@@ -217,7 +221,8 @@ static bool RepeatsNumber(std::u16string_view typed, std::u16string_view number)
   return typed == number || (number.ends_with(u'.') && typed == number.substr(0, number.size() - 1));
 }
 
-// Any plain bullet stands for the one that the item has. Numbers must be the same.
+// Any plain bullet stands for the one that the item has, but an asterisk among dashes may be meant: "* fin *". Numbers
+// must be the same.
 TFinding FindRepeatedLabel(TRuleSite& site) {
   TPar& par = *site.Doc.Pars[site.Par];
   const TAutoList* list = par.GetList();
@@ -225,10 +230,10 @@ TFinding FindRepeatedLabel(TRuleSite& site) {
   const std::u16string typed(TWordBounds{0, site.Offset - 1}.In(site.Text));
   const TListLevel& level = list->Level(par.Format[ppListLevel]);
   const auto isDash = [](std::u16string_view text) { return text.size() == 1 && DashChars.Contains(text[0]); };
-  const bool repeats = IsBulletStyle(level.NumberStyle)
-                           ? typed == u"-" || typed == u"–" || typed == u"*" || typed == u"•" || typed == u">" ||
-                                 (isDash(typed) && isDash(level.NumberText))
-                           : RepeatsNumber(typed, par.GetListNumberText());
+  const bool dashed = isDash(level.NumberText);
+  const bool repeats = IsBulletStyle(level.NumberStyle) ? typed == u"-" || typed == u"–" || typed == u"•" ||
+                                                              typed == u">" || (dashed ? isDash(typed) : typed == u"*")
+                                                        : RepeatsNumber(typed, par.GetListNumberText());
   const bool speaks = typed == u"—" && level.NumberText != typed && site.Options().Language == plFrench;
   if (!repeats || speaks) return {};
   return TCorrection{0, site.Offset,
