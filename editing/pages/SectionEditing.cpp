@@ -156,7 +156,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   const int breakPar = earlier.LastPar;
 
   TSectionSettings settings = model;
-  settings.PageSetup = GetPageSetupSection(model)->PageSetup;
+  settings.PageSetup = WithLineNumbersOf(model, GetPageSetupSection(model)->PageSetup);
   settings.Format.BreakKind = later.Format.BreakKind;
   THeaderFooters headers = model.HeaderFooters;
   std::vector<TField*> unused;

@@ -2,6 +2,13 @@
 
 #include "editing/DocEditing.h"
 
+TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
+  for (const auto value : {&TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
+                           &TPageSetup::LineNumberStart, &TPageSetup::LineNumberRestart})
+    pages.*value = section.PageSetup.*value;
+  return pages;
+}
+
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
   doc.Pars[par]->Normalize();
   TContent content = doc.Pars[par]->Content;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "document/model/Sections.h"
 #include "foundation/managers/Formats.h"
 
 class TDocEditing;
@@ -23,6 +24,9 @@ inline void MakeBreakAlone(TParFormat& format) {
 TContentItem EndMarkOf(const TPar& par);
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);
 void GiveBreak(TDocEditing& doc, int from, int to);  // the section then ends with another paragraph
+
+// The pages on which a section stands, with the line numbers of its own text.
+TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages);
 
 // For a break that is about to be inserted in that paragraph: the section that will end with it.
 TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind);

@@ -13,6 +13,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
@@ -340,7 +341,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     const TSection& first = *sections[0];
     pictures = GetPictureColumns(doc, first.FirstPar, survivor->LastPar);
     settings = *survivor;
-    settings.PageSetup = doc.GetPageSetupSection(*survivor)->PageSetup;
+    settings.PageSetup = WithLineNumbersOf(*survivor, doc.GetPageSetupSection(*survivor)->PageSetup);
     // A page that begins with a number of its own still does: the first one of the text that is left, or behind a
     // break.
     const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <optional>
 
+#include "editing/text/BreakFormat.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/paste/Adoption.h"
 
@@ -75,17 +76,18 @@ void DeleteSelection(TDocFiles& doc) {
 }
 
 // The text that comes in first goes on with what stands before it.
-void TakePages(TSection& first, const TSection& here, const TPageSetup& pages) {
+void TakePages(TSection& first, const TSection& here, const TPageSetup& pages, bool hasTextBefore) {
   const TSectionFormat columns = first.Format;
+  const TPageSetup own = WithLineNumbersOf(hasTextBefore ? here : first, pages);
   first.AssignFormat(here);
   first.Format = columns;
-  first.PageSetup = pages;
+  first.PageSetup = own;
 }
 
 // The section now stands behind what came in: neither a title page nor a first number begins there any more.
 void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
   TSectionSettings settings = section;
-  settings.PageSetup = pages;
+  settings.PageSetup = WithLineNumbersOf(section, pages);
   settings.PageSetup.TitlePage = 0;
   settings.PageNumberStart = -1;
   doc.SetSectionSettings(section, settings);
@@ -251,7 +253,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   TPagesAround around = {
       .Headers = GetShownHeaders(doc), .EndsAsContent = plan.EndsAsContent, .LosesHeaders = compared.LosesHeaders};
   if (compared.IsText) ForgetHeaders(content, false), ForgetHeaders(content, true);
-  if (plan.FirstTakesPages) TakePages(first, here, pages);
+  const bool hasTextBefore = pos.Offset > 0 || pos.Par > doc.GetSection(pos.Par)->FirstPar;
+  if (plan.FirstTakesPages) TakePages(first, here, pages, hasTextBefore);
   if (plan.HereLosesBeginning) LoseBeginning(doc, here, pages);
   if (plan.BreakBehind) EndWithBreak(content, *plan.BreakBehind);
 

@@ -1205,6 +1205,34 @@ TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
   }
 }
 
+TEST(Paste, SectionsOnOnePageKeepTheirLineNumbers) {
+  const std::string text = R"({\rtf1 a\par\sect\sectd\sbknone\linemod5 b\par c\par\sect\sectd\sbknone de\par f\par})";
+  const std::pair<const char*, std::function<void(TDoc&)>> changes[] = {
+      {"pasted over itself",
+       [](TDoc& doc) {
+         const int first = doc.Sections[1]->FirstPar, last = doc.Sections[1]->LastPar;
+         doc.Select(first, 0, last + 1, 1);
+         Outcome(doc, [&] { doc.Paste(doc.CopySelection()); });
+       }},
+      {"break and back", [](TDoc& doc) {
+         const int par = doc.Sections[1]->FirstPar;
+         doc.Do.Run(daSetSectionBreak, [&] { doc.InsertSectionBreak(sbNextPage, {par + 1, 0}); });
+         doc.Do.Run(daDeleteText, [&] { doc.DeleteText(MakeFragment(par + 1, 0, par + 2, 0)); });
+       }}};
+  for (const auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(text));
+    doc.UpdateSectionRanges();
+    change(doc);
+    ASSERT_EQ(doc.Sections.size(), 3u);
+    doc.UpdateSectionRanges();
+    std::vector<int32_t> intervals;
+    for (const auto& section : doc.Sections) intervals.push_back(section->PageSetup.LineNumberInterval);
+    EXPECT_EQ(intervals, (std::vector<int32_t>{0, 5, 0}));
+  }
+}
+
 TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(

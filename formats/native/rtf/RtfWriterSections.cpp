@@ -149,12 +149,13 @@ void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
     if (format.SeparatorLine) out_.Word(rw_linebetcol);
   }
   WriteNoteOptions(section, false);
-  if (page.LineNumberInterval > 0) {
-    out_.Word(rw_linemod, page.LineNumberInterval);
-    if (page.LineNumberDistance != 0) out_.Word(rw_linex, page.LineNumberDistance);
-    if (page.LineNumberStart > 1) out_.Word(rw_linestarts, page.LineNumberStart);
-    if (page.LineNumberRestart == lnEachSection) out_.Word(rw_linerestart);
-    if (page.LineNumberRestart == lnContinuous) out_.Word(rw_linecont);
+  const TPageSetup& lines = section.PageSetup;  // those of its own text
+  if (lines.LineNumberInterval > 0) {
+    out_.Word(rw_linemod, lines.LineNumberInterval);
+    if (lines.LineNumberDistance != 0) out_.Word(rw_linex, lines.LineNumberDistance);
+    if (lines.LineNumberStart > 1) out_.Word(rw_linestarts, lines.LineNumberStart);
+    if (lines.LineNumberRestart == lnEachSection) out_.Word(rw_linerestart);
+    if (lines.LineNumberRestart == lnContinuous) out_.Word(rw_linecont);
   }
 }
 
