@@ -154,8 +154,9 @@ TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const
 class TEqualLists {
  public:
   using TSkip = std::function<bool(const TAutoList&)>;
-  TEqualLists(const TDocEditing& doc, const TAutoList& definition, const TFragment& story, const TSkip& skip = nullptr)
+  TEqualLists(TDocEditing& doc, const TAutoList& definition, const TFragment& story, const TSkip& skip = nullptr)
       : Definition(definition),
+        doc_(doc),
         anyDistance_(definition.IsAllBullets() || doc.GetStory(story.Start.Par) == stHeadersFooters) {
     std::map<const TAutoList*, bool> equal;
     for (int par = story.Start.Par; par <= story.End.Par; par++) {
@@ -186,8 +187,8 @@ class TEqualLists {
     farthest_ = std::max(farthest_, Reach(places));
   }
 
-  // The first such list before the end of the ranges, or else behind them; null for none. Numbers further down belong
-  // to other steps: they don't change for a step that is added above, unless it touches them.
+  // The one that the ranges touch, the first one before their end, or else behind them; null for none. Numbers further
+  // down belong to other steps: they don't change for a step that is added above, unless it touches them.
   TAutoList* FindNear(const TCompoundFragment& ranges) const {
     const auto isNear = [&](int par, const TAutoList* list) {
       const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
@@ -198,13 +199,20 @@ class TEqualLists {
       return (next != ranges.end() && next->Start.Par - par <= reach) ||
              (next != ranges.begin() && par - (next - 1)->End.Par <= (anyDistance_ || par == Behind ? reach : 1));
     };
-    const auto behind = listAt_.upper_bound(ranges.Last().End.Par);
+    const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
+    for (const int next : {last + 1, Behind}) {
+      const auto at = listAt_.find(next);
+      if (at != listAt_.end() && next > last && Adjoin(last, next) && !listAt_.contains(first - 1) &&
+          isNear(next, at->second))
+        return at->second;
+    }
+    const auto behind = listAt_.upper_bound(last);
     for (auto at = behind; at != listAt_.begin();) {
       --at;
-      if (at->first < ranges[0].Start.Par - farthest_) break;
+      if (at->first < first - farthest_) break;
       if (isNear(at->first, at->second)) return at->second;
     }
-    for (auto at = behind; at != listAt_.end() && at->first - farthest_ <= ranges.Last().End.Par; ++at) {
+    for (auto at = behind; at != listAt_.end() && at->first - farthest_ <= last; ++at) {
       if (isNear(at->first, at->second)) return at->second;
     }
     return nullptr;
@@ -231,6 +239,9 @@ class TEqualLists {
       GapSum += by * (second - first);
     }
   };
+  bool Adjoin(int par, int next) const {
+    return doc_.IsInTable(par) ? doc_.InSameCell(par, next) : !doc_.IsInTable(next);
+  }
   bool HoldHeading(std::pair<int, int> pars) const {
     if (!Headings || anyDistance_) return false;
     const auto heading = std::ranges::lower_bound(*Headings, pars.first);
@@ -247,6 +258,7 @@ class TEqualLists {
                                      : 1;
   }
 
+  TDocEditing& doc_;
   const bool anyDistance_;
   std::map<int, TAutoList*> listAt_;
   std::map<const TAutoList*, TPlaces> places_;

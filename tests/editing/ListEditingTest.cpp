@@ -111,6 +111,18 @@ TEST(ListEditing, AStepFurtherUpLeavesTheNumbersBelow) {
   }
 }
 
+TEST(ListEditing, AStepCountsWithTheListThatItTouches) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(7, u"x");
+  doc.MarkPars(5, 6);
+  doc.Do.ApplyAutoList(Numbers());
+  for (const int par : {0, 4}) {  // the first one stands alone, and near enough for others to count with it
+    doc.PutCaret(par, 0);
+    doc.Do.ApplyAutoList(Numbers());
+  }
+  EXPECT_EQ(Labels(doc), "1. - - - 1. 2. 3.");
+}
+
 TEST(ListEditing, PastedListsContinueThoseOfOtherPlacesOnly) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(6, u"x");
