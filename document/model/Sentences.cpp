@@ -19,7 +19,7 @@ bool IsEndMark(const TWordText& text, int at) {
   const char16_t c = text[at];
   return c == u'.' || c == u'!' || c == u'?' || c == u'\u037E' || (c == u';' && (text.LanguageAt(at) & 0x3FF) == Greek);
 }
-bool IsOpeningMark(char16_t c) { return QuoteChars.Contains(c) || c == u'¡' || c == u'¿'; }
+bool IsOpeningMark(char16_t c) { return QuoteChars.Contains(c) || c == u'‚' || c == u'¡' || c == u'¿'; }
 bool IsArrow(char16_t c) { return c >= u'\u2190' && c <= u'\u21FF'; }
 bool IsCodeOrBlank(char16_t c) { return CodeOrBlankChars.Contains(c); }
 
@@ -90,6 +90,19 @@ char16_t SignBeforeItem(const TWordText& text, int from) {
   return from == 0 ? u'.' : IsCharAlphaNumericW(text[from - 1]) ? char16_t(0) : text[from - 1];
 }
 
+// "9 h. réunion", "Lundi : 9 h. piscine, 14 h. dentiste": the time stands before what begins then.
+bool IsTimeOfEntry(const TWordText& text, int stop) {
+  int at = stop - 1;
+  if (text[stop] != u'.' || at < 1 || text[at] != u'h') return false;
+  while (at > 0 && BlankChars.Contains(text[at - 1])) at--;
+  const int end = at;
+  while (at > 0 && text[at - 1] >= u'0' && text[at - 1] <= u'9') at--;
+  if (at == end) return false;
+  while (at > 0 && IsCodeOrBlank(text[at - 1])) at--;
+  constexpr std::u16string_view signs = u".:,;-–—";
+  return at == 0 || signs.find(text[at - 1]) != signs.npos;
+}
+
 bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
@@ -140,6 +153,7 @@ bool IsStart(const TWordText& text, int offset) {
   if (from > 0 && text[from - 1] == u'/') word.insert(0, 1, u'/');  // "km/h."
   const bool whole = from == 0 || word[0] == u'/' || IsCodeOrBlank(text[from - 1]) ||
                      QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
+  if (!next.empty() && IsLowerCaseCharW(next[0]) && IsTimeOfEntry(text, letters)) return false;
   const char16_t sign = SignBeforeItem(text, from);
   const bool listed = (sign == u':' || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);
   constexpr int longestNumber = 2;

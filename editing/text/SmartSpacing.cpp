@@ -151,10 +151,11 @@ TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
 }
 
 TSeamClass TSeams::ClassOfSign(char16_t c, TSeamClass tight) const {
-  if (signs_.Quotes == qsGerman && c == u'“') c = u'”';
-  if (signs_.Quotes == qsGermanReversed && (c == u'«' || c == u'»')) c = c == u'«' ? u'»' : u'«';
+  if (c == u'‚') c = u'„';
   if (c == u'‘') c = u'“';
   if (c == u'’') c = u'”';
+  if (signs_.Quotes == qsGerman && c == u'“') c = u'”';
+  if (signs_.Quotes == qsGermanReversed && (c == u'«' || c == u'»')) c = c == u'«' ? u'»' : u'«';
   const bool opening = Holds(signs_.Opening, c), closing = Holds(signs_.Closing, c);
   if (opening || closing) return opening && closing ? tight : opening ? smOpening : smClosing;
   if (Holds(GetSignSpacing(language_).Written, c)) return smSeparator;

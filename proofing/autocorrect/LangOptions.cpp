@@ -189,7 +189,8 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
 
 char16_t TAutocorrectLangOptions::GetQuote(bool single, bool closing) const {
   static constexpr const char16_t* doubles[QuoteStyleCount] = {u"“”", u"«»", u"„“", u"»«", u"„”"};
-  return (single ? u"‘’" : doubles[Signs().Quotes])[closing];
+  const char16_t* singles = Signs().Quotes == qsGerman ? u"‚‘" : u"‘’";
+  return (single ? singles : doubles[Signs().Quotes])[closing];
 }
 
 char16_t TAutocorrectLangOptions::ApostropheFor(std::u16string_view word) const {

@@ -24,10 +24,11 @@ bool IsNoBreak(char16_t c) { return c == scNoBreakSpace || c == u'\u00A0'; }
 
 // A quotation has begun with such quotes, and waits for its end.
 bool IsQuotationOpen(const TRuleSite& site, int32_t index, bool single) {
+  const TAutocorrectLangOptions& options = site.Options();
   for (int32_t at = index - 1; at >= 0; at--) {
     const char16_t c = site.At(at);
-    if (single ? c == u'‘' : IsOpeningQuote(site, c)) return true;
-    if (single ? c == u'’' : IsClosingQuote(site, c)) return false;
+    if (c == options.GetQuote(single, false)) return true;
+    if (c == options.GetQuote(single, true)) return false;
   }
   return false;
 }
@@ -90,12 +91,19 @@ bool IsShortened(const TRuleSite& site, std::u16string_view word) {
 
 // Such a word begins with an apostrophe, though it looked like an opening quote.
 TFinding FindLeadingApostrophe(const TRuleSite& site) {
+  const char16_t opening = site.Options().GetQuote(true, false), closing = site.Options().GetQuote(true, true);
   const int32_t quote = site.Offset - 2;  // "s''(t)": what looked like an elision was none
   if (site.At(quote) == u'‘' && site.At(quote - 1) == u'’' && !IsWordLetter(site.At(quote + 1)))
     return site.Replacing(quote, quote + 1, u"’");
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
-  if (word.empty() || !IsOneOf(site.At(bounds.From - 1), u"'‘") || IsOneOf(site.At(bounds.To), u"'’") ||
+  const size_t joint = closing == u'’' ? word.npos : word.find(closing);
+  if (joint != word.npos && joint + 1 < word.size()) {  // ‚Gib’s mir!‘
+    const int32_t at = bounds.From + static_cast<int32_t>(joint);
+    return site.Replacing(at, at + 1, u"’");
+  }
+  const char16_t before = site.At(bounds.From - 1);
+  if (word.empty() || !(before == u'\'' || before == opening) || IsOneOf(site.At(bounds.To), u"'’") ||
       site.ContinuesAddress(bounds.From - 1))
     return {};
   return IsShortened(site, word) ? site.Replacing(bounds.From - 1, bounds.From, u"’") : TFinding();
@@ -256,7 +264,8 @@ TFinding FindQuote(TRuleSite& site) {
   if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at, single)))
     return {};
   const bool closing = IsClosingQuotePosition(site, at);
-  const char16_t quote = options.GetQuote(single, closing);
+  const bool isApostrophe = single && closing && !IsQuotationOpen(site, at, true);
+  const char16_t quote = isApostrophe ? u'’' : options.GetQuote(single, closing);
   std::u16string text(1, quote);
   const TSeamClass sticks = closing ? smClosing : smOpening;
   int32_t from = at;
@@ -295,7 +304,8 @@ TFinding FindTurnedQuote(TRuleSite& site) {
   const bool spaced = IsNoBreak(site.At(quote));
   if (spaced) quote--;
   const char16_t sign = site.At(quote);
-  const bool single = sign == u'‘', spaces = !single && site.Seams().ClassOfSign(sign, smOpening) != smOpening;
+  const bool single = sign == site.Options().GetQuote(true, false),
+             spaces = !single && site.Seams().ClassOfSign(sign, smOpening) != smOpening;
   if (!(single || IsOpeningQuote(site, sign)) || spaced != spaces) return {};
   if (!EndsQuotation(site, quote, single, end)) {
     return blank && spaced ? site.Replacing(end, site.Offset, {}) : TFinding();
