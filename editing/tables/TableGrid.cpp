@@ -443,9 +443,15 @@ bool InsertColumns(TDocEditing& doc, bool left) {
     for (int r = 0; r < table.RowCount(); r++)
       places.push_back({r, table.Row(r).CellCount(), table.Row(r).CellCount() - 1, 1});
   } else {
-    const std::vector<int> columns = ByRow(cells).begin()->second;
+    // The row where least is selected tells the columns: a title above them goes on beyond.
+    const std::map<int, std::vector<int>> rows = ByRow(cells);
+    const auto& [row, columns] = *std::ranges::min_element(rows, {}, [&](const auto& selected) {
+      int32_t width = 0;
+      for (const int c : selected.second) width += table.Row(selected.first).CellWidth(c);
+      return width;
+    });
     if (IsCellBlockSelection(doc, doc.Selection)) count = static_cast<int>(columns.size());
-    x = table.Row(cells[0].Row).CellLeft(left ? columns.front() : columns.back() + 1);
+    x = table.Row(row).CellLeft(left ? columns.front() : columns.back() + 1);
     for (int r = 0; r < table.RowCount(); r++) {
       const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
       if (index >= 0 && like >= 0 && like < table.Row(r).CellCount())

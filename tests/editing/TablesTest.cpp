@@ -619,6 +619,15 @@ TEST(Tables, ANewColumnLooksLikeTheTextBesideItAndNotLikeItsMark) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(0)[cpBold], 1);
 }
 
+TEST(Tables, NewColumnsStandBesideTheSelectedOnesAndNotBesideTheirTitle) {
+  for (const bool left : {false, true}) {
+    TTableDoc doc("titre:3000/a|b|c");
+    doc.Choose("00 11");
+    doc.Do.InsertColumns(left);
+    EXPECT_EQ(doc.Sketch(), left ? "titre:4000/a||b|c" : "titre:4000/a|b||c");
+  }
+}
+
 TEST(Tables, ANewColumnBesideNumbersIsNotCounted) {
   for (const bool left : {false, true}) {
     TTableDoc doc("a|x/b|y");
