@@ -1,6 +1,7 @@
 #include "editing/tables/TableProps.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -114,17 +115,46 @@ void SetLook(TTableDraft& table, const TCells& cells, const TBlockLook& was, con
   });
 }
 
-// The cells of all rows that stand in the selected columns; those behind them move.
+using TEdges = std::pair<int32_t, int32_t>;
+
+TEdges EdgesOf(const TRowFormat& row, int index) { return {row.CellLeft(index), row.CellRight(index)}; }
+
+// A title, say, stands across a column and others.
+bool GoesAcross(const TEdges& cell, const TEdges& column) {
+  const int32_t left = WidthDiff(cell.first, column.first), right = WidthDiff(cell.second, column.second);
+  return left <= 0 && right >= 0 && (left < 0 || right > 0);
+}
+
+// Without those that go across others of them.
+TCells WithoutTitles(TTableDraft& table, TCells cells) {
+  std::set<TEdges> all, titles;
+  for (const TCellRef cell : cells) all.insert(EdgesOf(table.Format(cell.Row), cell.Index));
+  for (const TEdges& edges : all) {
+    if (std::ranges::any_of(all, [&](const TEdges& other) { return GoesAcross(edges, other); })) titles.insert(edges);
+  }
+  std::erase_if(cells, [&](TCellRef cell) { return titles.contains(EdgesOf(table.Format(cell.Row), cell.Index)); });
+  return cells;
+}
+
+// The cells of all rows that stand in the selected columns; those behind them move, and titles across them go along.
 void SetColumnWidths(TTableDraft& table, const TCells& selected, int32_t width) {
-  TCells cells;
-  for (const TCellRef cell : selected) {
-    if (cells.contains(cell)) continue;
+  std::map<TEdges, TCellRef> columns;
+  for (const TCellRef cell : WithoutTitles(table, selected))
+    columns.emplace(EdgesOf(table.Row(cell.Row), cell.Index), cell);
+  std::map<TCellRef, int32_t> changes;
+  for (const auto& [edges, cell] : columns) {
     for (int r = 0; r < table.RowCount(); r++) {
-      if (const int index = table.FindInColumn(cell, r); index >= 0) cells.insert({r, index});
+      const TTableDraft::TRow& row = table.Row(r);
+      if (const int index = table.FindInColumn(cell, r); index >= 0) {
+        changes[{r, index}] = width - row.CellWidth(index);
+        continue;
+      }
+      for (int c = 0; c < row.CellCount(); c++) {
+        if (GoesAcross(EdgesOf(row, c), edges)) changes[{r, c}] += width - (edges.second - edges.first);
+      }
     }
   }
-  for (const TCellRef cell : cells)
-    table.Row(cell.Row).MoveEdges(cell.Index, width - table.Row(cell.Row).CellWidth(cell.Index));
+  for (const auto& [cell, by] : changes) table.Row(cell.Row).MoveEdges(cell.Index, by);
 }
 
 void SetPlaceAndWidth(TTableDraft& table, const TTableProps& was, const TTableProps& wanted) {
@@ -208,9 +238,10 @@ TTableProps GetTableProps(TDocEditing& doc) {
   props.CanBeHeader = props.HeaderRow != 0 || CanBecomeHeaderRows(doc);
 
   const TCells cells = SelectedCells(doc, table);
-  const int32_t first = cells.empty() ? Unset : table.Row(cells.begin()->Row).CellWidth(cells.begin()->Index);
+  const TCells own = WithoutTitles(table, cells);
+  const int32_t first = own.empty() ? Unset : table.Row(own.begin()->Row).CellWidth(own.begin()->Index);
   props.ColumnWidth =
-      Common(cells, [&](TCellRef cell) { return first + WidthDiff(table.Row(cell.Row).CellWidth(cell.Index), first); });
+      Common(own, [&](TCellRef cell) { return first + WidthDiff(table.Row(cell.Row).CellWidth(cell.Index), first); });
   props.VertAlign = Common(cells, [&](TCellRef cell) { return table.Cell(cell).VertAlign; });
   for (const TBorderSide side : {sideLeft, sideTop, sideRight, sideBottom}) {
     props.CellPadding[side] =

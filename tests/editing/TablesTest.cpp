@@ -700,6 +700,18 @@ TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
   EXPECT_EQ(rows[0]->CellRight(1) - rows[0]->CellLeft(1), 6000);
 }
 
+TEST(Tables, ATitleGoesAlongWithTheWidthOfAColumn) {
+  for (const char* selected : {"11", "00 11"}) {  // one cell, or the column as its command selects it
+    TTableDoc doc("titre:3000/a|b|c");
+    doc.Choose(selected);
+    TTableProps props = GetTableProps(doc);
+    EXPECT_EQ(props.ColumnWidth, 1000);
+    props.ColumnWidth = 1500;
+    SetTableProps(doc, props);
+    EXPECT_EQ(doc.Sketch(), "titre:3500/a|b:1500|c");
+  }
+}
+
 TEST(Tables, RowsOfJoinedTablesBeginTogetherAndKeepTheirMargins) {
   TTableDoc doc("a|b/c|d/.");
   TTableRow& lower = *doc.GetTableRows(0)[1];
