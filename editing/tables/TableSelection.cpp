@@ -175,20 +175,29 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
 }
 
 TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
-  if (!doc.HasSelection() || GetTableSelType(doc) != tsColumns) return doc.Selection;
+  if (!doc.HasSelection()) return doc.Selection;
+  const TTableSelType type = GetTableSelType(doc);
+  if (type != tsColumns && (type != tsCells || !IsCellBlockSelection(doc, doc.Selection))) return doc.Selection;
   const int par = GetFirstSelectedPar(doc);
   const TTable& table = doc.GetTable(par);
   const auto columns = GetSelectedColumns(doc);
-  std::vector<int> cells = GetSelectedCells(doc);
-  std::erase_if(cells, [&](int c) {
+  const auto goesAcross = [&](int c) {
     const TTable::TCell& cell = CellOf(table, c);
     const TTableRow& row = *RecordOf(table, cell);
-    return std::ranges::none_of(columns, [&](const auto& edges) {
-      return WidthDiff(row.CellLeft(cell.Index), edges.first) >= 0 &&
-             WidthDiff(row.CellRight(cell.Index), edges.second) <= 0;
+    return std::ranges::any_of(columns, [&](const auto& edges) {
+      const int32_t left = WidthDiff(row.CellLeft(cell.Index), edges.first);
+      const int32_t right = WidthDiff(row.CellRight(cell.Index), edges.second);
+      return left <= 0 && right >= 0 && (left < 0 || right > 0);
     });
-  });
-  return GetCellFragments(doc, par, cells);
+  };
+  // Of a part of a column, the selection passes over what stands between; its ends are meant.
+  std::vector<int> cells = GetSelectedCells(doc);
+  const auto first = std::ranges::find_if_not(cells, goesAcross);
+  const auto last = std::find_if_not(cells.rbegin(), cells.rend(), goesAcross);
+  if (first == cells.end()) return doc.Selection;
+  const int from = type == tsColumns ? 0 : *first, to = type == tsColumns ? INT_MAX : *last;
+  const auto gone = std::erase_if(cells, [&](int c) { return c >= from && c <= to && goesAcross(c); });
+  return gone == 0 ? doc.Selection : GetCellFragments(doc, par, cells);
 }
 
 TMergeCellsInfo CanMergeCells(TDocEditing& doc) {

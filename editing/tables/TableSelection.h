@@ -17,7 +17,7 @@ std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left,
 std::vector<std::pair<int32_t, int32_t>> GetSelectedColumns(TDocEditing& doc);
 TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<int>& cells);
 TTableSelType GetTableSelType(TDocEditing& doc);
-// The selection, but of whole columns without the cells that go across others too, such as a title.
+// The selection, but of columns without the cells that go across others too, such as a title.
 TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc);
 TMergeCellsInfo CanMergeCells(TDocEditing& doc);
 std::vector<int> GetEqualizableBlock(TDocEditing& doc);  // none when the selected cells form no block

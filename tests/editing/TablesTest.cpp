@@ -609,6 +609,14 @@ TEST(Tables, ATitleAcrossAColumnIsNotItsOwn) {
   const TCompoundFragment own = doc.Selection;
   doc.Choose("00 10 20");
   EXPECT_EQ(GetOwnCellsOfColumns(doc), own);
+
+  TTableDoc parts("a|b/titre:2000/c|d/e|f");
+  parts.Choose("00 20");
+  const TCompoundFragment around = parts.Selection;
+  parts.Choose("00 10 20");
+  EXPECT_EQ(GetOwnCellsOfColumns(parts), around);
+  parts.Choose("10 20");
+  EXPECT_EQ(GetOwnCellsOfColumns(parts), parts.Selection);  // it was chosen for itself
 }
 
 TEST(Tables, ANewColumnLooksLikeTheTextBesideItAndNotLikeItsMark) {
