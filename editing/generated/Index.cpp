@@ -251,6 +251,22 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   ModifyEntryStyles(doc, std::move(change));
 }
 
+// Page numbers that need the whole line would run into their entry, as the tab between them has no width then.
+void PartFromPages(TPar& entry) {
+  TPar line(*entry.Doc);
+  line.Content = entry.Content;
+  line.Format = entry.Format;
+  line.Relayout(true, NoWidthLimit);
+  constexpr int32_t LeastGap = 60;
+  const auto tab = static_cast<int32_t>(line.GetText().find(char16_t{scTab}));  // -1 without one
+  if (tab < 0 || line.Lines[0]->GetTwipsX(tab + 1) - line.Lines[0]->GetTwipsX(tab) >= LeastGap) return;
+  TContent blank;
+  blank.AddText(u" ");
+  for (const TContentItem& item : entry.Content) {
+    if (item.Kind == tkChar && item.Value == scTab) return entry.Content.Insert(item.Unit, blank);
+  }
+}
+
 // A letter stays with its first entry, and an entry with the first one under it.
 bool LeadsTo(const TIndexLine& line, const TIndexLine& next) {
   return line.Style == siIndexHeading || (next.Style != siIndexHeading && next.Style > line.Style);
@@ -300,13 +316,17 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     TParFormat& format = pars.Last()->Format;
     OverrideParProps(format, look.Pars);
     if (!last && LeadsTo(line, *(&line + 1))) format.Set(ppKeepWithNext, 1);
-    if (options.TabSeparator && !options.RunIn) KeepPageAtRight(*pars.Last(), format);
+    if (!options.TabSeparator || options.RunIn) continue;
+    KeepPageAtRight(*pars.Last(), format);
+    PartFromPages(*pars.Last());
   }
   TField& index = *doc.NewField(fkField, ftIndex, code);
   PutGeneratedText(doc, par, std::move(pars), index, old);
   if (behind) doc.SetSectionSettings(*behind, settingsBehind);
   return index;
 }
+
+std::vector<TIndexLine> NoLines() { return {{siNormal, {{u"Aucune entrée d'index n'a été trouvée.", ErrorFormat}}}}; }
 
 TIndexOptions OptionsOf(TDocEditing& doc, std::u16string_view code, TDocPos place) {
   TIndexOptions options = ParseIndexField(code);
@@ -324,8 +344,7 @@ void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
   const TIndexOptions options = OptionsOf(doc, code, place);
   const auto compose = [&] {
     std::vector<TIndexLine> lines = ComposeLines(doc, options);
-    if (lines.empty()) lines.push_back({siNormal, {{u"Aucune entrée d'index n'a été trouvée.", ErrorFormat}}});
-    return lines;
+    return lines.empty() ? NoLines() : lines;
   };
   std::vector<TIndexLine> lines = compose();
   const auto write = [&] { doc.Do.Run(daInsertIndex, [&] { old = &WriteIndex(doc, lines, code, options, old); }); };
@@ -337,9 +356,10 @@ void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
   }
 }
 
-bool IsIndexStale(TDocEditing& doc, const TField& index) {
-  const std::vector<TIndexLine> lines = ComposeLines(doc, OptionsOf(doc, index.Code, index.Start));
-  if (lines.empty()) return false;  // other programs made it from entries that this file doesn't have
+bool IsIndexStale(TDocEditing& doc, const TField& index, TFieldUpdate update) {
+  std::vector<TIndexLine> lines = ComposeLines(doc, OptionsOf(doc, index.Code, index.Start));
+  if (lines.empty() && update == fuAutomatic) return false;
+  if (lines.empty()) lines = NoLines();
   std::u16string wanted;
   for (const TIndexLine& line : lines) {
     for (const TRun& run : line.Runs) wanted += LettersOf(run.Text);

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "document/layout/FieldResults.h"
 #include "document/model/Positions.h"
 
 class TDocEditing;
@@ -14,8 +15,8 @@ class TField;
 
 // Inserts an entry at the start of each selected range, or at the caret.
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code);
-// Each range has its own code here; one without a code gets no entry.
-void InsertIndexEntries(TDocEditing& doc, const std::vector<std::u16string>& codes);
+// Each place has its own code here; one without a code gets no entry.
+void InsertIndexEntries(TDocEditing& doc, const std::vector<TDocPos>& places, const std::vector<std::u16string>& codes);
 
 // The text for which an entry stands at a place: what it says, or else the word there. It begins at the mark, or ends
 // there as other programs want it.
@@ -40,8 +41,9 @@ bool ReadConcordance(TDocEditing& doc, std::vector<TIndexWord>& words);
 // The index comes in the place of the old one, or without one at the caret.
 void InsertIndex(TDocEditing& doc, std::u16string code, TField* old = nullptr);
 
-// Whether entries or their pages have changed since it was written.
-bool IsIndexStale(TDocEditing& doc, const TField& index);
+// Whether entries or their pages have changed since it was written. Only the user can say that one without any entry
+// is: other programs may have made it from those of other files.
+bool IsIndexStale(TDocEditing& doc, const TField& index, TFieldUpdate update);
 
 // Deletes an index with its text, and with its section when it stands in columns.
 void DeleteIndex(TDocEditing& doc, TField& index);

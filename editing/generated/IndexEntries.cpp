@@ -83,17 +83,19 @@ std::u16string CellText(TDocEditing& doc, int par) {
 }  // namespace
 
 void InsertIndexEntry(TDocEditing& doc, std::u16string_view code) {
-  const int count = doc.HasSelection() ? doc.Selection.Count() : 1;
-  InsertIndexEntries(doc, std::vector(static_cast<size_t>(count), std::u16string(code)));
+  std::vector<TDocPos> starts;
+  for (const TFragment& range : doc.Selection) starts.push_back(range.Start);
+  if (!doc.HasSelection()) starts = {doc.Caret};
+  InsertIndexEntries(doc, starts, std::vector(starts.size(), std::u16string(code)));
 }
 
-void InsertIndexEntries(TDocEditing& doc, const std::vector<std::u16string>& codes) {
+void InsertIndexEntries(TDocEditing& doc, const std::vector<TDocPos>& starts,
+                        const std::vector<std::u16string>& codes) {
   doc.Do.Run(daInsertIndexEntry, [&] {
     std::vector<TFragment> places;
     std::vector<TField*> entries;
-    const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret});
     for (size_t i = 0; i < codes.size(); i++) {
-      const TDocPos& start = ranges[static_cast<int>(i)].Start;
+      const TDocPos& start = starts[i];
       if (codes[i].empty() || doc.IsRowEnd(start.Par) || doc.GetStory(start.Par) == stHeadersFooters) continue;
       const TDocPos place{start.Par, std::min(start.Offset, doc.GetParLength(start.Par) - 1)};
       places.push_back({place, place});

@@ -27,7 +27,7 @@ bool IsStale(TDocEditing& doc, const TField& field, TFieldUpdate update) {
   if (field.Flags & ffLocked) return false;
   // One whose text was deleted doesn't come back unasked.
   if (update == fuAutomatic && !HoldsText(doc, doc.GetFieldRange(field))) return false;
-  return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field, update) : IsIndexStale(doc, field);
+  return field.IsField(ftToc) ? IsTableOfContentsStale(doc, field, update) : IsIndexStale(doc, field, update);
 }
 
 void Rebuild(TDocEditing& doc, TField& table) {

@@ -38,6 +38,16 @@ TEST(Index, KeepsItsTextWhenItsEntriesAreInOtherFiles) {
   TThesis doc(R"({\field{\*\fldinst INDEX}{\fldrslt Sabre, 14\par}}\pard Fin\par)");
   UpdateAllForPrinting(doc);
   EXPECT_EQ(doc.TextOf(ftIndex), "Sabre, 14|");
+  doc.Act([&] { UpdateTablesAndFields(doc); });  // but the user wants to know
+  EXPECT_EQ(doc.TextOf(ftIndex), "Aucune entrée d'index n'a été trouvée.|");
+}
+
+TEST(Index, PageNumbersThatNeedTheWholeLineLeaveABlankBehindTheirEntry) {
+  std::string pages;
+  for (int i = 0; i < 30; i++) pages += R"({\xe{f\'e9d\'e9ration des associations}}\page )";
+  TThesis doc(pages + "\\par");
+  doc.Act([&] { InsertIndex(doc, u"INDEX \\c 2 \\e \"\t\""); });
+  EXPECT_TRUE(doc.TextOf(ftIndex).starts_with("§fédération des associations \t1, 2, ")) << doc.TextOf(ftIndex);
 }
 
 TEST(Index, HasItsPagesWhenPrintedAlsoInColumnsOfItsOwn) {

@@ -151,6 +151,20 @@ TEST_F(ReferencesTest, EachSelectedWordHasAnEntryOfItsOwn) {
   }
 }
 
+TEST_F(ReferencesTest, EachSelectedCellHasAnEntryOfItsOwn) {
+  TDoc& doc =
+      Open(R"(\trowd\cellx900\cellx1800\cellx2700\intbl Jean Moulin\cell\cell Lyon\par Nice\cell\row\pard Fin\par)");
+  doc.Select(0, 0, 3, 5);
+  Run(cmNewIndexEntry, {Key(VK_RETURN)});
+  std::u16string found;
+  for (const TField* field : All(doc, ftXE)) found += ParseXEField(field->Code).Text + u"|";
+  EXPECT_EQ(found, u"Jean Moulin|Lyon|Nice|");
+  doc.Selection.Reset();
+  doc.SetCaretAt(5, 1);
+  Run(cmNewIndexEntry, {Key(VK_RETURN)});
+  EXPECT_EQ(doc.GetFieldRange(*All(doc, ftXE).Last()).Start, (TDocPos{5, 1}));
+}
+
 TEST_F(ReferencesTest, AnEntryBeginsWithTheDropCapOfItsLine) {
   TDoc& doc = Open(R"(Quand l'aube\par)");
   doc.Do.FormatDropCaps({}, {dpDropped, 2, 0, {}});

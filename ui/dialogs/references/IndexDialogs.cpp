@@ -127,12 +127,33 @@ void FollowAnswer(std::vector<TIndexWord>& words, const std::u16string& answer) 
   }
 }
 
+// The selected ranges, or the caret. Of cells, each paragraph is one of its own.
+std::vector<TFragment> FindRangesToMark(TDoc& doc) {
+  if (!doc.HasSelection()) return {{doc.Caret, doc.Caret}};
+  std::vector<TFragment> ranges;
+  for (const TFragment& range : doc.Selection) {
+    if (range.Start.Par == range.End.Par || !doc.IsInTable(range.Start.Par) || !doc.IsInTable(range.End.Par)) {
+      ranges.push_back(range);
+      continue;
+    }
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const TFragment part{std::max(range.Start, {par, 0}), std::min(range.End, {par, doc.GetParLength(par) - 1})};
+      if (!doc.IsRowEnd(par) && part.Start < part.End) ranges.push_back(part);
+    }
+  }
+  if (ranges.empty()) ranges.push_back({doc.Caret, doc.Caret});
+  return ranges;
+}
+
 void NewIndexEntry(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment({doc.Caret, doc.Caret});
   std::vector<TIndexWord> words;
-  for (const TFragment& range : ranges)
-    words.push_back(ProposeEntry(doc, range, ranges.Count() == 1 ? doc.Caret : range.Start));
+  std::vector<TDocPos> starts;
+  const std::vector<TFragment> ranges = FindRangesToMark(doc);
+  for (const TFragment& range : ranges) {
+    words.push_back(ProposeEntry(doc, range, ranges.size() == 1 ? doc.Caret : range.Start));
+    starts.push_back(range.Start);
+  }
   std::u16string code = words[0].Code;
   const TIndexEntryAnswer answer = ExecuteIndexEntryDialog(doc, code, false);
   if (answer == ieCancel) return;
@@ -140,7 +161,7 @@ void NewIndexEntry(const TCommandCall& call) {
   if (answer == ieMark) {
     std::vector<std::u16string> codes;
     for (const TIndexWord& word : words) codes.push_back(word.Code);
-    return InsertIndexEntries(doc, codes);
+    return InsertIndexEntries(doc, starts, codes);
   }
   std::set<std::u16string> sought = {u""};
   std::erase_if(words, [&](const TIndexWord& word) { return !sought.insert(word.Word).second; });
