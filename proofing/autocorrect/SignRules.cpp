@@ -169,8 +169,16 @@ bool BeginsSomething(const TRuleSite& site, int32_t at) {
   return IsDigit(next) || IsLowerCaseCharW(next) || capitals || IsOneOf(next, u"./…");
 }
 
+// "rock ’n’ roll", "Guns N’ Roses": no elision.
+bool StandsForAnd(const TRuleSite& site, int32_t apostrophe) {
+  const char16_t letter = site.At(apostrophe - 1), before = site.At(apostrophe - 2);
+  if (!IsApostropheChar(site.At(apostrophe)) || (letter | 0x20) != u'n') return false;
+  return IsApostropheChar(before) || (letter == u'N' && before == u' ' && IsWordLetter(site.At(apostrophe - 3)));
+}
+
 // The last sign of such a thing.
 bool EndsSomething(const TRuleSite& site, int32_t at) {
+  if (StandsForAnd(site, at)) return true;
   const auto interval = site.At(at) == u'[' ? FindInterval(site, at) : std::nullopt;
   const int32_t eyes = at - (site.At(at - 1) == u'-' ? 2 : 1);
   return site.At(at) == u'/' || (site.At(at) == u'(' && IsOneOf(site.At(eyes), u":;")) ||
@@ -332,7 +340,7 @@ TFinding FindExtraSpaces(TRuleSite& site) {
   if (to - from == 2 && seams.WantsTwoSpaces(from)) return {};
   const bool afterOpening = seams.LeftOf(from) == smOpening && !EndsSomething(site, from - 1);
   const bool beforeClosing = seams.RightOf(to) == smClosing && !BeginsSomething(site, to) &&
-                             !IsOneOf(site.At(from - 1), u",;:");  // "un, deux, ..."
+                             !IsOneOf(site.At(from - 1), u",;:=+-−×<>");  // "un, deux, ...", "3 + 4 = ..."
   if (afterOpening || beforeClosing) {
     return site.Replacing(from, to, {});
   }
