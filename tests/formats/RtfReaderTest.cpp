@@ -413,6 +413,18 @@ TEST(RtfReader, LibreOfficeLeavesOutInheritedSizes) {
   }
 }
 
+TEST(RtfReader, LibreOfficeAddsTheIndentOfAnItemsStyleToThatOfItsList) {
+  for (const auto& [words, indent] : {std::pair(R"(\li720\ls1\li1287)", 567), {R"(\li720\ls1\li1287\li720)", 720}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext \'02\'00.;})"
+                                          R"({\levelnumbers\'01;}\fi-283\li567}\listid1}})"
+                                          R"({\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
+                                          R"({\*\generator LibreOffice/7.4}\pard\plain)") +
+                              words + R"(\fi-283 a\par})"));
+    EXPECT_EQ(doc.Pars[0]->Format[ppLeftIndent], indent) << words;
+  }
+}
+
 TEST(RtfReader, WhatAWindowNeeds) {
   EXPECT_EQ(Read("{\\rtf1 a}", {sfEndWithParMark}), "a¶\n");
   EXPECT_EQ(Read("{\\rtf1}", {sfEndWithParMark}), "¶\n");

@@ -42,7 +42,6 @@ const std::array<TMeaning, RtfWordCount>& Meanings() {
         {rw_sub, {CharValue, cpVertPos, vpSubscript}},
         {rw_nosupersub, {CharValue, cpVertPos, vpBaseline}},
         {rw_fi, {ParNumber, ppFirstIndent}},
-        {rw_li, {ParNumber, ppLeftIndent}},
         {rw_ri, {ParNumber, ppRightIndent}},
         {rw_sb, {ParNumber, ppSpaceBefore}},
         {rw_sa, {ParNumber, ppSpaceAfter}},
@@ -305,6 +304,18 @@ bool TRtfReader::ParWord(TRtfWord word) {
       const auto style = styles_.find(number_);
       SetPar(ppStyle, style == styles_.end() ? 0 : style->second);
       if (inheritsSizes_ && style != styles_.end()) SetChar(cpSize, doc_.Styles[style->second]->CharFormat[cpSize]);
+      break;
+    }
+    case rw_li: {
+      int32_t indent = Measure();
+      // LibreOffice adds up the indents of an item's style and of its list, and shows only the list's.
+      if (inheritsSizes_ && format[ppList] > 0 && format[ppLeftIndent] > 0) {
+        const int32_t ofList = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))
+                                   ->Level(format[ppListLevel])
+                                   .ParFormat[ppLeftIndent];
+        if (ofList > 0 && indent == format[ppLeftIndent] + ofList) indent = ofList;
+      }
+      SetPar(ppLeftIndent, indent);
       break;
     }
     case rw_ilvl:
