@@ -1,6 +1,7 @@
 // Pasting into tables: as new rows or columns, over the cells from the caret on, or into the cells that are selected.
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "document/model/StateFlags.h"
@@ -175,6 +176,17 @@ size_t TPaster::CountCopiedCells() {
   }));
 }
 
+// By row: the text of copied rows that have a single cell. A title that was copied with a column stands in its place
+// already when the column is pasted beside.
+std::vector<std::u16string> TPaster::FindCopiedTitles() {
+  std::vector<std::u16string> titles;
+  if (fillsIn_ || !content_ || !content_->IsInTable(0)) return titles;
+  const TTable& table = content_->GetTable(0);
+  for (const TTable::TRow& row : table.Rows)
+    titles.push_back(row.Row->CellCount() == 1 ? GetTextOfCell(*content_, row.First) : u"");
+  return titles;
+}
+
 // By row: whether a spreadsheet gave it no text at all. Such rows leave titles as they are.
 std::vector<bool> TPaster::FindBlankRows() {
   std::vector<bool> blank;
@@ -318,13 +330,24 @@ void TPaster::PasteOverCells() {
     for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
       if (row.Row == pasted) place.Par = row.First;
     }
-  } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected) {
+  } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected && !FitsAroundTitles()) {
     return PasteBeyondCells(selected == 1);
   } else {
     FillCellsWithCells();
   }
   const bool shorter = doc_.NormalizeTable(table);
   PlaceCaret(shorter ? TDocPos{table, 0} : place);
+}
+
+// As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
+bool TPaster::FitsAroundTitles() {
+  const TGrid copied = CopiedGrid();
+  const std::vector<bool> blank = FindBlankRows();
+  std::map<int, int> cells;  // by selected row
+  for (const TTable::TCell& cell : GetSelectedCells()) cells[cell.Row]++;
+  if (cells.size() != blank.size()) return false;
+  auto isBlank = blank.begin();
+  return std::ranges::all_of(cells, [&](const auto& row) { return *isBlank++ || row.second == copied.Columns; });
 }
 
 // The cells that are more than the selected ones have their place beside and below. Where text stands there that isn't
@@ -445,6 +468,7 @@ void TPaster::PasteRows() {
 // Over the cells that are there.
 void TPaster::PasteCells() {
   const std::vector<bool> blank = FindBlankRows();
+  const std::vector<std::u16string> titles = FindCopiedTitles();
   std::vector<TCopiedRow> copied = CopiedRows();
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
@@ -461,7 +485,12 @@ void TPaster::PasteCells() {
   for (size_t i = 0; i < copied.size(); i++) {
     const TRowFormat& from = copied[i].Format;
     TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
-    if (i < blank.size() && blank[i] && HasCellAcross(row, edge, EdgeBehind(columns, edge, from.CellCount()))) {
+    const auto isTitleHere = [&] {
+      const int across = CellBehind(row, edge);
+      return !titles[i].empty() && GetTextOfCell(doc_, row.Text(across).Pars[0].Par) == titles[i];
+    };
+    if (HasCellAcross(row, edge, EdgeBehind(columns, edge, from.CellCount())) &&
+        ((i < blank.size() && blank[i]) || (i < titles.size() && isTitleHere()))) {
       copied[i].Cells.clear();
       indexes.push_back(0);
       continue;

@@ -100,7 +100,9 @@ class TPaster {
     int Rows, Columns;  // of the widest row
   };
   TGrid CopiedGrid();
+  std::vector<std::u16string> FindCopiedTitles();
   std::vector<bool> FindBlankRows();
+  bool FitsAroundTitles();
   bool EndsCell(const TDocPos& pos) const;
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
   bool HasCellsForLine(int count);

@@ -496,6 +496,23 @@ TEST(Paste, AColumnThatIsFilledLeavesTheTitlesBetween) {
   }
 }
 
+TEST(Paste, TitlesStayWhereSeveralColumnsOrAPartOfOneArePasted) {
+  const std::string table =
+      R"({\rtf1\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell 1\cell\cell\row\trowd\cellx3000 T\cell\row)"
+      R"(\trowd\cellx1000\cellx2000\cellx3000 b\cell 2\cell\cell\row c\cell 3\cell\cell\row\pard end\par})";
+  TDoc part, columns;
+  ASSERT_TRUE(part.LoadBytes(table) && columns.LoadBytes(table));
+  SelectPars(part, {1, 4, 7});
+  const TPasteData column = part.CopySelection();
+  part.Selection.Reset();
+  part.Caret = {2, 0};
+  EXPECT_EQ(Outcome(part, [&] { part.Paste(column); }), "a|1|1|/T|/b|2|2|/c|3||/end¶");
+
+  SelectPars(columns, {1, 2, 4, 7, 8});
+  const TPasteData values = TPasteData::FromText(u"x\ty\r\n\t\r\nz\tw\r\n");
+  EXPECT_EQ(Outcome(columns, [&] { columns.Paste(values); }), "a|x|y|/T|/b|z|w|/c|3||/end¶");
+}
+
 // Where nothing is selected, text is replaced by none of another program.
 TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   const auto page = [](const std::string& table) {
