@@ -157,6 +157,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
 
   TSectionSettings settings = model;
   settings.PageSetup = WithLineNumbersOf(model, GetPageSetupSection(model)->PageSetup);
+  settings.PageSetup.TitlePage |= GetPageSetupSection(earlier)->PageSetup.TitlePage;
   settings.Format.BreakKind = later.Format.BreakKind;
   THeaderFooters headers = model.HeaderFooters;
   std::vector<TField*> unused;
@@ -289,6 +290,11 @@ int BeginSectionAt(TDocEditing& doc, TDocPos pos) {
   }
   if (pos.Offset == 0 && pos.Par == doc.GetSection(pos.Par)->FirstPar) return pos.Par;
   doc.InsertSectionBreak(sbContinuous, pos);
+  // Other paper or columns in the middle of the text are no reason for one more title page.
+  TSection& later = *doc.GetSection(pos.Par + 1);
+  TSectionSettings settings = later;
+  settings.PageSetup.TitlePage = 0;
+  doc.SetSectionSettings(later, settings);
   return pos.Par + 1;
 }
 

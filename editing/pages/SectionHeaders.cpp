@@ -358,6 +358,7 @@ bool LookAlike(TDocEditing& doc, const TSection& a, const TSection& b) {
   TSectionSettings settings = a;
   settings.Format.BreakKind = b.Format.BreakKind;
   settings.PageNumberStart = b.PageNumberStart;
+  settings.PageSetup.TitlePage &= b.PageSetup.TitlePage;  // the title stays in front
   if (settings != b) return false;
   return std::ranges::equal(ShownHeaders(doc, a), ShownHeaders(doc, b), [&](const TField* one, const TField* other) {
     return one == other || GetHeaderLook(doc, one) == GetHeaderLook(doc, other);

@@ -342,11 +342,13 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     pictures = GetPictureColumns(doc, first.FirstPar, survivor->LastPar);
     settings = *survivor;
     settings.PageSetup = WithLineNumbersOf(*survivor, doc.GetPageSetupSection(*survivor)->PageSetup);
-    // A page that begins with a number of its own still does: the first one of the text that is left, or behind a
-    // break.
+    // A page that begins with a number of its own, or as a title page, still does: the first one of the text that is
+    // left, or behind a break.
     const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
-    if (settings.PageNumberStart < 0 && (isBreak || start > TDocPos{first.FirstPar, 0}))
-      settings.PageNumberStart = first.PageNumberStart;
+    if (isBreak || start > TDocPos{first.FirstPar, 0}) {
+      if (settings.PageNumberStart < 0) settings.PageNumberStart = first.PageNumberStart;
+      settings.PageSetup.TitlePage |= doc.GetPageSetupSection(first)->PageSetup.TitlePage;
+    }
   }
   CutRange(doc, range);
   if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, toTheEnd, *annex);

@@ -413,6 +413,24 @@ TEST(SectionEditing, ATitlePageGoesOnIntoTheNextSection) {
   }
 }
 
+TEST(SectionEditing, WidePagesInTheTextBeginWithoutATitlePage) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Par(u"a").Par(u"b").Par(u"c").HeaderFooter(hsFirstHeader, u"Titre").HeaderFooter(hsHeader, u"H");
+  doc.Sections[0]->PageSetup.TitlePage = 1;
+  const auto titles = [&] {
+    doc.PaginateAll();
+    std::string pages;
+    for (const auto& page : doc.Pages)
+      pages += page->HeaderField == doc.Sections[0]->HeaderFooters[hsHeader] ? 'H' : 'T';
+    return pages;
+  };
+  doc.MarkPars(1, 1);
+  doc.Act([&] { doc.Do.ApplySectionFormat(apSelection, Landscape()); });
+  EXPECT_EQ(titles(), "THH");
+  doc.Act([&] { doc.Do.DeleteText(MakeFragment(1, 0, 2, 0)); });  // the first break
+  EXPECT_EQ(titles(), "TH");
+}
+
 TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   TUndoneDoc doc;
   TDocBuilder(doc).SectionBreak(sbNextPage, u"Lettre").Par(u"Enveloppe").HeaderFooter(hsHeader, u"H1");
