@@ -420,7 +420,7 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
     if (doc.IsInTable(own) ? !doc.InSameCell(own, beside) : doc.IsInTable(beside)) continue;
     TAutoList* other = doc.Pars[beside]->GetList();
     if (!other || skip(*other) || doc.IsStyleList(*other)) continue;
-    if (other->Equals(list)) return nullptr;  // it is found among the equal ones
+    if (other->Equals(list)) return other;
     if (!found && FirstLevelOf(*other)->Equals(*FirstLevelOf(list))) found = other;
   }
   return found;
@@ -442,7 +442,11 @@ TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, co
       (cell.Row < own.Row ? above : below) = other;
     }
   }
-  return above ? above : below;
+  TAutoList* found = above ? above : below;
+  if (!found) return nullptr;
+  // Where a cell has a list for itself, such as the tasks of a day, so has this one.
+  const std::vector<int> items = doc.CollectListParagraphs(*found, table.First, table.Last);
+  return items.size() > 1 && doc.InSameCell(items.front(), items.back()) ? nullptr : found;
 }
 
 // Clauses count below the article that they come to, also where its style has the list.
@@ -464,7 +468,8 @@ TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::ve
                         const TEqualLists& equal) {
   TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(pasted.Id));
   const auto isOurs = [&](const auto& own) { return own.get() == list; };
-  if (!list || list == &pasted || std::ranges::none_of(doc.AutoLists, isOurs)) return nullptr;
+  if (!list || list == &pasted || doc.IsInTable(pars.front()) || std::ranges::none_of(doc.AutoLists, isOurs))
+    return nullptr;
   if (!equal.IsNext(*list, RangesOf(doc, pars))) return nullptr;
   std::set<std::u16string> texts;
   for (const int par : pars) texts.insert(doc.Pars[par]->GetText());

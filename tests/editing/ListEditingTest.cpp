@@ -229,6 +229,26 @@ TEST(ListEditing, PastedCellsCountWithTheirColumns) {
   EXPECT_EQ(doc.Pars[7]->GetList(), lists[1]);
 }
 
+TEST(ListEditing, AListOfOneCellStaysThere) {
+  TUndoneDoc doc;
+  TDocBuilder builder(doc);
+  for (int row = 0; row < 3; row++) builder.Par(u"a", {{ppInTable, 1}}).Row({u"b"});
+  builder.Par();
+  std::vector<TAutoList*> lists;
+  const auto number = [&](std::initializer_list<int> pars) {
+    lists.push_back(doc.NewAutoList());
+    lists.back()->AssignLevels(Numbers());
+    for (const int par : pars) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
+  };
+  number({0, 1});
+  number({3});  // pasted above the next one
+  number({4});
+  number({6, 7});  // pasted with its row
+  doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[3]}, {lists[1]}}; });
+  doc.RenumberLists();
+  EXPECT_EQ(Labels(doc), "1. 2. - 1. 2. - 1. 2. - -");
+}
+
 TEST(ListEditing, AMovedClauseLeavesItemsAloneThatBeganAnewBelowAnother) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(3, u"x");
