@@ -156,6 +156,19 @@ TEST_F(DocFormTest, ABlockOfCellsTakesInAMergedOneAndGoesOnBesideIt) {
   }
 }
 
+TEST_F(DocFormTest, ABlockOfCellsStaysInItsColumnBehindATitle) {
+  TRowFormat columns, title;
+  for (const int32_t right : {2000, 4000, 6000}) columns.Cells.push_back({.RightEdge = right});
+  title.Cells.push_back({.RightEdge = 6000});
+  TDocBuilder(Doc).Row({u"a", u"b", u"c"}, columns).Row({u"T"}, title).Row({u"d", u"e", u"f"}, columns).Par(u"fin");
+  Open();
+  Doc.SetCaretAt(1, 0);
+  for (int i = 0; i < 2; i++) Key(VK_DOWN, Shift);
+  std::u16string letters;
+  for (const int par : {0, 1, 2, 4, 6, 7, 8}) letters += Doc.IsPosSelected({par, 0}) ? Text(par) : u"";
+  EXPECT_EQ(letters, u"bTe");
+}
+
 TEST_F(DocFormTest, ArrowsGoFromHeaderToHeaderAndEscapeLeaves) {
   TDocBuilder(Doc).Pars(120, u"Le texte");
   Open();

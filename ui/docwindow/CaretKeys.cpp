@@ -344,6 +344,10 @@ bool TCaretKeys::ExtendCells(int key) {
     const int row = table.CellAt(cell).Row + direction;
     int32_t left = 0, right = 0, nextLeft = 0;
     doc.GetCellExtent(cell, left, right);
+    // From a title that stands across, it goes back into the column where the block began.
+    int32_t ownLeft = 0, ownRight = 0;
+    const bool across = doc.GetCellExtent(anchor.Par, ownLeft, ownRight) && left < ownLeft && right >= ownRight;
+    if (across) left = ownLeft;
     cell = NextPar(direction == Back ? table.First : table.Last, direction);
     for (const TTable::TCell& next : table.Cells) {
       if (next.Row != row || !doc.GetCellExtent(next.First, nextLeft, right)) continue;
