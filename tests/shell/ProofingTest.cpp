@@ -223,7 +223,7 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"1. a\r\t1.1 b\r1.2. c\r3 d\r", "<1.>A|<1.1.>B|<1.2.>C|<1.3.>3 d|<1.4.>|"},
       {u"* a\r* b\r- c\r> d\r", "<>A|<>B|<>C|<>D|<>|"},
       {u"- Bonjour.\r— Bonsoir.\r", "<>Bonjour.|<>— Bonsoir.|<>|"},
-      {u"- a\r* fin *\r", "<>A|<>* fin *|<>|"},
+      {u"- a\r* fin *\r", "<>A|<>* Fin *|<>|"},
   };
   for (const auto& [typed, result] : cases) {
     TDoc& doc = Open("");
