@@ -24,6 +24,22 @@ void ShiftTabsByIndent(TParFormat& format) {
   format.Set(ppTabs, TabManager->AddTable(shifted));
 }
 
+// The number's parts as LibreOffice writes them beside the older attributes, which can't leave out a level: "%1%.%3%)".
+std::u16string PartsOfNumber(std::u16string_view format, int index, bool numbered) {
+  std::u16string text;
+  format = format.substr(0, 200);
+  for (size_t i = 0; i < format.size(); i++) {
+    const int level = i + 2 < format.size() && format[i] == u'%' && format[i + 2] == u'%' ? format[i + 1] - u'1' : -1;
+    if (level < 0 || level >= TAutoList::LevelCount) {
+      text += format[i];
+      continue;
+    }
+    if (level < index || (level == index && numbered)) text += static_cast<char16_t>(level);
+    i += 2;
+  }
+  return text;
+}
+
 void ReadNumber(TListLevel& level, const TXML* node, int index) {
   const std::u16string_view letter = node->Attr("style:num-format");
   level.NumberStyle = letter.empty() ? nsNone : ToNumberStyle(letter);
@@ -33,6 +49,9 @@ void ReadNumber(TListLevel& level, const TXML* node, int index) {
     level.NumberText.append({static_cast<char16_t>(above), u'.'});
   if (!letter.empty()) level.NumberText += static_cast<char16_t>(index);
   level.NumberText += node->Attr("style:num-suffix").substr(0, 100);
+  for (const char* name : {"loext:num-list-format", "style:num-list-format"}) {
+    if (node->HasAttr(name)) level.NumberText = PartsOfNumber(node->Attr(name), index, !letter.empty());
+  }
   level.Start = std::max(0, ToNumber(node->Attr("text:start-value"), 1));
 }
 

@@ -145,6 +145,21 @@ TEST(OdtReader, TheTextOfAnItemStandsBesideItsLabel) {
   }
 }
 
+TEST(OdtReader, ANumberHasTheLevelsOfItsListFormat) {
+  for (const auto& [format, number] : {std::pair("%2%)", u"a)"), {"§ %1%-%2%", u"§ I-a"}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:list text:style-name='L'><text:list-item><text:p>a</text:p><text:list><text:list-item>"
+                "<text:p>b</text:p></text:list-item></text:list></text:list-item></text:list>",
+                "<text:list-style style:name='L'><text:list-level-style-number text:level='1' style:num-format='I'/>"
+                "<text:list-level-style-number text:level='2' style:num-format='a' text:display-levels='2' "
+                "loext:num-list-format='" +
+                    std::string(format) + "'/></text:list-style>"),
+        dfODT));
+    EXPECT_TRUE(doc.Pars[1]->GetListNumberText().starts_with(number)) << format;
+  }
+}
+
 TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   const std::string styles =
       "<office:styles><style:style style:name='H' style:family='paragraph' style:default-outline-level='1'/>"
