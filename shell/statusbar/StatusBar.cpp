@@ -1,5 +1,7 @@
 #include "shell/statusbar/StatusBar.h"
 
+#include <bitset>
+
 #include "commands/Commands.h"
 #include "foundation/core/Published.h"
 #include "foundation/files/Files.h"
@@ -112,18 +114,24 @@ void TStatusBar::PlaceContextPanel() {
   }
 }
 
-// When the bar is too narrow, panels go from the last left one on.
+// When the bar is too narrow, panels go from the last left one on. A target that the user has set stays in sight.
 void TStatusBar::PlacePanels() {
   int total = LookPixels(8);
   for (const TPanel& panel : panels_) total += panel.Width;
-  int firstHidden = FirstRightPanel;
-  while (firstHidden > 0 && total > GetWidth()) total -= panels_[--firstHidden].Width;
+  const TDoc* doc = ActiveDocument();
+  const bool hasTarget = doc && doc->WritingTarget.Value > 0;
+  std::bitset<StatusPanelCount> hidden;
+  for (int i = FirstRightPanel; i-- > 0 && total > GetWidth();) {
+    if (i == pnWritingTarget && hasTarget) continue;
+    total -= panels_[i].Width;
+    hidden.set(static_cast<size_t>(i));
+  }
   int x = LookPixels(4);
   for (int i = 0; i < StatusPanelCount; i++) {
     TPanel& panel = panels_[i];
     panel.Rect = {};
     if (i == FirstRightPanel) x += std::max(0, GetWidth() - total);
-    if (panel.Width == 0 || (i >= firstHidden && i < FirstRightPanel)) continue;
+    if (panel.Width == 0 || hidden[static_cast<size_t>(i)]) continue;
     panel.Rect = {x, LookPixels(2), x + panel.Width, GetHeight() - LookPixels(1)};
     x += panel.Width;
   }

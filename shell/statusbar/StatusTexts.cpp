@@ -1,5 +1,7 @@
 #include "shell/statusbar/StatusTexts.h"
 
+#include <cstdlib>
+
 #include "document/layout/PageLines.h"
 #include "document/model/StateFlags.h"
 #include "foundation/core/DocFormats.h"
@@ -78,7 +80,7 @@ std::string GetTargetText(const TDoc& doc, const TTextCounter& counter) {
   const TWritingTarget& target = doc.WritingTarget;
   if (target.Value <= 0) return StatusPanelNames[pnWritingTarget];
   return "   " + Number(counter.Written) + (target.Kind == words ? " mot" : " caractère") +
-         (counter.Written < 2 ? "" : "s") + " sur " + Number(target.Value) + "   ";
+         (std::abs(counter.Written) < 2 ? "" : "s") + " sur " + Number(target.Value) + "   ";
 }
 
 // The size includes the documents that are selected on their bar.

@@ -70,6 +70,12 @@ TEST_F(ShellTest, WritingTargetCountsBeyondItsGoalAndDownAgain) {
   doc.Undo();
   Wait(1000);
   EXPECT_EQ(bar.GetPanelText(pnWritingTarget), "   4 mots sur 10   ");
+
+  ViewOptions.SBarPanels3 |= 1u << pnPage | 1u << pnWords;
+  bar.SetAlign(alNone);
+  bar.SetWidth(bar.GetPanelRect(pnWritingTarget).right);
+  Wait();
+  EXPECT_GT(bar.GetPanelRect(pnWritingTarget).right, 0);
 }
 
 TEST_F(ShellTest, SliderSetsTheZoom) {
