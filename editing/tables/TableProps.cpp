@@ -119,12 +119,6 @@ using TEdges = std::pair<int32_t, int32_t>;
 
 TEdges EdgesOf(const TRowFormat& row, int index) { return {row.CellLeft(index), row.CellRight(index)}; }
 
-// A title, say, stands across a column and others.
-bool GoesAcross(const TEdges& cell, const TEdges& column) {
-  const int32_t left = WidthDiff(cell.first, column.first), right = WidthDiff(cell.second, column.second);
-  return left <= 0 && right >= 0 && (left < 0 || right > 0);
-}
-
 // Without those that go across others of them.
 TCells WithoutTitles(TTableDraft& table, TCells cells) {
   std::set<TEdges> all, titles;

@@ -174,6 +174,11 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   return std::equal(columns.begin(), columns.end(), shown.begin(), shown.end()) ? tsColumns : tsCells;
 }
 
+bool GoesAcross(const std::pair<int32_t, int32_t>& cell, const std::pair<int32_t, int32_t>& column) {
+  const int32_t left = WidthDiff(cell.first, column.first), right = WidthDiff(cell.second, column.second);
+  return left <= 0 && right >= 0 && (left < 0 || right > 0);
+}
+
 TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
   if (!doc.HasSelection()) return doc.Selection;
   const TTableSelType type = GetTableSelType(doc);
@@ -185,9 +190,7 @@ TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
     const TTable::TCell& cell = CellOf(table, c);
     const TTableRow& row = *RecordOf(table, cell);
     return std::ranges::any_of(columns, [&](const auto& edges) {
-      const int32_t left = WidthDiff(row.CellLeft(cell.Index), edges.first);
-      const int32_t right = WidthDiff(row.CellRight(cell.Index), edges.second);
-      return left <= 0 && right >= 0 && (left < 0 || right > 0);
+      return GoesAcross({row.CellLeft(cell.Index), row.CellRight(cell.Index)}, edges);
     });
   };
   // Of a part of a column, the selection passes over what stands between; its ends are meant.

@@ -15,6 +15,8 @@ std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left,
 // The left and right edges of what is selected in the row where that is narrowest: others may hold cells that go
 // across.
 std::vector<std::pair<int32_t, int32_t>> GetSelectedColumns(TDocEditing& doc);
+// By their left and right edges: whether a cell, such as a title, stands across a column and others.
+bool GoesAcross(const std::pair<int32_t, int32_t>& cell, const std::pair<int32_t, int32_t>& column);
 TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<int>& cells);
 TTableSelType GetTableSelType(TDocEditing& doc);
 // The selection, but of columns without the cells that go across others too, such as a title.
