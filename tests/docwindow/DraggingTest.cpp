@@ -166,6 +166,26 @@ TEST_F(DraggingTest, AShapeSnapsToTheMarginsAndIsAnchoredInACell) {
   EXPECT_EQ(Place(*shape), start);
 }
 
+TEST_F(DraggingTest, AnArrowStaysOnThePictureBelowIt) {
+  TDocBuilder b(Doc);
+  b.Par(u"Le menu");
+  TShape* picture = b.FloatingShape(4000, 3000, wkSquare, {5000, 0, 9000, 3000});
+  b.Par(u"Ouvrez le menu.");
+  TShape* arrow = b.FloatingShape(600, 300, wkNone, {0, 3000, 600, 3300});
+  b.Pars(12, u"Choisissez.");
+  Open();
+  const RECT start = Place(*arrow), below = Place(*picture);
+  Drag({start.left + 10, start.top + 10}, below.left + 80 - start.left, below.top + 120 - start.top);
+  EXPECT_NEAR(Place(*arrow).top, below.top + 120, 4);
+  const int32_t distance = arrow->Rect.top - picture->Rect.top;
+  for (const int par : {1, 0}) {  // beside the picture, and above both
+    Doc.SetCaretAt(par, 3);
+    for (int i = 0; i < 3; i++) Key(VK_RETURN);
+    EXPECT_EQ(arrow->Rect.top - picture->Rect.top, distance);
+  }
+  EXPECT_GT(Place(*picture).top, below.top);
+}
+
 // Its anchor stood at the top of that page only because of the picture.
 TEST_F(DraggingTest, AShapeStaysOnThePageOfTheDropAlsoInLaterLayouts) {
   TDocBuilder b(Doc);

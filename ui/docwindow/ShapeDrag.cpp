@@ -36,6 +36,22 @@ int32_t GetScale(int32_t length, int32_t natural) {
 
 TDocPos GetAnchor(const TShape& shape) { return {shape.AnchorPar->GetIndex(), shape.AnchorChar}; }
 
+// The picture on which the held shape lies, as an arrow does on a screenshot. One behind the text is the page's ground.
+const TShape* FindPictureBelow(const TPage& page, const RECT& held, const TList<TShape*>& moved, bool inHeaders) {
+  const POINT centre{(held.left + held.right) / 2, (held.top + held.bottom) / 2};
+  const TShape* below = nullptr;
+  for (TShape* shape : page.Shapes) {
+    const RECT& rect = shape->Rect;
+    if (!shape->AnchorPar || (shape->PlacedStory == stHeadersFooters) != inHeaders || !PtInRect(&rect, centre) ||
+        (shape->GetWrapKind() == wkNone && shape->IsBehindText()) || Width(rect) <= Width(held) ||
+        Height(rect) <= Height(held) || moved.Contains(shape)) {
+      continue;
+    }
+    if (!below || shape->Props.ZOrder > below->Props.ZOrder) below = shape;
+  }
+  return below;
+}
+
 }  // namespace
 
 // Floating shapes: true when the click was for one of them.
@@ -156,8 +172,20 @@ TPage* TDocForm::FindPageForShapes(POINT point) {
   return Doc.Pages[static_cast<size_t>(std::clamp(shapePage_, 0, Doc.PageCount() - 1))].get();
 }
 
-// At the line that begins at the point, or else the nearest above it, or else below. The mark shows there.
+// Where the picture below a moved shape has its own; else at the line that begins at the point, or else the nearest
+// above it, or else below. The mark shows there.
 std::optional<TDocPos> TDocForm::FindAnchor(TPage& page, POINT point) {
+  const auto showMark = [&](int par) {
+    if (std::exchange(Doc.DraggedAnchorPar, par) != par) Doc.Repaint();
+  };
+  const TShape* below = nullptr;
+  if (work_ == mwShapeMove && !Doc.IsDraft())
+    below = FindPictureBelow(page, draggedShapes_[0].Now, Doc.SelectedShapes, Doc.EditedField != nullptr);
+  if (below) {
+    const TDocPos anchor = GetAnchor(*below);
+    showMark(anchor.Par);
+    return anchor;
+  }
   const TStorySet story = StorySet(Doc.EditedField ? stHeadersFooters : stMainText);
   TBox* area = !Doc.EditedField ? &page : page.HeaderField == Doc.EditedField ? page.HeaderBox : page.FooterBox;
   if (!area) return std::nullopt;
@@ -176,7 +204,7 @@ std::optional<TDocPos> TDocForm::FindAnchor(TPage& page, POINT point) {
   }
   if (!best) return std::nullopt;
   const int par = best->Par->GetIndex();
-  if (std::exchange(Doc.DraggedAnchorPar, par) != par) Doc.Repaint();
+  showMark(par);
   return TDocPos{par, Doc.IsDraft() || best->Box == best->Par->Lines[0]->Box ? 0 : best->FirstChar};
 }
 
