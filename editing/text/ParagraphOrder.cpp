@@ -66,12 +66,20 @@ std::u16string ReadNumber(std::u16string_view text, size_t& at, bool negative) {
   return key;
 }
 
+constexpr char16_t ColumnEnds[] = {scTab, scLineBreak, 0};
+
+// A sign counts in front of a column, where no dash can be meant.
 std::u16string MakeSortKey(std::u16string_view text) {
+  constexpr std::u16string_view Ends = ColumnEnds, Signs = u"+-−";
+  const auto is = [](std::u16string_view set, char16_t c) { return set.find(c) != set.npos; };
   std::u16string key;
-  const bool negative = text.size() > 1 && (text[0] == u'-' || text[0] == u'−') && IsDigit(text[1]);
-  for (size_t at = negative; at < text.size();) {
+  for (size_t at = 0; at < text.size();) {
+    const bool starts = at == 0 || is(Ends, text[at - 1]);
+    const bool hasSign = starts && is(Signs, text[at]) && at + 1 < text.size() && IsDigit(text[at + 1]);
+    const bool negative = hasSign && text[at] != u'+';
+    if (hasSign) at++;
     if (IsDigit(text[at]))
-      key += ReadNumber(text, at, negative && at == 1);
+      key += ReadNumber(text, at, negative);
     else
       key += text[at++];
   }
@@ -148,11 +156,11 @@ void SplitParagraphs(TDocEditing& doc, int first, int last) {
 }
 
 // Column by column, and line by line: "cale" comes before "calé", whatever stands behind the tab.
-int CompareColumns(LCID locale, std::u16string_view a, std::u16string_view b) {
-  constexpr char16_t Ends[] = {scTab, scLineBreak, 0};
+int CompareColumns(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b) {
   for (;;) {
-    const size_t endA = std::min(a.find_first_of(Ends), a.size()), endB = std::min(b.find_first_of(Ends), b.size());
-    const int order = CompareStringW(locale, 0, a.substr(0, endA), b.substr(0, endB)) - CSTR_EQUAL;
+    const size_t endA = std::min(a.find_first_of(ColumnEnds), a.size());
+    const size_t endB = std::min(b.find_first_of(ColumnEnds), b.size());
+    const int order = CompareStringW(locale, flags, a.substr(0, endA), b.substr(0, endB)) - CSTR_EQUAL;
     if (order != 0 || endA == a.size() || endB == b.size())
       return order != 0 ? order : static_cast<int>(endA < a.size()) - static_cast<int>(endB < b.size());
     a.remove_prefix(endA + 1);
@@ -188,8 +196,9 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     const LCID locale = FindLocaleToSortBy(doc, from, to);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
-      int order = CompareColumns(locale, a.Key, b.Key);
-      if (order == 0) order = CompareColumns(locale, a.Text, b.Text);
+      int order = CompareColumns(locale, NORM_IGNORECASE, a.Key, b.Key);  // "DUPONT" and "Dupont" are one name
+      if (order == 0) order = CompareColumns(locale, 0, a.Key, b.Key);
+      if (order == 0) order = CompareColumns(locale, 0, a.Text, b.Text);
       return descending ? order > 0 : order < 0;
     });
     std::vector<TParBlock> blocks;

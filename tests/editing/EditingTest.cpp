@@ -528,6 +528,16 @@ TEST(Paragraphs, AreSortedByTheirFirstColumn) {
   EXPECT_EQ(Text(doc), u"bac\av.|bâcler\av.|cale\tn. f.|calé\tadj.|mur\tn. m.|");
 }
 
+TEST(Paragraphs, AreSortedByTheirFurtherColumns) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  for (const char16_t* text : {u"Petit\tZoé", u"petit\tAnna", u"U 15\t+7", u"U 15\t-12", u"U 15\t-3", u"U 15\t10"})
+    builder.Par(text);
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"petit\tAnna|Petit\tZoé|U 15\t-12|U 15\t-3|U 15\t+7|U 15\t10|");
+}
+
 TEST(Paragraphs, AreSortedByTheNumbersInThem) {
   TTestDoc doc;
   TDocBuilder builder(doc);
