@@ -288,6 +288,8 @@ int TTableDraft::SettleRows(int first, int count) {
     std::rotate(begin, begin + count, begin + count + 1);
   }
   JoinMerges(first, count, false);
+  const bool amongHeaders = first + count < RowCount() && Format(first + count).HeaderRow;
+  for (int r = first; amongHeaders && r < first + count; r++) Row(r).HeaderRow = true;
   // The row that was the first has the line of the others again, where a new one brings the same frame.
   for (int c = 0; first == 0 && count + 1 < RowCount() && c < Row(count).CellCount(); c++) {
     const TCellRef top{0, FindInColumn({count, c}, 0)}, next{count + 1, FindInColumn({count, c}, count + 1)};

@@ -242,6 +242,20 @@ TEST(Paste, RowsTakePartInTheStripesOfTheirTable) {
   for (int i = 1; i < 7; i++) EXPECT_EQ(striped[i]->Cells[0].Shading, i % 2 ? 0xFF : 0xFF00) << i;
 }
 
+TEST(Paste, RowsAboveTheHeaderRowAreRepeatedWithIt) {
+  TDoc doc;
+  Build(doc, "a|/b|/c|/end¶");
+  doc.GetTableRows(0)[0]->HeaderRow = true;
+  doc.Select(doc.GetRowRange(2));
+  const TPasteData row = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.SetCaretAt(0, 0);
+  doc.Paste(row);
+  std::vector<bool> headers;
+  for (const TTableRow* each : doc.GetTableRows(0)) headers.push_back(each->HeaderRow);
+  EXPECT_EQ(headers, (std::vector<bool>{true, true, false, false}));
+}
+
 TEST(Paste, ALineTakesThePlaceOfAParagraphWithoutAnEmptyOne) {
   for (const char16_t* end : {u"", u"\r", u"\n", u"\r\n"}) {
     TDoc doc;
