@@ -256,7 +256,10 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       const TMatch& match = matches_[static_cast<size_t>(from) + index];
       stays[index] = !HoldsItsPlace(range) || MovesObjects(match, replacement.Text);
       if (stays[index]) return;
+      const auto size = [&] { return std::pair(doc_.Pars.Count(), doc_.GetParLength(range.Start.Par)); };
+      const auto before = size();
       ReplaceText(match, range, replacement.Text);
+      stays[index] = replacement.Text.empty() && size() == before;  // a mark in front of a table can't go
       range.End = std::max(doc_.Caret, range.Start);
     };
     if (!keepsText) EditPlaces(doc_, kind, std::vector<TFragment>(ranges), edit, &ranges, plFirst, esLetters);

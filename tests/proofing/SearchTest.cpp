@@ -396,6 +396,13 @@ TEST(Search, ReplacesInHeadersTooAndCountsWhatItReplaced) {
   EXPECT_EQ(TSearch(doc, {u"^p"}, 0, TSearch::AtOnce, TSearch::WithHeaders).Count(), 4);
 }
 
+TEST(Search, CountsNoMarkThatStaysInFrontOfATable) {
+  TDoc doc;
+  Load(doc, "{\\rtf1 un\\par deux\\par\\trowd\\cellx2000\\intbl x\\cell\\row\\pard fin\\par}");
+  EXPECT_EQ(TSearch(doc, {u"^p"}, 0).ReplaceAll({u""}), 1);
+  EXPECT_EQ(doc.Pars[0]->GetText(), std::u16string(u"undeux") + scParEnd);
+}
+
 TEST(Search, FindsItsPlacesInAHeaderThatShowsAnotherPageMeanwhile) {
   TDoc doc;
   TDocBuilder(doc).Pars(12, u"x", {{ppPageBreakBefore, 1}});
