@@ -400,7 +400,7 @@ TEST(Search, CountsNoMarkThatStaysInFrontOfATable) {
   TDoc doc;
   Load(doc, "{\\rtf1 un\\par deux\\par\\trowd\\cellx2000\\intbl x\\cell\\row\\pard fin\\par}");
   EXPECT_EQ(TSearch(doc, {u"^p"}, 0).ReplaceAll({u""}), 1);
-  EXPECT_EQ(doc.Pars[0]->GetText(), std::u16string(u"undeux") + scParEnd);
+  EXPECT_EQ(TextOf(doc).substr(0, 7), "undeux\n");
 }
 
 TEST(Search, FindsItsPlacesInAHeaderThatShowsAnotherPageMeanwhile) {
