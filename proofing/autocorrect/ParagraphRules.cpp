@@ -93,7 +93,8 @@ TAutoList* FindListToContinue(const TRuleSite& site, const TTypedListNumber& typ
     const auto proposal = std::ranges::find(typed.Proposals, level.NumberStyle, &TTypedListNumber::TProposal::Style);
     if (proposal == typed.Proposals.end() || level.NumberText != typed.NumberText) continue;
     if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
-    return proposal->Start == doc.Pars[par]->ListNumber + 1 ? list : nullptr;
+    if (proposal->Start == doc.Pars[par]->ListNumber + 1) return list;
+    if (typed.Proposals.size() == 1) return nullptr;  // but "II." may be a letter or a number
   }
   return nullptr;
 }
@@ -155,6 +156,22 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   });
 }
 
+// In an item that Enter has made, a mark of another kind begins a list of its own, "a) Sarajevo", or goes back to one
+// above: "2. Citez".
+bool MayChangeList(const TRuleSite& site) {
+  TPar& par = *site.Doc.Pars[site.Par];
+  const TAutoList* list = par.GetList();
+  if (!list) return true;
+  if (!site.Typing || site.Doc.IsStyleList(*list) || (!list->SingleLevel && par.Format[ppListLevel] > 0)) return false;
+  const TListLevel& level = list->Levels[0];
+  const auto blank = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin());
+  const TTypedListNumber typed = ParseTypedListNumber(TWordBounds{0, blank}.In(site.Text));
+  if (typed.Proposals.empty()) return !IsBulletStyle(level.NumberStyle);
+  const auto begins = [&](const auto& proposal) { return proposal.Style != level.NumberStyle && proposal.Start == 1; };
+  return typed.NumberText != level.NumberText || FindListToContinue(site, typed) ||
+         std::ranges::any_of(typed.Proposals, begins);  // "(i)" among letters
+}
+
 // --- Tables
 
 // For each column the number of its tabs; none when the paragraph is something else.
@@ -189,7 +206,7 @@ std::vector<int32_t> FindColumnEdges(const TDocEditing& doc, const TParFormat& f
 
 TFinding FindTypedList(TRuleSite& site) {
   TDocEditing& doc = site.Doc;
-  if (site.Offset < site.Mark() || site.Mark() < 2 || doc.Pars[site.Par]->GetList()) return {};
+  if (site.Offset < site.Mark() || site.Mark() < 2 || !MayChangeList(site)) return {};
   if (!site.Typing && doc.IsInTable(site.Par)) return {};  // "> 60" and "- 2,5" are values
   int32_t label = 0;
   TListMaker make = FindPictureBullet(site, label);

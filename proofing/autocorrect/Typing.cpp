@@ -1,4 +1,6 @@
 // The corrections that follow a typed separator.
+#include <utility>
+
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
@@ -39,7 +41,7 @@ std::vector<TRule> RulesAfter(char16_t typed) {
 struct TBegunPar {
   int Doc = 0, Par = -1;
   bool operator==(const TBegunPar&) const = default;
-} begunPar;
+} begunPar, labelledPar;  // and the one whose number was typed again: "2. a) Calculer" keeps both
 
 bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
   const char16_t blanks[] = {scTab, u' ', 0};
@@ -97,6 +99,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   const TBegunPar here{doc.Serial, pos.Par};
   if (IsFirstBlank(site, typed, pos.Offset)) begunPar = here;
   std::vector<TRule> rules = RulesAfter(typed);
+  if (typed == u'\r' && std::exchange(labelledPar, {}) == here) std::erase(rules, arList);
   if (IsBreak(typed)) std::erase(rules, arQuotes);  // what stands before was seen when it was typed
   if (typed == u'\r' && doc.Caret != TDocPos{pos.Par + 1, 0})
     std::erase_if(rules, [](TRule rule) { return rule == arList || rule >= arTable; });
@@ -127,6 +130,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
       const TFinding correction = findNew(*rule);
       if (!correction) continue;
       site.Apply(*correction);
+      if (*rule == arRepeatedLabel) labelledPar = here;
       if (*rule != arList && *rule != arReplace) continue;
       CapitalizeFirstWord(site, *rule == arList ? 0 : correction->From);
       site.Reread();

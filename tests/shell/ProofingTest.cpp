@@ -224,6 +224,10 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"* a\r* b\r- c\r> d\r", "<>A|<>B|<>C|<>D|<>|"},
       {u"- Bonjour.\r— Bonsoir.\r", "<>Bonjour.|<>— Bonsoir.|<>|"},
       {u"- a\r* fin *\r", "<>A|<>* Fin *|<>|"},
+      {u"1. a\ra) b\rb) c\r2. d\r", "<1.>A|<a)>B|<b)>C|<2.>D|<3.>|"},
+      {u"(a) a\r(i) b\r(ii) c\r(b) d\r", "<(a)>A|<(i)>B|<(ii)>C|<(b)>D|<(c)>|"},
+      {u"1. a\r2. a) b\r", "<1.>A|<2.>a) b|<3.>|"},
+      {u"I. Les faits\r- un\rdeux\rII. La suite\r", "<I.>Les faits|<>Un|<>Deux|<II.>La suite|<III.>|"},
   };
   for (const auto& [typed, result] : cases) {
     TDoc& doc = Open("");
