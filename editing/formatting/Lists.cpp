@@ -478,6 +478,30 @@ TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::ve
   return copied ? nullptr : list;
 }
 
+// Whether the list was over before a paragraph that is new there, as the a) and b) of a question are when the next one
+// begins. Lists that went on across such items before the new ones came still do.
+bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std::function<bool(int)>& isNew) {
+  if (doc.IsInTable(par)) return false;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(par));
+  const std::vector<int> items = doc.CollectListParagraphs(list, story.Start.Par, story.End.Par);
+  const auto next = std::ranges::lower_bound(items, par);
+  if (next == items.begin()) return false;
+  const auto numbers = [&](int item) {
+    const TAutoList* own = doc.Pars[item]->GetList();
+    return own && own != &list && !own->IsAllBullets() ? own : nullptr;
+  };
+  std::set<const TAutoList*> since;
+  for (int item = *(next - 1) + 1; item < par; item++) since.insert(numbers(item));
+  since.erase(nullptr);
+  for (int item = items.front(); item < items.back() && !since.empty(); item++) {
+    if (!isNew(item)) since.erase(numbers(item));
+  }
+  for (int item = items.front() - 1; item >= story.Start.Par && !since.empty(); item--) {
+    if (since.contains(numbers(item))) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
@@ -500,6 +524,9 @@ void MergePastedLists(TDocEditing& doc) {
   const TDocPos caret = doc.GetPostActions().Caret;
   const TCompoundFragment selection = doc.GetPostActions().Selection;
   const auto isPasted = [&](const TAutoList& list) { return parsOf.contains(&list); };
+  std::set<int> newPars;
+  for (const auto& own : parsOf) newPars.insert(own.second.begin(), own.second.end());
+  const auto isNew = [&](int par) { return newPars.contains(par); };
   std::list<TEqualLists> kinds;
   std::map<const TAutoList*, TLevelIndents> agreed;  // what joins a list takes them, and so changes nothing about them
   for (const auto& lists : pasted) {
@@ -518,6 +545,7 @@ void MergePastedLists(TDocEditing& doc) {
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));
       if (!neighbour) neighbour = FindListLeft(doc, *list, pars, *kind);
+      if (neighbour && HasEnded(doc, *neighbour, pars.front(), isNew)) neighbour = nullptr;
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;
       const auto indents = agreed.try_emplace(neighbour);
@@ -556,12 +584,19 @@ TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int 
 }  // namespace
 
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
+  // The a) and b) of a question stay its own when it takes them along.
+  const auto isOfMovedItem = [&](const TAutoList& list) {
+    const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
+    int parent = firstPar;
+    while (parent < items.front() && !doc.Pars[parent]->GetList()) parent++;
+    return parent < items.front() && items.back() <= lastPar;
+  };
   std::map<const TAutoList*, TAutoList*> joined;
   for (int par = firstPar; par <= lastPar; par++) {
     TAutoList* own = doc.Pars[par]->GetList();
     if (!own || own->IsAllBullets()) continue;
     const auto [entry, isNew] = joined.try_emplace(own, own);
-    if (isNew) {
+    if (isNew && !isOfMovedItem(*own)) {
       TAutoList* before = FindAlikeList(doc, *doc.Pars[par], firstPar - 1, -1);
       TAutoList* behind = FindAlikeList(doc, *doc.Pars[par], lastPar + 1, 1);
       if (before != own && behind != own && (before || behind)) entry->second = before ? before : behind;

@@ -262,6 +262,33 @@ TEST(ListEditing, AMovedClauseLeavesItemsAloneThatBeganAnewBelowAnother) {
   EXPECT_EQ(doc.Pars[2]->GetList(), clauses);
 }
 
+TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
+  for (const bool moved : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(7, u"x");
+    std::vector<TAutoList*> lists;
+    const auto number = [&](char16_t behind, std::initializer_list<int> pars) {
+      lists.push_back(doc.NewAutoList());
+      lists.back()->AssignLevels(Numbers());
+      lists.back()->Levels[0].NumberText[1] = behind;
+      for (const int par : pars) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists.back()->Handle()));
+    };
+    number(u'.', {0});
+    number(u')', {1, 2, 6});
+    number(u'.', {3});
+    number(u')', {4, 5});
+    if (moved) {
+      doc.Pars[3]->Format.Set(ppList, static_cast<int32_t>(lists[0]->Handle()));
+      doc.MarkPars(3, 5);
+      for (int i = 0; i < 3; i++) doc.Do.MoveParagraphs(true);
+    } else {
+      doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2], lists[3]}}; });
+    }
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), "1. 1) 2) 2. 1) 2) 3)");
+  }
+}
+
 TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
   for (const bool overChapters : {false, true}) {
     TUndoneDoc doc;
