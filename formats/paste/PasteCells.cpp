@@ -270,6 +270,11 @@ void TPaster::PasteAtCell(TPasteMode mode) {
     mode = pmCellContent;
   } else if (mode == pmPaste && fillsIn_ && FindRowInTheWay(par, CopiedGrid())) {
     if (CountCopiedCells() == 1) {
+      if (!values_.empty()) {
+        data_.Text = values_[0][0];
+        if (!data_.Text.empty()) PasteAtCaret(data_, FlagsAtOnePlace());
+        return;
+      }
       const TTable::TCell cell = content_->GetTable(0).Cells[0];
       PasteAtCaret(Piece({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}), FlagsAtOnePlace());
       return;

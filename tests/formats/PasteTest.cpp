@@ -204,6 +204,14 @@ TEST(Paste, CellsStayCellsInTheCurrentFormat) {
   EXPECT_TRUE(doc.Paste(data));
   EXPECT_EQ(Outline(doc), "N|a¶b|/M|c|/x¶P|a¶b|/Q|c|/end¶");
   EXPECT_EQ(doc.Pars[9]->GetPlainFormat(1)[cpBold], 0);
+
+  SelectPars(doc, {0});
+  data = doc.CopySelection();
+  data.Mode = pmCurrentFormat;
+  doc.Selection.Reset();
+  doc.SetCaretAt(6, 0);
+  EXPECT_TRUE(doc.Paste(data));
+  EXPECT_EQ(Outline(doc), "N|a¶b|/M|N c|/x¶P|a¶b|/Q|c|/end¶") << "a single one joins the text at the caret";
 }
 
 TEST(Paste, ValuesAreRepeatedOnlyWhereTheyFillTheCellsEvenly) {
