@@ -209,7 +209,7 @@ TEST(Paste, CellsStayCellsInTheCurrentFormat) {
   data = doc.CopySelection();
   data.Mode = pmCurrentFormat;
   doc.Selection.Reset();
-  doc.SetCaretAt(6, 0);
+  doc.SetCaretAt(5, 0);
   EXPECT_TRUE(doc.Paste(data));
   EXPECT_EQ(Outline(doc), "N|a¶b|/M|N c|/x¶P|a¶b|/Q|c|/end¶") << "a single one joins the text at the caret";
 }
