@@ -177,6 +177,7 @@ TEST_F(DraggingTest, AnArrowStaysOnThePictureBelowIt) {
   const RECT start = Place(*arrow), below = Place(*picture);
   Drag({start.left + 10, start.top + 10}, below.left + 80 - start.left, below.top + 120 - start.top);
   EXPECT_NEAR(Place(*arrow).top, below.top + 120, 4);
+  EXPECT_EQ(Doc.Caret.Par, picture->AnchorPar->GetIndex());
   const int32_t distance = arrow->Rect.top - picture->Rect.top;
   for (const int par : {1, 0}) {  // beside the picture, and above both
     Doc.SetCaretAt(par, 3);

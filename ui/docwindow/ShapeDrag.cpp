@@ -36,6 +36,13 @@ int32_t GetScale(int32_t length, int32_t natural) {
 
 TDocPos GetAnchor(const TShape& shape) { return {shape.AnchorPar->GetIndex(), shape.AnchorChar}; }
 
+// As when it is clicked: what is pasted then stands near it.
+void FollowAnchor(TDocForm& form, const TShape& shape) {
+  if (!shape.AnchorPar || shape.AnchorPar->GetIndex() == form.Doc.Caret.Par) return;
+  const TFlagScope keep(form.Doc, {sfKeepShapeSelection});
+  form.MoveCaretTo(GetAnchor(shape), false);
+}
+
 // The picture on which the held shape lies, as an arrow does on a screenshot. One behind the text is the page's ground.
 const TShape* FindPictureBelow(const TPage& page, const RECT& held, const TList<TShape*>& moved, bool inHeaders) {
   const POINT centre{(held.left + held.right) / 2, (held.top + held.bottom) / 2};
@@ -277,6 +284,7 @@ void TDocForm::DropShapes() {
   for (const TDraggedShape& shape : dragged) places.push_back({shape.Shape, shape.Now});
   const TDocPos place = anchor.value_or(GetAnchor(held));
   Doc.Do.PlaceShapes(places, work == mwShapeMove ? &place : nullptr);
+  FollowAnchor(*this, held);
 }
 
 // ---- The anchor alone: the shapes stay where they are, and belong to another paragraph
@@ -291,4 +299,5 @@ void TDocForm::DropAnchor() {
   CancelMouse();
   if (!anchor || *anchor == GetAnchor(*Doc.SelectedShapes[0])) return;
   Doc.Do.MoveShapeAnchors(TList<TShape*>(Doc.SelectedShapes), *anchor);
+  FollowAnchor(*this, *Doc.SelectedShapes[0]);
 }
