@@ -307,6 +307,13 @@ std::vector<int> TDocEditing::CollectListParagraphs(const TAutoList& list, int f
   return pars;
 }
 
+bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, int lastPar) {
+  std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
+  std::erase_if(items, [&](int par) { return par >= firstPar && par <= lastPar; });
+  return items.size() > 1 && doc.IsInTable(items.front()) && doc.InSameCell(items.front(), items.back()) &&
+         !doc.InSameCell(items.front(), firstPar);
+}
+
 std::vector<int> GetItemsToBe(const TDocEditing& doc) {
   std::vector<int> pars;
   bool allEmpty = true;
@@ -443,10 +450,7 @@ TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, co
     }
   }
   TAutoList* found = above ? above : below;
-  if (!found) return nullptr;
-  // Where a cell has a list for itself, such as the tasks of a day, so has this one.
-  const std::vector<int> items = doc.CollectListParagraphs(*found, table.First, table.Last);
-  return items.size() > 1 && doc.InSameCell(items.front(), items.back()) ? nullptr : found;
+  return found && !IsListOfOtherCell(doc, *found, par, par) ? found : nullptr;
 }
 
 // Clauses count below the article that they come to, also where its style has the list.
@@ -688,7 +692,11 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
   for (int par = text.Start.Par; par <= text.End.Par; par++) {
     if (doc.Pars[par]->Format[ppOutlineLevel] != BodyText) headings.push_back(par);
   }
-  const auto skip = definition.SingleLevel ? CountsOthers(doc, ranges[0].Start.Par) : nullptr;
+  const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
+  const auto countsOthers = definition.SingleLevel ? CountsOthers(doc, first) : nullptr;
+  const auto skip = [&](const TAutoList& list) {
+    return (countsOthers && countsOthers(list)) || (doc.IsInTable(first) && IsListOfOtherCell(doc, list, first, last));
+  };
   TEqualLists lists(doc, definition, text, skip);
   lists.Headings = &headings;
   return lists.FindNear(ranges);

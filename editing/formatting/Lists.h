@@ -10,6 +10,9 @@ class TDocEditing;
 // The selected paragraphs that become items when a list is applied: empty ones only when all are.
 std::vector<int> GetItemsToBe(const TDocEditing& doc);
 
+// Where a cell has a list for itself, such as the tasks of a day, so have others: these paragraphs don't count with it.
+bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, int lastPar);
+
 void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges);
 void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition);
 

@@ -1,7 +1,10 @@
 // What changes the table at the caret, or the selected cells. Most of it goes through a TTableDraft.
 #pragma once
 
+#include <vector>
+
 class TDocEditing;
+struct TCellRef;
 struct TDocPos;
 struct TTableInsertMarker;
 
@@ -17,5 +20,8 @@ void EqualizeRows(TDocEditing& doc);
 void EqualizeColumns(TDocEditing& doc);
 void AlignJoinedTable(TDocEditing& doc, int par);  // the rows from there on take the columns of the row above
 void TableToText(TDocEditing& doc, char16_t separator);
+
+// New cells beside numbered ones have no number, lest they be counted among those.
+void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cells);
 
 void InsertParMark(TDocEditing& doc, const TDocPos& pos);

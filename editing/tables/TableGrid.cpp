@@ -55,6 +55,14 @@ struct TInsertion {
   int Row, Index, Like, Count;
 };
 
+std::vector<TCellRef> CellsOf(const std::vector<TInsertion>& places) {
+  std::vector<TCellRef> cells;
+  for (const TInsertion& place : places) {
+    for (int n = 0; n < place.Count; n++) cells.push_back({place.Row, place.Index + n});
+  }
+  return cells;
+}
+
 // All as wide as the narrowest that they look like, which is the answer; none when a row would get too many.
 std::optional<int32_t> InsertBeside(TTableDraft& table, const std::vector<TInsertion>& places, int caretRow) {
   int32_t width = INT32_MAX;
@@ -97,25 +105,6 @@ int32_t GetNarrowestAt(TTableDraft& table, int32_t x) {
     if (boundary > 0) ending = std::min(ending, row->CellWidth(boundary - 1));
   }
   return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Row(0).CellWidth(0);
-}
-
-// New cells beside numbered ones have no number, lest they be counted among those.
-void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cells) {
-  const TTable table = doc.GetTable(par);
-  TCompoundFragment counted;
-  for (const TCellRef cell : cells) {
-    const auto at = static_cast<size_t>(table.Rows[static_cast<size_t>(cell.Row)].FirstCell + cell.Index);
-    const TPar& text = *doc.Pars[table.Cells[at].First];
-    if (text.GetList() && text.GetList()->IsNumberedLevel(text.Format[ppListLevel]))
-      counted.Gather(doc.GetParRange(table.Cells[at].First));
-  }
-  if (counted.IsCaretOnly()) return;
-  TPostActions& after = doc.GetPostActions();
-  const TDocPos caret = after.Caret;
-  const TCompoundFragment selection = after.Selection;
-  RemoveListFormat(doc, counted);
-  after.Caret = caret;
-  after.Selection = selection;
 }
 
 // carved: the columns that give up the room for it; with none the table grows. The answer are the new cells.
@@ -364,6 +353,48 @@ void TakeFrame(TRow& row, const TRowFormat& gone, TBorderSide side) {
 
 }  // namespace
 
+void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cells) {
+  const TTable table = doc.GetTable(par);
+  TCompoundFragment counted;
+  for (const TCellRef cell : cells) {
+    const auto at = static_cast<size_t>(table.Rows[static_cast<size_t>(cell.Row)].FirstCell + cell.Index);
+    const TPar& text = *doc.Pars[table.Cells[at].First];
+    if (text.GetList() && text.GetList()->IsNumberedLevel(text.Format[ppListLevel]))
+      counted.Gather(doc.GetParRange(table.Cells[at].First));
+  }
+  if (counted.IsCaretOnly()) return;
+  TPostActions& after = doc.GetPostActions();
+  const TDocPos caret = after.Caret;
+  const TCompoundFragment selection = after.Selection;
+  RemoveListFormat(doc, counted);
+  after.Caret = caret;
+  after.Selection = selection;
+}
+
+namespace {
+
+// New rows stand from the caret's on. Where the cell above has a list for itself, so has the new one.
+void BeginListsOfCells(TDocEditing& doc, int rows) {
+  const TTable table = doc.GetTable(doc.Caret.Par);
+  const int firstRow = table.CellAt(doc.Caret.Par).Row;
+  const auto isNew = [&](const TTable::TCell& cell) { return cell.Row >= firstRow && cell.Row < firstRow + rows; };
+  int first = doc.Caret.Par, last = first;
+  for (const TTable::TCell& cell : table.Cells) {
+    if (isNew(cell)) last = cell.Last;
+  }
+  for (const TTable::TCell& cell : table.Cells) {
+    const TAutoList* list = isNew(cell) ? doc.Pars[cell.First]->GetList() : nullptr;
+    if (!list || doc.IsStyleList(*list) || !IsListOfOtherCell(doc, *list, first, last)) continue;
+    TAutoList& own = *doc.NewAutoList();
+    own.AssignWithPictures(*list, doc);
+    TParFormat format = doc.Pars[cell.First]->Format;
+    format.Set(ppList, static_cast<int32_t>(own.Handle()));
+    doc.SetParFormat(cell.First, format);
+  }
+}
+
+}  // namespace
+
 void InsertRows(TDocEditing& doc, bool above) {
   TTableDraft table(doc, GetFirstSelectedPar(doc));
   if (table.RowCount() == 0) return;
@@ -382,6 +413,7 @@ void InsertRows(TDocEditing& doc, bool above) {
   table.InsertRows(std::move(added));
   bands.Paint(table);
   table.WriteAndGo();
+  BeginListsOfCells(doc, static_cast<int>(rows.size()));
 }
 
 void AppendTableRow(TDocEditing& doc, int par) {
@@ -392,6 +424,7 @@ void AppendTableRow(TDocEditing& doc, int par) {
   table.InsertRows({{end, MakeRowLike(table, end - 1, end)}});
   bands.Paint(table);
   table.WriteAndGo();
+  BeginListsOfCells(doc, 1);
   doc.StateFlags.set(sfScrollWithContext);
 }
 
@@ -428,6 +461,7 @@ void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& ma
     added = InsertColumnAt(table, marker.Edge, columns);
   }
   table.WriteAndGo();
+  if (marker.Kind == TTableInsertMarker::Row) BeginListsOfCells(doc, 1);
   LeaveUncounted(doc, par, added);
 }
 
@@ -467,11 +501,7 @@ bool InsertColumns(TDocEditing& doc, bool left) {
   }
   for (TRow* row : others) row->MakeRoom(x, count * *width);
   table.WriteAndGo();
-  std::vector<TCellRef> added;
-  for (const TInsertion& place : places) {
-    for (int n = 0; n < place.Count; n++) added.push_back({place.Row, place.Index + n});
-  }
-  LeaveUncounted(doc, doc.Caret.Par, added);
+  LeaveUncounted(doc, doc.Caret.Par, CellsOf(places));
   return true;
 }
 
@@ -495,6 +525,7 @@ void InsertCells(TDocEditing& doc, bool shiftDown) {
     if (!InsertBeside(table, {place}, 0)) return SayTooManyColumns();
   }
   table.WriteAndGo();
+  LeaveUncounted(doc, doc.Caret.Par, CellsOf(places));
 }
 
 void TDocEditing::DeleteCells(TDeleteCells mode) {

@@ -84,6 +84,24 @@ void SplitIntoColumns(TRow& row, int index, int columns) {
   for (int c = 1; c < columns; c++) row.InsertCell(index + c, row.Cell(index), parts[static_cast<size_t>(c)], width);
 }
 
+// Of the cells that a split has selected, those for which no text was left, each with the list of the one beside it.
+std::vector<TCellRef> FindEmptyParts(TDocEditing& doc) {
+  const TTable& table = doc.GetTable(doc.Caret.Par);
+  const auto isPart = [&](const TTable::TCell& cell) {
+    return std::ranges::any_of(doc.GetPostActions().Selection, [&](const TFragment& range) {
+      return range.Start.Par <= cell.First && cell.First <= range.End.Par;
+    });
+  };
+  std::vector<TCellRef> parts;
+  for (size_t i = 1; i < table.Cells.size(); i++) {
+    const TTable::TCell &beside = table.Cells[i - 1], &cell = table.Cells[i];
+    if (cell.Row == beside.Row && doc.GetParLength(cell.First) == 1 && cell.First == cell.Last && isPart(beside) &&
+        isPart(cell) && doc.Pars[cell.First]->GetList() == doc.Pars[beside.Last]->GetList())
+      parts.push_back({cell.Row, cell.Index});
+  }
+  return parts;
+}
+
 }  // namespace
 
 void MergeCells(TDocEditing& doc) {
@@ -154,6 +172,7 @@ void SplitCells(TDocEditing& doc, int columns, int rows) {
       SplitIntoColumns(table.Row(part.Row), part.Index, columns);
   }
   table.WriteAndGo(true);
+  if (columns > 1) LeaveUncounted(doc, doc.Caret.Par, FindEmptyParts(doc));
 }
 
 // An ordinary paragraph comes between the row of the caret and the one above.

@@ -249,6 +249,26 @@ TEST(ListEditing, AListOfOneCellStaysThere) {
   EXPECT_EQ(Labels(doc), "1. 2. - 1. 2. - 1. 2. - -");
 }
 
+TEST(ListEditing, NewCellsCountWhereTheirColumnDoes) {
+  for (const bool ownLists : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder builder(doc);
+    builder.Par(u"a", {{ppInTable, 1}}).Row({u"b"}).Par(u"a", {{ppInTable, 1}}).Row({u"b"}).Par();
+    for (const int cell : {0, 3}) {
+      doc.MarkPars(cell, cell + ownLists);
+      doc.Do.ApplyAutoList(Numbers());
+    }
+    EXPECT_EQ(Labels(doc), ownLists ? "1. 2. - 1. 2. - -" : "1. - - 2. - - -");
+    doc.PutCaret(3, 0);
+    doc.Act([&] { doc.Do.InsertRows(false); });
+    EXPECT_EQ(Labels(doc), ownLists ? "1. 2. - 1. 2. - 1. - -" : "1. - - 2. - - 3. - -");
+    doc.PutCaret(6, 0);
+    doc.Act([&] { doc.Do.SplitCells(2, 1); });
+    doc.Act([&] { doc.Do.InsertCells(false); });
+    EXPECT_EQ(Labels(doc), ownLists ? "1. 2. - 1. 2. - - - 1. - - -" : "1. - - 2. - - - - 3. - - -");
+  }
+}
+
 TEST(ListEditing, AMovedClauseLeavesItemsAloneThatBeganAnewBelowAnother) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(3, u"x");
