@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/undo/ParFormatStep.h"
 #include "foundation/core/Progress.h"
 
@@ -99,9 +100,8 @@ void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, cons
         wanted = DefaultParFormat();
         wanted.Set(ppInTable, 1);
       }
-      const TPar& text = *doc.Pars[par];
-      if (wanted[ppOutlineLevel] != Unset && text.HoldsBreak(true) && text.OnlyBreaksBefore(text.Length() - 1))
-        wanted.Set(ppOutlineLevel, BodyText);  // a break alone is no heading
+      if (wanted[ppOutlineLevel] != Unset && IsBreakAlone(*doc.Pars[par]))
+        wanted.Set(ppOutlineLevel, BodyText);  // it is no heading before it gets text
       // A request for one of the two indents leaves the other edge of the text where it was: the left one means the
       // leftmost, whichever line has it.
       const int32_t hanging = std::min(old[ppFirstIndent], 0);

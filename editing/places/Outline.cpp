@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <numeric>
+#include <ranges>
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
@@ -203,6 +205,14 @@ void TOutline::Delete(bool withBody) {
     });
   });
   const auto work = [&] {
+    if (const int next = ranges[0].End.Par + 1; ranges[0].Start.Par == 0 && next <= doc_.GetStoryEnd(stMainText)) {
+      const int breaks = withBody ? PartBreaksBefore(doc_, next) : 0;  // the text begins on the first page
+      for (TFragment& range : ranges) {
+        range.Start.Par += &range == &ranges[0] ? 0 : breaks;
+        range.End.Par += breaks;
+      }
+      if (breaks > 0) ranges[0].End = doc_.GetParEndPos(next - 1 + breaks);
+    }
     const TFragment& last = ranges.Last();
     const auto& sections = doc_.Sections;
     const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
@@ -225,6 +235,25 @@ void TOutline::Delete(bool withBody) {
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
   sight.Keep(doc_, deepest_);
+}
+
+// Other programs write the break between two chapters into the heading, or behind the last words in front of it. It
+// stays where it is when a chapter goes. Says where the target is then.
+int TOutline::PartBreaks(std::vector<TParBlock>& blocks, int target) {
+  std::map<int, int> added{{target, 0}};  // in front of these paragraphs
+  for (const auto& [first, last] : blocks) added[first] = added[last + 1] = 0;
+  const int end = doc_.GetStoryEnd(stMainText);
+  for (auto& [par, count] : added | std::views::reverse) {
+    if (par <= end) count = PartBreaksBefore(doc_, par);
+  }
+  int total = 0;
+  for (auto& [par, count] : added) count = total += count;
+  for (auto& [first, last] : blocks) {
+    const int next = last + 1;
+    last += added[next];
+    first += added[first];
+  }
+  return target + added[target];
 }
 
 void TOutline::MoveBefore(int index) {
@@ -257,12 +286,15 @@ void TOutline::MoveBefore(int index) {
   const auto moved = std::stable_partition(sight.Order.begin(), place, std::not_fn(isMoved));
   const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
   const auto work = [&] {
+    const bool moves = !std::ranges::is_sorted(sight.Order);
+    const int before = moves ? PartBreaks(blocks, target) : target;
+    const std::vector<THeading> parted = ListHeadings(doc_);
     if (doc_.Sections.size() > 1 || endsPart)
-      MoveOneByOne(blocks, target);
+      TOutline(doc_, parted, deepest_).MoveOneByOne(blocks, before);
     else
-      MoveParBlocks(doc_, blocks, target);
+      MoveParBlocks(doc_, blocks, before);
     const std::vector<THeading> now = ListHeadings(doc_);
-    if (now.size() != sight.Order.size() || std::ranges::is_sorted(sight.Order)) return;
+    if (now.size() != sight.Order.size() || !moves) return;
     const auto next = now.begin() + (behind - sight.Order.begin());
     const int last = doc_.GetStoryEnd(stMainText);
     CountAmongNeighbours(doc_, now[static_cast<size_t>(moved - sight.Order.begin())].Par,

@@ -20,20 +20,47 @@ void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
 
 TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUnit(par.Length() - 1)); }
 
+static void FormatBreakAlone(TDocEditing& doc, int par) {
+  if (const TStyle* style = doc.Pars[par]->GetStyle(); style && style->IsHeading())
+    doc.ApplyStyle(doc.GetParRange(par), doc.Styles.IndexOfId(siNormal));
+  TParFormat format = doc.Pars[par]->Format;
+  MakeBreakAlone(format);
+  doc.SetParFormat(par, format);
+}
+
 void PartEndMark(TDocEditing& doc, int par, int32_t before) {
   const TDocPos mark{par, doc.GetParLength(par) - 1 - before};
   doc.UpdateInsertFormat(mark);
   doc.InsertText(u"\r", mark);
-  if (const TStyle* style = doc.Pars[par + 1]->GetStyle(); style && style->IsHeading())
-    doc.ApplyStyle(doc.GetParRange(par + 1), doc.Styles.IndexOfId(siNormal));
-  TParFormat format = doc.Pars[par + 1]->Format;
-  MakeBreakAlone(format);
-  doc.SetParFormat(par + 1, format);
+  FormatBreakAlone(doc, par + 1);
+}
+
+int PartBreaksBefore(TDocEditing& doc, int par) {
+  int added = 0;
+  int32_t breaks = 0;
+  while (breaks < doc.GetParLength(par) - 1 && doc.Pars[par]->OnlyBreaksBefore(breaks + 1)) breaks++;
+  if (breaks > 0 && !IsBreakAlone(*doc.Pars[par])) {
+    const uint32_t folded = doc.Pars[par]->Flags & pfFolded;
+    const TParFormat format = doc.Pars[par]->Format;
+    doc.UpdateInsertFormat({par, breaks});
+    doc.InsertText(u"\r", {par, breaks});
+    doc.SetParFormat(par + 1, format);
+    doc.Pars[par + 1]->Flags |= folded;
+    FormatBreakAlone(doc, par);
+    added++;
+  }
+  if (par == 0 || IsBreakAlone(*doc.Pars[par - 1]) || !doc.Pars[par - 1]->EndsWithMark(scParEnd)) return added;
+  const int32_t last = doc.GetParLength(par - 1) - 2;
+  if (last < 0 || doc.Pars[par - 1]->GetChar(last) != scPageBreak) return added;
+  PartEndMark(doc, par - 1, 1);
+  return added + 1;
 }
 
 bool IsPageBreak(const TPar& par) {
   return par.HoldsBreak(false) && par.EndsWithMark(scParEnd) && par.OnlyBreaksBefore(par.Length() - 1);
 }
+
+bool IsBreakAlone(const TPar& par) { return par.OnlyBreaksBefore(par.Length() - 1) && par.HoldsBreak(true); }
 
 void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);

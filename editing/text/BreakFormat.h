@@ -35,7 +35,11 @@ TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind);
 // behind them.
 bool SharesTextEvenly(const TSection& section);
 
-bool IsPageBreak(const TPar& par);  // a page or column break alone
+bool IsPageBreak(const TPar& par);   // a page or column break alone
+bool IsBreakAlone(const TPar& par);  // likewise, or that of a section
 void InsertEmptyPar(TDocEditing& doc, int par);
 // The mark of a paragraph gets one of its own, behind it, with as many characters from in front of it.
 void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);
+// Page breaks between the text in front of a paragraph and its own get a paragraph for themselves, wherever they stand.
+// Says how many paragraphs have come in front of its text.
+int PartBreaksBefore(TDocEditing& doc, int par);

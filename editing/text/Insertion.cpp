@@ -16,6 +16,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/Lists.h"
+#include "editing/formatting/StyleLook.h"
 #include "editing/generated/Index.h"
 #include "editing/pages/Notes.h"
 #include "editing/places/CollapsedText.h"
@@ -242,6 +243,18 @@ void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   doc.GetPostActions().Caret = doc.Caret;
 }
 
+// A heading's style doesn't make a break alone one. With text it is.
+void BecomeHeadings(TDocEditing& doc, int first, int last) {
+  for (int par = first; par <= std::min(last, doc.Pars.Count() - 1); par++) {
+    const TStyle* style = doc.Pars[par]->GetStyle();
+    TParFormat format = doc.Pars[par]->Format;
+    if (!style || format[ppOutlineLevel] != BodyText || GetOutlineLevel(*style) == BodyText) continue;
+    if (doc.GetParLength(par) == 1 || IsBreakAlone(*doc.Pars[par])) continue;
+    format.Set(ppOutlineLevel, GetOutlineLevel(*style));
+    doc.SetParFormat(par, format);
+  }
+}
+
 }  // namespace
 
 void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFlags flags) {
@@ -253,8 +266,10 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   const bool breaks = !block.Pars.empty();
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   const TCorrectedResults results(*this, {pos, pos});
+  const bool breakAlone = pos.Par < Pars.Count() && IsBreakAlone(*Pars[pos.Par]);
   TDocPos end;
   InsertAtMarks(*this, std::move(block), pos, end);
+  if (breakAlone) BecomeHeadings(*this, pos.Par, end.Par);
   Caret = end;
   FinishInsertion(*this, pos, flags);
   links.FollowText();

@@ -11,10 +11,6 @@
 
 namespace {
 
-bool IsBreakAlone(TDocEditing& doc, int par) {
-  return IsPageBreak(*doc.Pars[par]) || (doc.GetParLength(par) == 1 && doc.Pars[par]->GetSectionBreak());
-}
-
 bool EndsWithPageBreak(TDocEditing& doc, int par) {
   const int32_t last = doc.GetParLength(par) - 2;
   return last >= 0 && doc.Pars[par]->GetChar(last) == scPageBreak;
@@ -36,7 +32,7 @@ struct TSeam {
   bool Emptied = false;  // the paragraph in front holds nothing else: it was a break, or has come behind a table
 };
 
-bool IsEmptiedByBreak(TDocEditing& doc, int par) { return doc.IsInTable(par) || IsBreakAlone(doc, par); }
+bool IsEmptiedByBreak(TDocEditing& doc, int par) { return doc.IsInTable(par) || IsBreakAlone(*doc.Pars[par]); }
 
 // The section ends with this paragraph, or with an empty one behind a table. Says how many have come.
 int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
@@ -124,7 +120,7 @@ void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     return MoveWithSections(doc, pars, before, endsPart);
   if (!endsPart || whole) return MoveParBlocks(doc, {pars}, before);
 
-  while (before > 0 && IsBreakAlone(doc, before - 1)) before--;
+  while (before > 0 && IsBreakAlone(*doc.Pars[before - 1])) before--;
   const TSection* ended = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
   if (ended || (before > 0 && EndsWithPageBreak(doc, before - 1))) {
     PartEndMark(doc, before - 1, ended ? 0 : 1);

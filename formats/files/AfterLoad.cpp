@@ -9,6 +9,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/StyledTexts.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/text/BreakFormat.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Encoding.h"
@@ -477,8 +478,7 @@ void NormalizeLoadedStyles(TLoadContext& context) {
       format.Set(ppListLevel, style.ParFormat[ppListLevel]);
     }
     if (!style.IsHeading()) continue;
-    const bool breakAlone = par.HoldsBreak(true) && par.OnlyBreaksBefore(par.Length() - 1);
-    format.Set(ppOutlineLevel, breakAlone ? int32_t{BodyText} : style.Id - siHeading1);
+    format.Set(ppOutlineLevel, IsBreakAlone(par) ? int32_t{BodyText} : style.Id - siHeading1);
   }
   ResolveStyleAliases(context);
 }

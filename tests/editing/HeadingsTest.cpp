@@ -17,7 +17,7 @@ namespace {
 class HeadingsTest : public testing::Test {
  protected:
   // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, "P" a page break, "B" one
-  // behind this letter, any other letter body text.
+  // behind this letter, "H" one in front of a heading, any other letter body text.
   void Write(std::u16string_view pars) {
     TDocBuilder builder(Doc);
     for (const char16_t& c : pars) {
@@ -29,6 +29,8 @@ class HeadingsTest : public testing::Test {
         builder.Special(scPageBreak).Par();
       else if (c == u'B')
         builder.Text(u"B").Special(scPageBreak).Par();
+      else if (c == u'H')
+        builder.Special(scPageBreak).Par(u"1", {{ppOutlineLevel, 0}});
       else
         builder.Par({&c, 1}, {{ppOutlineLevel, c <= u'9' ? c - u'1' : BodyText}});
     }
@@ -44,7 +46,8 @@ class HeadingsTest : public testing::Test {
     std::u16string text;
     for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
       const char16_t first = Doc.Pars[par]->GetChar(0);
-      if (!Doc.IsRowEnd(par)) text += first == scPageBreak ? u'P' : Doc.GetParLength(par) > 1 ? first : u'_';
+      const bool breaks = first == scPageBreak, alone = Doc.GetParLength(par) <= 1 + breaks;
+      if (!Doc.IsRowEnd(par)) text += breaks ? (alone ? u'P' : u'H') : alone ? u'_' : first;
     }
     return text;
   }
@@ -215,6 +218,44 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                              {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"}, {u"1aS1b1c1d", {0, 1}, 3, u"1c|1aS|1b1d"},
                              {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d|1a1b"},
                          }));
+
+// Where other programs write the breaks between chapters.
+INSTANTIATE_TEST_SUITE_P(WithinTheText, HeadingsAndBreaks,
+                         testing::ValuesIn<TMoveCase>({
+                             {u"1aHbHcHd", {0}, 2, u"1bP1aP1cHd"},
+                             {u"1aHbHc", {0}, -1, u"1bHcP1a"},
+                             {u"1aHbHc", {2}, 0, u"1cP1aHb"},
+                             {u"1B1B1c", {0}, -1, u"1B1cP1B"},
+                             {u"1B1B1c", {2}, 0, u"1cP1B1B"},
+                             {u"1aHbHc", {1}, 1, u"1aHbHc"},
+                         }));
+
+class TheFirstChapter : public HeadingsTest,
+                        public testing::WithParamInterface<std::pair<std::u16string_view, std::u16string_view>> {};
+
+TEST_P(TheFirstChapter, LeavesItsPageToTheNext) {
+  const auto [before, after] = GetParam();
+  Write(before);
+  Choose({0}).Delete(true);
+  EXPECT_EQ(Text(), after);
+  Doc.Undo();
+  EXPECT_EQ(Text(), before);
+}
+INSTANTIATE_TEST_SUITE_P(, TheFirstChapter,
+                         testing::Values(std::pair{u"1aHbHc", u"1bHc"}, std::pair{u"1B1b", u"1b"},
+                                         std::pair{u"1aP1b", u"1b"}));
+
+TEST_F(HeadingsTest, ABreakAloneBecomesOneWithItsText) {
+  Doc.EnsureBuiltinStyle(siHeading1);
+  TDocBuilder(Doc).Par(u"a").Special(scColumnBreak).Par();
+  Doc.SetCaretAt(1, 1);
+  Doc.Do.ApplyStyle(Doc.Styles.IndexOfId(siHeading1));
+  EXPECT_TRUE(ListHeadings(Doc).empty());
+  Doc.Do.TypeText(u"b");
+  EXPECT_EQ(ListHeadings(Doc).size(), 1u);
+  Doc.Undo();
+  EXPECT_TRUE(ListHeadings(Doc).empty());
+}
 
 // In front of a heading of a higher level is also in front of the break with which it begins.
 INSTANTIATE_TEST_SUITE_P(AtTheEndOfAPart, HeadingsAndBreaks,

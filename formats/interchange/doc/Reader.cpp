@@ -79,6 +79,7 @@ class TWordReader {
   void AddText(const TPassage& passage, TCpRange range);
   void AddSymbol(const TCharProps& chars);
   void ReadControl(TPassage& passage, uint32_t cp);
+  void AddPageBreak(const TPassage& passage, uint32_t cp);
   void AddPicture(const TPassage& passage);
   std::u16string ReadFormResult(uint32_t place) const;
   std::vector<size_t> OldBoxesAt(const TPlc& anchors, uint32_t position);
@@ -385,7 +386,7 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
     case wcLineBreak:
       return builder_.Special(scLineBreak);
     case wcPageBreak:
-      if (!EndsSection(passage, cp)) builder_.Break(scPageBreak, inTable);
+      if (!EndsSection(passage, cp)) AddPageBreak(passage, cp);
       break;
     case wcColumnBreak:
       return builder_.Break(scColumnBreak, inTable);
@@ -394,6 +395,20 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
     case wcOptionalHyphen:
       return builder_.Special(scOptionalHyphen);
   }
+}
+
+// What stands behind a break that begins a paragraph, and be it the mark alone, stands on the next page: the break gets
+// a paragraph of its own. In front of a table the mark is needed for that.
+void TWordReader::AddPageBreak(const TPassage& passage, uint32_t cp) {
+  const bool inTable = passage.Par.Format[ppInTable] == 1;
+  const bool begins = !builder_.Filler.IsOpen() && !builder_.InInstruction() && passage.Story == wsMain;
+  builder_.Break(scPageBreak, inTable);
+  if (!begins || !builder_.IsInFlow(inTable) || inTable || cp + 1 >= passage.Range.To) return;
+  if (passage.Par.DropCap.Position != 0) return;
+  const uint32_t next = cp + 2;
+  const bool beforeTable = text_[cp + 1] == wcParEnd && next < passage.Range.To &&
+                           formats_.ParProps(file_.ParSprms(next)).Format[ppInTable] == 1;
+  if (!beforeTable) builder_.EndPar(DefaultParFormat());
 }
 
 // --- Pictures and text boxes

@@ -6,6 +6,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/InnerFields.h"
+#include "editing/text/BreakFormat.h"
 #include "formats/Writing.h"
 #include "formats/interchange/doc/Doc.h"
 #include "formats/interchange/doc/DrawingWriter.h"
@@ -63,6 +64,7 @@ class TWordWriter {
   void EndStory();
   void WriteRange(const TFragment& range);
   void WriteParagraph(int index, bool last);
+  bool JoinsNext(int par) const;
   void WriteRowEnd(int index);
   void WriteSpecial(const TContentItem& item);
   void WriteMark(char16_t mark, const TSprmWriter& sprms);
@@ -231,10 +233,22 @@ void TWordWriter::WriteRange(const TFragment& range) {
   while (!openBookmarks_.empty()) EndField(*openBookmarks_.begin()->first);
 }
 
+// Other programs show the mark behind a page break on the next page, as an empty line. So the paragraph of a break
+// alone ends with the text that follows.
+bool TWordWriter::JoinsNext(int par) const {
+  const TPar& breaks = *doc_.Pars[par];
+  if (story_ != wsMain || par >= doc_.GetStoryEnd(stMainText) || !IsPageBreak(breaks)) return false;
+  TPar& next = *doc_.Pars[par + 1];
+  return breaks.GetChar(breaks.Length() - 2) == scPageBreak && next.Format[ppInTable] != 1 && !next.GetDropCap();
+}
+
 void TWordWriter::WriteParagraph(int index, bool last) {
   TPar& par = *doc_.Pars[index];
   par.Normalize();
-  TParFormat format = par.Format;
+  int end = index;
+  while (JoinsNext(end)) end++;
+  TParFormat format = doc_.Pars[end]->Format;
+  if (index > 0 && JoinsNext(index - 1)) format.Set(ppPageBreakBefore, 0);
   style_ = format[ppStyle];
   format_ = DefaultCharFormat();
   if (format[ppCollapsed] > 0 && format[ppOutlineLevel] < BodyText && format[ppInTable] != 1 && story_ == wsMain &&
@@ -297,7 +311,8 @@ void TWordWriter::WriteParagraph(int index, bool last) {
     charPages_.EndRun();
   }
   const bool endsSection = code == scSectionBreak && !last;
-  WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
+  if (end == index)
+    WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
   if (endsSection) sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));
   for (const TFormatRun& run : behind) {
     const TField* field = TField::FromHandle(run.Item.Value);

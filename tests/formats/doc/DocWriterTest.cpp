@@ -108,6 +108,24 @@ TEST(DocWriter, TextIsOnePieceOfEightBitsWhereThatHoldsIt) {
   }
 }
 
+// Other programs show a mark behind the break as an empty line on the next page.
+TEST(DocWriter, ABreakAloneJoinsTheTextBehindIt) {
+  const std::pair<std::string, std::u16string_view> cases[] = {
+      {R"(a\par\page\par\pard\s1\qc b\par)", u"a\r\fb\r"},
+      {R"(\page\par\page\par\par a\par)", u"\f\f\ra\r"},
+      {R"(\page\par\trowd\cellx900\intbl a\cell\row\pard b\par)", u"\f\ra\a\ab\r"},
+      {R"(\page\par\sect a\par)", u"\f\fa\r"},
+  };
+  for (const auto& [rtf, text] : cases) {
+    const auto doc = Load(R"({\rtf1{\stylesheet{\s1\b heading 1;}})" + rtf + "}", dfRTF);
+    const std::string bytes = doc->WriteBytes(dfDOC);
+    TWordFile file{TCompoundFile(bytes)};
+    file.ReadText();
+    EXPECT_EQ(file.Text, text) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "") << rtf;
+  }
+}
+
 TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
   const auto doc = Load(R"({\rtf1\brdrb\brdrs\brdrw10 a\par})", dfRTF);
   const std::string bytes = doc->WriteBytes(dfDOC);
