@@ -187,16 +187,17 @@ void TClippyBank::CopyFragment(TDoc& source) {
   TPasteData data = source.CopySelection();
   data.ColumnBlock = false;
   data.PartialWords = true;
-  // Text without the mark of its paragraph would take the indents of the note before it.
+  // Text without the mark of its paragraph would look like the note before it. It isn't a heading or an item by itself.
   const TDocPos end = source.Selection.GetBounds().End;
-  TParFormat indents;
-  for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) {
-    indents.Set(prop, source.Pars[end.Par]->Format[prop]);
+  TParFormat look = source.Pars[end.Par]->Format;
+  for (const TParProp prop : {ppKeepWithNext, ppPageBreakBefore, ppStyle, ppOutlineLevel, ppList, ppListLevel,
+                              ppInTable, ppCollapsed, ppBorders, ppShading}) {
+    look.Set(prop, Unset);
   }
   const bool unmarked = source.HasSelection() && end.Offset > 0 && end.Offset < source.GetParLength(end.Par);
   Append(EndOf(*Doc), [&] {
     Doc->Paste(std::move(data));
-    if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), indents);
+    if (unmarked) Doc->FormatParagraphs(Doc->GetParRange(Doc->Caret.Par), look);
   });
 }
 

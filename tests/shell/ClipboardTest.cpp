@@ -250,6 +250,21 @@ TEST_F(ClipboardTest, ClipNotesCollectPiecesAndLast) {
   EXPECT_EQ(TextOf(*GetClipNotesBank().Doc), u"un deux ");
 }
 
+TEST_F(ClipboardTest, PiecesOfParagraphsComeBackFromTheClipNotesWithTheirLook) {
+  TDoc& doc = NewText(u"un deux\rtrois quatre\r");
+  for (const int par : {0, 1}) doc.Pars[par]->Format.Set(ppAlignment, par ? paRight : paJustify);
+  GetClipNotesBank().Clear();
+  for (const int par : {0, 1, 0}) {
+    doc.Select(par, 0, par, 2);
+    ExecuteCommand(cmCopyToClipNotes);
+  }
+  doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmPasteClipNotes);
+  EXPECT_EQ(doc.Pars[2]->Format[ppAlignment], paJustify);
+  EXPECT_EQ(doc.Pars[3]->Format[ppAlignment], paRight);
+  GetClipNotesBank().Clear();
+}
+
 TEST_F(ClipboardTest, TextThatWasCutIsInAFileBeforeItsDocumentIsSaved) {
   ASSERT_TRUE(Documents.OpenFile(WriteFile("source.rtf", "{\\rtf1 vers le haut\\par vers le bas\\par}")));
   TDoc& doc = *ActiveDocument();
