@@ -127,7 +127,7 @@ TDocPos Advance(TDocEditing& doc, TDocPos pos, size_t count) {
 void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
   doc.Caret = range.Start;
   if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range) : void();
-  if (range.Start == range.End) doc.UpdateInsertFormat(range.Start, true);  // it only adds words
+  if (range.Start == range.End) doc.CaretCharFormat = doc.GetCharFormatAt(range.Start);  // it only adds words
   RenameIndexedWords(doc, range, text.Text);
   const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
   const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });

@@ -262,6 +262,7 @@ TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
       {"x{\\b 1}\\par fin", "x1^p", "y2^p", "y_2|fin"},
       {"un,{\\b\\par}fin", ",^pf", ".^pF", "un.|Fin"},
       {"un{\\b\\par}fin", "^p", ".^p", "un.|fin."},
+      {"{\\b un}\\par deux\\par trois", "^p", ".^p", "_u_n_.|deux.|trois."},
   };
   for (const auto& [text, find, replacement, expected] : cases) {
     TDoc doc;
