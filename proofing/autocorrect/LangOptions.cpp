@@ -97,7 +97,8 @@ int CountNumberParts(std::u16string_view word) {
   return parts > 3 ? 0 : parts;
 }
 
-// "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel. "Goethestr.", "Kundennr."
+// "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel, or left with the last one, as "gche."
+// and "pbre.". "Goethestr.", "Kundennr."
 bool IsShortenedWord(std::u16string_view word, int language) {
   constexpr size_t longest = 7;
   constexpr std::u16string_view vowels = u"aeiouyàâäéèêëîïôöùûü";
@@ -106,7 +107,9 @@ bool IsShortenedWord(std::u16string_view word, int language) {
   word.remove_suffix(1);
   const std::u16string_view last = word.substr(word.rfind(u'-') + 1);
   const bool isName = last.find_first_of(vowels) == last.npos;  // "Ph. de Champaigne"
-  if (last.size() < 2 || last.size() > longest || !IsCharAlphaW(last[0]) || vowels.find(last.back()) != vowels.npos ||
+  const bool leavesLast = last.size() > 2 && last.find_first_of(vowels) == last.size() - 1;
+  if (last.size() < 2 || last.size() > longest || !IsCharAlphaW(last[0]) ||
+      (vowels.find(last.back()) != vowels.npos && !leavesLast) ||
       !std::ranges::all_of(last.substr(isName), IsLowerCaseCharW))
     return false;
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(static_cast<int32_t>(MAKELANGID(language, 1)));
@@ -179,7 +182,8 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
   const int parts = CountNumberParts(word);
   if (parts == 1 && WritesOrdinalsWithStop(Language)) return true;
   const size_t elided = ElisionLength(next, Language);
-  const std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
+  std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
+  if (follower.ends_with(u'.')) follower.pop_back();  // "8 h. env."
   const bool maybeEnds = parts > 1 || word[0] == u'/' || word == u".\"" || maybeEnds_.Matches(word);
   return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(word) + u' ' + follower) ||
          (!maybeEnds && IsLowerCaseCharW(next[0]) && IsShortenedWord(word, Language));

@@ -434,13 +434,13 @@ TEST_F(DocFormTest, ClosingAsksAboutChanges) {
 // ---- Dragging
 
 TEST_F(DocFormTest, ADoubleClickTakesAWholeValue) {
-  TDocBuilder(Doc).Par(u"Hb 12,8 g/dL, 3.");
+  TDocBuilder(Doc).Par(u"Hb 12,8 g/dL, 3. CHF 1’250.50");
   Open();
-  for (const int at : {4, 7}) {
+  for (const auto& [at, value] : {std::pair(4, u"12,8"), {7, u"12,8"}, {22, u"1’250.50"}, {28, u"1’250.50"}}) {
     Key(VK_HOME);
     User.DoubleClick(Form->GetHandle(), PointOf(0, at));
     Run();
-    EXPECT_EQ(Selected(), u"12,8") << at;
+    EXPECT_EQ(Selected(), value) << at;
   }
 }
 

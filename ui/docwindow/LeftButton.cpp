@@ -39,7 +39,7 @@ bool IsFarFrom(POINT start) {
          std::abs(mouse.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
 }
 
-// "12,8" is one value, and so is 3.141.
+// "12,8" is one value, and so are 3.141 and 12'345.50.
 TFragment WithDecimals(TDocView& doc, TFragment word) {
   const std::u16string text = doc.Pars[word.Start.Par]->GetText();
   const auto isDigit = [&](int32_t at) {
@@ -47,7 +47,7 @@ TFragment WithDecimals(TDocView& doc, TFragment word) {
            text[static_cast<size_t>(at)] <= u'9';
   };
   const auto parts = [&](int32_t at) {
-    return isDigit(at - 1) && isDigit(at + 1) && u",."sv.find(text[static_cast<size_t>(at)]) != u""sv.npos;
+    return isDigit(at - 1) && isDigit(at + 1) && u",.'’"sv.find(text[static_cast<size_t>(at)]) != u""sv.npos;
   };
   int32_t &from = word.Start.Offset, &to = word.End.Offset;
   while (isDigit(from) && parts(from - 1)) {
