@@ -97,8 +97,8 @@ int CountNumberParts(std::u16string_view word) {
   return parts > 3 ? 0 : parts;
 }
 
-// "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel, or left with the last one, as "gche."
-// and "pbre.". "Goethestr.", "Kundennr."
+// "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel, or left with the last one, as
+// "gche." and "pbre.". "Goethestr.", "Kundennr."
 bool IsShortenedWord(std::u16string_view word, int language) {
   constexpr size_t longest = 7;
   constexpr std::u16string_view vowels = u"aeiouyàâäéèêëîïôöùûü";
@@ -173,7 +173,9 @@ void TAutocorrectLangOptions::AddReplacementLine(std::u16string_view line) {
 // --- Sentences
 
 bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16string_view next) const {
-  if (Abbreviations.Matches(word)) return true;
+  const std::u16string_view unit = word.substr(std::min(word.find_first_not_of(u"0123456789"), word.size()));
+  const bool isLetter = unit.size() == 2 && unit.size() < word.size();  // "5c." is no "c."
+  if (Abbreviations.Matches(isLetter ? word : unit)) return true;       // "45min."
   if (next.empty()) return false;
   // "32-oz."
   if (const size_t hyphen = word.rfind(u'-'); hyphen != word.npos && word.size() > hyphen + 3) {
@@ -184,8 +186,8 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
   const size_t elided = ElisionLength(next, Language);
   std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
   if (follower.ends_with(u'.')) follower.pop_back();  // "8 h. env."
-  const bool maybeEnds = parts > 1 || word[0] == u'/' || word == u".\"" || maybeEnds_.Matches(word);
-  return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(word) + u' ' + follower) ||
+  const bool maybeEnds = parts > 1 || word[0] == u'/' || word == u".\"" || maybeEnds_.Matches(unit);
+  return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(unit) + u' ' + follower) ||
          (!maybeEnds && IsLowerCaseCharW(next[0]) && IsShortenedWord(word, Language));
 }
 

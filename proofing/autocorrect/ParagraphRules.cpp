@@ -60,6 +60,7 @@ TListMaker FindBullet(const TRuleSite& site) {
   const bool symbol = site.IsSymbolAt(0), dash = DashChars.Contains(bullet);
   if (!(symbol || dash || bullet == u'*' || bullet == u'>' || bullet == u'•')) return {};
   if (!IsGap(site.At(1)) || site.At(2) <= u' ') return {};
+  if (bullet == u'>' && site.At(2) >= u'0' && site.At(2) <= u'9') return {};  // "> 60 ans"
   // In French a long dash begins what somebody says.
   if (bullet == u'—' && site.Options().Language == plFrench) return {};
   for (int32_t at = 2; at < site.Mark(); at++) {  // several items that share a paragraph

@@ -89,7 +89,7 @@ const TCharFormat& Raised() {
 bool FollowsCountedPart(const TRuleSite& site, int32_t end) {
   constexpr std::u16string_view counted =
       u"cas lettre let point chiffre alinéa al section clause item paragraphe paragraph case option step absatz "
-      u"buchstabe punkt article art annexe question réponse proposition";
+      u"buchstabe punkt article art annexe question réponse proposition version variante figure fig groupe";
   while (end > 0) {
     const int32_t from = static_cast<int32_t>(site.Text.find_last_of(u" \t(", static_cast<size_t>(end) - 1) + 1);
     TWordBounds word{from, end - (site.At(end - 1) == u'.')};
@@ -463,7 +463,8 @@ TFinding FindFraction(TRuleSite& site) {
   const auto formatOf = [&](int32_t at) { return site.Doc.Pars[site.Par]->GetPlainFormat(at + 1); };
   const char16_t before = site.At(from - 1);
   const bool joined = before == u',' || before == u'.' || before == u'-' || before == scNoBreakHyphen;
-  const int32_t announced = std::max(0, from - (site.At(from - 2) == u'.' ? 2 : 1));  // "mar. 3/4"
+  constexpr char16_t joints[] = {u' ', u'.', u':', scNoBreakSpace, 0};  // "mar. 3/4", "Note : 3/4"
+  const size_t announced = site.Text.find_last_not_of(joints, static_cast<size_t>(std::max(0, from - 1))) + 1;
   const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
   const auto last = static_cast<int32_t>(site.Text.rfind(u'/', static_cast<size_t>(std::max(0, from))));
   const bool inRow = last > 0 && from - last <= 6 && isFigure(last - 1) && isFigure(last + 1) &&
@@ -472,7 +473,7 @@ TFinding FindFraction(TRuleSite& site) {
       site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) ||
       goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
-      site.Options().AnnouncesNoFraction(FindWordAround(site.Text, announced).In(site.Text))) {
+      site.Options().AnnouncesNoFraction(FindWordAround(site.Text, static_cast<int32_t>(announced)).In(site.Text))) {
     return {};
   }
   return Formatting(site, from, {Raised(), {{cpVertPos, 0}, {cpItalic, 1}}, {{cpVertPos, vpSubscript}}});

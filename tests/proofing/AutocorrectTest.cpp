@@ -163,8 +163,8 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"'s morgens ", "’s Morgens ", dutch},
       {"Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. puis à 8h. le week-end. la ",
        "Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. Puis à 8h. Le week-end. La "},
-      {"La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans perf. ni pré. il ",
-       "La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans perf. ni pré. Il "},
+      {"La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans 5kg. de pré. il ",
+       "La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans 5kg. de pré. Il "},
       {"Il faut : 1. voir, 2. lire. puis le trés. vint.. sans Ph. de Sade. \"Viens.\" dit-il, \"oui\",\"non\" ? etc. ",
        "Il faut~: 1. voir, 2. lire. Puis le trés. vint.. sans Ph. de Sade. «~Viens.~» dit-il, «~oui~»,«~non~»~? etc. "},
       {"Le mot\"oui, dit-il\" et un écran 5\"x7\" ", "Le mot «~oui, dit-il~» et un écran 5\"x7\" "},
@@ -209,6 +209,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1/2 an")), "^.v...");
   EXPECT_EQ(Levels(*Typed("1/2/3 1/12 ")), "...........");
   EXPECT_EQ(Levels(*Typed("du 1/2 au 3/4 ")), "..............");
+  EXPECT_EQ(Levels(*Typed("Note : 3/4 ")), "...........");
   EXPECT_EQ(Levels(*Typed("pièces 1/3, 2/3 ")), "................");
   EXPECT_EQ(Levels(*Typed("1/3 et 2/3 ")), "^.v....^.v.");
   EXPECT_EQ(Levels(*Typed("6/4 3/6 ")), "........");

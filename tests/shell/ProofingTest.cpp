@@ -216,6 +216,7 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"A. Petit, Le Lac, 2e éd.\rJ. Verne\r", "A. Petit, Le Lac, 2e éd.|J. Verne||"},
       {u"a) un b) deux\r", "a) un b) deux||"},
       {u"* * *\r", "* * *||"},
+      {u"> 60 ans\r", "> 60 ans||"},
       {u"1. a\r\tb\r\r\r\r2. c\r", "<1.>A|<1.1.>B||||<2.>C|<3.>|"},
       {u"1. a\r2. b\r5. c\r", "<1.>A|<2.>B|<3.>5. C|<4.>|"},  // what the item has already goes
       {u"I. Les faits\rII. La suite\r", "<I.>Les faits|<II.>La suite|<III.>|"},
