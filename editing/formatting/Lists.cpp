@@ -466,15 +466,35 @@ TAutoList* FindListOfArticles(const TDocEditing& doc, const TAutoList& pasted, c
   return nullptr;
 }
 
-// Steps that were cut still count with those that they left, also where other text has come between. Copies name their
-// lists by the handles; what is still there was only copied.
-TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars,
-                        const TEqualLists& equal) {
+// Copies name their lists by the handles.
+TAutoList* FindSource(const TDocEditing& doc, const TAutoList& pasted) {
   TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(pasted.Id));
   const auto isOurs = [&](const auto& own) { return own.get() == list; };
-  if (!list || list == &pasted || doc.IsInTable(pars.front()) || std::ranges::none_of(doc.AutoLists, isOurs))
-    return nullptr;
-  if (!equal.IsNext(*list, RangesOf(doc, pars))) return nullptr;
+  return list != &pasted && std::ranges::any_of(doc.AutoLists, isOurs) ? list : nullptr;
+}
+
+// Articles that were numbered by hand, in the list of a style, count with those among which they come.
+TAutoList* FindStyleListCopied(const TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars,
+                               const TEqualLists::TSkip& skip) {
+  TAutoList* list = FindSource(doc, pasted);
+  if (!list || !doc.IsStyleList(*list) || !list->Equals(pasted)) return nullptr;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(pars.front()));
+  for (const auto& [next, step] : {std::pair(pars.front() - 1, -1), {pars.back() + 1, 1}}) {
+    for (int par = next; par >= story.Start.Par && par <= story.End.Par; par += step) {
+      const TAutoList* other = doc.Pars[par]->GetList();
+      if (other == list) return list;
+      if (other && !skip(*other)) break;
+    }
+  }
+  return nullptr;
+}
+
+// Steps that were cut still count with those that they left, also where other text has come between. What is still
+// there was only copied.
+TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars,
+                        const TEqualLists& equal) {
+  TAutoList* list = FindSource(doc, pasted);
+  if (!list || doc.IsInTable(pars.front()) || !equal.IsNext(*list, RangesOf(doc, pars))) return nullptr;
   std::set<std::u16string> texts;
   for (const int par : pars) texts.insert(doc.Pars[par]->GetText());
   const std::vector<int> left = doc.CollectListParagraphs(*list, 0, doc.Pars.Count() - 1);
@@ -545,6 +565,7 @@ void MergePastedLists(TDocEditing& doc) {
         kind->Behind = caret.Offset == 0 ? caret.Par : -1;
       }
       TAutoList* neighbour = FindListOfArticles(doc, *list, pars);
+      if (!neighbour) neighbour = FindStyleListCopied(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));

@@ -191,6 +191,22 @@ TEST(ListEditing, APastedClauseCountsBelowTheArticleWhoseStyleHasTheList) {
   EXPECT_EQ(Labels(doc), "1. 1.1 2. 2.1");
 }
 
+TEST(ListEditing, ACopiedArticleCountsAmongTheOthersInTheListOfAStyle) {
+  for (const bool fromHere : {true, false}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(3, u"x");
+    TAutoList *articles = doc.NewAutoList(), *pasted = doc.NewAutoList();
+    for (TAutoList* list : {articles, pasted}) list->AssignLevels(Numbers(false));
+    doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
+    if (fromHere) pasted->Id = static_cast<int32_t>(articles->Handle());
+    for (int par = 0; par < 3; par++)
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 1 ? pasted : articles)->Handle()));
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), fromHere ? "1. 2. 3." : "1. 1. 2.");
+  }
+}
+
 TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   const struct {
     bool SingleLevel;  // that of the item; the list round it is the other way
