@@ -48,8 +48,9 @@ std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& ran
 bool IsWordBoundedRange(TDocEditing& doc, const TFragment& range) {
   if (IsFragmentEmpty(range)) return false;
   const auto bounded = [&](const TDocPos& pos) {
+    if (pos.Offset == 0) return true;  // also behind the last paragraph
     const TPar& par = *doc.Pars[pos.Par];
-    if (pos.Offset == 0 || pos.Offset >= par.Length() - 1) return true;
+    if (pos.Offset >= par.Length() - 1) return true;
     return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
   };
   if (!bounded(range.Start) || !bounded(range.End)) return false;

@@ -23,8 +23,9 @@ TInsertFlags FindSpacesAtEnds(const TDocModel& doc, const TFragment& range) {
 
 TInsertFlags FindTouchedEnds(const TDocModel& doc, const TFragment& range) {
   const auto touches = [&](const TDocPos& pos) {
+    if (pos.Offset == 0) return false;  // also behind the last paragraph
     const TPar& par = *doc.Pars[pos.Par];
-    if (pos.Offset == 0 || pos.Offset >= par.Length()) return false;
+    if (pos.Offset >= par.Length()) return false;
     const char16_t left = par.GetChar(pos.Offset - 1), right = par.GetChar(pos.Offset);
     const bool word = IsCharAlphaNumericW(left);
     return word != IsCharAlphaNumericW(right) && !IsGap(left) && !IsGap(right) && !Holds(u"-–—", word ? right : left);

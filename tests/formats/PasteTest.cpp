@@ -955,6 +955,15 @@ TEST(Paste, TouchesASignAsTheTextInItsPlaceDid) {
   }
 }
 
+// Behind it there is no paragraph to look at.
+TEST(Paste, TheLastParagraphIsCutAndComesBack) {
+  TDoc doc;
+  Build(doc, "un¶deux¶");
+  doc.Do.DeleteText(TFragment{{1, 0}, {2, 0}}, dfSpacesByWord);
+  doc.Paste(TPasteData::FromText(u"trois"));
+  EXPECT_EQ(Outline(doc), "un¶trois¶");
+}
+
 // A wide section behind a high one, of which either may show the other's header.
 TEST(Paste, ASectionsEndComesBackWithItsPages) {
   const auto describe = [](TDoc& doc) {
