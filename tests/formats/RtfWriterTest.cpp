@@ -214,6 +214,7 @@ TEST(RtfWriter, BreaksInAParagraphBehindATableHaveTextForOthers) {
   const std::pair<std::string, const char*> cases[] = {
       {R"(b\page c\page d\par})", R"(b{\upr{\par}{\*\ud}}\page c{\upr{\par}{\*\ud}}\page d)"},
       {R"(b\page\par c\par})", R"(b{\upr{\par}{\*\ud}}\page\par)"},
+      {R"(\page\par\par c\par})", R"({\upr{\par}{\*\ud}}\page\par)"},
       {R"(\sect )" + table + R"(\par})", R"({\upr{\u8203 }{\*\ud}}\sect)"},
   };
   for (const auto& [text, said] : cases) {

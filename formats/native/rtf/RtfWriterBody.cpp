@@ -247,14 +247,16 @@ void TRtfWriter::WriteShapesBeforeFrame(std::vector<TFormatRun>& runs) {
 bool TRtfWriter::BeginsPageForOthers(int par) const {
   if (par != behindTable_ && par != behindTable_ + 1) return false;
   const std::u16string text = doc_.Pars[behindTable_]->GetText();
-  return text.size() > 1 && text[0] == scPageBreak && (text.size() > 2) == (par == behindTable_);
+  return text.size() > 1 && text[0] == scPageBreak && (text.size() > 2) == (par == behindTable_) &&
+         doc_.GetParLength(par) > 1;
 }
 
-// It heeds other breaks there where the text in front of them ends a paragraph, and a section that ends between two
-// tables where it has text.
+// It heeds other breaks there, and those in front of an empty paragraph, where a paragraph ends before them, and a
+// section that ends between two tables where it has text.
 void TRtfWriter::WriteBeforeBreak(char16_t code, bool begins) {
   const int next = behindTable_ + 1;
-  if (code == scPageBreak && !begins) out_.Raw(ParForLibreOffice);
+  const bool alone = doc_.GetParLength(behindTable_) == 2 && next < doc_.Pars.Count() && doc_.GetParLength(next) == 1;
+  if (code == scPageBreak && (!begins || alone)) out_.Raw(ParForLibreOffice);
   if (code == scSectionBreak && begins && next < doc_.Pars.Count() && doc_.IsInTable(next))
     out_.Raw(TextForLibreOffice);
 }
