@@ -720,7 +720,9 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
   };
   TEqualLists lists(doc, definition, text, skip);
   lists.Headings = &headings;
-  return lists.FindNear(ranges);
+  TAutoList* found = lists.FindNear(ranges);
+  const bool ended = found && !found->IsAllBullets() && HasEnded(doc, *found, first, [](int) { return false; });
+  return ended ? nullptr : found;
 }
 
 }  // namespace

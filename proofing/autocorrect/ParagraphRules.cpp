@@ -1,8 +1,11 @@
 // The rules that make something else of a whole paragraph: an item of a list, a table, a horizontal rule.
 #include <algorithm>
+#include <map>
+#include <optional>
 
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "editing/Actions.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
@@ -21,7 +24,12 @@ bool IsGap(char16_t c) { return c == scTab || c == u' '; }
 
 // --- Lists
 
-using TListMaker = std::function<TAutoList&()>;
+// The list that an item gets, with the level and indents of another item that it follows.
+struct TListToBe {
+  TAutoList* List;
+  std::optional<TParFormat> Followed;
+};
+using TListMaker = std::function<TListToBe()>;
 
 std::vector<const TAutoList*> Models(TListKind kind) {
   return AutoformatModels.Lists ? AutoformatModels.Lists(kind) : std::vector<const TAutoList*>();
@@ -29,18 +37,19 @@ std::vector<const TAutoList*> Models(TListKind kind) {
 
 // The list that is like a model with a changed first level. Equal bullets make one list; numbers begin anew.
 TListMaker ListLike(TDocEditing& doc, const TAutoList& model, std::function<void(TListLevel&)> change) {
-  return [&doc, &model, change = std::move(change)]() -> TAutoList& {
+  return [&doc, &model, change = std::move(change)]() -> TListToBe {
     TAutoList wanted;
     wanted.AssignWithPictures(model, doc);
     wanted.Levels[0].NoRestart = false;
     change(wanted.Levels[0]);
     for (auto list = doc.AutoLists.rbegin(); list != doc.AutoLists.rend(); ++list) {
       if (!(*list)->Equals(wanted) || doc.IsStyleList(**list)) continue;
-      if (wanted.IsBulletLevel(0) || doc.CollectListParagraphs(**list, 0, doc.Pars.Count() - 1).empty()) return **list;
+      if (wanted.IsBulletLevel(0) || doc.CollectListParagraphs(**list, 0, doc.Pars.Count() - 1).empty())
+        return {list->get(), {}};
     }
     TAutoList& made = *doc.NewAutoList();
     made.AssignLevels(wanted);
-    return made;
+    return {&made, {}};
   };
 }
 
@@ -84,17 +93,34 @@ TListMaker FindBullet(const TRuleSite& site) {
   });
 }
 
-// The nearest list above that numbers like this, if this is its next number.
-TAutoList* FindListToContinue(const TRuleSite& site, const TTypedListNumber& typed) {
+int32_t LevelOf(const TPar& par) { return par.GetList()->SingleLevel ? 0 : std::max(0, par.Format[ppListLevel]); }
+
+// As it is typed: the number of the level itself stands for that of the first.
+std::u16string NumberTextOf(const TPar& par) {
+  const int32_t level = LevelOf(par);
+  std::u16string text = par.GetList()->Level(level).NumberText;
+  for (char16_t& c : text) {
+    if (c < TAutoList::LevelCount) c = static_cast<char16_t>(c == level ? 0 : c + 1);
+  }
+  return text;
+}
+
+// The nearest item above that is numbered like this, if this is its next number. Only an item can follow a sub-item.
+const TPar* FindItemToFollow(const TRuleSite& site, const TTypedListNumber& typed) {
   TDocEditing& doc = site.Doc;
+  std::map<const TAutoList*, int32_t> highest;  // what is deeper has ended there
   for (int par = site.Par - 1; par >= doc.GetStoryStart(doc.GetStory(site.Par)); par--) {
-    TAutoList* list = doc.Pars[par]->GetList();
-    if (!list || doc.IsStyleList(*list) || (!list->SingleLevel && doc.Pars[par]->Format[ppListLevel] > 0)) continue;
-    const TListLevel& level = list->Levels[0];
-    const auto proposal = std::ranges::find(typed.Proposals, level.NumberStyle, &TTypedListNumber::TProposal::Style);
-    if (proposal == typed.Proposals.end() || level.NumberText != typed.NumberText) continue;
+    const TPar& item = *doc.Pars[par];
+    const TAutoList* list = item.GetList();
+    if (!list || doc.IsStyleList(*list) || (LevelOf(item) > 0 && !doc.Pars[site.Par]->GetList())) continue;
+    int32_t& ended = highest.try_emplace(list, TAutoList::LevelCount).first->second;
+    if (LevelOf(item) > ended) continue;
+    ended = LevelOf(item);
+    const int32_t style = list->Level(ended).NumberStyle;
+    const auto proposal = std::ranges::find(typed.Proposals, style, &TTypedListNumber::TProposal::Style);
+    if (proposal == typed.Proposals.end() || NumberTextOf(item) != typed.NumberText) continue;
     if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
-    if (proposal->Start == doc.Pars[par]->ListNumber + 1) return list;
+    if (proposal->Start == item.ListNumber + 1) return &item;
     if (typed.Proposals.size() == 1) return nullptr;  // but "II." may be a letter or a number
   }
   return nullptr;
@@ -138,7 +164,8 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   const std::u16string_view number = TWordBounds{0, label - 1}.In(site.Text);
   const TTypedListNumber typed = ParseTypedListNumber(number);
   if (typed.Proposals.empty()) return {};
-  if (TAutoList* list = FindListToContinue(site, typed)) return [list]() -> TAutoList& { return *list; };
+  if (const TPar* item = FindItemToFollow(site, typed))
+    return [list = item->GetList(), format = item->Format] { return TListToBe{list, format}; };
   if (IsName(site, label) || IsOrdinaryText(site, label) || site.Options().Abbreviations.Matches(number)) return {};
 
   auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
@@ -163,14 +190,29 @@ bool MayChangeList(const TRuleSite& site) {
   TPar& par = *site.Doc.Pars[site.Par];
   const TAutoList* list = par.GetList();
   if (!list) return true;
-  if (!site.Typing || site.Doc.IsStyleList(*list) || (!list->SingleLevel && par.Format[ppListLevel] > 0)) return false;
-  const TListLevel& level = list->Levels[0];
+  if (!site.Typing || site.Doc.IsStyleList(*list)) return false;
+  const int32_t style = list->Level(LevelOf(par)).NumberStyle;
   const auto blank = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin());
   const TTypedListNumber typed = ParseTypedListNumber(TWordBounds{0, blank}.In(site.Text));
-  if (typed.Proposals.empty()) return !IsBulletStyle(level.NumberStyle);
-  const auto begins = [&](const auto& proposal) { return proposal.Style != level.NumberStyle && proposal.Start == 1; };
-  return typed.NumberText != level.NumberText || FindListToContinue(site, typed) ||
+  if (typed.Proposals.empty()) return !IsBulletStyle(style);
+  const auto begins = [&](const auto& proposal) { return proposal.Style != style && proposal.Start == 1; };
+  return typed.NumberText != NumberTextOf(par) || FindItemToFollow(site, typed) ||
          std::ranges::any_of(typed.Proposals, begins);  // "(i)" among letters
+}
+
+void GiveList(TDocEditing& doc, int par, const TListToBe& wanted) {
+  doc.Selection.Reset();
+  doc.Caret = {par, 0};
+  if (wanted.Followed && doc.Pars[par]->GetList()) {
+    TParFormat request;
+    for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent})
+      request.Set(prop, (*wanted.Followed)[prop]);
+    doc.FormatParagraphs(doc.GetParRange(par), request);
+  } else if (doc.Pars[par]->GetList() && LevelOf(*doc.Pars[par]) > 0) {
+    doc.Do.ApplyAutoList(*wanted.List);  // on this level
+  } else {
+    doc.ApplyAutoList(*wanted.List);
+  }
 }
 
 // --- Tables
@@ -218,14 +260,10 @@ TFinding FindTypedList(TRuleSite& site) {
   // With the paragraph that Enter has begun, unless that one has taken the style that follows.
   const bool goesOn = site.Typing && doc.Pars[site.Par + 1]->Format[ppStyle] == doc.Pars[site.Par]->Format[ppStyle];
   return TCorrection{0, label, [&doc, make, picture, label, par = site.Par, last = site.Par + goesOn] {
-                       TAutoList& list = make();
+                       const TListToBe list = make();
                        if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));
                        const int32_t length = doc.GetParLength(par);
-                       doc.Selection.Reset();
-                       for (int item = par; item <= last; item++) {
-                         doc.Caret = {item, 0};
-                         doc.ApplyAutoList(list);
-                       }
+                       for (int item = par; item <= last; item++) GiveList(doc, item, list);
                        // The list leaves a lone "A." and a "2." far below the "1.", which may belong to the text.
                        const bool stays = picture == 0 && doc.GetParLength(par) == length;
                        if (stays) doc.DeleteText(MakeParFragment(par, 0, label));
