@@ -566,6 +566,21 @@ int TPaster::InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copi
   return index;
 }
 
+// The rows below the copied ones get empty cells, lest theirs leave the columns.
+void TPaster::AddEmptyRows(std::vector<TCopiedRow>& copied, const TTable& table, int32_t edge) {
+  const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
+  const TRowFormat columns = std::ranges::max_element(copied, {}, countCells)->Format;
+  for (size_t i = copied.size(); i < table.Rows.size(); i++) {
+    const TRowFormat& row = *table.Rows[i].Row;
+    TTableCell look = row.Cells[static_cast<size_t>(std::min(CellBehind(row, edge), row.CellCount() - 1))];
+    look.VMerged = look.VMergeFirst = false;
+    TCopiedRow& empty = copied.emplace_back();
+    empty.Format = columns;
+    for (TTableCell& cell : empty.Format.Cells) TakeLook(cell, look);
+    empty.Texts.resize(columns.Cells.size());
+  }
+}
+
 void TPaster::PasteNewColumns() {
   const TTable table = content_->GetTable(0);
   std::vector<std::vector<std::u16string>> texts(table.Rows.size());
@@ -579,7 +594,11 @@ void TPaster::PasteNewColumns() {
 
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell& caret = before.CellAt(doc_.Caret.Par);
-  const int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
+  int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
+  for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
+    if (caret.Index == 0) edge = std::min(edge, row.Row->LeftEdge);
+  }
+  AddEmptyRows(copied, before, edge);
   for (size_t i = 0; i < copied.size(); i++) {
     const int count = before.Rows[std::min(i, before.Rows.size() - 1)].Row->CellCount();
     if (count + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();

@@ -94,6 +94,7 @@ class TPaster {
   std::vector<TCopiedRow> CopiedRows();
   std::vector<TCopiedRow> RowsOfValues();
   static void FindCellsAcross(std::vector<TCopiedRow>& rows);
+  static void AddEmptyRows(std::vector<TCopiedRow>& copied, const TTable& table, int32_t edge);
   int InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copied);
   size_t CountCopiedCells();
   struct TGrid {

@@ -395,7 +395,7 @@ TEST(Paste, CellsKeepTheirFormatsAndParagraphs) {
   TPasteData data = source.CopySelection();
   data.Mode = pmNewColumns;
   target.Caret = {1, 0};
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), "1|ab¶c|2|/3|4|/end¶");
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(data); }), "1|ab¶c|2|/3||4|/end¶");
   for (const int par : {0, 1}) EXPECT_EQ(DumpPar(*target.Pars[par + 1]), DumpPar(*source.Pars[par]));
 }
 
