@@ -311,9 +311,11 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const bool listed = doc.Pars[start.Par]->GetList();
   const bool empty = flags & dfFirstOfEmpty && doc.Pars[start.Par]->EndsWithMark(scParEnd) &&
                      doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
-  const bool passesFormat = start.Offset > 0 || empty || (flags & dfListFormat && listed);
+  const bool keepsText = !doc.Pars[start.Par]->OnlyBreaksBefore(start.Offset);
+  const bool passesFormat = keepsText || empty || (flags & dfListFormat && listed);
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
-    if (!doc.StateFlags[sfReplacing]) RememberLook(doc, end.Par);
+    const bool joins = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
+    if (!doc.StateFlags[sfReplacing] && !joins) RememberLook(doc, end.Par);
     TParFormat format = doc.Pars[start.Par]->Format;
     format.Set(ppInTable, doc.Pars[end.Par]->Format[ppInTable]);
     doc.SetParFormat(end.Par, format);

@@ -618,6 +618,10 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
     for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
   const bool found = StateFlags[sfReplacingMatch], lines = text != u"\r";
+  // One that takes the place of several, with nothing else in it, looks like the first one, as its text does.
+  std::optional<TParLook> single;
+  if (looks.empty() && !found && !text.empty() && range.Start.Offset == 0 && range.End.Par > range.Start.Par)
+    single.emplace(*this, range.Start.Par);
   // Behind the last mark of both stands a paragraph that stays.
   const bool ends = (last > range.End.Par || range.End.Offset == 0) && (text.ends_with(u'\r') || text.ends_with(u'\n'));
   const auto findLook = [&](size_t line, size_t behind) {  // the last line takes that of the last one, with its space
@@ -627,6 +631,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
   };
   ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
+    if (single && GetParLength(pos.Par) == Caret.Offset + 1) single->GiveTo(*this, pos.Par);
     if (looks.empty()) return;
     for (int par = found || lines ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
       const TParLook& look = looks[findLook(static_cast<size_t>(par - pos.Par), static_cast<size_t>(Caret.Par - par))];

@@ -192,7 +192,7 @@ std::vector<TParBlock> OrderWithPageBreak(TDocEditing& doc, std::vector<TParBloc
   std::vector<TParBlock> order = blocks;
   if (target > end && last > first && IsPageBreak(*doc.Pars[last]) && !IsPageBreak(*doc.Pars[end])) {
     order.back().Last--;
-    order.insert(order.end() - 1, {last, last});
+    order.insert(order.begin(), {last, last});
   }
   return order;
 }

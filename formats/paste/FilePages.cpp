@@ -16,10 +16,10 @@ bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
   return onlyTurned ? (a.Width > a.Height) != (b.Width > b.Height) : HaveOtherMeasures(a, b);
 }
 
-bool BringsHeaders(TDocFiles& content, const TSection& section, TDocFiles& doc,
+bool BringsHeaders(TDocFiles& content, const TDocEditing::THeaderFooters& headers, TDocFiles& doc,
                    const TDocEditing::THeaderFooters& shown) {
   for (size_t slot = 0; slot < shown.size(); slot++) {
-    const TField* own = section.HeaderFooters[slot];
+    const TField* own = headers[slot];
     if (own && GetHeaderLook(content, own) != GetHeaderLook(doc, shown[slot])) return true;
   }
   return false;
@@ -133,11 +133,14 @@ struct TComparison {
 
 TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, bool isFile, bool behindOther) {
   const TSection& first = *content.Sections.front();
-  const TPageSetup &pages = shownPages.PageSetup,
-                   &lastPages = content.GetPageSetupSection(*content.Sections.back())->PageSetup;
+  const TSection& last = *content.GetPageSetupSection(*content.Sections.back());
+  const TPageSetup& pages = shownPages.PageSetup;
   const bool single = std::all_of(content.Sections.begin(), content.Sections.end() - 1,
                                   [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
-  const auto bringsOthers = [&] { return BringsHeaders(content, first, doc, GetShownHeaders(doc)[&shownPages]); };
+  const auto brings = [&](const TDocEditing::THeaderFooters& headers) {
+    return BringsHeaders(content, headers, doc, GetShownHeaders(doc)[&shownPages]);
+  };
+  const auto bringsOthers = [&] { return brings(first.HeaderFooters); };
   const bool keepsHeaders = !single || (isFile && StandsOnNewPages(doc));
   const auto loses = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
 
@@ -150,7 +153,8 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
     result.LosesHeaders = isFile && (loses(false) || loses(true) || (behindOther && bringsOthers()));
   } else {
     result.FirstApart = Differ(first.PageSetup, pages, single) || (keepsHeaders && bringsOthers());
-    result.LastApart = result.WithEnd && Differ(lastPages, pages, single);
+    const bool endsWithOthers = isFile && !single && brings(GetShownHeaders(content)[&last]);
+    result.LastApart = result.WithEnd && (endsWithOthers || Differ(last.PageSetup, pages, single));
   }
   return result;
 }

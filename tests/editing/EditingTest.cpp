@@ -739,6 +739,18 @@ TEST(Replacing, ATableGoesOnAsWideAsTheRowsThatAreLeft) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Typing, OverParagraphsMakesOneLikeTheFirst) {
+  for (const auto& [end, level] :
+       {std::pair{TDocPos{1, 2}, BodyText}, {{1, 3}, BodyText}, {{2, 0}, BodyText}, {{1, 1}, 0}}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"a").Par(u"bc", {{ppOutlineLevel, 0}}).Par(u"d");
+    doc.Select({{0, 0}, end});
+    doc.Do.TypeText(u"e");
+    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], level) << end.Par << "," << end.Offset;
+    EXPECT_EQ(doc.Pars.Count(), 2);
+  }
+}
+
 TEST(Typing, OverTheTextOfAFrameLeavesTheFrame) {
   for (const TDocPos end : {TDocPos{1, 1}, TDocPos{2, 0}}) {
     TTestDoc doc;

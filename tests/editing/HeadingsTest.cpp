@@ -203,20 +203,35 @@ TEST_P(HeadingsAndBreaks, ABreakStaysBehindTheLastChapterOfItsSection) {
 }
 INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
                          testing::ValuesIn<TMoveCase>({
-                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},          {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
-                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},         {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
-                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},          {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
-                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},         {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
-                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"},  {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
-                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},   {u"1a1bP1c", {1}, 0, u"1b1aP1c"},
-                             {u"1a1bP1c", {0}, 2, u"1b1aP1c"},           {u"1aP1bP1c", {1}, 0, u"1bP1aP1c"},
-                             {u"1aP1bP1c", {0}, 2, u"1bP1aP1c"},         {u"1aP1bP1c", {2}, 0, u"1cP1aP1b"},
-                             {u"1aP1bP1c", {0}, -1, u"1bP1cP1a"},        {u"1aS1bP1c", {0}, 2, u"1b_|1aS|1c"},
-                             {u"1aP1b_1c", {1}, 0, u"1bP1a_|1c"},        {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
-                             {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},        {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
-                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},  {u"1aS1T1d", {0}, 2, u"1T_|1aS|1d"},
-                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"}, {u"1aS1b1c1d", {0, 1}, 3, u"1c|1aS|1b1d"},
+                             {u"1a1bS1c", {1}, 0, u"1bS1a|1c"},
+                             {u"1a1bS1c", {0}, 2, u"1bS1a|1c"},
+                             {u"1a1bS1c", {1}, -1, u"1a|1c1bS"},
+                             {u"1a1b_1c", {1}, 0, u"1b1a_|1c"},
+                             {u"1a1b_1c", {0}, 2, u"1b1a_|1c"},
+                             {u"1a1b_1c", {1}, 2, u"1a1b_|1c"},
+                             {u"1T1bS1c", {1}, 0, u"1bS1T_|1c"},
+                             {u"1T1bS1c", {0}, 2, u"1bS1T_|1c"},
+                             {u"1T1bS1c1d", {1, 3}, 0, u"1bS1d1T_|1c"},
+                             {u"1a1b1dS1c", {1, 2}, 0, u"1b1dS1a|1c"},
+                             {u"1x1a1bS1c", {0, 2}, 3, u"1a1x1bS|1c"},
+                             {u"1a1bP1c", {1}, 0, u"1b1aP1c"},
+                             {u"1a1bP1c", {0}, 2, u"1b1aP1c"},
+                             {u"1aP1bP1c", {1}, 0, u"1bP1aP1c"},
+                             {u"1aP1bP1c", {0}, 2, u"1bP1aP1c"},
+                             {u"1aP1bP1c", {2}, 0, u"1cP1aP1b"},
+                             {u"1aP1bP1c", {0}, -1, u"1bP1cP1a"},
+                             {u"1aS1bP1c", {0}, 2, u"1b_|1aS|1c"},
+                             {u"1aP1b_1c", {1}, 0, u"1bP1a_|1c"},
+                             {u"1aP1bS1c", {1}, 0, u"1bSP1a_|1c"},
+                             {u"1aP1b_1c", {0}, 2, u"1bP1a_|1c"},
+                             {u"1aP1bS1c", {0}, 2, u"1bSP1a_|1c"},
+                             {u"1a1bS1cS1d", {2}, 1, u"1a|1cS|1bS|1d"},
+                             {u"1aS1T1d", {0}, 2, u"1T_|1aS|1d"},
+                             {u"1T1bS1cS1d", {2}, 1, u"1T_|1cS|1bS|1d"},
+                             {u"1aS1b1c1d", {0, 1}, 3, u"1c|1aS|1b1d"},
                              {u"1a1b1cS1d", {2, 3}, 0, u"1cS|1d|1a1b"},
+                             {u"12aP1c", {0, 1}, -1, u"1cP12a"},
+                             {u"1aP1bP1cP1d", {0, 2}, -1, u"1bP1dP1aP1c"},
                          }));
 
 // Where other programs write the breaks between chapters.
@@ -255,6 +270,14 @@ TEST_F(HeadingsTest, ABreakAloneBecomesOneWithItsText) {
   EXPECT_EQ(ListHeadings(Doc).size(), 1u);
   Doc.Undo();
   EXPECT_TRUE(ListHeadings(Doc).empty());
+}
+
+TEST_F(HeadingsTest, OneThatTakesInTheBreakBeforeItStaysOne) {
+  Write(u"1aP1b");
+  Doc.SetCaretAt(3, 0);
+  Doc.Do.DeleteText(MakeCharFragment(2, 1));
+  EXPECT_EQ(Text(), u"1aHb");
+  EXPECT_EQ(ListHeadings(Doc).size(), 2u);
 }
 
 // In front of a heading of a higher level is also in front of the break with which it begins.

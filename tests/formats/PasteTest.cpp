@@ -914,6 +914,17 @@ TEST(Paste, WhatIsPastedBackIsAsItWas) {
   }
 }
 
+TEST(Paste, AHeadingThatJoinedTheTextBeforeItStaysText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\outlinelevel0 b\par\pard c\par d\par})"));
+  doc.Select(2, 0, 3, 0);
+  const TPasteData line = doc.CopySelection();
+  doc.Do.DeleteText(MakeFragment(0, 1, 1, 0));
+  doc.Select({{0, 1}, {0, 1}});
+  doc.Paste(line);
+  EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+}
+
 TEST(Paste, AFirstRowComesBackUnderTheFrame) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clbrdrt\brdrs\brdrw60\clbrdrb\brdrs\brdrw10\cellx2000\intbl a\cell\row)"
@@ -1221,7 +1232,8 @@ TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
       {header, R"({\header carte\par}x\par)", "a¶§x§b¶", "haut,;carte,;haut,;"},
       {"", R"({\header carte\par}x\par)", "a¶§x§b¶", ",;carte,;,;"},
       {header, R"(x\par)", "a¶§x§b¶", "haut,;haut,;haut,;"},
-      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a¶§x§y¶b¶", "haut,;haut,;haut,;"},
+      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a¶§x§y§b¶",
+       "haut,;haut,;carte,;haut,;"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
   const auto listHeaders = [](TDoc& doc) {
