@@ -425,6 +425,23 @@ TEST(RtfReader, LibreOfficeAddsTheIndentOfAnItemsStyleToThatOfItsList) {
   }
 }
 
+TEST(RtfReader, LibreOfficeSaysTheLevelOfAnItemByItsIndents) {
+  for (const auto& [words, level] : {std::pair(R"(\ls1\li567\fi-567)", 0),
+                                     {R"(\ls1\li709\fi-283)", 1},
+                                     {R"(\ls1\li709\fi0)", 0},
+                                     {R"(\ilvl0\ls1\li709\fi-283)", 0}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(std::string(R"({\rtf1{\*\listtable{\list)"
+                                  R"({\listlevel\levelnfc0{\leveltext \'01\'00;}{\levelnumbers\'01;}\fi-567\li567})"
+                                  R"({\listlevel\levelnfc4{\leveltext \'01\'01;}{\levelnumbers\'01;}\fi-283\li709})"
+                                  R"(\listid1}}{\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
+                                  R"({\*\generator LibreOffice/7.4}\pard\plain)") +
+                      words + R"( a\par})"));
+    EXPECT_EQ(doc.Pars[0]->Format[ppListLevel], level) << words;
+  }
+}
+
 TEST(RtfReader, WhatAWindowNeeds) {
   EXPECT_EQ(Read("{\\rtf1 a}", {sfEndWithParMark}), "a¶\n");
   EXPECT_EQ(Read("{\\rtf1}", {sfEndWithParMark}), "¶\n");

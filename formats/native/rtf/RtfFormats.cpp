@@ -248,6 +248,16 @@ TBorderSet& TRtfReader::PendingBorders() {
   return borders_;
 }
 
+// In the list that numbers the headings, LibreOffice writes no levels of other items, but their indents.
+static void FindListLevel(TParFormat& format) {
+  const TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
+  for (int level = 0; level < TAutoList::LevelCount; level++) {
+    const TParFormat& indents = list.Level(level).ParFormat;
+    if (indents[ppLeftIndent] != format[ppLeftIndent] || indents[ppFirstIndent] != format[ppFirstIndent]) continue;
+    return format.Set(ppListLevel, level);
+  }
+}
+
 void TRtfReader::SettleParFormat() {
   if (tabsPending_) {
     tabs_.SortStops();
@@ -256,6 +266,7 @@ void TRtfReader::SettleParFormat() {
   if (bordersPending_) state_.Par.Set(ppBorders, InternBorderSet(borders_));
   tabsPending_ = bordersPending_ = false;
   chosen_ = {};
+  if (inheritsSizes_ && !saysLevel_ && state_.Par[ppList] > 0) FindListLevel(state_.Par);
 }
 
 bool TRtfReader::ParWord(TRtfWord word) {
@@ -263,7 +274,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
   switch (word) {
     case rw_pard: {
       Touch();
-      tabsPending_ = bordersPending_ = false;
+      tabsPending_ = bordersPending_ = saysLevel_ = false;
       chosen_ = {};
       nextTab_ = {};
       skipNextTab_ = false;
@@ -320,6 +331,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
     }
     case rw_ilvl:
       SetPar(ppListLevel, Number(0, 8));
+      saysLevel_ = true;
       break;
     case rw_ls: {
       const auto list = listsByNumber_.find(number_);

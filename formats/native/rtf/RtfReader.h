@@ -244,6 +244,7 @@ class TRtfReader {
   TTabTable tabs_;
   TBorderSet borders_;
   bool tabsPending_ = false, bordersPending_ = false;
+  bool saysLevel_ = false;  // the paragraph, that of its list
   TTabStop nextTab_;
   bool skipNextTab_ = false;
   std::span<TBorder> chosen_;           // those that border words describe
