@@ -158,6 +158,11 @@ class TEqualLists {
       : Definition(definition),
         doc_(doc),
         anyDistance_(definition.IsAllBullets() || doc.GetStory(story.Start.Par) == stHeadersFooters) {
+    subItemsBefore_.resize(static_cast<size_t>(story.End.Par) + 2);
+    for (int par = story.Start.Par; par <= story.End.Par; par++) {
+      const auto at = static_cast<size_t>(par);
+      subItemsBefore_[at + 1] = subItemsBefore_[at] + (LevelOf(*doc.Pars[par]) > 0);
+    }
     std::map<const TAutoList*, bool> equal;
     for (int par = story.Start.Par; par <= story.End.Par; par++) {
       TAutoList* list = doc.Pars[par]->GetList();
@@ -181,9 +186,9 @@ class TEqualLists {
     const auto next = places.Pars.insert(std::ranges::lower_bound(places.Pars, par), par) + 1;
     const int* before = next - places.Pars.begin() > 1 ? &*(next - 2) : nullptr;
     const int* behind = next != places.Pars.end() ? &*next : nullptr;
-    if (before && behind) places.CountGap(*before, *behind, -1);
-    if (before) places.CountGap(*before, par, 1);
-    if (behind) places.CountGap(par, *behind, 1);
+    if (before && behind) places.CountGap(Distance(*before, *behind), -1);
+    if (before) places.CountGap(Distance(*before, par), 1);
+    if (behind) places.CountGap(Distance(par, *behind), 1);
     farthest_ = std::max(farthest_, Reach(places));
   }
 
@@ -196,8 +201,9 @@ class TEqualLists {
       const TPlaces& places = places_.at(list);
       if (IsParted(places, par, (next != ranges.end() ? next : next - 1)->Start.Par)) return false;
       const int reach = Reach(places);
-      return (next != ranges.end() && next->Start.Par - par <= reach) ||
-             (next != ranges.begin() && par - (next - 1)->End.Par <= (anyDistance_ || par == Behind ? reach : 1));
+      return (next != ranges.end() && Distance(par, next->Start.Par) <= reach) ||
+             (next != ranges.begin() &&
+              Distance((next - 1)->End.Par, par) <= (anyDistance_ || par == Behind ? reach : 1));
     };
     const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
     for (const int next : {last + 1, Behind}) {
@@ -209,10 +215,10 @@ class TEqualLists {
     const auto behind = listAt_.upper_bound(last);
     for (auto at = behind; at != listAt_.begin();) {
       --at;
-      if (at->first < first - farthest_) break;
+      if (Distance(at->first, first) > farthest_) break;
       if (isNear(at->first, at->second)) return at->second;
     }
-    for (auto at = behind; at != listAt_.end() && at->first - farthest_ <= last; ++at) {
+    for (auto at = behind; at != listAt_.end() && Distance(last, at->first) <= farthest_; ++at) {
       if (isNear(at->first, at->second)) return at->second;
     }
     return nullptr;
@@ -233,12 +239,18 @@ class TEqualLists {
   struct TPlaces {
     std::vector<int> Pars;
     int Gaps = 0, GapSum = 0;
-    void CountGap(int first, int second, int by) {
-      if (second - first <= 1) return;
+    void CountGap(int distance, int by) {
+      if (distance <= 1) return;
       Gaps += by;
-      GapSum += by * (second - first);
+      GapSum += by * distance;
     }
   };
+  // In paragraphs. Sub-items belong to the item above them, whatever list they have.
+  int Distance(int first, int second) const {
+    if (second <= first) return 0;
+    return second - first - subItemsBefore_[static_cast<size_t>(second)] +
+           subItemsBefore_[static_cast<size_t>(first) + 1];
+  }
   bool Adjoin(int par, int next) const {
     return doc_.IsInTable(par) ? doc_.InSameCell(par, next) : !doc_.IsInTable(next);
   }
@@ -260,6 +272,7 @@ class TEqualLists {
 
   TDocEditing& doc_;
   const bool anyDistance_;
+  std::vector<int> subItemsBefore_;  // by paragraph
   std::map<int, TAutoList*> listAt_;
   std::map<const TAutoList*, TPlaces> places_;
   int farthest_ = 0;
@@ -422,7 +435,9 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
                            const TEqualLists::TSkip& skip) {
   if (std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; })) return nullptr;
   TAutoList* found = nullptr;
-  for (const auto& [own, beside] : {std::pair(pars.front(), pars.front() - 1), {pars.back(), pars.back() + 1}}) {
+  int above = pars.front() - 1;
+  while (above > 0 && LevelOf(*doc.Pars[above]) > 0) above--;  // sub-items may have a list of their own
+  for (const auto& [own, beside] : {std::pair(pars.front(), above), {pars.back(), pars.back() + 1}}) {
     if (beside < 0 || beside >= doc.Pars.Count() || doc.GetStory(own) != doc.GetStory(beside)) continue;
     if (doc.IsInTable(own) ? !doc.InSameCell(own, beside) : doc.IsInTable(beside)) continue;
     TAutoList* other = doc.Pars[beside]->GetList();
@@ -880,6 +895,21 @@ TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
   return own;
 }
 
+// Sub-items look like those of the items before: a), where the list itself would have 2.1.
+TAutoList* ListLikeEarlierSubItems(TDocEditing& doc, int par, int level) {
+  TAutoList* own = doc.Pars[par]->GetList();
+  const std::vector<int> items = doc.CollectListParagraphs(*own, doc.GetStoryStart(doc.GetStory(par)), par);
+  for (int before = par - 1; before > items.front(); before--) {
+    TAutoList* list = doc.Pars[before]->GetList();
+    if (!list || LevelOf(*doc.Pars[before]) != level) continue;
+    if (list == own || list->IsBulletLevel(level) || doc.IsStyleList(*list)) return list;
+    TAutoList* anew = doc.NewAutoList();
+    anew->AssignWithPictures(*list, doc);
+    return anew;
+  }
+  return own;
+}
+
 // One level deeper or higher, for the paragraphs of the ranges that are in a list. They take the indents that the user
 // has given to all paragraphs of their new level.
 void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta) {
@@ -899,6 +929,8 @@ void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta)
     const int level = doc.Pars[first]->Format[ppListLevel] + delta;
     if (!doc.Pars[first]->GetList() || level < 0 || level >= TAutoList::LevelCount) return;
     TAutoList* list = ListOnLevel(doc, first, level);
+    if (delta > 0 && list == doc.Pars[first]->GetList() && !doc.IsStyleList(*list))
+      list = ListLikeEarlierSubItems(doc, first, level);
     const TStyle* own = doc.Pars[first]->GetStyle();
     if (const int style = doc.Styles.IndexOfListLevel(list->Handle(), level); style >= 0 && own->HasList())
       return doc.ApplyStyle(run, style);

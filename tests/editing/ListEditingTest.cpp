@@ -325,6 +325,28 @@ TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
   }
 }
 
+TEST(ListEditing, SubItemsArePartOfTheListWhateverTheirOwnIs) {
+  for (const int plain : {0, 2}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(7, u"x");
+    std::vector<TAutoList*> lists;
+    for (int i = 0; i < 3; i++) {
+      lists.push_back(doc.NewAutoList());
+      lists.back()->AssignLevels(Numbers(false));
+    }
+    lists[1]->Levels[1].NumberText = u"-";
+    for (int par = 0; par < 7; par++) {  // the last one was pasted
+      if (par > 3 && par < 4 + plain) continue;
+      const bool isSub = par < 6 && par % 2 == 1;
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[par == 6 ? 2 : isSub]->Handle()));
+      doc.Pars[par]->Format.Set(ppListLevel, isSub);
+    }
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({lists[2]}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), plain ? "1. - 2. - - - 1." : "1. - 2. - 3. - 4.");
+  }
+}
+
 TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
   for (const bool overChapters : {false, true}) {
     TUndoneDoc doc;

@@ -228,6 +228,7 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"1. a\ra) b\rb) c\r2. d\r", "<1.>A|<a)>B|<b)>C|<2.>D|<3.>|"},
       {u"(a) a\r(i) b\r(ii) c\r(b) d\r", "<(a)>A|<(i)>B|<(ii)>C|<(b)>D|<(c)>|"},
       {u"1. a\r\ta) b\r\ti) c\rb) d\r2. e\r\ta) f\r", "<1.>A|<a)>B|<i)>C|<b)>D|<2.>E|<a)>F|<b)>|"},
+      {u"1. a\r\ta) b\r2. c\r\td\r", "<1.>A|<a)>B|<2.>C|<a)>D|<b)>|"},  // Tab gives what the items before have
       {u"1. a\r\t- b\r12. c\r2. d\r", "<1.>A|<>B|<>12. C|<2.>D|<3.>|"},
       {u"1. a\r2. a) b\r", "<1.>A|<2.>a) b|<3.>|"},
       {u"I. Les faits\r- un\rdeux\rII. La suite\r", "<I.>Les faits|<>Un|<>Deux|<II.>La suite|<III.>|"},
