@@ -106,6 +106,12 @@ std::u16string GetTextOfCell(TDocFiles& doc, int par) {
 // What is pasted is repeated where it fills the selected cells evenly. Seven values in eight cells leave the last one.
 size_t CountFilled(size_t cells, size_t pieces) { return cells % pieces == 0 ? cells : std::min(cells, pieces); }
 
+// That of the table at the caret: in a column of the page, it is less than the page has.
+int32_t GetRoomForTable(TDocFiles& doc) {
+  const TTable& table = GetFittedTable(doc, doc.GetSelStartPos().Par);
+  return table.Rows.empty() ? GetCaretPageSetup(doc).TextWidth() : table.Rows[0].Row->AvailableWidth;
+}
+
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 }  // namespace
@@ -113,7 +119,7 @@ bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
   if (!values_.empty()) return RowsOfValues();
   const TTable table = content_->GetTable(0);
-  FitTableRowsToWidth(content_->GetTableRows(0), GetCaretPageSetup(doc_).TextWidth(), false);
+  FitTableRowsToWidth(content_->GetTableRows(0), GetRoomForTable(doc_), false);
   std::vector<TCopiedRow> rows;
   for (const TTable::TRow& row : table.Rows) rows.push_back({*row.Row, {}});
   bool plain = true;
@@ -418,7 +424,7 @@ void TPaster::AppendRows(int table, size_t count) {
 void TPaster::FitCopiedRows() {
   const TTable table = doc_.GetTable(doc_.Caret.Par);
   const TList<TTableRow*> copied = content_->GetTableRows(0);
-  FitTableRowsToWidth(copied, GetCaretPageSetup(doc_).TextWidth(), false);
+  FitTableRowsToWidth(copied, GetRoomForTable(doc_), false);
   const TRowFormat widest = **std::ranges::max_element(copied, {}, &TTableRow::CellCount);
   const auto isKnown = [&](int32_t edge) {
     return std::ranges::any_of(table.Rows, [&](const TTable::TRow& row) { return row.Row->FindColumn(edge) >= 0; });

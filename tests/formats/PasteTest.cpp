@@ -628,6 +628,22 @@ TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   }
 }
 
+TEST(Paste, AFirstRowIsAsWideAsItsTableInAColumnOfThePage) {
+  TDoc doc;
+  const std::string row = R"(\trowd\trftsWidth2\trwWidth5000\cellx1500\cellx3000\pard\intbl )";
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw8000\margl1000\margr1000\cols2\colsx0 )" + row + R"(a\cell b\cell\row)" +
+                            row + R"(c\cell d\cell\row\pard end\par})"));
+  doc.LocateParEnd(doc.GetStoryEnd(stMainText));
+  doc.Select(doc.GetRowRange(3));
+  const TPasteData copied = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.SetCaretAt(0, 0);
+  doc.Paste(copied);
+  const TList<TTableRow*> rows = doc.GetTableRows(0);
+  ASSERT_EQ(rows.Count(), 3);
+  for (const TTableRow* each : rows) EXPECT_NEAR(each->CellRight(1), 3000, 3);
+}
+
 TEST(Paste, CellsKeepTheColumnsOfATableWithMergedOnes) {
   const struct {
     const char* Text;
