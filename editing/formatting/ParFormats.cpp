@@ -1,5 +1,6 @@
 // How paragraph formats change.
 #include <map>
+#include <set>
 #include <vector>
 
 #include "document/model/StateFlags.h"
@@ -8,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/ParFormatStep.h"
 #include "foundation/core/Progress.h"
 
@@ -91,6 +93,7 @@ void TDocEditing::SetParFormat(int par, const TParFormat& format) {
 void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, const TParFormat& request) {
   auto step = std::make_unique<TFormatParsOperation>(doc);
   std::vector<int> respaced;  // paragraphs whose drop cap has to be fitted again
+  std::set<int> indented;     // those whose pictures have to
   for (const TFragment& range : ranges) {
     for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1); par++) {
       ReportProgress(par);
@@ -118,9 +121,14 @@ void FormatEachParagraph(TDocEditing& doc, const TCompoundFragment& ranges, cons
       const auto changes = [&](TParProp prop) { return wanted[prop] != Unset && wanted[prop] != old[prop]; };
       if ((changes(ppLineSpacing) || changes(ppLineSpacingMultiple)) && doc.Pars[par]->GetDropCap())
         respaced.push_back(par);
+      if (doc.Pars[par]->Has(pfInlineShapes) &&
+          (changes(ppLeftIndent) || changes(ppFirstIndent) || changes(ppRightIndent)))
+        indented.insert(par);
     }
   }
+  const TPictureRooms pictures = GetPictureRooms(doc, indented);
   if (!step->IsEmpty()) doc.Commit(std::move(step));
+  FitPictures(doc, pictures);
   for (const int par : respaced) FitDropCap(doc, par);
 }
 

@@ -151,18 +151,32 @@ void FitPictures(TDocEditing& doc, const TPictureColumns& columns) {
   }
 }
 
-TPictureRooms GetPictureRooms(TDocEditing& doc, int par) {
+namespace {
+
+template <class TIsMeant>
+TPictureRooms CollectRooms(TDocEditing& doc, const TIsMeant& isMeant) {
   TPictureRooms rooms;
-  if (!(EditOptions.Flags & eoShrinkPictures) || !doc.IsInTable(par)) return rooms;
-  const TFragment table = doc.GetTableRange(par);
-  GetFittedTable(doc, par);
   for (int i = 0; i < doc.Shapes.Count(); i++) {
     TShape& shape = *doc.Shapes[i];
     if (shape.Deleted || !shape.IsInline() || shape.IsHorizontalRule() || shape.Props.UniformScale) continue;
-    const int at = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
-    if (at >= table.Start.Par && at <= table.End.Par) rooms.emplace_back(&shape, GetPictureRoom(doc, at).cx);
+    const int par = shape.AnchorPar ? shape.AnchorPar->GetIndex() : -1;
+    if (par >= 0 && isMeant(par)) rooms.emplace_back(&shape, GetPictureRoom(doc, par).cx);
   }
   return rooms;
+}
+
+}  // namespace
+
+TPictureRooms GetPictureRooms(TDocEditing& doc, int par) {
+  if (!(EditOptions.Flags & eoShrinkPictures) || !doc.IsInTable(par)) return {};
+  const TFragment table = doc.GetTableRange(par);
+  GetFittedTable(doc, par);
+  return CollectRooms(doc, [&](int at) { return at >= table.Start.Par && at <= table.End.Par; });
+}
+
+TPictureRooms GetPictureRooms(TDocEditing& doc, const std::set<int>& pars) {
+  if (!(EditOptions.Flags & eoShrinkPictures) || pars.empty()) return {};
+  return CollectRooms(doc, [&](int par) { return pars.contains(par) && !doc.IsInTable(par); });
 }
 
 void FitPictures(TDocEditing& doc, const TPictureRooms& rooms) {

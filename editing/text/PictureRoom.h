@@ -1,6 +1,7 @@
 // The room for pictures in the text, in twips.
 #pragma once
 
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -22,10 +23,11 @@ TPictureColumns GetPictureColumns(TDocEditing& doc, const TSection& section);
 // shrunk. Those that float stay at their side of the text.
 void FitPictures(TDocEditing& doc, const TPictureColumns& before);
 
-// Pictures of a table, and the widths of the room that each had in its cell. They shrink and grow with their cells in
-// the same way.
+// Pictures of a table, and the widths of the room that each had in its cell; or those of other paragraphs, between
+// their indents. They shrink and grow with this room in the same way.
 using TPictureRooms = std::vector<std::pair<TShape*, int32_t>>;
 TPictureRooms GetPictureRooms(TDocEditing& doc, int par);
+TPictureRooms GetPictureRooms(TDocEditing& doc, const std::set<int>& pars);
 void FitPictures(TDocEditing& doc, const TPictureRooms& before);
 
 // Those that are larger than the room where they stand now shrink into it; the others keep their scale.

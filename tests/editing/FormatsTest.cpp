@@ -10,6 +10,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
+#include "tests/editing/UndoneDoc.h"
 
 namespace {
 
@@ -363,6 +364,21 @@ TEST(Formatting, ThePainterCarriesCellsInTurn) {
   EXPECT_EQ(shadings, (std::vector<TDocColor>{1, 2, 2}));
   doc.ClearSelection();
   LoadPainterCells(doc);
+}
+
+TEST(Formatting, PicturesStayBetweenTheIndents) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  const int32_t width = doc.Sections[0]->PageSetup.TextWidth();
+  const TShape& screen = *b.Shape(width, 2000);
+  const TShape& arrow = *b.Par().Shape(1000, 500);
+  b.Par();
+  doc.Select(MakeFragment(0, 0, 1, 1));
+  doc.Act([&] { doc.Do.StepParProperty(720, psIndent); });
+  EXPECT_NEAR(screen.GetSize().cx, width - 720, 20);
+  EXPECT_EQ(arrow.GetSize().cx, 1000);
+  doc.Act([&] { doc.Do.StepParProperty(-720, psIndent); });
+  EXPECT_EQ(screen.GetSize().cx, width);
 }
 
 TEST(Formatting, AnItemTakesTheIndentsThatItsNewLevelHas) {
