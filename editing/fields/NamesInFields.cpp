@@ -21,23 +21,32 @@ constexpr TNamePlace BookmarkPlaces[] = {{ftPageRef, u""}, {ftRef, u""},      {f
 
 using TRename = std::function<std::u16string(const std::u16string&)>;
 
-void Rename(TDocEditing& doc, TField& field, std::u16string_view behind, const TRename& rename) {
+std::u16string GetName(const TField& field, std::u16string_view behind) {
   const std::vector<std::u16string> arguments = SplitFieldCode(field.Code);
   auto named = std::ranges::find_if(
       arguments, [&](const auto& each) { return behind.empty() ? !each.starts_with(u'\\') : each == behind; });
-  if (named == arguments.end() || (!behind.empty() && ++named == arguments.end())) return;
-  const std::u16string name = rename(*named), before = EscapeFieldArg(*named);
+  if (named == arguments.end() || (!behind.empty() && ++named == arguments.end())) return {};
+  return *named;
+}
+
+void Rename(TDocEditing& doc, TField& field, std::u16string_view behind, const TRename& rename) {
+  const std::u16string named = GetName(field, behind);
+  if (named.empty()) return;
+  const std::u16string name = rename(named), before = EscapeFieldArg(named);
   const size_t at = field.Code.find(before, field.Code.find(behind.empty() ? u" " : behind));
-  if (name == *named || at == field.Code.npos) return;
+  if (name == named || at == field.Code.npos) return;
   const bool quoted = field.Code[at - 1] != u' ';
   std::u16string code = field.Code;
   doc.EditField(field, code.replace(at, before.size(), quoted ? EscapeFieldArg(name) : QuoteIfNeeded(name)));
 }
 
+TList<TField*> CollectAll(TDocEditing& doc, TFieldType type) {
+  return doc.CollectFields(TFragment{{0, 0}, doc.GetParEndPos(doc.Pars.Count() - 1)}, fkField, type);
+}
+
 void RenameAll(TDocEditing& doc, std::span<const TNamePlace> places, const TRename& rename) {
-  const TFragment all{{0, 0}, doc.GetParEndPos(doc.Pars.Count() - 1)};
   for (const auto& [type, behind] : places) {
-    for (TField* field : doc.CollectFields(all, fkField, type)) Rename(doc, *field, behind, rename);
+    for (TField* field : CollectAll(doc, type)) Rename(doc, *field, behind, rename);
   }
 }
 
@@ -62,4 +71,16 @@ void RenameStylesInFields(TDocEditing& doc, const TStyleList& old, const TStyleC
 
 void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const std::u16string& name) {
   RenameAll(doc, BookmarkPlaces, [&](const std::u16string& each) { return CompareTextW(each, old) ? each : name; });
+}
+
+std::set<std::u16string> CollectBookmarksInFields(TDocEditing& doc) {
+  std::set<std::u16string> names;
+  for (const auto& [type, behind] : BookmarkPlaces) {
+    for (const TField* field : CollectAll(doc, type)) names.insert(LowerCaseW(GetName(*field, behind)));
+  }
+  for (const TField* link : CollectAll(doc, ftHyperlink)) {
+    if (const THyperlink parts = ParseHyperlinkField(link->Code); parts.Target.empty())
+      names.insert(LowerCaseW(parts.Anchor));
+  }
+  return names;
 }

@@ -1,6 +1,7 @@
 // Fields that name a style or a bookmark follow it to its new name.
 #pragma once
 
+#include <set>
 #include <string>
 
 class TDocEditing;
@@ -9,3 +10,6 @@ struct TStyleChange;
 
 void RenameStylesInFields(TDocEditing& doc, const TStyleList& old, const TStyleChange& change);
 void RenameBookmarkInFields(TDocEditing& doc, const std::u16string& old, const std::u16string& name);  // but not links
+
+// All that the fields and links of a document lead to, in small letters.
+std::set<std::u16string> CollectBookmarksInFields(TDocEditing& doc);

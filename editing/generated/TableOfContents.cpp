@@ -11,6 +11,7 @@
 #include "editing/Actions.h"
 #include "editing/fields/BookmarkNames.h"
 #include "editing/fields/ExpandedHeadings.h"
+#include "editing/fields/NamesInFields.h"
 #include "editing/formatting/StyleLook.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/undo/UndoKinds.h"
@@ -655,9 +656,11 @@ void DeleteTableOfContents(TDocEditing& doc, TField& table, bool withText) {
   };
   doc.Do.Run(daDeleteToc, remove, kind);
 
+  const std::set<std::u16string> needed = CollectBookmarksInFields(doc);  // by other tables, and by references
   TList<TField*> unused;
   for (const std::u16string& name : bookmarks) {
-    if (TField* bookmark = doc.FindBookmark(name)) unused.Add(bookmark);
+    TField* bookmark = needed.contains(LowerCaseW(name)) ? nullptr : doc.FindBookmark(name);
+    if (bookmark) unused.Add(bookmark);
   }
   const char* const question =
       "Veltrano est en train de supprimer une table des matières.\r\rVoulez-vous que les signets correspondants soient "

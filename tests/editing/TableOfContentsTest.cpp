@@ -13,6 +13,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/LastChoices.h"
 #include "tests/editing/Thesis.h"
+#include "tests/helpers/Answers.h"
 
 namespace {
 
@@ -391,6 +392,18 @@ TEST(TableOfContents, GoesWithOrWithoutItsText) {
     for (const TFieldType type : {ftToc, ftHyperlink, ftPageRef}) EXPECT_EQ(doc.Find(type), nullptr);
     EXPECT_EQ(Text(doc).starts_with(u"Table des"), !withText);
   }
+}
+
+TEST(TableOfContents, LeavesBookmarksThatReferencesNeed) {
+  TNovel doc;
+  InsertTableOfContents(doc, Usual());
+  const std::u16string needed = doc.Bookmarks[1]->Code, other = doc.Bookmarks[2]->Code;
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  doc.Do.InsertField(ftPageRef, needed);
+  const TAnswers yes({mrYes});
+  DeleteTableOfContents(doc, *doc.Find(ftToc), true);
+  EXPECT_NE(doc.FindBookmark(needed), nullptr);
+  EXPECT_EQ(doc.FindBookmark(other), nullptr);
 }
 
 TEST(TableOfContents, GoesWithAllOfItsTextThoughItsLastMarkStays) {
