@@ -110,6 +110,7 @@ const TCase cases[] = {
     {"Frames", R"({\rtf1\pard\phmrg\posxc a\par\pard\posxr\absw900 b\par\pard c\par})", "a¶  Alignment 1\nb¶\nc¶\n"},
     {"TextBox", R"({\rtf1 a{\shp{\*\shpinst{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard box\par}}{\shprslt x}}b\par})",
      "box¶\nab¶\n"},
+    {"TextBoxInBoldText", R"({\rtf1{\b{\shp{\*\shpinst{\shptxt box\par}}}b}\par})", "box¶\n{Bold 1}b{Bold 0}¶\n"},
     {"TextBoxOnANewPage", R"({\rtf1\pard\pagebb a{\shp{\*\shpinst{\shptxt\pard box\par}}}b\par})",
      "box¶  PageBreakBefore 1\nab¶\n"},
     {"TextBoxInAHeader",
@@ -439,6 +440,18 @@ TEST(RtfReader, LibreOfficeSaysTheLevelOfAnItemByItsIndents) {
                                   R"({\*\generator LibreOffice/7.4}\pard\plain)") +
                       words + R"( a\par})"));
     EXPECT_EQ(doc.Pars[0]->Format[ppListLevel], level) << words;
+  }
+}
+
+TEST(RtfReader, LibreOfficeEndsParagraphsBeforeTheirSectionAndBehindTheirField) {
+  for (const auto& [generator, pars, alignment] : {std::tuple("LibreOffice/7.4", 3, paRight), {"Other", 4, paCenter}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1{\*\generator )") + generator +
+                              R"(}\pard\qc {\field{\*\fldinst TOC}{\fldrslt {{\b Table}\par\pard\qr {{A\tab 1}}}}}\par)"
+                              R"(\sect\sectd\sbknone\pard b\par})"));
+    EXPECT_EQ(doc.Pars.Count(), pars);
+    EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], alignment);
+    EXPECT_EQ(doc.Sections.size(), 2);
   }
 }
 

@@ -266,7 +266,7 @@ void TRtfReader::SettleParFormat() {
   if (bordersPending_) state_.Par.Set(ppBorders, InternBorderSet(borders_));
   tabsPending_ = bordersPending_ = false;
   chosen_ = {};
-  if (inheritsSizes_ && !saysLevel_ && state_.Par[ppList] > 0) FindListLevel(state_.Par);
+  if (fromLibreOffice_ && !saysLevel_ && state_.Par[ppList] > 0) FindListLevel(state_.Par);
 }
 
 bool TRtfReader::ParWord(TRtfWord word) {
@@ -275,6 +275,7 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_pard: {
       Touch();
       tabsPending_ = bordersPending_ = saysLevel_ = false;
+      parDepth_ = fromLibreOffice_ ? depth_ : 0;
       chosen_ = {};
       nextTab_ = {};
       skipNextTab_ = false;
@@ -314,13 +315,13 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_s: {
       const auto style = styles_.find(number_);
       SetPar(ppStyle, style == styles_.end() ? 0 : style->second);
-      if (inheritsSizes_ && style != styles_.end()) SetChar(cpSize, doc_.Styles[style->second]->CharFormat[cpSize]);
+      if (fromLibreOffice_ && style != styles_.end()) SetChar(cpSize, doc_.Styles[style->second]->CharFormat[cpSize]);
       break;
     }
     case rw_li: {
       int32_t indent = Measure();
       // LibreOffice adds up the indents of an item's style and of its list, and shows only the list's.
-      if (inheritsSizes_ && format[ppList] > 0 && format[ppLeftIndent] > 0) {
+      if (fromLibreOffice_ && format[ppList] > 0 && format[ppLeftIndent] > 0) {
         const int32_t ofList = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]))
                                    ->Level(format[ppListLevel])
                                    .ParFormat[ppLeftIndent];

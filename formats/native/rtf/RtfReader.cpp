@@ -98,7 +98,7 @@ TRtfReader::TRtfReader(TLoadContext& context)
   documentSetup_ = section_->PageSetup;
   defaultLanguage_ = DefaultCharFormat()[cpLanguage];
   constexpr size_t aboveText = 200'000;
-  inheritsSizes_ =
+  fromLibreOffice_ =
       std::string_view(at_, end_).substr(0, aboveText).find("{\\*\\generator LibreOffice") != std::string_view::npos;
   // Unless the text says otherwise. Those in memory are pieces for documents of our own.
   doc_.StateFlags.set(sfSpacesAddUp, !context.Options.FromMemory);
@@ -353,7 +353,14 @@ void TRtfReader::EndGroup() {
     last.Set(ppInTable, 0);
     if (filler_.IsOpen()) Build().ClosePar(last);
   }
-  RestoreState();
+  // The last line of LibreOffice's tables of contents ends behind the groups of their field, and keeps its formats
+  // there.
+  const bool parGoesOn = parDepth_ == depth_ && (ended == rwUnknown || ended == rw_field || ended == rw_fldrslt);
+  if (!parGoesOn)
+    RestoreState();
+  else if (!saved_.empty() && saved_.back().Depth == depth_)
+    saved_.pop_back();
+  if (parDepth_ == depth_) parDepth_ = parGoesOn ? depth_ - 1 : 0;
   depth_--;
   // What outlives the group that said it.
   if (ended == rw_fonttbl) SetFont(defaultFont_);
@@ -683,6 +690,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       Lose(lkDrawings);  // the box itself; its text stays
       if (!Top().InBody || !builder_.BeginTextBox(InTable())) break;
       BeginStory(rw_shptxt);
+      CharWord(rw_plain);  // LibreOffice doesn't say so
       return true;
 
     case rw_pict:

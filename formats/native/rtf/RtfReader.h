@@ -245,6 +245,7 @@ class TRtfReader {
   TBorderSet borders_;
   bool tabsPending_ = false, bordersPending_ = false;
   bool saysLevel_ = false;  // the paragraph, that of its list
+  int parDepth_ = 0;        // of the group in which the paragraph of a document of LibreOffice began
   TTabStop nextTab_;
   bool skipNextTab_ = false;
   std::span<TBorder> chosen_;           // those that border words describe
@@ -262,7 +263,8 @@ class TRtfReader {
   bool widowControl_ = false;
   int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;
-  bool inheritsSizes_ = false;  // LibreOffice leaves out what a style has from its base, and a paragraph from its style
+  bool fromLibreOffice_ =
+      false;  // LibreOffice leaves out what a style has from its base, and a paragraph from its style
 
   TRowState row_;
   struct TRowDefinition {

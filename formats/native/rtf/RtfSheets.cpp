@@ -150,7 +150,7 @@ void TRtfReader::BeginStyle() {
   state_.Par = DefaultParFormat();
   state_.Par.Set(ppWidowControl, Unset);  // that of its base, unless it says otherwise
   SetFont(defaultFont_);
-  if (inheritsSizes_) state_.Char[cpSize] = Unset;
+  if (fromLibreOffice_) state_.Char[cpSize] = Unset;
   style_.Plain = state_.Char;
   state_.ParShading = state_.CharShading = {};
   state_.CharStyle = -1;
@@ -264,7 +264,7 @@ void TRtfReader::EndStyles() {
   }
   styles.Normalize();
   styles.CutCircles();
-  for (int i = 0; i < styles.Count() && inheritsSizes_; i++) {
+  for (int i = 0; i < styles.Count() && fromLibreOffice_; i++) {
     int32_t& size = styles[i]->CharFormat[cpSize];
     const std::vector<int> ancestors = size == Unset ? styles.GetAncestors(i) : std::vector<int>();
     for (size_t base = 0; base < ancestors.size() && size == Unset; base++)

@@ -144,7 +144,9 @@ void TRtfReader::EndSection() {
     if (!filler_.IsEmpty()) EndPar(false);
     return;
   }
-  if (!Build().EndSection(ParFormat(), std::exchange(showsNumber_, false))) return;
+  // LibreOffice ends the section's last paragraph first.
+  const bool ended = fromLibreOffice_ && filler_.IsEmpty() && builder_.EndSectionBefore();
+  if (!ended && !Build().EndSection(ParFormat(), std::exchange(showsNumber_, false))) return;
   builder_.SetSectionStart(sectionStart_);
   section_ = &builder_.Section();
   column_ = 0;
