@@ -137,6 +137,24 @@ TEST(Save, WhatIsSaidOfPicturesForTheBlindIsKept) {
   }
 }
 
+// Items that are cut and pasted find the list that they left by its look.
+TEST(Save, AListLooksTheSameInAllFormats) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder(doc).Par(u"un");
+  TAutoList& list = *doc.NewAutoList();
+  list.SingleLevel = true;
+  list.Levels[0].NumberText = {0, u'.'};
+  list.Levels[0].ParFormat = {{ppFirstIndent, -360}, {ppLeftIndent, 720}};
+  doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list.Handle()));
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    ASSERT_TRUE(again.Pars[0]->GetList()) << format;
+    EXPECT_TRUE(again.Pars[0]->GetList()->Equals(list)) << format;
+  }
+}
+
 TEST(Save, FilesSayHowLongTheTextIsNow) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\info{\nofpages1}{\nofwords900}{\nofchars9}}un\page deux\page trois\par})"));

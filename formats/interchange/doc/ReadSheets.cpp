@@ -64,6 +64,7 @@ size_t TFormatReader::ReadLevel(TBytes bytes, TListLevel& level) const {
     for (const TSprm& sprm : ParseSprms(bytes.Part(parsAt, charsAt - parsAt), false)) ApplyPar(props, {}, sprm);
     level.ParFormat = props.Format;
     level.ParFormat.Set(ppInTable, Unset);
+    if (level.ParFormat[ppTabs] == 0) level.ParFormat.Set(ppTabs, Unset);  // it changes none
     for (const auto& [prop, code] : ParFlags) {
       if (level.ParFormat[prop] == InvertedPar) level.ParFormat.Set(prop, 1);
     }
