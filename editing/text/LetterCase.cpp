@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr LANGID Greek = 8;
+constexpr LANGID Greek = 8, Dutch = 19;
 
 // The words of a paragraph. In French and Italian an apostrophe parts two.
 class TWords {
@@ -51,6 +51,10 @@ class TWords {
 // Sentences or words begin with a capital. In a sentence with small letters, words in capitals are meant to be so; and
 // where only sentences begin anew, those within words too: "5 mL", "HbA1c".
 void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, std::u16string& text) {
+  const auto endsDutchLetter = [&](int32_t at) {  // "IJsland"
+    return std::u16string_view(text).substr(static_cast<size_t>(at) - 1, 2) == u"Ij" &&
+           PRIMARYLANGID(words.LanguageAt(at)) == Dutch;
+  };
   for (int32_t at = from; at < to;) {
     const auto [sentenceStart, sentenceEnd] = words.SentenceAt(at);
     const int32_t end = std::max(sentenceEnd, at + 1);
@@ -61,7 +65,7 @@ void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, s
       for (bool wordBegins = true; at < std::min(wordEnd, to); at++) {
         char16_t& c = text[static_cast<size_t>(at)];
         if (!IsCharAlphaNumericW(c)) continue;
-        if (sentenceBegins || (wordBegins && everyWord)) {
+        if (sentenceBegins || (wordBegins && everyWord) || (at == wordStart + 1 && endsDutchLetter(at))) {
           c = UpCaseCharW(c);
         } else if (shouts || (everyWord && !wordBegins && !acronym)) {
           c = LowerCaseCharW(c);

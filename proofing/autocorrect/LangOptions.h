@@ -47,6 +47,9 @@ class TAutocorrectLangOptions {
   const TReplaceText_Pair* FindReplacement(std::u16string_view typed) const;
   size_t LongestReplaced() const { return longest_; }
 
+  bool IsAbbreviation(std::u16string_view word) const {
+    return Abbreviations.Matches(word) || maybeEnds_.Matches(word);
+  }
   // Behind "av." and "ah!" always; behind "8 h." and "4.1." with the words of a list.
   bool GoesOnBehind(std::u16string_view word, std::u16string_view next) const;
   // "3/4" is a date in "du 3/4", and a number in "page 3/4".

@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr int Dutch = 0x13;  // where "IJ" is one letter
+
 bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool IsArrowSign(char16_t c) { return c == u'<' || c == u'>' || c == u'-' || c == u'='; }
 
@@ -203,8 +205,7 @@ static bool HidesWord(const TRuleSite& site, TWordBounds bounds, std::u16string_
 TFinding FindTwoCapitals(TRuleSite& site) {
   const TWordBounds bounds = BareWord(site, site.Word());
   const std::u16string_view word = bounds.In(site.Text);
-  constexpr int dutch = 0x13;  // where "IJ" is one letter
-  if (word.starts_with(u"IJ") && PrimaryLanguageOf(site.Language) == dutch) return {};
+  if (word.starts_with(u"IJ") && PrimaryLanguageOf(site.Language) == Dutch) return {};
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
       !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
       site.IsInAddress(bounds.From) || !HidesWord(site, bounds, word[0] + LowerCaseW(word.substr(1)))) {
@@ -249,10 +250,9 @@ static bool IsLetterAlone(TWordBounds word) { return word.To == word.From + 1; }
 
 // "à", but not "b" in "let. b".
 static bool IsWordAlone(const TRuleSite& site, char16_t letter) {
-  constexpr int dutch = 0x13;
   constexpr std::pair<int, std::u16string_view> words[] = {{plFrench, u"aàyô"}, {plEnglish, u"aio"},
                                                            {plGerman, u"ao"},   {plSpanish, u"aeouy"},
-                                                           {dutch, u"auà"},     {plItalian, u"aeèioò"}};
+                                                           {Dutch, u"auà"},     {plItalian, u"aeèioò"}};
   const auto own =
       std::ranges::find(words, PrimaryLanguageOf(site.Language), &std::pair<int, std::u16string_view>::first);
   return own == std::end(words) || own->second.find(letter) != own->second.npos;
@@ -363,10 +363,9 @@ static bool ContinuesParsAbove(const TRuleSite& site) {
 
 // In Dutch the capital is that of the word behind the shortened one: "'s Morgens".
 static int32_t BeginningBefore(const TRuleSite& site, int32_t word) {
-  constexpr int dutch = 0x13;
   const bool isShort =
       site.At(word - 1) == u' ' && IsWordLetter(site.At(word - 2)) && IsApostropheChar(site.At(word - 3));
-  return isShort && PrimaryLanguageOf(site.Language) == dutch && !IsWordLetter(site.At(word - 4)) ? word - 3 : word;
+  return isShort && PrimaryLanguageOf(site.Language) == Dutch && !IsWordLetter(site.At(word - 4)) ? word - 3 : word;
 }
 
 TFinding FindSentenceStart(TRuleSite& site) {
@@ -392,7 +391,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
       site.IsInField(bounds.From) || site.IsInAddress(bounds.From) || (isFirst && ContinuesParsAbove(site))) {
     return {};
   }
-  TCorrection correction = site.ChangingCase(bounds.From, bounds.From + 1, lcUpper);
+  const int32_t letters = word.starts_with(u"ij") && PrimaryLanguageOf(site.Language) == Dutch ? 2 : 1;
+  TCorrection correction = site.ChangingCase(bounds.From, bounds.From + letters, lcUpper);
   correction.To = bounds.To;
   return correction;
 }

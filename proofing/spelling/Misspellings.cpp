@@ -139,13 +139,23 @@ class TScanner {
     if (IsDoubled(word, normal)) Report(TMisspelling::Doubled, word);
   }
 
+  // "geht's", "auf'm" and "'ne", but not "Auto's".
+  bool IsGermanContraction(TWordBounds word, std::u16string_view normal) const {
+    constexpr std::u16string_view endings[] = {u"s", u"m", u"n", u"ne", u"nem", u"nen", u"ner"};
+    const size_t joint = normal.find(u'\'');
+    const std::u16string_view ending = normal.substr(joint + 1);  // the whole word behind no apostrophe
+    if (PrimaryLanguageOf(checker_->Language) != plGerman || !std::ranges::count(endings, ending)) return false;
+    return joint == normal.npos ? word.From > 0 && IsApostropheChar(text_[word.From - 1])
+                                : checker_->CheckWord(LowerCaseW(normal.substr(0, joint)));
+  }
+
   // An abbreviation is known with its dot, "jusqu'" and "goin'" with their apostrophes.
   bool IsKnown(TWordBounds word, const std::u16string& normal) const {
-    if (checker_->CheckWord(normal)) return true;
+    if (checker_->CheckWord(normal) || IsGermanContraction(word, normal)) return true;
     if (IsApostropheChar(text_[word.To])) return checker_->CheckWord(normal + u"'");
     if (text_[word.To] != u'.') return false;
     return checker_->CheckWord(normal + u".") ||
-           GetAutocorrectManager().GetLangOptions(checker_->Language).Abbreviations.Matches(normal + u".");
+           GetAutocorrectManager().GetLangOptions(checker_->Language).IsAbbreviation(normal + u".");
   }
 
   // Dictionaries only know small articles in front of small words, and "d'" in front of names, but not "lorsqu'". Of

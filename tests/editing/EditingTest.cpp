@@ -40,6 +40,13 @@ TEST(LetterCase, CapitalsAreThoseOfTheLanguageOfEachLetter) {
   EXPECT_EQ(Text(doc), u"É ΈI İ ΚΑΛΗΜΕΡΑ, ΠΩΣ Ή Ή ΗΛΙΟΣ ΜΑΪΟΣ ΑΥΡΙΟ ΠΡΟΪΟΝ É|");
 }
 
+TEST(LetterCase, ADutchWordBeginsWithBothLettersOfIJ) {
+  TTestDoc doc;
+  TDocBuilder(doc).Format({{cpLanguage, 1043}}).Par(u"ijs uit ijsland");
+  doc.Do.Run(daChangeCase, [&] { ChangeCase(doc, doc.GetMainTextRange(), lcWords); });
+  EXPECT_EQ(Text(doc), u"IJs Uit IJsland|");
+}
+
 TEST(LetterCase, SignsKeepTheLettersThatTheyAreMadeOf) {
   TTestDoc doc;
   const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(u"Wingdings", 2)->Handle());

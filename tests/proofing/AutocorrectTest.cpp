@@ -160,7 +160,7 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Guten Tag,\r\rvielen Dank.\rich ", "Guten Tag,||vielen Dank.|Ich ", german},
       {"Va ! a dit Paul ! a dormi Paul ! songeait-il ! eh bien ! voilà. merci ! merci ! puis ",
        "Va~! a dit Paul~! A dormi Paul~! songeait-il~! Eh bien~! voilà. Merci~! merci~! Puis "},
-      {"'s morgens ", "’s Morgens ", dutch},
+      {"'s morgens. ijs ", "’s Morgens. IJs ", dutch},
       {"Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. puis à 8h. le week-end. la ",
        "Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. Puis à 8h. Le week-end. La "},
       {"La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans 5kg. de pré. il ",

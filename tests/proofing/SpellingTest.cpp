@@ -149,6 +149,13 @@ TEST_F(Spelling, TheUsersFilesAreReadInTheirOwnEncoding) {
   EXPECT_EQ(GetHyphManager().GetBreakPositions(Swahili, u"e\u0301ée\u0301bbb"), std::vector{5});
 }
 
+TEST_F(Spelling, GermanJoinsSmallWordsWithAnApostrophe) {
+  constexpr int32_t german = 1031;
+  Install(u"de_DE.aff", "SET UTF-8\n");
+  Install(u"de_DE.dic", "5\nwie\ngeht\nauf\nFrage\nAuto\n");
+  EXPECT_EQ(Mistakes("Wie geht's auf’m Auto 'ne Frage ne Auto's", german), "ne Auto's");
+}
+
 TEST_F(Spelling, DamagedFilesCountAsMissing) {
   std::string noise;
   for (uint32_t i = 0, x = 1; i < 20000; i++) noise += static_cast<char>((x = x * 1103515245 + 12345) >> 16);
