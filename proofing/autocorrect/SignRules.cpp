@@ -230,6 +230,7 @@ bool IsInsideSomething(const TRuleSite& site, int32_t at) {
   if (before == sign || next == sign || (sign == u'(' && next == u')')) return true;  // "std::string", "main()"
   if (before == u'-' || next == u'-' || IsSmiley(site, at)) return true;              // "Dieu(-Père)"
   if (!first.empty() && site.Seams().LeftOf(at) == smOpening) return true;            // "«:w»"
+  if (sign == u'…' && CodeOrBlankChars.Contains(before)) return true;                 // "« …et alors ? »"
   if (IsOneOf(sign, u"%€") && !IsDigit(before)) return true;                          // "M€", "%s"
   if (IsOneOf(sign, u"!?") && last.empty() && IsAllLowerW(first) && !first.empty()) return true;  // "!important"
   if (IsRaisedOrLowered(site, at) || IsRaisedOrLowered(site, at + 1)) return true;
@@ -340,6 +341,7 @@ TFinding FindExtraSpaces(TRuleSite& site) {
   if (to - from == 2 && seams.WantsTwoSpaces(from)) return {};
   const bool afterOpening = seams.LeftOf(from) == smOpening && !EndsSomething(site, from - 1);
   const bool beforeClosing = seams.RightOf(to) == smClosing && !BeginsSomething(site, to) &&
+                             !IsOpeningQuote(site, site.At(from - 1)) &&
                              !IsOneOf(site.At(from - 1), u",;:=+-−×<>");  // "un, deux, ...", "3 + 4 = ..."
   if (afterOpening || beforeClosing) {
     return site.Replacing(from, to, {});

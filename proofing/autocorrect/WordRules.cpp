@@ -302,6 +302,14 @@ static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
                               [&](const auto& number) { return IsCountedUpTo(site.Doc, site.Par, number); });
 }
 
+// "de Mie. le Bihan" with raised letters, which stand for more.
+static bool FollowsRaisedLetters(const TRuleSite& site, TWordBounds word) {
+  const int32_t stop = word.From - 2;
+  if (site.At(stop) != u'.' || !IsWordLetter(site.At(stop - 1)) || IsDigit(site.At(stop - 1))) return false;
+  return site.HasFormat(stop - 1, stop, Raised()) &&
+         site.Options().FindOrdinalSuffix(FindWordAround(site.Text, stop).In(site.Text)) == 0;
+}
+
 // "12. mars 1672", as older hands wrote it.
 static bool IsMonthOfDate(const TRuleSite& site, TWordBounds word) {
   return site.Options().Language == plFrench && site.At(word.From - 1) == u' ' && site.At(word.From - 2) == u'.' &&
@@ -377,7 +385,10 @@ TFinding FindSentenceStart(TRuleSite& site) {
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || IsAmong(word, u"etc usw ecc enz") ||
       site.At(bounds.To) == u'@' || IsSound(site, word) || HoldsGreekSign(site, word))
     return {};
-  if (site.Options().Language == plGerman && site.At(bounds.From - 1) == u'’') return {};  // "'ne Frage"
+  const char16_t joint = site.At(bounds.From - 1);  // "'ne Frage", before or after its apostrophe was turned
+  if (site.Options().Language == plGerman &&
+      (joint == u'’' || (QuoteChars.Contains(joint) && IsAmong(word, u"s n ne nem nen ner nes"))))
+    return {};
   const TDocPos start{site.Par, BeginningBefore(site, bounds.From)};
   const int32_t before = start.Offset - 2 - (site.At(start.Offset - 2) == u',');
   if (before > 0 && site.At(start.Offset - 1) == u' ' && IsWordLetter(site.At(before))) return {};  // quickly
@@ -385,8 +396,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const bool isFirst = std::none_of(site.Text.begin(), site.Text.begin() + start.Offset, IsWordLetter);
   if (isFirst && site.Doc.IsInTable(site.Par)) return {};
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (FollowsShortenedWord(site, bounds) || IsMonthOfDate(site, bounds) || IsVariable(site, bounds) ||
-      !IsSentenceStart(site.Doc, start) ||
+  if (FollowsShortenedWord(site, bounds) || FollowsRaisedLetters(site, bounds) || IsMonthOfDate(site, bounds) ||
+      IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
       IsListMarkerWord(site.Doc, {{site.Par, bounds.From}, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
       site.IsInField(bounds.From) || site.IsInAddress(bounds.From) || (isFirst && ContinuesParsAbove(site))) {
     return {};

@@ -103,8 +103,14 @@ class TScanner {
   std::u16string Normal(TWordBounds word) const { return NormalizeWord(text_[word]); }
 
   void Report(TMisspelling::TKind kind, TWordBounds word) {
-    if (IsInAddress(word)) return;
+    if (IsInAddress(word) || (kind == TMisspelling::Unknown && EndsRaised(word))) return;
     scan_.Found.push_back({kind, {{par_, word.From}, word.To - word.From}, std::u16string(text_[word]), language_});
+  }
+
+  // "Mre" and "dlle" with raised letters are abbreviations.
+  bool EndsRaised(TWordBounds word) const {
+    return word.To - word.From > 1 && doc_.Pars[par_]->GetPlainFormat(word.To)[cpVertPos] == vpSuperscript &&
+           doc_.Pars[par_]->GetPlainFormat(word.From + 1)[cpVertPos] != vpSuperscript;
   }
 
   // Asking the document is slow: only where a sign joins the word to more.

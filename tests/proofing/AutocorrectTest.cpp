@@ -9,6 +9,7 @@
 #include "foundation/core/DocFormats.h"
 #include "foundation/text/Text.h"
 #include "proofing/WordForms.h"
+#include "proofing/spelling/Misspellings.h"
 #include "proofing/spelling/Spellchecker.h"
 #include "tests/proofing/ProofingTest.h"
 
@@ -282,6 +283,16 @@ TEST_F(Autocorrect, AnIndexIsNoPartOfAWord) {
   EXPECT_EQ(TextOf(*doc), "PVn ");
 }
 
+TEST_F(Autocorrect, NoSentenceEndsWithRaisedLetters) {
+  const auto doc = Make("Mre Mie");
+  for (const int word : {0, 4})
+    doc->Do.FormatFont(MakeParFragment(0, word + 1, word + 3), {{cpVertPos, vpSuperscript}});
+  EXPECT_TRUE(ScanSpelling(*doc, 0, 0, INT32_MAX).Found.empty());
+  doc->SetCaretAt(0, 7);
+  Type(*doc, ". le ");
+  EXPECT_EQ(TextOf(*doc), "Mre Mie. le ");
+}
+
 // "<" is Backspace, "|" sets the caret back by a character.
 TEST_F(Autocorrect, ACorrectedAddressLeadsWhereItSays) {
   const std::pair<const char*, const char*> cases[] = {
@@ -396,6 +407,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"Ah!Oh! « Oui »? « Non »: 'Match' a dit \" oui \" , \"n'\", puis :\"non\", '90s et '68.",
        "Ah~! Oh~! «~Oui~»~? «~Non~»~: ‘Match’ a dit «~oui~», «~n’~», puis~: «~non~», ’90s et ’68."},
       {"Le mot\"oui\"et \"non\".", "Le mot «~oui~» et «~non~»."},
+      {"Il dit «~…et alors~?~»", nullptr},
       {"3 + ... = 7 = ..., rock 'n' roll, Guns N' Roses", "3 + … = 7 = …, rock ’n’ roll, Guns N’ Roses"},
       {"M.Rey,directeur .Il part(ici)et L' ami", "M. Rey, directeur. Il part(ici)et L’ami"},
       {"Ctrl+C, N+1, 12–15, Paris–Lyon, $5, 3 M$, (0)22, 220 V / 50 Hz, [ ] non, un, deux, …", nullptr},
