@@ -182,18 +182,20 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
   for (int from = first, to; from <= last; from = to + 1) {
     for (to = from; to < last && RunsOn(doc, to);) to++;
     if (doc.IsNotePar(from) && doc.Pars[from]->HasNoteMark()) from++;  // a note begins with its number
-    if (to <= from) continue;
+    int end = to;
+    while (end > from && IsBlankPar(*doc.Pars[end])) end--;  // the empty line behind a list is none of it
+    if (end <= from) continue;
     sorted = true;
     struct TLine {
       std::u16string Key, Text;
       TParBlock Pars;
     };
     std::vector<TLine> lines;
-    for (const auto& pars : GroupItems(doc, from, to)) {
+    for (const auto& pars : GroupItems(doc, from, end)) {
       const std::u16string text = TextOf(*doc.Pars[pars.First]);
       lines.push_back({MakeSortKey(text), text, pars});
     }
-    const LCID locale = FindLocaleToSortBy(doc, from, to);
+    const LCID locale = FindLocaleToSortBy(doc, from, end);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
       int order = CompareColumns(locale, NORM_IGNORECASE, a.Key, b.Key);  // "DUPONT" and "Dupont" are one name

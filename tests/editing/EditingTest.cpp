@@ -535,6 +535,14 @@ TEST(Paragraphs, AreSortedByTheirFirstColumn) {
   EXPECT_EQ(Text(doc), u"bac\av.|bâcler\av.|cale\tn. f.|calé\tadj.|mur\tn. m.|");
 }
 
+TEST(Paragraphs, AreSortedInFrontOfTheEmptyOnesBehindThem) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"b").Par(u"").Par(u"a").Par(u"").Par(u" ");
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"|a|b|| |");
+}
+
 TEST(Paragraphs, AreSortedByTheirFurtherColumns) {
   TTestDoc doc;
   TDocBuilder builder(doc);
