@@ -9,6 +9,7 @@
 #include "editing/formatting/Lists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/Languages.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/EnumTable.h"
@@ -299,6 +300,15 @@ void TDocActions::ShrinkOnePage() {
   if (!done) Host().ShowMessageBox("Impossible de réduire le nombre de pages.", bkInformation, bbOk);
 }
 
+namespace {
+
+bool MovesText(const TParFormat& request) {
+  const auto says = [&](TParProp prop) { return request[prop] != Unset; };
+  return says(ppAlignment) || says(ppLeftIndent) || says(ppFirstIndent) || says(ppRightIndent);
+}
+
+}  // namespace
+
 // What makes a paragraph a heading, or an item, is not for the text that is hidden under it. Nor is a style.
 void TDocActions::FormatParagraphs(const TParFormat& request) {
   TParFormat own, common = request;
@@ -307,11 +317,12 @@ void TDocActions::FormatParagraphs(const TParFormat& request) {
     common.Set(prop, Unset);
   }
   const TCompoundFragment shown = NewSelectionFragment(doc_), all = Target();
-  Run(daFormatParagraphs, [&] {
+  const auto format = [&] {
     RestyleHeadings(doc_, shown, request);
     doc_.FormatParagraphs(all, common);
     doc_.FormatParagraphs(shown, own);
-  });
+  };
+  Run(daFormatParagraphs, [&] { MovesText(request) ? CarryPictures(doc_, all, format) : format(); });
 }
 
 void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFormat& request) {

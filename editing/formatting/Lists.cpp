@@ -15,6 +15,7 @@
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Text.h"
@@ -998,7 +999,7 @@ TAutoList& ListToApply(TDocEditing& doc, const TAutoList& definition) {
 // --- The actions
 
 void TDocActions::ApplyOwnList(TAutoList& list) {
-  Run(daApplyAutoList, [&] { doc_.ApplyAutoList(list); });
+  Run(daApplyAutoList, [&] { CarryPictures(doc_, Target(), [&] { doc_.ApplyAutoList(list); }); });
 }
 
 void TDocActions::FormatListLevel(bool larger) {
@@ -1006,16 +1007,19 @@ void TDocActions::FormatListLevel(bool larger) {
 }
 
 void TDocActions::ApplyAutoList(const TAutoList& definition) {
-  Run(daApplyAutoList, [&] { doc_.ApplyAutoList(ListToApply(doc_, definition)); });
+  const auto apply = [&] { doc_.ApplyAutoList(ListToApply(doc_, definition)); };
+  Run(daApplyAutoList, [&] { CarryPictures(doc_, Target(), apply); });
 }
 
 void TDocActions::RemoveListFormat() {
-  Run(daRemoveListFormat, [&] { ::RemoveListFormat(doc_, NewSelectionFragment(doc_)); });
+  const auto remove = [&] { ::RemoveListFormat(doc_, NewSelectionFragment(doc_)); };
+  Run(daRemoveListFormat, [&] { CarryPictures(doc_, Target(), remove); });
 }
 
 void TDocActions::StepListLevel(int delta) {
+  const auto step = [&] { ::StepListLevel(doc_, NewSelectionFragment(doc_), delta); };
   Run(
-      daStepParProperty, [&] { ::StepListLevel(doc_, NewSelectionFragment(doc_), delta); }, ukList);
+      daStepParProperty, [&] { CarryPictures(doc_, Target(), step); }, ukList);
 }
 
 void TDocActions::FormatAutoList(TAutoList& list, const TAutoList& definition) {

@@ -9,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ParFormatStep.h"
 #include "foundation/core/Progress.h"
@@ -222,5 +223,6 @@ void TDocEditing::ResetToStyleFormat(const TCompoundFragment& ranges, bool chara
 }
 
 void TDocActions::StepParProperty(int delta, TParStep what) {
-  Run(daStepParProperty, [&] { ::StepParProperty(doc_, Target(), delta, what); });
+  const auto step = [&] { ::StepParProperty(doc_, Target(), delta, what); };
+  Run(daStepParProperty, [&] { what <= psHangingIndent ? CarryPictures(doc_, Target(), step) : step(); });
 }

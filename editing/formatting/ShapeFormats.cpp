@@ -14,6 +14,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/text/CarriedPictures.h"
 
 namespace {
 
@@ -343,13 +344,19 @@ void TDocActions::RunOnShapes(const std::function<void()>& work) {
 }
 
 void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
+  const bool staysInText = std::ranges::all_of(changes, [](const TShapeChange& change) {
+    return change.Shape->IsInline() && change.Props.WrapKind == wkInline;
+  });
   RunOnShapes([&] {
+    std::optional<TCarriedPictures> carried;
+    if (staysInText) carried.emplace(doc_);
     bool switched = false;
     for (const TShapeChange& change : changes) {
       const bool wasInline = change.Shape->IsInline();
       doc_.FormatShape(*change.Shape, change.Props);
       switched |= wasInline != change.Shape->IsInline();
     }
+    if (carried) carried->GoAlong();
     if (!switched) return;
     // A shape in the text is selected as a character, the others as objects.
     TPostActions& after = doc_.GetPostActions();

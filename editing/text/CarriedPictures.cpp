@@ -90,3 +90,15 @@ void TCarriedPictures::GoAlong() const {
   }
   for (const auto& [picture, props] : changes) doc_.FormatShape(*picture, props);
 }
+
+void CarryPictures(TDocEditing& doc, const TCompoundFragment& pars, const std::function<void()>& change) {
+  bool any = false;
+  for (const TFragment& range : pars) {
+    for (int par = range.Start.Par; par <= std::min(range.End.Par, doc.Pars.Count() - 1) && !any; par++)
+      any = doc.Pars[par]->Has(pfInlineShapes);
+  }
+  if (!any) return change();
+  const TCarriedPictures carried(doc);
+  change();
+  carried.GoAlong();
+}

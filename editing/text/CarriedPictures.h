@@ -1,10 +1,12 @@
 // Pictures in front of the text that lie on others, as an arrow does on a screenshot.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/Types.h"
 
+class TCompoundFragment;
 class TDocEditing;
 class TShape;
 
@@ -23,3 +25,6 @@ class TCarriedPictures {
   TDocEditing& doc_;
   std::vector<TCarried> carried_;  // the lowest first
 };
+
+// The same for a change that moves the text of some paragraphs to the side, with the pictures that stand in it.
+void CarryPictures(TDocEditing& doc, const TCompoundFragment& pars, const std::function<void()>& change);

@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include "document/layout/PicturesOnOthers.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/ShapeSize.h"
 #include "editing/ActionKinds.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
@@ -364,6 +366,30 @@ TEST(Formatting, ThePainterCarriesCellsInTurn) {
   EXPECT_EQ(shadings, (std::vector<TDocColor>{1, 2, 2}));
   doc.ClearSelection();
   LoadPainterCells(doc);
+}
+
+TEST(Formatting, AnArrowGoesAlongWithTheScreenshotBelowIt) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  TShape& arrow = *b.FloatingShape(500, 500, wkNone, {1000, 800, 1500, 1300});
+  TShape& screenshot = *b.Shape(4000, 2000);
+  screenshot.MakeFillPicture();
+  b.Par();
+  const auto distance = [&] {
+    doc.PaginateAll();
+    const RECT whole = GetPictureRect(screenshot);
+    return std::pair(arrow.Rect.left - whole.left, arrow.Rect.top - whole.top);
+  };
+  const auto before = distance();
+  doc.Act([&] { doc.Do.FormatParagraphs(TParFormat{{ppAlignment, paRight}}); });
+  EXPECT_EQ(distance(), before);
+  doc.Act([&] { doc.Do.FormatParagraphs(TParFormat{{ppAlignment, paLeft}}); });
+  doc.Act([&] { doc.Do.StepParProperty(720, psIndent); });
+  EXPECT_EQ(distance(), before);
+  TShapeProps props = screenshot.Props;
+  SetShownSize(props, 8000, 4000);
+  doc.Act([&] { doc.Do.FormatShapes({{&screenshot, props}}); });
+  EXPECT_EQ(distance(), std::pair(before.first * 2, before.second * 2));
 }
 
 TEST(Formatting, PicturesStayBetweenTheIndents) {
