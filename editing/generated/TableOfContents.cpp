@@ -519,6 +519,13 @@ bool LeadsNowhere(TDocEditing& doc, const TFragment& table) {
   return !names.empty() && std::ranges::none_of(names, [&](const auto& name) { return doc.FindBookmark(name); });
 }
 
+// Typed by mistake, as where the number is corrected by hand.
+bool HasTextBehindPage(TDocEditing& doc, int entry, const std::u16string& behindTab) {
+  const TList<TField*> pages = CollectInnerFields(doc, doc.GetParRange(entry), ftPageRef);
+  return !pages.IsEmpty() &&
+         !LettersOf(doc.GetRangeText(doc.GetFieldRange(*pages.Last()), stPlain)).ends_with(behindTab);
+}
+
 // Entries whose pages are plain text, as some programs write them: no update of fields reaches these.
 bool HasWrongPages(TDocEditing& doc, const TFragment& table, const std::vector<THeading>& headings,
                    const std::vector<std::u16string>& titles) {
@@ -585,8 +592,12 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table, TFieldUpdate 
     if (level == 0) continue;
     entries.push_back(par);
     std::u16string text = doc.Pars[par]->GetText();
-    if (options.HasPages(level))
-      text.resize(std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size()));
+    if (par == range.End.Par) text.resize(static_cast<size_t>(range.End.Offset));
+    if (options.HasPages(level)) {
+      const size_t page = std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size());
+      if (update == fuRequested && HasTextBehindPage(doc, par, LettersOf(text.substr(page)))) return true;
+      text.resize(page);
+    }
     written += static_cast<char16_t>(level) + LettersOf(text);
   }
   if (headings.empty()) return update == fuRequested && LeadsNowhere(doc, range);

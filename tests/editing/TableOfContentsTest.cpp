@@ -184,6 +184,12 @@ TEST(TableOfContents, IsUpdatedWithTheFieldsOnceItIsOlderThanItsText) {
   EXPECT_EQ(doc.TextOf(ftToc), "Table des matières|Le roman\t2|1. La fin\t3|2. La Suite\t4|Annexe\t4|");
   EXPECT_EQ(doc.TextOf(ftIndex), "entrée, 4|fin, 4|");
   EXPECT_TRUE(FindStaleTables(doc).empty());
+
+  const std::string table = doc.TextOf(ftToc);
+  doc.SetCaretAt(1, doc.GetParLength(1) - 1);
+  Type(doc, u"x");  // behind the page
+  UpdateTablesAndFields(doc);
+  EXPECT_EQ(doc.TextOf(ftToc), table);
 }
 
 TEST(TableOfContents, IsMadeAnewForAHeadingThatWasReplacedByOneOfTheSameText) {
