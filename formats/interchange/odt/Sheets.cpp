@@ -277,6 +277,7 @@ void TSheets::ResolveCommonStyle(int index, const std::vector<const TXML*>& node
   base.Par.Set(ppOutlineLevel, BodyText);
   TParStyle& resolved = parStyles_[node] = Inherit(node, base);
   resolved.Par.Set(ppStyle, index);
+  resolved.LeavesOutline = node->HasAttr("style:list-style-name") && node->Attr("style:list-style-name").empty();
   commonStyles_[static_cast<size_t>(index)] = &resolved;
   style.CharFormat = resolved.Char;
   style.ParFormat = resolved.Par;
@@ -296,7 +297,8 @@ const TParStyle& TSheets::ParStyle(std::u16string_view name) {
   if (fresh) {
     const TParStyle* parent = common(node->Attr("style:parent-style-name"));
     style = Inherit(node, parent ? *parent : defaults_);
-    style.LeavesOutline = node->HasAttr("style:list-style-name") && !IsOutline(node->Attr("style:list-style-name"));
+    style.LeavesOutline = node->HasAttr("style:list-style-name") ? !IsOutline(node->Attr("style:list-style-name"))
+                                                                 : parent && parent->LeavesOutline;
     const TParFormat own = ReadFormats(node).Par, &common = doc_.Styles[style.Par[ppStyle]]->ParFormat;
     for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
       if (style.LeavesOutline && own[indent] == Unset) style.Par.Set(indent, common[indent]);
@@ -382,7 +384,7 @@ void TSheets::LinkOutline() {
   if (std::ranges::any_of(outline.List.Levels, shows)) (Outline = doc_.NewAutoList())->AssignLevels(outline.List);
   for (auto& [node, style] : parStyles_) {
     const int32_t index = style.Par[ppOutlineLevel];
-    if (index == BodyText) continue;
+    if (index == BodyText || style.LeavesOutline) continue;
     const TListLevel& level = outline.List.Level(index);
     for (const TParProp indent : {ppLeftIndent, ppFirstIndent}) {
       if (level.ParFormat[indent] != Unset) style.Par.Set(indent, level.ParFormat[indent]);

@@ -163,6 +163,7 @@ TEST(OdtReader, ANumberHasTheLevelsOfItsListFormat) {
 TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   const std::string styles =
       "<office:styles><style:style style:name='H' style:family='paragraph' style:default-outline-level='1'/>"
+      "<style:style style:name='U' style:family='paragraph' style:default-outline-level='1' style:list-style-name=''/>"
       "<style:style style:name='N' style:family='paragraph'/><text:outline-style style:name='Outline'>"
       "<text:outline-level-style text:level='1' style:num-format='1'><style:list-level-properties "
       "text:list-level-position-and-space-mode='label-alignment'><style:list-level-label-alignment "
@@ -175,6 +176,7 @@ TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   const std::tuple<std::string, std::string, std::string> cases[] = {
       {"text:style-name='H'", "", "1 "},
       {"text:style-name='P'", "", ""},
+      {"text:style-name='U'", "", ""},
       {"text:style-name='H' text:is-list-header='true'", "", ""},
       {"text:style-name='N'", "", "2 "},
       {"text:style-name='H' text:restart-numbering='true' text:start-value='7'", "", "7 "},
@@ -191,7 +193,7 @@ TEST(OdtReader, TheOutlineNumbersHeadingsUnlessTheySayOtherwise) {
   ASSERT_TRUE(doc.LoadBytes(MakeOdt(text, automatic, styles), dfODT));
   for (int i = 0; i < std::ssize(cases); i++) {
     EXPECT_EQ(WideToUtf8(doc.Pars[i]->GetListNumberText()), std::get<2>(cases[i])) << i;
-    EXPECT_EQ(doc.Pars[i]->Format[ppLeftIndent], i == 1 ? 0 : 1440) << i;
+    EXPECT_EQ(doc.Pars[i]->Format[ppLeftIndent], i == 1 || i == 2 ? 0 : 1440) << i;
   }
 }
 
