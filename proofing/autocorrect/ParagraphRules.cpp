@@ -126,6 +126,26 @@ const TPar* FindItemToFollow(const TRuleSite& site, const TTypedListNumber& type
   return nullptr;
 }
 
+// Below a), a dash goes back to the dashes further out, if there are some.
+const TPar* FindBulletToFollow(const TRuleSite& site) {
+  const TDocEditing& doc = site.Doc;
+  const auto isItem = [&](int par) { return par >= 0 && doc.Pars[par]->GetList(); };
+  if (!isItem(site.Par) || !isItem(site.Par - 1)) return nullptr;
+  int32_t level = LevelOf(*doc.Pars[site.Par]);
+  if (LevelOf(*doc.Pars[site.Par - 1]) < level) return nullptr;
+  for (int par = site.Par - 1; isItem(par); par--) {
+    const TPar& item = *doc.Pars[par];
+    if (LevelOf(item) >= level) continue;
+    level = LevelOf(item);
+    if (item.GetList()->IsBulletLevel(level) && !doc.IsStyleList(*item.GetList())) return &item;
+  }
+  return nullptr;
+}
+
+TListMaker ListOf(const TPar& item) {
+  return [list = item.GetList(), format = item.Format] { return TListToBe{list, format}; };
+}
+
 // "A. Martin", "I. Petit", "A. Camus, La Peste": a capital, a full stop, and a word that is a name, or has nothing but
 // words with a capital behind it.
 bool IsName(const TRuleSite& site, int32_t label) {
@@ -164,8 +184,7 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   const std::u16string_view number = TWordBounds{0, label - 1}.In(site.Text);
   const TTypedListNumber typed = ParseTypedListNumber(number);
   if (typed.Proposals.empty()) return {};
-  if (const TPar* item = FindItemToFollow(site, typed))
-    return [list = item->GetList(), format = item->Format] { return TListToBe{list, format}; };
+  if (const TPar* item = FindItemToFollow(site, typed)) return ListOf(*item);
   if (IsName(site, label) || IsOrdinaryText(site, label) || site.Options().Abbreviations.Matches(number)) return {};
 
   auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
@@ -254,7 +273,10 @@ TFinding FindTypedList(TRuleSite& site) {
   int32_t label = 0;
   TListMaker make = FindPictureBullet(site, label);
   const int32_t picture = make ? label : 0;
-  if (!make && (make = FindBullet(site))) label = 2;
+  if (!make && (make = FindBullet(site))) {
+    label = 2;
+    if (const TPar* item = FindBulletToFollow(site)) make = ListOf(*item);
+  }
   if (!make) make = FindNumber(site, label);
   if (!make || site.IsInField(0, ftToc)) return {};
   // With the paragraph that Enter has begun, unless that one has taken the style that follows.

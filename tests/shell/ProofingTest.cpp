@@ -238,6 +238,10 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
     Type(typed);
     EXPECT_EQ(Text(doc), result) << WideToUtf8(typed);
   }
+  TDoc& outwards = Open("");
+  Type(u"- a\r\t1. b\r- c\r");
+  EXPECT_EQ(outwards.Pars[2]->Format[ppListLevel], 0);
+
   TDoc& list = Open("");
   Type(u"* un\r");
   EXPECT_TRUE(list.Pars[1]->GetList() && list.Pars[1]->GetList()->IsBulletLevel(0));
