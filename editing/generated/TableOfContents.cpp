@@ -519,11 +519,12 @@ bool LeadsNowhere(TDocEditing& doc, const TFragment& table) {
   return !names.empty() && std::ranges::none_of(names, [&](const auto& name) { return doc.FindBookmark(name); });
 }
 
-// Typed by mistake, as where the number is corrected by hand.
-bool HasTextBehindPage(TDocEditing& doc, int entry, const std::u16string& behindTab) {
+// An entry whose page was deleted, or has got text behind it: a slip rather than a correction.
+bool IsPageSpoilt(TDocEditing& doc, int entry, const std::u16string& behindTab) {
   const TList<TField*> pages = CollectInnerFields(doc, doc.GetParRange(entry), ftPageRef);
-  return !pages.IsEmpty() &&
-         !LettersOf(doc.GetRangeText(doc.GetFieldRange(*pages.Last()), stPlain)).ends_with(behindTab);
+  return behindTab.empty() ||
+         (!pages.IsEmpty() &&
+          !LettersOf(doc.GetRangeText(doc.GetFieldRange(*pages.Last()), stPlain)).ends_with(behindTab));
 }
 
 // Entries whose pages are plain text, as some programs write them: no update of fields reaches these.
@@ -595,7 +596,7 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table, TFieldUpdate 
     if (par == range.End.Par) text.resize(static_cast<size_t>(range.End.Offset));
     if (options.HasPages(level)) {
       const size_t page = std::min(text.rfind(options.RightAligned ? char16_t{scTab} : u' '), text.size());
-      if (update == fuRequested && HasTextBehindPage(doc, par, LettersOf(text.substr(page)))) return true;
+      if (update == fuRequested && IsPageSpoilt(doc, par, LettersOf(text.substr(page)))) return true;
       text.resize(page);
     }
     written += static_cast<char16_t>(level) + LettersOf(text);

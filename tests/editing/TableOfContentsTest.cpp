@@ -186,10 +186,13 @@ TEST(TableOfContents, IsUpdatedWithTheFieldsOnceItIsOlderThanItsText) {
   EXPECT_TRUE(FindStaleTables(doc).empty());
 
   const std::string table = doc.TextOf(ftToc);
-  doc.SetCaretAt(1, doc.GetParLength(1) - 1);
-  Type(doc, u"x");  // behind the page
-  UpdateTablesAndFields(doc);
-  EXPECT_EQ(doc.TextOf(ftToc), table);
+  for (const bool typed : {true, false}) {
+    const TDocPos end{1, doc.GetParLength(1) - 1};
+    doc.SetCaretAt(end.Par, end.Offset);
+    typed ? Type(doc, u"x") : doc.Do.DeleteText({{end.Par, end.Offset - 1}, end});  // the page
+    UpdateTablesAndFields(doc);
+    EXPECT_EQ(doc.TextOf(ftToc), table);
+  }
 }
 
 TEST(TableOfContents, IsMadeAnewForAHeadingThatWasReplacedByOneOfTheSameText) {
