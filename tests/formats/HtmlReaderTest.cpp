@@ -168,6 +168,7 @@ TEST(HtmlReader, Formats) {
       {"<p style='color:rgba(255, 0, 0, 0.5);background-color:rgba(0, 0, 0, 0)'>x",
        {{cpColor, 0x0000FF}, {cpHighlight, AutoColor}}},
       {"<p style='background-color:rgb(255 0 0 / 20%)'>x", {{cpHighlight, 0xCCCCFF}}},
+      {"<p style='background-color:rgb(255, 255, 255)'>x", {{cpHighlight, AutoColor}}},
       {"<p style='color:hsl(120,100%,25%)'>x", {{cpColor, 0x008000}}},
       {"<p style='color:oklch(0.628 0.2577 29.23)'>x", {{cpColor, 0x0000FF}}},
       {"<p style='color:lab(54.29 80.8 69.89 / 100%)'>x", {{cpColor, 0x0000FF}}},

@@ -307,8 +307,9 @@ void TElementLook::ApplySpaces(std::array<int32_t, 4>& sides, std::string_view s
 TCharFormat TElementLook::CharFormat(TDocColor cellShading) const {
   TCharFormat format = chars_;
   format[cpSize] = Size();
-  format[cpHighlight] = background_ == cellShading ? AutoColor : background_;
-  const TDocColor behind = background_ != AutoColor ? background_ : cellShading != AutoColor ? cellShading : White;
+  const TDocColor paper = cellShading != AutoColor ? cellShading : White;
+  format[cpHighlight] = background_ == paper ? AutoColor : background_;  // browsers say of all text that it is on white
+  const TDocColor behind = background_ != AutoColor ? background_ : paper;
   const auto color = static_cast<COLORREF>(format[cpColor]);
   if (format[cpColor] >= 0 && PickReadableTextColor(color, static_cast<COLORREF>(behind)) != color) {
     format[cpColor] = behind == White ? readable_ : AutoColor;
