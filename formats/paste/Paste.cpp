@@ -297,15 +297,20 @@ void TPaster::FindValues() {
 // The copied cells without their formats.
 void TPaster::TakeValuesOfCells() {
   const TTable table = content_->GetTable(0);
-  values_.assign(table.Rows.size(), {});
+  std::vector<std::vector<std::u16string>> values(table.Rows.size());
   size_t columns = 0;
   for (const TTable::TCell& cell : table.Cells) {
     if (content_->IsRowEnd(cell.First)) continue;
-    std::vector<std::u16string>& row = values_[static_cast<size_t>(cell.Row)];
+    std::vector<std::u16string>& row = values[static_cast<size_t>(cell.Row)];
     row.push_back(content_->GetRangeText({{cell.First, 0}, {cell.Last, content_->GetParLength(cell.Last) - 1}}));
     columns = std::max(columns, row.size());
   }
-  for (std::vector<std::u16string>& row : values_) row.resize(columns);
+  for (std::vector<std::u16string>& row : values) row.resize(columns);
+  TakeValues(std::move(values));
+}
+
+void TPaster::TakeValues(std::vector<std::vector<std::u16string>> values) {
+  values_ = std::move(values);
   const TPasteMode mode = data_.Mode;
   data_ = TPasteData::FromText(u" ");
   data_.Mode = mode;

@@ -323,7 +323,8 @@ void TPaster::PasteOverCells() {
   const bool wholeRows = doc_.Selection.Count() == 1 && bounds.Start == doc_.GetRowRange(bounds.Start.Par).Start &&
                          bounds.End == doc_.GetRowRange(bounds.End.Par).End;
   if (!IsWholeTable()) {
-    return doc_.InSameCell(bounds.Start.Par, bounds.End.Par) ? PasteIntoRanges() : FillCellsWithParagraphs();
+    if (doc_.InSameCell(bounds.Start.Par, bounds.End.Par)) return PasteIntoRanges();
+    if (!TakeValuesOfLines(GetSelectedCells().size())) return FillCellsWithParagraphs();
   }
   if (wholeRows && AreRows(data_.Cells) && !fillsIn_) {  // rows take the place of rows
     std::set<const TTableRow*> replaced;
@@ -689,6 +690,30 @@ void TPaster::FillCellsWithCells() {
     FillCell(cells[i].First, pieces[i % pieces.size()].second, !fillsIn_);
   }
   doc_.FormatTableRows(table, std::move(formats));
+}
+
+// Several lines with equally many tabs, which hold more than the selected cells, go on below these line by line.
+bool TPaster::TakeValuesOfLines(size_t selected) {
+  if (!content_) return false;
+  std::vector<std::vector<std::u16string>> rows;
+  for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
+    if (!IsPlain(*content_->Pars[par])) return false;
+    std::u16string text = content_->GetRangeText({{par, 0}, content_->GetParEndPos(par)});
+    text.resize(text.find_last_not_of(u"\r\n") + 1);
+    std::vector<std::u16string>& row = rows.emplace_back(1);
+    for (const char16_t c : text) {
+      if (c == u'\t')
+        row.emplace_back();
+      else
+        row.back() += c;
+    }
+  }
+  while (rows.size() > 1 && rows.back() == std::vector<std::u16string>(1)) rows.pop_back();
+  const size_t columns = rows[0].size();
+  if (rows.size() < 2 || columns < 2 || rows.size() * columns <= selected) return false;
+  if (std::ranges::any_of(rows, [&](const auto& row) { return row.size() != columns; })) return false;
+  TakeValues(std::move(rows));
+  return true;
 }
 
 // Values that are separated by tabs, as a spreadsheet gives them, count one by one.

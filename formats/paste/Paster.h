@@ -44,6 +44,8 @@ class TPaster {
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
   void TakeValuesOfCells();
+  void TakeValues(std::vector<std::vector<std::u16string>> values);
+  bool TakeValuesOfLines(size_t selected);
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
 

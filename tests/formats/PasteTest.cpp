@@ -442,8 +442,7 @@ TEST(Paste, ValuesWithTabsFillCellsAndCellsGiveThem) {
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a|x|y|/d|z|w|/g|h|i|/end¶");
     SelectPars(doc, {8, 9});
     doc.Paste(data);
-    const bool text = data.Source == TPasteData::PlainText;  // more values than cells go on beside and below
-    EXPECT_EQ(Outline(doc), text ? "a|x|y|/d|z|w|/x|y|i|/z|w||/end¶" : "a|x|y|/d|z|w|/x|y¶z¶w|i|/end¶");
+    EXPECT_EQ(Outline(doc), "a|x|y|/d|z|w|/x|y|i|/z|w||/end¶") << "more values than cells go on beside and below";
   }
 }
 
