@@ -20,12 +20,12 @@ void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
 
 TContentItem EndMarkOf(const TPar& par) { return par.Content.ItemAt(par.CharToUnit(par.Length() - 1)); }
 
-static void FormatBreakAlone(TDocEditing& doc, int par) {
+void FormatBreakAlone(TDocEditing& doc, int par) {
   if (const TStyle* style = doc.Pars[par]->GetStyle(); style && style->IsHeading())
     doc.ApplyStyle(doc.GetParRange(par), doc.Styles.IndexOfId(siNormal));
   TParFormat format = doc.Pars[par]->Format;
   MakeBreakAlone(format);
-  doc.SetParFormat(par, format);
+  if (format != doc.Pars[par]->Format) doc.SetParFormat(par, format);
 }
 
 void PartEndMark(TDocEditing& doc, int par, int32_t before) {

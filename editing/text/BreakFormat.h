@@ -20,6 +20,9 @@ inline void MakeBreakAlone(TParFormat& format) {
   format.Set(ppOutlineLevel, BodyText);
 }
 
+// Gives that paragraph such a format, and no heading's style: other programs would list it in a table of contents.
+void FormatBreakAlone(TDocEditing& doc, int par);
+
 // What ends a paragraph: a tag of its content.
 TContentItem EndMarkOf(const TPar& par);
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);

@@ -70,11 +70,15 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
   }
   const int first = pos.Par;
   InsertBlock(std::move(block), pos, flags);
-  for (int par = first; par < Caret.Par && text.find(u'\f') != text.npos; par++) {
-    TParFormat own = Pars[par]->Format;
-    if (GetParLength(par) != 2 || Pars[par]->GetChar(0) != scPageBreak) continue;
-    MakeBreakAlone(own);
-    if (own != Pars[par]->Format) SetParFormat(par, own);
+  if (text.find(u'\f') != text.npos) {
+    const TDocPos caret = Caret;
+    const TPostActions after = GetPostActions();
+    for (int par = first; par < caret.Par; par++) {
+      if (GetParLength(par) == 2 && Pars[par]->GetChar(0) == scPageBreak) FormatBreakAlone(*this, par);
+    }
+    Caret = caret;
+    GetPostActions().Caret = after.Caret;
+    GetPostActions().Selection = after.Selection;
   }
   if (format[cpFont] != wanted[cpFont]) ChooseNextFormat(*this, wanted);  // only that character needed another font
 }
@@ -634,6 +638,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
     if (single && GetParLength(pos.Par) == Caret.Offset + 1) single->GiveTo(*this, pos.Par);
     if (looks.empty()) return;
     for (int par = found || lines ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
+      if (par < Caret.Par && IsPageBreak(*Pars[par])) continue;
       const TParLook& look = looks[findLook(static_cast<size_t>(par - pos.Par), static_cast<size_t>(Caret.Par - par))];
       // The text of the first one already looks like its old beginning.
       const int32_t end = par == Caret.Par ? Caret.Offset : GetParLength(par) - 1;

@@ -35,6 +35,11 @@ bool HasHeaders(TDocFiles& doc, bool footers) {
   });
 }
 
+bool HasMissingHeaders(TDocFiles& content, TDocFiles& doc) {
+  return std::ranges::any_of(std::array{false, true},
+                             [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); });
+}
+
 void ForgetHeaders(TDoc& content, bool footers) {
   for (const auto& section : content.Sections) {
     for (int slot = 0; slot < HeaderSlotCount; slot++) {
@@ -142,7 +147,6 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
   };
   const auto bringsOthers = [&] { return brings(first.HeaderFooters); };
   const bool keepsHeaders = !single || (isFile && StandsOnNewPages(doc));
-  const auto loses = [&](bool footers) { return HasHeaders(content, footers) && !HasHeaders(doc, footers); };
 
   TComparison result{.WithEnd = isFile || content.HoldsLastSection};
   result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true)) && !(keepsHeaders && bringsOthers());
@@ -150,7 +154,7 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
     const int32_t columns = doc.GetSection(doc.GetSelStartPos().Par)->Format.ColumnCount;
     const bool bringsColumns = isFile && first.Format.ColumnCount > 1 && columns == 1;
     result.FitsAsItIs = content.Sections.size() == 1 && !bringsColumns;
-    result.LosesHeaders = isFile && (loses(false) || loses(true) || (behindOther && bringsOthers()));
+    result.LosesHeaders = isFile && (HasMissingHeaders(content, doc) || (behindOther && bringsOthers()));
   } else {
     result.FirstApart = Differ(first.PageSetup, pages, single) || (keepsHeaders && bringsOthers());
     const bool endsWithOthers = isFile && !single && brings(GetShownHeaders(content)[&last]);
@@ -224,7 +228,11 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   if (doc.GetStory(place) != stMainText || doc.IsInTable(place)) return {};
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
-  if (ReplacesAll(doc)) return {.EndsAsContent = isFile && content.Sections.size() > 1};
+  if (ReplacesAll(doc)) {
+    const bool hasSections = content.Sections.size() > 1;
+    return {.EndsAsContent = isFile && hasSections,
+            .LosesHeaders = isFile && !hasSections && HasMissingHeaders(content, doc)};
+  }
   // Many files have empty headers, which look like none.
   for (const bool footers : {false, true}) {
     if (isFile && !HasHeaders(content, footers)) ForgetHeaders(content, footers);

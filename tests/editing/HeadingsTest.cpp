@@ -272,6 +272,18 @@ TEST_F(HeadingsTest, ABreakAloneBecomesOneWithItsText) {
   EXPECT_TRUE(ListHeadings(Doc).empty());
 }
 
+TEST_F(HeadingsTest, ABreakInFrontOfOneHasAnotherStyle) {
+  for (const int id : {siNormal, siHeading1}) Doc.EnsureBuiltinStyle(id);
+  TDocBuilder(Doc).Par(u"a").Par(u"b");
+  Doc.SetCaretAt(1, 0);
+  Doc.Do.ApplyStyle(Doc.Styles.IndexOfId(siHeading1));
+  Doc.Do.TypeText(u"\f\r");
+  EXPECT_EQ(Text(), u"aPb");
+  EXPECT_EQ(Doc.Caret, (TDocPos{2, 0}));
+  EXPECT_EQ(Doc.Pars[1]->GetStyle()->Id, siNormal);
+  EXPECT_EQ(Doc.Pars[2]->GetStyle()->Id, siHeading1);
+}
+
 TEST_F(HeadingsTest, OneThatTakesInTheBreakBeforeItStaysOne) {
   Write(u"1aP1b");
   Doc.SetCaretAt(3, 0);

@@ -13,6 +13,7 @@
 #include "formats/Document.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
+#include "formats/paste/Paster.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -1235,6 +1236,16 @@ TEST(Paste, SectionsWithTheHeadersOfThePlaceBeginNoPage) {
     const TPasteData copy = doc.CopySelection();
     doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "a§b§c¶a§b§d¶") << header;
+  }
+}
+
+TEST(Paste, AFileSaysThatItsHeadersStayBehind) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
+  SaveFileBytes(name, R"({\rtf1{\header haut\par}un\par deux\par})");
+  for (const char* text : {"¶", "a¶"}) {
+    TDoc doc;
+    Build(doc, text);
+    EXPECT_EQ(PasteInto(doc, {.Source = TPasteData::File, .Text = name}), ptWithoutHeaders) << text;
   }
 }
 

@@ -238,8 +238,9 @@ void TWordWriter::WriteRange(const TFragment& range) {
 bool TWordWriter::JoinsNext(int par) const {
   const TPar& breaks = *doc_.Pars[par];
   if (story_ != wsMain || par >= doc_.GetStoryEnd(stMainText) || !IsPageBreak(breaks)) return false;
+  if (breaks.GetText().find(scColumnBreak) != std::u16string::npos) return false;
   TPar& next = *doc_.Pars[par + 1];
-  return breaks.GetChar(breaks.Length() - 2) == scPageBreak && next.Format[ppInTable] != 1 && !next.GetDropCap();
+  return next.Format[ppInTable] != 1 && !next.GetDropCap();
 }
 
 void TWordWriter::WriteParagraph(int index, bool last) {
