@@ -313,7 +313,9 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
                      doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
   const bool keepsText = !doc.Pars[start.Par]->OnlyBreaksBefore(start.Offset);
   const bool passesFormat = keepsText || empty || (flags & dfListFormat && listed);
+  TPictureRooms joined;
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
+    if (doc.Pars[end.Par]->Has(pfInlineShapes)) joined = GetPictureRooms(doc, std::set{end.Par});
     const bool joins = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
     if (!doc.StateFlags[sfReplacing] && !joins) RememberLook(doc, end.Par);
     TParFormat format = doc.Pars[start.Par]->Format;
@@ -356,6 +358,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   CutRange(doc, range);
   if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, toTheEnd, *annex);
   FitPictures(doc, pictures);
+  FitPictures(doc, joined);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.GetPostActions().Caret = doc.Caret;
 }

@@ -405,6 +405,13 @@ TEST(Formatting, PicturesStayBetweenTheIndents) {
   EXPECT_EQ(arrow.GetSize().cx, 1000);
   doc.Act([&] { doc.Do.StepParProperty(-720, psIndent); });
   EXPECT_EQ(screen.GetSize().cx, width);
+
+  TUndoneDoc item;  // that a picture joins
+  TDocBuilder text(item);
+  const TShape& joined = *text.Par(u"a", {{ppLeftIndent, 720}}).Shape(width, 2000);
+  text.Par();
+  item.Act([&] { item.Do.DeleteText(MakeFragment(0, 1, 1, 0)); });
+  EXPECT_NEAR(joined.GetSize().cx, width - 720, 20);
 }
 
 TEST(Formatting, AnItemTakesTheIndentsThatItsNewLevelHas) {
