@@ -42,6 +42,12 @@ TXML* AddStyle(TXML* root, std::string_view type, bool isDefault, std::u16string
   return style;
 }
 
+// Of the built-in styles, Word's gallery offers those that are chosen by hand.
+bool IsInGallery(const TStyle& style) {
+  constexpr int32_t caption = 34, title = 62, subtitle = 74;
+  return style.Id <= siHeading9 || style.Id == caption || style.Id == title || style.Id == subtitle;
+}
+
 std::u16string NumberTextOf(const TListLevel& level) {
   const bool symbols = level.CharFormat[cpFont] != Unset && FontManager->FontOf(level.CharFormat)->Symbol;
   std::u16string text;
@@ -121,6 +127,7 @@ void TWriter::WriteStyle(TXML* root, int index) {
   if (base) AddVal(node, "w:basedOn", base->Id);
   if (style.NextStyle >= 0 && style.NextStyle != index)
     AddVal(node, "w:next", styles_[static_cast<size_t>(style.NextStyle)].Id);
+  if (IsInGallery(style)) node->AddChild("w:qFormat");
 
   // A reader hands down what our styles don't, and takes each of two properties that go together by itself.
   TParFormat par = style.ParFormat;

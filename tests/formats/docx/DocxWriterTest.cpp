@@ -298,6 +298,20 @@ TEST(DocxWriter, ANumberBelongsToTheStyleThatOthersHaveItFrom) {
   EXPECT_NE(lists.find("<w:pStyle w:val=\"Un\"/>"), std::string::npos) << lists;
 }
 
+TEST(DocxWriter, WordsGalleryOffersTheStylesThatAreChosenByHand) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 Clause;}{\s3 toc 1;}{\s4 header;}}a\par})"));
+  const std::string styles = Unzipped(doc.WriteBytes(dfDOCX))["word/styles.xml"];
+  for (const auto& [name, offered] :
+       {std::pair("Normal", true), {"heading 1", true}, {"Clause", true}, {"toc 1", false}, {"header", false}}) {
+    const size_t start = styles.find("<w:name w:val=\"" + std::string(name) + "\"/>"),
+                 end = styles.find("</w:style>", start);
+    ASSERT_NE(start, std::string::npos) << name;
+    EXPECT_EQ(styles.substr(start, end - start).find("<w:qFormat/>") != std::string::npos, offered) << name;
+  }
+}
+
 // Some readers draw a line wherever one is named.
 TEST(DocxWriter, NoLineBetweenParagraphsIsNamedWhereThereIsNone) {
   TDoc doc;
