@@ -27,7 +27,6 @@ enum TLostKind : int {
   lkHiddenText = 4,
   lkForeignText = 8,
   lkTables = 0x10,
-  lkProperties = 0x20,
   lkPictures = 0x40,
   lkForms = 0x80,
   lkTurnedText = 0x100,

@@ -168,9 +168,6 @@ void TLoadBuilder::SetCode(std::u16string code) {
   if (type < 0) return Lose(isCitation ? lkCitations : lkOther);  // its result stays, as text
   // Some programs keep their data beside the field's code.
   if (code.find(u"EN.CITE") != code.npos && code.find(u'<') == code.npos) Lose(lkCitations);
-  if (type == ftDocProperty) {
-    for (std::u16string& name : SplitFieldCode(code)) ShownProperties.push_back(std::move(name));
-  }
   if ((type == ftXE || type == ftToc) && (InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
   if (IsTable(type) && Filler.IsEmpty()) EndTableBefore();
 

@@ -83,7 +83,6 @@ class TLoadBuilder {
   void BeginField(std::u16string_view code);  // its result follows
   void EndField();                            // one without a result gets what it needs to be seen
   void AddField(std::u16string_view code, std::u16string_view result);
-  std::vector<std::u16string> ShownProperties;  // the names of those that fields show
   // For files in which the code stands in the text: BeginInstruction, Text, perhaps EndInstruction and the result,
   // EndField. A field within an instruction becomes part of that, without its result (see InnerFields.h), unless it is
   // what a button shows.

@@ -162,6 +162,14 @@ TXML* TOutput::AddExtendedProperties() {
   return part.Tree.Root();
 }
 
+TXML* TOutput::AddCustomProperties() {
+  const TOutputPart& part = NewPart("docProps/custom.xml", CustomPropertiesType, "Properties");
+  AddRelationship(relationships_, "rId4", OoxmlRelNamespace("/custom-properties"), part.Name);
+  part.Tree->AddSchemaAttr("xmlns", "/officeDocument/2006/custom-properties");
+  Declare(part.Tree.Root(), {"vt"});
+  return part.Tree.Root();
+}
+
 std::string TOutput::AddPicture(TOutputPart& from, TShape& shape) {
   TDocGraphic& graphic = *shape.Graphic;
   std::string bytes = graphic.ReadData();

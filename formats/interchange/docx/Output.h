@@ -27,6 +27,7 @@ class TOutput {
   TOutputPart& AddPart(std::string_view kind, std::string_view root, std::string_view name = {});
   TXML* AddCoreProperties();
   TXML* AddExtendedProperties();
+  TXML* AddCustomProperties();
   // The id under which a part knows the picture; equal pictures are stored once. Empty when it has no bytes.
   std::string AddPicture(TOutputPart& from, TShape& shape);
   std::string AddLink(TOutputPart& from, const std::string& address);

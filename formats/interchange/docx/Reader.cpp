@@ -124,9 +124,6 @@ void TReader::Read() {
   }
   EndLooseText();
   builder_.Finish();
-  for (const TXML* property : *parts_.ByName(u"docProps/custom.xml").Root) {
-    if (std::ranges::count(builder_.ShownProperties, property->Attr("name")) > 0) builder_.Lose(lkProperties);
-  }
 }
 
 void TReader::Children(const TXML* node) {

@@ -236,6 +236,8 @@ inline constexpr std::string_view NoLanguage = "zxx";
 inline constexpr std::string_view CorePropertiesType = "application/vnd.openxmlformats-package.core-properties+xml";
 inline constexpr std::string_view ExtendedPropertiesType =
     "application/vnd.openxmlformats-officedocument.extended-properties+xml";
+inline constexpr std::string_view CustomPropertiesType =
+    "application/vnd.openxmlformats-officedocument.custom-properties+xml";
 
 // --- Drawings
 

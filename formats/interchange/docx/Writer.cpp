@@ -1,10 +1,15 @@
 #include "formats/interchange/docx/Writer.h"
 
+#include <map>
+
 #include "document/layout/FormerRules.h"
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/IsoDates.h"
+#include "foundation/text/Text.h"
 
 namespace docx {
 
@@ -87,6 +92,7 @@ std::string TWriter::Write() {
   WriteSettings();
   WriteCoreProperties();
   WriteExtendedProperties();
+  WriteCustomProperties();
   PrepareStyles();
   WriteNumbering();
   WriteStyles();
@@ -164,6 +170,33 @@ void TWriter::WriteExtendedProperties() {
     for (const auto& [name, member] : WritingTargetItems) item(name, doc_.WritingTarget.*member);
   }
   if (options_.Range) item("vlt:tblSelType", doc_.TableSelection);
+}
+
+// Those that fields show: others look for them when they bring the fields up to date.
+void TWriter::WriteCustomProperties() {
+  static constexpr std::u16string_view builtIn =
+      u"|author|bytes|category|characters|characterswithspaces|comments|company|createtime|hyperlinkbase|keywords|"
+      u"lastprinted|lastsavedby|lastsavedtime|lines|manager|nameofapplication|odmadocid|pages|paragraphs|"
+      u"revisionnumber|security|subject|template|title|totaleditingtime|words|";
+  std::map<std::u16string, std::pair<std::u16string, std::u16string>> shown;  // by their names in lower case
+  doc_.UpdateFieldIndex();
+  for (const TField* field : doc_.Fields) {
+    if (!field->IsField(ftDocProperty)) continue;
+    const std::vector<std::u16string> words = SplitFieldCode(field->Code);
+    if (words.empty() || words[0].empty() || words[0][0] == u'\\') continue;
+    const std::u16string key = LowerCaseW(words[0]);
+    if (builtIn.find(u'|' + key + u'|') != builtIn.npos) continue;
+    shown.try_emplace(key, words[0], doc_.GetText(doc_.GetFieldRange(*field)));
+  }
+  TXML* root = shown.empty() ? nullptr : out_.AddCustomProperties();
+  int id = 2;  // the first that is free
+  for (const auto& [key, property] : shown) {
+    TXML* node = root->AddChild("property");
+    node->AddAttr("fmtid", "{D5CDD505-2E9C-101B-9397-08002B2CF9AE}");
+    node->AddAttrInt("pid", id++);
+    node->AddAttrW("name", property.first);
+    node->AddChild("vt:lpwstr")->SetText(property.second);
+  }
 }
 
 TOutputPart& TWriter::NotesPart(bool endnotes) {

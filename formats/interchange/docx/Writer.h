@@ -25,6 +25,7 @@ class TWriter {
   void WriteSettings();
   void WriteCoreProperties();
   void WriteExtendedProperties();
+  void WriteCustomProperties();
   void WriteSection(TXML* parent, const TSection& section);
   void WriteHeadersAndFooters(TXML* props, const TSection& section);
   TOutputPart& NotesPart(bool endnotes);

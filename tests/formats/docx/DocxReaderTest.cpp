@@ -395,6 +395,19 @@ TEST(DocxReader, VariablesThatFieldsShowStay) {
   EXPECT_EQ(saved["word/document.xml"].find("Voirie"), string::npos);
 }
 
+TEST(DocxReader, OthersFindThePropertiesThatFieldsShow) {
+  const auto field = [](const string& name, const string& result) {
+    return P("<w:fldSimple w:instr='DOCPROPERTY &quot;" + name + "&quot; \\* MERGEFORMAT'>" + R(result) +
+             "</w:fldSimple>");
+  };
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(field("Mon client", "Durand") + field("Title", "Bail")), dfDOCX));
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+  const string saved = Unzipped(again.WriteBytes(dfDOCX))["docProps/custom.xml"];
+  EXPECT_NE(saved.find("name=\"Mon client\"><vt:lpwstr>Durand</vt:lpwstr>"), string::npos) << saved;
+  EXPECT_EQ(saved.find("Title"), string::npos) << saved;
+}
+
 // The result of a field in the header that shows the text of a character style.
 string ShownInHeader(TDoc& doc) {
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
@@ -808,10 +821,6 @@ TEST_F(DocxFile, DamageAndLostCommentsAreTold) {
                              {{"word/styles.xml", In("w:styles", key)}}),
                     true),
                "cadres autour de mots");
-  const string field = "<w:fldSimple w:instr='DOCPROPERTY \"Mon client\"'>" + R("Durand") + "</w:fldSimple>";
-  const string properties = "<Properties><property name='Mon client'/></Properties>";
-  EXPECT_PRED2(says, Open(MakeDocx(P(field), {{"docProps/custom.xml", properties}}), true), "personnalisées");
-  EXPECT_EQ(Open(MakeDocx(P(R("a")), {{"docProps/custom.xml", properties}}), true), "");
   EXPECT_PRED2(says, Open(whole.substr(0, whole.size() - 200), true), "incomplet");
   EXPECT_PRED2(says, Open(MakeDocx("", {{"word/document.xml", "<w:document><w:body>" + P(R("a"))}}), true),
                "incomplet");
