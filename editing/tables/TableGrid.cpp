@@ -466,8 +466,10 @@ void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& ma
 }
 
 bool InsertColumns(TDocEditing& doc, bool left) {
-  TTableDraft table(doc, GetFirstSelectedPar(doc));
+  const int par = GetFirstSelectedPar(doc);
+  TTableDraft table(doc, par);
   if (table.RowCount() == 0) return false;
+  const int start = doc.GetTable(par).First;  // the caret may stand behind the table
   const std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   std::vector<TInsertion> places;
   std::vector<TRow*> others;
@@ -501,13 +503,15 @@ bool InsertColumns(TDocEditing& doc, bool left) {
   }
   for (TRow* row : others) row->MakeRoom(x, count * *width);
   table.WriteAndGo();
-  LeaveUncounted(doc, doc.Caret.Par, CellsOf(places));
+  LeaveUncounted(doc, start, CellsOf(places));
   return true;
 }
 
 void InsertCells(TDocEditing& doc, bool shiftDown) {
-  TTableDraft table(doc, GetFirstSelectedPar(doc));
+  const int par = GetFirstSelectedPar(doc);
+  TTableDraft table(doc, par);
   if (table.RowCount() == 0) return;
+  const int start = doc.GetTable(par).First;
   std::vector<TCellRef> cells = GetSelectedCellRefs(doc);
   if (shiftDown && !cells.empty()) {
     std::erase_if(cells, [&](TCellRef cell) { return table.Cell(cell).IsMergeContinuation(); });
@@ -525,7 +529,7 @@ void InsertCells(TDocEditing& doc, bool shiftDown) {
     if (!InsertBeside(table, {place}, 0)) return SayTooManyColumns();
   }
   table.WriteAndGo();
-  LeaveUncounted(doc, doc.Caret.Par, CellsOf(places));
+  LeaveUncounted(doc, start, CellsOf(places));
 }
 
 void TDocEditing::DeleteCells(TDeleteCells mode) {

@@ -636,6 +636,14 @@ TEST(Tables, NewColumnsStandBesideTheSelectedOnesAndNotBesideTheirTitle) {
   }
 }
 
+TEST(Tables, ColumnsComeInWhereTheCaretStandsBehindTheSelectedRow) {
+  TTableDoc doc("a|1/^|2");
+  doc.Choose("10 11");
+  doc.Caret = doc.GetParEndPos(doc.GetStoryEnd(stMainText));
+  doc.Do.InsertColumns(true);
+  EXPECT_EQ(doc.Sketch(), "||a|1/^|^|^|2");
+}
+
 TEST(Tables, ANewColumnBesideNumbersIsNotCounted) {
   for (const bool left : {false, true}) {
     TTableDoc doc("a|x/b|y");
