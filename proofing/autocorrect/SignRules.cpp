@@ -253,6 +253,18 @@ std::u16string Space(bool noBreak) { return noBreak ? u"\u00A0" : u" "; }
 
 }  // namespace
 
+// "l ' ami", "C 'est": a scanned or dictated text has blanks beside its apostrophes. But "le groupe C 'Nord'".
+static TFinding FindLooseApostrophe(const TRuleSite& site, int32_t at) {
+  const auto elides = [&](int32_t end) { return EndsElision(TWordBounds{0, end}.In(site.Text), plFrench); };
+  if (site.Typing || site.Options().Language != plFrench || !(AutocorrectOptions.Flags & acSpaces) ||
+      site.At(at) != u'\'' || site.At(at - 1) != u' ' || !elides(at - 1))
+    return {};
+  const auto end = static_cast<int32_t>(site.Text.find(u'\'', static_cast<size_t>(at) + 1));
+  const bool quotes = end > 0 && IsWordLetter(site.At(end - 1)) && !IsWordLetter(site.At(end + 1)) && !elides(end);
+  const int32_t next = at + 1 + (site.At(at + 1) == u' ');
+  return IsWordLetter(site.At(next)) && !quotes ? site.Replacing(at - 1, next, u"’") : TFinding();
+}
+
 TFinding FindQuote(TRuleSite& site) {
   const TAutocorrectLangOptions& options = site.Options();
   if (!options.AllowQuotes) return {};
@@ -270,6 +282,7 @@ TFinding FindQuote(TRuleSite& site) {
   }
   const bool single = site.At(at) == u'\'';
   if (IsShortenedAnd(site, at)) return asking(site.Replacing(at - 2, at + 1, u"’n’"), u'’');
+  if (const TFinding loose = FindLooseApostrophe(site, at)) return asking(*loose, u'’');
   if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at, single)))
     return {};
   const bool closing = IsClosingQuotePosition(site, at);

@@ -408,6 +408,8 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
        "Ah~! Oh~! «~Oui~»~? «~Non~»~: ‘Match’ a dit «~oui~», «~n’~», puis~: «~non~», ’90s et ’68."},
       {"Le mot\"oui\"et \"non\".", "Le mot «~oui~» et «~non~»."},
       {"Il dit «~…et alors~?~»", nullptr},
+      {"C ' est l 'ami d ' Anne", "C’est l’ami d’Anne"},
+      {"Le groupe C 'Nord' joue", "Le groupe C ‘Nord’ joue"},
       {"3 + ... = 7 = ..., rock 'n' roll, Guns N' Roses", "3 + … = 7 = …, rock ’n’ roll, Guns N’ Roses"},
       {"M.Rey,directeur .Il part(ici)et L' ami", "M. Rey, directeur. Il part(ici)et L’ami"},
       {"Ctrl+C, N+1, 12–15, Paris–Lyon, $5, 3 M$, (0)22, 220 V / 50 Hz, [ ] non, un, deux, …", nullptr},
