@@ -139,7 +139,9 @@ bool IsStart(const TWordText& text, int offset) {
       std::u16string_view(text.Text()).substr(static_cast<size_t>(offset), static_cast<size_t>(end - offset));
   int marks = letters;
   while (marks < at && IsEndMark(text, marks)) marks++;
-  const bool spaced = marks + 1 < text.MarkOffset() && text[marks + 1] == u'»' && BlankChars.Contains(text[marks]);
+  const bool spaced =
+      marks + 1 < text.MarkOffset() && BlankChars.Contains(text[marks]) &&
+      (text[marks + 1] == u'»' || (text[marks + 1] == u'"' && IsCodeOrBlank(text[marks + 2])));  // " Viens ! " dit-il
   if (marks < text.MarkOffset() && (spaced || QuoteChars.Contains(text[marks])) &&
       (text[marks - 1] != u'.' || Host().GoesOnBehind(u".\"", next, language)))
     return false;

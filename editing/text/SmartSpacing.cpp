@@ -134,6 +134,7 @@ TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
     return tight;
   }
   if ((c == u'\'' || c == u'’') && EndsElision(text_.substr(0, at), language_)) return tight;
+  if (c == u'’' && CodeOrBlankChars.Contains(before) && IsCharAlphaNumericW(behind)) return smWord;  // "in ’t huis"
   const bool isHyphen = c == u'-' || c == u'\u2010' || c == scOptionalHyphen;
   if (isHyphen && IsCharAlphaNumericW(before) && IsCharAlphaNumericW(behind)) return tight;
   if (c == u'"' || c == u'\'') {

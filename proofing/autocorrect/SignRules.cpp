@@ -295,6 +295,8 @@ TFinding FindQuote(TRuleSite& site) {
     if (closing && !site.Typing && site.At(at - 1) == u' ') from--;
     if (site.Typing || from < at || !IsBlank(site.At(closing ? at - 1 : at + 1)))
       text.insert(closing ? 0 : 1, Space(options.NonbrSpcs));
+  } else if (AutocorrectOptions.Flags & acSpaces && !single && closing && !site.Typing && site.At(at - 1) == u' ') {
+    from--;  // "Come on ! "
   }
   const char16_t before = site.At(at - 1);
   const bool sticksBefore = !closing && !single && !site.Typing && (IsOneOf(before, u",;:") || IsWordLetter(before));

@@ -432,6 +432,25 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
   }
 }
 
+TEST_F(Autocorrect, ThePassKeepsTheSpaceBeforeALeadingApostrophe) {
+  constexpr int32_t german = 1031, dutch = 1043;
+  const struct {
+    const char *Text, *Result;
+    int32_t Language;
+  } cases[] = {
+      {"L’été ’36 et les ’68ards", "L’été ’36 et les ’68ards", French},
+      {"Das ist ’ne gute Idee", "Das ist ’ne gute Idee", german},
+      {"Hij is in ’t huis", "Hij is in ’t huis", dutch},
+      {"He said \" Come on! \" and left in ’69", "He said “Come on!” and left in ’69", English},
+  };
+  for (const auto& [text, result, language] : cases) {
+    const auto doc = Make(text, language);
+    TAnswers user({paAutomatic});
+    AutoCorrectDocument(*doc, user);
+    EXPECT_EQ(TextOf(*doc), result);
+  }
+}
+
 // What each language sets in front of its signs: while one types, and in a text that has them without or with spaces.
 TEST_F(Autocorrect, SpacesBeforeSignsFollowTheLanguage) {
   const char *tight = "\"Oui\": 5%! Un; deux? \"Non\"", *spaced = "\"Oui\" : 5 % ! Un ; deux ? \"Non\"";
