@@ -79,7 +79,7 @@ class TWordReader {
   void AddText(const TPassage& passage, TCpRange range);
   void AddSymbol(const TCharProps& chars);
   void ReadControl(TPassage& passage, uint32_t cp);
-  void AddPageBreak(const TPassage& passage, uint32_t cp);
+  void AddPageBreak(TPassage& passage, uint32_t cp);
   void AddPicture(const TPassage& passage);
   std::u16string ReadFormResult(uint32_t place) const;
   std::vector<size_t> OldBoxesAt(const TPlc& anchors, uint32_t position);
@@ -399,7 +399,7 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
 
 // What stands behind a break that begins a paragraph, and be it the mark alone, stands on the next page: the break gets
 // a paragraph of its own. In front of a table the mark is needed for that.
-void TWordReader::AddPageBreak(const TPassage& passage, uint32_t cp) {
+void TWordReader::AddPageBreak(TPassage& passage, uint32_t cp) {
   const bool inTable = passage.Par.Format[ppInTable] == 1;
   const bool begins = !builder_.Filler.IsOpen() && !builder_.InInstruction() && passage.Story == wsMain;
   builder_.Break(scPageBreak, inTable);
@@ -408,7 +408,11 @@ void TWordReader::AddPageBreak(const TPassage& passage, uint32_t cp) {
   const uint32_t next = cp + 2;
   const bool beforeTable = text_[cp + 1] == wcParEnd && next < passage.Range.To &&
                            formats_.ParProps(file_.ParSprms(next)).Format[ppInTable] == 1;
-  if (!beforeTable) builder_.EndPar(DefaultParFormat());
+  if (beforeTable) return;
+  TParFormat own = DefaultParFormat();
+  own.Set(ppPageBreakBefore, passage.Par.Format[ppPageBreakBefore]);
+  passage.Par.Format.Set(ppPageBreakBefore, 0);
+  builder_.EndPar(own);
 }
 
 // --- Pictures and text boxes

@@ -246,10 +246,11 @@ bool TWordWriter::JoinsNext(int par) const {
 void TWordWriter::WriteParagraph(int index, bool last) {
   TPar& par = *doc_.Pars[index];
   par.Normalize();
-  int end = index;
+  int first = index, end = index;
+  while (first > 0 && JoinsNext(first - 1)) first--;
   while (JoinsNext(end)) end++;
   TParFormat format = doc_.Pars[end]->Format;
-  if (index > 0 && JoinsNext(index - 1)) format.Set(ppPageBreakBefore, 0);
+  format.Set(ppPageBreakBefore, doc_.Pars[first]->Format[ppPageBreakBefore]);
   style_ = format[ppStyle];
   format_ = DefaultCharFormat();
   if (format[ppCollapsed] > 0 && format[ppOutlineLevel] < BodyText && format[ppInTable] != 1 && story_ == wsMain &&

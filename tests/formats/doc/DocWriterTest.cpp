@@ -115,6 +115,7 @@ TEST(DocWriter, ABreakAloneJoinsTheTextBehindIt) {
       {R"(\page\par\page\par\par a\par)", u"\f\f\ra\r"},
       {R"(\page\par\trowd\cellx900\intbl a\cell\row\pard b\par)", u"\f\ra\a\ab\r"},
       {R"(\page\par\sect a\par)", u"\f\fa\r"},
+      {R"(a\par\pagebb\page\par\pard b\par)", u"a\r\fb\r"},
   };
   for (const auto& [rtf, text] : cases) {
     const auto doc = Load(R"({\rtf1{\stylesheet{\s1\b heading 1;}})" + rtf + "}", dfRTF);
