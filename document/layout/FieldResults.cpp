@@ -224,9 +224,9 @@ class TFieldComputer {
     if (!note) return Message(u"Impossible de trouver l'appel de note correspondant !");
     const TFragment range = doc_.GetFieldRange(*note);
     const TFlagScope plain(doc_, {sfNoFieldResultFormat});
-    const bool asReference = ParseBookmarkRefField(field_.Code).NoteMarkFormat;
-    const TDocPos& look = asReference ? range.Start : range_.Start;
-    format_ = doc_.GetCharFormatAt({look.Par, look.Offset + (asReference ? 1 : 0)});
+    const bool endnote = note->Related && note->Related->Endnote;
+    if (ParseBookmarkRefField(field_.Code).NoteMarkFormat)
+      format_ = endnote ? doc_.EndnoteRefFormat : doc_.FootnoteRefFormat;
     return note->Flags & ffAutoNumber ? note->MarkText : doc_.GetText(range, stPlain);
   }
 

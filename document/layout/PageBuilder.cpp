@@ -70,6 +70,31 @@ TDocPos FindPageEnd(TDocLayout& doc, const TDocPos& line, const TDocPos& top) {
 }  // namespace
 
 void TPageBuilder::LayoutBody() {
+  const TDocPos first = NextPos(FindLastMainLine(doc_));
+  const int start = page_.SaveCheckpoint();
+  PlaceBody();
+  if (const TDocPos title = FindLeftTitle(first); title > first) {
+    end_ = doc_.GetParEndPos(title.Par - 1);
+    page_.RestoreCheckpoint(start);
+    PlaceBody();
+  }
+  page_.DropCheckpoint(start);
+}
+
+// What keeps with the columns behind it, and stands alone at the foot of the page.
+TDocPos TPageBuilder::FindLeftTitle(const TDocPos& first) const {
+  const TLastMainLine last = FindLastMainLine(doc_);
+  if (doc_.IsDraft() || !last.Ended || last.Ended->Format.BreakKind != sbContinuous || last.Line->Box->Page != &page_)
+    return first;
+  const TPar& par = *doc_.Pars[last.Par];
+  const bool keeps = par.Format[ppKeepWithNext] == 1 && !par.HoldsBreak(false) && !doc_.IsInTable(last.Par);
+  const int next = last.Par + 1;
+  if (!keeps || next > doc_.GetStoryEnd(stMainText) || doc_.Pars[next]->Format[ppPageBreakBefore] == 1) return first;
+  const TDocPos title = FindPageEnd(doc_, {last.Par, 0}, first);
+  return title.Offset == 0 ? title : first;
+}
+
+void TPageBuilder::PlaceBody() {
   if (!doc_.HasFloatingShapes()) {
     while (BuildPageBody() == TAnswer::Continues) {
     }

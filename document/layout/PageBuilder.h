@@ -40,6 +40,8 @@ class TPageBuilder {
 
   void LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results);
   void MoveFooterShapes(int32_t distance);
+  void PlaceBody();
+  TDocPos FindLeftTitle(const TDocPos& first) const;
   TAnswer BuildPageBody();
   bool SectionEnded(TAnswer answer) const;
   TAnswer BalanceColumns(int checkpoint, int32_t height);

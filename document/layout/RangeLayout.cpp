@@ -138,7 +138,9 @@ void TRangeLayout::DropChain() {
 }
 
 bool TRangeLayout::TakeBackChain() {
-  const bool leaves = chain_ && !chain_->Stays && !IsChainTooLong();
+  constexpr int MostTitles = 3;  // with a caption; they don't stand alone above the longest table
+  const auto holdsTitles = [&] { return !doc_.IsInTable(chain_->First) && chain_->Next - chain_->First <= MostTitles; };
+  const bool leaves = chain_ && !chain_->Stays && (holdsTitles() || !IsChainTooLong());
   if (leaves) {
     page_.RestoreCheckpoint(chain_->Checkpoint);
     range_.Start = chain_->Start;

@@ -507,16 +507,30 @@ bool LeadsTo(TDocEditing& doc, int entry, const THeading& heading) {
          });
 }
 
+// The places that the entries name, each once; null where one is gone.
+std::vector<const TField*> FindNamedPlaces(TDocEditing& doc, const TFragment& table) {
+  std::vector<const TField*> places;
+  for (const TField* link : CollectInnerFields(doc, table, ftHyperlink)) {
+    if (const THyperlink parts = ParseHyperlinkField(link->Code); parts.Target.empty())
+      places.push_back(doc.FindBookmark(parts.Anchor));
+  }
+  if (!places.empty()) return places;
+  for (const TField* page : CollectInnerFields(doc, table, ftPageRef))
+    places.push_back(doc.FindBookmark(ParseBookmarkRefField(page->Code).Bookmark));
+  return places;
+}
+
 // Everything that the entries named is gone. Those that never named a place may have come from headings that only
 // another program knows.
 bool LeadsNowhere(TDocEditing& doc, const TFragment& table) {
-  std::vector<std::u16string> names;
-  for (const TField* page : CollectInnerFields(doc, table, ftPageRef))
-    names.push_back(ParseBookmarkRefField(page->Code).Bookmark);
-  for (const TField* link : CollectInnerFields(doc, table, ftHyperlink)) {
-    if (const THyperlink parts = ParseHyperlinkField(link->Code); parts.Target.empty()) names.push_back(parts.Anchor);
-  }
-  return !names.empty() && std::ranges::none_of(names, [&](const auto& name) { return doc.FindBookmark(name); });
+  const std::vector<const TField*> places = FindNamedPlaces(doc, table);
+  return !places.empty() && std::ranges::none_of(places, std::identity());
+}
+
+// A heading was deleted or moved.
+bool LeadsAstray(TDocEditing& doc, const TFragment& table) {
+  const std::vector<const TField*> places = FindNamedPlaces(doc, table);
+  return !std::ranges::all_of(places, std::identity()) || !std::ranges::is_sorted(places, {}, &TField::Start);
 }
 
 // An entry whose page was deleted, or has got text behind it: a slip rather than a correction.
@@ -603,9 +617,9 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table, TFieldUpdate 
   }
   if (headings.empty()) return update == fuRequested && LeadsNowhere(doc, range);
   const auto leads = [&](int entry, const THeading& heading) { return LeadsTo(doc, entry, heading); };
-  // Of entries in styles of another program, all that can be told is whether a heading is missing.
+  // Of entries in styles of another program, all that can be told is whether a heading is missing, or what they name.
   const auto isMissing = [&](const std::u16string& title) { return all.find(title) == all.npos; };
-  const bool otherHeadings = written.empty() ? std::ranges::any_of(titles, isMissing)
+  const bool otherHeadings = written.empty() ? std::ranges::any_of(titles, isMissing) || LeadsAstray(doc, range)
                                              : wanted != written || !std::ranges::equal(entries, headings, leads);
   return otherHeadings || (options.PageNumbers && HasWrongPages(doc, range, headings, titles));
 }

@@ -86,6 +86,7 @@ TEST(Pages, WhatKeepsTogetherForLongerThanAPageRunsOn) {
   const std::u16string three = Words(60);
   for (const TCase& test : std::initializer_list<TCase>{{20, 49, 1, u"Ligne", {20, 50}},
                                                         {20, 50, 1, u"Ligne", {50, 21}},
+                                                        {48, 60, 1, u"Ligne", {48, 50, 11}},
                                                         {20, 200, 1, u"Ligne", {50, 50, 50, 50, 21}},
                                                         {0, 50, 1, three, {50, 50, 50, 1}},
                                                         {0, 50, 2, three, {100, 100, 100, 51}}}) {
@@ -171,6 +172,16 @@ TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
   EXPECT_EQ((*page[0])[0]->CountLines(0), 5);
   EXPECT_EQ((*page[0])[1]->CountLines(0), 5);
   EXPECT_EQ(page[1]->Bounds.top, 2797);
+}
+
+TEST(Pages, ATitleAboveColumnsGoesWithThem) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Pars(49, u"Ligne").SectionBreak(sbContinuous, u"Titre");
+  doc.Pars[49]->Format.Set(ppKeepWithNext, 1);
+  doc.Sections[1]->Format.ColumnCount = 2;
+  b.Pars(3, u"Ligne");
+  EXPECT_EQ(LinesPerPage(doc), (Counts{49, 4}));
 }
 
 // Also at the top of a page, where they have nowhere else to go.

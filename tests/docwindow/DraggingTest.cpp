@@ -187,6 +187,20 @@ TEST_F(DraggingTest, AnArrowStaysOnThePictureBelowIt) {
   EXPECT_GT(Place(*picture).top, below.top);
 }
 
+TEST_F(DraggingTest, AnArrowOverASelectedPictureIsStillClicked) {
+  TDocBuilder b(Doc);
+  b.Text(u"a").Shape(4000, 3000);
+  b.Par();
+  TShape* arrow = b.FloatingShape(600, 300, wkNone, {1000, 1000, 1600, 1300});
+  b.Par(u"Suite");
+  Open();
+  Doc.Select(MakeParFragment(0, 1, 2));
+  const RECT place = Place(*arrow);
+  User.Click(Form->GetHandle(), {place.left + 10, place.top + 8});
+  Run();
+  EXPECT_TRUE(Doc.SelectedShapes.Contains(arrow));
+}
+
 // Its anchor stood at the top of that page only because of the picture.
 TEST_F(DraggingTest, AShapeStaysOnThePageOfTheDropAlsoInLaterLayouts) {
   TDocBuilder b(Doc);

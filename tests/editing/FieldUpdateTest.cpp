@@ -64,6 +64,21 @@ TEST(FieldUpdate, ReplacesOnlyWhatItUnderstands) {
   }
 }
 
+TEST(FieldUpdate, AReferenceToANoteKeepsItsLook) {
+  const std::string note =
+      R"(\fs40{\*\bkmkstart n}{\super\chftn{\footnote{\super\chftn} Note.}}{\*\bkmkend n}\par\pard\plain\fs18 )";
+  for (const auto& [code, words, raised] :
+       {std::tuple("NOTEREF n \\\\f", "", true), std::tuple("NOTEREF n", "\\super ", true),
+        std::tuple("NOTEREF n", "", false)}) {
+    TThesis doc(note + Field(code, std::string(words) + "7") + "\\par");
+    UpdateFieldsOnRequest(doc, doc.GetMainTextRange());
+    EXPECT_EQ(WideToUtf8(doc.GetParTextWithLabel(1)), "1") << code;
+    const TCharFormat format = doc.GetCharFormatAt({1, 1});
+    EXPECT_EQ(format[cpSize], 18) << code;
+    EXPECT_EQ(format[cpVertPos] == vpSuperscript, raised) << code << words;
+  }
+}
+
 TEST(FieldUpdate, ACaptionTakesTheNumberOfItsChapterWithoutTheWord) {
   for (const auto& [letter, expected] :
        {std::pair("s", "1"), std::pair("n \\\\t", "1"), std::pair("n", "Chapitre 1")}) {

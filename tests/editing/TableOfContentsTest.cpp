@@ -8,6 +8,7 @@
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
 #include "editing/generated/StaleTables.h"
+#include "editing/text/ParagraphMoves.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/GeneralOptions.h"
@@ -390,6 +391,25 @@ TEST(TableOfContents, ReturnsToTheMarginWithTheFields) {
     doc.Act([&] { bringUpToDate(doc); });
     EXPECT_EQ(TabManager->GetTable(doc.Pars[1]->Format[ppTabs])[0].Position, 7071);
     EXPECT_EQ(TabManager->GetTable(doc.Pars[1]->GetStyle()->ParFormat[ppTabs])[0].Position, 7071);
+  }
+}
+
+// Some programs write its lines in the style of the text.
+TEST(TableOfContents, InOtherStylesFollowsHeadingsThatMoveOrGo) {
+  for (const bool moves : {false, true}) {
+    TNovel doc;
+    InsertTableOfContents(doc, Usual());
+    const TFragment lines = doc.GetFieldRange(*doc.Find(ftToc));
+    doc.ApplyStyle(TFragment{{1, 0}, lines.End}, doc.Styles.IndexOfId(siNormal));
+    const int novel = doc.GetFieldRange(*doc.FindBookmark(u"Le_roman")).Start.Par;
+    if (moves)
+      MoveParBlocks(doc, {{novel, novel}}, doc.GetStoryEnd(stMainText));
+    else
+      doc.Do.DeleteText(MakeFragment(novel, 0, novel + 1, 0));
+    UpdateTablesAndFields(doc);
+    EXPECT_EQ(doc.TextOf(ftToc).find("Le roman") != std::string::npos, moves);
+    if (!moves) continue;
+    EXPECT_GT(doc.TextOf(ftToc).find("Le roman"), doc.TextOf(ftToc).find("Annexe"));
   }
 }
 

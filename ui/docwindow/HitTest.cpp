@@ -64,6 +64,8 @@ THitInfo TDocForm::HitTest(int x, int y, TStorySet stories) {
   if (hit.Shape && hit.Shape->AnchorPar && Doc.ShapesInSelection.Contains(hit.Shape)) {
     hit.CharPos = hit.Pos;
     hit.OnSelection = true;
+  } else if (hit.Shape && !hit.ObjectHandle) {
+    hit.OnSelection = false;  // it lies over what is selected
   }
   if (Doc.IsSpotMode()) hit.OutsideSpot = !hit.HasPos || !hit.InLine || !PosInFragmentClosed(hit.Pos, Doc.SpotRange);
   return hit;
