@@ -153,14 +153,23 @@ void FixTable(TDocFiles& doc, int par) {
       row.PreferredWidth = rows[0]->PreferredWidth;
     }
   }
+  const auto findInRow = [&](int r, const TTableCell& cell) {
+    const int column = r < 0 || r > last ? -1 : rows[r]->FindColumn(cell.RightEdge);
+    return column < 0 ? nullptr : &rows[r]->Cells[static_cast<size_t>(column)];
+  };
   // Merged cells have one frame: the origin's, closed by the bottom of the last.
   for (int r = 0; r <= last; r++) {
     for (TTableCell& origin : rows[r]->Cells) {
+      if (origin.IsMergeContinuation() &&
+          origin.RightEdge != Unset) {  // rows that were copied from within a merged cell continue none
+        const TTableCell *above = findInRow(r - 1, origin), *next = findInRow(r + 1, origin);
+        if (above && above->VMerged) continue;
+        origin.VMerged = origin.VMergeFirst = next && next->IsMergeContinuation();
+      }
       if (!origin.VMergeFirst) continue;
       std::vector<TTableCell*> below;
       for (int next = r + 1; next <= last; next++) {
-        const int column = rows[next]->FindColumn(origin.RightEdge);
-        TTableCell* cell = column < 0 ? nullptr : &rows[next]->Cells[static_cast<size_t>(column)];
+        TTableCell* cell = findInRow(next, origin);
         if (!cell || !cell->IsMergeContinuation()) break;
         below.push_back(cell);
       }

@@ -112,6 +112,14 @@ int32_t GetRoomForTable(TDocFiles& doc) {
   return table.Rows.empty() ? GetCaretPageSetup(doc).TextWidth() : table.Rows[0].Row->AvailableWidth;
 }
 
+// Where the caret can stand: not in a cell that goes on from the row above.
+int FirstOpenPar(const TTable& table, size_t row) {
+  for (auto cell = table.Cells.begin() + table.Rows[row].FirstCell; cell->First < table.Rows[row].Last; ++cell) {
+    if (!cell->Continuation) return cell->First;
+  }
+  return table.Rows[row].First;
+}
+
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 }  // namespace
@@ -339,8 +347,9 @@ void TPaster::PasteOverCells() {
     }
     doc_.Selection = rows;
     doc_.DeleteCells(dcRows);
-    for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
-      if (row.Row == pasted) place.Par = row.First;
+    const TTable& now = doc_.GetTable(table);
+    for (size_t row = 0; row < now.Rows.size(); row++) {
+      if (now.Rows[row].Row == pasted) place.Par = FirstOpenPar(now, row);
     }
   } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected && !FitsAroundTitles()) {
     return PasteBeyondCells(selected == 1);
@@ -474,7 +483,7 @@ void TPaster::PasteRows() {
   const int row = draft.SettleRows(first, count);
   bands.Paint(draft);
   draft.WriteAsItIs();
-  PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(row)].First, 0});
+  PlaceCaret({FirstOpenPar(doc_.GetTable(table), static_cast<size_t>(row)), 0});
 }
 
 // Over the cells that are there.

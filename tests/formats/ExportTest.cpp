@@ -156,6 +156,9 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
        "\\trowd\\clvmrg\\cellx1000\\cellx2000\\intbl x\\par y\\cell c\\cell\\row\\pard",
        "<tr>\r\n<td valign=\"top\" style=\"padding:0;border:none;\">\r\n<p>c</p>\r\n</td>\r\n<td colspan=\"1\" "
        "style=\"width:50pt;box-sizing:border-box;"},
+      // Rows that were copied from within a merged cell.
+      {"\\trowd\\cellx1000\\clvmrg\\cellx2000\\intbl a\\cell\\cell\\row b\\cell\\cell\\row\\pard",
+       "a</p>\r\n</td>\r\n<td valign=\"top\" rowspan=\"2\""},
   };
   CreateFolderPath(Folder + u"source");
   SaveFileBytes(Folder + u"source/100%25.rtf", "x");

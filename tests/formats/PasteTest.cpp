@@ -304,6 +304,8 @@ TEST(Paste, RowsLeaveMergedCellsWhole) {
         if (over) target.Selection = TCompoundFragment(target.GetRowRange(3 * row));
         SCOPED_TRACE(Outcome(target, [&] { target.Paste(data); }));
         EXPECT_EQ(target.GetTable(0).Rows.size(), over ? 6u : 7u);
+        EXPECT_EQ(target.Pars[target.GetRowRange(target.Caret.Par).End.Par - 1]->GetText(),
+                  source.Pars[3 * copied + 1]->GetText());
         for (const std::u16string& pair : names(target)) EXPECT_TRUE(before.contains(pair)) << WideToUtf8(pair);
       }
     }

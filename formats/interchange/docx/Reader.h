@@ -72,6 +72,7 @@ class TReader {
     const TXML* Look = nullptr;  // which places have formats of their own; else rows and cells say where they are
     const TXML* LastRow = nullptr;
     size_t RowCount = 0;  // that have begun
+    size_t TopRows = 0;   // that look like the first one
     size_t Column = 0;    // of the grid
     bool InRow = false, InLastRow = false, InCell = false;
   };
@@ -80,7 +81,7 @@ class TReader {
   void Cell(const TXML* node);
   void ReadTableStyle(TRowFormat& row, const TXML* style, int depth);
   void AddConditions(const TXML* props);
-  void AddRowConditions();
+  void AddRowConditions(bool header);
   void AddCellConditions(size_t span);
   struct TTableFormat {
     const TXML* Props;

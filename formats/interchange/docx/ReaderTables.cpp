@@ -148,17 +148,18 @@ void TReader::AddConditions(const TXML* props) {
   }
 }
 
-void TReader::AddRowConditions() {
+// All header rows look like the first one.
+void TReader::AddRowConditions(bool header) {
   TTableState& table = *at_.Table;
   const size_t index = table.RowCount++;
   if (!table.Look) return;
-  const bool hasFirst = Has(table.Look, LookOfFirstRow);
-  if (hasFirst && index == 0) {
+  if (Has(table.Look, LookOfFirstRow) && (index == 0 || (header && index == table.TopRows))) table.TopRows = index + 1;
+  if (index < table.TopRows) {
     table.Conditions |= 1 << FirstRow;
   } else if (table.InLastRow && Has(table.Look, LookOfLastRow)) {
     table.Conditions |= 1 << LastRow;
   } else if (!Has(table.Look, LookWithoutRowBands)) {
-    const size_t band = (index - hasFirst) / BandSize(table.Styles, "w:tblStyleRowBandSize");
+    const size_t band = (index - table.TopRows) / BandSize(table.Styles, "w:tblStyleRowBandSize");
     table.Conditions |= 1 << (band % 2 == 0 ? OddRows : EvenRows);
   }
 }
@@ -235,7 +236,7 @@ void TReader::Row(const TXML* node) {
   ReadTableProps(row, node->FindChild("w:tblPrEx"));
   AddConditions(props);
   table.InLastRow = node == table.LastRow;
-  AddRowConditions();
+  AddRowConditions(IsOn(props->FindChild("w:tblHeader")));
   for (const TTableFormat& each : TableFormats("w:trPr")) ReadRowProps(row, each.Props);
   ReadRowProps(row, props);
   table.Column = std::min(ReadSpan(props->FindChild("w:gridBefore"), 0), table.Grid.size());

@@ -299,11 +299,11 @@ TEST(DocxReader, ATableSaysWhichPlacesHaveFormatsOfTheirOwn) {
                                                    shaded("firstRow", "000001") + shaded("firstCol", "000002") +
                                                    shaded("band1Horz", "000003") + shaded("nwCell", "000004") +
                                                    shaded("lastRow", "000005") + "</w:style></w:styles>"}};
-  const string row = In("w:tr", Cell(P("")) + Cell(P("")));
-  const auto shades = [&](const string& look) {
+  const string cells = Cell(P("")) + Cell(P("")), row = In("w:tr", cells);
+  const auto shades = [&](const string& look, const string& first) {
     TDoc doc;
     EXPECT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", "<w:tblPr><w:tblStyle w:val='T'/><w:tblLook " + look +
-                                                       "/></w:tblPr>" + row + row + row + row),
+                                                       "/></w:tblPr>" + first + first + row + row),
                                        styles),
                               dfDOCX));
     string text;
@@ -315,8 +315,10 @@ TEST(DocxReader, ATableSaysWhichPlacesHaveFormatsOfTheirOwn) {
     }
     return text;
   };
-  EXPECT_EQ(shades("w:firstRow='1' w:firstColumn='1' w:noVBand='1'"), "41 23 20 23 ");
-  EXPECT_EQ(shades("w:val='0640'"), "00 00 00 55 ");
+  EXPECT_EQ(shades("w:firstRow='1' w:firstColumn='1' w:noVBand='1'", row), "41 23 20 23 ");
+  EXPECT_EQ(shades("w:val='0640'", row), "00 00 00 55 ");
+  const string header = In("w:tr", In("w:trPr", "<w:tblHeader/>") + cells);
+  EXPECT_EQ(shades("w:firstRow='1' w:noVBand='1'", header), "11 11 33 00 ");
 }
 
 TEST(DocxReader, AStyleHoldsOverThatOfItsTableWhereItSaysMoreThanTheDefaults) {
