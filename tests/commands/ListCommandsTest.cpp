@@ -305,6 +305,25 @@ TEST_F(CommandTest, AStyleLeavesAndJoinsTheHierarchyOfOthers) {
   EXPECT_EQ(listOf(last), listOf(last - 1));
 }
 
+TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
+  TDocBuilder(Doc).Par(u"Objet").Par(u"clause").Par(u"fin");
+  Open();
+  const auto list = static_cast<int32_t>(Doc.NewAutoList()->Handle());
+  for (const int level : {0, 1}) {
+    TStyle& style = *Doc.Styles.NewStyle();
+    style.ParFormat.Set(ppList, list);
+    style.ParFormat.Set(ppListLevel, level);
+    Doc.SetCaretAt(level, 0);
+    Doc.Do.ApplyStyle(style.ParFormat[ppStyle]);
+  }
+  Doc.SetCaretAt(1, 6);
+  const std::string before = DumpDocument(Doc);
+  Key(VK_RETURN);
+  Key(VK_BACK);
+  EXPECT_EQ(DumpDocument(Doc), before);
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 6}));
+}
+
 // Each style is given the hierarchy, on one level after the other.
 TEST_F(CommandTest, StylesFindTogetherOnceTheirLevelsAreRight) {
   Open();

@@ -162,10 +162,10 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
     const TPar& item = *Doc.Pars[Doc.Caret.Par];
-    const bool ofStyle = item.GetStyle() && item.GetStyle()->HasList();
-    if (ofStyle && item.Length() > 1) return false;  // a heading that was parted is joined again
+    // Another level would have another style, say that of a heading: the paragraph is joined to the one before it.
+    if (item.GetStyle() && item.GetStyle()->HasList()) return false;
     if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);
-    if (!item.GetList() || ofStyle) return false;
+    if (!item.GetList()) return false;
     // The number goes before the text does.
     if (!DocFormHost().RunCommand(cmRemoveNumbers)) Doc.Do.RemoveListFormat();
     return true;
