@@ -240,11 +240,15 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
   }
   const bool done = !stopped && IsDone(cells, row);
   if (!stopped && !done && (record.KeepTogether || doc_.IsDraft()) && (!table_->Rows.empty() || !mustStay_)) {
-    // Merged cells go on over the page, beside rows that stay whole.
-    bool ownTextIsCut = false;
-    for (size_t i = 0; i < cells.size(); i++)
-      ownTextIsCut |= !record.Cells[i].VMerged && !IsFragmentEmpty(GetRest(cells[i]->CellRange));
-    stopped = ownTextIsCut && (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells));
+    // Merged cells go on over the page, beside rows that stay whole. Their last row goes along.
+    bool ownTextIsCut = false, goesAlong = false;
+    for (size_t i = 0; i < cells.size(); i++) {
+      if (IsFragmentEmpty(GetRest(cells[i]->CellRange))) continue;
+      ownTextIsCut |= !record.Cells[i].VMerged;
+      goesAlong |= record.Cells[i].IsMergeContinuation() && cells[i]->MergeLastRow == row;
+    }
+    goesAlong &= !table_->Rows.empty() && !doc_.IsDraft();
+    stopped = goesAlong || (ownTextIsCut && (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells)));
   }
   if (stopped) {
     if (!outer_.shapePlaced_) page_.RestoreCheckpoint(start);

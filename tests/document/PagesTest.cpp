@@ -301,21 +301,22 @@ TEST(Tables, ARowThatMayNotBreakMovesWhole) {
 }
 
 TEST(Tables, ARowThatMayNotBreakMovesWholeBesideAMergedCell) {
-  TDocLayout doc;
-  TDocBuilder b(doc);
-  b.Pars(46, u"Ligne");
-  TRowFormat row;
-  row.KeepTogether = true;
-  row.Cells.resize(2);
-  for (int i = 0; i < 2; i++) {
-    row.Cells[0].VMerged = true;
-    row.Cells[0].VMergeFirst = i == 0;
-    b.Row({i == 0 ? u"Image" : u"", i == 0 ? u"x" : Words(100)}, row);
+  for (const bool mergedIsHigh : {false, true}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(46, u"Ligne");
+    TRowFormat row;
+    row.KeepTogether = true;
+    row.Cells.resize(2);
+    row.Cells[0].VMerged = row.Cells[0].VMergeFirst = true;
+    b.Row({Words(mergedIsHigh ? 100 : 1), u"x"}, row);
+    row.Cells[0].VMergeFirst = false;
+    b.Row({u"", Words(mergedIsHigh ? 1 : 100)}, row);
+    b.Par(u"Suite");
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[47]->Lines[0]->Box->Page->PageIndex, 0);
+    EXPECT_EQ(doc.Pars[50]->Lines[0]->Box->Page->PageIndex, 1);
   }
-  b.Par(u"Suite");
-  doc.PaginateAll();
-  EXPECT_EQ(doc.Pars[47]->Lines[0]->Box->Page->PageIndex, 0);
-  EXPECT_EQ(doc.Pars[50]->Lines[0]->Box->Page->PageIndex, 1);
 }
 
 // The marks behind rows count as lines.
