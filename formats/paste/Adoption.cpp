@@ -393,15 +393,19 @@ void TAdoption::AdoptSection(TSection* section) {
 
 void TAdoption::KeepListsApart() {
   const std::set<const TAutoList*> own(lists_.begin(), lists_.end());
-  std::set<const TAutoList*> touching;
+  std::set<const TAutoList*> joining;
   const int last = std::min(place_ + parCount_ + 1, doc_.Pars.Count() - 1);
   for (int par = std::max(1, place_); par <= last; par++) {
     const TAutoList *above = doc_.Pars[par - 1]->GetList(), *below = doc_.Pars[par]->GetList();
     if (!above || !below || own.contains(above) == own.contains(below)) continue;
     const bool together = doc_.IsInTable(par) ? doc_.InSameCell(par - 1, par) : !doc_.IsInTable(par - 1);
-    if (together && above->Equals(*below)) touching.insert({above, below});
+    if (together && above->Equals(*below)) joining.insert({above, below});
   }
-  std::erase_if(lists_, [&](const TAutoList* list) { return !list->IsAllBullets() && !touching.contains(list); });
+  for (int i = 0; i < source_.Styles.Count(); i++) {  // chapters go on
+    const TStyle& style = *source_.Styles[i];
+    if (style.IsHeading() && style.HasList()) joining.insert(&ListOf(style.ParFormat));
+  }
+  std::erase_if(lists_, [&](const TAutoList* list) { return !list->IsAllBullets() && !joining.contains(list); });
 }
 
 void TAdoption::Finish(bool foreign, const TShownHeaders& headers) {

@@ -1091,6 +1091,10 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
   const TPasteData copy = TPasteData::FromRtf(chapter("Question")), other = TPasteData::FromRtf(chapter("Demande"));
   const TPasteData inserted{.Source = TPasteData::File, .Text = name};
   const TPasteData fromItem = TPasteData::FromRtf(chapter("Question", R"(\s2\ls1\ilvl1 x\par\pard\s1\ls1 x\par\pard)"));
+  const std::u16string withoutItems = Utf8ToWide(testing::TempDir() + "titres.rtf");
+  SaveFileBytes(withoutItems, file(R"({\listlevel\levelnfc3\levelstartat1{\leveltext\'01\'00;}})", heading + "}") +
+                                  R"(\s1\ls1 x\par\pard x\par x\par x\par})");
+  const TPasteData headings{.Source = TPasteData::File, .Text = withoutItems};
   const std::string plain = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}})", number = R"({\listlevel\levelnfc0)";
   const std::string simple = file(R"(\listsimple)" + number + R"(\levelstartat1{\leveltext\'01\'00;}})", heading + "}");
   const std::string levels = file(number + R"(\levelstartat1{\leveltext\'01\'00;}})" + deeper, heading + "}");
@@ -1101,6 +1105,7 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
   } cases[] = {
       {plain, {copy, copy, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
       {plain, {inserted, inserted, inserted}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {plain, {headings, headings, headings}, "A B C "},
       {plain, {copy, other, copy}, "A A1 A2 A A1 A2 B B1 B2 "},
       {levels + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 2 21 22 3 31 32 "},
       {levels + R"(\s1\ls1 x\par\pard)", {fromItem}, "1 11 2 21 22 "},
