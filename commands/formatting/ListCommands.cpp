@@ -238,9 +238,9 @@ TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
   return bullets ? drNoEarlierList : Enabled;
 }
 
-// The nearest list before the selection that numbers in the same way. Its indents, its font and where it starts don't
-// count, and neither do levels that nobody uses.
-TAutoList* FindEarlierList(TDoc& doc, const TAutoList& list) {
+// The last item of the nearest list before the selection that numbers in the same way; -1 for none. Its indents, its
+// font and where it starts don't count, and neither do levels that nobody uses.
+int FindEarlierList(TDoc& doc, const TAutoList& list) {
   std::set<int> levels;
   for (const int par : ParagraphsOf(doc, list)) levels.insert(doc.Pars[par]->Format[ppListLevel]);
   const auto numbersAlike = [&](const TAutoList& other) {
@@ -252,9 +252,9 @@ TAutoList* FindEarlierList(TDoc& doc, const TAutoList& list) {
   const int first = GetCaretStoryRange(doc).Start.Par;
   for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
     TAutoList* other = doc.Pars[par]->GetList();
-    if (other && other != &list && numbersAlike(*other)) return other;
+    if (other && other != &list && numbersAlike(*other)) return par;
   }
-  return nullptr;
+  return -1;
 }
 
 TDisabledReason CanBeginList(const TCommandCall& call) {
@@ -268,20 +268,22 @@ TDisabledReason CanBeginList(const TCommandCall& call) {
 TDisabledReason CanContinueList(const TCommandCall& call) {
   const TDisabledReason reason = NeedsOwnNumbers(call);
   if (reason != Enabled) return reason;
-  return FindEarlierList(call.Doc(), *TSelectedList(call.Doc()).List) ? Enabled : drNoEarlierList;
+  return FindEarlierList(call.Doc(), *TSelectedList(call.Doc()).List) >= 0 ? Enabled : drNoEarlierList;
 }
 
-// The list counts anew, or goes on with an earlier one: in the selected paragraphs, or from the caret's on.
+// The list counts anew, or goes on with an earlier one: in the selected paragraphs, or from the caret's on, or behind
+// the earlier one.
 void RejoinList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TAutoList& list = *TSelectedList(doc).List;
   const bool begins = call.Id == cmBeginList;
-  const TAutoList& other = begins ? AddToDocument(doc, list) : *FindEarlierList(doc, list);
+  const int earlier = begins ? -1 : FindEarlierList(doc, list);
+  const TAutoList& other = begins ? AddToDocument(doc, list) : *doc.Pars[earlier]->GetList();
   TCompoundFragment ranges = NewSelectionFragment(doc);
   if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
     ranges.Reset();
     for (const int par : ParagraphsOf(doc, list)) {
-      if (!begins || par >= GetFirstSelectedPar(doc)) ranges.Gather(doc.GetParRange(par));
+      if (par >= (begins ? GetFirstSelectedPar(doc) : earlier)) ranges.Gather(doc.GetParRange(par));
     }
   }
   doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});

@@ -150,8 +150,39 @@ TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const
   return indents;
 }
 
+// Whether nothing but parts of a step stands between it and another paragraph: pictures with their captions, tables,
+// bullets, notes that are indented like the step, and blank lines round them.
+bool IsPartOfStep(const TDocModel& doc, int step, int next) {
+  constexpr int siCaption = 34;
+  if (doc.IsInTable(step) || doc.IsInTable(next)) return false;
+  const auto edgeOf = [](const TPar& par) {
+    const auto [first, left] = IndentsOf(par.Format);
+    return std::min(left, left + first);
+  };
+  const auto isBlank = [](const TPar& par) {
+    return std::ranges::all_of(par.GetText(), [](char16_t c) { return c <= u' ' || c == scNoBreakSpace; });
+  };
+  const auto isPicture = [&](const TPar& par) { return isBlank(par) && par.Has(pfInlineShapes | pfAnchoredShapes); };
+  const auto isCaption = [&](const TPar& par, const TPar& above) {
+    return (par.GetStyle() && par.GetStyle()->Id == siCaption) ||
+           (isPicture(above) && par.Format[ppAlignment] == paCenter && par.Format[ppOutlineLevel] == BodyText);
+  };
+  const int32_t edge = std::max(1, edgeOf(*doc.Pars[step]));
+  bool parts = false;
+  for (int index = next - 1; index > step; index--) {
+    const TPar& par = *doc.Pars[index];
+    const TAutoList* list = par.GetList();
+    if (list ? LevelOf(par) > 0 || list->IsAllBullets() : doc.IsInTable(index) || edgeOf(par) >= edge || isPicture(par))
+      parts = true;
+    else if (list || !(isBlank(par) || isCaption(par, *doc.Pars[index - 1])))
+      return false;
+  }
+  return parts;
+}
+
 // The lists of a story that look like a definition. Text can continue one that is about as near as the paragraphs of
-// the list are to each other; in headers, and for bullets, any.
+// the list are to each other, or only parted from it by what belongs to its last step; in headers, and for bullets,
+// any.
 class TEqualLists {
  public:
   using TSkip = std::function<bool(const TAutoList&)>;
@@ -213,11 +244,17 @@ class TEqualLists {
           isNear(next, at->second))
         return at->second;
     }
-    const auto behind = listAt_.upper_bound(last);
+    const auto behind = listAt_.upper_bound(last), from = listAt_.lower_bound(first);
+    if (from != listAt_.begin() && IsPartOfStep(doc_, std::prev(from)->first, first)) return std::prev(from)->second;
+    bool passed = false;  // a nearer list: one further up that is over doesn't go on behind it
     for (auto at = behind; at != listAt_.begin();) {
       --at;
+      const TPlaces& places = places_.at(at->second);
       if (Distance(at->first, first) > farthest_) break;
+      if (passed && places.Pars.back() < first) continue;
       if (isNear(at->first, at->second)) return at->second;
+      passed |= at->first < first && doc_.IsInTable(at->first) == doc_.IsInTable(first) &&
+                !IsParted(places, at->first, first);
     }
     for (auto at = behind; at != listAt_.end() && Distance(last, at->first) <= farthest_; ++at) {
       if (isNear(at->first, at->second)) return at->second;
@@ -518,6 +555,25 @@ TAutoList* FindListLeft(TDocEditing& doc, const TAutoList& pasted, const std::ve
   return copied ? nullptr : list;
 }
 
+// The list of the next item before or behind some paragraphs that counts in the same way. A title on the way parts
+// them; items that aren't headings are parted by any text. Deeper ones may have begun anew for themselves.
+TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int step) {
+  const bool byStyle = StyleHasList(item);
+  const int level = item.Format[ppOutlineLevel], parting = byStyle ? std::min(level, BodyText - 1) : level;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(item.GetIndex()));
+  for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
+    const TPar& other = *doc.Pars[par];
+    TAutoList* list = other.GetList();
+    if (list && StyleHasList(other) == byStyle && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
+      if (other.Format[ppListLevel] <= item.Format[ppListLevel]) return list;
+      continue;
+    }
+    const bool isTitle = other.GetStyle() && other.GetStyle()->StoredName == u"Title";
+    if (isTitle || other.Format[ppOutlineLevel] <= parting) return nullptr;
+  }
+  return nullptr;
+}
+
 // Whether the list was over before a paragraph that is new there, as the a) and b) of a question are when the next one
 // begins. Lists that went on across such items before the new ones came still do.
 bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std::function<bool(int)>& isNew) {
@@ -584,6 +640,12 @@ void MergePastedLists(TDocEditing& doc) {
       if (!neighbour) neighbour = FindStyleListCopied(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isPasted);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
+      if (!neighbour && doc.Pars[pars.front()]->Format[ppOutlineLevel] < BodyText) {  // however long the chapters are
+        TAutoList* above = FindAlikeList(doc, *doc.Pars[pars.front()], pars.front() - 1, -1);
+        const auto isAbove = [&](const auto& other) { return std::get<TAutoList*>(other) == above; };
+        if (above && above->Equals(*list) && !isPasted(*above) && std::ranges::none_of(served, isAbove))
+          neighbour = above;
+      }
       if (!neighbour) neighbour = kind->FindNear(RangesOf(doc, pars));
       if (!neighbour) neighbour = FindListLeft(doc, *list, pars, *kind);
       if (neighbour && HasEnded(doc, *neighbour, pars.front(), isNew)) neighbour = nullptr;
@@ -600,29 +662,6 @@ void MergePastedLists(TDocEditing& doc) {
   doc.GetPostActions().Caret = caret;
   doc.GetPostActions().Selection = selection;
 }
-
-namespace {
-
-// The list of the next item before or behind some paragraphs that counts in the same way. A title on the way parts
-// them; items that aren't headings are parted by any text. Deeper ones may have begun anew for themselves.
-TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int step) {
-  const bool byStyle = StyleHasList(item);
-  const int level = item.Format[ppOutlineLevel], parting = byStyle ? std::min(level, BodyText - 1) : level;
-  const TFragment story = doc.GetStoryRange(doc.GetStory(item.GetIndex()));
-  for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
-    const TPar& other = *doc.Pars[par];
-    TAutoList* list = other.GetList();
-    if (list && StyleHasList(other) == byStyle && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
-      if (other.Format[ppListLevel] <= item.Format[ppListLevel]) return list;
-      continue;
-    }
-    const bool isTitle = other.GetStyle() && other.GetStyle()->StoredName == u"Title";
-    if (isTitle || other.Format[ppOutlineLevel] <= parting) return nullptr;
-  }
-  return nullptr;
-}
-
-}  // namespace
 
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
   // The a) and b) of a question stay its own when it takes them along.

@@ -76,6 +76,12 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.");
   EXPECT_EQ(Doc.Pars[3]->GetList(), Doc.Pars[1]->GetList());
   EXPECT_EQ(Doc.Pars[3]->Format[ppLeftIndent], indent);
+
+  Doc.Do.FormatParagraphs(Doc.GetParRange(3), {{ppList, Doc.Pars[0]->Format[ppList]}});
+  ASSERT_EQ(Labels(Doc), "1. 1. a. 2.");
+  ExecuteCommand(cmContinueList);
+  EXPECT_EQ(Doc.Pars[3]->GetList(), Doc.Pars[1]->GetList());
+  EXPECT_EQ(Labels(Doc), "1. 1. a. 2.") << "items above the nearest list stay";
 }
 
 TEST_F(CommandTest, AParagraphTakesTheFormatOfAnItemWithoutRoomForANumber) {

@@ -347,6 +347,58 @@ TEST(ListEditing, SubItemsArePartOfTheListWhateverTheirOwnIs) {
   }
 }
 
+TEST(ListEditing, StepsGoOnBehindWhatBelongsToThem) {
+  const struct {
+    const char* Name;
+    std::function<void(TDocBuilder&, const TShape&)> Build;
+    const char* Labels;
+  } cases[] = {
+      {"text", [](TDocBuilder& doc, const TShape&) { doc.Par(u"x"); }, "1. 2. - 1."},
+      {"blank", [](TDocBuilder& doc, const TShape&) { doc.Par(); }, "1. 2. - 1."},
+      {"note",
+       [](TDocBuilder& doc, const TShape&) {
+         doc.Par(u"x", {{ppLeftIndent, 360}});
+       },
+       "1. 2. - 3."},
+      {"table", [](TDocBuilder& doc, const TShape&) { doc.Row({u"x"}).Par(); }, "1. 2. - - - 3."},
+      {"picture",
+       [](TDocBuilder& doc, const TShape& picture) {
+         doc.Par().Tag(tkShape, picture.Handle()).Par().Par(u"x", {{ppAlignment, paCenter}});
+       },
+       "1. 2. - - - 3."},
+      {"picture and text",
+       [](TDocBuilder& doc, const TShape& picture) { doc.Tag(tkShape, picture.Handle()).Par().Par(u"x"); },
+       "1. 2. - - 1."},
+  };
+  for (const auto& [name, build, labels] : cases) {
+    TUndoneDoc doc;
+    TDocBuilder builder(doc);
+    builder.Pars(2, u"x");
+    build(builder, *doc.Shapes.Add(std::make_unique<TShape>(doc)));
+    builder.Par(u"x");
+    doc.MarkPars(0, 1);
+    doc.Do.ApplyAutoList(Numbers());
+    doc.PutCaret(doc.Pars.Count() - 1, 0);
+    doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+    EXPECT_EQ(Labels(doc), labels) << name;
+  }
+}
+
+TEST(ListEditing, AStepDoesNotPassOverTheNearestList) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(6, u"x");
+  for (const auto& [first, last] : {std::pair(0, 0), {2, 3}, {5, 5}}) {
+    TAutoList* list = doc.NewAutoList();
+    list->AssignLevels(Numbers());
+    doc.MarkPars(first, last);
+    if (last < 5)
+      doc.Do.ApplyOwnList(*list);
+    else
+      doc.Do.ApplyAutoList(Numbers());
+  }
+  EXPECT_EQ(Labels(doc), "1. - 1. 2. - 1.");
+}
+
 TEST(ListEditing, AListOfOneChapterIsNotContinuedInAnother) {
   for (const bool overChapters : {false, true}) {
     TUndoneDoc doc;
