@@ -7,6 +7,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/LoadContext.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -92,11 +93,13 @@ bool ShowsNumbers(const TParFormat& format) {
   return !level.NumberText.empty() || level.PictureBullet;
 }
 
-// "Article 1" stays that among numbers without words, or with others.
+// "Article 1", "§ 1" and "1-1" stay that among numbers without such words and signs, or with others.
 bool KeepsItsWords(const TParFormat& own, const TParFormat& style) {
   const auto words = [](const TParFormat& format) {
     std::u16string text = ListOf(format).Level(format[ppListLevel]).NumberText;
-    std::erase_if(text, [](char16_t c) { return c < TAutoList::LevelCount || !IsCharAlphaW(c); });
+    std::erase_if(text, [](char16_t c) {
+      return c < TAutoList::LevelCount || BlankChars.Contains(c) || c == u'.' || c == u'(' || c == u')';
+    });
     return text;
   };
   const std::u16string said = words(own);
@@ -244,12 +247,11 @@ void TAdoption::FindStyledLists() {
   forEachNumbered([&](const TParFormat& format, const TAutoList& list) { levels[&list].insert(format[ppListLevel]); });
   forEachNumbered([&](const TParFormat& format, const TAutoList& list) {
     const TStyle* style = FindListStyle(format);
-    if (!style || KeepsItsWords(format, style->ParFormat) ||
-        (ListOf(style->ParFormat).SingleLevel && !list.SingleLevel && levels[&list].size() > 1))
-      return;
+    if (!style || (ListOf(style->ParFormat).SingleLevel && !list.SingleLevel && levels[&list].size() > 1)) return;
     const auto [known, isNew] = styled_.try_emplace(&list, format, style->ParFormat);
     if (!isNew && format[ppListLevel] < known->second.first[ppListLevel]) known->second = {format, style->ParFormat};
   });
+  std::erase_if(styled_, [](const auto& entry) { return KeepsItsWords(entry.second.first, entry.second.second); });
 }
 
 TParFormat TAdoption::AdoptFormat(TParFormat format) {

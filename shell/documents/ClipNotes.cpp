@@ -88,6 +88,12 @@ std::shared_ptr<TDoc> LoadNotes() {
   return doc;
 }
 
+// The last of several paragraphs would run into that text, and look like it.
+bool StandsBeforeText(const TDoc& doc) {
+  const TFragment place = doc.HasSelection() ? doc.Selection.GetBounds() : TFragment{doc.Caret, doc.Caret};
+  return place.Start.Offset == 0 && place.End.Offset != doc.GetParLength(place.End.Par) - 1;
+}
+
 TDocPos EndOf(const TDoc& doc) {
   const int last = doc.GetStoryEnd(stMainText);
   return {last, doc.GetParLength(last) - 1};
@@ -232,7 +238,11 @@ void TClippyBank::Collect() {
 
 void TClippyBank::PasteInto(TDoc& target) {
   TFragment all{{0, 0}, EndOf(*Doc)};
-  if (all.End.Offset == 0 && all.End.Par > 0) all.End = Doc->GetParEndPos(all.End.Par - 1);
+  if (all.End.Offset == 0 && all.End.Par > 0) {
+    all.End = Doc->GetParEndPos(all.End.Par - 1);
+  } else if (all.End.Par > 0 && StandsBeforeText(target)) {
+    all.End = Doc->GetParEndPos(all.End.Par);
+  }
   target.Paste(TPasteData::FromRtf(Doc->WriteRanges(all)));
 }
 

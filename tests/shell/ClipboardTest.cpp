@@ -262,6 +262,9 @@ TEST_F(ClipboardTest, PiecesOfParagraphsComeBackFromTheClipNotesWithTheirLook) {
   ExecuteCommand(cmPasteClipNotes);
   EXPECT_EQ(doc.Pars[2]->Format[ppAlignment], paJustify);
   EXPECT_EQ(doc.Pars[3]->Format[ppAlignment], paRight);
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmPasteClipNotes);
+  EXPECT_EQ(TextOf(doc).substr(0, 16), u"un tr un un deux");  // the last piece doesn't run into the text
   GetClipNotesBank().Clear();
 }
 
