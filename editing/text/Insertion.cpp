@@ -411,6 +411,11 @@ void LeaveSymbols(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
   if (text[cpSize] != Unset && !replaces) format[cpSize] = text[cpSize];
 }
 
+bool FollowsTextInPar(const TDocModel& doc, const TFragment& range) {
+  const int par = range.Start.Par;
+  return range.Start.Offset > 0 && range.End.Par == par && range.End.Offset < doc.GetParLength(par);
+}
+
 // The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
 void FollowParagraph(TDocEditing& doc) {
   const TDocPos caret = doc.Caret;
@@ -439,6 +444,12 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (!text.ends_with(u'\r') && !text.ends_with(u'\n')) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (text != u"\r") SelectPrompt(*this);
+  if (text == u"\r" && HasSelection() && FollowsTextInPar(*this, Selection[0])) {
+    const TFragment range = Selection[0];
+    Selection.Reset();
+    DeleteText(range);  // the paragraph ends here as it does without a selection
+    UpdateCaretCharFormat(*this);
+  }
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
   SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
@@ -485,7 +496,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     ChooseNextFormat(*this, typed);  // for as long as the user types on
   if (text.empty() || text.back() != u'\r') return;
   // The new paragraph has no text yet that could show how the user was writing.
-  const bool follows = text.size() == 1 && Caret.Offset == GetParLength(Caret.Par) - 1;
+  const bool atEnd = Caret.Offset == GetParLength(Caret.Par) - 1;
+  const bool follows = text.size() == 1 && atEnd;
   // A section break alone stands at the end of the line before: the new paragraph needs a mark of its own to be seen.
   const bool breakAlone = GetParLength(Caret.Par) == 1 && Pars[Caret.Par]->EndsWithMark(scSectionBreak);
   if (follows && breakAlone && !IsDraft() && GetParLength(Caret.Par - 1) > 1) {
@@ -496,7 +508,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
   if (follows && GetParLength(Caret.Par) == 1 && !Pars[Caret.Par]->GetList()) FormatParText(Caret.Par, 0, 1, typed);
   ChooseNextFormat(*this, typed);
-  if (follows) FollowParagraph(*this);
+  if (follows || (atEnd && text == u"\r\f\r")) FollowParagraph(*this);  // also on the next page
 }
 
 static bool HoldsLink(const TContent& content) {
@@ -637,6 +649,8 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
     InsertText(text, pos, how);
     if (single && GetParLength(pos.Par) == Caret.Offset + 1) single->GiveTo(*this, pos.Par);
     if (looks.empty()) return;
+    // An empty one in the place of others looks like them, too: it is no heading because one follows.
+    if (!found && !lines && range.Start.Offset == 0) looks.front().GiveTo(*this, pos.Par);
     for (int par = found || lines ? pos.Par : Caret.Par; par <= Caret.Par; par++) {
       if (par < Caret.Par && IsPageBreak(*Pars[par])) continue;
       const TParLook& look = looks[findLook(static_cast<size_t>(par - pos.Par), static_cast<size_t>(Caret.Par - par))];

@@ -106,6 +106,38 @@ TEST(Typing, EnterTakesTheNextStyleAndEndsAList) {
   EXPECT_EQ(Text(doc), u"Titre|point|");
 }
 
+// Where the user goes on behind a heading, and nothing becomes one because it stands beside it.
+TEST(Typing, OnlyHeadingsAreHeadings) {
+  const struct {
+    TFragment Selected;
+    std::u16string_view Typed, After;  // headings begin with "#"
+  } cases[] = {
+      {{{0, 5}, {0, 5}}, u"\r", u"#Titre|x|texte|#Fin|"}, {{{0, 5}, {0, 5}}, u"\r\f\r", u"#Titre|#\b|x|texte|#Fin|"},
+      {{{0, 3}, {0, 5}}, u"\r", u"#Tit|x|texte|#Fin|"},   {{{0, 3}, {0, 4}}, u"\r", u"#Tit|#xe|texte|#Fin|"},
+      {{{1, 0}, {2, 0}}, u"\r", u"#Titre||#xFin|"},       {{{1, 0}, {2, 0}}, u"", u"#Titre|x|#Fin|"},
+  };
+  for (const auto& test : cases) {
+    TTestDoc doc;
+    const int plain = doc.Styles.Count(), heading = plain + 1;
+    doc.Styles.NewStyle();
+    doc.Styles.NewStyle()->NextStyle = plain;
+    TDocBuilder builder(doc);
+    builder.Par(u"Titre", {{ppStyle, heading}}).Par(u"texte", {{ppStyle, plain}}).Par(u"Fin", {{ppStyle, heading}});
+    const std::string before = DumpState(doc);
+    doc.Caret = test.Selected.End;
+    doc.Selection = TCompoundFragment(test.Selected);
+    if (!test.Typed.empty()) doc.Do.TypeText(test.Typed);
+    doc.Do.TypeText(u"x");
+    std::u16string text;
+    for (int par = 0; par < doc.Pars.Count(); par++)
+      text += (doc.Pars[par]->Format[ppStyle] == heading ? u"#" : u"") + doc.Pars[par]->GetText();
+    std::replace(text.begin(), text.end(), char16_t{scParEnd}, u'|');
+    EXPECT_EQ(text, test.After);
+    doc.UndoAll();
+    EXPECT_EQ(DumpState(doc), before);
+  }
+}
+
 TEST(Deleting, JoinsParagraphsInTheFormatOfTheFirst) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"abc", {{ppAlignment, 1}}).Par(u"def");
