@@ -527,7 +527,11 @@ void TPaster::PasteCells() {
         row.InsertCell(index + c, cell, row.Text(beside).Blank(),
                        fillsIn_ ? row.CellWidth(beside) : CellWidth(from, c));
       }
-      if (!fillsIn_) TakeLook(row.Cell(index + c), from.Cells[static_cast<size_t>(c)]);
+      if (fillsIn_) continue;
+      TTableCell &cell = row.Cell(index + c), look = from.Cells[static_cast<size_t>(c)];
+      // What goes into a merged cell leaves it whole, unless more comes below.
+      if (cell.VMergeFirst && i + 1 == copied.size() && !look.VMerged) look.VMerged = look.VMergeFirst = true;
+      TakeLook(cell, look);
     }
   }
   draft.Write();

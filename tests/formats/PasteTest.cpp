@@ -313,6 +313,19 @@ TEST(Paste, RowsLeaveMergedCellsWhole) {
   }
 }
 
+TEST(Paste, ACellLeavesTheMergedOneWholeThatItReplaces) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\cellx1800\intbl A\cell b\cell\row)"
+                            R"(\trowd\clvmrg\cellx900\cellx1800\cell c\cell\row\pard end\par})"));
+  SelectPars(doc, {1, 1});
+  const TPasteData data = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.Caret = {0, 0};
+  doc.Paste(data);
+  EXPECT_EQ(Outline(doc), "b|b|/|c|/end¶");
+  EXPECT_EQ(doc.GetVMergeOriginPar(3), 0);
+}
+
 // The cell beside it, which a merge hides, is not among those that were selected.
 TEST(Paste, RowsCutByTheirCellsGoToTheCaret) {
   TDoc doc;
