@@ -150,11 +150,11 @@ TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const
   return indents;
 }
 
-// Whether nothing but parts of a step stands between it and another paragraph: pictures with their captions, tables,
-// bullets, notes that are indented like the step, and blank lines round them.
-bool IsPartOfStep(const TDocModel& doc, int step, int next) {
+// The next step above a paragraph, or below it, when nothing but parts of steps stands between: pictures with their
+// captions, tables, bullets, notes that are indented like the step, and blank lines round them. -1 for none.
+int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
+  if (doc.IsInTable(place)) return -1;
   constexpr int siCaption = 34;
-  if (doc.IsInTable(step) || doc.IsInTable(next)) return false;
   const auto edgeOf = [](const TPar& par) {
     const auto [first, left] = IndentsOf(par.Format);
     return std::min(left, left + first);
@@ -167,17 +167,23 @@ bool IsPartOfStep(const TDocModel& doc, int step, int next) {
     return (par.GetStyle() && par.GetStyle()->Id == siCaption) ||
            (isPicture(above) && par.Format[ppAlignment] == paCenter && par.Format[ppOutlineLevel] == BodyText);
   };
-  const int32_t edge = std::max(1, edgeOf(*doc.Pars[step]));
+  const TFragment story = doc.GetStoryRange(doc.GetStory(place));
   bool parts = false;
-  for (int index = next - 1; index > step; index--) {
+  int32_t edge = INT32_MAX;  // of the notes
+  for (int index = place + direction; index >= story.Start.Par && index <= story.End.Par; index += direction) {
     const TPar& par = *doc.Pars[index];
     const TAutoList* list = par.GetList();
-    if (list ? LevelOf(par) > 0 || list->IsAllBullets() : doc.IsInTable(index) || edgeOf(par) >= edge || isPicture(par))
+    if (doc.IsInTable(index) || (list && (LevelOf(par) > 0 || list->IsAllBullets())) || (!list && isPicture(par))) {
       parts = true;
-    else if (list || !(isBlank(par) || isCaption(par, *doc.Pars[index - 1])))
-      return false;
+    } else if (list) {
+      return parts && edge >= edgeOf(par) ? index : -1;
+    } else if (!isBlank(par) && (index == story.Start.Par || !isCaption(par, *doc.Pars[index - 1]))) {
+      edge = std::min(edge, edgeOf(par));
+      if (edge <= 0) return -1;
+      parts = true;
+    }
   }
-  return parts;
+  return -1;
 }
 
 // The lists of a story that look like a definition. Text can continue one that is about as near as the paragraphs of
@@ -244,8 +250,9 @@ class TEqualLists {
           isNear(next, at->second))
         return at->second;
     }
-    const auto behind = listAt_.upper_bound(last), from = listAt_.lower_bound(first);
-    if (from != listAt_.begin() && IsPartOfStep(doc_, std::prev(from)->first, first)) return std::prev(from)->second;
+    const auto step = listAt_.find(FindStepBeyondParts(doc_, first, -1));
+    if (step != listAt_.end()) return step->second;
+    const auto behind = listAt_.upper_bound(last);
     bool passed = false;  // a nearer list: one further up that is over doesn't go on behind it
     for (auto at = behind; at != listAt_.begin();) {
       --at;
@@ -468,14 +475,18 @@ std::unique_ptr<TAutoList> FirstLevelOf(const TAutoList& list) {
   return first;
 }
 
-// Paragraphs of the first level come into the list that they touch, whatever it would look like on the further ones.
+// Paragraphs of the first level come into the list that they touch, or from which only parts of steps part them,
+// whatever it would look like on the further ones.
 TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
                            const TEqualLists::TSkip& skip) {
   if (std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; })) return nullptr;
   TAutoList* found = nullptr;
   int above = pars.front() - 1;
   while (above > 0 && LevelOf(*doc.Pars[above]) > 0) above--;  // sub-items may have a list of their own
-  for (const auto& [own, beside] : {std::pair(pars.front(), above), {pars.back(), pars.back() + 1}}) {
+  for (const auto& [own, beside] : {std::pair(pars.front(), above),
+                                    {pars.front(), FindStepBeyondParts(doc, pars.front(), -1)},
+                                    {pars.back(), pars.back() + 1},
+                                    {pars.back(), FindStepBeyondParts(doc, pars.back(), 1)}}) {
     if (beside < 0 || beside >= doc.Pars.Count() || doc.GetStory(own) != doc.GetStory(beside)) continue;
     if (doc.IsInTable(own) ? !doc.InSameCell(own, beside) : doc.IsInTable(beside)) continue;
     TAutoList* other = doc.Pars[beside]->GetList();

@@ -384,6 +384,27 @@ TEST(ListEditing, StepsGoOnBehindWhatBelongsToThem) {
   }
 }
 
+TEST(ListEditing, AStepJoinsThoseBehindThePictureAndThoseWithSubSteps) {
+  TUndoneDoc doc;
+  const TShape& picture = *doc.Shapes.Add(std::make_unique<TShape>(doc));
+  const auto addPicture = [&](TDocBuilder& builder) { builder.Tag(tkShape, picture.Handle()).Par(); };
+  TDocBuilder builder(doc);
+  builder.Par(u"x");
+  addPicture(builder);
+  builder.Pars(2, u"x");
+  addPicture(builder);
+  builder.Par(u"x");
+  doc.MarkPars(2, 3);
+  doc.Do.ApplyAutoList(Numbers());
+  doc.PutCaret(3, 0);
+  doc.Do.StepListLevel(1);
+  for (const int par : {0, 5}) {
+    doc.PutCaret(par, 0);
+    doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+  }
+  EXPECT_EQ(Labels(doc), "1. - 2. 1. - 3.");
+}
+
 TEST(ListEditing, AStepDoesNotPassOverTheNearestList) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(6, u"x");
