@@ -54,9 +54,10 @@ class TArguments {
 };
 
 // The words behind switches "\*": formats of numbers (TPageNumberFormat), then cases (TFieldCase).
-constexpr std::u16string_view FormatWords[] = {u"Arabic", u"alphabetic", u"ALPHABETIC", u"roman", u"ROMAN",
-                                               u"Upper",  u"Lower",      u"FirstCap",   u"Caps"};
-constexpr int FirstCase = pnUpperRoman + 1, LastCase = FirstCase + fcCaps - fcUpper;
+constexpr std::u16string_view FormatWords[] = {u"Arabic",     u"alphabetic", u"ALPHABETIC", u"roman",    u"ROMAN",
+                                               u"ArabicDash", u"Upper",      u"Lower",      u"FirstCap", u"Caps"};
+constexpr int InDashes = pnUpperRoman + 1;  // "- 1 -"; only fields of other programs have it
+constexpr int FirstCase = InDashes + 1, LastCase = FirstCase + fcCaps - fcUpper;
 
 // The word's place in FormatWords, -1 for another word. Case only counts where it is that of the result.
 int ReadFormatWord(TArguments& args) {
@@ -444,7 +445,7 @@ TBookmarkRefField ParseBookmarkRefField(std::u16string_view code) {
 }
 
 int GetFieldNumberFormat(std::u16string_view code, int defaultFormat) {
-  const int format = FindFormatWord(code, pnArabic, pnUpperRoman);
+  const int format = FindFormatWord(code, pnArabic, InDashes);
   return format < 0 ? defaultFormat : format;
 }
 
@@ -462,6 +463,7 @@ std::u16string GetFieldDatePicture(std::u16string_view code) {
 }
 
 std::u16string NumberToText(int number, int format) {
+  if (format == InDashes) return u"- " + Digits(number) + u" -";
   if (number < 1) return Digits(number);  // has neither letters nor Roman digits
   switch (format) {
     case pnLowerLetters:

@@ -170,6 +170,7 @@ void TLoadBuilder::SetCode(std::u16string code) {
   if (code.find(u"EN.CITE") != code.npos && code.find(u'<') == code.npos) Lose(lkCitations);
   if ((type == ftXE || type == ftToc) && (InHeader() || doc_.StateFlags[sfPasteIntoHeaderFooter])) return;
   if (IsTable(type) && Filler.IsEmpty()) EndTableBefore();
+  if (type == ftPage && InHeader() && DashesPages && GetFieldNumberFormat(code, -1) < 0) code += u" \\* ArabicDash";
 
   TField* field = doc_.NewField(fkField, static_cast<uint8_t>(type), code);
   if (fields_.back().Locked) field->Flags = ffLocked;

@@ -57,6 +57,7 @@ class TLoadBuilder {
   bool EndDropCap(TDropCap cap, const TParFormat& format);
   bool IsInFlow(bool inTable) const;  // pages, columns and sections can end here
   TSection& Section() const { return *doc_.Sections.back(); }
+  bool DashesPages = false;            // the section being read shows its page numbers as "- 1 -"
   void SetSectionStart(int32_t kind);  // TBreakKind: how the section being read begins
   // Ends the paragraph with a section break; the next section begins with the same settings, and without headers.
   // Where no section can end, only the paragraph does, and the answer is false. A break alone is an item of its list

@@ -346,9 +346,9 @@ constexpr TLossText LossTexts[] = {
      "protection ou enregistrement des modifications absents"},
     {lkTurnedText, "du texte tourné dans des tableaux : il est devenu horizontal.", "texte tourné devenu horizontal"},
     {lkPictureLook,
-     "des cadres autour d'images, des réglages de leurs couleurs ou des liens sur des images flottantes, que Veltrano "
-     "ne montre pas : ils seront absents du document enregistré.",
-     "cadres, réglages ou liens d'images absents"},
+     "des effets sur des images (cadres, ombres, contours arrondis, inclinaisons, réglages des couleurs) ou des liens "
+     "sur des images flottantes, que Veltrano ne montre pas : ils seront absents du document enregistré.",
+     "effets ou liens d'images absents"},
     {lkDrawings,
      "des zones de texte, des traits ou d'autres dessins, que Veltrano ne montre pas : il n'en reste que le texte, "
      "parmi les paragraphes ordinaires.",

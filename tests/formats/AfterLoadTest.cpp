@@ -151,7 +151,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
            "</a:blip></pic:blipFill><pic:spPr>" + line +
            "</pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>";
   };
-  const std::string look = "cadres, réglages ou liens d'images absents";
+  const std::string look = "effets ou liens d'images absents";
   const std::string forms = "champs de formulaire devenus du texte", turned = "texte tourné devenu horizontal";
   const std::string fonts = "polices incorporées absentes", pages = "bordures de page absentes",
                     aligned = "alignement vertical des pages absent", diagonals = "diagonales de cellules absentes",
@@ -232,6 +232,8 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {TWordFileBuilder().Text(u"a\r").Sections({{2, Sprm(sprmSIHeadingPgn, 1)}}).Bytes(), {chapters}},
       {TWordFileBuilder().Text(u"a", {.Chars = Sprm(sprmCBrc80, 0x0104)}).Text(u"\r").Bytes(), {boxes}},
       {MakeDocx(picture("", "<a:ln w='6350'><a:solidFill/></a:ln>")), {look}},
+      {MakeDocx(picture("", "<a:xfrm rot='21300000'/><a:prstGeom prst='rect'/>")), {look}},
+      {MakeDocx(picture("", "<a:xfrm rot='5400000'/><a:prstGeom prst='ellipse'/>")), {look}},
       {MakeDocx(picture("<a:lum bright='40000'/>", "<a:ln><a:noFill/></a:ln>")), {look}},
       {MakeOdt("<text:p><draw:frame text:anchor-type='as-char' draw:style-name='F'><draw:image xlink:href='a.png'/>"
                "</draw:frame></text:p>",

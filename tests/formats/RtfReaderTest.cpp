@@ -1,6 +1,8 @@
 // What RTF becomes: each case is a file and the document that it gives, as text (see DocBuilder.h).
 #include <gtest/gtest.h>
 
+#include "document/layout/FieldResults.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "formats/Document.h"
 #include "foundation/graphics/Bitmap.h"
@@ -164,6 +166,29 @@ TEST(RtfReader, AReferenceGoesOnBehindItsNote) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\*\cs9 Footnote Reference;}}a\cs9 ({\footnote n}*)\cs8 b\par})"));
   EXPECT_EQ(doc.GetText(doc.GetFieldRange(*doc.FindMarkOfKind({0, 2}, fkNoteRef))), u"(*)");
+}
+
+TEST(RtfReader, TheNumberOfANoteIsAsLargeAsItsText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\generator LibreOffice/7.4}a{\super\fs15\b\chftn{\*\footnote\chftn\pard\plain\fs20 n}}\par})"));
+  const int note = doc.GetStoryStart(stFootnotes);
+  const TCharFormat mark = doc.Pars[note]->GetPlainFormat(1);
+  EXPECT_EQ(mark[cpSize], doc.Pars[note]->GetPlainFormat(2)[cpSize]);
+  EXPECT_EQ(mark[cpVertPos], vpSuperscript);
+  EXPECT_EQ(doc.Pars[note]->GetPlainFormat(2)[cpVertPos], vpBaseline);
+}
+
+TEST(RtfReader, PageNumbersKeepTheirDashes) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\sectd\pgnid{\footer{\field{\*\fldinst PAGE}{\fldrslt 1}}\par}a\page b\sect\sectd{\footer{\field{\*\fldinst PAGE}{\fldrslt 1}}\par}c\par})"));
+  doc.PaginateAll();
+  std::vector<std::u16string> shown;
+  for (TField* field : doc.CollectFieldsInRange(doc.GetStoryRange(stHeadersFooters))) {
+    if (field->IsField(ftPage)) shown.push_back(ComputeFieldResult(doc, *field, {2, nullptr, true})->Text);
+  }
+  EXPECT_EQ(shown, (std::vector<std::u16string>{u"- 2 -", u"2"}));
 }
 
 TEST(RtfReader, RowsHaveTheirEdges) {

@@ -185,8 +185,8 @@ void TDrawingReader::TakeProps(TShape& shape, const TDrawn& drawn, std::initiali
   if (stated ? locks & AspectLocked : !rule) shape.Props.SetProp(spLockAspectRatio, 1);
   shape.Props.Description = UpToNul(ReadUtf16(drawn.Description.Data));
   const auto line = static_cast<uint32_t>(drawn.Get(spLineBits));
-  const bool changed =
-      drawn.Get(spBrightness) != 0 || (drawn.Props.contains(spContrast) && drawn.Get(spContrast) != UsualContrast);
+  const bool changed = drawn.Get(spRotation) != 0 || drawn.Get(spBrightness) != 0 ||
+                       (drawn.Props.contains(spContrast) && drawn.Get(spContrast) != UsualContrast);
   LostLook |= drawn.Type == PictureFrame && (changed || (line & line >> 16 & HasLine));
 }
 

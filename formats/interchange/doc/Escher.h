@@ -24,6 +24,7 @@ constexpr int32_t Rectangle = 1, PictureFrame = 75;  // types of shapes
 
 // Properties beside those of TShapeProp. Some are sets of bits; the upper half says which of the lower half are given.
 enum {
+  spRotation = 4,
   spLockBits = 127,
   spTextBox = 128,
   spCropFirst = 256,

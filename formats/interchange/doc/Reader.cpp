@@ -599,6 +599,7 @@ void TWordReader::FinishSection(size_t index) {
   if (section.HasPageBorders) builder_.Lose(lkPageBorders);
   if (section.AlignsPages) builder_.Lose(lkPageAlign);
   if (section.NumbersPagesByChapter) builder_.Lose(lkChapterPages);
+  builder_.DashesPages = section.DashesPages;
   // Behind a section that began in the middle of a page our files repeat what is inherited.
   const bool repeats = std::exchange(continuous_, index > 0 && section.Start == sbContinuous) && !continuous_;
 

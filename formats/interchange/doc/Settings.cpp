@@ -242,7 +242,10 @@ void ApplySectionSprm(TWordSection& section, const TSprm& sprm) {
     case sprmSFEvenlySpaced: format.EqualWidth = value != 0; break;
     case sprmSDxaColumns: format.ColumnSpacing = std::max(0, sprm.Signed()); break;
     case sprmSLBetween: format.SeparatorLine = value != 0; break;
-    case sprmSNfcPgn: settings.PageNumberFormat = WordNfcToNumberFormat(value); break;
+    case sprmSNfcPgn:
+      settings.PageNumberFormat = WordNfcToNumberFormat(value);
+      section.DashesPages = value == NumberInDashes;
+      break;
     case sprmSPgnStart: settings.PageNumberStart = value; break;
     case sprmSBkc: section.Start = value < std::ssize(SectionStarts) ? SectionStarts[value] : sbNextPage; break;
     case sprmSGprfIhdt: section.HeaderSlots = sprm.Value(); break;

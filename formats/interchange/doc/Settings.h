@@ -21,7 +21,7 @@ struct TWordSection {
   int32_t Start = sbNextPage;  // TBreakKind: how it begins
   unsigned HeaderSlots = 0;    // in Word 6: a bit for each that has a text
   // What we don't have.
-  bool HasPageBorders = false, AlignsPages = false, NumbersPagesByChapter = false;
+  bool HasPageBorders = false, AlignsPages = false, NumbersPagesByChapter = false, DashesPages = false;
 };
 TWordSection ReadSection(const TSprms& sprms, const TSectionSettings& ofDocument);
 std::string WriteSection(const TSectionSettings& section, int32_t start);

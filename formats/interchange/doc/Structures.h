@@ -136,6 +136,7 @@ TDateTime DttmToDateTime(uint32_t dttm);
 uint32_t DateTimeToDttm(TDateTime date);
 
 int32_t WordNfcToNumberFormat(int32_t nfc);  // TListNumberStyle to TPageNumberFormat
+constexpr int32_t NumberInDashes = 57;       // of pages: "- 1 -"
 inline int32_t NumberFormatToWordNfc(int32_t format) { return WordNfcToNumberFormat(format); }
 
 // Built-in styles have our ids, but for those of lists, which files count in another order.

@@ -109,8 +109,9 @@ void TReader::Read() {
   IndexNotes();
   at_.Base = sheets_.DefaultChar;
   for (const TXML* node : *body) {
-    const TXML* section = node->Name == "w:sectPr" ? node : node->FindChild("w:pPr")->FindChild("w:sectPr");
-    if (Exists(section)) sections_.push_back(section);
+    const TXML* props = node->FindChild("w:pPr");
+    const TXML* section = node->Name == "w:sectPr" ? node : props->FindChild("w:sectPr");
+    if (Exists(section) && !IsDeleted(props->FindChild("w:rPr"))) sections_.push_back(section);
   }
   FindStyledTexts();
   const int count = body->Count();
@@ -249,7 +250,9 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
     for (const TParProp prop : {ppSpaceBefore, ppSpaceAfter, ppLineSpacingMultiple}) format.Set(prop, 0);
     format.Set(ppLineSpacing, -least);
   }
-  if (Exists(section) && InFlow()) {
+  if (Exists(section) && InFlow() && IsDeleted(mark)) {
+    HeadersFooters(section);  // for a section behind it that has none of its own
+  } else if (Exists(section) && InFlow()) {
     Section(section);
     builder_.EndSection(format);
     builder_.Section().AssignFormat(defaultSection_);

@@ -94,6 +94,7 @@ class TReader {
   void ReadSettings();
   void ReadProperties(const TXML* root);
   void Section(const TXML* props);
+  void HeadersFooters(const TXML* section);
   void HeaderFooter(const TXML* reference, office::TKeywords slots);
   int32_t GetTextWidth() const;
   bool InFlow() const { return builder_.IsInFlow(InCell()); }

@@ -137,9 +137,14 @@ void TReader::Section(const TXML* props) {
   const TXML* numbers = props->FindChild("w:pgNumType");
   section.PageNumberStart = std::clamp(Number(numbers, "w:start", -1), -1, 1000000);
   section.PageNumberFormat = CodeOf(PageNumberFormats, numbers->Attr("w:fmt"), pnArabic);
+  builder_.DashesPages = numbers->Attr("w:fmt") == u"numberInDash";
   if (Number(numbers, "w:chapStyle", 0) > 0) builder_.Lose(lkChapterPages);
   builder_.SetSectionStart(CodeOf(SectionStarts, Val(props->FindChild("w:type")), sbNextPage));
-  for (const TXML* prop : *props) {
+  HeadersFooters(props);
+}
+
+void TReader::HeadersFooters(const TXML* section) {
+  for (const TXML* prop : *section) {
     if (prop->Name == "w:headerReference") HeaderFooter(prop, HeaderSlots);
     if (prop->Name == "w:footerReference") HeaderFooter(prop, FooterSlots);
   }

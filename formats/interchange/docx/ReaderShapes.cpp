@@ -25,9 +25,17 @@ const TXML* FillOf(const TXML* picture) {
   return Exists(fill) ? fill : ChooseBranch(alternatives)->FindChild("pic:blipFill");
 }
 
-// What is seen of a picture and isn't in its file: a frame, another brightness, colours.
+constexpr int QuarterTurn = 90 * 60000;
+
+// What is seen of a picture and isn't in its file: a frame, a slant, an outline other than its own, a shadow, another
+// brightness, colours.
 bool HasLostLook(const TXML* picture) {
-  const TXML* line = picture->FindChild("pic:spPr")->FindChild("a:ln");
+  const TXML* props = picture->FindChild("pic:spPr");
+  const std::u16string_view outline = props->FindChild("a:prstGeom")->Attr("prst");
+  if ((!outline.empty() && outline != u"rect") || Exists(props->FindChild("a:custGeom"))) return true;
+  if (Number(props->FindChild("a:xfrm"), "rot", 0) % QuarterTurn != 0) return true;
+  if (props->FindChild("a:effectLst")->HasChildren()) return true;
+  const TXML* line = props->FindChild("a:ln");
   if (Exists(line->FindChild2("a:solidFill", "a:gradFill")) || Exists(line->FindChild("a:pattFill"))) return true;
   for (const TXML* effect : *FillOf(picture)->FindChild("a:blip")) {
     if (IsOneOf(effect->Name, {"a:grayscl", "a:biLevel", "a:duotone"})) return true;
@@ -76,12 +84,9 @@ std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) 
   const TXML *fill = FillOf(picture), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
   const TXML* seen = fill->FindChild("a:srcRect");
   const auto cut = [&](std::string_view side) { return Number(seen, side, 0) / 100000.0; };
-  constexpr int quarterTurn = 90 * 60000;
-  const int rotation = Number(turn, "rot", 0);
-  if (rotation % quarterTurn != 0) builder_.Lose();
   if (HasLostLook(picture)) builder_.Lose(lkPictureLook);
   const int orientation = OrientationOf(IsTrue(turn->Attr("flipH")), IsTrue(turn->Attr("flipV")),
-                                        office::Rounded(rotation / double{quarterTurn}));
+                                        office::Rounded(Number(turn, "rot", 0) / double{QuarterTurn}));
   const TXML* blip = fill->FindChild("a:blip");
   return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size,
                  {cut("l"), cut("t"), cut("r"), cut("b")}, orientation);

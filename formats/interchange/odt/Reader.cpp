@@ -391,7 +391,7 @@ void TReader::Turn(TShape& shape, std::u16string_view transform, std::u16string_
   transform.remove_prefix(std::min(transform.find(u'(') + 1, transform.size()));
   const auto angle = office::ParseMeasure(transform);
   const double turns = angle ? -angle->Number / (std::numbers::pi / 2) : 0;
-  if (std::abs(turns - std::round(turns)) > 0.001) builder_.Lose();
+  if (std::abs(turns - std::round(turns)) > 0.001) builder_.Lose(lkPictureLook);
   const auto mirrored = [&](std::u16string_view way) { return mirror.find(way) != std::u16string_view::npos; };
   TurnPicture(shape, OrientationOf(mirrored(u"horizontal"), mirrored(u"vertical"), office::Rounded(turns)));
 }

@@ -558,6 +558,7 @@ bool TRtfReader::SectionWord(TRtfWord word) {
   }
   if (const TRtfValue* format = Find(PageNumberFormats, word)) {
     section_->PageNumberFormat = format->Value;
+    builder_.DashesPages = false;
     return true;
   }
   if (const TRtfValue* kind = Find(BreakKinds, word)) {
@@ -594,6 +595,10 @@ bool TRtfReader::SectionWord(TRtfWord word) {
       break;
     case rw_linestarts:
       setup.LineNumberStart = number_ >= 1 && number_ <= 32767 ? number_ : 1;
+      break;
+    case rw_pgnid:
+      section_->PageNumberFormat = pnArabic;
+      builder_.DashesPages = true;
       break;
     case rw_pgnstarts:
       section_->PageNumberStart = Number(0, 1000000);
@@ -634,6 +639,7 @@ bool TRtfReader::SectionWord(TRtfWord word) {
       fresh.FootnoteOptions = section_->FootnoteOptions;
       fresh.EndnoteOptions = section_->EndnoteOptions;
       section_->AssignFormat(fresh);
+      builder_.DashesPages = false;
       column_ = 0;
       StartSection(sbNextPage);
       break;

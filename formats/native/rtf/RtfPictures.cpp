@@ -304,6 +304,8 @@ void TRtfReader::SetShapeProp(const std::u16string& value) {
   } else if (name == "pictureBrightness" || name == "pictureContrast") {
     const int32_t usual = name == "pictureContrast" ? 0x10000 : 0;
     if (StrToIntDefW(value, usual) != usual) Lose(lkPictureLook);
+  } else if (ofPicture && name == "rotation") {
+    if (StrToIntDefW(value, 0) != 0) Lose(lkPictureLook);
   } else if (id == spWrapPolygonVertices) {
     shape->Props.WrapPolygon = ParsePoints(value);
   } else if (id > 0 && id != spPib) {

@@ -508,6 +508,11 @@ void TRtfReader::AddSpecial(TSpecialChar code) {
     return;
   }
   if (Top().Mode != tmBody || state_.Deleted) return;
+  // LibreOffice writes the number in the format of its reference, and that of the note's text behind it.
+  if (code == scNoteMark && InNote() && fromLibreOffice_ && std::string_view(at_, end_).starts_with("\\pard\\plain")) {
+    markFollows_ = true;
+    return;
+  }
   if (InNote()) MarkNote(code == scNoteMark);
   Fill().Special(code);
 }

@@ -257,6 +257,7 @@ class TRtfReader {
   TPageSetup documentSetup_;
   int32_t referenceFrom_ = 0;              // unit where the text in the style of references begins
   const TField* openReference_ = nullptr;  // of the last note, while more of its text may follow
+  bool markFollows_ = false;               // the number of a note, which takes its size from the text behind it
   int32_t sectionStart_ = sbNextPage;      // TBreakKind: how the section began
   int column_ = 0;
   bool showsNumber_ = false;  // the paragraph, by its label for programs that know no lists

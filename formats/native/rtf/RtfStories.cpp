@@ -13,6 +13,7 @@ void TRtfReader::BeginStory(TRtfWord word) {
 }
 
 void TRtfReader::EndStory() {
+  if (markFollows_) MarkNote(false);
   Build().EndStory(ParFormat());
   charStale_ = true;
   TStoryFrame& ended = stories_.back();
@@ -95,6 +96,12 @@ void TRtfReader::ExtendReference(std::u16string_view text) {
 // The number of a note stands in a field of its own: the automatic one, or the first text in the style of references.
 // Words may have come in front of it.
 void TRtfReader::MarkNote(bool isMark) {
+  if (std::exchange(markFollows_, false)) {
+    Build();
+    const int32_t position = std::exchange(filler_.Format[cpVertPos], int32_t{vpSuperscript});
+    builder_.AddNoteMark();
+    filler_.Format[cpVertPos] = position;
+  }
   if (isMark || IsReferenceStyle(state_.CharStyle))
     builder_.BeginNoteMark();
   else

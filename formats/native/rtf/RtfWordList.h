@@ -35,7 +35,7 @@
   X(margbsxn) X(margl) X(marglsxn) X(margmirror) X(margr) X(margrsxn) X(margt) X(margtsxn) X(min) X(mo) X(nextfile) \
   X(nofchars) X(nofcharsws) X(nofpages) X(nofwords) X(noline) X(nonshppict) X(nosupersub) X(nowidctlpar) X(objalias) \
   X(objclass) X(objdata) X(object) X(objname) X(objsect) X(objtime) X(operator) X(outl) X(outlinelevel) X(page) \
-  X(pagebb) X(pagebboff) X(paperh) X(paperw) X(par) X(pard) X(pghsxn) X(pgncont) X(pgndec) X(pgnlcltr) X(pgnlcrm) \
+  X(pagebb) X(pagebboff) X(paperh) X(paperw) X(par) X(pard) X(pghsxn) X(pgncont) X(pgndec) X(pgnid) X(pgnlcltr) X(pgnlcrm) \
   X(pgnrestart) X(pgnstarts) X(pgnucltr) X(pgnucrm) X(pgwsxn) X(piccropb) X(piccropl) X(piccropr) X(piccropt) X(pich) X(pichgoal) X(picprop) X(picscalex) \
   X(picscaley) X(pict) X(picw) X(picwgoal) X(plain) X(pn) X(pnf) X(pngblip) X(pnhang) X(pnindent) X(pnlvl) \
   X(pnlvlblt) X(pnprev) X(pnseclvl) X(pnstart) X(pntext) X(pntxta) X(pntxtb) X(printim) X(private1) X(qc) X(qj) \

@@ -537,6 +537,17 @@ TEST(DocxReader, ASectionThatBeginsAPageHasItsOwnHeaders) {
   }
 }
 
+TEST(DocxReader, ADeletedSectionBreakEndsNothing) {
+  TDoc doc;
+  const string wide = "<w:sectPr><w:pgSz w:w='16838' w:h='11906'/></w:sectPr>";
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("a")) + P(R("b"), "<w:rPr><w:del/></w:rPr>" + wide) + P(R("c")) +
+                                     "<w:sectPr><w:pgSz w:w='11906' w:h='16838'/></w:sectPr>"),
+                            dfDOCX));
+  ASSERT_EQ(doc.Sections.size(), 1u);
+  EXPECT_EQ(doc.Sections[0]->PageSetup.Width, 11906);
+  EXPECT_EQ(Outline(doc), "a¶bc¶");
+}
+
 // On lines of 12000 twips, and of a style whose stops are made for narrower ones.
 TEST(DocxReader, TabsLeadToTheMiddleAndTheEndsOfTheLine) {
   const auto tab = [](const string& to, const string& from = "margin", const string& leader = "none") {
