@@ -248,7 +248,8 @@ TTableLayout::TOutcome TTableLayout::PlaceRow(int row) {
       goesAlong |= record.Cells[i].IsMergeContinuation() && cells[i]->MergeLastRow == row;
     }
     goesAlong &= !table_->Rows.empty() && !doc_.IsDraft();
-    stopped = goesAlong || (ownTextIsCut && (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells)));
+    stopped =
+        (goesAlong && !IsTooHigh(cells)) || (ownTextIsCut && (doc_.IsDraft() || !beginsPage_ || !IsTooHigh(cells)));
   }
   if (stopped) {
     if (!outer_.shapePlaced_) page_.RestoreCheckpoint(start);
