@@ -187,7 +187,7 @@ TEST_F(DraggingTest, AnArrowStaysOnThePictureBelowIt) {
   EXPECT_GT(Place(*picture).top, below.top);
 }
 
-TEST_F(DraggingTest, AnArrowOverASelectedPictureIsStillClicked) {
+TEST_F(DraggingTest, AnArrowOverASelectedPictureOrAmongAllThatIsSelectedIsStillClicked) {
   TDocBuilder b(Doc);
   b.Text(u"a").Shape(4000, 3000);
   b.Par();
@@ -199,6 +199,11 @@ TEST_F(DraggingTest, AnArrowOverASelectedPictureIsStillClicked) {
   User.Click(Form->GetHandle(), {place.left + 10, place.top + 8});
   Run();
   EXPECT_TRUE(Doc.SelectedShapes.Contains(arrow));
+  Doc.Select(Doc.GetMainTextRange());
+  User.Click(Form->GetHandle(), {place.left + 10, place.top + 8});
+  Run();
+  EXPECT_TRUE(Doc.SelectedShapes.Contains(arrow));
+  EXPECT_FALSE(Doc.HasSelection());
 }
 
 // Its anchor stood at the top of that page only because of the picture.

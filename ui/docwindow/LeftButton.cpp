@@ -205,6 +205,7 @@ void TDocForm::ClickOnSelection(const THitInfo& hit, bool triple, bool ctrl) {
   if (triple) return SelectAndDrag(GetClickedPar(hit.Pos.Par), suParagraph, false);
   if (hit.ObjectHandle) return ResizeShapes(*hit.Object, hit.ObjectHandle, hit);
   if (!(EditOptions.Flags & eoDragDrop) && Doc.Selection.Count() == 1) {
+    if (hit.Shape) return SelectShape(hit.Shape);
     if (hit.Object) return SelectObject(hit);
     MoveCaretTo(hit.Pos);
     return StartSelecting(suCharacter, Doc.Caret);
@@ -367,7 +368,9 @@ void TDocForm::LeftUp(const TWndMessage& message) {
   CancelMouse();
   if (clears) {
     const THitInfo hit = HitTest(point.x, point.y);
-    if (hit.Object)
+    if (hit.Shape)
+      SelectShape(hit.Shape);
+    else if (hit.Object)
       SelectObject(hit);
     else
       MoveCaretTo(clickPos_);
