@@ -233,17 +233,20 @@ class TEqualLists {
   // The one that the ranges touch, the first one before their end, or else behind them; null for none. Numbers further
   // down belong to other steps: they don't change for a step that is added above, unless it touches them.
   TAutoList* FindNear(const TCompoundFragment& ranges) const {
+    const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
+    const bool countsRows = !anyDistance_ && doc_.IsInTable(first) && !doc_.InSameCell(first, last);
     const auto isNear = [&](int par, const TAutoList* list) {
+      if (countsRows && !doc_.IsInTable(par)) return false;
       const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
       if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
       const TPlaces& places = places_.at(list);
-      if (IsParted(places, par, (next != ranges.end() ? next : next - 1)->Start.Par)) return false;
+      const int place = (next != ranges.end() ? next : next - 1)->Start.Par;
+      if (IsParted(places, par, place) || CountsRowsOfOtherTable(places, place)) return false;
       const int reach = Reach(places);
       return (next != ranges.end() && Distance(par, next->Start.Par) <= reach) ||
              (next != ranges.begin() &&
               Distance((next - 1)->End.Par, par) <= (anyDistance_ || par == Behind ? reach : 1));
     };
-    const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
     for (const int next : {last + 1, Behind}) {
       const auto at = listAt_.find(next);
       if (at != listAt_.end() && next > last && Adjoin(last, next) && !listAt_.contains(first - 1) &&
@@ -306,6 +309,12 @@ class TEqualLists {
   }
   bool IsParted(const TPlaces& places, int par, int place) const {
     return HoldHeading(std::minmax(par, place)) && !HoldHeading({places.Pars.front(), places.Pars.back()});
+  }
+  bool CountsRowsOfOtherTable(const TPlaces& places, int place) const {
+    const int first = places.Pars.front(), last = places.Pars.back();
+    if (anyDistance_ || first == last || !doc_.IsInTable(first) || !doc_.IsInTable(last)) return false;
+    const TFragment table = doc_.GetTableRange(first);
+    return last <= table.End.Par && (place < table.Start.Par || place > table.End.Par || !doc_.IsInTable(place));
   }
   int Reach(const TPlaces& places) const {
     constexpr int Everywhere = INT_MAX / 2, OfOnePar = 10;

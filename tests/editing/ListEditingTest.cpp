@@ -405,6 +405,16 @@ TEST(ListEditing, AStepJoinsThoseBehindThePictureAndThoseWithSubSteps) {
   EXPECT_EQ(Labels(doc), "1. - 2. 1. - 3.");
 }
 
+TEST(ListEditing, TheRowsOfATableCountForThemselves) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(3, u"x").Row({u"a"}).Row({u"a"}).Pars(2, u"x");
+  for (const auto& [first, last] : {std::pair(0, 0), {2, 2}, {3, 5}, {8, 8}}) {
+    doc.MarkPars(first, last);
+    doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+  }
+  EXPECT_EQ(Labels(doc), "1. - 2. 1. - 2. - - 1.");
+}
+
 TEST(ListEditing, AStepDoesNotPassOverTheNearestList) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(6, u"x");
