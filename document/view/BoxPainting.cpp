@@ -384,7 +384,12 @@ void TPagePainter::PaintCell(const TCellPlace& place) {
   std::optional<TClip> clip;
   const bool cut = place.Rect.bottom - place.Rect.top < cell.PixelRect.bottom - cell.PixelRect.top;
   if (cut || Overflows(cell)) clip.emplace(*this, place.Rect);
-  PaintChildren(cell, place.Rect.left, place.Rect.top);
+  int y = place.Rect.top;
+  if (cut && !cell.IsEmpty()) {  // text in the middle or at the bottom goes up until it is seen
+    const int hidden = cell.Last()->PixelRect.bottom + cell.PixelMargins.bottom - (place.Rect.bottom - y);
+    y -= std::clamp<int>(hidden, 0, std::max<int>(0, cell[0]->PixelRect.top - cell.PixelMargins.top));
+  }
+  PaintChildren(cell, place.Rect.left, y);
 }
 
 // --- Floating shapes

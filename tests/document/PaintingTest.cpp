@@ -241,6 +241,31 @@ TEST(Painting, ACellIsTintedOnLaterPagesOnlyWhileItIsSelected) {
   }
 }
 
+TEST(Painting, ARepeatedHeaderShowsTheTextOfAMergedCellThatGoesOnBelow) {
+  TBitmap pages[2];
+  for (const bool titled : {false, true}) {
+    TRowFormat header, below;
+    header.HeaderRow = true;
+    header.Cells.resize(2);
+    header.Cells[0].VMerged = header.Cells[0].VMergeFirst = true;
+    header.Cells[0].VertAlign = 2;
+    below.Cells.resize(2);
+    below.Cells[0].VMerged = true;
+    below.Height = 2000;
+    TDocView doc;
+    TDocBuilder b(doc);
+    b.Row({titled ? u"titre" : u"", u"x"}, header).Row({u"", u"y"}, below);
+    for (int i = 0; i < 60; i++) b.Row({u"", u"z"});
+    b.Par();
+    TPictureWindow window(doc, 1000, 700);
+    doc.PaginateAll();
+    doc.ScrollTo(0, doc.Pages[1]->PixelRect.top);
+    doc.Repaint();
+    pages[titled].Assign(&window.Picture);
+  }
+  EXPECT_NE(CountDifferences(pages[0], pages[1]), 0);
+}
+
 TEST(Painting, TextOnAPictureIsTintedOnlyWhereItIsSelected) {
   for (const bool behind : {false, true}) {
     TDocView doc;
