@@ -70,9 +70,13 @@ void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& 
   const int last = par + pars.Count() - 1;
   const bool behind = !old || doc.GetFieldRange(*old).End <= doc.Caret;
   for (int i = 0; i < pars.Count(); i++) pars[i]->Format.Set(ppInTable, doc.IsInTable(par));
-  const int first = pars.Count() > 1 && pars[0]->EndsWithMark(scSectionBreak);
-  if (old && doc.Pars[doc.GetFieldRange(*old).Start.Par + first]->Format[ppPageBreakBefore] == 1)
-    pars[first]->Format.Set(ppPageBreakBefore, 1);
+  if (old) {  // either may begin with the end of the section before it
+    const TFragment range = doc.GetFieldRange(*old);
+    const bool endsSection = range.Start.Par < range.End.Par && doc.Pars[range.Start.Par]->EndsWithMark(scSectionBreak);
+    const int first = pars.Count() > 1 && pars[0]->EndsWithMark(scSectionBreak);
+    if (doc.Pars[range.Start.Par + endsSection]->Format[ppPageBreakBefore] == 1)
+      pars[first]->Format.Set(ppPageBreakBefore, 1);
+  }
   pars[0]->Content.InsertTag(0, tkFieldBegin, field.Handle());
   pars.Last()->Content.AddTag(tkFieldEnd, field.Handle());
   doc.Selection.Reset();

@@ -42,6 +42,12 @@ TEST(Index, KeepsItsTextWhenItsEntriesAreInOtherFiles) {
   EXPECT_EQ(doc.TextOf(ftIndex), "Aucune entrée d'index n'a été trouvée.|");
 }
 
+TEST(Index, InColumnsTakesThePlaceOfALineAtTheEndOfTheText) {
+  TThesis doc(R"(un{\xe{chat}}\par{\field{\*\fldinst INDEX \\c "2"}{\fldrslt \'c0 mettre \'e0 jour}}\par)");
+  doc.Act([&] { UpdateTablesAndFields(doc); });
+  EXPECT_EQ(doc.TextOf(ftIndex), "§chat, 1§");
+}
+
 TEST(Index, PageNumbersThatNeedTheWholeLineLeaveABlankBehindTheirEntry) {
   std::string pages;
   for (int i = 0; i < 30; i++) pages += R"({\xe{f\'e9d\'e9ration des associations}}\page )";
