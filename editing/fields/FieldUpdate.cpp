@@ -103,18 +103,7 @@ std::vector<TField*> CollectUpdatable(TDocEditing& doc, const TCompoundFragment&
   return fields;
 }
 
-// Page numbers that the margin has left behind return to it.
-void Update(TDocEditing& doc, const TFragment& range) {
-  const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
-  doc.Do.Run(daUpdateFields, [&] {
-    FitRightTabs(doc);
-    UpdateResults(doc, CollectUpdatable(doc, range, -1), fuAutomatic);
-  });
-}
-
-}  // namespace
-
-void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update) {
+void WriteNewResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update) {
   std::vector<std::optional<TFieldResult>> results;
   {
     std::optional<TTemporaryViewMode> pages;
@@ -180,6 +169,29 @@ void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldU
   }
   doc.Caret = doc.GetPostActions().Caret = caret;
   doc.Selection = doc.GetPostActions().Selection = selection;
+}
+
+// Page numbers that the margin has left behind return to it.
+void Update(TDocEditing& doc, const TFragment& range) {
+  const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
+  doc.Do.Run(daUpdateFields, [&] {
+    FitRightTabs(doc);
+    UpdateResults(doc, CollectUpdatable(doc, range, -1), fuAutomatic);
+  });
+}
+
+}  // namespace
+
+// What is written may make the text longer, and move the places that other fields name.
+void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update) {
+  constexpr int MostPasses = 3;
+  std::vector<TField*> left = fields;
+  for (int pass = 0; pass < MostPasses; pass++) {
+    WriteNewResults(doc, left, update);
+    if (doc.StateFlags[sfPreviewFields] || doc.PostActions.FirstPage == TPostActions::None) break;
+    std::erase_if(left, [&](TField* field) { return !doc.FieldObjects.Contains(field) || !DependsOnPages(field); });
+    if (left.empty()) break;
+  }
 }
 
 void TDocEditing::UpdateFieldResults(const TCompoundFragment& ranges, const TFieldTypes& types) {

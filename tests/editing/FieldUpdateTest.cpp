@@ -4,6 +4,7 @@
 #include "document/model/FieldTypes.h"
 #include "editing/ActionKinds.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/generated/StaleTables.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "tests/editing/Thesis.h"
@@ -186,6 +187,14 @@ TEST(FieldUpdate, WritesTheResultsOfAParagraphTogether) {
   EXPECT_EQ(doc.GetCharFormatAt({0, 2})[cpBold], 1);
   EXPECT_EQ(doc.GetCharFormatAt({0, 6})[cpBold], 0);
   EXPECT_EQ(doc.GetCharFormatAt({0, 12})[cpItalic], 1);
+}
+
+TEST(FieldUpdate, PageNumbersFollowTheTextThatOtherFieldsMove) {
+  TThesis doc(R"({\field{\*\fldinst PAGEREF fin}{\fldrslt 1}}\par {\field{\*\fldinst COMMENTS}{\fldrslt bref}}\par )"
+              R"({\*\bkmkstart fin}Fin{\*\bkmkend fin}\par)");
+  for (int i = 0; i < 1000; i++) doc.Props.Comments += u"remarque ";
+  doc.Act([&] { UpdateTablesAndFields(doc); });
+  EXPECT_EQ(doc.TextOf(ftPageRef), "3|");
 }
 
 TEST(FieldUpdate, AFooterShowsThePagesOfTheSectionThatHasIt) {
