@@ -13,6 +13,11 @@
 
 namespace odt {
 
+TDocColor ToColor(std::u16string_view text) {
+  const int32_t rgb = text.starts_with(u'#') ? HexToInt(WideToUtf8(text.substr(1))) : NotHex;
+  return rgb == NotHex ? AutoColor : office::ColorFromRgb(rgb);
+}
+
 namespace {
 
 using office::ParseMeasure;
@@ -53,11 +58,6 @@ constexpr struct {
     {u"dot-dot-dash", ulDotDotDash, ulDotDotDashHeavy, ulDotDotDash},
     {u"wave", ulWave, ulWaveHeavy, ulDoubleWave},
 };
-
-TDocColor ToColor(std::u16string_view text) {
-  const int32_t rgb = text.starts_with(u'#') ? HexToInt(WideToUtf8(text.substr(1))) : NotHex;
-  return rgb == NotHex ? AutoColor : office::ColorFromRgb(rgb);
-}
 
 int32_t ToPercent(std::u16string_view text, int32_t fallback) {
   const auto measure = ParseMeasure(text);

@@ -134,6 +134,7 @@ void TReader::Element(const TXML* node) {
   if (name == "text:a" || name == "draw:a") return Hyperlink(node);
   if (name == "text:section") return Section(node);
   if (name == "table:table") return Table(node);
+  if (name == "table:table-cell") return Cell(node);
   if (name.starts_with("text:alphabetical-index-mark") || name.starts_with("text:user-index-mark"))
     return IndexMark(node);
   if (name.ends_with("-ref")) return Reference(node);
@@ -211,6 +212,7 @@ void TReader::Paragraph(const TXML* node) {
   if (style.Hidden) builder_.Lose(lkHiddenText);
   TParFormat format = style.Par;
   format.Set(ppOutlineLevel, OutlineLevelOf(node));
+  if (format[ppShading] == AutoColor) format.Set(ppShading, at_.Ground);
   if (at_.List.List)
     TakeListFormat(format, style);
   else

@@ -54,6 +54,7 @@ class TReader {
   void ReadNoteOptions();
   void ReadProperties();
   void Table(const TXML* node);
+  void Cell(const TXML* node);
   void Section(const TXML* node);
   int32_t StartOf(std::u16string_view masterPage) const;  // TBreakKind
   void StartSectionIfDue(const TParStyle& style);
@@ -82,6 +83,7 @@ class TReader {
   struct TPlace {
     const TParFormat* Par = nullptr;    // of the paragraph being read
     std::vector<const TXML*> Deferred;  // paragraphs and lists within it, which come behind it
+    TDocColor Ground = AutoColor;       // of the cell whose paragraphs are read
     bool InShape = false;               // within it: blanks between elements are no text there
     TList List;
     int ListDepth = -1;

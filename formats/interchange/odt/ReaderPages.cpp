@@ -142,6 +142,15 @@ void TReader::Table(const TXML* node) {
   Children(node);
 }
 
+// Its colour stays with the text, which may be white.
+void TReader::Cell(const TXML* node) {
+  const TXML* style = sheets_.Automatic(u"table-cell", node->Attr("table:style-name"));
+  const TDocColor own = ToColor(style->FindChild("style:table-cell-properties")->Attr("fo:background-color"));
+  const TDocColor outer = std::exchange(at_.Ground, own != AutoColor ? own : at_.Ground);
+  Children(node);
+  at_.Ground = outer;
+}
+
 void TReader::Section(const TXML* node) {
   if (node->HasAttr("text:display") && node->Attr("text:display") != u"true") builder_.Lose();
   if (section_ || at_.Par || !builder_.IsInFlow(false)) return Children(node);

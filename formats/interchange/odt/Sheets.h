@@ -21,6 +21,7 @@ inline bool Exists(const TXML* node) { return node != XMLNullNode; }
 std::u16string TextOf(const TXML* node);
 int32_t ToNumber(std::u16string_view text, int32_t fallback);
 int32_t ToTwips(std::u16string_view length);
+TDocColor ToColor(std::u16string_view text);             // AutoColor for none
 int32_t ToPageNumberFormat(std::u16string_view letter);  // TPageNumberFormat
 int32_t ToNumberStyle(std::u16string_view letter);       // TListNumberStyle
 int32_t ToOutlineLevel(std::u16string_view number);

@@ -242,6 +242,19 @@ std::string HeaderText(TDoc& doc, THeaderSlot slot) {
   return WideToUtf8(text);
 }
 
+TEST(OdtReader, WhiteTextKeepsTheColourOfItsCell) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt(
+          "<table:table><table:table-row><table:table-cell table:style-name='C'><text:p>a</text:p></table:table-cell>"
+          "<table:table-cell><text:p>b</text:p></table:table-cell></table:table-row></table:table>",
+          "<style:style style:name='C' style:family='table-cell'><style:table-cell-properties "
+          "fo:background-color='#0000ff'/></style:style>"),
+      dfODT));
+  EXPECT_EQ(doc.Pars[0]->Format[ppShading], 0xFF0000);
+  EXPECT_EQ(doc.Pars[1]->Format[ppShading], AutoColor);
+}
+
 TEST(OdtReader, PagesGoOnBehindAPageBreak) {
   TDoc doc;
   ASSERT_TRUE(
