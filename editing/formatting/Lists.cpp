@@ -165,7 +165,7 @@ int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
   const auto isPicture = [&](const TPar& par) { return isBlank(par) && par.Has(pfInlineShapes | pfAnchoredShapes); };
   const auto isCaption = [&](const TPar& par, const TPar& above) {
     return (par.GetStyle() && par.GetStyle()->Id == siCaption) ||
-           (isPicture(above) && par.Format[ppAlignment] == paCenter && par.Format[ppOutlineLevel] == BodyText);
+           (isPicture(above) && par.Format[ppAlignment] == paCenter);
   };
   const TFragment story = doc.GetStoryRange(doc.GetStory(place));
   bool parts = false;
@@ -173,13 +173,18 @@ int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
   for (int index = place + direction; index >= story.Start.Par && index <= story.End.Par; index += direction) {
     const TPar& par = *doc.Pars[index];
     const TAutoList* list = par.GetList();
+    if (par.Format[ppOutlineLevel] < BodyText) return -1;
     if (doc.IsInTable(index) || (list && (LevelOf(par) > 0 || list->IsAllBullets())) || (!list && isPicture(par))) {
       parts = true;
     } else if (list) {
       return parts && edge >= edgeOf(par) ? index : -1;
     } else if (!isBlank(par) && (index == story.Start.Par || !isCaption(par, *doc.Pars[index - 1]))) {
       edge = std::min(edge, edgeOf(par));
-      if (edge <= 0) return -1;
+      std::u16string text = par.GetText();
+      text.pop_back();
+      TrimSpacesW(text);
+      const bool introduces = direction < 0 && !parts && text.ends_with(u':');  // another list
+      if (edge <= 0 || introduces) return -1;
       parts = true;
     }
   }

@@ -360,6 +360,16 @@ TEST(ListEditing, StepsGoOnBehindWhatBelongsToThem) {
          doc.Par(u"x", {{ppLeftIndent, 360}});
        },
        "1. 2. - 3."},
+      {"introduction",
+       [](TDocBuilder& doc, const TShape&) {
+         doc.Par(u"x :", {{ppLeftIndent, 360}});
+       },
+       "1. 2. - 1."},
+      {"heading",
+       [](TDocBuilder& doc, const TShape&) {
+         doc.Par(u"x", {{ppLeftIndent, 360}, {ppOutlineLevel, 1}});
+       },
+       "1. 2. - 1."},
       {"table", [](TDocBuilder& doc, const TShape&) { doc.Row({u"x"}).Par(); }, "1. 2. - - - 3."},
       {"picture",
        [](TDocBuilder& doc, const TShape& picture) {
