@@ -117,8 +117,8 @@ void TDocForm::LeftDown(const TWndMessage& message) {
       break;
   }
   const THitInfo hit = HitTest(point.x, point.y);
-  if (ClickOnShape(hit, message.WParam & (MK_SHIFT | MK_CONTROL)) || ClickOnTable(hit)) return;
-  if (hit.InTableZone() && !(message.WParam & MK_SHIFT) && !IsKeyDown(VK_MENU)) {
+  if (ClickOnShape(hit, message.WParam & (MK_SHIFT | MK_CONTROL)) || (!hit.Shape && ClickOnTable(hit))) return;
+  if (!hit.Shape && hit.InTableZone() && !(message.WParam & MK_SHIFT) && !IsKeyDown(VK_MENU)) {
     ClickInTableZone(hit, triple, message.WParam & MK_CONTROL);
     CaretKeys.ForgetColumn();
   } else if (hit.HasPos) {
