@@ -411,6 +411,10 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
     }
     const TDocPos place = doc_.HasSelection() ? doc_.Selection[0].Start : SkipHiddenText(doc_, doc_.Caret);
     doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
+    const TDocPos caret = doc_.Caret;
+    if (place.Offset == 0 || doc_.IsInTable(place.Par) || doc_.GetParLength(caret.Par) > 1) return;
+    TakeNextStyle(doc_, caret.Par);
+    doc_.Caret = doc_.GetPostActions().Caret = caret;
   });
 }
 

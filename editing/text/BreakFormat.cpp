@@ -28,6 +28,12 @@ void FormatBreakAlone(TDocEditing& doc, int par) {
   if (format != doc.Pars[par]->Format) doc.SetParFormat(par, format);
 }
 
+void TakeNextStyle(TDocEditing& doc, int par) {
+  const TStyle* style = doc.Pars[par]->GetStyle();
+  const int next = style ? style->NextStyle : -1;
+  if (next >= 0 && next != doc.Pars[par]->Format[ppStyle]) doc.ApplyStyle(doc.GetParRange(par), next);
+}
+
 void PartEndMark(TDocEditing& doc, int par, int32_t before) {
   const TDocPos mark{par, doc.GetParLength(par) - 1 - before};
   doc.UpdateInsertFormat(mark);

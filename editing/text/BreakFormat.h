@@ -23,6 +23,9 @@ inline void MakeBreakAlone(TParFormat& format) {
 // Gives that paragraph such a format, and no heading's style: other programs would list it in a table of contents.
 void FormatBreakAlone(TDocEditing& doc, int par);
 
+// Gives a new paragraph behind another one the style that follows theirs.
+void TakeNextStyle(TDocEditing& doc, int par);
+
 // What ends a paragraph: a tag of its content.
 TContentItem EndMarkOf(const TPar& par);
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value);

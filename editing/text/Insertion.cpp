@@ -420,10 +420,7 @@ bool FollowsTextInPar(const TDocModel& doc, const TFragment& range) {
 void FollowParagraph(TDocEditing& doc) {
   const TDocPos caret = doc.Caret;
   const TStyle* style = doc.Pars[caret.Par]->GetStyle();
-  const int next = style ? style->NextStyle : -1;
-  if (next >= 0 && next != doc.Pars[caret.Par]->Format[ppStyle]) {
-    doc.ApplyStyle(TCompoundFragment(doc.GetParRange(caret.Par)), next);
-  }
+  TakeNextStyle(doc, caret.Par);
   if (doc.GetParLength(caret.Par - 1) == 1 && doc.Pars[caret.Par - 1]->GetList()) {
     const TCompoundFragment both(TFragment{{caret.Par - 1, 0}, doc.GetParEndPos(caret.Par)});
     const int normal = doc.Styles.IndexOfId(siNormal);

@@ -126,7 +126,10 @@ TEST(Typing, OnlyHeadingsAreHeadings) {
     const std::string before = DumpState(doc);
     doc.Caret = test.Selected.End;
     doc.Selection = TCompoundFragment(test.Selected);
-    if (!test.Typed.empty()) doc.Do.TypeText(test.Typed);
+    if (test.Typed == u"\3")
+      doc.Do.InsertSectionBreak(sbNextPage);
+    else if (!test.Typed.empty())
+      doc.Do.TypeText(test.Typed);
     doc.Do.TypeText(u"x");
     std::u16string text;
     for (int par = 0; par < doc.Pars.Count(); par++)
