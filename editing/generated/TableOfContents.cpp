@@ -533,6 +533,18 @@ bool LeadsAstray(TDocEditing& doc, const TFragment& table) {
   return !std::ranges::all_of(places, std::identity()) || !std::ranges::is_sorted(places, {}, &TField::Start);
 }
 
+// Captions are known by their fields, so that one which names no place can be told by its text.
+bool ListsOtherCaptions(TDocEditing& doc, const TFragment& table, const std::vector<std::u16string>& titles) {
+  auto next = titles.begin();
+  for (int par = table.Start.Par; TDocPos{par, 0} < table.End; par++) {
+    const std::u16string text = doc.Pars[par]->GetText();
+    const size_t tab = text.rfind(scTab);
+    if (tab == text.npos) continue;
+    if (next == titles.end() || !LettersOf(text.substr(0, tab)).ends_with(*next++)) return true;
+  }
+  return false;
+}
+
 // An entry whose page was deleted, or has got text behind it: a slip rather than a correction.
 bool IsPageSpoilt(TDocEditing& doc, int entry, const std::u16string& behindTab) {
   const TList<TField*> pages = CollectInnerFields(doc, doc.GetParRange(entry), ftPageRef);
@@ -619,8 +631,12 @@ bool IsTableOfContentsStale(TDocEditing& doc, const TField& table, TFieldUpdate 
   const auto leads = [&](int entry, const THeading& heading) { return LeadsTo(doc, entry, heading); };
   // Of entries in styles of another program, all that can be told is whether a heading is missing, or what they name.
   const auto isMissing = [&](const std::u16string& title) { return all.find(title) == all.npos; };
-  const bool otherHeadings = written.empty() ? std::ranges::any_of(titles, isMissing) || LeadsAstray(doc, range)
-                                             : wanted != written || !std::ranges::equal(entries, headings, leads);
+  const auto isOther = [&] {
+    return std::ranges::any_of(titles, isMissing) || LeadsAstray(doc, range) ||
+           (!options.Captions.empty() && options.PageNumbers && ListsOtherCaptions(doc, range, titles));
+  };
+  const bool otherHeadings =
+      written.empty() ? isOther() : wanted != written || !std::ranges::equal(entries, headings, leads);
   return otherHeadings || (options.PageNumbers && HasWrongPages(doc, range, headings, titles));
 }
 

@@ -413,6 +413,18 @@ TEST(TableOfContents, InOtherStylesFollowsHeadingsThatMoveOrGo) {
   }
 }
 
+TEST(TableOfContents, OfPlainLinesLosesTheCaptionsThatAreGone) {
+  TThesis doc(R"({\field{\*\fldinst TOC \\c "Figure"}{\fldrslt Figure 1. Plan\tab 1\par Figure 2. Courbe\tab 1}}\par )"
+              R"(Figure {\field{\*\fldinst SEQ Figure}{\fldrslt 1}}. Plan\par )"
+              R"(Figure {\field{\*\fldinst SEQ Figure}{\fldrslt 2}}. Courbe\par fin\par)");
+  UpdateAllForPrinting(doc);
+  EXPECT_EQ(doc.TextOf(ftToc), "Figure 1. Plan\t1|Figure 2. Courbe\t1|");
+  EXPECT_EQ(doc.Find(ftHyperlink), nullptr) << "what is right stays as it is";
+  doc.Do.DeleteText(MakeFragment(3, 0, 4, 0));
+  UpdateAllForPrinting(doc);
+  EXPECT_EQ(doc.TextOf(ftToc), "Figure 1. Plan\t1|");
+}
+
 TEST(TableOfContents, GoesWithOrWithoutItsText) {
   for (const bool withText : {false, true}) {
     TNovel doc;
