@@ -409,7 +409,8 @@ uint32_t TPageBuilder::LayoutNotes(TBox& column, TStory story) {
     box->Margins.top = granted;
   }
   while (room && notes) {
-    TFragment rest = (*notes)[0];  // the list itself is replaced when an attempt is taken back
+    TFragment rest = (*notes)[0];                     // the list itself is replaced when an attempt is taken back
+    rest.End = page.Doc->GetParEndPos(rest.End.Par);  // its number may have got longer since
     const uint32_t result = box->LayoutRange(rest);
     (*notes)[0] = rest;
     shape = (result & lrShapePlaced) != 0;

@@ -334,11 +334,13 @@ int TDocLayout::FirstPageToRebuild(int par) {
   const int start = GetStoryStart(GetStory(par));
   int first = par, last;
   if (FindCollapsedRange(par, first, last)) first--;
-  while (first > start && par - first < LongestChain && Pars[first - 1]->Format[ppKeepWithNext] == 1) first--;
-  if (IsInTable(first)) {
-    first = GetRowRange(first).Start.Par;
-    if (first > start && IsInTable(first - 1)) first = GetRowRange(first - 1).Start.Par;
+  if (IsInTable(first)) first = GetRowRange(first).Start.Par;
+  while (first > start && par - first < LongestChain) {
+    const int before = IsInTable(first - 1) ? GetRowRange(first - 1).Start.Par : first - 1;
+    if (Pars[before]->Format[ppKeepWithNext] != 1 && KeepsWith(*this, before) != first) break;
+    first = before;
   }
+  if (IsInTable(first) && first > start && IsInTable(first - 1)) first = GetRowRange(first - 1).Start.Par;
   while (first < par && !Pars[first]->IsPlaced()) first++;
   if (!Pars[first]->IsPlaced()) return -1;
   int page = std::max(0, GetPageOfLine(*Pars[first]->Lines[0])->PageIndex - 1);

@@ -1,3 +1,5 @@
+#include "document/layout/FormatFonts.h"
+#include "document/layout/LineFormatter.h"
 #include "document/layout/TableLayout.h"
 #include "document/model/StateFlags.h"
 
@@ -105,7 +107,24 @@ void TRangeLayout::StartChain(int par, bool keepTable) {
   chain_ = {page_.SaveCheckpoint(), goesOn || MustStay(box_), par, next, keepTable, range_.Start, flags_};
 }
 
-// Whether no page could hold it. Of tables, which are laid out later, at least a line of each row counts.
+// The height that a table row has on this page, or at least will have: the same whether it was laid out before or not.
+static int32_t LeastRowHeight(TDocLayout& doc, const TPage& page, int par, bool whole) {
+  const TFragment range = doc.GetRowRange(par);
+  const TTableRow* row = doc.GetTableRow(par);
+  const TFormatFont font = GetFormatFont(doc.GetLineFormat(doc.Pars[par]->Lines[0]->StartFormat), false);
+  int32_t height = ToTwips(font.Ascent + font.Descent);
+  if (!whole) return height;
+  if (row) height = std::max(height, std::abs(row->Height));
+  for (int i = range.Start.Par; i < range.End.Par; i++) {
+    const auto& lines = doc.Pars[i]->Lines;
+    TCellBox* cell = lines.IsEmpty() || !lines[0]->Box ? nullptr : lines[0]->Box->GetCellBox();
+    if (!cell || cell->Page != &page || !cell->IsDrawn()) continue;
+    if (const TTableCell* own = cell->Cell(); own && !own->VMerged) height = std::max(height, cell->Height());
+  }
+  return height;
+}
+
+// Whether no page could hold it.
 bool TRangeLayout::IsChainTooLong() {
   int32_t room = page_.Height() - page_.GetHeaderHeight() - page_.GetFooterHeight();
   for (int index = chain_->First; index <= range_.End.Par && room >= 0;) {
@@ -114,9 +133,13 @@ bool TRangeLayout::IsChainTooLong() {
     TPar& par = *doc_.Pars[index];
     if (!par.Has(pfLaidOut) || par.Lines.IsEmpty())
       par.BuildLines(0, inTable ? NoWidthLimit : box_.GetTextWidth(index) - par.Format[ppRightIndent]);
-    for (const TLine* line : par.Lines) {
-      room -= line->Height;
-      if (inTable || next == index) break;
+    if (inTable) {
+      room -= LeastRowHeight(doc_, page_, index, next != index);
+    } else {
+      for (const TLine* line : par.Lines) {
+        room -= line->Height;
+        if (next == index) break;
+      }
     }
     if (next == index) break;  // of what follows the chain, the beginning stands with it
     index = next;

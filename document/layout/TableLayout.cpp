@@ -83,6 +83,14 @@ std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {
   return edges;
 }
 
+// All its paragraphs keep with the next ones. Where only a heading in a cell does, the text below it may break.
+bool MayNotBreak(const TDocLayout& doc, const TTable::TRow& row) {
+  for (int par = row.First; par < row.Last; par++) {
+    if (doc.Pars[par]->Format[ppKeepWithNext] != 1) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 bool TTableLayout::IsSound(const TTable& table) {
@@ -145,7 +153,9 @@ bool TTableLayout::Run() {
   }
 
   if (outer_.shapePlaced_) return false;
-  if (outcome == TOutcome::Moved && outer_.TakeBackChain()) return false;
+  const bool breaksChain = outcome == TOutcome::Moved || (outcome == TOutcome::Divided && outer_.chain_ &&
+                                                          MayNotBreak(doc_, MapRow(row)) && !IsTooHigh(above_));
+  if (breaksChain && outer_.TakeBackChain()) return false;
   if (table_->HasNoLines()) {
     page_.RestoreCheckpoint(start);
     page_.DropCheckpoint(start);

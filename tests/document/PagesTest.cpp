@@ -342,6 +342,22 @@ TEST(Tables, ARowThatFitsOnNoPageBeginsBelowItsHeading) {
   }
 }
 
+// Also where its rows may break. One that fits on no page begins below the text.
+TEST(Tables, ATableThatKeepsWithTheNextParagraphsStaysWhole) {
+  for (const auto& [height, page] : {std::pair{0, 1}, std::pair{4000, 0}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    TRowFormat row;
+    row.Height = height;
+    b.Pars(30, u"Ligne");
+    for (int i = 0; i < 4; i++) b.Row({Words(150)}, row);
+    for (int i = 30; i < doc.Pars.Count(); i++) doc.Pars[i]->Format.Set(ppKeepWithNext, 1);
+    b.Par(u"Suite");
+    doc.PaginateAll();
+    EXPECT_EQ(doc.Pars[30]->Lines[0]->Box->Page->PageIndex, page) << height;
+  }
+}
+
 TEST(Shapes, TextFlowsOnBothSides) {
   TDocLayout doc;
   TDocBuilder b(doc);
