@@ -209,14 +209,16 @@ class TFieldComputer {
     const TSection& section = *doc_.GetPageSection(page->PageIndex);
     const std::u16string text = Number(NumberPage(doc_, page->PageIndex + 1, section), section.PageNumberFormat);
     if (!code.RelativePosition || doc_.GetStory(range_.Start.Par) == stHeadersFooters) return text;
-    if (GetLinePage(doc_, range_.Start) != page) return u"en page " + text;
+    const TPlaceWords* found = FindPlaceWords();
+    const TPlaceWords& words = found ? *found : KnownPlaceWords[0];
+    if (GetLinePage(doc_, range_.Start) != page) return std::u16string(words.OnPage) + text;
     const auto top = [&](const TDocPos& pos) {
       const TLine* line = GetLine(doc_, pos);
       return line->Box->GetTwipsOrigin({0, line->Top}, page).y;
     };
     const int32_t targetTop = top(target), ownTop = top(range_.Start);
     const bool above = targetTop < ownTop || (targetTop == ownTop && target.Offset < range_.Start.Offset);
-    return above ? u"ci-dessus" : u"ci-dessous";
+    return std::u16string(above ? words.Above : words.Below);
   }
 
   std::u16string NoteReference() {
@@ -274,19 +276,28 @@ class TFieldComputer {
     return clauses;
   }
 
-  // "ci-dessus" or "ci-dessous", in the words of the old result, or of its language. Empty for one that isn't known.
-  std::u16string GetDirection(const TDocPos& target) const {
-    static constexpr struct {
-      int32_t Language;  // any of its countries
-      std::u16string_view Above, Below;
-    } known[] = {{0x0C, u"ci-dessus", u"ci-dessous"}, {0x09, u"above", u"below"}, {0x07, u"oben", u"unten"}};
+  struct TPlaceWords {
+    int32_t Language;  // any of its countries
+    std::u16string_view Above, Below, OnPage;
+  };
+  static constexpr TPlaceWords KnownPlaceWords[] = {{0x0C, u"ci-dessus", u"ci-dessous", u"en page "},
+                                                    {0x09, u"above", u"below", u"on page "},
+                                                    {0x07, u"oben", u"unten", u"auf Seite "}};
+
+  // Those of the old result, or of its language. Null for one that isn't known.
+  const TPlaceWords* FindPlaceWords() const {
     const std::u16string old = GetOldText();
-    const auto* words = std::ranges::find_if(
-        known, [&](const auto& each) { return old.ends_with(each.Above) || old.ends_with(each.Below); });
-    if (words == std::end(known)) {
-      words = std::ranges::find(known, GetLanguage() & 0x3FF, [](const auto& each) { return each.Language; });
-    }
-    if (words == std::end(known)) return {};
+    const auto* words = std::ranges::find_if(KnownPlaceWords, [&](const TPlaceWords& each) {
+      return old.ends_with(each.Above) || old.ends_with(each.Below) || old.find(each.OnPage) != old.npos;
+    });
+    if (words == std::end(KnownPlaceWords))
+      words = std::ranges::find(KnownPlaceWords, GetLanguage() & 0x3FF, &TPlaceWords::Language);
+    return words == std::end(KnownPlaceWords) ? nullptr : words;
+  }
+
+  std::u16string GetDirection(const TDocPos& target) const {
+    const TPlaceWords* words = FindPlaceWords();
+    if (!words) return {};
     TDocPos own = range_.Start;
     for (const TField* outer = field_.EnclosingAtStart; outer; outer = outer->EnclosingAtStart) {
       if (outer->Kind == fkNote && outer->Related) own = doc_.GetFieldRange(*outer->Related).Start;

@@ -99,6 +99,8 @@ TEST(FieldResults, References) {
   };
   TField* page = add(ftPageRef, u"PAGEREF ici");
   TField* relative = add(ftPageRef, u"PAGEREF ici \\p");
+  TField* english = b.Begin(fkField, ftPageRef, u"PAGEREF ici \\p");
+  b.Text(u"above").End(english).Par();
   TField* missing = add(ftPageRef, u"PAGEREF absent");
   TField* size = add(ftFileSize, u"FILESIZE \\k");
   TField* title = add(ftTitle, u"TITLE \\* Upper");
@@ -108,6 +110,7 @@ TEST(FieldResults, References) {
   doc.PaginateAll();
   EXPECT_EQ(ComputeFieldResult(doc, *page)->Text, u"1");
   EXPECT_EQ(ComputeFieldResult(doc, *relative)->Text, u"en page 1");
+  EXPECT_EQ(ComputeFieldResult(doc, *english)->Text, u"on page 1");
   EXPECT_EQ(ComputeFieldResult(doc, *missing), std::nullopt);
   EXPECT_EQ(ComputeFieldResult(doc, *missing, {}, fuNewCode)->Text, u"?");
   EXPECT_EQ(ComputeFieldResult(doc, *size)->Text, u"1");
