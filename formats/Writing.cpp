@@ -337,6 +337,14 @@ std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc
   return headers;
 }
 
+TBreakKind BreakKindToWrite(TDocFiles& doc, const TSection& ended) {
+  const auto kind = TBreakKind(ended.Format.BreakKind);
+  const auto next = static_cast<size_t>(ended.Index) + 1;
+  if (kind != sbContinuous || ended.Format.ColumnCount > 1 || next >= doc.Sections.size()) return kind;
+  const TSection& section = *doc.Sections[next];
+  return doc.GetPageSetupSection(section) == &section ? sbNextPage : kind;
+}
+
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note) {
   TFragment body = doc.GetFieldRange(note);
   if (body.End.Offset == 0 && body.End.Par > body.Start.Par) body.End = doc.GetParEndPos(body.End.Par - 1);

@@ -65,6 +65,10 @@ void SaveExportedFile(std::u16string_view fileName, std::string_view bytes);
 // wrongly inherit from an annex otherwise. Null is an empty one.
 std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section);
 
+// How files say that the section behind this one begins: on a new page where it wants another one than the text before
+// it, but for columns in front of it, which only a continuous break keeps equally high.
+TBreakKind BreakKindToWrite(TDocFiles& doc, const TSection& ended);
+
 // The paragraphs of a note, a header or a footer, with the mark of the last one.
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note);
 

@@ -1,7 +1,9 @@
 // Page setups and column layouts by themselves; what sections there are is Sections.cpp's.
 #include <algorithm>
+#include <cstdlib>
 
 #include "document/model/DocModel.h"
+#include "document/model/PageMeasures.h"
 #include "document/model/Sections.h"
 
 void ClearPageSetup(TPageSetup& setup) {
@@ -21,6 +23,14 @@ void ClampPageSetup(TPageSetup& setup) {
   clamp(setup.Bottom, 0, setup.Height - 180 - setup.Top);
   clamp(setup.HeaderDistance, 0, setup.Height * 40 / 100);
   clamp(setup.FooterDistance, 0, setup.Height * 40 / 100);
+}
+
+bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b) {
+  constexpr int32_t Rounding = 20;
+  return std::ranges::any_of(
+      std::initializer_list<int32_t TPageSetup::*>{&TPageSetup::Width, &TPageSetup::Height, &TPageSetup::Left,
+                                                   &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom},
+      [&](int32_t TPageSetup::*measure) { return std::abs(a.*measure - b.*measure) > Rounding; });
 }
 
 TColumnExtent GetColumnExtent(const TSectionFormat& format, const TPageSetup& setup, int column) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "document/model/DocModel.h"
+#include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
 
 // Each section's break names it; the final one has none and gets the rest of the main text.
@@ -34,6 +35,16 @@ void TDocModel::UpdateSectionRanges() {
   close(last);
 }
 
+namespace {
+
+// Its text begins a page of its own behind a continuous break too, and may want another one than those before it.
+bool BeginsOtherPages(const TDocModel& doc, const TSection& section, const TSection& governing) {
+  return section.FirstPar <= section.LastPar && doc.Pars[section.FirstPar]->Format[ppPageBreakBefore] == 1 &&
+         HaveOtherMeasures(section.PageSetup, governing.PageSetup);
+}
+
+}  // namespace
+
 TSection* TDocModel::GetSection(int par) {
   UpdateSectionRanges();
   if (StateFlags[sfSectionGeometryStale]) {
@@ -41,7 +52,7 @@ TSection* TDocModel::GetSection(int par) {
     const TSection* governing = nullptr;  // GetPageSetupSection of each, without looking back each time
     bool continues = false;
     for (const auto& section : Sections) {
-      if (!continues) governing = section.get();
+      if (!continues || BeginsOtherPages(*this, *section, *governing)) governing = section.get();
       continues = section->Format.BreakKind == sbContinuous;
       FitColumnsToTextWidth(section->Format, governing->PageSetup);
     }
@@ -81,8 +92,12 @@ TField* TSection::GetInheritedHeader(size_t slot) const {
 TSection* TDocModel::GetPageSetupSection(int par) { return GetPageSetupSection(*GetSection(par)); }
 
 TSection* TDocModel::GetPageSetupSection(const TSection& section) {
-  size_t index = static_cast<size_t>(section.Index);
-  if (index >= Sections.size()) index = Sections.size() - 1;
-  while (index > 0 && Sections[index - 1]->Format.BreakKind == sbContinuous) index--;
-  return Sections[index].get();
+  UpdateSectionRanges();
+  const size_t last = std::min(static_cast<size_t>(section.Index), Sections.size() - 1);
+  size_t governing = last;
+  while (governing > 0 && Sections[governing - 1]->Format.BreakKind == sbContinuous) governing--;
+  for (size_t i = governing + 1; i <= last; i++) {
+    if (BeginsOtherPages(*this, *Sections[i], *Sections[governing])) governing = i;
+  }
+  return Sections[governing].get();
 }

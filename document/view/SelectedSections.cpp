@@ -42,8 +42,9 @@ TList<TSection*> GetSelectedSections(TDocView& doc) {
 TFragment GetPageSetupGroupRange(TDocModel& doc, const TFragment& range) {
   TFragment group = range;
   group.Start.Par = doc.GetPageSetupSection(range.Start.Par)->FirstPar;
+  const TSection* governing = doc.GetPageSetupSection(range.End.Par);
   size_t last = static_cast<size_t>(doc.GetSection(range.End.Par)->Index);
-  while (last + 1 < doc.Sections.size() && doc.Sections[last]->Format.BreakKind == sbContinuous) last++;
+  while (last + 1 < doc.Sections.size() && doc.GetPageSetupSection(*doc.Sections[last + 1]) == governing) last++;
   group.End.Par = doc.Sections[last]->LastPar;
   return group;
 }

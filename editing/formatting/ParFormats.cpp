@@ -57,6 +57,9 @@ void TFormatParsOperation::Undo() {
         case ppBorders:
           framed = true;
           break;
+        case ppPageBreakBefore:  // a section's first paragraph may begin its pages
+          Doc.StateFlags.set(sfSectionGeometryStale);
+          break;
         case ppInTable:
           Doc.ClearTableCaches();
           [[fallthrough]];

@@ -202,6 +202,8 @@ void TInsDelParsOperation::Undo() {
   };
   for (int i = 0; i < count_; i++) note(*Doc.Pars[first_ + i], out);
   for (int i = 0; i < other_.Count(); i++) note(*other_[i], in);
+  // Another paragraph may begin the section, and with it its pages.
+  if (first_ > 0 && Doc.Pars[first_ - 1]->EndsWithMark(scSectionBreak)) Doc.StateFlags.set(sfSectionGeometryStale);
   if (sections) Doc.InvalidateFromPar(Doc.GetPageSetupSection(std::min(first_, Doc.GetStoryEnd(stMainText)))->FirstPar);
 
   const bool indexed = Doc.FieldsWillShift(story_, first_, count_);

@@ -5,6 +5,7 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/PageMeasures.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "document/model/StyledTexts.h"
@@ -81,14 +82,6 @@ void BringInOrder(TLoadContext& context) {
 }
 
 // --- Sections
-
-bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b) {
-  constexpr int32_t Rounding = 20;
-  return std::ranges::any_of(
-      std::initializer_list<int32_t TPageSetup::*>{&TPageSetup::Width, &TPageSetup::Height, &TPageSetup::Left,
-                                                   &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom},
-      [&](int32_t TPageSetup::*measure) { return std::abs(a.*measure - b.*measure) > Rounding; });
-}
 
 namespace {
 

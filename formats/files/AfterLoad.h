@@ -24,10 +24,9 @@ void NormalizeLoadedStyles(TLoadContext& context);
 void JoinListInstances(TLoadContext& context);  // ListsAfterLoad.cpp
 void MergeOldStyleLists(TLoadContext& context);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
-void FixNoteMarks(TLoadContext& context);   // how references look, by CharStyles; fkNoteMark in the notes that lack it
-void KeepVariables(TLoadContext& context);  // in the fields that show them
-bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b);  // the paper or its margins, but for rounding
-void FixContinuousSections(TDocFiles& doc);   // those that begin a page anyway, and so have headers of their own
+void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
+void KeepVariables(TLoadContext& context);   // in the fields that show them
+void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, and so have headers of their own
 void GiveIndexesTheirBreaks(TDocFiles& doc);  // those of their own columns, which files have outside
 void FixLoadedShapes(TDocFiles& doc);
 void FixLoadedTables(TDocFiles& doc);

@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <optional>
 
+#include "document/model/PageMeasures.h"
 #include "editing/text/BreakFormat.h"
-#include "formats/files/AfterLoad.h"
 #include "formats/paste/Adoption.h"
 
 namespace {

@@ -4,6 +4,8 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
 #include "editing/formatting/StyleLook.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
@@ -387,6 +389,30 @@ TEST(AfterLoad, ColumnsInFrontOfANewPageStayEquallyHigh) {
     ASSERT_TRUE(doc.LoadBytes(text));
     EXPECT_EQ(doc.Sections[0]->Format.BreakKind, columns > 1 ? sbContinuous : sbNextPage);
   }
+}
+
+TEST(AfterLoad, APageBegunBehindColumnsHasTheMarginsOfItsSection) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\margl1417{\header h\par}\cols2 a\sect\sectd\sbknone\marglsxn851\pagebb b\par})"));
+  const auto margins = [](TDoc& shown) {
+    shown.PaginateAll();
+    std::vector<int32_t> found;
+    for (const auto& page : shown.Pages) found.push_back(page->Section->PageSetup.Left);
+    return found;
+  };
+  const std::vector<int32_t> own{1417, 851};
+  EXPECT_EQ(margins(doc), own);
+  for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+    TDoc reopened;
+    ASSERT_TRUE(reopened.LoadBytes(doc.WriteBytes(format), format));
+    EXPECT_EQ(margins(reopened), own) << format;
+  }
+  TParFormat request;
+  request.Set(ppPageBreakBefore, 0);
+  doc.Do.Run(daFormatParagraphs, [&] { doc.FormatParagraphs(MakeFragment(1, 0, 1, 0), request); });
+  EXPECT_EQ(margins(doc), std::vector{1417});
+  doc.Undo();
+  EXPECT_EQ(margins(doc), own);
 }
 
 TEST(AfterLoad, APageThatOnlyAStyleBeginsGoesWithTheStyle) {

@@ -292,7 +292,7 @@ std::string WriteSection(const TSectionSettings& section, int32_t start) {
     const bool isDistance = code == sprmSDyaHdrTop || code == sprmSDyaHdrBottom;
     if (!isDistance || page.*measure != UsualDistance) sprms.Put(code, page.*measure);
   }
-  if (page.TitlePage && start != sbContinuous) sprms.Put(sprmSFTitlePage, 1);
+  if (page.TitlePage) sprms.Put(sprmSFTitlePage, 1);
   if (page.NoEndnotes) sprms.Put(sprmSFEndnote, 0);
   if (start != sbNextPage) sprms.Put(sprmSBkc, std::ranges::find(SectionStarts, start) - SectionStarts);
   if (format.ColumnCount > 1) {

@@ -196,8 +196,8 @@ void TWordWriter::WriteHeaders() {
   std::array<const TField*, HeaderSlotCount> inherited{};
   for (size_t i = 0; i < sections_.size(); i++) {
     // Some programs forget what a section inherits when the one before began in the middle of a page.
-    const bool repeats = i >= 2 && sections_[i - 2].second->Format.BreakKind == sbContinuous &&
-                         sections_[i - 1].second->Format.BreakKind != sbContinuous;
+    const bool repeats = i >= 2 && BreakKindToWrite(doc_, *sections_[i - 2].second) == sbContinuous &&
+                         doc_.GetPageSetupSection(*sections_[i].second) == sections_[i].second;
     const auto headers = HeadersToWrite(doc_, *sections_[i].second);
     for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
       starts.Long(StoryCp());
@@ -530,7 +530,9 @@ void TWordWriter::WriteSections() {
   TPlcWriter table;
   int32_t begins = sbNextPage;  // as the section before has ended
   for (const auto& [start, section] : sections_) {
-    const std::string sprms = WriteSection(*section, std::exchange(begins, section->Format.BreakKind));
+    TSectionSettings settings = *section;
+    if (doc_.GetPageSetupSection(*section) != section) settings.PageSetup.TitlePage = 0;  // it begins no pages
+    const std::string sprms = WriteSection(settings, std::exchange(begins, BreakKindToWrite(doc_, *section)));
     table.Add(start).Word(0).Long(main_.Size()).Zeros(6);
     main_.Word(sprms.size()).Add(sprms);
   }

@@ -224,7 +224,7 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
   WriteNoteOptions(props->AddChild("w:footnotePr"), section.FootnoteOptions, false);
   WriteNoteOptions(props->AddChild("w:endnotePr"), section.EndnoteOptions, true);
   const int32_t start =
-      section.Index > 0 ? doc_.Sections[static_cast<size_t>(section.Index) - 1]->Format.BreakKind : sbNextPage;
+      section.Index > 0 ? BreakKindToWrite(doc_, *doc_.Sections[static_cast<size_t>(section.Index) - 1]) : sbNextPage;
   if (start != sbNextPage) AddVal(props, "w:type", NameOf(SectionStarts, start));
   WritePage(props, section.PageSetup);
   TXML* numbers = props->AddChild("w:pgNumType");
@@ -232,7 +232,7 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
   if (section.PageNumberStart >= 0) numbers->AddAttrInt("w:start", section.PageNumberStart);
   WriteColumns(props, section.Format);
   if (section.PageSetup.NoEndnotes) AddFlag(props, "w:noEndnote");
-  if (section.PageSetup.TitlePage && start != sbContinuous) AddFlag(props, "w:titlePg");
+  if (section.PageSetup.TitlePage && doc_.GetPageSetupSection(section) == &section) AddFlag(props, "w:titlePg");
 }
 
 void TWriter::WriteHeadersAndFooters(TXML* props, const TSection& section) {

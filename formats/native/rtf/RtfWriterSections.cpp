@@ -77,9 +77,10 @@ void TRtfWriter::WriteNoteSeparators() {
 }
 
 void TRtfWriter::WriteBreakKind(const TSection& ended) {
-  if (ended.Format.BreakKind == sbContinuous) out_.Word(rw_sbknone);
-  if (ended.Format.BreakKind == sbEvenPage) out_.Word(rw_sbkeven);
-  if (ended.Format.BreakKind == sbOddPage) out_.Word(rw_sbkodd);
+  const TBreakKind kind = BreakKindToWrite(doc_, ended);
+  if (kind == sbContinuous) out_.Word(rw_sbknone);
+  if (kind == sbEvenPage) out_.Word(rw_sbkeven);
+  if (kind == sbOddPage) out_.Word(rw_sbkodd);
 }
 
 void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {

@@ -44,7 +44,7 @@ class TDescriber {
 
  private:
   const TSection& At(int index) const { return *doc_.Sections[static_cast<size_t>(index)]; }
-  bool ContinuesPage() const { return index_ > 0 && At(index_ - 1).Format.BreakKind == sbContinuous; }
+  bool ContinuesPage() const { return doc_.GetPageSetupSection(section_) != &section_; }
   std::string Header(THeaderSlot slot) const;
   std::string OwnHeader(const char* const patterns[], THeaderSlot slot, std::string_view show) const;
   bool IsEmpty(const TField& header) const;

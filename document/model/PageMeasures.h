@@ -1,0 +1,5 @@
+#pragma once
+
+struct TPageSetup;
+
+bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b);  // the paper or its margins, but for rounding
