@@ -173,7 +173,13 @@ bool EndsBehindColumns(const TDocEditing& doc) {
 
 void ReopenLastSection(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
-  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak() || EndsBehindColumns(doc)) return;
+  if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak()) return;
+  if (EndsBehindColumns(doc)) {  // on their page, of which it may not want another size
+    TSection& last = *doc.GetSection(end);
+    TSectionSettings settings = last;
+    settings.PageSetup = WithLineNumbersOf(last, doc.GetPageSetupSection(last)->PageSetup);
+    return doc.SetSectionSettings(last, settings);
+  }
   doc.JoinSections(*doc.GetSection(end), *doc.GetSection(end - 1));
   const TParFormat format = doc.Pars[end - 1]->Format;  // an empty heading would look like what comes up to it
   doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));

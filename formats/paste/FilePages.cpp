@@ -80,8 +80,18 @@ void DeleteSelection(TDocFiles& doc) {
   doc.Selection.Reset();
 }
 
-// The text that comes in first goes on with what stands before it.
-void TakePages(TSection& first, const TSection& here, const TPageSetup& pages, bool hasTextBefore) {
+bool HasOneKindOfPages(TDoc& content) {
+  return content.GetPageSetupSection(*content.Sections.back()) == content.Sections.front().get();
+}
+
+// The text that comes in first goes on with what stands before it, and takes along what goes on behind it.
+void TakePages(TDoc& content, const TSection& here, const TPageSetup& pages, bool hasTextBefore) {
+  TSection& first = *content.Sections.front();
+  std::vector<TSection*> following;
+  for (const auto& section : content.Sections) {
+    if (section.get() != &first && content.GetPageSetupSection(*section) == &first) following.push_back(section.get());
+  }
+  for (TSection* section : following) section->PageSetup = WithLineNumbersOf(*section, pages);
   const TSectionFormat columns = first.Format;
   const TPageSetup own = WithLineNumbersOf(hasTextBefore ? here : first, pages);
   first.AssignFormat(here);
@@ -140,8 +150,7 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
   const TSection& first = *content.Sections.front();
   const TSection& last = *content.GetPageSetupSection(*content.Sections.back());
   const TPageSetup& pages = shownPages.PageSetup;
-  const bool single = std::all_of(content.Sections.begin(), content.Sections.end() - 1,
-                                  [](const auto& section) { return section->Format.BreakKind == sbContinuous; });
+  const bool single = HasOneKindOfPages(content);
   const auto brings = [&](const TDocEditing::THeaderFooters& headers) {
     return BringsHeaders(content, headers, doc, GetShownHeaders(doc)[&shownPages]);
   };
@@ -230,6 +239,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   doc.UpdateSectionRanges();
   if (ReplacesAll(doc)) {
     const bool hasSections = content.Sections.size() > 1;
+    if (!isFile && !content.HoldsLastSection && HasOneKindOfPages(content)) {  // a piece of text
+      const TSection& here = *doc.Sections.front();  // of a selected text, it is the one that stays
+      TakePages(content, here, here.PageSetup, false);
+    }
     return {.EndsAsContent = isFile && hasSections,
             .LosesHeaders = isFile && !hasSections && HasMissingHeaders(content, doc)};
   }
@@ -266,7 +279,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
       .Headers = GetShownHeaders(doc), .EndsAsContent = plan.EndsAsContent, .LosesHeaders = compared.LosesHeaders};
   if (compared.IsText) ForgetHeaders(content, false), ForgetHeaders(content, true);
   const bool hasTextBefore = pos.Offset > 0 || pos.Par > doc.GetSection(pos.Par)->FirstPar;
-  if (plan.FirstTakesPages) TakePages(first, here, pages, hasTextBefore);
+  if (plan.FirstTakesPages) TakePages(content, here, pages, hasTextBefore);
   if (plan.HereLosesBeginning) LoseBeginning(doc, here, pages);
   if (plan.BreakBehind) EndWithBreak(content, *plan.BreakBehind);
 

@@ -1356,6 +1356,20 @@ TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
   EXPECT_EQ(target.GetTableRow(1)->Cells[0].Shading, source.GetTableRow(2)->Cells[0].Shading);
 }
 
+TEST(Paste, TextWithColumnsTakesTheMarginsOfItsNewPages) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\margl1134 a\sect\sectd\sbknone\cols2 b\sect\sectd\sbknone c\par})"));
+  source.Select(0, 0, 2, 0);
+  for (const char* text : {"x\\par y", ""}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\margl1417 " + std::string(text) + "\\par}"));
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+    EXPECT_GT(doc.Sections.size(), 2U);
+    for (const auto& section : doc.Sections) EXPECT_EQ(section->PageSetup.Left, 1417) << text;
+  }
+}
+
 TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes("{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}"));
