@@ -186,11 +186,12 @@ void Update(TDocEditing& doc, const TFragment& range) {
 void UpdateResults(TDocEditing& doc, const std::vector<TField*>& fields, TFieldUpdate update) {
   constexpr int MostPasses = 3;
   std::vector<TField*> left = fields;
-  for (int pass = 0; pass < MostPasses; pass++) {
+  for (int pass = 0; pass < MostPasses && !left.empty(); pass++) {
     WriteNewResults(doc, left, update);
-    if (doc.StateFlags[sfPreviewFields] || doc.PostActions.FirstPage == TPostActions::None) break;
-    std::erase_if(left, [&](TField* field) { return !doc.FieldObjects.Contains(field) || !DependsOnPages(field); });
-    if (left.empty()) break;
+    const bool moved = doc.PostActions.FirstPage != TPostActions::None && !doc.StateFlags[sfPreviewFields];
+    std::erase_if(left, [&](TField* field) {
+      return !doc.FieldObjects.Contains(field) || !(CountsText(field) || (moved && DependsOnPages(field)));
+    });
   }
 }
 

@@ -189,12 +189,13 @@ TEST(FieldUpdate, WritesTheResultsOfAParagraphTogether) {
   EXPECT_EQ(doc.GetCharFormatAt({0, 12})[cpItalic], 1);
 }
 
-TEST(FieldUpdate, PageNumbersFollowTheTextThatOtherFieldsMove) {
+TEST(FieldUpdate, PagesAndWordsAreThoseOfTheNewResults) {
   TThesis doc(R"({\field{\*\fldinst PAGEREF fin}{\fldrslt 1}}\par {\field{\*\fldinst COMMENTS}{\fldrslt bref}}\par )"
-              R"({\*\bkmkstart fin}Fin{\*\bkmkend fin}\par)");
+              R"({\*\bkmkstart fin}Fin{\*\bkmkend fin} {\field{\*\fldinst NUMWORDS}{\fldrslt 1}}\par)");
   for (int i = 0; i < 1000; i++) doc.Props.Comments += u"remarque ";
   doc.Act([&] { UpdateTablesAndFields(doc); });
   EXPECT_EQ(doc.TextOf(ftPageRef), "3|");
+  EXPECT_EQ(doc.TextOf(ftNumWords), "Fin 1003|");
 }
 
 TEST(FieldUpdate, AFooterShowsThePagesOfTheSectionThatHasIt) {
