@@ -355,13 +355,14 @@ static bool ContinuesParsAbove(const TRuleSite& site) {
                                     : language == plGerman ? u";,"
                                     : language == greek    ? u""
                                                            : u";";
+  const bool isItem = site.Doc.Pars[site.Par]->GetList();
   constexpr int longestList = 50;
   for (int par = site.Par - 1; par >= std::max(0, site.Par - longestList); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
     const auto last =
         std::find_if_not(text.rbegin(), text.rend(), [](char16_t c) { return CodeOrBlankChars.Contains(c); });
     if (last == text.rend()) continue;
-    if (marks.find(*last) != marks.npos) return true;
+    if (marks.find(*last) != marks.npos || (isItem && *last == u':')) return true;
     const auto first = std::ranges::find_if(text, IsWordLetter);
     if (first == text.end() || !IsLowerCaseCharW(*first) || *last == u'.' || *last == u'!' || *last == u'?')
       return false;

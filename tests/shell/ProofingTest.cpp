@@ -238,6 +238,11 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
     Type(typed);
     EXPECT_EQ(Text(doc), result) << WideToUtf8(typed);
   }
+  TDoc& english = Open("");
+  english.Do.SetDefaultLanguage(1033);
+  Type(u"Bring:\r- a lunch\rwater\r");
+  EXPECT_EQ(Text(english), "Bring:|<>a lunch|<>water|<>|");
+
   TDoc& outwards = Open("");
   Type(u"- a\r\t1. b\r- c\r");
   EXPECT_EQ(outwards.Pars[2]->Format[ppListLevel], 0);
