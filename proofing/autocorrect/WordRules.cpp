@@ -347,15 +347,20 @@ static bool HoldsGreekSign(const TRuleSite& site, std::u16string_view word) {
   return letters > 0 && (letters < std::ssize(word) || letters == 1) && PrimaryLanguageOf(site.Language) != greek;
 }
 
+// Whether the word behind it is the first one of an item: "1. ouvrir".
+static bool IsLabel(std::u16string_view text) {
+  return text.ends_with(u' ') && !ParseTypedListNumber(text.substr(0, text.find(u' '))).Proposals.empty() &&
+         text.find(u' ') == text.size() - 1;
+}
+
 // The items of a list go on with the sentence that announces them, and a German letter with its greeting.
-static bool ContinuesParsAbove(const TRuleSite& site) {
+static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
   constexpr int greek = 0x08;  // which asks with a semicolon
   const int language = PrimaryLanguageOf(site.Language);
   const std::u16string_view marks = language == plFrench   ? u":;"
                                     : language == plGerman ? u";,"
                                     : language == greek    ? u""
                                                            : u";";
-  const bool isItem = site.Doc.Pars[site.Par]->GetList();
   constexpr int longestList = 50;
   for (int par = site.Par - 1; par >= std::max(0, site.Par - longestList); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
@@ -396,11 +401,14 @@ TFinding FindSentenceStart(TRuleSite& site) {
   // What a cell holds is mostly no sentence: "beurre".
   const bool isFirst = std::none_of(site.Text.begin(), site.Text.begin() + start.Offset, IsWordLetter);
   if (isFirst && site.Doc.IsInTable(site.Par)) return {};
+  const bool isLabelled = IsLabel(TWordBounds{0, start.Offset}.In(site.Text));
+  const bool isItem = isLabelled || site.Doc.Pars[site.Par]->GetList();
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
   if (FollowsShortenedWord(site, bounds) || FollowsRaisedLetters(site, bounds) || IsMonthOfDate(site, bounds) ||
       IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
       IsListMarkerWord(site.Doc, {{site.Par, bounds.From}, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
-      site.IsInField(bounds.From) || site.IsInAddress(bounds.From) || (isFirst && ContinuesParsAbove(site))) {
+      site.IsInField(bounds.From) || site.IsInAddress(bounds.From) ||
+      ((isFirst || isLabelled) && ContinuesParsAbove(site, isItem))) {
     return {};
   }
   const int32_t letters = word.starts_with(u"ij") && PrimaryLanguageOf(site.Language) == Dutch ? 2 : 1;

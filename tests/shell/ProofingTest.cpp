@@ -242,6 +242,11 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   english.Do.SetDefaultLanguage(1033);
   Type(u"Bring:\r- a lunch\rwater\r");
   EXPECT_EQ(Text(english), "Bring:|<>a lunch|<>water|<>|");
+  for (const char16_t* label : {u"1.", u"I.", u"a)"}) {
+    TDoc& steps = Open("");
+    Type(u"Il faut :\r" + std::u16string(label) + u" ouvrir la porte ;\rsortir.\r");
+    EXPECT_NE(Text(steps).find("ouvrir la porte"), std::string::npos);
+  }
 
   TDoc& outwards = Open("");
   Type(u"- a\r\t1. b\r- c\r");

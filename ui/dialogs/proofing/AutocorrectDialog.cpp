@@ -44,10 +44,8 @@ class TReplacementsPage {
  public:
   TReplacementsPage(TQuestionForm& form, TAutocorrectLangOptions& options)
       : From(new TEdit(&form)), To(new TEdit(&form)), form_(form), options_(options) {
-    for (TEdit* field : {From, To}) {
-      field->SetWidth(ScaleDialogUnit(190));
-      field->SetMaxLength(255);
-    }
+    for (TEdit* field : {From, To}) field->SetWidth(ScaleDialogUnit(190));
+    From->SetMaxLength(255);  // the other one takes whole closing formulas
     From->OnChange = [this](TComponent*) {
       ShowReplacement();
       Update(true);
