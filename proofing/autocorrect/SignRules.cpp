@@ -357,10 +357,10 @@ TFinding FindExtraSpaces(TRuleSite& site) {
   const bool afterOpening = seams.LeftOf(from) == smOpening && !EndsSomething(site, from - 1);
   const bool beforeClosing = seams.RightOf(to) == smClosing && !BeginsSomething(site, to) &&
                              !IsOpeningQuote(site, site.At(from - 1)) &&
-                             !IsOneOf(site.At(from - 1), u",;:=+-−×<>");  // "un, deux, ...", "3 + 4 = ..."
-  if (afterOpening || beforeClosing) {
-    return site.Replacing(from, to, {});
-  }
+                             !IsOneOf(site.At(from - 1), u",;:=+-−×<>");              // "un, deux, ...", "3 + 4 = ..."
+  if (beforeClosing && IsOneOf(site.At(to), u",.") && IsCharAlphaW(site.At(to + 1)))  // "vu ,puis"
+    return site.Replacing(from, to + 1, std::u16string{site.At(to), u' '});
+  if (afterOpening || beforeClosing) return site.Replacing(from, to, {});
   if (to - from == 1) return {};
   const char16_t kept = site.At(seams.SpaceToKeep(from, to));
   return site.Replacing(from, to, {kept == scNoBreakSpace ? u'\u00A0' : kept});

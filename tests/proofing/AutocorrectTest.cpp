@@ -398,6 +398,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"un  mot ,puis( un autre ) \t", "Un mot, puis (un autre)"},
       {"Il dit \"oui\" et « non »", "Il dit «~oui~» et «~non~»"},
       {"Quoi?Rien;tant pis !", "Quoi~? Rien~; tant pis~!"},
+      {"Sous AVK ,vu pour OMI .Pas de lésion", "Sous AVK, vu pour OMI. Pas de lésion"},
       {"À 12:30, 3,5 élève(s) de la S.N.C.F. lisent c.-à-d. lettre.txt peut-être.", nullptr},
       {"Sur ]0;1[ et ]0~; 1], ou [a;b[ et ]−∞~; +∞[ aussi.", nullptr},
       {"Le phonème /p/ et le mot /il e la/, le fichier .txt et l’autre.", nullptr},
