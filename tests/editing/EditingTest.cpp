@@ -801,6 +801,16 @@ TEST(Typing, OverParagraphsMakesOneLikeTheFirst) {
   }
 }
 
+TEST(Typing, WhereParagraphsWereEmptiedLooksLikeTheFirst) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"ab").Par(u"cd", {{ppAlignment, paRight}}).Par(u"e");
+  doc.Select({{0, 0}, {1, 2}});
+  doc.Do.DeleteText(doc.Selection[0]);
+  doc.Do.TypeText(u"f");
+  EXPECT_EQ(doc.Pars[0]->GetText(), u"f\4");
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+}
+
 TEST(Typing, OverTheTextOfAFrameLeavesTheFrame) {
   for (const TDocPos end : {TDocPos{1, 1}, TDocPos{2, 0}}) {
     TTestDoc doc;
