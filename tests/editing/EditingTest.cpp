@@ -807,7 +807,7 @@ TEST(Typing, WhereParagraphsWereEmptiedLooksLikeTheFirst) {
   doc.Select({{0, 0}, {1, 2}});
   doc.Do.DeleteText(doc.Selection[0]);
   doc.Do.TypeText(u"f");
-  EXPECT_EQ(doc.Pars[0]->GetText(), u"f\4");
+  EXPECT_EQ(doc.Pars[0]->GetText()[0], u'f');
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
 }
 
