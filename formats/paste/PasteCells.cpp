@@ -276,12 +276,36 @@ void TPaster::AddRowsToFill() {
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
+// The cell is one to write in, an answer in a form, say: the table has text, and far fewer columns than come.
+bool TPaster::IsBoxFor(const TGrid& copied) {
+  const TTable table = doc_.GetTable(doc_.Caret.Par);
+  const auto hasText = [&](const TTable::TCell& cell) {
+    return !doc_.IsRowEnd(cell.First) && !GetTextOfCell(doc_, cell.First).empty();
+  };
+  int columns = 0;
+  for (const TTable::TRow& row : table.Rows) columns = std::max(columns, row.Row->CellCount());
+  return copied.Columns >= 2 * columns && std::ranges::any_of(table.Cells, hasText);
+}
+
+void TPaster::PasteAsLines() {
+  if (values_.empty()) TakeValuesOfCells();
+  std::u16string text;
+  for (const std::vector<std::u16string>& row : values_) {
+    if (!text.empty() || doc_.Caret.Offset > 0) text += u'\r';
+    for (const std::u16string& value : row) text += value + u'\t';
+    text.resize(text.find_last_not_of(u'\t') + 1);
+  }
+  PasteAtCaret(TPasteData::FromText(text), FlagsAtOnePlace());
+}
+
 void TPaster::PasteAtCell(TPasteMode mode) {
   const int par = doc_.Caret.Par, table = doc_.GetTable(par).First;
   bool addsRows = false;
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!IsWholeTable()) {
     mode = pmCellContent;
+  } else if (mode == pmPaste && fillsIn_ && IsBoxFor(CopiedGrid())) {
+    return PasteAsLines();
   } else if (mode == pmPaste && fillsIn_ && FindRowInTheWay(par, CopiedGrid())) {
     if (CountCopiedCells() == 1) {
       if (!values_.empty()) {

@@ -110,6 +110,8 @@ class TPaster {
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
   bool HasCellsForLine(int count);
   void AddRowsAbove(int table, int row, int count);
+  bool IsBoxFor(const TGrid& copied);
+  void PasteAsLines();
   void AddRowsToFill();
   void FitCopiedRows();
   void PasteAtCell(TPasteMode mode);

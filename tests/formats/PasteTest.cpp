@@ -570,6 +570,18 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   }
 }
 
+TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
+  const std::string table = "StartHTML:14\r\n<table><tr><td>x<td>y<td>z<tr><td colspan=2>u<td>v</table>";
+  for (const TPasteData& data :
+       {TPasteData{.Source = TPasteData::Html, .Data = table}, TPasteData::FromText(u"x\ty\tz\r\nu\tv\t\r\n")}) {
+    TDoc doc;
+    Build(doc, "a|/end¶");
+    doc.Caret = {0, 1};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a¶x*y*z¶u*v|/end¶");
+    EXPECT_EQ(doc.GetTable(0).Rows.size(), 1u);
+  }
+}
+
 // Of text that is there, only what was selected is replaced.
 TEST(Paste, RowsOfASpreadsheetReplaceNoOtherTextThanTheSelected) {
   const struct {
