@@ -368,6 +368,14 @@ TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   Settle();
   EXPECT_EQ(TextOf(first) + TextOf(second), u"le rat, un chat ce chat ");
   EXPECT_EQ(list.GetCount(), 4);
+
+  CommandHost.Activate(second);
+  ShowFindPage(fsFind);
+  User.Type(u"rat");
+  Settle();
+  User.Key(VK_RETURN);
+  Settle();
+  EXPECT_EQ(ActiveDocument(), &first);
 }
 
 TEST_F(FindPageTest, ReplacingGoesOnFromTheWordJustTyped) {

@@ -264,6 +264,9 @@ void TFindPage::Dispatch(TWndMessage& message) {
                   : nullptr;
   if (!box || box == scopes_ || box->GetDroppedDown()) return TBoardPage::Dispatch(message);
   message.Result = 1;
+  const TDoc* doc = CommandHost.ActiveDocument();
+  const bool elsewhere = scope_ != scCurrent && doc && results_[*doc].IsCurrent(*doc) && results_[*doc].Count() == 0;
+  if (elsewhere && list_->GoToFirst()) return;
   Form().RunAction(box == sides_[fsReplace].Text ? faReplaceNext : IsKeyDown(VK_SHIFT) ? faFindPrevious : faFindNext);
   ShowFields();
   box->SelectAll();

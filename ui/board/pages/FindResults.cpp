@@ -203,6 +203,14 @@ void TFindResultList::MouseDown(TMouseButton button, TShiftState shift, int x, i
   if (TDoc* doc = GetDocument(row)) OnReplace(*doc, row.Index);
 }
 
+bool TFindResultList::GoToFirst() {
+  const auto match = std::ranges::find(rows_, Match, &TRow::Kind);
+  if (match == rows_.end()) return false;
+  SetItemIndex(static_cast<int>(match - rows_.begin()));
+  Follow(*match);
+  return true;
+}
+
 void TFindResultList::Follow(const TRow& row) {
   TDoc* doc = GetDocument(row);
   if (!doc || row.Kind == TooMany) return;
