@@ -211,7 +211,8 @@ bool IsCellSeparator(char16_t character, char16_t separator) {
 
 TFragment FindTextForTable(const TDocModel& doc, TFragment range) {
   auto& [start, end] = range;
-  if (end.Offset == 0 && end.Par > start.Par) end = doc.GetParEndPos(end.Par - 1);
+  const bool lastIsEmpty = end.Par == doc.GetStoryEnd(doc.GetStory(end.Par)) && doc.GetParLength(end.Par) == 1;
+  if ((end.Offset == 0 || lastIsEmpty) && end.Par > start.Par) end = doc.GetParEndPos(end.Par - 1);
   return start.Par == end.Par ? range : TFragment{{start.Par, 0}, doc.GetParEndPos(end.Par)};
 }
 
