@@ -97,6 +97,8 @@ bool ShowsNumbers(const TParFormat& format) {
 bool KeepsItsWords(const TParFormat& own, const TParFormat& style) {
   const auto words = [](const TParFormat& format) {
     std::u16string text = ListOf(format).Level(format[ppListLevel]).NumberText;
+    const auto isLevel = [](char16_t c) { return c < TAutoList::LevelCount; };
+    text.erase(std::ranges::find_if(text.rbegin(), text.rend(), isLevel).base(), text.end());  // "Article 1 :"
     std::erase_if(text, [](char16_t c) {
       return c < TAutoList::LevelCount || BlankChars.Contains(c) || c == u'.' || c == u'(' || c == u')';
     });

@@ -706,30 +706,57 @@ std::vector<TTable::TCell> TPaster::GetCellsFor(std::vector<TLine>& lines, const
   return lines.size() <= rows ? own : cells;
 }
 
+// Which piece each selected cell takes, -1 for none. Rows stay rows where more columns are selected than were copied.
+static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, int rows, int columns) {
+  std::vector<std::pair<int, int>> places;  // row and column within the selection
+  int height = 0, width = 0;
+  for (size_t i = 0; i < cells.size(); i++) {
+    const bool begins = i == 0 || cells[i].Row != cells[i - 1].Row;
+    if (begins) height++;
+    places.emplace_back(height - 1, begins ? 0 : places.back().second + 1);
+    width = std::max(width, places.back().second + 1);
+  }
+  const bool inRows = rows > 1 && columns > 1 && width > columns, evenly = height % rows == 0 && width % columns == 0;
+  const size_t pieces = static_cast<size_t>(rows) * static_cast<size_t>(columns);
+  std::vector<int> matches;
+  for (size_t i = 0; i < cells.size(); i++) {
+    const auto [row, column] = places[i];
+    const bool reached = inRows ? evenly || (row < rows && column < columns) : i < CountFilled(cells.size(), pieces);
+    matches.push_back(!reached ? -1 : inRows ? row % rows * columns + column % columns : static_cast<int>(i % pieces));
+  }
+  return matches;
+}
+
 void TPaster::FillCellsWithCells() {
   std::vector<std::pair<TTableCell, TCellText>> pieces;
   const std::vector<bool> blank = FindBlankRows();
   std::vector<TCopiedRow> rows = CopiedRows();
   const std::vector<TTable::TCell> cells = GetCellsFor(rows, blank);
+  const size_t columns = rows[0].Cells.size();
+  const bool even = std::ranges::all_of(rows, [&](const TCopiedRow& row) { return row.Cells.size() == columns; });
   for (TCopiedRow& row : rows) {
     for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
   }
+  const std::vector<int> matches =
+      MatchPieces(cells, even ? static_cast<int>(rows.size()) : 1, static_cast<int>(even ? columns : pieces.size()));
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   TRowFormats formats;
-  for (size_t i = CountFilled(cells.size(), pieces.size()); i-- > 0;) {
-    TTableCell look = pieces[i % pieces.size()].first;
+  for (size_t i = cells.size(); i-- > 0;) {
+    if (matches[i] < 0) continue;
+    auto& [copied, text] = pieces[static_cast<size_t>(matches[i])];
+    TTableCell look = copied;
     TTableRow* row = doc_.GetTableRow(cells[i].First);
     if (formats.empty() || formats.back().first != row) formats.emplace_back(row, *row);
     TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
     if (!fillsIn_) TakeLook(cell, look);
-    FillCell(cells[i].First, pieces[i % pieces.size()].second, !fillsIn_);
+    FillCell(cells[i].First, text, !fillsIn_);
   }
   doc_.FormatTableRows(table, std::move(formats));
 }
 
-// Several lines with equally many tabs, which hold more than the selected cells, go on below these line by line.
+// Several lines with equally many tabs are rows of cells, unless they fill the selected ones in any way.
 bool TPaster::TakeValuesOfLines(size_t selected) {
   if (!content_) return false;
   std::vector<std::vector<std::u16string>> rows;
@@ -747,7 +774,7 @@ bool TPaster::TakeValuesOfLines(size_t selected) {
   }
   while (rows.size() > 1 && rows.back() == std::vector<std::u16string>(1)) rows.pop_back();
   const size_t columns = rows[0].size();
-  if (rows.size() < 2 || columns < 2 || rows.size() * columns <= selected) return false;
+  if (rows.size() < 2 || columns < 2 || rows.size() * columns == selected) return false;
   if (std::ranges::any_of(rows, [&](const auto& row) { return row.size() != columns; })) return false;
   TakeValues(std::move(rows));
   return true;

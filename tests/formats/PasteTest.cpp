@@ -506,6 +506,19 @@ TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
   }
 }
 
+TEST(Paste, CopiedRowsStayRowsWhereMoreCellsAreSelected) {
+  for (const bool cells : {true, false}) {
+    TDoc doc;
+    Build(doc, "1|2|/3|4|/end¶");
+    SelectPars(doc, {0, 1, 3, 4});
+    const TPasteData copied = cells ? doc.CopySelection() : TPasteData::FromText(u"1\t2\r\n3\t4\r\n");
+    TDoc target;
+    Build(target, Letters);
+    SelectPars(target, {0, 1, 2, 4, 5, 6, 8, 9, 10});
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(copied); }), "1|2|c|/3|4|f|/g|h|i|/end¶") << cells;
+  }
+}
+
 // Titles that stand across the columns belong to none of them.
 TEST(Paste, AColumnThatIsFilledLeavesTheTitlesBetween) {
   const struct {
