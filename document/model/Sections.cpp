@@ -84,7 +84,8 @@ TField* TSection::GetInheritedHeader(size_t slot) const {
   for (auto index = static_cast<size_t>(Index); index-- > 0;) {
     const TSection& before = *Doc->Sections[index];
     withinAnnex = withinAnnex && before.IsAnnex;
-    if (before.HeaderFooters[slot] && (withinAnnex || !before.IsAnnex)) return before.HeaderFooters[slot];
+    const bool counts = withinAnnex || !before.IsAnnex || index == 0;  // there is always one to go on with
+    if (before.HeaderFooters[slot] && counts) return before.HeaderFooters[slot];
   }
   return nullptr;
 }

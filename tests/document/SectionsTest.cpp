@@ -32,6 +32,19 @@ TEST(Sections, RangesFollowTheBreaksAndTheEdits) {
   }
 }
 
+TEST(Sections, AllMayGoOnWithTheHeadersOfTheFirst) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  b.HeaderFooter(hsHeader, u"haut");
+  TField* header = doc.Sections[0]->HeaderFooters[hsHeader];
+  b.SectionBreak().SectionBreak().Par(u"a");
+  doc.UpdateSectionRanges();
+  for (const auto& section : doc.Sections) section->HeaderFooters = {};
+  doc.Sections[0]->HeaderFooters[hsHeader] = header;
+  for (const size_t annex : {0, 1}) doc.Sections[annex]->IsAnnex = true;  // files that came into an empty document
+  EXPECT_EQ(doc.Sections[2]->GetShownHeader(hsHeader), header);
+}
+
 TEST(Sections, NotesBelongToTheirReferences) {
   TDocModel doc;
   TDocBuilder b(doc);
