@@ -2,6 +2,7 @@
 // A table is named by its first paragraph, which none of this moves.
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <set>
 
 #include "document/model/StateFlags.h"
@@ -375,13 +376,23 @@ void TPaster::PasteOverCells() {
     for (size_t row = 0; row < now.Rows.size(); row++) {
       if (now.Rows[row].Row == pasted) place.Par = FirstOpenPar(now, row);
     }
-  } else if (const size_t selected = GetSelectedCells().size(); CountCopiedCells() > selected && !FitsAroundTitles()) {
+  } else if (const size_t selected = GetSelectedCells().size();
+             (CountCopiedCells() > selected || IsWiderThanSelection()) && !FitsAroundTitles()) {
     return PasteBeyondCells(selected == 1);
   } else {
     FillCellsWithCells();
   }
   const bool shorter = doc_.NormalizeTable(table);
   PlaceCaret(shorter ? TDocPos{table, 0} : place);
+}
+
+// Of several rows, each goes on beside the selected cells.
+bool TPaster::IsWiderThanSelection() {
+  std::map<int, int> cells;  // by selected row
+  for (const TTable::TCell& cell : GetSelectedCells()) cells[cell.Row]++;
+  const TGrid copied = CopiedGrid();
+  return copied.Rows > 1 && cells.size() > 1 &&
+         std::ranges::all_of(cells, [&](const auto& row) { return row.second > 1 && row.second < copied.Columns; });
 }
 
 // As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
@@ -706,8 +717,8 @@ std::vector<TTable::TCell> TPaster::GetCellsFor(std::vector<TLine>& lines, const
   return lines.size() <= rows ? own : cells;
 }
 
-// Which piece each selected cell takes, -1 for none. Rows stay rows where more columns are selected than were copied.
-static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, int rows, int columns) {
+// Which piece each selected cell takes, -1 for none. Several rows of several cells stay rows.
+static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, const std::vector<int>& columns) {
   std::vector<std::pair<int, int>> places;  // row and column within the selection
   int height = 0, width = 0;
   for (size_t i = 0; i < cells.size(); i++) {
@@ -716,13 +727,23 @@ static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, int
     places.emplace_back(height - 1, begins ? 0 : places.back().second + 1);
     width = std::max(width, places.back().second + 1);
   }
-  const bool inRows = rows > 1 && columns > 1 && width > columns, evenly = height % rows == 0 && width % columns == 0;
-  const size_t pieces = static_cast<size_t>(rows) * static_cast<size_t>(columns);
+  const int rows = static_cast<int>(columns.size()), widest = std::ranges::max(columns);
+  const int pieces = std::accumulate(columns.begin(), columns.end(), 0);
+  const bool inRows = rows > 1 && widest > 1 && width > 1, evenly = height % rows == 0 && width % widest == 0;
+  const size_t filled = CountFilled(cells.size(), static_cast<size_t>(pieces));
   std::vector<int> matches;
   for (size_t i = 0; i < cells.size(); i++) {
-    const auto [row, column] = places[i];
-    const bool reached = inRows ? evenly || (row < rows && column < columns) : i < CountFilled(cells.size(), pieces);
-    matches.push_back(!reached ? -1 : inRows ? row % rows * columns + column % columns : static_cast<int>(i % pieces));
+    auto [row, column] = places[i];
+    if (inRows && evenly) {
+      row %= rows;
+      column %= widest;
+    }
+    if (!inRows)
+      matches.push_back(i < filled ? static_cast<int>(i) % pieces : -1);
+    else if (row < rows && column < columns[static_cast<size_t>(row)])
+      matches.push_back(std::accumulate(columns.begin(), columns.begin() + row, column));
+    else
+      matches.push_back(-1);
   }
   return matches;
 }
@@ -732,13 +753,12 @@ void TPaster::FillCellsWithCells() {
   const std::vector<bool> blank = FindBlankRows();
   std::vector<TCopiedRow> rows = CopiedRows();
   const std::vector<TTable::TCell> cells = GetCellsFor(rows, blank);
-  const size_t columns = rows[0].Cells.size();
-  const bool even = std::ranges::all_of(rows, [&](const TCopiedRow& row) { return row.Cells.size() == columns; });
+  std::vector<int> columns;
   for (TCopiedRow& row : rows) {
+    columns.push_back(static_cast<int>(row.Cells.size()));
     for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
   }
-  const std::vector<int> matches =
-      MatchPieces(cells, even ? static_cast<int>(rows.size()) : 1, static_cast<int>(even ? columns : pieces.size()));
+  const std::vector<int> matches = MatchPieces(cells, columns);
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   TRowFormats formats;
   for (size_t i = cells.size(); i-- > 0;) {

@@ -105,6 +105,7 @@ class TPaster {
   TGrid CopiedGrid();
   std::vector<std::u16string> FindCopiedTitles();
   std::vector<bool> FindBlankRows();
+  bool IsWiderThanSelection();
   bool FitsAroundTitles();
   bool EndsCell(const TDocPos& pos) const;
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);

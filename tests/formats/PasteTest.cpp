@@ -506,16 +506,23 @@ TEST(Paste, CellsOfASpreadsheetFillTheCellsThatAreThere) {
   }
 }
 
-TEST(Paste, CopiedRowsStayRowsWhereMoreCellsAreSelected) {
-  for (const bool cells : {true, false}) {
-    TDoc doc;
-    Build(doc, "1|2|/3|4|/end¶");
-    SelectPars(doc, {0, 1, 3, 4});
-    const TPasteData copied = cells ? doc.CopySelection() : TPasteData::FromText(u"1\t2\r\n3\t4\r\n");
-    TDoc target;
-    Build(target, Letters);
-    SelectPars(target, {0, 1, 2, 4, 5, 6, 8, 9, 10});
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(copied); }), "1|2|c|/3|4|f|/g|h|i|/end¶") << cells;
+TEST(Paste, CopiedRowsStayRowsInOtherSelections) {
+  const struct {
+    const char* Copied;
+    std::vector<int> Selected;
+    const char* Result;
+  } cases[] = {{"1|2|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1|2|c|/3|4|f|/g|h|i|/end¶"},
+               {"1|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1|b|c|/3|4|f|/g|h|i|/end¶"},
+               {"1|2|3|/4|5|6|/end¶", {0, 1, 4, 5, 8, 9}, "1|2|3|/4|5|6|/g|h|i|/end¶"}};
+  for (const auto& [copied, selected, result] : cases) {
+    TDoc source, doc;
+    Build(source, copied);
+    source.SelectRanges(MakeFragment(0, 0, source.GetTable(0).Last, 1));
+    Build(doc, Letters);
+    SelectPars(doc, selected);
+    TPasteData data = source.CopySelection();
+    data.Cells = ccSomeCells;
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), result) << copied;
   }
 }
 
