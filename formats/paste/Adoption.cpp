@@ -256,6 +256,15 @@ void TAdoption::FindStyledLists() {
   std::erase_if(styled_, [](const auto& entry) { return KeepsItsWords(entry.second.first, entry.second.second); });
 }
 
+// A paragraph that stood where its number wanted it stands where the new one does.
+static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& own, const TParFormat& place) {
+  const auto levelOf = [](const TParFormat& item) { return ListOf(item).Level(item[ppListLevel]).ParFormat; };
+  const TParFormat before = levelOf(own), now = levelOf(place);
+  const auto stoodThere = [&](TParProp prop) { return before[prop] == own[prop] && now[prop] != Unset; };
+  if (!stoodThere(ppFirstIndent) || !stoodThere(ppLeftIndent)) return;
+  for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) format.Set(prop, now[prop]);
+}
+
 TParFormat TAdoption::AdoptFormat(TParFormat format) {
   const TParFormat own = format;
   format.Set(ppStyle, FindOwnStyle(own));
@@ -266,6 +275,7 @@ TParFormat TAdoption::AdoptFormat(TParFormat format) {
   } else if (const std::optional<TParFormat> place = FindPlaceInStyles(own)) {
     format.Set(ppList, ContinueList(own, *place));
     format.Set(ppListLevel, (*place)[ppListLevel]);
+    TakeIndentsOfLevel(format, own, *place);
   } else {
     AdoptList(own[ppList]);
   }

@@ -113,7 +113,8 @@ bool IsShortenedWord(std::u16string_view word, int language) {
       !std::ranges::all_of(last.substr(isName), IsLowerCaseCharW))
     return false;
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(static_cast<int32_t>(MAKELANGID(language, 1)));
-  return checker && !checker->CheckWord(word) && !checker->CheckWord(last);
+  constexpr int latin = 0x76;  // mostly registers and quotations, for which there is no dictionary
+  return checker ? !checker->CheckWord(word) && !checker->CheckWord(last) : language == latin;
 }
 
 }  // namespace
