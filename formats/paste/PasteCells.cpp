@@ -28,6 +28,7 @@ int CellBehind(const TRowFormat& row, int32_t edge) {
 }
 
 int32_t CellWidth(const TRowFormat& row, int index) { return row.CellRight(index) - row.CellLeft(index); }
+int32_t WidthOf(const TRowFormat& row) { return row.Cells.back().RightEdge - row.LeftEdge; }
 
 // The cell looks like another one, and keeps its place.
 void TakeLook(TTableCell& cell, const TTableCell& other) {
@@ -535,6 +536,8 @@ void TPaster::PasteCells() {
     if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
   }
   const TRowFormat columns = ColumnsOf(before, first, edge, copied[0].Format.CellCount());
+  const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
+  const TRowFormat widest = std::ranges::max_element(copied, {}, countCells)->Format;
   AppendRows(before.First, first + copied.size());
   TTableDraft draft(doc_, before.First);
   std::vector<int> indexes;
@@ -568,6 +571,15 @@ void TPaster::PasteCells() {
       if (cell.VMergeFirst && i + 1 == copied.size() && !look.VMerged) look.VMerged = look.VMergeFirst = true;
       TakeLook(cell, look);
     }
+    // A title goes across the columns here, too.
+    int32_t across = 0;
+    const int last = index + from.CellCount() - 1;
+    const bool isTitle = !fillsIn_ && WidthDiff(WidthOf(from), WidthOf(widest)) == 0;
+    for (int c = from.CellCount(); isTitle && c < widest.CellCount() && last + 1 < row.CellCount(); c++) {
+      across += row.CellWidth(last + 1);
+      row.RemoveCell(last + 1);
+    }
+    if (across > 0) row.MoveEdges(last, across);
   }
   draft.Write();
   FillRows(before.First, first, indexes, copied);
@@ -717,6 +729,8 @@ std::vector<TTable::TCell> TPaster::GetCellsFor(std::vector<TLine>& lines, const
   return lines.size() <= rows ? own : cells;
 }
 
+constexpr int BesideTitle = -2;  // in a row that has fewer pieces than others: nothing is left there
+
 // Which piece each selected cell takes, -1 for none. Several rows of several cells stay rows.
 static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, const std::vector<int>& columns) {
   std::vector<std::pair<int, int>> places;  // row and column within the selection
@@ -743,7 +757,7 @@ static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, con
     else if (row < rows && column < columns[static_cast<size_t>(row)])
       matches.push_back(std::accumulate(columns.begin(), columns.begin() + row, column));
     else
-      matches.push_back(-1);
+      matches.push_back(row < rows && column < widest ? BesideTitle : -1);
   }
   return matches;
 }
@@ -762,6 +776,7 @@ void TPaster::FillCellsWithCells() {
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   TRowFormats formats;
   for (size_t i = cells.size(); i-- > 0;) {
+    if (matches[i] == BesideTitle) FillCell(cells[i].First, {}, false);
     if (matches[i] < 0) continue;
     auto& [copied, text] = pieces[static_cast<size_t>(matches[i])];
     TTableCell look = copied;

@@ -512,7 +512,7 @@ TEST(Paste, CopiedRowsStayRowsInOtherSelections) {
     std::vector<int> Selected;
     const char* Result;
   } cases[] = {{"1|2|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1|2|c|/3|4|f|/g|h|i|/end¶"},
-               {"1|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1|b|c|/3|4|f|/g|h|i|/end¶"},
+               {"1|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1||c|/3|4|f|/g|h|i|/end¶"},
                {"1|2|3|/4|5|6|/end¶", {0, 1, 4, 5, 8, 9}, "1|2|3|/4|5|6|/g|h|i|/end¶"}};
   for (const auto& [copied, selected, result] : cases) {
     TDoc source, doc;
