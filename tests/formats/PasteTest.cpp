@@ -526,6 +526,26 @@ TEST(Paste, CopiedRowsStayRowsInOtherSelections) {
   }
 }
 
+TEST(Paste, ACopiedTitleGoesAcrossTheColumnsAndLeavesNoOldTextBeside) {
+  const std::string row = R"(\trowd\cellx1000\cellx2000\cellx3000\intbl )";
+  for (const int rows : {2, 4}) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes("{\\rtf1" + row + R"(1\cell 2\cell 3\cell\row\trowd\cellx3000 T\cell\row)" + row +
+                                 R"(4\cell 5\cell 6\cell\row\pard end\par})"));
+    std::string old = "{\\rtf1";
+    std::vector<int> cells;
+    for (int i = 0; i < rows; i++) {
+      old += row + R"(a\cell b\cell c\cell\row)";
+      cells.insert(cells.end(), {4 * i, 4 * i + 1, 4 * i + 2});
+    }
+    ASSERT_TRUE(doc.LoadBytes(old + R"(\pard end\par})"));
+    SelectPars(source, {0, 1, 2, 4, 6, 7, 8});
+    SelectPars(doc, cells);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }),
+              rows == 2 ? "1|2|3|/T|/4|5|6|/end¶" : "1|2|3|/T|||/4|5|6|/a|b|c|/end¶");
+  }
+}
+
 // Titles that stand across the columns belong to none of them.
 TEST(Paste, AColumnThatIsFilledLeavesTheTitlesBetween) {
   const struct {
