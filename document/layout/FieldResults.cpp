@@ -480,7 +480,11 @@ std::optional<TFieldResult> ComputeFieldResult(TDocLayout& doc, TField& field, c
 
 TFieldFlaw FindFieldFlaw(TDocLayout& doc, TField& field) {
   if (field.Kind != fkField || field.Flags & ffLocked) return flNone;
-  if (field.IsField(ftRef) && !doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark)) return flLeadsNowhere;
+  if (field.IsField(ftRef)) {
+    const TField* bookmark = doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark);
+    if (!bookmark || (RefersToNumber(field) && !doc.Pars[bookmark->Start.Par]->HasVisibleListNumber()))
+      return flLeadsNowhere;
+  }
   if ((field.IsField(ftToc) && !CanRebuildToc(doc, field.Code)) || IsComputedElsewhere(doc, field))
     return flNotComputed;
   if (!CanUpdateField(field)) return flNone;

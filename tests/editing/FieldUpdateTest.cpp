@@ -80,6 +80,16 @@ TEST(FieldUpdate, AReferenceToANoteKeepsItsLook) {
   }
 }
 
+TEST(FieldUpdate, AReferenceToAClauseThatLostItsNumberLeadsNowhere) {
+  TThesis doc(R"({\*\bkmkstart c}Clause{\*\bkmkend c}\par )" + Field(R"(REF c \\r)", "1.1") + "\\par");
+  EXPECT_EQ(FindFieldFlaw(doc, *doc.Find(ftRef)), flLeadsNowhere);
+  TAutoList list;
+  list.Levels[0].NumberText = {0, u'.'};
+  doc.SetCaretAt(0, 0);
+  doc.Do.ApplyAutoList(list);
+  EXPECT_EQ(FindFieldFlaw(doc, *doc.Find(ftRef)), flNone);
+}
+
 TEST(FieldUpdate, ACaptionTakesTheNumberOfItsChapterWithoutTheWord) {
   for (const auto& [letter, expected] :
        {std::pair("s", "1"), std::pair("n \\\\t", "1"), std::pair("n", "Chapitre 1")}) {
