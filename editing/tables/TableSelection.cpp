@@ -153,6 +153,10 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
   if (!doc.HasSelection()) return doc.GetTableRow(par) && doc.GetTableRow(par)->CellCount() == 1 ? whole : tsCells;
   if (cells.empty()) return whole;
   if (!IsCellBlockSelection(doc, doc.Selection)) return tsCells;
+  // The only cell of a row, without the row's end, is a box whose text is meant.
+  if (cells.size() == 1 && doc.GetTableRow(par)->CellCount() == 1 && doc.Selection.Count() == 1 &&
+      !doc.IsRowEnd(doc.Selection[0].End.Par))
+    return tsCells;
 
   // What a merge hides counts as selected with its neighbours.
   const auto isCovered = [&](int row) {

@@ -369,7 +369,9 @@ void DeleteLastRows(TDocEditing& doc) {
 }  // namespace
 
 void LeaveLastMark(TDocEditing& doc) {
-  if (doc.Selection.Count() != 1 || doc.Selection[0].Start.Offset > 0) return;
+  if (doc.Selection.Count() != 1) return;
+  const TDocPos& first = doc.Selection[0].Start;  // of its text: a break may stand in front
+  if (first.Offset > 0 && !doc.Pars[first.Par]->OnlyBreaksBefore(first.Offset)) return;
   DeleteLastRows(doc);
   const TDocPos start = doc.Selection[0].Start;
   TDocPos& end = doc.Selection[0].End;

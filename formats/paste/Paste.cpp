@@ -80,9 +80,11 @@ bool BeginsApart(TDoc& content) {
   return content.IsInTable(0) || content.Pars[0]->GetList() || IsHeading(*content.Pars[0]);
 }
 
-bool IsUsed(const TDocFiles& doc, int style) {
+// What was inserted before may have brought its own page breaks along.
+bool IsUsed(const TDocFiles& doc, int style, int32_t breaks) {
   for (int par = 0; par < doc.Pars.Count(); par++) {
-    if (doc.Pars[par]->Format[ppStyle] == style) return true;
+    const TParFormat& format = doc.Pars[par]->Format;
+    if (format[ppStyle] == style && format[ppPageBreakBefore] == breaks) return true;
   }
   return false;
 }
@@ -99,7 +101,7 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
     const int here = doc.Styles.FindStyle(content.Styles[own]->StoredName);
     if (here < 0) continue;
     const int32_t before = breaks(*content.Styles[own]), now = breaks(*doc.Styles[here]);
-    if (before == now || (before == 1 && !IsUsed(doc, here))) continue;
+    if (before == now || (before == 1 && !IsUsed(doc, here, now))) continue;
     for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
       TParFormat& format = content.Pars[par]->Format;
       if (format[ppStyle] != own || format[ppPageBreakBefore] != before || content.IsInTable(par)) continue;

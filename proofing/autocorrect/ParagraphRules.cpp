@@ -54,7 +54,8 @@ TListMaker ListLike(TDocEditing& doc, const TAutoList& model, std::function<void
 }
 
 TListMaker FindPictureBullet(const TRuleSite& site, int32_t& label) {
-  constexpr int32_t LargestBullet = 1440;  // twips
+  constexpr int32_t LargestBullet =
+      300;  // twips: a line's height; larger ones are keys and buttons, of which one writes
   label = IsGap(site.At(1)) ? 2 : 1;
   const TShape* picture = site.At(0) == scShape ? site.Doc.GetShapeAt({site.Par, 0}) : nullptr;
   if (!picture || !picture->Graphic || picture->IsHorizontalRule() || !IsWordLetter(site.At(label))) return {};

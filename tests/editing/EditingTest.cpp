@@ -801,6 +801,15 @@ TEST(Typing, OverParagraphsMakesOneLikeTheFirst) {
   }
 }
 
+TEST(Typing, OverTheTextBehindABreakLeavesItsMark) {
+  TTestDoc doc;
+  TDocBuilder b(doc);
+  b.Special(scColumnBreak).Text(u"a").Par().Par(u"b");
+  doc.Select({{0, 1}, doc.GetParEndPos(0)});
+  doc.Do.TypeText(u"c");
+  EXPECT_EQ(doc.Pars.Count(), 2);
+}
+
 TEST(Typing, WhereParagraphsWereEmptiedLooksLikeTheFirst) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"ab").Par(u"cd", {{ppAlignment, paRight}}).Par(u"e");

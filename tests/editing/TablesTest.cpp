@@ -563,6 +563,14 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_EQ(doc.Pars.Count(), 6);
 }
 
+TEST(Tables, TheOnlyCellOfARowIsNoRow) {
+  TTableDoc doc("a/b");
+  doc.Select({{0, 0}, doc.GetParEndPos(0)});
+  EXPECT_EQ(GetTableSelType(doc), tsCells);
+  doc.Select(doc.GetRowRange(0));
+  EXPECT_EQ(GetTableSelType(doc), tsRows);
+}
+
 TEST(Tables, NumbersOfListsAreTheSameInATableAndAsText) {
   TTableDoc doc("a|b/c|d/.");
   TAutoList& list = *doc.NewAutoList();
