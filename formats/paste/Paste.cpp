@@ -468,8 +468,10 @@ bool IsInsideWord(const TDocModel& doc, const TDocPos& pos) {
 // What is dropped, or doubled, is selected afterwards. It goes between words, but a single letter into one: "É".
 TInsertFlags TPaster::FlagsAtOnePlace() const {
   const TFragment place = doc_.HasSelection() ? doc_.Selection[0] : TFragment{doc_.Caret, doc_.Caret};
-  const bool letter = content_ && content_->GetStoryEnd(stMainText) == 0 && content_->GetParLength(0) == 2 &&
-                      IsCharAlphaW(content_->Pars[0]->GetChar(0));
+  std::u16string text = data_.Text;
+  if (content_) text = content_->GetStoryEnd(stMainText) == 0 ? content_->Pars[0]->GetText() : u"";
+  if (text.size() == 2 && text[1] < u' ') text.pop_back();  // the paragraph's mark
+  const bool letter = text.size() == 1 && IsCharAlphaW(text[0]) && (content_ || text[0] > u'z');  // "N" is a value
   const bool spaces = IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && !letter &&
                       !IsInsideWord(doc_, place.Start) && !IsInsideWord(doc_, place.End) &&
                       data_.Source != TPasteData::Picture;

@@ -867,6 +867,26 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
 }
 
 // By hand it breaks the page where it did.
+TEST(Paste, ALetterThatTheKeyboardLacksGoesIntoItsWord) {
+  TDoc doc;
+  Build(doc, "clairage¶");
+  doc.Caret = {0, 0};
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"É")); }), "Éclairage¶");
+}
+
+TEST(Paste, SongsOfSeveralFilesAllKeepTheirPages) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}Titre\par})"));
+  for (int i = 0; i < 2; i++) {
+    doc.Caret = {doc.Pars.Count() - 1, 0};
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
+        R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Chant\par\pard Vers\par})")));
+  }
+  int breaks = 0;
+  for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] == 1;
+  EXPECT_EQ(breaks, 2);
+}
+
 TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
   const std::string chapter =
