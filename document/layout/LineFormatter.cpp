@@ -527,6 +527,11 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
   AlignPendingTab();
   const int32_t x = xs_.back(), count = Count();
   TTabStop stop = FindTabStop(par_, line_->Index, ToTwips(x + 1));
+  if (const int32_t first = par_.Format[ppFirstIndent]; wrap_ && first < 0 && line_->Index == 0 && !par_.NumberPar) {
+    const int32_t start = ToTwips(xs_[0]), hanging = start - first;  // a shape may have moved both
+    const bool own = TabManager->GetTable(par_.Format[ppTabs]).HasStopAt(stop.Position);
+    if (start > par_.Format[ppLeftIndent] && ToTwips(x + 1) < hanging && !own) stop = {hanging, tkLeft, 0};
+  }
   if (wrap_ && (stop.Kind == tkRight || stop.Kind == tkDecimal)) {  // what would end in a shape ends in front of it
     const RECT* hit = wrap_->Hit(Band(stop.Position - 1, wrap_->Pieces.back().top, stop.Position, 1));
     if (hit && hit->left > ToTwips(x)) stop.Position = hit->left;

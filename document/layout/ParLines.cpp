@@ -114,8 +114,11 @@ bool TPar::BuildRow(TLineFormatter& formatter, int32_t width, TWrapState& wrap, 
   const int first = Lines.Count(), row = first == 0 ? 0 : Lines.Last()->Row + 1;
   wrap.Pieces.clear();
   wrap.RowHeight = 0;
+  // The first line stands before or behind the others beside a shape, too.
+  const int32_t shift = Has(pfDropCap) ? 0 : Format[ppFirstIndent];
+  const int32_t indent = (OnlyBreaksBefore(formatter.Offset()) ? shift : 0) - std::min(0, shift);
   int32_t x = ToTwips(GetIndentPixels(formatter.Offset()));
-  while (const RECT* area = wrap.Hit({x, y, x + 1, y + 1})) x = area->right;
+  while (const RECT* area = wrap.Hit({x, y, x + 1, y + 1})) x = area->right + indent;
   std::vector<int32_t> lefts;  // of its lines
   while (!formatter.AtEnd() && x < width) {
     TLine* line = AddLine(width, row);

@@ -600,6 +600,25 @@ TEST(Shapes, TextBehindATabStandsAtItsStopBesideThem) {
   }
 }
 
+TEST(Shapes, FirstLinesKeepTheirIndentBesideThem) {
+  struct TCase {
+    int32_t Left, First;
+    bool Tab;
+  };
+  for (const TCase& test : {TCase{0, 400, false}, TCase{400, -400, false}, TCase{400, -400, true}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.FloatingShape(3000, 1200, wkSquare, {0, 0, 3000, 1200});
+    if (test.Tab) b.Text(u"1.").Special(scTab);
+    b.Par(Words(20), {{ppLeftIndent, test.Left}, {ppFirstIndent, test.First}});
+    doc.PaginateAll();
+    const TLine &first = *doc.Pars[0]->Lines[0], &second = *doc.Pars[0]->Lines[1];
+    ASSERT_TRUE(second.Has(lfBesideShape));
+    EXPECT_NEAR(first.GetTwipsX(test.Tab ? 3 : 0) - second.GetTwipsX(0), test.Tab ? 0 : test.First, 2);
+    EXPECT_NEAR(std::min(first.GetTwipsX(0), second.GetTwipsX(0)), 3180, 2);
+  }
+}
+
 TEST(Pages, HighHeadersAndFootersMakeTheTextGiveWay) {
   TDocLayout doc;
   TDocBuilder(doc).Pars(60, u"Ligne");
