@@ -16,6 +16,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ParagraphCommandIds.h"
 #include "ui/docwindow/MouseTools.h"
@@ -142,6 +143,49 @@ TAutoList* FindListToJoin(const TDoc& doc, TListKind kind) {
   return nullptr;
 }
 
+// The text around may have numbers already, with signs or indents that aren't those of the gallery: "1)", or what came
+// from another program. New ones look like them, and so can count on: like those of the list in which they stand, of
+// the same chapter, or of the text above.
+std::unique_ptr<TAutoList> LikeNumbersNear(TDoc& doc, const TAutoList& usual) {
+  const std::vector<int> items = GetItemsToBe(doc);
+  if (items.empty() || !usual.SingleLevel) return nullptr;
+  const TFragment story = GetCaretStoryRange(doc);
+  const auto isHeading = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] < BodyText; };
+  const bool ofHeadings = isHeading(items.front());
+  const auto numbersOf = [&](int par) -> const TAutoList* {
+    const TPar& item = *doc.Pars[par];
+    const TAutoList* list = item.GetList();
+    const bool counts = list && (list->SingleLevel || item.Format[ppListLevel] <= 0) && !list->IsBulletLevel(0);
+    return counts && isHeading(par) == ofHeadings && !doc.IsStyleList(*list) ? list : nullptr;
+  };
+  const auto hasSignsOnly = [&](const TListLevel& level) {
+    return level.NumberStyle == usual.Levels[0].NumberStyle && std::ranges::none_of(level.NumberText, IsCharAlphaW);
+  };
+  const TAutoList* found = nullptr;
+  const TAutoList* above = nullptr;
+  int rank = 0;
+  bool sameChapter = true;
+  for (int par = items.front() - 1; par >= story.Start.Par; par--) {
+    sameChapter &= ofHeadings || !isHeading(par);
+    const TAutoList* list = numbersOf(par);
+    if (!list) continue;
+    if (!above && sameChapter) above = list;
+    const bool usualText = list->Levels[0].NumberText == usual.Levels[0].NumberText;
+    const int own = hasSignsOnly(list->Levels[0]) ? 1 + usualText + 2 * sameChapter : 0;
+    if (own > rank) found = list, rank = own;
+  }
+  for (int par = items.back() + 1; par <= story.End.Par && (ofHeadings || !isHeading(par)); par++) {
+    const TAutoList* list = numbersOf(par);
+    if (!list) continue;
+    if (list == above || (!found && hasSignsOnly(list->Levels[0]))) found = list;
+    break;
+  }
+  if (!found || found->Levels[0].Start != usual.Levels[0].Start) return nullptr;
+  std::unique_ptr<TAutoList> like = CopyOf(*found);
+  like->SingleLevel = true;
+  return like;
+}
+
 void ToggleList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TListKind kind = KindOf(call);
@@ -152,8 +196,10 @@ void ToggleList(const TCommandCall& call) {
     if (CheckStyleControlledList(doc)) doc.Do.ApplyOwnList(*joined);
     return;
   }
-  const bool on = state != csOn && gallery.DefaultIndex(kind) >= 0;
-  ApplyGalleryList(doc, on ? &gallery.Get(kind, gallery.DefaultIndex(kind)) : nullptr);
+  if (state == csOn || gallery.DefaultIndex(kind) < 0) return ApplyGalleryList(doc, nullptr);
+  const TAutoList& usual = gallery.Get(kind, gallery.DefaultIndex(kind));
+  const std::unique_ptr<TAutoList> like = kind == lkNumbers ? LikeNumbersNear(doc, usual) : nullptr;
+  ApplyGalleryList(doc, like ? like.get() : &usual);
 }
 
 void EditList(const TCommandCall& call) {

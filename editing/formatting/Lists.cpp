@@ -191,13 +191,22 @@ int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
   return -1;
 }
 
+std::unique_ptr<TAutoList> FirstLevelOf(const TAutoList& list) {
+  auto first = std::make_unique<TAutoList>();
+  first->AssignLevels(list);
+  first->SingleLevel = true;
+  return first;
+}
+
 // The lists of a story that look like a definition. Text can continue one that is about as near as the paragraphs of
 // the list are to each other, or only parted from it by what belongs to its last step; in headers, and for bullets,
 // any.
 class TEqualLists {
  public:
   using TSkip = std::function<bool(const TAutoList&)>;
-  TEqualLists(TDocEditing& doc, const TAutoList& definition, const TFragment& story, const TSkip& skip = nullptr)
+  enum TCompare { AllLevels, FirstLevel };
+  TEqualLists(TDocEditing& doc, const TAutoList& definition, const TFragment& story, const TSkip& skip = nullptr,
+              TCompare compare = AllLevels)
       : Definition(definition),
         doc_(doc),
         anyDistance_(definition.IsAllBullets() || doc.GetStory(story.Start.Par) == stHeadersFooters) {
@@ -212,7 +221,8 @@ class TEqualLists {
       if (!list) continue;
       const auto known = equal.try_emplace(list);
       if (known.second)
-        known.first->second = list->Equals(definition) && !doc.IsStyleList(*list) && !(skip && skip(*list));
+        known.first->second = (compare == FirstLevel ? *FirstLevelOf(*list) : *list).Equals(definition) &&
+                              !doc.IsStyleList(*list) && !(skip && skip(*list));
       if (known.first->second) Add(*list, par);
     }
   }
@@ -482,13 +492,6 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
 
 namespace {
 
-std::unique_ptr<TAutoList> FirstLevelOf(const TAutoList& list) {
-  auto first = std::make_unique<TAutoList>();
-  first->AssignLevels(list);
-  first->SingleLevel = true;
-  return first;
-}
-
 // Paragraphs of the first level come into the list that they touch, or from which only parts of steps part them,
 // whatever it would look like on the further ones.
 TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
@@ -589,7 +592,9 @@ TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int 
   for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
     const TPar& other = *doc.Pars[par];
     TAutoList* list = other.GetList();
-    if (list && StyleHasList(other) == byStyle && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
+    const bool alike =
+        StyleHasList(other) == byStyle && (other.Format[ppOutlineLevel] < BodyText) == (level < BodyText);
+    if (list && alike && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
       if (other.Format[ppListLevel] <= item.Format[ppListLevel]) return list;
       continue;
     }
@@ -798,7 +803,8 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
   const auto skip = [&](const TAutoList& list) {
     return (countsOthers && countsOthers(list)) || (doc.IsInTable(first) && IsListOfOtherCell(doc, list, first, last));
   };
-  TEqualLists lists(doc, definition, text, skip);
+  TEqualLists lists(doc, definition, text, skip,
+                    definition.SingleLevel ? TEqualLists::FirstLevel : TEqualLists::AllLevels);
   lists.Headings = &headings;
   TAutoList* found = lists.FindNear(ranges);
   const bool ended = found && !found->IsAllBullets() && HasEnded(doc, *found, first, [](int) { return false; });

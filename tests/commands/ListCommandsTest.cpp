@@ -212,6 +212,25 @@ TEST_F(CommandTest, StepsDoNotCountWithTheTitleAboveThem) {
     ExecuteCommand(cmNumbers);
   }
   EXPECT_EQ(Labels(Doc), "1. 1. 2. 2.");
+  ExecuteCommand(cmMoveParagraphsUp);
+  EXPECT_EQ(Labels(Doc), "1. 1. 2. 2.") << "among steps, too";
+}
+
+// An exam from another program: "1)" with indents of its own, and lines for the answers between.
+TEST_F(CommandTest, NewNumbersLookLikeThoseOfTheTextAndCountWithThem) {
+  TDocBuilder(Doc).Pars(5, u"texte");
+  Open();
+  TAutoList& list = *Doc.NewAutoList();
+  list.AssignLevels(LoadListGallery().Get(lkNumbers, 0));
+  list.SingleLevel = false;
+  list.Levels[0].NumberText = {u'\0', u')'};
+  list.Levels[0].ParFormat.Set(ppLeftIndent, 500);
+  for (const int par : {0, 3}) Doc.Do.FormatParagraphs(Doc.GetParRange(par), {{ppList, int32_t(list.Handle())}});
+  for (const int par : {2, 4}) {
+    Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmNumbers);
+  }
+  EXPECT_EQ(Labels(Doc), "1) - 2) 3) 4)");
 }
 
 TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {
@@ -328,6 +347,14 @@ TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
   Key(VK_BACK);
   EXPECT_EQ(DumpDocument(Doc), before);
   EXPECT_EQ(Doc.Caret, (TDocPos{1, 6}));
+
+  Doc.Do.ApplyStyle(0);  // clauses of a heading's list may have no style of their own
+  Doc.Do.FormatParagraphs(Doc.GetParRange(1), {{ppList, list}, {ppListLevel, 1}});
+  Doc.SetCaretAt(1, 3);
+  const std::string plain = DumpDocument(Doc);
+  Key(VK_RETURN);
+  Key(VK_BACK);
+  EXPECT_EQ(DumpDocument(Doc), plain);
 }
 
 // Each style is given the hierarchy, on one level after the other.

@@ -163,7 +163,9 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (key == VK_BACK && !shift) {
     const TPar& item = *Doc.Pars[Doc.Caret.Par];
     // Another level would have another style, say that of a heading: the paragraph is joined to the one before it.
-    if (item.GetStyle() && item.GetStyle()->HasList()) return false;
+    const int above =
+        item.GetList() ? Doc.Styles.IndexOfListLevel(item.Format[ppList], item.Format[ppListLevel] - 1) : -1;
+    if (above >= 0 || (item.GetStyle() && item.GetStyle()->HasList())) return false;
     if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);
     if (!item.GetList()) return false;
     // The number goes before the text does.
