@@ -147,13 +147,22 @@ TEST(RtfWriter, SymbolsAreFieldsForOthersAndTextHere) {
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
 }
 
-// Other programs have spaces of their own for built-in styles, and don't find a symbol by a hexadecimal number.
+// Other programs have spaces of their own for built-in styles, make no table of contents of headings without a level,
+// and don't find a symbol by a hexadecimal number.
 TEST(RtfWriter, WhatOtherProgramsWouldTakeOtherwiseIsSaid) {
   const auto doc = Read(
       R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1{\field{\*\fldinst SYMBOL 0xFC \\f Arial}{\fldrslt x}}\par})");
   const std::string rtf = doc->WriteBytes(dfRTF);
-  EXPECT_NE(rtf.find(R"(\sb0\sa0{\*\stloverrides\outlinelevel0} heading 1)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(\sb0\sa0\outlinelevel0{\*\stloverrides\outlinelevel0} heading 1)"), std::string::npos) << rtf;
   EXPECT_NE(rtf.find(R"(SYMBOL 252 \\f Arial)"), std::string::npos) << rtf;
+}
+
+// A heading that a table of contents and a reference lead to. Bookmarks of other lengths stay as they are nested.
+TEST(RtfWriter, OfTwoBookmarksOnOneTextTheFirstEndsFirst) {
+  const auto doc = Read(
+      R"({\rtf1 {\*\bkmkstart A}x{\*\bkmkstart B}{\*\bkmkstart C}b{\*\bkmkend C}{\*\bkmkend B}{\*\bkmkend A}\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  EXPECT_NE(rtf.find(R"(b{\*\bkmkend B}{\*\bkmkend C}{\*\bkmkend A}\par)"), std::string::npos) << rtf;
 }
 
 // When the field of a table ends later, other programs count the title of the next table among its entries, or lose the

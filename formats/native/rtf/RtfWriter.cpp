@@ -243,7 +243,6 @@ void TRtfWriter::WriteStyles() {
     charFormat[cpSize] = size;
     if (style.BasedOn < 0 && charFormat[cpLanguage] == Unset && language > 0) charFormat[cpLanguage] = language;
     parFormat.Set(ppStyle, 0);
-    if (style.IsHeading()) parFormat.Set(ppOutlineLevel, BodyText);
     if (SaysFormat(style)) {
       WriteCharProps(charFormat);
       if (const TDocColor shade = charFormat[cpHighlight]; LikeShade(shade) != Unset) {

@@ -1,6 +1,7 @@
 // The text: paragraphs with their runs of equal format, fields and notes. Only what changes is written, and a change
 // for a few words stands in a group of its own.
 #include <algorithm>
+#include <span>
 
 #include "document/model/FieldTypes.h"
 #include "document/model/InnerFields.h"
@@ -46,6 +47,20 @@ bool HoldsWholeFields(const TPar& par) {
     }
   }
   return open.empty();
+}
+
+// Of the bookmarks of one text, such as a heading, the first to begin is the first to end: else LibreOffice loses it,
+// and shows an error in place of each reference to it. open: in the order of their beginnings.
+void QueueEnds(TDocModel& doc, std::span<TFormatRun> runs, const std::vector<const TField*>& open) {
+  const auto fieldOf = [](const TFormatRun& run) { return TField::FromHandle(run.Item.Value); };
+  const auto endsBookmark = [&](const TFormatRun& run) {
+    return run.Item.IsTag(tkFieldEnd) && fieldOf(run) && fieldOf(run)->Kind == fkBookmark;
+  };
+  if (runs.size() < 2 || !endsBookmark(runs[0]) || !endsBookmark(runs[1])) return;
+  const TDocPos start = doc.GetFieldRange(*fieldOf(runs[0])).Start;
+  const auto others = std::ranges::find_if_not(
+      runs, [&](const auto& run) { return endsBookmark(run) && doc.GetFieldRange(*fieldOf(run)).Start == start; });
+  std::ranges::sort(runs.begin(), others, {}, [&](const auto& run) { return std::ranges::find(open, fieldOf(run)); });
 }
 
 }  // namespace
@@ -323,6 +338,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   for (auto run = runs.begin(); run != runs.end(); ++run) {
     const TContentItem& item = run->Item;
     if (item.IsField()) {
+      QueueEnds(doc_, {run, runs.end()}, openMarks_);
       const TField* field = TField::FromHandle(item.Value);
       if (!field || Has(soFieldsAsText)) continue;
       if (field->Kind == fkShapeAnchor && Has(soWithoutAnchored) && to - from < par.Length()) continue;
