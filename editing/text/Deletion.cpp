@@ -7,6 +7,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
@@ -54,6 +55,11 @@ bool IsWordBoundedRange(TDocEditing& doc, const TFragment& range) {
     return IsWordSeparator(par.GetChar(pos.Offset - 1)) || IsWordSeparator(par.GetChar(pos.Offset));
   };
   if (!bounded(range.Start) || !bounded(range.End)) return false;
+  if (IsSingleObject(doc, range)) {  // it may also stand within a word
+    const TPar& par = *doc.Pars[range.Start.Par];
+    return (range.Start.Offset == 0 || IsWordSeparator(par.GetChar(range.Start.Offset - 1))) &&
+           IsWordSeparator(par.GetChar(range.End.Offset));
+  }
   // Who takes blanks or signs away is seeing to the spaces himself.
   if (range.Start.Par == range.End.Par && std::ranges::all_of(doc.GetText(range), IsWordSeparator)) return false;
   // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range.

@@ -189,6 +189,12 @@ TEST_F(DialogsTest, PageSetup) {
   EXPECT_EQ(setup.Width, before.Height);
   EXPECT_EQ(setup.Right, before.Top) << "the margins turn with the paper";
   EXPECT_EQ(setup.TitlePage, Unset) << "other sections keep what wasn't changed";
+
+  setup = before;
+  Steps({Key('U', Alt), Type(u"3 cm"), Key(VK_RETURN)});
+  ASSERT_TRUE(EditPageSetup(doc_, setup, scope));
+  EXPECT_EQ(setup.Width, Unset);
+  EXPECT_EQ(setup.Left, before.Left) << "all margins are those that the dialog showed";
 }
 
 TEST_F(DialogsTest, Styles) {

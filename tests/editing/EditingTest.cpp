@@ -485,6 +485,23 @@ TEST(Spacing, LeavesAnswersNumbersAndAddressesAsTheyAre) {
   }
 }
 
+TEST(Spacing, APictureTakesTheSpaceWithItThatPartedItFromTheText) {
+  struct TCase {
+    const char16_t *Before, *Behind, *Result;
+  };
+  for (const TCase& c : {TCase{u"un ", u" deux", u"un deux|"}, TCase{u"un ", u".", u"un.|"}, TCase{u"", u" un", u"un|"},
+                         TCase{u"un", u"deux", u"undeux|"}, TCase{u"un ", u"deux", u"un deux|"}}) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Text(c.Before);
+    const auto at = static_cast<int32_t>(std::u16string_view(c.Before).size());
+    builder.Shape(300, 300);
+    builder.Par(c.Behind);
+    doc.Do.DeleteText(MakeCharFragment(0, at), dfSpacesByWord);
+    EXPECT_EQ(Text(doc), c.Result);
+  }
+}
+
 TEST(Spacing, ALineUnderAWordEndsWithIt) {
   for (const int32_t first : {0, 1}) {
     TTestDoc doc;

@@ -280,10 +280,7 @@ TPageSetup GetChanges(const TPageSetup& before, const TPageSetup& now) {
   static constexpr std::initializer_list<int32_t T::*> together[] = {
       {&T::Width, &T::Height},
       {&T::Landscape},
-      {&T::Left},
-      {&T::Right},
-      {&T::Top},
-      {&T::Bottom},
+      {&T::Left, &T::Right, &T::Top, &T::Bottom},  // as the dialog shows them
       {&T::HeaderDistance},
       {&T::FooterDistance},
       {&T::MirrorMargins},
