@@ -153,7 +153,7 @@ bool IsStart(const TWordText& text, int offset) {
   std::erase_if(word, IsCodeOrBlank);  // "ah !"
   constexpr std::u16string_view brackets = u"([{";
   if (from > 0 && text[from - 1] == u'/') word.insert(0, 1, u'/');  // "km/h."
-  const bool whole = from == 0 || word[0] == u'/' || IsCodeOrBlank(text[from - 1]) ||
+  const bool whole = from == 0 || word[0] == u'/' || text[from - 1] == u'–' || IsCodeOrBlank(text[from - 1]) ||
                      QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
   if (!next.empty() && IsLowerCaseCharW(next[0]) && IsTimeOfEntry(text, letters)) return false;
   const char16_t sign = SignBeforeItem(text, from);

@@ -73,6 +73,7 @@ TListMaker FindBullet(const TRuleSite& site) {
   if (bullet == u'>' && site.At(2) >= u'0' && site.At(2) <= u'9') return {};  // "> 60 ans"
   // In French a long dash begins what somebody says.
   if (bullet == u'—' && site.Options().Language == plFrench) return {};
+  if (IsMarkOfNote(site)) return {};
   for (int32_t at = 2; at < site.Mark(); at++) {  // several items that share a paragraph
     if (InternalCodeChars.Contains(site.At(at)) && site.At(at + 1) == bullet && site.At(at + 2) == site.At(1))
       return {};
@@ -266,6 +267,20 @@ std::vector<int32_t> FindColumnEdges(const TDocEditing& doc, const TParFormat& f
 }
 
 }  // namespace
+
+bool IsMarkOfNote(const TRuleSite& site) {
+  constexpr int furthest = 100;
+  if (site.At(0) != u'*' || !IsGap(site.At(1))) return false;
+  for (int par = site.Par - 1; par >= std::max(0, site.Par - furthest); par--) {
+    const std::u16string text = site.Doc.Pars[par]->GetText();
+    for (size_t at = text.find(u'*', 1); at != text.npos; at = text.find(u'*', at + 1)) {
+      const bool ends =
+          CodeOrBlankChars.Contains(text[at + 1]) || std::u16string_view(u",;.:)»").find(text[at + 1]) != text.npos;
+      if (IsWordLetter(text[at - 1]) && ends) return true;
+    }
+  }
+  return false;
+}
 
 TFinding FindTypedList(TRuleSite& site) {
   TDocEditing& doc = site.Doc;

@@ -109,6 +109,7 @@ TFinding FindMissingSpace(TRuleSite& site);
 TFinding FindBreakableSpace(TRuleSite& site);
 
 // ParagraphRules.cpp: at the end of a paragraph
+bool IsMarkOfNote(const TRuleSite& site);  // "* servi avec des frites", with "Tartare*" further up
 TFinding FindTypedList(TRuleSite& site);
 TFinding FindTypedTable(TRuleSite& site);
 TFinding FindTypedRule(TRuleSite& site);

@@ -388,6 +388,9 @@ TFinding FindSentenceStart(TRuleSite& site) {
   bounds = FindWordOrLetter(site, bounds);
   if (!bounds.IsEmpty() && IsApostropheChar(site.At(bounds.From + 1))) bounds.To = bounds.From + 1;  // "l'ONU"
   const std::u16string_view word = bounds.In(site.Text);
+  const bool isAlone = bounds.From == 0 && bounds.To == site.Mark();  // between two dishes
+  if (isAlone && IsAmong(word, u"ou et or and oder und o oppure y")) return {};
+  if (bounds.From == 2 && IsMarkOfNote(site)) return {};
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || IsAmong(word, u"etc usw ecc enz") ||
       site.At(bounds.To) == u'@' || IsSound(site, word) || HoldsGreekSign(site, word))
     return {};
@@ -474,6 +477,17 @@ TFinding FindOrdinal(TRuleSite& site) {
                      }};
 }
 
+// In French "4/5" is mostly a mark or a date, and "3/4 personnes" are three or four. Halves, thirds and quarters are
+// sure behind "les" or a number, and beside other fractions.
+static bool MayBeOtherThanPart(const TRuleSite& site, int32_t from, bool besideFraction) {
+  if (site.Options().Language != plFrench || besideFraction) return false;
+  if (site.At(from + 2) > u'4') return true;
+  if (site.At(from) == u'1') return false;
+  const std::u16string before = LowerCaseW(FindWordAround(site.Text, std::max(0, from - 1)).In(site.Text));
+  const bool isNumber = !before.empty() && std::ranges::all_of(before, IsDigit);
+  return site.At(from - 1) != u' ' || !(isNumber || IsAmong(before, u"les aux des"));
+}
+
 // Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4", nor an exponent. "6/4" and "3/6"
 // are the scores of a match.
 TFinding FindFraction(TRuleSite& site) {
@@ -487,11 +501,11 @@ TFinding FindFraction(TRuleSite& site) {
   const size_t announced = site.Text.find_last_not_of(joints, static_cast<size_t>(std::max(0, from - 1))) + 1;
   const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
   const auto last = static_cast<int32_t>(site.Text.rfind(u'/', static_cast<size_t>(std::max(0, from))));
-  const bool inRow = last > 0 && from - last <= 6 && isFigure(last - 1) && isFigure(last + 1) &&
-                     formatOf(last - 1)[cpVertPos] == vpBaseline;  // "pièces 1/3, 2/3 et 3/3"
-  if (from < 0 || inRow || !isFigure(from) || above >= below || std::gcd(above, below) > 1 ||
-      site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) ||
-      goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
+  const bool followsOther = last > 0 && from - last <= 6 && isFigure(last - 1) && isFigure(last + 1);
+  const bool inRow = followsOther && formatOf(last - 1)[cpVertPos] == vpBaseline;  // "pièces 1/3, 2/3 et 3/3"
+  if (from < 0 || inRow || MayBeOtherThanPart(site, from, followsOther) || !isFigure(from) || above >= below ||
+      std::gcd(above, below) > 1 || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
+      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
       site.Options().AnnouncesNoFraction(FindWordAround(site.Text, static_cast<int32_t>(announced)).In(site.Text))) {
     return {};

@@ -169,6 +169,9 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Il faut : 1. voir, 2. lire. puis le trés. vint.. sans Ph. de Sade. \"Viens.\" dit-il, \"oui\",\"non\" ? etc. ",
        "Il faut~: 1. voir, 2. lire. Puis le trés. vint.. sans Ph. de Sade. «~Viens.~» dit-il, «~oui~»,«~non~»~? etc. "},
       {"Le mot\"oui, dit-il\" et un écran 5\"x7\" ", "Le mot «~oui, dit-il~» et un écran 5\"x7\" "},
+      {"Tartare*\r* servi cru\rou\rsans la coro. du 5, la face post. de la main ",
+       "Tartare*|* servi cru|ou|Sans la coro. du 5, la face post. de la main "},
+      {"Mo.–Fr. offen ", "Mo.–Fr. offen ", german},
       {"Die Seestr. und 'ne Nr. Ja! 'ne Kundennr. und ", "Die Seestr. und ’ne Nr. Ja! ’ne Kundennr. und ", german},
   };
   for (const auto& [typed, result, language] : cases) EXPECT_EQ(TextOf(*Typed(typed, language)), result);
@@ -213,7 +216,10 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("Note : 3/4 ")), "...........");
   EXPECT_EQ(Levels(*Typed("pièces 1/3, 2/3 ")), "................");
   EXPECT_EQ(Levels(*Typed("1/3 et 2/3 ")), "^.v....^.v.");
-  EXPECT_EQ(Levels(*Typed("6/4 3/6 ")), "........");
+  EXPECT_EQ(Levels(*Typed("1/2 + 1/3 = 5/6 ")), "^.v...^.v...^.v.");
+  EXPECT_EQ(Levels(*Typed("les 3/4, 2 3/4 ")), "....^.v....^.v.");
+  for (const char* plain : {"6/4 3/6 ", "2/3 fois ", "Pour 3/4 pers. ", "Force 4/5 "})
+    EXPECT_EQ(Levels(*Typed(plain)).find('^'), std::string::npos) << plain;
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
   EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");
   const auto root = Typed("[A]");
