@@ -8,6 +8,7 @@
 #include "editing/DocEditing.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/ParagraphMoves.h"
+#include "editing/text/SortKeys.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/OptionalMessages.h"
@@ -36,54 +37,6 @@ int32_t IndentLength(const TPar& par) {
   const std::u16string text = TextOf(par);
   const auto start = std::ranges::find_if_not(text, [](char16_t c) { return BlankOrTabChars.Contains(c); });
   return start == text.end() ? 0 : static_cast<int32_t>(start - text.begin());
-}
-
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
-// "1 250,50", written so that texts with numbers in them compare by their values: by sign, length, digits, decimals.
-std::u16string ReadNumber(std::u16string_view text, size_t& at, bool negative) {
-  constexpr size_t Longest = 99, Decimals = 12;
-  const auto take = [&](size_t from) {
-    const auto digits = text.substr(std::min(from, text.size()));
-    return digits.substr(0, static_cast<size_t>(std::ranges::find_if_not(digits, IsDigit) - digits.begin()));
-  };
-  std::u16string whole(take(at));
-  at += whole.size();
-  const bool grouped = whole.size() <= 3;
-  while (grouped && at < text.size() && BlankChars.Contains(text[at]) && take(at + 1).size() == 3) {
-    whole += take(at + 1);
-    at += 4;
-  }
-  const std::u16string_view decimals = at < text.size() && text[at] == u',' ? take(at + 1) : u"";
-  if (!decimals.empty()) at += 1 + decimals.size();
-  whole.erase(0, whole.find_first_not_of(u'0'));
-  const size_t length = std::min(whole.size(), Longest);
-  std::u16string key = {u'5', char16_t(u'0' + length / 10), char16_t(u'0' + length % 10)};
-  key += whole;
-  key += decimals.substr(0, Decimals);
-  key.resize(3 + whole.size() + Decimals, u'0');
-  for (char16_t& digit : key) digit = negative ? char16_t(u'0' + u'9' - digit) : digit;
-  return key;
-}
-
-constexpr char16_t ColumnEnds[] = {scTab, scLineBreak, 0};
-
-// A sign counts in front of a column, where no dash can be meant.
-std::u16string MakeSortKey(std::u16string_view text) {
-  constexpr std::u16string_view Ends = ColumnEnds, Signs = u"+-−";
-  const auto is = [](std::u16string_view set, char16_t c) { return set.find(c) != set.npos; };
-  std::u16string key;
-  for (size_t at = 0; at < text.size();) {
-    const bool starts = at == 0 || is(Ends, text[at - 1]);
-    const bool hasSign = starts && is(Signs, text[at]) && at + 1 < text.size() && IsDigit(text[at + 1]);
-    const bool negative = hasSign && text[at] != u'+';
-    if (hasSign) at++;
-    if (IsDigit(text[at]))
-      key += ReadNumber(text, at, negative);
-    else
-      key += text[at++];
-  }
-  return key;
 }
 
 // Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
@@ -155,19 +108,6 @@ void SplitParagraphs(TDocEditing& doc, int first, int last) {
   doc.GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, doc.GetParEndPos(last)});
 }
 
-// Column by column, and line by line: "cale" comes before "calé", whatever stands behind the tab.
-int CompareColumns(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b) {
-  for (;;) {
-    const size_t endA = std::min(a.find_first_of(ColumnEnds), a.size());
-    const size_t endB = std::min(b.find_first_of(ColumnEnds), b.size());
-    const int order = CompareStringW(locale, flags, a.substr(0, endA), b.substr(0, endB)) - CSTR_EQUAL;
-    if (order != 0 || endA == a.size() || endB == b.size())
-      return order != 0 ? order : static_cast<int>(endA < a.size()) - static_cast<int>(endB < b.size());
-    a.remove_prefix(endA + 1);
-    b.remove_prefix(endB + 1);
-  }
-}
-
 // Lists in one language have its order, others the user's.
 LCID FindLocaleToSortBy(TDocEditing& doc, int first, int last) {
   const int32_t language = doc.Pars[first]->GetPlainFormat(1)[cpLanguage];
@@ -191,11 +131,12 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
       TParBlock Pars;
     };
     std::vector<TLine> lines;
+    const LCID locale = FindLocaleToSortBy(doc, from, end);
+    const TSortKeys keys(locale);
     for (const auto& pars : GroupItems(doc, from, end)) {
       const std::u16string text = TextOf(*doc.Pars[pars.First]);
-      lines.push_back({MakeSortKey(text), text, pars});
+      lines.push_back({keys.Make(text), text, pars});
     }
-    const LCID locale = FindLocaleToSortBy(doc, from, end);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
       int order = CompareColumns(locale, NORM_IGNORECASE, a.Key, b.Key);  // "DUPONT" and "Dupont" are one name

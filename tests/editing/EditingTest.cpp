@@ -617,6 +617,28 @@ TEST(Paragraphs, AreSortedByTheNumbersInThem) {
             "-12,5|-3|987,00 €|1 250,5 €|1\u00A0250,50 €|2026-9|2026-10|12 345,00 €|page 9|page 10|");
 }
 
+TEST(Paragraphs, AreSortedByTheDatesInThem) {
+  const struct {
+    int32_t Language;
+    std::vector<std::u16string> Lines;
+    const char* Sorted;
+  } cases[] = {
+      {0x40C,
+       {u"31/01/2003", u"1er mars 1971", u"02/02/1970", u"12 avril 1971, Lyon", u"5/2/1970", u"10.11.12", u"1/2 tarif"},
+       "1/2 tarif|10.11.12|02/02/1970|5/2/1970|1er mars 1971|12 avril 1971, Lyon|31/01/2003|"},
+      {0x409, {u"12/31/2026", u"1/15/2027", u"2/1/2026"}, "2/1/2026|12/31/2026|1/15/2027|"},
+      {0x407, {u"3. Mai 2026", u"1. Juni 2026", u"24.12.2025"}, "24.12.2025|3. Mai 2026|1. Juni 2026|"},
+  };
+  for (const auto& [language, lines, sorted] : cases) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    for (const std::u16string& line : lines) builder.Format({{cpLanguage, language}}).Par(line);
+    doc.SelectStory();
+    doc.Do.SortParagraphs(false);
+    EXPECT_EQ(WideToUtf8(Text(doc)), sorted);
+  }
+}
+
 TEST(Paragraphs, WithPicturesAreNoDuplicates) {
   TTestDoc doc;
   TDocBuilder builder(doc);
