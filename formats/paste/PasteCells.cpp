@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <ranges>
 #include <set>
 
 #include "document/model/StateFlags.h"
@@ -37,13 +38,17 @@ void TakeLook(TTableCell& cell, const TTableCell& other) {
   cell.RightEdge = edge;
 }
 
-// A cell that lies across the place becomes two; the text stays in the first.
-void PartCell(TTableDraft::TRow& row, int32_t edge) {
-  const int index = CellBehind(row, edge);
-  if (index == row.CellCount() || WidthDiff(edge, row.CellLeft(index)) <= 0) return;
+// A cell becomes two; the text stays in the first.
+void PartCell(TTableDraft::TRow& row, int index, int32_t edge) {
   const int32_t behind = row.CellRight(index) - edge;
   row.InsertCell(index + 1, row.Cell(index), row.Text(index).Blank(), behind);
   row.MoveEdges(index, -behind);
+}
+
+// If one lies across the place.
+void PartCellAt(TTableDraft::TRow& row, int32_t edge) {
+  const int index = CellBehind(row, edge);
+  if (index < row.CellCount() && WidthDiff(edge, row.CellLeft(index)) > 0) PartCell(row, index, edge);
 }
 
 // The columns from an edge on: those of the caret's row, unless another one has more and all are needed.
@@ -65,27 +70,35 @@ bool HasCellAcross(const TRowFormat& row, int32_t left, int32_t right) {
          (WidthDiff(row.CellLeft(index), left) < 0 || WidthDiff(row.CellRight(index), right) > 0);
 }
 
-// Where merged cells stand in the place of several columns, each of these gets its cell again.
-void RestoreColumns(TTableDraft::TRow& row, const TRowFormat& columns, int32_t edge, int count) {
-  const int first = CellBehind(columns, edge);
-  count = std::min(count, columns.CellCount() - first);
-  if (count <= 0 || CellBehind(row, edge) == row.CellCount()) return;
-  const int32_t right = columns.CellRight(first + count - 1);
-  const auto cellsThere = [&] {
-    int there = 0;
-    for (int c = 0; c < row.CellCount(); c++) {
-      there += WidthDiff(row.CellLeft(c), edge) >= 0 && WidthDiff(row.CellLeft(c), right) < 0;
-    }
-    return there;
-  };
-  if (cellsThere() >= count || row.CellCount() + count > TRowFormat::MaxCells) return;
-  PartCell(row, edge);
-  PartCell(row, right);
-  const int index = CellBehind(row, edge);
-  for (int c = cellsThere(); c < count; c++) {
-    row.InsertCell(index + c, row.Cell(index + c - 1), row.Text(index + c - 1).Blank(), 0);
+using TEdges = std::vector<int32_t>;  // of columns, or of a row's cells
+
+TEdges EdgesFrom(const TRowFormat& row, int first, int count) {
+  TEdges edges = {row.CellLeft(first)};
+  for (int c = first; c < std::min(first + count, row.CellCount()); c++) edges.push_back(row.CellRight(c));
+  return edges;
+}
+
+// A row laid over columns: by edge, how many of them lie before it. A cell has those whose middle it covers, but one
+// at least.
+std::vector<int> LayOver(const TEdges& columns, const TEdges& row) {
+  const int count = static_cast<int>(columns.size()) - 1, cells = static_cast<int>(row.size()) - 1;
+  std::vector<int> places = {0};
+  for (int c = 1; c <= cells; c++) {
+    const int32_t right = row[static_cast<size_t>(c)] - row[0] + columns[0];
+    int place = 0;
+    while (place < count && (columns[static_cast<size_t>(place)] + columns[static_cast<size_t>(place) + 1]) / 2 < right)
+      place++;
+    places.push_back(std::max(std::min(place, count - (cells - c)), places.back() + 1));
   }
-  for (int c = 0; c < count; c++) row.Cell(index + c).RightEdge = columns.CellRight(first + c);
+  return places;
+}
+
+// The cells that begin in so many columns from an edge on. Where others have more there, some are merged.
+int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count) {
+  int cells = 0;
+  for (int c = 0; c < row.CellCount(); c++)
+    cells += WidthDiff(row.CellLeft(c), edge) >= 0 && WidthDiff(row.CellLeft(c), right) < 0;
+  return std::min(cells, count);
 }
 
 // A row's end, or a paragraph of text alone.
@@ -170,10 +183,10 @@ std::vector<TPaster::TCopiedRow> TPaster::RowsOfValues() {
   std::vector<TCopiedRow> rows;
   for (const std::vector<std::u16string>& texts : values_) {
     TCopiedRow& row = rows.emplace_back();
-    row.Format.Cells.resize(texts.size());
     for (const std::u16string& text : texts) {
       value.Text = text;
       row.Cells.push_back({value, {}, {}});
+      row.Format.Cells.emplace_back().RightEdge = static_cast<int32_t>(row.Cells.size());  // all are as wide
     }
   }
   return rows;
@@ -192,29 +205,22 @@ size_t TPaster::CountCopiedCells() {
   }));
 }
 
-// By row: the text of copied rows that have a single cell. A title that was copied with a column stands in its place
-// already when the column is pasted beside.
-std::vector<std::u16string> TPaster::FindCopiedTitles() {
-  std::vector<std::u16string> titles;
-  if (fillsIn_ || !content_ || !content_->IsInTable(0)) return titles;
+TPaster::TTexts TPaster::CopiedTexts() {
+  if (!values_.empty() || !content_ || !content_->IsInTable(0)) return values_;
   const TTable& table = content_->GetTable(0);
-  for (const TTable::TRow& row : table.Rows)
-    titles.push_back(row.Row->CellCount() == 1 ? GetTextOfCell(*content_, row.First) : u"");
-  return titles;
+  TTexts texts(table.Rows.size());
+  for (const TTable::TCell& cell : table.Cells) {
+    if (!content_->IsRowEnd(cell.First))
+      texts[static_cast<size_t>(cell.Row)].push_back(GetTextOfCell(*content_, cell.First));
+  }
+  return texts;
 }
 
 // By row: whether a spreadsheet gave it no text at all. Such rows leave titles as they are.
 std::vector<bool> TPaster::FindBlankRows() {
   std::vector<bool> blank;
   if (!fillsIn_) return blank;
-  for (const auto& row : values_) blank.push_back(std::ranges::all_of(row, &std::u16string::empty));
-  if (!values_.empty() || !content_ || !content_->IsInTable(0)) return blank;
-  const TTable& table = content_->GetTable(0);
-  blank.assign(table.Rows.size(), true);
-  for (const TTable::TCell& cell : table.Cells) {
-    if (!content_->IsRowEnd(cell.First) && !GetTextOfCell(*content_, cell.First).empty())
-      blank[static_cast<size_t>(cell.Row)] = false;
-  }
+  for (const auto& row : CopiedTexts()) blank.push_back(std::ranges::all_of(row, &std::u16string::empty));
   return blank;
 }
 
@@ -224,7 +230,8 @@ bool TPaster::EndsCell(const TDocPos& pos) const {
 
 // --- Which way
 
-// The first row with text that isn't selected where the copied cells would go, from the given paragraph's on.
+// The first row with text that isn't selected where the copied cells would go, from the given paragraph's on. What a
+// spreadsheet brings too, such as the same headings, isn't in the way.
 std::optional<int> TPaster::FindRowInTheWay(int par, const TGrid& copied) {
   const TTable table = doc_.GetTable(par);
   const TTable::TCell start = table.CellAt(par);
@@ -232,6 +239,7 @@ std::optional<int> TPaster::FindRowInTheWay(int par, const TGrid& copied) {
   const TRowFormat columns = ColumnsOf(table, static_cast<size_t>(start.Row), edge, copied.Columns);
   const int32_t right = EdgeBehind(columns, edge, copied.Columns);
   const std::vector<bool> blank = FindBlankRows();
+  const TTexts texts = fillsIn_ && copied.Rows > 1 ? CopiedTexts() : TTexts();
   const std::vector<int> selected = doc_.HasSelection() ? ::GetSelectedCells(doc_) : std::vector<int>();
   for (int i = 0; i < static_cast<int>(table.Cells.size()); i++) {
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(i)];
@@ -239,9 +247,12 @@ std::optional<int> TPaster::FindRowInTheWay(int par, const TGrid& copied) {
     const TRowFormat& row = *table.Rows[static_cast<size_t>(cell.Row)].Row;
     const auto line = static_cast<size_t>(cell.Row - start.Row);
     if (line < blank.size() && blank[line] && HasCellAcross(row, edge, right)) continue;
-    const int first = CellBehind(row, edge);
-    if (cell.Index < first || cell.Index >= first + copied.Columns || std::ranges::binary_search(selected, i)) continue;
-    if (!GetTextOfCell(doc_, cell.First).empty()) return cell.Row;
+    const int first = CellBehind(row, edge), across = first < row.CellCount() && row.CellLeft(first) < edge;
+    const int behind = first + across + CountCellsIn(row, edge, right, copied.Columns);
+    if (cell.Index < first || cell.Index >= behind || std::ranges::binary_search(selected, i)) continue;
+    const std::u16string text = GetTextOfCell(doc_, cell.First);
+    if (text.empty() || (line < texts.size() && std::ranges::find(texts[line], text) != texts[line].end())) continue;
+    return cell.Row;
   }
   return std::nullopt;
 }
@@ -258,6 +269,24 @@ bool TPaster::HasCellsForLine(int count) {
   return !doc_.IsRowEnd(par) && cell.Index + count <= row.CellCount() && !FindRowInTheWay(par, {1, count});
 }
 
+// From the caret on there is an empty cell for each copied one. Rows are rows here, too, wherever the caret is: but for
+// a table of fewer columns, and what is narrower than this one.
+bool TPaster::FillsEmptyCells() {
+  const TGrid copied = CopiedGrid();
+  const TTable table = doc_.GetTable(doc_.Caret.Par);
+  const TTable::TCell start = table.CellAt(doc_.Caret.Par);
+  const auto widest = std::ranges::max_element(table.Rows, {}, [](const auto& row) { return row.Row->CellCount(); });
+  const int columns = widest->Row->CellCount();
+  if (AreRows(data_.Cells)) {
+    const bool narrower = WidthDiff(WidthOf(*content_->GetTableRow(0)), WidthOf(*widest->Row)) < 0;
+    if (copied.Columns >= columns || (data_.Cells == ccRows && !narrower)) return false;
+  } else if (data_.Cells != ccColumns) {
+    return false;
+  }
+  return !doc_.IsRowEnd(doc_.Caret.Par) && start.Index + copied.Columns <= columns &&
+         start.Row + copied.Rows <= std::ssize(table.Rows) && !FindRowInTheWay(doc_.Caret.Par, copied);
+}
+
 void TPaster::AddRowsAbove(int table, int row, int count) {
   TTableDraft draft(doc_, table);
   const TTableBands bands(draft);
@@ -267,26 +296,31 @@ void TPaster::AddRowsAbove(int table, int row, int count) {
   draft.WriteAsItIs();
 }
 
-// Above the caret's row, and like it. They begin at the caret's cell if there is room for the copied ones behind it.
+// Above the caret's row, and like it. They begin at the caret's cell if there is room for the copied ones behind it,
+// else with the row.
 void TPaster::AddRowsToFill() {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
   const int table = doc_.GetTable(doc_.Caret.Par).First;
   const TGrid copied = CopiedGrid();
   const int cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->CellCount();
-  const int start = std::min(caret.Index, std::max(0, cells - copied.Columns));
+  const int start = caret.Index + copied.Columns <= cells ? caret.Index : 0;
   AddRowsAbove(table, caret.Row, copied.Rows);
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
-// The cell is one to write in, an answer in a form, say: the table has text, and far fewer columns than come.
+// The cell is one to write in, an answer in a form, say: the table has text, and far fewer columns than come; or no
+// more, and the cell waits beside its label.
 bool TPaster::IsBoxFor(const TGrid& copied) {
   const TTable table = doc_.GetTable(doc_.Caret.Par);
+  const TTable::TCell& caret = table.CellAt(doc_.Caret.Par);
   const auto hasText = [&](const TTable::TCell& cell) {
     return !doc_.IsRowEnd(cell.First) && !GetTextOfCell(doc_, cell.First).empty();
   };
   int columns = 0;
   for (const TTable::TRow& row : table.Rows) columns = std::max(columns, row.Row->CellCount());
-  return copied.Columns >= 2 * columns && std::ranges::any_of(table.Cells, hasText);
+  const bool hasLabel = caret.Index > 0 && !hasText(caret) && hasText(*(&caret - 1));
+  return (copied.Columns >= 2 * columns && std::ranges::any_of(table.Cells, hasText)) ||
+         (copied.Columns >= columns && hasLabel);
 }
 
 void TPaster::PasteAsLines() {
@@ -322,10 +356,10 @@ void TPaster::PasteAtCell(TPasteMode mode) {
     mode = pmCells;
     addsRows = true;
   } else if (mode == pmPaste) {
-    mode = data_.Cells == ccSomeCells || fillsIn_       ? pmCells
-           : data_.Cells == ccColumns                   ? pmNewColumns
-           : AreRows(data_.Cells) && doc_.IsRowEnd(par) ? pmCells
-                                                        : pmNewRows;
+    mode = data_.Cells == ccSomeCells || fillsIn_ || FillsEmptyCells() ? pmCells
+           : data_.Cells == ccColumns                                  ? pmNewColumns
+           : AreRows(data_.Cells) && doc_.IsRowEnd(par)                ? pmCells
+                                                                       : pmNewRows;
   }
   if (mode == pmCellContent) {
     const bool endsCell = foreign_ && EndsCell(doc_.Caret);
@@ -378,7 +412,7 @@ void TPaster::PasteOverCells() {
       if (now.Rows[row].Row == pasted) place.Par = FirstOpenPar(now, row);
     }
   } else if (const size_t selected = GetSelectedCells().size();
-             (CountCopiedCells() > selected || IsWiderThanSelection()) && !FitsAroundTitles()) {
+             IsLaidOverSelection() || (CountCopiedCells() > selected && !FitsAroundTitles())) {
     return PasteBeyondCells(selected == 1);
   } else {
     FillCellsWithCells();
@@ -387,13 +421,16 @@ void TPaster::PasteOverCells() {
   PlaceCaret(shorter ? TDocPos{table, 0} : place);
 }
 
-// Of several rows, each goes on beside the selected cells.
-bool TPaster::IsWiderThanSelection() {
+// A block comes upon another one, and doesn't fill it evenly several times.
+bool TPaster::IsLaidOverSelection() {
   std::map<int, int> cells;  // by selected row
   for (const TTable::TCell& cell : GetSelectedCells()) cells[cell.Row]++;
   const TGrid copied = CopiedGrid();
-  return copied.Rows > 1 && cells.size() > 1 &&
-         std::ranges::all_of(cells, [&](const auto& row) { return row.second > 1 && row.second < copied.Columns; });
+  const int rows = static_cast<int>(cells.size()), columns = std::ranges::max(cells | std::views::values);
+  const bool repeated =
+      rows * columns > copied.Rows * copied.Columns && rows % copied.Rows == 0 && columns % copied.Columns == 0;
+  return copied.Rows > 1 && copied.Columns > 1 && rows > 1 && columns > 1 && !repeated &&
+         GetSelectedColumns(doc_).size() == 1;
 }
 
 // As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
@@ -449,7 +486,7 @@ void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
       if (first + row >= now.Rows.size()) break;  // a row that showed nothing went
       const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
       if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
-      FillCell(now.Cells[cell].First, copied[row].Cells[i], !fillsIn_);
+      if (!copied[row].Cells[i].IsThere) FillCell(now.Cells[cell].First, copied[row].Cells[i], !fillsIn_);
     }
   }
 }
@@ -522,64 +559,110 @@ void TPaster::PasteRows() {
   PlaceCaret({FirstOpenPar(doc_.GetTable(table), static_cast<size_t>(row)), 0});
 }
 
+bool TPaster::HasText(const TTableDraft::TRow& row, int cell, const std::u16string& text) {
+  const TTableDraft::TParRef& par = row.Texts[static_cast<size_t>(cell)].Pars[0];
+  return par.Kind == TTableDraft::TParRef::Itself && GetTextOfCell(doc_, par.Par) == text;
+}
+
+// The row gets its cells where the copied ones lie over the columns from the edge on, and these the texts that go with
+// the row's. Cells of other programs merge none here. Answers the first one's index.
+int TPaster::LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
+                        TCopiedRow& copied) {
+  const int count = static_cast<int>(columns.size()) - 1, cells = copied.Format.CellCount();
+  const auto cellsThere = [&] { return CountCellsIn(row, columns[0], columns.back(), count); };
+  const int at = CellBehind(row, columns[0]);
+  const bool alike = at < row.CellCount() && SameWidth(row.CellLeft(at), columns[0]) && cellsThere() == cells;
+  if (!alike && cellsThere() < count) {  // some are merged
+    PartCellAt(row, columns[0]);
+    PartCellAt(row, columns.back());
+  }
+  const int index = CellBehind(row, columns[0]), there = cellsThere();
+  std::vector<int> starts(static_cast<size_t>(there) + 1);  // the columns where the row's cells begin
+  std::iota(starts.begin(), starts.end(), 0);
+  std::vector<int> places = starts;
+  if (!alike) places = LayOver(from, EdgesFrom(copied.Format, 0, cells));
+  if (!alike && there > 0 && there < count) starts = LayOver(columns, EdgesFrom(row, index, there));
+  for (const int place : places) {
+    const auto next = std::ranges::lower_bound(starts, place);
+    if (next == starts.end() || *next == place) continue;
+    const int cell = index + static_cast<int>(next - starts.begin()) - 1;
+    PartCell(row, cell, std::clamp(columns[static_cast<size_t>(place)], row.CellLeft(cell), row.CellRight(cell)));
+    starts.insert(next, place);
+  }
+  for (; starts.back() < places.back(); starts.push_back(starts.back() + 1)) {
+    const int at = index + static_cast<int>(starts.size()) - 1, beside = std::max(0, at - 1);
+    const auto column = static_cast<size_t>(starts.back());
+    TTableCell cell;
+    if (fillsIn_) cell = row.Cell(beside);
+    cell.VMerged = cell.VMergeFirst = false;
+    row.InsertCell(at, cell, row.Text(beside).Blank(),
+                   fillsIn_ ? row.CellWidth(beside) : from[column + 1] - from[column]);
+  }
+
+  std::vector<TCellText> texts;
+  for (size_t i = 0; i + 1 < starts.size(); i++) {
+    const auto place = std::ranges::find(places, starts[i]);
+    const auto c = static_cast<size_t>(place - places.begin());
+    texts.emplace_back();
+    if (c >= copied.Cells.size()) continue;
+    texts.back() = std::move(copied.Cells[c]);
+    const int cell = index + static_cast<int>(i);
+    texts.back().IsThere = fillsIn_ && HasText(row, cell, copied.Texts[c]);
+    if (fillsIn_) continue;
+    while (starts[i + 1] < places[c + 1]) {
+      const int32_t width = row.CellWidth(cell + 1);
+      row.RemoveCell(cell + 1);
+      row.MoveEdges(cell, width);
+      starts.erase(starts.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+    }
+  }
+  copied.Cells = std::move(texts);
+  return index;
+}
+
 // Over the cells that are there.
 void TPaster::PasteCells() {
   const std::vector<bool> blank = FindBlankRows();
-  const std::vector<std::u16string> titles = FindCopiedTitles();
+  TTexts texts = CopiedTexts();
   std::vector<TCopiedRow> copied = CopiedRows();
+  for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
   const TTable before = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell start = before.CellAt(doc_.Caret.Par);
   const auto first = static_cast<size_t>(start.Row);
   const int32_t edge = before.Rows[first].Row->CellLeft(start.Index);
-  for (size_t i = 0; i < copied.size(); i++) {
-    const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
-    if (CellBehind(row, edge) + copied[i].Format.CellCount() > TRowFormat::MaxCells) return SayTooManyCells();
-  }
-  const TRowFormat columns = ColumnsOf(before, first, edge, copied[0].Format.CellCount());
   const auto countCells = [](const TCopiedRow& row) { return row.Format.CellCount(); };
   const TRowFormat widest = std::ranges::max_element(copied, {}, countCells)->Format;
+  const int count = widest.CellCount();
+  for (size_t i = 0; i < copied.size(); i++) {
+    const TTableRow& row = *before.Rows[std::min(first + i, before.Rows.size() - 1)].Row;
+    if (CellBehind(row, edge) + count > TRowFormat::MaxCells) return SayTooManyCells();
+  }
+  const TRowFormat like = ColumnsOf(before, first, edge, count);
+  const TEdges from = EdgesFrom(widest, 0, count);
+  TEdges columns = EdgesFrom(like, CellBehind(like, edge), count);
+  columns[0] = edge;
   AppendRows(before.First, first + copied.size());
   TTableDraft draft(doc_, before.First);
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++) {
-    const TRowFormat& from = copied[i].Format;
     TTableDraft::TRow& row = draft.Row(static_cast<int>(first + i));
-    const auto isTitleHere = [&] {
-      const int across = CellBehind(row, edge);
-      return !titles[i].empty() && GetTextOfCell(doc_, row.Text(across).Pars[0].Par) == titles[i];
+    // A title that was copied with a column stands in its place already when the column is pasted beside.
+    const auto isTitleHere = [&, &title = copied[i].Texts[0]] {
+      return !fillsIn_ && copied[i].Texts.size() == 1 && !title.empty() && HasText(row, CellBehind(row, edge), title);
     };
-    if (HasCellAcross(row, edge, EdgeBehind(columns, edge, from.CellCount())) &&
-        ((i < blank.size() && blank[i]) || (i < titles.size() && isTitleHere()))) {
+    if (HasCellAcross(row, edge, columns.back()) && ((i < blank.size() && blank[i]) || isTitleHere())) {
       copied[i].Cells.clear();
       indexes.push_back(0);
       continue;
     }
-    RestoreColumns(row, columns, edge, from.CellCount());
-    const int index = indexes.emplace_back(CellBehind(row, edge));
-    for (int c = 0; c < from.CellCount(); c++) {
-      if (index + c == row.CellCount()) {
-        const int beside = std::max(0, index + c - 1);
-        TTableCell cell;
-        if (fillsIn_) cell = row.Cell(beside);
-        cell.VMerged = cell.VMergeFirst = false;
-        row.InsertCell(index + c, cell, row.Text(beside).Blank(),
-                       fillsIn_ ? row.CellWidth(beside) : CellWidth(from, c));
-      }
-      if (fillsIn_) continue;
-      TTableCell &cell = row.Cell(index + c), look = from.Cells[static_cast<size_t>(c)];
+    const TRowFormat looks = copied[i].Format;
+    const int index = indexes.emplace_back(LayOverRow(row, columns, from, copied[i]));
+    for (int c = 0; c < looks.CellCount() && !fillsIn_; c++) {
+      TTableCell &cell = row.Cell(index + c), look = looks.Cells[static_cast<size_t>(c)];
       // What goes into a merged cell leaves it whole, unless more comes below.
       if (cell.VMergeFirst && i + 1 == copied.size() && !look.VMerged) look.VMerged = look.VMergeFirst = true;
       TakeLook(cell, look);
     }
-    // A title goes across the columns here, too.
-    int32_t across = 0;
-    const int last = index + from.CellCount() - 1;
-    const bool isTitle = !fillsIn_ && WidthDiff(WidthOf(from), WidthOf(widest)) == 0;
-    for (int c = from.CellCount(); isTitle && c < widest.CellCount() && last + 1 < row.CellCount(); c++) {
-      across += row.CellWidth(last + 1);
-      row.RemoveCell(last + 1);
-    }
-    if (across > 0) row.MoveEdges(last, across);
   }
   draft.Write();
   FillRows(before.First, first, indexes, copied);
@@ -623,7 +706,7 @@ int TPaster::InsertCopied(TTableDraft::TRow& row, int32_t edge, TCopiedRow& copi
     return index;
   }
   if (inside && row.CellCount() + from.CellCount() < TRowFormat::MaxCells) {  // it parts, so that columns stay columns
-    PartCell(row, edge);
+    PartCell(row, index, edge);
     index++;
   }
   for (int c = 0; c < from.CellCount(); c++) {
@@ -649,12 +732,7 @@ void TPaster::AddEmptyRows(std::vector<TCopiedRow>& copied, const TTable& table,
 }
 
 void TPaster::PasteNewColumns() {
-  const TTable table = content_->GetTable(0);
-  std::vector<std::vector<std::u16string>> texts(table.Rows.size());
-  for (const TTable::TCell& cell : table.Cells) {
-    if (!content_->IsRowEnd(cell.First))
-      texts[static_cast<size_t>(cell.Row)].push_back(GetTextOfCell(*content_, cell.First));
-  }
+  TTexts texts = CopiedTexts();
   std::vector<TCopiedRow> copied = CopiedRows();
   for (size_t i = 0; i < copied.size(); i++) copied[i].Texts = std::move(texts[i]);
   FindCellsAcross(copied);

@@ -86,11 +86,12 @@ class TPaster {
     TPasteData Data;
     std::optional<TTextBlock> Block;  // when nothing but text was copied: no cell needs to be read for itself
     TParFormat Format;                // of its last paragraph
+    bool IsThere = false;             // and stays as it is
   };
   struct TCopiedRow {
     TRowFormat Format;
     std::vector<TCellText> Cells;
-    std::vector<std::u16string> Texts;  // the same as plain text, for new columns
+    std::vector<std::u16string> Texts;  // the same as plain text
     int Across = -1;                    // the cell that went on beyond the copied columns
   };
   std::vector<TCopiedRow> CopiedRows();
@@ -103,13 +104,15 @@ class TPaster {
     int Rows, Columns;  // of the widest row
   };
   TGrid CopiedGrid();
-  std::vector<std::u16string> FindCopiedTitles();
+  using TTexts = std::vector<std::vector<std::u16string>>;  // by row and cell
+  TTexts CopiedTexts();
   std::vector<bool> FindBlankRows();
-  bool IsWiderThanSelection();
+  bool IsLaidOverSelection();
   bool FitsAroundTitles();
   bool EndsCell(const TDocPos& pos) const;
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
   bool HasCellsForLine(int count);
+  bool FillsEmptyCells();
   void AddRowsAbove(int table, int row, int count);
   bool IsBoxFor(const TGrid& copied);
   void PasteAsLines();
@@ -119,6 +122,9 @@ class TPaster {
   void PasteOverCells();
   void PasteBeyondCells(bool fromOne);
   void PasteRows();
+  bool HasText(const TTableDraft::TRow& row, int cell, const std::u16string& text);
+  int LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
+                 TCopiedRow& copied);
   void PasteCells();
   void PasteNewColumns();
   void FillCellsWithCells();

@@ -542,7 +542,75 @@ TEST(Paste, ACopiedTitleGoesAcrossTheColumnsAndLeavesNoOldTextBeside) {
     SelectPars(source, {0, 1, 2, 4, 6, 7, 8});
     SelectPars(doc, cells);
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }),
-              rows == 2 ? "1|2|3|/T|/4|5|6|/end¶" : "1|2|3|/T|||/4|5|6|/a|b|c|/end¶");
+              std::string("1|2|3|/T|/4|5|6|/") + (rows == 2 ? "end¶" : "a|b|c|/end¶"));
+  }
+}
+
+// "Total" goes across two columns.
+TEST(Paste, ABlockIsLaidOverTheColumns) {
+  const std::string row = R"(\trowd\cellx1000\cellx2000\cellx3000\cellx4000\intbl )";
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes("{\\rtf1" + row +
+                               R"(a\cell b\cell 1\cell x\cell\row\trowd\cellx2000\cellx3000\cellx4000 )"
+                               R"(Total\cell 2\cell x\cell\row\pard end\par})"));
+  SelectPars(source, {0, 1, 2, 5, 6});
+  const TPasteData own = source.CopySelection();
+  const TPasteData page = {.Source = TPasteData::Html,
+                           .Data = "StartHTML:14\r\n<table><tr><td>a<td>b<td>1<tr><td colspan=2>Total<td>2</table>"};
+  const struct {
+    const TPasteData& Copied;
+    bool Merged;  // the second row, as the copied one
+    std::vector<int> Target;
+    const char* Result;
+  } cases[] = {{own, false, {0}, "a|b|1||/Total|2||/end¶"},
+               {own, false, {1}, "|a|b|1|/|Total|2|/end¶"},
+               {own, false, {0, 1, 2, 5, 6, 7}, "a|b|1||/Total|2||/end¶"},
+               {own, true, {0}, "a|b|1||/Total|2||/end¶"},
+               {page, false, {0}, "a|b|1||/Total||2||/end¶"},
+               {page, false, {1}, "|a|b|1|/|Total||2|/end¶"},
+               {page, false, {0, 1, 2, 5, 6, 7}, "a|b|1||/Total||2||/end¶"},
+               {page, true, {0}, "a|b|1||/Total|2||/end¶"}};
+  for (const auto& [copied, merged, target, result] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        "{\\rtf1" + row + R"(\cell\cell\cell\cell\row)" +
+        (merged ? R"(\trowd\cellx2000\cellx3000\cellx4000\cell\cell\cell\row)" : R"(\cell\cell\cell\cell\row)") +
+        R"(\pard end\par})"));
+    doc.Caret = {target[0], 0};
+    if (target.size() > 1) SelectPars(doc, target);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copied); }), result);
+    const TTableRow& last = *doc.GetTableRows(0)[1];
+    EXPECT_EQ(last.CellRight(last.CellCount() - 1), 4000);
+  }
+}
+
+// Whoever puts the caret into the first of the empty cells wants them filled; but rows of a table stay rows.
+TEST(Paste, CellsGoIntoTheEmptyOnesThatWaitForThem) {
+  const struct {
+    const char* Copied;
+    int Last;  // selected paragraph
+    const char* Table;
+    int Caret;
+    const char* Result;
+  } cases[] = {{"1|/2|/end¶", 3, "a||c|/d||f|/end¶", 1, "a|1|c|/d|2|f|/end¶"},
+               {"1|/2|/end¶", 3, "a||c|/d|e|f|/end¶", 1, "1|/2|/a||c|/d|e|f|/end¶"},
+               {"1|2|/3|4|/end¶", 5, "a|b|/||/||/end¶", 3, "a|b|/1|2|/3|4|/||/||/end¶"}};
+  for (const auto& [copied, last, table, caret, result] : cases) {
+    TDoc source, doc;
+    Build(source, copied);
+    source.SelectRanges(MakeFragment(0, 0, last, 1));
+    Build(doc, table);
+    doc.Caret = {caret, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), result);
+  }
+}
+
+TEST(Paste, HeadingsThatAreThereAreNotInTheWay) {
+  for (const auto& [table, result] : {std::pair{"n|p|/||/||/end¶", "n|p|/x|1|/y|2|/end¶"},
+                                      {"n|p|/z|3|/||/end¶", "n|p|/x|1|/y|2|/n|p|/z|3|/||/end¶"}}) {
+    TDoc doc;
+    Build(doc, table);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"n\tp\nx\t1\ny\t2\n")); }), result);
   }
 }
 
@@ -611,14 +679,16 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
 }
 
 TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
-  const std::string table = "StartHTML:14\r\n<table><tr><td>x<td>y<td>z<tr><td colspan=2>u<td>v</table>";
+  const std::string page = "StartHTML:14\r\n<table><tr><td>x<td>y<td>z<tr><td colspan=2>u<td>v</table>";
   for (const TPasteData& data :
-       {TPasteData{.Source = TPasteData::Html, .Data = table}, TPasteData::FromText(u"x\ty\tz\r\nu\tv\t\r\n")}) {
-    TDoc doc;
-    Build(doc, "a|/end¶");
-    doc.Caret = {0, 1};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), "a¶x*y*z¶u*v|/end¶");
-    EXPECT_EQ(doc.GetTable(0).Rows.size(), 1u);
+       {TPasteData{.Source = TPasteData::Html, .Data = page}, TPasteData::FromText(u"x\ty\tz\r\nu\tv\t\r\n")}) {
+    for (const auto& [table, caret, result] : {std::tuple{"a|/end¶", TDocPos{0, 1}, "a¶x*y*z¶u*v|/end¶"},
+                                               {"a||/b||/end¶", {1, 0}, "a|x*y*z¶u*v|/b||/end¶"}}) {
+      TDoc doc;
+      Build(doc, table);
+      doc.Caret = caret;
+      EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), result);
+    }
   }
 }
 
