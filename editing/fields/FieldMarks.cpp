@@ -270,7 +270,9 @@ void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
   std::map<const TField*, TDocPos> begins;
   for (const TPendingMark& mark : pending) {
     if (isGone(mark.Words)) continue;
-    TDocPos target = mark.From == before || mark.Field->Kind == fkShapeAnchor ? before : after;
+    // A picture beside the text stays in its paragraph: at the head of the next one, behind what came in.
+    const bool standsBeside = mark.Field->Kind == fkShapeAnchor && (mark.From.Offset > 0 || before.Par == after.Par);
+    TDocPos target = mark.From == before || standsBeside ? before : after;
     if (!mark.End) {
       begins[mark.Field] = target;
     } else if (target.Offset == 0 && target.Par > 0) {  // nothing but an empty field ends at the head of a paragraph

@@ -63,6 +63,19 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "{Bold 1}{shape}avant¶");
 }
 
+TEST_F(ShapeFormats, APictureStaysWithItsTextWhenTheParagraphBeforeIsReplaced) {
+  Builder.Par(u"un");
+  Builder.FloatingShape(1440, 1440, wkNone, {0, 0, 1440, 1440});
+  Builder.Par(u"deux");
+  Doc.PaginateAll();
+  TTextBlock block;
+  block.Tail.AddText(u"neuf");
+  block.EndPar();
+  Doc.ReplaceWithBlock({{0, 0}, {1, 0}}, block);
+  EXPECT_EQ(DumpPar(*Doc.Pars[0]), "neuf¶");
+  EXPECT_EQ(DumpPar(*Doc.Pars[1]), "{shape anchor}{/shape anchor}deux¶");
+}
+
 TEST_F(ShapeFormats, APictureThatMadeItsLineHighLeavesTheLineAboveAlone) {
   std::vector<TShape*> pictures;
   for (int height = 1880; height < 1895; height++) {
