@@ -949,8 +949,9 @@ void ConvertListNumbersToText(TDocEditing& doc, const TAutoList& list) {
 }
 
 // The list in which a paragraph finds itself on another level. Bullets among numbers are a list of their own: an item
-// that leaves them counts with the numbers, and one that comes to stand among them becomes a bullet.
-TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
+// that leaves them counts with the numbers, and one that comes to stand among them becomes a bullet. Those that move
+// together, from a first paragraph on, stay to each other as they were.
+TAutoList* ListOnLevel(const TDocModel& doc, int par, int level, int firstMoved) {
   TAutoList *own = doc.Pars[par]->GetList(), *joined = nullptr;
   const bool inwards = level > doc.Pars[par]->Format[ppListLevel];
   const int first = doc.GetStoryStart(doc.GetStory(par));
@@ -961,7 +962,7 @@ TAutoList* ListOnLevel(const TDocModel& doc, int par, int level) {
     if (there < level) return inwards && joined && list == own ? joined : own;
     if (there > level || joined) continue;
     joined = list;
-    if (!inwards) return joined;
+    if (!inwards) return before >= firstMoved ? own : joined;
   }
   return own;
 }
@@ -999,7 +1000,7 @@ void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta)
     const TFragment run{{first, 0}, doc.GetParEndPos(last)};
     const int level = doc.Pars[first]->Format[ppListLevel] + delta;
     if (!doc.Pars[first]->GetList() || level < 0 || level >= TAutoList::LevelCount) return;
-    TAutoList* list = ListOnLevel(doc, first, level);
+    TAutoList* list = ListOnLevel(doc, first, level, ranges[0].Start.Par);
     if (delta > 0 && list == doc.Pars[first]->GetList() && !doc.IsStyleList(*list))
       list = ListLikeEarlierSubItems(doc, first, level);
     const TStyle* own = doc.Pars[first]->GetStyle();

@@ -203,6 +203,18 @@ TEST_F(CommandTest, BulletsAndNumbersTakeTurnsOnAllLevels) {
   EXPECT_EQ(Doc.Pars[1]->Format[ppLeftIndent], 1080);
 }
 
+TEST_F(CommandTest, BulletsThatMoveWithTheirStepStayBullets) {
+  TDocBuilder(Doc).Pars(4, u"point");
+  Open();
+  Doc.Select(0, 0, 3, 2);
+  ExecuteCommand(cmNumbers);
+  Doc.Select(1, 0, 2, 2);
+  ExecuteCommand(cmBullets);
+  Doc.Select(0, 0, 2, 2);
+  for (const int command : {cmListLevelDown, cmListLevelUp}) ExecuteCommand(command);
+  EXPECT_EQ(Labels(Doc), "1. • • 2.");
+}
+
 TEST_F(CommandTest, StepsDoNotCountWithTheTitleAboveThem) {
   TDocBuilder(Doc).Pars(4, u"texte");
   Open();
