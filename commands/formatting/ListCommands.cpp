@@ -10,12 +10,14 @@
 #include "document/model/Pictures.h"
 #include "document/view/FoundRanges.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ParagraphCommandIds.h"
@@ -143,43 +145,66 @@ TAutoList* FindListToJoin(const TDoc& doc, TListKind kind) {
   return nullptr;
 }
 
-// The text around may have numbers already, with signs or indents that aren't those of the gallery: "1)", or what came
-// from another program. New ones look like them, and so can count on: like those of the list in which they stand, of
-// the same chapter, or of the text above.
-std::unique_ptr<TAutoList> LikeNumbersNear(TDoc& doc, const TAutoList& usual) {
-  const std::vector<int> items = GetItemsToBe(doc);
-  if (items.empty() || !usual.SingleLevel) return nullptr;
+bool IsHeading(const TPar& par) { return par.Format[ppOutlineLevel] < BodyText; }
+
+// What comes between two items that count together is one more of them. Null if there is no such place.
+const TPar* FindItemAround(TDoc& doc, const std::vector<int>& pars) {
+  const auto isNew = [&](int par) { return !doc.Pars[par]->GetList() && !doc.IsInTable(par); };
+  if (pars.empty() || !std::ranges::all_of(pars, isNew)) return nullptr;
   const TFragment story = GetCaretStoryRange(doc);
-  const auto isHeading = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel] < BodyText; };
-  const bool ofHeadings = isHeading(items.front());
+  const auto next = [&](int par, int step) -> const TPar* {
+    for (par += step; par >= story.Start.Par && par <= story.End.Par; par += step) {
+      TPar& item = *doc.Pars[par];
+      const TAutoList* list = item.GetList();
+      if (IsHeading(item) != IsHeading(*doc.Pars[pars.front()])) return nullptr;
+      if (list && list->IsNumberedLevel(item.Format[ppListLevel])) return &item;
+      std::u16string text = item.GetText();
+      text.pop_back();
+      TrimSpacesW(text);
+      if (!list && par == pars.front() - 1 && text.ends_with(u':')) return nullptr;  // which begins another list
+    }
+    return nullptr;
+  };
+  const TPar *above = next(pars.front(), -1), *below = next(pars.back(), 1);
+  const bool together = above && below && above->GetList() == below->GetList() &&
+                        above->Format[ppListLevel] == below->Format[ppListLevel];
+  if (!together || doc.Styles.IndexOfListLevel(above->Format[ppList], above->Format[ppListLevel]) >= 0) return nullptr;
+  return above;
+}
+
+void JoinItem(TDoc& doc, const std::vector<int>& pars, const TPar& item) {
+  TParFormat request;
+  for (const TParProp prop : {ppListLevel, ppFirstIndent, ppLeftIndent}) request.Set(prop, item.Format[prop]);
+  doc.Do.Run(daApplyAutoList, [&] {
+    doc.Do.ApplyOwnList(*item.GetList());
+    for (const int par : pars) doc.FormatParagraphs(doc.GetParRange(par), request);
+  });
+}
+
+// The text may have numbers already, with signs or indents that aren't those of the gallery: "1)", or what came from
+// another program. New ones look like the nearest, and so can count on; those of the same chapter come first.
+std::unique_ptr<TAutoList> LikeNumbersNear(TDoc& doc, const std::vector<int>& pars, const TAutoList& usual) {
+  if (pars.empty() || !usual.SingleLevel) return nullptr;
+  const TFragment story = GetCaretStoryRange(doc);
+  const bool ofHeadings = IsHeading(*doc.Pars[pars.front()]);
   const auto numbersOf = [&](int par) -> const TAutoList* {
     const TPar& item = *doc.Pars[par];
     const TAutoList* list = item.GetList();
-    const bool counts = list && (list->SingleLevel || item.Format[ppListLevel] <= 0) && !list->IsBulletLevel(0);
-    return counts && isHeading(par) == ofHeadings && !doc.IsStyleList(*list) ? list : nullptr;
-  };
-  const auto hasSignsOnly = [&](const TListLevel& level) {
-    return level.NumberStyle == usual.Levels[0].NumberStyle && std::ranges::none_of(level.NumberText, IsCharAlphaW);
+    const bool counts = list && (list->SingleLevel || item.Format[ppListLevel] <= 0) &&
+                        list->Levels[0].NumberStyle == usual.Levels[0].NumberStyle &&
+                        std::ranges::none_of(list->Levels[0].NumberText, IsCharAlphaW);
+    return counts && IsHeading(item) == ofHeadings && !doc.IsStyleList(*list) ? list : nullptr;
   };
   const TAutoList* found = nullptr;
-  const TAutoList* above = nullptr;
   int rank = 0;
   bool sameChapter = true;
-  for (int par = items.front() - 1; par >= story.Start.Par; par--) {
-    sameChapter &= ofHeadings || !isHeading(par);
+  for (int par = pars.front() - 1; par >= story.Start.Par; par--) {
+    sameChapter &= ofHeadings || !IsHeading(*doc.Pars[par]);
     const TAutoList* list = numbersOf(par);
-    if (!list) continue;
-    if (!above && sameChapter) above = list;
-    const bool usualText = list->Levels[0].NumberText == usual.Levels[0].NumberText;
-    const int own = hasSignsOnly(list->Levels[0]) ? 1 + usualText + 2 * sameChapter : 0;
+    const int own = list ? 1 + (list->Levels[0].NumberText == usual.Levels[0].NumberText) + 2 * sameChapter : 0;
     if (own > rank) found = list, rank = own;
   }
-  for (int par = items.back() + 1; par <= story.End.Par && (ofHeadings || !isHeading(par)); par++) {
-    const TAutoList* list = numbersOf(par);
-    if (!list) continue;
-    if (list == above || (!found && hasSignsOnly(list->Levels[0]))) found = list;
-    break;
-  }
+  for (int par = pars.back() + 1; par <= story.End.Par && !found; par++) found = numbersOf(par);
   if (!found || found->Levels[0].Start != usual.Levels[0].Start) return nullptr;
   std::unique_ptr<TAutoList> like = CopyOf(*found);
   like->SingleLevel = true;
@@ -198,7 +223,9 @@ void ToggleList(const TCommandCall& call) {
   }
   if (state == csOn || gallery.DefaultIndex(kind) < 0) return ApplyGalleryList(doc, nullptr);
   const TAutoList& usual = gallery.Get(kind, gallery.DefaultIndex(kind));
-  const std::unique_ptr<TAutoList> like = kind == lkNumbers ? LikeNumbersNear(doc, usual) : nullptr;
+  const std::vector<int> pars = kind == lkNumbers ? GetItemsToBe(doc) : std::vector<int>();
+  if (const TPar* item = FindItemAround(doc, pars)) return JoinItem(doc, pars, *item);
+  const std::unique_ptr<TAutoList> like = LikeNumbersNear(doc, pars, usual);
   ApplyGalleryList(doc, like ? like.get() : &usual);
 }
 

@@ -668,7 +668,10 @@ void MergePastedLists(TDocEditing& doc) {
       }
       TAutoList* neighbour = FindListOfArticles(doc, *list, pars);
       if (!neighbour) neighbour = FindStyleListCopied(doc, *list, pars, isPasted);
-      if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isPasted);
+      const auto isOver = [&](const TAutoList& other) {
+        return isPasted(other) || HasEnded(doc, other, pars.front(), isNew);
+      };
+      if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isOver);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour && doc.Pars[pars.front()]->Format[ppOutlineLevel] < BodyText) {  // however long the chapters are
         TAutoList* above = FindAlikeList(doc, *doc.Pars[pars.front()], pars.front() - 1, -1);

@@ -243,6 +243,13 @@ TEST_F(CommandTest, NewNumbersLookLikeThoseOfTheTextAndCountWithThem) {
     ExecuteCommand(cmNumbers);
   }
   EXPECT_EQ(Labels(Doc), "1) - 2) 3) 4)");
+
+  const int32_t level = Doc.Pars[3]->Format[ppLeftIndent] + 360;  // answers: a line between two of them
+  for (const int par : {2, 4}) Doc.Do.FormatParagraphs(Doc.GetParRange(par), {{ppListLevel, 1}, {ppLeftIndent, level}});
+  Doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+  for (int twice = 0; twice < 2; twice++) ExecuteCommand(cmNumbers);
+  EXPECT_EQ(Doc.Pars[3]->Format[ppListLevel], 1);
+  EXPECT_EQ(Doc.Pars[3]->Format[ppLeftIndent], level);
 }
 
 TEST_F(CommandTest, AListOfAStyleIsChangedThroughTheStyle) {

@@ -325,6 +325,21 @@ TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
   }
 }
 
+// 1.1, (i), 1.2, (i), (ii): the first item of the second clause is cut and comes back.
+TEST(ListEditing, AnItemThatComesBackCountsInItsOwnClause) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(5, u"x");
+  std::vector<TAutoList*> lists;
+  for (int i = 0; i < 4; i++) lists.push_back(doc.NewAutoList());
+  for (TAutoList* list : lists) list->AssignLevels(Numbers(list != lists[0]));
+  for (const auto& [par, list] : {std::pair(0, 0), {1, 1}, {2, 0}, {3, 2}, {4, 3}}) {
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[static_cast<size_t>(list)]->Handle()));
+    doc.Pars[par]->Format.Set(ppListLevel, list == 0);
+  }
+  doc.Do.Run(daPaste, [&] { doc.PastedLists = {{lists[2]}}; });
+  EXPECT_EQ(doc.Pars[3]->GetList(), lists[3]);
+}
+
 TEST(ListEditing, SubItemsArePartOfTheListWhateverTheirOwnIs) {
   for (const int plain : {0, 2}) {
     TUndoneDoc doc;
