@@ -98,6 +98,13 @@ bool IsBackground(const TShape& shape, const TPage& page) {
          area.bottom >= page.Height() - setup.Bottom;
 }
 
+// One that keeps the text off its sides does so in the columns that it lies in.
+bool LiesInOtherColumn(const TShape& shape, TBox& box) {
+  if (box.Story != stMainText || box.Doc->IsDraft()) return false;
+  const RECT& column = box.GetPageContainer()->Bounds;
+  return shape.Rect.right <= column.left || shape.Rect.left >= column.right;
+}
+
 }  // namespace
 
 void KeepInside(RECT& rect, int32_t width, int32_t height) {
@@ -131,7 +138,7 @@ std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
     const POINT origin = box.GetTwipsOrigin({0, 0}, &page);
     const TNeighbours neighbours(page, par);
     for (TShape* shape : page.Shapes) {
-      if (!neighbours.Has(*shape)) continue;
+      if (!neighbours.Has(*shape) || (!neighbours.InCell() && LiesInOtherColumn(*shape, box))) continue;
       RECT rect = shape->Rect;
       if (neighbours.InCell()) {
         shape->RelativeBox = &box;

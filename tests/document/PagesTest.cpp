@@ -557,6 +557,18 @@ TEST(Shapes, PicturesInTheTextKeepToTheirColumnAndLeaveNoHoles) {
   }
 }
 
+TEST(Shapes, TextAboveAndBelowOneLeavesNoHoleInTheOtherColumns) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  b.FloatingShape(2000, 1500, wkTopBottom, {0, 0, 2000, 1500});
+  b.Par(Words(1000));
+  doc.PaginateAll();
+  const TBox& area = *(*doc.Pages[0])[0];
+  EXPECT_EQ(area[0]->FirstLine()->Top, 1500);
+  EXPECT_EQ(area[1]->FirstLine()->Top, 0);
+}
+
 TEST(Shapes, ADropCapStandsBesideThemOrBelow) {
   for (const RECT& floating : {RECT{0, 0, 3000, 2500}, RECT{0, 400, 3000, 2500}, RECT{0, 0, 8500, 2500}}) {
     TDocLayout doc;
