@@ -20,6 +20,7 @@
 #include "editing/text/ManyEdits.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/text/RaisedText.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Tables.h"
@@ -114,6 +115,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   if (marks) doc.DetachMarksBeforeDelete(range);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   if (flags & dfAdjustSpaces) RememberTouchedEnds(doc, range);
+  RememberRaisedFigure(doc, range);
   RemoveRange(doc, range, flags);
   if (marks) doc.ReattachMarks(start, start);
   if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);

@@ -1,7 +1,10 @@
 #include "editing/text/RaisedText.h"
 
+#include <optional>
+
 #include "document/view/CaretFormat.h"
 #include "foundation/text/Tables.h"
+#include "platform/Nls.h"
 
 namespace {
 
@@ -13,7 +16,39 @@ bool GoesOn(char16_t before, char16_t next) {
   return !IsWordSeparator(before) && !IsWordSeparator(next);
 }
 
+struct TDeletedFigure {
+  int32_t Doc;  // its serial number
+  TDocPos Place;
+  TCharFormat Format;
+};
+std::optional<TDeletedFigure> deletedFigure;
+
+// "Tarte¹" with ",3": the comma that has been typed belongs to the signs, too. But "45 m², 3 pièces".
+bool GoesOnWithSigns(TPar& par, int32_t offset, char16_t next) {
+  constexpr int32_t shortestWord = 3;
+  const auto isSign = [&](int32_t at) {
+    return at >= 0 && par.GetPlainFormat(at + 1)[cpVertPos] == vpSuperscript &&
+           (IsFigure(par.GetChar(at)) || par.GetChar(at) == u',');
+  };
+  if (!IsFigure(next) || par.GetChar(offset - 1) != u',' || !isSign(offset - 2)) return false;
+  int32_t word = offset - 2;
+  while (isSign(word)) word--;
+  int32_t letters = 0;
+  while (word - letters >= 0 && IsCharAlphaW(par.GetChar(word - letters))) letters++;
+  return letters >= shortestWord;
+}
+
 }  // namespace
+
+void RememberRaisedFigure(const TDocEditing& doc, const TFragment& range) {
+  TPar& par = *doc.Pars[range.Start.Par];
+  const int32_t last = range.End.Offset - 1;
+  deletedFigure.reset();
+  if (range.Start.Par != range.End.Par || last < range.Start.Offset || !IsFigure(par.GetChar(last))) return;
+  const TCharFormat format = par.GetPlainFormat(last + 1);
+  const bool allRaised = par.GetPlainFormat(range.Start.Offset + 1)[cpVertPos] == format[cpVertPos];
+  if (format[cpVertPos] != vpBaseline && allRaised) deletedFigure = {doc.Serial, range.Start, format};
+}
 
 void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
   if (text.empty() || HasNextFormat(doc) || TypingTool.Kind != ttNone) return;
@@ -21,7 +56,19 @@ void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
   const int32_t offset = doc.Caret.Offset, mark = par.Length() - 1;
   const auto formatOf = [&](int32_t at) { return par.GetPlainFormat(at + 1); };
   const int32_t level = formatOf(std::max(0, offset - 1))[cpVertPos];
+  const bool takesPlace = deletedFigure && deletedFigure->Doc == doc.Serial && deletedFigure->Place == doc.Caret &&
+                          IsFigure(text[0]) && offset > 0 &&
+                          (level != vpBaseline || !IsWordSeparator(par.GetChar(offset - 1)));
+  if (takesPlace) {
+    doc.InsertFormat = deletedFigure->Format;
+    return;
+  }
   if (level == vpBaseline) {
+    if (offset > 1 && GoesOnWithSigns(par, offset, text[0])) {
+      doc.FormatFont(MakeParFragment(doc.Caret.Par, offset - 1, offset), {{cpVertPos, vpSuperscript}});
+      doc.InsertFormat[cpVertPos] = vpSuperscript;
+      return;
+    }
     // Of a fraction that lost its lower figure, only the slash is slanted.
     if (offset > 1 && par.GetChar(offset - 1) == u'/' && formatOf(offset - 2)[cpVertPos] == vpSuperscript)
       doc.InsertFormat[cpItalic] = formatOf(offset - 2)[cpItalic];

@@ -6,3 +6,6 @@
 // other text that begins at the caret is ordinary, unless the user has chosen its format. InsertFormat is that of the
 // caret.
 void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text);
+
+// For a range that is about to be deleted: another figure that is typed in the place of a raised one is raised too.
+void RememberRaisedFigure(const TDocEditing& doc, const TFragment& range);

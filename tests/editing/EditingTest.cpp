@@ -828,6 +828,31 @@ TEST(Replacing, ATableGoesOnAsWideAsTheRowsThatAreLeft) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Typing, FiguresInThePlaceOfRaisedOnesAndBesideThemAreRaised) {
+  const struct {
+    std::u16string_view Word;
+    bool Deletes;
+    const char16_t* Typed;
+    std::string Levels;
+  } cases[] = {{u"Tarte", true, u"3", ".....^"},
+               {u"Tarte", true, u"s", "......"},
+               {u"Tarte", false, u",3", ".....^^^"},
+               {u"Tarte", false, u", 3", ".....^..."},
+               {u"m", false, u",3", ".^.."}};
+  for (const auto& [word, deletes, typed, levels] : cases) {
+    TTestDoc doc;
+    TDocBuilder(doc).Text(word).Format({{cpVertPos, vpSuperscript}}).Text(u"7").Format({{cpVertPos, vpBaseline}}).Par();
+    const auto place = static_cast<int32_t>(word.size());
+    doc.SetCaretAt(0, place + !deletes);
+    if (deletes) doc.Do.DeleteText(MakeCharFragment(0, place));
+    for (const char16_t c : std::u16string_view(typed)) doc.Do.TypeText({&c, 1});
+    std::string shown;
+    for (int32_t at = 1; at < doc.GetParLength(0); at++)
+      shown += doc.Pars[0]->GetPlainFormat(at)[cpVertPos] == vpSuperscript ? '^' : '.';
+    EXPECT_EQ(shown, levels) << place << deletes;
+  }
+}
+
 TEST(Typing, OverParagraphsMakesOneLikeTheFirst) {
   for (const auto& [end, level] :
        {std::pair{TDocPos{1, 2}, BodyText}, {{1, 3}, BodyText}, {{2, 0}, BodyText}, {{1, 1}, 0}}) {
