@@ -283,6 +283,29 @@ TEST_F(DocFormTest, ClicksSelectWordsParagraphsAndLines) {
   EXPECT_EQ(Doc.Selection[0], Doc.GetMainTextRange());
 }
 
+TEST_F(DocFormTest, ADoubleClickPartsAWordFromTheSignsBehindIt) {
+  const TCharFormat raised{{cpVertPos, vpSuperscript}}, plain{{cpVertPos, vpBaseline}};
+  TDocBuilder(Doc)
+      .Text(u"Tarte")
+      .Format(raised)
+      .Text(u"1,3")
+      .Format(plain)
+      .Text(u" 5 cm")
+      .Format(raised)
+      .Text(u"2")
+      .Par();
+  Open();
+  const std::pair<int32_t, std::u16string> clicks[] = {{2, u"Tarte"}, {6, u"1,3"}, {12, u"cm2"}};
+  for (const auto& [at, selected] : clicks) {
+    User.MoveTo(Form->GetHandle(), {5, 5});
+    User.Click(Form->GetHandle(), PointOf(0, 9));
+    const POINT point = PointOf(0, at);
+    User.DoubleClick(Form->GetHandle(), {point.x + 2, point.y});
+    Run();
+    EXPECT_EQ(Selected(), selected);
+  }
+}
+
 TEST_F(DocFormTest, TypingOverAClickedTitleLeavesTheColumnBreakInFrontOfIt) {
   Doc.Sections[0]->Format.ColumnCount = 2;
   TDocBuilder(Doc).Par(u"Plat").Special(scColumnBreak).Par(u"Titre");

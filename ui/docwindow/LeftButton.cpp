@@ -11,6 +11,7 @@
 #include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/sounds/SoundEvents.h"
+#include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
 #include "ui/FontCommandIds.h"
@@ -56,6 +57,18 @@ TFragment WithDecimals(TDocView& doc, TFragment word) {
   while (isDigit(to - 1) && parts(to)) {
     for (to += 2; isDigit(to);) to++;
   }
+  return word;
+}
+
+// "Tarte⁷": the figures of allergens and notes stay when another word is typed; a click on them takes them alone.
+TFragment WithoutRaisedFigures(TDocView& doc, TFragment word, const TDocPos& clicked) {
+  constexpr int32_t shortestWord = 3;  // "cm²" is one
+  TPar& par = *doc.Pars[word.Start.Par];
+  const auto isRaised = [&](int32_t at) { return par.GetPlainFormat(at + 1)[cpVertPos] == vpSuperscript; };
+  int32_t end = word.Start.Offset;
+  while (end < word.End.Offset && IsCharAlphaW(par.GetChar(end)) && !isRaised(end)) end++;
+  const bool figures = end < word.End.Offset && isRaised(end) && !IsCharAlphaW(par.GetChar(end));
+  if (figures && end - word.Start.Offset >= shortestWord) (clicked.Offset < end ? word.End : word.Start).Offset = end;
   return word;
 }
 
@@ -323,7 +336,8 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     DocFormHost().RunCommand(cmInsertSymbol);
   } else {
     // The word; or else the mark of punctuation left of the point, with all of its kind beside it: "____".
-    wordAnchor_ = WithDecimals(Doc, MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos)));
+    const TFragment word = WithDecimals(Doc, MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos)));
+    wordAnchor_ = WithoutRaisedFigures(Doc, word, hit.CharPos);
     const TDocPos before = hit.PrevCharPos;
     const bool behindText = before.Offset == Doc.GetParLength(before.Par) - 1;
     if (before.Offset >= 0 && !behindText && !PosInFragment(before, wordAnchor_)) {
