@@ -69,6 +69,7 @@ void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFoot
 
 // The text ends with a break, and nothing behind it.
 void EndWithBreak(TDoc& content, TBreakKind kind) {
+  if (const int end = content.GetStoryEnd(stMainText); content.IsRowEnd(end)) InsertEmptyPar(content, end + 1);
   const int last = content.GetStoryEnd(stMainText);
   content.InsertSectionBreak(kind, {last, content.GetParLength(last) - 1});
   content.SetParContent(last + 1, {});
@@ -127,6 +128,17 @@ TDocPos DeletePageBreakBefore(TDocFiles& doc, const TDocPos& pos) {
   }
   const int par = pos.Par - (pars - doc.Pars.Count());
   return {par, pos.Offset - (length - doc.GetParLength(par))};
+}
+
+// Answers where the place is then. The break stands behind the text before it, and not on an empty line.
+TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
+  const int before = pos.Par - 1;
+  const bool endsLine =
+      pos.Offset == 0 && before >= 0 && doc.Pars[before]->EndsWithMark(scParEnd) && !doc.IsInTable(before);
+  doc.InsertSectionBreak(kind, endsLine ? TDocPos{before, doc.GetParLength(before) - 1} : pos);
+  if (!endsLine) return {pos.Par + 1, 0};
+  doc.DeleteText(MakeFragment(pos.Par, 0, pos.Par + 1, 0));
+  return pos;
 }
 
 // Whether the place is the only paragraph of pages that were begun for what comes in.
@@ -267,10 +279,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   TDocPos pos = plan.Place;
   if (plan.BreakBehind == sbNextPage) DeletePageBreak(doc, pos);
   if (plan.BreakBefore == sbNextPage) pos = DeletePageBreakBefore(doc, pos);
-  if (plan.BreakBefore) {
-    doc.InsertSectionBreak(*plan.BreakBefore, pos);
-    pos = {pos.Par + 1, 0};
-  }
+  if (plan.BreakBefore) pos = BeginSection(doc, *plan.BreakBefore, pos);
   if (plan.TurnsPage) doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
   doc.Caret = pos;
 

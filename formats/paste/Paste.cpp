@@ -13,6 +13,7 @@
 #include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/Lists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
@@ -39,6 +40,7 @@
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -76,8 +78,21 @@ bool EndsWithMark(const TDoc& content) {
 
 bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
 
-bool BeginsApart(TDoc& content) {
-  return content.IsInTable(0) || content.Pars[0]->GetList() || IsHeading(*content.Pars[0]);
+// Whole paragraphs that would make the words before them a part of their heading, list or table, or become a part of
+// the heading there. A file of a single one goes on with the sentence behind a space.
+bool BeginsApart(TDocFiles& doc, TDoc& content, bool isFile) {
+  const TPar &place = *doc.Pars[doc.Caret.Par], &first = *content.Pars[0];
+  const bool several = content.GetStoryEnd(stMainText) > 0;
+  if (isFile) return several || !BlankChars.Contains(place.GetChar(doc.Caret.Offset - 1));
+  return content.IsInTable(0) || first.GetList() || IsHeading(first) || (several && IsHeading(place));
+}
+
+// What comes back there continues the words from which it was cut.
+bool WasCutHere(const TDocFiles& doc) {
+  if (!doc.CanUndo()) return false;
+  const TCompoundFragment& cut = doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->SelectionBefore;
+  return !cut.IsCaretOnly() && cut[0].Start.Par == doc.Caret.Par &&
+         std::abs(cut[0].Start.Offset - doc.Caret.Offset) <= 1;  // a space may have come or gone there
 }
 
 // What was inserted before may have brought its own page breaks along.
@@ -396,6 +411,20 @@ static bool EndsWithRow(TDocModel& doc, const TFragment& range) {
   return doc.IsRowEnd(range.End.Offset == 0 && range.End.Par > range.Start.Par ? range.End.Par - 1 : range.End.Par);
 }
 
+// An empty last line behind what came in is neither a heading nor an item.
+static void LeavePlainLine(TDocFiles& doc) {
+  const int par = doc.Caret.Par, normal = doc.Styles.IndexOfId(siNormal);
+  if (par != doc.GetStoryEnd(stMainText) || doc.GetParLength(par) > 1 || doc.IsInTable(par) || normal < 0) return;
+  if (!doc.Pars[par]->GetList() && !IsHeading(*doc.Pars[par])) return;
+  const TPostActions after = doc.GetPostActions();
+  const TDocPos caret = doc.Caret;
+  doc.ApplyStyle(doc.GetParRange(par), normal);
+  if (doc.Pars[par]->GetList()) RemoveListFormat(doc, doc.GetParRange(par));
+  doc.Caret = caret;
+  doc.GetPostActions().Caret = after.Caret;
+  doc.GetPostActions().Selection = after.Selection;
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   const bool inTable = IsSelectionInOneTable(doc_);
@@ -427,14 +456,13 @@ void TPaster::ChooseWay() {
                   : KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   }
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
-  // Words that a file, a heading or a list comes behind would else become a part of it.
   const bool behindWords = !words && content_ && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = behindWords && EndsWithMark(*content_);
-  const bool apart =
-      behindWords && (isFile_ ? content_->GetStoryEnd(stMainText) > 0 : foreign_ && BeginsApart(*content_));
+  const bool apart = behindWords && !WasCutHere(doc_) && BeginsApart(doc_, *content_, isFile_);
+  const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
-    if (endsLine && (isFile_ || endsWithMark)) {
+    if (goesOnBelow) {
       doc_.Caret = {doc_.Caret.Par + 1, 0};
     } else {
       doc_.UpdateInsertFormat(doc_.Caret);
@@ -444,7 +472,9 @@ void TPaster::ChooseWay() {
   }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
-  if (foreign_ && endsLine && endsWithMark && !apart) TakeEmptyLineAway();
+  const bool leavesLine = apart ? !goesOnBelow && !isFile_ && !data_.Select : foreign_ && endsLine;
+  if (leavesLine && endsWithMark) TakeEmptyLineAway();
+  if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
     doc_.DeleteText({{par, 0}, {par + 1, 0}});
   const int last = doc_.GetStoryEnd(stMainText);

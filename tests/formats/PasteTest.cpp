@@ -1291,8 +1291,8 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   } cases[] = {
       {text + R"(\sect)" + plan, 1, "a¶texte§plan§b¶", "PLP"},  // the line before has no pages of its own
       {text + R"(\sect)" + plan, 2, "a¶b¶texte§plan¶¶", "PL"},  // nothing follows
-      {plan + R"(\sect)" + text, 1, "a¶§plan§texte¶b¶", "PLP"},
-      {plan, 1, "a¶§plan§b¶", "PLP"},
+      {plan + R"(\sect)" + text, 1, "a§plan§texte¶b¶", "PLP"},
+      {plan, 1, "a§plan§b¶", "PLP"},
       {text, 1, "a¶texte¶b¶", "P"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
@@ -1319,12 +1319,12 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
 // "/" is a page break, "|" the caret.
 TEST(Paste, AFileWithPagesOfItsOwnTakesThePlaceOfThePageBreaksBesideIt) {
   const char* cases[][2] = {
-      {"a\\par/\\par |\\par", "a¶§plan¶¶"},
-      {"a\\par/\\par |b\\par", "a¶§plan§b¶"},
-      {"a|\\par/\\par b\\par", "a¶§plan§b¶"},
-      {"a\\par|/\\par\\par", "a¶§plan§¶"},
+      {"a\\par/\\par |\\par", "a§plan¶¶"},
+      {"a\\par/\\par |b\\par", "a§plan§b¶"},
+      {"a|\\par/\\par b\\par", "a§plan§b¶"},
+      {"a\\par|/\\par\\par", "a§plan§¶"},
       {"a/|b\\par", "a§plan§b¶"},
-      {"a|/\\par b\\par", "a¶§plan§b¶"},
+      {"a|/\\par b\\par", "a§plan§b¶"},
       {"/\\par |\\par", "§plan¶¶"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "annexe.rtf");
@@ -1380,7 +1380,7 @@ TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
   doc.SelectRanges(MakeFragment(1, 0, 3, 0));
   const TPasteData chapter = doc.CopySelection();
   doc.Do.DeleteText(doc.Selection);
-  for (const auto& [par, after] : {std::pair(1, "aP pL xL bP cP dP "), {2, "aP bP _P pL xL cP dP "}}) {
+  for (const auto& [par, after] : {std::pair(1, "aP pL xL bP cP dP "), {2, "aP bP pL xL cP dP "}}) {
     doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
     doc.Paste(chapter);
     EXPECT_EQ(pages(), after);
@@ -1417,11 +1417,11 @@ TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
   const struct {
     const char *Header, *File, *Outline, *Headers;
   } cases[] = {
-      {header, R"({\header carte\par}{\footer bas\par}x\par)", "a¶§x§b¶", "haut,;carte,bas;haut,;"},
-      {header, R"({\header carte\par}x\par)", "a¶§x§b¶", "haut,;carte,;haut,;"},
-      {"", R"({\header carte\par}x\par)", "a¶§x§b¶", ",;carte,;,;"},
-      {header, R"(x\par)", "a¶§x§b¶", "haut,;haut,;haut,;"},
-      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a¶§x§y§b¶",
+      {header, R"({\header carte\par}{\footer bas\par}x\par)", "a§x§b¶", "haut,;carte,bas;haut,;"},
+      {header, R"({\header carte\par}x\par)", "a§x§b¶", "haut,;carte,;haut,;"},
+      {"", R"({\header carte\par}x\par)", "a§x§b¶", ",;carte,;,;"},
+      {header, R"(x\par)", "a§x§b¶", "haut,;haut,;haut,;"},
+      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a§x§y§b¶",
        "haut,;haut,;carte,;haut,;"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
@@ -1929,7 +1929,8 @@ TEST(Paste, HeadingsStayApartFromWhatAPageBringsBehindThem) {
   const std::pair<const char*, const char*> cases[] = {{"<ul><li>un<li>deux</ul>", "Titre¶un¶deux¶fin¶"},
                                                        {"<h2>un</h2><p>deux</p>", "Titre¶un¶deux¶fin¶"},
                                                        {"<table><tr><td>un<td>deux</table>", "Titre¶un|deux|/fin¶"},
-                                                       {"<p>un</p><p>deux</p>", "Titre un¶deux¶fin¶"}};
+                                                       {"<p>un</p><p>deux</p>", "Titre¶un¶deux¶fin¶"},
+                                                       {"<p>un</p>", "Titre un¶fin¶"}};
   for (const auto& [page, outline] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 Titre\par\pard\plain fin\par})"));
@@ -1951,6 +1952,27 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
     const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li>un<li>deux</ul>"};
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2 un¶deux|/3|4|/end¶");
     EXPECT_TRUE(doc.Pars[2]->GetList());
+  }
+}
+
+// Cut from one place, pasted behind the words of another.
+TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
+  const struct {
+    int First, Behind, Par, Offset;
+    const char* Outline;
+  } cases[] = {{0, 2, 1, 1, "b ¶c¶T¶a¶"}, {0, 1, 1, 2, "a¶b ¶T¶c¶"}, {1, 3, 0, 1, "T¶a¶b ¶c¶"}};
+  for (const auto& [first, behind, par, offset, outline] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain a\par b \par c\par})"));
+    doc.SelectRanges(MakeFragment(first, 0, behind, 0));
+    const TPasteData data = doc.CopySelection();
+    doc.Do.DeleteText(doc.Selection);
+    doc.SetCaretAt(par, offset, INT32_MAX, cfClearSelection);
+    doc.Paste(data);
+    EXPECT_EQ(Outline(doc), outline);
+    for (int i = 0; i < doc.Pars.Count(); i++)
+      EXPECT_EQ(doc.Pars[i]->GetStyle()->IsHeading(), doc.Pars[i]->GetChar(0) == u'T') << i;
   }
 }
 
