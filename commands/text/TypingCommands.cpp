@@ -9,6 +9,7 @@
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/pages/Notes.h"
@@ -109,12 +110,29 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
   return true;
 }
 
+// The paragraphs round a section break stay two without it, as they do without a page break.
+bool DeleteBreakBetweenTexts(TDoc& doc, const TFragment& range) {
+  const TDocPos start = range.Start;
+  if (start.Offset == 0 || doc.Pars[start.Par]->GetChar(start.Offset) != scSectionBreak ||
+      doc.GetParLength(start.Par + 1) == 1 || doc.IsInTable(start.Par + 1))
+    return false;
+  const bool forward = doc.Caret == start;
+  doc.Do.Run(daDeleteText, [&] {
+    doc.UpdateInsertFormat(start);
+    doc.InsertText(u"\r", start);
+    doc.DeleteText(MakeFragment(start.Par + 1, 0, start.Par + 2, 0));
+    doc.Caret = doc.GetPostActions().Caret = forward ? start : TDocPos{start.Par + 1, 0};
+  });
+  return true;
+}
+
 // One character, by a key, or one at each place of typing: such steps are undone word by word.
 void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
   const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
   const TFlagScope inWord(doc, {sfInWord});
-  if (!DeleteAtAllPlaces(doc, range.Start == doc.Caret)) doc.Do.DeleteText(range, flags);
+  if (!DeleteAtAllPlaces(doc, range.Start == doc.Caret) && !DeleteBreakBetweenTexts(doc, range))
+    doc.Do.DeleteText(range, flags);
   if (!doc.StateFlags[sfActionChanged] || doc.UndoSteps.empty()) return;
   TOperation& step = *doc.UndoSteps.back();
   step.Flags |= character == u' ' || character == scLineBreak ? ofWordBreak : character > u' ' ? ofWordChar : 0;

@@ -714,9 +714,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
-  // Items that are selected up to their last word are all items again on an empty line.
-  const bool item = start.Offset == 0 && adoption.TailFormat[ppList] > 0;
-  if ((data.Prepared != piNone || item) && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
+  // Paragraphs that are selected up to their last word are all as they were on an empty line.
+  if ((data.Prepared != piNone || start.Offset == 0) && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
   return adoption.TailFormat;
@@ -737,6 +736,7 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
 void TPaster::FormatLastPar(const TParFormat& format) {
   const int last = doc_.Caret.Par;
   if (doc_.Caret.Offset == 0 || doc_.Caret.Offset < doc_.GetParLength(last) - 1) return;
+  if (data_.Prepared == piNone) return doc_.SetParFormat(last, format);
   TParFormat request;
   for (int i = 0; i < ParPropCount; i++) {
     const auto prop = TParProp(i);

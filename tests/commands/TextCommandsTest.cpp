@@ -85,6 +85,22 @@ TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
   }
 }
 
+TEST_F(CommandTest, TheTextsRoundADeletedSectionBreakStayApart) {
+  TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Par(u"deux", {{ppAlignment, paCenter}});
+  Open();
+  for (const int command : {cmDeleteBackward, cmDelete}) {
+    const TDocPos caret = command == cmDelete ? TDocPos{0, 2} : TDocPos{1, 0};
+    Doc.SetCaretAt(caret.Par, caret.Offset);
+    ExecuteCommand(command);
+    EXPECT_EQ(Doc.Sections.size(), 1u);
+    EXPECT_EQ(Text(0), u"un");
+    EXPECT_EQ(Doc.Pars[1]->Format[ppAlignment], paCenter);
+    EXPECT_EQ(Doc.Caret, caret);
+    Doc.Undo();
+    EXPECT_EQ(Doc.Sections.size(), 2u);
+  }
+}
+
 TEST_F(CommandTest, ATableIsCopiedCutAndPasted) {
   TDocBuilder(Doc).Par(u"avant").Row({u"a", u"b"}).Row({u"c", u"d"}).Par(u"après");
   Open();

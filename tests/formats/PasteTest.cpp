@@ -1955,6 +1955,19 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
   }
 }
 
+TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc a\par\qj\li300 b\par\pard\qr\par c\par})"));
+  for (const auto& [par, offset, alignment] : {std::tuple(2, 0, paJustify), {3, 1, paRight}}) {
+    doc.Select(0, 0, 1, 1);
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(par, offset, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(doc.Paste(copy));
+    EXPECT_EQ(doc.Pars[doc.Caret.Par]->Format[ppAlignment], alignment);
+    doc.Undo();
+  }
+}
+
 // Cut from one place, pasted behind the words of another.
 TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
   const struct {
