@@ -425,6 +425,7 @@ void TPaster::PasteOverCells() {
 bool TPaster::IsLaidOverSelection() {
   std::map<int, int> cells;  // by selected row
   for (const TTable::TCell& cell : GetSelectedCells()) cells[cell.Row]++;
+  if (cells.empty()) return false;  // only what merged cells hide is selected
   const TGrid copied = CopiedGrid();
   const int rows = static_cast<int>(cells.size()), columns = std::ranges::max(cells | std::views::values);
   const bool repeated =
