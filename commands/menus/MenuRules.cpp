@@ -60,6 +60,9 @@ void NameUndo(Entry& entry) {
 TPasteMode ChoosePasteCommand(const Entry& entry) {
   if (!IsCommandEnabled(pmCells)) return pmPaste;
   const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
+  const int par = entry.Doc->Caret.Par;
+  const bool isEmpty = entry.Doc->GetCellRange(par).End == TDocPos{par, 1} && !entry.Doc->IsRowEnd(par);
+  if (cells != ccSomeCells && isEmpty) return pmPaste;  // if there's room for all
   if (cells == ccColumns && IsCommandEnabled(pmNewColumns)) return pmNewColumns;
   const bool rows = cells == ccRows || cells == ccTable;
   return rows && !entry.Doc->IsRowEnd(entry.Doc->Caret.Par) ? pmNewRows : pmCells;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
@@ -25,16 +26,41 @@ void DropDown(const TCommandCall& call) { CommandHost.DropDown(call.Id); }
 
 // --- Selecting
 
+// All that the selection touches; else the caret's.
+TCompoundFragment GetWholeColumns(TDoc& doc, int par) {
+  std::vector<std::pair<int32_t, int32_t>> columns;
+  if (doc.HasSelection() && IsSelectionInOneTable(doc)) columns = GetSelectedColumns(doc);
+  if (columns.empty()) {
+    auto& [left, right] = columns.emplace_back();
+    doc.GetCellExtent(par, left, right);
+  }
+  std::set<int> cells;
+  for (const auto& [left, right] : columns) {
+    for (const int cell : GetColumnCells(doc, par, left, right)) cells.insert(cell);
+  }
+  return GetCellFragments(doc, par, {cells.begin(), cells.end()});
+}
+
+TCompoundFragment GetWholeRows(TDoc& doc, int par) {
+  TCompoundFragment rows;
+  const std::vector<int> selected =
+      doc.HasSelection() && IsSelectionInOneTable(doc) ? GetSelectedRows(doc) : std::vector<int>();
+  for (size_t i = 0; i < selected.size(); i++) {
+    const TFragment row = doc.GetRowRange(doc.GetTable(par).Rows[static_cast<size_t>(selected[i])].First);
+    if (i == 0 || selected[i] > selected[i - 1] + 1) rows.Gather(row);
+    rows.Last().End = row.End;
+  }
+  return selected.empty() ? doc.GetRowRange(par) : rows;
+}
+
 void Select(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int caret = doc.IsInTable(doc.Caret.Par) ? doc.Caret.Par : GetFirstSelectedPar(doc);
   const int par = doc.IsRowEnd(caret) ? caret - 1 : caret;
   GetFittedTable(doc, par);
-  int32_t left = 0, right = 0;
-  doc.GetCellExtent(par, left, right);
   doc.Selection = call.Id == cmSelectCell     ? doc.GetCellRange(doc.GetVMergeOriginPar(par))
-                  : call.Id == cmSelectColumn ? GetCellFragments(doc, par, GetColumnCells(doc, par, left, right))
-                  : call.Id == cmSelectRow    ? doc.GetRowRange(par)
+                  : call.Id == cmSelectColumn ? GetWholeColumns(doc, par)
+                  : call.Id == cmSelectRow    ? GetWholeRows(doc, par)
                                               : doc.GetTableRange(par);
   doc.Anchor = doc.Selection[0].Start;
   doc.SelectionChanged();

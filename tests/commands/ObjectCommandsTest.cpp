@@ -1,5 +1,6 @@
 // The commands of tables, pictures and horizontal rules: why they are disabled, and what they remember.
 #include "commands/tables/NewTables.h"
+#include "editing/tables/TableSelection.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/CommandTexts.h"
 #include "tests/commands/CommandWindow.h"
@@ -46,6 +47,18 @@ TEST_F(CommandTest, TableCommandsSayWhyNot) {
   EXPECT_TRUE(Doc.GetTableRows(0)[0]->HeaderRow && !Doc.GetTableRows(0)[1]->HeaderRow);
   ASSERT_TRUE(ExecuteCommand(cmHeaderRows));
   EXPECT_FALSE(Doc.GetTableRows(0)[0]->HeaderRow);
+}
+
+TEST_F(CommandTest, ColumnsAndRowsAreThoseOfTheWholeSelection) {
+  TDocBuilder(Doc).Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Row({u"g", u"h", u"i"}).Par();
+  Open();
+  const std::tuple<int, int, int, size_t> cases[] = {
+      {5, 6, cmSelectColumn, 6}, {5, 5, cmSelectColumn, 3}, {5, 9, cmSelectRow, 6}, {5, 5, cmSelectRow, 3}};
+  for (const auto& [first, last, command, cells] : cases) {
+    SelectPars(Doc, {first, last});
+    ASSERT_TRUE(ExecuteCommand(command));
+    EXPECT_EQ(GetSelectedCells(Doc).size(), cells);
+  }
 }
 
 TEST_F(CommandTest, TheHeaderOfAWholeColumnIsItsFirstRow) {
