@@ -34,6 +34,13 @@ TLine* TPar::AddLine(int32_t width, int32_t row) {
 static void PutNumberBefore(const TLine& line) {
   TLine& number = *line.Par->NumberPar->Lines[0];
   number.Positions.Move(line.Positions[0] - number.Positions[number.CharCount]);
+  // A column of nothing but numbers may be too narrow for their indent: they stay out of the next one.
+  if (line.Par->Length() > 1 || line.Par->Format[ppInTable] != 1) return;
+  const std::u16string text = number.Par->GetText();
+  int end = number.CharCount;
+  while (end > 0 && (text[static_cast<size_t>(end) - 1] == u' ' || text[static_cast<size_t>(end) - 1] < u' ')) end--;
+  const int32_t beyond = std::min(number.Positions[end] - ToMeasure(line.Width), number.Positions[0]);
+  if (beyond > 0) number.Positions.Move(-beyond);
 }
 
 void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t endLineAt) {

@@ -358,6 +358,25 @@ TEST(Tables, ATableThatKeepsWithTheNextParagraphsStaysWhole) {
   }
 }
 
+TEST(Tables, NumbersAloneStayInTheirNarrowColumn) {
+  TDocLayout doc;
+  TAutoList* list = doc.NewAutoList();
+  list->Levels[0].NumberText = std::u16string{0, u'.'};
+  TDocBuilder b(doc);
+  TRowFormat row;
+  row.Cells = {{.RightEdge = 700}, {.RightEdge = 4000}};
+  b.Row({u"", u"Domaine"}, row).Par();
+  TParFormat& format = doc.Pars[0]->Format;
+  format.Set(ppList, static_cast<int32_t>(list->Handle()));
+  format.Set(ppLeftIndent, 720);
+  format.Set(ppFirstIndent, -360);
+  doc.RenumberLists();
+  doc.PaginateAll();
+  const TLine& number = *doc.Pars[0]->NumberPar->Lines[0];
+  EXPECT_GT(number.GetTwipsX(0), 0);
+  EXPECT_LE(number.GetTwipsX(2), doc.Pars[0]->Lines[0]->Width);
+}
+
 TEST(Shapes, TextFlowsOnBothSides) {
   TDocLayout doc;
   TDocBuilder b(doc);
