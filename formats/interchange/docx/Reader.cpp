@@ -246,7 +246,7 @@ void TReader::EndParagraph(const TXML* props, TParFormat format) {
   TakeRunFormat(mark, true);
   if (!IsDeleted(mark)) PlaceTabs(format);
   if (IsOn(mark->FindChild("w:vanish")) && builder_.Filler.IsEmpty()) {  // between two sheets of labels
-    constexpr int32_t least = 20;
+    constexpr int32_t least = 1;
     for (const TParProp prop : {ppSpaceBefore, ppSpaceAfter, ppLineSpacingMultiple}) format.Set(prop, 0);
     format.Set(ppLineSpacing, -least);
   }

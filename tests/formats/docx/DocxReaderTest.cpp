@@ -771,6 +771,17 @@ TEST(DocxReader, EveryBodyIsRead) {
   EXPECT_EQ(Outline(doc), "a¶b¶");
 }
 
+TEST(DocxReader, SheetsOfLabelsWithoutMarginsLeaveNoEmptyPage) {
+  constexpr std::string_view sizes =
+      "<w:pgSz w:w='11906' w:h='16838'/><w:pgMar w:top='0' w:bottom='0' w:left='0' w:right='0'/>";
+  const string row = In("w:tr", "<w:trPr><w:trHeight w:hRule='exact' w:val='3367'/></w:trPr>" + Cell(P(R("label"))));
+  const string sheet = In("w:tbl", row + row + row + row + row) + P("", "<w:rPr><w:vanish/></w:rPr>");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(sheet + In("w:sectPr", string(sizes))), dfDOCX));
+  doc.PaginateAll();
+  EXPECT_EQ(doc.PageCount(), 1);
+}
+
 TEST(DocxReader, LinesStayTogetherUnlessTheFileSaysNot) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("a")) + P(R("b"), "<w:widowControl w:val='0'/>")), dfDOCX));
