@@ -41,6 +41,7 @@ bool TRtfReader::BeginPicture() {
   if (picture_ || (!Top().InBody && !inList)) return false;
   // The picture of a drawing that is kept as a shape comes a second time, for programs that know no shapes.
   if (!shape_ && builder_.InField(ShapeField) && !inList) return false;
+  if (shape_ && IsIn(rw_sv) && shapeProp_ == u"fillBlip") return false;  // what it is painted with
   picture_ = std::make_unique<TPicture>();
   if (shape_ && !inList) {
     picture_->Shape = shape_.get();
