@@ -3,9 +3,11 @@
 #include <map>
 #include <optional>
 
+#include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
+#include "editing/formatting/Lists.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
@@ -282,9 +284,64 @@ bool IsMarkOfNote(const TRuleSite& site) {
   return false;
 }
 
+// "II.", "Article 3", "2.3" for "2.3.": but "3" may be a quantity.
+static bool RepeatsNumber(std::u16string_view typed, std::u16string_view number) {
+  while (number.ends_with(u' ')) number.remove_suffix(1);
+  if (std::ranges::all_of(typed, IsWordLetter)) return false;
+  return typed == number || (number.ends_with(u'.') && typed == number.substr(0, number.size() - 1));
+}
+
+// The labels that one would go on from: "Article 1" for "Article 2", "I." for "II.". A lone "3" may be a quantity, and
+// "Partie c" the beginning of a word.
+static std::vector<std::u16string> PreviousLabels(const std::u16string& label) {
+  const auto last = std::find_if(label.rbegin(), label.rend(), IsWordLetter).base();
+  const auto first = std::find_if_not(std::make_reverse_iterator(last), label.rend(), IsWordLetter).base();
+  if (last == label.end() && (first == label.begin() || IsLowerCaseCharW(*first))) return {};
+  std::vector<std::u16string> labels;
+  for (const auto& [style, number] : ParseTypedListNumber(std::u16string(first, last) + u'.').Proposals) {
+    if (number <= 1 || style == nsLeadingZero) continue;
+    labels.push_back(std::u16string(label.begin(), first) + NumberToTextByStyle(number - 1, style) +
+                     std::u16string(last, label.end()));
+  }
+  return labels;
+}
+
+// In an item that Enter has made, a label of the text itself ends the list: "Article 2" behind the a) and b) of
+// "Article 1", or "1.1" below "1."
+static bool GoesOnWithText(const TRuleSite& site, const std::u16string& typed) {
+  constexpr size_t Longest = 16;
+  TDocEditing& doc = site.Doc;
+  if (site.Offset < site.Mark() || typed.size() > Longest || doc.IsStyleList(*doc.Pars[site.Par]->GetList()))
+    return false;
+  if (RepeatsNumber(typed, doc.Pars[site.Par]->GetListNumberText())) return false;
+  if (FindItemToFollow(site, ParseTypedListNumber(typed))) return false;
+  const int first = doc.GetStoryStart(doc.GetStory(site.Par));
+  if (site.Par > first && doc.Pars[site.Par - 1]->GetList()) {
+    std::u16string above = doc.Pars[site.Par - 1]->GetListNumberText();
+    while (!above.empty() && !IsWordLetter(above.back())) above.pop_back();
+    if (!above.empty() && (typed == above + u".1" || typed == above + u".1.")) return true;
+  }
+  const std::vector<std::u16string> labels = PreviousLabels(typed);
+  for (int par = site.Par - 1; par >= first && !labels.empty(); par--) {
+    if (doc.Pars[par]->GetList()) continue;
+    const std::u16string text = doc.Pars[par]->GetText();
+    const auto begins = [&](const std::u16string& label) {
+      return text.starts_with(label) && label.size() < text.size() && !IsWordLetter(text[label.size()]);
+    };
+    if (std::ranges::any_of(labels, begins)) return true;
+  }
+  return false;
+}
+
 TFinding FindTypedList(TRuleSite& site) {
   TDocEditing& doc = site.Doc;
-  if (site.Offset < site.Mark() || site.Mark() < 2 || !MayChangeList(site)) return {};
+  if (site.Offset < site.Mark() || site.Mark() < 2) return {};
+  if (site.Typing && doc.Pars[site.Par]->GetList() && GoesOnWithText(site, site.Text.substr(0, site.Text.size() - 1))) {
+    return TCorrection{0, site.Mark(), [&doc, range = TFragment{{site.Par, 0}, doc.GetParEndPos(site.Par + 1)}] {
+                         RemoveListFormat(doc, TCompoundFragment(range));
+                       }};
+  }
+  if (!MayChangeList(site)) return {};
   if (!site.Typing && doc.IsInTable(site.Par)) return {};  // "> 60" and "- 2,5" are values
   int32_t label = 0;
   TListMaker make = FindPictureBullet(site, label);
@@ -308,13 +365,6 @@ TFinding FindTypedList(TRuleSite& site) {
                      }};
 }
 
-// "II.", "Article 3", "2.3" for "2.3.": but "3" may be a quantity.
-static bool RepeatsNumber(std::u16string_view typed, std::u16string_view number) {
-  while (number.ends_with(u' ')) number.remove_suffix(1);
-  if (std::ranges::all_of(typed, IsWordLetter)) return false;
-  return typed == number || (number.ends_with(u'.') && typed == number.substr(0, number.size() - 1));
-}
-
 // Any plain bullet stands for the one that the item has, but an asterisk among dashes may be meant: "* fin *". Numbers
 // must be the same.
 TFinding FindRepeatedLabel(TRuleSite& site) {
@@ -322,6 +372,11 @@ TFinding FindRepeatedLabel(TRuleSite& site) {
   const TAutoList* list = par.GetList();
   if (!list || site.Offset < 2 || !IsGap(site.At(site.Offset - 1))) return {};
   const std::u16string typed(TWordBounds{0, site.Offset - 1}.In(site.Text));
+  if (GoesOnWithText(site, typed)) {
+    return TCorrection{0, site.Offset, [&doc = site.Doc, range = site.Doc.GetParRange(site.Par)] {
+                         RemoveListFormat(doc, TCompoundFragment(range));
+                       }};
+  }
   const TListLevel& level = list->Level(par.Format[ppListLevel]);
   const auto isDash = [](std::u16string_view text) { return text.size() == 1 && DashChars.Contains(text[0]); };
   const bool dashed = isDash(level.NumberText);

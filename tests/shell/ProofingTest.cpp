@@ -232,6 +232,11 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"1. a\r\t- b\r12. c\r2. d\r", "<1.>A|<>B|<>12. C|<2.>D|<3.>|"},
       {u"1. a\r2. a) b\r", "<1.>A|<2.>a) b|<3.>|"},
       {u"I. Les faits\r- un\rdeux\rII. La suite\r", "<I.>Les faits|<>Un|<>Deux|<II.>La suite|<III.>|"},
+      // Labels that the text goes on with itself
+      {u"Art. 1 a\ra) b\rArt. 2 c\rd\r", "Art. 1 a|<a)>B|Art. 2 c|D||"},
+      {u"Partie A\r1. a\rPartie B\r1. b\r", "Partie A|<1.>A|Partie B|<1.>B|<2.>|"},
+      {u"I. Introduction\rA. un point\rII. Conclusion\r", "I. Introduction|<A.>Un point|II. Conclusion||"},
+      {u"1. a\r1.1 b\r1.2 c\r2. d\r3 e\r", "<1.>A|1.1 b|1.2 c|<2.>D|<3.>3 e|<4.>|"},
   };
   for (const auto& [typed, result] : cases) {
     TDoc& doc = Open("");
