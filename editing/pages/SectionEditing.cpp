@@ -281,6 +281,12 @@ void SetNoteSeparator(TDocEditing& doc, uint8_t separators) {
 
 namespace {
 
+void DropTitlePage(TDocEditing& doc, TSection& section) {
+  TSectionSettings settings = section;
+  settings.PageSetup.TitlePage = 0;
+  doc.SetSectionSettings(section, settings);
+}
+
 // Answers the first paragraph of the section that begins there. A break at the end of a paragraph goes behind its mark.
 int BeginSectionAt(TDocEditing& doc, TDocPos pos) {
   if (doc.IsInTable(pos.Par)) {
@@ -291,10 +297,7 @@ int BeginSectionAt(TDocEditing& doc, TDocPos pos) {
   if (pos.Offset == 0 && pos.Par == doc.GetSection(pos.Par)->FirstPar) return pos.Par;
   doc.InsertSectionBreak(sbContinuous, pos);
   // Other paper or columns in the middle of the text are no reason for one more title page.
-  TSection& later = *doc.GetSection(pos.Par + 1);
-  TSectionSettings settings = later;
-  settings.PageSetup.TitlePage = 0;
-  doc.SetSectionSettings(later, settings);
+  DropTitlePage(doc, *doc.GetSection(pos.Par + 1));
   return pos.Par + 1;
 }
 
@@ -410,8 +413,14 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
       doc_.Selection.Reset();
     }
     const TDocPos place = doc_.HasSelection() ? doc_.Selection[0].Start : SkipHiddenText(doc_, doc_.Caret);
+    const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
+    const bool titleOfAll =
+        doc_.GetSection(place.Par)->Index == 0 && std::ranges::count_if(doc_.Sections, hasTitle) == 1;
     doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
     const TDocPos caret = doc_.Caret;
+    if (TSection& later = *doc_.GetSection(caret.Par); titleOfAll && later.Index == 1 && hasTitle(&later)) {
+      DropTitlePage(doc_, later);  // that of the document stays its only one
+    }
     if (place.Offset == 0 || doc_.IsInTable(place.Par) || doc_.GetParLength(caret.Par) > 1) return;
     TakeNextStyle(doc_, caret.Par);
     doc_.Caret = doc_.GetPostActions().Caret = caret;

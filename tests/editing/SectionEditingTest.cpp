@@ -431,6 +431,23 @@ TEST(SectionEditing, WidePagesInTheTextBeginWithoutATitlePage) {
   EXPECT_EQ(titles(), "TH");
 }
 
+TEST(SectionEditing, ABreakBehindTheTitlePageMakesNoSecondOne) {
+  for (const bool chapters : {false, true}) {  // of which each begins with one
+    TUndoneDoc doc;
+    TDocBuilder b(doc);
+    b.Par(u"Titre").Par(u"Chapitre");
+    if (chapters) {
+      b.SectionBreak(sbNextPage).Par(u"Chapitre");
+      doc.Sections[1]->PageSetup.TitlePage = 1;
+    }
+    doc.Sections[0]->PageSetup.TitlePage = 1;
+    doc.SetCaretAt(1, 0);
+    doc.Act([&] { doc.Do.InsertSectionBreak(sbNextPage); });
+    EXPECT_EQ(doc.GetSection(0)->PageSetup.TitlePage, 1);
+    EXPECT_EQ(doc.GetSection(2)->PageSetup.TitlePage, chapters);
+  }
+}
+
 TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   TUndoneDoc doc;
   TDocBuilder(doc).SectionBreak(sbNextPage, u"Lettre").Par(u"Enveloppe").HeaderFooter(hsHeader, u"H1");
