@@ -269,7 +269,7 @@ bool TPaster::HasCellsForLine(int count) {
   return !doc_.IsRowEnd(par) && cell.Index + count <= row.CellCount() && !FindRowInTheWay(par, {1, count});
 }
 
-// From the caret on there is an empty cell for each copied one. Rows are rows here, too, wherever the caret is: but for
+// From the caret on there are empty cells for the copied ones. Rows are rows here, too, wherever the caret is: but for
 // a table of fewer columns, and what is narrower than this one.
 bool TPaster::FillsEmptyCells() {
   const TGrid copied = CopiedGrid();
@@ -284,7 +284,8 @@ bool TPaster::FillsEmptyCells() {
     return false;
   }
   return !doc_.IsRowEnd(doc_.Caret.Par) && start.Index + copied.Columns <= columns &&
-         start.Row + copied.Rows <= std::ssize(table.Rows) && !FindRowInTheWay(doc_.Caret.Par, copied);
+         (data_.Cells == ccTable || start.Row + copied.Rows <= std::ssize(table.Rows)) &&
+         !FindRowInTheWay(doc_.Caret.Par, copied);
 }
 
 void TPaster::AddRowsAbove(int table, int row, int count) {

@@ -593,6 +593,7 @@ TEST(Paste, CellsGoIntoTheEmptyOnesThatWaitForThem) {
     int Caret;
     const char* Result;
   } cases[] = {{"1|/2|/end¶", 3, "a||c|/d||f|/end¶", 1, "a|1|c|/d|2|f|/end¶"},
+               {"1|/2|/3|/end¶", 5, "a||c|/d||f|/end¶", 1, "a|1|c|/d|2|f|/|3||/end¶"},
                {"1|/2|/end¶", 3, "a||c|/d|e|f|/end¶", 1, "1|/2|/a||c|/d|e|f|/end¶"},
                {"1|2|/3|4|/end¶", 5, "a|b|/||/||/end¶", 3, "a|b|/1|2|/3|4|/||/||/end¶"}};
   for (const auto& [copied, last, table, caret, result] : cases) {
