@@ -45,10 +45,11 @@
 
 namespace {
 
-// Perhaps a mark, but neither text nor shapes.
+// Perhaps a mark and blanks, but neither text nor shapes.
 bool IsEmpty(TPar& par) {
   par.Normalize();
-  return par.GetText().find_first_not_of(scParEnd) == std::u16string::npos && !par.Has(pfAnchoredShapes);
+  const auto isBlank = [](char16_t c) { return c == scParEnd || BlankChars.Contains(c); };
+  return std::ranges::all_of(par.GetText(), isBlank) && !par.Has(pfAnchoredShapes);
 }
 
 // That of the place, if the text may be in it; 0 leaves it to the keyboard.
@@ -147,6 +148,26 @@ void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
   const TCharFormat there = GetFormatForText(doc);
   if (!FontManager->FontOf(there)->Symbol) content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}});
   if (rtf.find("\\fs") == rtf.npos) content.FormatFont(content.GetDocumentRange(), {{cpSize, there[cpSize]}});
+}
+
+// Values that fill a table look like those beside them, unless some of them have a font or size of their own.
+void TakeFontOfTable(TDocFiles& doc, TDoc& content) {
+  std::optional<TCharFormat> first;
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+    content.Pars[par]->Normalize();
+    int32_t offset = 0;
+    for (const TContentItem& item : content.Pars[par]->Content) {
+      if (item.IsText()) {
+        const TCharFormat format = content.Pars[par]->GetPlainFormat(offset + 1);
+        if (!first) first = format;
+        if (format[cpFont] != (*first)[cpFont] || format[cpSize] != (*first)[cpSize]) return;
+      }
+      offset += item.Length();
+    }
+  }
+  const TCharFormat there = GetFormatForText(doc);
+  if (!first || FontManager->FontOf(there)->Symbol || FontManager->FontOf(*first)->Symbol) return;
+  content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}, {cpSize, there[cpSize]}});
 }
 
 struct TPastedPictures {
@@ -262,6 +283,7 @@ bool TPaster::Prepare() {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
   fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
+  if (fillsIn_ && readFor_->InCell && IsWholeTable()) TakeFontOfTable(doc_, *content_);
   const auto namesThisProgram = [&] {
     return data_.Data.find("{\\*\\generator " + GetProgramAndVersion()) != std::string::npos;
   };

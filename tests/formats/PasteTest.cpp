@@ -753,6 +753,24 @@ TEST(Paste, CellsWithoutAFontTakeThatOfTheirPlace) {
   }
 }
 
+TEST(Paste, ValuesThatFillATableTakeItsFont) {
+  for (const auto& [own, size] : {std::pair{"", 18}, {" style='font-size:20pt'", 28}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Times New Roman;}{\f1 Arial;}}\trowd\cellx2000\cellx4000\intbl)"
+                              R"(\f1\fs18 a\cell\cell\row b\cell\cell\row\pard\par})"));
+    const TCharFormat there = doc.GetCharFormatAtOffset(0, 1);
+    doc.SetCaretAt(1, 0);
+    doc.Paste({.Source = TPasteData::Html,
+               .Data = std::string("StartHTML:14\r\n<table><tr style='font:14pt Courier New'><td><b>1</b>"
+                                   "<tr style='font:14pt Courier New'><td") +
+                       own + ">2</table>"});
+    const TCharFormat format = doc.Pars[1]->GetPlainFormat(1);
+    EXPECT_EQ(format[cpFont] == there[cpFont], size == 18);
+    EXPECT_EQ(format[cpSize], size);
+    EXPECT_EQ(format[cpBold], 1);
+  }
+}
+
 TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   TDoc source;
   ASSERT_TRUE(
