@@ -6,6 +6,16 @@
 #include "document/view/SelectionQueries.h"
 #include "foundation/settings/EditOptions.h"
 
+using namespace std::string_view_literals;
+
+bool IsWithinNumber(std::u16string_view text, int32_t at) {
+  const auto isDigit = [&](int32_t i) {
+    return i >= 0 && i < std::ssize(text) && text[static_cast<size_t>(i)] >= u'0' &&
+           text[static_cast<size_t>(i)] <= u'9';
+  };
+  return isDigit(at - 1) && isDigit(at + 1) && u",.'’"sv.find(text[static_cast<size_t>(at)]) != u""sv.npos;
+}
+
 TDocPos GetPrevWordStart(TDocView& doc, const TDocPos& pos) {
   if (pos.Offset <= 0) {
     const int first = GetNavigationRange(doc).Start.Par;
@@ -14,7 +24,10 @@ TDocPos GetPrevWordStart(TDocView& doc, const TDocPos& pos) {
     if (par < first) return pos;
     return {par, std::max(0, doc.GetParLength(par) - 1)};
   }
-  const int start = TWordText(*doc.Pars[pos.Par]).PrevWordStart(std::min(pos.Offset, doc.GetParLength(pos.Par)));
+  const TWordText text(*doc.Pars[pos.Par]);
+  int start = text.PrevWordStart(std::min(pos.Offset, doc.GetParLength(pos.Par)));
+  while (IsWithinNumber(text.Text(), start) || IsWithinNumber(text.Text(), start - 1))
+    start = text.PrevWordStart(IsWithinNumber(text.Text(), start) ? start : start - 1);
   if (EditOptions.Flags & eoWholeAddresses) {
     const TDocSpan address = GetUrlAt(doc, pos);
     if (address.Length > 0 && address.Pos.Offset < start) return address.Pos;
@@ -33,6 +46,8 @@ TDocPos GetNextWordStart(TDocView& doc, const TDocPos& pos) {
   }
   const TWordText text(*doc.Pars[pos.Par]);
   int start = text.NextWordStart(pos.Offset);
+  while (IsWithinNumber(text.Text(), start) || IsWithinNumber(text.Text(), start - 1))
+    start = text.NextWordStart(start + IsWithinNumber(text.Text(), start));
   if (EditOptions.Flags & eoWholeAddresses) {
     const TDocSpan address = GetUrlAt(doc, pos);
     const int end = address.Pos.Offset + address.Length;

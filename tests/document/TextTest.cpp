@@ -53,6 +53,12 @@ TEST(Text, WordWiseMovement) {
   EXPECT_EQ(GetPrevWordStart(doc, {1, 0}), (TDocPos{0, 15}));
   EXPECT_EQ(GetPrevWordStart(doc, {0, 0}), (TDocPos{0, 0}));
   EXPECT_EQ(GetWordAt(doc, {0, 6}), (TDocSpan{{0, 4}, 4}));
+
+  TDocView value;  // a number is one step
+  TDocBuilder(value).Par(u"Hb 12,8 g, 5");
+  for (const int from : {3, 5, 6}) EXPECT_EQ(GetNextWordStart(value, {0, from}), (TDocPos{0, 8})) << from;
+  for (const int from : {8, 7, 6, 5}) EXPECT_EQ(GetPrevWordStart(value, {0, from}), (TDocPos{0, 3})) << from;
+  EXPECT_EQ(GetNextWordStart(value, {0, 8}), (TDocPos{0, 9}));
 }
 
 TEST(Text, Sentences) {

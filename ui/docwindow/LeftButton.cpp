@@ -4,6 +4,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
+#include "document/view/WordSteps.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -44,17 +45,13 @@ bool IsFarFrom(POINT start) {
 TFragment WithDecimals(TDocView& doc, TFragment word) {
   const std::u16string text = doc.Pars[word.Start.Par]->GetText();
   const auto isDigit = [&](int32_t at) {
-    return at >= 0 && at < std::ssize(text) && text[static_cast<size_t>(at)] >= u'0' &&
-           text[static_cast<size_t>(at)] <= u'9';
-  };
-  const auto parts = [&](int32_t at) {
-    return isDigit(at - 1) && isDigit(at + 1) && u",.'’"sv.find(text[static_cast<size_t>(at)]) != u""sv.npos;
+    return text[static_cast<size_t>(at)] >= u'0' && text[static_cast<size_t>(at)] <= u'9';
   };
   int32_t &from = word.Start.Offset, &to = word.End.Offset;
-  while (isDigit(from) && parts(from - 1)) {
-    for (from -= 2; isDigit(from - 1);) from--;
+  while (IsWithinNumber(text, from - 1)) {
+    for (from -= 2; from > 0 && isDigit(from - 1);) from--;
   }
-  while (isDigit(to - 1) && parts(to)) {
+  while (IsWithinNumber(text, to)) {
     for (to += 2; isDigit(to);) to++;
   }
   return word;
