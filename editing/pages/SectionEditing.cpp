@@ -98,6 +98,13 @@ TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind) {
   return doc.Sections.insert(doc.Sections.end() - 1, std::move(section))->get();
 }
 
+void SetTitlePage(TDocEditing& doc, TSection& section, bool value) {
+  if (section.PageSetup.TitlePage == int32_t{value}) return;
+  TSectionSettings settings = section;
+  settings.PageSetup.TitlePage = value;
+  doc.SetSectionSettings(section, settings);
+}
+
 void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
   const TDocPos pos = place;
   if (GetStory(pos.Par) != stMainText) return;
@@ -281,12 +288,6 @@ void SetNoteSeparator(TDocEditing& doc, uint8_t separators) {
 
 namespace {
 
-void DropTitlePage(TDocEditing& doc, TSection& section) {
-  TSectionSettings settings = section;
-  settings.PageSetup.TitlePage = 0;
-  doc.SetSectionSettings(section, settings);
-}
-
 // Answers the first paragraph of the section that begins there. A break at the end of a paragraph goes behind its mark.
 int BeginSectionAt(TDocEditing& doc, TDocPos pos) {
   if (doc.IsInTable(pos.Par)) {
@@ -297,7 +298,7 @@ int BeginSectionAt(TDocEditing& doc, TDocPos pos) {
   if (pos.Offset == 0 && pos.Par == doc.GetSection(pos.Par)->FirstPar) return pos.Par;
   doc.InsertSectionBreak(sbContinuous, pos);
   // Other paper or columns in the middle of the text are no reason for one more title page.
-  DropTitlePage(doc, *doc.GetSection(pos.Par + 1));
+  SetTitlePage(doc, *doc.GetSection(pos.Par + 1), false);
   return pos.Par + 1;
 }
 
@@ -419,7 +420,7 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
     doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
     const TDocPos caret = doc_.Caret;
     if (TSection& later = *doc_.GetSection(caret.Par); titleOfAll && later.Index == 1 && hasTitle(&later)) {
-      DropTitlePage(doc_, later);  // that of the document stays its only one
+      SetTitlePage(doc_, later, false);  // that of the document stays its only one
     }
     if (place.Offset == 0 || doc_.IsInTable(place.Par) || doc_.GetParLength(caret.Par) > 1) return;
     TakeNextStyle(doc_, caret.Par);

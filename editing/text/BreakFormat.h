@@ -36,6 +36,8 @@ TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages);
 
 // For a break that is about to be inserted in that paragraph: the section that will end with it.
 TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind);
+// Whether the first page has headers of its own, or none.
+void SetTitlePage(TDocEditing& doc, TSection& section, bool value);
 
 // Only columns that end with a break share their text evenly. At the end of the document that needs an empty paragraph
 // behind them.

@@ -39,7 +39,10 @@ int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
   seam.Emptied = IsEmptiedByBreak(doc, par);
   const int added = doc.IsInTable(par);
   if (added) InsertEmptyPar(doc, ++par);
-  if (IsPageBreak(*doc.Pars[par])) doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
+  if (IsPageBreak(*doc.Pars[par])) {
+    doc.DeleteText(MakeParFragment(par, 0, doc.GetParLength(par) - 1));
+    kind = std::max(kind, sbNextPage);
+  }
   TSection* section = NewSectionBefore(doc, par, kind);
   ReplaceEndMark(doc, par, tkSectionBreak, section->Handle());
   seam.Ended = section;
@@ -73,8 +76,9 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     before += before > last ? added : 0;
     last += added;
   }
-  if (doc.GetSection(first)->FirstPar < first) {
+  if (TSection& parted = *doc.GetSection(first); parted.FirstPar < first) {
     const int added = EndSection(doc, first - 1, kind, left);
+    SetTitlePage(doc, parted, false);  // the title stays in front
     before += before >= first ? added : 0;
     first += added;
     last += added;
@@ -103,17 +107,8 @@ bool FindsOtherPaper(TDocEditing& doc, int par, int before, bool endsPart) {
   return !SharePaper(doc, par, endsPart && before > 0 ? before - 1 : std::min(before, end));
 }
 
-}  // namespace
-
-bool SharePaper(TDocEditing& doc, int par, int other) {
-  constexpr int32_t Slack = 20;  // each program rounds an A4 page in its own way
-  const TPageSetup &a = doc.GetPageSetupSection(par)->PageSetup, &b = doc.GetPageSetupSection(other)->PageSetup;
-  return std::abs(a.Width - b.Width) < Slack && std::abs(a.Height - b.Height) < Slack && a.Landscape == b.Landscape;
-}
-
-void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
+void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   const auto [first, last] = pars;
-  if (before >= first && before <= last + 1) return;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
   if (!whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart)))
@@ -133,4 +128,27 @@ void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPar
   if (doc.GetParLength(mark) > 1 || doc.IsInTable(mark - 1) || !doc.Pars[mark - 1]->EndsWithMark(scParEnd)) return;
   GiveBreak(doc, mark, mark - 1);
   RemoveEmptyPar(doc, mark);
+}
+
+}  // namespace
+
+bool SharePaper(TDocEditing& doc, int par, int other) {
+  constexpr int32_t Slack = 20;  // each program rounds an A4 page in its own way
+  const TPageSetup &a = doc.GetPageSetupSection(par)->PageSetup, &b = doc.GetPageSetupSection(other)->PageSetup;
+  return std::abs(a.Width - b.Width) < Slack && std::abs(a.Height - b.Height) < Slack && a.Landscape == b.Landscape;
+}
+
+void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
+  if (before >= pars.First && before <= pars.Last + 1) return;
+  const bool changesFirst = pars.First == 0 || before == 0, hasTitle = doc.Sections[0]->PageSetup.TitlePage == 1;
+  std::set<const TSection*> titled;  // further ones
+  for (const auto& section : doc.Sections) {
+    if (section != doc.Sections[0] && section->PageSetup.TitlePage == 1) titled.insert(section.get());
+  }
+  Move(doc, pars, before, endsPart);
+  if (!changesFirst || !hasTitle) return;
+  // Whatever the text begins with: its first page is the title, or the one without a number.
+  doc.UpdateSectionRanges();
+  for (const auto& section : doc.Sections)
+    SetTitlePage(doc, *section, section == doc.Sections[0] || titled.contains(section.get()));
 }

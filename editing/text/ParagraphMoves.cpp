@@ -421,8 +421,10 @@ void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int b
     blocks.back().Last = std::min(chosenEnd, textEnd);
     target = std::min(before, textEnd + 1);
   } else if (exchangesLast) {
-    CloseLastSection(doc, chosen[0].First == 0 ? BreakKindOfFirst(doc, chosenEnd, textEnd)
-                                               : BreakKindBefore(doc, *doc.GetSection(textEnd)));
+    const int first = chosen[0].First, next = chosenEnd >= textEnd ? before : first;  // behind the text's end
+    const TBreakKind kind =
+        first == 0 ? BreakKindOfFirst(doc, chosenEnd, textEnd) : BreakKindBefore(doc, *doc.GetSection(first));
+    CloseLastSection(doc, SharePaper(doc, textEnd, next) ? kind : std::max(kind, sbNextPage));
   }
   TShownHeaders headers = GetShownHeaders(doc);
   if (exchangesLast) headers.erase(doc.Sections.back().get());
@@ -474,11 +476,7 @@ void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int b
     const TSection* front = NewSectionBefore(doc, passed, kind);
     ReplaceEndMark(doc, passed, tkSectionBreak, front->Handle());
     if (const auto shown = headers.find(&later); shown != headers.end()) headers[front] = shown->second;
-    if (later.PageSetup.TitlePage) {  // the title stays in front
-      TSectionSettings settings = later;
-      settings.PageSetup.TitlePage = 0;
-      doc.SetSectionSettings(later, settings);
-    }
+    SetTitlePage(doc, later, false);  // the title stays in front
   }
   std::vector<int> seams = FindTouchingTables(doc, order, start);
   {

@@ -461,6 +461,30 @@ TEST_F(HeadingsTest, TheFirstChapterBeginsNoPageWhereNoneBegan) {
   }
 }
 
+TEST_F(HeadingsTest, OnlyTheFirstPageIsATitleWhateverIsMoved) {
+  Write(u"1aSwSd1b1eSwSf");
+  Doc.Sections[0]->PageSetup.TitlePage = Doc.Sections[1]->PageSetup.Landscape = Doc.Sections[3]->PageSetup.Landscape =
+      1;
+  for (const int chosen : {0, 1, 2}) {
+    for (const int place : {0, 1, 2, -1}) {
+      Choose({chosen}).MoveBefore(place);
+      Doc.UpdateSectionRanges();
+      for (const auto& section : Doc.Sections)
+        EXPECT_EQ(section->PageSetup.TitlePage, section->Index == 0) << WideToUtf8(Sections());
+      if (Doc.CanUndo()) Doc.Undo();
+    }
+  }
+}
+
+TEST_F(HeadingsTest, ACoverKeepsItsPageWhenTheChapterBehindItGoes) {
+  Write(u"cP1");
+  TDocBuilder(Doc).SectionBreak(sbContinuous, u"a").Par(u"x").SectionBreak(sbNextPage, u"x");
+  Write(u"1b");
+  Doc.Sections[1]->Format.ColumnCount = 2;
+  Choose({0}).MoveBefore(-1);
+  EXPECT_EQ(Doc.GetSection(0)->Format.BreakKind, sbNextPage);
+}
+
 // Wide pages begin and end in the middle of chapters.
 class MovesAndPages : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {
  protected:
