@@ -53,8 +53,9 @@ TPasted AppendFile(TDoc& doc, const std::u16string& fileName) {
   return ptAll;
 }
 
-TPasted PasteFile(TDoc& doc, const std::u16string& fileName, bool behindOther) {
-  if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
+TPasted PasteFile(TDoc& doc, const std::u16string& fileName, bool behindOther, bool isText) {
+  if (behindOther && doc.Caret.Offset > 0 && !doc.HasSelection() && (isText || doc.IsInTable(doc.Caret.Par)))
+    doc.Do.TypeText(u"\r");
   TPasteData content = ReadContent(fileName);
   content.BehindOther = behindOther;
   return PasteInto(doc, std::move(content));
@@ -112,8 +113,9 @@ bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace pl
     return false;
   }
   const bool hasPages = !IsPlainText(DetectFormat(bytes));
-  const TPasted inserted =
-      place == fpInNewDocument && hasPages ? AppendFile(doc, fileName) : PasteFile(doc, fileName, place != fpAtCaret);
+  const TPasted inserted = place == fpInNewDocument && hasPages
+                               ? AppendFile(doc, fileName)
+                               : PasteFile(doc, fileName, place != fpAtCaret, !hasPages);
   if (inserted) InsertDocsList.AddToTop(fileName);
   return inserted == ptWithoutHeaders;
 }

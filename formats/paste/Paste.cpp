@@ -480,8 +480,8 @@ void TPaster::ChooseWay() {
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
   const bool behindWords = !words && content_ && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
-  const bool endsWithMark = behindWords && EndsWithMark(*content_);
-  const bool apart = behindWords && !WasCutHere(doc_) && BeginsApart(doc_, *content_, isFile_);
+  const bool endsWithMark = content_ && EndsWithMark(*content_);
+  const bool apart = behindWords && !WasCutHere(doc_) && (data_.BehindOther || BeginsApart(doc_, *content_, isFile_));
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
     if (goesOnBelow) {
@@ -494,7 +494,9 @@ void TPaster::ChooseWay() {
   }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
-  const bool leavesLine = apart ? !goesOnBelow && !isFile_ && !data_.Select : foreign_ && endsLine;
+  const bool leavesLine = isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
+                          : apart ? !goesOnBelow && !data_.Select
+                                  : foreign_ && endsLine;
   if (leavesLine && endsWithMark) TakeEmptyLineAway();
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))

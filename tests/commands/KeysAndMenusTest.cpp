@@ -37,6 +37,20 @@ TEST_F(CommandTest, FilesThatAreInsertedTogetherBeginParagraphsOfTheirOwn) {
   EXPECT_EQ(Text(1), u"Cher ami, Bonjour");  // as it is on the screen
 }
 
+TEST_F(CommandTest, FilesAtTheEndOfASectionLeaveNoEmptyLinesThere) {
+  TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Par(u"deux");
+  Open();
+  const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
+  SaveStringToFile(letter, "{\\rtf1 Bonjour\\par}");
+  CommandHost.AskFiles = [&](TFileQuestion) { return std::vector{letter, letter}; };
+  Doc.SetCaretAt(0, 2);
+  ExecuteCommand(cmInsertFile);
+  EXPECT_EQ(Text(1), u"Bonjour");
+  EXPECT_EQ(Text(2), u"Bonjour");
+  EXPECT_EQ(Text(3), u"deux");
+  EXPECT_EQ(Doc.Sections.size(), 2u);
+}
+
 struct TMessages : THost {
   TMessages() { SetHost(this); }
   ~TMessages() override { SetHost(nullptr); }
