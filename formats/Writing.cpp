@@ -228,6 +228,18 @@ void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::o
   }
 }
 
+void PutTableBehindTitle(TPar& par, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin) {
+  if (!par.GetStyle() || par.GetStyle()->Id != siTocTitle || !par.EndsWithMark(scParEnd)) return;
+  const auto table = std::ranges::find_if(runs, [&](const TFormatRun& run) {
+    const TField* field = FieldOf(run.Item, tkFieldBegin);
+    return field && field->IsField(ftToc) && ParseTocField(field->Code).HasTitle &&
+           TDocPos{par.GetIndex() + 1, 0} < par.Doc->GetFieldRange(*field).End;
+  });
+  if (table == runs.end()) return;
+  begin = *table;
+  runs.erase(table);
+}
+
 std::u16string IndexCodeForOthers(const TField& field) {
   TIndexOptions index = field.IsField(ftIndex) ? ParseIndexField(field.Code) : TIndexOptions();
   if (index.Type.empty() || !(index.Headings || index.RunIn)) return {};

@@ -38,6 +38,10 @@ std::map<std::u16string, std::u16string> GetShownVariables(TDocFiles& doc);
 // (AfterLoad.h). begin: what one paragraph of a text leaves to the next.
 void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin);
 
+// Other programs take away the title of a table of contents when they make its entries anew. So the field begins behind
+// it in a file, in the same manner as such an index.
+void PutTableBehindTitle(TPar& par, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin);
+
 // Some programs fail on an index of one type that asks for headings, or for entries that run on. For such a field: the
 // code without these; else nothing.
 std::u16string IndexCodeForOthers(const TField& field);

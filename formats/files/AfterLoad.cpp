@@ -76,6 +76,7 @@ void BringInOrder(TLoadContext& context) {
   FixContinuousSections(doc);
   TakePagesOfPlace(context);
   GiveIndexesTheirBreaks(doc);
+  GiveTablesTheirTitles(doc);
   FixLoadedShapes(doc);
   if (context.HasTables) FixLoadedTables(doc);
   doc.StructureChanged();
@@ -140,6 +141,34 @@ void GiveIndexesTheirBreaks(TDocFiles& doc) {
     last.Content.AddTag(tkFieldEnd, index.Handle());
     before.ContentChanged();
     last.ContentChanged();
+  }
+  doc.StateFlags.set(sfFieldIndexStale);
+}
+
+// It may have been changed in another program.
+void GiveTablesTheirTitles(TDocFiles& doc) {
+  doc.UpdateFieldIndex();
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& table = *doc.FieldObjects[i];
+    const TTOC_Options options = table.IsField(ftToc) ? ParseTocField(table.Code) : TTOC_Options();
+    const TDocPos start = options.HasTitle ? doc.GetFieldRange(table).Start : TDocPos();
+    if (start.Par == 0 || start.Offset > 0) continue;
+    TPar& title = *doc.Pars[start.Par - 1];
+    const auto isTitle = [](const TPar& par) { return par.GetStyle() && par.GetStyle()->Id == siTocTitle; };
+    if (isTitle(*doc.Pars[start.Par]) || !isTitle(title) || !title.EndsWithMark(scParEnd)) continue;
+    std::u16string text = doc.GetText(doc.GetParRange(start.Par - 1), stPlain);
+    TrimSpacesW(text);
+    const std::u16string old = u'"' + EscapeFieldArg(options.Title) + u'"';
+    if (const size_t at = table.Code.find(old); at != table.Code.npos)
+      table.Code.replace(at, old.size(), u'"' + EscapeFieldArg(text) + u'"');
+    TContent& entry = doc.Pars[start.Par]->Content;
+    const auto begin = std::find_if(entry.begin(), entry.end(), [&](const TContentItem& item) {
+      return item.IsTag(tkFieldBegin) && item.Value == table.Handle();
+    });
+    entry.Delete((*begin).Unit, TContent::TagUnits);
+    doc.Pars[start.Par]->ContentChanged();
+    title.Content.InsertTag(title.CharToUnit(0), tkFieldBegin, table.Handle());
+    title.ContentChanged();
   }
   doc.StateFlags.set(sfFieldIndexStale);
 }

@@ -28,6 +28,7 @@ void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyl
 void KeepVariables(TLoadContext& context);   // in the fields that show them
 void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, and so have headers of their own
 void GiveIndexesTheirBreaks(TDocFiles& doc);  // those of their own columns, which files have outside
+void GiveTablesTheirTitles(TDocFiles& doc);   // those of contents, likewise
 void FixLoadedShapes(TDocFiles& doc);
 void FixLoadedTables(TDocFiles& doc);
 void CountNumberFields(TLoadContext& context);  // NumberFields.cpp

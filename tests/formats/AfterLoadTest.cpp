@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
 #include "editing/ActionKinds.h"
@@ -376,6 +377,24 @@ TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
     ASSERT_TRUE(doc.Paste({.Data = rtf}));  // from elsewhere
     EXPECT_EQ(questions.Count, 2);
     EXPECT_EQ(doc.Shapes.Count() - before, answer ? 2 : 0);
+  }
+}
+
+// Another program would take it away with the entries. The user may have changed it here or there.
+TEST(AfterLoad, ATableOfContentsHasItsTitleInFrontInFiles) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{Normal;}{\s1 toc 1;}{\s2 TOC Title;}}\s2{\field{\*\fldinst TOC \\o "1-3" \\e "Table"})"
+      R"({\fldrslt Sommaire\par\pard\s1 Un\tab 1\par}}\pard fin\par})"));
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    const std::string file = doc.WriteDocument({.Format = format, .ToMemory = false});
+    EXPECT_TRUE(format != dfRTF || file.find("Sommaire") < file.find("fldinst")) << file;
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(file, format));
+    const TField* table = again.FindFieldOfType({0, 1}, ftToc);
+    ASSERT_TRUE(table) << format;
+    EXPECT_EQ(ParseTocField(table->Code).Title, u"Sommaire");
+    EXPECT_EQ(again.GetFieldRange(*table).End.Par, 1);
   }
 }
 

@@ -263,6 +263,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
 
   std::vector<TFormatRun> runs = SplitIntoRuns(par, 0, par.Length(), true);
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
+  PutTableBehindTitle(par, runs, indexBegin_);
   const auto isField = [](const TFormatRun& run) { return run.Item.IsField(); };
   const auto handleField = [&](const TContentItem& item) {
     if (const TField* field = TField::FromHandle(item.Value)) {

@@ -105,6 +105,7 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   if (dropCap) PutEntriesBehindDropCap(runs, *dropCap);
   PutBookmarksBeforeNotes(runs);
   PutIndexBetweenBreaks(doc_, runs, story.IndexBegin);
+  PutTableBehindTitle(par, runs, story.IndexBegin);
   PartBreakFromField(runs);
   const auto markRun = std::ranges::find_if(runs, IsMark);
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;

@@ -321,6 +321,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   }
 
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
+  if (!options_.ToMemory) PutTableBehindTitle(par, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);
   if (from > 0 && !runs.empty() && !Has(soFieldsAsText)) {
     // What is copied from within a link still leads somewhere.
