@@ -431,8 +431,7 @@ bool TPaster::IsLaidOverSelection() {
   const int rows = static_cast<int>(cells.size()), columns = std::ranges::max(cells | std::views::values);
   const bool repeated =
       rows * columns > copied.Rows * copied.Columns && rows % copied.Rows == 0 && columns % copied.Columns == 0;
-  return copied.Rows > 1 && copied.Columns > 1 && rows > 1 && columns > 1 && !repeated &&
-         GetSelectedColumns(doc_).size() == 1;
+  return copied.Rows > 1 && copied.Columns > 1 && !repeated && GetSelectedColumns(doc_).size() == 1;
 }
 
 // As many rows as are selected, some of them blank, and as many columns: a title takes the place of several cells.
@@ -500,7 +499,7 @@ void TPaster::AppendRows(int table, size_t count) {
   const TTableBands bands(draft);
   draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
   bands.Paint(draft);
-  draft.Write();
+  draft.WriteAsItIs();
 }
 
 // --- At the caret
@@ -843,23 +842,31 @@ static std::vector<int> MatchPieces(const std::vector<TTable::TCell>& cells, con
 }
 
 void TPaster::FillCellsWithCells() {
+  const TGrid copied = CopiedGrid();
+  const bool isBlock = copied.Rows > 1 && copied.Columns > 1;
   std::vector<std::pair<TTableCell, TCellText>> pieces;
   const std::vector<bool> blank = FindBlankRows();
   std::vector<TCopiedRow> rows = CopiedRows();
-  const std::vector<TTable::TCell> cells = GetCellsFor(rows, blank);
+  std::vector<TTable::TCell> cells = GetCellsFor(rows, blank);
   std::vector<int> columns;
   for (TCopiedRow& row : rows) {
-    columns.push_back(static_cast<int>(row.Cells.size()));
-    for (size_t c = 0; c < row.Cells.size(); c++) pieces.emplace_back(row.Format.Cells[c], std::move(row.Cells[c]));
+    const size_t before = pieces.size();
+    for (size_t c = 0; c < row.Cells.size(); c++) {
+      const TTableCell& look = row.Format.Cells[c];  // a line of cells comes without those that a merge hides
+      if (isBlock || !look.IsMergeContinuation()) pieces.emplace_back(look, std::move(row.Cells[c]));
+    }
+    columns.push_back(static_cast<int>(pieces.size() - before));
   }
+  if (pieces.empty()) return;
+  if (pieces.size() > cells.size()) cells = GetSelectedCells();
   const std::vector<int> matches = MatchPieces(cells, columns);
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
   TRowFormats formats;
   for (size_t i = cells.size(); i-- > 0;) {
     if (matches[i] == BesideTitle) FillCell(cells[i].First, {}, false);
     if (matches[i] < 0) continue;
-    auto& [copied, text] = pieces[static_cast<size_t>(matches[i])];
-    TTableCell look = copied;
+    auto& [from, text] = pieces[static_cast<size_t>(matches[i])];
+    TTableCell look = from;
     TTableRow* row = doc_.GetTableRow(cells[i].First);
     if (formats.empty() || formats.back().first != row) formats.emplace_back(row, *row);
     TTableCell& cell = formats.back().second.Cells[static_cast<size_t>(cells[i].Index)];

@@ -327,6 +327,25 @@ TEST(Paste, ACellLeavesTheMergedOneWholeThatItReplaces) {
 }
 
 // The cell beside it, which a merge hides, is not among those that were selected.
+TEST(Paste, CellsThatAMergeHidesTakeNoPlace) {
+  TDoc source, doc;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\cellx1800\intbl A\cell b\cell\row)"
+                               R"(\trowd\clvmrg\cellx900\cellx1800\cell d\cell\row)"
+                               R"(\trowd\cellx900\cellx1800 E\cell f\cell\row\pard end\par})"));
+  SelectPars(source, {0, 3, 6});
+  Build(doc, "1|2|3|/end¶");
+  SelectPars(doc, {0, 1, 2});
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), "A|E|3|/end¶");
+}
+
+TEST(Paste, ATableOfHiddenCellsGetsItsRows) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\intbl\cell\row\trowd\clvmrg\cellx900\cell\row\pard end\par})"));
+  doc.Paste(TPasteData::FromText(u"1\t2\n3\t4\n5\t6\n"));
+  EXPECT_EQ(Outline(doc), "1|2|/3|4|/5|6|/end¶");
+}
+
 TEST(Paste, RowsCutByTheirCellsGoToTheCaret) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clvmgf\cellx900\cellx1800\cellx2700\intbl A\cell b\cell c\cell\row)"
@@ -513,7 +532,8 @@ TEST(Paste, CopiedRowsStayRowsInOtherSelections) {
     const char* Result;
   } cases[] = {{"1|2|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1|2|c|/3|4|f|/g|h|i|/end¶"},
                {"1|/3|4|/end¶", {0, 1, 2, 4, 5, 6, 8, 9, 10}, "1||c|/3|4|f|/g|h|i|/end¶"},
-               {"1|2|3|/4|5|6|/end¶", {0, 1, 4, 5, 8, 9}, "1|2|3|/4|5|6|/g|h|i|/end¶"}};
+               {"1|2|3|/4|5|6|/end¶", {0, 1, 4, 5, 8, 9}, "1|2|3|/4|5|6|/g|h|i|/end¶"},
+               {"1|2|/3|4|/end¶", {0, 1, 2}, "1|2|c|/3|4||/d|e|f|/g|h|i|/end¶"}};
   for (const auto& [copied, selected, result] : cases) {
     TDoc source, doc;
     Build(source, copied);
