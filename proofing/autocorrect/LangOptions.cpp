@@ -106,7 +106,8 @@ bool IsShortenedWord(std::u16string_view word, int language) {
   if (!word.ends_with(u'.')) return false;
   word.remove_suffix(1);
   const std::u16string_view last = word.substr(word.rfind(u'-') + 1);
-  const bool isName = last.find_first_of(vowels) == last.npos;  // "Ph. de Champaigne"
+  const bool isName = last.find_first_of(vowels) == last.npos ||  // "Ph. de Champaigne"
+                      language == plGerman;                       // "Anmeld. und"
   const bool leavesLast = last.size() > 2 && last.find_first_of(vowels) == last.size() - 1;
   if (last.size() < 2 || last.size() > longest || !IsCharAlphaW(last[0]) ||
       (vowels.find(last.back()) != vowels.npos && !leavesLast) ||

@@ -324,6 +324,7 @@ static bool IsVariable(const TRuleSite& site, TWordBounds word) {
   constexpr std::u16string_view indices = u"_²³¹⁰ⁱ⁴⁵⁶⁷⁸⁹⁺⁻ⁿ₀₁₂₃₄₅₆₇₈₉₊₋ₐₑₒₓₕₖₗₘₙₚₛₜ";
   const int32_t second = word.From + 1;
   if (indices.find(site.At(second)) != indices.npos || (second < word.To && IsDigit(site.At(second)))) return true;
+  if (site.At(word.To) != u'_' && indices.find(site.At(word.To)) != indices.npos) return true;  // "sin² x"
   return second < word.To && site.HasFormat(second, word.To, {{cpVertPos, vpSubscript}});
 }
 

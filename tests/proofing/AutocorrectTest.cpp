@@ -171,6 +171,7 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Le mot\"oui, dit-il\" et un écran 5\"x7\" ", "Le mot «~oui, dit-il~» et un écran 5\"x7\" "},
       {"Tartare*\r* servi cru\rou\rsans la coro. du 5, la face post. de la main ",
        "Tartare*|* servi cru|ou|Sans la coro. du 5, la face post. de la main "},
+      {"sin² x, la Ire Anmeld. und ", "sin² x, la Ire Anmeld. Und "},
       {"Mo.–Fr. offen ", "Mo.–Fr. offen ", german},
       {"Die Seestr. und 'ne Nr. Ja! 'ne Kundennr. und ", "Die Seestr. und ’ne Nr. Ja! ’ne Kundennr. und ", german},
   };
