@@ -665,11 +665,13 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     if (hasStop) options.Leader = nearest[std::min<int>(stop->Leader, 6)];
     options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
   }
-  // The code of other programs doesn't name the title above the entries.
+  // The user may have changed the title or taken it away; the code of other programs doesn't name it.
   const int first = range.Start.Par;
   const auto hasTab = [&](int par) { return doc.Pars[par]->GetText().find(scTab) != std::u16string::npos; };
-  if (!options.HasTitle && TDocPos{first + 1, 0} < range.End && LevelOfEntry(doc.Pars[first]->GetStyle()) == 0 &&
-      !hasTab(first) && hasTab(first + 1)) {
+  const bool hasEntry = TDocPos{first + 1, 0} < range.End && hasTab(first + 1);
+  if (LevelOfEntry(doc.Pars[first]->GetStyle()) > 0) {
+    options.HasTitle = false;
+  } else if (!hasTab(first) && (hasEntry || (options.HasTitle && !entries.empty()))) {
     options.Title = doc.GetText(doc.GetParRange(first), stPlain);
     TrimSpacesW(options.Title);
     options.HasTitle = !options.Title.empty();

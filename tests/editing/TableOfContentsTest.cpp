@@ -4,6 +4,7 @@
 #include <set>
 
 #include "document/model/FieldTypes.h"
+#include "editing/ActionKinds.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/Index.h"
@@ -250,6 +251,17 @@ TEST(TableOfContents, OfAnotherProgramKeepsItsTitle) {
   }
   UpdateAllForPrinting(doc);
   EXPECT_EQ(doc.TextOf(ftToc), "Sommaire|Un\t1|Deux\t1|");
+}
+
+TEST(TableOfContents, KeepsTheTitleThatTheUserHasTypedOrNone) {
+  TNovel doc;
+  doc.Act([&] { InsertTableOfContents(doc, Usual()); });
+  doc.Do.Run(daDeleteText, [&] { doc.ReplaceText(MakeParFragment(0, 0, doc.GetParLength(0) - 1), u"Sommaire"); });
+  RebuildTableOfContents(doc, *doc.Find(ftToc));
+  EXPECT_EQ(doc.TextOf(ftToc), "Sommaire|Le roman\t2|1. Suite\t3|Annexe\t3|");
+  doc.Do.Run(daDeleteText, [&] { doc.DeleteText(doc.GetParRange(0)); });
+  RebuildTableOfContents(doc, *doc.Find(ftToc));
+  EXPECT_EQ(doc.TextOf(ftToc), "Le roman\t2|1. Suite\t3|Annexe\t3|");
 }
 
 TEST(TableOfContents, OfFiguresListsTheirCaptions) {
