@@ -1,5 +1,6 @@
 #include "document/view/SelectionQueries.h"
 #include "foundation/settings/GeneralOptions.h"
+#include "foundation/text/Tables.h"
 #include "tests/docwindow/Window.h"
 
 namespace {
@@ -465,6 +466,22 @@ TEST_F(DocFormTest, ADoubleClickTakesAWholeValue) {
     Run();
     EXPECT_EQ(Selected(), value) << at;
   }
+}
+
+TEST_F(DocFormTest, ADoubleClickTakesAWholeWordWithItsApostrophe) {
+  TDocBuilder(Doc).Format({{cpLanguage, 0x40C}}).Par(u"d'aujourd’hui qu'il");
+  TDocBuilder(Doc).Format({{cpLanguage, 0x809}}).Par(u"'We don’t'");
+  Open();
+  SetApostrophesSeparate(true);
+  const std::tuple<int, int, std::u16string> cases[] = {
+      {0, 4, u"aujourd’hui"}, {0, 12, u"aujourd’hui"}, {0, 18, u"il"}, {1, 2, u"We"}, {1, 5, u"don’t"}};
+  for (const auto& [par, at, word] : cases) {
+    Key(VK_HOME);
+    User.DoubleClick(Form->GetHandle(), PointOf(par, at));
+    Run();
+    EXPECT_EQ(Selected(), word) << at;
+  }
+  SetApostrophesSeparate(false);
 }
 
 TEST_F(DocFormTest, ATripleClickTakesTheLastParagraphOfACellAlone) {

@@ -5,6 +5,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/WordSteps.h"
+#include "editing/text/SmartSpacing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -12,6 +13,7 @@
 #include "foundation/settings/LastChoices.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/sounds/SoundEvents.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -53,6 +55,33 @@ TFragment WithDecimals(TDocView& doc, TFragment word) {
   }
   while (IsWithinNumber(text, to)) {
     for (to += 2; isDigit(to);) to++;
+  }
+  return word;
+}
+
+// "don't" and "aujourd'hui" are one word; "l'eau" and "qu'il" are two.
+TFragment WithApostrophe(TDocView& doc, TFragment word) {
+  constexpr std::u16string_view today = u"aujourd'hui";
+  std::u16string text = LowerCaseW(doc.Pars[word.Start.Par]->GetText());
+  std::ranges::replace(text, u'’', u'\'');
+  int32_t &from = word.Start.Offset, &to = word.End.Offset;
+  if (from == to) return word;
+  if (GetSeamPunctuation(doc.GetLanguageAt(word.Start.Par, to)).Elides) {
+    const size_t at = text.rfind(today, static_cast<size_t>(from));
+    if (at == text.npos || static_cast<size_t>(to) > at + today.size()) return word;
+    from = static_cast<int32_t>(at);
+    to = from + static_cast<int32_t>(today.size());
+    return word;
+  }
+  const auto isLetter = [&](int32_t at) { return at >= 0 && IsCharAlphaW(text[static_cast<size_t>(at)]); };
+  const auto joins = [&](int32_t at) {
+    return isLetter(at - 1) && text[static_cast<size_t>(at)] == u'\'' && isLetter(at + 1);
+  };
+  while (joins(from - 1)) {
+    for (from--; isLetter(from - 1);) from--;
+  }
+  while (joins(to)) {
+    for (to++; isLetter(to);) to++;
   }
   return word;
 }
@@ -333,7 +362,7 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
     DocFormHost().RunCommand(cmInsertSymbol);
   } else {
     // The word; or else the mark of punctuation left of the point, with all of its kind beside it: "____".
-    const TFragment word = WithDecimals(Doc, MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos)));
+    const TFragment word = WithApostrophe(Doc, WithDecimals(Doc, MakeFragmentFromSpan(GetWordAt(Doc, hit.Pos))));
     wordAnchor_ = WithoutRaisedFigures(Doc, word, hit.CharPos);
     const TDocPos before = hit.PrevCharPos;
     const bool behindText = before.Offset == Doc.GetParLength(before.Par) - 1;
