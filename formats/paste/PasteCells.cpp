@@ -101,6 +101,22 @@ int CountCellsIn(const TRowFormat& row, int32_t edge, int32_t right, int count) 
   return std::min(cells, count);
 }
 
+// Where some rows go on beyond the edge at which the table ended, the others get the same columns.
+void WidenRows(TTableDraft& draft, int32_t edge) {
+  const std::vector<TTableDraft::TRow*> rows = draft.AllRows();
+  const TRowFormat widest =
+      **std::ranges::max_element(rows, {}, [](const auto* row) { return row->Cells.back().RightEdge; });
+  for (TTableDraft::TRow* row : rows) {
+    if (WidthDiff(row->Cells.back().RightEdge, edge) != 0) continue;
+    for (int c = CellBehind(widest, edge); c < widest.CellCount() && row->CellCount() < TRowFormat::MaxCells; c++) {
+      const int last = row->CellCount() - 1;
+      TTableCell cell = row->Cell(last);
+      cell.VMerged = cell.VMergeFirst = false;
+      row->InsertCell(last + 1, cell, row->Text(last).Blank(), CellWidth(widest, c));
+    }
+  }
+}
+
 // A row's end, or a paragraph of text alone.
 bool IsPlain(const TPar& par) {
   return par.EndsWithMark(scRowEnd) || (par.Format[ppList] <= 0 && NamesNoObjects(par.Content));
@@ -332,6 +348,7 @@ void TPaster::PasteAsLines() {
     for (const std::u16string& value : row) text += value + u'\t';
     text.resize(text.find_last_not_of(u'\t') + 1);
   }
+  if (doc_.Caret.Offset < doc_.GetParLength(doc_.Caret.Par) - 1) text += u'\r';
   PasteAtCaret(TPasteData::FromText(text), FlagsAtOnePlace());
 }
 
@@ -665,6 +682,7 @@ void TPaster::PasteCells() {
       TakeLook(cell, look);
     }
   }
+  if (fillsIn_ && std::ssize(columns) <= count) WidenRows(draft, columns.back());
   draft.Write();
   FillRows(before.First, first, indexes, copied);
 }

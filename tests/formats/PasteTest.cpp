@@ -626,6 +626,13 @@ TEST(Paste, CellsGoIntoTheEmptyOnesThatWaitForThem) {
   }
 }
 
+TEST(Paste, ColumnsThatValuesAddGoThroughTheTable) {
+  TDoc doc;
+  Build(doc, "a|b||/c|d||/e|f||/end¶");
+  doc.Caret = {6, 0};
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"1\t2\n3\t4\n")); }), "a|b|||/c|d|1|2|/e|f|3|4|/end¶");
+}
+
 TEST(Paste, HeadingsThatAreThereAreNotInTheWay) {
   for (const auto& [table, result] : {std::pair{"n|p|/||/||/end¶", "n|p|/x|1|/y|2|/end¶"},
                                       {"n|p|/z|3|/||/end¶", "n|p|/x|1|/y|2|/n|p|/z|3|/||/end¶"}}) {
@@ -704,6 +711,7 @@ TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
   for (const TPasteData& data :
        {TPasteData{.Source = TPasteData::Html, .Data = page}, TPasteData::FromText(u"x\ty\tz\r\nu\tv\t\r\n")}) {
     for (const auto& [table, caret, result] : {std::tuple{"a|/end¶", TDocPos{0, 1}, "a¶x*y*z¶u*v|/end¶"},
+                                               {"a|/end¶", {0, 0}, "x*y*z¶u*v¶a|/end¶"},
                                                {"a||/b||/end¶", {1, 0}, "a|x*y*z¶u*v|/b||/end¶"}}) {
       TDoc doc;
       Build(doc, table);
