@@ -62,6 +62,16 @@ bool IsClosingQuotePosition(const TRuleSite& site, int32_t index) {
   return IsQuotationOpen(site, index, single);
 }
 
+// In text that came with straight quotes, or got them back, the end of a quotation is like its beginning.
+bool HasBegunStraight(const TRuleSite& site, int32_t index) {
+  bool begun = false;
+  for (int32_t at = index - 1; at >= 0; at--) {
+    if (IsOpeningQuote(site, site.At(at)) || IsClosingQuote(site, site.At(at))) break;
+    if (site.At(at) == u'"' && !IsDigit(site.At(at - 1))) begun = !begun;
+  }
+  return begun;
+}
+
 // 15" and y": inches, seconds or a second derivative, unless a quotation waits for its end.
 bool IsMeasure(const TRuleSite& site, int32_t index) {
   const char16_t before = site.At(index - 1);
@@ -286,6 +296,7 @@ TFinding FindQuote(TRuleSite& site) {
   if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at, single)))
     return {};
   const bool closing = IsClosingQuotePosition(site, at);
+  if (site.Typing && closing && !single && HasBegunStraight(site, at)) return {};
   const bool isApostrophe = single && closing && !IsQuotationOpen(site, at, true);
   const char16_t quote = isApostrophe ? u'’' : options.GetQuote(single, closing);
   std::u16string text(1, quote);

@@ -191,6 +191,7 @@ TEST_F(Autocorrect, OnlyWhatHasComeSinceTheCaretIsCorrected) {
       {"parmi|", "s ", "Parmi "},
       {"parmis|deux", " ", "Parmi deux"},
       {"parmisx|", "\b\r", "Parmi|"},
+      {"\"oui|", "\" et \"non\"", "\"oui\" et «~non~»"},
   };
   for (const auto& [text, typed, result] : cases) {
     const std::string_view all = text;
