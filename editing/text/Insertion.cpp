@@ -418,6 +418,18 @@ bool FollowsTextInPar(const TDocModel& doc, const TFragment& range) {
   return range.Start.Offset > 0 && range.End.Par == par && range.End.Offset < doc.GetParLength(par);
 }
 
+// Only the first of two paragraphs goes on beginning the page, unless their style begins one each time. So does a
+// heading before which another is written.
+void BeginPageOnce(TDocEditing& doc, int par) {
+  TParFormat format = doc.Pars[par]->Format, styled;
+  if (format[ppPageBreakBefore] != 1 || doc.Pars[par - 1]->Format[ppPageBreakBefore] != 1) return;
+  if (format[ppOutlineLevel] < BodyText && doc.GetParLength(par) > 1) return;
+  if (const TStyle* style = doc.Pars[par]->GetStyle()) style->ResolveFormat(nullptr, &styled);
+  if (styled[ppPageBreakBefore] == 1) return;
+  format.Set(ppPageBreakBefore, 0);
+  doc.SetParFormat(par, format);
+}
+
 // The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
 void FollowParagraph(TDocEditing& doc) {
   const TDocPos caret = doc.Caret;
@@ -494,6 +506,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (chosen && (IsSymbolFormat(typed) || typed[cpVertPos] != vpBaseline))
     ChooseNextFormat(*this, typed);  // for as long as the user types on
   if (text.empty() || text.back() != u'\r') return;
+  BeginPageOnce(*this, Caret.Par);
   // The new paragraph has no text yet that could show how the user was writing.
   const bool atEnd = Caret.Offset == GetParLength(Caret.Par) - 1;
   const bool follows = text.size() == 1 && atEnd;

@@ -106,6 +106,24 @@ TEST(Typing, EnterTakesTheNextStyleAndEndsAList) {
   EXPECT_EQ(Text(doc), u"Titre|point|");
 }
 
+TEST(Typing, EnterBeginsAnotherPageOnlyForHeadingsAndWhereTheStyleDoes) {
+  for (const auto& [styled, level, offset, begins] : {std::tuple{0, int{BodyText}, 0, 0},
+                                                      {0, BodyText, 1, 0},
+                                                      {0, BodyText, 2, 0},
+                                                      {1, BodyText, 2, 1},
+                                                      {0, 0, 1, 1},
+                                                      {0, 0, 2, 0}}) {
+    TTestDoc doc;
+    const int style = doc.Styles.Count();
+    doc.Styles.NewStyle()->ParFormat.Set(ppPageBreakBefore, styled);
+    TDocBuilder(doc).Par(u"a").Par(u"bc", {{ppStyle, style}, {ppOutlineLevel, level}, {ppPageBreakBefore, 1}});
+    doc.SetCaretAt(1, offset);
+    Type(doc, u"\r");
+    EXPECT_EQ(doc.Pars[1]->Format[ppPageBreakBefore], 1) << level << offset;
+    EXPECT_EQ(doc.Pars[2]->Format[ppPageBreakBefore], begins) << level << offset;
+  }
+}
+
 // Where the user goes on behind a heading, and nothing becomes one because it stands beside it.
 TEST(Typing, OnlyHeadingsAreHeadings) {
   const struct {
