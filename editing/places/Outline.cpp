@@ -231,7 +231,9 @@ void TOutline::Delete(bool withBody) {
       GiveBreak(doc_, section.LastPar, first - 1);
       range.End = doc_.GetParEndPos(end);
     }
+    const bool hasTitle = sections[0]->PageSetup.TitlePage == 1;
     doc_.Do.DeleteText(ranges, dfTrailingPars);
+    if (hasTitle) SetTitlePage(doc_, *sections[0], true);  // the text still begins with one
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
   sight.Keep(doc_, deepest_);

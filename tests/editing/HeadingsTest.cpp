@@ -476,6 +476,17 @@ TEST_F(HeadingsTest, OnlyTheFirstPageIsATitleWhateverIsMoved) {
   }
 }
 
+TEST_F(HeadingsTest, TheFirstPageStaysATitleWhenItsChapterIsDeleted) {
+  Write(u"1aSwS1b");
+  Doc.Sections[0]->PageSetup.TitlePage = Doc.Sections[1]->PageSetup.Landscape = 1;
+  Choose({0}).Delete(true);
+  EXPECT_EQ(Sections(), u"1b");
+  EXPECT_EQ(Doc.Sections[0]->PageSetup.TitlePage, 1);
+  Doc.Undo();
+  EXPECT_EQ(Sections(), u"1aS|wS|1b");
+  EXPECT_EQ(Doc.GetSection(6)->PageSetup.TitlePage, 0);
+}
+
 TEST_F(HeadingsTest, ACoverKeepsItsPageWhenTheChapterBehindItGoes) {
   Write(u"cP1");
   TDocBuilder(Doc).SectionBreak(sbContinuous, u"a").Par(u"x").SectionBreak(sbNextPage, u"x");
