@@ -17,6 +17,8 @@
 #include "proofing/autocorrect/Rules.h"
 #include "proofing/spelling/Spellchecker.h"
 
+using namespace std::string_view_literals;
+
 TAutoformatModels AutoformatModels;
 
 namespace {
@@ -275,11 +277,9 @@ bool IsMarkOfNote(const TRuleSite& site) {
   if (site.At(0) != u'*' || !IsGap(site.At(1))) return false;
   for (int par = site.Par - 1; par >= std::max(0, site.Par - furthest); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
-    for (size_t at = text.find(u'*', 1); at != text.npos; at = text.find(u'*', at + 1)) {
-      const bool ends =
-          CodeOrBlankChars.Contains(text[at + 1]) || std::u16string_view(u",;.:)»").find(text[at + 1]) != text.npos;
-      if (IsWordLetter(text[at - 1]) && ends) return true;
-    }
+    const size_t at = text.find(u'*');
+    if (at == 0 || at == text.npos || CodeOrBlankChars.Contains(text[at - 1])) continue;  // "un mot *important*"
+    if (CodeOrBlankChars.Contains(text[at + 1]) || u",;.:)»"sv.find(text[at + 1]) != u""sv.npos) return true;
   }
   return false;
 }
