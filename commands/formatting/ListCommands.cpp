@@ -17,7 +17,6 @@
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
-#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ParagraphCommandIds.h"
@@ -158,18 +157,16 @@ const TPar* FindItemAround(TDoc& doc, const std::vector<int>& pars) {
       const TAutoList* list = item.GetList();
       if (IsHeading(item) != IsHeading(*doc.Pars[pars.front()])) return nullptr;
       if (list && list->IsNumberedLevel(item.Format[ppListLevel])) return &item;
-      std::u16string text = item.GetText();
-      text.pop_back();
-      TrimSpacesW(text);
-      if (!list && par == pars.front() - 1 && text.ends_with(u':')) return nullptr;  // which begins another list
+      if (par == pars.front() - 1 && IntroducesList(doc, par)) return nullptr;
     }
     return nullptr;
   };
   const TPar *above = next(pars.front(), -1), *below = next(pars.back(), 1);
-  const bool together = above && below && above->GetList() == below->GetList() &&
-                        above->Format[ppListLevel] == below->Format[ppListLevel];
-  if (!together || doc.Styles.IndexOfListLevel(above->Format[ppList], above->Format[ppListLevel]) >= 0) return nullptr;
-  return above;
+  if (!above || !below) return nullptr;
+  const int32_t list = above->Format[ppList], level = above->Format[ppListLevel];
+  if (below->Format[ppList] != list || below->Format[ppListLevel] != level) return nullptr;
+  const bool ofTitles = std::ranges::any_of(above->GetList()->Level(level).NumberText, IsCharAlphaW);  // "Article 1"
+  return ofTitles || doc.Styles.IndexOfListLevel(list, level) >= 0 ? nullptr : above;
 }
 
 void JoinItem(TDoc& doc, const std::vector<int>& pars, const TPar& item) {

@@ -150,6 +150,17 @@ TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const
   return indents;
 }
 
+}  // namespace
+
+bool IntroducesList(const TDocModel& doc, int par) {
+  std::u16string text = doc.Pars[par]->GetText();
+  text.pop_back();
+  TrimSpacesW(text);
+  return !doc.Pars[par]->GetList() && text.ends_with(u':');
+}
+
+namespace {
+
 // The next step above a paragraph, or below it, when nothing but parts of steps stands between: pictures with their
 // captions, tables, bullets, notes that are indented like the step, and blank lines round them. -1 for none.
 int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
@@ -180,10 +191,7 @@ int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
       return parts && edge >= edgeOf(par) ? index : -1;
     } else if (!isBlank(par) && (index == story.Start.Par || !isCaption(par, *doc.Pars[index - 1]))) {
       edge = std::min(edge, edgeOf(par));
-      std::u16string text = par.GetText();
-      text.pop_back();
-      TrimSpacesW(text);
-      const bool introduces = direction < 0 && !parts && text.ends_with(u':');  // another list
+      const bool introduces = direction < 0 && !parts && IntroducesList(doc, index);
       if (edge <= 0 || introduces) return -1;
       parts = true;
     }
@@ -1027,8 +1035,19 @@ void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta)
   }
 }
 
+// "Il comprend :" begins numbers of its own, unless the list behind is that already.
+bool AreIntroduced(const TDocEditing& doc, const TAutoList& definition, const std::vector<int>& items) {
+  if (items.empty() || definition.IsAllBullets()) return false;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(items.front()));
+  if (items.front() == story.Start.Par || !IntroducesList(doc, items.front() - 1)) return false;
+  const TAutoList* behind = items.back() < story.End.Par ? doc.Pars[items.back() + 1]->GetList() : nullptr;
+  return !behind || doc.CollectListParagraphs(*behind, story.Start.Par, story.End.Par).front() < items.front();
+}
+
 TAutoList& ContinuedOrNew(TDocEditing& doc, const TAutoList& definition) {
-  if (TAutoList* list = FindNeighbourList(doc, definition, NewSelectionFragment(doc))) return *list;
+  const bool begins = AreIntroduced(doc, definition, GetItemsToBe(doc));
+  TAutoList* found = begins ? nullptr : FindNeighbourList(doc, definition, NewSelectionFragment(doc));
+  if (found) return *found;
   TAutoList& list = *doc.NewAutoList();
   list.AssignWithPictures(definition, doc);
   return list;
@@ -1052,7 +1071,8 @@ TAutoList& ListToApply(TDocEditing& doc, const TAutoList& definition) {
   const auto levelOf = [&](int par) { return LevelOf(*doc.Pars[par]); };
   const int highest = *std::ranges::min_element(items, {}, levelOf);
   if (levelOf(highest) == 0) {
-    TAutoList* touched = FindTouchedList(doc, definition, items, CountsOthers(doc, items.front()));
+    const bool begins = AreIntroduced(doc, definition, items);
+    TAutoList* touched = begins ? nullptr : FindTouchedList(doc, definition, items, CountsOthers(doc, items.front()));
     return touched ? *touched : ContinuedOrNew(doc, definition);
   }
   TAutoList* parents = ListOfParent(doc, highest);

@@ -6,9 +6,13 @@
 class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
+class TDocModel;
 
 // The selected paragraphs that become items when a list is applied: empty ones only when all are.
 std::vector<int> GetItemsToBe(const TDocEditing& doc);
+
+// Whether a paragraph is text that ends with a colon: numbers below it belong to no list above.
+bool IntroducesList(const TDocModel& doc, int par);
 
 // Where a cell has a list for itself, such as the tasks of a day, so have others: these paragraphs don't count with it.
 bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, int lastPar);

@@ -228,6 +228,25 @@ TEST_F(CommandTest, StepsDoNotCountWithTheTitleAboveThem) {
   EXPECT_EQ(Labels(Doc), "1. 1. 2. 2.") << "among steps, too";
 }
 
+// Numbered titles with text below them, one of which introduces a list.
+TEST_F(CommandTest, NumbersBehindAColonBeginAnew) {
+  TDocBuilder(Doc).Par(u"Objet").Par(u"Une maison.").Par(u"Prix").Par(u"Il comprend :").Par(u"le toit").Par(u"Fin");
+  Open();
+  for (const int par : {0, 2, 5, 4}) {
+    Doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+    ExecuteCommand(cmNumbers);
+  }
+  EXPECT_EQ(Labels(Doc), "1. - 2. - 1. 3.");
+
+  TAutoList articles;
+  articles.AssignLevels(*Doc.Pars[0]->GetList());
+  articles.Levels[0].NumberText.insert(0, u"Art. ");
+  Doc.Do.FormatAutoList(*Doc.Pars[0]->GetList(), articles);
+  Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmNumbers);
+  EXPECT_EQ(Labels(Doc), "Art. 1. Art. - 1. Art.") << "the text of an article is none";
+}
+
 // An exam from another program: "1)" with indents of its own, and lines for the answers between.
 TEST_F(CommandTest, NewNumbersLookLikeThoseOfTheTextAndCountWithThem) {
   TDocBuilder(Doc).Pars(5, u"texte");
