@@ -151,9 +151,10 @@ TEST(RtfWriter, SymbolsAreFieldsForOthersAndTextHere) {
 // and don't find a symbol by a hexadecimal number.
 TEST(RtfWriter, WhatOtherProgramsWouldTakeOtherwiseIsSaid) {
   const auto doc = Read(
-      R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1{\field{\*\fldinst SYMBOL 0xFC \\f Arial}{\fldrslt x}}\par})");
+      R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2\sbasedon1\outlinelevel9 TOC Heading;}}\s1{\field{\*\fldinst SYMBOL 0xFC \\f Arial}{\fldrslt x}}\par})");
   const std::string rtf = doc->WriteBytes(dfRTF);
   EXPECT_NE(rtf.find(R"(\sb0\sa0\outlinelevel0{\*\stloverrides\outlinelevel0} heading 1)"), std::string::npos) << rtf;
+  EXPECT_NE(rtf.find(R"(\outlinelevel9{\*\stloverrides\outlinelevel9} TOC Heading)"), std::string::npos) << rtf;
   EXPECT_NE(rtf.find(R"(SYMBOL 252 \\f Arial)"), std::string::npos) << rtf;
 }
 

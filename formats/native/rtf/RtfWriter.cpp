@@ -234,6 +234,8 @@ void TRtfWriter::WriteStyles() {
     TParFormat plainPar = RtfDefaultParFormat();
     Doubt(plainChars, style.BasedOn);
     Doubt(plainPar, style.BasedOn);
+    if (style.BasedOn >= 0 && styles_[static_cast<size_t>(style.BasedOn)].second[ppOutlineLevel] != BodyText)
+      plainPar.Set(ppOutlineLevel, Unset);  // the title of a table of contents may look like a heading
     if (parFormat[ppList] != 0) DoubtIndents(plainPar);
     if (style.Id != siUser) {  // for which other programs have spaces of their own
       for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) plainPar.Set(space, Unset);
