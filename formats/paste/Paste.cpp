@@ -66,6 +66,12 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
+// All text of paragraphs, but not the last mark.
+bool HoldsWholeLines(const TDocFiles& doc, const TFragment& range) {
+  return range.Start.Offset == 0 && range.End.Par < doc.Pars.Count() && range.End.Offset > 0 &&
+         range.End.Offset == doc.GetParLength(range.End.Par) - 1 && doc.Pars[range.End.Par]->EndsWithMark(scParEnd);
+}
+
 // With another one behind it: what comes between them leaves no empty one.
 bool EndsLineOfText(TDocFiles& doc, const TDocPos& pos) {
   return pos.Offset == doc.GetParLength(pos.Par) - 1 && doc.Pars[pos.Par]->EndsWithMark(scParEnd) &&
@@ -465,6 +471,8 @@ void TPaster::ChooseWay() {
   const bool rowsForRows = selected && content_ && content_->IsRowEnd(content_->GetStoryEnd(stMainText)) &&
                            EndsWithRow(doc_, doc_.Selection.Last());
   if (selected) TakePlaceOfPars();
+  const bool overLines =
+      !inTable && !data_.Select && doc_.HasSingleSelection() && HoldsWholeLines(doc_, doc_.Selection[0]);
   if (!words && !inTable && !selected) PlaceCaretForPars();
   const bool ends = !words && !inTable && !doc_.HasSelection() && LostLastParsHere(doc_);
   if (ends) {
@@ -494,9 +502,9 @@ void TPaster::ChooseWay() {
   }
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
-  const bool leavesLine = isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
-                          : apart ? !goesOnBelow && !data_.Select
-                                  : foreign_ && endsLine;
+  const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
+                                        : apart ? !goesOnBelow && !data_.Select
+                                                : foreign_ && endsLine);
   if (leavesLine && endsWithMark) TakeEmptyLineAway();
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))

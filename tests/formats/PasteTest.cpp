@@ -2015,6 +2015,16 @@ TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   }
 }
 
+TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain a\par\s1 U\par b\par})"));
+  doc.SelectRanges(MakeFragment(0, 0, 1, 0));
+  const TPasteData heading = doc.CopySelection();
+  doc.Select(2, 0, 2, 1);
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(heading); }), "T¶a¶T¶b¶");
+}
+
 // Cut from one place, pasted behind the words of another.
 TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
   const struct {
