@@ -156,7 +156,7 @@ TParFormat TParForm::GetFormat() const {
     constexpr int32_t usual[] = {SingleLine, SingleLine * 3 / 2, SingleLine * 2};
     format.Set(ppLineSpacingMultiple, multiple);
     format.Set(ppLineSpacing, kind < liMultiple    ? usual[kind]
-                              : kind == liMultiple ? lineMultiple_->GetValue() * SingleLine / 100
+                              : kind == liMultiple ? (lineMultiple_->GetValue() * SingleLine + 50) / 100
                               : kind == liAtLeast  ? lineHeight_->GetTwips()
                                                    : -lineHeight_->GetTwips());
   }
