@@ -361,6 +361,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     // left, or behind a break.
     const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
     if (isBreak || start > TDocPos{first.FirstPar, 0}) {
+      RememberBeginning(doc, *survivor);
       if (settings.PageNumberStart < 0) settings.PageNumberStart = first.PageNumberStart;
       settings.PageSetup.TitlePage |= doc.GetPageSetupSection(first)->PageSetup.TitlePage;
     }

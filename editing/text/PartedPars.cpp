@@ -4,13 +4,30 @@
 
 namespace {
 
-class TJoinedPar : public TSubOperation {
+template <class T>
+class TRemembered : public TSubOperation {
  public:
-  TJoinedPar(TDocEditing& doc, TParLook look) : TSubOperation(doc), Look(std::move(look)) {}
+  TRemembered(TDocEditing& doc, T value) : TSubOperation(doc), Value(std::move(value)) {}
   void Undo() override {}  // it changes nothing itself
 
-  const TParLook Look;
+  const T Value;
 };
+
+template <class T>
+void Remember(TDocEditing& doc, T value) {
+  doc.Commit(std::make_unique<TRemembered<T>>(doc, std::move(value)));
+}
+
+template <class T>
+std::optional<T> Recall(const TDocEditing& doc) {
+  if (!doc.CanUndo()) return std::nullopt;
+  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  if (last.CaretAfter != doc.Caret) return std::nullopt;
+  for (auto step = last.Steps.rbegin(); step != last.Steps.rend(); ++step) {
+    if (const auto* remembered = dynamic_cast<const TRemembered<T>*>(step->get())) return remembered->Value;
+  }
+  return std::nullopt;
+}
 
 }  // namespace
 
@@ -25,14 +42,19 @@ void TParLook::GiveTo(TDocEditing& doc, int par) const {
   doc.FormatParText(par, mark, mark + 1, Mark);
 }
 
-void RememberLook(TDocEditing& doc, int par) { doc.Commit(std::make_unique<TJoinedPar>(doc, TParLook(doc, par))); }
+void RememberLook(TDocEditing& doc, int par) { Remember(doc, TParLook(doc, par)); }
 
-std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc) {
-  if (!doc.CanUndo()) return std::nullopt;
-  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
-  if (last.CaretAfter != doc.Caret) return std::nullopt;
-  for (auto step = last.Steps.rbegin(); step != last.Steps.rend(); ++step) {
-    if (const auto* joined = dynamic_cast<const TJoinedPar*>(step->get())) return joined->Look;
-  }
-  return std::nullopt;
+std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TParLook>(doc); }
+
+void TSectionBeginning::GiveTo(TDocEditing& doc, TSection& section) const {
+  TSectionSettings settings = section;
+  settings.PageSetup.TitlePage = TitlePage;
+  settings.PageNumberStart = PageNumberStart;
+  doc.SetSectionSettings(section, settings);
+}
+
+void RememberBeginning(TDocEditing& doc, const TSection& section) { Remember(doc, TSectionBeginning(section)); }
+
+std::optional<TSectionBeginning> FindBeginningOfJoinedSection(const TDocEditing& doc) {
+  return Recall<TSectionBeginning>(doc);
 }

@@ -1,5 +1,5 @@
-// The looks of paragraphs that lose their beginning: what follows takes the place of the text before them, and they are
-// parted from it again.
+// The looks of paragraphs that lose their beginning, and how sections begin that lose theirs: what follows takes the
+// place of the text before them, and they are parted from it again.
 #pragma once
 
 #include <optional>
@@ -18,3 +18,16 @@ struct TParLook {
 void RememberLook(TDocEditing& doc, int par);
 // Of the paragraph that the last step joined to the text before the caret, while the caret is still there.
 std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc);
+
+struct TSectionBeginning {
+  explicit TSectionBeginning(const TSectionSettings& section)
+      : TitlePage(section.PageSetup.TitlePage), PageNumberStart(section.PageNumberStart) {}
+  void GiveTo(TDocEditing& doc, TSection& section) const;
+
+  int32_t TitlePage, PageNumberStart;
+};
+
+// For a deletion that is about to join the section to an earlier one, as which it will begin.
+void RememberBeginning(TDocEditing& doc, const TSection& section);
+// Of the section that the last step joined to the text before the caret, while the caret is still there.
+std::optional<TSectionBeginning> FindBeginningOfJoinedSection(const TDocEditing& doc);

@@ -7,6 +7,7 @@
 
 #include "document/model/PageMeasures.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/PartedPars.h"
 #include "formats/paste/Adoption.h"
 
 namespace {
@@ -328,11 +329,17 @@ bool BringsSectionEndBack(TDocFiles& doc, TDoc& content) {
 
 TPagesAround TakeSectionEndBack(TDocFiles& doc, TDoc& content) {
   const int place = doc.GetSelStartPos().Par;
+  std::optional<TSectionBeginning> beginning = FindBeginningOfJoinedSection(doc);
+  if (doc.HasSelection()) {
+    const TDocPos& end = doc.Selection[0].End;
+    beginning.emplace(*doc.GetSection(std::min(end.Par + (end.Offset > 0), doc.GetStoryEnd(stMainText))));
+  }
   DeleteSelection(doc);
   TPagesAround around{.Headers = GetShownHeaders(doc)};
   // Headers of theirs had gone to the next section, which had none.
   const auto before = GetShownHeaders(content)[content.Sections.end()[-2].get()];
   TSection& next = *doc.GetSection(place);
+  if (beginning) beginning->GiveTo(doc, next);
   const auto own = next.HeaderFooters;
   auto kept = own;
   for (size_t slot = 0; slot < own.size(); slot++) {

@@ -1204,6 +1204,8 @@ TEST(Paste, ASectionsEndComesBackWithItsPages) {
     for (const auto& section : doc.Sections) {
       const TField* own = section->HeaderFooters[hsHeader];
       text += section->PageSetup.Landscape ? " wide " : " high ";
+      text += section->PageSetup.TitlePage ? "title " : "";
+      text += section->PageNumberStart < 0 ? "" : "from " + std::to_string(section->PageNumberStart) + " ";
       text += WideToUtf8(doc.GetText(TFragment{{section->FirstPar, 0}, doc.GetParEndPos(section->LastPar)}, stCodes) +
                          GetHeaderLook(doc, shown[section.get()][hsHeader]).Text) +
               (own ? "" : "(not its own)");
@@ -1215,7 +1217,7 @@ TEST(Paste, ASectionsEndComesBackWithItsPages) {
     for (const TFragment& range : {TFragment{{1, 0}, {1, 2}}, {{0, 1}, {1, 2}}, {{1, 0}, {2, 2}}, {{0, 0}, {1, 2}}}) {
       for (const bool cut : {false, true}) {
         TDoc doc;
-        ASSERT_TRUE(doc.LoadBytes(std::string("{\\rtf1\\sectd") + first +
+        ASSERT_TRUE(doc.LoadBytes(std::string("{\\rtf1\\sectd\\titlepg\\pgnrestart\\pgnstarts5") + first +
                                   "a\\par b\\sect\\sectd\\lndscpsxn\\pgwsxn16838" + second + "c\\par d\\par}"));
         const std::string before = describe(doc);
         doc.Select(range);
