@@ -296,10 +296,12 @@ static bool RepeatsNumber(std::u16string_view typed, std::u16string_view number)
 static std::vector<std::u16string> PreviousLabels(const std::u16string& label) {
   const auto last = std::find_if(label.rbegin(), label.rend(), IsWordLetter).base();
   const auto first = std::find_if_not(std::make_reverse_iterator(last), label.rend(), IsWordLetter).base();
-  if (last == label.end() && (first == label.begin() || IsLowerCaseCharW(*first))) return {};
+  const auto letters = std::count_if(label.begin(), first, IsWordLetter);
+  const bool isWord = letters == 0 || letters > 2;  // "Le 13 mai"
+  if (last == label.end() && (first == label.begin() || !isWord || IsLowerCaseCharW(*first))) return {};
   std::vector<std::u16string> labels;
   for (const auto& [style, number] : ParseTypedListNumber(std::u16string(first, last) + u'.').Proposals) {
-    if (number <= 1 || style == nsLeadingZero) continue;
+    if (number <= 1 || number > 99 || style == nsLeadingZero) continue;  // years are no labels
     labels.push_back(std::u16string(label.begin(), first) + NumberToTextByStyle(number - 1, style) +
                      std::u16string(last, label.end()));
   }

@@ -234,6 +234,7 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"I. Les faits\r- un\rdeux\rII. La suite\r", "<I.>Les faits|<>Un|<>Deux|<II.>La suite|<III.>|"},
       // Labels that the text goes on with itself
       {u"Art. 1 a\ra) b\rArt. 2 c\rd\r", "Art. 1 a|<a)>B|Art. 2 c|D||"},
+      {u"Le 12 mai, visite\r- a\rLe 13 mai\r", "Le 12 mai, visite|<>A|<>Le 13 mai|<>|"},
       {u"Partie A\r1. a\rPartie B\r1. b\r", "Partie A|<1.>A|Partie B|<1.>B|<2.>|"},
       {u"I. Introduction\rA. un point\rII. Conclusion\r", "I. Introduction|<A.>Un point|II. Conclusion||"},
       {u"1. a\r1.1 b\r1.2 c\r2. d\r3 e\r", "<1.>A|1.1 b|1.2 c|<2.>D|<3.>3 e|<4.>|"},
