@@ -453,6 +453,16 @@ static void LeavePlainLine(TDocFiles& doc) {
   doc.GetPostActions().Selection = after.Selection;
 }
 
+bool TPaster::IsOfWords() const {
+  if (data_.Source == TPasteData::PlainText) return data_.Text.find(u'\r') == data_.Text.npos;
+  return content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
+}
+
+bool TPaster::ComesBelowWords() {
+  return content_ && !IsOfWords() && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !WasCutHere(doc_) &&
+         (data_.BehindOther || BeginsApart(doc_, *content_, isFile_));
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   const bool inTable = IsSelectionInOneTable(doc_);
@@ -463,9 +473,7 @@ void TPaster::ChooseWay() {
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
-  const bool words = data_.Source == TPasteData::PlainText
-                         ? data_.Text.find(u'\r') == data_.Text.npos
-                         : content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
+  const bool words = IsOfWords();
   const bool selected = doc_.HasSelection();
   // Rows at the end of what is pasted join those that follow the selected ones.
   const bool rowsForRows = selected && content_ && content_->IsRowEnd(content_->GetStoryEnd(stMainText)) &&
@@ -489,7 +497,7 @@ void TPaster::ChooseWay() {
   const bool behindWords = !words && content_ && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
-  const bool apart = behindWords && !WasCutHere(doc_) && (data_.BehindOther || BeginsApart(doc_, *content_, isFile_));
+  const bool apart = behindWords && ComesBelowWords();
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
     if (goesOnBelow) {

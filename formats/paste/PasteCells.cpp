@@ -381,6 +381,10 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   }
   if (mode == pmCellContent) {
     const bool endsCell = foreign_ && EndsCell(doc_.Caret);
+    if (ComesBelowWords()) {
+      doc_.InsertText(u"\r", doc_.Caret);
+      PlaceCaret(doc_.Caret);
+    }
     PasteAtCaret(data_, FlagsAtOnePlace());
     if (endsCell) TakeEmptyLineAway();
     return;

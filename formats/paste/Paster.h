@@ -56,6 +56,8 @@ class TPaster {
   int FindPlace();
   TInsertFlags FlagsAtOnePlace() const;
   void TakePlaceOfPars();
+  bool IsOfWords() const;
+  bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();
   void TakeEmptyLineAway();
   void PlaceCaret(const TDocPos& pos);

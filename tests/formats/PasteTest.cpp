@@ -1999,7 +1999,7 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
     doc.SetCaretAt(1, 1);
     if (selected) doc.Selection = MakeParFragment(1, 0, 1);
     const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li>un<li>deux</ul>"};
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2 un¶deux|/3|4|/end¶");
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2¶un¶deux|/3|4|/end¶");
     EXPECT_TRUE(doc.Pars[2]->GetList());
   }
 }

@@ -541,7 +541,7 @@ TEST_F(DocFiles, OnlyWhatACellCanHoldIsInsertedIntoOne) {
   ASSERT_TRUE(Doc.LoadBytes(R"({\rtf1\trowd\cellx4000\intbl xy\cell\row\pard\par})"));
   Doc.Caret = {0, 1};
   ASSERT_TRUE(Doc.Paste({.Source = TPasteData::File, .Text = Name}));
-  EXPECT_EQ(Outline(Doc), "xa.b|c|d|y]/|");
+  EXPECT_EQ(Outline(Doc), "x|a.b|c|d|y]/|");
 
   TDoc properties;
   properties.StateFlags.set(sfSkipContent);
