@@ -21,6 +21,7 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
+#include "editing/text/SpaceAtGap.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Tables.h"
@@ -114,7 +115,10 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(doc, range) : std::nullopt;
   if (marks) doc.DetachMarksBeforeDelete(range);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
-  if (flags & dfAdjustSpaces) RememberTouchedEnds(doc, range);
+  if (flags & dfAdjustSpaces) {
+    RememberTouchedEnds(doc, range);
+    RememberSpaceBehind(doc, range);
+  }
   RememberRaisedFigure(doc, range);
   RemoveRange(doc, range, flags);
   if (marks) doc.ReattachMarks(start, start);

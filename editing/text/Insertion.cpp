@@ -29,6 +29,7 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
+#include "editing/text/SpaceAtGap.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
@@ -489,6 +490,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     for (const TCharProp prop : {cpUnderline, cpColor}) InsertFormat[prop] = look[prop];
   }
   const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
+  TSpaceAtGap gap(*this, text);
   const TDocPos from = Caret;
   {
     std::optional<TFlagScope> within;
@@ -496,6 +498,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     InsertText(text, Caret, flags);
   }
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
+  gap.TextIsTyped();
   links.FollowText();
 
   if (overtypes) {

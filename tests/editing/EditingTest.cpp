@@ -348,6 +348,26 @@ TEST(Typing, ASignThatBeginsALineGivesItsFontToNoText) {
   }
 }
 
+// With or without the space typed, too.
+TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
+  const std::tuple<const char16_t*, TFragment, const char16_t*, const char16_t*> cases[] = {
+      {u"le fort vent", MakeParFragment(0, 3, 7), u"bon", u"le bon vent"},
+      {u"le fort vent", MakeParFragment(0, 3, 8), u"bon gros ", u"le bon gros vent"},
+      {u"le chat (gris)", MakeParFragment(0, 3, 7), u"chien", u"le chien (gris)"},
+      {u"de 20\u00A0€", MakeParFragment(0, 3, 5), u"30", u"de 30\u00A0€"},
+      {u"mot(s)", MakeParFragment(0, 4, 5), u"x", u"mot(x)"},
+      {u"les ami gais vont", MakeParFragment(0, 7, 12), u"s", u"les amis vont"},
+  };
+  for (const auto& [before, range, typed, after] : cases) {
+    TDocEditing doc;
+    TDocBuilder(doc).Par(before);
+    doc.PaginateAll();
+    doc.Do.DeleteText(range, dfSpacesByWord);
+    for (const char16_t c : std::u16string_view(typed)) doc.Do.TypeText({&c, 1});
+    EXPECT_EQ(doc.GetText(doc.GetDocumentRange(), stPlain), std::u16string(after) + u" ");
+  }
+}
+
 TEST(Deleting, TakesRowsWholeOrNotAtAll) {
   const struct {
     TFragment Range;

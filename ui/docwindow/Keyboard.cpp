@@ -43,6 +43,11 @@ bool SelectsItems(TDocView& doc) {
          });
 }
 
+bool SelectsSeveralPars(const TDocView& doc) {
+  const auto& [start, end] = doc.Selection.GetBounds();
+  return doc.HasSelection() && start.Par < end.Par - (end.Offset == 0);
+}
+
 // Behind a row, or with whole rows selected, Enter means another one. A single cell is a frame round its text.
 bool MeansNewRow(TDoc& doc) {
   if (!doc.HasSelection()) return doc.IsRowEnd(doc.Caret.Par);
@@ -158,7 +163,12 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   }
 
   const bool atStart = !Doc.HasSelection() && Doc.SelectedShapes.IsEmpty() && Doc.Caret.Offset == 0;
-  if (!atStart && !(key == VK_TAB && SelectsItems(Doc))) return false;
+  const bool plainTab = key == VK_TAB && !(shift & ~ssShift);
+  // A tab that took the place of several paragraphs would only delete them.
+  const auto indentPars = [&] {
+    return plainTab && SelectsSeveralPars(Doc) && DocFormHost().RunCommand(shift ? cmUnindent : cmIndent);
+  };
+  if (!atStart && !(key == VK_TAB && SelectsItems(Doc))) return indentPars();
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
     const TPar& item = *Doc.Pars[Doc.Caret.Par];
@@ -172,11 +182,11 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     if (!DocFormHost().RunCommand(cmRemoveNumbers)) Doc.Do.RemoveListFormat();
     return true;
   }
-  if (!changesLevel) return false;
-  if (key == VK_TAB && !(shift & ~ssShift)) {
+  if (!changesLevel) return indentPars();
+  if (plainTab) {
     const int command = shift & ssShift ? cmListLevelUp : cmListLevelDown;
     if (!DocFormHost().IsCommandEnabled(cmListLevelUp) && !DocFormHost().IsCommandEnabled(cmListLevelDown))
-      return false;
+      return indentPars();
     DocFormHost().RunCommand(command);  // at the last level the key does nothing
     return true;
   }

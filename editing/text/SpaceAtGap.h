@@ -1,0 +1,22 @@
+// A word that is deleted between two others takes a space along. Who then types another one in its place gets the space
+// back, and may as well type the one behind it himself.
+#pragma once
+
+#include <string_view>
+
+#include "editing/DocEditing.h"
+
+// For a range that is about to be deleted.
+void RememberSpaceBehind(TDocEditing& doc, const TFragment& range);
+
+// While text is typed at the caret: made before, told when it is there.
+class TSpaceAtGap {
+ public:
+  TSpaceAtGap(TDocEditing& doc, std::u16string_view text);
+  void TextIsTyped();
+
+ private:
+  TDocEditing& doc_;
+  char16_t owed_ = 0;  // the space, or none
+  bool isBefore_ = false, comesTwice_ = false;
+};
