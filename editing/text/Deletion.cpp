@@ -22,6 +22,7 @@
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
 #include "editing/text/SpaceAtGap.h"
+#include "editing/text/SymbolsInText.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
 #include "foundation/text/Tables.h"
@@ -45,6 +46,7 @@ std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& ran
   TPar& par = *doc.Pars[range.Start.Par];
   TCharFormat look = par.GetPlainFormat(1);
   look[cpVertPos] = par.GetPlainFormat(par.Length())[cpVertPos];  // its last figure may have been raised
+  LeaveSymbols(look, par, 0, true);
   return look;
 }
 

@@ -30,6 +30,7 @@
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
 #include "editing/text/SpaceAtGap.h"
+#include "editing/text/SymbolsInText.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
@@ -387,33 +388,6 @@ void LeaveLastMark(TDocEditing& doc) {
 
 namespace {
 
-// What is typed beside a sign of a symbol font, such as a box to tick, or in its place, looks like the text round it.
-// In its place, it is as large as the sign: a ticked box beside empty ones. Only letters make words in such a font:
-// "αβγ".
-void LeaveSymbols(TCharFormat& format, TPar& par, int32_t sign, bool replaces) {
-  const auto isSymbol = [&](int32_t at) {
-    return at >= 0 && at < par.Length() && IsSymbolFormat(par.GetPlainFormat(at + 1));
-  };
-  if (!IsSymbolFormat(format) || !isSymbol(sign)) return;
-  int32_t first = sign, behind = sign + 1;
-  while (isSymbol(first - 1)) first--;
-  while (behind < par.Length() - 1 && isSymbol(behind)) behind++;
-  const auto isLetter = [&](const auto& each) {
-    const bool known = each.second != 0;
-    return each.first >= first && each.first < behind &&
-           (!known || (each.second < 0x10000 && IsCharAlphaW(static_cast<char16_t>(each.second))));
-  };
-  if (behind - first > 1 && std::ranges::any_of(GetSigns(par), isLetter)) return;
-  TCharFormat text;
-  if (first > 0 || !isSymbol(behind)) {
-    text = par.GetPlainFormat(first > 0 ? first : behind + 1);
-  } else if (const TStyle* style = par.GetStyle()) {
-    style->ResolveFormat(&text, nullptr);
-  }
-  if (text[cpFont] != Unset) format[cpFont] = text[cpFont];
-  if (text[cpSize] != Unset && !replaces) format[cpSize] = text[cpSize];
-}
-
 bool FollowsTextInPar(const TDocModel& doc, const TFragment& range) {
   const int par = range.Start.Par;
   return range.Start.Offset > 0 && range.End.Par == par && range.End.Offset < doc.GetParLength(par);
@@ -601,10 +575,8 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   }
   doc.AdaptTypedLanguage(format);
   LeavePlaceholder(format, *doc.Pars[look.Par]);
-  if (!doc.StateFlags[sfReplacingMatch]) {
-    const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
-    LeaveSymbols(format, *doc.Pars[look.Par], range.Start.Offset, alone);
-  }
+  const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
+  LeaveSymbols(format, *doc.Pars[look.Par], range.Start.Offset, alone);
 
   const TLinksShowingAddress links(doc, range);
   const TCorrectedResults results(doc, range);

@@ -508,6 +508,7 @@ void TPaster::ChooseWay() {
     }
     PlaceCaret(doc_.Caret);
   }
+  if (data_.Prepared != piNone && !words) StandAboveText();
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
@@ -547,6 +548,15 @@ TInsertFlags TPaster::FlagsAtOnePlace() const {
                       data_.Source != TPasteData::Picture;
   return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone) |
          (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));
+}
+
+// The last paragraph of an item comes without its mark, and would become a part of the text before which it is put.
+void TPaster::StandAboveText() {
+  const TDocPos place = doc_.Caret;
+  if (doc_.HasSelection() || place.Offset > 0 || doc_.GetParLength(place.Par) == 1) return;
+  doc_.UpdateInsertFormat(place);
+  doc_.InsertText(u"\r", place);
+  PlaceCaret(place);
 }
 
 // What comes in whole paragraphs comes in front of the drop cap before the caret, and behind the text that is hidden
@@ -776,19 +786,7 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
 void TPaster::FormatLastPar(const TParFormat& format) {
   const int last = doc_.Caret.Par;
   if (doc_.Caret.Offset == 0 || doc_.Caret.Offset < doc_.GetParLength(last) - 1) return;
-  if (data_.Prepared == piNone) return doc_.SetParFormat(last, format);
-  TParFormat request;
-  for (int i = 0; i < ParPropCount; i++) {
-    const auto prop = TParProp(i);
-    if (format[prop] != DefaultParFormat()[prop]) request.Set(prop, format[prop]);
-  }
-  if (format[ppList] > 0) {
-    for (const TParProp prop : {ppListLevel, ppFirstIndent, ppLeftIndent}) request.Set(prop, format[prop]);
-  }
-  const TPostActions after = doc_.GetPostActions();
-  doc_.FormatParagraphs(doc_.GetParRange(last), request);
-  doc_.GetPostActions().Caret = after.Caret;
-  doc_.GetPostActions().Selection = after.Selection;
+  doc_.SetParFormat(last, format);
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. The

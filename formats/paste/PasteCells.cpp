@@ -385,6 +385,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
       doc_.InsertText(u"\r", doc_.Caret);
       PlaceCaret(doc_.Caret);
     }
+    if (data_.Prepared != piNone && !IsOfWords()) StandAboveText();
     PasteAtCaret(data_, FlagsAtOnePlace());
     if (endsCell) TakeEmptyLineAway();
     return;

@@ -59,6 +59,7 @@ class TPaster {
   bool IsOfWords() const;
   bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();
+  void StandAboveText();
   void TakeEmptyLineAway();
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);

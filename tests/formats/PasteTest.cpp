@@ -1784,6 +1784,18 @@ TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
   }
 }
 
+TEST(Paste, APreparedItemOfSeveralParagraphsStandsAboveTheText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc t\par\par})"));
+  const TPasteData item{.Data = R"({\rtf1 a\par b\par})", .Prepared = piBlend};
+  doc.Paste(item);
+  EXPECT_EQ(Outline(doc), "a¶b¶t¶¶");
+  doc.SetCaretAt(3, 0);
+  doc.Paste(item);
+  EXPECT_EQ(Outline(doc), "a¶b¶t¶a¶b¶");
+  for (int par = 0; par < doc.Pars.Count(); par++) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter) << par;
+}
+
 TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));

@@ -78,6 +78,15 @@ TEST(Search, ReplacesAllInOneStep) {
   }
 }
 
+TEST(Search, LettersInThePlaceOfASignAreLetters) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}\f0 vin {\f1 T} rouge\par})"));
+  TSearch(doc, {u"\u2744"}, 0).ReplaceAll({u"SO2"});
+  TPar& par = *doc.Pars[0];
+  EXPECT_EQ(par.GetText(), u"vin SO2 rouge\x2");
+  EXPECT_EQ(par.GetPlainFormat(6)[cpFont], par.GetPlainFormat(1)[cpFont]);
+}
+
 TEST(Search, TheParagraphBehindAReplacedOneKeepsItsStyle) {
   const std::pair<const char16_t*, const char16_t*> cases[] = {
       {u"^p^p", u"^p"}, {u"Un^p^p", u"Un^p"}, {u"Un^p", u"Deux^p"}, {u"^p^pDeux", u"^pDeux"}};
