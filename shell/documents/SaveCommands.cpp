@@ -457,6 +457,7 @@ void SaveAs(TDoc& doc, TTarget target) {
                      target);
   if (ExtractFilePath(target.Name) == ExtractFilePath(doc.FileName)) WaitForDisk(doc);
   const std::u16string oldName = doc.FileName;
+  const bool wasText = IsPlainText(doc.Format);
   const bool changed = target.Move && IsChangedByOther(doc);
   if (changed) target.Move = MayDropChangesOfOther(doc);  // else the other's file stays where it is
   // A file with content that we don't understand keeps it best by being moved, not written.
@@ -470,6 +471,9 @@ void SaveAs(TDoc& doc, TTarget target) {
     RecentDocsList.Rename(oldName, doc.FileName);
     RenameDocInfo(oldName, doc.FileName);
   }
+  // A text that has become a document is shown as one: its view is that in which the next ones open.
+  if (wasText && !IsPlainText(doc.Format) && doc.ViewMode == GlobalOptions.ViewModeTXT)
+    doc.SetViewMode(TViewMode(GlobalOptions.ViewMode));
   doc.FileChosen = true;
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/files/CommandLine.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
@@ -90,6 +91,15 @@ TEST_F(SavingTest, AnotherNameIsProposedInTheFolderOfTheDocument) {
     ASSERT_TRUE(SaveDocument(*doc, skSaveAs));
     EXPECT_EQ(WideToUtf8(doc->FileName), WideToUtf8(PathOf(saved)));
   }
+}
+
+TEST_F(SavingTest, ATextThatBecomesADocumentIsShownOnPages) {
+  GlobalOptions.ViewModeTXT = vmDraftNoLayout;
+  TDoc& doc = Open("liste.txt", "abc");
+  ASSERT_EQ(doc.ViewMode, vmDraftNoLayout);
+  NameFile(PathOf("liste.rtf"));
+  ASSERT_TRUE(SaveDocument(doc, skSaveAs));
+  EXPECT_EQ(doc.ViewMode, vmPageLayout);
 }
 
 TEST_F(SavingTest, SavingAllShowsEachDocumentThatNeedsAName) {
