@@ -789,8 +789,8 @@ void TPaster::FormatLastPar(const TParFormat& format) {
   doc_.SetParFormat(last, format);
 }
 
-// What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. The
-// indents of lists make room for their numbers, and stay.
+// What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. Those
+// of lists make room for their numbers, those of styles of its own are meant: they stay.
 void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat) {
   if (!(range.Start < range.End)) return;
   const TPostActions after = doc_.GetPostActions();
@@ -809,7 +809,9 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
       inList.Set(prop, Unset);
     }
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
-      doc_.FormatParagraphs(doc_.GetParRange(par), doc_.Pars[par]->GetList() ? inList : request);
+      const TStyle* style = doc_.Pars[par]->GetStyle();
+      const bool ownIndents = doc_.Pars[par]->GetList() || (style && style->Id != siNormal);
+      doc_.FormatParagraphs(doc_.GetParRange(par), ownIndents ? inList : request);
     }
   }
   TCharFormat request = doc_.GetCommonCharFormat(range);
