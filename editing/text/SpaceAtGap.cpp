@@ -8,7 +8,7 @@
 
 namespace {
 
-enum TGapEvent { geWordGone, geSpaceBack };
+enum TGapEvent { geWordGone, geSpaceBack, geLastWordGone, geLetterTyped };
 
 class TGapStep : public TSubOperation {
  public:
@@ -51,12 +51,17 @@ void RememberSpaceBehind(TDocEditing& doc, const TFragment& range) {
   }
 }
 
+void RememberSpaceBefore(TDocEditing& doc) { doc.Commit(std::make_unique<TGapStep>(doc, geLastWordGone, u' ')); }
+
 TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc) {
   if (text.size() != 1 || !doc.CanUndo() || doc.Caret.Offset >= doc.GetParLength(doc.Caret.Par)) return;
   const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
   const char16_t next = doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset);
-  if (IsCharAlphaNumericW(text[0]) && (next > u' ' || BlankChars.Contains(next)) && last.CaretAfter == doc.Caret)
-    owed_ = Find(last, geWordGone);
+  if (IsCharAlphaNumericW(text[0]) && last.CaretAfter == doc.Caret) {
+    if (next > u' ' || BlankChars.Contains(next)) owed_ = Find(last, geWordGone);
+    isFirstLetter_ = Find(last, geLastWordGone);
+    isSecondLetter_ = Find(last, geLetterTyped);
+  }
   if (owed_ && BlankChars.Contains(next)) {  // a no-break space stayed, the one in front of the word went
     const int32_t before = doc.Caret.Offset - 1;
     isBefore_ = next != u' ' && before >= 0 && IsCharAlphaNumericW(doc.Pars[doc.Caret.Par]->GetChar(before));
@@ -67,7 +72,11 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
 
 void TSpaceAtGap::TextIsTyped() {
   TDocPos caret = doc_.Caret;
-  if (isBefore_) {
+  if (isFirstLetter_) return doc_.Commit(std::make_unique<TGapStep>(doc_, geLetterTyped, u' '));
+  if (isSecondLetter_) {
+    doc_.InsertText(u" ", {caret.Par, caret.Offset - 2});
+    caret.Offset++;
+  } else if (isBefore_) {
     doc_.InsertText(u" ", {caret.Par, caret.Offset - 1});
     caret.Offset++;
   } else if (owed_) {

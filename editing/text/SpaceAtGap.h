@@ -8,6 +8,9 @@
 
 // For a range that is about to be deleted.
 void RememberSpaceBehind(TDocEditing& doc, const TFragment& range);
+// For the last word of a sentence, when the space in front of it has gone, too. A single letter that is typed there may
+// be an ending, "ami" with "s": with the second one it is another word.
+void RememberSpaceBefore(TDocEditing& doc);
 
 // While text is typed at the caret: made before, told when it is there.
 class TSpaceAtGap {
@@ -18,5 +21,5 @@ class TSpaceAtGap {
  private:
   TDocEditing& doc_;
   char16_t owed_ = 0;  // the space, or none
-  bool isBefore_ = false, comesTwice_ = false;
+  bool isBefore_ = false, comesTwice_ = false, isFirstLetter_ = false, isSecondLetter_ = false;
 };

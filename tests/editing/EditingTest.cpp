@@ -357,6 +357,9 @@ TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
       {u"de 20\u00A0€", MakeParFragment(0, 3, 5), u"30", u"de 30\u00A0€"},
       {u"mot(s)", MakeParFragment(0, 4, 5), u"x", u"mot(x)"},
       {u"les ami gais vont", MakeParFragment(0, 7, 12), u"s", u"les amis vont"},
+      {u"les ami gais.", MakeParFragment(0, 8, 12), u"s", u"les amis."},
+      {u"les amis gais.", MakeParFragment(0, 9, 13), u"vieux", u"les amis vieux."},
+      {u"les amis gais.", MakeParFragment(0, 9, 14), u"là.", u"les amis là."},
   };
   for (const auto& [before, range, typed, after] : cases) {
     TDocEditing doc;
