@@ -463,8 +463,26 @@ bool TPaster::ComesBelowWords() {
          (data_.BehindOther || BeginsApart(doc_, *content_, isFile_));
 }
 
+// A single paragraph that was copied whole from a page is words to the text that it joins, as a numbered clause does.
+void TPaster::JoinSinglePar() {
+  if (!foreign_ || isFile_ || !content_ || content_->GetStoryEnd(stMainText) > 0 || content_->IsInTable(0)) return;
+  const TPar& par = *content_->Pars[0];
+  if (!par.EndsWithMark(scParEnd) || par.GetList() || IsHeading(par)) return;
+  const TDocPos place = doc_.GetSelStartPos();
+  const bool selected = doc_.HasSingleSelection() && doc_.Selection[0].End < doc_.GetParEndPos(place.Par);
+  const bool emptyItem = doc_.Pars[place.Par]->GetList() && doc_.GetParLength(place.Par) == 1;
+  if (!selected && (doc_.HasSelection() || (place.Offset == 0 && !emptyItem))) return;
+  TPasteData words = data_;
+  words.Data = Piece({{0, 0}, {0, par.Length() - 1}}).Data;
+  if (std::unique_ptr<TDoc> content = Load(words, true)) {
+    data_ = std::move(words);
+    content_ = std::move(content);
+  }
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
+  JoinSinglePar();
   const bool inTable = IsSelectionInOneTable(doc_);
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();

@@ -56,6 +56,7 @@ class TPaster {
   int FindPlace();
   TInsertFlags FlagsAtOnePlace() const;
   void TakePlaceOfPars();
+  void JoinSinglePar();
   bool IsOfWords() const;
   bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();

@@ -1949,10 +1949,9 @@ TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
     doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
     doc.SetCaretAt(0, offset);
     ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = page}));
-    EXPECT_EQ(Outline(doc), offset > 0 ? "eau un¶¶" : "un¶eau ¶");
+    EXPECT_EQ(Outline(doc), offset > 0 ? "eau un¶" : "un¶eau ¶");
     EXPECT_EQ(doc.Pars[0]->GetList(), offset > 0 ? list : nullptr);
     EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], offset > 0 ? paLeft : paCenter);
-    EXPECT_EQ(doc.Pars[1]->GetList(), list);
   }
 }
 
@@ -2013,6 +2012,24 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
     const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li>un<li>deux</ul>"};
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(page); }), selected ? "1|un¶deux|/3|4|/end¶" : "1|2¶un¶deux|/3|4|/end¶");
     EXPECT_TRUE(doc.Pars[2]->GetList());
+  }
+}
+
+TEST(Paste, AParagraphOfAPageJoinsTheClauseThatItComesTo) {
+  for (const auto& [text, range, result] : {std::tuple("bb¶", TFragment{{0, 0}, {0, 2}}, "x y¶"),
+                                            {"bb¶", TFragment{{0, 1}, {0, 1}}, "bx yb¶"},
+                                            {"¶", TFragment{{0, 0}, {0, 0}}, "x y¶"}}) {
+    TDoc doc;
+    Build(doc, text);
+    TAutoList* list = doc.NewAutoList();
+    doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
+    doc.Select(range);
+    doc.Caret = range.End;
+    doc.Paste({.Source = TPasteData::Html,
+               .Data = "StartHTML:14\r\n<p>x y</p><br class='Apple-interchange-newline'>",
+               .PartialWords = true});
+    EXPECT_EQ(Outline(doc), result);
+    EXPECT_EQ(doc.Pars[0]->GetList(), list);
   }
 }
 

@@ -184,7 +184,7 @@ void TReader::NoteWhatIsLost(const TXML* props) {
         IsOneOf(name, {"w:ins", "w:del", "w:moveFrom", "w:moveTo", "w:cellIns", "w:cellDel"})) {
       builder_.Lose(lkReview);
     }
-    if (IsOneOf(name, {"w:vanish", "w:bidi", "w:bidiVisual"}) && IsOn(prop)) builder_.Lose();
+    if (IsOneOf(name, {"w:bidi", "w:bidiVisual"}) && IsOn(prop)) builder_.Lose();
     if (name == "w:tblpPr") builder_.Lose(lkTablesBesideText);
     if (name == "w:pgBorders" && prop->HasChildren()) builder_.Lose(lkPageBorders);
     if (name == "w:bdr" && DrawsLine(prop)) builder_.Lose(lkBoxedText);
@@ -297,6 +297,8 @@ void TReader::TakeRunFormat(const TXML* props, bool ofMark) {
   sheets_.ReadRunProps(format, props);
   at_.AsianFont = sheets_.AsianFont(props);
   NoteWhatIsLost(props);
+  const bool isEmptyPar = ofMark && builder_.Filler.IsEmpty();
+  if (IsOn(props->FindChild("w:vanish")) && !isEmptyPar) builder_.Lose();
   const TCharStyle* style = sheets_.FindCharStyle(Val(props->FindChild("w:rStyle")));
   // A paragraph's mark holds no answer's place, and shows how the answer will look.
   if (style && !(ofMark && style->Char[cpCharStyle] == PlaceholderStyle)) {
