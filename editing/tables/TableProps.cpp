@@ -262,7 +262,8 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
     Change(cell.VertAlign, was.VertAlign, request.VertAlign);
     for (size_t side = 0; side < cell.Padding.size(); side++) {
       Change(cell.Padding[side], was.CellPadding[side], request.CellPadding[side]);
-      if (request.CellPadding[side] != was.CellPadding[side] && cell.Padding[side] == table.Row(at.Row).CellPadding[side])
+      if (request.CellPadding[side] != was.CellPadding[side] &&
+          cell.Padding[side] == table.Row(at.Row).CellPadding[side])
         cell.Padding[side] = Unset;
     }
   }
