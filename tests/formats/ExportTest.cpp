@@ -199,6 +199,8 @@ TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {
       {Floating(9, dragged + "2") + "a", "style=\"float:right;"},
       {Floating(9, dragged + "1") + "a", "style=\"display:block;margin:0 0 0 auto"},
       {Floating(9, "\\shpwr2\\shpwrk1") + "a", "style=\"float:right;"},  // its text is at the left
+      {"\\li700 " + Floating(9, "\\shpleft700\\shptop600\\shpright8000\\shpbottom2100\\shpwr1") + "a",
+       ">a<img alt=\"\" src=\"Rapport_fichiers/Image000001.png\" style=\"display:block;margin:0 auto 0 0\""},
       {Floating(9, dragged + "2") + "a\\par " + Floating(9, lower) + "b", ";clear:right\" width"},
       {Floating(200) + "a\\page\\par " + Floating(200) + "b", "<p style=\"clear:left\"><img"},
       {Floating(200) + "a\\par" + list + "b", "margin-left:18pt;display:flow-root;padding-left:18pt\">1.&nbsp;"},

@@ -25,8 +25,13 @@ void TFloats::FindPlaces(TDoc& doc) {
     const TLine& line = *shape->GetAnchorLine();
     const TBox& box = *line.Box;
     if (box.Story == stHeadersFooters) continue;
-    const POINT text = box.GetTwipsOrigin({box.Margins.left, box.Margins.top}, box.Page);
-    const int32_t right = text.x + box.Width() - box.Margins.left - box.Margins.right;
+    POINT text = box.GetTwipsOrigin({box.Margins.left, box.Margins.top}, box.Page);
+    int32_t right = text.x + box.Width() - box.Margins.left - box.Margins.right;
+    if (shape->Props.WrapKind == wkTopBottom) {  // its place is that of a line
+      const TParFormat& format = shape->AnchorPar->Format;
+      text.x += std::max(0, format[ppLeftIndent]);
+      right -= std::max(0, format[ppRightIndent]);
+    }
     const int32_t firstLine = line.FirstChar == 0 ? text.y + line.Top + line.Height : INT32_MIN;
     places_[shape] = {GetPictureRect(*shape), text.x, right, firstLine, box.Page->PageIndex};
   }
@@ -48,6 +53,12 @@ TShapeAlign TFloats::SideOf(const TShape& picture) const {
   const int32_t toCentre = between ? std::abs(rect.left - left - (right - rect.right)) / 2 : INT32_MAX;
   if (toCentre < std::min(toLeft, toRight)) return saCentre;
   return toRight + Hair < toLeft ? saFar : saNear;
+}
+
+bool TFloats::StandsUnderText(const TShape& picture) const {
+  const auto found = places_.find(&picture);
+  return found != places_.end() && picture.Props.WrapKind == wkTopBottom &&
+         found->second.FirstLine <= found->second.Rect.top;
 }
 
 bool TFloats::LiesOnAnother(const TShape& picture) const {

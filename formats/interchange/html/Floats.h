@@ -13,7 +13,8 @@ class TFloats {
  public:
   explicit TFloats(TDoc& doc);  // lays the document out when it has floating pictures, and frees the layout again
 
-  TShapeAlign SideOf(const TShape& picture) const;  // where it is nearest; in the middle only between the lines
+  TShapeAlign SideOf(const TShape& picture) const;    // where it is nearest; in the middle only between the lines
+  bool StandsUnderText(const TShape& picture) const;  // of its own paragraph, between this one and the next
   // A picture in front of the text or behind it that lies on another one belongs to that.
   bool LiesOnAnother(const TShape& picture) const;
   std::vector<TShape*> LyingOn(const TShape& picture) const;  // the lowest first

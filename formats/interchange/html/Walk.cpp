@@ -149,7 +149,7 @@ std::vector<TFormatRun> TWalk::RunsOf(int par, bool label) {
 
 void TWalk::WriteRuns(int par, bool withLabel) {
   const std::vector<TFormatRun> runs = RunsOf(par);
-  if (!HangsBesideFloats(par)) WriteFloating(par);
+  if (!HangsBesideFloats(par)) WriteFloating(par, false);
   if (keepsRight_) rightTabs_ = FindRightTabs(doc_, par);
   BeginLine();
   if (withLabel) WriteItems(par, RunsOf(par, true), true);
@@ -158,6 +158,7 @@ void TWalk::WriteRuns(int par, bool withLabel) {
   WriteItems(par, runs, false);
   if (dropCap_) EndField(*dropCap_);
   EndLink();
+  WriteFloating(par, true);
   EndLine();
 }
 
@@ -170,7 +171,7 @@ std::string TWalk::KeepClearOfFloats(int par, TParFormat& format) {
   const std::string clear = floats_.ClearOf(par);
   if (!HangsBesideFloats(par)) return clear;
   const size_t start = out_.size();
-  WriteFloating(par);
+  WriteFloating(par, false);
   if (out_.size() > start) {
     out_.insert(start, clear.empty() ? "<div>" : "<div style=\"" + clear + "\">");
     Write("</div>\r\n");
@@ -180,10 +181,11 @@ std::string TWalk::KeepClearOfFloats(int par, TParFormat& format) {
   return "display:flow-root;padding-left:" + LengthInText(hanging);
 }
 
-void TWalk::WriteFloating(int par) {
+void TWalk::WriteFloating(int par, bool underText) {
   for (const auto& [kind, handle] : doc_.Pars[par]->Content.FieldTags()) {
     const TField& anchor = *TField::FromHandle(handle);
     if (kind != tkFieldBegin || !anchor.Shape || floats_.LiesOnAnother(*anchor.Shape)) continue;
+    if (floats_.StandsUnderText(*anchor.Shape) != underText) continue;
     const std::string element = PictureElement(par, *anchor.Shape, ShownPixels(*anchor.Shape));
     if (element.empty()) continue;
     if (!anchor.Code.empty()) BeginHyperlink(anchor);

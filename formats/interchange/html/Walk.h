@@ -95,7 +95,7 @@ class TWalk {
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
   void BeginHyperlink(const TField& field, const std::string& attributes = {});
   bool HangsBesideFloats(int par) const;
-  void WriteFloating(int par);
+  void WriteFloating(int par, bool underText);
   std::string FloatCss(const TShape& shape);
   std::string PictureElement(int par, TShape& picture, SIZE pixels);  // with those that lie on it
   void EndLink();
