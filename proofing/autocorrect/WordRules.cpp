@@ -206,6 +206,7 @@ TFinding FindTwoCapitals(TRuleSite& site) {
   const TWordBounds bounds = BareWord(site, site.Word());
   const std::u16string_view word = bounds.In(site.Text);
   if (word.starts_with(u"IJ") && PrimaryLanguageOf(site.Language) == Dutch) return {};
+  if (word == u"DOm" || word == u"REm") return {};  // chords, beside "LAm" and "SOLm"
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
       !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
       site.IsInAddress(bounds.From) || !HidesWord(site, bounds, word[0] + LowerCaseW(word.substr(1)))) {
