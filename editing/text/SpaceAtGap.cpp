@@ -67,7 +67,7 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
     isBefore_ = next != u' ' && before >= 0 && IsCharAlphaNumericW(doc.Pars[doc.Caret.Par]->GetChar(before));
     if (!isBefore_) owed_ = 0;
   }
-  comesTwice_ = text[0] == u' ' && next == u' ' && IsSpaceOfTypedWord(doc);
+  comesTwice_ = (text[0] == u' ' || text[0] == u'\r') && next == u' ' && IsSpaceOfTypedWord(doc);
 }
 
 void TSpaceAtGap::TextIsTyped() {

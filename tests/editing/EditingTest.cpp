@@ -360,6 +360,7 @@ TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
       {u"les ami gais.", MakeParFragment(0, 8, 12), u"s", u"les amis."},
       {u"les amis gais.", MakeParFragment(0, 9, 13), u"vieux", u"les amis vieux."},
       {u"les amis gais.", MakeParFragment(0, 9, 14), u"là.", u"les amis là."},
+      {u"le fort vent", MakeParFragment(0, 3, 7), u"bon\r", u"le bon\r\nvent"},
   };
   for (const auto& [before, range, typed, after] : cases) {
     TDocEditing doc;
@@ -367,7 +368,7 @@ TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
     doc.PaginateAll();
     doc.Do.DeleteText(range, dfSpacesByWord);
     for (const char16_t c : std::u16string_view(typed)) doc.Do.TypeText({&c, 1});
-    EXPECT_EQ(doc.GetText(doc.GetDocumentRange(), stPlain), std::u16string(after) + u" ");
+    EXPECT_EQ(doc.GetRangeText(doc.GetDocumentRange()), std::u16string(after) + u"\r\n");
   }
 }
 
