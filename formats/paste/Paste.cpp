@@ -29,6 +29,7 @@
 #include "formats/native/text/DrawnColumns.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
@@ -176,6 +177,14 @@ void TakeFontOfTable(TDocFiles& doc, TDoc& content) {
   content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}, {cpSize, there[cpSize]}});
 }
 
+// What lay under copied words, as this program says it; several cells may each have had another colour.
+std::optional<TDocColor> ReadGround(const std::string& rtf, std::optional<TDocColor> unsaid) {
+  static constexpr std::string_view word = "\\copiedground";
+  if (rtf.find("\\clcbpat") != rtf.npos) return std::nullopt;
+  const size_t at = rtf.find(word);
+  return at == rtf.npos ? unsaid : std::atoi(rtf.c_str() + at + word.size());
+}
+
 struct TPastedPictures {
   TPictureColumns FromColumns;   // those that follow the change of their column
   std::vector<TShape*> Fitting;  // those that may not be larger than their new place
@@ -316,6 +325,7 @@ bool TPaster::Prepare() {
     data_.AtCaret = asked.AtCaret;
     data_.PartialWords = true;
   }
+  ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
   if (data_.Mode == pmCurrentFormat && IsSelectionInOneTable(doc_) && IsWholeTable()) TakeValuesOfCells();
   return true;
 }
@@ -734,7 +744,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TStory story = doc_.GetStory(place);
   const bool inTable = doc_.IsInTable(place);
   if (repeated_ && repeated_->Story == story && repeated_->InTable == inTable) {
-    InsertBlock(repeated_->Block, flags);
+    InsertBlock(repeated_->Block, flags, ground_);
     return std::nullopt;
   }
   if (!content) content = Load(data, false);
@@ -770,7 +780,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     adoption.Block.Pars.insert(adoption.Block.Pars.begin(), mark.Pars[0]);
   }
   if (repeats_ && !tableFirst && NamesNoObjects(adoption.Block)) repeated_ = {adoption.Block, story, inTable};
-  InsertBlock(std::move(adoption.Block), flags);
+  // A piece of words says nothing of what lay under them, but that of a cell does.
+  const std::optional<TDocColor> ground = ReadGround(data.Data, ground_);
+  InsertBlock(std::move(adoption.Block), flags, ground == PaperGround ? ground_ : ground, wholePars);
   PartNamesakes(doc_, namesakes);
   if (hasLinks) JoinLinksInRow(doc_, start);
   adoption.Finish(foreign_, around_.Headers);
@@ -791,11 +803,12 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
 
 // A paragraph brings its format along, but what joins the words of a list's item belongs to that item, and a file of
 // one paragraph to the words before it. A heading stays one when text of another program joins it.
-void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags) {
+void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TDocColor> ground, bool keepsColors) {
   const TDocPos start = doc_.GetSelStartPos();
   const bool joins = start.Offset > 0 && !block.Pars.empty();
   const TPar& place = *doc_.Pars[start.Par];
   if (joins && (isFile_ || place.GetList() || (foreign_ && IsHeading(place)))) block.Pars[0].Format.reset();
+  if (!keepsColors) KeepReadable(block, ground, doc_, start.Par);
   doc_.InsertBlockAtCaret(std::move(block), flags);
 }
 

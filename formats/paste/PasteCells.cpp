@@ -14,8 +14,10 @@
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "formats/paste/Adoption.h"
+#include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"
+#include "foundation/managers/Tabs.h"
 
 namespace {
 
@@ -188,6 +190,8 @@ std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
     block.Tail.Delete(block.Tail.ItemBefore(block.Tail.UnitCount()).Unit, TContent::TagUnits);  // the cell's mark
     TCellText& copied = rows[static_cast<size_t>(cell.Row)].Cells.emplace_back();
     copied.Format = *last->Format;
+    copied.Ground =
+        GetGround(copied.Format, &rows[static_cast<size_t>(cell.Row)].Format.Cells[static_cast<size_t>(cell.Index)]);
     if (!block.IsEmpty()) copied.Block = std::move(block);
     par = last + 1;
   }
@@ -325,8 +329,8 @@ void TPaster::AddRowsToFill() {
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
-// The cell is one to write in, an answer in a form, say: the table has text, and far fewer columns than come; or no
-// more, and the cell waits beside its label.
+// The cell is one to write in, an answer in a form, say: a frame of its own; or the table has text, and far fewer
+// columns than come; or no more, and the cell waits beside its label.
 bool TPaster::IsBoxFor(const TGrid& copied) {
   const TTable table = doc_.GetTable(doc_.Caret.Par);
   const TTable::TCell& caret = table.CellAt(doc_.Caret.Par);
@@ -336,20 +340,60 @@ bool TPaster::IsBoxFor(const TGrid& copied) {
   int columns = 0;
   for (const TTable::TRow& row : table.Rows) columns = std::max(columns, row.Row->CellCount());
   const bool hasLabel = caret.Index > 0 && !hasText(caret) && hasText(*(&caret - 1));
-  return (copied.Columns >= 2 * columns && std::ranges::any_of(table.Cells, hasText)) ||
+  const bool isFrame = table.Rows.size() == 1 && columns == 1;
+  return (copied.Columns >= 2 * columns && (isFrame || std::ranges::any_of(table.Cells, hasText))) ||
          (copied.Columns >= columns && hasLabel);
 }
 
+// By row: tab stops that keep its cells in their columns, and amounts under each other.
+std::vector<int> TPaster::MakeTabsOfRows() {
+  std::vector<int> tabs;
+  if (!content_) return tabs;
+  const TTable table = content_->GetTable(0);
+  constexpr int32_t Gap = 100;  // behind an amount that ends where the next column begins
+  const int32_t room = doc_.GetCaretTextAreaSize().cx;
+  FitTableRowsToWidth(content_->GetTableRows(0), room, false);
+  int32_t width = room;
+  for (const TTable::TRow& row : table.Rows) width = std::max(width, WidthOf(*row.Row));
+  for (const TTable::TRow& row : table.Rows) {
+    const auto place = [&](int32_t edge) { return MulDiv(edge - row.Row->LeftEdge, room, width); };
+    TTabTable stops;
+    for (int c = 1; c < row.Row->CellCount(); c++) {
+      const TTable::TCell& cell = table.Cells[static_cast<size_t>(row.FirstCell + c)];
+      const int32_t alignment = content_->Pars[cell.First]->Format[ppAlignment];
+      const int32_t left = place(row.Row->CellLeft(c)), right = place(row.Row->CellRight(c));
+      if (alignment == paRight)
+        stops.AddStop(right, tkRight);
+      else if (alignment == paCenter)
+        stops.AddStop((left + right) / 2, tkCenter);
+      else
+        stops.AddStop(left + Gap);
+    }
+    tabs.push_back(TabManager->AddTable(stops));
+  }
+  return tabs;
+}
+
 void TPaster::PasteAsLines() {
+  const std::vector<int> tabs = MakeTabsOfRows();
   if (values_.empty()) TakeValuesOfCells();
   std::u16string text;
+  const auto countEnds = [&] { return static_cast<int>(std::ranges::count(text, u'\r')); };
+  std::vector<int> lines;  // where each row begins
   for (const std::vector<std::u16string>& row : values_) {
     if (!text.empty() || doc_.Caret.Offset > 0) text += u'\r';
+    lines.push_back(countEnds());
     for (const std::u16string& value : row) text += value + u'\t';
     text.resize(text.find_last_not_of(u'\t') + 1);
   }
   if (doc_.Caret.Offset < doc_.GetParLength(doc_.Caret.Par) - 1) text += u'\r';
   PasteAtCaret(TPasteData::FromText(text), FlagsAtOnePlace());
+  const int first = doc_.Caret.Par - countEnds();
+  for (size_t i = 0; i < tabs.size(); i++) {
+    TParFormat format = doc_.Pars[first + lines[i]]->Format;
+    format.Set(ppTabs, tabs[i]);
+    doc_.SetParFormat(first + lines[i], format);
+  }
 }
 
 void TPaster::PasteAtCell(TPasteMode mode) {
@@ -493,7 +537,9 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
   std::optional<TParFormat> format = content.Format;
   if (content.Block) {
     doc_.UpdateInsertFormat(text.Start);
-    doc_.InsertBlockAtCaret(*content.Block);
+    TTextBlock block = *content.Block;
+    if (!withParFormat) KeepReadable(block, content.Ground, doc_, text.Start.Par);
+    doc_.InsertBlockAtCaret(std::move(block));
   } else {
     format = PasteAtCaret(content.Data, {}, {}, withParFormat);
   }

@@ -67,7 +67,7 @@ class TPaster {
   // Answers the format of the last paragraph, when the content has one. wholePars: see TAdoption.
   std::optional<TParFormat> PasteAtCaret(const TPasteData& data, TInsertFlags flags = {},
                                          std::unique_ptr<TDoc> content = {}, bool wholePars = false);
-  void InsertBlock(TTextBlock block, TInsertFlags flags);
+  void InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TDocColor> ground, bool keepsColors = false);
   void PastePicture(TInsertFlags flags);
   void PasteLink();
   void PasteShapes();
@@ -90,6 +90,7 @@ class TPaster {
     TPasteData Data;
     std::optional<TTextBlock> Block;  // when nothing but text was copied: no cell needs to be read for itself
     TParFormat Format;                // of its last paragraph
+    TDocColor Ground = AutoColor;     // under the block
     bool IsThere = false;             // and stays as it is
   };
   struct TCopiedRow {
@@ -119,6 +120,7 @@ class TPaster {
   bool FillsEmptyCells();
   void AddRowsAbove(int table, int row, int count);
   bool IsBoxFor(const TGrid& copied);
+  std::vector<int> MakeTabsOfRows();
   void PasteAsLines();
   void AddRowsToFill();
   void FitCopiedRows();
@@ -148,7 +150,8 @@ class TPaster {
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
   bool isFile_ = false;                              // a whole one
   TPagesAround around_;
-  bool foreign_ = false;  // a file, or copied in another program
+  bool foreign_ = false;             // a file, or copied in another program
+  std::optional<TDocColor> ground_;  // under the words where they were copied, if anybody knows
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question
   std::vector<TShape*> floating_;  // that were pasted

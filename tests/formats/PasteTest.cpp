@@ -18,6 +18,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
+#include "foundation/managers/Tabs.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
@@ -712,11 +713,74 @@ TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
        {TPasteData{.Source = TPasteData::Html, .Data = page}, TPasteData::FromText(u"x\ty\tz\r\nu\tv\t\r\n")}) {
     for (const auto& [table, caret, result] : {std::tuple{"a|/end¶", TDocPos{0, 1}, "a¶x*y*z¶u*v|/end¶"},
                                                {"a|/end¶", {0, 0}, "x*y*z¶u*v¶a|/end¶"},
-                                               {"a||/b||/end¶", {1, 0}, "a|x*y*z¶u*v|/b||/end¶"}}) {
+                                               {"a||/b||/end¶", {1, 0}, "a|x*y*z¶u*v|/b||/end¶"},
+                                               {"|/end¶", {0, 0}, "x*y*z¶u*v|/end¶"}}) {
       TDoc doc;
       Build(doc, table);
       doc.Caret = caret;
       EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), result);
+    }
+  }
+}
+
+TEST(Paste, AmountsStandUnderEachOtherInTheBoxForAnAnswer) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\trrh1400\cellx9000\intbl\cell\row\pard end\par})"));
+  doc.Paste({.Source = TPasteData::Html,
+             .Data = "StartHTML:14\r\n<table><tr><td colspan=2>a<td align=right>18 450,00"
+                     "<tr><td>b<td>c<td align=right>7,00</table>"});
+  EXPECT_EQ(Outline(doc), "a*18 450,00¶b*c*7,00|/end¶");
+  const TTabTable &above = TabManager->GetTable(doc.Pars[0]->Format[ppTabs]),
+                  &below = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
+  ASSERT_EQ(above.Count(), 1);
+  ASSERT_EQ(below.Count(), 2);
+  EXPECT_EQ(above[0], below[1]);
+  EXPECT_EQ(above[0].Kind, tkRight);
+  EXPECT_EQ(below[0].Kind, tkLeft);
+}
+
+// Into a text, a white cell and a dark one. Whoever hides white letters on paper doesn't want them to be seen
+// elsewhere.
+TEST(Paste, LettersCanBeReadOnWhatLiesUnderThem) {
+  constexpr TDocColor White = 0xFFFFFF, Orange = 0xA5FF;
+  const std::string colors = R"({\colortbl;\red255\green255\blue255;\red31\green56\blue100;\red255\green165\blue0;})";
+  const std::string place =
+      "{\\rtf1" + colors + R"(end\par\trowd\cellx900\clcbpat2\cellx1800\intbl\cell\cell\row\pard\par})";
+  const auto page = [](const std::string& html) {
+    return TPasteData{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + html};
+  };
+  const auto words = [&](const std::string& rtf) { return TPasteData{.Data = "{\\rtf1" + colors + rtf + "}"}; };
+  const auto own = [&](const std::string& rtf, const TFragment& range) {
+    TDoc source;
+    EXPECT_TRUE(source.LoadBytes("{\\rtf1" + colors + rtf + "}"));
+    source.Select(range);
+    return source.CopySelection();
+  };
+  const std::string dark = R"(\trowd\clcbpat2\cellx900\intbl\cf1 xyz\cell\row\pard end\par)";
+  const struct {
+    const char* What;
+    TPasteData Data;
+    std::array<TDocColor, 3> Colors;
+  } cases[] = {
+      {"dark cells of a page",
+       page("<table><tr><td bgcolor=#1F3864><font color=white>x</table>"),
+       {White, AutoColor, White}},
+      {"words of a page", page("<span style='color:#000001'>x</span>"), {1 << 16, 1 << 16, AutoColor}},
+      {"white words of another program", words("\\cf1 x"), {AutoColor, AutoColor, White}},
+      {"orange ones", words("\\cf3 x"), {Orange, Orange, Orange}},
+      {"own words from a dark cell", own(dark, MakeParFragment(0, 0, 2)), {AutoColor, AutoColor, White}},
+      {"a dark cell itself", own(dark, MakeFragment(0, 0, 0, 4)), {White, White, White}},
+      {"own words hidden on paper", own("\\cf1 xyz\\par", MakeParFragment(0, 0, 2)), {White, White, White}},
+  };
+  for (const auto& [what, data, expected] : cases) {
+    for (int par = 0; par < 3; par++) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(place));
+      doc.SetCaretAt(par, 0);
+      ASSERT_TRUE(doc.Paste(data));
+      const int at = doc.Pars[par]->GetText().starts_with(u'x') ? par : par + 1;
+      EXPECT_EQ(doc.Pars[at]->GetPlainFormat(1)[cpColor], expected[static_cast<size_t>(par)])
+          << what << par << Outline(doc);
     }
   }
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "document/layout/FormerRules.h"
+#include "formats/paste/LetterColors.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Tabs.h"
@@ -456,6 +457,8 @@ void TRtfWriter::WriteInfo() {
     out_.Word(rw_wrttargrelto, doc_.WritingTarget.Relation);
   }
   if (flags[sfWritingSelection]) out_.Word(rw_tblseltype, doc_.TableSelection);
+  if (flags[sfWritingSelection] && options_.Range)
+    out_.Word(rw_copiedground, GetGround(doc_, (*options_.Range)[0].Start.Par));
   out_.Close();
 }
 
