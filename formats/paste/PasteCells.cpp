@@ -119,6 +119,13 @@ void WidenRows(TTableDraft& draft, int32_t edge) {
   }
 }
 
+// Rows of values share the room of one that was a place to write in.
+void ShareHeight(TTableDraft& draft, int first, int count) {
+  constexpr int32_t SeveralLines = 840;
+  const int32_t height = draft.Row(first).Height;
+  for (int row = first; row < first + count && height >= SeveralLines; row++) draft.Row(row).Height = height / count;
+}
+
 // A row's end, or a paragraph of text alone.
 bool IsPlain(const TPar& par) {
   return par.EndsWithMark(scRowEnd) || (par.Format[ppList] <= 0 && NamesNoObjects(par.Content));
@@ -312,6 +319,7 @@ void TPaster::AddRowsAbove(int table, int row, int count) {
   TTableDraft draft(doc_, table);
   const TTableBands bands(draft);
   draft.AddRows(row, row, static_cast<size_t>(count));
+  if (fillsIn_) ShareHeight(draft, row, count);
   draft.SettleRows(row, count);
   bands.Paint(draft);
   draft.WriteAsItIs();
@@ -566,6 +574,7 @@ void TPaster::AppendRows(int table, size_t count) {
   if (count <= static_cast<size_t>(end)) return;
   const TTableBands bands(draft);
   draft.AddRows(end - 1, end, count - static_cast<size_t>(end));
+  if (fillsIn_) ShareHeight(draft, end - 1, static_cast<int>(count) - end + 1);
   bands.Paint(draft);
   draft.WriteAsItIs();
 }

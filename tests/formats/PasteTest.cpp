@@ -723,6 +723,18 @@ TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
   }
 }
 
+TEST(Paste, ValuesShareTheHeightOfARowToWriteIn) {
+  for (const auto& [height, expected] : {std::pair{1500, 500}, {400, 400}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\trrh)" +
+                              std::to_string(height) + R"(\cell\cell\row\pard end\par})"));
+    doc.SetCaretAt(3, 0);
+    doc.Paste(TPasteData::FromText(u"x\ty\r\nz\tw\r\nu\tv\r\n"));
+    ASSERT_EQ(Outline(doc), "a|b|/x|y|/z|w|/u|v|/end¶");
+    for (int row = 1; row < 4; row++) EXPECT_EQ(doc.GetTableRows(0)[row]->Height, expected);
+  }
+}
+
 TEST(Paste, AmountsStandUnderEachOtherInTheBoxForAnAnswer) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\trrh1400\cellx9000\intbl\cell\row\pard end\par})"));
