@@ -259,13 +259,15 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
     return {.EndsAsContent = isFile && hasSections,
             .LosesHeaders = isFile && !hasSections && HasMissingHeaders(content, doc)};
   }
-  // Many files have empty headers, which look like none.
-  for (const bool footers : {false, true}) {
-    if (isFile && !HasHeaders(content, footers)) ForgetHeaders(content, footers);
-  }
-
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
   const TPageSetup pages = shownPages.PageSetup;
+  // Many files have empty headers, which look like none. Those of the place will stand as far from the edge as there.
+  for (const bool footers : {false, true}) {
+    if (!isFile || HasHeaders(content, footers)) continue;
+    ForgetHeaders(content, footers);
+    const auto distance = footers ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
+    for (const auto& section : content.Sections) section->PageSetup.*distance = pages.*distance;
+  }
   const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
   const TComparison compared = Compare(doc, content, shownPages, isFile, behindOther);
   if (compared.FitsAsItIs) return {.LosesHeaders = compared.LosesHeaders};

@@ -1263,6 +1263,18 @@ TEST(Paste, TouchesASignAsTheTextInItsPlaceDid) {
   }
 }
 
+TEST(Paste, PagesWithoutHeadersShowThoseOfThePlaceAsFarFromTheEdge) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
+  SaveFileBytes(name, R"({\rtf1\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\headery0\footery0 plan\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\headery700\footery600{\header h\par}{\footer f\par}a\par\sect\par})"));
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+  DeleteFileW(name);
+  const TPageSetup& turned = doc.GetPageSetupSection(doc.GetStoryEnd(stMainText))->PageSetup;
+  EXPECT_EQ(std::tuple(turned.Landscape, turned.HeaderDistance, turned.FooterDistance), std::tuple(1, 700, 600));
+}
+
 // Behind it there is no paragraph to look at.
 TEST(Paste, TheLastParagraphIsCutAndComesBack) {
   TDoc doc;

@@ -65,6 +65,7 @@ class TWordWriter {
   void WriteRange(const TFragment& range);
   void WriteParagraph(int index, bool last);
   bool JoinsNext(int par) const;
+  bool IsSaidByNext(int par) const;
   void WriteRowEnd(int index);
   void WriteSpecial(const TContentItem& item);
   void WriteMark(char16_t mark, const TSprmWriter& sprms);
@@ -222,7 +223,7 @@ void TWordWriter::WriteRange(const TFragment& range) {
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
     if (doc_.IsRowEnd(par))
       WriteRowEnd(par);
-    else
+    else if (!IsSaidByNext(par))
       WriteParagraph(par, par == range.End.Par);
     if (story_ == wsMain && !options_.ToMemory) ReportProgress(par);
   }
@@ -240,7 +241,15 @@ bool TWordWriter::JoinsNext(int par) const {
   if (story_ != wsMain || par >= doc_.GetStoryEnd(stMainText) || !IsPageBreak(breaks)) return false;
   if (breaks.GetText().find(scColumnBreak) != std::u16string::npos) return false;
   TPar& next = *doc_.Pars[par + 1];
-  return next.Format[ppInTable] != 1 && !next.GetDropCap();
+  return next.Format[ppInTable] != 1 && !next.GetDropCap() && !IsSaidByNext(par);
+}
+
+// A single page break before a paragraph that begins a page by itself, as headings do: one of the two is enough.
+bool TWordWriter::IsSaidByNext(int par) const {
+  const TPar& breaks = *doc_.Pars[par];
+  return story_ == wsMain && par < doc_.GetStoryEnd(stMainText) && IsPageBreak(breaks) && breaks.Length() == 2 &&
+         !breaks.Has(pfFields) && breaks.Format[ppPageBreakBefore] != 1 &&
+         doc_.Pars[par + 1]->Format[ppPageBreakBefore] == 1;
 }
 
 void TWordWriter::WriteParagraph(int index, bool last) {

@@ -127,6 +127,15 @@ TEST(DocWriter, ABreakAloneJoinsTheTextBehindIt) {
   }
 }
 
+// Others would see the heading's own break as taken back.
+TEST(DocWriter, ABreakBeforeAHeadingThatBeginsAPageIsSaidOnce) {
+  const std::string bytes = Load(R"({\rtf1 a\par\page\par\pagebb b\par})", dfRTF)->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  EXPECT_EQ(file.Text, u"a\rb\r");
+  EXPECT_EQ(Load(bytes, dfDOC)->Pars[1]->Format[ppPageBreakBefore], 1);
+}
+
 TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
   const auto doc = Load(R"({\rtf1\brdrb\brdrs\brdrw10 a\par})", dfRTF);
   const std::string bytes = doc->WriteBytes(dfDOC);
