@@ -122,6 +122,9 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
     RememberSpaceBehind(doc, range);
   }
   RememberRaisedFigure(doc, range);
+  if (wholePars && doc.GetStory(start.Par) == stMainText && range.End.Par > doc.GetStoryEnd(stMainText) &&
+      doc.GetParLength(start.Par) > 1)
+    RememberLastPars(doc, start.Par);
   RemoveRange(doc, range, flags);
   if (marks) doc.ReattachMarks(start, start);
   if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);

@@ -437,6 +437,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     UpdateCaretCharFormat(*this);
   }
   if (HasSelection()) return ReplaceText(Selection[0], text, flags);
+  if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0])) BringLastParBack(*this);
   SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
     Caret = behind;

@@ -2,6 +2,9 @@
 
 #include <utility>
 
+#include "document/view/CaretFormat.h"
+#include "editing/text/BreakFormat.h"
+
 namespace {
 
 template <class T>
@@ -43,6 +46,27 @@ void TParLook::GiveTo(TDocEditing& doc, int par) const {
 }
 
 void RememberLook(TDocEditing& doc, int par) { Remember(doc, TParLook(doc, par)); }
+
+namespace {
+
+struct TLastParLook : TParLook {
+  using TParLook::TParLook;
+};
+
+}  // namespace
+
+void RememberLastPars(TDocEditing& doc, int first) { Remember(doc, TLastParLook(doc, first)); }
+
+void BringLastParBack(TDocEditing& doc) {
+  const int last = doc.GetStoryEnd(stMainText);
+  if (doc.Caret != TDocPos{last, doc.GetParLength(last) - 1} || doc.Caret.Offset == 0) return;
+  const std::optional<TLastParLook> look = Recall<TLastParLook>(doc);
+  if (!look) return;
+  InsertEmptyPar(doc, last + 1);
+  look->GiveTo(doc, last + 1);
+  doc.Caret = {last + 1, 0};
+  UpdateCaretCharFormat(doc);
+}
 
 std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TParLook>(doc); }
 

@@ -19,6 +19,12 @@ void RememberLook(TDocEditing& doc, int par);
 // Of the paragraph that the last step joined to the text before the caret, while the caret is still there.
 std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc);
 
+// For a deletion that is about to take the last paragraphs away whole.
+void RememberLastPars(TDocEditing& doc, int first);
+// Text that is then typed where the caret was left begins a paragraph like the first of them, and is no end of the one
+// before.
+void BringLastParBack(TDocEditing& doc);
+
 struct TSectionBeginning {
   explicit TSectionBeginning(const TSectionSettings& section)
       : TitlePage(section.PageSetup.TitlePage), PageNumberStart(section.PageNumberStart) {}

@@ -405,6 +405,20 @@ TEST(Deleting, ASectionLeavesTheHeadersThatTheNextOneShowed) {
   EXPECT_EQ(FindFault(doc), "");
 }
 
+TEST(Deleting, TextTypedInThePlaceOfTheLastParagraphIsOneLikeIt) {
+  for (const auto& [typed, text] : {std::pair(u"f", u"un\r\nf\r\n"), {u" f", u"un f\r\n"}}) {
+    TDocEditing doc;
+    TDocBuilder builder(doc);
+    builder.Par(u"un");
+    builder.Par(u"fin", {{ppAlignment, paRight}});
+    doc.PaginateAll();
+    doc.Do.DeleteText(TFragment{{1, 0}, {1, 4}}, dfTrailingPars);
+    doc.Do.TypeText(typed);
+    EXPECT_EQ(doc.GetRangeText(doc.GetDocumentRange()), text);
+    EXPECT_EQ(doc.Pars[doc.Pars.Count() - 1]->Format[ppAlignment], doc.Pars.Count() > 1 ? paRight : paLeft);
+  }
+}
+
 TEST(Deleting, EverythingLeavesAPlainParagraph) {
   TTestDoc doc;
   for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
