@@ -176,7 +176,7 @@ TPictureRooms GetPictureRooms(TDocEditing& doc, int par) {
 
 TPictureRooms GetPictureRooms(TDocEditing& doc, const std::set<int>& pars) {
   if (!(EditOptions.Flags & eoShrinkPictures) || pars.empty()) return {};
-  return CollectRooms(doc, [&](int par) { return pars.contains(par) && !doc.IsInTable(par); });
+  return CollectRooms(doc, [&](int par) { return pars.contains(par); });
 }
 
 void FitPictures(TDocEditing& doc, const TPictureRooms& rooms) {
