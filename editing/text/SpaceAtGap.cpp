@@ -1,9 +1,11 @@
 #include "editing/text/SpaceAtGap.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -59,7 +61,11 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
   const char16_t next = doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset);
   if (IsCharAlphaNumericW(text[0]) && last.CaretAfter == doc.Caret) {
     if (next > u' ' || BlankChars.Contains(next)) owed_ = Find(last, geWordGone);
-    isFirstLetter_ = Find(last, geLastWordGone);
+    if (Find(last, geLastWordGone)) {
+      isFirstLetter_ = IsLowerCaseCharW(text[0]) &&
+                       IsCharAlphaW(doc.Pars[doc.Caret.Par]->GetChar(std::max(0, doc.Caret.Offset - 1)));
+      isBefore_ = !isFirstLetter_;
+    }
     isSecondLetter_ = Find(last, geLetterTyped);
   }
   if (owed_ && BlankChars.Contains(next)) {  // a no-break space stayed, the one in front of the word went

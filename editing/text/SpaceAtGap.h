@@ -9,7 +9,7 @@
 // For a range that is about to be deleted.
 void RememberSpaceBehind(TDocEditing& doc, const TFragment& range);
 // For the last word of a sentence, when the space in front of it has gone, too. A single letter that is typed there may
-// be an ending, "ami" with "s": with the second one it is another word.
+// be an ending, "ami" with "s": with the second one it is another word. Capitals and figures are no endings.
 void RememberSpaceBefore(TDocEditing& doc);
 
 // While text is typed at the caret: made before, told when it is there.
