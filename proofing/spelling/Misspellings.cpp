@@ -36,7 +36,7 @@ bool IsSkipped(std::u16string_view word) {
 // are those of the paragraph; outside there are blanks.
 class TStretch {
  public:
-  TStretch(TPar& par, int32_t from, int32_t to) : markOffset_(par.Length() - 1), symbols_(par.GetSymbolCharIndexes()) {
+  TStretch(TPar& par, int32_t from, int32_t to) : markOffset_(par.Length() - 1) {
     from = std::clamp(from, 0, markOffset_);
     to = std::clamp(to, from, markOffset_);
     for (int32_t reach = 256; text_.empty(); reach *= 8) {
@@ -47,6 +47,10 @@ class TStretch {
       const bool begins = from_ == 0 || before < static_cast<size_t>(from - from_);
       const bool ends = end == par.Length() || (behind != text.npos && behind > static_cast<size_t>(to - from_));
       if ((begins && ends) || reach > LongestWord) text_ = std::move(text);
+    }
+    for (const int32_t symbol : par.GetSymbolCharIndexes()) {  // whatever letter a sign is in its font
+      const int32_t at = symbol - from_;
+      if (at >= 0 && at < std::ssize(text_)) text_[static_cast<size_t>(at)] = u'\u25CF';
     }
     const TContentPlace place = par.Content.PlaceBefore(from_);
     languages_.emplace_back(0, (*place.Format)[cpLanguage]);
@@ -70,7 +74,6 @@ class TStretch {
     const TWordBounds word = FindWordAround(text_, offset - from_, compound);
     return {word.From + from_, word.To + from_};
   }
-  bool IsSymbol(int32_t offset) const { return !symbols_.IsEmpty() && symbols_.IndexOfSorted(offset) >= 0; }
   int32_t LanguageAt(int32_t offset) const {
     return std::prev(std::ranges::upper_bound(languages_, offset, {}, &std::pair<int32_t, int32_t>::first))->second;
   }
@@ -79,7 +82,6 @@ class TStretch {
   const int32_t markOffset_;
   int32_t from_ = 0;
   std::u16string text_;
-  const TList<int32_t> symbols_;
   std::vector<std::pair<int32_t, int32_t>> languages_;  // from which offset on, and which
 };
 
@@ -93,7 +95,7 @@ class TScanner {
     for (int32_t at = text_.WordAround(from, true).From; at <= to; at++) {
       if (!IsWordLetter(text_[at])) continue;
       const TWordBounds word = text_.WordAround(at, true);
-      if (!text_.IsSymbol(at)) CheckWord(word);
+      CheckWord(word);
       at = word.To;
     }
     return std::move(scan_);

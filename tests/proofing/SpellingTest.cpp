@@ -56,6 +56,15 @@ TEST_F(Spelling, FindsTheMistakesAndNoOthers) {
   EXPECT_EQ(Mistakes("ORTHOGRAFE le le ab3c"), "ab3c");
 }
 
+TEST_F(Spelling, SignsBehindAWordBelongToNone) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\deflang1036{\fonttbl{\f0 Arial;}{\f1\fcharset2 Wingdings;}}\f0\lang1036 )"
+                            R"(chat{\f1 J} orthografe{\f1 Jn} {\f1 J}\par})"));
+  const TSpellScan scan = ScanSpelling(doc, 0, 0, INT32_MAX);
+  ASSERT_EQ(scan.Found.size(), 1u);
+  EXPECT_EQ(scan.Found[0].Word, u"orthografe");
+}
+
 TEST_F(Spelling, TheStressMarksOfCyrillicWordsAreNoLetters) {
   Install(u"ru.aff", "SET UTF-8\n");
   Install(u"ru.dic", "2\nмой\nсёла\n");
