@@ -36,7 +36,8 @@ void ReadPage(TPageSetup& page, const TXML* props, bool gutterAtTop) {
   const TXML *size = props->FindChild("w:pgSz"), *margins = props->FindChild("w:pgMar");
   page.Width = Length(size, "w:w", page.Width);
   page.Height = Length(size, "w:h", page.Height);
-  page.Landscape = size->Attr("w:orient") == u"landscape";
+  const std::u16string_view orient = size->Attr("w:orient");  // some only write the sizes
+  page.Landscape = orient == u"landscape" || (orient.empty() && page.Width > page.Height);
   page.Top = std::abs(Length(margins, "w:top", page.Top));
   page.Bottom = std::abs(Length(margins, "w:bottom", page.Bottom));
   page.Left = Length(margins, "w:left", page.Left);
