@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "editing/undo/Memory.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
@@ -33,30 +34,16 @@ TInsertFlags FindTouchedEnds(const TDocModel& doc, const TFragment& range) {
   return (touches(range.Start) ? ifTouchesBefore : ifNone) | (touches(range.End) ? ifTouchesBehind : ifNone);
 }
 
-namespace {
-
-class TTouchedEnds : public TSubOperation {
- public:
-  TTouchedEnds(TDocEditing& doc, TInsertFlags ends) : TSubOperation(doc), Ends(ends) {}
-  void Undo() override {}  // it changes nothing itself
-
-  const TInsertFlags Ends;
+struct TTouchedEnds {
+  TInsertFlags Ends;
 };
 
-}  // namespace
-
 void RememberTouchedEnds(TDocEditing& doc, const TFragment& range) {
-  if (const TInsertFlags ends = FindTouchedEnds(doc, range)) doc.Commit(std::make_unique<TTouchedEnds>(doc, ends));
+  if (const TInsertFlags ends = FindTouchedEnds(doc, range)) Remember(doc, TTouchedEnds{ends});
 }
 
 TInsertFlags FindTouchedEndsOfCut(const TDocEditing& doc) {
-  if (!doc.CanUndo()) return {};
-  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
-  if (last.CaretAfter != doc.Caret) return {};
-  for (const auto& step : last.Steps) {
-    if (const auto* touched = dynamic_cast<const TTouchedEnds*>(step.get())) return touched->Ends;
-  }
-  return {};
+  return Recall<TTouchedEnds>(doc).value_or(TTouchedEnds()).Ends;
 }
 
 bool IsJoined(const TDocModel& doc, const TDocPos& pos, TInsertFlags flags) {

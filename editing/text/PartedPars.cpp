@@ -1,38 +1,8 @@
 #include "editing/text/PartedPars.h"
 
-#include <utility>
-
 #include "document/view/CaretFormat.h"
 #include "editing/text/BreakFormat.h"
-
-namespace {
-
-template <class T>
-class TRemembered : public TSubOperation {
- public:
-  TRemembered(TDocEditing& doc, T value) : TSubOperation(doc), Value(std::move(value)) {}
-  void Undo() override {}  // it changes nothing itself
-
-  const T Value;
-};
-
-template <class T>
-void Remember(TDocEditing& doc, T value) {
-  doc.Commit(std::make_unique<TRemembered<T>>(doc, std::move(value)));
-}
-
-template <class T>
-std::optional<T> Recall(const TDocEditing& doc) {
-  if (!doc.CanUndo()) return std::nullopt;
-  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
-  if (last.CaretAfter != doc.Caret) return std::nullopt;
-  for (auto step = last.Steps.rbegin(); step != last.Steps.rend(); ++step) {
-    if (const auto* remembered = dynamic_cast<const TRemembered<T>*>(step->get())) return remembered->Value;
-  }
-  return std::nullopt;
-}
-
-}  // namespace
+#include "editing/undo/Memory.h"
 
 TParLook::TParLook(TDocEditing& doc, int par)
     : Par(doc.Pars[par]->Format), Mark(doc.Pars[par]->GetPlainFormat(doc.GetParLength(par))) {}

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "document/view/CaretFormat.h"
+#include "editing/undo/Memory.h"
 #include "foundation/text/Tables.h"
 #include "platform/Nls.h"
 
@@ -17,11 +18,8 @@ bool GoesOn(char16_t before, char16_t next) {
 }
 
 struct TDeletedFigure {
-  int32_t Doc;  // its serial number
-  TDocPos Place;
   TCharFormat Format;
 };
-std::optional<TDeletedFigure> deletedFigure;
 
 // "Tarte¹" with ",3": the comma that has been typed belongs to the signs, too. But "45 m², 3 pièces".
 bool GoesOnWithSigns(TPar& par, int32_t offset, char16_t next) {
@@ -40,14 +38,13 @@ bool GoesOnWithSigns(TPar& par, int32_t offset, char16_t next) {
 
 }  // namespace
 
-void RememberRaisedFigure(const TDocEditing& doc, const TFragment& range) {
+void RememberRaisedFigure(TDocEditing& doc, const TFragment& range) {
   TPar& par = *doc.Pars[range.Start.Par];
   const int32_t last = range.End.Offset - 1;
-  deletedFigure.reset();
   if (range.Start.Par != range.End.Par || last < range.Start.Offset || !IsFigure(par.GetChar(last))) return;
   const TCharFormat format = par.GetPlainFormat(last + 1);
   const bool allRaised = par.GetPlainFormat(range.Start.Offset + 1)[cpVertPos] == format[cpVertPos];
-  if (format[cpVertPos] != vpBaseline && allRaised) deletedFigure = {doc.Serial, range.Start, format};
+  if (format[cpVertPos] != vpBaseline && allRaised) Remember(doc, TDeletedFigure{format});
 }
 
 void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
@@ -56,12 +53,11 @@ void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text) {
   const int32_t offset = doc.Caret.Offset, mark = par.Length() - 1;
   const auto formatOf = [&](int32_t at) { return par.GetPlainFormat(at + 1); };
   const int32_t level = formatOf(std::max(0, offset - 1))[cpVertPos];
-  const bool takesPlace = deletedFigure && deletedFigure->Doc == doc.Serial && deletedFigure->Place == doc.Caret &&
-                          IsFigure(text[0]) && offset > 0 &&
-                          (level != vpBaseline || !IsWordSeparator(par.GetChar(offset - 1)));
-  if (takesPlace) {
-    doc.InsertFormat = deletedFigure->Format;
-    return;
+  if (IsFigure(text[0]) && offset > 0 && (level != vpBaseline || !IsWordSeparator(par.GetChar(offset - 1)))) {
+    if (const std::optional<TDeletedFigure> deleted = Recall<TDeletedFigure>(doc)) {
+      doc.InsertFormat = deleted->Format;
+      return;
+    }
   }
   if (level == vpBaseline) {
     if (offset > 1 && GoesOnWithSigns(par, offset, text[0])) {

@@ -8,4 +8,4 @@
 void LeaveRaisedWord(TDocEditing& doc, std::u16string_view text);
 
 // For a range that is about to be deleted: another figure that is typed in the place of a raised one is raised too.
-void RememberRaisedFigure(const TDocEditing& doc, const TFragment& range);
+void RememberRaisedFigure(TDocEditing& doc, const TFragment& range);

@@ -1,33 +1,21 @@
 #include "editing/text/SpaceAtGap.h"
 
 #include <algorithm>
-#include <memory>
 #include <string>
 
+#include "editing/undo/Memory.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
 
-enum TGapEvent { geWordGone, geSpaceBack, geLastWordGone, geLetterTyped };
-
-class TGapStep : public TSubOperation {
- public:
-  TGapStep(TDocEditing& doc, TGapEvent event, char16_t space) : TSubOperation(doc), Event(event), Space(space) {}
-  void Undo() override {}  // it changes nothing itself
-
-  const TGapEvent Event;
-  const char16_t Space;
+struct TWordGone {
+  char16_t Space;  // that was behind it
 };
-
-// The space that the event was about, if any.
-char16_t Find(const TOperation& operation, TGapEvent event) {
-  for (const auto& step : operation.Steps) {
-    if (const auto* gap = dynamic_cast<const TGapStep*>(step.get()); gap && gap->Event == event) return gap->Space;
-  }
-  return 0;
-}
+struct TSpaceBack {};
+struct TLastWordGone {};
+struct TLetterTyped {};  // in its place
 
 // Since then nothing but letters was typed, one behind the other.
 bool IsSpaceOfTypedWord(const TDocEditing& doc) {
@@ -36,7 +24,7 @@ bool IsSpaceOfTypedWord(const TDocEditing& doc) {
   for (int i = doc.UndoIndex; i >= 0 && i > doc.UndoIndex - longestWord; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
     if (step.CaretAfter != caret) return false;
-    if (Find(step, geSpaceBack)) return true;
+    if (RecallFrom<TSpaceBack>(step)) return true;
     caret = step.CaretBefore;
   }
   return false;
@@ -49,28 +37,26 @@ void RememberSpaceBehind(TDocEditing& doc, const TFragment& range) {
   if (start.Par != end.Par || start.Offset == end.Offset) return;
   const TPar& par = *doc.Pars[start.Par];
   for (const char16_t c : {par.GetChar(end.Offset), par.GetChar(end.Offset - 1)}) {
-    if (BlankChars.Contains(c)) return doc.Commit(std::make_unique<TGapStep>(doc, geWordGone, c));
+    if (BlankChars.Contains(c)) return Remember(doc, TWordGone{c});
   }
 }
 
-void RememberSpaceBefore(TDocEditing& doc) { doc.Commit(std::make_unique<TGapStep>(doc, geLastWordGone, u' ')); }
+void RememberSpaceBefore(TDocEditing& doc) { Remember(doc, TLastWordGone()); }
 
 TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc) {
-  if (text.size() != 1 || !doc.CanUndo() || doc.Caret.Offset >= doc.GetParLength(doc.Caret.Par)) return;
-  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
-  const char16_t next = doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset);
-  if (IsCharAlphaNumericW(text[0]) && last.CaretAfter == doc.Caret) {
-    if (next > u' ' || BlankChars.Contains(next)) owed_ = Find(last, geWordGone);
-    if (Find(last, geLastWordGone)) {
-      isFirstLetter_ = IsLowerCaseCharW(text[0]) &&
-                       IsCharAlphaW(doc.Pars[doc.Caret.Par]->GetChar(std::max(0, doc.Caret.Offset - 1)));
+  if (text.size() != 1 || doc.Caret.Offset >= doc.GetParLength(doc.Caret.Par)) return;
+  const TPar& par = *doc.Pars[doc.Caret.Par];
+  const char16_t before = par.GetChar(std::max(0, doc.Caret.Offset - 1)), next = par.GetChar(doc.Caret.Offset);
+  if (IsCharAlphaNumericW(text[0])) {
+    if (next > u' ' || BlankChars.Contains(next)) owed_ = Recall<TWordGone>(doc).value_or(TWordGone()).Space;
+    if (Recall<TLastWordGone>(doc)) {
+      isFirstLetter_ = IsLowerCaseCharW(text[0]) && IsCharAlphaW(before);
       isBefore_ = !isFirstLetter_;
     }
-    isSecondLetter_ = Find(last, geLetterTyped);
+    isSecondLetter_ = Recall<TLetterTyped>(doc).has_value();
   }
   if (owed_ && BlankChars.Contains(next)) {  // a no-break space stayed, the one in front of the word went
-    const int32_t before = doc.Caret.Offset - 1;
-    isBefore_ = next != u' ' && before >= 0 && IsCharAlphaNumericW(doc.Pars[doc.Caret.Par]->GetChar(before));
+    isBefore_ = next != u' ' && doc.Caret.Offset > 0 && IsCharAlphaNumericW(before);
     if (!isBefore_) owed_ = 0;
   }
   comesTwice_ = (text[0] == u' ' || text[0] == u'\r') && next == u' ' && IsSpaceOfTypedWord(doc);
@@ -78,7 +64,7 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
 
 void TSpaceAtGap::TextIsTyped() {
   TDocPos caret = doc_.Caret;
-  if (isFirstLetter_) return doc_.Commit(std::make_unique<TGapStep>(doc_, geLetterTyped, u' '));
+  if (isFirstLetter_) return Remember(doc_, TLetterTyped());
   if (isSecondLetter_) {
     doc_.InsertText(u" ", {caret.Par, caret.Offset - 2});
     caret.Offset++;
@@ -87,10 +73,10 @@ void TSpaceAtGap::TextIsTyped() {
     caret.Offset++;
   } else if (owed_) {
     doc_.InsertText(std::u16string(1, owed_), caret);
-    doc_.Commit(std::make_unique<TGapStep>(doc_, geSpaceBack, owed_));
+    Remember(doc_, TSpaceBack());
   } else if (comesTwice_) {
     doc_.DeleteText(MakeCharFragment(caret.Par, caret.Offset));
-    doc_.Commit(std::make_unique<TGapStep>(doc_, geWordGone, u' '));  // another word may follow
+    Remember(doc_, TWordGone{u' '});  // another word may follow
   } else {
     return;
   }

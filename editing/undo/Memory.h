@@ -1,0 +1,38 @@
+// What a step leaves for the next one to know, such as the look of a word that it deleted. It changes nothing itself,
+// and holds as long as the caret stands where the step left it.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "editing/DocEditing.h"
+
+template <class T>
+class TMemory : public TSubOperation {
+ public:
+  TMemory(TDocEditing& doc, T value) : TSubOperation(doc), Value(std::move(value)) {}
+  void Undo() override {}
+
+  const T Value;
+};
+
+template <class T>
+void Remember(TDocEditing& doc, T value) {
+  doc.Commit(std::make_unique<TMemory<T>>(doc, std::move(value)));
+}
+
+template <class T>
+std::optional<T> RecallFrom(const TOperation& operation) {
+  for (auto step = operation.Steps.rbegin(); step != operation.Steps.rend(); ++step) {
+    if (const auto* memory = dynamic_cast<const TMemory<T>*>(step->get())) return memory->Value;
+  }
+  return std::nullopt;
+}
+
+template <class T>
+std::optional<T> Recall(const TDocEditing& doc) {
+  if (!doc.CanUndo()) return std::nullopt;
+  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  return last.CaretAfter == doc.Caret ? RecallFrom<T>(last) : std::nullopt;
+}
