@@ -54,12 +54,29 @@ bool Has(const TXML* look, const TLookPart& part) {
   return bits != NotHex && bits & part.Bit;
 }
 
-const TXML* FindLastRow(const TXML* node) {
-  const TXML* last = nullptr;
+// The rows of a table or the cells of a row, whatever they are wrapped in.
+void AddParts(std::vector<const TXML*>& parts, const TXML* node, std::string_view name) {
   for (const TXML* child : *node) {
-    if (const TXML* row = child->Name == "w:tr" ? child : FindLastRow(child)) last = row;
+    if (child->Name == name) {
+      parts.push_back(child);
+    } else {
+      AddParts(parts, child, name);
+    }
   }
-  return last;
+}
+
+std::vector<const TXML*> FindParts(const TXML* node, std::string_view name) {
+  std::vector<const TXML*> parts;
+  AddParts(parts, node, name);
+  return parts;
+}
+
+bool IsDeletedCell(const TXML* cell) { return Exists(cell->FindChild("w:tcPr")->FindChild("w:cellDel")); }
+
+bool IsDeletedRow(const TXML* row) {
+  if (Exists(row->FindChild("w:trPr")->FindChild("w:del"))) return true;
+  const std::vector<const TXML*> cells = FindParts(row, "w:tc");
+  return !cells.empty() && std::ranges::all_of(cells, IsDeletedCell);
 }
 
 // How many rows or columns a stripe has.
@@ -107,6 +124,28 @@ void ReadRowProps(TRowFormat& row, const TXML* props) {
   }
   if (const TXML* keep = props->FindChild("w:cantSplit"); Exists(keep)) row.KeepTogether = IsOn(keep);
   if (const TXML* header = props->FindChild("w:tblHeader"); Exists(header)) row.HeaderRow = IsOn(header);
+}
+
+// Columns of which only deleted cells and parts of merged ones are left lose their width, so that the merged cells
+// still end where the others do. Cells that would have no width left keep their columns.
+void CloseDeletedColumns(std::vector<int32_t>& grid, const std::vector<const TXML*>& rows) {
+  std::vector<bool> closed(grid.size());
+  for (const bool deleted : {true, false}) {
+    for (const TXML* row : rows) {
+      size_t column = ReadSpan(row->FindChild("w:trPr")->FindChild("w:gridBefore"), 0);
+      for (const TXML* cell : FindParts(row, "w:tc")) {
+        const size_t first = std::min(column, grid.size());
+        column += ReadSpan(cell->FindChild("w:tcPr")->FindChild("w:gridSpan"), 1);
+        const auto begin = closed.begin() + static_cast<ptrdiff_t>(first);
+        const auto end = closed.begin() + static_cast<ptrdiff_t>(std::min(column, grid.size()));
+        if (IsDeletedCell(cell) != deleted) continue;
+        if (deleted || std::find(begin, end, false) == end) std::fill(begin, end, deleted);
+      }
+    }
+  }
+  for (size_t i = 0; i < grid.size(); i++) {
+    if (closed[i]) grid[i] = 0;
+  }
 }
 
 using TSideFlags = std::array<bool, std::size(Sides)>;  // by TBorderSide
@@ -219,7 +258,10 @@ void TReader::Table(const TXML* node) {
   if (doc_.StateFlags[sfFormerRules] && row.Alignment == paLeft) row.LeftEdge -= std::max(0, row.CellPadding[sideLeft]);
   if (table.Grid.empty()) row.PreferredWidth = WholeWidth;
   if (const TXML* look = props->FindChild("w:tblLook"); Exists(look)) table.Look = look;
-  table.LastRow = FindLastRow(node);
+  std::vector<const TXML*> rows = FindParts(node, "w:tr");
+  std::erase_if(rows, IsDeletedRow);
+  if (!rows.empty()) table.LastRow = rows.back();
+  CloseDeletedColumns(table.Grid, rows);
   Children(node);
   at_.Table = nullptr;
 }
@@ -227,7 +269,7 @@ void TReader::Table(const TXML* node) {
 void TReader::Row(const TXML* node) {
   const TXML* props = node->FindChild("w:trPr");
   NoteWhatIsLost(props);
-  if (Exists(props->FindChild("w:del"))) return;
+  if (IsDeletedRow(node)) return builder_.Lose(lkReview);
   if (!at_.Table || at_.Table->InRow || at_.InParagraph) return Children(node);
   parts_.Spend(sizeof(TTableRow) + sizeof(TPar));
   TTableState& table = *at_.Table;
@@ -253,11 +295,19 @@ void TReader::Row(const TXML* node) {
 void TReader::Cell(const TXML* node) {
   const TXML* props = node->FindChild("w:tcPr");
   NoteWhatIsLost(props);
-  if (!at_.Table || !at_.Table->InRow || InCell() || at_.InParagraph) return Children(node);
-  parts_.Spend(sizeof(TTableCell) + sizeof(TPar));
-  TTableState& table = *at_.Table;
-  const TConditions outer = table.Conditions;
+  const bool deleted = IsDeletedCell(node);
+  if (!at_.Table || !at_.Table->InRow || InCell() || at_.InParagraph) {
+    if (!deleted) Children(node);
+    return;
+  }
   const size_t span = ReadSpan(props->FindChild("w:gridSpan"), 1);
+  TTableState& table = *at_.Table;
+  if (deleted) {
+    table.Column += span;
+    return;
+  }
+  parts_.Spend(sizeof(TTableCell) + sizeof(TPar));
+  const TConditions outer = table.Conditions;
   AddConditions(props);
   AddCellConditions(span);
   TTableCell cell = CellWithoutBorders();

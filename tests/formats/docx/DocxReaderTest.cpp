@@ -281,6 +281,24 @@ TEST(DocxReader, TablesWithStylesAndWithoutMeasure) {
   EXPECT_TRUE(Outline(doc).ends_with("62{cell}63¶64{cell}{row}¶"));
 }
 
+TEST(DocxReader, DeletedCellsLeaveNoGap) {
+  const string deleted = Cell(P(R("x")), "<w:cellDel/>"), wide = "<w:gridSpan w:val='2'/>";
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(MakeDocx(In("w:tbl",
+                                "<w:tblGrid><w:gridCol w:w='1000'/><w:gridCol w:w='2000'/><w:gridCol w:w='3000'/>"
+                                "</w:tblGrid>" +
+                                    In("w:tr", Cell(P(R("a")), wide) + Cell(P(R("b")))) +
+                                    In("w:tr", Cell(P(R("c"))) + deleted + Cell(P(R("d")))) + In("w:tr", deleted))),
+                    dfDOCX));
+  EXPECT_EQ(Outline(doc), "a{cell}b{cell}{row}c{cell}d{cell}{row}¶");
+  for (const int par : {0, 3}) {
+    const TTableRow& row = *doc.GetTableRow(par);
+    EXPECT_EQ(row.CellRight(0) - row.LeftEdge, 1000);
+    EXPECT_EQ(row.CellRight(1) - row.LeftEdge, 4000);
+  }
+}
+
 TEST(DocxReader, WhatIsWrittenBehindAClosingTableLooksLikeTheText) {
   const TEntries styles = {{"word/styles.xml",
                             "<w:styles><w:style w:type='paragraph' w:default='1' w:styleId='N'><w:name w:val='Normal'/>"
