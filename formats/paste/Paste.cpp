@@ -293,6 +293,7 @@ bool TPaster::Prepare() {
   if (content_ && readFor_ == GetPlaceKind()) return true;
   content_ = Load(data_, true);
   if (!content_) return false;
+  if (!readFor_) hasOtherLists_ = data_.Source == TPasteData::Rtf && data_.Prepared == piNone && HasOtherLists();
   readFor_ = GetPlaceKind();
   if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
     data_.Cells = TCopiedCells(content_->TableSelection);
@@ -328,6 +329,20 @@ bool TPaster::Prepare() {
   ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
   if (data_.Mode == pmCurrentFormat && IsSelectionInOneTable(doc_) && IsWholeTable()) TakeValuesOfCells();
   return true;
+}
+
+// Whether its lists are those of another document. Deeper items alone count below what they come to. Copies name their
+// lists by the handles.
+bool TPaster::HasOtherLists() const {
+  bool found = false;
+  for (int par = 0; par <= content_->GetStoryEnd(stMainText); par++) {
+    const TAutoList* list = content_->Pars[par]->GetList();
+    if (!list || content_->Pars[par]->Format[ppListLevel] > 0) continue;
+    const TAutoList* source = TAutoList::FromHandle(static_cast<uint32_t>(list->Id));
+    if (std::ranges::any_of(doc_.AutoLists, [&](const auto& own) { return own.get() == source; })) return false;
+    found = true;
+  }
+  return found;
 }
 
 // Other programs put an empty paragraph behind a table that they copy.
@@ -773,6 +788,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TNamesakes namesakes = FindNamesakes(doc_, *content);
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
+  const bool listsApart = foreign_ || (hasOtherLists_ && !doc_.Pars[place]->GetList());
   TAdoption adoption(doc_, *content, place, pages, wholePars);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
@@ -785,7 +801,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   InsertBlock(std::move(adoption.Block), flags, ground == PaperGround ? ground_ : ground, wholePars);
   PartNamesakes(doc_, namesakes);
   if (hasLinks) JoinLinksInRow(doc_, start);
-  adoption.Finish(foreign_, around_.Headers);
+  adoption.Finish(listsApart, around_.Headers);
   FitPictures(doc_, pictures.FromColumns);
   ShrinkPictures(doc_, pictures.Fitting);
   for (const int par : {start.Par, doc_.Caret.Par}) {

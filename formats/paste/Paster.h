@@ -40,6 +40,7 @@ class TPaster {
   };
   TPlaceKind GetPlaceKind() const;
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
+  bool HasOtherLists() const;
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
@@ -151,6 +152,7 @@ class TPaster {
   bool isFile_ = false;                              // a whole one
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program
+  bool hasOtherLists_ = false;       // of another document
   std::optional<TDocColor> ground_;  // under the words where they were copied, if anybody knows
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question

@@ -2179,7 +2179,7 @@ TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
 }
 
 // Pasted twice, each time behind a text of its own or beside a list.
-TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
+TEST(Paste, ListsFromElsewhereGoOnWhereTheyTouchOnly) {
   const std::string list = R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
                            R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
   const auto by = [&](const std::string& program) {
@@ -2196,7 +2196,7 @@ TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
       {{.Source = TPasteData::Html, .Data = "StartHTML:0000000020<ol><li>un</ol>"}, "1.2."},
       {{.Source = TPasteData::File, .Text = name}, "1.1."},
       {{.Data = by("LibreOffice/7")}, "1.1."},
-      {{.Data = own}, "1.2."},
+      {{.Data = own}, "1.1."},
   };
   for (const auto& [data, numbers] : cases) {
     TDoc doc;
@@ -2210,5 +2210,33 @@ TEST(Paste, OnlyListsOfThisProgramGoOnAtADistance) {
     for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
     std::erase_if(shown, [](char16_t c) { return c <= u' '; });
     EXPECT_EQ(WideToUtf8(shown), numbers) << WideToUtf8(data.Text) << data.Data;
+  }
+}
+
+// Copied here or in another document, and pasted behind a text or into an item.
+TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
+  const std::string text =
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+      R"({\ls1 un\par deux\par}\pard Texte\par\par{\ls1 trois\par\par}})";
+  const struct {
+    bool Here;
+    int Place;
+    const char* Numbers;
+  } cases[] = {{true, 3, "1.2.3.4.5.6."}, {false, 3, "1.2.1.2.3.4."}, {false, 5, "1.2.3.4.5."}};
+  for (const auto& [here, place, numbers] : cases) {
+    TDoc doc, other;
+    ASSERT_TRUE(doc.LoadBytes(text) && other.LoadBytes(text));
+    TDoc& source = here ? doc : other;
+    source.Selection = TFragment{{0, 0}, {1, 4}};
+    const TPasteData copy = source.CopySelection();
+    doc.Selection.Reset();
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(doc.Paste(copy));
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(shown), numbers) << here << place;
   }
 }
