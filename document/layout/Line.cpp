@@ -43,7 +43,7 @@ bool TLine::EndsWithPageBreak() const {
   return section && section->Format.BreakKind != sbContinuous;
 }
 
-bool TLine::IsBreakOnly() const { return CharCount == 1 && EndsWithPageBreak(); }
+bool TLine::IsBreakOnly() const { return CharCount == 1 + Has(lfBreakBeforeMark) && EndsWithPageBreak(); }
 
 bool TLine::HasVisibleContent() const {
   if (Index != 0 && !Par->OnlyBreaksBefore(FirstChar)) return false;
