@@ -197,6 +197,12 @@ class TDocFiles : public TDocEditing {
   TLineBreakStyle LineBreaks = lbCrLf;
   bool FinalLineBreak = false;  // a plain text ended with one, and keeps it
   TWritingTarget WritingTarget;
+  // What other programs left in a DOCX about it, such as the style of its citations.
+  struct TFileProperty {
+    std::u16string Name, Text;
+    std::string Type;  // the element that holds the text
+  };
+  std::vector<TFileProperty> FileProperties;
   int32_t TableSelection = ccNone;   // of a copied fragment: what was selected in its table
   bool HoldsLastSection = false;     // of a copied fragment: its last section was written whole
   bool HoldsShapeSelection = false;  // of a copied fragment: shapes were selected, no text

@@ -162,6 +162,27 @@ static std::u16string NameHeadingsByLevel(const TStyleList& styles, std::u16stri
                       Utf8ToWide(range) + (others.empty() ? u"" : u" \\t \"" + EscapeFieldArg(others) + u"\""));
 }
 
+bool IsLockedForOthers(TDocFiles& doc, const TField& field) {
+  if (!(field.Flags & ffLocked)) return false;
+  const std::vector<std::u16string> words = SplitFieldCode(field.Code);
+  if (words.empty()) return true;
+  const std::u16string result = doc.GetText(doc.GetFieldRange(field), stPlain);
+  if (field.IsField(ftRef)) {
+    const TField* quoted = words.size() == 1 || words[1] == u"\\h" ? doc.FindBookmark(words[0]) : nullptr;
+    return !quoted || doc.GetText(doc.GetFieldRange(*quoted), stPlain) != result;
+  }
+  if (field.GetTypeName() != "SEQ" || field.Code.find(u"\\r") != std::u16string::npos) return true;
+  doc.UpdateFieldIndex();
+  int number = 0;
+  for (const TField* each : doc.Fields) {
+    const bool counts = each->Kind == fkField && each->GetTypeName() == "SEQ";
+    const std::vector<std::u16string> code = counts ? SplitFieldCode(each->Code) : std::vector<std::u16string>();
+    number += !code.empty() && code[0] == words[0];
+    if (each == &field) break;
+  }
+  return result != Utf8ToWide(std::to_string(number));
+}
+
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   std::u16string code = field.Code;
   if (field.IsField(ftToc)) return NameHeadingsByLevel(doc.Styles, code);

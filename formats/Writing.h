@@ -26,6 +26,10 @@ void PartBreakFromField(std::vector<TFormatRun>& runs);
 // and a button has the text that the user sees, for others show the one in the code.
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field);
 
+// Others leave the result alone. A number or reference that was corrected by hand needs no lock when they would come to
+// the same: the next time that something changes, they go on counting.
+bool IsLockedForOthers(TDocFiles& doc, const TField& field);
+
 // The name of the character style of references to notes. LibreOffice gives the numbers in the notes the look of the
 // usual one, whatever they say: where they are not raised, it is the other name that LibreOffice knows.
 std::u16string_view NoteReferenceStyleName(TDocFiles& doc, bool endnotes);

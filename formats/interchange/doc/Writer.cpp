@@ -495,7 +495,7 @@ void TWordWriter::EndField(const TField& field) {
   if (noteSymbol_ == &field) noteSymbol_ = nullptr;
   if (const auto bookmark = openBookmarks_.extract(&field)) EndBookmark(bookmark.mapped());
   for (; std::ranges::count(openFields_, &field) > 0; openFields_.pop_back()) {
-    WriteFieldChar(wcFieldEnd, FieldHasResult | (openFields_.back()->Flags & ffLocked ? FieldIsLocked : 0));
+    WriteFieldChar(wcFieldEnd, FieldHasResult | (IsLockedForOthers(doc_, *openFields_.back()) ? FieldIsLocked : 0));
   }
 }
 

@@ -106,6 +106,11 @@ void TReader::Read() {
   ReadSettings();
   ReadProperties(parts_.ByType(CorePropertiesType, false).Root);
   ReadProperties(parts_.ByType(ExtendedPropertiesType, false).Root);
+  for (const TXML* property : *parts_.ByType(CustomPropertiesType, false).Root) {
+    for (const TXML* value : *property)
+      doc_.FileProperties.push_back(
+          {std::u16string(property->Attr("name")), std::u16string(value->Text), std::string(value->Name)});
+  }
   IndexNotes();
   at_.Base = sheets_.DefaultChar;
   for (const TXML* node : *body) {

@@ -172,7 +172,8 @@ void TWriter::WriteExtendedProperties() {
   if (options_.Range) item("vlt:tblSelType", doc_.TableSelection);
 }
 
-// Those that fields show: others look for them when they bring the fields up to date.
+// Those that came with the file, and those that fields show: others look for them when they bring the fields up to
+// date.
 void TWriter::WriteCustomProperties() {
   static constexpr std::u16string_view builtIn =
       u"|author|bytes|category|characters|characterswithspaces|comments|company|createtime|hyperlinkbase|keywords|"
@@ -188,15 +189,20 @@ void TWriter::WriteCustomProperties() {
     if (builtIn.find(u'|' + key + u'|') != builtIn.npos) continue;
     shown.try_emplace(key, words[0], doc_.GetText(doc_.GetFieldRange(*field)));
   }
-  TXML* root = shown.empty() ? nullptr : out_.AddCustomProperties();
+  TXML* root = nullptr;
   int id = 2;  // the first that is free
-  for (const auto& [key, property] : shown) {
+  const auto write = [&](const std::u16string& name, std::string_view type, const std::u16string& text) {
+    if (!root) root = out_.AddCustomProperties();
     TXML* node = root->AddChild("property");
     node->AddAttr("fmtid", "{D5CDD505-2E9C-101B-9397-08002B2CF9AE}");
     node->AddAttrInt("pid", id++);
-    node->AddAttrW("name", property.first);
-    node->AddChild("vt:lpwstr")->SetText(property.second);
+    node->AddAttrW("name", name);
+    node->AddChild(type)->SetText(text);
+  };
+  for (const auto& property : doc_.FileProperties) {
+    if (!shown.contains(LowerCaseW(property.Name))) write(property.Name, property.Type, property.Text);
   }
+  for (const auto& [key, property] : shown) write(property.first, "vt:lpwstr", property.second);
 }
 
 TOutputPart& TWriter::NotesPart(bool endnotes) {

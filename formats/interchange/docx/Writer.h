@@ -68,7 +68,7 @@ class TWriter {
   };
   void WriteStory(TOutputPart& part, TXML* parent, int first, int last);
   void WriteFieldStory(TOutputPart& part, TXML* parent, const TField& field);
-  void WriteParagraph(TXML* parent, int index);
+  void WriteParagraph(TXML* parent, int index, bool beginsPage = false);
   void BeginParagraph(TXML* parent, const TParProps& props, const TFormatRun* mark);
   TXML* Run(const TCharFormat& format);  // the open one, if it has that format
   void WriteText();

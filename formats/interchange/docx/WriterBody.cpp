@@ -1,4 +1,6 @@
 // The text: paragraphs with their runs, fields, bookmarks and notes.
+#include "document/layout/Box.h"
+#include "document/layout/Line.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/InnerFields.h"
@@ -62,17 +64,33 @@ TParFormat DropCapFrame(const TParFormat& par, const TDropCap& cap) {
   return frame;
 }
 
+// A lone page break for which the page has no room left. Other programs would give it a page of its own.
+bool EndsFullPage(TDocFiles& doc, int index) {
+  TPar& par = *doc.Pars[index];
+  if (par.Length() != 2 || par.GetChar(0) != scPageBreak || par.Has(pfFields) || par.Lines.IsEmpty() ||
+      !par.Lines[0]->Box)
+    return false;
+  const TLine& line = *par.Lines[0];
+  const TBox& box = *line.Box;
+  const TPageSetup& page = doc.GetPageSetupSection(index)->PageSetup;
+  const int32_t top = box.GetTwipsOrigin({box.Margins.left, box.Margins.top}, box.Page).y;
+  return top + line.Top + line.Height > page.Height - page.Bottom;
+}
+
 }  // namespace
 
 void TWriter::WriteStory(TOutputPart& part, TXML* parent, int first, int last) {
   TStoryState story{.Part = &part, .LastPar = last};
   TStoryState* outer = std::exchange(story_, &story);
+  bool beginsPage = false;
   for (int par = first; par <= last; par++) {
     if (!outer && !options_.ToMemory) ReportProgress(par);
     if (doc_.IsInTable(par)) {
       par = WriteTable(parent, par);
+    } else if (!outer && par < last && !doc_.IsInTable(par + 1) && EndsFullPage(doc_, par)) {
+      beginsPage = true;
     } else {
-      WriteParagraph(parent, par);
+      WriteParagraph(parent, par, std::exchange(beginsPage, false));
     }
   }
   story_ = outer;
@@ -96,7 +114,7 @@ void TWriter::BeginParagraph(TXML* parent, const TParProps& props, const TFormat
   for (const TField* field : std::exchange(story_->LateEnds, {})) WriteFieldEnd(*field, story_->Par);
 }
 
-void TWriter::WriteParagraph(TXML* parent, int index) {
+void TWriter::WriteParagraph(TXML* parent, int index, bool beginsPage) {
   TStoryState& story = *story_;
   TPar& par = *doc_.Pars[index];
   par.Normalize();
@@ -111,7 +129,9 @@ void TWriter::WriteParagraph(TXML* parent, int index) {
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;
 
-  TParProps props = OwnParProps(dropCap ? DropCapFrame(par.Format, dropCap->DropCap) : par.Format);
+  TParFormat format = par.Format;
+  if (beginsPage) format.Set(ppPageBreakBefore, 1);
+  TParProps props = OwnParProps(dropCap ? DropCapFrame(format, dropCap->DropCap) : format);
   if (dropCap) props.DropCap = &dropCap->DropCap;
   BeginParagraph(parent, props, dropCap ? nullptr : mark);
 
@@ -274,7 +294,7 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
     case fkField: {
       if (field.IsField(ftSymbol)) return WriteSymbol(field, first);
       TXML* begin = WriteFieldChar("begin", first)->FindChild("w:fldChar");
-      if (field.Flags & ffLocked || NamesLostStyle(doc_, field)) begin->AddAttr("w:fldLock", "true");
+      if (IsLockedForOthers(doc_, field) || NamesLostStyle(doc_, field)) begin->AddAttr("w:fldLock", "true");
       WriteFieldCode(field);
       if (!field.IsField(ftXE)) WriteFieldChar("separate", first);
       EndRun();

@@ -447,7 +447,7 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       TakeCharFormat(WithFontOfLetters(first, now_.Char));  // which other programs give to a new result
       openFields_.push_back({&field, now_});
       out_.Group(rw_field);
-      if (field.Flags & ffLocked) out_.Word(rw_fldlock);
+      if (IsLockedForOthers(doc_, field)) out_.Word(rw_fldlock);
       if (!forOthers.empty()) out_.Info(rw_fldfullinst, field.Code, true);
       out_.Destination(rw_fldinst);
       out_.Open();

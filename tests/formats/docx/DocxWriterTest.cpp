@@ -65,6 +65,47 @@ TEST(DocxWriter, TheEndingSaysWhatKindOfFileItIs) {
   }
 }
 
+TEST(DocxWriter, WhatOthersLeftInTheFileComesBack) {
+  TDoc doc, back;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  doc.FileProperties = {{u"ZOTERO_PREF_1", u"<style/>", "vt:lpwstr"}, {u"Nombre", u"3", "vt:i4"}};
+  ASSERT_TRUE(back.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  ASSERT_EQ(back.FileProperties.size(), 2u);
+  EXPECT_EQ(back.FileProperties[0].Text, u"<style/>");
+  EXPECT_EQ(back.FileProperties[1].Type, "vt:i4");
+}
+
+// The second caption shows its number, the third another one.
+TEST(DocxWriter, ACorrectedNumberIsLockedOnlyWhenOthersWouldChangeIt) {
+  const auto caption = [](const std::string& number) {
+    return R"({\field\fldlock{\*\fldinst SEQ Figure}{\fldrslt )" + number + R"(}}\par )";
+  };
+  TDoc doc, back;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 )" + caption("1") + caption("2") + caption("7") + "}"));
+  ASSERT_TRUE(back.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  back.UpdateFieldIndex();
+  ASSERT_EQ(back.Fields.Count(), 3);
+  for (int i = 0; i < 3; i++) EXPECT_EQ((back.Fields[i]->Flags & ffLocked) != 0, i == 2) << i;
+}
+
+// Others would put a break alone on a page of its own.
+TEST(DocxWriter, ABreakBehindAFullPageBelongsToTheNextParagraph) {
+  for (const bool isFull : {true, false}) {
+    TDoc doc;
+    const std::string line = "\\sl-240\\slmult0 a\\par ";
+    std::string text = R"({\rtf1\paperw8000\paperh3200\margt400\margb400\margl400\margr400 )";
+    for (int i = 0; i < (isFull ? 10 : 5); i++) text += line;
+    ASSERT_TRUE(doc.LoadBytes(text + R"(\page\par b\par})"));
+    doc.PaginateAll();
+    ASSERT_EQ(doc.PageCount(), 2);
+    TDoc back;
+    ASSERT_TRUE(back.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+    const int last = back.GetStoryEnd(stMainText);
+    EXPECT_EQ(last, isFull ? 10 : 6);
+    EXPECT_EQ(back.Pars[last]->Format[ppPageBreakBefore], isFull);
+  }
+}
+
 TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
