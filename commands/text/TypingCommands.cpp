@@ -114,7 +114,7 @@ bool HoldsNoteEnd(TDoc& doc, const TFragment& range) {
 bool DeleteBreakBetweenTexts(TDoc& doc, const TFragment& range) {
   const TDocPos start = range.Start;
   if (start.Offset == 0 || doc.Pars[start.Par]->GetChar(start.Offset) != scSectionBreak ||
-      doc.GetParLength(start.Par + 1) == 1 || doc.IsInTable(start.Par + 1))
+      doc.GetParLength(start.Par + 1) == 1)
     return false;
   const bool forward = doc.Caret == start;
   doc.Do.Run(daDeleteText, [&] {
@@ -222,6 +222,10 @@ void DeleteSelection(TDoc& doc, bool withShapes) {
   }
   for (const TFragment& range : doc.Selection) {
     if (doc.HasSelection() && HoldsNoteEnd(doc, range)) return;
+  }
+  if (doc.HasSingleSelection()) {
+    const TFragment range = doc.Selection[0];
+    if (range == MakeCharFragment(range.Start.Par, range.Start.Offset) && DeleteBreakBetweenTexts(doc, range)) return;
   }
   const bool allNotes = doc.StateFlags[sfClipNotesDoc] && doc.Selection == doc.GetMainTextRange();
   if (allNotes && ExecuteCommand(cmClearClipNotes)) return;  // their styles and pages go too

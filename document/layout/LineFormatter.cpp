@@ -507,7 +507,10 @@ TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position) {
     const bool own = stop.Position <= left && TabManager->GetTable(format[ppTabs]).HasStopAt(stop.Position);
     if (!own) stop = {left, tkLeft, 0};
   }
-  if (par.Has(pfGenerated)) stop.Kind = tkLeft;
+  if (par.Has(pfGenerated) && stop.Kind != tkLeft) {  // behind a wide number: the stop is for the end of the line
+    const int32_t interval = std::max(1, par.Doc->DefaultTabInterval);
+    stop = {std::min(stop.Position, (position / interval + 1) * interval), tkLeft, 0};
+  }
   return stop;
 }
 

@@ -108,9 +108,14 @@ TCharFormat FormatAt(const TDocLayout& doc, const TLine& line, int at) {
 
 }  // namespace
 
+// A page or column break before the paragraph's text, which has its ground and its frame where it stands.
+static bool IsBreakInFront(const TLine& line) {
+  return line.IsBreakOnly() && !line.IsLastOfPar() && line.Par->OnlyBreaksBefore(line.FirstChar);
+}
+
 void TPagePainter::AddParShading(const TPlace& place, TFills& fills) const {
   const TDocColor shading = place.Line.Par->Format[ppShading];
-  if (shading == AutoColor || shading == Unset || !StartsRow(place.Line)) return;
+  if (shading == AutoColor || shading == Unset || !StartsRow(place.Line) || IsBreakInFront(place.Line)) return;
   bool first, last;
   const auto color = static_cast<TColor>(shading);
   fills.push_back({GetParFrame(place, first, last), place.Dimmed ? LightenColor(color) : color});
@@ -130,7 +135,7 @@ void TPagePainter::PaintBackground(const TPlace& place) {
 
 void TPagePainter::AddParLines(const TPlace& place, TFills& fills) const {
   const TParFormat& format = place.Line.Par->Format;
-  if (!StartsRow(place.Line)) return;
+  if (!StartsRow(place.Line) || IsBreakInFront(place.Line)) return;
   if (format[ppTabs] > 0) {
     for (const TTabStop& stop : TabManager->GetTable(format[ppTabs])) {
       if (stop.Kind != tkBar) continue;
@@ -176,7 +181,7 @@ RECT TPagePainter::GetParFrame(const TPlace& place, bool& first, bool& last) con
   }
   const int32_t above = line.GetSpaceAbove();
   const bool dropCapFirst = line.Index == 1 && par.Lines[0]->Has(lfDropCapLine);
-  const bool firstLine = line.Index == 0 || dropCapFirst || line.Has(lfFirstRow);
+  const bool firstLine = par.OnlyBreaksBefore(line.FirstChar) || dropCapFirst || line.Has(lfFirstRow);
   const bool lastLine = line.IsLastOfPar() || line.Has(lfLastRow);
   first = firstLine && index == firstPar;
   last = lastLine && index == lastPar;
@@ -197,7 +202,8 @@ void TPagePainter::AddParBorders(const TPlace& place, TFills& fills) const {
   const auto sideOf = [&](TBorderSide side, bool shown = true) {
     return shown ? MeasureBorder(doc_, borders[side]) : TBorderLines();
   };
-  const bool startsPar = line.Index == 0 || (line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine));
+  const bool startsPar =
+      line.Par->OnlyBreaksBefore(line.FirstChar) || (line.Index == 1 && line.Par->Lines[0]->Has(lfDropCapLine));
   const TBorderLines left = sideOf(sideLeft), right = sideOf(sideRight), top = sideOf(sideTop, first),
                      bottom = sideOf(sideBottom, last), between = sideOf(sideBetween, !first && startsPar);
 

@@ -85,6 +85,20 @@ TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
   }
 }
 
+TEST_F(CommandTest, ASectionBreakBeforeATableCanBeDeleted) {
+  TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Row({u"a", u"b"}).Par(u"fin");
+  Open();
+  for (const bool selected : {false, true}) {
+    Doc.SetCaretAt(0, 2);
+    if (selected) Doc.Select(0, 2, 0, 3);
+    ExecuteCommand(cmDelete);
+    EXPECT_EQ(Doc.Sections.size(), 1u);
+    EXPECT_EQ(Text(0), u"un");
+    EXPECT_TRUE(Doc.IsInTable(1));
+    Doc.Undo();
+  }
+}
+
 TEST_F(CommandTest, TheTextsRoundADeletedSectionBreakStayApart) {
   TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Par(u"deux", {{ppAlignment, paCenter}});
   Open();

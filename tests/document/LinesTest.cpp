@@ -150,6 +150,22 @@ TEST(Lines, RightAlignedNumbersEndAtOnePlace) {
   EXPECT_EQ(ends.size(), 1u);
 }
 
+// A right stop is for the price at the end of the line.
+TEST(Lines, TextBehindAWideNumberStaysInFrontOfARightStop) {
+  TDocLayout doc;
+  TAutoList* list = doc.NewAutoList();
+  list->Levels[0] = {.NumberStyle = nsArabic, .NumberText = u"nombre" + std::u16string{0, u'.'}};
+  TTabTable stops;
+  stops.AddStop({6000, tkRight, 0});
+  TDocBuilder(doc).Par(u"x", {{ppList, static_cast<int32_t>(list->Handle())},
+                              {ppLeftIndent, 360},
+                              {ppFirstIndent, -360},
+                              {ppTabs, TabManager->AddTable(stops)}});
+  doc.RenumberLists();
+  doc.Pars[0]->BuildLines(0, 9000);
+  EXPECT_LT(doc.Pars[0]->Lines[0]->GetTwipsX(0), 3000);
+}
+
 TEST(Lines, PositionsMayLieAnywhere) {
   std::vector<int32_t> expected{0};  // some letters are wide, or reach back
   for (int32_t i = 0; i < 600; i++) {
