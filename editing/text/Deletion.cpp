@@ -331,8 +331,9 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const bool empty = flags & dfFirstOfEmpty && doc.Pars[start.Par]->EndsWithMark(scParEnd) &&
                      doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
   const bool keepsText = !doc.Pars[start.Par]->OnlyBreaksBefore(start.Offset);
-  const bool emptied = start.Offset == 0 && end.Par <= storyEnd && end.Offset == doc.GetParLength(end.Par) - 1 &&
-                       end.Offset > 0;  // what is typed there next looks like text that is typed over them
+  const bool emptied =
+      start.Offset == 0 && end.Par <= storyEnd && end.Offset == doc.GetParLength(end.Par) - 1 && end.Offset > 0 &&
+      !doc.Pars[end.Par]->GetSectionBreak();  // what is typed there next looks like text that is typed over them
   const bool passesFormat = keepsText || empty || emptied || (flags & dfListFormat && listed);
   TPictureRooms joined;
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {

@@ -551,7 +551,9 @@ void TPaster::ChooseWay() {
     }
     PlaceCaret(doc_.Caret);
   }
-  if (data_.Prepared != piNone && !words) StandAboveText();
+  const bool isChapter = content_ && !words && !isFile_ && !data_.Select && IsHeading(*content_->Pars[0]) &&
+                         !endsWithMark && !content_->Pars[content_->GetStoryEnd(stMainText)]->GetSectionBreak();
+  if ((data_.Prepared != piNone && !words) || isChapter) StandAboveText();
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()

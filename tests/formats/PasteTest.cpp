@@ -1275,6 +1275,20 @@ TEST(Paste, PagesWithoutHeadersShowThoseOfThePlaceAsFarFromTheEdge) {
   EXPECT_EQ(std::tuple(turned.Landscape, turned.HeaderDistance, turned.FooterDistance), std::tuple(1, 700, 600));
 }
 
+// Its section's break stayed where it was.
+TEST(Paste, AChapterWithoutItsLastMarkStandsAboveTheNextOne) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 A\par\pard\plain a\par\s1 B\par\pard\plain b\sect c\par})"));
+  doc.Select(2, 0, 3, 1);
+  const TPasteData chapter = doc.CopySelection();
+  doc.Do.DeleteText(TFragment{{2, 0}, {3, 1}}, dfTrailingPars);
+  EXPECT_EQ(doc.Pars[2]->GetStyle()->Id, siNormal);
+  doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(chapter));
+  EXPECT_EQ(Outline(doc), "B¶b¶A¶a¶§c¶");
+}
+
 // Behind it there is no paragraph to look at.
 TEST(Paste, TheLastParagraphIsCutAndComesBack) {
   TDoc doc;
