@@ -106,10 +106,13 @@ void TReader::Read() {
   ReadSettings();
   ReadProperties(parts_.ByType(CorePropertiesType, false).Root);
   ReadProperties(parts_.ByType(ExtendedPropertiesType, false).Root);
+  static constexpr std::string_view simple[] = {"vt:lpwstr", "vt:lpstr", "vt:i4", "vt:r8", "vt:bool", "vt:filetime"};
   for (const TXML* property : *parts_.ByType(CustomPropertiesType, false).Root) {
-    for (const TXML* value : *property)
+    for (const TXML* value : *property) {
+      if (std::ranges::count(simple, value->Name) == 0) continue;  // others consist of more than their text
       doc_.FileProperties.push_back(
           {std::u16string(property->Attr("name")), std::u16string(value->Text), std::string(value->Name)});
+    }
   }
   IndexNotes();
   at_.Base = sheets_.DefaultChar;

@@ -67,7 +67,7 @@ TParFormat DropCapFrame(const TParFormat& par, const TDropCap& cap) {
 // A lone page break for which the page has no room left. Other programs would give it a page of its own.
 bool EndsFullPage(TDocFiles& doc, int index) {
   TPar& par = *doc.Pars[index];
-  if (par.Length() != 2 || par.GetChar(0) != scPageBreak || par.Has(pfFields) || par.Lines.IsEmpty() ||
+  if (doc.IsDraft() || par.Length() != 2 || par.GetChar(0) != scPageBreak || par.Has(pfFields) || par.Lines.IsEmpty() ||
       !par.Lines[0]->Box)
     return false;
   const TLine& line = *par.Lines[0];
