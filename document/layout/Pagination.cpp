@@ -119,7 +119,8 @@ class TLinePlacer {
   void PlaceLines(int first);
   TOutcome PlaceLine(TLine& line, int first, int last);
   bool Fits(const TLine& line, int32_t bottom);
-  bool FitsWithoutSpaceAfter(const TLine& line, int32_t missing);
+  bool MayLackSpaceAfter(const TLine& line) const;
+  void GiveSpaceAfterToNotes(const TLine& line);
   void Join(TLine& line);
   void DropCheckpoints();
   int LineNumber(const TLine& line);
@@ -451,9 +452,11 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   if (showsNotes) {
     line.CollectFieldRanges(false, page_.Footnotes);
     TPageBuilder::LayoutNotes(*box_.GetPageContainer(), stFootnotes);
-    const bool allBegun =
-        !page_.Footnotes || page_.Footnotes->Last().Start > doc_.GetFieldRange(*footnote->Related).Start;
-    if (!allBegun && !atTop_) {  // the line goes where its notes can begin
+    const auto allBegun = [&] {
+      return !page_.Footnotes || page_.Footnotes->Last().Start > doc_.GetFieldRange(*footnote->Related).Start;
+    };
+    if (!allBegun()) GiveSpaceAfterToNotes(line);
+    if (!allBegun() && !atTop_) {  // the line goes where its notes can begin
       page_.RestoreCheckpoint(notes_);
       return TOutcome::NoRoom;
     }
@@ -480,20 +483,26 @@ bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
   int32_t granted;
   if (box_.Parent->RequestHeight(&box_, missing, (atTop_ || breakOnly || header) && !balancing, granted)) return true;
   if (header || breakOnly || box_.Parent->Has(bfMergedRest | bfRowEnd)) return true;
-  return !balancing && FitsWithoutSpaceAfter(line, missing);
+  if (!MayLackSpaceAfter(line)) return false;
+  const int32_t needed = missing - par_.SpaceAfter;
+  return needed <= 0 || box_.Parent->RequestHeight(&box_, needed, false, granted);
 }
 
 // At the bottom of a page the space after a paragraph may be missing.
-bool TLinePlacer::FitsWithoutSpaceAfter(const TLine& line, int32_t missing) {
+bool TLinePlacer::MayLackSpaceAfter(const TLine& line) const {
   if (par_.SpaceAfter == 0 || draft_ || story_ != stMainText || inCell_ || !line.IsLastOfPar()) return false;
+  if (doc_.StateFlags[sfBalancingColumns]) return false;
   const TBox *story = box_.Parent, *column = story->Parent, *area = column->Parent;
   const int below = page_.Count() - 1 - page_.IndexOf(area);
-  const bool lowest = story->Last() == &box_ && column->Last() == story &&
-                      (below == 0 || (below == 1 && page_.Last()->Story == stHeadersFooters));
-  if (!lowest) return false;
-  missing -= par_.SpaceAfter;
-  int32_t granted;
-  return missing <= 0 || box_.Parent->RequestHeight(&box_, missing, false, granted);
+  return story->Last() == &box_ && (column->Last() == story || column->Last()->Story == stFootnotes) &&
+         (below == 0 || (below == 1 && page_.Last()->Story == stHeadersFooters));
+}
+
+void TLinePlacer::GiveSpaceAfterToNotes(const TLine& line) {
+  const int32_t spare = box_.InnerHeight() - (line.Top + line.Height - par_.SpaceAfter);
+  if (spare <= 0 || !MayLackSpaceAfter(line)) return;
+  for (TBox* box : {&box_, box_.Parent}) box->SetBottom(box->Bounds.bottom - spare);
+  TPageBuilder::LayoutNotes(*box_.GetPageContainer(), stFootnotes);
 }
 
 // A paragraph that is only a section break stands at the end of the line before.

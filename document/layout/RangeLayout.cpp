@@ -25,7 +25,10 @@ uint32_t TRangeLayout::Run() {
 
 bool TRangeLayout::PlacePar() {
   const int par = range_.Start.Par;
-  if (!doc_.IsInTable(par)) StartChain(par);
+  if (!doc_.IsInTable(par)) {
+    StartTitles(par);
+    StartChain(par);
+  }
   int fresh = 0;
   if (box_.IsEmpty() || !box_.Last()->Has(bfLineBox)) {
     fresh = page_.SaveCheckpoint();
@@ -125,10 +128,10 @@ static int32_t LeastRowHeight(TDocLayout& doc, const TPage& page, int par, bool 
 }
 
 // Whether no page could hold it.
-bool TRangeLayout::IsChainTooLong() {
+bool TRangeLayout::IsTooLong(const TChain& chain) {
   int32_t room = page_.Height() - page_.GetHeaderHeight() - page_.GetFooterHeight();
-  for (int index = chain_->First; index <= range_.End.Par && room >= 0;) {
-    const int next = KeepsWith(doc_, index, chain_->WholeTable);
+  for (int index = chain.First; index <= range_.End.Par && room >= 0;) {
+    const int next = KeepsWith(doc_, index, chain.WholeTable);
     const bool inTable = doc_.IsInTable(index);
     TPar& par = *doc_.Pars[index];
     if (!par.Has(pfLaidOut) || par.Lines.IsEmpty())
@@ -155,25 +158,38 @@ void TRangeLayout::ContinueChain() {
   if (chain_->Next == last) DropChain();
 }
 
+// A heading behind a table, which may keep with it to the page's top.
+void TRangeLayout::StartTitles(int par) {
+  if (!chain_ || range_.Start.Offset > 0 || par <= chain_->First || !doc_.IsInTable(par - 1)) return;
+  if (titles_) page_.DropCheckpoint(titles_->Checkpoint);
+  titles_ = {page_.SaveCheckpoint(), false, par, par, false, range_.Start, flags_};
+}
+
 void TRangeLayout::DropChain() {
+  if (titles_) page_.DropCheckpoint(titles_->Checkpoint);
   if (chain_) page_.DropCheckpoint(chain_->Checkpoint);
+  titles_.reset();
   chain_.reset();
 }
 
 bool TRangeLayout::TakeBackChain() {
-  constexpr int MostTitles = 3;  // with a caption; they don't stand alone above the longest table
-  const auto holdsTitles = [&] { return !doc_.IsInTable(chain_->First) && chain_->Next - chain_->First <= MostTitles; };
-  const bool leaves = chain_ && !chain_->Stays && (holdsTitles() || !IsChainTooLong());
-  if (leaves) {
-    page_.RestoreCheckpoint(chain_->Checkpoint);
-    range_.Start = chain_->Start;
-    flags_ = chain_->Flags;
-    if (chain_->Table) {
-      chain_->Table->Rows.resize(chain_->Rows);
-      TTableLayout::Finish(*chain_->Table);
-      flags_ |= lrMore;
-    }
-  }
+  if (titles_) titles_->Next = chain_->Next;
+  const bool leaves = (chain_ && TakeBack(*chain_)) || (titles_ && TakeBack(*titles_));
   DropChain();
   return leaves;
+}
+
+bool TRangeLayout::TakeBack(const TChain& chain) {
+  constexpr int MostTitles = 3;  // with a caption; they don't stand alone above the longest table
+  const bool holdsTitles = !doc_.IsInTable(chain.First) && chain.Next - chain.First <= MostTitles;
+  if (chain.Stays || (!holdsTitles && IsTooLong(chain))) return false;
+  page_.RestoreCheckpoint(chain.Checkpoint);
+  range_.Start = chain.Start;
+  flags_ = chain.Flags;
+  if (chain.Table) {
+    chain.Table->Rows.resize(chain.Rows);
+    TTableLayout::Finish(*chain.Table);
+    flags_ |= lrMore;
+  }
+  return true;
 }

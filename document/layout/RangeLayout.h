@@ -39,9 +39,11 @@ class TRangeLayout {
   void SkipCollapsed();
   void StartChain(int par, bool keepTable = false);
   void ContinueChain();
-  bool IsChainTooLong();
+  bool IsTooLong(const TChain& chain);
+  void StartTitles(int par);
   void DropChain();
   bool TakeBackChain();  // false when it has to stay
+  bool TakeBack(const TChain& chain);
 
   TDocLayout& doc_;
   TPage& page_;
@@ -50,4 +52,5 @@ class TRangeLayout {
   uint32_t flags_ = 0;
   bool shapePlaced_ = false;
   std::optional<TChain> chain_;
+  std::optional<TChain> titles_;  // its end, from behind a table on: it leaves alone when the rest has to stay
 };

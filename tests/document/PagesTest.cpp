@@ -358,6 +358,24 @@ TEST(Tables, ATableThatKeepsWithTheNextParagraphsStaysWhole) {
   }
 }
 
+TEST(Tables, AHeadingLeavesATableThatKeepsWithItToThePagesTop) {
+  for (const int above : {0, 10}) {  // with the lines above it, the table fits on no page
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    TRowFormat row;
+    row.Height = 2700;
+    b.Pars(above, u"Ligne");
+    for (int i = 0; i < (above > 0 ? 4 : 5); i++) b.Row({u"Photo"}, row);
+    for (int i = 0; i < doc.Pars.Count(); i++) doc.Pars[i]->Format.Set(ppKeepWithNext, 1);
+    const int title = doc.Pars.Count();
+    b.Par(u"Titre", {{ppKeepWithNext, 1}}).Par(u"Suite");
+    doc.PaginateAll();
+    EXPECT_EQ(doc.PageCount(), 2);
+    EXPECT_EQ(doc.Pars[title - 1]->Lines[0]->Box->Page->PageIndex, 0) << above;
+    EXPECT_EQ(doc.Pars[title]->Lines[0]->Box->Page->PageIndex, 1) << above;
+  }
+}
+
 TEST(Tables, NumbersAloneStayInTheirNarrowColumn) {
   TDocLayout doc;
   TAutoList* list = doc.NewAutoList();
@@ -392,6 +410,20 @@ TEST(Shapes, TextFlowsOnBothSides) {
     beside += left >= 5500 ? 1 : 0;
   }
   EXPECT_EQ(beside, 6);
+}
+
+TEST(Pages, TheSpaceBelowTheLastParagraphNeedsNoRoom) {
+  for (const int note : {-1, 0, 39}) {  // the line with a footnote
+    TDocLayout doc;
+    doc.Sections[0]->PageSetup.Height = 1417 * 2 + 40 * 276 + 39 * 100 + (note < 0 ? 0 : 270 + 276);
+    TDocBuilder b(doc);
+    for (int i = 0; i < 41; i++) {
+      b.Text(u"Ligne");
+      if (i == note) b.Note(u"Note");
+      b.Par({}, {{ppSpaceAfter, 100}});
+    }
+    EXPECT_EQ(LinesPerPage(doc), (Counts{40, 1})) << note;
+  }
 }
 
 TEST(Pages, ALowPageWithAFootnoteComesToAnEnd) {
