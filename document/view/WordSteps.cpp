@@ -13,7 +13,15 @@ bool IsWithinNumber(std::u16string_view text, int32_t at) {
     return i >= 0 && i < std::ssize(text) && text[static_cast<size_t>(i)] >= u'0' &&
            text[static_cast<size_t>(i)] <= u'9';
   };
-  return isDigit(at - 1) && isDigit(at + 1) && u",.'’"sv.find(text[static_cast<size_t>(at)]) != u""sv.npos;
+  if (!isDigit(at - 1) || !isDigit(at + 1)) return false;
+  const char16_t sign = text[static_cast<size_t>(at)];
+  if (u" \u00A0\u2009\u202F"sv.find(sign) == u""sv.npos) return u",.'’"sv.find(sign) != u""sv.npos;
+  // Thousands, and no telephone number ("06 12 34", "079 123 45 67").
+  int32_t first = at - 1, next = at + 1;
+  while (isDigit(first - 1)) first--;
+  while (isDigit(next)) next++;
+  return at - first <= 3 && next - at == 4 &&
+         (text[static_cast<size_t>(first)] != u'0' || IsWithinNumber(text, first - 1));
 }
 
 TDocPos GetPrevWordStart(TDocView& doc, const TDocPos& pos) {

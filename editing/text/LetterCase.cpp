@@ -9,6 +9,7 @@
 #include "editing/DocEditing.h"
 #include "editing/text/SmartSpacing.h"
 #include "foundation/text/Encoding.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
@@ -28,6 +29,12 @@ class TWords {
     while (from > 0 && !Parts(from - 1)) from--;
     while (to < text_.MarkOffset() && !Parts(to)) to++;
     return {from, to};
+  }
+  // "Aujourd'hui", "Quelqu'un": a capital stands only behind a short word, as in "L'Hôpital".
+  bool GoesOnAfterApostrophe(int at) const {
+    if (at < 4 || (text_[at - 1] != u'\'' && text_[at - 1] != u'’')) return false;
+    return PRIMARYLANGID(LanguageAt(at - 1)) == plFrench && IsCharAlphaW(text_[at - 2]) &&
+           IsCharAlphaW(text_[at - 3]) && IsCharAlphaW(text_[at - 4]);
   }
   std::pair<int, int> SentenceAt(int at) const {
     int from, to;
@@ -62,7 +69,7 @@ void Capitalize(const TWords& words, int32_t from, int32_t to, bool everyWord, s
     for (bool sentenceBegins = true; at < std::min(end, to);) {
       const auto [wordStart, wordEnd] = words.Around(at);
       const bool acronym = !shouts && !words.HasLower(wordStart, wordEnd);
-      for (bool wordBegins = true; at < std::min(wordEnd, to); at++) {
+      for (bool wordBegins = !words.GoesOnAfterApostrophe(wordStart); at < std::min(wordEnd, to); at++) {
         char16_t& c = text[static_cast<size_t>(at)];
         if (!IsCharAlphaNumericW(c)) continue;
         if (sentenceBegins || (wordBegins && everyWord) || (at == wordStart + 1 && endsDutchLetter(at))) {

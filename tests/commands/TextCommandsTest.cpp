@@ -29,6 +29,7 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {cmSentenceCase, u"[bonjour à l'ONU de Paris. le pH, 5 mL, l'HbA1c.]",
        u"Bonjour à l'ONU de Paris. Le pH, 5 mL, l'HbA1c."},
       {cmTitleCase, u"[l'homme de l'ONU]", u"L'Homme De L'ONU"},
+      {cmTitleCase, u"[aujourd'hui, quelqu’un qu'elle voit]", u"Aujourd'hui, Quelqu’un Qu'Elle Voit"},
       {cmTitleCase, u"[Il dit oui. BONJOUR A TOUS.]", u"Il Dit Oui. Bonjour A Tous."},
       {cmDelete, u"un [mot]\u00A0: fin", u"un\x0B: fin"},
       {cmDeleteBackward, u"x😀^y", u"xy"},

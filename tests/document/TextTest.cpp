@@ -59,6 +59,11 @@ TEST(Text, WordWiseMovement) {
   for (const int from : {3, 5, 6}) EXPECT_EQ(GetNextWordStart(value, {0, from}), (TDocPos{0, 8})) << from;
   for (const int from : {8, 7, 6, 5}) EXPECT_EQ(GetPrevWordStart(value, {0, from}), (TDocPos{0, 3})) << from;
   EXPECT_EQ(GetNextWordStart(value, {0, 8}), (TDocPos{0, 9}));
+
+  constexpr std::u16string_view numbers = u"1 250,00 12 000\u00A0000 en 2024 120 ou 06 12 34 ou 079 123 45 67";
+  std::u16string within;
+  for (int32_t at = 0; at < std::ssize(numbers); at++) within += IsWithinNumber(numbers, at) ? u'^' : u' ';
+  EXPECT_EQ(within, u" ^   ^     ^   ^" + std::u16string(within.size() - 16, u' '));
 }
 
 TEST(Text, Sentences) {

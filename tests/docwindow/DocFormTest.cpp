@@ -458,9 +458,10 @@ TEST_F(DocFormTest, ClosingAsksAboutChanges) {
 // ---- Dragging
 
 TEST_F(DocFormTest, ADoubleClickTakesAWholeValue) {
-  TDocBuilder(Doc).Par(u"Hb 12,8 g/dL, 3. CHF 1’250.50");
+  TDocBuilder(Doc).Par(u"Hb 12,8 g/dL, 3. CHF 1’250.50, 1 250,00 €");
   Open();
-  for (const auto& [at, value] : {std::pair(4, u"12,8"), {7, u"12,8"}, {22, u"1’250.50"}, {28, u"1’250.50"}}) {
+  for (const auto& [at, value] :
+       {std::pair(4, u"12,8"), {7, u"12,8"}, {22, u"1’250.50"}, {28, u"1’250.50"}, {33, u"1 250,00"}}) {
     Key(VK_HOME);
     User.DoubleClick(Form->GetHandle(), PointOf(0, at));
     Run();

@@ -43,7 +43,7 @@ bool IsFarFrom(POINT start) {
          std::abs(mouse.y - start.y) >= GetSystemMetrics(SM_CYDRAG);
 }
 
-// "12,8" is one value, and so are 3.141 and 12'345.50.
+// "12,8" is one value, and so are 3.141, 12'345.50 and 12 345,50.
 TFragment WithDecimals(TDocView& doc, TFragment word) {
   const std::u16string text = doc.Pars[word.Start.Par]->GetText();
   const auto isDigit = [&](int32_t at) {
