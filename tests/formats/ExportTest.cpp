@@ -191,6 +191,16 @@ TEST_F(ExportTest, WhatTabsPutAtTheRightStaysThere) {
   EXPECT_HOLDS(html::MakeClipboardHtml(Start + menu + "}"), "b......");  // word processors know no columns
 }
 
+// Chords stand above their words, though a blank is wide.
+TEST_F(ExportTest, ColumnsOfTabsDontDrift) {
+  std::string stops, text;
+  for (int stop = 1; stop <= 12; stop++) stops += "\\tx" + std::to_string(700 * stop), text += "\\tab ";
+  const std::string page = Page(stops + "\\f3\\fs24 " + text + "a\\par");
+  int blanks = 0;
+  for (size_t at = 0; (at = page.find("&nbsp;", at)) != page.npos; at++) blanks++;
+  EXPECT_EQ(blanks, 126);  // each is 66.7 wide
+}
+
 TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {
   const std::string dragged = "\\shpleft7000\\shptop0\\shpright8500\\shpbottom1500\\shpwr",
                     lower = "\\shpleft7000\\shptop1600\\shpright8500\\shpbottom3100\\shpwr2",

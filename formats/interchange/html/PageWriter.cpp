@@ -1,6 +1,7 @@
 #include "formats/interchange/html/PageWriter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 #include "document/layout/Line.h"
@@ -229,18 +230,24 @@ class TPageWriter : TWalk {
     return code == scTab ? TabFill(par, offset, run.Format) : code == scOptionalHyphen ? "&shy;" : "";
   }
 
-  // A tab becomes as many blanks, or characters of its leader, as make it as wide as it is on paper.
+  // A tab becomes as many blanks, or characters of its leader, as make it as wide as it is on paper. What they are too
+  // wide or too narrow, the next tab of the line makes good: columns of tabs stay below each other.
   std::string TabFill(int index, int32_t offset, const TCharFormat& format) {
     const TPar& par = *doc_.Pars[index];
     const TLine& line = LineOfChar(doc_, index, std::max(0, offset));
     const int32_t at = std::clamp(offset - line.FirstChar, 0, std::max(0, line.CharCount - 1));
-    const int32_t start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at),
-                  end = line.GetTwipsX(offset < 0 ? 0 : at + 1);
+    const double start = offset < 0 ? LabelEnd(index) : line.GetTwipsX(at);
+    const int32_t end = line.GetTwipsX(offset < 0 ? 0 : at + 1);
     const TTabStop stop =
         offset < 0 ? par.NumberPar->Lines[0]->GetTabStop(par.NumberPar->Length() - 1) : line.GetTabStop(at);
     const char leader = " .-__.."[std::min<int>(stop.Leader, 6)];
+    if (offset < 0 || filledLine_ != std::pair(index, line.FirstChar)) excess_ = 0;
+    filledLine_ = {index, line.FirstChar};
+    const double width = std::max(1.0, WidthOf(format, leader)), room = end - start - excess_;
+    const int count = std::max(1, static_cast<int>(std::lround(room / width)));
+    excess_ = count * width - room;
     std::string fill;
-    for (int count = std::max(1, (end - start) / std::max(1, WidthOf(format, leader))); count > 0; count--) {
+    for (int i = 0; i < count; i++) {
       if (leader == ' ')
         fill += "&nbsp;";
       else
@@ -249,13 +256,13 @@ class TPageWriter : TWalk {
     return fill;
   }
 
-  static int32_t WidthOf(const TCharFormat& format, char32_t code) {  // twips
-    constexpr int32_t Height = 200;
-    return MulDiv(FontManager->SelectFont(format, Height).GetCharWidth(code), format[cpSize] * 10, Height);
+  static double WidthOf(const TCharFormat& format, char32_t code) {  // twips
+    constexpr int32_t Height = 2000;
+    return FontManager->SelectFont(format, Height).GetCharWidth(code) * format[cpSize] * 10.0 / Height;
   }
 
-  int32_t LabelEnd(int par) {
-    int32_t x = doc_.Pars[par]->NumberPar->Lines[0]->GetTwipsX(0);
+  double LabelEnd(int par) {
+    double x = doc_.Pars[par]->NumberPar->Lines[0]->GetTwipsX(0);
     for (const TFormatRun& run : RunsOf(par, true)) {
       for (const char16_t c : run.Item.Text) x += WidthOf(run.Format, c);
     }
@@ -360,8 +367,10 @@ class TPageWriter : TWalk {
   const TPageOptions& options_;
   TParFormat pars_;  // what the page's rule says
   TCharFormat chars_;
-  size_t rulesEnd_ = 0;     // in out_; 0 without rules
-  int32_t relativeTo_ = 0;  // the width of a table whose cells have percentages
+  size_t rulesEnd_ = 0;                 // in out_; 0 without rules
+  int32_t relativeTo_ = 0;              // the width of a table whose cells have percentages
+  std::pair<int, int32_t> filledLine_;  // paragraph and first character of the line with the last tab
+  double excess_ = 0;                   // twips by which its text stands further right than on paper
   std::map<const TShape*, std::string> addresses_;
 };
 
