@@ -132,11 +132,13 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     };
     std::vector<TLine> lines;
     const LCID locale = FindLocaleToSortBy(doc, from, end);
-    const TSortKeys keys(locale);
+    std::vector<std::u16string> texts;
     for (const auto& pars : GroupItems(doc, from, end)) {
-      const std::u16string text = TextOf(*doc.Pars[pars.First]);
-      lines.push_back({keys.Make(text), text, pars});
+      texts.push_back(TextOf(*doc.Pars[pars.First]));
+      lines.push_back({{}, texts.back(), pars});
     }
+    const TSortKeys keys(locale, texts);
+    for (TLine& line : lines) line.Key = keys.Make(line.Text);
     std::stable_sort(lines.begin(), lines.end(), [&](const TLine& a, const TLine& b) {
       ReportProgress(from);
       int order = CompareColumns(locale, NORM_IGNORECASE, a.Key, b.Key);  // "DUPONT" and "Dupont" are one name

@@ -46,45 +46,97 @@ int TakeDigits(std::u16string_view text, size_t& at, size_t most) {
   return value;
 }
 
-constexpr size_t LongestMonth = 20;
 constexpr char16_t ColumnEnds[] = {scTab, scLineBreak, 0};
+
+// The one that begins with the word, whatever its accents: "févr.", "FEV", "février". The word and its point are
+// passed.
+template <class TNames>
+size_t TakeName(std::u16string_view text, size_t& at, const TNames& names) {
+  constexpr size_t Shortest = 3;
+  const auto start = text.begin() + static_cast<ptrdiff_t>(std::min(at, text.size()));
+  const std::u16string_view word(start,
+                                 std::find_if_not(start, text.end(), [](char16_t c) { return IsCharAlphaW(c); }));
+  const auto name = std::ranges::find_if(names, [&](const std::u16string& each) {
+    return word.size() >= Shortest && word.size() <= each.size() &&
+           CompareStringW(UserLocale, NORM_IGNORECASE | NORM_IGNORENONSPACE, word, each.substr(0, word.size())) ==
+               CSTR_EQUAL;
+  });
+  if (name == names.end()) return names.size();
+  at += word.size();
+  if (at < text.size() && text[at] == u'.') at++;
+  return static_cast<size_t>(name - names.begin());
+}
 
 }  // namespace
 
-TSortKeys::TSortKeys(LCID locale) : monthFirst_(GetLocaleInfoW(locale, LOCALE_SSHORTDATE).starts_with(u'M')) {
-  for (DWORD i = 0; i < 12; i++) months_[i] = LowerCaseW(GetLocaleInfoW(locale, LOCALE_SMONTHNAME1 + i));
+TSortKeys::TSortKeys(LCID locale, const std::vector<std::u16string>& texts)
+    : shortDate_(GetLocaleInfoW(locale, LOCALE_SSHORTDATE)) {
+  for (DWORD i = 0; i < 12; i++) months_[i] = GetLocaleInfoW(locale, LOCALE_SMONTHNAME1 + i);
+  for (DWORD i = 0; i < 7; i++) days_[i] = GetLocaleInfoW(locale, LOCALE_SDAYNAME1 + i);
+  datesWithoutYear_ = std::ranges::none_of(texts, [&](std::u16string_view text) {
+    const size_t slash = text.find_first_not_of(u"0123456789,");
+    if (slash == 0 || slash == text.npos || text[slash] != u'/') return false;
+    size_t end = slash + 1, at = 0;
+    while (end < text.size() && IsDigit(text[end])) end++;
+    std::u16string key;
+    return end > slash + 1 && (end == text.size() || text[end] != u'/') && !ReadDate(text, at, true, key);
+  });
 }
 
-// "12/03/1999", "12.03.1999" and "12 mars 1999" count as 1999, with the month and the day behind it. Any other number
-// is taken as it is.
-std::u16string TSortKeys::ReadDate(std::u16string_view text, size_t& at) const {
+// "12/03/1999", "12/03/99", "12.03.1999", "12 mars 1999" and "12-mars-99" count as 1999, with the month and the day
+// behind it; "12 mars" and, in front of a column, "12/03" come before all years. Any other number is none.
+bool TSortKeys::ReadDate(std::u16string_view text, size_t& at, bool starts, std::u16string& key) const {
+  constexpr int LastOfCentury = 29;  // "29" is 2029, "30" 1930
   const auto sign = [&](size_t place) { return place < text.size() ? text[place] : u'\0'; };
   size_t end = at;
-  int day = TakeDigits(text, end, 2), month = 0;
+  int day = TakeDigits(text, end, 2), month = 0, year = 0;
   const char16_t mark = sign(end);
+  bool shortYear = false, withYear = true;
   if (IsDigit(sign(end + 1)) && (mark == u'/' || mark == u'.' || mark == u'-')) {
     month = TakeDigits(text, ++end, 2);
-    if (monthFirst_) std::swap(day, month);
-    if (sign(end++) != mark) month = 0;
+    if (shortDate_.starts_with(u'M')) std::swap(day, month);
+    shortYear = shortDate_.find(mark) != shortDate_.npos;
+    withYear = sign(end) == mark && IsDigit(sign(end + 1));
+    if (!withYear && (!starts || !datesWithoutYear_ || mark != u'/' || end != at + 5 || IsDigit(sign(end))))
+      return false;
   } else {
     while (sign(end) == u'e' || sign(end) == u'r' || sign(end) == u'.') end++;  // "1er", "1."
-    const std::u16string rest = LowerCaseW(text.substr(std::min(end, text.size()), LongestMonth + 2));
-    const auto name = std::ranges::find_if(months_, [&](const std::u16string& each) {
-      return rest.size() > each.size() + 1 && BlankChars.Contains(rest[0]) && rest.substr(1).starts_with(each) &&
-             BlankChars.Contains(rest[each.size() + 1]);
-    });
-    if (name != months_.end()) {
-      month = static_cast<int>(name - months_.begin()) + 1;
-      end += name->size() + 2;
+    const char16_t joint = sign(end);
+    if (joint != u'-' && !BlankChars.Contains(joint)) return false;
+    month = static_cast<int>(TakeName(text, ++end, months_)) + 1;
+    if (IsCharAlphaW(sign(end))) return false;
+    shortYear = joint == u'-';
+    withYear = sign(end) == joint && IsDigit(sign(end + 1));
+  }
+  if (day < 1 || day > 31 || month < 1 || month > 12) return false;
+  if (withYear) {
+    const size_t yearAt = end + 1;
+    size_t yearEnd = yearAt;
+    year = TakeDigits(text, yearEnd, 4);
+    const size_t digits = yearEnd - yearAt;
+    const bool goesOn = IsDigit(sign(yearEnd)) || (sign(yearEnd) == mark && IsDigit(sign(yearEnd + 1)));
+    if (!goesOn && (digits == 4 || (digits == 2 && shortYear))) {
+      end = yearEnd;
+      if (digits == 2) year += year > LastOfCentury ? 1900 : 2000;
+    } else if (BlankChars.Contains(sign(yearAt - 1))) {
+      year = 0;  // "12 mars 14 h"
+    } else {
+      return false;
     }
   }
-  const size_t yearAt = end;
-  const int year = TakeDigits(text, end, 4);
-  const bool isDate = day >= 1 && day <= 31 && month >= 1 && month <= 12 && end == yearAt + 4 && !IsDigit(sign(end));
-  if (!isDate) return ReadNumber(text, at, false);
   at = end;
   size_t start = 0;
-  return ReadNumber(Utf8ToWide(std::to_string(year) + "," + std::to_string(10000 + month * 100 + day)), start, false);
+  key += ReadNumber(Utf8ToWide(std::to_string(year) + "," + std::to_string(10000 + month * 100 + day)), start, false);
+  return true;
+}
+
+// Of "lundi 12 janvier", the date alone counts.
+size_t TSortKeys::SkipDayName(std::u16string_view text, size_t at) const {
+  size_t end = at;
+  if (TakeName(text, end, days_) == days_.size() || end == text.size() || !BlankChars.Contains(text[end])) return at;
+  std::u16string key;
+  size_t date = ++end;
+  return date < text.size() && IsDigit(text[date]) && ReadDate(text, date, true, key) ? end : at;
 }
 
 // A sign counts in front of a column, where no dash can be meant.
@@ -97,10 +149,11 @@ std::u16string TSortKeys::Make(std::u16string_view text) const {
     const bool hasSign = starts && is(Signs, text[at]) && at + 1 < text.size() && IsDigit(text[at + 1]);
     const bool negative = hasSign && text[at] != u'+';
     if (hasSign) at++;
-    if (IsDigit(text[at]))
-      key += hasSign ? ReadNumber(text, at, negative) : ReadDate(text, at);
-    else
+    if (starts) at = SkipDayName(text, at);
+    if (!IsDigit(text[at]))
       key += text[at++];
+    else if (hasSign || !ReadDate(text, at, starts, key))
+      key += ReadNumber(text, at, negative);
   }
   return key;
 }
