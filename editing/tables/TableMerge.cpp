@@ -30,7 +30,7 @@ std::vector<TText> Deal(const TText& text, int parts) {
   return dealt;
 }
 
-// Rows come into the span of a cell until it has so many. The cells beside it span them too.
+// Rows come into the span of a cell until it has so many, and share its height. The cells beside it span them too.
 void WidenSpan(TTableDraft& table, TCellRef top, int rows) {
   const std::vector<TCellRef> span = table.GetSpan(top);
   const int size = static_cast<int>(span.size()), missing = rows - size;
@@ -39,6 +39,8 @@ void WidenSpan(TTableDraft& table, TCellRef top, int rows) {
     if (count == 0) continue;
     TRow& above = table.Row(top.Row + i);
     TRow added = above.Blank();
+    added.Height = above.Height / (count + 1);
+    above.Height -= added.Height * count;
     for (int c = 0; c < above.CellCount(); c++) {
       if (!above.Cell(c).VMerged) above.Cell(c).VMerged = above.Cell(c).VMergeFirst = true;
       added.Cell(c).VMerged = true;
