@@ -58,6 +58,9 @@ void InsertBreak(TDoc& doc, char16_t character) {
     return;
   }
   TrimSelectionBeforeTable(doc);
+  if ((character == u'\r' || character == u'\v') && IsCellBlockSelection(doc, doc.Selection) &&
+      TypeAtAllPlaces(doc, {&character, 1}))
+    return PlayEventSound(esBreak);
   if (doc.Selection.Count() > 1) {
     doc.Selection = TCompoundFragment(doc.Selection[0]);
     doc.SelectionChanged();
@@ -69,20 +72,22 @@ void InsertBreak(TDoc& doc, char16_t character) {
   if (pageOrColumn && inTable) ExecuteCommand(cmSplitTable);
   const bool split = doc.GetLastOperationId() != before;
 
-  // A page or column break stands in a paragraph of its own.
+  // A page or column break stands in a paragraph of its own. The table goes on at the top of the page.
   std::u16string text;
   const TDocPos place = doc.GetSelStartPos();
   if (pageOrColumn && place.Offset > 0) text += u'\r';
   text += character;
-  if (character == PageBreak) text += u'\r';
+  if (character == PageBreak && !split) text += u'\r';
   const auto type = [&] {
     const TFlagScope language(doc, {sfKeepLanguage});
     doc.Do.TypeText(text);
   };
-  if (split)
+  if (split) {
     doc.Do.RunChained(ukTableFormat, type);
-  else
+    doc.SetCaretAt(doc.Caret.Par + 1, 0);
+  } else {
     type();
+  }
   PlayEventSound(esBreak);
   DocFormHost().CharacterInserted(doc, character, place);
 }

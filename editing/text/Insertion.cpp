@@ -368,10 +368,19 @@ void DeleteLastRows(TDocEditing& doc) {
   doc.Selection = TCompoundFragment({start, doc.GetParEndPos(table.Par - 1)});
 }
 
+// As the Tab key selects it: all but the cell's mark, also where that stands alone in the last line.
+bool IsWholeCellText(TDocEditing& doc, const TFragment& range) {
+  if (!doc.IsInTable(range.Start.Par)) return false;
+  const auto [start, end] = doc.GetCellRange(range.Start.Par);
+  const TDocPos mark{end.Par, end.Offset - 1};
+  return range.Start == start && start < mark &&
+         (range.End == mark || (mark.Offset == 0 && range.End == doc.GetParEndPos(mark.Par - 1)));
+}
+
 }  // namespace
 
 void LeaveLastMark(TDocEditing& doc) {
-  if (doc.Selection.Count() != 1) return;
+  if (doc.Selection.Count() != 1 || IsWholeCellText(doc, doc.Selection[0])) return;
   const TDocPos& first = doc.Selection[0].Start;  // of its text: a break may stand in front
   if (first.Offset > 0 && !doc.Pars[first.Par]->OnlyBreaksBefore(first.Offset)) return;
   DeleteLastRows(doc);

@@ -100,6 +100,25 @@ TEST_F(CommandTest, ASectionBreakBeforeATableCanBeDeleted) {
   }
 }
 
+TEST_F(CommandTest, BehindAPageBreakATableGoesOnAtTheTop) {
+  TDocBuilder(Doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Par();
+  Open();
+  Doc.SetCaretAt(4, 0);
+  ExecuteCommand(cmInsertPageBreak);
+  EXPECT_EQ(Doc.Pars[3]->GetChar(0), scPageBreak);
+  EXPECT_EQ(Text(4), u"c");
+  EXPECT_EQ(Doc.Caret, (TDocPos{4, 0}));
+}
+
+TEST_F(CommandTest, ReturnGoesIntoEachSelectedCellAsLettersDo) {
+  TDocBuilder(Doc).Row({u"a", u"b", u"c"}).Par();
+  Open();
+  Doc.Select({{0, 0}, Doc.GetParEndPos(1)});
+  ExecuteCommand(cmInsertParagraph);
+  EXPECT_EQ(Text(0) + Text(1) + Text(2) + Text(3), u"");
+  EXPECT_EQ(Text(4), u"c");
+}
+
 TEST_F(CommandTest, TheTextsRoundADeletedSectionBreakStayApart) {
   TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Par(u"deux", {{ppAlignment, paCenter}});
   Open();
