@@ -103,6 +103,7 @@ void TDocFiles::DeleteMovedSelection() {
   const TCopiedCells cells = GetCopiedCells();
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
   const TFlagScope clearing(*this, {sfClearCellsOnDelete});
+  Selection = GetOwnCellsOfColumns(*this);
   ExtendOverFollowingCollapsed(Selection);
   Selection[0] = LeaveNoteMark(*this, Selection[0]);
   DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
@@ -112,8 +113,10 @@ void TDocFiles::DeleteMovedSelection() {
 void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
   const TCompoundFragment source = Selection;
   if (move && source.ContainsPosClosed(place)) return;
+  if (move && !IsInTable(place.Par)) Selection = GetOwnCellsOfColumns(*this);  // a heading across them stays
   TPasteData data = CopySelection();
   data.Select = true;
+  Selection = source;
   TPaster copy(*this, data);
   if (!copy.Prepare()) return;  // nothing goes that could not come back
   Do.Run(

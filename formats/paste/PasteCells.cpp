@@ -817,6 +817,18 @@ void TPaster::PasteNewColumns() {
   FindCellsAcross(copied);
 
   const TTable before = doc_.GetTable(doc_.Caret.Par);
+  // The title over this table goes over them, too, where they bring none.
+  const TTable::TRow& top = before.Rows[0];
+  if (copied[0].Across < 0 && copied.size() < before.Rows.size() && top.Row->CellCount() == 1 &&
+      before.Rows[1].Row->CellCount() > 1) {
+    TCopiedRow title;
+    title.Format = copied[0].Format;
+    title.Format.Cells.erase(title.Format.Cells.begin(), title.Format.Cells.end() - 1);
+    title.Cells.resize(1);
+    title.Texts = {GetTextOfCell(doc_, before.Cells[static_cast<size_t>(top.FirstCell)].First)};
+    title.Across = 0;
+    copied.insert(copied.begin(), std::move(title));
+  }
   const TTable::TCell& caret = before.CellAt(doc_.Caret.Par);
   int32_t edge = before.Rows[static_cast<size_t>(caret.Row)].Row->CellLeft(caret.Index);
   for (const TTable::TRow& row : before.Rows) {  // whose rows needn't begin at the same place
