@@ -85,7 +85,10 @@ void KeepWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
     target = MulDiv(room, share, FullTableWidth);
   } else {
     target = std::max(room, before.Width());
-    if (!moreColumns || width <= target) return;
+    // The text of its cells may be as wide as other text.
+    const int32_t padding =
+        rows[0]->CellPaddingAt(0, sideLeft) + rows[0]->CellPaddingAt(rows[0]->CellCount() - 1, sideRight);
+    if (!moreColumns || width <= std::max(target, room + padding)) return;
   }
   for (TTableRow* row : rows) {
     TRowFormat& format = wanted.try_emplace(row, *row).first->second;

@@ -96,8 +96,13 @@ void TakeTextFormats(const std::pair<TParFormat, TCharFormat>& pattern, TParForm
   OverrideCharProps(charFormat, chars);
 }
 
-TRowFormat RowLikeNeighbour(TRowFormat row, int columns) {
-  for (TTableCell& cell : row.Cells) cell.VMerged = cell.VMergeFirst = false;
+// What comes below a heading has neither its ground nor its place on each page.
+TRowFormat RowLikeNeighbour(TRowFormat row, int columns, bool belowHeading) {
+  row.HeaderRow = row.HeaderRow && !belowHeading;
+  for (TTableCell& cell : row.Cells) {
+    cell.VMerged = cell.VMergeFirst = false;
+    if (belowHeading) cell.Shading = AutoColor;
+  }
   if (row.CellCount() == columns) return row;
   const int32_t width = row.Cells.back().RightEdge - row.LeftEdge;
   row.Cells.resize(static_cast<size_t>(columns), TTableCell(row.Cells.back()));
@@ -293,6 +298,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
   const int neighbour = first > 0 && IsInTable(first - 1) ? first - 1 : last + 1;
   GetFittedTable(*this, neighbour);
   const TTableRow* like = GetTableRow(neighbour);
+  const bool belowHeading = like && neighbour < first && (like->HeaderRow || GetTable(neighbour).Rows.size() == 1);
 
   const int parsInRow = separator == ParagraphSeparator ? columns : 1, rows = (last - first) / parsInRow + 1;
   std::vector<std::u16string> texts;
@@ -320,7 +326,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
     LeaveList(empty);
     while (pars.Count() - rowStart < columns)
       AddCellPar(*this, pars, empty, lastCell.GetPlainFormat(lastCell.Length()));
-    const TRowFormat format = like ? RowLikeNeighbour(*like, columns) : NewRow(pattern, r, rows, columns);
+    const TRowFormat format = like ? RowLikeNeighbour(*like, columns, belowHeading) : NewRow(pattern, r, rows, columns);
     AddCellPar(*this, pars, CellParFormat(), DefaultCharFormat(), TableRows.Add(std::make_unique<TTableRow>(format)));
   }
   const int end = first + pars.Count() - 1;

@@ -509,6 +509,33 @@ TEST(Tables, WhatIsWrittenOverRowsHasAPlaceOfItsOwn) {
   }
 }
 
+TEST(Tables, TypingInACellThatTabSelectedLeavesNoEmptyLineInIt) {
+  TTableDoc doc("a|b,|c");
+  ASSERT_TRUE(doc.NextCell(0));
+  doc.Do.TypeText(u"x");
+  EXPECT_EQ(doc.Sketch(), "a|x|c");
+}
+
+TEST(Tables, RowsMadeFromTextBelowAHeadingAreNoHeadings) {
+  TTableDoc doc("a|b/c;d.");
+  doc.GetTableRow(0)->HeaderRow = true;
+  for (TTableCell& cell : doc.GetTableRow(0)->Cells) cell.Shading = 0xFF;
+  doc.Select(3, 0, 3, 3);
+  doc.Do.TextToTable(2, u';');
+  EXPECT_EQ(doc.Sketch(), "a|b/c|d");
+  EXPECT_FALSE(doc.GetTableRow(3)->HeaderRow);
+  EXPECT_EQ(doc.GetTableRow(3)->Cells[0].Shading, AutoColor);
+}
+
+TEST(Tables, TheRowsIntoWhichACellIsSplitShareItsHeight) {
+  TTableDoc doc("a|b/c|d");
+  doc.GetTableRow(0)->Height = -1500;
+  doc.Choose("00");
+  doc.Do.SplitCells(1, 2);
+  EXPECT_EQ(doc.GetTableRow(0)->Height, -750);
+  EXPECT_EQ(doc.GetTableRow(3)->Height, -750);
+}
+
 TEST(Tables, ANewRowLooksLikeTheTextAboveNotLikeItsFirstFigure) {
   TTableDoc doc("ab");
   doc.FormatFont(doc.GetCellRange(0), {{cpBold, 1}});

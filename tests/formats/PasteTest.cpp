@@ -688,6 +688,19 @@ TEST(Paste, TitlesStayWhereSeveralColumnsOrAPartOfOneArePasted) {
   EXPECT_EQ(Outcome(columns, [&] { columns.Paste(values); }), "a|x|y|/T|/b|z|w|/c|3||/end¶");
 }
 
+TEST(Paste, ColumnsWithoutATitleComeBelowThatOfTheTable) {
+  for (const auto& [par, result] : {std::pair(2, "T|/2|a|b|/4|c|d|/end¶"), {3, "T|/a|2|b|/c|4|d|/end¶"}}) {
+    TDoc source, target;
+    Build(source, Digits);
+    SelectPars(source, {1, 4});
+    ASSERT_TRUE(
+        target.LoadBytes(R"({\rtf1\trowd\cellx2000\intbl T\cell\row\trowd\cellx1000\cellx2000 a\cell b\cell\row )"
+                         R"(c\cell d\cell\row\pard end\par})"));
+    target.Caret = {par, 0};
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), result);
+  }
+}
+
 // Where nothing is selected, text is replaced by none of another program.
 TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   const auto page = [](const std::string& table) {
@@ -1940,6 +1953,23 @@ TEST(Paste, TextIsMovedAndDuplicatedInOneStep) {
         doc.DuplicateSelection();
     };
     EXPECT_EQ(Outcome(doc, action), test.Result);
+  }
+}
+
+TEST(Paste, AHeadingAcrossStaysWhereColumnsOrTheirCellsAreMovedOut) {
+  const auto row = [](const char* cells) {
+    return "\\cellx1000\\cellx2000\\pard\\intbl " + std::string(cells) + "\\row";
+  };
+  const std::string rtf = "{\\rtf1\\trowd" + row("1\\cell 2\\cell") +
+                          "\\trowd\\cellx2000\\pard\\intbl titre\\cell\\row\\trowd" + row("3\\cell 4\\cell") +
+                          "\\trowd" + row("5\\cell 6\\cell") + "\\pard fin\\par}";
+  for (const auto& [pars, moved] : {std::pair(std::vector{1, 3, 6, 9}, "1|/titre|/3|/5|/2|/4|/6|/fin¶"),
+                                    std::pair(std::vector{1, 3, 6}, "1||/titre|/3||/5|6|/2|/4|/fin¶")}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    SelectPars(doc, pars);
+    doc.CopySelectionTo({11, 0}, true);
+    EXPECT_EQ(Outline(doc), moved);
   }
 }
 
