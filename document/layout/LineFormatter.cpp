@@ -161,11 +161,25 @@ int32_t TLineFormatter::StartX() {
   if (wrap_ && !line_->Has(lfRowStart)) return left;
   int32_t x = par_.GetIndentPixels(char_) - (par_.Has(pfGenerated) ? par_.NumberShift : 0);
   if (wrap_) x = std::max(x, left);
-  if (par_.NumberPar && par_.NumberPar->GetLineCount() > 0 && line_->HasVisibleContent()) {
+  int32_t least = 0;
+  if (line_->ShowsListNumber()) {
     const TLine& number = *par_.NumberPar->Lines[0];
     x += number.Positions[number.CharCount] - number.Positions[0] - par_.NumberPar->NumberShift;
+    least = number.Positions[EndOfNumber(number)] - number.Positions[0];
   }
-  return x;
+  // A cell may be too narrow for the indent of its number: the next word stands as far left as it has to.
+  if (!par_.NumberPar || par_.Format[ppInTable] != 1 || par_.Length() == 1 || wrap_ || NeverBreak) return x;
+  return std::min(x, std::max(limit_ - NextWordWidth(), least));
+}
+
+int32_t TLineFormatter::NextWordWidth() const {
+  int32_t width = 0;
+  for (auto at = static_cast<size_t>(char_); at < text_.size(); at++) {
+    const char16_t code = text_[at];
+    if (code < u' ' || CharClass(code) != 0) break;
+    width += font_.Font->GetCharWidth(code);
+  }
+  return width;
 }
 
 TLineFormatter::TStep TLineFormatter::Finish() {

@@ -50,6 +50,7 @@ class TLineFormatter {
 
   void Begin();
   int32_t StartX();
+  int32_t NextWordWidth() const;
   TStep AddText();
   bool AddPlainLetters();
   TStep AddTag();
@@ -141,3 +142,5 @@ TTabStop FindTabStop(const TPar& par, int lineIndex, int32_t position);
 std::u16string GetNoteMarkText(const TPar& par, int32_t unit);
 // A page break in front of the paragraph mark, which stays on its line. Not in the draft views.
 bool IsBreakBeforeMark(const TPar& par, int32_t offset);
+
+int32_t EndOfNumber(const TLine& number);  // behind its last character that isn't blank

@@ -30,17 +30,28 @@ TLine* TPar::AddLine(int32_t width, int32_t row) {
   return line;
 }
 
+int32_t EndOfNumber(const TLine& number) {
+  const std::u16string text = number.Par->GetText();
+  int32_t end = number.CharCount;
+  while (end > 0 && text[static_cast<size_t>(end) - 1] <= u' ') end--;
+  return end;
+}
+
 // Wherever a line is aligned to, its number stands right before its text.
 static void PutNumberBefore(const TLine& line) {
-  TLine& number = *line.Par->NumberPar->Lines[0];
+  const TPar& par = *line.Par;
+  TLine& number = *par.NumberPar->Lines[0];
   number.Positions.Move(line.Positions[0] - number.Positions[number.CharCount]);
-  // A column of nothing but numbers may be too narrow for their indent: they stay out of the next one.
-  if (line.Par->Length() > 1 || line.Par->Format[ppInTable] != 1) return;
-  const std::u16string text = number.Par->GetText();
-  int end = number.CharCount;
-  while (end > 0 && (text[static_cast<size_t>(end) - 1] == u' ' || text[static_cast<size_t>(end) - 1] < u' ')) end--;
-  const int32_t beyond = std::min(number.Positions[end] - ToMeasure(line.Width), number.Positions[0]);
-  if (beyond > 0) number.Positions.Move(-beyond);
+  if (par.Format[ppInTable] != 1) return;
+  // A column may be too narrow for the indent of its numbers: they stay out of the next one, and of the one before.
+  const int32_t start = number.Positions[0];
+  if (par.Length() == 1) {
+    const int32_t beyond = number.Positions[EndOfNumber(number)] - ToMeasure(line.Width);
+    if (beyond > 0 && start > 0) number.Positions.Move(-std::min(beyond, start));
+  } else {
+    const int32_t least = std::min(0, par.GetIndentPixels(line.FirstChar) - par.NumberPar->NumberShift);
+    if (start < least) number.Positions.Move(least - start);
+  }
 }
 
 void TPar::BuildLines(int fromLine, int32_t width, TWrapState* wrap, int32_t endLineAt) {

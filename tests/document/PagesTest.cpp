@@ -376,23 +376,31 @@ TEST(Tables, AHeadingLeavesATableThatKeepsWithItToThePagesTop) {
   }
 }
 
-TEST(Tables, NumbersAloneStayInTheirNarrowColumn) {
+TEST(Tables, NumbersStayInTheirNarrowColumn) {
   TDocLayout doc;
   TAutoList* list = doc.NewAutoList();
   list->Levels[0].NumberText = std::u16string{0, u'.'};
   TDocBuilder b(doc);
   TRowFormat row;
-  row.Cells = {{.RightEdge = 700}, {.RightEdge = 4000}};
-  b.Row({u"", u"Domaine"}, row).Par();
-  TParFormat& format = doc.Pars[0]->Format;
-  format.Set(ppList, static_cast<int32_t>(list->Handle()));
-  format.Set(ppLeftIndent, 720);
-  format.Set(ppFirstIndent, -360);
+  row.Cells = {{.RightEdge = 900}, {.RightEdge = 4000}};
+  b.Row({u"", u"Domaine"}, row).Row({u"bis", u"Domaine"}, row).Par();
+  for (const int par : {0, 3}) {
+    TParFormat& format = doc.Pars[par]->Format;
+    format.Set(ppList, static_cast<int32_t>(list->Handle()));
+    format.Set(ppLeftIndent, 920);
+    format.Set(ppFirstIndent, -360);
+  }
   doc.RenumberLists();
   doc.PaginateAll();
-  const TLine& number = *doc.Pars[0]->NumberPar->Lines[0];
-  EXPECT_GT(number.GetTwipsX(0), 0);
-  EXPECT_LE(number.GetTwipsX(2), doc.Pars[0]->Lines[0]->Width);
+  for (const int par : {0, 3}) {
+    const TLine &number = *doc.Pars[par]->NumberPar->Lines[0], &text = *doc.Pars[par]->Lines[0];
+    EXPECT_GE(number.GetTwipsX(0), 0);
+    EXPECT_LE(number.GetTwipsX(2), text.Width);
+    EXPECT_EQ(text.CharCount, doc.GetParLength(par)) << "one word, beside its number";
+    if (text.CharCount == 1) continue;
+    EXPECT_LE(number.GetTwipsX(2), text.GetTwipsX(0));
+    EXPECT_LE(text.GetTwipsX(3), text.Width);
+  }
 }
 
 TEST(Shapes, TextFlowsOnBothSides) {
