@@ -115,59 +115,16 @@ TDisabledReason CanPasteFormats(const TCommandCall& call) {
   return CanCopyFormats(call);
 }
 
-// The numbers that headings have from their styles don't come along.
-std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
-  const TParFormat& format = doc.CaretParFormat;
-  if (format[ppList] == Unset) return std::nullopt;
-  const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
-  if (list && format[ppOutlineLevel] != BodyText && doc.IsStyleList(*list)) return std::nullopt;
-  if (!list) return TParFormatClipboard::TListPlace{};
-  const auto copy = std::make_shared<TAutoList>();
-  copy->AssignLevels(*list);
-  return TParFormatClipboard::TListPlace{copy, std::max(0, format[ppListLevel])};
+void CopyFormats(const TCommandCall&) {
+  for (const int command : {cmCopyParagraphFormat, cmCopyFont}) ExecuteCommand(command);
 }
 
-void CopyFormats(const TCommandCall& call) {
-  ExecuteCommand(cmCopyParagraphFormat);
-  ExecuteCommand(cmCopyFont);
-  ParFormatClipboard.Place = CopyListPlace(call.Doc());
-}
-
-// Clauses, and numbers with words such as "Décision n° 2", count on through the document; simple steps begin anew.
-TAutoList* FindListToGoOn(const TDoc& doc, const TAutoList& copied) {
-  const std::u16string& text = copied.Level(0).NumberText;
-  if (copied.SingleLevel && std::ranges::none_of(text, IsCharAlphaW)) return nullptr;
-  const int first = doc.GetStoryStart(doc.GetStory(doc.Caret.Par));
-  for (int par = GetFirstSelectedPar(doc); par-- > first;) {
-    TAutoList* list = doc.Pars[par]->GetList();
-    if (list && list->Equals(copied)) return list;
-  }
-  return nullptr;
-}
-
-void PasteListPlace(TDoc& doc, const TParFormatClipboard::TListPlace& place) {
-  if (!place.List) return doc.Do.RemoveListFormat();
-  doc.Do.Run(daApplyAutoList, [&] {
-    if (TAutoList* list = FindListToGoOn(doc, *place.List))
-      doc.Do.ApplyOwnList(*list);
-    else
-      doc.Do.ApplyAutoList(*place.List);
-    for (const TFragment& range : NewSelectionFragment(doc)) {
-      for (int par = range.Start.Par; par <= range.End.Par; par++) {
-        const TStyle* style = doc.Pars[par]->GetStyle();
-        if (doc.Pars[par]->GetList() && !(style && style->HasList()))
-          doc.FormatParagraphs(doc.GetParRange(par), {{ppListLevel, place.Level}});
-      }
-    }
-  });
-}
-
-// The list comes first: the indents of items are for items only.
+// Those of text that is in no list take it out of its own.
 void PasteFormats(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const int32_t before = doc.GetLastOperationId();
   const TUndoNameScope name(doc, ukPasteFormats);
-  if (ParFormatClipboard.Place) PasteListPlace(doc, *ParFormatClipboard.Place);
+  if (ParFormatClipboard.Place && !ParFormatClipboard.Place->List) doc.Do.RemoveListFormat();
   for (const int command : {cmPasteParagraphFormat, cmPasteFont}) {
     if (IsCommandEnabled(command)) doc.Do.RunOrChain(before, ukPasteFormats, [=] { ExecuteCommand(command); });
   }

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "commands/formatting/CopiedParFormat.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
@@ -218,12 +219,8 @@ void AddParagraphCommands() {
   for (const TStep& step : Steps) steps.push_back(step.Id);
   const TCommand commands[] = {
       {{cmParagraph}, With<&Host::EditParFormat, CanFormatText>, Edit<&Host::EditParFormat>},
-      {{cmCopyParagraphFormat},
-       WithoutPainter,
-       [](const TCommandCall& call) { ParFormatClipboard.Copy(call.Doc().CaretParFormat, {}); }},
-      {{cmPasteParagraphFormat},
-       CanPaste,
-       [](const TCommandCall& call) { Apply(call.Doc(), ParFormatClipboard.FormatFor(call.Doc().CaretParFormat)); }},
+      {{cmCopyParagraphFormat}, WithoutPainter, [](const TCommandCall& call) { CopyParagraphFormat(call.Doc()); }},
+      {{cmPasteParagraphFormat}, CanPaste, [](const TCommandCall& call) { PasteParagraphFormat(call.Doc()); }},
       {{cmOpenStyleList},
        With<&Host::DropDown, CanFormatText>,
        [](const TCommandCall&) { CommandHost.DropDown(cmSetStyle); }},

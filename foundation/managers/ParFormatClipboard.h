@@ -17,15 +17,18 @@ struct TParFormatClipboard {
 
   bool Valid = false;
   TParFormat Format;
-  std::u16string Name;              // what it was copied from: a style's name
-  std::optional<bool> Listed;       // whether it is that of an item of a list; not known of one that was put together
-  std::optional<TListPlace> Place;  // only when all formats were copied, of text and paragraph
+  std::u16string Name;         // what it was copied from: a style's name
+  std::optional<bool> Listed;  // whether it is that of an item of a list; not known of one that was put together
+  // What the painter doesn't carry, but the commands that copy and paste formats do.
+  std::optional<TListPlace> Place;
+  int32_t HeadingLevel = Unset;  // Unset for ordinary text
 
   // Copies all but what ties a paragraph to its place: style, outline, list, table.
   void Copy(const TParFormat& format, std::u16string_view name) {
     Format = format;
     Listed.reset();
     Place.reset();
+    HeadingLevel = Unset;
     if (format[ppList] != Unset) Listed = format[ppList] != 0;
     for (const TParProp prop : {ppStyle, ppOutlineLevel, ppList, ppListLevel, ppInTable, ppCollapsed})
       Format.Set(prop, Unset);

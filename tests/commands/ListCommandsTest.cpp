@@ -84,21 +84,34 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.") << "items above the nearest list stay";
 }
 
-TEST_F(CommandTest, AParagraphTakesTheFormatOfAnItemWithoutRoomForANumber) {
-  TDocBuilder(Doc).Pars(3, u"point", {{ppSpaceAfter, 100}}).Par(u"texte", {{ppLeftIndent, 50}});
+TEST_F(CommandTest, TheFormatOfAParagraphIsPastedWithItsNumberAndLevel) {
+  TDocBuilder(Doc).Pars(3, u"point", {{ppSpaceAfter, 100}}).Pars(3, u"texte", {{ppLeftIndent, 50}});
   Open();
   AnswerDialogs();
-  Doc.Select(0, 0, 1, 2);
+  Doc.Select(0, 0, 2, 2);
   ExecuteCommand(cmNumbers);
-  Doc.SetCaretAt(0, 0, INT32_MAX, cfClearSelection);
-  Doc.Do.FormatParagraphs(Doc.GetParRange(0), {{ppLeftIndent, 1000}});
-  ExecuteCommand(cmCopyParagraphFormat);
-  for (const auto& [par, indent] : {std::pair(1, Doc.Pars[0]->Format[ppLeftIndent]), {3, 50}}) {
-    Doc.SetCaretAt(par, 0);
+  Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  Doc.Do.StepListLevel(1);
+  Doc.Pars[5]->Format.Set(ppOutlineLevel, 0);
+  const TParFormat item = Doc.Pars[2]->Format;
+  const auto copy = [&](int from, int to) {
+    Doc.SetCaretAt(from, 0);
+    ExecuteCommand(cmCopyParagraphFormat);
+    Doc.SetCaretAt(to, 0);
     ExecuteCommand(cmPasteParagraphFormat);
-    EXPECT_EQ(Doc.Pars[par]->Format[ppLeftIndent], indent);
-    EXPECT_EQ(Doc.Pars[par]->Format[ppSpaceAfter], 100);
-  }
+  };
+  ASSERT_EQ(Labels(Doc), "1. 2. 2.1. - - -");
+  copy(2, 3);
+  EXPECT_EQ(Labels(Doc), "1. 2. 2.1. 2.2. - -");
+  EXPECT_EQ(Doc.Pars[3]->Format, item);
+  Doc.Undo();
+  EXPECT_EQ(Labels(Doc), "1. 2. 2.1. - - -");
+  copy(5, 4);
+  EXPECT_EQ(Doc.Pars[4]->Format[ppOutlineLevel], 0);
+  copy(3, 2);  // text that is in no list takes no number away, nor the room for it
+  EXPECT_EQ(Labels(Doc), "1. 2. 2.1. - - -");
+  EXPECT_EQ(Doc.Pars[2]->Format[ppLeftIndent], item[ppLeftIndent]);
+  EXPECT_EQ(Doc.Pars[2]->Format[ppSpaceAfter], 0);
 }
 
 TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
@@ -393,6 +406,13 @@ TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
   Key(VK_RETURN);
   Key(VK_BACK);
   EXPECT_EQ(DumpDocument(Doc), plain);
+
+  Doc.SetCaretAt(0, 0);
+  Doc.Do.InsertSectionBreak(sbContinuous);
+  const std::string parted = DumpDocument(Doc);
+  Doc.SetCaretAt(1, 0);
+  Key(VK_BACK);  // it means the number, which is its style's
+  EXPECT_EQ(DumpDocument(Doc), parted);
 }
 
 // Each style is given the hierarchy, on one level after the other.
