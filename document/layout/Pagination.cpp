@@ -491,8 +491,8 @@ bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
 // At the bottom of a page the space after a paragraph may be missing.
 bool TLinePlacer::MayLackSpaceAfter(const TLine& line) const {
   if (par_.SpaceAfter == 0 || draft_ || story_ != stMainText || inCell_ || !line.IsLastOfPar()) return false;
-  if (doc_.StateFlags[sfBalancingColumns]) return false;
   const TBox *story = box_.Parent, *column = story->Parent, *area = column->Parent;
+  if (std::min(column->MaxHeight, area->MaxHeight) < INT_MAX) return false;  // columns are balanced
   const int below = page_.Count() - 1 - page_.IndexOf(area);
   return story->Last() == &box_ && (column->Last() == story || column->Last()->Story == stFootnotes) &&
          (below == 0 || (below == 1 && page_.Last()->Story == stHeadersFooters));

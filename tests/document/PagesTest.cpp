@@ -242,6 +242,21 @@ TEST(Pages, ColumnsAboveNotesAreBalanced) {
   }
 }
 
+TEST(Pages, BalancedColumnsKeepTheSpaceBelowThem) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  for (const int lines : {5, 4, 2, 4}) {
+    for (int i = 1; i < lines; i++) b.Text(u"Ligne").Special(scLineBreak);
+    b.Par(u"Ligne", {{ppSpaceAfter, 160}, {ppWidowControl, 1}});
+  }
+  b.SectionBreak(sbContinuous).Par(u"Suite");
+  doc.PaginateAll();
+  const TBox& area = *(*doc.Pages[0])[0];
+  const TLine& last = *area[0]->LastLine();
+  EXPECT_GE(area.Height(), last.Top + last.Height);
+}
+
 TEST(Tables, HeaderRowsAreRepeated) {
   for (const bool merged : {false, true}) {  // a cell may go on below them
     TDocLayout doc;
