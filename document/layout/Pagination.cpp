@@ -393,7 +393,8 @@ void TLinePlacer::PlaceLines(int first) {
     outcome = PlaceLine(*par_.Lines[placed], first, last);
     if (outcome != TOutcome::NoRoom) placed++;
   }
-  if (outcome == TOutcome::NoRoom) {
+  const bool endedByNote = outcome == TOutcome::Stop && !(result_ & (lrBreaks | lrShapePlaced)) && placed <= last;
+  if (outcome == TOutcome::NoRoom || endedByNote) {
     if (widows_) {  // two lines go to the next page together
       page_.RestoreCheckpoint(widows_);
       placed = lastLines_;

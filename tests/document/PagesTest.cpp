@@ -242,6 +242,15 @@ TEST(Pages, ColumnsAboveNotesAreBalanced) {
   }
 }
 
+TEST(Pages, NoLineStandsAloneWhereAFootnoteFillsThePage) {
+  for (const auto& [before, expected] : {std::pair{5, Counts{44, 5}}, {65, Counts{47, 2}}}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(44, u"Ligne").Text(Words(before)).Note(Words(100)).Par(Words(90 - before), {{ppWidowControl, 1}});
+    EXPECT_EQ(LinesPerPage(doc), expected) << before;
+  }
+}
+
 TEST(Pages, BalancedColumnsKeepTheSpaceBelowThem) {
   TDocLayout doc;
   doc.Sections[0]->Format.ColumnCount = 2;
