@@ -35,7 +35,10 @@ std::u16string InCaseOf(std::u16string_view found, std::u16string_view sought, s
   const bool plain = IsAllLowerW(sought) && IsAllLowerW(text), capitals = IsAllUpperW(found) && found.size() > 1;
   const std::u16string upper = UpperCaseW(text);
   if (capitals && (plain || (IsName(sought) && IsName(text) && upper != found))) return upper;
-  if (plain && IsUpperCaseCharW(found[0])) text[0] = UpCaseCharW(text[0]);
+  // "Le client" becomes "L'entreprise Dupont"; an "iPad" stays one.
+  const bool begins = !sought.empty() && IsLowerCaseCharW(sought[0]) && IsLowerCaseCharW(text[0]) &&
+                      (text.size() == 1 || !IsUpperCaseCharW(text[1]));
+  if (begins && IsUpperCaseCharW(found[0])) text[0] = UpCaseCharW(text[0]);
   return text;
 }
 

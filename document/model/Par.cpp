@@ -122,7 +122,7 @@ TList<int32_t> TPar::GetSymbolCharIndexes() {
 
 bool TPar::IsWordBreak(char16_t code, int32_t offset) {
   if (IsWordSeparator(code)) return true;
-  if (code != 39 && code != 96 && code != 145 && code != 146 && code != 180) return false;
+  if (code != 39 && code != 96 && code != 145 && code != 146 && code != 180 && code != u'’') return false;
   const int32_t language = Doc->GetLanguageAt(GetIndex(), offset) & 0x3FF;
   return language == 12 || language == 16;  // French and Italian elide
 }

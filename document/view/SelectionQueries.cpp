@@ -161,9 +161,9 @@ bool TouchesMarkRange(TDocView& doc, const TFragment& range, bool strict) {
 bool IsWholeWordRange(const TDocView& doc, const TFragment& range) {
   if (IsFragmentEmpty(range) || IsSingleObject(doc, range)) return false;
   const auto atBreak = [&](const TDocPos& pos) {
-    const TPar& par = *doc.Pars[pos.Par];
-    return pos.Offset == 0 || pos.Offset >= par.Length() - 1 || IsWordSeparator(par.GetChar(pos.Offset - 1)) ||
-           IsWordSeparator(par.GetChar(pos.Offset));
+    TPar& par = *doc.Pars[pos.Par];
+    return pos.Offset == 0 || pos.Offset >= par.Length() - 1 ||
+           par.IsWordBreak(par.GetChar(pos.Offset - 1), pos.Offset - 1) || IsWordSeparator(par.GetChar(pos.Offset));
   };
   return atBreak(range.Start) && atBreak(range.End);
 }

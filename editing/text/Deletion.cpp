@@ -132,8 +132,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {
     const TDocEditing::TSpacesAdjusted spaces = doc.AdjustSpacesAtSeam(start);
     doc.Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore, 0, doc.Caret.Line};
-    if (spaces.RemovedBefore > 0 && !BlankChars.Contains(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset)))
-      RememberSpaceBefore(doc);
+    if (spaces.RemovedBefore > 0) RememberSpaceBefore(doc);
   }
   links.FollowText();
   results.Keep();

@@ -47,16 +47,17 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
   if (text.size() != 1 || doc.Caret.Offset >= doc.GetParLength(doc.Caret.Par)) return;
   const TPar& par = *doc.Pars[doc.Caret.Par];
   const char16_t before = par.GetChar(std::max(0, doc.Caret.Offset - 1)), next = par.GetChar(doc.Caret.Offset);
+  const bool lastGone = Recall<TLastWordGone>(doc).has_value();
   if (IsCharAlphaNumericW(text[0])) {
     if (next > u' ' || BlankChars.Contains(next)) owed_ = Recall<TWordGone>(doc).value_or(TWordGone()).Space;
-    if (Recall<TLastWordGone>(doc)) {
+    if (lastGone && !BlankChars.Contains(next)) {
       isFirstLetter_ = IsLowerCaseCharW(text[0]) && IsCharAlphaW(before);
       isBefore_ = !isFirstLetter_;
     }
     isSecondLetter_ = Recall<TLetterTyped>(doc).has_value();
   }
   if (owed_ && BlankChars.Contains(next)) {  // a no-break space stayed, the one in front of the word went
-    isBefore_ = next != u' ' && doc.Caret.Offset > 0 && IsCharAlphaNumericW(before);
+    isBefore_ = next != u' ' && doc.Caret.Offset > 0 && (lastGone || IsCharAlphaNumericW(before));
     if (!isBefore_) owed_ = 0;
   }
   comesTwice_ = (text[0] == u' ' || text[0] == u'\r') && next == u' ' && IsSpaceOfTypedWord(doc);

@@ -2,6 +2,7 @@
 
 #include "document/model/Words.h"
 #include "document/view/DocView.h"
+#include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
 #include "tests/helpers/DocBuilder.h"
 
@@ -64,6 +65,14 @@ TEST(Text, WordWiseMovement) {
   std::u16string within;
   for (int32_t at = 0; at < std::ssize(numbers); at++) within += IsWithinNumber(numbers, at) ? u'^' : u' ';
   EXPECT_EQ(within, u" ^   ^     ^   ^" + std::u16string(within.size() - 16, u' '));
+}
+
+TEST(Text, ElidedWordsAreWhole) {
+  for (const auto& [language, whole] : {std::pair(0x40C, true), {0x409, false}}) {
+    TDocView doc;
+    TDocBuilder(doc).Format({{cpLanguage, language}}).Par(u"l’ami dort");
+    EXPECT_EQ(IsWholeWordRange(doc, MakeParFragment(0, 2, 5)), whole) << language;
+  }
 }
 
 TEST(Text, Sentences) {

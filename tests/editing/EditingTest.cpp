@@ -360,6 +360,7 @@ TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
       {u"les ami gais.", MakeParFragment(0, 8, 12), u"s", u"les amis."},
       {u"les amis gais.", MakeParFragment(0, 9, 13), u"vieux", u"les amis vieux."},
       {u"page 5", MakeParFragment(0, 5, 6), u"6", u"page 6"},
+      {u"un\u00A0; deux\u00A0; trois", MakeParFragment(0, 5, 9), u"six", u"un\u00A0; six\u00A0; trois"},
       {u"12 p.", MakeParFragment(0, 3, 4), u"r", u"12 r."},
       {u"les amis gais.", MakeParFragment(0, 9, 14), u"là.", u"les amis là."},
       {u"le fort vent", MakeParFragment(0, 3, 7), u"bon\r", u"le bon\r\nvent"},

@@ -36,6 +36,8 @@ TEST(Search, ReplacesAllInOneStep) {
   };
   const TCase cases[] = {
       {"Chat, chat, CHAT, achat", "chat", "chien", "Chien, chien, CHIEN, achien"},
+      {"Le client, le client", "le client", "l'agence Dupont", "L'agence Dupont, l'agence Dupont"},
+      {"Mail", "mail", "iPad", "iPad"},
       {"Gaspard, GASPARD, gaspard", "Gaspard", "Malo", "Malo, MALO, Malo"},
       {"l'OTAN", "Otan", "Otan", "l'Otan"},
       {"Chat, chat, achat, l’chat", "chat", "x", "Chat, x, achat, l’x", ffWholeWord | ffExactMatch},
