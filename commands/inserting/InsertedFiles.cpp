@@ -104,6 +104,10 @@ std::vector<TFilePlace> PlacesOfFiles(TDoc& doc, size_t count) {
 }
 
 bool InsertDocumentFile(TDoc& doc, const std::u16string& fileName, TFilePlace place) {
+  if (IsPictureFile(fileName)) {
+    if (place != fpAtCaret && doc.Caret.Offset > 0 && !doc.HasSelection()) doc.Do.TypeText(u"\r");
+    return InsertPictureFile(doc, fileName), false;
+  }
   const std::string bytes = ReadFile(fileName);
   if (IsPlainlyNoText(bytes)) {
     Host().ShowMessageBox(

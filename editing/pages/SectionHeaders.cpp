@@ -293,6 +293,32 @@ void KeepShownHeaders(TDocEditing& doc, TShownHeaders before) {
   }
 }
 
+bool HasFacingHeaders(TDocEditing& doc) {
+  if (!doc.Sections[0]->PageSetup.EvenOddHeaders) return false;
+  const auto look = [&](const auto& section, size_t slot) {
+    return GetHeaderLook(doc, FindShownHeader(doc, section.get(), slot));
+  };
+  return std::ranges::any_of(doc.Sections, [&](const auto& section) {
+    return look(section, hsHeader) != look(section, hsEvenHeader) ||
+           look(section, hsFooter) != look(section, hsEvenFooter);
+  });
+}
+
+void FaceHeaders(TDocEditing& doc) {
+  const TDocPos caret = doc.Caret;
+  const TCompoundFragment selection = doc.Selection;
+  for (const auto& section : doc.Sections) {
+    if (section->HeaderFooters[hsHeader]) CopyHeader(doc, *section, hsHeader, hsEvenHeader);
+    if (section->HeaderFooters[hsFooter]) CopyHeader(doc, *section, hsFooter, hsEvenFooter);
+  }
+  TPageSetup request;
+  ClearPageSetup(request);
+  request.EvenOddHeaders = 1;
+  doc.SetPageParams(request, GetRangeSections(doc, doc.GetMainTextRange()));
+  doc.GetPostActions().Caret = doc.Caret = caret;
+  doc.GetPostActions().Selection = doc.Selection = selection;
+}
+
 TAnnexWithoutHost::TAnnexWithoutHost(TDocEditing& doc, TSection& annex, bool losesHost) : doc_(doc), annex_(annex) {
   if (!losesHost || !annex.IsAnnex) return;
   doc.UpdateSectionRanges();

@@ -14,6 +14,11 @@ TShownHeaders GetShownHeaders(TDocEditing& doc);
 // Sections have come behind others: they go on with the headers and footers that they showed, or get copies of them.
 void KeepShownHeaders(TDocEditing& doc, TShownHeaders before);
 
+// Whether even pages show other headers or footers than odd ones.
+bool HasFacingHeaders(TDocEditing& doc);
+// Even pages get headers and footers of their own, which are those that they show.
+void FaceHeaders(TDocEditing& doc);
+
 // An annex takes the place of the pages before it. Those behind it keep what they showed of them.
 class TAnnexWithoutHost {
  public:

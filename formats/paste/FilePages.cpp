@@ -234,9 +234,8 @@ TPlan MakePlan(TDocFiles& doc, TDoc& content, const TComparison& compared, const
 }
 
 // What belongs to the whole document, the content takes from it.
-void TakeDocumentSettings(TDoc& content, const TDocFiles& doc, const TPageSetup& pages, bool newlyFacing) {
+void TakeDocumentSettings(TDoc& content, const TDocFiles& doc, const TPageSetup& pages) {
   for (const auto& section : content.Sections) {
-    if (newlyFacing) section->HeaderFooters[hsEvenHeader] = section->HeaderFooters[hsEvenFooter] = nullptr;
     section->PageSetup.MirrorMargins = pages.MirrorMargins;
     section->PageSetup.EvenOddHeaders = pages.EvenOddHeaders;
     section->EndnoteOptions.Position = doc.Sections[0]->EndnoteOptions.Position;
@@ -244,6 +243,12 @@ void TakeDocumentSettings(TDoc& content, const TDocFiles& doc, const TPageSetup&
 }
 
 }  // namespace
+
+void FaceAlike(TDocFiles& doc, TDoc& content) {
+  const bool faces = doc.Sections[0]->PageSetup.EvenOddHeaders, facing = content.Sections[0]->PageSetup.EvenOddHeaders;
+  if (faces && !facing) FaceHeaders(content);
+  if (!faces && HasFacingHeaders(content)) FaceHeaders(doc);
+}
 
 TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool behindOther) {
   const int place = doc.GetSelStartPos().Par;
@@ -260,7 +265,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
             .LosesHeaders = isFile && !hasSections && HasMissingHeaders(content, doc)};
   }
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
-  const TPageSetup pages = shownPages.PageSetup;
+  TPageSetup pages = shownPages.PageSetup;
   // Many files have empty headers, which look like none. Those of the place will stand as far from the edge as there.
   for (const bool footers : {false, true}) {
     if (!isFile || HasHeaders(content, footers)) continue;
@@ -273,9 +278,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   if (compared.FitsAsItIs) return {.LosesHeaders = compared.LosesHeaders};
 
   DeleteSelection(doc);
+  if (!compared.IsText) FaceAlike(doc, content);
+  pages.EvenOddHeaders = doc.Sections[0]->PageSetup.EvenOddHeaders;
   TSection& first = *content.Sections.front();
-  const bool newlyFacing = pages.EvenOddHeaders && !first.PageSetup.EvenOddHeaders;
-  TakeDocumentSettings(content, doc, pages, newlyFacing);
+  TakeDocumentSettings(content, doc, pages);
   const TPlan plan = MakePlan(doc, content, compared, pages, columns);
   TSection& here = *plan.Here;
 
@@ -295,17 +301,13 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   if (plan.HereLosesBeginning) LoseBeginning(doc, here, pages);
   if (plan.BreakBehind) EndWithBreak(content, *plan.BreakBehind);
 
-  // Pages of its own keep their headers, on even pages too.
+  // Pages of its own keep their headers.
   const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
   const auto shownByOwn = around.Headers[&FindOwnPages(doc, std::max(0, pos.Par - 1))];
   content.UpdateSectionRanges();
   for (auto& [section, headers] : GetShownHeaders(content)) {
     const bool goesOn = compared.IsText || (section == &first && !compared.FirstApart);
     const bool isEnd = plan.EndsAsContent && section == content.Sections.back().get();
-    if (newlyFacing) {
-      headers[hsEvenHeader] = headers[hsHeader];
-      headers[hsEvenFooter] = headers[hsFooter];
-    }
     FillUp(headers, shownByOwn);
     around.Headers[isEnd ? &here : section] = goesOn ? shownHere : headers;
   }

@@ -505,6 +505,14 @@ void TPaster::JoinSinglePar() {
   }
 }
 
+// Several paragraphs that were selected up to their last word: a chapter, what stands before a heading, and a list
+// before text don't run into that.
+static bool EndsApartFrom(TDoc& content, const TPar& next) {
+  const TPar& last = *content.Pars[content.GetStoryEnd(stMainText)];
+  if (last.GetSectionBreak()) return false;
+  return IsHeading(*content.Pars[0]) || IsHeading(next) || (last.GetList() && !next.GetList());
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   JoinSinglePar();
@@ -531,6 +539,7 @@ void TPaster::ChooseWay() {
     InsertEmptyPar(doc_, end + 1);
     PlaceCaret({end + 1, 0});
   }
+  if (content_ && data_.OwnPages) FaceAlike(doc_, *content_);
   if (content_ && !data_.OwnPages) {
     around_ = !foreign_ && BringsSectionEndBack(doc_, *content_)
                   ? TakeSectionEndBack(doc_, *content_)
@@ -551,9 +560,9 @@ void TPaster::ChooseWay() {
     }
     PlaceCaret(doc_.Caret);
   }
-  const bool isChapter = content_ && !words && !isFile_ && !data_.Select && IsHeading(*content_->Pars[0]) &&
-                         !endsWithMark && !content_->Pars[content_->GetStoryEnd(stMainText)]->GetSectionBreak();
-  if ((data_.Prepared != piNone && !words) || isChapter) StandAboveText();
+  const bool staysApart = content_ && !words && !isFile_ && !data_.Select && !endsWithMark &&
+                          EndsApartFrom(*content_, *doc_.Pars[doc_.GetSelStartPos().Par]);
+  if ((data_.Prepared != piNone && !words) || staysApart) StandAboveText();
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
@@ -834,8 +843,13 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TD
 // same.
 void TPaster::FormatLastPar(const TParFormat& format) {
   const int last = doc_.Caret.Par;
-  if (doc_.Caret.Offset == 0 || doc_.Caret.Offset < doc_.GetParLength(last) - 1) return;
+  const int32_t mark = doc_.GetParLength(last) - 1;
+  if (doc_.Caret.Offset == 0 || doc_.Caret.Offset < mark) return;
   doc_.SetParFormat(last, format);
+  // Its mark looks like its text. That of an item, from which the number has its look, is like the one before.
+  TPar &par = *doc_.Pars[last], &before = *doc_.Pars[last - 1];
+  const bool goesOn = par.GetList() && before.GetList() == par.GetList();
+  doc_.FormatParText(last, mark, mark + 1, goesOn ? before.GetPlainFormat(before.Length()) : par.GetPlainFormat(mark));
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. Those

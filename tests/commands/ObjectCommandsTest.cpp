@@ -166,6 +166,15 @@ TEST_F(CommandTest, EachSelectedCellGetsAPicture) {
   EXPECT_EQ(Doc.Pars[1]->GetText()[0], u'b');
 }
 
+TEST_F(CommandTest, APictureAmongInsertedFilesIsOne) {
+  Open();
+  CommandHost.AskFiles = [](TFileQuestion) {
+    return std::vector{Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"), Utf8ToWide(FIXTURES "/pictures/bmp1.bmp")};
+  };
+  ASSERT_TRUE(ExecuteCommand(cmInsertFile));
+  EXPECT_EQ(DumpDocument(Doc), "{shape}¶\n{shape}¶\n");
+}
+
 TEST_F(CommandTest, ARuleGetsAParagraphOfItsOwn) {
   TDocBuilder(Doc).Par(u"ab");
   Open();

@@ -1302,6 +1302,21 @@ TEST(Paste, AChapterWithoutItsLastMarkStandsAboveTheNextOne) {
   EXPECT_EQ(Outline(doc), "B¶b¶A¶a¶§c¶");
 }
 
+TEST(Paste, AListWithoutItsLastMarkStandsAboveAHeading) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}}{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}a\par b\par\pard\s1\b A\par})"));
+  doc.Selection = MakeFragment(0, 0, 1, 1);
+  const TPasteData items = doc.CopySelection();
+  doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(items));
+  EXPECT_EQ(Outline(doc), "a¶b¶a¶b¶A¶");
+  TPar& last = *doc.Pars[3];
+  ASSERT_TRUE(last.GetList());
+  EXPECT_EQ(last.GetList(), doc.Pars[2]->GetList());
+  EXPECT_EQ(last.GetPlainFormat(last.Length())[cpBold], 0);  // as its number is
+}
+
 // Behind it there is no paragraph to look at.
 TEST(Paste, TheLastParagraphIsCutAndComesBack) {
   TDoc doc;
@@ -1703,6 +1718,38 @@ TEST(Paste, ParagraphsThatTakeTheOthersPlaceLeaveTheNextOneAlone) {
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "un¶deux¶b¶");
     EXPECT_NE(doc.Pars[1]->Format[ppAlignment], paCenter);
     EXPECT_EQ(doc.Pars[2]->Format[ppAlignment], paCenter);
+  }
+}
+
+TEST(Paste, FilesWithAndWithoutOtherFootersOnEvenPagesKeepThem) {
+  const char *facing = R"(\facingp{\footerl\pard L\par}{\footerr\pard R\par})", *plain = R"({\footer\pard P\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "livret.rtf");
+  const std::string turned = R"({\rtf1\paperw16838\paperh11906\landscape)";
+  const auto listFooters = [](TDoc& doc) {
+    std::u16string footers;
+    TShownHeaders shown = GetShownHeaders(doc);
+    const bool faces = doc.Sections[0]->PageSetup.EvenOddHeaders;
+    for (const auto& section : doc.Sections) {
+      for (const THeaderSlot slot : {hsFooter, faces ? hsEvenFooter : hsFooter})
+        footers += GetHeaderLook(doc, shown[section.get()][slot]).Text;
+    }
+    return WideToUtf8(footers);
+  };
+  for (const bool isFacing : {false, true}) {
+    const auto load = [&](TDoc& doc) {
+      return doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838)" + std::string(isFacing ? facing : plain) +
+                           R"(\pard a\par})");
+    };
+    const std::string file = turned + (isFacing ? plain : facing) + R"(\pard x\par})";
+    TDoc doc, whole, part;
+    ASSERT_TRUE(load(doc) && load(whole) && part.LoadBytes(file));
+    SaveFileBytes(name, file);
+    doc.SetCaretAt(0, 1);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§x¶¶");
+    EXPECT_EQ(listFooters(doc), isFacing ? "RLPP" : "PPRL");
+    whole.SetCaretAt(0, 1);
+    AppendDocument(whole, part);
+    EXPECT_EQ(listFooters(whole), isFacing ? "RLPP" : "PPRL");
   }
 }
 
