@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "platform/system/Library.h"
+#include "platform/system/SvgMarkers.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ TImportedPicture ImportPicture(std::string_view bytes) {
   const bool drawing = QImageReader::imageFormat(&source).startsWith("svg");
   if (drawing) {
     source.close();
-    source.setData(WithoutOutsideFiles(data));
+    source.setData(DrawMarkers(WithoutOutsideFiles(data)));
     source.open(QIODevice::ReadOnly);
   }
   QImageReader reader(&source);

@@ -7,6 +7,7 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/GIF.h"
+#include "platform/PictureImport.h"
 
 namespace {
 
@@ -350,6 +351,41 @@ TEST(Pictures, FilesOfForeignKindsAreRead) {
     TPicture picture;
     EXPECT_NO_THROW(picture.LoadFromFile(Fixture(name))) << name;
     EXPECT_FALSE(!picture.GetGraphic() || picture.GetGraphic()->IsEmpty()) << name;
+  }
+}
+
+TEST(Pictures, ArrowsInDrawingsHaveTheirHeads) {
+  const std::string lines[] = {
+      "<line x1='5' y1='20' x2='30' y2='20' marker-end='url(#head)'/>",
+      "<path d='M5 20h25' style='marker-end: url(\"#head\")'/>",
+      "<g marker-end='url(#head)'><polyline points='5,5 5,20,30,20'/></g>",
+      "<path d='M30 0c0 10-25 20 0 20' marker-end='url(#head)'/>",
+      "<path d='M30 0a10 10 0 000 20' marker-end='url(#head)'/>",
+      "<path d='M30 20H5' marker-start='url(#tail)'/>",
+      "<path transform='rotate(90 30 20)' d='M30 45V20' marker-end='url(#up)'/>",
+  };
+  for (const std::string& line : lines) {
+    const auto marker = [](const std::string& name, const std::string& orient) {
+      return "<marker id='" + name + "' orient='" + orient +
+             "' viewBox='0 0 20 20' refY='10' markerWidth='10' "
+             "markerHeight='10'><path d='M0 0L20 10L0 20z' fill='#0f0'/></marker>";
+    };
+    const std::string svg =
+        "<svg xmlns='http://www.w3.org/2000/svg' width='60' height='40'><rect width='60' "
+        "height='40' fill='white'/>" +
+        marker("head", "auto") + marker("tail", "auto-start-reverse") + marker("up", "-90") + line + "</svg>";
+    const std::string png = ImportPicture(svg).Png;
+    TCustomMemoryStream stream(png.data(), static_cast<int64_t>(png.size()));
+    TBitmap bitmap;
+    bitmap.Assign(LoadPicture(stream).get());
+    const TPixels pixels = PixelsOf(bitmap);
+    const auto at = [&](int x, int y) {
+      const int scale = bitmap.GetWidth() / 60;
+      return pixels.Colors[static_cast<size_t>(y * scale * bitmap.GetWidth() + x * scale)];
+    };
+    EXPECT_EQ(at(34, 20), 0x00FF00u) << line;
+    EXPECT_EQ(at(32, 23), 0x00FF00u) << line;
+    EXPECT_EQ(at(42, 20), 0xFFFFFFu) << line;
   }
 }
 
