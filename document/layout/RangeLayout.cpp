@@ -128,10 +128,10 @@ static int32_t LeastRowHeight(TDocLayout& doc, const TPage& page, int par, bool 
 }
 
 // Whether no page could hold it.
-bool TRangeLayout::IsTooLong(const TChain& chain) {
+bool TRangeLayout::IsChainTooLong() {
   int32_t room = page_.Height() - page_.GetHeaderHeight() - page_.GetFooterHeight();
-  for (int index = chain.First; index <= range_.End.Par && room >= 0;) {
-    const int next = KeepsWith(doc_, index, chain.WholeTable);
+  for (int index = chain_->First; index <= range_.End.Par && room >= 0;) {
+    const int next = KeepsWith(doc_, index, chain_->WholeTable);
     const bool inTable = doc_.IsInTable(index);
     TPar& par = *doc_.Pars[index];
     if (!par.Has(pfLaidOut) || par.Lines.IsEmpty())
@@ -173,23 +173,23 @@ void TRangeLayout::DropChain() {
 }
 
 bool TRangeLayout::TakeBackChain() {
-  if (titles_) titles_->Next = chain_->Next;
-  const bool leaves = (chain_ && TakeBack(*chain_)) || (titles_ && TakeBack(*titles_));
+  constexpr int MostTitles = 3;  // with a caption; they don't stand alone above the longest table
+  const auto holdsTitles = [&](const TChain& chain) {
+    return !doc_.IsInTable(chain.First) && chain_->Next - chain.First <= MostTitles;
+  };
+  const bool all = chain_ && !chain_->Stays && (holdsTitles(*chain_) || !IsChainTooLong());
+  const bool leaves = all || (titles_ && holdsTitles(*titles_));
+  if (leaves) TakeBack(all ? *chain_ : *titles_);
   DropChain();
   return leaves;
 }
 
-bool TRangeLayout::TakeBack(const TChain& chain) {
-  constexpr int MostTitles = 3;  // with a caption; they don't stand alone above the longest table
-  const bool holdsTitles = !doc_.IsInTable(chain.First) && chain.Next - chain.First <= MostTitles;
-  if (chain.Stays || (!holdsTitles && IsTooLong(chain))) return false;
+void TRangeLayout::TakeBack(const TChain& chain) {
   page_.RestoreCheckpoint(chain.Checkpoint);
   range_.Start = chain.Start;
   flags_ = chain.Flags;
-  if (chain.Table) {
-    chain.Table->Rows.resize(chain.Rows);
-    TTableLayout::Finish(*chain.Table);
-    flags_ |= lrMore;
-  }
-  return true;
+  if (!chain.Table) return;
+  chain.Table->Rows.resize(chain.Rows);
+  TTableLayout::Finish(*chain.Table);
+  flags_ |= lrMore;
 }

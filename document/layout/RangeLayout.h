@@ -39,11 +39,11 @@ class TRangeLayout {
   void SkipCollapsed();
   void StartChain(int par, bool keepTable = false);
   void ContinueChain();
-  bool IsTooLong(const TChain& chain);
+  bool IsChainTooLong();
   void StartTitles(int par);
   void DropChain();
   bool TakeBackChain();  // false when it has to stay
-  bool TakeBack(const TChain& chain);
+  void TakeBack(const TChain& chain);
 
   TDocLayout& doc_;
   TPage& page_;
@@ -52,5 +52,5 @@ class TRangeLayout {
   uint32_t flags_ = 0;
   bool shapePlaced_ = false;
   std::optional<TChain> chain_;
-  std::optional<TChain> titles_;  // its end, from behind a table on: it leaves alone when the rest has to stay
+  std::optional<TChain> titles_;  // at its end, behind a table: they leave alone when it has to stay
 };
