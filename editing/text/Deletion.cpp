@@ -130,9 +130,10 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };
   if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {
+    const TCharFormat before = doc.Pars[start.Par]->GetPlainFormat(start.Offset);
     const TDocEditing::TSpacesAdjusted spaces = doc.AdjustSpacesAtSeam(start);
     doc.Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore, 0, doc.Caret.Line};
-    if (spaces.RemovedBefore > 0) RememberSpaceBefore(doc);
+    if (spaces.RemovedBefore > 0) RememberSpaceBefore(doc, before);
   }
   links.FollowText();
   results.Keep();

@@ -461,6 +461,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   UpdateInsertFormat(Caret);
   if (!chosen && GetParLength(Caret.Par) > 1)
     LeaveSymbols(InsertFormat, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
+  if (!chosen && TypingTool.Kind == ttNone) TakeLookOfSpaceBefore(*this);
   LeaveRaisedWord(*this, text);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);

@@ -14,7 +14,9 @@ struct TWordGone {
   char16_t Space;  // that was behind it
 };
 struct TSpaceBack {};
-struct TLastWordGone {};
+struct TLastWordGone {
+  TCharFormat Look;  // of the space in front of it
+};
 struct TLetterTyped {};  // in its place
 
 // Since then nothing but letters was typed, one behind the other.
@@ -41,7 +43,14 @@ void RememberSpaceBehind(TDocEditing& doc, const TFragment& range) {
   }
 }
 
-void RememberSpaceBefore(TDocEditing& doc) { Remember(doc, TLastWordGone()); }
+void RememberSpaceBefore(TDocEditing& doc, const TCharFormat& look) { Remember(doc, TLastWordGone{look}); }
+
+void TakeLookOfSpaceBefore(TDocEditing& doc) {
+  if (const std::optional<TLastWordGone> gone = Recall<TLastWordGone>(doc)) {
+    doc.InsertFormat = gone->Look;
+    doc.AdaptTypedLanguage(doc.InsertFormat);
+  }
+}
 
 TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc) {
   if (text.size() != 1 || doc.Caret.Offset >= doc.GetParLength(doc.Caret.Par)) return;

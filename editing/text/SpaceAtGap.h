@@ -10,7 +10,9 @@
 void RememberSpaceBehind(TDocEditing& doc, const TFragment& range);
 // For the last word of a sentence, when the space in front of it has gone, too. A single letter that is typed there may
 // be an ending, "ami" with "s": with the second one it is another word. Capitals and figures are no endings.
-void RememberSpaceBefore(TDocEditing& doc);
+void RememberSpaceBefore(TDocEditing& doc, const TCharFormat& look);
+// What is typed there looks like that space, not like the word in front of it.
+void TakeLookOfSpaceBefore(TDocEditing& doc);
 
 // While text is typed at the caret: made before, told when it is there.
 class TSpaceAtGap {

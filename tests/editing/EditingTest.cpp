@@ -375,6 +375,21 @@ TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
   }
 }
 
+TEST(Deleting, AWordTypedInThePlaceOfTheLastOneLooksLikeIt) {
+  TDocEditing doc;
+  TDocBuilder(doc)
+      .Text(u"Tarte")
+      .Format({{cpVertPos, vpSuperscript}})
+      .Text(u"1")
+      .Format({{cpVertPos, vpBaseline}})
+      .Par(u" 6 €");
+  doc.PaginateAll();
+  doc.Do.DeleteText(MakeParFragment(0, 7, 10), dfSpacesByWord);
+  for (const char16_t c : std::u16string_view(u"7 €")) doc.Do.TypeText({&c, 1});
+  EXPECT_EQ(doc.GetRangeText(doc.GetDocumentRange()), u"Tarte1 7 €\r\n");
+  EXPECT_EQ(doc.GetCommonCharFormat(MakeParFragment(0, 6, 10))[cpVertPos], vpBaseline);
+}
+
 TEST(Deleting, TakesRowsWholeOrNotAtAll) {
   const struct {
     TFragment Range;
