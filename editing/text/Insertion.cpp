@@ -414,6 +414,22 @@ void BeginPageOnce(TDocEditing& doc, int par) {
   doc.SetParFormat(par, format);
 }
 
+// Other programs give items a style with indents. The text behind the list has none of what that says.
+void LeaveItemStyle(TDocEditing& doc, const TCompoundFragment& pars) {
+  const TParFormat& now = doc.Pars[pars[0].Start.Par]->Format;
+  const TStyle* items = doc.Pars[pars[0].Start.Par]->GetStyle();
+  const int normal = doc.Styles.IndexOfId(siNormal);
+  if (!items || items->StoredName != u"List Paragraph" || normal < 0) return;
+  TParFormat before = DefaultParFormat(), request = DefaultParFormat();
+  items->ResolveFormat(nullptr, &before);
+  doc.Styles[normal]->ResolveFormat(nullptr, &request);
+  for (int prop = 0; prop < ParPropCount; prop++) {
+    if (now[TParProp(prop)] != before[TParProp(prop)]) request.Set(TParProp(prop), Unset);  // it was given by hand
+  }
+  request.Set(ppStyle, normal);
+  doc.FormatParagraphs(pars, request);
+}
+
 // The new paragraph takes the style that follows its own; after an empty list item there is no list any more.
 void FollowParagraph(TDocEditing& doc) {
   const TDocPos caret = doc.Caret;
@@ -423,10 +439,12 @@ void FollowParagraph(TDocEditing& doc) {
     const TCompoundFragment both(TFragment{{caret.Par - 1, 0}, doc.GetParEndPos(caret.Par)});
     const int normal = doc.Styles.IndexOfId(siNormal);
     const bool ofStyle = style && style->HasList() && doc.Pars[caret.Par]->GetStyle() == style;
-    if (ofStyle && normal >= 0 && !doc.Styles[normal]->HasList())
+    if (ofStyle && normal >= 0 && !doc.Styles[normal]->HasList()) {
       doc.ApplyStyle(both, normal);
-    else
+    } else {
       RemoveListFormat(doc, both);
+      LeaveItemStyle(doc, both);
+    }
   }
   doc.Caret = doc.GetPostActions().Caret = caret;
   doc.Selection.Reset();

@@ -503,3 +503,30 @@ TEST(ListEditing, ANumberTurnedIntoTextStaysInsideItsHeader) {
   doc.Do.ListNumbersToText(*doc.Pars[doc.Caret.Par]->GetList());
   EXPECT_EQ(doc.GetFieldRange(*doc.Sections[0]->HeaderFooters[hsHeader]), MakeParFragment(doc.Caret.Par, 0, 5));
 }
+
+TEST(ListEditing, TextBehindAListHasNotTheIndentsThatOtherProgramsGiveItems) {
+  TUndoneDoc doc;
+  for (const int32_t indent : {0, 720}) {
+    TStyle& style = *doc.Styles.NewStyle();
+    style.StoredName = indent ? u"List Paragraph" : u"Normal";
+    style.ParFormat = {{ppLeftIndent, indent}, {ppContextualSpacing, indent ? 1 : 0}};
+  }
+  StyleManager->IdentifyBuiltinStyles(doc.Styles);
+  TAutoList& list = *doc.NewAutoList();
+  list.AssignLevels(Numbers());
+  const auto handle = static_cast<int32_t>(list.Handle());
+  const TParFormat item = {
+      {ppStyle, 1}, {ppList, handle}, {ppLeftIndent, 720}, {ppFirstIndent, -360}, {ppAlignment, paJustify}};
+  TDocBuilder(doc).Par(u"un", item).Par(u"", item).Par(u"fin");
+  doc.Pars[1]->Format.Set(ppContextualSpacing, 1);
+  doc.SetCaretAt(1, 0);
+  doc.Act([&] { doc.Do.TypeText(u"\r"); });
+  EXPECT_EQ(Labels(doc), "1. - - -");
+  for (const int par : {1, 2}) {
+    const TParFormat& format = doc.Pars[par]->Format;
+    EXPECT_EQ(format[ppStyle], 0);
+    EXPECT_EQ(format[ppLeftIndent], 0);
+    EXPECT_EQ(format[ppContextualSpacing], 0);
+    EXPECT_EQ(format[ppAlignment], paJustify) << "by hand";
+  }
+}
