@@ -542,15 +542,29 @@ TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, co
   return found && !IsListOfOtherCell(doc, *found, par, par) ? found : nullptr;
 }
 
+// "1.1": the number of an item above is a part of it.
+bool NamesArticle(const TAutoList& list, int level) {
+  return level > 0 && !list.SingleLevel && list.IsNumberedLevel(level) &&
+         std::ranges::any_of(list.Level(level).NumberText, [&](char16_t c) { return c < level; });
+}
+
+int HighestLevel(const TDocModel& doc, const std::vector<int>& pars) {
+  int highest = TAutoList::LevelCount;
+  for (const int par : pars) highest = std::min(highest, LevelOf(*doc.Pars[par]));
+  return highest;
+}
+
 // Clauses count below the article that they come to, also where its style has the list.
 TAutoList* FindListOfArticles(const TDocEditing& doc, const TAutoList& pasted, const std::vector<int>& pars) {
-  const auto levelOf = [&](int par) { return LevelOf(*doc.Pars[par]); };
-  const int highest = levelOf(*std::ranges::min_element(pars, {}, levelOf));
+  const int highest = HighestLevel(doc, pars);
   const int first = doc.GetStoryStart(doc.GetStory(pars.front()));
+  bool named = NamesArticle(pasted, highest);  // and below which it is: the numbers may look otherwise there
   for (int par = pars.front() - 1; highest > 0 && par >= first; par--) {
     TAutoList* list = doc.Pars[par]->GetList();
-    if (list && levelOf(par) < highest && doc.IsStyleList(*list))
-      return list->Equals(pasted, TAutoList::AnyStart) ? list : nullptr;
+    named &= list || doc.Pars[par]->Format[ppOutlineLevel] == BodyText;
+    if (!list || LevelOf(*doc.Pars[par]) >= highest) continue;
+    if (named && NamesArticle(*list, highest)) return list;
+    if (doc.IsStyleList(*list)) return list->Equals(pasted, TAutoList::AnyStart) ? list : nullptr;
   }
   return nullptr;
 }
@@ -637,6 +651,10 @@ bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std:
 }
 
 }  // namespace
+
+bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last) {
+  return NamesArticle(list, HighestLevel(doc, doc.CollectListParagraphs(list, first, last)));
+}
 
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
 // together stay apart.

@@ -23,5 +23,8 @@ void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definiti
 // Items that have been moved count with those among which they stand now.
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);
 
+// Whether its paragraphs in a range are clauses, such as "1.1", without the article that their numbers name.
+bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last);
+
 // Those that came with text in this action join equal ones beside them. Every action ends with it.
 void MergePastedLists(TDocEditing& doc);

@@ -4,6 +4,7 @@
 
 #include "document/model/ListCounters.h"
 #include "document/model/StateFlags.h"
+#include "editing/formatting/Lists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/LoadContext.h"
@@ -419,7 +420,9 @@ void TAdoption::KeepListsApart() {
     const TStyle& style = *source_.Styles[i];
     if (style.IsHeading() && style.HasList()) joining.insert(&ListOf(style.ParFormat));
   }
-  std::erase_if(lists_, [&](const TAutoList* list) { return !list->IsAllBullets() && !joining.contains(list); });
+  std::erase_if(lists_, [&](const TAutoList* list) {
+    return !list->IsAllBullets() && !joining.contains(list) && !LacksItsArticle(doc_, *list, place_, last);
+  });
 }
 
 void TAdoption::Finish(bool foreign, const TShownHeaders& headers) {

@@ -173,22 +173,25 @@ TEST(ListEditing, AStepThatIsCutCountsWithThoseThatItLeft) {
   }
 }
 
-TEST(ListEditing, APastedClauseCountsBelowTheArticleWhoseStyleHasTheList) {
-  TUndoneDoc doc;
-  TDocBuilder(doc).Pars(4, u"x");
-  TAutoList *articles = doc.NewAutoList(), *pasted = doc.NewAutoList();
-  for (TAutoList* list : {articles, pasted}) {
-    list->AssignLevels(Numbers(false));
-    list->Levels[1].NumberText = {0, u'.', 1};
+TEST(ListEditing, APastedClauseCountsBelowTheArticleToWhichItComes) {
+  for (const std::u16string_view end : {u"", u"."}) {  // as here, or in the way of another contract
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(4, u"x");
+    TAutoList *articles = doc.NewAutoList(), *pasted = doc.NewAutoList();
+    for (TAutoList* list : {articles, pasted}) {
+      list->AssignLevels(Numbers(false));
+      list->Levels[1].NumberText = {0, u'.', 1};
+    }
+    pasted->Levels[1].NumberText += end;
+    if (end.empty()) doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
+    for (int par = 0; par < 4; par++) {
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 3 ? pasted : articles)->Handle()));
+      doc.Pars[par]->Format.Set(ppListLevel, par % 2);
+    }
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), "1. 1.1 2. 2.1");
   }
-  doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
-  for (int par = 0; par < 4; par++) {
-    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 3 ? pasted : articles)->Handle()));
-    doc.Pars[par]->Format.Set(ppListLevel, par % 2);
-  }
-  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
-  doc.RenumberLists();
-  EXPECT_EQ(Labels(doc), "1. 1.1 2. 2.1");
 }
 
 TEST(ListEditing, ACopiedArticleCountsAmongTheOthersInTheListOfAStyle) {
