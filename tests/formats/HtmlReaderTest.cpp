@@ -76,6 +76,9 @@ TEST(HtmlReader, Text) {
       {"<h2 style='-webkit-text-stroke-width:0'>a</h2><br class=Apple-interchange-newline>", "a¶"},
       {"<ul style='-webkit-text-stroke-width:0'><li>a<li>b</ul>", "a¶b¶"},
       {"<pre style='-webkit-text-stroke-width:0'>a\nb</pre>", "a¶b¶"},
+      {"<p><i style='font-family:Symbol'>·<i style='font:7pt \"Times New Roman\"'>&nbsp;·</i></i>"
+       "<i style='font-family:\"Wingdings\", serif'>§&nbsp;</i>a",
+       "•*·▪*a¶"},
       {"<h1>a</h1>", "a¶"},
       {"<div style='white-space: pre-wrap !important'>a\r\n  b\n\n<b>c</b>\n</div>d", "a↵  b↵↵c¶d"},
       {"<div style='white-space:pre-line'>a  \n  b <i> c</i>\n</div><table "

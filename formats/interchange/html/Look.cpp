@@ -10,6 +10,7 @@
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/SymbolFonts.h"
 
 namespace html {
 namespace {
@@ -237,7 +238,7 @@ void TElementLook::Apply(const TDeclaration& declaration, bool block) {
 
 void TElementLook::ApplyFont(std::string_view name, std::string_view value) {
   const auto is = [&](std::string_view property) { return name == "font" || name == property; };
-  if (is("font-family")) chars_[cpFont] = baseFont_;
+  if (is("font-family")) chars_[cpFont] = baseFont_, symbolFont_.clear();
   if (is("font-style")) chars_[cpItalic] = 0;
   if (is("font-variant")) chars_[cpSmallCaps] = 0;
   if (is("font-weight")) chars_[cpBold] = 0;
@@ -245,7 +246,11 @@ void TElementLook::ApplyFont(std::string_view name, std::string_view value) {
   for (const std::string_view part : SplitCssValue(value)) {
     const int weight = part.starts_with("bold") ? 700 : StrToIntDef(part, 0);
     if (familyFollows) {
-      if (!NamesMonospace(value.substr(static_cast<size_t>(part.data() - value.data())))) return;
+      const std::string_view families = value.substr(static_cast<size_t>(part.data() - value.data()));
+      const std::string_view first = Trimmed(families.substr(0, families.find(',')));
+      symbolFont_ = Utf8ToWide(RemoveCharA(RemoveCharA(first, '"'), '\''));
+      if (!IsKnownSymbolFont(symbolFont_)) symbolFont_.clear();
+      if (!NamesMonospace(families)) return;
       chars_[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle());
       return;
     } else if (is("font-style") && (part == "italic" || part == "oblique")) {

@@ -22,7 +22,8 @@ class TElementLook {
   TParFormat ParFormat() const;
   TTableCell TakeCell(const TDeclarations& declarations);  // the padding is the cell's, not that of its paragraphs
   TCssLength Length(std::string_view value) const { return ParseCssLength(value, Size(), baseSize_); }
-  bool CentresBlocks() const { return centresBlocks_; }  // the tables in it, too
+  bool CentresBlocks() const { return centresBlocks_; }             // the tables in it, too
+  const std::u16string& SymbolFont() const { return symbolFont_; }  // whose letters are signs; mostly empty
   char16_t Quote(size_t index) const { return index < quotes_.size() ? quotes_[index] : u'"'; }
 
  private:
@@ -44,7 +45,7 @@ class TElementLook {
   std::array<int32_t, 4> margin_, padding_;  // of the nearest block, by TBorderSide
   int32_t quoteLeft_ = 0, quoteRight_ = 0;   // how far the quotations around indent all blocks in them
   uint8_t cellAlignment_ = 0;                // of the cells in a table, row or cell
-  std::u16string quotes_;
+  std::u16string quotes_, symbolFont_;
 };
 
 }  // namespace html

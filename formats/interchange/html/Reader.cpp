@@ -12,6 +12,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/SymbolFonts.h"
 
 namespace html {
 namespace {
@@ -98,6 +99,14 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   return base;
 }
 
+// Bullets that word processors have written as letters of a symbol font, with blanks that are none of its signs.
+std::u16string SignsOf(std::u16string_view text, std::u16string_view font) {
+  constexpr char16_t NoBreakSpace = 0xA0;
+  std::u16string signs;
+  for (const char16_t c : text) signs += c == NoBreakSpace ? std::u16string(1, c) : TextOfSymbols(font, {&c, 1});
+  return signs;
+}
+
 }  // namespace
 
 TReader::TReader(TLoadContext& context) : context_(context), builder_(context) {}
@@ -152,7 +161,8 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (node.Name.empty() && node.Parent) {
     if (node.Text.empty()) return;
     BreakBefore(node, outer, Inline);
-    return AppendHtmlText(Utf8ToWide(node.Text), outer);
+    const std::u16string text = Utf8ToWide(node.Text), &signs = outer.Look.SymbolFont();
+    return AppendHtmlText(signs.empty() ? text : SignsOf(text, signs), outer);
   }
   // So a browser says that the end of the last paragraph was copied too.
   if (node.Is("br") && node.Attribute("class") == "Apple-interchange-newline") {
