@@ -3,6 +3,7 @@
 #include <map>
 
 #include "document/layout/FormerRules.h"
+#include "document/layout/Line.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "formats/interchange/docx/Docx.h"
@@ -68,6 +69,22 @@ void WriteColumns(TXML* props, const TSectionFormat& format) {
   }
 }
 
+// LibreOffice hides text that a tab puts behind the right indent, as prices in a menu, unless the file keeps to the
+// former rules.
+bool HasTextBehindIndent(const TDocFiles& doc) {
+  const auto leadsBehindIndent = [](const TLine* line) {
+    const auto charAt = [&](int32_t i) { return line->Par->GetChar(line->FirstChar + i); };
+    for (int32_t i = 1; i < line->CharCount; i++) {
+      if (line->GetTwipsX(i) > line->Width && charAt(i - 1) == scTab && charAt(i) > u' ') return true;
+    }
+    return false;
+  };
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    if (std::ranges::any_of(doc.Pars[i]->Lines, leadsBehindIndent)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
@@ -81,7 +98,11 @@ std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
 }
 
 TWriter::TWriter(TDocFiles& doc, const TDocSavingOptions& options)
-    : doc_(doc), options_(options), out_(options.FileName), lists_(UsedLists(doc)) {
+    : doc_(doc),
+      options_(options),
+      out_(options.FileName),
+      lists_(UsedLists(doc)),
+      formerRules_(doc.StateFlags[sfFormerRules] || HasTextBehindIndent(doc)) {
   for (const TAutoList* list : lists_) listNumbers_.emplace(list->Handle(), static_cast<int>(listNumbers_.size()) + 1);
   notes_[0].Used = doc.StoryCounts[stFootnotes] > 0;
   notes_[1].Used = doc.StoryCounts[stEndnotes] > 0;
@@ -129,7 +150,7 @@ void TWriter::WriteSettings() {
   TXML* rules = compat->AddChild("w:compatSetting");
   rules->AddAttr("w:name", "compatibilityMode");
   rules->AddAttr("w:uri", "http://schemas.microsoft.com/office/word");
-  rules->AddAttrInt("w:val", doc_.StateFlags[sfFormerRules] ? 14 : 15);
+  rules->AddAttrInt("w:val", formerRules_ ? 14 : 15);
   const auto variables = GetShownVariables(doc_);
   TXML* list = variables.empty() ? nullptr : root->AddChild("w:docVars");
   for (const auto& [name, value] : variables) {

@@ -94,6 +94,7 @@ class TWriter {
   std::vector<TStyleInfo> styles_;
   std::vector<const TAutoList*> lists_;
   std::unordered_map<int32_t, int> listNumbers_;  // by handle; from 1
+  bool formerRules_;                              // those of word processors before 2013
   struct TNotes {
     bool Used = false;
     std::u16string StyleId;

@@ -1,5 +1,4 @@
 // Tables: rows with edges of their own become cells that span the columns of one grid.
-#include "document/layout/FormerRules.h"
 #include "formats/interchange/docx/Writer.h"
 
 namespace docx {
@@ -101,7 +100,7 @@ int TWriter::WriteTable(TXML* parent, int first) {
   if (!rows.empty()) {
     const TGrid grid(rows);
     // Under the former rules it is the text that begins there, not the border.
-    const bool textIndented = doc_.StateFlags[sfFormerRules] && rows.front().Alignment == paLeft;
+    const bool textIndented = formerRules_ && rows.front().Alignment == paLeft;
     const int32_t indent = grid.Edges.front() + (textIndented ? std::max(0, rows.front().CellPadding[sideLeft]) : 0);
     TXML* node = parent->AddChild("w:tbl");
     WriteTableProps(node, rows.front(), nullptr, grid, indent);

@@ -106,6 +106,18 @@ TEST(DocxWriter, ABreakBehindAFullPageBelongsToTheNextParagraph) {
   }
 }
 
+// LibreOffice hides what stands there, unless the file keeps to the former rules.
+TEST(DocxWriter, TextBehindTheRightIndentIsSeenByOthers) {
+  for (const auto& [tab, mode] : {std::pair("\\tqr\\tx9000", "14"), {"\\tqr\\tx7000", "15"}, {"", "15"}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw11906\\margl1417\\margr1417\\pard\\ri1134" + std::string(tab) +
+                              " Soupe\\tab 11,00\\par}"));
+    doc.PaginateAll();
+    const std::string settings = Unzipped(doc.WriteBytes(dfDOCX)).at("word/settings.xml");
+    EXPECT_NE(settings.find("w:val=\"" + std::string(mode) + "\""), std::string::npos) << tab;
+  }
+}
+
 TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
