@@ -183,6 +183,16 @@ void PutCells(TSprmWriter& sprms, const TRowFormat& row) {
   }
 }
 
+// LibreOffice makes each cell wide enough for text between two such gaps. The real padding is said apart.
+int32_t HalfGap(const TRowFormat& row) {
+  constexpr int32_t narrowestText = 23;
+  int32_t gap = row.CellPadding[sideLeft], left = row.LeftEdge;
+  for (const TTableCell& cell : row.Cells) {
+    gap = std::min(gap, (cell.RightEdge - std::exchange(left, cell.RightEdge) - narrowestText) / 2);
+  }
+  return std::max(0, gap);
+}
+
 void PutRowBorders(TSprmWriter& sprms, const TRowFormat& row) {
   if (std::ranges::any_of(row.TableBorders, &TBorder::IsVisible)) {
     TByteWriter old, full;
@@ -250,7 +260,7 @@ TSprmWriter TFormatWriter::RowSprms(const TRowFormat& row, int32_t tableIndent) 
   sprms.Word(0);
   sprms.Put(sprmPFInTable, 1);
   sprms.Put(sprmPFTtp, 1);
-  sprms.Put(sprmTDxaGapHalf, row.CellPadding[sideLeft]);
+  sprms.Put(sprmTDxaGapHalf, HalfGap(row));
   PutCells(sprms, row);
   sprms.Put(sprmTDyaRowHeight, Twips(row.Height));
   if (row.PreferredWidth > 0) sprms.Put(sprmTTableWidth, InPercent | row.PreferredWidth << 8);

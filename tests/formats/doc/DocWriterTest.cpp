@@ -86,6 +86,15 @@ TEST(DocWriter, ADocumentComesBackTheSame) {
   EXPECT_TRUE(Load(second, dfDOC)->WriteBytes(dfDOC) == second);
 }
 
+// LibreOffice would widen it, so that text finds room between two such gaps.
+TEST(DocWriter, AnEmptyColumnBetweenTwoStaysNarrow) {
+  const auto doc =
+      Load(R"({\rtf1\trowd\trgaph108\cellx3000\cellx3150\cellx6000\intbl a\cell\cell b\cell\row\pard\par})", dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC);
+  EXPECT_NE(bytes.find(std::string("\x02\x96\x3F\0", 4)), std::string::npos);  // (3150 - 3000 - 23) / 2
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "");
+}
+
 TEST(DocWriter, RunsFillManyPagesWithoutGaps) {
   std::string rtf = "{\\rtf1 ";
   for (int i = 1; i <= 400; i++)
