@@ -5,6 +5,7 @@
 
 // The character style of placeholders, the only one that texts keep.
 constexpr int32_t PlaceholderStyle = 1;
+inline constexpr std::u16string_view PlaceholderStyleName = u"placeholder text";  // in files, in lower case
 
 // What is typed there looks like its paragraph: grey is the placeholder alone.
 inline void LeavePlaceholder(TCharFormat& format, TPar& par) {

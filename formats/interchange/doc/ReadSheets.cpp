@@ -1,11 +1,13 @@
 // The tables that formats refer to: fonts, lists and styles.
 #include <algorithm>
 
+#include "document/model/Placeholders.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/interchange/doc/FormatReader.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 
 namespace worddoc {
 
@@ -256,7 +258,9 @@ void TFormatReader::ReadCharStyle(std::vector<TStyleRecord>& records, size_t num
   const auto base = charStyles_.find(static_cast<uint32_t>(record.Base));
   if (base != charStyles_.end()) style.CharFormat = base->second.Style->CharFormat;
   MergeCharFormat(style.CharFormat, own.Format);
-  const bool isUsers = record.Id == siUser && !record.Linked && !record.CharSprms.empty();
+  const bool isPlaceholder = LowerCaseW(record.Name) == PlaceholderStyleName;
+  if (isPlaceholder) style.CharFormat[cpCharStyle] = PlaceholderStyle;
+  const bool isUsers = record.Id == siUser && !record.Linked && !record.CharSprms.empty() && !isPlaceholder;
   const bool boxed = own.Boxed || (base != charStyles_.end() && base->second.Boxed);
   charStyles_.emplace(number, TCharStyle{&style, own.Hidden, boxed, isUsers});
 }

@@ -183,8 +183,6 @@ inline constexpr TNoteKind NoteKinds[] = {
     {"endnotes", "w:endnote", "w:endnoteReference", "w:endnoteRef", "w:endnotePr", u"endnote reference",
      &TDocModel::EndnoteRefFormat, EndnoteSeparator}};
 
-inline constexpr std::u16string_view PlaceholderStyleName = u"placeholder text";
-
 inline constexpr TKeyword PageNumberFormats[] = {{u"decimal", pnArabic},
                                                  {u"lowerLetter", pnLowerLetters},
                                                  {u"upperLetter", pnUpperLetters},

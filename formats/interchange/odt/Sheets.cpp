@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "document/model/Placeholders.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Encoding.h"
@@ -318,6 +319,8 @@ TFormats TSheets::TextStyle(std::u16string_view name) {
     InheritCharFormat(formats.Char, own.Char);
     formats.Hidden |= own.Hidden;
     formats.Boxed |= own.Boxed;
+    if (LowerCaseW(node->Attr("style:display-name")) == PlaceholderStyleName)
+      formats.Char[cpCharStyle] = PlaceholderStyle;
     node = Common(u"text", node->Attr("style:parent-style-name"));
   }
   return formats;

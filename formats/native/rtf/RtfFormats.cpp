@@ -4,6 +4,7 @@
 #include "document/layout/FormerRules.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/Placeholders.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"
@@ -160,6 +161,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
     case rw_cs:
       Touch();
       state_.CharStyle = number_;
+      state_.Char[cpCharStyle] = IsPlaceholderStyle(number_) ? PlaceholderStyle : -1;
       if (Top().InBody && usersCharStyles_.contains(number_)) Lose(lkCharStyles);
       openReference_ = nullptr;
       referenceFrom_ = filler_.IsOpen() ? filler_.Par().Content.UnitCount() : 0;

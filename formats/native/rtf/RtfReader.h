@@ -157,6 +157,7 @@ class TRtfReader {
   void MarkNote(bool isMark);  // before something is added to a note
   bool InNote() const { return builder_.InNote(); }
   bool IsReferenceStyle(int style) const;
+  bool IsPlaceholderStyle(int style) const;
 
   // --- Fields and index entries (RtfFields.cpp)
   void InsertField(std::u16string_view code, std::u16string_view result);

@@ -1,6 +1,7 @@
 // The tables in front of the text: fonts, colours, styles, list definitions; and dates.
 #include <algorithm>
 
+#include "document/model/Placeholders.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/managers/FontScripts.h"
 #include "foundation/managers/Fonts.h"
@@ -15,9 +16,9 @@ namespace {
 
 // One that programs make by themselves.
 bool IsUsualCharStyle(std::u16string_view name) {
-  constexpr std::u16string_view Usual[] = {u"internet link",   u"visited internet link", u"footnote characters",
-                                           u"footnote anchor", u"endnote characters",    u"endnote anchor",
-                                           u"bullet symbols",  u"numbering symbols",     u"index link"};
+  constexpr std::u16string_view Usual[] = {
+      u"internet link",  u"visited internet link", u"footnote characters", u"footnote anchor", u"endnote characters",
+      u"endnote anchor", u"bullet symbols",        u"numbering symbols",   u"index link",      PlaceholderStyleName};
   const std::u16string lower = LowerCaseW(name);
   return BuiltinStyleByEnglishName(name) >= 0 || std::ranges::count(Usual, lower) > 0 ||
          lower.starts_with(u"listlabel");

@@ -1,5 +1,6 @@
 // Notes, headers and footers, and text boxes: text that stands beside the text it is written in.
 #include "document/model/FieldTypes.h"
+#include "document/model/Placeholders.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/text/Text.h"
 
@@ -47,6 +48,11 @@ bool TRtfReader::IsReferenceStyle(int style) const {
   if (found == charStyles_.end()) return false;
   const std::u16string& name = found->second->StoredName;
   return IsNoteReferenceStyle(name, false) || IsNoteReferenceStyle(name, true);
+}
+
+bool TRtfReader::IsPlaceholderStyle(int style) const {
+  const auto found = charStyles_.find(style);
+  return found != charStyles_.end() && LowerCaseW(found->second->StoredName) == PlaceholderStyleName;
 }
 
 bool TRtfReader::BeginNote() {

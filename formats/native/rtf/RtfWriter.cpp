@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "document/layout/FormerRules.h"
+#include "document/model/Placeholders.h"
 #include "formats/paste/LetterColors.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Progress.h"
@@ -73,6 +74,7 @@ void TRtfWriter::GatherContent(const TPar& par, TUsedFont& usual) {
     const auto value = static_cast<int32_t>(item.Value);
     if (item.IsText()) UseLetters(*font, item.Text);
     if (item.IsTag(cpFont)) font = &UseFont(value);
+    if (item.IsTag(cpCharStyle)) hasPlaceholders_ |= value == PlaceholderStyle;
     if (item.IsTag(cpColor) || item.IsTag(cpUnderlineColor) || item.IsTag(cpHighlight)) ColorIndex(value);
   }
 }
@@ -279,6 +281,7 @@ void TRtfWriter::WriteStyles() {
     charStyle(count, -1, {}, u"Default Paragraph Font");
     charStyle(count + 1, count, doc_.FootnoteRefFormat, NoteReferenceStyleName(doc_, false));
     charStyle(count + 2, count, doc_.EndnoteRefFormat, NoteReferenceStyleName(doc_, true));
+    if (hasPlaceholders_) charStyle(count + 3, count, {}, PlaceholderStyleName);
   }
   out_.Close();
 }

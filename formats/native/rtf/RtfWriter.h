@@ -143,6 +143,7 @@ class TRtfWriter {
   TCharFormat unmarkedFormat_;            // of that mark
   int behindTable_ = -2;                  // the paragraph that follows the last row
   bool withRows_ = true;                  // else the cells of the range are written as paragraphs
+  bool hasPlaceholders_ = false;
   TFittedRows fittedRows_{doc_};
   struct TRowDefinition {
     TRowFormat Row;

@@ -5,6 +5,7 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/model/InnerFields.h"
+#include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Progress.h"
@@ -117,6 +118,8 @@ void TRtfWriter::TakeCharFormat(const TCharFormat& format) {
   for (int index = 0; index < CharPropCount; index++) {
     const auto prop = TCharProp(index);
     if (format[prop] == now_.Char[prop] || format[prop] == Unset) continue;
+    if (prop == cpCharStyle && hasPlaceholders_ && !Has(soNoDocInfo))
+      out_.Word(rw_cs, doc_.Styles.Count() + (format[prop] == PlaceholderStyle ? 3 : 0));
     WriteCharProp(prop, format[prop]);
     now_.Char[prop] = format[prop];
   }

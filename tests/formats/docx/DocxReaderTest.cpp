@@ -487,7 +487,10 @@ TEST(DocxReader, AnAnswerDoesNotLookLikeItsPlaceholder) {
     EXPECT_EQ(now[cpBold], 1);
   };
   answer(form, 0);
-  ASSERT_TRUE(saved.LoadBytes(form.WriteBytes(dfDOCX), dfDOCX));
+  const std::string docx = form.WriteBytes(dfDOCX), rtf = form.WriteBytes(dfRTF);
+  ASSERT_TRUE(saved.LoadBytes(docx, dfDOCX));
+  answer(saved, 1);
+  ASSERT_TRUE(saved.LoadBytes(rtf, dfRTF));
   answer(saved, 1);
 }
 
