@@ -46,6 +46,7 @@ enum TLostKind : int {
   lkChapterPages = 0x400000,  // page numbers with that of the chapter
   lkInnerTables = 0x800000,   // in the cells of others
   lkCitations = 0x1000000,    // that another program keeps up to date
+  lkRunInHeads = 0x2000000,   // headings with text behind them on their line
 };
 using TLostKinds = TFlags<TLostKind>;
 

@@ -380,6 +380,10 @@ constexpr TLossText LossTexts[] = {
      "diagonales de cellules absentes"},
     {lkBoxedText, "des cadres autour de mots, que Veltrano ne montre pas : ils seront absents du document enregistré.",
      "cadres autour de mots absents"},
+    {lkRunInHeads,
+     "des titres suivis de texte sur la même ligne : ce texte forme maintenant un paragraphe à part, ici comme dans le "
+     "document enregistré.",
+     "titres séparés du texte qui suivait sur leur ligne"},
     {lkCharStyles, nullptr, "styles de caractères devenus de la mise en forme directe"}};
 
 std::string DescribeLost(TLostKinds lost) {

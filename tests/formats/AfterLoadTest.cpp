@@ -161,6 +161,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                     boxes = "cadres autour de mots absents", beside = "tableaux à côté du texte devenus ordinaires",
                     styles = "styles de caractères devenus de la mise en forme directe",
                     chapters = "numéros de chapitre absents des numéros de page",
+                    runIn = "titres séparés du texte qui suivait sur leur ligne",
                     inner = "tableaux dans des tableaux devenus des paragraphes",
                     objects = "équations, graphiques ou autres objets absents",
                     pictures = "images dans un format inconnu absentes";
@@ -193,6 +194,9 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {R"({\rtf1 {\field{\*\fldinst FORMTEXT{\*\formfield{\fftype0}}}{\fldrslt a}}\par)"
        R"(\trowd\tposy60\cltxbtlr\cellx900\pard\intbl b\cell\row\pard\par})",
        {forms, turned, beside}},
+      {MakeDocx("<w:p><w:pPr><w:rPr><w:specVanish/></w:rPr></w:pPr><w:r><w:t>a</w:t></w:r></w:p><w:p/>"), {runIn}},
+      {R"({\rtf1 a{\spv\par}b\par})", {runIn}},
+      {TWordFileBuilder().Text(u"a").Text(u"\r", {.Chars = Sprm(sprmCFSpecVanish, 1)}).Text(u"b\r").Bytes(), {runIn}},
       {"\xEF\xBB\xBF\r\n {\\rtf1\\pgbrdrt a}", {pages}},  // not the text that it looks like
       {MakeOdt("<text:p><text:span text:style-name='T'>a</text:span></text:p>",
                "<style:style style:name='T' style:family='text'><style:text-properties fo:border='1pt solid #000000'/>"

@@ -97,6 +97,8 @@ void TFormatReader::ApplyChar(TCharProps& props, const TSprm& sprm) const {
       return flag(props.Inserted);
     case sprmCFVanish:
       return flag(props.Hidden);
+    case sprmCFSpecVanish:
+      return flag(props.JoinsNext);
     case sprmCFData:
       return flag(props.IsData);
     case sprmCFOle2:

@@ -282,6 +282,7 @@ uint32_t TWordReader::ReadRun(TPassage& passage, uint32_t cp, uint32_t end) {
   builder_.Filler.Format = passage.Chars.Format;
   if (passage.Chars.IsObject) builder_.Lose();
   if (passage.Chars.Boxed) builder_.Lose(lkBoxedText);
+  if (passage.Chars.JoinsNext) builder_.Lose(lkRunInHeads);
   if (passage.Chars.HasUsersStyle) builder_.Lose(lkCharStyles);
   if (passage.Chars.Deleted || passage.Chars.Inserted) builder_.Lose(lkReview);
   while (cp < runEnd) {

@@ -19,6 +19,7 @@ enum TSprmCode : uint16_t {
   sprmNone = 0,
 
   sprmCFRMarkDel = 0x0800, sprmCFRMarkIns = 0x0801, sprmCFFldVanish = 0x0802, sprmCFData = 0x0806, sprmCFOle2 = 0x080A,
+  sprmCFSpecVanish = 0x0818,
   sprmCFBold = 0x0835, sprmCFItalic, sprmCFStrike, sprmCFOutline, sprmCFShadow, sprmCFSmallCaps, sprmCFCaps,
   sprmCFVanish, sprmCFImprint = 0x0854, sprmCFSpec = 0x0855, sprmCFEmboss = 0x0858, sprmCFDStrike = 0x2A53,
   sprmCIdctHint = 0x286F, sprmCHighlight = 0x2A0C, sprmCKul = 0x2A3E, sprmCIco = 0x2A42, sprmCIss = 0x2A48,

@@ -196,6 +196,7 @@ void TReader::NoteWhatIsLost(const TXML* props) {
     if (name == "w:tblpPr") builder_.Lose(lkTablesBesideText);
     if (name == "w:pgBorders" && prop->HasChildren()) builder_.Lose(lkPageBorders);
     if (name == "w:bdr" && DrawsLine(prop)) builder_.Lose(lkBoxedText);
+    if (name == "w:specVanish" && IsOn(prop)) builder_.Lose(lkRunInHeads);
     if (name == "w:tcBorders" && (DrawsLine(prop->FindChild("w:tl2br")) || DrawsLine(prop->FindChild("w:tr2bl"))))
       builder_.Lose(lkDiagonals);
     if (name == "w:textDirection" && Val(prop) != u"lrTb") builder_.Lose(lkTurnedText);
