@@ -563,12 +563,15 @@ void TPaster::ChooseWay() {
   const bool staysApart = content_ && !words && !isFile_ && !data_.Select && !endsWithMark &&
                           EndsApartFrom(*content_, *doc_.Pars[doc_.GetSelStartPos().Par]);
   if ((data_.Prepared != piNone && !words) || staysApart) StandAboveText();
+  const TPar& line = *doc_.Pars[doc_.GetSelStartPos().Par];
+  const bool fillsItem =
+      !words && !data_.Select && !doc_.HasSelection() && line.Length() == 1 && line.GetList() && endsWithMark;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
                                         : apart ? !goesOnBelow && !data_.Select
                                                 : foreign_ && endsLine);
-  if (leavesLine && endsWithMark) TakeEmptyLineAway();
+  if ((leavesLine || fillsItem) && endsWithMark) TakeEmptyLineAway();
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
     doc_.DeleteText({{par, 0}, {par + 1, 0}});

@@ -2212,6 +2212,20 @@ TEST(Paste, AParagraphOfAPageJoinsTheClauseThatItComesTo) {
   }
 }
 
+TEST(Paste, ParagraphsOfAPageLeaveNoEmptyItemAndNoFontOfAHeading) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\deff0{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\stylesheet{\f0 Normal;}{\s1\f1 heading 1;}})"
+      R"({\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}\f0 a\par\par b\par\pard\s1\f1 A\par})"));
+  const TPasteData page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<p>x</p><p>y</p>"};
+  doc.SetCaretAt(3, 0);
+  ASSERT_TRUE(doc.Paste(page));
+  EXPECT_EQ(doc.Pars[3]->GetPlainFormat(1)[cpFont], doc.Pars[0]->GetPlainFormat(1)[cpFont]);
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(doc.Paste(page));
+  EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶x¶y¶A¶");
+}
+
 TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc a\par\qj\li300 b\par\pard\qr\par c\par})"));

@@ -87,11 +87,14 @@ void ImportHeadingStyles(TStyleList& styles) {
 }
 
 // What the page says nothing about. Words look like the text that they join; paragraphs bring their own style, and take
-// the font and language alone, in a cell the size too.
+// the font and language alone, in a cell the size too. Beside a heading they are text like all other.
 TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
-  const TCharFormat there = GetFormatForText(target), usual = DefaultCharFormat();
-  TCharFormat base = words ? there : usual, normal;
+  TCharFormat there = GetFormatForText(target), normal;
+  const TCharFormat usual = DefaultCharFormat();
+  TCharFormat base = words ? there : usual;
   target.Styles[0]->ResolveFormat(&normal, nullptr);
+  const TStyle* style = target.Pars[target.GetSelStartPos().Par]->GetStyle();
+  if (!words && !forCell && style && style->IsHeading()) there[cpFont] = normal[cpFont];
   base[cpFont] = FontManager->FontOf(there)->Symbol ? usual[cpFont] : there[cpFont];
   base[cpLanguage] = there[cpLanguage];
   base[cpSize] = words || forCell ? there[cpSize] : normal[cpSize];
