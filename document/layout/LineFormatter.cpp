@@ -555,7 +555,9 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
   }
   if (stop.Kind == tkRight && stop.Position > line_->Width) {  // made for a wider page: nobody reads beside the paper
     const TPageSetup& setup = doc_.GetPageSetupSection(par_.GetIndex())->PageSetup;
+    const int32_t edge = line_->Width + std::max(0, par_.Format[ppRightIndent]);
     if (stop.Position > setup.Width - setup.Left) stop.Position = line_->Width;
+    if (stop.Position > edge && HasTextBeside()) stop.Position = edge;
   }
   if (stop.Kind == tkLeft && stop.Position > line_->Width && doc_.StateFlags[sfFormerRules]) PassIndent(stop);
   const int32_t distance = ToMeasure(stop.Position) - x;
@@ -573,6 +575,13 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
     wrap_->Pieces.push_back({left, top, left + 1, top + 1});
   }
   return step;
+}
+
+// In the next cell or column.
+bool TLineFormatter::HasTextBeside() const {
+  if (par_.Format[ppInTable] == 1) return true;
+  const int index = par_.GetIndex();
+  return !doc_.IsDraft() && doc_.GetStory(index) != stHeadersFooters && doc_.GetSection(index)->Format.ColumnCount > 1;
 }
 
 // From a stop of the paragraph's own the line goes on up to the edge of the paper.

@@ -58,6 +58,7 @@ class TLineFormatter {
   TStep AddMark(char16_t code);
   TStep AddBreak(char16_t code);
   TStep AddTab();
+  bool HasTextBeside() const;
   void PassIndent(const TTabStop& stop);
   void BeginAtCellStop();
   TStep AddShape(uint32_t handle);
