@@ -5,6 +5,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/Lists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/tables/TableChanges.h"
@@ -228,6 +229,20 @@ void InsertParMark(TDocEditing& doc, const TDocPos& pos) {
 
 // --- Making tables
 
+namespace {
+
+// The empty paragraph behind what was inserted at the end of a heading or step is neither.
+void BecomeText(TDocEditing& doc, int par) {
+  const TStyle* style = doc.Pars[par]->GetStyle();
+  const int normal = doc.Styles.IndexOfId(siNormal);
+  if (doc.Pars[par]->Format[ppOutlineLevel] < BodyText || (style && style->HasList()))
+    doc.ApplyStyle(doc.GetParRange(par), normal);
+  else if (doc.Pars[par]->GetList())
+    RemoveListFormat(doc, doc.GetParRange(par));
+}
+
+}  // namespace
+
 void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& pattern, const std::vector<int32_t>& edges) {
   TDocPos pos = HasSelection() ? Selection.Last().End : BeforeDropCap(*this, SkipHiddenText(*this, Caret));
   if (pos.Offset >= GetParLength(pos.Par) || IsRowEnd(pos.Par)) {
@@ -238,17 +253,30 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   UpdateInsertFormat(pos);
   TCharFormat placeFormat = InsertFormat;
   placeFormat[cpVertPos] = vpBaseline;  // an exponent ends with its word
+  const bool atEnd = pos.Offset > 0 && pos.Offset == GetParLength(pos.Par) - 1;
   // A table begins a paragraph of its own, apart from a table above.
   if (pos.Offset > 0 || (edges.empty() && pos.Par > 0 && IsInTable(pos.Par - 1))) {
     InsertParMark(*this, pos);
     pos = {pos.Par + 1, 0};
   }
 
+  TParFormat placeParFormat = CellFormat(Pars[pos.Par]->Format);
+  LeaveList(placeParFormat);  // the step counts, not its cells
+  const int normal = Styles.IndexOfId(siNormal);
+  if (placeParFormat[ppOutlineLevel] < BodyText && normal >= 0) {  // nor are they headings
+    placeFormat = DefaultCharFormat();
+    placeParFormat = DefaultParFormat();
+    Styles[normal]->ResolveFormat(&placeFormat, &placeParFormat);
+    placeParFormat.Set(ppStyle, normal);
+    placeParFormat = CellFormat(placeParFormat);
+  }
+  if (atEnd) BecomeText(*this, pos.Par);
+
   TTextBlock block;
   for (int r = 0; r < rows; r++) {
     const TTableTemplate::TRow* like = PickRow(pattern, r, rows);
     for (int c = 0; c < columns; c++) {
-      TParFormat parFormat = CellFormat(Pars[pos.Par]->Format);
+      TParFormat parFormat = placeParFormat;
       TCharFormat charFormat = placeFormat;
       if (like) TakeTextFormats(like->Cells[Pick(like->Cells.size(), c, columns)], parFormat, charFormat);
       block.Tail.AddFormat(charFormat, DefaultCharFormat());

@@ -533,3 +533,24 @@ TEST(ListEditing, TextBehindAListHasNotTheIndentsThatOtherProgramsGiveItems) {
     EXPECT_EQ(format[ppAlignment], paJustify) << "by hand";
   }
 }
+
+TEST(ListEditing, ATableAmongStepsAndHeadingsIsNeither) {
+  for (const int32_t level : {BodyText, 0}) {
+    for (const int caret : {0, 1, 2}) {  // before the first one, behind it, and before the second
+      TUndoneDoc doc;
+      TStyle& normal = *doc.Styles.NewStyle();
+      normal.StoredName = u"Normal";
+      StyleManager->IdentifyBuiltinStyles(doc.Styles);
+      TAutoList& list = *doc.NewAutoList();
+      list.AssignLevels(Numbers());
+      const auto handle = static_cast<int32_t>(list.Handle());
+      TDocBuilder(doc).Pars(2, u"x", {{ppList, handle}, {ppOutlineLevel, level}}).Par();
+      doc.SetCaretAt(caret / 2, caret % 2);
+      doc.Act([&] { doc.Do.InsertTable(1, 1); });
+      EXPECT_EQ(Labels(doc), caret == 0 ? "- - 1. 2. -" : caret == 1 ? "1. - - - 2. -" : "1. - - 2. -");
+      for (int par = 0; par < doc.Pars.Count(); par++) {
+        EXPECT_EQ(doc.Pars[par]->Format[ppOutlineLevel], doc.Pars[par]->GetList() ? level : BodyText) << caret;
+      }
+    }
+  }
+}
