@@ -193,12 +193,19 @@ TEST_F(ExportTest, WhatTabsPutAtTheRightStaysThere) {
 
 // Chords stand above their words, though a blank is wide.
 TEST_F(ExportTest, ColumnsOfTabsDontDrift) {
-  std::string stops, text;
-  for (int stop = 1; stop <= 12; stop++) stops += "\\tx" + std::to_string(700 * stop), text += "\\tab ";
-  const std::string page = Page(stops + "\\f3\\fs24 " + text + "a\\par");
-  int blanks = 0;
-  for (size_t at = 0; (at = page.find("&nbsp;", at)) != page.npos; at++) blanks++;
-  EXPECT_EQ(blanks, 126);  // each is 66.7 wide
+  const auto blanks = [](int count) {  // each is 66.7 wide
+    std::string text;
+    while (count-- > 0) text += "&nbsp;";
+    return text;
+  };
+  std::string stops, tabs;
+  for (int stop = 1; stop <= 12; stop++) stops += "\\tx" + std::to_string(700 * stop), tabs += "\\tab ";
+  EXPECT_HOLDS(Page(stops + "\\f3\\fs24 " + tabs + "a\\par"), ">" + blanks(126) + "a<");
+  const std::string list =
+      "{\\*\\listtable{\\list\\listsimple{\\listlevel\\levelnfc23\\levelpicture0}\\listid2}}"
+      "{\\*\\listoverridetable{\\listoverride\\listid2\\ls2}}\\ls2\\fi-1000\\li1000 ";
+  const std::string bullet = "{\\*\\bkmkstart _PictureBullets}" + Picture(50) + "{\\*\\bkmkend _PictureBullets}";
+  EXPECT_HOLDS(Page(list + "a\\par" + bullet + "\\par"), "height=\"14\">" + blanks(12) + "a<");
 }
 
 TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {

@@ -262,8 +262,11 @@ class TPageWriter : TWalk {
   }
 
   double LabelEnd(int par) {
-    double x = doc_.Pars[par]->NumberPar->Lines[0]->GetTwipsX(0);
+    const TPar& label = *doc_.Pars[par]->NumberPar;
+    double x = label.Lines[0]->GetTwipsX(0);
     for (const TFormatRun& run : RunsOf(par, true)) {
+      if (run.Item.IsTag(tkShape))
+        x += MulDiv(TShape::FromHandle(run.Item.Value)->Props.NaturalWidth, label.PictureScale, 100);
       for (const char16_t c : run.Item.Text) x += WidthOf(run.Format, c);
     }
     return x;
