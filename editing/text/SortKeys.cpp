@@ -46,6 +46,24 @@ int TakeDigits(std::u16string_view text, size_t& at, size_t most) {
   return value;
 }
 
+// "9 h" comes before "9 h 30", whatever is written behind it.
+bool ReadTime(std::u16string_view text, size_t& at, std::u16string& key) {
+  const auto sign = [&](size_t place) { return place < text.size() ? text[place] : u'\0'; };
+  size_t end = at, start = 0;
+  const int hours = TakeDigits(text, end, 2);
+  if (BlankChars.Contains(sign(end))) end++;
+  if (sign(end) != u'h' || IsCharAlphaW(sign(end + 1))) return false;
+  size_t minutesAt = ++end;
+  if (BlankChars.Contains(sign(minutesAt))) minutesAt++;
+  size_t behind = minutesAt;
+  const int minutes = TakeDigits(text, behind, 2);
+  const bool exact = behind == minutesAt + 2 && !IsDigit(sign(behind));
+  at = exact ? behind : end;
+  key +=
+      ReadNumber(Utf8ToWide(std::to_string(hours) + "," + std::to_string(exact ? 100 + minutes : 100)), start, false);
+  return true;
+}
+
 constexpr char16_t ColumnEnds[] = {scTab, scLineBreak, 0};
 
 // The one that begins with the word, whatever its accents: "févr.", "FEV", "février". The word and its point are
@@ -93,11 +111,12 @@ bool TSortKeys::ReadDate(std::u16string_view text, size_t& at, bool starts, std:
   const char16_t mark = sign(end);
   bool shortYear = false, withYear = true;
   if (IsDigit(sign(end + 1)) && (mark == u'/' || mark == u'.' || mark == u'-')) {
-    month = TakeDigits(text, ++end, 2);
+    const size_t monthAt = ++end;
+    month = TakeDigits(text, end, 2);
     if (shortDate_.starts_with(u'M')) std::swap(day, month);
     shortYear = shortDate_.find(mark) != shortDate_.npos;
     withYear = sign(end) == mark && IsDigit(sign(end + 1));
-    if (!withYear && (!starts || !datesWithoutYear_ || mark != u'/' || end != at + 5 || IsDigit(sign(end))))
+    if (!withYear && (!starts || !datesWithoutYear_ || mark != u'/' || end != monthAt + 2 || IsDigit(sign(end))))
       return false;
   } else {
     while (sign(end) == u'e' || sign(end) == u'r' || sign(end) == u'.') end++;  // "1er", "1."
@@ -152,7 +171,7 @@ std::u16string TSortKeys::Make(std::u16string_view text) const {
     if (starts) at = SkipDayName(text, at);
     if (!IsDigit(text[at]))
       key += text[at++];
-    else if (hasSign || !ReadDate(text, at, starts, key))
+    else if (hasSign || !(ReadDate(text, at, starts, key) || ReadTime(text, at, key)))
       key += ReadNumber(text, at, negative);
   }
   return key;
