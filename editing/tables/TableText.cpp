@@ -14,6 +14,7 @@
 #include "editing/text/NewParagraphs.h"
 #include "foundation/managers/Colors.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/text/Tables.h"
 
 namespace {
 
@@ -143,13 +144,20 @@ void RemoveQuotes(TPar& cell) {  // which has its mark
 }
 
 // The cells that a paragraph gives, at most so many. The last one ends with the paragraph's mark, the others with none.
+// The blanks round a comma or a dash belong to it.
 std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, bool quoted, int most) {
+  const std::u16string text = WithoutMark(par);
+  const bool withBlanks = separator != u'\t' && !BlankChars.Contains(separator) && !quoted && !par.Has(pfFields);
+  const auto isBlank = [&](int32_t at) { return withBlanks && BlankChars.Contains(text[static_cast<size_t>(at)]); };
   std::vector<TContent> cells;
   int32_t from = 0;
-  for (const int32_t at : FindSeparators(WithoutMark(par), separator, quoted)) {
+  for (const int32_t at : FindSeparators(text, separator, quoted)) {
     if (static_cast<int>(cells.size()) + 1 >= most) break;
-    cells.push_back(Slice(par, from, at));
+    int32_t to = at;
+    while (to > from && isBlank(to - 1)) to--;
+    cells.push_back(Slice(par, from, to));
     from = at + 1;
+    while (from < std::ssize(text) && isBlank(from)) from++;
   }
   TContent& last = cells.emplace_back(Slice(par, from, par.Length()));
   for (int32_t unit = 0; separator == u'\t' && unit < last.UnitCount();) {

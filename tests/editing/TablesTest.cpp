@@ -558,6 +558,7 @@ TEST(Tables, TextBecomesCells) {
       {"ab;c./d;ef.", MakeFragment(0, 1, 1, 3), 2, u';', "ab|c/d|ef"},  // whole lines
       {"xa\t\t\tby.", MakeFragment(0, 1, 0, 6), 2, u'\t', "x./a|b/y."},
       {"a–b—c.", MakeFragment(0, 0, 0, 6), 3, u'-', "a|b|c"},
+      {"a; b ;  c d.", MakeFragment(0, 0, 0, 12), 3, u';', "a|b|c d"},
       {"a;\"b; \"\"c\"\"\"./d;e.", MakeFragment(0, 0, 1, 3), 2, u';', "a|b; \"c\"/d|e"},
       {"a;b.", MakeFragment(0, 0, 1, 1), 2, u';', "a|b"},  // as Ctrl+A selects it
       {"a;\"b;c\"./d.", MakeFragment(0, 0, 1, 1), 3, u';', "a|\"b|c\"/d||"},
