@@ -8,6 +8,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableSelection.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/undo/UndoKinds.h"
 
@@ -15,7 +16,7 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   std::vector<TFragment> places;
   for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
   if (!doc.HasSelection() || doc.StateFlags[sfListNumberSelection]) return places;
-  TCompoundFragment ranges = doc.Selection;
+  TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
   doc.ExtendOverFollowingCollapsed(ranges);
   if (IsCellBlockSelection(doc, ranges)) doc.SplitAtCells(ranges);
   for (int i = 0; i < ranges.Count(); i++) {

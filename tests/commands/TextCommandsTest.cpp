@@ -1,9 +1,11 @@
 #include "commands/text/ProtectionCommands.h"
+#include "editing/text/MultipleTyping.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/EditOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
 #include "ui/EditCommandIds.h"
+#include "ui/ObjectCommandIds.h"
 
 // "|" ends a paragraph; what stands between "[" and "]" is selected, or the caret is at "^".
 TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
@@ -108,6 +110,23 @@ TEST_F(CommandTest, BehindAPageBreakATableGoesOnAtTheTop) {
   EXPECT_EQ(Doc.Pars[3]->GetChar(0), scPageBreak);
   EXPECT_EQ(Text(4), u"c");
   EXPECT_EQ(Doc.Caret, (TDocPos{4, 0}));
+}
+
+TEST_F(CommandTest, ATitleAcrossStaysWhereAColumnIsTypedOver) {
+  TRowFormat title;
+  title.Cells.resize(1);
+  title.Cells[0].RightEdge = 2000;
+  TRowFormat row;
+  row.Cells.resize(2);
+  row.Cells[0].RightEdge = 1000;
+  row.Cells[1].RightEdge = 2000;
+  TDocBuilder(Doc).Row({u"titre"}, title).Row({u"a", u"b"}, row).Row({u"c", u"d"}, row).Par();
+  Open();
+  Doc.SetCaretAt(3, 0);
+  ExecuteCommand(cmSelectColumn);
+  ASSERT_TRUE(TypeAtAllPlaces(Doc, u"x"));
+  EXPECT_EQ(Text(0), u"titre");
+  EXPECT_EQ(Text(3) + Text(6), u"xx");
 }
 
 TEST_F(CommandTest, ReturnGoesIntoEachSelectedCellAsLettersDo) {
