@@ -1,7 +1,9 @@
 #include "shell/PrintTo.h"
 
+#include <algorithm>
 #include <cstdio>
 
+#include "commands/inserting/FieldCommands.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
 #include "editing/generated/StaleTables.h"
@@ -39,11 +41,13 @@ int PrintTo(const std::vector<std::u16string>& files) {
     const char* reason = options.Format == dfCOD ? " : il est protégé par un mot de passe." : ".";
     return Fail(1, "Impossible d'ouvrir le fichier " + Quoted(files[0]) + reason);
   }
-  for (const std::string& loss : options.Losses) {
-    std::fprintf(stderr, "%s : %s\n", WideToUtf8(ExtractFileName(files[0])).c_str(), loss.c_str());
-  }
+  const auto tell = [name = WideToUtf8(ExtractFileName(files[0]))](const std::string& flaw) {
+    std::fprintf(stderr, "%s : %s\n", name.c_str(), flaw.c_str());
+  };
+  std::ranges::for_each(options.Losses, tell);
   try {
     UpdateAllForPrinting(doc);
+    if (const int lost = CountLostFields(doc)) tell(DescribeLostFields(lost));
     const std::u16string title = WithoutDocumentEnding(ExtractFileName(files[0]));
     if (PrintDocument(doc, {.Printer = printer, .Title = title, .QueueChoosesSides = true})) return 0;
     return Fail(1, "L'impression a été abandonnée.");

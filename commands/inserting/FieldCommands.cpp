@@ -81,6 +81,12 @@ void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   PlayEventSound(esDeleted);
 }
 
+int CountLostFields(TDoc& doc) {
+  const TList<TField*> fields = doc.CollectFields(doc.GetDocumentRange(), fkField);
+  return static_cast<int>(
+      std::ranges::count_if(fields, [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; }));
+}
+
 std::string DescribeLostFields(int64_t count) {
   return count == 1 ? "Un champ renvoie à un endroit qui n'existe plus."
                     : std::to_string(count) + " champs renvoient à des endroits qui n'existent plus.";

@@ -17,4 +17,5 @@ TField* GetSelectedIndex(TDoc& doc);
 void CopyFieldList(TDoc& doc, const TList<TField*>& fields, std::u16string_view plainText = {});
 void DeleteFieldList(TDoc& doc, const TList<TField*>& fields);  // with their text
 
-std::string DescribeLostFields(int64_t count);  // so many lead nowhere
+int CountLostFields(TDoc& doc);                 // those that lead nowhere
+std::string DescribeLostFields(int64_t count);  // so many of them

@@ -75,6 +75,27 @@ double PixelsPerInch(std::string_view bytes) {
   return density >= least ? density : 96;
 }
 
+std::string WithPixelsPerInch(std::string_view bytes, double density) {
+  const auto number = [](double value, int size) {
+    std::string text;
+    for (int i = size; i-- > 0;) text += static_cast<char>(static_cast<uint32_t>(std::lround(value)) >> 8 * i);
+    return text;
+  };
+  std::string written(bytes);
+  if (KindOfPicture(bytes) == pkPng) {
+    constexpr size_t chunkFrame = 12, headerEnd = 33;
+    const size_t old = bytes.substr(0, 4096).find("pHYs");
+    if (old != std::string_view::npos) written.erase(old - 4, 9 + chunkFrame);
+    const std::string chunk = "pHYs" + number(density / 0.0254, 4) + number(density / 0.0254, 4) + '\1';
+    written.insert(std::min(headerEnd, written.size()),
+                   number(9, 4) + chunk + number(UpdateCRC32(0, chunk.data(), chunk.size()), 4));
+  } else if (KindOfPicture(bytes) == pkJpeg) {
+    if (bytes.substr(6, 4) != "JFIF") written.insert(2, std::string("\xFF\xE0\0\x10JFIF\0\1\1\0\0\0\0\0\0\0", 18));
+    written.replace(13, 5, '\1' + number(density, 2) + number(density, 2));
+  }
+  return written;
+}
+
 namespace {
 
 // The pixels of a shape's picture; a metafile becomes some.

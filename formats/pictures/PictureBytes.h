@@ -18,6 +18,7 @@ struct TPixelRows {
 };
 std::string PixelsToPng(const TPixelRows& pixels, std::string_view bytes);  // empty when that is no picture
 double PixelsPerInch(std::string_view bytes);                               // as the file says; 96 when it doesn't
+std::string WithPixelsPerInch(std::string_view bytes, double density);      // of a PNG or JPEG; others stay as they are
 // Gives a shape the picture of a file that the user inserts: as large as the file says, and keeping its proportions.
 bool SetInsertedPicture(TShape& shape, std::string_view bytes);
 

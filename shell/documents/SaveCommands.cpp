@@ -11,6 +11,7 @@
 #include "formats/files/Backups.h"
 #include "formats/files/FileReplacement.h"
 #include "formats/native/text/TextWriter.h"
+#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
@@ -604,6 +605,14 @@ void SaveTextInsert(TDoc& doc) {
   if (!cells) ClipLibraryOptions.AddTextClip_RecentFolder = ClipSubFolder(target.Name);
 }
 
+// So that it is inserted as large as it is in the document.
+void KeepSizeOnPaper(TShape& picture, const std::u16string& file) {
+  const int32_t pixels = picture.Graphic->GetPixelSize().cx, width = picture.GetSize().cx;
+  if (picture.Graphic->Kind == pkMetafile || pixels <= 0 || width <= 0) return;
+  constexpr double twipsPerInch = 1440;
+  SaveFileBytes(file, WithPixelsPerInch(LoadFileBytes(file), pixels * twipsPerInch / width));
+}
+
 void SavePictureInsert(TShape& picture) {
   const std::u16string folder = InsertFolder(ClipLibraryOptions.AddGraphicClip_RecentFolder, PictureInserts);
   TPictureFileType type = OwnFileType(*picture.Graphic);
@@ -613,6 +622,7 @@ void SavePictureInsert(TShape& picture) {
     Require(AskPictureFile(InsertTitle, name, type, NoFolderSlot));
   } while (!MayBeInsert(name));
   Require(SavePicture(picture, name, type));
+  KeepSizeOnPaper(picture, name);
   ClipLibraryOptions.RecentClip = name;
   ClipLibraryOptions.AddGraphicClip_RecentFolder = ClipSubFolder(name);
 }

@@ -114,15 +114,14 @@ void TStatusBar::PlaceContextPanel() {
   }
 }
 
-// When the bar is too narrow, panels go from the last left one on. A target that the user has set stays in sight.
+// When the bar is too narrow, panels go from the last left one on. That of the writing target stays: nothing else sets
+// or shows it.
 void TStatusBar::PlacePanels() {
   int total = LookPixels(8);
   for (const TPanel& panel : panels_) total += panel.Width;
-  const TDoc* doc = ActiveDocument();
-  const bool hasTarget = doc && doc->WritingTarget.Value > 0;
   std::bitset<StatusPanelCount> hidden;
   for (int i = FirstRightPanel; i-- > 0 && total > GetWidth();) {
-    if (i == pnWritingTarget && hasTarget) continue;
+    if (i == pnWritingTarget) continue;
     total -= panels_[i].Width;
     hidden.set(static_cast<size_t>(i));
   }

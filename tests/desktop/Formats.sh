@@ -35,3 +35,6 @@ done
 echo "Printing says what is missing"
 echo '{\rtf1 la' >cut.rtf
 "$program" -pt cut.rtf a.pdf 2>said && grep -q 'cut.rtf : fin du fichier manquante' said || { echo Failed; exit 1; }
+echo '{\rtf1 Voir {\field{\*\fldinst PAGEREF perdu}{\fldrslt 3}}.\par}' >lost.rtf
+"$program" -pt lost.rtf a.pdf 2>said && grep -q "lost.rtf : Un champ renvoie à un endroit qui n'existe plus" said ||
+  { echo Failed; exit 1; }

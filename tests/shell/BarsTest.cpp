@@ -74,6 +74,7 @@ TEST_F(ShellTest, WritingTargetCountsBeyondItsGoalAndDownAgain) {
   ViewOptions.SBarPanels3 |= 1u << pnPage | 1u << pnWords;
   bar.SetAlign(alNone);
   bar.SetWidth(bar.GetPanelRect(pnWritingTarget).right);
+  doc.WritingTarget = {};  // the next one is set there too
   Wait();
   EXPECT_GT(bar.GetPanelRect(pnWritingTarget).right, 0);
 }

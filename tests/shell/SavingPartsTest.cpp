@@ -106,6 +106,19 @@ TEST_F(SavingPartsTest, InsertsLieInTheLibrary) {
   Name({});
   ASSERT_TRUE(SaveAsInsert(doc));
   EXPECT_EQ(ClipLibraryOptions.RecentClip, ClipLibraryFolder() + u"Images/Insert 1.png");  // as it is in the document
+  for (const TPictureFileType type : {pfPng, pfJpeg}) {
+    doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, type)});
+    TShape& picture = *doc.Shapes.Last();
+    picture.Props.ScaleX = picture.Props.ScaleY = 30;
+    const int32_t par = doc.Caret.Par, end = doc.Caret.Offset;
+    doc.Select(par, end - 1, par, end);
+    Name({});
+    ASSERT_TRUE(SaveAsInsert(doc));
+    const TShape* again = doc.CreatePictureShape(ClipLibraryOptions.RecentClip);
+    ASSERT_TRUE(again);
+    EXPECT_NEAR(again->GetSize().cx, picture.GetSize().cx, 15) << type;
+    doc.SetCaretAt(par, end, INT32_MAX, cfClearSelection);
+  }
 }
 
 TEST_F(SavingPartsTest, TextOfAnEncryptedDocumentIsSavedInClearWhenTheUserAgrees) {

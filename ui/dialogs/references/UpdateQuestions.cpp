@@ -1,9 +1,6 @@
 #include "ui/dialogs/references/UpdateQuestions.h"
 
-#include <algorithm>
-
 #include "commands/inserting/FieldCommands.h"
-#include "document/layout/FieldResults.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
@@ -26,8 +23,7 @@ bool OfferTableUpdate(TDoc& doc) {
 
 // False when the user wants to look at them first.
 bool AcceptsLostReferences(TDoc& doc) {
-  const auto lost = std::ranges::count_if(doc.CollectFields(doc.GetDocumentRange(), fkField),
-                                          [&](TField* field) { return FindFieldFlaw(doc, *field) == flLeadsNowhere; });
+  const int lost = CountLostFields(doc);
   if (lost == 0) return true;
   return ShowMessageBox(DescribeLostFields(lost) + "\r\rContinuer quand même ?", bkWarning, bbYes | bbNo) == mrYes;
 }
