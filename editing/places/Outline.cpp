@@ -258,6 +258,33 @@ int TOutline::PartBreaks(std::vector<TParBlock>& blocks, int target) {
   return target + added[target];
 }
 
+namespace {
+
+// Other programs also write the break between two chapters into the format of the heading: all chapters have it then
+// but the first one.
+bool AllButFirstBeginPages(const TDocEditing& doc, const std::vector<THeading>& headings, int level) {
+  int first = -1, others = 0;
+  for (const THeading& heading : headings) {
+    if (heading.Level != level) continue;
+    const bool begins = doc.Pars[heading.Par]->Format[ppPageBreakBefore] == 1;
+    if (begins != (first >= 0)) return false;
+    first < 0 ? first = heading.Par : others++;
+  }
+  return others > 0;
+}
+
+void LetAllButFirstBeginPages(TDocEditing& doc, int level) {
+  bool begins = false;
+  for (const THeading& heading : ListHeadings(doc)) {
+    if (heading.Level != level) continue;
+    TParFormat format = doc.Pars[heading.Par]->Format;
+    format.Set(ppPageBreakBefore, std::exchange(begins, true));
+    if (format != doc.Pars[heading.Par]->Format) doc.SetParFormat(heading.Par, format);
+  }
+}
+
+}  // namespace
+
 void TOutline::MoveBefore(int index) {
   const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? end + 1 : At(index).Par;
   std::vector<TParBlock> blocks;
@@ -287,6 +314,8 @@ void TOutline::MoveBefore(int index) {
   const auto place = sight.Order.begin() + (index < 0 ? Count() : index);
   const auto moved = std::stable_partition(sight.Order.begin(), place, std::not_fn(isMoved));
   const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
+  const int level = At(GetChosen()[0]).Level;
+  const bool beginPages = AllButFirstBeginPages(doc_, headings_, level);
   const auto work = [&] {
     const bool moves = !std::ranges::is_sorted(sight.Order);
     const int before = moves ? PartBreaks(blocks, target) : target;
@@ -295,6 +324,7 @@ void TOutline::MoveBefore(int index) {
       TOutline(doc_, parted, deepest_).MoveOneByOne(blocks, before);
     else
       MoveParBlocks(doc_, blocks, before);
+    if (moves && beginPages) LetAllButFirstBeginPages(doc_, level);
     const std::vector<THeading> now = ListHeadings(doc_);
     if (now.size() != sight.Order.size() || !moves) return;
     const auto next = now.begin() + (behind - sight.Order.begin());

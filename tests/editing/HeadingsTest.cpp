@@ -158,6 +158,16 @@ TEST_F(HeadingsTest, ChaptersCountWithThoseAmongWhichTheyCome) {
   }
 }
 
+TEST_F(HeadingsTest, AllChaptersButTheFirstStillBeginPages) {
+  Write(u"1a1b1c");
+  for (const int par : {2, 4}) Doc.Pars[par]->Format.Set(ppPageBreakBefore, 1);
+  for (const auto& [chosen, place] : {std::pair(2, 0), {0, -1}, {1, 0}}) {
+    Choose({chosen}).MoveBefore(place);
+    for (const int par : {0, 2, 4}) EXPECT_EQ(Doc.Pars[par]->Format[ppPageBreakBefore] == 1, par > 0) << chosen << par;
+    Doc.Undo();
+  }
+}
+
 TEST_F(HeadingsTest, SeveralHeadingsComeTogether) {
   Write(u"1a1b1c1d1e");
   Choose({0, 4}).MoveBefore(2);
