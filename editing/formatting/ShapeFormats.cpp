@@ -344,17 +344,19 @@ void TDocActions::RunOnShapes(const std::function<void()>& work) {
 }
 
 void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
-  const bool staysInText = std::ranges::all_of(changes, [](const TShapeChange& change) {
-    return change.Shape->IsInline() && change.Props.WrapKind == wkInline;
+  const bool flows = std::ranges::all_of(changes, [](const TShapeChange& change) {
+    return change.Shape->IsInline() || change.Props.WrapKind != change.Shape->Props.WrapKind;
   });
   RunOnShapes([&] {
     std::optional<TCarriedPictures> carried;
-    if (staysInText) carried.emplace(doc_);
+    if (flows) carried.emplace(doc_);
     bool switched = false;
     for (const TShapeChange& change : changes) {
       const bool wasInline = change.Shape->IsInline();
       doc_.FormatShape(*change.Shape, change.Props);
-      switched |= wasInline != change.Shape->IsInline();
+      if (wasInline == change.Shape->IsInline()) continue;
+      switched = true;
+      if (wasInline && carried && carried->HasAnyOn(*change.Shape)) ::RestackShapes(doc_, {change.Shape}, rsToBack);
     }
     if (carried) carried->GoAlong();
     if (!switched) return;

@@ -193,8 +193,8 @@ void TOutline::ConvertToBody() {
   sight.Keep(doc_, deepest_);
 }
 
-// A section goes with the chapter that fills it. The last one has no break of its own: that in front of it goes, unless
-// columns need it.
+// A section goes with the chapter that fills it, and a page likewise. The last one has no break of its own: that in
+// front of it goes, unless columns need it.
 void TOutline::Delete(bool withBody) {
   TCompoundFragment ranges = GetRanges(withBody);
   if (ranges.IsCaretOnly()) return;
@@ -213,7 +213,7 @@ void TOutline::Delete(bool withBody) {
       }
       if (breaks > 0) ranges[0].End = doc_.GetParEndPos(next - 1 + breaks);
     }
-    const TFragment& last = ranges.Last();
+    TFragment& last = ranges.Last();
     const auto& sections = doc_.Sections;
     const bool toTheEnd = last.End == doc_.GetMainTextRange().End;
     doc_.UpdateSectionRanges();
@@ -223,6 +223,11 @@ void TOutline::Delete(bool withBody) {
     while (toTheEnd && !behindColumns && sections.size() > 1 && sections.back()->FirstPar >= last.Start.Par) {
       doc_.JoinSections(*sections.back(), *sections[sections.size() - 2]);
       doc_.UpdateSectionRanges();
+    }
+    if (toTheEnd && withBody && last.Start.Par > 0) {
+      last.Start.Par += PartBreaksBefore(doc_, last.Start.Par);
+      if (IsPageBreak(*doc_.Pars[last.Start.Par - 1])) last.Start.Par--;
+      last.End = doc_.GetMainTextRange().End;
     }
     for (TFragment& range : ranges) {  // what stands in front of them in their section ends it now
       const int first = range.Start.Par, end = range.End.Par;

@@ -65,6 +65,10 @@ TCarriedPictures::TCarriedPictures(TDocEditing& doc) : doc_(doc) {
   }
 }
 
+bool TCarriedPictures::HasAnyOn(const TShape& picture) const {
+  return std::ranges::any_of(carried_, [&](const TCarried& each) { return each.Below == &picture; });
+}
+
 void TCarriedPictures::GoAlong() const {
   if (carried_.empty()) return;
   std::optional<TTemporaryViewMode> pages;
@@ -73,7 +77,7 @@ void TCarriedPictures::GoAlong() const {
   const auto isThere = [](TShape& shape) { return !shape.Deleted && shape.AnchorPar && shape.IsPlaced(); };
   for (const TCarried& each : carried_) {
     TShape &picture = *each.Picture, &below = *each.Below;
-    if (!isThere(picture) || !isThere(below)) continue;
+    if (!IsInFront(picture) || !isThere(picture) || !isThere(below)) continue;
     if (picture.GetAnchorLine()->Box->Page == below.GetAnchorLine()->Box->Page) continue;
     MoveShapeAnchors(doc_, {&picture}, {below.AnchorPar->GetIndex(), below.AnchorChar});
     LayOut(doc_);
@@ -82,7 +86,7 @@ void TCarriedPictures::GoAlong() const {
   std::map<const TShape*, RECT> places;  // those to come
   std::vector<std::pair<TShape*, TShapeProps>> changes;
   for (const TCarried& each : carried_) {
-    if (!isThere(*each.Picture) || !isThere(*each.Below)) continue;
+    if (!IsInFront(*each.Picture) || !isThere(*each.Picture) || !isThere(*each.Below)) continue;
     const auto carrier = places.find(each.Below);
     const RECT whole = carrier == places.end() ? GetPictureRect(*each.Below) : carrier->second;
     const RECT place = places[each.Picture] = InProportion(each.Place, each.Whole, whole);

@@ -10,11 +10,12 @@ class TCompoundFragment;
 class TDocEditing;
 class TShape;
 
-// Made before columns or cells change, which may give pictures another size and place. Those that lie on them go along,
-// in proportion.
+// Made before columns, cells or wrapping change, which may give pictures another size and place. Those that lie on them
+// go along, in proportion.
 class TCarriedPictures {
  public:
   explicit TCarriedPictures(TDocEditing& doc);
+  bool HasAnyOn(const TShape& picture) const;
   void GoAlong() const;
 
  private:

@@ -9,6 +9,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
+#include "editing/formatting/ShapeFormats.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
@@ -389,7 +390,15 @@ TEST(Formatting, AnArrowGoesAlongWithTheScreenshotBelowIt) {
   TShapeProps props = screenshot.Props;
   SetShownSize(props, 8000, 4000);
   doc.Act([&] { doc.Do.FormatShapes({{&screenshot, props}}); });
-  EXPECT_EQ(distance(), std::pair(before.first * 2, before.second * 2));
+  const auto twice = std::pair(before.first * 2, before.second * 2);
+  EXPECT_EQ(distance(), twice);
+  for (const TWrapKind kind : {wkSquare, wkTopBottom, wkInline}) {
+    props = screenshot.Props;
+    SetWrapKind(screenshot, props, kind, false);
+    doc.Act([&] { doc.Do.FormatShapes({{&screenshot, props}}); });
+    EXPECT_EQ(distance(), twice) << kind;
+    EXPECT_TRUE(kind == wkInline || screenshot.Props.ZOrder < arrow.Props.ZOrder) << "it is still to be seen";
+  }
 }
 
 TEST(Formatting, PicturesStayBetweenTheIndents) {

@@ -270,6 +270,18 @@ INSTANTIATE_TEST_SUITE_P(, TheFirstChapter,
                          testing::Values(std::pair{u"1aHbHc", u"1bHc"}, std::pair{u"1B1b", u"1b"},
                                          std::pair{u"1aP1b", u"1b"}));
 
+class TheLastChapter : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
+
+TEST_P(TheLastChapter, TakesItsPageAlong) {
+  Write(GetParam());
+  Choose({1}).Delete(true);
+  EXPECT_EQ(Text(), GetParam().substr(0, 2));
+  EXPECT_FALSE(Doc.Pars[1]->HoldsBreak(false));
+  Doc.Undo();
+  EXPECT_EQ(Text(), GetParam());
+}
+INSTANTIATE_TEST_SUITE_P(, TheLastChapter, testing::Values(u"1aHb", u"1aP1b", u"1B1b"));
+
 TEST_F(HeadingsTest, ABreakAloneBecomesOneWithItsText) {
   Doc.EnsureBuiltinStyle(siHeading1);
   TDocBuilder(Doc).Par(u"a").Special(scColumnBreak).Par();

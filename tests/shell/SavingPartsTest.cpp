@@ -108,7 +108,7 @@ TEST_F(SavingPartsTest, InsertsLieInTheLibrary) {
   EXPECT_EQ(ClipLibraryOptions.RecentClip, ClipLibraryFolder() + u"Images/Insert 1.png");  // as it is in the document
   for (const TPictureFileType type : {pfPng, pfJpeg}) {
     doc.Paste({.Source = TPasteData::Picture, .Data = RedPicture(doc, type)});
-    TShape& picture = *doc.Shapes.Last();
+    TShape& picture = *doc.Shapes[doc.Shapes.Count() - 1];
     picture.Props.ScaleX = picture.Props.ScaleY = 30;
     const int32_t par = doc.Caret.Par, end = doc.Caret.Offset;
     doc.Select(par, end - 1, par, end);
