@@ -56,11 +56,11 @@ bool IsJoined(const TDocModel& doc, const TDocPos& pos, TInsertFlags flags) {
   const char16_t before = at(pos.Offset - 2), behind = at(pos.Offset + 1);
   static constexpr std::u16string_view joining = u"@_=\\&+<>|~^";
   const bool apart =  // as in "a = b"
-      (Holds(u"=&", left) && BlankChars.Contains(before)) || (Holds(u"=&+", right) && BlankChars.Contains(behind));
+      (Holds(u"=&<>", left) && BlankChars.Contains(before)) || (Holds(u"=&+<>", right) && BlankChars.Contains(behind));
   if (!apart && (Holds(joining, left) || Holds(joining, right) || left == u'#')) return true;
   if (left == right && IsWordSeparator(left)) return true;
-  if (IsDigit(left) && IsDigit(right)) return !(flags & ifNumbersApart);
-  return Holds(u".,–", left) && IsDigit(before) && IsDigit(right);
+  if (flags & ifNumbersApart) return false;
+  return (IsDigit(left) || (Holds(u".,–", left) && IsDigit(before))) && IsDigit(right);
 }
 
 bool GoesOnWithAddress(const TDocModel& doc, const TFragment& range) {

@@ -45,6 +45,14 @@ void RememberSpaceBehind(TDocEditing& doc, const TFragment& range) {
 
 void RememberSpaceBefore(TDocEditing& doc, const TCharFormat& look) { Remember(doc, TLastWordGone{look}); }
 
+char16_t GetOwedSpace(const TDocEditing& doc) { return Recall<TWordGone>(doc).value_or(TWordGone()).Space; }
+
+void OweSpace(TDocEditing& doc, char16_t space) {
+  if (space) Remember(doc, TWordGone{space});
+}
+
+bool IsWordGone(const TDocEditing& doc) { return GetOwedSpace(doc) || Recall<TLastWordGone>(doc); }
+
 void TakeLookOfSpaceBefore(TDocEditing& doc) {
   if (const std::optional<TLastWordGone> gone = Recall<TLastWordGone>(doc)) {
     doc.InsertFormat = gone->Look;
@@ -57,16 +65,20 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
   const TPar& par = *doc.Pars[doc.Caret.Par];
   const char16_t before = par.GetChar(std::max(0, doc.Caret.Offset - 1)), next = par.GetChar(doc.Caret.Offset);
   const bool lastGone = Recall<TLastWordGone>(doc).has_value();
-  if (IsCharAlphaNumericW(text[0])) {
-    if (next > u' ' || BlankChars.Contains(next)) owed_ = Recall<TWordGone>(doc).value_or(TWordGone()).Space;
-    if (lastGone && !BlankChars.Contains(next)) {
-      isFirstLetter_ = IsLowerCaseCharW(text[0]) && IsCharAlphaW(before);
+  constexpr std::u16string_view signs = u"-–—(<+&°";
+  if (IsCharAlphaNumericW(text[0]) || signs.find(text[0]) != signs.npos) {
+    if (next > u' ' || BlankChars.Contains(next)) owed_ = GetOwedSpace(doc);
+    if (lastGone && text[0] != u'-' && !BlankChars.Contains(next)) {
+      constexpr std::u16string_view endings = u"ensx";
+      isFirstLetter_ = endings.find(text[0]) != endings.npos && IsCharAlphaW(before);
       isBefore_ = !isFirstLetter_;
     }
-    isSecondLetter_ = Recall<TLetterTyped>(doc).has_value();
   }
-  if (owed_ && BlankChars.Contains(next)) {  // a no-break space stayed, the one in front of the word went
-    isBefore_ = next != u' ' && doc.Caret.Offset > 0 && (lastGone || IsCharAlphaNumericW(before));
+  // "s'il" and "e-mail" are no endings either.
+  if (IsCharAlphaNumericW(text[0]) || text[0] == u'\'' || text[0] == u'-')
+    isSecondLetter_ = Recall<TLetterTyped>(doc).has_value();
+  if (owed_ && BlankChars.Contains(next)) {  // this one stayed, the one in front of the word went
+    isBefore_ = doc.Caret.Offset > 0 && (lastGone || (next != u' ' && IsCharAlphaNumericW(before)));
     if (!isBefore_) owed_ = 0;
   }
   comesTwice_ = (text[0] == u' ' || text[0] == u'\r') && next == u' ' && IsSpaceOfTypedWord(doc);

@@ -11,6 +11,11 @@ void RememberSpaceBehind(TDocEditing& doc, const TFragment& range);
 // For the last word of a sentence, when the space in front of it has gone, too. A single letter that is typed there may
 // be an ending, "ami" with "s": with the second one it is another word. Capitals and figures are no endings.
 void RememberSpaceBefore(TDocEditing& doc, const TCharFormat& look);
+// The space that the next word will bring back, or 0. A correction between them hands it on.
+char16_t GetOwedSpace(const TDocEditing& doc);
+void OweSpace(TDocEditing& doc, char16_t space);
+// Whether one of these was deleted at the caret by the last step.
+bool IsWordGone(const TDocEditing& doc);
 // What is typed there looks like that space, not like the word in front of it.
 void TakeLookOfSpaceBefore(TDocEditing& doc);
 

@@ -23,6 +23,7 @@
 #include "editing/text/MultipleTyping.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
+#include "editing/text/SpaceAtGap.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
@@ -603,8 +604,10 @@ TInsertFlags TPaster::FlagsAtOnePlace() const {
   const bool spaces = IsOrdinary() && EditOptions.Flags & eoSmartSpacing && !data_.PartialWords && !letter &&
                       !IsInsideWord(doc_, place.Start) && !IsInsideWord(doc_, place.End) &&
                       data_.Source != TPasteData::Picture;
-  return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect | ifNumbersApart : ifNone) |
-         (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));
+  // A part of "02 99 12 34 56" that is cut and put back stands apart again.
+  const bool numbersApart = data_.Select || (!doc_.HasSelection() && IsWordGone(doc_));
+  return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect : ifNone) |
+         (numbersApart ? ifNumbersApart : ifNone) | (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));
 }
 
 // The last paragraph of an item comes without its mark, and would become a part of the text before which it is put.

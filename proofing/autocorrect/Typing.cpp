@@ -5,6 +5,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/text/SpaceAtGap.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/files/Files.h"
@@ -124,6 +125,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
   const int32_t fromEnd = doc.GetParLength(caret.Par) - caret.Offset;
   const TCharFormat format = doc.CaretCharFormat;
   const int32_t length = site.Mark();
+  const char16_t owedSpace = GetOwedSpace(doc);
   doc.Do.Run(daAutoCorrectTyped, [&] {
     const bool wasInTable = doc.IsInTable(pos.Par);
     for (; rule != rules.end(); ++rule) {
@@ -141,6 +143,7 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
     doc.GetPostActions().Caret = doc.Caret;
     doc.GetPostActions().Selection.Reset();
     ChooseNextFormat(doc, format);  // neither raised nor a link
+    OweSpace(doc, owedSpace);
   });
   doc.TypedChars = std::max(0, doc.TypedChars + site.Mark() - length);
   return doc.StateFlags[sfActionChanged];

@@ -2053,6 +2053,19 @@ TEST(Paste, WordsOfALinkThatComeBackIntoItAreAPartOfIt) {
   EXPECT_EQ(ParseHyperlinkField(doc.FindFieldOfType({0, 6}, ftHyperlink)->Code).Target, u"http://a.fr/");
 }
 
+TEST(Paste, WhatIsCutAndPutBackStandsAsBefore) {
+  constexpr std::u16string_view text = u"(4, 7, 12) 02 99 12, PCR < 5";
+  for (const auto& [from, to] : {std::pair(4, 5), {7, 9}, {14, 16}, {21, 24}}) {
+    TDoc doc;
+    TDocBuilder(doc).Par(text);
+    doc.Selection = TCompoundFragment(MakeParFragment(0, from, to));
+    const TPasteData data = doc.CopySelection();
+    doc.Do.DeleteText(doc.Selection, dfSpacesByWord);
+    doc.Paste(data);
+    EXPECT_EQ(doc.GetRangeText(doc.GetParRange(0)), std::u16string(text) + u"\r\n") << from;
+  }
+}
+
 // A long paragraph is in pieces while many places in it change. One place after the other is the plain way.
 TEST(Paste, ManyPlacesOfALongParagraphChangeLikeOneAfterTheOther) {
   using TEdit = std::function<void(TDoc&)>;
