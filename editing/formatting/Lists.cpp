@@ -257,9 +257,8 @@ class TEqualLists {
   // down belong to other steps: they don't change for a step that is added above, unless it touches them.
   TAutoList* FindNear(const TCompoundFragment& ranges) const {
     const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
-    const bool countsRows = !anyDistance_ && doc_.IsInTable(first) && !doc_.InSameCell(first, last);
     const auto isNear = [&](int par, const TAutoList* list) {
-      if (countsRows && !doc_.IsInTable(par)) return false;
+      if (!anyDistance_ && doc_.IsInTable(par) != doc_.IsInTable(first)) return false;  // each counts for itself
       const auto next = std::ranges::lower_bound(ranges, par, {}, [](const TFragment& range) { return range.End.Par; });
       if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
       const TPlaces& places = places_.at(list);

@@ -433,14 +433,16 @@ TEST(ListEditing, AStepJoinsThoseBehindThePictureAndThoseWithSubSteps) {
   EXPECT_EQ(Labels(doc), "1. - 2. 1. - 3.");
 }
 
-TEST(ListEditing, TheRowsOfATableCountForThemselves) {
-  TUndoneDoc doc;
-  TDocBuilder(doc).Pars(3, u"x").Row({u"a"}).Row({u"a"}).Pars(2, u"x");
-  for (const auto& [first, last] : {std::pair(0, 0), {2, 2}, {3, 5}, {8, 8}}) {
-    doc.MarkPars(first, last);
-    doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+TEST(ListEditing, TablesCountForThemselves) {
+  for (const int lastCell : {3, 5}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(3, u"x").Row({u"a"}).Row({u"a"}).Pars(2, u"x");
+    for (const auto& [first, last] : {std::pair(0, 0), {2, 2}, {3, lastCell}, {8, 8}}) {
+      doc.MarkPars(first, last);
+      doc.Act([&] { doc.Do.ApplyAutoList(Numbers()); });
+    }
+    EXPECT_EQ(Labels(doc), lastCell == 3 ? "1. - 2. 1. - - - - 1." : "1. - 2. 1. - 2. - - 1.");
   }
-  EXPECT_EQ(Labels(doc), "1. - 2. 1. - 2. - - 1.");
 }
 
 TEST(ListEditing, AStepDoesNotPassOverTheNearestList) {
