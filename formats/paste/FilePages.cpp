@@ -149,6 +149,15 @@ bool StandsOnNewPages(TDocFiles& doc) {
          doc.GetParLength(section.FirstPar) == 1 && doc.GetPageSetupSection(section) == &section;
 }
 
+// Such are those of a file that came in a moment ago, and the next one is no part of it.
+bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& section) {
+  const TShownHeaders shown = GetShownHeaders(doc);
+  return !std::ranges::equal(
+      shown.at(&section), shown.at(doc.Sections.front().get()), {},
+      [&](const TField* header) { return GetHeaderLook(doc, header); },
+      [&](const TField* header) { return GetHeaderLook(doc, header); });
+}
+
 // How the pages that come in go with those here.
 struct TComparison {
   bool IsText;      // they bring no pages of their own
@@ -168,7 +177,8 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
     return BringsHeaders(content, headers, doc, GetShownHeaders(doc)[&shownPages]);
   };
   const auto bringsOthers = [&] { return brings(first.HeaderFooters); };
-  const bool keepsHeaders = !single || (isFile && StandsOnNewPages(doc));
+  const bool keepsHeaders =
+      !single || (isFile && (StandsOnNewPages(doc) || (behindOther && HasHeadersOfItsOwn(doc, shownPages))));
 
   TComparison result{.WithEnd = isFile || content.HoldsLastSection};
   result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true)) && !(keepsHeaders && bringsOthers());

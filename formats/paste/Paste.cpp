@@ -325,6 +325,7 @@ bool TPaster::Prepare() {
     data_.Prepared = asked.Prepared;
     data_.Select = asked.Select;
     data_.AtCaret = asked.AtCaret;
+    data_.BehindOther = asked.BehindOther;
     data_.PartialWords = true;
   }
   ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));

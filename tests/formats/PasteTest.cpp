@@ -1753,6 +1753,21 @@ TEST(Paste, FilesWithAndWithoutOtherFootersOnEvenPagesKeepThem) {
   }
 }
 
+TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "offre.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838{\header C\par}\pard c\par})");
+  for (const bool behindOther : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1\paperw11906\paperh16838{\header A\par}\pard a\sect\sectd{\header B\par}\pard b\par\par})"));
+    doc.SetCaretAt(2, 0);
+    doc.Paste({.Source = TPasteData::File, .Text = name, .BehindOther = behindOther});
+    TShownHeaders shown = GetShownHeaders(doc);
+    EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(2)][hsHeader]).Text, behindOther ? u"C" : u"B");
+    EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(1)][hsHeader]).Text, u"B");
+  }
+}
+
 TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
   TDoc whole;
   Build(whole, "¶");
