@@ -376,7 +376,8 @@ bool TReader::RunItem(const TXML* node) {
       builder_.BeginInstruction();
       if (IsTrue(node->Attr("w:fldLock"))) builder_.LockField();
       if (const TXML* control = node->FindChild("w:ffData"); Exists(control)) {
-        builder_.Lose(lkForms);
+        const bool isBareText = Exists(control->FindChild("w:textInput")) && !Exists(control->FindChild("w:name"));
+        if (!isBareText) builder_.Lose(lkForms);
         controlText_ = ShownByControl(control);
         if (!controlText_.empty()) builder_.KeepOnlyResult();
       }

@@ -295,6 +295,8 @@ void TWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int
       if (field.IsField(ftSymbol)) return WriteSymbol(field, first);
       TXML* begin = WriteFieldChar("begin", first)->FindChild("w:fldChar");
       if (IsLockedForOthers(doc_, field) || NamesLostStyle(doc_, field)) begin->AddAttr("w:fldLock", "true");
+      // Else LibreOffice gives what follows the field the look of what stands in front of it.
+      if (field.GetTypeName() == "FORMTEXT") begin->AddChild("w:ffData")->AddChild("w:textInput");
       WriteFieldCode(field);
       if (!field.IsField(ftXE)) WriteFieldChar("separate", first);
       EndRun();

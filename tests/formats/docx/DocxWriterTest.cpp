@@ -118,6 +118,17 @@ TEST(DocxWriter, TextBehindTheRightIndentIsSeenByOthers) {
   }
 }
 
+// LibreOffice would give what follows it the look of what stands in front.
+TEST(DocxWriter, TheTextOfAFormIsKnownAsSuch) {
+  TDoc doc, back;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 {\b Nom :} {\field{\*\fldinst FORMTEXT}{\fldrslt a}}, fin\par})"));
+  const std::string bytes = doc.WriteBytes(dfDOCX);
+  EXPECT_NE(Unzipped(bytes).at("word/document.xml").find("<w:ffData><w:textInput/></w:ffData>"), std::string::npos);
+  ASSERT_TRUE(back.LoadBytes(bytes, dfDOCX));
+  EXPECT_FALSE(back.LostContent);
+  EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(back)), "");
+}
+
 TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
