@@ -66,7 +66,8 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
   const char16_t before = par.GetChar(std::max(0, doc.Caret.Offset - 1)), next = par.GetChar(doc.Caret.Offset);
   const bool lastGone = Recall<TLastWordGone>(doc).has_value();
   constexpr std::u16string_view signs = u"-–—(<+&°";
-  if (IsCharAlphaNumericW(text[0]) || signs.find(text[0]) != signs.npos) {
+  const bool begins = IsCharAlphaNumericW(text[0]) || signs.find(text[0]) != signs.npos;
+  if (begins) {
     if (next > u' ' || BlankChars.Contains(next)) owed_ = GetOwedSpace(doc);
     if (lastGone && text[0] != u'-' && !BlankChars.Contains(next)) {
       constexpr std::u16string_view endings = u"ensx";
@@ -82,10 +83,12 @@ TSpaceAtGap::TSpaceAtGap(TDocEditing& doc, std::u16string_view text) : doc_(doc)
     if (!isBefore_) owed_ = 0;
   }
   comesTwice_ = (text[0] == u' ' || text[0] == u'\r') && next == u' ' && IsSpaceOfTypedWord(doc);
+  if (!begins && !comesTwice_ && text[0] >= u' ') handedOn_ = GetOwedSpace(doc);
 }
 
 void TSpaceAtGap::TextIsTyped() {
   TDocPos caret = doc_.Caret;
+  if (handedOn_) return OweSpace(doc_, handedOn_);
   if (isFirstLetter_) return Remember(doc_, TLetterTyped());
   if (isSecondLetter_) {
     doc_.InsertText(u" ", {caret.Par, caret.Offset - 2});

@@ -27,6 +27,7 @@ class TSpaceAtGap {
 
  private:
   TDocEditing& doc_;
-  char16_t owed_ = 0;  // the space, or none
+  char16_t owed_ = 0;      // the space, or none
+  char16_t handedOn_ = 0;  // the same, for the word behind the quote or comma that is typed
   bool isBefore_ = false, comesTwice_ = false, isFirstLetter_ = false, isSecondLetter_ = false;
 };

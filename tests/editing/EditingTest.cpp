@@ -360,6 +360,7 @@ TEST(Deleting, AWordTypedInThePlaceOfAnotherStandsApart) {
       {u"les ami gais.", MakeParFragment(0, 8, 12), u"s", u"les amis."},
       {u"les amis gais.", MakeParFragment(0, 9, 13), u"vieux", u"les amis vieux."},
       {u"page 5", MakeParFragment(0, 5, 6), u"6", u"page 6"},
+      {u"il dit oui encore", MakeParFragment(0, 7, 10), u"\"non\"", u"il dit \"non\" encore"},
       {u"plat du jour", MakeParFragment(0, 0, 4), u"vin (blanc)", u"vin (blanc) du jour"},
       {u"il est.", MakeParFragment(0, 3, 6), u"a", u"il a."},
       {u"par lettre.", MakeParFragment(0, 4, 10), u"e-mail", u"par e-mail."},
