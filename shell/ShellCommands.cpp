@@ -32,7 +32,7 @@ namespace {
 std::vector<std::u16string> AskFiles(TFileQuestion question) {
   if (question == fqTemplate) {
     if (!ChooseTemplateFile(LastChoices.DocTemplate)) return {};
-    return {LastChoices.DocTemplate};
+    return {GetTemplatesFolder() + LastChoices.DocTemplate};
   }
   if (question == fqBulletPicture) {
     const std::vector<std::u16string> files = AskPictureFiles(false, LastChoices.LastBulPic);

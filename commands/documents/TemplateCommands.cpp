@@ -29,6 +29,18 @@ void TakeStyles(TDoc& doc, const TDoc& source) {
   doc.ModifyStyles(std::move(change));
 }
 
+// What the dialog names. Which pages have headers of their own, and lines numbers, is for the document to say.
+TPageSetup PaperOf(const TPageSetup& setup) {
+  TPageSetup paper;
+  ClearPageSetup(paper);
+  for (const auto member : {&TPageSetup::Width, &TPageSetup::Height, &TPageSetup::Landscape, &TPageSetup::Left,
+                            &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom, &TPageSetup::HeaderDistance,
+                            &TPageSetup::FooterDistance, &TPageSetup::MirrorMargins}) {
+    paper.*member = setup.*member;
+  }
+  return paper;
+}
+
 void ApplyTemplate(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   bool styles = true, pageSetup = true;
@@ -40,7 +52,8 @@ void ApplyTemplate(const TCommandCall& call) {
   doc.Do.Run(styles ? daModifyStyles : daPageSetup, [&] {
     if (styles) TakeStyles(doc, source);
     if (pageSetup)
-      doc.SetPageParams(source.GetPageSetupSection(0)->PageSetup, GetRangeSections(doc, doc.GetMainTextRange()));
+      doc.SetPageParams(PaperOf(source.GetPageSetupSection(0)->PageSetup),
+                        GetRangeSections(doc, doc.GetMainTextRange()));
   });
 }
 

@@ -12,8 +12,9 @@
 #include "foundation/settings/LastChoices.h"
 #include "foundation/settings/SpotOptions.h"
 #include "foundation/settings/ViewOptions.h"
+#include "shell/documents/Templates.h"
 #include "tests/helpers/PictureWindow.h"
-#include "tests/shell/ShellTest.h"
+#include "tests/shell/desktop/Controls.h"
 #include "ui/FileCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 #include "ui/ViewCommandIds.h"
@@ -157,6 +158,23 @@ TEST_F(PageAndViewTest, ThePageNumberDialogStartsFromTheSettings) {
   });
   ExecuteCommand(cmInsertPageNumbers);
   EXPECT_TRUE(std::ranges::equal(LastChoices.InsPgNum, std::array{0, 0, 1}));
+}
+
+TEST_F(PageAndViewTest, ATemplateFromTheFolderGivesItsStylesAndPaperButNoTitlePage) {
+  EnsureTemplateFiles();
+  const std::u16string file = GetTemplatesFolder() + u"Lettre.rtf";
+  SaveFileBytes(file, "{\\rtf1\\paperw8000\\paperh12000\\titlepg{\\stylesheet{\\fs40 Normal;}}\\fs40 a\\par}");
+  const TValueScope last(LastChoices.DocTemplate, std::u16string(u"Lettre.rtf"));
+  TDoc& doc = Open("b\\par");
+  for (const char* button : {"P&arcourir...", "&Ouvrir", "OK"}) User.Later([=, this] { ClickOn(User, button); });
+  ExecuteCommand(cmApplyTemplate);
+  Wait();
+  EXPECT_EQ(doc.Sections[0]->PageSetup.Width, 8000);
+  EXPECT_EQ(doc.Sections[0]->PageSetup.TitlePage, 0);
+  TCharFormat normal;
+  doc.Styles[0]->ResolveFormat(&normal, nullptr);
+  EXPECT_EQ(normal[cpSize], 40);
+  DeleteFileW(file);
 }
 
 TEST_F(PageAndViewTest, ThePreviewHasAToolOfItsOwn) {
