@@ -16,6 +16,7 @@
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
 #include "editing/text/CarriedPictures.h"
+#include "editing/undo/Memory.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Text.h"
@@ -1052,6 +1053,38 @@ void StepListLevel(TDocEditing& doc, const TCompoundFragment& ranges, int delta)
   }
 }
 
+// What the items were before each of the steps that followed each other.
+struct TLevelSteps {
+  struct TStep {
+    int Delta;
+    std::vector<std::pair<int, TParFormat>> Items;
+  };
+  std::vector<TStep> Steps;
+};
+
+// The way back is the way there, whatever list an item joined on it.
+void StepOrTakeBack(TDocEditing& doc, const TCompoundFragment& ranges, int delta) {
+  TLevelSteps past = Recall<TLevelSteps>(doc).value_or(TLevelSteps());
+  TLevelSteps::TStep now{delta, {}};
+  for (const TFragment& range : ranges) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) now.Items.emplace_back(par, doc.Pars[par]->Format);
+  }
+  const auto isSamePar = [](const auto& a, const auto& b) { return a.first == b.first; };
+  if (!past.Steps.empty() && past.Steps.back().Delta == -delta &&
+      std::ranges::equal(past.Steps.back().Items, now.Items, isSamePar)) {
+    for (const auto& [par, format] : past.Steps.back().Items) doc.SetParFormat(par, format);
+    past.Steps.pop_back();
+  } else {
+    StepListLevel(doc, ranges, delta);
+    const auto hasOtherStyle = [&](const auto& item) {
+      return doc.Pars[item.first]->Format[ppStyle] != item.second[ppStyle];
+    };
+    if (std::ranges::any_of(now.Items, hasOtherStyle)) return;  // its way back is that of the styles
+    past.Steps.push_back(std::move(now));
+  }
+  Remember(doc, std::move(past));
+}
+
 // "Il comprend :" begins numbers of its own, unless the list behind is that already.
 bool AreIntroduced(const TDocEditing& doc, const TAutoList& definition, const std::vector<int>& items) {
   if (items.empty() || definition.IsAllBullets()) return false;
@@ -1128,7 +1161,7 @@ void TDocActions::RemoveListFormat() {
 }
 
 void TDocActions::StepListLevel(int delta) {
-  const auto step = [&] { ::StepListLevel(doc_, NewSelectionFragment(doc_), delta); };
+  const auto step = [&] { StepOrTakeBack(doc_, NewSelectionFragment(doc_), delta); };
   Run(
       daStepParProperty, [&] { CarryPictures(doc_, Target(), step); }, ukList);
 }

@@ -454,6 +454,10 @@ TEST(Formatting, AnItemJoinsTheListAmongWhoseItemsItComesToStand) {
     for (size_t at = 0; at < before.size(); at += 3)
       builder.Par(u"a", {{ppList, lists[before[at]]}, {ppListLevel, std::max(0, before[at + 1] - '0')}});
     doc.SetCaretAt(par, 0);
+    const TParFormat old = doc.Pars[par]->Format;
+    doc.Do.StepListLevel(delta);
+    doc.Do.StepListLevel(-delta);
+    EXPECT_EQ(doc.Pars[par]->Format, old) << before;
     doc.Do.StepListLevel(delta);
     std::string found;
     for (int each = 0; each <= doc.GetStoryEnd(stMainText); each++) {
