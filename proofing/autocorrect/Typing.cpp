@@ -44,6 +44,35 @@ struct TBegunPar {
   bool operator==(const TBegunPar&) const = default;
 } begunPar, labelledPar;  // and the one whose number was typed again: "2. a) Calculer" keeps both
 
+// A sign with its blank that was taken for the item's bullet, until it proves to belong to a value: "> 5 mg", "- 3 kg".
+struct TTakenSign {
+  TBegunPar Place;
+  std::u16string Text;
+} takenSign;
+
+std::u16string FindSignOfValue(const TRuleSite& site) {
+  const TPar& par = *site.Doc.Pars[site.Par];
+  const std::u16string& bullet = par.GetList()->Level(std::max(0, par.Format[ppListLevel])).NumberText;
+  const bool dash = DashChars.Contains(site.At(0)), dashed = bullet.size() == 1 && DashChars.Contains(bullet[0]);
+  return (dash && !dashed) || (site.At(0) == u'>' && bullet != u"Ø") ? site.Text.substr(0, 2) : u"";
+}
+
+bool BringSignBack(TDocEditing& doc, const TDocPos& pos) {
+  const TTakenSign sign = std::exchange(takenSign, {});
+  if (sign.Text.empty() || sign.Place != TBegunPar{doc.Serial, pos.Par}) return false;
+  const char16_t first = doc.Pars[pos.Par]->GetChar(0);
+  if (first < u'0' || first > u'9') return false;
+  TDocPos caret = doc.Caret;
+  if (caret.Par == pos.Par) caret.Offset += static_cast<int32_t>(sign.Text.size());
+  doc.Do.Run(daAutoCorrectTyped, [&] {
+    const TFlagScope plain(doc, {sfKeepLanguage, sfNoOvertype});
+    doc.ReplaceText(MakeParFragment(pos.Par, 0, 0), sign.Text);
+    doc.GetPostActions().Caret = doc.Caret = caret;
+    doc.GetPostActions().Selection.Reset();
+  });
+  return true;
+}
+
 bool IsFirstBlank(const TRuleSite& site, char16_t typed, int32_t offset) {
   const char16_t blanks[] = {scTab, u' ', 0};
   return (typed == u' ' || typed == u'\t') && site.Text.find_first_of(blanks) == static_cast<size_t>(offset - 1);
@@ -95,6 +124,11 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
       doc.HasSelection()) {
     return false;
   }
+  if (BringSignBack(doc, pos)) {
+    constexpr int32_t WithBlank = 2;
+    AutoCorrectTyped(doc, typed, {pos.Par, pos.Offset + WithBlank});
+    return true;
+  }
   TRuleSite site(doc, pos, true);
   site.MoveTo(pos.Offset, !IsBreak(typed));
   const TBegunPar here{doc.Serial, pos.Par};
@@ -131,8 +165,11 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
     for (; rule != rules.end(); ++rule) {
       const TFinding correction = findNew(*rule);
       if (!correction) continue;
+      if (*rule == arRepeatedLabel) {
+        labelledPar = here;
+        takenSign = {here, doc.Pars[pos.Par]->GetList() ? FindSignOfValue(site) : u""};
+      }
       site.Apply(*correction);
-      if (*rule == arRepeatedLabel) labelledPar = here;
       if (*rule != arList && *rule != arReplace) continue;
       CapitalizeFirstWord(site, *rule == arList ? 0 : correction->From);
       site.Reread();
