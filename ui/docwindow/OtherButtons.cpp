@@ -111,7 +111,7 @@ void TDocForm::OpenContextMenu(const THitInfo& hit, POINT screen, const RECT* av
       {footnotes && endnotes, "FOOTENDNOTE"},
       {bullets, "BLIST"},
       {list && !bullets, "NLIST"},
-      {Doc.IsInTable(Doc.Caret.Par) && (!Doc.HasSelection() || IsSelectionInOneTable(Doc)), "TABLE"},
+      {Doc.HasSelection() ? IsSelectionInOneTable(Doc) : Doc.IsInTable(Doc.Caret.Par), "TABLE"},
       {!context.Indexes.IsEmpty(), "INDEX"},
       {!context.Headings.IsEmpty() && !CollapsingIsOff(), "HEADING"},
       {!context.DropCaps.IsEmpty(), "DROPCAP"},
