@@ -43,10 +43,11 @@ enum TLostKind : int {
   lkEquations = 0x80000,
   lkObjects = 0x100000,  // charts, and other things without a picture
   lkProtection = 0x200000,
-  lkChapterPages = 0x400000,  // page numbers with that of the chapter
-  lkInnerTables = 0x800000,   // in the cells of others
-  lkCitations = 0x1000000,    // that another program keeps up to date
-  lkRunInHeads = 0x2000000,   // headings with text behind them on their line
+  lkChapterPages = 0x400000,    // page numbers with that of the chapter
+  lkInnerTables = 0x800000,     // in the cells of others
+  lkCitations = 0x1000000,      // that another program keeps up to date
+  lkRunInHeads = 0x2000000,     // headings with text behind them on their line
+  lkPicturePlaces = 0x4000000,  // of those beside or in front of the text
 };
 using TLostKinds = TFlags<TLostKind>;
 

@@ -375,6 +375,10 @@ constexpr TLossText LossTexts[] = {
      "des tableaux placés à côté du texte ou à un endroit fixe de la page : ils se trouvent maintenant entre les "
      "paragraphes, ici comme dans le document enregistré.",
      "tableaux à côté du texte devenus ordinaires"},
+    {lkPicturePlaces,
+     "des images placées à côté du texte ou devant lui : elles se trouvent maintenant dans la ligne, ici comme dans le "
+     "document enregistré.",
+     "images à côté du texte ou devant lui placées dans la ligne"},
     {lkDiagonals,
      "des cellules barrées d'une diagonale, que Veltrano ne montre pas : elle sera absente du document enregistré.",
      "diagonales de cellules absentes"},

@@ -220,6 +220,8 @@ bool MayChangeList(const TRuleSite& site) {
   const auto blank = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin());
   const TTypedListNumber typed = ParseTypedListNumber(TWordBounds{0, blank}.In(site.Text));
   if (typed.Proposals.empty()) return !IsBulletStyle(style);
+  const bool initial = blank == 2 && site.At(1) == u'.' && IsUpperCaseCharW(site.At(0));
+  if (initial && IsBulletStyle(style)) return FindItemToFollow(site, typed);  // "I. Martin, interne"
   const auto begins = [&](const auto& proposal) { return proposal.Style != style && proposal.Start == 1; };
   return typed.NumberText != NumberTextOf(par) || FindItemToFollow(site, typed) ||
          std::ranges::any_of(typed.Proposals, begins);  // "(i)" among letters

@@ -205,6 +205,12 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                "fo:border-top='1pt solid #000000'/></style:page-layout></office:automatic-styles><office:master-styles>"
                "<style:master-page style:name='Standard' style:page-layout-name='L'/></office:master-styles>"),
        {pages, boxes}},
+      {MakeOdt("<text:p><draw:frame draw:style-name='F' text:anchor-type='paragraph'><draw:image xlink:href='a.png'/>"
+               "</draw:frame></text:p>",
+               "<style:style style:name='F' style:family='graphic'><style:graphic-properties style:wrap='parallel'/>"
+               "</style:style>",
+               "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+       {"images à côté du texte ou devant lui placées dans la ligne"}},
       {TWordFileBuilder()
            .Text(u"a\7", {.Par = Sprm(sprmPFInTable, 1)})
            .Text(u"\7", {.Par = row + Sprm(sprmTTextFlow, 1 << 8 | 3 << 16) + Sprm(sprmTDyaAbs, 60)})

@@ -224,6 +224,7 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"1. a\r\t1.1 b\r1.2. c\r3 d\r", "<1.>A|<1.1.>B|<1.2.>C|<1.3.>3 d|<1.4.>|"},
       {u"* a\r* b\r- c\r> d\r", "<>A|<>B|<>C|<>D|<>|"},
       {u"* a\r- 3 kg\r> 5\r- 2,5\r", "<>A|<>- 3 kg|<>> 5|<>- 2,5|<>|"},  // signs of values
+      {u"- A. Dupont\rI. Martin, interne\r", "<>A. Dupont|<>I. Martin, interne|<>|"},
       {u"- a\r- 3 œufs\r", "<>A|<>3 œufs|<>|"},
       {u"- Bonjour.\r— Bonsoir.\r", "<>Bonjour.|<>— Bonsoir.|<>|"},
       {u"- a\r* fin *\r", "<>A|<>* Fin *|<>|"},

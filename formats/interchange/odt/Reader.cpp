@@ -402,7 +402,8 @@ void TReader::Turn(TShape& shape, std::u16string_view transform, std::u16string_
 void TReader::Frame(const TXML* node) {
   const TXML* look =
       sheets_.Automatic(u"graphic", node->Attr("draw:style-name"))->FindChild("style:graphic-properties");
-  if (node->Attr("text:anchor-type") != u"as-char") builder_.Lose();
+  const bool inLine = node->Attr("text:anchor-type") == u"as-char";
+  if (!inLine) builder_.Lose();
   const int32_t width = ToTwips(node->Attr("svg:width")), height = ToTwips(node->Attr("svg:height"));
   bool shown = false;
   for (const TXML* child : *node) {
@@ -420,6 +421,8 @@ void TReader::Frame(const TXML* node) {
       SetStatedSize(*shape, width, height);
       Turn(*shape, node->Attr("draw:transform"), look->Attr("style:mirror"));
       if (HasLostLook(look)) builder_.Lose(lkPictureLook);
+      if (!inLine && !look->Attr("style:wrap").empty() && look->Attr("style:wrap") != u"none")
+        builder_.Lose(lkPicturePlaces);
       shape->Props.Title = TextOf(node->FindChild("svg:title"));
       shape->Props.Description = TextOf(node->FindChild("svg:desc"));
       builder_.AddShape(std::move(shape));
