@@ -4,10 +4,12 @@
 #include <array>
 #include <cstdlib>
 #include <optional>
+#include <span>
 
 #include "document/model/PageMeasures.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/PartedPars.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/paste/Adoption.h"
 
 namespace {
@@ -252,6 +254,14 @@ void TakeDocumentSettings(TDoc& content, const TDocFiles& doc, const TPageSetup&
   }
 }
 
+// Whoever sets up the pages of an empty document wants them for what he pastes there.
+bool HasChosenPages(const TDocFiles& doc) {
+  const std::span steps(doc.UndoSteps.data(), static_cast<size_t>(doc.UndoIndex + 1));
+  return doc.GetMainTextRange().End <= TDocPos{0, 1} && std::ranges::any_of(steps, [](const auto& step) {
+           return step->Kind == ukPageSetup || step->Kind == ukSectionFormat;
+         });
+}
+
 }  // namespace
 
 void FaceAlike(TDocFiles& doc, TDoc& content) {
@@ -266,6 +276,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
   if (ReplacesAll(doc)) {
+    if (!isFile && HasOneKindOfPages(content) && HasChosenPages(doc)) content.HoldsLastSection = false;
     const bool hasSections = content.Sections.size() > 1;
     if (!isFile && !content.HoldsLastSection && HasOneKindOfPages(content)) {  // a piece of text
       const TSection& here = *doc.Sections.front();  // of a selected text, it is the one that stays

@@ -6,6 +6,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
+#include "document/view/SelectedSections.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
@@ -1702,6 +1703,15 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
     EXPECT_EQ(target.Sections[0]->PageSetup.Width == 9000, first == 0);
     EXPECT_EQ(target.Sections[0]->HeaderFooters[hsHeader] != nullptr, first == 0);
   }
+  TDoc chosen;  // whose page the user has set up for it
+  Build(chosen, "¶");
+  TPageSetup wide;
+  ClearPageSetup(wide);
+  wide.Width = 12000;
+  chosen.Do.PageSetup(wide, GetRangeSections(chosen, chosen.GetMainTextRange()));
+  source.Select(0, 0, 1, source.GetParLength(1));
+  chosen.Paste(source.CopySelection());
+  EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
 }
 
 TEST(Paste, ParagraphsThatTakeTheOthersPlaceLeaveTheNextOneAlone) {
