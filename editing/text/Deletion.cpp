@@ -138,6 +138,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   links.FollowText();
   results.Keep();
   doc.GetPostActions().Caret = doc.Caret;
+  if (wholePars) DropNextFormat();  // it was for what would have been written there
   if (look && doc.Caret == TDocPos{start.Par, 0} && doc.GetParLength(start.Par) == 1) ChooseNextFormat(doc, *look);
   return true;
 }

@@ -481,14 +481,17 @@ TEST(Deleting, APictureStaysBesideItsParagraphWhateverBecomesOfTheWords) {
   check([](TTestDoc& doc) { doc.Do.DeleteText(doc.GetParRange(1)); }, 0);
 }
 
-TEST(Deleting, AnEmptiedLineGoesOnInItsLook) {
-  TTestDoc doc;
-  TDocBuilder builder(doc);
-  builder.Par(u"a").Format({{cpBold, 1}}).Text(u"b").Format({{cpBold, 0}}).Par();
-  doc.Select(1, 0, 1, 1);
-  doc.Do.DeleteText(doc.Selection);
-  doc.Do.TypeText(u"c");
-  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
+TEST(Deleting, AnEmptiedLineGoesOnInItsLookUntilItGoesToo) {
+  for (const bool lineGoes : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Par(u"a").Format({{cpBold, 1}}).Text(u"b").Format({{cpBold, 0}}).Par().Par(u"d");
+    doc.Select(1, 0, 1, 1);
+    doc.Do.DeleteText(doc.Selection);
+    if (lineGoes) doc.Do.DeleteText(doc.GetParRange(1));
+    doc.Do.TypeText(u"c");
+    EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], !lineGoes);
+  }
 }
 
 TEST(Spacing, FollowsTheLanguage) {
