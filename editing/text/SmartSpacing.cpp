@@ -188,7 +188,9 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
     return wantSpace(left == smSeparator ? smWord : left, right == smSeparator ? smWord : right);
   };
 
-  if (wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
+  const bool betweenSymbols = pos.Offset > 0 && IsSymbolFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset)) &&
+                              IsSymbolFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset + 1));
+  if (!betweenSymbols && wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
     UpdateInsertFormat(pos, true);
     const TCharFormat& behind = Pars[pos.Par]->GetPlainFormat(pos.Offset + 1);
     if (IsSymbolFormat(InsertFormat) && !IsSymbolFormat(behind)) {  // a box to tick is no text

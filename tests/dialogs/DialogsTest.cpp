@@ -277,6 +277,17 @@ TEST_F(DialogsTest, List) {
   EXPECT_EQ(list->Levels[0].NumberText, u"◦");
 }
 
+TEST_F(DialogsTest, AStyleStaysOnItsLevelWhileThoseBelowAreChanged) {
+  for (const bool links : {false, true}) {
+    auto list = std::make_unique<TAutoList>();
+    list->AssignLevels(LoadListGallery().Get(lkMultilevel, 0));
+    int level = 0;
+    Steps({Key('V', Alt), Key(VK_DOWN), links ? Key('O', Alt) : Key(VK_RETURN)});
+    ASSERT_TRUE(ExecuteStyleListDialog(doc_, u"Titre 1", list, level));
+    EXPECT_EQ(level, links);
+  }
+}
+
 TEST_F(DialogsTest, BookmarksAndHyperlinks) {
   doc_.Do.InsertBookmark(u"début");
   std::u16string name = u"1er";

@@ -77,7 +77,8 @@ class TListForm : public TStdDlgForm {
             std::string_view style = {});
   std::unique_ptr<TAutoList> List;  // null for none
   int LevelIndex;
-  bool Undecided;  // the paragraphs' lists differ, and the user has chosen none
+  bool Undecided;          // the paragraphs' lists differ, and the user has chosen none
+  bool OnlyEdited = true;  // neither was another list chosen, nor the style linked to a level
   bool IsForWholeList() const { return whole_ && whole_->GetChecked(); }
 
  private:
@@ -198,7 +199,10 @@ TButton* TListForm::AddButton(const char* caption, int hint, std::function<void(
 
 // Each ends the dialog: the style gets the format that is shown, or loses the one it had.
 TLayout TListForm::MakeStyleButtons(std::string_view style) {
-  link_ = AddButton("Ass&ocier au style", cmLinkStyleList, [this] { DlgButtons->Row[dbOk]->Click(); });
+  link_ = AddButton("Ass&ocier au style", cmLinkStyleList, [this] {
+    OnlyEdited = false;
+    DlgButtons->Row[dbOk]->Click();
+  });
   TButton* unlink = AddButton("Dissocier du s&tyle", cmUnlinkStyleList, [this] {
     List = nullptr;
     ModalResult = mrOk;
@@ -235,7 +239,7 @@ void TListForm::ShowGallery(int chosen) {
 }
 
 void TListForm::TileChosen() {
-  Undecided = false;
+  Undecided = OnlyEdited = false;
   List = Chosen() < 0 ? nullptr : std::make_unique<TAutoList>();
   if (List) List->AssignWithPictures(gallery_.Get(Kind(), Chosen()), doc_);
   ShowGallery(Chosen());
@@ -400,7 +404,8 @@ bool ExecuteListDialog(TDoc& doc, std::string_view title, std::unique_ptr<TAutoL
 bool ExecuteStyleListDialog(TDoc& doc, std::u16string_view style, std::unique_ptr<TAutoList>& list, int& level) {
   TListForm form(doc, "Style " + Quoted(style) + " - Format de liste", list.get(), level, nullptr, WideToUtf8(style));
   if (form.ShowModal() != mrOk) return false;
+  // Whoever has changed the numbers of the clauses leaves the style of their articles on its level.
+  if (!list || !form.OnlyEdited) level = form.LevelIndex;
   list = std::move(form.List);
-  level = form.LevelIndex;
   return true;
 }
