@@ -252,9 +252,9 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
   const TCells cells = SelectedCells(doc, table);
   SetLook(table, AllCells(table), was.TableLook, request.TableLook);
   SetLook(table, cells, was.CellsLook, request.CellsLook);
-  if (request.ColumnWidth != Unset && request.ColumnWidth != was.ColumnWidth)
-    SetColumnWidths(table, cells, request.ColumnWidth);
   SetPlaceAndWidth(table, was, request);
+  if (request.ColumnWidth != Unset && request.ColumnWidth != was.ColumnWidth)  // after the table's, which scales them
+    SetColumnWidths(table, cells, request.ColumnWidth);
   for (const int r : GetSelectedRows(doc)) SetRow(table.Row(r), was, request);
   for (const int r : GetRowsToHead(doc)) Change(table.Row(r).HeaderRow, was.HeaderRow, request.HeaderRow);
   for (const TCellRef at : cells) {

@@ -753,6 +753,16 @@ TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
   EXPECT_EQ(rows[0]->CellRight(1) - rows[0]->CellLeft(1), 6000);
 }
 
+TEST(Tables, AColumnIsAsWideAsAskedForWhenTheTableIsChangedToo) {
+  TTableDoc doc("a|b/c|d");
+  doc.Choose("00 01 10 11");
+  TTableProps props = GetTableProps(doc);
+  props.Width = 3000;
+  props.ColumnWidth = 1500;
+  SetTableProps(doc, props);
+  EXPECT_EQ(doc.Sketch(), "a:1500|b:1500/c:1500|d:1500");
+}
+
 TEST(Tables, ATitleGoesAlongWithTheWidthOfAColumn) {
   for (const char* selected : {"11", "00 11"}) {  // one cell, or the column as its command selects it
     TTableDoc doc("titre:3000/a|b|c");
