@@ -288,6 +288,42 @@ void LetAllButFirstBeginPages(TDocEditing& doc, int level) {
   }
 }
 
+// Whether a paragraph has the first line of a page because somebody wanted so.
+bool BeginsPage(const TDocEditing& doc, int par) {
+  if (doc.Pars[par]->Format[ppPageBreakBefore] == 1) return true;
+  for (int before = par - 1; before >= 0; before--) {
+    const TSection* ended = doc.Pars[before]->GetSectionBreak();
+    if (IsPageBreak(*doc.Pars[before]) || (ended && ended->Format.BreakKind >= sbNextPage)) return true;
+    if (doc.GetParLength(before) > 1) break;
+  }
+  return false;
+}
+
+std::vector<int> ListChapters(TDocEditing& doc, int level) {
+  std::vector<int> chapters;
+  for (const THeading& heading : ListHeadings(doc)) {
+    if (heading.Level == level && heading.Par <= doc.GetStoryEnd(stMainText)) chapters.push_back(heading.Par);
+  }
+  return chapters;
+}
+
+bool AllChaptersBeginPages(TDocEditing& doc, int level) {
+  const std::vector<int> chapters = ListChapters(doc, level);
+  return chapters.size() > 1 &&
+         std::all_of(chapters.begin() + 1, chapters.end(), [&](int par) { return BeginsPage(doc, par); });
+}
+
+// Behind a chapter that ends in columns, the break between two of them may have gone with the section.
+void LetChaptersBeginPages(TDocEditing& doc, int level) {
+  const std::vector<int> chapters = ListChapters(doc, level);
+  for (size_t i = chapters.size(); i-- > 1;) {
+    if (BeginsPage(doc, chapters[i])) continue;
+    InsertEmptyPar(doc, chapters[i]);
+    doc.InsertText(u"\f", {chapters[i], 0});
+    FormatBreakAlone(doc, chapters[i]);
+  }
+}
+
 }  // namespace
 
 void TOutline::MoveBefore(int index) {
@@ -321,6 +357,7 @@ void TOutline::MoveBefore(int index) {
   const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
   const int level = At(GetChosen()[0]).Level;
   const bool beginPages = AllButFirstBeginPages(doc_, headings_, level);
+  const bool allBeginPages = doc_.Sections.size() > 1 && AllChaptersBeginPages(doc_, level);
   const auto work = [&] {
     const bool moves = !std::ranges::is_sorted(sight.Order);
     const int before = moves ? PartBreaks(blocks, target) : target;
@@ -330,6 +367,7 @@ void TOutline::MoveBefore(int index) {
     else
       MoveParBlocks(doc_, blocks, before);
     if (moves && beginPages) LetAllButFirstBeginPages(doc_, level);
+    if (moves && allBeginPages) LetChaptersBeginPages(doc_, level);
     const std::vector<THeading> now = ListHeadings(doc_);
     if (now.size() != sight.Order.size() || !moves) return;
     const auto next = now.begin() + (behind - sight.Order.begin());

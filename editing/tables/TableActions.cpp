@@ -95,7 +95,7 @@ void TDocActions::MergeCells() {
 
 void TDocActions::SplitCells(int columns, int rows) {
   Run(daSplitCells, [&] { ChangeCells(doc_, doc_.Caret.Par, [&] { ::SplitCells(doc_, columns, rows); }); });
-  if (!doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
+  if (rows == 1 || !doc_.StateFlags[sfActionChanged] || !doc_.HasSelection() || !doc_.CanUndo()) return;
   RunChained({}, [&] { EqualizeRows(); });
 }
 

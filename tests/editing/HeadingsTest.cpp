@@ -16,8 +16,8 @@ namespace {
 
 class HeadingsTest : public testing::Test {
  protected:
-  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, "P" a page break, "B" one
-  // behind this letter, "H" one in front of a heading, any other letter body text.
+  // A digit is a heading of that level, "T" a table, "S" a section break, "_" one alone, "C" one on the same page, "P"
+  // a page break, "B" one behind this letter, "H" one in front of a heading, any other letter body text.
   void Write(std::u16string_view pars) {
     TDocBuilder builder(Doc);
     for (const char16_t& c : pars) {
@@ -25,6 +25,8 @@ class HeadingsTest : public testing::Test {
         builder.Row({u"T"});
       else if (c == u'S' || c == u'_')
         builder.SectionBreak(sbNextPage, c == u'S' ? u"S" : u"");
+      else if (c == u'C')
+        builder.SectionBreak(sbContinuous, u"");
       else if (c == u'P')
         builder.Special(scPageBreak).Par();
       else if (c == u'B')
@@ -616,6 +618,20 @@ TEST_F(HeadingsTest, ASectionStaysWithTheChaptersThatAreLeftOfIt) {
     EXPECT_EQ(Sections(), before);
   }
   EXPECT_EQ(Choose({1}).GetRanges(true)[0].End, (TDocPos{4, 1})) << "the break isn't selected";
+}
+
+TEST_F(HeadingsTest, SongsInColumnsBeginTheirPagesInAnyOrder) {
+  Write(u"1CaCP1CbCP1Cc");
+  for (int from = 0; from < 3; from++) {
+    for (int to = -1; to < 3; to++) {
+      Choose({from}).MoveBefore(to);
+      const auto onNewPage = [](const auto& section) { return section->Format.BreakKind == sbNextPage; };
+      EXPECT_EQ(
+          std::ranges::count(Text(), u'P') + std::count_if(Doc.Sections.begin(), Doc.Sections.end() - 1, onNewPage), 2)
+          << from << " " << to << " " << WideToUtf8(Sections());
+      Doc.UndoAll();
+    }
+  }
 }
 
 TEST_F(HeadingsTest, AMoveCutsNoTable) {

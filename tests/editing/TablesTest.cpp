@@ -763,6 +763,13 @@ TEST(Tables, AColumnIsAsWideAsAskedForWhenTheTableIsChangedToo) {
   EXPECT_EQ(doc.Sketch(), "a:1500|b:1500/c:1500|d:1500");
 }
 
+TEST(Tables, ARowWhoseCellIsSplitIntoColumnsStaysAsHighAsItsText) {
+  TTableDoc doc("a,b|c");
+  doc.Choose("00");
+  doc.Do.SplitCells(2, 1);
+  EXPECT_EQ(doc.GetTableRows(0)[0]->Height, 0);
+}
+
 TEST(Tables, ATitleGoesAlongWithTheWidthOfAColumn) {
   for (const char* selected : {"11", "00 11"}) {  // one cell, or the column as its command selects it
     TTableDoc doc("titre:3000/a|b|c");
