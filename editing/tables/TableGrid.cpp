@@ -329,7 +329,7 @@ void NarrowCellsAcross(TTableDraft& table, const std::vector<std::pair<int32_t, 
     const int32_t left = table.Row(at.Row).CellLeft(at.Index), right = table.Row(at.Row).CellRight(at.Index);
     int32_t covered = 0;
     for (const auto& [from, to] : columns) covered += std::max(0, std::min(right, to) - std::max(left, from));
-    if (!SameWidth(covered, right - left)) across.emplace_back(at, covered);
+    if (right - left - covered > std::min(LargestMisfit, covered)) across.emplace_back(at, covered);
   }
   for (const auto& [at, covered] : across) {
     table.Row(at.Row).MoveEdges(at.Index, -covered);

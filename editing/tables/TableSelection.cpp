@@ -113,7 +113,10 @@ std::vector<int> GetColumnCells(TDocEditing& doc, int par, int32_t left, int32_t
     const TTable::TCell& cell = CellOf(table, c);
     if (IsEndOfRow(table, cell)) continue;
     const TTableRow& row = *RecordOf(table, cell);
-    if (WidthDiff(row.CellRight(cell.Index), left) > 0 && WidthDiff(right, row.CellLeft(cell.Index)) > 0)
+    const int32_t from = std::max(left, row.CellLeft(cell.Index)), to = std::min(right, row.CellRight(cell.Index));
+    if (WidthDiff(to, from) <= 0) continue;
+    if (to - from > LargestMisfit ||
+        WidthDiff(to - from, std::min(right - left, row.CellRight(cell.Index) - row.CellLeft(cell.Index))) == 0)
       cells.push_back(c);
   }
   return cells;

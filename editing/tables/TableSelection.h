@@ -5,6 +5,9 @@
 
 #include "editing/DocEditing.h"
 
+// Rows of two tables that have become one rarely share their columns to the hair. By so many twips they differ unseen.
+constexpr int32_t LargestMisfit = 300;
+
 const TTable& GetFittedTable(TDocEditing& doc, int par);      // its cells have edges, even if it was never laid out
 std::vector<int> GetSelectedRows(TDocEditing& doc);           // of the table of the selection or caret
 std::vector<int> GetTouchedCells(TDocEditing& doc);           // with the ends of the rows
