@@ -290,11 +290,13 @@ void LetAllButFirstBeginPages(TDocEditing& doc, int level) {
 
 // Whether a paragraph has the first line of a page because somebody wanted so.
 bool BeginsPage(const TDocEditing& doc, int par) {
-  if (doc.Pars[par]->Format[ppPageBreakBefore] == 1) return true;
+  if (doc.Pars[par]->Format[ppPageBreakBefore] == 1 || doc.Pars[par]->GetChar(0) == scPageBreak) return true;
   for (int before = par - 1; before >= 0; before--) {
     const TSection* ended = doc.Pars[before]->GetSectionBreak();
-    if (IsPageBreak(*doc.Pars[before]) || (ended && ended->Format.BreakKind >= sbNextPage)) return true;
-    if (doc.GetParLength(before) > 1) break;
+    const int32_t length = doc.GetParLength(before);
+    if (length > 1 && doc.Pars[before]->GetChar(length - 2) == scPageBreak) return true;
+    if (ended && ended->Format.BreakKind >= sbNextPage) return true;
+    if (length > 1) break;
   }
   return false;
 }

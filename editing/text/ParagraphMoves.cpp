@@ -355,7 +355,8 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
     last = rows.Last;
   }
   if (EndSectionOfOthers(doc, first, last) && last > first && doc.GetParLength(last) == 1)
-    last--;  // a break alone stays
+    last--;                                                                 // a break alone stays
+  if (up && last == end && last > first && EndsBehindColumns(doc)) last--;  // likewise what stands behind columns
   const bool breakAlone = first == last && doc.GetParLength(last) == 1 && doc.Pars[last]->GetSectionBreak();
   const bool whole = !breakAlone && doc.GetSection(first)->FirstPar == first && doc.GetSection(last)->LastPar == last;
   if (whole && !up && last == end - 1 && EndsBehindColumns(doc)) return;

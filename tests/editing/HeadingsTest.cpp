@@ -620,19 +620,25 @@ TEST_F(HeadingsTest, ASectionStaysWithTheChaptersThatAreLeftOfIt) {
   EXPECT_EQ(Choose({1}).GetRanges(true)[0].End, (TDocPos{4, 1})) << "the break isn't selected";
 }
 
-TEST_F(HeadingsTest, SongsInColumnsBeginTheirPagesInAnyOrder) {
-  Write(u"1CaCP1CbCP1Cc");
+class SongsInColumns : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
+
+TEST_P(SongsInColumns, BeginTheirPagesInAnyOrder) {
+  Write(GetParam());
   for (int from = 0; from < 3; from++) {
     for (int to = -1; to < 3; to++) {
       Choose({from}).MoveBefore(to);
-      const auto onNewPage = [](const auto& section) { return section->Format.BreakKind == sbNextPage; };
-      EXPECT_EQ(
-          std::ranges::count(Text(), u'P') + std::count_if(Doc.Sections.begin(), Doc.Sections.end() - 1, onNewPage), 2)
-          << from << " " << to << " " << WideToUtf8(Sections());
+      int pages = 0;
+      for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+        const TSection* ended = Doc.Pars[par]->GetSectionBreak();
+        pages += Doc.Pars[par]->HoldsBreak(false) || (ended && ended->Format.BreakKind == sbNextPage);
+      }
+      EXPECT_EQ(pages, 2) << from << " " << to << " " << WideToUtf8(Sections());
       Doc.UndoAll();
     }
   }
 }
+// The break stands alone, in the heading, or behind the last words in front of it.
+INSTANTIATE_TEST_SUITE_P(Breaks, SongsInColumns, testing::Values(u"1CaCP1CbCP1Cc", u"1CaCHCbCHCc", u"1CaCP1B1CcCd"));
 
 TEST_F(HeadingsTest, AMoveCutsNoTable) {
   TDocBuilder(Doc).Par(u"1", {{ppOutlineLevel, 0}}).Row({u"a", u"b"}).Par(u"c");

@@ -501,6 +501,16 @@ TEST(SectionEditing, APageShowsTheHeaderOfTheSectionInWhichItBegins) {
     EXPECT_EQ(doc.Pages[static_cast<size_t>(page)]->HeaderField, doc.Sections[page > 0]->HeaderFooters[hsHeader]);
 }
 
+TEST(SectionEditing, WhatIsMovedUpByKeysFromBehindColumnsTakesNothingElseAlong) {
+  TThesis doc(R"(a\sect\sbknone\cols2 b\par c\sect\sbknone d\sect\sbknone\cols2 e\sect\sbknone\par)");
+  doc.Selection = TCompoundFragment({{3, 0}, doc.GetMainTextRange().End});
+  doc.Caret = doc.Selection[0].End;
+  for (int i = 0; i < 3; i++) doc.Do.MoveParagraphs(true);
+  std::u16string text = Text(doc);
+  std::erase_if(text, [](char16_t c) { return c < u'a' || c > u'z'; });
+  EXPECT_EQ(text, u"deabc");
+}
+
 TEST(SectionEditing, VisitingAHeaderIsNoChange) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab");
