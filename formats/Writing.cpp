@@ -297,6 +297,12 @@ std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar, int 
   return lists;
 }
 
+TParFormat GetWrittenParFormat(TDocFiles& doc, int par) {
+  TParFormat format = doc.Pars[par]->Format;
+  if (format[ppList] != 0 && doc.IsVMergeContinuation(par)) OverrideParProps(format, {{ppList, 0}, {ppListLevel, 0}});
+  return format;
+}
+
 TParFormat WithListTab(TParFormat format) {
   const int32_t indent = format[ppLeftIndent];
   if (format[ppList] == 0 || format[ppFirstIndent] >= 0 || indent <= 0) return format;

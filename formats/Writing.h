@@ -53,6 +53,9 @@ std::u16string IndexCodeForOthers(const TField& field);
 // The lists of the styles and of these paragraphs, in the order of their first use.
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, int lastPar = INT_MAX);
 
+// The format of a paragraph. What a vertical merge hides is in no list: other programs would count it.
+TParFormat GetWrittenParFormat(TDocFiles& doc, int par);
+
 // Other programs end a list's number at a tab stop, not at the indent: this adds one there.
 TParFormat WithListTab(TParFormat format);
 

@@ -155,6 +155,24 @@ TEST(Save, AListLooksTheSameInAllFormats) {
   }
 }
 
+// Others would count it, and the item behind it would be the third.
+TEST(Save, WhatAMergeHidesIsInNoList) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\ls1 Article;}}{\*\listtable{\list\listid1)"
+                            R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}}}})"
+                            R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+                            R"(\trowd\clvmgf\cellx2000\cellx4000\pard\intbl\s1\ls1 a\cell b\cell\row)"
+                            R"(\trowd\clvmrg\cellx2000\cellx4000\cell c\cell\row\pard d\par})"));
+  const int hidden = doc.GetRowRange(0).End.Par + 1;
+  ASSERT_TRUE(doc.IsVMergeContinuation(hidden) && doc.Pars[hidden]->GetList());
+  for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    EXPECT_FALSE(again.Pars[hidden]->GetList()) << format;
+    EXPECT_EQ(again.Pars[hidden + 1]->ListNumber, 3) << format;
+  }
+}
+
 TEST(Save, FilesSayHowLongTheTextIsNow) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\info{\nofpages1}{\nofwords900}{\nofchars9}}un\page deux\page trois\par})"));

@@ -318,7 +318,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(DropCapFormat(par, dropCap->DropCap), &dropCap->DropCap);
   } else {
     if (from == 0 && to == par.Length() && par.GetList() && par.NumberPar) WriteListLabel(par);
-    TParFormat format = WithListTab(par.Format);
+    TParFormat format = WithListTab(GetWrittenParFormat(doc_, index));
     if (beginsPage) format.Set(ppPageBreakBefore, 1);
     TakeParFormat(format);
   }
