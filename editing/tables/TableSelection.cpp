@@ -182,8 +182,8 @@ TTableSelType GetTableSelType(TDocEditing& doc) {
 }
 
 bool GoesAcross(const std::pair<int32_t, int32_t>& cell, const std::pair<int32_t, int32_t>& column) {
-  const int32_t left = WidthDiff(cell.first, column.first), right = WidthDiff(cell.second, column.second);
-  return left <= 0 && right >= 0 && (left < 0 || right > 0);
+  const int32_t left = column.first - cell.first, right = cell.second - column.second;
+  return std::min(left, right) >= -LargestMisfit && std::max(left, right) > LargestMisfit;
 }
 
 TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
