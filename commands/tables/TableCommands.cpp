@@ -249,7 +249,8 @@ void EditProperties(const TCommandCall& call) {
 
 TDeleteCells GetTableSelectionKind(TDocEditing& doc) {
   constexpr TDeleteCells kinds[] = {dcShiftUp, dcShiftLeft, dcRows, dcTable};  // by TTableSelType
-  return kinds[GetTableSelType(doc)];
+  const TTableSelType type = GetTableSelType(doc);
+  return type == tsCells && !GetCellsOfWholeColumns(doc).empty() ? dcShiftLeft : kinds[type];
 }
 
 void AddTableCommands() {

@@ -107,6 +107,15 @@ int32_t GetNarrowestAt(TTableDraft& table, int32_t x) {
   return beginning != INT32_MAX ? beginning : ending != INT32_MAX ? ending : table.Row(0).CellWidth(0);
 }
 
+int FindNearBoundary(const TRow& row, int32_t x) {
+  int nearest = 0;
+  const auto distance = [&](int index) { return std::abs(row.CellLeft(index) - x); };
+  for (int index = 1; index <= row.CellCount(); index++) {
+    if (distance(index) < distance(nearest)) nearest = index;
+  }
+  return distance(nearest) <= LargestMisfit ? nearest : -1;
+}
+
 // carved: the columns that give up the room for it; with none the table grows. The answer are the new cells.
 std::vector<TCellRef> InsertColumnAt(TTableDraft& table, int32_t x, const std::vector<int>& carved) {
   const int count = static_cast<int>(carved.size());
@@ -116,7 +125,7 @@ std::vector<TCellRef> InsertColumnAt(TTableDraft& table, int32_t x, const std::v
   std::vector<TCellRef> added;
   for (int r = 0; r < table.RowCount(); r++) {
     TRow& row = table.Row(r);
-    const int boundary = row.FindBoundary(x);
+    const int boundary = FindNearBoundary(row, x);
     if (boundary < 0) {
       row.MakeRoom(x, width);
       continue;
@@ -489,7 +498,7 @@ bool InsertColumns(TDocEditing& doc, bool left) {
     if (IsCellBlockSelection(doc, doc.Selection)) count = static_cast<int>(columns.size());
     x = table.Row(row).CellLeft(left ? columns.front() : columns.back() + 1);
     for (int r = 0; r < table.RowCount(); r++) {
-      const int index = table.Row(r).FindBoundary(x), like = left ? index : index - 1;
+      const int index = FindNearBoundary(table.Row(r), x), like = left ? index : index - 1;
       if (index >= 0 && like >= 0 && like < table.Row(r).CellCount())
         places.push_back({r, index, like, count});
       else
@@ -537,8 +546,10 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   const std::vector<int> rows = GetSelectedRows(*this);
   if (table.RowCount() == 0 || rows.empty()) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
-  if (mode == dcShiftLeft && GetTableSelType(*this) == tsColumns)
+  if (const std::vector<TCellRef> whole = GetCellsOfWholeColumns(*this); mode == dcShiftLeft && !whole.empty()) {
+    cells = whole;
     NarrowCellsAcross(table, GetSelectedColumns(*this), cells);
+  }
   TCellRef caret = cells.empty() || mode == dcRows ? TCellRef{rows[0], 0} : cells[0];
   if (mode == dcShiftLeft) {  // a merged cell goes whole, or not at all
     std::vector<TCellRef> spans;

@@ -186,6 +186,30 @@ bool GoesAcross(const std::pair<int32_t, int32_t>& cell, const std::pair<int32_t
   return std::min(left, right) >= -LargestMisfit && std::max(left, right) > LargestMisfit;
 }
 
+std::vector<TCellRef> GetCellsOfWholeColumns(TDocEditing& doc) {
+  if (!IsCellBlockSelection(doc, doc.Selection)) return {};
+  const int par = GetFirstSelectedPar(doc);
+  const TTable& table = GetFittedTable(doc, par);
+  const auto columns = GetSelectedColumns(doc);
+  std::set<int> all;
+  for (const auto& [left, right] : columns) {
+    for (const int c : GetColumnCells(doc, par, left, right)) all.insert(c);
+  }
+  const std::vector<int> selected = GetSelectedCells(doc);
+  const auto isMissing = [&](int c) {
+    const TTable::TCell& cell = CellOf(table, c);
+    if (cell.Continuation || std::ranges::binary_search(selected, c)) return false;
+    const TTableRow& row = *RecordOf(table, cell);
+    return std::ranges::none_of(columns, [&](const auto& edges) {
+      return GoesAcross({row.CellLeft(cell.Index), row.CellRight(cell.Index)}, edges);
+    });
+  };
+  std::vector<TCellRef> cells;
+  if (std::ranges::any_of(all, isMissing) || !std::ranges::includes(all, selected)) return cells;
+  for (const int c : all) cells.push_back({CellOf(table, c).Row, CellOf(table, c).Index});
+  return cells;
+}
+
 TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc) {
   if (!doc.HasSelection()) return doc.Selection;
   const TTableSelType type = GetTableSelType(doc);

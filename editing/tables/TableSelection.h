@@ -24,5 +24,7 @@ TCompoundFragment GetCellFragments(TDocEditing& doc, int par, const std::vector<
 TTableSelType GetTableSelType(TDocEditing& doc);
 // The selection, but of columns without the cells that go across others too, such as a title.
 TCompoundFragment GetOwnCellsOfColumns(TDocEditing& doc);
+// Of columns that are selected with or without the cells that go across others too: all, with these.
+std::vector<TCellRef> GetCellsOfWholeColumns(TDocEditing& doc);
 TMergeCellsInfo CanMergeCells(TDocEditing& doc);
 std::vector<int> GetEqualizableBlock(TDocEditing& doc);  // none when the selected cells form no block

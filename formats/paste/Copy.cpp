@@ -16,8 +16,9 @@
 namespace {
 
 // A range for each run of selected cells in a row: written, those of a row are one, and together they are a table.
-// Whole rows take along the cells that a merge hides, so that they have their place in every column.
-TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind) {
+// Whole rows take along the cells that a merge hides, so that they have their place in every column; and columns take a
+// title along that stands among them, so that what is below it keeps its row.
+TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind, bool withTitles = true) {
   const TTable& table = doc.GetTable(GetFirstSelectedPar(doc));
   TCompoundFragment runs;
   if (kind == ccRows || kind == ccTable) {
@@ -27,8 +28,14 @@ TCompoundFragment GetCellRuns(TDocFiles& doc, TCopiedCells kind) {
     }
     return runs;
   }
-  int before = -2;
+  int before = -2, row = -1;
   for (const int index : GetSelectedCells(doc)) {
+    const int next = table.Cells[static_cast<size_t>(index)].Row;
+    while (withTitles && row >= 0 && ++row < next) {
+      const TTable::TCell& title = table.Cells[static_cast<size_t>(table.Rows[static_cast<size_t>(row)].FirstCell)];
+      runs.Gather({{title.First, 0}, doc.GetParEndPos(title.Last)});
+    }
+    row = next;
     const TTable::TCell& cell = table.Cells[static_cast<size_t>(index)];
     if (index != std::exchange(before, index) + 1) runs.Gather({{cell.First, 0}, doc.GetParEndPos(cell.Last)});
     runs.Last().End = doc.GetParEndPos(cell.Last);
@@ -51,6 +58,25 @@ TCompoundFragment GetBlockLines(TDocFiles& doc) {
   return lines;
 }
 
+// Of all cells of a column but the titles among them.
+bool IsColumnWithoutTitles(TDocFiles& doc) {
+  const std::vector<int> rows = GetSelectedRows(doc);
+  return !rows.empty() && rows.front() == 0 &&
+         rows.back() + 1 == std::ssize(doc.GetTable(GetFirstSelectedPar(doc)).Rows) &&
+         !GetCellsOfWholeColumns(doc).empty();
+}
+
+TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
+  const TCopiedCells cells = doc.GetCopiedCells();
+  doc.TableSelection = cells;
+  return {
+      .Data = doc.WriteRanges(ranges, soWithoutAnchored),
+      .Cells = cells,
+      .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
+      .PartialWords = !doc.HasSingleSelection() || IsSingleObjectSelected(doc) || !AreWholeWords(doc, doc.Selection),
+      .Own = true};
+}
+
 }  // namespace
 
 TCompoundFragment TDocFiles::GetCopiedRanges() {
@@ -64,18 +90,11 @@ TCompoundFragment TDocFiles::GetCopiedRanges() {
 
 TCopiedCells TDocFiles::GetCopiedCells() {
   if (!IsCellBlockSelection(*this, Selection) || IsRowEndOnlySelection(*this)) return ccNone;
-  return TCopiedCells(GetTableSelType(*this));
+  const TTableSelType type = GetTableSelType(*this);
+  return type == tsCells && IsColumnWithoutTitles(*this) ? ccColumns : TCopiedCells(type);
 }
 
-TPasteData TDocFiles::CopySelection() {
-  const TCopiedCells cells = GetCopiedCells();
-  TableSelection = cells;
-  return {.Data = WriteRanges(GetCopiedRanges(), soWithoutAnchored),
-          .Cells = cells,
-          .ColumnBlock = HasSelection() && Selection.ColumnBlock,
-          .PartialWords = !HasSingleSelection() || IsSingleObjectSelected(*this) || !AreWholeWords(*this, Selection),
-          .Own = true};
-}
+TPasteData TDocFiles::CopySelection() { return Copy(*this, GetCopiedRanges()); }
 
 // The cells of a row are separated by tabs, as spreadsheets want them.
 std::u16string TDocFiles::CopySelectionAsText() {
@@ -113,8 +132,10 @@ void TDocFiles::DeleteMovedSelection() {
 void TDocFiles::CopySelectionTo(const TDocPos& place, bool move) {
   const TCompoundFragment source = Selection;
   if (move && source.ContainsPosClosed(place)) return;
-  if (move && !IsInTable(place.Par)) Selection = GetOwnCellsOfColumns(*this);  // a heading across them stays
-  TPasteData data = CopySelection();
+  const bool leavesTable = move && !IsInTable(place.Par);
+  if (leavesTable) Selection = GetOwnCellsOfColumns(*this);  // a heading across them stays
+  const TCopiedCells cells = GetCopiedCells();
+  TPasteData data = leavesTable && cells != ccNone ? Copy(*this, GetCellRuns(*this, cells, false)) : CopySelection();
   data.Select = true;
   Selection = source;
   TPaster copy(*this, data);

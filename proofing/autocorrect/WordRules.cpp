@@ -162,7 +162,9 @@ TFinding FindReplacement(TRuleSite& site) {
   if (const TFinding row = FindBrokenRow(site)) return row;
   TWordBounds range;
   const TReplaceText_Pair* entry = FindEntry(site, range);
-  if (!entry || IsLetterInBrackets(site, range) || IsPartOfName(site, range) || IsAbbreviation(site, range) ||
+  if (!entry) return {};
+  const bool asWritten = range.In(site.Text) == entry->From;  // "Jn", which its owner wants in names
+  if (IsLetterInBrackets(site, range) || (!asWritten && IsPartOfName(site, range)) || IsAbbreviation(site, range) ||
       site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
     return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');

@@ -6,6 +6,7 @@
 #include "document/view/SelectedSections.h"
 #include "editing/ActionKinds.h"
 #include "editing/DocEditing.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
@@ -768,6 +769,20 @@ TEST(Tables, ARowWhoseCellIsSplitIntoColumnsStaysAsHighAsItsText) {
   doc.Choose("00");
   doc.Do.SplitCells(2, 1);
   EXPECT_EQ(doc.GetTableRows(0)[0]->Height, 0);
+}
+
+TEST(Tables, ColumnsThatDifferByAHairBetweenRowsAreOne) {
+  const std::string rows = "a:1000|b:2000|c/d:1110|e:1890|f";
+  TTableDoc doc(rows);
+  doc.Choose("01 11");
+  EXPECT_EQ(GetTableSelType(doc), tsColumns);
+  doc.Do.DeleteCells(dcShiftLeft);
+  EXPECT_EQ(doc.Sketch(), "a|c/d:1110|f");
+  doc.Undo();
+  doc.SetCaretAt(5, 0);  // "e"
+  InsertColumns(doc, true);
+  EXPECT_EQ(doc.GetTableRows(0)[0]->CellCount(), 4);
+  EXPECT_EQ(doc.GetTableRows(0)[1]->CellCount(), 4);
 }
 
 TEST(Tables, ATitleGoesAlongWithTheWidthOfAColumn) {

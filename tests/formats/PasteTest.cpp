@@ -2045,6 +2045,20 @@ TEST(Paste, AHeadingAcrossStaysWhereColumnsOrTheirCellsAreMovedOut) {
   }
 }
 
+TEST(Paste, AColumnKeepsItsRowsRoundATitleAmongThem) {
+  const std::string row = "\\trowd\\cellx1000\\cellx2000\\pard\\intbl ";
+  const std::string rtf = "{\\rtf1" + row + "1\\cell 2\\cell\\row\\trowd\\cellx2000\\pard\\intbl titre\\cell\\row" +
+                          row + "3\\cell 4\\cell\\row\\pard fin\\par}";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(rtf));
+  SelectPars(doc, {1, 6});  // as a click above it does
+  const TPasteData column = doc.CopySelection();
+  EXPECT_EQ(Outcome(doc, [&] { doc.Do.DeleteCells(dcShiftLeft); }), "1|/titre|/3|/fin¶");
+  TDoc other;
+  ASSERT_TRUE(other.LoadBytes(rtf));
+  EXPECT_EQ(Outcome(other, [&] { other.Paste(column); }), "2|1|2|/titre|/4|3|4|/fin¶");
+}
+
 TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a m{\\*\\bkmkstart ici}o{\\*\\bkmkend ici}t b\\par}"));
