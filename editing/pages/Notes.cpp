@@ -1,6 +1,7 @@
 // Footnotes and endnotes: a reference in the text, and a text of its own in the story of the notes, where the notes
 // stand in the order of their references.
 #include <algorithm>
+#include <map>
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
@@ -80,6 +81,18 @@ int TDocEditing::FindNotePlace(const TDocPos& reference, bool endnote) {
 
 namespace {
 
+// A quoted word doesn't decide in which language its note is written, but the text around it does.
+int32_t GetMainLanguage(const TPar& par, int32_t ofEmpty) {
+  std::map<int32_t, size_t> lengths;
+  int32_t language = DefaultCharFormat()[cpLanguage];
+  for (const TContentItem& item : par.Content) {
+    if (item.IsTag(cpLanguage)) language = static_cast<int32_t>(item.Value);
+    if (item.IsText() && language != NoProofing) lengths[language] += item.Text.size();
+  }
+  const auto longest = std::ranges::max_element(lengths, {}, [](const auto& entry) { return entry.second; });
+  return longest == lengths.end() ? ofEmpty : longest->first;
+}
+
 void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std::u16string_view font) {
   if (doc.GetStory(doc.GetSelStartPos().Par) != stMainText) return;  // notes have no notes
   doc.PrepareSelectionForTyping();
@@ -114,7 +127,7 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
     par->Format.Set(ppStyle, style);
     FillUnsetParProps(par->Format, DefaultParFormat());
   }
-  charFormat[cpLanguage] = doc.InsertFormat[cpLanguage];
+  charFormat[cpLanguage] = GetMainLanguage(*doc.Pars[pos.Par], doc.InsertFormat[cpLanguage]);
   raised = charFormat;
   OverrideCharProps(raised, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
   TContent& text = par->Content;

@@ -69,6 +69,16 @@ TEST(Notes, KeepTheirNumberWhenTheirTextIsWrittenAnew) {
   EXPECT_EQ(Text(doc, stFootnotes), u"\x10 |");
 }
 
+TEST(Notes, AreWrittenInTheLanguageOfTheTextAroundThem) {
+  const int32_t french = 1036, english = 1033;
+  TThesis doc("Le prestre escrit : {\\lang1142 obiit}\\par{\\lang1033 Dear Sir, {\\lang1036 merci}}\\par");
+  for (const auto& [par, language] : {std::pair(0, french), {1, english}}) {
+    doc.SetCaretAt(par, doc.GetParLength(par) - 1);
+    doc.Act([&] { doc.Do.InsertNote(par == 1); });
+    EXPECT_EQ(doc.GetLanguageAt(doc.Caret.Par, doc.Caret.Offset), language);
+  }
+}
+
 TEST(Notes, TakeThePlaceOfTheSelection) {
   TThesis doc("un deux\\par");
   doc.Select(0, 2, 0, 7);
