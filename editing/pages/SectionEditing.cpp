@@ -348,8 +348,9 @@ void ForSectionScope(TDocEditing& doc, TApplyScope scope, const std::function<vo
   doc.GetPostActions().Caret = doc.Caret = caret;
 }
 
-// Pages that look different begin on a sheet of their own.
-void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList<TSection*>& sections) {
+// Pages that look different begin on a sheet of their own. Adds the sections that now end with their page.
+void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList<TSection*>& sections,
+                        std::vector<const TSection*>& parted) {
   if (sections.IsEmpty()) return;
   std::vector<TPageSetup> old;
   for (const TSection* section : sections) old.push_back(section->PageSetup);
@@ -366,9 +367,23 @@ void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList
     const bool parts = changed(i) != changed(i + 1) && (!sameGeometry || changed(i + 1));  // a title page begins there
     if (parts && doc.Sections[i]->Format.BreakKind == sbContinuous) {
       doc.SetSectionBreakType(doc.Sections[i]->LastPar, sbNextPage);
+      parted.push_back(doc.Sections[i].get());
     }
   }
   FitRightTabs(doc, widths);  // only now each section has its own page
+}
+
+// The break that ends the section takes the place of a page break in front of it, or on either side.
+void ReplacePageBreaks(TDocEditing& doc, const TSection& section, bool onBothSides) {
+  doc.UpdateSectionRanges();
+  TDocPos caret = doc.Caret;
+  const int last = section.LastPar, pars = doc.Pars.Count();
+  if (onBothSides) DeletePageBreak(doc, {last + 1, 0});
+  if (caret.Par > last + 1) caret.Par -= pars - doc.Pars.Count();
+  const int left = doc.Pars.Count();
+  DeletePageBreakBefore(doc, {last, doc.GetParLength(last) - 1});
+  if (caret.Par > last) caret.Par -= left - doc.Pars.Count();
+  doc.GetPostActions().Caret = doc.Caret = caret;
 }
 
 }  // namespace
@@ -418,6 +433,8 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
     const bool titleOfAll =
         doc_.GetSection(place.Par)->Index == 0 && std::ranges::count_if(doc_.Sections, hasTitle) == 1;
     doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
+    const TSection* ended = doc_.Caret.Par > 0 ? doc_.Pars[doc_.Caret.Par - 1]->GetSectionBreak() : nullptr;
+    if (ended && kind != sbContinuous) ReplacePageBreaks(doc_, *ended, false);
     const TDocPos caret = doc_.Caret;
     if (TSection& later = *doc_.GetSection(caret.Par); titleOfAll && later.Index == 1 && hasTitle(&later)) {
       SetTitlePage(doc_, later, false);  // that of the document stays its only one
@@ -441,7 +458,10 @@ void TDocActions::JoinSections(TSection& section, TSection& model) {
 
 void TDocActions::ApplySectionFormat(TApplyScope scope, const TPageSetup& request) {
   RunOnPlaces(doc_, scope, daPageSetup, [&] {
-    ForSectionScope(doc_, scope, [&](const auto& sections) { SetPageParamsApart(doc_, request, sections); });
+    std::vector<const TSection*> parted;
+    ForSectionScope(doc_, scope, [&](const auto& sections) { SetPageParamsApart(doc_, request, sections, parted); });
+    if (doc_.HasSelection()) return;
+    for (const TSection* section : parted) ReplacePageBreaks(doc_, *section, true);
   });
 }
 

@@ -83,3 +83,23 @@ void InsertEmptyPar(TDocEditing& doc, int par) {
   pars.Add(std::make_unique<TPar>(doc))->Content.AddTag(tkChar, scParEnd);
   doc.ReplacePars(par, 0, std::move(pars), stMainText);
 }
+
+void DeletePageBreak(TDocEditing& doc, const TDocPos& pos) {
+  if (pos.Offset < 0 || doc.Pars[pos.Par]->GetChar(pos.Offset) != scPageBreak) return;
+  const bool alone = doc.GetParLength(pos.Par) == 2 && doc.Pars[pos.Par]->EndsWithMark(scParEnd) &&
+                     pos.Par < doc.GetStoryEnd(stMainText);
+  doc.DeleteText(alone && !doc.IsInTable(pos.Par + 1) ? MakeFragment(pos.Par, 0, pos.Par + 1, 0)
+                                                      : MakeCharFragment(pos.Par, pos.Offset));
+}
+
+TDocPos DeletePageBreakBefore(TDocEditing& doc, const TDocPos& pos) {
+  const int pars = doc.Pars.Count();
+  const int32_t length = doc.GetParLength(pos.Par);
+  if (pos.Offset > 0) {
+    DeletePageBreak(doc, {pos.Par, pos.Offset - 1});
+  } else if (pos.Par > 0 && doc.Pars[pos.Par - 1]->EndsWithMark(scParEnd)) {
+    DeletePageBreak(doc, {pos.Par - 1, doc.GetParLength(pos.Par - 1) - 2});
+  }
+  const int par = pos.Par - (pars - doc.Pars.Count());
+  return {par, pos.Offset - (length - doc.GetParLength(par))};
+}

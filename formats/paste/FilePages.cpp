@@ -112,27 +112,6 @@ void LoseBeginning(TDocFiles& doc, TSection& section, const TPageSetup& pages) {
   doc.SetSectionSettings(section, settings);
 }
 
-// Beside the break of a section that begins a page, one more would leave an empty page.
-void DeletePageBreak(TDocFiles& doc, const TDocPos& pos) {
-  if (pos.Offset < 0 || doc.Pars[pos.Par]->GetChar(pos.Offset) != scPageBreak) return;
-  const bool alone = doc.GetParLength(pos.Par) == 2 && pos.Par < doc.GetStoryEnd(stMainText);
-  doc.DeleteText(alone && !doc.IsInTable(pos.Par + 1) ? MakeFragment(pos.Par, 0, pos.Par + 1, 0)
-                                                      : MakeCharFragment(pos.Par, pos.Offset));
-}
-
-// Answers where the place is then.
-TDocPos DeletePageBreakBefore(TDocFiles& doc, const TDocPos& pos) {
-  const int pars = doc.Pars.Count();
-  const int32_t length = doc.GetParLength(pos.Par);
-  if (pos.Offset > 0) {
-    DeletePageBreak(doc, {pos.Par, pos.Offset - 1});
-  } else if (pos.Par > 0) {
-    DeletePageBreak(doc, {pos.Par - 1, doc.GetParLength(pos.Par - 1) - 2});
-  }
-  const int par = pos.Par - (pars - doc.Pars.Count());
-  return {par, pos.Offset - (length - doc.GetParLength(par))};
-}
-
 // Answers where the place is then. The break stands behind the text before it, and not on an empty line.
 TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   const int before = pos.Par - 1;

@@ -115,6 +115,38 @@ TEST(SectionEditing, ScopesGetTheBreaksThatTheyNeed) {
   }
 }
 
+TEST(SectionEditing, ABreakTakesThePlaceOfThePageBreakBesideIt) {
+  const auto turn = [](TApplyScope scope) {
+    return [=](TUndoneDoc& doc) { doc.Do.ApplySectionFormat(scope, Landscape()); };
+  };
+  const auto insert = [](TBreakKind kind) { return [=](TUndoneDoc& doc) { doc.Do.InsertSectionBreak(kind); }; };
+  const struct {
+    std::function<void(TUndoneDoc&)> Act;
+    TFragment Range;
+    const char *Text, *Pages;
+    int Caret;
+  } cases[] = {
+      {turn(apFromHere), MakeCaretFragment(2, 0), "ab|§cd|\b|e\bf|", "PLLL", 2},
+      {turn(apFromHere), MakeCaretFragment(1, 0), "ab|§cd|\b|e\bf|", "PLLL", 2},
+      {turn(apFromHere), MakeCaretFragment(4, 2), "ab|\b|cd|\b|e§f|", "PPPL", 5},
+      {turn(apSelection), MakeFragment(2, 0, 2, 2), "ab|§cd|§e\bf|", "PLPP", 2},
+      {insert(sbNextPage), MakeCaretFragment(2, 0), "ab|§cd|\b|e\bf|", "PPPP", 2},
+      {insert(sbContinuous), MakeCaretFragment(2, 0), "ab|\b|§cd|\b|e\bf|", "PPPP", 3},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.Text);
+    TUndoneDoc doc;
+    TDocBuilder text(doc);
+    text.Par(u"ab").Special(scPageBreak).Par().Par(u"cd").Special(scPageBreak).Par();
+    text.Text(u"e").Special(scPageBreak).Par(u"f");
+    doc.Mark(test.Range);
+    doc.Act([&] { test.Act(doc); });
+    EXPECT_EQ(doc.Text(), test.Text);
+    EXPECT_EQ(Orientations(doc), test.Pages);
+    EXPECT_EQ(doc.Caret, (TDocPos{test.Caret, 0}));
+  }
+}
+
 TEST(SectionEditing, AnotherPaperDoesNotTurnThePages) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab").Par(u"cd");
