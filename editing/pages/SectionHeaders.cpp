@@ -263,10 +263,36 @@ void PartAnnexes(TDocEditing& doc, TShownHeaders& wanted) {
   }
 }
 
+// Headers stay with the first section that shows them, and the later ones go on with it. It may have come in front of
+// the one whose they were.
+void HandHeadersForward(TDocEditing& doc, const TShownHeaders& wanted) {
+  for (const auto& owner : doc.Sections) {
+    for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+      TField* header = owner->HeaderFooters[slot];
+      const auto shows = [&](const auto& section) {
+        const auto shown = wanted.find(section.get());
+        return shown != wanted.end() && shown->second[slot] == header;
+      };
+      if (!header || !shows(owner)) continue;
+      const auto heir = std::ranges::find_if(doc.Sections, [&](const auto& section) {
+        return section == owner || (shows(section) && !section->HeaderFooters[slot] &&
+                                    section->IsAnnex == owner->IsAnnex && section->FirstPar <= section->LastPar);
+      });
+      if (*heir == owner) continue;
+      for (TSection* section : {owner.get(), heir->get()}) {
+        TDocEditing::THeaderFooters headers = section->HeaderFooters;
+        headers[slot] = section == owner.get() ? nullptr : header;
+        doc.SetSectHeaders(*section, headers);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 void KeepShownHeaders(TDocEditing& doc, TShownHeaders before) {
   doc.UpdateSectionRanges();
+  HandHeadersForward(doc, before);
   PartAnnexes(doc, before);
   std::map<const TField*, const TField*> copies;  // whose they are: later sections can show them too
   for (const auto& section : doc.Sections) {

@@ -392,8 +392,9 @@ TEST_F(HeadingsTest, ASectionThatComesFirstKeepsTheHeaderThatItHadFromAnother) {
   std::swap(Doc.Sections[0]->HeaderFooters, Doc.Sections[1]->HeaderFooters);
   Choose({1}).MoveBefore(0);
   for (const int par : {0, 2}) {
-    const TField* header = Doc.GetSection(par)->HeaderFooters[hsHeader];
+    const TField* header = Doc.GetSection(par)->GetShownHeader(hsHeader);
     ASSERT_TRUE(header);
+    EXPECT_EQ(header, Doc.GetSection(0)->HeaderFooters[hsHeader]);
     EXPECT_EQ(Doc.Pars[Doc.GetFieldRange(*header).Start.Par]->GetChar(0), u'H');
   }
   Doc.Undo();

@@ -168,4 +168,30 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
   }
 }
 
+// Whoever changes a header changes it on all pages but those that came with their own.
+TEST(Joining, TheTextBehindGoesOnWithTheHeadersBefore) {
+  const std::string turned = "\\sectd\\lndscpsxn\\pgwsxn16838\\pghsxn11906 ", upright = "\\sect\\sectd ";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "annexe.rtf");
+  for (const std::string own : {"", "{\\header propre\\par}"}) {
+    for (const int par : {0, 1, 2}) {
+      SCOPED_TRACE(own + std::to_string(par));
+      SaveFileBytes(name, "{\\rtf1 " + own + "a\\sect" + turned + "b" + upright + "c\\par}");
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes("{\\rtf1{\\header ancien\\par}un\\par deux\\par trois" + upright + "quatre\\par}"));
+      doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+      doc.UpdateSectionRanges();
+      const auto shown = [&](const char16_t* text) {
+        for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+          if (doc.Pars[i]->GetText().starts_with(text)) return doc.GetSection(i)->GetShownHeader(hsHeader);
+        }
+        return static_cast<TField*>(nullptr);
+      };
+      EXPECT_NE(shown(u"un"), nullptr);
+      for (const char16_t* text : {u"deux", u"trois", u"quatre"}) EXPECT_EQ(shown(text), shown(u"un"));
+      EXPECT_EQ(shown(u"b") == shown(u"un"), own.empty());
+    }
+  }
+}
+
 }  // namespace
