@@ -249,6 +249,28 @@ TEST(RtfWriter, APageBreakBehindATableIsSaidTwice) {
   EXPECT_EQ(Read(R"({\rtf1 a\par\page b\par})")->WriteBytes(dfRTF).find("\\pagebb"), std::string::npos);
 }
 
+// It takes a break in a section that goes on for the section's end, and drops one in front of an empty last paragraph.
+TEST(RtfWriter, APageBreakBetweenSectionsThatGoOnStaysOneForLibreOffice) {
+  const std::string page = R"(\sbkpage\page\sbknone)", text = R"({\upr{\u8203 }{\*\ud}}\sect)",
+                    next = R"(\sect\sectd\sbknone )";
+  const std::pair<std::string, std::string> cases[] = {
+      {"a" + next + R"(\page\par b)" + next + R"(c\par})", page + R"(\par)"},
+      {R"(a\page\par)" + next + R"(c\par})", text},
+      {"a" + next + R"(b\page c\par})", R"(b\page c)"},
+      {R"(a\page b)" + next + R"(c\par})", R"(a\page b\sect)"},
+      {R"(a\par\page\sect c\par})", R"(\page\sect)"},
+  };
+  for (const auto& [body, said] : cases) {
+    const auto doc = Read(R"({\rtf1 )" + body);
+    const std::string rtf = doc->WriteBytes(dfRTF);
+    EXPECT_NE(rtf.find(said), std::string::npos) << rtf;
+    EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "") << rtf;
+  }
+  const auto typed = Read(R"({\rtf1\cols2 a\par\page\sect\sectd c\par})");  // files have no such break
+  typed->Sections[0]->Format.BreakKind = sbContinuous;
+  EXPECT_NE(typed->WriteBytes(dfRTF).find(R"(\page)" + text), std::string::npos);
+}
+
 TEST(RtfWriter, TextAndItsStyleAreNotShadedWithOneColour) {
   const auto doc = Read(
       R"({\rtf1{\colortbl;\red255\green192\blue203;}{\stylesheet{Normal;}{\s1\chcbpat1 Cue;}}\pard\s1\chcbpat1 a\par})");

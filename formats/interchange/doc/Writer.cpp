@@ -66,6 +66,7 @@ class TWordWriter {
   void WriteParagraph(int index, bool last);
   bool JoinsNext(int par) const;
   bool IsSaidByNext(int par) const;
+  bool IsSaidBySection(int par) const;
   void WriteRowEnd(int index);
   void WriteSpecial(const TContentItem& item);
   void WriteMark(char16_t mark, const TSprmWriter& sprms);
@@ -252,6 +253,15 @@ bool TWordWriter::IsSaidByNext(int par) const {
          doc_.Pars[par + 1]->Format[ppPageBreakBefore] == 1;
 }
 
+// A page break directly before the end of a section whose next one begins a page. Here the two share a line; a Word
+// file would have a page between them.
+bool TWordWriter::IsSaidBySection(int par) const {
+  const TPar& breaks = *doc_.Pars[par];
+  return story_ == wsMain && par < doc_.GetStoryEnd(stMainText) && breaks.EndsWithMark(scSectionBreak) &&
+         breaks.Length() > 1 && breaks.GetChar(breaks.Length() - 2) == scPageBreak &&
+         BreakKindToWrite(doc_, *doc_.GetSection(par)) != sbContinuous;
+}
+
 void TWordWriter::WriteParagraph(int index, bool last) {
   TPar& par = *doc_.Pars[index];
   par.Normalize();
@@ -285,6 +295,9 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const char16_t code = par.GetLastChar();
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
   const auto mark = hasMark ? std::find_if_not(runs.rbegin(), runs.rend(), isField).base() - 1 : runs.end();
+  const auto surplus = IsSaidBySection(index)
+                           ? std::find_if_not(std::reverse_iterator(mark), runs.rend(), isField).base() - 1
+                           : runs.end();
   const TField* dropCap = story_ == wsMain && format[ppInTable] != 1 ? par.GetDropCap() : nullptr;
   for (auto run = runs.begin(); run != mark; ++run) {
     const TContentItem& item = run->Item;
@@ -296,7 +309,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
       const auto shown = item.Kind == tkFieldBegin ? std::find_if_not(run, runs.end(), isField) : runs.end();
       if (shown != runs.end()) format_ = shown->Format;
       handleField(item);
-    } else if (!noteSymbol_) {
+    } else if (!noteSymbol_ && run != surplus) {
       format_ = run->Format;
       if (item.IsText())
         WriteChars(item.Text);

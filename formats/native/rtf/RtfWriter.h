@@ -98,6 +98,8 @@ class TRtfWriter {
   void WriteSectionSettings(const TSection& section, bool first);  // without its headers
   void WriteSectionFormat(const TSection& section, bool first);
   void WriteBreakKind(const TSection& ended);
+  void WritePageBreak(int par);
+  bool HidesPageBreak(const TSection& ended, int par) const;
   void WriteHeadersAndFooters(const TSection& section);
   void WriteNoteOptions(const TSection& section, bool ofDocument);
   void WriteNoteSeparators();
@@ -141,6 +143,7 @@ class TRtfWriter {
   const TField* symbol_ = nullptr;        // its code says what its text is
   int unmarkedPar_ = -1;                  // the paragraph whose mark is left out
   TCharFormat unmarkedFormat_;            // of that mark
+  TBreakKind sectionBegin_ = sbNextPage;  // as it was written
   int behindTable_ = -2;                  // the paragraph that follows the last row
   bool withRows_ = true;                  // else the cells of the range are written as paragraphs
   bool hasPlaceholders_ = false;

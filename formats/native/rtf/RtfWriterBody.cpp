@@ -401,24 +401,28 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
 }
 
 void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
-  static constexpr TRtfValue words[] = {
-      {rw_column, scColumnBreak}, {rw_line, scLineBreak}, {rw_page, scPageBreak}, {rw_tab, scTab},
-      {rw_chftn, scNoteMark},     {rw_cell, scCellEnd},   {rw_row, scRowEnd}};
+  static constexpr TRtfValue words[] = {{rw_column, scColumnBreak}, {rw_line, scLineBreak}, {rw_tab, scTab},
+                                        {rw_chftn, scNoteMark},     {rw_cell, scCellEnd},   {rw_row, scRowEnd}};
   switch (const char16_t code = item.PlainText()) {
     case scParEnd:
       if (par != unmarkedPar_) return out_.Paragraph();
       unmarkedFormat_ = now_.Char;
       return;
-    case scSectionBreak:
+    case scSectionBreak: {
       for (TOpenField& open : openFields_) open.BrokenAt = par;
+      const TSection* ended = TSection::FromHandle(item.Value);
+      if (ended && HidesPageBreak(*ended, par)) out_.Raw(TextForLibreOffice);
       out_.Word(rw_sect);
       out_.Word(rw_sectd);
-      if (const TSection* ended = TSection::FromHandle(item.Value)) WriteBreakKind(*ended);
+      if (ended) WriteBreakKind(*ended);
       if (par + 1 < doc_.StoryCounts[stMainText]) WriteSectionFormat(*doc_.GetSection(par + 1), false);
       return WriteParReset();  // else LibreOffice gives the next paragraph no style
+    }
     case scShape:
       if (TShape* shape = TShape::FromHandle(item.Value)) WritePicture(*shape);
       return;
+    case scPageBreak:
+      return WritePageBreak(par);
     case scNoBreakSpace:
       return out_.Raw("\\~");
     case scNoBreakHyphen:

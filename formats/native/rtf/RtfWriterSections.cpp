@@ -81,6 +81,28 @@ void TRtfWriter::WriteBreakKind(const TSection& ended) {
   if (kind == sbContinuous) out_.Word(rw_sbknone);
   if (kind == sbEvenPage) out_.Word(rw_sbkeven);
   if (kind == sbOddPage) out_.Word(rw_sbkodd);
+  sectionBegin_ = kind;
+}
+
+// In a section that goes on on the same page LibreOffice takes a page break for the end of the section, and loses its
+// real end. Elsewhere it doesn't, and what a section says last holds.
+void TRtfWriter::WritePageBreak(int par) {
+  const TSection& section = *doc_.GetSection(par);
+  if (sectionBegin_ != sbContinuous || doc_.GetStory(par) != stMainText || &section == doc_.Sections.back().get())
+    return out_.Word(rw_page);
+  out_.Word(rw_sbkpage);
+  out_.Word(rw_page);
+  out_.Word(rw_sbknone);
+}
+
+// LibreOffice drops the empty paragraph in front of a section that goes on, and with it the page break before its mark.
+bool TRtfWriter::HidesPageBreak(const TSection& ended, int par) const {
+  const TPar& end = *doc_.Pars[par];
+  if (BreakKindToWrite(doc_, ended) != sbContinuous || !end.OnlyBreaksBefore(end.Length() - 1)) return false;
+  if (end.Length() > 1) return end.GetChar(end.Length() - 2) == scPageBreak;
+  if (par == ended.FirstPar || par == 0) return false;
+  const TPar& before = *doc_.Pars[par - 1];
+  return before.Length() > 1 && before.EndsWithMark(scParEnd) && before.GetChar(before.Length() - 2) == scPageBreak;
 }
 
 void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {

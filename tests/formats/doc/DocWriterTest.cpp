@@ -145,6 +145,23 @@ TEST(DocWriter, ABreakBeforeAHeadingThatBeginsAPageIsSaidOnce) {
   EXPECT_EQ(Load(bytes, dfDOC)->Pars[1]->Format[ppPageBreakBefore], 1);
 }
 
+// The section's end would stand on a page of its own.
+TEST(DocWriter, ABreakAtTheEndOfASectionIsWrittenWhereTheNextOneGoesOn) {
+  const std::tuple<std::string, TBreakKind, std::u16string_view> cases[] = {
+      {R"(a\par\page\sect b\par)", sbNextPage, u"a\r\fb\r"},
+      {R"(a\page\sect b\par)", sbOddPage, u"a\fb\r"},
+      {R"(\cols2 a\par\page\sect\sectd b\par)", sbContinuous, u"a\r\f\fb\r"},
+  };
+  for (const auto& [rtf, kind, text] : cases) {
+    const auto doc = Load(R"({\rtf1 )" + rtf + "}", dfRTF);
+    doc->Sections[0]->Format.BreakKind = kind;
+    const std::string bytes = doc->WriteBytes(dfDOC);
+    TWordFile file{TCompoundFile(bytes)};
+    file.ReadText();
+    EXPECT_EQ(file.Text, text) << rtf;
+  }
+}
+
 TEST(DocWriter, SaysHowDistancesCountAndWhereNoBorderIs) {
   const auto doc = Load(R"({\rtf1\brdrb\brdrs\brdrw10 a\par})", dfRTF);
   const std::string bytes = doc->WriteBytes(dfDOC);
