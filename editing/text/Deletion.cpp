@@ -268,7 +268,9 @@ void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSec
     doc.StateFlags.set(sfSectionGeometryStale);
     doc.InvalidateFromPar(doc.GetPageSetupSection(survivor)->FirstPar);
   };
-  CommitValue<TSectionSettings>(doc, survivor, takesFormat ? *removed.front() : settings, repaginate);
+  TSectionSettings kept = takesFormat ? *removed.front() : settings;
+  kept.Format.BreakKind = survivor.Format.BreakKind;  // what follows begins as before
+  CommitValue<TSectionSettings>(doc, survivor, kept, repaginate);
   const auto own = survivor.HeaderFooters;
   auto slots = takesFormat ? removed.front()->HeaderFooters : own;
   for (size_t i = removed.size(); i-- > 0 && !takesFormat;) {
@@ -360,6 +362,11 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     }
   }
 
+  bool emptiesSurvivor = toTheEnd;
+  if (!sections.empty() && !toTheEnd && start > TDocPos{sections[0]->FirstPar, 0}) {
+    emptiesSurvivor = end.Offset == doc.GetParLength(end.Par) - 1;
+    for (int par = end.Par + 1; par <= survivor->LastPar; par++) emptiesSurvivor &= doc.GetParLength(par) == 1;
+  }
   TSectionSettings settings;
   TPictureColumns pictures;
   const auto isHost = [](const TSection* section) { return !section->IsAnnex; };
@@ -380,7 +387,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     }
   }
   CutRange(doc, range);
-  if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, toTheEnd, *annex);
+  if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, emptiesSurvivor, *annex);
   FitPictures(doc, pictures);
   FitPictures(doc, joined);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};

@@ -543,6 +543,13 @@ TEST(SectionEditing, WhatIsMovedUpByKeysFromBehindColumnsTakesNothingElseAlong) 
   EXPECT_EQ(text, u"deabc");
 }
 
+TEST(SectionEditing, ColumnsGoWithAllTheirText) {
+  TThesis doc(R"(a\par b\par\sect\sbknone\cols2 c\par d\par\sect\sbkpage e\par)");
+  doc.Act([&] { doc.Do.DeleteText({{1, 0}, {4, 1}}); });
+  EXPECT_EQ(doc.GetSection(0)->Format.ColumnCount, 1) << "those behind the text in front";
+  EXPECT_EQ(doc.GetSection(0)->Format.BreakKind, sbNextPage);
+}
+
 TEST(SectionEditing, VisitingAHeaderIsNoChange) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab");
