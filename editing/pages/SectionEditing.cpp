@@ -430,8 +430,14 @@ void TDocActions::InsertSectionBreak(TBreakKind kind) {
     }
     const TDocPos place = doc_.HasSelection() ? doc_.Selection[0].Start : SkipHiddenText(doc_, doc_.Caret);
     const auto hasTitle = [](const auto& section) { return section->PageSetup.TitlePage == 1; };
+    const auto hasText = [&](THeaderSlot slot) {
+      return !GetHeaderLook(doc_, doc_.Sections[0]->HeaderFooters[slot]).IsEmpty();
+    };
+    // Behind a letter with its letterhead, the next letter begins.
+    const bool nextLetter = place == TDocPos{doc_.GetStoryEnd(stMainText), doc_.GetParLength(place.Par) - 1} &&
+                            (hasText(hsFirstHeader) || hasText(hsFirstFooter));
     const bool titleOfAll =
-        doc_.GetSection(place.Par)->Index == 0 && std::ranges::count_if(doc_.Sections, hasTitle) == 1;
+        !nextLetter && doc_.GetSection(place.Par)->Index == 0 && std::ranges::count_if(doc_.Sections, hasTitle) == 1;
     doc_.InsertSectionBreak(kind, BeforeDropCap(doc_, place));
     const TSection* ended = doc_.Caret.Par > 0 ? doc_.Pars[doc_.Caret.Par - 1]->GetSectionBreak() : nullptr;
     if (ended && kind != sbContinuous) ReplacePageBreaks(doc_, *ended, false);

@@ -480,6 +480,15 @@ TEST(SectionEditing, ABreakBehindTheTitlePageMakesNoSecondOne) {
   }
 }
 
+TEST(SectionEditing, BehindALetterTheNextOneHasItsLetterheadToo) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"Lettre").HeaderFooter(hsFirstHeader, u"Dr Maurel");
+  doc.Sections[0]->PageSetup.TitlePage = 1;
+  doc.SetCaretAt(0, 6);
+  doc.Do.InsertSectionBreak(sbNextPage);
+  EXPECT_EQ(doc.Sections[1]->PageSetup.TitlePage, 1);
+}
+
 TEST(SectionEditing, HeadersGoWithTheTextOfTheirSection) {
   TUndoneDoc doc;
   TDocBuilder(doc).SectionBreak(sbNextPage, u"Lettre").Par(u"Enveloppe").HeaderFooter(hsHeader, u"H1");
