@@ -51,7 +51,16 @@ void ForgetHeaders(TDoc& content, bool footers) {
   }
 }
 
-// Pages that lie like the first ones are the document's own. Others are annexes, whose headers end with them.
+// Files come one behind the other, perhaps with a new line between them.
+bool IsLastStepAFile(const TDocFiles& doc) {
+  int last = doc.UndoIndex;
+  const auto kind = [&] { return doc.UndoSteps[static_cast<size_t>(last)]->Kind; };
+  while (last >= 0 && (kind() == ukTyping || kind() == ukInsertCharacter || kind() == ukSectionBreak)) last--;
+  return last >= 0 && kind() == ukInsertFile;
+}
+
+// Pages that lie like the first ones are the document's own. Others, which a file has brought, are annexes of its text:
+// their headers end with them.
 const TSection& FindOwnPages(TDocFiles& doc, int par) {
   const TSection& start = *doc.Sections.front();
   const TSection* section = doc.GetPageSetupSection(par);
@@ -303,7 +312,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
 
   // Pages of its own keep their headers.
   const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
-  const auto shownByOwn = around.Headers[&FindOwnPages(doc, std::max(0, pos.Par - 1))];
+  const int parBefore = std::max(0, pos.Par - 1);
+  const bool followsFile = behindOther || IsLastStepAFile(doc);
+  const auto shownByOwn =
+      around.Headers[followsFile ? &FindOwnPages(doc, parBefore) : doc.GetPageSetupSection(parBefore)];
   content.UpdateSectionRanges();
   for (auto& [section, headers] : GetShownHeaders(content)) {
     const bool goesOn = compared.IsText || (section == &first && !compared.FirstApart);

@@ -120,6 +120,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
           SCOPED_TRACE(std::string(Kinds[from].Name) + " as a " + way + " into " + Kinds[to].Name + " at " +
                        std::to_string(place.Par) + "," + std::to_string(place.Offset));
           doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
+          const std::string here = {'t', "abcc"[place.Par]};  // the last, empty one stands on the pages of "c"
           ASSERT_TRUE(doc.Paste(data));
           const auto after = Look(doc, 't');
           const bool joins = place.Offset > 0 &&
@@ -151,7 +152,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
               const bool isOfPlace = std::ranges::any_of(before, [&](const auto& other) {
                 const bool turned = other.second.Turned;
                 return shown == other.second.Headers[part] &&
-                       (turned == before.at("ta").Turned || turned == now->second.Turned);
+                       (turned == before.at("ta").Turned || turned == now->second.Turned || other.first == here);
               });
               const bool keepsOwn = keepsPages && look.Turned && look.Headers[part] != "^p" &&
                                     std::ranges::none_of(before, [](const auto& other) { return other.second.Turned; });
