@@ -499,12 +499,26 @@ void TPaster::JoinSinglePar() {
   const bool selected = doc_.HasSingleSelection() && doc_.Selection[0].End < doc_.GetParEndPos(place.Par);
   const bool emptyItem = doc_.Pars[place.Par]->GetList() && doc_.GetParLength(place.Par) == 1;
   if (!selected && (doc_.HasSelection() || (place.Offset == 0 && !emptyItem))) return;
+  TakeWords(par.Length() - 1);
+}
+
+// Of the first paragraph, all that comes in.
+void TPaster::TakeWords(int32_t length) {
   TPasteData words = data_;
-  words.Data = Piece({{0, 0}, {0, par.Length() - 1}}).Data;
+  words.Data = Piece({{0, 0}, {0, length}}).Data;
+  words.Cells = ccNone;
   if (std::unique_ptr<TDoc> content = Load(words, true)) {
     data_ = std::move(words);
     content_ = std::move(content);
   }
+}
+
+// A single cell that was copied is words to those that it replaces.
+void TPaster::TakeTextOfCell() {
+  if (!content_ || !content_->IsInTable(0) || content_->GetTable(0).Last != 1) return;
+  const TFragment &range = doc_.Selection[0], cell = doc_.GetCellRange(range.Start.Par);
+  if (range.Start == cell.Start && range.End >= TDocPos{cell.End.Par, cell.End.Offset - 1}) return;
+  TakeWords(content_->GetParLength(0) - 1);
 }
 
 // Several paragraphs that were selected up to their last word: a chapter, what stands before a heading, and a list
@@ -521,7 +535,14 @@ void TPaster::ChooseWay() {
   const bool inTable = IsSelectionInOneTable(doc_);
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
-  if (inTable && doc_.HasSelection()) return PasteOverCells();
+  if (inTable && doc_.HasSelection()) {
+    if (const TFragment& range = doc_.Selection[0];
+        doc_.HasSingleSelection() && doc_.InSameCell(range.Start.Par, range.End.Par)) {
+      TakeTextOfCell();
+      TakePlaceOfPars();
+    }
+    if (doc_.HasSelection()) return PasteOverCells();
+  }
   if (inTable && !values_.empty() && IsOrdinary()) return PasteAtCell(pmPaste);
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();

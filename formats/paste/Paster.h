@@ -58,6 +58,8 @@ class TPaster {
   TInsertFlags FlagsAtOnePlace() const;
   void TakePlaceOfPars();
   void JoinSinglePar();
+  void TakeTextOfCell();
+  void TakeWords(int32_t length);
   bool IsOfWords() const;
   bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();

@@ -2059,6 +2059,26 @@ TEST(Paste, AColumnKeepsItsRowsRoundATitleAmongThem) {
   EXPECT_EQ(Outcome(other, [&] { other.Paste(column); }), "2|1|2|/titre|/4|3|4|/fin¶");
 }
 
+TEST(Paste, OverPartOfACellWordsAndAnotherCellStayInTheirLine) {
+  const std::string rtf = "{\\rtf1\\trowd\\cellx9000\\pard\\intbl un deux trois\\par quatre\\cell\\row\\pard fin\\par}";
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes("{\\rtf1\\trowd\\cellx900\\cellx1800\\pard\\intbl X\\cell Y\\cell\\row\\pard\\par}"));
+  source.Select(source.GetCellRange(0));
+  const struct {
+    TFragment Selected;
+    TPasteData Pasted;
+    const char* Result;
+  } cases[] = {{MakeParFragment(0, 3, 7), source.CopySelection(), "un X trois¶quatre|/fin¶"},
+               {MakeFragment(0, 0, 1, 0), TPasteData::FromText(u"X"), "X¶quatre|/fin¶"},
+               {MakeFragment(0, 0, 1, 0), source.CopySelection(), "X¶quatre|/fin¶"}};
+  for (const auto& [selected, pasted, result] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    doc.Select(selected);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(pasted); }), result);
+  }
+}
+
 TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a m{\\*\\bkmkstart ici}o{\\*\\bkmkend ici}t b\\par}"));
