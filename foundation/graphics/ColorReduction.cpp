@@ -24,16 +24,24 @@ class TColorQuantizer {
     leaf.Red += rgb >> 16 & 0xFF;
     leaf.Green += rgb >> 8 & 0xFF;
     leaf.Blue += rgb & 0xFF;
-    while (leafCount_ > maxColors_) MergeDeepestNode();
+    while (leafCount_ > std::max(maxColors_, RootBranches)) MergeDeepestNode();
   }
   std::vector<COLORREF> GetPalette() const {
+    std::vector<TNode> leaves;
+    Collect(nodes_[Root], leaves);
+    while (std::ssize(leaves) > maxColors_) JoinNearest(leaves);
     std::vector<COLORREF> palette;
-    Collect(nodes_[Root], palette);
+    for (const TNode& leaf : leaves) {
+      palette.push_back(RGB(static_cast<int>(leaf.Red / leaf.PixelCount),
+                            static_cast<int>(leaf.Green / leaf.PixelCount),
+                            static_cast<int>(leaf.Blue / leaf.PixelCount)));
+    }
     return palette;
   }
 
  private:
   static constexpr int Depth = 8;
+  static constexpr int RootBranches = 8;         // merging these would leave a single colour
   static constexpr uint32_t Root = 0, None = 0;  // the root is nobody's child
   struct TNode {
     bool IsLeaf = false;
@@ -80,15 +88,33 @@ class TColorQuantizer {
     leafCount_++;
   }
 
-  void Collect(const TNode& node, std::vector<COLORREF>& palette) const {
-    if (node.IsLeaf && node.PixelCount > 0) {
-      palette.push_back(RGB(static_cast<int>(node.Red / node.PixelCount),
-                            static_cast<int>(node.Green / node.PixelCount),
-                            static_cast<int>(node.Blue / node.PixelCount)));
-    }
+  void Collect(const TNode& node, std::vector<TNode>& leaves) const {
+    if (node.IsLeaf && node.PixelCount > 0) leaves.push_back(node);
     for (const uint32_t child : node.Children) {
-      if (child != None) Collect(nodes_[child], palette);
+      if (child != None) Collect(nodes_[child], leaves);
     }
+  }
+
+  // Joins the two whose pixels change least by it.
+  static void JoinNearest(std::vector<TNode>& leaves) {
+    const auto change = [](const TNode& a, const TNode& b) {
+      const auto countA = static_cast<double>(a.PixelCount), countB = static_cast<double>(b.PixelCount);
+      double distance = 0;
+      for (const auto sum : {&TNode::Red, &TNode::Green, &TNode::Blue}) {
+        const double apart = static_cast<double>(a.*sum) / countA - static_cast<double>(b.*sum) / countB;
+        distance += apart * apart;
+      }
+      return distance * countA * countB / (countA + countB);
+    };
+    size_t first = 0, second = 1;
+    for (size_t a = 0; a < leaves.size(); a++) {
+      for (size_t b = a + 1; b < leaves.size(); b++) {
+        if (change(leaves[a], leaves[b]) < change(leaves[first], leaves[second])) first = a, second = b;
+      }
+    }
+    for (const auto sum : {&TNode::PixelCount, &TNode::Red, &TNode::Green, &TNode::Blue})
+      leaves[first].*sum += leaves[second].*sum;
+    leaves.erase(leaves.begin() + static_cast<std::ptrdiff_t>(second));
   }
 
   const int maxColors_;

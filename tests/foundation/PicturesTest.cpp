@@ -425,6 +425,25 @@ TEST(Pictures, FewColoursAreStoredWithoutLoss) {
   EXPECT_LT(Difference(PixelsOf(*reduced), PixelsOf(*Colourful())), 30);
 }
 
+TEST(Pictures, FourColoursKeepTheMainOnesApart) {
+  TBitmap screen(100, 60, pf24bit);
+  const TColor colours[] = {
+      White, Black, RGB(200, 30, 30), RGB(30, 60, 200), RGB(30, 180, 60), RGB(200, 200, 30), RGB(30, 200, 200)};
+  const LONG widths[] = {40, 20, 20, 17, 1, 1, 1};
+  LONG left = 0;
+  for (size_t i = 0; i < std::size(colours); i++) {
+    screen.GetCanvas().FillRectWithColor(colours[i], {left, 0, left + widths[i], 60});
+    left += widths[i];
+  }
+  const std::unique_ptr<TBitmap> reduced = ReduceColors(screen, 1);
+  EXPECT_EQ(CountBitmapColors(*reduced).size(), 4u);
+  const TPixels before = PixelsOf(screen), after = PixelsOf(*reduced);
+  for (const size_t x : {10u, 50u, 70u, 90u}) {
+    for (const int shift : {0, 8, 16})
+      EXPECT_NEAR(before.Colors[x] >> shift & 0xFF, after.Colors[x] >> shift & 0xFF, 20) << x;
+  }
+}
+
 TEST(Pictures, ResamplingKeepsFlatColoursAndEdges) {
   TBitmap bitmap(100, 60, pf24bit);
   bitmap.GetCanvas().FillRectWithColor(0x204060, {0, 0, 50, 60});
