@@ -19,13 +19,24 @@ bool Differ(const TPageSetup& a, const TPageSetup& b, bool onlyTurned) {
   return onlyTurned ? (a.Width > a.Height) != (b.Width > b.Height) : HaveOtherMeasures(a, b);
 }
 
+constexpr THeaderSlot HeadersAndFooters[][3] = {{hsHeader, hsEvenHeader, hsFirstHeader},
+                                                {hsFooter, hsEvenFooter, hsFirstFooter}};
+
+bool HasAny(const TDocEditing::THeaderFooters& headers, std::span<const THeaderSlot> slots) {
+  return std::ranges::any_of(slots, [&](THeaderSlot slot) { return headers[slot]; });
+}
+
+// Whether they are others than those shown. Where there are none, those of the document's own pages take their place.
 bool BringsHeaders(TDocFiles& content, const TDocEditing::THeaderFooters& headers, TDocFiles& doc,
-                   const TDocEditing::THeaderFooters& shown) {
-  for (size_t slot = 0; slot < shown.size(); slot++) {
-    const TField* own = headers[slot];
-    if (own && GetHeaderLook(content, own) != GetHeaderLook(doc, shown[slot])) return true;
-  }
-  return false;
+                   const TDocEditing::THeaderFooters& shown, const TDocEditing::THeaderFooters& shownByOwn) {
+  return std::ranges::any_of(HeadersAndFooters, [&](const auto& slots) {
+    const bool hasAny = HasAny(headers, slots);
+    return std::ranges::any_of(slots, [&](THeaderSlot slot) {
+      const THeaderLook look = GetHeaderLook(doc, shown[slot]);
+      if (!hasAny) return GetHeaderLook(doc, shownByOwn[slot]) != look;
+      return headers[slot] && GetHeaderLook(content, headers[slot]) != look;
+    });
+  });
 }
 
 bool HasHeaders(TDocFiles& doc, bool footers) {
@@ -51,30 +62,37 @@ void ForgetHeaders(TDoc& content, bool footers) {
   }
 }
 
-// Files come one behind the other, perhaps with a new line between them.
-bool IsLastStepAFile(const TDocFiles& doc) {
-  int last = doc.UndoIndex;
-  const auto kind = [&] { return doc.UndoSteps[static_cast<size_t>(last)]->Kind; };
-  while (last >= 0 && (kind() == ukTyping || kind() == ukInsertCharacter || kind() == ukSectionBreak)) last--;
-  return last >= 0 && kind() == ukInsertFile;
+bool LookAlike(TDocFiles& doc, const TDocEditing::THeaderFooters& a, const TDocEditing::THeaderFooters& b) {
+  const auto look = [&](const TField* header) { return GetHeaderLook(doc, header); };
+  return std::ranges::equal(a, b, {}, look, look);
 }
 
-// Pages that lie like the first ones are the document's own. Others, which a file has brought, are annexes of its text:
-// their headers end with them.
-const TSection& FindOwnPages(TDocFiles& doc, int par) {
-  const TSection& start = *doc.Sections.front();
-  const TSection* section = doc.GetPageSetupSection(par);
-  while (section != &start && Differ(section->PageSetup, start.PageSetup, true)) {
-    section = doc.GetPageSetupSection(section->FirstPar - 1);
+// Files come one behind the other, perhaps with a new line between them. None is a part of the one before: they stand
+// on the pages in front of the first.
+const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther) {
+  const TOperation *last = nullptr, *firstFile = nullptr;
+  for (int i = doc.UndoIndex; i >= 0; i--) {
+    const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
+    if (!last) last = &step;
+    if (step.Kind == ukInsertFile)
+      firstFile = &step;
+    else if (step.Kind != ukTyping && step.Kind != ukInsertCharacter && step.Kind != ukSectionBreak)
+      break;
   }
-  return *section;
+  const auto pagesOf = [&](int place) {
+    return doc.GetPageSetupSection(std::clamp(place, 0, doc.GetStoryEnd(stMainText)));
+  };
+  const TSection* here = pagesOf(par);
+  if (!firstFile) return behindOther ? *doc.Sections.front() : *here;
+  if (pagesOf(last->CaretAfter.Par) != here) return *here;  // the user has gone elsewhere
+  const TDocPos& start = firstFile->CaretBefore;
+  return *pagesOf(start.Par - (start.Offset == 0));
 }
 
 // Pages that bring no headers show those of others; footers likewise.
 void FillUp(TDocEditing::THeaderFooters& headers, const TDocEditing::THeaderFooters& others) {
-  for (const auto& slots :
-       {std::array{hsHeader, hsEvenHeader, hsFirstHeader}, {hsFooter, hsEvenFooter, hsFirstFooter}}) {
-    if (std::ranges::any_of(slots, [&](THeaderSlot slot) { return headers[slot]; })) continue;
+  for (const auto& slots : HeadersAndFooters) {
+    if (HasAny(headers, slots)) continue;
     for (const THeaderSlot slot : slots) headers[slot] = others[slot];
   }
 }
@@ -139,15 +157,6 @@ bool StandsOnNewPages(TDocFiles& doc) {
          doc.GetParLength(section.FirstPar) == 1 && doc.GetPageSetupSection(section) == &section;
 }
 
-// Such are those of a file that came in a moment ago, and the next one is no part of it.
-bool HasHeadersOfItsOwn(TDocFiles& doc, const TSection& section) {
-  const TShownHeaders shown = GetShownHeaders(doc);
-  return !std::ranges::equal(
-      shown.at(&section), shown.at(doc.Sections.front().get()), {},
-      [&](const TField* header) { return GetHeaderLook(doc, header); },
-      [&](const TField* header) { return GetHeaderLook(doc, header); });
-}
-
 // How the pages that come in go with those here.
 struct TComparison {
   bool IsText;      // they bring no pages of their own
@@ -158,17 +167,19 @@ struct TComparison {
   bool LastApart;   // what stands behind the place can't go on with the last ones
 };
 
-TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, bool isFile, bool behindOther) {
+TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, const TSection& ownPages, bool isFile,
+                    bool behindOther) {
   const TSection& first = *content.Sections.front();
   const TSection& last = *content.GetPageSetupSection(*content.Sections.back());
   const TPageSetup& pages = shownPages.PageSetup;
   const bool single = HasOneKindOfPages(content);
+  TShownHeaders shown = GetShownHeaders(doc);
+  const bool behindHeaders = isFile && !LookAlike(doc, shown[&shownPages], shown[&ownPages]);
   const auto brings = [&](const TDocEditing::THeaderFooters& headers) {
-    return BringsHeaders(content, headers, doc, GetShownHeaders(doc)[&shownPages]);
+    return BringsHeaders(content, headers, doc, shown[&shownPages], shown[&ownPages]);
   };
   const auto bringsOthers = [&] { return brings(first.HeaderFooters); };
-  const bool keepsHeaders =
-      !single || (isFile && (StandsOnNewPages(doc) || (behindOther && HasHeadersOfItsOwn(doc, shownPages))));
+  const bool keepsHeaders = !single || behindHeaders || (isFile && StandsOnNewPages(doc));
 
   TComparison result{.WithEnd = isFile || content.HoldsLastSection};
   result.IsText = single && !(isFile && Differ(first.PageSetup, pages, true)) && !(keepsHeaders && bringsOthers());
@@ -179,7 +190,7 @@ TComparison Compare(TDocFiles& doc, TDoc& content, const TSection& shownPages, b
     result.LosesHeaders = isFile && (HasMissingHeaders(content, doc) || (behindOther && bringsOthers()));
   } else {
     result.FirstApart = Differ(first.PageSetup, pages, single) || (keepsHeaders && bringsOthers());
-    const bool endsWithOthers = isFile && !single && brings(GetShownHeaders(content)[&last]);
+    const bool endsWithOthers = isFile && keepsHeaders && brings(GetShownHeaders(content)[&last]);
     result.LastApart = result.WithEnd && (endsWithOthers || Differ(last.PageSetup, pages, single));
   }
   return result;
@@ -274,6 +285,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
             .LosesHeaders = isFile && !hasSections && HasMissingHeaders(content, doc)};
   }
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
+  const TSection& ownPages = isFile ? FindOwnPages(doc, place, behindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;
   // Many files have empty headers, which look like none. Those of the place will stand as far from the edge as there.
   for (const bool footers : {false, true}) {
@@ -283,7 +295,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
     for (const auto& section : content.Sections) section->PageSetup.*distance = pages.*distance;
   }
   const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
-  const TComparison compared = Compare(doc, content, shownPages, isFile, behindOther);
+  const TComparison compared = Compare(doc, content, shownPages, ownPages, isFile, behindOther);
   if (compared.FitsAsItIs) return {.LosesHeaders = compared.LosesHeaders};
 
   DeleteSelection(doc);
@@ -312,10 +324,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
 
   // Pages of its own keep their headers.
   const auto shownHere = around.Headers[doc.GetPageSetupSection(here)];
-  const int parBefore = std::max(0, pos.Par - 1);
-  const bool followsFile = behindOther || IsLastStepAFile(doc);
-  const auto shownByOwn =
-      around.Headers[followsFile ? &FindOwnPages(doc, parBefore) : doc.GetPageSetupSection(parBefore)];
+  const auto shownByOwn = around.Headers[&ownPages];
   content.UpdateSectionRanges();
   for (auto& [section, headers] : GetShownHeaders(content)) {
     const bool goesOn = compared.IsText || (section == &first && !compared.FirstApart);

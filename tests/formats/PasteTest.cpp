@@ -11,6 +11,7 @@
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/Document.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Appending.h"
@@ -1775,6 +1776,30 @@ TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
     TShownHeaders shown = GetShownHeaders(doc);
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(2)][hsHeader]).Text, behindOther ? u"C" : u"B");
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(1)][hsHeader]).Text, u"B");
+  }
+}
+
+TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
+  const std::string sheet = R"({\rtf1\paperw11906\paperh16838)", turned = R"(\sect\sectd\pgwsxn16838\pghsxn11906 )";
+  const std::u16string trip = Utf8ToWide(testing::TempDir() + "voyage.rtf"), lesson = trip + u"2.rtf";
+  SaveFileBytes(trip, sheet + R"({\header V\par}v)" + turned + R"(w\sect\sectd x\par})");
+  SaveFileBytes(lesson, sheet + R"(c\par})");
+  for (const int par : {1, 2}) {  // between the texts of the book, and at its end
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(sheet + R"({\header L\par}a\par b\par\par})"));
+    doc.SetCaretAt(par, 0);
+    for (const std::u16string& file : {trip, lesson, trip, lesson}) {
+      const TUndoNameScope name(doc, ukInsertFile);
+      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = file}));
+    }
+    std::string headers;
+    TShownHeaders shown = GetShownHeaders(doc);
+    for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+      if (doc.GetParLength(i) == 1) continue;
+      headers += WideToUtf8(doc.GetText(doc.GetParRange(i), stPlain).substr(0, 1)) +
+                 WideToUtf8(GetHeaderLook(doc, shown[doc.GetPageSetupSection(i)][hsHeader]).Text) + " ";
+    }
+    EXPECT_EQ(headers, par == 1 ? "aL vV wV xV cL vV wV xV cL bL " : "aL bL vV wV xV cL vV wV xV cL ");
   }
 }
 
