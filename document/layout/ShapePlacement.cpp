@@ -93,12 +93,19 @@ POINT GetTextOrigin(const TShape& shape, TBox& box, int32_t top) {
   return box.GetTwipsOrigin(origin, box.Page);
 }
 
-int32_t GetParTop(const TShape& shape, const TBox& box, int32_t top0) {
-  if (top0 != Unset) return top0;
-  for (const TLine* line : shape.AnchorPar->Lines) {
-    if (line->Box && line->Box->Page == box.Page) return line->Top;
+// The paragraph's first line in the column of the box; null when it begins with the next line.
+const TLine* GetFirstLineInColumn(const TPar& par, TBox& box) {
+  TBox* column = box.GetTextContainer();
+  for (const TLine* line : par.Lines) {
+    if (line->Box && line->Box->Page == box.Page && line->Box->GetTextContainer() == column) return line;
   }
-  return box.UsedHeight;
+  return nullptr;
+}
+
+int32_t GetParTop(const TShape& shape, TBox& box, int32_t top0) {
+  if (top0 != Unset) return top0;
+  const TLine* first = GetFirstLineInColumn(*shape.AnchorPar, box);
+  return first ? first->Top : box.UsedHeight;
 }
 
 // In the draft views a shape stands left, right or in the middle, wherever it is nearest.
@@ -193,12 +200,8 @@ void TShape::ConvertPlacement(bool toFloating) {
     const SIZE size = GetSize();
     const int32_t left = line->GetTwipsX(AnchorChar - line->FirstChar);
     // In a line that is no higher than the picture, exactly its top: a hair above would push the line before it aside.
-    int32_t top = line->Top + line->GetSpaceAbove() + std::max(0, ToTwips(line->Ascent) - size.cy);
-    for (const TLine* first : AnchorPar->Lines) {
-      if (!first->Box || first->Box->Page != line->Box->Page) continue;
-      top -= first->Top;
-      break;
-    }
+    const int32_t top = line->Top + line->GetSpaceAbove() + std::max(0, ToTwips(line->Ascent) - size.cy) -
+                        GetFirstLineInColumn(*AnchorPar, *line->Box)->Top;
     Props.RelRect = {left, top, left + size.cx, top + size.cy};
     if (!Props.HasProp(spPosH)) {
       const int32_t alignment = AnchorPar->Format[ppAlignment];

@@ -218,6 +218,21 @@ TEST(ShapePlacement, ByMarginsPageAndText) {
   }
 }
 
+TEST(ShapePlacement, BehindAColumnBreakByTheNextColumn) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Pars(5, u"avant").Special(scColumnBreak);
+  TShape* shape = b.FloatingShape(1000, 500, wkNone, {100, 50, 1100, 550});
+  TShape* inText = b.Text(u"ancre").Shape(500, 500);
+  b.Par();
+  doc.Sections[0]->Format.ColumnCount = 2;
+  doc.PaginateAll();
+  EXPECT_EQ(shape->Rect.top, 1417 + 50);
+  EXPECT_EQ(shape->RelativeFromRect(shape->Rect, *shape->GetAnchorLine()->Box, Unset).top, 50);
+  inText->ConvertPlacement(true);
+  EXPECT_EQ(inText->Props.RelRect.top, 0);
+}
+
 TEST(ShapePlacement, TightTextStaysOutOfTheGaps) {
   TDocLayout doc;
   TShape shape(doc);
