@@ -192,6 +192,23 @@ TEST_F(DocFormTest, AClickOnASelectedPictureLeavesItSelected) {
   }
 }
 
+TEST_F(DocFormTest, AClickBesideASmallSelectedPictureGoesToTheText) {
+  TDocBuilder b(Doc);
+  b.Text(u"a").Shape(210, 210);
+  b.Par(u"gluten").Par(u"L lait");
+  Open();
+  const POINT left = PointOf(0, 1), right = PointOf(0, 2);
+  for (const auto& [point, par] : {std::pair{POINT{right.x + 4, right.y}, 0}, {PointOf(1, 1), 1}}) {
+    User.Click(Form->GetHandle(), {(left.x + right.x) / 2, left.y});
+    Run();
+    ASSERT_EQ(Doc.Selection, TCompoundFragment(MakeCharFragment(0, 1)));
+    User.Click(Form->GetHandle(), point);
+    Run();
+    EXPECT_FALSE(Doc.HasSelection());
+    EXPECT_EQ(Doc.Caret.Par, par);
+  }
+}
+
 TEST_F(DocFormTest, ALineEndsInFrontOfItsPageBreak) {
   TDocBuilder(Doc).Par(u"avant").Text(u"fin").Special(scPageBreak).Par().Special(scPageBreak).Par().Par(u"suite");
   Doc.Sections[0]->PageSetup.Height = 4000;

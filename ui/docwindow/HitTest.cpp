@@ -303,7 +303,7 @@ RECT TDocForm::GetObjectRect(const TShape& shape, const TDocPos& pos) const {
   return {left, bottom - Doc.TwipsToPixelsY(size.cy), left + Doc.TwipsToPixelsX(size.cx), bottom};
 }
 
-// The handles of the selected one reach beyond it, over the text around.
+// The handles of the selected one reach beyond it, over the text around; those of a small one hardly do.
 void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
   if (!IsSingleObjectSelected(Doc)) return;
   TDocPos pos = Doc.Selection[0].Start;
@@ -313,6 +313,7 @@ void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
   pos.Line = INT32_MAX;
   Doc.LocatePos(pos);
   const RECT rect = GetObjectRect(*shape, pos);
+  if (!Holds(Grown(rect, (rect.right - rect.left) / 8, (rect.bottom - rect.top) / 8), point)) return;
   int32_t nearest = ScaleFrom96Dpi(ObjectHandleSize);
   for (const TShapeHandle& handle : GetShapeHandles(rect)) {
     const int32_t x = std::abs((handle.Rect.left + handle.Rect.right) / 2 - point.x);
