@@ -246,7 +246,10 @@ class TChapterWriter : html::TWalk {
       const bool upright = chapter_->Picture && pixels.cx < pixels.cy;
       element += upright ? " style=\"height:100%;max-width:100%\"" : " style=\"width:100%;max-height:100%\"";
     } else {
-      if (!css.empty()) element += " style=\"" + css + "\"";
+      // The style sheet keeps the proportions of the file: a stretched picture has to say its height.
+      const bool stretched = std::abs(pixels.cy - MulDiv(pixels.cx, own.cy, own.cx)) > 1;
+      const std::string style = (stretched ? "height:" + std::to_string(pixels.cy) + "px;" : "") + css;
+      if (!style.empty()) element += " style=\"" + style + "\"";
       if (pixels.cx != own.cx) element += " width=\"" + std::to_string(pixels.cx) + "\"";
       if (pixels.cy != own.cy) element += " height=\"" + std::to_string(pixels.cy) + "\"";
     }

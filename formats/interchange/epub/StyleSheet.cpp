@@ -179,6 +179,9 @@ std::string TStyleSheet::Text(std::vector<TFontFile>& embedded, std::set<std::u1
   if (LoadSaveOptions.Flags & lfEbookMargins) text += PageMargins();
   if (Outdent > 0) text += "body{padding-left:" + TwipsToEm(Outdent) + "}\r\n";
   text += "a{text-decoration:inherit;color:inherit}";
+  // Pictures fit narrow screens. In tables they would shrink whenever there is much text in the next column; those that
+  // lie on another one have their share of it, which may be more than the whole.
+  text += "\r\nimg{max-width:100%;height:auto}\r\ntd img{max-width:none}\r\nimg[style*=absolute]{max-width:none}";
   for (int level = 0; level < LevelCount; level++) {
     const TCharFormat& base = bases_[static_cast<size_t>(level)];
     if (base.IsClear()) continue;
