@@ -215,7 +215,8 @@ TEST_F(ExportTest, PicturesStandWhereTheyDoOnPaper) {
   const std::string cases[][2] = {
       {Floating(9, dragged + "2") + "a", "style=\"float:right;"},
       {Floating(9, dragged + "1") + "a", "style=\"display:block;margin:0 0 0 auto"},
-      {Floating(9, "\\shpwr2\\shpwrk1") + "a", "style=\"float:right;"},  // its text is at the left
+      {"b\\par\\page " + Floating(9, dragged + "1") + "a", "height=\"100\"><br>a</p>"},  // above its text
+      {Floating(9, "\\shpwr2\\shpwrk1") + "a", "style=\"float:right;"},                  // its text is at the left
       {"\\li700 " + Floating(9, "\\shpleft700\\shptop600\\shpright8000\\shpbottom2100\\shpwr1") + "a",
        ">a<img alt=\"\" src=\"Rapport_fichiers/Image000001.png\" style=\"display:block;margin:0 auto 0 0\""},
       {Floating(9, dragged + "2") + "a\\par " + Floating(9, lower) + "b", ";clear:right\" width"},
@@ -373,6 +374,14 @@ TEST_F(ExportTest, ABookHasChaptersNotesAndACover) {
   EXPECT_HOLDS(Book(Load("\\box\\brdrs\\brdrw15 a\\par"))["Ops/001.html"], "border:.068em solid;");
   EXPECT_HOLDS(Book(Load("\\s1\\ls1\\fi-360\\li720 Un {\\f2\\'b3}\\par\\pard texte\\par"))["Ops/toc.ncx"],
                "<text>1. Un ≥<");
+}
+
+TEST_F(ExportTest, PicturesOfBooksFitTheScreenAndStayStretched) {
+  const std::string stretched = "{\\pict\\pngblip\\picwgoal6000\\pichgoal30 " + BytesToHex(PngOf(10)) + "}";
+  auto files = Book(Load("a" + Picture(300) + "b" + stretched + "\\par"));
+  EXPECT_HOLDS(files["Ops/style.css"], "img{max-width:100%;height:auto}");
+  EXPECT_HOLDS(files["Ops/001.html"], "img1.png\" alt=");
+  EXPECT_HOLDS(files["Ops/001.html"], "img2.png\" style=\"height:2px;\" width=\"400\"");
 }
 
 TEST_F(ExportTest, FontsAreEmbeddedUnlessTheyAreExcepted) {

@@ -32,7 +32,8 @@ void TFloats::FindPlaces(TDoc& doc) {
       text.x += std::max(0, format[ppLeftIndent]);
       right -= std::max(0, format[ppRightIndent]);
     }
-    const int32_t firstLine = line.FirstChar == 0 ? text.y + line.Top + line.Height : INT32_MIN;
+    const int32_t firstLine =
+        shape->AnchorPar->OnlyBreaksBefore(line.FirstChar) ? text.y + line.Top + line.Height : INT32_MIN;
     places_[shape] = {GetPictureRect(*shape), text.x, right, firstLine, box.Page->PageIndex};
   }
   for (const auto& [picture, below] : FindPicturesOnOthers(doc)) {
