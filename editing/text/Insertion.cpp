@@ -388,7 +388,8 @@ void LeaveLastMark(TDocEditing& doc) {
   TDocPos& end = doc.Selection[0].End;
   const int last = end.Offset == 0 && end.Par > start.Par ? end.Par - 1 : end.Par;
   const TDocPos mark{last, doc.GetParLength(last) - 1};
-  if (end <= mark || !doc.Pars[last]->EndsWithMark(scParEnd)) return;
+  const bool endsSection = doc.Pars[last]->EndsWithMark(scSectionBreak) && start < mark;  // alone, it is what goes
+  if (end <= mark || (!doc.Pars[last]->EndsWithMark(scParEnd) && !endsSection)) return;
   end = mark;
   if (start != mark) return;
   doc.Selection.Reset();

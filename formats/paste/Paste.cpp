@@ -68,10 +68,13 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
-// All text of paragraphs, but not the last mark.
-bool HoldsWholeLines(const TDocFiles& doc, const TFragment& range) {
-  return range.Start.Offset == 0 && range.End.Par < doc.Pars.Count() && range.End.Offset > 0 &&
-         range.End.Offset == doc.GetParLength(range.End.Par) - 1 && doc.Pars[range.End.Par]->EndsWithMark(scParEnd);
+// All text of paragraphs, but a mark that stays: the last one of the text, or of a header, does also when selected.
+bool HoldsWholeLines(TDocFiles& doc, const TFragment& range) {
+  const int last = range.End.Par;
+  if (range.Start.Offset > 0 || last >= doc.Pars.Count() || !doc.Pars[last]->EndsWithMark(scParEnd)) return false;
+  const int32_t mark = doc.GetParLength(last) - 1;
+  return range.End.Offset > 0 &&
+         (range.End.Offset == mark || (range.End.Offset > mark && last == doc.GetAreaEnd(last)));
 }
 
 // With another one behind it: what comes between them leaves no empty one.
@@ -456,10 +459,12 @@ void TPaster::TakePlaceOfPars() {
   const size_t lineEnd = data_.Text.ends_with(u"\r\n") ? 2 : data_.Text.ends_with(u'\r') || data_.Text.ends_with(u'\n');
   const bool ends =
       isPlain ? lineEnd > 0 : content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->EndsWithMark(scParEnd);
-  if (ends && !isPlain) return;
+  if (!isPlain && (ends || (content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->GetSectionBreak()))) return;
   const TCompoundFragment before = doc_.Selection;
   LeaveLastMark(doc_);
-  if (ends && doc_.Selection != before) data_.Text.resize(data_.Text.size() - lineEnd);
+  const bool leavesMark = doc_.Selection != before ||
+                          (doc_.HasSingleSelection() && HoldsWholeLines(doc_, doc_.Selection[0]) && !data_.Select);
+  if (ends && leavesMark) data_.Text.resize(data_.Text.size() - lineEnd);
 }
 
 static bool EndsWithRow(TDocModel& doc, const TFragment& range) {

@@ -2346,6 +2346,28 @@ TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
   EXPECT_EQ(Outcome(doc, [&] { doc.Paste(heading); }), "T¶a¶T¶b¶");
 }
 
+TEST(Paste, AReplacedParagraphLeavesNeitherAnEmptyOneNorTheNextSectionOpen) {
+  const TPasteData line = TPasteData::FromText(u"x\r\n"), words = TPasteData::FromRtf("{\\rtf1 x}"),
+                   par = TPasteData::FromRtf("{\\rtf1 x\\par}");
+  const struct {
+    TFragment Selected;
+    TPasteData Data;
+    const char* Outcome;
+  } cases[] = {
+      {MakeParFragment(0, 0, 1), line, "x¶b§c¶d¶"},  // without its mark
+      {MakeParFragment(1, 0, 2), words, "a¶x§c¶d¶"},
+      {MakeParFragment(1, 0, 2), TPasteData::FromText(u"x"), "a¶x§c¶d¶"},
+      {MakeParFragment(3, 0, 2), par, "a¶b§c¶x¶"},  // the last mark can't go
+  };
+  for (const auto& c : cases) {
+    TDoc doc;
+    doc.StateFlags.set(sfEndWithParMark);
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par b\\sect c\\par d\\par}"));
+    doc.Select(c.Selected);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(c.Data); }), c.Outcome);
+  }
+}
+
 // Cut from one place, pasted behind the words of another.
 TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
   const struct {
