@@ -387,7 +387,12 @@ void TPaster::TakeValuesOfCells() {
 void TPaster::TakeValues(std::vector<std::vector<std::u16string>> values) {
   values_ = std::move(values);
   const TPasteMode mode = data_.Mode;
-  data_ = TPasteData::FromText(u" ");
+  std::u16string text;  // for a place within a cell
+  for (const std::vector<std::u16string>& row : values_) {
+    if (&row != &values_[0]) text += u'\r';
+    for (const std::u16string& value : row) text += (&value == &row[0] ? u"" : u"\t") + value;
+  }
+  data_ = TPasteData::FromText(std::move(text));
   data_.Mode = mode;
   content_.reset();
   fillsIn_ = true;
@@ -504,13 +509,13 @@ void TPaster::JoinSinglePar() {
   const bool selected = doc_.HasSingleSelection() && doc_.Selection[0].End < doc_.GetParEndPos(place.Par);
   const bool emptyItem = doc_.Pars[place.Par]->GetList() && doc_.GetParLength(place.Par) == 1;
   if (!selected && (doc_.HasSelection() || (place.Offset == 0 && !emptyItem))) return;
-  TakeWords(par.Length() - 1);
+  TakeWords(0);
 }
 
-// Of the first paragraph, all that comes in.
-void TPaster::TakeWords(int32_t length) {
+// All that comes in up to the mark of a paragraph.
+void TPaster::TakeWords(int last) {
   TPasteData words = data_;
-  words.Data = Piece({{0, 0}, {0, length}}).Data;
+  words.Data = Piece({{0, 0}, {last, content_->GetParLength(last) - 1}}).Data;
   words.Cells = ccNone;
   if (std::unique_ptr<TDoc> content = Load(words, true)) {
     data_ = std::move(words);
@@ -520,10 +525,12 @@ void TPaster::TakeWords(int32_t length) {
 
 // A single cell that was copied is words to those that it replaces.
 void TPaster::TakeTextOfCell() {
-  if (!content_ || !content_->IsInTable(0) || content_->GetTable(0).Last != 1) return;
+  if (!content_ || !content_->IsInTable(0)) return;
+  const int last = content_->GetCellRange(0).End.Par;
+  if (content_->GetTable(0).Last != last + 1) return;
   const TFragment &range = doc_.Selection[0], cell = doc_.GetCellRange(range.Start.Par);
   if (range.Start == cell.Start && range.End >= TDocPos{cell.End.Par, cell.End.Offset - 1}) return;
-  TakeWords(content_->GetParLength(0) - 1);
+  TakeWords(last);
 }
 
 // Several paragraphs that were selected up to their last word: a chapter, what stands before a heading, and a list
@@ -552,7 +559,7 @@ void TPaster::ChooseWay() {
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
-  const bool words = IsOfWords();
+  const bool words = IsOfWords(), isPlain = data_.Source == TPasteData::PlainText;
   const bool selected = doc_.HasSelection();
   // Rows at the end of what is pasted join those that follow the selected ones.
   const bool rowsForRows = selected && content_ && content_->IsRowEnd(content_->GetStoryEnd(stMainText)) &&
@@ -599,7 +606,7 @@ void TPaster::ChooseWay() {
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
                                         : apart ? !goesOnBelow && !data_.Select
                                                 : foreign_ && endsLine);
-  if ((leavesLine || fillsItem) && endsWithMark) TakeEmptyLineAway();
+  if (((leavesLine || fillsItem) && endsWithMark) || (overLines && isPlain)) TakeEmptyLineAway();
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
     doc_.DeleteText({{par, 0}, {par + 1, 0}});
@@ -988,9 +995,11 @@ void TPaster::PasteIntoRanges() {
   repeats_ = true;
   const auto paste = [&](size_t, const TFragment& place) {
     Choose(place);
-    const bool endsCell = foreign_ && EndsCell(place.End);
+    const TDocPos end{place.End.Par, std::min(place.End.Offset, doc_.GetParLength(place.End.Par) - 1)};
+    const bool fillsCell = EndsCell(end) && (foreign_ || (place.Start.Offset == 0 && place.End.Offset > 0));
+    const bool leavesLine = fillsCell || HoldsWholeLines(doc_, place);
     PasteAtCaret(data_, ranges.Count() == 1 ? FlagsAtOnePlace() : ifNone);
-    if (endsCell) TakeEmptyLineAway();
+    if (leavesLine) TakeEmptyLineAway();
   };
   EditPlaces(doc_, ukPaste, places, paste, nullptr, plLast);
 }

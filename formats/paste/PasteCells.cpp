@@ -432,14 +432,17 @@ void TPaster::PasteAtCell(TPasteMode mode) {
                                                                        : pmNewRows;
   }
   if (mode == pmCellContent) {
-    const bool endsCell = foreign_ && EndsCell(doc_.Caret);
-    if (ComesBelowWords()) {
+    const TDocPos caret = doc_.Caret;
+    const bool endsLine = caret.Offset > 0 && caret.Offset == doc_.GetParLength(caret.Par) - 1;
+    const bool apart = ComesBelowWords();
+    if (apart) {
       doc_.InsertText(u"\r", doc_.Caret);
       PlaceCaret(doc_.Caret);
     }
     if (data_.Prepared != piNone && !IsOfWords()) StandAboveText();
+    const bool leavesLine = foreign_ ? endsLine || EndsCell(caret) : apart && endsLine;
     PasteAtCaret(data_, FlagsAtOnePlace());
-    if (endsCell) TakeEmptyLineAway();
+    if (leavesLine) TakeEmptyLineAway();
     return;
   }
   {

@@ -59,7 +59,7 @@ class TPaster {
   void TakePlaceOfPars();
   void JoinSinglePar();
   void TakeTextOfCell();
-  void TakeWords(int32_t length);
+  void TakeWords(int last);
   bool IsOfWords() const;
   bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();

@@ -2104,6 +2104,41 @@ TEST(Paste, OverPartOfACellWordsAndAnotherCellStayInTheirLine) {
   }
 }
 
+TEST(Paste, OverLinesOfACellNothingIsLostAndNoEmptyOneStays) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(
+      "{\\rtf1 P\\par\\trowd\\cellx900\\cellx1800\\pard\\intbl X\\par Y\\cell Z\\cell\\row\\pard\\par}"));
+  const auto copy = [&](const TFragment& range, TPasteMode mode = pmPaste) {
+    source.Select(range);
+    TPasteData data = source.CopySelection();
+    data.Mode = mode;
+    return data;
+  };
+  const TPasteData line = copy(source.GetParRange(0)), cell = copy(source.GetCellRange(1)),
+                   plainCell = copy(source.GetCellRange(1), pmCurrentFormat),
+                   page{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<p>P</p><p>Q</p>"};
+  const struct {
+    TFragment Selected;
+    TPasteData Pasted;
+    const char* Result;
+  } cases[] = {{MakeParFragment(0, 0, 2), line, "P¶b|/fin¶"},
+               {MakeParFragment(1, 0, 1), line, "a ¶P|/fin¶"},
+               {MakeFragment(0, 0, 1, 1), line, "P|/fin¶"},
+               {MakeParFragment(0, 0, 2), TPasteData::FromText(u"P\r\n"), "P¶b|/fin¶"},
+               {MakeParFragment(3, 0, 3), TPasteData::FromText(u"P\r\n"), "a ¶b|/P¶"},
+               {MakeParFragment(0, 0, 2), cell, "X¶Y¶b|/fin¶"},
+               {MakeFragment(0, 0, 1, 0), cell, "X¶Y¶b|/fin¶"},
+               {MakeParFragment(0, 0, 2), plainCell, "X¶Y¶b|/fin¶"},
+               {MakeParFragment(0, 2, 2), page, "a P¶Q¶b|/fin¶"}};
+  for (const auto& [selected, pasted, result] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx9000\\pard\\intbl a \\par b\\cell\\row\\pard fin\\par}"));
+    doc.Select(selected);
+    doc.Caret = selected.End;
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(pasted); }), result);
+  }
+}
+
 TEST(Paste, MovedTextKeepsTheNameOfItsBookmark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a m{\\*\\bkmkstart ici}o{\\*\\bkmkend ici}t b\\par}"));
