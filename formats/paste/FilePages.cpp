@@ -150,6 +150,26 @@ TDocPos BeginSection(TDocFiles& doc, TBreakKind kind, const TDocPos& pos) {
   return pos;
 }
 
+// The place begins a section behind a continuous break. Columns are level only before such a break: it stays.
+TDocPos TurnPage(TDocFiles& doc, const TDocPos& pos) {
+  if (doc.GetSection(pos.Par - 1)->Format.ColumnCount == 1) {
+    doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
+    return pos;
+  }
+  InsertEmptyPar(doc, pos.Par);
+  return BeginSection(doc, sbNextPage, {pos.Par + 1, 0});
+}
+
+// Whether nothing but empty lines stand between the place and the end of its section, and text before it.
+bool EndsSection(TDocFiles& doc, const TDocPos& pos) {
+  const TSection& section = *doc.GetSection(pos.Par);
+  if (&section == doc.Sections.back().get() || pos.Par == section.FirstPar) return false;
+  for (int par = pos.Par; par <= section.LastPar; par++) {
+    if (doc.GetParLength(par) > 1 || doc.IsInTable(par)) return false;
+  }
+  return true;
+}
+
 // Whether the place is the only paragraph of pages that were begun for what comes in.
 bool StandsOnNewPages(TDocFiles& doc) {
   const TSection& section = *doc.GetSection(doc.GetSelStartPos().Par);
@@ -221,15 +241,20 @@ TPlan MakePlan(TDocFiles& doc, TDoc& content, const TComparison& compared, const
   const bool hasTextBehind =
       (pos.Offset == mark || endsInBreak) && pos.Par < doc.GetStoryEnd(stMainText) && !doc.IsInTable(pos.Par + 1);
   const bool columnsApart = firstColumns != columns && !doc.Pars[pos.Par]->GetSectionBreak();
-  if ((firstApart || compared.LastApart || columnsApart) && pos.Offset > 0 && hasTextBehind) pos = {pos.Par + 1, 0};
+  if (firstApart && EndsSection(doc, pos))
+    pos = {doc.GetSection(pos.Par)->LastPar + 1, 0};
+  else if ((firstApart || compared.LastApart || columnsApart) && pos.Offset > 0 && hasTextBehind)
+    pos = {pos.Par + 1, 0};
   TSection& here = *doc.GetSection(pos.Par);
   const bool hasTextBefore = pos.Offset > 0 || pos.Par > here.FirstPar;
   const bool beginsPage = !hasTextBefore && doc.GetPageSetupSection(here) == &here;
 
   TPlan plan{.Place = pos, .Here = &here};
-  if (hasTextBefore && firstApart) plan.BreakBefore = sbNextPage;
+  const bool hasLevelColumns =
+      here.Format.ColumnCount > 1 && here.Format.BreakKind == sbContinuous && &here != doc.Sections.back().get();
+  if (hasTextBefore && firstApart) plan.BreakBefore = hasLevelColumns ? sbContinuous : sbNextPage;
   if (hasTextBefore && !firstApart && firstColumns != here.Format.ColumnCount) plan.BreakBefore = sbContinuous;
-  plan.TurnsPage = !hasTextBefore && firstApart && !beginsPage;
+  plan.TurnsPage = firstApart && (hasTextBefore ? hasLevelColumns : !beginsPage);
 
   plan.EndsAsContent = atEnd && compared.WithEnd && !compared.IsText &&
                        (compared.LastApart || HasHeaders(content, false) || HasHeaders(content, true));
@@ -310,7 +335,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   if (plan.BreakBehind == sbNextPage) DeletePageBreak(doc, pos);
   if (plan.BreakBefore == sbNextPage) pos = DeletePageBreakBefore(doc, pos);
   if (plan.BreakBefore) pos = BeginSection(doc, *plan.BreakBefore, pos);
-  if (plan.TurnsPage) doc.SetSectionBreakType(pos.Par - 1, sbNextPage);
+  if (plan.TurnsPage) pos = TurnPage(doc, pos);
   doc.Caret = pos;
 
   // Either side takes what the other had at this place.

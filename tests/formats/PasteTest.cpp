@@ -1803,6 +1803,20 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
   }
 }
 
+TEST(Paste, ColumnsInFrontOfAFileWithItsOwnPagesStayLevel) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "tableau.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906 t\par})");
+  for (const int par : {2, 3}) {  // on the empty line below the columns, and before the text behind them
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\cols2 a\par b\par\sect\sectd\sbknone c\par})"));
+    doc.SetCaretAt(par, 0);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    doc.PaginateAll();
+    EXPECT_NE(doc.Pars[0]->Lines[0]->Box, doc.Pars[1]->Lines[0]->Box) << par;
+    EXPECT_EQ(doc.Pages.size(), 3U) << par;
+  }
+}
+
 TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
   TDoc whole;
   Build(whole, "¶");
