@@ -280,7 +280,8 @@ bool IsMarkOfNote(const TRuleSite& site) {
   for (int par = site.Par - 1; par >= std::max(0, site.Par - furthest); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
     const size_t at = text.find(u'*');
-    if (at == 0 || at == text.npos || CodeOrBlankChars.Contains(text[at - 1])) continue;  // "un mot *important*"
+    if (at == 0 || at == text.npos) continue;
+    if (CodeOrBlankChars.Contains(text[at - 1]) && at + 2 < text.size()) continue;  // "un mot *important*"
     if (CodeOrBlankChars.Contains(text[at + 1]) || u",;.:)»"sv.find(text[at + 1]) != u""sv.npos) return true;
   }
   return false;

@@ -150,9 +150,11 @@ bool IsPartOfName(const TRuleSite& site, TWordBounds word) {
 
 }  // namespace
 
-// The first three dots of a row have become a sign, and are to be dots again.
+// The first three dots of a row have become a sign, and are to be dots again. Nor does "!=" cling to what is before it.
 static TFinding FindBrokenRow(const TRuleSite& site) {
   const int32_t sign = site.Offset - 2;
+  const bool isOperator = site.At(sign + 1) == u'=' && (site.At(sign) == u'!' || site.At(sign) == u':');
+  if (site.Typing && isOperator && site.At(sign - 1) == scNoBreakSpace) return site.Replacing(sign - 1, sign, u" ");
   const TReplaceText_Pair* entry = site.Options().FindReplacement(u"...");
   const bool breaks = site.Typing && site.At(sign + 1) == u'.' && entry && entry->To == std::u16string{site.At(sign)};
   return breaks ? site.Replacing(sign, sign + 1, entry->From) : TFinding();
@@ -208,7 +210,11 @@ TFinding FindTwoCapitals(TRuleSite& site) {
   const TWordBounds bounds = BareWord(site, site.Word());
   const std::u16string_view word = bounds.In(site.Text);
   if (word.starts_with(u"IJ") && PrimaryLanguageOf(site.Language) == Dutch) return {};
-  if (word == u"DOm" || word == u"REm") return {};  // chords, beside "LAm" and "SOLm"
+  // Others of three letters are mostly no slips: "stade IVa", "PAs 120", "les CAs", "DOm".
+  constexpr std::u16string_view shortWords =
+      u"les des une ces ses mes tes nos vos mon ton son ils que qui par sur the and you for but his her she not "
+      u"der die das den dem ein ich sie wir und los las una gli che con per del het een";
+  if (word.size() == 3 && !IsAmong(LowerCaseW(word), shortWords)) return {};
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
       !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
       site.IsInAddress(bounds.From) || !HidesWord(site, bounds, word[0] + LowerCaseW(word.substr(1)))) {
@@ -357,14 +363,14 @@ static bool IsLabel(std::u16string_view text) {
          text.find(u' ') == text.size() - 1;
 }
 
-// The items of a list go on with the sentence that announces them, and a German letter with its greeting.
+// The items of a list go on with the sentence that announces them, and a German or Italian letter with its greeting.
 static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
   constexpr int greek = 0x08;  // which asks with a semicolon
   const int language = PrimaryLanguageOf(site.Language);
-  const std::u16string_view marks = language == plFrench   ? u":;"
-                                    : language == plGerman ? u";,"
-                                    : language == greek    ? u""
-                                                           : u";";
+  const std::u16string_view marks = language == plFrench                            ? u":;"
+                                    : language == plGerman || language == plItalian ? u";,"
+                                    : language == greek                             ? u""
+                                                                                    : u";";
   constexpr int longestList = 50;
   for (int par = site.Par - 1; par >= std::max(0, site.Par - longestList); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
@@ -377,6 +383,14 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
       return false;
   }
   return false;
+}
+
+// "Ordre du jour : 1. accueil 2. rapports": an item begins like the one before it.
+static bool FollowsSmallItem(const TRuleSite& site, int32_t word) {
+  if (word < 4 || site.At(word - 1) != u' ' || site.At(word - 2) != u'.' || site.At(word - 4) != u' ') return false;
+  const std::u16string previous = {u' ', static_cast<char16_t>(site.At(word - 3) - 1), u'.', u' '};
+  const auto at = static_cast<int32_t>(site.Text.rfind(previous, static_cast<size_t>(word) - 4));
+  return at >= 0 && IsLowerCaseCharW(site.At(at + 4));
 }
 
 // In Dutch the capital is that of the word behind the shortened one: "'s Morgens".
@@ -411,8 +425,8 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const bool isLabelled = IsLabel(TWordBounds{0, start.Offset}.In(site.Text));
   const bool isItem = isLabelled || site.Doc.Pars[site.Par]->GetList();
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (FollowsShortenedWord(site, bounds) || FollowsRaisedLetters(site, bounds) || IsMonthOfDate(site, bounds) ||
-      IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
+  if (FollowsShortenedWord(site, bounds) || FollowsSmallItem(site, bounds.From) || FollowsRaisedLetters(site, bounds) ||
+      IsMonthOfDate(site, bounds) || IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
       IsListMarkerWord(site.Doc, {{site.Par, bounds.From}, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
       site.IsInField(bounds.From) || site.IsInAddress(bounds.From) ||
       ((isFirst || isLabelled) && ContinuesParsAbove(site, isItem))) {
@@ -505,11 +519,12 @@ TFinding FindFraction(TRuleSite& site) {
   const size_t announced = site.Text.find_last_not_of(joints, static_cast<size_t>(std::max(0, from - 1))) + 1;
   const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
   const auto last = static_cast<int32_t>(site.Text.rfind(u'/', static_cast<size_t>(std::max(0, from))));
-  const bool followsOther = last > 0 && from - last <= 6 && isFigure(last - 1) && isFigure(last + 1);
+  const bool followsOther = last > 0 && from - last <= 8 && isFigure(last - 1) && isFigure(last + 1);
   const bool inRow = followsOther && formatOf(last - 1)[cpVertPos] == vpBaseline;  // "pièces 1/3, 2/3 et 3/3"
   if (from < 0 || inRow || MayBeOtherThanPart(site, from, followsOther) || !isFigure(from) || above >= below ||
       std::gcd(above, below) > 1 || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
-      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || (joined && IsWordLetter(site.At(from - 2))) ||
+      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || site.At(from + 3) == u'-' ||
+      (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
       site.Options().AnnouncesNoFraction(FindWordAround(site.Text, static_cast<int32_t>(announced)).In(site.Text))) {
     return {};

@@ -119,7 +119,9 @@ TEST_F(Autocorrect, AsOneTypes) {
        "www.exemple.fr/wiki/L'Avare, www.exemple.fr/l'1 et www.exemple.fr/a...b->c?d=\"e\"&f "},
       {"L'\"www.exemple.fr/a\" d'www.exemple.fr... ", "L’«~www.exemple.fr/a~» d’www.exemple.fr… "},
       {"Des CDs à 2 GHz, bONJOUR ", "Des CDs à 2 GHz, bONJOUR "},  // Caps Lock is off
-      {"LEs TDs de HCl et SOx ", "Les TDs de HCl et SOx "},
+      {"LEs TDs de HCl et SOx, au stade IVa, PAs 120, des BUs ",
+       "Les TDs de HCl et SOx, au stade IVa, PAs 120, des BUs "},
+      {"Si x != y, x := 3 ! ", "Si x != y, x := 3~! "},
       {"Soit y'' + y' = f''(x), s''(t) et f''' à 30'' ", "Soit y’’ + y’ = f’’(x), s’’(t) et f’’’ à 30’’ "},
       {"Dit ''oui'' à l''ami' ", "Dit ‘‘oui’’ à l’‘ami’ "},
       {"A <=> b --> c <- d <-> e => f -> g ---> h x<-5 ", "A ⇔ b → c ← d ↔ e ⇒ f → g ---> h x<-5 "},
@@ -159,6 +161,11 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Chers amis,\ril faut :\r\rde l'eau\rdu sel ;\rdu riz.\rvoir ",
        "Chers amis,|Il faut~:||de l’eau|du sel~;|du riz.|Voir "},
       {"Guten Tag,\r\rvielen Dank.\rich ", "Guten Tag,||vielen Dank.|Ich ", german},
+      {"Caro Marco,\rcome stai ", "Caro Marco,|come stai ", 1040},
+      {"Ordre du jour : 1. accueil 2. rapport 3. divers. puis ",
+       "Ordre du jour~: 1. accueil 2. rapport 3. divers. Puis "},
+      {"Écho. abdo. normale le 12 vend. an IV ", "Écho. abdo. normale le 12 vend. an IV "},
+      {"Tartare *\r* servi cru ", "Tartare *|* servi cru "},
       {"Va ! a dit Paul ! a dormi Paul ! songeait-il ! eh bien ! voilà. merci ! merci ! puis ",
        "Va~! a dit Paul~! A dormi Paul~! songeait-il~! Eh bien~! voilà. Merci~! merci~! Puis "},
       {"'s morgens. ijs ", "’s Morgens. IJs ", dutch},
@@ -222,6 +229,7 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("les 3/4, 2 3/4 ")), "....^.v....^.v.");
   for (const char* plain : {"6/4 3/6 ", "2/3 fois ", "Pour 3/4 pers. ", "Force 4/5 "})
     EXPECT_EQ(Levels(*Typed(plain)).find('^'), std::string::npos) << plain;
+  EXPECT_EQ(Levels(*Typed("1/2-1/2 ")), "........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
   EXPECT_EQ(Levels(*Typed("www.a.fr?p=1/2 ")), "...............");
   const auto root = Typed("[A]");
