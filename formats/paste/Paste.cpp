@@ -500,15 +500,19 @@ bool TPaster::ComesBelowWords() {
          (data_.BehindOther || BeginsApart(doc_, *content_, isFile_));
 }
 
-// A single paragraph that was copied whole from a page is words to the text that it joins, as a numbered clause does.
+// A single paragraph that was copied whole is words to those behind which it takes the place of others. That of a page
+// is so wherever it joins text, as a numbered clause does.
 void TPaster::JoinSinglePar() {
-  if (!foreign_ || isFile_ || !content_ || content_->GetStoryEnd(stMainText) > 0 || content_->IsInTable(0)) return;
+  if (isFile_ || !content_ || content_->GetStoryEnd(stMainText) > 0 || content_->IsInTable(0)) return;
   const TPar& par = *content_->Pars[0];
-  if (!par.EndsWithMark(scParEnd) || par.GetList() || IsHeading(par)) return;
+  if (!par.EndsWithMark(scParEnd)) return;
   const TDocPos place = doc_.GetSelStartPos();
   const bool selected = doc_.HasSingleSelection() && doc_.Selection[0].End < doc_.GetParEndPos(place.Par);
   const bool emptyItem = doc_.Pars[place.Par]->GetList() && doc_.GetParLength(place.Par) == 1;
-  if (!selected && (doc_.HasSelection() || (place.Offset == 0 && !emptyItem))) return;
+  if (!selected || place.Offset == 0 || data_.Prepared != piNone) {
+    if (!foreign_ || par.GetList() || IsHeading(par)) return;
+    if (!selected && (doc_.HasSelection() || (place.Offset == 0 && !emptyItem))) return;
+  }
   TakeWords(0);
 }
 
@@ -541,6 +545,18 @@ static bool EndsApartFrom(TDoc& content, const TPar& next) {
   return IsHeading(*content.Pars[0]) || IsHeading(next) || (last.GetList() && !next.GetList());
 }
 
+// Headings, items and tables that take the place of words leave those before them what they are.
+void TPaster::MakeRoomBehindWords() {
+  if (!content_ || isFile_ || data_.Prepared != piNone || !doc_.HasSingleSelection()) return;
+  const TFragment range = doc_.Selection[0];
+  const TPar &place = *doc_.Pars[range.Start.Par], &first = *content_->Pars[0];
+  const bool inText = range.Start.Offset > 0 && range.End < doc_.GetParEndPos(range.Start.Par);
+  if (!inText || place.GetList() || IsHeading(place)) return;
+  if (!content_->IsInTable(0) && !first.GetList() && !IsHeading(first)) return;
+  doc_.DeleteText(range, dfAdjustSpaces);
+  PlaceCaret(doc_.Caret);
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   JoinSinglePar();
@@ -560,6 +576,7 @@ void TPaster::ChooseWay() {
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
   const bool words = IsOfWords(), isPlain = data_.Source == TPasteData::PlainText;
+  if (!words && !inTable) MakeRoomBehindWords();
   const bool selected = doc_.HasSelection();
   // Rows at the end of what is pasted join those that follow the selected ones.
   const bool rowsForRows = selected && content_ && content_->IsRowEnd(content_->GetStoryEnd(stMainText)) &&

@@ -58,6 +58,7 @@ class TPaster {
   TInsertFlags FlagsAtOnePlace() const;
   void TakePlaceOfPars();
   void JoinSinglePar();
+  void MakeRoomBehindWords();
   void TakeTextOfCell();
   void TakeWords(int last);
   bool IsOfWords() const;

@@ -2417,6 +2417,19 @@ TEST(Paste, AReplacedParagraphLeavesNeitherAnEmptyOneNorTheNextSectionOpen) {
   }
 }
 
+TEST(Paste, ASentenceStaysOneWhenAWordOfItIsReplaced) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain u\par})"));
+  for (const auto& [copied, outcome] : {std::pair(0, "a T c¶"), {1, "a ¶T¶u¶c¶"}}) {
+    TDoc doc;
+    Build(doc, "a b c¶");
+    source.Select(MakeFragment(0, 0, copied, 2));
+    doc.Select(MakeParFragment(0, 2, 3));
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), outcome);
+    EXPECT_EQ(doc.Pars[0]->Format[ppStyle], 0);  // no heading
+  }
+}
+
 // Cut from one place, pasted behind the words of another.
 TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
   const struct {
