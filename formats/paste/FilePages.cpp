@@ -86,6 +86,7 @@ const TSection& FindOwnPages(TDocFiles& doc, int par, bool behindOther) {
   if (!firstFile) return behindOther ? *doc.Sections.front() : *here;
   if (pagesOf(last->CaretAfter.Par) != here) return *here;  // the user has gone elsewhere
   const TDocPos& start = firstFile->CaretBefore;
+  if (start == TDocPos{0, 0}) return *pagesOf(par + 1);  // the document itself stands behind them
   return *pagesOf(start.Par - (start.Offset == 0));
 }
 

@@ -1784,7 +1784,7 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
   const std::u16string trip = Utf8ToWide(testing::TempDir() + "voyage.rtf"), lesson = trip + u"2.rtf";
   SaveFileBytes(trip, sheet + R"({\header V\par}v)" + turned + R"(w\sect\sectd x\par})");
   SaveFileBytes(lesson, sheet + R"(c\par})");
-  for (const int par : {1, 2}) {  // between the texts of the book, and at its end
+  for (const int par : {0, 1, 2}) {  // before the texts of the book, between them, and at its end
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(sheet + R"({\header L\par}a\par b\par\par})"));
     doc.SetCaretAt(par, 0);
@@ -1799,7 +1799,9 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
       headers += WideToUtf8(doc.GetText(doc.GetParRange(i), stPlain).substr(0, 1)) +
                  WideToUtf8(GetHeaderLook(doc, shown[doc.GetPageSetupSection(i)][hsHeader]).Text) + " ";
     }
-    EXPECT_EQ(headers, par == 1 ? "aL vV wV xV cL vV wV xV cL bL " : "aL bL vV wV xV cL vV wV xV cL ");
+    const std::string files = "vV wV xV cL vV wV xV cL ", texts = "aL bL ";
+    const size_t before = static_cast<size_t>(par) * 3;
+    EXPECT_EQ(headers, texts.substr(0, before) + files + texts.substr(before));
   }
 }
 
