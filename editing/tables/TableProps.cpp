@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <set>
 
@@ -151,6 +152,37 @@ void SetColumnWidths(TTableDraft& table, const TCells& selected, int32_t width) 
   for (const auto& [cell, by] : changes) table.Row(cell.Row).MoveEdges(cell.Index, by);
 }
 
+// The selected columns keep their widths, and the others share what the table has left.
+void FitOtherColumns(TTableDraft& table, const TCells& selected, int32_t width) {
+  constexpr int32_t narrowest = 100;
+  std::set<TEdges> kept;
+  for (const TCellRef cell : WithoutTitles(table, selected)) kept.insert(EdgesOf(table.Row(cell.Row), cell.Index));
+  int32_t left = INT32_MAX, right = INT32_MIN, count = 0;
+  for (const TRowFormat* row : table.AllRows()) {
+    left = std::min(left, row->LeftEdge);
+    right = std::max(right, row->Cells.back().RightEdge);
+    count = std::max(count, row->CellCount());
+  }
+  const auto keptBefore = [&](int32_t x) {
+    int32_t sum = 0, end = left;
+    for (const auto& [from, to] : kept) {
+      sum += std::max(0, std::min(to, x) - std::max(from, end));
+      end = std::max(end, to);
+    }
+    return sum;
+  };
+  const int32_t all = keptBefore(right), rest = right - left - all, wanted = width - all;
+  if (rest < narrowest || wanted < narrowest * count) return;
+  const auto move = [&](int32_t& edge) {
+    const int32_t before = keptBefore(edge);
+    edge = left + before + MulDiv(edge - left - before, wanted, rest);
+  };
+  for (TTableDraft::TRow* row : table.AllRows()) {
+    move(row->LeftEdge);
+    for (TTableCell& cell : row->Cells) move(cell.RightEdge);
+  }
+}
+
 void SetPlaceAndWidth(TTableDraft& table, const TTableProps& was, const TTableProps& wanted) {
   const auto changes = [&](int32_t TTableProps::*value) {
     return wanted.*value != Unset && wanted.*value != was.*value;
@@ -182,12 +214,19 @@ THeightRule RuleOf(const TRowFormat& row) {
   return row.Height == 0 ? hrAutomatic : row.Height > 0 ? hrAtLeast : hrExactly;
 }
 
-void SetRow(TRowFormat& row, const TTableProps& was, const TTableProps& wanted) {
+void SetHeight(TRowFormat& row, const TTableProps& was, const TTableProps& wanted) {
   int32_t rule = RuleOf(row), height = std::abs(row.Height);
   Change(rule, was.HeightRule, wanted.HeightRule);
   Change(height, was.Height, wanted.Height);
   row.Height = rule == hrAutomatic ? 0 : rule == hrExactly ? -height : height;
-  Change(row.KeepTogether, was.KeepTogether, wanted.KeepTogether);
+}
+
+// Who only stands in a table wants none of its rows to be torn at the end of a page.
+std::vector<int> GetRowsToKeepTogether(TDocEditing& doc, const TTableDraft& table) {
+  if (doc.HasSelection()) return GetSelectedRows(doc);
+  std::vector<int> rows(static_cast<size_t>(table.RowCount()));
+  std::iota(rows.begin(), rows.end(), 0);
+  return rows;
 }
 
 }  // namespace
@@ -227,7 +266,7 @@ TTableProps GetTableProps(TDocEditing& doc) {
   const std::vector<int> rows = GetSelectedRows(doc);
   props.HeightRule = Common(rows, [&](int r) { return RuleOf(table.Row(r)); });
   props.Height = Common(rows, [&](int r) { return std::abs(table.Row(r).Height); });
-  props.KeepTogether = Common(rows, [&](int r) { return table.Row(r).KeepTogether; });
+  props.KeepTogether = Common(GetRowsToKeepTogether(doc, table), [&](int r) { return table.Row(r).KeepTogether; });
   props.HeaderRow = Common(GetRowsToHead(doc), [&](int r) { return table.Row(r).HeaderRow; });
   props.CanBeHeader = props.HeaderRow != 0 || CanBecomeHeaderRows(doc);
 
@@ -253,9 +292,18 @@ void SetTableProps(TDocEditing& doc, const TTableProps& request) {
   SetLook(table, AllCells(table), was.TableLook, request.TableLook);
   SetLook(table, cells, was.CellsLook, request.CellsLook);
   SetPlaceAndWidth(table, was, request);
-  if (request.ColumnWidth != Unset && request.ColumnWidth != was.ColumnWidth)  // after the table's, which scales them
+  if (request.ColumnWidth != Unset && request.ColumnWidth != was.ColumnWidth) {  // after the table's, which scales them
     SetColumnWidths(table, cells, request.ColumnWidth);
-  for (const int r : GetSelectedRows(doc)) SetRow(table.Row(r), was, request);
+    if (request.PreferredWidth > 0 && request.PreferredWidth != was.PreferredWidth) {
+      const int32_t room = table.Row(0).Record->AvailableWidth;
+      FitOtherColumns(table, cells, MulDiv(room, request.PreferredWidth, FullTableWidth));
+    } else if (request.Width != was.Width) {
+      FitOtherColumns(table, cells, request.Width);
+    }
+  }
+  for (const int r : GetSelectedRows(doc)) SetHeight(table.Row(r), was, request);
+  for (const int r : GetRowsToKeepTogether(doc, table))
+    Change(table.Row(r).KeepTogether, was.KeepTogether, request.KeepTogether);
   for (const int r : GetRowsToHead(doc)) Change(table.Row(r).HeaderRow, was.HeaderRow, request.HeaderRow);
   for (const TCellRef at : cells) {
     TTableCell& cell = table.Cell(at);

@@ -754,6 +754,20 @@ TEST(Tables, PropertiesChangeOnlyWhatWasAskedFor) {
   EXPECT_EQ(rows[0]->CellRight(1) - rows[0]->CellLeft(1), 6000);
 }
 
+TEST(Tables, RowsAreKeptTogetherInTheWholeTableOrInTheSelectedRows) {
+  for (const bool selected : {false, true}) {
+    TTableDoc doc("a|b/c|d/e|f");
+    selected ? doc.Choose("00 10") : doc.SetCaretAt(0, 0);
+    TTableProps props = GetTableProps(doc);
+    props.KeepTogether = 1;
+    SetTableProps(doc, props);
+    EXPECT_EQ(GetTableProps(doc).KeepTogether, 1);
+    std::string kept;
+    for (const TRowFormat& row : doc.Formats()) kept += row.KeepTogether ? 'x' : '-';
+    EXPECT_EQ(kept, selected ? "xx-" : "xxx");
+  }
+}
+
 TEST(Tables, AColumnIsAsWideAsAskedForWhenTheTableIsChangedToo) {
   TTableDoc doc("a|b/c|d");
   doc.Choose("00 01 10 11");
@@ -762,6 +776,20 @@ TEST(Tables, AColumnIsAsWideAsAskedForWhenTheTableIsChangedToo) {
   props.ColumnWidth = 1500;
   SetTableProps(doc, props);
   EXPECT_EQ(doc.Sketch(), "a:1500|b:1500/c:1500|d:1500");
+
+  TTableDoc other("titre:3000/a|b|c");
+  other.Choose("11");
+  props = GetTableProps(other);
+  props.Width = 6000;
+  props.ColumnWidth = 1500;
+  SetTableProps(other, props);
+  EXPECT_EQ(other.Sketch(), "titre:6000/a:2250|b:1500|c:2250");
+  props = GetTableProps(other);
+  props.PreferredWidth = FullTableWidth;
+  props.ColumnWidth = 2000;
+  SetTableProps(other, props);
+  EXPECT_EQ(GetTableProps(other).ColumnWidth, 2000);
+  EXPECT_NEAR(GetTableProps(other).Width, GetCaretPageSetup(other).TextWidth(), 1);
 }
 
 TEST(Tables, ARowWhoseCellIsSplitIntoColumnsStaysAsHighAsItsText) {
