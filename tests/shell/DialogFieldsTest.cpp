@@ -315,6 +315,41 @@ TEST_F(DialogFieldsTest, AChoiceThereAndBackChangesNothing) {
   }
 }
 
+TEST_F(DialogFieldsTest, OneWidthForManyPicturesDistortsNone) {
+  TDoc& doc = OpenLetter();
+  doc.SetCaretAt(LastPar, 0);
+  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  for (int i = 0; i < doc.Shapes.Count(); i++) doc.Shapes[i]->Props.SetProp(spLockAspectRatio, 0);
+  const auto typeSizes = [&](const std::vector<const char*>& names) {
+    TSteps steps;
+    for (const std::string name : names) {
+      steps.push_back([=, this](TForm& dialog) {
+        const TFieldStates fields = Read(dialog);
+        const auto field = std::ranges::find(fields, name, &TFieldState::Name) - fields.begin();
+        FieldsOf(dialog)[static_cast<size_t>(field)]->FocusWithPage();
+        User.Key('A', KeyModifiers::Ctrl);
+        User.Type(u"1");
+      });
+    }
+    doc.Select(LastPar, 0, LastPar, 2);
+    Run(cmPictureFormat, steps, dbOk);
+  };
+  const auto heightsToWidths = [&] {
+    std::vector<double> ratios;
+    for (int i = 0; i < doc.Shapes.Count(); i++) {
+      const TShapeProps& props = doc.Shapes[i]->Props;
+      ratios.push_back(1.0 * props.NaturalHeight * props.ScaleY / (1.0 * props.NaturalWidth * props.ScaleX));
+    }
+    return ratios;
+  };
+  const std::vector<double> before = heightsToWidths();
+  ASSERT_EQ(before.size(), 2u);
+  typeSizes({"Largeur :"});
+  for (size_t i = 0; i < before.size(); i++) EXPECT_NEAR(heightsToWidths()[i], before[i], 0.02);
+  typeSizes({"Largeur :", "Hauteur :"});
+  for (const double ratio : heightsToWidths()) EXPECT_NEAR(ratio, 1, 0.02);
+}
+
 // Two of everything, and each pair differs in all that a dialog shows.
 const std::string Patchwork =
     R"({\rtf1\deflang1036{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\colortbl;\red255\green0\blue0;\red0\green0\blue255;})"

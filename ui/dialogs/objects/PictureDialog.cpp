@@ -69,6 +69,10 @@ void SetSizesTogether(TShapeProps& props, double width, double height) {
   SetSizes(props, width * fit, height * fit);
 }
 
+double GetRatio(const TShapeProps& props) {
+  return std::max(1, Down.GetSize(props)) / std::max(1.0, 1.0 * Across.GetSize(props));
+}
+
 // The natural size may have yielded a little to one that was asked for (see ShapeSize.h). Most pictures know theirs.
 void RestoreNaturalSize(TShapeChange& picture) {
   TShapeProps& props = picture.Props;
@@ -133,6 +137,9 @@ class TPictureForm : public TQuestionForm {
   std::vector<TBinding> bindings_;
   std::vector<std::optional<TShapeProps>> left_;  // what each picture was in the text, or when it floated
   std::vector<double> ratios_;                    // height to width of each picture, which typing must not wear away
+  // The width and the height, once given: pictures of several shapes take one of them alone in their proportions, also
+  // where they needn't keep these.
+  std::array<bool, 2> given_{};
   bool showing_ = true;
 };
 
@@ -171,11 +178,9 @@ void TPictureForm::ShowValues(const TControl* except) {
     binding.Control->SetEnabled(common.has_value());
     if (binding.Control != except) binding.Show(common.value_or(Unset));
   }
-  if (!dynamic_cast<const TValEdit*>(except) || ratios_.empty() || Pictures[0].Props.GetProp(spLockAspectRatio) == 0) {
+  if (!dynamic_cast<const TValEdit*>(except)) {
     ratios_.clear();
-    for (const TShapeChange& picture : Pictures) {
-      ratios_.push_back(std::max(1, Down.GetSize(picture.Props)) / std::max(1.0, 1.0 * Across.GetSize(picture.Props)));
-    }
+    for (const TShapeChange& picture : Pictures) ratios_.push_back(GetRatio(picture.Props));
   }
   showing_ = false;
 }
@@ -212,10 +217,14 @@ std::vector<TLayout> TPictureForm::MakeSizeFields(const TAxis& axis, const char*
     const bool across = &axis == &Across;
     const int32_t width = Across.GetSize(props), height = Down.GetSize(props);
     RestoreNaturalSize(picture);
-    if (props.GetProp(spLockAspectRatio) == 0) {
-      return across ? SetSizes(props, size, height) : SetSizes(props, width, size);
+    double& ratio = ratios_[static_cast<size_t>(&picture - Pictures.data())];
+    given_[across ? 0 : 1] = true;
+    const bool otherFollows = Pictures.size() > 1 && !given_[across ? 1 : 0];
+    if (props.GetProp(spLockAspectRatio) == 0 && !otherFollows) {
+      across ? SetSizes(props, size, height) : SetSizes(props, width, size);
+      ratio = GetRatio(props);
+      return;
     }
-    const double ratio = ratios_[static_cast<size_t>(&picture - Pictures.data())];
     if (across)
       SetSizesTogether(props, size, size * ratio);
     else
@@ -261,7 +270,10 @@ TLayout TPictureForm::MakeSizePage() {
   TCheckBox* keeps = AddSwitch(
       "Conserver les &proportions", HasOwnSize,
       [](const TShapeProps& props) { return props.GetProp(spLockAspectRatio) != 0; },
-      [](TShapeChange& picture, int32_t on) { picture.Props.SetProp(spLockAspectRatio, on); });
+      [this](TShapeChange& picture, int32_t on) {
+        picture.Props.SetProp(spLockAspectRatio, on);
+        given_.fill(on == 0);
+      });
   TCheckBox* fills = AddSwitch(
       "&Ajuster à la largeur du texte", std::not_fn(Floats),
       [](const TShapeProps& props) { return props.UniformScale; },
