@@ -362,12 +362,14 @@ void TOutline::MoveBefore(int index) {
   const bool allBeginPages = doc_.Sections.size() > 1 && AllChaptersBeginPages(doc_, level);
   const auto work = [&] {
     const bool moves = !std::ranges::is_sorted(sight.Order);
+    const bool ownBreaks = HasColumnBreakAlone(doc_);
     const int before = moves ? PartBreaks(blocks, target) : target;
     const std::vector<THeading> parted = ListHeadings(doc_);
     if (doc_.Sections.size() > 1 || endsPart)
       TOutline(doc_, parted, deepest_).MoveOneByOne(blocks, before);
     else
       MoveParBlocks(doc_, blocks, before);
+    if (moves && !ownBreaks) JoinColumnBreaks(doc_);
     if (moves && beginPages) LetAllButFirstBeginPages(doc_, level);
     if (moves && allBeginPages) LetChaptersBeginPages(doc_, level);
     const std::vector<THeading> now = ListHeadings(doc_);

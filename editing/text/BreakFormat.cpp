@@ -1,5 +1,8 @@
 #include "editing/text/BreakFormat.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "editing/DocEditing.h"
 
 TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
@@ -60,6 +63,31 @@ int PartBreaksBefore(TDocEditing& doc, int par) {
   if (last < 0 || doc.Pars[par - 1]->GetChar(last) != scPageBreak) return added;
   PartEndMark(doc, par - 1, 1);
   return added + 1;
+}
+
+namespace {
+
+bool IsColumnBreak(const TPar& par) { return IsPageBreak(par) && par.GetChar(par.Length() - 2) == scColumnBreak; }
+
+}  // namespace
+
+bool HasColumnBreakAlone(const TDocEditing& doc) {
+  return std::ranges::any_of(std::views::iota(0, doc.GetStoryEnd(stMainText)),
+                             [&](int par) { return IsColumnBreak(*doc.Pars[par]); });
+}
+
+void JoinColumnBreaks(TDocEditing& doc) {
+  TDocPos caret = doc.GetPostActions().Caret;
+  for (int par = doc.GetStoryEnd(stMainText); par-- > 0;) {
+    if (!IsColumnBreak(*doc.Pars[par]) || doc.IsInTable(par + 1)) continue;
+    const int32_t breaks = doc.GetParLength(par) - 1;
+    const uint32_t folded = doc.Pars[par + 1]->Flags & pfFolded;
+    doc.DeleteText(MakeFragment(par, breaks, par + 1, 0));
+    doc.Pars[par]->Flags |= folded;
+    if (caret.Par == par + 1) caret.Offset += breaks;
+    if (caret.Par > par) caret.Par--;
+  }
+  doc.GetPostActions().Caret = caret;
 }
 
 bool IsPageBreak(const TPar& par) {

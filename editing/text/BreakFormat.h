@@ -51,6 +51,9 @@ void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);
 // Page breaks between the text in front of a paragraph and its own get a paragraph for themselves, wherever they stand.
 // Says how many paragraphs have come in front of its text.
 int PartBreaksBefore(TDocEditing& doc, int par);
+// The mark of a column break alone leaves an empty line at the top of the column. The text there takes these breaks in.
+bool HasColumnBreakAlone(const TDocEditing& doc);
+void JoinColumnBreaks(TDocEditing& doc);
 
 // Beside the break of a section that begins a page, one more would leave an empty page.
 void DeletePageBreak(TDocEditing& doc, const TDocPos& pos);

@@ -257,6 +257,28 @@ INSTANTIATE_TEST_SUITE_P(WithinTheText, HeadingsAndBreaks,
                              {u"1aHbHc", {1}, 1, u"1aHbHc"},
                          }));
 
+TEST_F(HeadingsTest, WhatComesToTheTopOfAColumnBeginsInItsFirstLine) {
+  TDocBuilder builder(Doc);
+  builder.Par(u"a", {{ppOutlineLevel, 0}});
+  for (const char16_t* text : {u"b", u"c"}) builder.Special(scColumnBreak).Par(text, {{ppOutlineLevel, 0}});
+  builder.Par(u"d", {{ppOutlineLevel, 0}});
+  const auto text = [&] {
+    std::u16string all;
+    for (int par = 0; par < 4; par++) all += Doc.Pars[par]->GetText();
+    std::ranges::replace(all, char16_t{scColumnBreak}, u'|');
+    std::erase(all, char16_t{scParEnd});
+    return all;
+  };
+  for (const auto& [chosen, place, after] : std::initializer_list<std::tuple<int, int, std::u16string>>{
+           {3, 1, u"a|db|c"}, {0, 2, u"b|a|cd"}, {1, -1, u"a|cd|b"}}) {
+    Choose({chosen}).MoveBefore(place);
+    EXPECT_EQ(text(), after);
+    EXPECT_EQ(ListHeadings(Doc).size(), 4u);
+    Doc.Undo();
+    EXPECT_EQ(text(), u"a|b|cd");
+  }
+}
+
 class TheFirstChapter : public HeadingsTest,
                         public testing::WithParamInterface<std::pair<std::u16string_view, std::u16string_view>> {};
 
