@@ -406,13 +406,6 @@ TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
   Key(VK_RETURN);
   Key(VK_BACK);
   EXPECT_EQ(DumpDocument(Doc), plain);
-
-  Doc.SetCaretAt(0, 0);
-  Doc.Do.InsertSectionBreak(sbContinuous);
-  const std::string parted = DumpDocument(Doc);
-  Doc.SetCaretAt(1, 0);
-  Key(VK_BACK);  // it means the number, which is its style's
-  EXPECT_EQ(DumpDocument(Doc), parted);
 }
 
 // Each style is given the hierarchy, on one level after the other.

@@ -175,11 +175,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
     // Another level would have another style, say that of a heading: the paragraph is joined to the one before it.
     const int above =
         item.GetList() ? Doc.Styles.IndexOfListLevel(item.Format[ppList], item.Format[ppListLevel] - 1) : -1;
-    if (above >= 0 || (item.GetStyle() && item.GetStyle()->HasList())) {
-      // The key means the number, not the columns or the page in front of it.
-      const bool behindBreak = Doc.Caret.Par > 0 && Doc.Pars[Doc.Caret.Par - 1]->GetSectionBreak();
-      return item.GetList() && behindBreak && DocFormHost().RunCommand(cmRemoveNumbers);
-    }
+    if (above >= 0 || (item.GetStyle() && item.GetStyle()->HasList())) return false;
     if (changesLevel && DocFormHost().IsCommandEnabled(cmListLevelUp)) return DocFormHost().RunCommand(cmListLevelUp);
     if (!item.GetList()) return false;
     // The number goes before the text does.
