@@ -495,8 +495,13 @@ bool TPaster::IsOfWords() const {
   return content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
 }
 
+// Behind a break, text begins as at the beginning of its paragraph.
+static bool IsBehindWords(const TDocFiles& doc, const TDocPos& pos) {
+  return !doc.Pars[pos.Par]->OnlyBreaksBefore(pos.Offset);
+}
+
 bool TPaster::ComesBelowWords() {
-  return content_ && !IsOfWords() && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !WasCutHere(doc_) &&
+  return content_ && !IsOfWords() && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !WasCutHere(doc_) &&
          (data_.BehindOther || BeginsApart(doc_, *content_, isFile_));
 }
 
@@ -598,7 +603,7 @@ void TPaster::ChooseWay() {
                   : KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   }
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
-  const bool behindWords = !words && content_ && !doc_.HasSelection() && doc_.Caret.Offset > 0 && !inTable;
+  const bool behindWords = !words && content_ && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
   const bool apart = behindWords && ComesBelowWords();
@@ -664,7 +669,7 @@ TInsertFlags TPaster::FlagsAtOnePlace() const {
 // The last paragraph of an item comes without its mark, and would become a part of the text before which it is put.
 void TPaster::StandAboveText() {
   const TDocPos place = doc_.Caret;
-  if (doc_.HasSelection() || place.Offset > 0 || doc_.GetParLength(place.Par) == 1) return;
+  if (doc_.HasSelection() || IsBehindWords(doc_, place) || doc_.GetParLength(place.Par) == place.Offset + 1) return;
   doc_.UpdateInsertFormat(place);
   doc_.InsertText(u"\r", place);
   PlaceCaret(place);
@@ -846,7 +851,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   TParFormat parFormat = doc_.Pars[place]->Format;
   TCharFormat charFormat = doc_.InsertFormat;
   const TStyle* normal = doc_.Styles.Count() > 0 ? doc_.Styles[std::max(0, doc_.Styles.IndexOfId(siNormal))] : nullptr;
-  if (normal && start.Offset == 0 && IsHeading(*doc_.Pars[place]) && (hasRows || content->Pars.Count() > 1)) {
+  if (normal && !IsBehindWords(doc_, start) && IsHeading(*doc_.Pars[place]) && (hasRows || content->Pars.Count() > 1)) {
     normal->ResolveFormat(&charFormat, &parFormat);  // text above a heading isn't one
     charFormat[cpLanguage] = doc_.InsertFormat[cpLanguage];
     parFormat.Set(ppInTable, inTable);
@@ -879,7 +884,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
   // Paragraphs that are selected up to their last word are all as they were on an empty line.
-  if ((data.Prepared != piNone || start.Offset == 0) && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
+  if ((data.Prepared != piNone || !IsBehindWords(doc_, start)) && start.Par < doc_.Caret.Par)
+    FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
   return adoption.TailFormat;

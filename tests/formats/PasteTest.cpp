@@ -1319,6 +1319,18 @@ TEST(Paste, AListWithoutItsLastMarkStandsAboveAHeading) {
   EXPECT_EQ(last.GetPlainFormat(last.Length())[cpBold], 0);  // as its number is
 }
 
+TEST(Paste, AChapterAtTheTopOfAColumnBeginsInItsFirstLine) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}}\cols2 a\par\pard\s1\outlinelevel0\column B\par C\par\pard c\par})"));
+  doc.Selection = MakeFragment(2, 0, 3, 1);  // without its last mark
+  const TPasteData chapter = doc.CopySelection();
+  doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(chapter));
+  EXPECT_EQ(Outline(doc), "a¶*C¶c¶B¶C¶c¶");
+  for (const int par : {1, 2, 3}) EXPECT_EQ(doc.Pars[par]->Format[ppOutlineLevel] == 0, par != 2) << par;
+}
+
 // Behind it there is no paragraph to look at.
 TEST(Paste, TheLastParagraphIsCutAndComesBack) {
   TDoc doc;
