@@ -91,6 +91,8 @@ TCompoundFragment TDocFiles::GetCopiedRanges() {
 TCopiedCells TDocFiles::GetCopiedCells() {
   if (!IsCellBlockSelection(*this, Selection) || IsRowEndOnlySelection(*this)) return ccNone;
   const TTableSelType type = GetTableSelType(*this);
+  const bool oneRow = GetTable(GetFirstSelectedPar(*this)).Rows.size() == 1;  // whose cells are meant, not its columns
+  if (oneRow && type <= tsColumns) return ccSomeCells;
   return type == tsCells && IsColumnWithoutTitles(*this) ? ccColumns : TCopiedCells(type);
 }
 

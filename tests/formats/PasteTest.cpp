@@ -2112,6 +2112,19 @@ TEST(Paste, AColumnKeepsItsRowsRoundATitleAmongThem) {
   EXPECT_EQ(Outcome(other, [&] { other.Paste(column); }), "2|1|2|/titre|/4|3|4|/fin¶");
 }
 
+TEST(Paste, ACardFromATableOfOneRowTakesThePlaceOfOne) {
+  for (const char* row : {"X\\cell\\row", "X\\cell Y\\cell\\row"}) {
+    TDoc source, doc;
+    ASSERT_TRUE(
+        source.LoadBytes("{\\rtf1\\trowd\\cellx900\\cellx1800\\pard\\intbl " + std::string(row) + "\\pard\\par}"));
+    source.Select(source.GetCellRange(0));
+    const std::string cards = "\\trowd\\cellx900\\cellx1800\\pard\\intbl a\\cell b\\cell\\row";
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1" + cards + cards + "\\pard fin\\par}"));
+    doc.SetCaretAt(3, 0);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(source.CopySelection()); }), "a|b|/X|b|/fin¶");
+  }
+}
+
 TEST(Paste, OverPartOfACellWordsAndAnotherCellStayInTheirLine) {
   const std::string rtf = "{\\rtf1\\trowd\\cellx9000\\pard\\intbl un deux trois\\par quatre\\cell\\row\\pard fin\\par}";
   TDoc source;
