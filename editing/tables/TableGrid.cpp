@@ -546,7 +546,8 @@ void TDocEditing::DeleteCells(TDeleteCells mode) {
   const std::vector<int> rows = GetSelectedRows(*this);
   if (table.RowCount() == 0 || rows.empty()) return;
   std::vector<TCellRef> cells = GetSelectedCellRefs(*this);
-  if (const std::vector<TCellRef> whole = GetCellsOfWholeColumns(*this); mode == dcShiftLeft && !whole.empty()) {
+  const std::vector<TCellRef> whole = mode == dcShiftLeft ? GetCellsOfWholeColumns(*this) : std::vector<TCellRef>();
+  if (!whole.empty()) {
     cells = whole;
     NarrowCellsAcross(table, GetSelectedColumns(*this), cells);
   }

@@ -30,7 +30,8 @@ class TNumbers {
     if (flag && at_ < End()) return *at_++ == '1';
     if (at_ < End() && *at_ == '+') at_++;
     double number = 0;
-    at_ = std::from_chars(at_, End(), number).ptr;
+    const char* behind = std::from_chars(at_, End(), number).ptr;
+    at_ = behind == at_ && at_ < End() && !IsLetter() ? at_ + 1 : behind;  // past a sign without a number
     return number;
   }
   QPointF NextPoint(QPointF from = {}) {
@@ -170,9 +171,13 @@ QString Draw(const TMarker& marker, const TLook& line, QPointF place, QPointF co
     angle = -QLineF(comesFrom, place).angle();
     if (atStart && orient == u"auto") angle += 180;
   }
+  const auto written = [](const TLook& look, const char* name, const char* usual) {  // no value becomes an element
+    return look.value(name, usual).toHtmlEscaped();
+  };
   QString content = marker.Content;
-  content.replace("context-stroke", line.value("stroke", "none")).replace("context-fill", line.value("fill", "black"));
-  const TLook own = LookOf(attributes, {{"fill", "black"}, {"stroke", "none"}, {"stroke-width", "1"}});
+  content.replace("context-stroke", written(line, "stroke", "none"))
+      .replace("context-fill", written(line, "fill", "black"));
+  const TLook own = LookOf(attributes, {});
   return QString(
              "<g transform=\"translate(%1 %2) rotate(%3) scale(%4) translate(%5 %6)\" fill=\"%7\" stroke=\"%8\" "
              "stroke-width=\"%9\">")
@@ -182,7 +187,7 @@ QString Draw(const TMarker& marker, const TLook& line, QPointF place, QPointF co
              .arg(scale)
              .arg(-number("refX", 0))
              .arg(-number("refY", 0))
-             .arg(own["fill"], own["stroke"], own["stroke-width"]) +
+             .arg(written(own, "fill", "black"), written(own, "stroke", "none"), written(own, "stroke-width", "1")) +
          content + "</g>";
 }
 

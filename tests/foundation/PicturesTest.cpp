@@ -389,6 +389,30 @@ TEST(Pictures, ArrowsInDrawingsHaveTheirHeads) {
   }
 }
 
+// Neither a number that is none nor what a marker says of its colour leads anywhere.
+TEST(Pictures, HostileArrowsNeitherHangNorNameFiles) {
+  const std::string open =
+      "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+      "width='60' height='40'><rect width='60' height='40' fill='white'/>";
+  const auto draw = [&](const std::string& fill, const std::string& line) {
+    return ImportPicture(open + "<marker id='m' markerWidth='1' markerHeight='1' fill='" + fill + "'/>" + line +
+                         "</svg>")
+        .Png;
+  };
+  const std::string line = "<line x1='5' y1='20' x2='30' y2='20' marker-end='url(#m)'/>";
+  const std::string image = "red\"&gt;&lt;image xlink:href=\"" + std::string(FIXTURES "/pictures/rgb8.png") +
+                            "\" width=\"60\" height=\"40\"/&gt;&lt;/g&gt;&lt;g fill=\"red";
+  EXPECT_EQ(draw(image, line), draw("red", line));
+  const std::string marker = "<marker id='c' markerWidth='1' markerHeight='1'><g fill=\"context-fill\"/></marker>";
+  const auto takesOver = [&](const std::string& fill) {
+    return draw("red", marker + "<line x2='9' fill='" + fill + "' marker-end='url(#c)'/>");
+  };
+  EXPECT_EQ(takesOver(image), takesOver("red"));
+  for (const char* path : {"M5 20L--", "M5 20h.", "M-"})
+    EXPECT_FALSE(draw("red", "<path d='" + std::string(path) + "' marker-end='url(#m)'/>").empty()) << path;
+  EXPECT_FALSE(draw("red", "<polyline points='5,5 -' marker-end='url(#m)'/>").empty());
+}
+
 TEST(Pictures, ABadFileLeavesTheOldPicture) {
   TPicture picture;
   picture.LoadFromFile(Fixture("rgb8.png"));
