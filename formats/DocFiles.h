@@ -163,7 +163,7 @@ class TDocFiles : public TDocEditing {
   TCopiedCells GetCopiedCells();
   TCompoundFragment GetCopiedRanges();  // a block of cells row by row
   TPasteData CopySelection();
-  std::u16string CopySelectionAsText();
+  std::u16string CopySelectionAsText(bool withNumbers = true);
   bool Paste(TPasteData data);  // at the caret, or in the place of the selection; false when it can't be read
   void CopySelectionTo(const TDocPos& place, bool move);
   void DeleteMovedSelection();  // inside of an action, when a copy of it has gone elsewhere

@@ -30,6 +30,7 @@ struct TRegisteredFormats {
   UINT Html = RegisterClipboardFormatW(u"HTML Format");
   UINT Png = RegisterClipboardFormatW(u"PNG");
   UINT Numbers = RegisterClipboardFormatW(u"Shown Numbers");
+  UINT Items = RegisterClipboardFormatW(u"Text Without Numbers");
   // Only the presence of the next two formats counts.
   UINT ColumnBlock = RegisterClipboardFormatW(u"Column Block");
   UINT PartialWords = RegisterClipboardFormatW(u"Non-whole Words");
@@ -158,6 +159,8 @@ TOffers MakeOffers(TDoc& doc, std::u16string_view plainText = {}) {
     offers.emplace_back(Registered().Html, "");
     if (const std::u16string numbers = GetShownNumbers(doc); !numbers.empty())
       offers.emplace_back(Registered().Numbers, WideToUtf8(numbers));
+    if (std::u16string items = doc.CopySelectionAsText(false); items != text)
+      offers.emplace_back(Registered().Items, WideToUtf8(items));
     offers.emplace_back(CF_UNICODETEXT, BytesOf(plainText.empty() ? text : plainText));
   }
   if (copied.ColumnBlock) offers.emplace_back(Registered().ColumnBlock, "1");
@@ -219,6 +222,7 @@ std::optional<TPasteData> ReadClipFormat(DataObject& source, TClipFormat format)
   if (format == clText) {
     data.Source = TPasteData::PlainText;
     data.Text = ReadText(source);
+    if (HasFormat(source, Registered().Items)) data.Items = Utf8ToWide(source.GetData(Registered().Items));
     data.Language = ReadLocale(source);
   } else if (format == clRtf) {
     data.Data = source.GetData(Registered().Rtf);

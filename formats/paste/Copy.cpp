@@ -99,12 +99,12 @@ TCopiedCells TDocFiles::GetCopiedCells() {
 TPasteData TDocFiles::CopySelection() { return Copy(*this, GetCopiedRanges()); }
 
 // The cells of a row are separated by tabs, as spreadsheets want them.
-std::u16string TDocFiles::CopySelectionAsText() {
+std::u16string TDocFiles::CopySelectionAsText(bool withNumbers) {
   const TCompoundFragment ranges = GetCopiedRanges();
   const bool cells = GetCopiedCells() != ccNone;
   const TFragment all = ranges.GetBounds();
   std::u16string text;
-  std::vector<std::u16string> parts = GatherTexts(*this, ranges, all.Start.Par < all.End.Par);
+  std::vector<std::u16string> parts = GatherTexts(*this, ranges, withNumbers && all.Start.Par < all.End.Par);
   for (std::u16string& part : parts) {
     if (cells) part.back() = u'\n';
     text += part;

@@ -288,7 +288,10 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
 }
 
 bool TPaster::Prepare() {
-  if (data_.Source == TPasteData::PlainText) FindValues();
+  if (data_.Source == TPasteData::PlainText) {
+    if (!data_.Items.empty() && doc_.Pars[FindPlace()]->HasVisibleListNumber()) data_.Text = data_.Items;
+    FindValues();
+  }
   if (data_.Source == TPasteData::PlainText || data_.Source == TPasteData::Link) return !data_.Text.empty();
   if (data_.Source == TPasteData::Picture) {
     picture_ = std::make_unique<TShape>(doc_);

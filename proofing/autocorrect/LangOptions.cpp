@@ -128,6 +128,7 @@ TAutocorrectLangOptions::TAutocorrectLangOptions(int primaryLanguage) : Language
   for (const char16_t sign : GetSignSpacing(Language).Spaced) {  // in the list, where the user may take them out
     SetReplacement({{u' ', sign}, {u'\u00A0', sign}});
   }
+  for (auto& [key, pair] : replacements_) pair.IsFactory = true;
   maybeEnds_ = TWordSet(ReadFactoryList(Language, "MayEnd"));
   goesOn_ = TWordSet(ReadFactoryList(Language, "GoOn"));
   noFractions_ = TWordSet(ReadFactoryList(Language, "NoFraction"));

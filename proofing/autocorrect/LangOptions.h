@@ -21,6 +21,7 @@ enum TLangRule : uint8_t {
 
 struct TReplaceText_Pair {
   std::u16string From, To;  // in To, what follows "^^" is raised
+  bool IsFactory = false;   // of the program, not of the user
 };
 
 class TAutocorrectLangOptions {

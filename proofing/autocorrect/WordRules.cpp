@@ -166,8 +166,9 @@ TFinding FindReplacement(TRuleSite& site) {
   const TReplaceText_Pair* entry = FindEntry(site, range);
   if (!entry) return {};
   const bool asWritten = range.In(site.Text) == entry->From;  // "Jn", which its owner wants in names
-  if (IsLetterInBrackets(site, range) || (!asWritten && IsPartOfName(site, range)) || IsAbbreviation(site, range) ||
-      site.IsSymbolAt(range.From) || site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
+  if (IsLetterInBrackets(site, range) || (!asWritten && IsPartOfName(site, range)) ||
+      (entry->IsFactory && IsAbbreviation(site, range)) || site.IsSymbolAt(range.From) ||
+      site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
     return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;

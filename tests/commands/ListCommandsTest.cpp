@@ -55,6 +55,21 @@ TEST_F(CommandTest, ListsBeginAnewGoOnAndChangeTheirBullets) {
   EXPECT_TRUE(Doc.GetShapeAt({0, 0})) << "a picture bullet becomes a picture";
 }
 
+TEST_F(CommandTest, StepsPastedInTheFormatOfAListHaveItsNumbersOnly) {
+  TDocBuilder(Doc).Pars(3, u"pas");
+  Open();
+  Doc.Select(0, 0, 1, 3);
+  ExecuteCommand(cmNumbers);
+  ExecuteCommand(cmCopy);
+  Doc.SetCaretAt(1, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(pmCurrentFormat);
+  EXPECT_EQ(Doc.Pars[1]->GetText().substr(0, 3), u"pas");
+  EXPECT_EQ(Labels(Doc), "1. 2. 3. -");
+  Doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(pmCurrentFormat);
+  EXPECT_EQ(Doc.Pars[3]->GetText().substr(0, 6), u"1. pas") << "elsewhere they are text";
+}
+
 TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   TDocBuilder(Doc).Pars(4, u"point", {{ppSpaceAfter, 100}});
   Open();

@@ -393,6 +393,8 @@ TEST_F(Autocorrect, ShortenedNamesBeginASentence) {
   GetAutocorrectManager().GetLangOptions(French).SetReplacement({u"ca", u"conseil d'administration"});
   EXPECT_EQ(TextOf(*Typed("ca refuse. Le ca vote. ca accepte.")),
             "Conseil d’administration refuse. Le conseil d’administration vote. Conseil d’administration accepte.");
+  GetAutocorrectManager().GetLangOptions(French).SetReplacement({u"ttt", u"traitement"});
+  EXPECT_EQ(TextOf(*Typed("Il suit son ttt. il va bien.")), "Il suit son traitement. Il va bien.");
 }
 
 TEST_F(Autocorrect, TheSettingsKeepOnlyTheChanges) {
