@@ -64,11 +64,19 @@ TCompoundFragment GetSelectionToFormat(TDocView& doc) {
   return marks;
 }
 
+// Whoever selects headings means these; with other text, or in the whole document, what they hide belongs to it.
 TCompoundFragment GetTextToFormat(TDocView& doc) {
   if (!doc.HasSelection()) return TCompoundFragment(TFragment{doc.Caret, doc.Caret});
   const TCompoundFragment shown = GetSelectionToFormat(doc);
-  const bool oneParagraph = shown.Count() == 1 && shown[0].Start.Par == shown[0].End.Par;
-  if (doc.StateFlags[sfListNumberSelection] || oneParagraph) return shown;
+  const auto holdsHeadings = [&](const TFragment& range) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      if (doc.Pars[par]->Format[ppOutlineLevel] >= BodyText) return false;
+    }
+    return true;
+  };
+  const bool all =
+      shown[0].Start == TDocPos() && shown.Last().End.Par >= doc.GetVisibleParBefore(doc.GetStoryEnd(stMainText));
+  if (doc.StateFlags[sfListNumberSelection] || (std::ranges::all_of(shown, holdsHeadings) && !all)) return shown;
   TCompoundFragment whole = shown;
   doc.ExtendOverFollowingCollapsed(whole);
   return whole.IsCaretOnly() ? shown : whole;  // no more than a heading's mark was selected

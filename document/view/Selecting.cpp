@@ -69,10 +69,15 @@ void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int 
   if (Window) Window->SelectionMoved();
 }
 
-// What collapsed headings hide can't be selected: it comes to light.
+// What collapsed headings hide can't be selected: it comes to light, and so does what lies hidden between two ranges,
+// which would seem to be selected with them.
 void TDocView::SelectRanges(TCompoundFragment ranges) {
   if (ranges.IsCaretOnly()) return;
-  ExpandCollapsed(ranges);
+  TCompoundFragment shown = ranges;
+  for (int i = 1; i < ranges.Count(); i++) {
+    if (GoesOnBehindHeading(*this, ranges[i - 1], ranges[i])) shown.Gather(GetParRange(ranges[i].Start.Par - 1));
+  }
+  ExpandCollapsed(shown);
   Selection = std::move(ranges);
   SelectionChanged();
   {

@@ -199,9 +199,14 @@ TContent WithNumber(TPar& par) {
   return content;
 }
 
+void LeaveIndents(TParFormat& format) {  // the cell gives the text its place
+  for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) format.Set(prop, 0);
+}
+
 void LeaveList(TParFormat& format) {
   if (format[ppList] <= 0) return;
-  for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, 0);
+  for (const TParProp prop : {ppList, ppListLevel}) format.Set(prop, 0);
+  LeaveIndents(format);
 }
 
 int32_t TabsAtCellEdges(const TRowFormat& row) {
@@ -278,6 +283,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
     placeParFormat.Set(ppStyle, normal);
     placeParFormat = CellFormat(placeParFormat);
   }
+  LeaveIndents(placeParFormat);
   if (atEnd) BecomeText(*this, pos.Par);
 
   TTextBlock block;
@@ -347,6 +353,7 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
       for (TContent& content : CutAtSeparators(*Pars[par], separator, quoted, columns)) {
         TPar& cell = *pars.Add(std::make_unique<TPar>(*this));
         cell.Format = CellFormat(Pars[par]->Format);
+        if (cell.Format[ppList] <= 0) LeaveIndents(cell.Format);
         if (separator != ParagraphSeparator && pars.Count() - rowStart > 1) LeaveList(cell.Format);  // the first counts
         cell.Content = std::move(content);
         MakeLineBreaks(cell.Content);

@@ -937,10 +937,13 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
       request.Set(prop, indented ? parFormat[prop] : Unset);
       inList.Set(prop, Unset);
     }
+    TParFormat inCell = inList;  // which has its own place
+    inCell.Set(ppRightIndent, Unset);
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       const TStyle* style = doc_.Pars[par]->GetStyle();
       const bool ownIndents = doc_.Pars[par]->GetList() || (style && style->Id != siNormal);
-      doc_.FormatParagraphs(doc_.GetParRange(par), ownIndents ? inList : request);
+      const bool inNewCell = doc_.IsInTable(par) && !parFormat[ppInTable];
+      doc_.FormatParagraphs(doc_.GetParRange(par), inNewCell ? inCell : ownIndents ? inList : request);
     }
   }
   TCharFormat request = doc_.GetCommonCharFormat(range);

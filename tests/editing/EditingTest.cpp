@@ -8,6 +8,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
+#include "editing/text/MultipleTyping.h"
 #include "editing/text/SmartSpacing.h"
 #include "foundation/managers/Fonts.h"
 #include "tests/editing/TestDoc.h"
@@ -778,6 +779,29 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   doc.Do.MoveParagraphs(true);
   EXPECT_EQ(Text(doc), u"T|b|a|U|d\4\5c\4\5|");
   EXPECT_EQ(doc.Caret, TDocPos());
+}
+
+TEST(Paragraphs, FormatsOfHeadingsLeaveWhatIsCollapsedUnderThem) {
+  TTestDoc doc;
+  TDocBuilder(doc)
+      .Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}})
+      .Par(u"b")
+      .Par(u"U", {{ppOutlineLevel, 0}})
+      .Par(u"c");
+  const TPictureWindow window(doc, 200, 150);
+  const auto bold = [&](int par) { return doc.Pars[par]->GetPlainFormat(1)[cpBold] == 1; };
+  doc.Select({{0, 0}, {2, 1}});
+  doc.Do.FormatFont({{cpBold, 1}});
+  EXPECT_TRUE(bold(0) && !bold(1) && bold(2) && !bold(3));
+  doc.Undo();
+  doc.Select({{0, 0}, {3, 1}});
+  doc.Do.FormatFont({{cpBold, 1}});
+  EXPECT_TRUE(bold(0) && bold(1) && bold(2) && bold(3)) << "text was selected too";
+  TCompoundFragment headings(doc.GetParRange(0));
+  headings.Gather(doc.GetParRange(2));
+  doc.SelectRanges(headings);
+  EXPECT_TRUE(TypeAtAllPlaces(doc, u"X"));
+  EXPECT_EQ(Text(doc), u"X|b|X|c|") << "no hidden text lies between headings that a search selects";
 }
 
 TEST(Paragraphs, FromOneTableToTheNextGoTogether) {
