@@ -94,6 +94,30 @@ TDocPos TPageBuilder::FindLeftTitle(const TDocPos& first) const {
   return title.Offset == 0 ? title : first;
 }
 
+// One that stands at the foot of a column, while its text found room in the next.
+const TShape* TPageBuilder::FindShapeLeftInColumn() const {
+  for (TShape* shape : page_.Shapes) {
+    if (shape->PlacedStory != stMainText || !shape->MovesWithText(spPosRelV) || !shape->IsPlaced()) continue;
+    TBox& box = *shape->GetAnchorLine()->Box;
+    if (box.Page == &page_ && !box.GetTableBox() && box.GetPageContainer()->ColumnIndex > shape->PlacedColumn)
+      return shape;
+  }
+  return nullptr;
+}
+
+// Its line begins a column, with all that must stand with it. False when it has tried to.
+bool TPageBuilder::BeginColumnWith(const TShape& shape, const TDocPos& first) {
+  const int par = shape.AnchorPar->GetIndex();
+  TDocPos end = FindPageEnd(doc_, {par, shape.AnchorLineStart}, first);
+  if (end.Offset == 0 && end.Par > 0) end = doc_.GetParEndPos(end.Par - 1);
+  if (end <= first || !columnEnds_.insert(end).second) return false;
+  for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
+    const TShape& other = *page_.Shapes[i];
+    if (other.PlacedStory == stMainText && other.AnchorPar->GetIndex() >= par) page_.Shapes.Delete(i);
+  }
+  return true;
+}
+
 void TPageBuilder::PlaceBody() {
   if (!doc_.HasFloatingShapes()) {
     while (BuildPageBody() == TAnswer::Continues) {
@@ -113,6 +137,12 @@ void TPageBuilder::PlaceBody() {
     if (answer == TAnswer::Again) {
       shape = page_.Shapes.Last();
       page_.RestoreCheckpoint(start, true);
+      continue;
+    }
+    const TShape* left = FindShapeLeftInColumn();
+    if (left && BeginColumnWith(*left, first)) {
+      page_.RestoreCheckpoint(start, true);
+      shape = nullptr;
       continue;
     }
     if (!shape || shape->IsPlaced()) break;
@@ -376,8 +406,12 @@ TDocPos TPageBuilder::NextPos(const TLastMainLine& last) {
 uint32_t TPageBuilder::LayoutText(TBox& column, const TLastMainLine& last) {
   TFragment range{NextPos(last), end_};
   if (range.Start >= range.End) return lrUnchanged;  // the rest goes with a shape to the next page
+  const auto columnEnd = columnEnds_.upper_bound(range.Start);
+  const bool ends = columnEnd != columnEnds_.end() && *columnEnd < range.End;
+  if (ends) range.End = *columnEnd;
   const int start = page_.SaveCheckpoint();
-  const uint32_t result = column.GetStoryBox(stMainText)->LayoutRange(range);
+  uint32_t result = column.GetStoryBox(stMainText)->LayoutRange(range);
+  if (ends && result & lrDone) result = (result & ~uint32_t{lrDone}) | lrMore;
   if (result & lrUnchanged && !(result & lrShapePlaced)) page_.RestoreCheckpoint(start);
   page_.DropCheckpoint(start);
   return result;

@@ -2,6 +2,8 @@
 // of text and notes. What finds no room stays for the next page.
 #pragma once
 
+#include <set>
+
 #include "document/layout/DocLayout.h"
 
 // The last line of main text that has a place.
@@ -41,6 +43,8 @@ class TPageBuilder {
   void LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results);
   void MoveFooterShapes(int32_t distance);
   void PlaceBody();
+  const TShape* FindShapeLeftInColumn() const;
+  bool BeginColumnWith(const TShape& shape, const TDocPos& first);
   TDocPos FindLeftTitle(const TDocPos& first) const;
   TAnswer BuildPageBody();
   bool SectionEnded(TAnswer answer) const;
@@ -62,6 +66,7 @@ class TPageBuilder {
 
   TDocLayout& doc_;
   TPage& page_;
-  TDocPos end_;                  // the text to place reaches so far: to a floating shape's anchor, or to the end
-  TSection* section_ = nullptr;  // of the area being built
+  TDocPos end_;                   // the text to place reaches so far: to a floating shape's anchor, or to the end
+  std::set<TDocPos> columnEnds_;  // in front of such anchors
+  TSection* section_ = nullptr;   // of the area being built
 };

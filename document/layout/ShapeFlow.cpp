@@ -59,6 +59,7 @@ void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& 
   const int32_t top = line.Index == 0 ? box.UsedHeight : Unset;
   shape.RelativeBox = nullptr;
   shape.PlacedStory = box.Story;
+  shape.PlacedColumn = box.GetPageContainer() ? box.GetPageContainer()->ColumnIndex : -1;
   shape.Rect = shape.PlaceFromRelative(shape.Props.RelRect, box, top);
   const RECT& stored = shape.StoredRect;
   const bool horizontal = stored.left != stored.right, vertical = stored.top != stored.bottom;

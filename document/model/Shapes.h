@@ -115,6 +115,7 @@ class TShape : public THandled<TShape>, public TDocObject {
   // Its place, kept by the layout.
   TPage* PlacedPage = nullptr;
   uint8_t PlacedStory = 0;
+  int PlacedColumn = 0;  // where its anchor was then
   int32_t AnchorLineStart = 0;
   RECT Rect{};                  // on the page, or in RelativeBox
   TBox* RelativeBox = nullptr;  // of a table cell

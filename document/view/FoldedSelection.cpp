@@ -8,6 +8,16 @@ bool GoesOnBehindHeading(TDocView& doc, const TFragment& before, const TFragment
          before.End.Offset >= doc.GetParLength(before.End.Par) - 1;
 }
 
+void LeaveFoldedText(TDocView& doc, TCompoundFragment& ranges) {
+  for (int i = 0; i < ranges.Count(); i++) {
+    TDocPos& end = ranges[i].End;
+    int first = 0, last = 0;
+    const bool folds = end == doc.GetParEndPos(end.Par) && end.Par + 1 < doc.Pars.Count() &&
+                       doc.FindCollapsedRange(end.Par + 1, first, last) && first == end.Par + 1;
+    if (folds && (i + 1 == ranges.Count() || !GoesOnBehindHeading(doc, ranges[i], ranges[i + 1]))) end.Offset--;
+  }
+}
+
 TFragment GetSelectionAcrossHeadings(TDocView& doc, int index) {
   const TCompoundFragment& ranges = doc.Selection;
   int first = index, last = index;

@@ -8,5 +8,8 @@ class TDocView;
 // Whether both were selected in one go, over the text that a collapsed heading hides.
 bool GoesOnBehindHeading(TDocView& doc, const TFragment& before, const TFragment& range);
 
+// What comes in the place of headings leaves what hides under them: their marks stay.
+void LeaveFoldedText(TDocView& doc, TCompoundFragment& ranges);
+
 // All that was selected in one go with the range of this index.
 TFragment GetSelectionAcrossHeadings(TDocView& doc, int index);

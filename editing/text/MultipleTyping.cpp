@@ -17,6 +17,7 @@ std::vector<TFragment> CollectTypingPlaces(TDocEditing& doc) {
   for (const TDocPos& pos : doc.OvertypePlaces) places.push_back({pos, pos});
   if (!doc.HasSelection() || doc.StateFlags[sfListNumberSelection]) return places;
   TCompoundFragment ranges = GetOwnCellsOfColumns(doc);
+  LeaveFoldedText(doc, ranges);
   doc.ExtendOverFollowingCollapsed(ranges);
   if (IsCellBlockSelection(doc, ranges)) doc.SplitAtCells(ranges);
   for (int i = 0; i < ranges.Count(); i++) {

@@ -6,6 +6,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
@@ -1015,6 +1016,7 @@ void TPaster::StepAside() {
 
 void TPaster::PasteIntoRanges() {
   TCompoundFragment ranges = doc_.Selection;
+  LeaveFoldedText(doc_, ranges);
   doc_.ExtendOverFollowingCollapsed(ranges);
   doc_.SplitAtCells(ranges);
   std::vector<TFragment> places;

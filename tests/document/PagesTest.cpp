@@ -582,6 +582,23 @@ TEST(Shapes, TextBesideAPictureAsHighAsTheSheetStaysVisible) {
   }
 }
 
+TEST(Shapes, GoToTheNextColumnWithTheirText) {
+  for (const int lines : {40, 44, 49, 50, 51}) {  // a column has 50
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(lines, u"Ligne");
+    TShape* shape = b.FloatingShape(1500, 1500, wkSquare, {0, 0, 1500, 1500});
+    b.Par(u"Le texte de l'image");
+    doc.Sections[0]->Format.ColumnCount = 2;
+    LinesPerPage(doc);
+    ASSERT_TRUE(shape->IsPlaced());
+    TBox& column = *shape->GetAnchorLine()->Box->GetPageContainer();
+    EXPECT_EQ(column.ColumnIndex, lines < 50 ? 0 : 1) << lines;
+    EXPECT_EQ(column.ColumnIndex, shape->PlacedColumn) << lines;
+    EXPECT_TRUE(shape->Rect.left >= column.Bounds.left && shape->Rect.right <= column.Bounds.right) << lines;
+  }
+}
+
 // The line with a picture's anchor finds no room on the first page.
 TEST(Shapes, NothingStaysAloneInFrontOfThem) {
   struct TCase {

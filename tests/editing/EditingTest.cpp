@@ -799,7 +799,9 @@ TEST(Paragraphs, FormatsOfHeadingsLeaveWhatIsCollapsedUnderThem) {
   EXPECT_TRUE(bold(0) && bold(1) && bold(2) && bold(3)) << "text was selected too";
   TCompoundFragment headings(doc.GetParRange(0));
   headings.Gather(doc.GetParRange(2));
+  doc.ToggleCollapse(2);
   doc.SelectRanges(headings);
+  EXPECT_EQ(doc.GetCollapsedRanges().size(), 1u);
   EXPECT_TRUE(TypeAtAllPlaces(doc, u"X"));
   EXPECT_EQ(Text(doc), u"X|b|X|c|") << "no hidden text lies between headings that a search selects";
 }
