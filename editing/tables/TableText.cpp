@@ -24,7 +24,7 @@ constexpr TParProp PageProps[] = {ppKeepWithNext, ppKeepTogether, ppPageBreakBef
 
 TParFormat CellFormat(TParFormat format) {
   for (const TParProp prop : PageProps) format.Set(prop, 0);
-  format.Set(ppCollapsed, 0);
+  for (const TParProp prop : {ppCollapsed, ppBorders}) format.Set(prop, 0);
   format.Set(ppInTable, 1);
   return format;
 }

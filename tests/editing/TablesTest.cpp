@@ -592,10 +592,14 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_EQ(doc.Pars.Count(), 6);
 }
 
-TEST(Tables, CellsHaveNoIndentsOfTheTextThatTheyComeFrom) {
+TEST(Tables, CellsHaveNeitherIndentsNorFrameOfTheTextThatTheyComeFrom) {
+  TBorderSet frame;
+  for (TBorder& border : frame.Borders) border = {20, bsSingle, 0, 80};
   for (const bool fromText : {false, true}) {
     TTableDoc doc("a;b.");
-    doc.FormatParagraphs(doc.GetParRange(0), {{ppFirstIndent, 300}, {ppLeftIndent, 1700}, {ppRightIndent, 500}});
+    doc.FormatParagraphs(
+        doc.GetParRange(0),
+        {{ppFirstIndent, 300}, {ppLeftIndent, 1700}, {ppRightIndent, 500}, {ppBorders, InternBorderSet(frame)}});
     doc.Select(0, 0, 0, fromText ? 3 : 0);
     fromText ? doc.Do.TextToTable(2, u';') : doc.Do.InsertTable(1, 2);
     EXPECT_EQ(DumpPar(*doc.Pars[1]), fromText ? "b{cell}  InTable 1" : "{cell}  InTable 1");
