@@ -5,8 +5,10 @@
 #include "document/model/FieldTypes.h"
 #include "editing/DocEditing.h"
 #include "editing/generated/Index.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "proofing/Pattern.h"
+#include "proofing/autocorrect/LangOptions.h"
 
 namespace {
 
@@ -35,6 +37,31 @@ std::vector<TLook> ReadLooks(const TDocEditing& doc, const TFragment& range) {
   return looks;
 }
 
+const TCharFormat& LookOf(const std::vector<TLook>& looks, size_t source) {
+  return std::ranges::upper_bound(looks, source, {}, &TLook::To)->Format;
+}
+
+bool IsRaised(const std::vector<TLook>& looks, size_t source) {
+  const TCharFormat& format = LookOf(looks, source);
+  return format[cpVertPos] == vpSuperscript || format[cpOffset] > 0;
+}
+
+// Whether a word or number could be parted there.
+bool LiesWithinWord(std::u16string_view text, size_t at) {
+  return at > 0 && at < text.size() && IsCharAlphaNumericW(text[at - 1]) && IsCharAlphaNumericW(text[at]);
+}
+
+// How much stays at the beginning and end, in whole words.
+std::pair<size_t, size_t> FindWordsThatStay(std::u16string_view found, std::u16string_view wanted) {
+  const size_t most = std::min(wanted.size(), found.size());
+  size_t front = 0, back = 0;
+  while (front < most && wanted[front] == found[front]) front++;
+  while (LiesWithinWord(wanted, front) || LiesWithinWord(found, front)) front--;
+  while (back < most - front && wanted[wanted.size() - 1 - back] == found[found.size() - 1 - back]) back++;
+  while (LiesWithinWord(wanted, wanted.size() - back) || LiesWithinWord(found, found.size() - back)) back--;
+  return {front, back};
+}
+
 struct TRun {  // a word, a number, or what stands between them
   enum TKind { Letters, Digits, Signs } Kind;
   std::vector<size_t> Chars;
@@ -47,8 +74,13 @@ void AddToRuns(std::vector<TRun>& runs, char16_t c, size_t at) {
 }
 
 // Finds for what is typed the characters in whose place it comes. Where other kinds of signs follow each other than
-// before, it goes on like what stands in front of it.
-void FindModels(std::u16string_view found, TNewText& text) {
+// before, it goes on like what stands in front of it, on the line.
+void FindModels(std::u16string_view found, const std::vector<TLook>& looks, TNewText& text) {
+  if (std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; })) {
+    const auto [front, back] = FindWordsThatStay(found, text.Text);
+    for (size_t i = 0; i < front; i++) text.Sources[i] = i;
+    for (size_t i = 1; i <= back; i++) text.Sources[text.Text.size() - i] = found.size() - i;
+  }
   std::vector<bool> stays(found.size());
   for (const size_t source : text.Sources) {
     if (source < found.size()) stays[source] = true;
@@ -62,22 +94,49 @@ void FindModels(std::u16string_view found, TNewText& text) {
   }
   if (std::ranges::equal(gone, typed, {}, &TRun::Kind, &TRun::Kind)) {
     for (size_t run = 0; run < typed.size(); run++) {
-      const std::vector<size_t>& models = gone[run].Chars;
-      for (size_t i = 0; i < typed[run].Chars.size(); i++)
-        text.Sources[typed[run].Chars[i]] = models[std::min(i, models.size() - 1)];
+      const std::vector<size_t>&models = gone[run].Chars, &chars = typed[run].Chars;
+      // In another word, what follows the common beginning has one look: it has other parts.
+      const size_t end = std::min(models.size(), chars.size());
+      size_t next = 0;
+      while (next < end && found[models[next]] == text.Text[chars[next]]) next++;
+      const size_t last = models.size() == chars.size() ? end : std::max<size_t>(next, 1);
+      for (size_t i = 0; i < chars.size(); i++) text.Sources[chars[i]] = models[std::min({i, last, models.size() - 1})];
     }
   }
+  const auto isOnLine = [&](size_t source) { return LookOf(looks, source)[cpVertPos] == vpBaseline; };
   for (size_t at = 0; at < text.Text.size(); at++) {
-    if (text.Sources[at] == Typed) text.Sources[at] = at == 0 ? 0 : text.Sources[at - 1];
+    if (text.Sources[at] != Typed) continue;
+    size_t before = at;
+    while (before > 1 && !LiesWithinWord(text.Text, at) && !isOnLine(text.Sources[before - 1])) before--;
+    text.Sources[at] = before == 0 ? 0 : text.Sources[before - 1];
+  }
+}
+
+// A word that ends with raised letters, such as "mᵈ" or "XVIᵉ", gives way to one that does so only if this is another
+// ordinal, no longer than the old one, or its plural. "marchand" stands on the line.
+void FitRaisedEnds(std::u16string_view found, const std::vector<TLook>& looks, const TAutocorrectLangOptions& language,
+                   TNewText& text) {
+  const auto wordAt = [](std::u16string_view in, size_t at) {
+    size_t end = at;
+    while (end < in.size() && IsCharAlphaW(in[end])) end++;
+    return in.substr(at, end - at);
+  };
+  const auto ordinalEnd = [&](std::u16string_view word) {
+    const size_t number = std::min(word.find_first_not_of(u"IVXivx"), word.size());
+    return language.FindOrdinalSuffix(UpperCaseW(word.substr(0, number)) + std::u16string(word.substr(number)));
+  };
+  for (size_t at = 0, length = 0; at < text.Text.size(); at += std::max<size_t>(length, 1)) {
+    const size_t first = text.Sources[at];
+    const std::u16string_view word = wordAt(text.Text, at), old = wordAt(found, first);
+    length = word.size();
+    if (old.empty() || !IsRaised(looks, first + old.size() - 1) || IsRaised(looks, first)) continue;
+    const size_t raised = ordinalEnd(old) > 0 ? ordinalEnd(word) : 0;
+    if (raised == 0 && (length <= old.size() || (length == old.size() + 1 && word.starts_with(old)))) continue;
+    for (size_t i = 0; i < length; i++) text.Sources[at + i] = i + raised < length ? first : first + old.size() - 1;
   }
 }
 
 // --- What needn't change
-
-// Whether a word or number could be parted there.
-bool LiesWithinWord(std::u16string_view text, size_t at) {
-  return at > 0 && at < text.size() && IsCharAlphaNumericW(text[at - 1]) && IsCharAlphaNumericW(text[at]);
-}
 
 // Links and the marks of an index go over to the new text; what other fields show would be torn.
 bool TearsField(TDocEditing& doc, const TFragment& range) {
@@ -92,14 +151,8 @@ bool TearsField(TDocEditing& doc, const TFragment& range) {
 int32_t LeaveWordsAlone(TDocEditing& doc, TFragment& range, std::u16string_view& found, TNewText& text) {
   const int par = range.Start.Par;  // most hold no fields, and nothing is looked for in them
   if (par != range.End.Par || !doc.Pars[par]->Has(pfFields) || !TearsField(doc, range)) return 0;
-  const std::u16string& wanted = text.Text;
-  const size_t most = std::min(wanted.size(), found.size());
-  size_t front = 0, back = 0;
-  while (front < most && wanted[front] == found[front]) front++;
-  while (LiesWithinWord(wanted, front) || LiesWithinWord(found, front)) front--;
-  while (back < most - front && wanted[wanted.size() - 1 - back] == found[found.size() - 1 - back]) back++;
-  while (LiesWithinWord(wanted, wanted.size() - back) || LiesWithinWord(found, found.size() - back)) back--;
-  const auto exchanged = [&](const auto& whole) { return whole.substr(front, whole.size() - front - back); };
+  const auto [front, back] = FindWordsThatStay(found, text.Text);
+  const auto exchanged = [front, back](const auto& whole) { return whole.substr(front, whole.size() - front - back); };
   found = exchanged(found);
   text.Text = exchanged(text.Text);
   text.Sources.erase(text.Sources.end() - static_cast<ptrdiff_t>(back), text.Sources.end());
@@ -135,18 +188,21 @@ void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view foun
   if (!mixed || (allTyped && !onePar)) return doc.ReplaceText(range, text.Text);
 
   const std::vector<TLook> looks = ReadLooks(doc, range);
-  FindModels(found, text);
+  FindModels(found, looks, text);
+  const int32_t language = doc.GetLanguageAt(range.Start.Par, range.Start.Offset + 1);
+  FitRaisedEnds(found, looks, GetAutocorrectManager().GetLangOptions(language), text);
   doc.ReplaceText(range, text.Text);
   const auto lookOf = [&](size_t at) { return std::ranges::upper_bound(looks, text.Sources[at], {}, &TLook::To); };
+  TCharFormat given = looks[0].Format;  // to all of it, by now, if it is one paragraph
+  given[cpVertPos] = vpBaseline;
   const TDocPos end = doc.Caret;
   TDocPos pos = range.Start;
   for (size_t from = 0, to = 0; from < text.Text.size() && pos < end; from = to) {
     const auto look = lookOf(from);
     while (to < text.Text.size() && lookOf(to) == look && (to == from || text.Text[to - 1] != u'\r')) to++;
     TCharFormat wanted = look->Format;
-    // One paragraph looks like the beginning by now; a sign that its font lacks has another one.
-    for (int prop = 0; onePar && prop < CharPropCount; prop++) {
-      if (wanted[TCharProp(prop)] == looks[0].Format[TCharProp(prop)]) wanted[TCharProp(prop)] = Unset;
+    for (int prop = 0; onePar && prop < CharPropCount; prop++) {  // a sign that its font lacks has another one
+      if (wanted[TCharProp(prop)] == given[TCharProp(prop)]) wanted[TCharProp(prop)] = Unset;
     }
     const int32_t behind = pos.Offset + static_cast<int32_t>(to - from);
     if (!wanted.IsClear()) doc.FormatParText(pos.Par, pos.Offset, behind, wanted);

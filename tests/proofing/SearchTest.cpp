@@ -261,7 +261,7 @@ TEST(Search, WhatIsAddedBehindTheLastMarkOfATextStaysInThatText) {
 
 TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
   const struct {
-    const char *Text, *Find, *Replace, *Result;  // "_" stands before each bold character
+    const char *Text, *Find, *Replace, *Result;  // "_" stands before each character that is bold or raised
   } cases[] = {
       {"x{\\b 1} et x{\\b 1}", "x1", "y23", "y_2_3 et y_2_3"},
       {"M{\\b me} A, un {\\b gros} chat", "Mme", "Mlle", "M_l_l_e A, un _g_r_o_s chat"},
@@ -274,6 +274,12 @@ TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
       {"un,{\\b\\par}fin", ",^pf", ".^pF", "un.|Fin"},
       {"un{\\b\\par}fin", "^p", ".^p", "un.|fin."},
       {"{\\b un}\\par deux\\par trois", "^p", ".^p", "_u_n_.|deux.|trois."},
+      {"m{\\super d}, lab{\\up6 r}", "md, labr", "marchand, laboureur", "marchand, laboureur"},
+      {"n{\\super o} 2, M{\\super lle} A", "no 2, Mlle", "nos 2, Mme", "n_o_s 2, M_m_e A"},
+      {"\\lang1036 XVI{\\super e} s.", "XVIe", "XVIIIe", "XVIII_e s."},
+      {"in{\\b hib}iteur", "inhibiteur", "bloquant", "bloquant"},
+      {"12 m{\\super 2}.", "m2", "m2 habitables", "12 m_2 habitables."},
+      {"{\\super 1} Voir la page", "1 Voir", "1 Lire", "_1 Lire la page"},
   };
   for (const auto& [text, find, replacement, expected] : cases) {
     TDoc doc;
@@ -284,7 +290,8 @@ TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
     for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
       result += par ? "|" : "";
       for (int32_t at = 0; at < doc.GetParLength(par) - 1; at++) {
-        result += doc.Pars[par]->GetPlainFormat(at + 1)[cpBold] ? "_" : "";
+        const TCharFormat format = doc.Pars[par]->GetPlainFormat(at + 1);
+        result += format[cpBold] || format[cpVertPos] || format[cpOffset] ? "_" : "";
         result += static_cast<char>(doc.Pars[par]->GetChar(at));
       }
     }
