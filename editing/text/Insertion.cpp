@@ -31,6 +31,7 @@
 #include "editing/text/RaisedText.h"
 #include "editing/text/SpaceAtGap.h"
 #include "editing/text/SymbolsInText.h"
+#include "editing/text/TypedHighlight.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
@@ -464,7 +465,10 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     DeleteText(range);  // the paragraph ends here as it does without a selection
     UpdateCaretCharFormat(*this);
   }
-  if (HasSelection()) return ReplaceText(Selection[0], text, flags);
+  if (HasSelection()) {
+    ReplaceText(Selection[0], text, flags);
+    return RememberHighlight(*this);
+  }
   if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0])) BringLastParBack(*this);
   SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
@@ -482,6 +486,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     LeaveSymbols(InsertFormat, *Pars[Caret.Par], std::max(0, Caret.Offset - 1), false);
   if (!chosen && TypingTool.Kind == ttNone) TakeLookOfSpaceBefore(*this);
   LeaveRaisedWord(*this, text);
+  const bool highlights = text != u"\r" && GoOnWithHighlight(*this);
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
@@ -504,6 +509,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   gap.TextIsTyped();
   links.FollowText();
+  if (highlights) RememberHighlight(*this);
 
   if (overtypes) {
     const int32_t length = (Pars[Caret.Par]->GetChar(Caret.Offset) & 0xFC00) == 0xD800 ? 2 : 1;

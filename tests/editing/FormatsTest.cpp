@@ -43,6 +43,18 @@ TEST(Formatting, WhatIsChosenForTheCaretLastsOverEnter) {
   EXPECT_EQ(At(doc, 2, 0, cpBold), 1);
 }
 
+TEST(Formatting, WhatIsTypedOverHighlightedTextIsHighlightedToItsLastLetter) {
+  TTestDoc doc;
+  TDocBuilder(doc).Text(u"a ").Format({{cpHighlight, 0xFFFF}}).Text(u"b").Format({{cpHighlight, AutoColor}}).Par(u" c");
+  doc.Select(MakeParFragment(0, 2, 3));
+  Type(doc, u"un mot");
+  doc.SetCaretAt(0, 0);
+  Type(doc, u"à");
+  doc.SetCaretAt(0, 9);
+  Type(doc, u"s");
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), "àa {Highlight 65535}un mot{Highlight -16777216}s c¶");
+}
+
 TEST(Formatting, StepsKeepDifferencesAndLimits) {
   TTestDoc doc;
   TDocBuilder(doc)
