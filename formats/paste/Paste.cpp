@@ -69,13 +69,17 @@ bool NamesNoObjects(const TTextBlock& block) {
          });
 }
 
-// All text of paragraphs, but a mark that stays: the last one of the text, or of a header, does also when selected.
+bool EndsSection(const TPar& par) { return par.EndsWithMark(scSectionBreak); }
+
+// All text of paragraphs, but a mark that stays: the last one of the text, or of a header, and that above a table do
+// also when selected.
 bool HoldsWholeLines(TDocFiles& doc, const TFragment& range) {
   const int last = range.End.Par;
-  if (range.Start.Offset > 0 || last >= doc.Pars.Count() || !doc.Pars[last]->EndsWithMark(scParEnd)) return false;
+  if (range.Start.Offset > 0 || last >= doc.Pars.Count()) return false;
+  if (!doc.Pars[last]->EndsWithMark(scParEnd) && !EndsSection(*doc.Pars[last])) return false;
   const int32_t mark = doc.GetParLength(last) - 1;
-  return range.End.Offset > 0 &&
-         (range.End.Offset == mark || (range.End.Offset > mark && last == doc.GetAreaEnd(last)));
+  const bool stays = last == doc.GetAreaEnd(last) || (!doc.IsInTable(last) && doc.IsInTable(last + 1));
+  return range.End.Offset > 0 && (range.End.Offset == mark || (range.End.Offset > mark && stays));
 }
 
 // With another one behind it: what comes between them leaves no empty one.
@@ -468,7 +472,8 @@ void TPaster::TakePlaceOfPars() {
   const size_t lineEnd = data_.Text.ends_with(u"\r\n") ? 2 : data_.Text.ends_with(u'\r') || data_.Text.ends_with(u'\n');
   const bool ends =
       isPlain ? lineEnd > 0 : content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->EndsWithMark(scParEnd);
-  if (!isPlain && (ends || (content_ && content_->Pars[content_->GetStoryEnd(stMainText)]->GetSectionBreak()))) return;
+  if (!isPlain && content_ && EndsSection(*content_->Pars[content_->GetStoryEnd(stMainText)])) return;
+  if (!isPlain && ends && !EndsSection(*doc_.Pars[doc_.Selection.Last().End.Par])) return;
   const TCompoundFragment before = doc_.Selection;
   LeaveLastMark(doc_);
   const bool leavesMark = doc_.Selection != before ||

@@ -278,6 +278,17 @@ TEST(Paste, ALineTakesThePlaceOfAParagraphWithoutAnEmptyOne) {
   }
 }
 
+TEST(Paste, AParagraphTakesThePlaceOfTheLastOneOfASectionOrAboveATable) {
+  for (const int place : {1, 4}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par t\par\trowd\cellx900\intbl c\cell\row\pard s\sect\pard e\par})"));
+    doc.Select(doc.GetParRange(0));
+    const TPasteData data = doc.CopySelection();
+    doc.Select(doc.GetParRange(place));
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(data); }), place == 1 ? "a¶a¶c|/s§e¶" : "a¶t¶c|/a§e¶");
+  }
+}
+
 TEST(Paste, RowsLeaveMergedCellsWhole) {
   const auto build = [](TDoc& doc) {
     Build(doc, "A|a|/B|b|/|c|/|d|/C|e|/|f|/end¶");
