@@ -901,6 +901,18 @@ TEST(Paste, ValuesThatFillATableTakeItsFont) {
   }
 }
 
+TEST(Paste, ValuesAreAsBoldAsAllThatTheyReplace) {
+  for (const auto& [second, bold] : {std::pair{"{\\b 5,60}", 1}, {"5,60", 0}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx2000\\intbl{\\b 12,00}\\cell\\row " + std::string(second) +
+                              "\\cell\\row\\pard\\par}"));
+    SelectPars(doc, {0, 2});
+    doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00<tr><td>5,90</table>"});
+    EXPECT_EQ(Outline(doc), "13,00|/5,90|/¶");
+    EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpBold], bold);
+  }
+}
+
 TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   TDoc source;
   ASSERT_TRUE(

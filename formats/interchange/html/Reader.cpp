@@ -86,8 +86,22 @@ void ImportHeadingStyles(TStyleList& styles) {
   styles.ImportStyles(info);
 }
 
+// What all letters have that new cells will replace, the marks of the old ones aside.
+TCharFormat FormatOfReplaced(TDocEditing& doc) {
+  TCompoundFragment texts;
+  for (const auto& [start, end] : doc.Selection) {
+    for (int par = start.Par; par <= end.Par; par++) {
+      const int32_t mark = doc.GetParLength(par) - 1;
+      const int32_t from = par == start.Par ? start.Offset : 0, to = par == end.Par ? std::min(end.Offset, mark) : mark;
+      if (from < to) texts.Gather(MakeParFragment(par, from, to));
+    }
+  }
+  return texts.IsCaretOnly() ? DefaultCharFormat() : doc.GetCommonCharFormat(texts);
+}
+
 // What the page says nothing about. Words look like the text that they join; paragraphs bring their own style, and take
-// the font and language alone, in a cell the size too. Beside a heading they are text like all other.
+// the font and language alone, in a cell the size too, and where they replace bold or italic text, that as well. Beside
+// a heading they are text like all other.
 TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   TCharFormat there = GetFormatForText(target), normal;
   const TCharFormat usual = DefaultCharFormat();
@@ -99,6 +113,10 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   base[cpLanguage] = there[cpLanguage];
   base[cpSize] = words || forCell ? there[cpSize] : normal[cpSize];
   base[cpCharStyle] = usual[cpCharStyle];  // an index in another sheet of styles
+  if (!words && forCell) {
+    const TCharFormat replaced = FormatOfReplaced(target);
+    for (const TCharProp prop : {cpBold, cpItalic}) base[prop] = replaced[prop] == 1;
+  }
   return base;
 }
 
