@@ -571,6 +571,24 @@ void TPaster::MakeRoomBehindWords() {
   PlaceCaret(doc_.Caret);
 }
 
+// The mark behind words that were not copied themselves says only that the rest begins a line. Without words before the
+// place, it could also be an empty line that was meant; that of a heading or an item isn't.
+void TPaster::LeaveMarkOfOtherWords() {
+  if (!content_ || isFile_ || data_.Prepared != piNone || content_->GetStoryEnd(stMainText) == 0) return;
+  if (content_->Sections.size() > 1 || (!doc_.HasSelection() && WasCutHere(doc_) && EndsWithMark(*content_))) return;
+  TPar& first = *content_->Pars[0];
+  if (!first.EndsWithMark(scParEnd) || content_->IsInTable(0) || !IsEmpty(first)) return;
+  const TDocPos start = doc_.GetSelStartPos();
+  const bool behindWords = IsBehindWords(doc_, start);
+  if ((!behindWords && !first.GetList() && !IsHeading(first)) || doc_.Selection.Count() > 1) return;
+  if (behindWords && doc_.HasSelection()) {
+    doc_.DeleteText(doc_.Selection[0]);
+    PlaceCaret(doc_.Caret);
+  }
+  content_->DeleteText({{0, 0}, {1, 0}});
+  beginsLine_ = true;
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   JoinSinglePar();
@@ -589,7 +607,8 @@ void TPaster::ChooseWay() {
   if (inTable && content_ && data_.Mode != pmCurrentFormat) return PasteAtCell(data_.Mode);
   if (doc_.Selection.Count() > 1 && CollectTypingPlaces(doc_).size() > 1) return PasteIntoRanges();
 
-  const bool words = IsOfWords(), isPlain = data_.Source == TPasteData::PlainText;
+  if (!inTable) LeaveMarkOfOtherWords();
+  const bool words = IsOfWords() && !beginsLine_, isPlain = data_.Source == TPasteData::PlainText;
   if (!words && !inTable) MakeRoomBehindWords();
   const bool selected = doc_.HasSelection();
   // Rows at the end of what is pasted join those that follow the selected ones.
@@ -615,7 +634,7 @@ void TPaster::ChooseWay() {
   const bool behindWords = !words && content_ && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
-  const bool apart = behindWords && ComesBelowWords();
+  const bool apart = behindWords && (beginsLine_ || ComesBelowWords());
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
     if (goesOnBelow) {
@@ -871,7 +890,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const bool listsApart = foreign_ || (hasOtherLists_ && !doc_.Pars[place]->GetList());
-  TAdoption adoption(doc_, *content, place, pages, wholePars);
+  TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
     mark.EndPar();
@@ -893,7 +912,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
   // Paragraphs that are selected up to their last word are all as they were on an empty line.
-  if ((data.Prepared != piNone || !IsBehindWords(doc_, start)) && start.Par < doc_.Caret.Par)
+  if ((data.Prepared != piNone || !IsBehindWords(doc_, start)) && (start.Par < doc_.Caret.Par || beginsLine_))
     FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
@@ -919,7 +938,7 @@ void TPaster::FormatLastPar(const TParFormat& format) {
   if (doc_.Caret.Offset == 0 || doc_.Caret.Offset < mark) return;
   doc_.SetParFormat(last, format);
   // Its mark looks like its text. That of an item, from which the number has its look, is like the one before.
-  TPar &par = *doc_.Pars[last], &before = *doc_.Pars[last - 1];
+  TPar &par = *doc_.Pars[last], &before = *doc_.Pars[std::max(0, last - 1)];
   const bool goesOn = par.GetList() && before.GetList() == par.GetList();
   doc_.FormatParText(last, mark, mark + 1, goesOn ? before.GetPlainFormat(before.Length()) : par.GetPlainFormat(mark));
 }

@@ -59,6 +59,7 @@ class TPaster {
   void TakePlaceOfPars();
   void JoinSinglePar();
   void MakeRoomBehindWords();
+  void LeaveMarkOfOtherWords();
   void TakeTextOfCell();
   void TakeWords(int last);
   bool IsOfWords() const;
@@ -156,6 +157,7 @@ class TPaster {
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program
   bool hasOtherLists_ = false;       // of another document
+  bool beginsLine_ = false;          // though it could join the words before it
   std::optional<TDocColor> ground_;  // under the words where they were copied, if anybody knows
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question

@@ -2435,6 +2435,36 @@ TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   }
 }
 
+// "T" and "U" are headings, "i" and "j" items, all else is text.
+TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
+  const struct {
+    TFragment Copied;
+    TDocPos Place;
+    const char* Outline;
+  } cases[] = {{{{0, 1}, {2, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"}, {{{0, 1}, {2, 2}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},
+               {{{0, 1}, {2, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶b¶"}, {{{0, 1}, {1, 1}}, {6, 0}, "T¶a¶b¶i¶j¶c¶a¶U¶"},
+               {{{3, 1}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶j¶U¶"},   {{{3, 1}, {4, 1}}, {1, 0}, "T¶j¶a¶b¶i¶j¶c¶U¶"},
+               {{{2, 1}, {4, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶i¶j¶"}};
+  for (const auto& [copied, place, outline] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}})"
+                      R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+                      R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+                      R"(\s1 T\par\pard a\par b\par{\ls1 i\par j\par}\pard c\par\s1 U\par})"));
+    doc.Select(copied);
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(doc.Paste(copy));
+    EXPECT_EQ(Outline(doc), outline);
+    for (int i = 0; i < doc.Pars.Count(); i++) {
+      const char16_t text = doc.Pars[i]->GetChar(0);
+      EXPECT_EQ(doc.Pars[i]->GetStyle()->IsHeading(), text == u'T' || text == u'U') << outline << i;
+      EXPECT_EQ(doc.Pars[i]->GetList() != nullptr, text == u'i' || text == u'j') << outline << i;
+    }
+  }
+}
+
 TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
   TDoc doc;
   ASSERT_TRUE(
