@@ -221,7 +221,8 @@ void TWriter::WriteCustomProperties() {
     node->AddChild(type)->SetText(text);
   };
   for (const auto& property : doc_.FileProperties) {
-    if (!shown.contains(LowerCaseW(property.Name))) write(property.Name, property.Type, property.Text);
+    shown.erase(LowerCaseW(property.Name));  // a field may show an older value
+    write(property.Name, property.Type, property.Text);
   }
   for (const auto& [key, property] : shown) write(property.first, "vt:lpwstr", property.second);
 }

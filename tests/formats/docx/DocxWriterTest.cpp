@@ -67,12 +67,13 @@ TEST(DocxWriter, TheEndingSaysWhatKindOfFileItIs) {
 
 TEST(DocxWriter, WhatOthersLeftInTheFileComesBack) {
   TDoc doc, back;
-  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\field{\*\fldinst DOCPROPERTY nombre}{\fldrslt 1}}\par})"));
   doc.FileProperties = {{u"ZOTERO_PREF_1", u"<style/>", "vt:lpwstr"}, {u"Nombre", u"3", "vt:i4"}};
   ASSERT_TRUE(back.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
   ASSERT_EQ(back.FileProperties.size(), 2u);
   EXPECT_EQ(back.FileProperties[0].Text, u"<style/>");
   EXPECT_EQ(back.FileProperties[1].Type, "vt:i4");
+  EXPECT_EQ(back.FileProperties[1].Text, u"3");
 }
 
 // The second caption shows its number, the third another one.
