@@ -86,11 +86,12 @@ TDocPos TPageBuilder::FindLeftTitle(const TDocPos& first) const {
   const TLastMainLine last = FindLastMainLine(doc_);
   if (doc_.IsDraft() || !last.Ended || last.Ended->Format.BreakKind != sbContinuous || last.Line->Box->Page != &page_)
     return first;
-  const TPar& par = *doc_.Pars[last.Par];
-  const bool keeps = par.Format[ppKeepWithNext] == 1 && !par.HoldsBreak(false) && !doc_.IsInTable(last.Par);
+  const int end = last.Line->Has(lfJoinedPrevious) ? last.Par - 1 : last.Par;  // a break alone shows at its end
+  const TPar& par = *doc_.Pars[end];
+  const bool keeps = par.Format[ppKeepWithNext] == 1 && !par.HoldsBreak(false) && !doc_.IsInTable(end);
   const int next = last.Par + 1;
   if (!keeps || next > doc_.GetStoryEnd(stMainText) || doc_.Pars[next]->Format[ppPageBreakBefore] == 1) return first;
-  const TDocPos title = FindPageEnd(doc_, {last.Par, 0}, first);
+  const TDocPos title = FindPageEnd(doc_, {end, 0}, first);
   return title.Offset == 0 ? title : first;
 }
 

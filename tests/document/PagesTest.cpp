@@ -175,13 +175,17 @@ TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
 }
 
 TEST(Pages, ATitleAboveColumnsGoesWithThem) {
-  TDocLayout doc;
-  TDocBuilder b(doc);
-  b.Pars(49, u"Ligne").SectionBreak(sbContinuous, u"Titre");
-  doc.Pars[49]->Format.Set(ppKeepWithNext, 1);
-  doc.Sections[1]->Format.ColumnCount = 2;
-  b.Pars(3, u"Ligne");
-  EXPECT_EQ(LinesPerPage(doc), (Counts{49, 4}));
+  for (const bool breakAlone : {false, true}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(49, u"Ligne");
+    if (breakAlone) b.Par(u"Titre");
+    b.SectionBreak(sbContinuous, breakAlone ? u"" : u"Titre");
+    doc.Pars[49]->Format.Set(ppKeepWithNext, 1);
+    doc.Sections[1]->Format.ColumnCount = 2;
+    b.Pars(3, u"Ligne");
+    EXPECT_EQ(LinesPerPage(doc), (Counts{49, 4 + breakAlone}));
+  }
 }
 
 // Also at the top of a page, where they have nowhere else to go.
