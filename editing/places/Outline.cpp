@@ -105,9 +105,21 @@ int TOutline::FindCurrent() const {
 }
 
 int TOutline::GetBodyEnd(int index) const {
-  const int end = doc_.GetAreaEnd(At(index).Par);
+  int end = doc_.GetAreaEnd(At(index).Par);
   for (int i = index + 1; i < Count() && At(i).Par <= end; i++) {
-    if (At(i).Level <= deepest_) return At(i).Par - 1;
+    if (At(i).Level <= deepest_) end = At(i).Par - 1;
+  }
+  for (int par = At(index).Par; par < end; par++) {  // an annex with a title of its own belongs to no chapter
+    const TStyle* style = doc_.Pars[par + 1]->GetStyle();
+    if (doc_.Pars[par]->GetSectionBreak() && style && style->StoredName == u"Title") return par;
+  }
+  return end;
+}
+
+int TOutline::GetChaptersEnd() const {
+  const int end = doc_.GetStoryEnd(stMainText);
+  for (int i = Count() - 1; i >= 0; i--) {
+    if (At(i).Par <= end) return GetBodyEnd(i);
   }
   return end;
 }
@@ -329,7 +341,7 @@ void LetChaptersBeginPages(TDocEditing& doc, int level) {
 }  // namespace
 
 void TOutline::MoveBefore(int index) {
-  const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? end + 1 : At(index).Par;
+  const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
   std::vector<TParBlock> blocks;
   for (const int chosen : GetChosen()) {
     if (blocks.empty() || At(chosen).Par > blocks.back().Last) blocks.push_back({At(chosen).Par, GetBodyEnd(chosen)});
@@ -414,7 +426,7 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
     const std::vector<THeading> now = ListHeadings(doc_);
     const auto find = [&](int heading) { return std::ranges::find(order, heading); };
     const auto parOf = [&](auto at) {
-      const int end = doc_.GetStoryEnd(stMainText) + 1;
+      const int end = TOutline(doc_, now, deepest_).GetChaptersEnd() + 1;
       return *at < Count() ? std::min(end, now[static_cast<size_t>(at - order.begin())].Par) : end;
     };
     const auto from = find(first), to = from + (next - first), before = find(first < place ? place : behind);

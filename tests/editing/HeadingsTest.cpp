@@ -643,6 +643,20 @@ TEST_F(HeadingsTest, ASectionStaysWithTheChaptersThatAreLeftOfIt) {
   EXPECT_EQ(Choose({1}).GetRanges(true)[0].End, (TDocPos{4, 1})) << "the break isn't selected";
 }
 
+TEST_F(HeadingsTest, AnAnnexWithATitleOfItsOwnStaysBehindTheChapters) {
+  Write(u"1a1b_cd");
+  const int title = Doc.Styles.Count();
+  Doc.Styles.NewStyle()->StoredName = u"Title";
+  Doc.Pars[5]->Format.Set(ppStyle, title);
+  for (const auto& [from, to] : {std::pair{1, 0}, {0, -1}}) {
+    Choose({from}).MoveBefore(to);
+    EXPECT_EQ(Sections(), u"1b1a_|cd");
+    Doc.Undo();
+  }
+  Choose({1}).Delete(true);
+  EXPECT_EQ(Sections(), u"1a|cd");
+}
+
 class SongsInColumns : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
 
 TEST_P(SongsInColumns, BeginTheirPagesInAnyOrder) {
