@@ -305,12 +305,12 @@ TEST(HtmlReader, Tables) {
   doc->PaginateAll();
   EXPECT_EQ(doc->Pars[1]->Lines.Count(), 1);
 
-  // Its width follows that of the text unless shorter lengths fix it.
+  // Its width follows that of the text unless short lengths fix it.
   const std::pair<const char*, int32_t> widths[] = {
       {"<table><tr><td>a<td>b", 5000},           {"<table width=50%><tr><td>a<td>b", 2500},
       {"<table><tr><td width=100>a<td>b", 5000}, {"<table><tr><td width=100>a<td width=100>b", 0},
       {"<table width=300><tr><td>a<td>b", 0},    {"<table><tr><td width=400>a<td width=400>b", 5000},
-      {"<table width=599><tr><td>a<td>b", 5000}};
+      {"<table width=540><tr><td>a<td>b", 4500}};
   for (const auto& [page, width] : widths) EXPECT_EQ(Read(page)->GetTableRows(0)[0]->PreferredWidth, width) << page;
   const std::pair<const char*, int32_t> sides[] = {
       {"<table align=center><tr><td>a", paCenter},

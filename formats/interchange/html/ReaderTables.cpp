@@ -172,10 +172,9 @@ void TReader::EndTable(int32_t stated, int32_t alignment) {
   const auto [columns, fixed] = FitColumns(columns_, cells, width, std::min<int32_t>(room_.cx, WidestTable));
   std::vector<int32_t> edges = {0};
   for (const int32_t column : columns) edges.push_back(edges.back() + column);
-  // Only lengths fix its width, where they leave room beside it. Else it follows that of the text.
-  constexpr int32_t Rounding = 30;
-  const bool fills = edges.back() > room_.cx - Rounding, follows = stated == Unset ? !fixed : stated < 0;
-  const int32_t share = fills ? FullTableWidth : follows ? MulDiv(edges.back(), FullTableWidth, room_.cx) : 0;
+  // Only lengths fix its width, where they leave much room beside it. Else it follows that of the text.
+  const bool wide = edges.back() > room_.cx / 3 * 2, follows = wide || (stated == Unset ? !fixed : stated < 0);
+  const int32_t share = follows ? std::min(MulDiv(edges.back(), FullTableWidth, room_.cx), FullTableWidth) : 0;
   for (const TReadRow& row : rows_) {
     row.Row->PreferredWidth = share;
     row.Row->Alignment = alignment;
