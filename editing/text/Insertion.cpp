@@ -516,7 +516,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     DeleteText(MakeParFragment(Caret.Par, Caret.Offset, Caret.Offset + length),
                flags & ifAdjustSpaces ? dfAdjustSpaces : dfNone);
   }
-  if (chosen && (IsSymbolFormat(typed) || typed[cpVertPos] != vpBaseline))
+  const bool ownFont = IsSymbolFormat(typed) || (!text.empty() && IsRareSign(text.back()));
+  if (chosen && (ownFont || typed[cpVertPos] != vpBaseline))
     ChooseNextFormat(*this, typed);  // for as long as the user types on
   if (text.empty() || text.back() != u'\r') return;
   BeginPageOnce(*this, Caret.Par);

@@ -334,6 +334,23 @@ TEST(Typing, TextBesideALoneSignOfASymbolFontIsText) {
   }
 }
 
+TEST(Typing, TextBehindASignThatNeededAnotherFontHasThatOfTheText) {
+  const auto other = static_cast<int32_t>(FontManager->GetRegFont(u"Georgia")->Handle());
+  for (const bool chosen : {false, true}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Format({{cpFont, other}}).Text(u"\u2713").Format({{cpFont, DefaultCharFormat()[cpFont]}}).Par();
+    doc.SetCaretAt(0, 1);
+    if (chosen) {
+      TCharFormat format = doc.CaretCharFormat;
+      format[cpFont] = other;
+      ChooseNextFormat(doc, format);
+      doc.Do.TypeText(u"\u2713");
+    }
+    doc.Do.TypeText(u"t");
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(doc.Caret.Offset)[cpFont] == other, chosen);
+  }
+}
+
 TEST(Typing, ASignThatBeginsALineGivesItsFontToNoText) {
   for (const auto& [name, charset] : {std::pair(u"Wingdings", 2), std::pair(u"D050000L", 0)}) {
     const auto symbols = static_cast<int32_t>(FontManager->GetRegFont(name, charset)->Handle());
