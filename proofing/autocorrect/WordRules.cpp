@@ -56,12 +56,44 @@ TWordBounds BareWord(const TRuleSite& site, TWordBounds word) {
   return article > 0 && site.Options().Exceptions.Matches(word.In(site.Text)) ? TWordBounds() : word;
 }
 
+constexpr std::pair<const char16_t*, const char16_t*> Ligatures[] = {{u"oe", u"œ"}, {u"Oe", u"Œ"}, {u"OE", u"Œ"},
+                                                                     {u"ae", u"æ"}, {u"Ae", u"Æ"}, {u"AE", u"Æ"}};
+
 std::u16string WithLigatures(std::u16string_view word) {
-  constexpr std::pair<const char16_t*, const char16_t*> ligatures[] = {{u"oe", u"œ"}, {u"Oe", u"Œ"}, {u"OE", u"Œ"},
-                                                                       {u"ae", u"æ"}, {u"Ae", u"Æ"}, {u"AE", u"Æ"}};
   std::u16string joined(word);
-  for (const auto& [letters, ligature] : ligatures) joined = ReplaceTextW(joined, letters, ligature);
+  for (const auto& [letters, ligature] : Ligatures) joined = ReplaceTextW(joined, letters, ligature);
   return joined;
+}
+
+std::u16string WithoutLigatures(std::u16string_view word) {
+  std::u16string parted(word);
+  for (const auto& [letters, ligature] : Ligatures) parted = ReplaceTextW(parted, ligature, letters);
+  return parted;
+}
+
+// What stands there without a blank, quote or bracket in it.
+TWordBounds FindRun(const TRuleSite& site, TWordBounds run) {
+  constexpr std::u16string_view others = u"()[]{}<>,;";
+  const auto ends = [&](char16_t c) {
+    return CodeOrBlankChars.Contains(c) || QuoteChars.Contains(c) || others.find(c) != others.npos;
+  };
+  while (run.From > 0 && !ends(site.At(run.From - 1))) run.From--;
+  while (run.To < site.Mark() && !ends(site.At(run.To))) run.To++;
+  return run;
+}
+
+// "rdv@exemple.org" is no "rendez-vous". A text that is replaced may have the sign itself.
+bool IsBesideAtSign(const TRuleSite& site, TWordBounds word) {
+  const TWordBounds before{FindRun(site, word).From, word.From};
+  return site.At(word.To) == u'@' || before.In(site.Text).find(u'@') != std::u16string_view::npos;
+}
+
+// "soeurs@exemple", "au-coeur.org", "coeur.doc": names for machines have no ligatures.
+bool IsNameForMachines(std::u16string_view run) {
+  for (size_t dot = run.find(u'.'); dot < run.size() - 1; dot = run.find(u'.', dot + 1)) {
+    if (dot > 0 && IsWordLetter(run[dot - 1]) && IsLowerCaseCharW(run[dot + 1])) return true;
+  }
+  return run.find_first_of(u"@\\") != run.npos;
 }
 
 std::u16string TargetOf(const std::u16string& address) {
@@ -168,7 +200,7 @@ TFinding FindReplacement(TRuleSite& site) {
   const bool asWritten = range.In(site.Text) == entry->From;  // "Jn", which its owner wants in names
   if (IsLetterInBrackets(site, range) || (!asWritten && IsPartOfName(site, range)) ||
       (entry->IsFactory && IsAbbreviation(site, range)) || site.IsSymbolAt(range.From) ||
-      site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From))
+      site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From) || IsBesideAtSign(site, range))
     return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;
@@ -580,13 +612,16 @@ TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
         std::all_of(word.begin(), word.end() - 1, IsDigit) && (word.back() == u'a' || word.back() == u'o');
     return ordinal ? site.Replacing(bounds.To - 1, bounds.To, word.back() == u'a' ? u"ª" : u"º") : TFinding();
   }
+  if (!site.Options().Applies(plFrench, lrLigatures)) return {};
+  if (const TWordBounds run = FindRun(site, bounds); IsNameForMachines(run.In(site.Text))) {
+    const std::u16string name = WithoutLigatures(run.In(site.Text));  // what is typed next has shown that it is one
+    return site.Typing && name != run.In(site.Text) ? site.Replacing(run.From, run.To, name) : TFinding();
+  }
   const auto mayJoin = [](char16_t a, char16_t b) {
     return ((a | 0x20) == u'o' || (a | 0x20) == u'a') && (b | 0x20) == u'e';
   };
   const bool abbreviation = word.size() == 2;  // the "AE" of a tender is its acte d'engagement
-  if (!site.Options().Applies(plFrench, lrLigatures) || abbreviation ||
-      std::ranges::adjacent_find(word, mayJoin) == word.end())
-    return {};
+  if (abbreviation || std::ranges::adjacent_find(word, mayJoin) == word.end()) return {};
   const std::u16string joined = WithLigatures(word);
   if (joined == word || site.IsInAddress(bounds.From) || site.IsKnownWord(word) || !site.IsKnownWord(joined)) return {};
   const bool isName = joined.find_first_of(u"æÆ") != joined.npos && !site.IsKnownWord(LowerCaseW(joined));

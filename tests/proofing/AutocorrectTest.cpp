@@ -61,6 +61,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"il dit \"oui\" à l'ami. ", "Il dit «~oui~» à l’ami. "},
       {"BOnjour ", "Bonjour "},
       {"Le coeur, l'oeuvre, un coefficient, OEUF. ", "Le cœur, l’œuvre, un coefficient, ŒUF. "},
+      {"Chez coeur.oeuvres@exemple.fr ou au-coeur.org, ", "Chez coeur.oeuvres@exemple.fr ou au-coeur.org, "},
       {"Des pommes, etc. et M. de Sade (assoc. loi 1901). oui ",
        "Des pommes, etc. et M. de Sade (assoc. loi 1901). Oui "},
       {"Parmis eux, PARMIS eux (c) ... ", "Parmi eux, PARMI eux © … "},
@@ -395,6 +396,7 @@ TEST_F(Autocorrect, ShortenedNamesBeginASentence) {
             "Conseil d’administration refuse. Le conseil d’administration vote. Conseil d’administration accepte.");
   GetAutocorrectManager().GetLangOptions(French).SetReplacement({u"ttt", u"traitement"});
   EXPECT_EQ(TextOf(*Typed("Il suit son ttt. il va bien.")), "Il suit son traitement. Il va bien.");
+  EXPECT_EQ(TextOf(*Typed("Voir ttt@ttt.fr, ")), "Voir ttt@ttt.fr, ");
 }
 
 TEST_F(Autocorrect, TheSettingsKeepOnlyTheChanges) {
