@@ -179,8 +179,14 @@ bool IsOrdinaryText(const TRuleSite& site, int32_t label) {
   }
   if (IsCharAlphaW(site.At(0)) && word.size() == 1 && site.At(first.To) == u'.') return true;
   std::u16string next = u" " + std::u16string(TWordBounds{0, label - 1}.In(site.Text)) + u" ";
-  char16_t& count = next[next.size() - 3];
-  return IsWordLetter(++count) && site.Text.find(next, static_cast<size_t>(label)) != site.Text.npos;
+  const auto follows = [&] { return site.Text.find(next, static_cast<size_t>(label)) != site.Text.npos; };
+  const size_t count = next.size() - 3;
+  if (next[count] == u'i') {  // "i) ceci, ii) cela"
+    next.insert(count, 1, u'i');
+    if (follows()) return true;
+    next.erase(count, 1);
+  }
+  return IsWordLetter(++next[count]) && follows();
 }
 
 TListMaker FindNumber(const TRuleSite& site, int32_t& label) {

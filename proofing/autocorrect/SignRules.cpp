@@ -239,9 +239,9 @@ bool IsInsideSomething(const TRuleSite& site, int32_t at) {
   const std::u16string_view last = left.In(site.Text), first = right.In(site.Text);
   if (before == sign || next == sign || (sign == u'(' && next == u')')) return true;  // "std::string", "main()"
   if (before == u'-' || next == u'-' || IsSmiley(site, at)) return true;              // "Dieu(-Père)"
-  if (!first.empty() && site.Seams().LeftOf(at) == smOpening) return true;            // "«:w»"
-  if (sign == u'…' && CodeOrBlankChars.Contains(before)) return true;                 // "« …et alors ? »"
-  if (IsOneOf(sign, u"%€") && !IsDigit(before)) return true;                          // "M€", "%s"
+  if (!first.empty() && !IsOpeningQuote(site, sign) && site.Seams().LeftOf(at) == smOpening) return true;  // "«:w»"
+  if (sign == u'…' && CodeOrBlankChars.Contains(before)) return true;  // "« …et alors ? »"
+  if (IsOneOf(sign, u"%€") && !IsDigit(before)) return true;           // "M€", "%s"
   if (IsOneOf(sign, u"!?") && last.empty() && IsAllLowerW(first) && !first.empty()) return true;  // "!important"
   if (IsRaisedOrLowered(site, at) || IsRaisedOrLowered(site, at + 1)) return true;
   if (IsBracketInWord(site, at) || IsBracketOfFormula(site, at) || FindInterval(site, at)) return true;

@@ -123,7 +123,8 @@ const TCharFormat& Raised() {
 bool FollowsCountedPart(const TRuleSite& site, int32_t end) {
   constexpr std::u16string_view counted =
       u"cas lettre let point chiffre alinéa al section clause item paragraphe paragraph case option step absatz "
-      u"buchstabe punkt article art annexe question réponse proposition version variante figure fig groupe";
+      u"buchstabe punkt article art annexe question réponse proposition version variante figure fig groupe choix "
+      u"catégorie type équation étape ligne colonne zone";
   while (end > 0) {
     const int32_t from = static_cast<int32_t>(site.Text.find_last_of(u" \t(", static_cast<size_t>(end) - 1) + 1);
     TWordBounds word{from, end - (site.At(end - 1) == u'.')};
