@@ -248,10 +248,14 @@ TEST_F(DocFormTest, TheCaretStaysInSightWhenTheWindowBecomesLower) {
   Doc.SetCaretAt(100, 0);
   Doc.ScrollCaretIntoView();
   const int32_t before = Doc.ScrollY;
-  Form->SetBounds(0, 0, Form->GetWidth(), Form->GetHeight() / 3);
+  const int height = Form->GetHeight();
+  Form->SetBounds(0, 0, Form->GetWidth(), height / 3);
   Run();
   EXPECT_TRUE(Doc.IsCaretVisible());
   EXPECT_GT(Doc.ScrollY, before);
+  Form->SetBounds(0, 0, Form->GetWidth(), height);
+  Run();
+  EXPECT_EQ(Doc.ScrollY, before) << "a window that comes back shows what it showed";
 }
 
 // ---- The mouse

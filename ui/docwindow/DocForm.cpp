@@ -223,7 +223,10 @@ void TDocForm::Resized() {
     }
   }
   Relayout();
+  if (lowered_ && lowered_->second == Doc.ScrollY) Doc.ScrollTo(Doc.ScrollX, lowered_->first);
+  const int32_t scrollY = Doc.ScrollY;
   if (seen) Doc.ScrollCaretIntoView();  // also in a lower window
+  lowered_ = Doc.ScrollY != scrollY ? std::optional(std::pair(scrollY, Doc.ScrollY)) : std::nullopt;
   if (Doc.CentresSpot()) Doc.StateFlags.set(sfSpotScrollPending);
   Host().RequestUIUpdate();
 }

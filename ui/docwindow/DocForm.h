@@ -8,6 +8,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <utility>
 
 #include "formats/Document.h"
 #include "ui/docwindow/CaretKeys.h"
@@ -263,6 +265,7 @@ class TDocForm : public TForm, public TDocWindow {
   bool customizing_ = false;  // at the last layout
   std::u16string iconFor_;    // the file name
   HRGN paintRegion_ = nullptr;
+  std::optional<std::pair<int32_t, int32_t>> lowered_;  // ScrollY before a lower window moved it, and since
   bool caretExists_ = false, caretShown_ = false;
   int wheelRest_ = 0, zoomRest_ = 0;  // less than a step, from fine wheels and touchpads
   bool spotWaits_ = false;            // for a second click, before it moves the text
