@@ -575,7 +575,7 @@ void TPaster::MakeRoomBehindWords() {
 // place, it could also be an empty line that was meant; that of a heading or an item isn't.
 void TPaster::LeaveMarkOfOtherWords() {
   if (!content_ || isFile_ || data_.Prepared != piNone || content_->GetStoryEnd(stMainText) == 0) return;
-  if (content_->Sections.size() > 1 || (!doc_.HasSelection() && WasCutHere(doc_) && EndsWithMark(*content_))) return;
+  if (content_->Sections.size() > 1 || (!doc_.HasSelection() && WasCutHere(doc_))) return;
   TPar& first = *content_->Pars[0];
   if (!first.EndsWithMark(scParEnd) || content_->IsInTable(0) || !IsEmpty(first)) return;
   const TDocPos start = doc_.GetSelStartPos();
@@ -634,6 +634,8 @@ void TPaster::ChooseWay() {
   const bool behindWords = !words && content_ && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
+  const TPar& place = *doc_.Pars[doc_.GetSelStartPos().Par];
+  const bool joinsItem = (place.GetList() || IsHeading(place)) && !WasCutHere(doc_);  // an empty one would count
   const bool apart = behindWords && (beginsLine_ || ComesBelowWords());
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
@@ -645,7 +647,7 @@ void TPaster::ChooseWay() {
     }
     PlaceCaret(doc_.Caret);
   }
-  const bool staysApart = content_ && !words && !isFile_ && !data_.Select && !endsWithMark &&
+  const bool staysApart = content_ && !words && !isFile_ && !data_.Select && !endsWithMark && !WasCutHere(doc_) &&
                           EndsApartFrom(*content_, *doc_.Pars[doc_.GetSelStartPos().Par]);
   if ((data_.Prepared != piNone && !words) || staysApart) StandAboveText();
   const TPar& line = *doc_.Pars[doc_.GetSelStartPos().Par];
@@ -654,8 +656,8 @@ void TPaster::ChooseWay() {
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
-                                        : apart ? !goesOnBelow && !data_.Select
-                                                : foreign_ && endsLine);
+                                        : apart ? !goesOnBelow
+                                                : (foreign_ || joinsItem) && endsLine);
   if (((leavesLine || fillsItem) && endsWithMark) || (overLines && isPlain)) TakeEmptyLineAway();
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
@@ -723,9 +725,11 @@ void TPaster::TakeEmptyLineAway() {
   if (doc_.IsInTable(before) ? !doc_.InSameCell(before, par) : doc_.IsInTable(par)) return;
   const TParFormat format = doc_.Pars[before]->Format;
   const TDocPos end{before, doc_.GetParLength(before) - 1};
+  const TCompoundFragment selected = doc_.GetPostActions().Selection;
   doc_.DeleteText({end, doc_.Caret});
   doc_.SetParFormat(before, format);
   PlaceCaret(end);
+  if (data_.Select && !selected.IsCaretOnly()) doc_.GetPostActions().Selection = TFragment{selected[0].Start, end};
 }
 
 void TPaster::PlaceCaret(const TDocPos& pos) {
@@ -912,7 +916,10 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;
   // Paragraphs that are selected up to their last word are all as they were on an empty line.
-  if ((data.Prepared != piNone || !IsBehindWords(doc_, start)) && (start.Par < doc_.Caret.Par || beginsLine_))
+  const TStyle* lastStyle = doc_.Styles.Count() > 0 ? doc_.Styles[std::max(0, adoption.TailFormat[ppStyle])] : nullptr;
+  const bool looksApart = adoption.TailFormat[ppList] > 0 || (lastStyle && lastStyle->IsHeading());
+  if ((data.Prepared != piNone || looksApart || !IsBehindWords(doc_, start)) &&
+      (start.Par < doc_.Caret.Par || beginsLine_))
     FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);
   if (data.Prepared != piNone) doc_.UpdateFieldResults(TFragment{start, doc_.Caret}, FieldTypes({}).set());
