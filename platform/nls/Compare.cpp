@@ -54,6 +54,7 @@ char16_t MapUnit(bool dotted, bool upper, char16_t c) {
     return c >= 'A' && c <= 'Z' ? c + 0x20 : c;
   }
   if (!upper && c == 0x130) return 'i';
+  if (c == u'µ') return c;  // "micro" has no capital: "5 µg" would become megagrams
   const UChar32 mapped = upper ? u_toupper(c) : u_tolower(c);
   return mapped < 0x10000 ? static_cast<char16_t>(mapped) : c;
 }
