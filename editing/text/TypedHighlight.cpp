@@ -1,30 +1,34 @@
 #include "editing/text/TypedHighlight.h"
 
+#include <algorithm>
+
 #include "document/view/DocView.h"
 #include "editing/undo/Memory.h"
 
 namespace {
 
-struct THighlightTyped {
-  int32_t Color;
-};
+struct THighlightTyped {};
+
+int32_t HighlightBefore(TDocEditing& doc) {
+  return doc.Caret.Offset == 0 ? AutoColor : doc.Pars[doc.Caret.Par]->GetPlainFormat(doc.Caret.Offset)[cpHighlight];
+}
 
 }  // namespace
 
 void RememberHighlight(TDocEditing& doc) {
-  const int32_t color = doc.Pars[doc.Caret.Par]->GetPlainFormat(doc.Caret.Offset)[cpHighlight];
-  if (doc.Caret.Offset > 0 && color != AutoColor) Remember(doc, THighlightTyped{color});
+  if (HighlightBefore(doc) != AutoColor) Remember(doc, THighlightTyped());
 }
 
 bool GoOnWithHighlight(TDocEditing& doc) {
   constexpr int mostCorrections = 3;  // of what has just been typed
-  if (TypingTool.Kind != ttNone) return false;
+  const int32_t color = HighlightBefore(doc);
+  if (color == AutoColor || TypingTool.Kind != ttNone) return false;
   TDocPos caret = doc.Caret;
   for (int i = doc.UndoIndex; i >= 0 && i >= doc.UndoIndex - mostCorrections; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];
-    if (step.CaretAfter != caret || caret.Par != doc.Caret.Par) return false;
-    if (const std::optional<THighlightTyped> typed = RecallFrom<THighlightTyped>(step)) {
-      doc.InsertFormat[cpHighlight] = typed->Color;
+    if (step.CaretAfter != caret && std::ranges::count(step.PlacesAfter, caret) == 0) return false;
+    if (RecallFrom<THighlightTyped>(step)) {
+      doc.InsertFormat[cpHighlight] = color;
       return true;
     }
     caret = step.CaretBefore;

@@ -10,6 +10,7 @@
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "editing/text/MultipleTyping.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/editing/TestDoc.h"
@@ -53,6 +54,13 @@ TEST(Formatting, WhatIsTypedOverHighlightedTextIsHighlightedToItsLastLetter) {
   doc.SetCaretAt(0, 9);
   Type(doc, u"s");
   EXPECT_EQ(DumpPar(*doc.Pars[0]), "àa {Highlight 65535}un mot{Highlight -16777216}s c¶");
+
+  TCompoundFragment words(MakeParFragment(0, 3, 5));  // one of them isn't highlighted
+  words.Gather(MakeParFragment(0, 6, 9));
+  words.Gather(MakeParFragment(0, 11, 12));
+  doc.SelectRanges(words);
+  for (const std::u16string_view key : {u"X", u"Y"}) ASSERT_TRUE(TypeAtAllPlaces(doc, key));
+  EXPECT_EQ(DumpPar(*doc.Pars[0]), "àa {Highlight 65535}XY XY{Highlight -16777216}s XY¶");
 }
 
 TEST(Formatting, StepsKeepDifferencesAndLimits) {
