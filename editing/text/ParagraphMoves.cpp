@@ -319,6 +319,34 @@ bool PassBreak(TDocEditing& doc, int first, int last, bool up) {
   return true;
 }
 
+int32_t CountBreaksBeforeText(const TPar& par) {
+  if (par.OnlyBreaksBefore(par.Length() - 1)) return 0;
+  int32_t count = 0;
+  while (par.OnlyBreaksBefore(count + 1)) count++;
+  return count;
+}
+
+// Columns and pages begin where they did: their breaks don't go along with the text behind them.
+void ExchangeBreaksBeforeText(TDocEditing& doc, int upper, int lower) {
+  if (doc.IsInTable(upper) || doc.IsInTable(lower)) return;
+  if (IsBreakAlone(*doc.Pars[upper]) || IsBreakAlone(*doc.Pars[lower])) return;
+  const auto take = [&](int par) {
+    const int32_t count = CountBreaksBeforeText(*doc.Pars[par]);
+    const std::u16string breaks = doc.Pars[par]->GetText().substr(0, static_cast<size_t>(count));
+    if (count > 0) doc.DeleteText(MakeParFragment(par, 0, count));
+    return breaks;
+  };
+  const auto give = [&](int par, const std::u16string& breaks) {
+    if (breaks.empty()) return;
+    TContent content = doc.Pars[par]->Content;
+    for (const char16_t code : breaks) content.InsertTag(0, tkChar, code);
+    doc.SetParContent(par, std::move(content));
+  };
+  const std::u16string first = take(upper), second = take(lower);
+  give(lower, first);
+  give(upper, second);
+}
+
 // Says where the moved ones, which are one of the two, are then.
 TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up) {
   const TParBlock& moved = up ? lower : upper;
@@ -389,13 +417,17 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   }
 
   TFragment place{{first, 0}, doc.GetParEndPos(last)};
+  TDocPos caret = doc.Caret;
   if (!inOne || !PassBreak(doc, first, last, up)) {
     if (endsText) return;
+    const int32_t length = doc.GetParLength(first);
+    ExchangeBreaksBeforeText(doc, upper.First, lower.First);
+    if (caret.Par == first) caret.Offset = std::max(0, caret.Offset + doc.GetParLength(first) - length);
     place = Exchange(doc, upper, lower, up);
     if (place.End.Par < doc.Pars.Count()) CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
   }
   TPostActions& after = doc.GetPostActions();
-  after.Caret = {doc.Caret.Par + place.Start.Par - first, doc.Caret.Offset};
+  after.Caret = {caret.Par + place.Start.Par - first, caret.Offset};
   if (doc.HasSelection() || (place.Start.Par < doc.Pars.Count() && doc.IsInTable(place.Start.Par))) {
     after.Selection = place;
     after.Caret = up ? place.Start : place.End;

@@ -849,6 +849,26 @@ TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
   }
 }
 
+TEST(Paragraphs, LeaveTheBreakInFrontOfTheirColumnOrPage) {
+  for (const TSpecialChar code : {scColumnBreak, scPageBreak}) {
+    for (const auto& [par, up, moved] :
+         {std::tuple(1, true, u"b|*a|c|"), {1, false, u"a|*c|b|"}, {0, false, u"b|*a|c|"}}) {
+      TTestDoc doc;
+      TDocBuilder(doc).Par(u"a").Special(code).Par(u"b").Par(u"c");
+      const TPictureWindow window(doc, 200, 150);
+      const std::u16string before = Text(doc);
+      doc.SetCaretAt(par, par);
+      doc.Do.MoveParagraphs(up);
+      std::u16string text = Text(doc);
+      std::ranges::replace(text, char16_t{code}, u'*');
+      EXPECT_EQ(text, moved);
+      EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset), u"ab"[par]);
+      doc.Undo();
+      EXPECT_EQ(Text(doc), before);
+    }
+  }
+}
+
 TEST(Paragraphs, GiveABreakInFrontOfThemNoneOfTheirShading) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"a").Par(u"b", {{ppShading, 0xF0F0E0}});
