@@ -274,7 +274,7 @@ bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
   return true;
 }
 
-int TTableDraft::SettleRows(int first, int count) {
+int TTableDraft::SettleRows(int first, int count, int replaced) {
   // What continued a merged cell elsewhere continues none here.
   for (int r = first; r < first + count; r++) {
     for (int c = 0; c < Row(r).CellCount(); c++) {
@@ -288,8 +288,12 @@ int TTableDraft::SettleRows(int first, int count) {
     std::rotate(begin, begin + count, begin + count + 1);
   }
   JoinMerges(first, count, false);
-  const bool amongHeaders = first + count < RowCount() && Format(first + count).HeaderRow;
-  for (int r = first; amongHeaders && r < first + count; r++) Row(r).HeaderRow = true;
+  // Among header rows, and in the place of one, they are such. A table with its own above another one has them already.
+  const auto isHeader = [&](int row) { return row < RowCount() && Format(row).HeaderRow; };
+  const bool amongHeaders = !isHeader(first) && isHeader(first + count + replaced);
+  for (int r = first; r < first + count; r++) {
+    if (amongHeaders || (r < first + replaced && isHeader(r + count))) Row(r).HeaderRow = true;
+  }
   // The row that was the first has the line of the others again, where a new one brings the same frame.
   for (int c = 0; first == 0 && count + 1 < RowCount() && c < Row(count).CellCount(); c++) {
     const TCellRef top{0, FindInColumn({count, c}, 0)}, next{count + 1, FindInColumn({count, c}, count + 1)};

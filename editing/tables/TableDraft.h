@@ -65,7 +65,8 @@ class TTableDraft {
   void PassMergesOn(int first, int last);
   // Rows have come in between others. Where merged cells lie across the place, the new ones belong to them; but rows
   // with a text of their own there go on to where they cut no merged cell. The answer is the first one's new place.
-  int SettleRows(int first, int count);
+  // replaced: how many of those below them are about to go.
+  int SettleRows(int first, int count, int replaced = 0);
   // Those from lower on come first. The table's frame and its header rows stay where they are.
   void ExchangeRows(int first, int lower, int last);
   bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes

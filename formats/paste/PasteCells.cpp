@@ -477,7 +477,7 @@ void TPaster::PasteOverCells() {
     for (const int row : GetSelectedRows(doc_))
       replaced.insert(doc_.GetTable(table).Rows[static_cast<size_t>(row)].Row);
     PlaceCaret(bounds.Start);
-    PasteRows();
+    PasteRows(replaced.size());
     const TTableRow* pasted = doc_.GetTableRow(doc_.Caret.Par);
     TCompoundFragment rows;
     for (const TTable::TRow& row : doc_.GetTable(table).Rows) {
@@ -621,7 +621,7 @@ void TPaster::FitCopiedRows() {
   }
 }
 
-void TPaster::PasteRows() {
+void TPaster::PasteRows(size_t replaced) {
   FitCopiedRows();
   const TDocPos place = doc_.GetRowRange(doc_.Caret.Par).Start;
   const int behind = content_->GetTable(0).Last + 1, count = static_cast<int>(content_->GetTable(0).Rows.size());
@@ -634,7 +634,7 @@ void TPaster::PasteRows() {
   const int table = doc_.GetTable(place.Par).First, first = doc_.GetTable(place.Par).CellAt(place.Par).Row;
   TTableDraft draft(doc_, table);
   if (draft.RowCount() == 0) return PlaceCaret(place);
-  const int row = draft.SettleRows(first, count);
+  const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
   bands.Paint(draft);
   draft.WriteAsItIs();
   PlaceCaret({FirstOpenPar(doc_.GetTable(table), static_cast<size_t>(row)), 0});

@@ -132,7 +132,7 @@ class TPaster {
   void PasteAtCell(TPasteMode mode);
   void PasteOverCells();
   void PasteBeyondCells(bool fromOne);
-  void PasteRows();
+  void PasteRows(size_t replaced = 0);  // how many rows below will go
   bool HasText(const TTableDraft::TRow& row, int cell, const std::u16string& text);
   int LayOverRow(TTableDraft::TRow& row, const std::vector<int32_t>& columns, const std::vector<int32_t>& from,
                  TCopiedRow& copied);

@@ -255,18 +255,25 @@ TEST(Paste, RowsTakePartInTheStripesOfTheirTable) {
   for (int i = 1; i < 7; i++) EXPECT_EQ(striped[i]->Cells[0].Shading, i % 2 ? 0xFF : 0xFF00) << i;
 }
 
-TEST(Paste, RowsAboveTheHeaderRowAreRepeatedWithIt) {
-  TDoc doc;
-  Build(doc, "a|/b|/c|/end¶");
-  doc.GetTableRows(0)[0]->HeaderRow = true;
-  doc.Select(doc.GetRowRange(2));
-  const TPasteData row = doc.CopySelection();
-  doc.Selection.Reset();
-  doc.SetCaretAt(0, 0);
-  doc.Paste(row);
-  std::vector<bool> headers;
-  for (const TTableRow* each : doc.GetTableRows(0)) headers.push_back(each->HeaderRow);
-  EXPECT_EQ(headers, (std::vector<bool>{true, true, false, false}));
+TEST(Paste, RowsAboveTheHeaderRowOrInItsPlaceAreRepeated) {
+  const TFragment header = MakeFragment(0, 0, 1, 1), second = MakeFragment(2, 0, 3, 1), all = MakeFragment(0, 0, 5, 1),
+                  caret = MakeCaretFragment(0, 0);
+  const std::tuple<TFragment, TFragment, std::vector<bool>> cases[] = {{second, caret, {true, true, false, false}},
+                                                                       {second, header, {true, false, false}},
+                                                                       {second, all, {true}},
+                                                                       {all, all, {true, false, false}}};
+  for (const auto& [copied, place, expected] : cases) {
+    TDoc doc;
+    Build(doc, "a|/b|/c|/end¶");
+    doc.GetTableRows(0)[0]->HeaderRow = true;
+    doc.Select(copied);
+    const TPasteData rows = doc.CopySelection();
+    doc.Select(place);
+    doc.Paste(rows);
+    std::vector<bool> headers;
+    for (const TTableRow* each : doc.GetTableRows(0)) headers.push_back(each->HeaderRow);
+    EXPECT_EQ(headers, expected);
+  }
 }
 
 TEST(Paste, ALineTakesThePlaceOfAParagraphWithoutAnEmptyOne) {
