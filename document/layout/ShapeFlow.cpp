@@ -181,3 +181,10 @@ bool PlaceShapes(TBox& box, const TLine& line) {
   }
   return placed;
 }
+
+int32_t GetTopBeforeShapes(const TLine& line) {
+  if (line.Index > 0) return Unset;
+  int32_t top = 0;
+  for (int i = 0; i < line.BoxIndex; i++) top = std::max(top, line.Box->Lines[i]->Top + line.Box->Lines[i]->Height);
+  return top;
+}

@@ -17,3 +17,7 @@ void LeaveRowShapes(TPage& page, int par);
 
 // Places the shapes anchored in a line that is about to stand in the box. True when there were new ones.
 bool PlaceShapes(TBox& box, const TLine& line);
+
+// The top of a line's paragraph as a shape in that line was placed by it: the shape may have pushed the line down
+// since. Unset for a later line, which doesn't change it.
+int32_t GetTopBeforeShapes(const TLine& line);

@@ -8,6 +8,7 @@
 
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
+#include "document/layout/ShapeFlow.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
 #include "document/model/StateFlags.h"
@@ -186,11 +187,12 @@ void SetWrapKind(TShape& shape, TShapeProps& props, TWrapKind kind, bool behind)
 void SetPlacedBy(TShape& shape, TShapeProps& props, TShapeProp origin, int32_t value) {
   const TLine* line = shape.GetAnchorLine();
   if (!line || value == props.GetProp(origin)) return;
+  const int32_t top = GetTopBeforeShapes(*line);
   std::swap(shape.Props, props);
-  const RECT place = shape.PlaceFromRelative(shape.Props.RelRect, *line->Box, Unset);
+  const RECT place = shape.PlaceFromRelative(shape.Props.RelRect, *line->Box, top);
   shape.Props.SetProp(origin, value);
   shape.Props.SetProp(origin == spPosRelH ? spPosH : spPosV, alAbsolute);
-  shape.Props.RelRect = shape.RelativeFromRect(place, *line->Box, Unset);
+  shape.Props.RelRect = shape.RelativeFromRect(place, *line->Box, top);
   std::swap(shape.Props, props);
 }
 

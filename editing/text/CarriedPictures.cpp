@@ -8,6 +8,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/layout/PicturesOnOthers.h"
+#include "document/layout/ShapeFlow.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/ShapeFormats.h"
 
@@ -37,13 +38,15 @@ RECT InProportion(const RECT& place, const RECT& whole, const RECT& now) {
 }
 
 TShapeProps PlacedAt(TShape& shape, RECT rect) {
-  TBox& box = *shape.GetAnchorLine()->Box;
+  const TLine& line = *shape.GetAnchorLine();
+  TBox& box = *line.Box;
   if (shape.AnchorPar->Format[ppInTable] == 1) {
     const POINT origin = box.GetTwipsOrigin({0, 0}, box.Page);
     OffsetRect(&rect, -origin.x, -origin.y);
   }
   TShapeProps props = shape.Props;
-  const RECT relative = shape.RelativeFromRect(rect, box, Unset);  // it may also change by what the shape is placed
+  // It may also change by what the shape is placed.
+  const RECT relative = shape.RelativeFromRect(rect, box, GetTopBeforeShapes(line));
   std::swap(shape.Props, props);
   props.RelRect = relative;
   return props;

@@ -63,6 +63,20 @@ TEST_F(ShapeFormats, APictureFloatsWhereItStoodAndComesBackAsACharacter) {
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), "{Bold 1}{shape}avant¶");
 }
 
+TEST_F(ShapeFormats, APictureAboveItsTextStaysWhereItIsWhateverItIsPlacedBy) {
+  TShape* shape = Builder.Par(u"un").FloatingShape(1440, 1440, wkTopBottom, {0, 0, 1440, 1440});
+  Builder.Par(u"deux");
+  Doc.PaginateAll();
+  const RECT place = shape->Rect;
+  for (const int32_t origin : {byMargins, byText}) {
+    TShapeProps props = shape->Props;
+    SetPlacedBy(*shape, props, spPosRelV, origin);
+    Doc.Do.FormatShapes({{shape, props}});
+    Doc.PaginateAll();
+    EXPECT_EQ(shape->Rect, place);
+  }
+}
+
 TEST_F(ShapeFormats, APictureStaysWithItsTextWhenTheParagraphBeforeIsReplaced) {
   Builder.Par(u"un");
   Builder.FloatingShape(1440, 1440, wkNone, {0, 0, 1440, 1440});
