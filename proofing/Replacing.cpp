@@ -238,6 +238,7 @@ void ReplaceUpToMark(TDocEditing& doc, TFragment range, std::u16string_view foun
 void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_view found, size_t from,
                     const std::vector<TReplacementPart>& parts,
                     const std::function<void(std::u16string_view)>& typeOn) {
+  const bool partlyRaised = range.Start < range.End && doc.GetCommonCharFormat(range)[cpVertPos] == Unset;
   std::vector<TFragment> between;
   TDocPos start = range.Start;
   for (const TReplacementPart& part : parts) {
@@ -254,7 +255,12 @@ void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_vie
     std::u16string typed = parts[i].Typed.substr(0, pasted);
     const std::u16string_view rest = std::u16string_view(parts[i].Typed).substr(pasted);
     if (gap.Start < gap.End) {
-      const size_t begin = i == 0 ? 0 : parts[i - 1].To - from;
+      size_t begin = i == 0 ? 0 : parts[i - 1].To - from;
+      const bool raised = doc.Pars[gap.Start.Par]->GetPlainFormat(gap.Start.Offset + 1)[cpVertPos] == vpSuperscript;
+      if (raised && i > 0 && gap.Start.Offset > 0 && LiesWithinWord(found, begin) && IsCharAlphaW(found[begin - 1])) {
+        typed.insert(0, 1, found[--begin]);  // the end of a word can only be judged with the letter in front of it
+        gap.Start.Offset--;
+      }
       ReplaceUpToMark(doc, gap, found.substr(begin, parts[i].From - from - begin), {typed, {}});
     } else if (!parts[i].Typed.empty()) {
       if (gap.Start.Offset == doc.GetParLength(gap.Start.Par)) {  // a paragraph of its own
@@ -263,6 +269,7 @@ void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_vie
         if (rest.empty() && typed.ends_with(u'\r')) typed.pop_back();
       }
       doc.UpdateInsertFormat({gap.Start.Par, gap.Start.Offset + (i == 0)}, true);
+      if (partlyRaised && !typed.empty() && !IsCharAlphaNumericW(typed[0])) doc.InsertFormat[cpVertPos] = vpBaseline;
       doc.Caret = gap.Start;
       if (!typed.empty()) doc.InsertText(typed, gap.Start);
     }

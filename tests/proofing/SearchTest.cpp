@@ -277,6 +277,8 @@ TEST(Search, EachPartOfTheNewTextKeepsItsLook) {
       {"m{\\super d}, lab{\\up6 r}", "md, labr", "marchand, laboureur", "marchand, laboureur"},
       {"n{\\super o} 2, M{\\super lle} A", "no 2, Mlle", "nos 2, Mme", "n_o_s 2, M_m_e A"},
       {"\\lang1036 XVI{\\super e} s.", "XVIe", "XVIIIe", "XVIII_e s."},
+      {"M{\\super r} A, 1{\\super r}", "([M1])r", "\\1onsieur", "Monsieur A, 1_o_n_s_i_e_u_r"},
+      {"m{\\super d}, {\\super d}", "md", "^& (sic)", "m_d (sic), _d"},
       {"in{\\b hib}iteur", "inhibiteur", "bloquant", "bloquant"},
       {"12 m{\\super 2}.", "m2", "m2 habitables", "12 m_2 habitables."},
       {"{\\super 1} Voir la page", "1 Voir", "1 Lire", "_1 Lire la page"},
