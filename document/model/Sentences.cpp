@@ -82,10 +82,11 @@ bool EndsWithDots(std::u16string_view text, int language) {
   return dots == 2 || dots == 3 || dots > 4 || (dots == 4 && (text.empty() || !IsCharAlphaNumericW(text.back())));
 }
 
-// "1." in "Il faut : 1. partir" has a colon in front of it; nothing has a letter or figure. 0 for what is no such
-// number.
+// "1." or "a." in "Il faut : 1. partir" has a colon in front of it; nothing has a letter or figure. 0 for what is no
+// such number.
 char16_t SignBeforeItem(const TWordText& text, int from) {
-  if (text[from] < u'0' || text[from] > u'9') return 0;
+  const bool isLetter = IsCharAlphaW(text[from]) && text[from + 1] == u'.';
+  if (!isLetter && (text[from] < u'0' || text[from] > u'9')) return 0;
   while (from > 0 && IsCodeOrBlank(text[from - 1])) from--;
   return from == 0 ? u'.' : IsCharAlphaNumericW(text[from - 1]) ? char16_t(0) : text[from - 1];
 }
