@@ -27,6 +27,50 @@ bool DifferByOneSlip(std::u16string_view a, std::u16string_view b) {
   return swapped || a.substr(1) == b || a == b.substr(1) || a.substr(1) == b.substr(1);
 }
 
+// "délibération" for "deliberation": the word with up to three accents that were left out, or nothing.
+std::u16string FindAccented(TSpellchecker& checker, std::u16string word) {
+  int triesLeft = 1000;
+  const std::function<bool(size_t, int)> vary = [&](size_t from, int accents) {
+    for (const char16_t letter : std::u16string_view(u"éèêàâçîôûùëï")) {  // "après" is met more than "âpres"
+      for (size_t i = from; i < word.size(); i++) {
+        if (StripDiacriticW(letter) != word[i] || triesLeft-- <= 0) continue;
+        const char16_t plain = std::exchange(word[i], letter);
+        if (accents == 1 ? checker.DictionaryKnows(word) : vary(i + 1, accents - 1)) return true;
+        word[i] = plain;
+      }
+    }
+    return false;
+  };
+  return vary(0, 1) || vary(0, 2) || vary(0, 3) ? word : std::u16string();
+}
+
+// "qu'il" for "quil", or nothing. The dictionary knows what stands before which word.
+std::u16string FindElided(TSpellchecker& checker, std::u16string_view word) {
+  for (const std::u16string_view article :
+       {u"jusqu", u"lorsqu", u"puisqu", u"quoiqu", u"qu", u"d", u"l", u"c", u"j", u"m", u"n", u"s", u"t"}) {
+    if (!word.starts_with(article) || word.size() == article.size()) continue;
+    const std::u16string elided = std::u16string(article) + u"'" + std::u16string(word.substr(article.size()));
+    if (checker.DictionaryKnows(elided)) return elided;
+    if (article == u"qu") continue;  // "quatres" is no "qu'âtres"
+    if (const std::u16string accented = FindAccented(checker, elided); !accented.empty()) return accented;
+  }
+  return {};
+}
+
+// What French words lack most often: an apostrophe, accents, the ligature of "œdème". Nothing where the dictionary has
+// found the accents itself.
+std::u16string FindIncomplete(TSpellchecker& checker, const std::u16string& word,
+                              const std::vector<std::u16string>& found) {
+  const auto hasAccents = [&](const std::u16string& text) {
+    return std::ranges::equal(LowerCaseW(text), word, {}, StripDiacriticW);
+  };
+  if (std::ranges::any_of(found, hasAccents)) return {};
+  for (const std::u16string& text : {word, ReplaceTextW(word, u"oe", u"œ")}) {
+    if (const std::u16string accented = FindAccented(checker, text); !accented.empty()) return accented;
+  }
+  return FindElided(checker, word);
+}
+
 }  // namespace
 
 // --- The user's words
@@ -141,7 +185,11 @@ std::vector<std::u16string> TSpellchecker::Suggest(std::u16string_view word) {
     }
   }
   if (!Dictionary()) return suggestions;
-  for (const std::u16string& text : dictionary_->Suggest(word)) add(NormalizeWord(text));
+  const std::vector<std::u16string> found = dictionary_->Suggest(word);
+  if (PrimaryLanguageOf(Language) == plFrench) {
+    if (const std::u16string whole = FindIncomplete(*this, small, found); !whole.empty()) add(WithCaseOf(word, whole));
+  }
+  for (const std::u16string& text : found) add(NormalizeWord(text));
   return suggestions;
 }
 

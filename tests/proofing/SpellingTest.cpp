@@ -125,6 +125,13 @@ TEST_F(Spelling, AddedWordsOutliveTheProgramAndIgnoredOnesDoNot) {
   EXPECT_EQ(GetSpellcheckManager().GetChecker(French)->Suggest(u"Veltarno").at(0), u"Veltrano");
 }
 
+TEST_F(Spelling, FrenchWordsGetTheirAccentsAndApostrophesFirst) {
+  const std::pair<const char16_t*, const char16_t*> slips[] = {
+      {u"deliberation", u"délibération"}, {u"Quil", u"Qu'il"}, {u"lhopital", u"l'hôpital"}, {u"oedeme", u"œdème"}};
+  for (const auto& [typed, wanted] : slips)
+    EXPECT_EQ(GetSpellcheckManager().GetChecker(French)->Suggest(typed).at(0), wanted);
+}
+
 TEST_F(Spelling, TheWalkGoesRoundThroughTheNotes) {
   TDoc doc;
   TDocBuilder(doc)
