@@ -908,7 +908,7 @@ TEST(Paste, ValuesThatFillATableTakeItsFont) {
   }
 }
 
-TEST(Paste, ValuesAreAsBoldAsAllThatTheyReplace) {
+TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
   for (const auto& [second, bold] : {std::pair{"{\\b 5,60}", 1}, {"5,60", 0}}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx2000\\intbl{\\b 12,00}\\cell\\row " + std::string(second) +
@@ -918,6 +918,12 @@ TEST(Paste, ValuesAreAsBoldAsAllThatTheyReplace) {
     EXPECT_EQ(Outline(doc), "13,00|/5,90|/¶");
     EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpBold], bold);
   }
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx2000\\cellx4000\\intbl\\b Total\\cell\\cell\\row\\pard\\par}"));
+  doc.SetCaretAt(1, 0);
+  doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00</table>"});
+  EXPECT_EQ(Outline(doc), "Total|13,00|/¶");
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
 }
 
 TEST(Paste, RowsTakeTheColumnsOfTheTable) {

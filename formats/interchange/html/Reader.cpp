@@ -86,6 +86,12 @@ void ImportHeadingStyles(TStyleList& styles) {
   styles.ImportStyles(info);
 }
 
+size_t CountCells(const TNode& node) {
+  size_t count = node.Is("td th");
+  for (const TNode* child : node.Children) count += CountCells(*child);
+  return count;
+}
+
 // What all letters have that new cells will replace, the marks of the old ones aside.
 TCharFormat FormatOfReplaced(TDocEditing& doc) {
   TCompoundFragment texts;
@@ -100,8 +106,7 @@ TCharFormat FormatOfReplaced(TDocEditing& doc) {
 }
 
 // What the page says nothing about. Words look like the text that they join; paragraphs bring their own style, and take
-// the font and language alone, in a cell the size too, and where they replace bold or italic text, that as well. Beside
-// a heading they are text like all other.
+// the font and language alone, in a cell the size too. Beside a heading they are text like all other.
 TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   TCharFormat there = GetFormatForText(target), normal;
   const TCharFormat usual = DefaultCharFormat();
@@ -113,10 +118,6 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   base[cpLanguage] = there[cpLanguage];
   base[cpSize] = words || forCell ? there[cpSize] : normal[cpSize];
   base[cpCharStyle] = usual[cpCharStyle];  // an index in another sheet of styles
-  if (!words && forCell) {
-    const TCharFormat replaced = FormatOfReplaced(target);
-    for (const TCharProp prop : {cpBold, cpItalic}) base[prop] = replaced[prop] == 1;
-  }
   return base;
 }
 
@@ -154,7 +155,11 @@ void TReader::Read(TTree tree) {
   FetchPictures(body);
   CollectBookmarks(body);
   const bool words = std::ranges::none_of(body.Children, [](const TNode* child) { return HoldsParagraphs(*child); });
-  const TCharFormat base = target ? BaseFormat(*target, words, forCell) : DefaultCharFormat();
+  TCharFormat base = target ? BaseFormat(*target, words, forCell) : DefaultCharFormat();
+  if (target && !words && forCell) {  // a value is as bold as its place, several as all that they replace
+    const TCharFormat there = CountCells(body) == 1 ? GetFormatForText(*target) : FormatOfReplaced(*target);
+    for (const TCharProp prop : {cpBold, cpItalic}) base[prop] = there[prop] == 1;
+  }
   ConvertHtmlElement(body, {TElementLook(base, room_.cx)});
   if ((blockEnded_ && !builder_.Filler.IsEmpty()) || breakOpen_) NewHtmlParagraph();
   if (builder_.Filler.IsOpen()) builder_.ClosePar(par_);
