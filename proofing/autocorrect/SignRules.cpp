@@ -173,7 +173,7 @@ bool IsSmiley(const TRuleSite& site, int32_t at) {
 bool BeginsSomething(const TRuleSite& site, int32_t at) {
   const char16_t sign = site.At(at), next = site.At(at + 1);
   if (IsOneOf(sign, u"[]")) return FindIntervalEnd(site, at) > 0;
-  if (sign == u'…') return next == sign || site.Options().Language != plFrench;
+  if (sign == u'…') return next == sign || IsBlank(next) || site.Options().Language != plFrench;  // "le … à Lille"
   if (sign != u'.') return sign == u'/' || IsSmiley(site, at);
   const bool capitals = IsUpperCaseCharW(next) && IsUpperCaseCharW(site.At(at + 2));
   return IsDigit(next) || IsLowerCaseCharW(next) || capitals || IsOneOf(next, u"./…");

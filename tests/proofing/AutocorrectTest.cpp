@@ -437,6 +437,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"3 + ... = 7 = ..., rock 'n' roll, Guns N' Roses", "3 + … = 7 = …, rock ’n’ roll, Guns N’ Roses"},
       {"M.Rey,directeur .Il part(ici)et L' ami", "M. Rey, directeur. Il part(ici)et L’ami"},
       {"Ctrl+C, N+1, 12–15, Paris–Lyon, $5, 3 M$, (0)22, 220 V / 50 Hz, [ ] non, un, deux, …", nullptr},
+      {"Fait le … à Lille", nullptr},
       {"Dans C:\\Temp, /home, ./run, .NET, initrd.gz, exemple.ch, README.Debian, A1:E10 et HH:MM.", nullptr},
       {"bONJOUR l'oeuvre parmis", "Bonjour l’œuvre parmi"},
       {"L'allocation de l'ARE :( est due.", "L’allocation de l’ARE~:( est due."},
