@@ -434,6 +434,12 @@ static int32_t BeginningBefore(const TRuleSite& site, int32_t word) {
   return isShort && PrimaryLanguageOf(site.Language) == Dutch && !IsWordLetter(site.At(word - 4)) ? word - 3 : word;
 }
 
+// "xviᵉ siècle", in small capitals.
+static bool IsSmallOrdinal(const TRuleSite& site, TWordBounds word) {
+  return site.HasFormat(word.From, word.From + 1, {{cpSmallCaps, 1}}) &&
+         site.HasFormat(word.To - 1, word.To, {{cpVertPos, vpSuperscript}});
+}
+
 TFinding FindSentenceStart(TRuleSite& site) {
   TWordBounds bounds = FindWordToCapitalize(site);
   if (site.Options().Language == plFrench) bounds = FindFirstWord(site, bounds);
@@ -444,7 +450,7 @@ TFinding FindSentenceStart(TRuleSite& site) {
   if (isAlone && IsAmong(word, u"ou et or and oder und o oppure y")) return {};
   if (bounds.From == 2 && IsMarkOfNote(site)) return {};
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || IsAmong(word, u"etc usw ecc enz") ||
-      site.At(bounds.To) == u'@' || IsSound(site, word) || HoldsGreekSign(site, word))
+      site.At(bounds.To) == u'@' || IsSound(site, word) || HoldsGreekSign(site, word) || IsSmallOrdinal(site, bounds))
     return {};
   const char16_t joint = site.At(bounds.From - 1);  // "'ne Frage", before or after its apostrophe was turned
   if (site.Options().Language == plGerman &&

@@ -312,6 +312,15 @@ TEST_F(Autocorrect, NoSentenceEndsWithRaisedLetters) {
   EXPECT_EQ(TextOf(*doc), "Mre Mie. le ");
 }
 
+TEST_F(Autocorrect, ACenturyInSmallCapitalsBeginsALineAsItIs) {
+  const auto doc = Typed("xvie");
+  doc->Do.FormatFont(MakeParFragment(0, 0, 3), {{cpSmallCaps, 1}});
+  doc->Do.FormatFont(MakeCharFragment(0, 3), {{cpVertPos, vpSuperscript}});
+  doc->SetCaretAt(0, 4);
+  Type(*doc, " siècle, huile ");
+  EXPECT_EQ(TextOf(*doc), "xvie siècle, huile ");
+}
+
 // "<" is Backspace, "|" sets the caret back by a character.
 TEST_F(Autocorrect, ACorrectedAddressLeadsWhereItSays) {
   const std::pair<const char*, const char*> cases[] = {
