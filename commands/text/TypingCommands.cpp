@@ -136,13 +136,19 @@ void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   if (HoldsNoteEnd(doc, range)) return;
   const char16_t character = doc.Pars[range.Start.Par]->GetChar(range.Start.Offset);
   const TFlagScope inWord(doc, {sfInWord});
-  if (!DeleteAtAllPlaces(doc, range.Start == doc.Caret) && !DeleteBreakBetweenTexts(doc, range))
+  if (!DeleteAtAllPlaces(doc, range.Start >= doc.Caret) && !DeleteBreakBetweenTexts(doc, range))
     doc.Do.DeleteText(range, flags);
   if (!doc.StateFlags[sfActionChanged] || doc.UndoSteps.empty()) return;
   TOperation& step = *doc.UndoSteps.back();
   step.Flags |= character == u' ' || character == scLineBreak ? ofWordBreak : character > u' ' ? ofWordChar : 0;
   step.KeyboardDeletion = true;
   PlayEventSound(esDeleted);
+}
+
+// Whoever deletes from the end of the text before it wants the page or column to go on, not to lose a heading.
+bool BeginsBehindBreak(const TPar& par) {
+  const char16_t first = par.GetChar(0);
+  return (first == scColumnBreak || first == scPageBreak) && !par.OnlyBreaksBefore(par.Length() - 1);
 }
 
 void DeleteForward(const TCommandCall& call) {
@@ -155,6 +161,10 @@ void DeleteForward(const TCommandCall& call) {
   while (IsAccent(doc.Pars[from.Par]->GetChar(to.Offset)))
     to.Offset++;  // some texts hold them apart from their letters
   if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) return;  // the last mark stays
+  if (from.Offset > 0 && character == scParEnd && BeginsBehindBreak(*doc.Pars[from.Par + 1])) {
+    DeleteCharacter(doc, MakeCharFragment(from.Par + 1, 0), dfNone);
+    return doc.SetCaretAt(from.Par, from.Offset);
+  }
   DeleteCharacter(doc, {from, to}, dfTrailingPars | dfFirstOfEmpty);
 }
 

@@ -88,6 +88,18 @@ TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
   }
 }
 
+TEST_F(CommandTest, ABreakThatBeginsTheNextParagraphGoesFromTheEndOfTheTextBeforeIt) {
+  ASSERT_TRUE(Doc.LoadBytes(R"({\rtf1 un\par\column deux\par\page trois\par})"));
+  Open();
+  for (const int par : {0, 1}) {
+    const TDocPos end{par, Doc.GetParLength(par) - 1};
+    Doc.SetCaretAt(end.Par, end.Offset);
+    ExecuteCommand(cmDelete);
+    EXPECT_EQ(Doc.Caret, end);
+  }
+  EXPECT_EQ(Text(0) + u"|" + Text(1) + u"|" + Text(2), u"un|deux|trois");
+}
+
 TEST_F(CommandTest, ASectionBreakBeforeATableCanBeDeleted) {
   TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Row({u"a", u"b"}).Par(u"fin");
   Open();
