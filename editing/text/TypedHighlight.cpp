@@ -20,7 +20,7 @@ void RememberHighlight(TDocEditing& doc) {
 }
 
 bool GoOnWithHighlight(TDocEditing& doc) {
-  constexpr int mostCorrections = 3;  // of what has just been typed
+  constexpr int mostCorrections = 40;  // of what has just been typed, by hand or automatic
   const int32_t color = HighlightBefore(doc);
   if (color == AutoColor || TypingTool.Kind != ttNone) return false;
   TDocPos caret = doc.Caret;
