@@ -95,12 +95,14 @@ TDocPos TPageBuilder::FindLeftTitle(const TDocPos& first) const {
   return title.Offset == 0 ? title : first;
 }
 
-// One that stands at the foot of a column, while its text found room in the next.
+// One that stands at the foot of a column, while its text found room in the next, which it doesn't reach.
 const TShape* TPageBuilder::FindShapeLeftInColumn() const {
   for (TShape* shape : page_.Shapes) {
     if (shape->PlacedStory != stMainText || !shape->MovesWithText(spPosRelV) || !shape->IsPlaced()) continue;
     TBox& box = *shape->GetAnchorLine()->Box;
-    if (box.Page == &page_ && !box.GetTableBox() && box.GetPageContainer()->ColumnIndex > shape->PlacedColumn)
+    if (box.Page != &page_ || box.GetTableBox()) continue;
+    const TBox& column = *box.GetPageContainer();
+    if (column.ColumnIndex > shape->PlacedColumn && shape->Rect.right <= column.Bounds.left + column.Margins.left)
       return shape;
   }
   return nullptr;

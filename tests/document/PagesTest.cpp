@@ -603,6 +603,20 @@ TEST(Shapes, GoToTheNextColumnWithTheirText) {
   }
 }
 
+TEST(Shapes, AcrossColumnsStayBelowTheTextInFrontOfThem) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Pars(47, u"Ligne");
+  const TShape* shape = b.FloatingShape(9000, 1500, wkTopBottom, {0, 0, 9000, 1500});
+  b.Par(u"Le texte de l'image");
+  doc.Sections[0]->Format.ColumnCount = 2;
+  LinesPerPage(doc);
+  const auto column = [&](int par) { return doc.Pars[par]->Lines[0]->Box->GetPageContainer()->ColumnIndex; };
+  EXPECT_EQ(column(46), 0);
+  EXPECT_EQ(column(47), 1);
+  EXPECT_EQ(shape->PlacedColumn, 0);
+}
+
 // The line with a picture's anchor finds no room on the first page.
 TEST(Shapes, NothingStaysAloneInFrontOfThem) {
   struct TCase {
