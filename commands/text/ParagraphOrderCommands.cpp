@@ -4,6 +4,7 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "document/model/Words.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
@@ -120,7 +121,7 @@ TUndoKind UndoKindOf(TLetterCase letterCase) {
 void Change(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TLetterCase letterCase = CaseOf(call.Id);
-  TCompoundFragment ranges = doc.Selection;
+  TCompoundFragment ranges = GetTextToFormat(doc);
   if (!doc.HasSelection()) {
     ranges =
         letterCase == lcSentences ? GetSentenceAt(doc, doc.Caret) : MakeFragmentFromSpan(GetWordAt(doc, doc.Caret));

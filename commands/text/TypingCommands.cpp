@@ -7,6 +7,7 @@
 #include "commands/text/TypingCommands.h"
 #include "document/layout/Line.h"
 #include "document/model/StateFlags.h"
+#include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
 #include "editing/ActionKinds.h"
@@ -61,10 +62,11 @@ void InsertBreak(TDoc& doc, char16_t character) {
   if ((character == u'\r' || character == u'\v') && IsCellBlockSelection(doc, doc.Selection) &&
       TypeAtAllPlaces(doc, {&character, 1}))
     return PlayEventSound(esBreak);
-  if (doc.Selection.Count() > 1) {
-    doc.Selection = TCompoundFragment(doc.Selection[0]);
+  if (const TDocPos end = GetSelectionAcrossHeadings(doc, 0).End; end != doc.Selection.Last().End) {
+    while (doc.Selection.Last().Start >= end) doc.Selection.Delete(doc.Selection.Count() - 1);
     doc.SelectionChanged();
   }
+  LeaveFoldedText(doc, doc.Selection);
   const TDocPos start = BeforeDropCap(doc, doc.Caret);
   if (character != u'\v' && !doc.HasSelection() && start != doc.Caret) doc.SetCaretAt(start.Par, start.Offset);
   const bool pageOrColumn = character == PageBreak || character == ColumnBreak;
@@ -74,7 +76,7 @@ void InsertBreak(TDoc& doc, char16_t character) {
 
   // A page or column break stands in a paragraph of its own. The table goes on at the top of the page.
   std::u16string text;
-  const TDocPos place = doc.GetSelStartPos();
+  const TDocPos place = doc.HasSelection() ? doc.Selection[0].Start : doc.Caret;
   if (pageOrColumn && place.Offset > 0) text += u'\r';
   text += character;
   if (character == PageBreak && !split) text += u'\r';

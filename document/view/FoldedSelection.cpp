@@ -8,7 +8,15 @@ bool GoesOnBehindHeading(TDocView& doc, const TFragment& before, const TFragment
          before.End.Offset >= doc.GetParLength(before.End.Par) - 1;
 }
 
+bool IsAllShownSelected(TDocView& doc) {
+  const int last = doc.GetVisibleParBefore(doc.GetStoryEnd(stMainText));
+  return doc.HasSelection() && doc.Selection[0].Start == TDocPos() &&
+         doc.Selection.Last().End >= doc.GetParEndPos(last) &&
+         GetSelectionAcrossHeadings(doc, 0).End == doc.Selection.Last().End;
+}
+
 void LeaveFoldedText(TDocView& doc, TCompoundFragment& ranges) {
+  if (IsAllShownSelected(doc)) return;
   for (int i = 0; i < ranges.Count(); i++) {
     TDocPos& end = ranges[i].End;
     int first = 0, last = 0;

@@ -8,6 +8,9 @@ class TDocView;
 // Whether both were selected in one go, over the text that a collapsed heading hides.
 bool GoesOnBehindHeading(TDocView& doc, const TFragment& before, const TFragment& range);
 
+// All of the main text that is shown, which means the hidden text too.
+bool IsAllShownSelected(TDocView& doc);
+
 // What comes in the place of headings leaves what hides under them: their marks stay.
 void LeaveFoldedText(TDocView& doc, TCompoundFragment& ranges);
 

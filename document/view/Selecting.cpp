@@ -69,13 +69,16 @@ void TDocView::Select(int par1, int32_t offset1, int par2, int32_t offset2, int 
   if (Window) Window->SelectionMoved();
 }
 
-// What collapsed headings hide can't be selected: it comes to light, and so does what lies hidden between two ranges,
-// which would seem to be selected with them.
+// What collapsed headings hide can't be selected: it comes to light, and so does what lies hidden behind one of several
+// ranges, which would seem to be selected with them.
 void TDocView::SelectRanges(TCompoundFragment ranges) {
   if (ranges.IsCaretOnly()) return;
   TCompoundFragment shown = ranges;
-  for (int i = 1; i < ranges.Count(); i++) {
-    if (GoesOnBehindHeading(*this, ranges[i - 1], ranges[i])) shown.Gather(GetParRange(ranges[i].Start.Par - 1));
+  for (const TFragment& range : ranges) {
+    const int next = range.End.Par + 1;
+    int first = 0, last = 0;
+    const bool behind = ranges.Count() > 1 && range.End.Offset >= GetParLength(range.End.Par) - 1;
+    if (behind && FindCollapsedRange(next, first, last) && first == next) shown.Gather(GetParRange(next));
   }
   ExpandCollapsed(shown);
   Selection = std::move(ranges);

@@ -5,6 +5,7 @@
 
 #include "document/layout/Statistics.h"
 #include "document/model/StateFlags.h"
+#include "document/view/CaretFormat.h"
 #include "document/view/DocView.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/core/DocFormats.h"
@@ -48,7 +49,8 @@ int64_t GetSize(const TDocView& doc) {
 }  // namespace
 
 TDocStats ComputeStatistics(TDocView& doc) {
-  const TCompoundFragment ranges = doc.HasSelection() ? doc.Selection : TCompoundFragment(GetTextAndNotesRange(doc));
+  const TCompoundFragment ranges =
+      doc.HasSelection() ? GetTextToFormat(doc) : TCompoundFragment(GetTextAndNotesRange(doc));
   return ComputeStatistics(doc, ranges, sdFull, true);
 }
 

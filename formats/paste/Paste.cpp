@@ -589,8 +589,15 @@ void TPaster::LeaveMarkOfOtherWords() {
   beginsLine_ = true;
 }
 
+static bool IsOneLine(const TPasteData& data, const TDoc* content) {
+  if (data.Source == TPasteData::PlainText)
+    return data.Text.find_last_not_of(u"\r\n") < data.Text.find_first_of(u"\r\n");
+  return content && content->GetStoryEnd(stMainText) == 0 && !content->HoldsShapeSelection;
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
+  if (doc_.HasSingleSelection() && IsOneLine(data_, content_.get())) LeaveFoldedText(doc_, doc_.Selection);
   JoinSinglePar();
   const bool inTable = IsSelectionInOneTable(doc_);
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();

@@ -1,5 +1,6 @@
 #include "shell/statusbar/TextCounter.h"
 
+#include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "foundation/sounds/SoundEvents.h"
 #include "shell/documents/DocDispatcher.h"
@@ -17,7 +18,7 @@ void TTextCounter::Begin(TDoc& doc) {
   shown_ = whole_ = others_ = {};
   left_.clear();
   if (doc.HasSelection()) {
-    for (const TFragment& range : doc.Selection) left_.push_back({&doc, range, &shown_});
+    for (const TFragment& range : GetTextToFormat(doc)) left_.push_back({&doc, range, &shown_});
   }
   if (!doc.HasSelection() || doc.WritingTarget.Value > 0) left_.push_back({&doc, GetTextAndNotesRange(doc), &whole_});
   for (TDoc* other : DocDispatcher().Selected) {

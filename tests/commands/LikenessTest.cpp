@@ -132,10 +132,11 @@ TEST_F(CommandTest, HeadingsAreCollapsedTogetherAndPreviewsLeaveThemSo) {
 }
 
 TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
-  const TFragment all{{0, 0}, {4, 6}}, second{{2, 0}, {2, 5}}, cut{{0, 1}, {2, 2}};
+  const TFragment all{{0, 0}, {4, 6}}, second{{2, 0}, {2, 5}}, two{{0, 0}, {2, 5}}, cut{{0, 1}, {2, 2}};
   const TFragment behindFirst = MakeCaretFragment(0, 2), beforeSecond = MakeCaretFragment(2, 0);
   const auto type = [&] { Type(u"x"); };
   const auto paste = [&] { Doc.Paste(TPasteData::FromText(u"collé")); };
+  const auto pasteLine = [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 ligne\\par}")); };
   const auto command = [](int id) { return [=] { ExecuteCommand(id); }; };
   const struct {
     TFragment Selected;
@@ -149,8 +150,14 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
       {second, paste, u"Un|a|collé|b|Trois|c|"},
       {second, command(cmDeleteBackward), u"Un|a|Trois|c|"},
       {second, command(cmDuplicate), u"Un|a|Deux|b|Deux|b|Trois|c|"},
+      {second, pasteLine, u"Un|a|ligne|b|Trois|c|"},
+      {second, command(cmInsertParagraph), u"Un|a|||b|Trois|c|"},
+      {two, type, u"x|b|Trois|c|"},
+      {two, command(cmInsertParagraph), u"||b|Trois|c|"},
+      {all, command(cmUpperCase), u"UN|A|DEUX|B|TROIS|C|"},
       {cut, command(cmDelete), u"U|a|ux|b|Trois|c|"},
       {cut, type, u"Ux|a|ux|b|Trois|c|"},
+      {cut, command(cmInsertParagraph), u"U|a||ux|b|Trois|c|"},
       {cut, paste, u"Ucollé|a|ux|b|Trois|c|"},
       {behindFirst, command(cmDelete), u"Una|Deux|b|Trois|c|"},
       {behindFirst, command(cmDeleteNextWord), u"Una|Deux|b|Trois|c|"},

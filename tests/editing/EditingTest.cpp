@@ -818,7 +818,7 @@ TEST(Paragraphs, FormatsOfHeadingsLeaveWhatIsCollapsedUnderThem) {
   headings.Gather(doc.GetParRange(2));
   doc.ToggleCollapse(2);
   doc.SelectRanges(headings);
-  EXPECT_EQ(doc.GetCollapsedRanges().size(), 1u);
+  EXPECT_TRUE(doc.GetCollapsedRanges().empty()) << "what is deleted then is seen";
   EXPECT_TRUE(TypeAtAllPlaces(doc, u"X"));
   EXPECT_EQ(Text(doc), u"X|b|X|c|") << "no hidden text lies between headings that a search selects";
 }
