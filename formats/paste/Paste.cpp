@@ -713,9 +713,10 @@ void TPaster::StandAboveText() {
 }
 
 // What comes in whole paragraphs comes in front of the drop cap before the caret, and behind the text that is hidden
-// under the heading there.
+// under the heading there. A picture stands in the heading itself.
 void TPaster::PlaceCaretForPars() {
   if (const TDocPos start = BeforeDropCap(doc_, doc_.Caret); start != doc_.Caret) return PlaceCaret(start);
+  if (data_.Source == TPasteData::Picture) return;
   const TDocPos behind = SkipHiddenText(doc_, doc_.Caret);
   if (behind == doc_.Caret) return;
   if (behind.Par == doc_.GetStoryEnd(stMainText)) {

@@ -1,6 +1,7 @@
 // Previews, the occurrences of the selected text, and what has the same formatting.
 #include "editing/formatting/RevealedFormatting.h"
 #include "foundation/core/ValueScope.h"
+#include "foundation/files/Files.h"
 #include "foundation/settings/EditOptions.h"
 #include "proofing/Occurrences.h"
 #include "tests/commands/CommandWindow.h"
@@ -137,6 +138,9 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
   const auto type = [&] { Type(u"x"); };
   const auto paste = [&] { Doc.Paste(TPasteData::FromText(u"collé")); };
   const auto pasteLine = [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 ligne\\par}")); };
+  const auto pastePicture = [&] {
+    Doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"))});
+  };
   const auto command = [](int id) { return [=] { ExecuteCommand(id); }; };
   const struct {
     TFragment Selected;
@@ -159,6 +163,7 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
       {cut, type, u"Ux|a|ux|b|Trois|c|"},
       {cut, command(cmInsertParagraph), u"U|a||ux|b|Trois|c|"},
       {cut, paste, u"Ucollé|a|ux|b|Trois|c|"},
+      {behindFirst, pastePicture, u"Un\n|a|Deux|b|Trois|c|"},
       {behindFirst, command(cmDelete), u"Una|Deux|b|Trois|c|"},
       {behindFirst, command(cmDeleteNextWord), u"Una|Deux|b|Trois|c|"},
       {beforeSecond, command(cmDeleteBackward), u"Un|aDeux|b|Trois|c|"},
