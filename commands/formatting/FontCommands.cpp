@@ -199,7 +199,7 @@ void AddFontCommands() {
       {attributes, CanFormatText, Toggle, IsOn},
       {steps, CanStep, Step},
       {{cmFontDialog}, With<&Host::EditCharFormat, CanFormatText>, EditFormat},
-      {{cmCopyFont}, CanStep, [](const TCommandCall& call) { TypingTool.Format = call.Doc().CaretCharFormat; }},
+      {{cmCopyFont}, CanStep, [](const TCommandCall& call) { TypingTool.Format = GetFormatToCopy(call.Doc()); }},
       {{cmPasteFont}, CanPasteFormat, [](const TCommandCall& call) { Apply(call.Doc(), TypingTool.Format); }},
       {{cmOpenFontList},
        With<&Host::DropDown, CanFormatText>,

@@ -4,6 +4,7 @@
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
+#include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatPainter.h"
@@ -26,7 +27,7 @@ void TakeTool(const TCommandCall& call) {
   }
   const bool puts = GetMouseTool() == tool;
   if (!puts && tool == mtFormatPainter) {
-    TypingTool.Format = doc.CaretCharFormat;
+    TypingTool.Format = GetFormatToCopy(doc);
     TypingTool.Format[cpLanguage] = Unset;
     LoadPainterCells(doc);
     ParFormatClipboard.Valid = false;

@@ -1,5 +1,7 @@
 #include "document/view/CaretFormat.h"
 
+#include <algorithm>
+
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
 #include "foundation/settings/LastChoices.h"
@@ -62,6 +64,18 @@ TCompoundFragment GetSelectionToFormat(TDocView& doc) {
     }
   }
   return marks;
+}
+
+TCharFormat GetFormatToCopy(TDocView& doc) {
+  TCompoundFragment words;
+  for (const TFragment& range : GetSelectionToFormat(doc)) {
+    for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      const int32_t from = par == range.Start.Par ? range.Start.Offset : 0, mark = doc.GetParLength(par) - 1;
+      const int32_t to = par == range.End.Par ? std::min(range.End.Offset, mark) : mark;
+      if (from < to) words.Gather(MakeParFragment(par, from, to));
+    }
+  }
+  return words.IsCaretOnly() ? doc.CaretCharFormat : doc.GetCommonCharFormat(words);
 }
 
 // Whoever selects headings means these; with other text, or in the whole document, what they hide belongs to it.

@@ -18,6 +18,8 @@ TCharFormat GetFormatForText(TDocView& doc);
 void SelectListNumbers(TDocView& doc);
 // The selection, or the marks of the paragraphs whose numbers are selected: a number looks like them.
 TCompoundFragment GetSelectionToFormat(TDocView& doc);
+// What others get from the selection: its words say it, however the marks behind them look.
+TCharFormat GetFormatToCopy(TDocView& doc);
 // The same with what is hidden under its collapsed headings, or the caret's place. The line of one heading stands for
 // itself: its chapter would change unseen.
 TCompoundFragment GetTextToFormat(TDocView& doc);

@@ -6,6 +6,7 @@
 #include "document/layout/PicturesOnOthers.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/ShapeSize.h"
+#include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
 #include "editing/formatting/FormatPainter.h"
 #include "editing/formatting/FormatRequests.h"
@@ -387,6 +388,17 @@ TEST(Formatting, ThePainterCarriesCellsInTurn) {
   EXPECT_EQ(shadings, (std::vector<TDocColor>{1, 2, 2}));
   doc.ClearSelection();
   LoadPainterCells(doc);
+}
+
+TEST(Formatting, WhatIsCopiedIsTheLookOfTheWords) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"ab").Par(u"").Par(u"cd");
+  doc.FormatFont(MakeFragment(0, 0, 0, 2), {{cpBold, 1}});  // the marks stay light
+  doc.FormatFont(MakeFragment(2, 0, 2, 2), {{cpBold, 1}});
+  doc.Select(MakeFragment(0, 0, 2, 3));
+  EXPECT_EQ(GetFormatToCopy(doc)[cpBold], 1);
+  doc.Select(doc.GetParRange(1));
+  EXPECT_EQ(GetFormatToCopy(doc)[cpBold], 0);
 }
 
 TEST(Formatting, AnArrowGoesAlongWithTheScreenshotBelowIt) {
