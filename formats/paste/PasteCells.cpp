@@ -460,6 +460,18 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   PlaceCaret(shorter ? TDocPos{table, 0} : caret);
 }
 
+// The text of a table that was selected as a whole doesn't stay beside the new one.
+void TPaster::ClearCellsBeyond(int table, const TGrid& copied) {
+  const TDocPos caret = doc_.Caret;
+  const std::vector<TTable::TCell> cells = doc_.GetTable(table).Cells;
+  for (size_t i = cells.size(); i-- > 0;) {
+    const bool beyond = cells[i].Row >= copied.Rows || cells[i].Index >= copied.Columns;
+    if (!beyond || doc_.IsRowEnd(cells[i].First)) continue;
+    if (const TFragment text = GetCellText(doc_, cells[i].First); !IsFragmentEmpty(text)) doc_.DeleteText(text);
+  }
+  PlaceCaret(caret);
+}
+
 void TPaster::PasteOverCells() {
   const TFragment bounds = doc_.Selection.GetBounds();
   const bool wholeText = bounds == GetCellText(doc_, bounds.Start.Par);  // as Tab selects it
@@ -491,7 +503,11 @@ void TPaster::PasteOverCells() {
     }
   } else if (const size_t selected = GetSelectedCells().size();
              IsLaidOverSelection() || (CountCopiedCells() > selected && !FitsAroundTitles())) {
-    return PasteBeyondCells(selected == 1);
+    const bool all = bounds == doc_.GetTableRange(table) && selected > 1;
+    const TGrid copied = CopiedGrid();
+    PasteBeyondCells(selected == 1);
+    if (all) ClearCellsBeyond(table, copied);
+    return;
   } else {
     FillCellsWithCells();
   }

@@ -130,6 +130,7 @@ class TPaster {
   void AddRowsToFill();
   void FitCopiedRows();
   void PasteAtCell(TPasteMode mode);
+  void ClearCellsBeyond(int table, const TGrid& copied);
   void PasteOverCells();
   void PasteBeyondCells(bool fromOne);
   void PasteRows(size_t replaced = 0);  // how many rows below will go

@@ -908,6 +908,14 @@ TEST(Paste, ValuesThatFillATableTakeItsFont) {
   }
 }
 
+TEST(Paste, NothingStaysOfATableThatIsPastedOver) {
+  TDoc doc;
+  Build(doc, "a|b|c|/d|e|f|/g|h|i|/end¶");
+  doc.Select(doc.GetTableRange(0));
+  doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>1<td>2<tr><td>3<td>4</table>"});
+  EXPECT_EQ(Outline(doc), "1|2||/3|4||/|||/end¶");
+}
+
 TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
   for (const auto& [second, bold] : {std::pair{"{\\b 5,60}", 1}, {"5,60", 0}}) {
     TDoc doc;
