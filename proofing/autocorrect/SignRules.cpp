@@ -229,7 +229,8 @@ bool IsText(const TRuleSite& site, std::u16string_view word) {
 bool IsStopOfSentence(const TRuleSite& site, int32_t at, std::u16string_view last) {
   const bool initials = !IsWordLetter(site.At(at - 2)) && !IsWordLetter(site.At(at + 2));  // "S.N.C.F."
   const bool nameOfFile = last.size() > 1 && IsInCapitals(last);                           // "README.Debian"
-  return IsUpperCaseCharW(site.At(at + 1)) && !initials && !nameOfFile && !last.empty();
+  const bool unit = site.At(at + 2) == u'-' && IsDigit(site.At(at + 3));                   // "mol.L-1"
+  return IsUpperCaseCharW(site.At(at + 1)) && !initials && !nameOfFile && !unit && !last.empty();
 }
 
 // The sign is a part of something: a number, an address, an abbreviation, an exception, a formula.

@@ -171,7 +171,8 @@ bool AutoCorrectTyped(TDocEditing& doc, char16_t typed, TDocPos pos) {
       }
       site.Apply(*correction);
       if (*rule != arList && *rule != arReplace) continue;
-      CapitalizeFirstWord(site, *rule == arList ? 0 : correction->From);
+      const bool goesOn = *rule == arList && site.At(site.Mark() - 1) == u';';  // the next items begin like this one
+      if (!goesOn) CapitalizeFirstWord(site, *rule == arList ? 0 : correction->From);
       site.Reread();
     }
     doc.Caret = doc.IsInTable(pos.Par) != wasInTable ? TDocPos{pos.Par, 0}

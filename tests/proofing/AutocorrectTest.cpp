@@ -182,6 +182,7 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
        "Menu à 5~€*|* servi cru|ou|Sans la coro. du 5, la face post. de la main "},
       {"sin² x, la Ire Anmeld. und ", "sin² x, la Ire Anmeld. Und "},
       {"i) ceci ; ii) cela\r", "i) ceci~; ii) cela|"},
+      {"- lait ;\rpain ", "lait~;|pain "},
       {"Mo.–Fr. offen ", "Mo.–Fr. offen ", german},
       {"Die Seestr. und 'ne Nr. Ja! 'ne Kundennr. und ", "Die Seestr. und ’ne Nr. Ja! ’ne Kundennr. und ", german},
   };
@@ -440,6 +441,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
        "Ah~! Oh~! «~Oui~»~? «~Non~»~: ‘Match’ a dit «~oui~», «~n’~», puis~: «~non~», ’90s et ’68."},
       {"Le mot\"oui\"et \"non\".", "Le mot «~oui~» et «~non~»."},
       {"«Oui» et («non»)", "«~Oui~» et («~non~»)"},
+      {"Il y en a 3 mol.L-1, 2 g.L-1", nullptr},
       {"Il dit «~…et alors~?~»", nullptr},
       {"C ' est l 'ami d ' Anne", "C’est l’ami d’Anne"},
       {"Le groupe C 'Nord' joue", "Le groupe C ‘Nord’ joue"},
