@@ -571,6 +571,12 @@ void TPaster::MakeRoomBehindWords() {
   PlaceCaret(doc_.Caret);
 }
 
+// What comes to the end of an item, or of a heading, leaves no empty one behind it: that would count.
+bool TPaster::JoinsItem() const {
+  const TPar& place = *doc_.Pars[doc_.GetSelStartPos().Par];
+  return (place.GetList() || IsHeading(place)) && !WasCutHere(doc_);
+}
+
 // The mark behind words that were not copied themselves says only that the rest begins a line. Without words before the
 // place, it could also be an empty line that was meant; that of a heading or an item isn't.
 void TPaster::LeaveMarkOfOtherWords() {
@@ -641,8 +647,7 @@ void TPaster::ChooseWay() {
   const bool behindWords = !words && content_ && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
-  const TPar& place = *doc_.Pars[doc_.GetSelStartPos().Par];
-  const bool joinsItem = (place.GetList() || IsHeading(place)) && !WasCutHere(doc_);  // an empty one would count
+  const bool joinsItem = JoinsItem();
   const bool apart = behindWords && (beginsLine_ || ComesBelowWords());
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
@@ -875,7 +880,10 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
     InsertBlock(repeated_->Block, flags, ground_);
     return std::nullopt;
   }
-  if (!content) content = Load(data, false);
+  if (!content) {
+    content = Load(data, false);
+    if (content && beginsLine_) content->DeleteText({{0, 0}, {1, 0}});
+  }
   if (!content) return std::nullopt;
 
   const bool isPicture = content->GetParLength(0) == 1 && content->GetShapeAt({0, 0});

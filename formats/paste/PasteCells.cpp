@@ -434,13 +434,15 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   if (mode == pmCellContent) {
     const TDocPos caret = doc_.Caret;
     const bool endsLine = caret.Offset > 0 && caret.Offset == doc_.GetParLength(caret.Par) - 1;
-    const bool apart = ComesBelowWords();
+    const bool joinsItem = JoinsItem();
+    LeaveMarkOfOtherWords();
+    const bool apart = beginsLine_ ? caret.Offset > 0 : ComesBelowWords();
     if (apart) {
       doc_.InsertText(u"\r", doc_.Caret);
       PlaceCaret(doc_.Caret);
     }
     if (data_.Prepared != piNone && !IsOfWords()) StandAboveText();
-    const bool leavesLine = foreign_ ? endsLine || EndsCell(caret) : apart && endsLine;
+    const bool leavesLine = foreign_ ? endsLine || EndsCell(caret) : (apart || joinsItem) && endsLine;
     PasteAtCaret(data_, FlagsAtOnePlace());
     if (leavesLine) TakeEmptyLineAway();
     return;

@@ -60,6 +60,7 @@ class TPaster {
   void JoinSinglePar();
   void MakeRoomBehindWords();
   void LeaveMarkOfOtherWords();
+  bool JoinsItem() const;
   void TakeTextOfCell();
   void TakeWords(int last);
   bool IsOfWords() const;

@@ -2487,6 +2487,20 @@ TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
   }
 }
 
+TEST(Paste, FromTheEndOfAHeadingNoEmptyOneComesIntoACell) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard a\par)"
+                            R"(\trowd\cellx2000\pard\intbl x\cell\row\pard b\par})"));
+  doc.Select(0, 1, 1, 1);
+  const TPasteData copy = doc.CopySelection();
+  doc.SetCaretAt(2, 1, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(copy));
+  EXPECT_EQ(doc.Pars[2]->GetChar(0), u'x');
+  EXPECT_EQ(doc.Pars[3]->GetChar(0), u'a');
+  EXPECT_FALSE(doc.Pars[3]->GetStyle()->IsHeading());
+  EXPECT_TRUE(doc.IsRowEnd(4));
+}
+
 TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
   TDoc doc;
   ASSERT_TRUE(
