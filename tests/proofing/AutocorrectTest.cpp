@@ -181,8 +181,6 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Menu à 5 €*\r* servi cru\rou\rsans la coro. du 5, la face post. de la main ",
        "Menu à 5~€*|* servi cru|ou|Sans la coro. du 5, la face post. de la main "},
       {"sin² x, la Ire Anmeld. und ", "sin² x, la Ire Anmeld. Und "},
-      {"i) ceci ; ii) cela\r", "i) ceci~; ii) cela|"},
-      {"- lait ;\rpain ", "lait~;|pain "},
       {"Mo.–Fr. offen ", "Mo.–Fr. offen ", german},
       {"Die Seestr. und 'ne Nr. Ja! 'ne Kundennr. und ", "Die Seestr. und ’ne Nr. Ja! ’ne Kundennr. und ", german},
   };
@@ -379,6 +377,16 @@ TEST_F(Autocorrect, ThePassLeavesNothingToDoInTheItemsOfANewList) {
     EXPECT_EQ(AutoCorrectDocument(*doc, user) == 0, again);
     EXPECT_EQ(TextOf(*doc), "Il faut|Premier point|Deuxième point");
   }
+  AutoformatModels.Lists = before;
+}
+
+TEST_F(Autocorrect, ItemsOfOneSentenceKeepTheirSmallLetters) {
+  TDoc models;
+  const TAutoList& numbers = *models.NewAutoList();
+  const auto before = std::exchange(AutoformatModels.Lists, [&](TListKind) { return std::vector{&numbers}; });
+  for (const auto& [typed, result] :
+       {std::pair{"a) lait\r", "Lait|"}, {"a) lait ;\r", "lait~;|"}, {"i) lait ; ii) pain\r", "i) lait~; ii) pain|"}})
+    EXPECT_EQ(TextOf(*Typed(typed)), result);
   AutoformatModels.Lists = before;
 }
 
