@@ -50,6 +50,26 @@ TEST_F(DraggingTest, ANoteIsNotDroppedIntoANote) {
   EXPECT_FALSE(Doc.CanUndo());
 }
 
+TEST_F(DraggingTest, APictureIsSizedByItsHandlesInACellThatItFills) {
+  TDocBuilder b(Doc);
+  TShape* shape = b.Shape(1500, 1500);
+  b.Row({u"", u"b"}).Par();
+  Open();
+  const SIZE before = shape->GetSize();
+  const RECT cell = Cell(0);
+  const int32_t size = Doc.TwipsToPixelsX(1500), left = PointOf(0, 0).x;
+  for (const int32_t y : {cell.top + 1, cell.bottom - 2}) {
+    User.Click(Form->GetHandle(), {left + size / 2, (cell.top + cell.bottom) / 2});
+    Run();
+    ASSERT_EQ(Doc.Selection, TCompoundFragment(MakeCharFragment(0, 0)));
+    Drag({left + size, y}, -20, y == cell.top + 1 ? 20 : -20);
+    EXPECT_LT(shape->GetSize().cx, before.cx) << y;
+    EXPECT_LT(shape->GetSize().cy, before.cy) << y;
+    Doc.Undo();
+    Run();
+  }
+}
+
 TEST_F(DraggingTest, TextReleasedOutsideTheWindowStays) {
   TDocBuilder(Doc).Pars(5, u"Une ligne");
   Open();

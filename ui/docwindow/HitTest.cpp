@@ -327,6 +327,10 @@ void TDocForm::HitObjectHandles(POINT point, THitInfo& hit) {
   hit.ObjectRect = rect;
   hit.OnSelection = true;
   hit.InSelectionBar = false;
+  // A cell as large as its picture has its borders there.
+  hit.CellBorder = THitInfo::NoBorder;
+  hit.BorderCell = nullptr;
+  hit.InCellZone = hit.InColumnZone = hit.InRowZone = false;
 }
 
 // ---- Text
