@@ -4,6 +4,7 @@
 
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
+#include "document/view/SymbolsInText.h"
 #include "foundation/settings/LastChoices.h"
 
 namespace {
@@ -47,7 +48,10 @@ void UpdateCaretCharFormat(TDocView& doc) {
   }
   // What is typed beside a row goes to the paragraph behind it.
   const bool besideRow = doc.IsRowEnd(doc.Caret.Par) && doc.Caret.Par + 1 < doc.Pars.Count();
-  doc.CaretCharFormat = doc.GetCharFormatAt(besideRow ? TDocPos{doc.Caret.Par + 1, 0} : doc.Caret);
+  const TDocPos place = besideRow ? TDocPos{doc.Caret.Par + 1, 0} : doc.Caret;
+  doc.CaretCharFormat = doc.GetCharFormatAt(place);
+  if (doc.GetParLength(place.Par) > 1)
+    LeaveSymbols(doc.CaretCharFormat, *doc.Pars[place.Par], std::max(0, place.Offset - 1), false);
 }
 
 void SelectListNumbers(TDocView& doc) {

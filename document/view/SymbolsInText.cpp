@@ -1,4 +1,4 @@
-#include "editing/text/SymbolsInText.h"
+#include "document/view/SymbolsInText.h"
 
 #include <algorithm>
 

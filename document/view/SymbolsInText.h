@@ -1,7 +1,7 @@
 // Signs of symbol fonts, such as boxes to tick, among words.
 #pragma once
 
-#include "editing/DocEditing.h"
+#include "document/view/DocView.h"
 
 // Arrows, boxes, "✓", "①", emoji: most text fonts lack them, and they stand in another.
 bool IsRareSign(char16_t c);
