@@ -158,7 +158,8 @@ bool IsStart(const TWordText& text, int offset) {
                      QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
   if (!next.empty() && IsLowerCaseCharW(next[0]) && IsTimeOfEntry(text, letters)) return false;
   const char16_t sign = SignBeforeItem(text, from);
-  const bool listed = (sign == u':' || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);
+  const bool isFirst = letters == from + 1 && (text[from] == u'1' || (text[from] | 0x20) == u'a');  // "Tabac : 0."
+  const bool listed = ((sign == u':' && isFirst) || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);
   constexpr int longestNumber = 2;
   if (listed && letters - from <= longestNumber && !next.empty() && IsLowerCaseCharW(next[0])) return false;
   const std::u16string_view follower = sign ? std::u16string_view() : next;

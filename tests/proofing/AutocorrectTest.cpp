@@ -166,6 +166,7 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Ordre du jour : 1. accueil 2. rapport 3. divers. puis ",
        "Ordre du jour~: 1. accueil 2. rapport 3. divers. Puis "},
       {"Ex. 3 : a. lire b. dire. puis ", "Ex. 3~: a. lire b. dire. Puis "},
+      {"Tabac : 0. alcool : 3. puis ", "Tabac~: 0. Alcool~: 3. Puis "},
       {"Écho. abdo. normale le 12 vend. an IV ", "Écho. abdo. normale le 12 vend. an IV "},
       {"Tartare *\r* servi cru ", "Tartare *|* servi cru "},
       {"Va ! a dit Paul ! a dormi Paul ! songeait-il ! eh bien ! voilà. merci ! merci ! puis ",
