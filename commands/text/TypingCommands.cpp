@@ -218,6 +218,7 @@ void DeleteInLine(const TCommandCall& call) {
   const TPar& par = *doc.Pars[pos.Par];
   const TLine& line = *par.Lines[pos.Line];
   int32_t from = line.FirstChar, to = line.EndChar();
+  if (par.GetSectionBreak() && line.IsLastOfPar() && to > from + 1) to--;  // its pages stay as they are
   if (call.Id == cmDeleteToLineStart) to = pos.Offset;
   if (call.Id == cmDeleteToLineEnd) {
     from = pos.Offset;

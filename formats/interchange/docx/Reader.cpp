@@ -147,7 +147,10 @@ void TReader::Element(const TXML* node) {
   if (RunItem(node)) return;
   if (name == "w:tc") return Cell(node);
   if (name == "w:tr") return Row(node);
-  if (name == "w:tbl") return Table(node);
+  if (name == "w:tbl") {
+    LeaveNumber();
+    return Table(node);
+  }
   if (name == "w:bookmarkStart" || name == "w:bookmarkEnd") return Bookmark(node);
   if (name == "w:fldSimple") return Field(node, node->Attr("w:instr"));
   if (name == "w:hyperlink") {
@@ -205,8 +208,30 @@ void TReader::NoteWhatIsLost(const TXML* props) {
 
 // --- Paragraphs
 
+namespace {
+
+// Headers and footers have their page number in a frame at the right end of the next paragraph's first line.
+bool StandsBesideText(const TXML* frame) {
+  return frame->Attr("w:vAnchor") == u"text" && Number(frame, "w:y", 1) <= 1 && !frame->HasAttr("w:w") &&
+         CodeOf(FrameSides, frame->Attr("w:xAlign"), paLeft) == paRight;
+}
+
+}  // namespace
+
 void TReader::Paragraph(const TXML* node) {
   if (at_.InParagraph) return Children(node);
+  const TXML* frame = node->FindChild("w:pPr")->FindChild("w:framePr");
+  if (builder_.InHeader() && !InCell() && !at_.Number && StandsBesideText(frame))
+    at_.Number = node;
+  else
+    ReadParagraph(node);
+}
+
+void TReader::LeaveNumber() {
+  if (const TXML* number = std::exchange(at_.Number, nullptr)) ReadParagraph(number);
+}
+
+void TReader::ReadParagraph(const TXML* node) {
   parts_.Spend(sizeof(TPar));
   const TXML* props = node->FindChild("w:pPr");
   NoteWhatIsLost(props);
@@ -223,6 +248,10 @@ void TReader::Paragraph(const TXML* node) {
   }
   format = sheets_.CompleteParFormat(format, table);
   format.Set(ppInTable, InCell());
+  const bool takesNumber = format[ppAlignment] != paRight && format[ppAlignment] != paCenter &&
+                           Exists(node->FindChild2("w:r", "w:fldSimple")) && !Exists(props->FindChild("w:framePr"));
+  if (!takesNumber) LeaveNumber();
+  const TXML* number = std::exchange(at_.Number, nullptr);
   if (at_.PageBreakBefore == 1) format.Set(ppPageBreakBefore, 1);
   if (IsOn(props->FindChild("w15:collapsed")) && FilesKeepCollapsedHeadings() && InFlow()) format.Set(ppCollapsed, 1);
   const TInherited& style = sheets_.ParStyle(format[ppStyle]);
@@ -237,6 +266,12 @@ void TReader::Paragraph(const TXML* node) {
   at_.InParagraph = true;
   at_.PageBreakBefore = format[ppPageBreakBefore];
   Children(node);
+  if (number) {
+    at_.PlacedTabs.push_back(number->FindChild("w:pPr")->FindChild("w:framePr"));
+    builder_.Special(scTab);
+    Children(number);
+    format.Set(ppRightIndent, 0);  // kept the text from the number
+  }
   at_.InParagraph = false;
   EndParagraph(props, format);
 }
@@ -280,7 +315,7 @@ void TReader::PlaceTabs(TParFormat& format) {
     const bool indented = tab->Attr("w:relativeTo") == u"indent";
     const int32_t left = indented ? format[ppLeftIndent] : 0;
     const int32_t right = GetTextWidth() - (indented ? format[ppRightIndent] : 0);
-    const int32_t kind = CodeOf(TabKinds, tab->Attr("w:alignment"), tkLeft);
+    const int32_t kind = tab->Name == "w:framePr" ? tkRight : CodeOf(TabKinds, tab->Attr("w:alignment"), tkLeft);
     const int32_t position = kind == tkCenter ? (left + right) / 2 : kind == tkRight ? right : left;
     if (position <= 0) continue;
     stops.DeleteStopAt(position);
@@ -523,6 +558,7 @@ void TReader::Story(const TPart& part, const TXML* node) {
   parts_.Spend(2 * sizeof(TField) + sizeof(TPar));
   const TPlace outer = std::exchange(at_, {.Part = &part, .Base = sheets_.DefaultChar});
   Children(node);
+  LeaveNumber();
   builder_.EndStory(sheets_.CompleteParFormat({}, {}));
   at_ = outer;
 }

@@ -25,6 +25,8 @@ class TReader {
   void Element(const TXML* node);
   void Children(const TXML* node);
   void Paragraph(const TXML* node);
+  void ReadParagraph(const TXML* node);
+  void LeaveNumber();
   void EndParagraph(const TXML* props, TParFormat format);
   void PlaceTabs(TParFormat& format);
   void EndLooseText();
@@ -118,6 +120,7 @@ class TReader {
     int32_t PageBreakBefore = Unset;      // of a paragraph that the next one goes on with
     std::vector<const TXML*> PlacedTabs;  // of the paragraph: they lead to the middle or an end of the line
     bool HasOtherTabs = false;
+    const TXML* Number = nullptr;  // the paragraph of a page number that stands beside the next one
   } at_;
 
   struct TNotes {

@@ -601,6 +601,25 @@ TEST(DocxReader, TabsLeadToTheMiddleAndTheEndsOfTheLine) {
   }
 }
 
+// As in Word, where it stands in a frame.
+TEST(DocxReader, APageNumberStandsOnTheLineOfTheTextBesideIt) {
+  const string number = P(R("7"), "<w:framePr w:vAnchor='text' w:hAnchor='margin' w:xAlign='right' w:y='1'/>");
+  const std::pair<string, std::u16string> cases[] = {{P(R("a"), "<w:ind w:right='360'/>") + P(R("b")), u"a 7"},
+                                                     {P(R("a"), "<w:jc w:val='center'/>"), u"7"},
+                                                     {In("w:tbl", In("w:tr", In("w:tc", P(R("a"))))), u"7"},
+                                                     {"", u"7"}};
+  for (const auto& [text, expected] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(R("b")) + In("w:sectPr", "<w:footerReference r:id='1'/>"),
+                                       {{"word/footer.xml", In("w:ftr", number + text)},
+                                        {"word/_rels/document.xml.rels",
+                                         "<Relationships><Relationship Id='1' Target='footer.xml'/></Relationships>"}}),
+                              dfDOCX));
+    const TField& footer = *doc.Sections[0]->HeaderFooters[hsFooter];
+    EXPECT_EQ(doc.GetParTextWithLabel(doc.GetFieldRange(footer).Start.Par), expected) << text;
+  }
+}
+
 TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
   const TEntries parts = {
       {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
