@@ -23,12 +23,12 @@ TFragment FindUnit(TDoc& doc, int command) {
     case cmSelectLine: {
       doc.LocatePos(pos);
       const TLine& line = *doc.Pars[par]->Lines[pos.Line];
-      return MakeParFragment(par, line.FirstChar, line.EndChar());
+      return WithoutBreakBehind(doc, MakeParFragment(par, line.FirstChar, line.EndChar()));
     }
     case cmSelectSentence:
       return GetSentenceAt(doc, pos);
     case cmSelectParagraph:
-      return doc.GetParRange(par);
+      return WithoutBreakBehind(doc, doc.GetParRange(par));
     case cmSelectPage: {
       doc.LocatePos(pos);
       const TPage& page = *doc.Pages[static_cast<size_t>(pos.Page)];

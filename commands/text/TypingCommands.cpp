@@ -7,6 +7,7 @@
 #include "commands/text/TypingCommands.h"
 #include "document/layout/Line.h"
 #include "document/model/StateFlags.h"
+#include "document/model/Words.h"
 #include "document/view/FoldedSelection.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/WordSteps.h"
@@ -218,13 +219,12 @@ void DeleteInLine(const TCommandCall& call) {
   const TPar& par = *doc.Pars[pos.Par];
   const TLine& line = *par.Lines[pos.Line];
   int32_t from = line.FirstChar, to = line.EndChar();
-  if (par.GetSectionBreak() && line.IsLastOfPar() && to > from + 1) to--;  // its pages stay as they are
   if (call.Id == cmDeleteToLineStart) to = pos.Offset;
   if (call.Id == cmDeleteToLineEnd) {
     from = pos.Offset;
     to = line.FirstChar + line.CharIndexAtX(INT32_MAX);
   }
-  const TFragment range = MakeParFragment(pos.Par, from, to);
+  const TFragment range = WithoutBreakBehind(doc, MakeParFragment(pos.Par, from, to));
   if (from >= to || HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(pos.Par, pos.Offset, INT32_MAX, cfClearSelection);
   doc.Do.DeleteText(range, SpacingFlag() | dfTrailingPars);

@@ -220,3 +220,10 @@ TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos) {
   FindSentence(TWordText(*doc.Pars[pos.Par]), pos.Offset, from, to);
   return MakeParFragment(pos.Par, from, to);
 }
+
+TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range) {
+  const int par = range.End.Par;
+  const TDocPos mark{par, doc.GetParLength(par) - 1};
+  if (doc.Pars[par]->EndsWithMark(scSectionBreak) && range.Start < mark) range.End = std::min(range.End, mark);
+  return range;
+}

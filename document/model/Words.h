@@ -47,3 +47,4 @@ TDocSpan GetLinkOrWordAt(TDocModel& doc, const TDocPos& pos);
 bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span);
 bool IsSentenceStart(TDocModel& doc, const TDocPos& pos);
 TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos);
+TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range);  // of a section: its pages stay as they are

@@ -77,6 +77,19 @@ TEST_F(DocFormTest, ASectionBreakBehindALineIsInNobodysWay) {
   ViewOptions.Flags &= ~uint32_t{voFormattingMarks};
 }
 
+// Without it, its pages would look like those of the next section.
+TEST_F(DocFormTest, ALineIsSelectedWithoutTheSectionBreakBehindIt) {
+  TDocBuilder(Doc).SectionBreak(sbNextPage, u"fin").Par(u"ensuite");
+  Open();
+  const POINT left{PointOf(0, 0).x - 30, PointOf(0, 0).y};
+  User.Click(Form->GetHandle(), left);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], MakeParFragment(0, 0, 3));
+  User.DoubleClick(Form->GetHandle(), left);
+  Run();
+  EXPECT_EQ(Doc.Selection[0], MakeParFragment(0, 0, 3));
+}
+
 TEST_F(DocFormTest, CtrlAndADoubleClickKeepWhatIsSelected) {
   TDocBuilder(Doc).Par(u"Un mot. Deux mots. ");
   Open();

@@ -83,7 +83,7 @@ TFragment TDocForm::GetClickedPar(int par) const {
   if (clicked.EndsWithMark(scCellEnd) && Doc.GetCellRange(par).Start.Par < par) range.End.Offset--;
   if (clicked.OnlyBreaksBefore(clicked.Length() - 1)) return range;
   while (clicked.OnlyBreaksBefore(range.Start.Offset + 1)) range.Start.Offset++;
-  return range;
+  return WithoutBreakBehind(Doc, range);
 }
 
 // Selects a range, or adds it to the selection; a drag goes on by whole units of its kind.
@@ -126,7 +126,7 @@ void TDocForm::RemoveFromSelection(const TCompoundFragment& ranges) {
 }
 
 TFragment TDocForm::GetLineRange(const TDocPos& pos) const {
-  TFragment range = Doc.Pars[pos.Par]->Lines[pos.Line]->GetFragment();
+  TFragment range = WithoutBreakBehind(Doc, Doc.Pars[pos.Par]->Lines[pos.Line]->GetFragment());
   range.Start.Line = range.End.Line = pos.Line;
   return range;
 }
