@@ -917,7 +917,7 @@ TEST(Paste, NothingStaysOfATableThatIsPastedOver) {
 }
 
 TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
-  for (const auto& [second, bold] : {std::pair{"{\\b 5,60}", 1}, {"5,60", 0}}) {
+  for (const auto& [second, bold] : {std::pair{"{\\b 5,60}", 1}, {"5,60", 0}, {"", 0}}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx2000\\intbl{\\b 12,00}\\cell\\row " + std::string(second) +
                               "\\cell\\row\\pard\\par}"));

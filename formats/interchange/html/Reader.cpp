@@ -92,14 +92,16 @@ size_t CountCells(const TNode& node) {
   return count;
 }
 
-// What all letters have that new cells will replace, the marks of the old ones aside.
+// What all letters have that new cells will replace. The marks of the old ones count where nothing else stands.
 TCharFormat FormatOfReplaced(TDocEditing& doc) {
+  if (!doc.HasSelection()) return DefaultCharFormat();
   TCompoundFragment texts;
   for (const auto& [start, end] : doc.Selection) {
     for (int par = start.Par; par <= end.Par; par++) {
       const int32_t mark = doc.GetParLength(par) - 1;
       const int32_t from = par == start.Par ? start.Offset : 0, to = par == end.Par ? std::min(end.Offset, mark) : mark;
       if (from < to) texts.Gather(MakeParFragment(par, from, to));
+      if (mark == 0 && !doc.IsRowEnd(par)) texts.Gather(MakeCharFragment(par, 0));
     }
   }
   return texts.IsCaretOnly() ? DefaultCharFormat() : doc.GetCommonCharFormat(texts);
@@ -156,8 +158,9 @@ void TReader::Read(TTree tree) {
   CollectBookmarks(body);
   const bool words = std::ranges::none_of(body.Children, [](const TNode* child) { return HoldsParagraphs(*child); });
   TCharFormat base = target ? BaseFormat(*target, words, forCell) : DefaultCharFormat();
-  if (target && !words && forCell) {  // a value is as bold as its place, several as all that they replace
-    const TCharFormat there = CountCells(body) == 1 ? GetFormatForText(*target) : FormatOfReplaced(*target);
+  if (target && !words && forCell) {  // a value is as bold as its place, and as all that it replaces
+    const bool atCaret = !target->HasSelection() && CountCells(body) == 1;
+    const TCharFormat there = atCaret ? GetFormatForText(*target) : FormatOfReplaced(*target);
     for (const TCharProp prop : {cpBold, cpItalic}) base[prop] = there[prop] == 1;
   }
   ConvertHtmlElement(body, {TElementLook(base, room_.cx)});
