@@ -326,10 +326,13 @@ int32_t CountBreaksBeforeText(const TPar& par) {
   return count;
 }
 
-// Columns and pages begin where they did: their breaks don't go along with the text behind them.
+// Columns and pages begin where they did: their breaks don't go along with the text behind them. But a chapter goes on
+// beginning its page when mere text passes its heading.
 void ExchangeBreaksBeforeText(TDocEditing& doc, int upper, int lower) {
   if (doc.IsInTable(upper) || doc.IsInTable(lower)) return;
   if (IsBreakAlone(*doc.Pars[upper]) || IsBreakAlone(*doc.Pars[lower])) return;
+  const int32_t rank = doc.Pars[upper]->Format[ppOutlineLevel] - doc.Pars[lower]->Format[ppOutlineLevel];
+  if (rank != 0 && CountBreaksBeforeText(*doc.Pars[rank < 0 ? upper : lower]) > 0) return;
   const auto take = [&](int par) {
     const int32_t count = CountBreaksBeforeText(*doc.Pars[par]);
     const std::u16string breaks = doc.Pars[par]->GetText().substr(0, static_cast<size_t>(count));

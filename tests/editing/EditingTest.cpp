@@ -869,6 +869,20 @@ TEST(Paragraphs, LeaveTheBreakInFrontOfTheirColumnOrPage) {
   }
 }
 
+TEST(Paragraphs, LeaveTheHeadingThatTheyPassItsPageBreak) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a").Special(scPageBreak).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"b");
+  const TPictureWindow window(doc, 200, 150);
+  for (const auto& [par, up, moved] : {std::tuple(0, false, u"*T|a|b|"), {2, true, u"a|b|*T|"}}) {
+    doc.SetCaretAt(par, 0);
+    doc.Do.MoveParagraphs(up);
+    std::u16string text = Text(doc);
+    std::ranges::replace(text, char16_t{scPageBreak}, u'*');
+    EXPECT_EQ(text, moved);
+    doc.Undo();
+  }
+}
+
 TEST(Paragraphs, GiveABreakInFrontOfThemNoneOfTheirShading) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"a").Par(u"b", {{ppShading, 0xF0F0E0}});
