@@ -22,7 +22,8 @@ void RememberHighlight(TDocEditing& doc) {
 bool GoOnWithHighlight(TDocEditing& doc) {
   constexpr int mostCorrections = 40;  // of what has just been typed, by hand or automatic
   const int32_t color = HighlightBefore(doc);
-  if (color == AutoColor || TypingTool.Kind != ttNone) return false;
+  const bool ended = doc.CaretCharFormat[cpHighlight] == AutoColor;  // by the user
+  if (color == AutoColor || ended || TypingTool.Kind != ttNone) return false;
   TDocPos caret = doc.Caret;
   for (int i = doc.UndoIndex; i >= 0 && i >= doc.UndoIndex - mostCorrections; i--) {
     const TOperation& step = *doc.UndoSteps[static_cast<size_t>(i)];

@@ -62,6 +62,13 @@ TEST(Formatting, WhatIsTypedOverHighlightedTextIsHighlightedToItsLastLetter) {
   doc.SelectRanges(words);
   for (const std::u16string_view key : {u"X", u"Y"}) ASSERT_TRUE(TypeAtAllPlaces(doc, key));
   EXPECT_EQ(DumpPar(*doc.Pars[0]), "àa {Highlight 65535}XY XY{Highlight -16777216}s XY¶");
+
+  doc.Select(MakeParFragment(0, 3, 5));
+  Type(doc, u"Z");
+  doc.Do.FormatFont({{cpHighlight, AutoColor}});  // ends it
+  Type(doc, u"zz");
+  EXPECT_EQ(DumpPar(*doc.Pars[0]),
+            "àa {Highlight 65535}Z{Highlight -16777216}zz{Highlight 65535} XY{Highlight -16777216}s XY¶");
 }
 
 TEST(Formatting, StepsKeepDifferencesAndLimits) {
