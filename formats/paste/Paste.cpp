@@ -95,13 +95,12 @@ bool EndsWithMark(const TDoc& content) {
 
 bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
 
-// Whole paragraphs that would make the words before them a part of their heading, list or table, or become a part of
-// the heading there. A file of a single one goes on with the sentence behind a space.
+// Whole paragraphs that would make the words before them a part of their heading, list or table, or take from a heading
+// there what it is. A file of a single one goes on with the sentence behind a space.
 bool BeginsApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const TPar &place = *doc.Pars[doc.Caret.Par], &first = *content.Pars[0];
-  const bool several = content.GetStoryEnd(stMainText) > 0;
-  if (isFile) return several || !BlankChars.Contains(place.GetChar(doc.Caret.Offset - 1));
-  return content.IsInTable(0) || first.GetList() || IsHeading(first) || (several && IsHeading(place));
+  if (isFile) return content.GetStoryEnd(stMainText) > 0 || !BlankChars.Contains(place.GetChar(doc.Caret.Offset - 1));
+  return content.IsInTable(0) || first.GetList() || IsHeading(first) || IsHeading(place);
 }
 
 // What comes back there continues the words from which it was cut.
@@ -571,10 +570,10 @@ void TPaster::MakeRoomBehindWords() {
   PlaceCaret(doc_.Caret);
 }
 
-// What comes to the end of an item, or of a heading, leaves no empty one behind it: that would count.
+// What comes to the end of an item leaves no empty one behind it: that would count. Only an empty line is meant to.
 bool TPaster::JoinsItem() const {
-  const TPar& place = *doc_.Pars[doc_.GetSelStartPos().Par];
-  return (place.GetList() || IsHeading(place)) && !WasCutHere(doc_);
+  const bool isEmptyLine = content_ && content_->GetStoryEnd(stMainText) == 0 && IsEmpty(*content_->Pars[0]);
+  return doc_.Pars[doc_.GetSelStartPos().Par]->GetList() && !isEmptyLine && !WasCutHere(doc_);
 }
 
 // The mark behind words that were not copied themselves says only that the rest begins a line. Without words before the

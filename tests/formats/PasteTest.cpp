@@ -2462,11 +2462,11 @@ TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
     TFragment Copied;
     TDocPos Place;
     const char* Outline;
-  } cases[] = {{{{0, 1}, {2, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},  {{{0, 1}, {2, 2}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},
-               {{{0, 1}, {2, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶b¶"},  {{{0, 1}, {1, 1}}, {6, 0}, "T¶a¶b¶i¶j¶c¶a¶U¶"},
-               {{{3, 1}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶j¶U¶"},    {{{3, 1}, {4, 1}}, {1, 0}, "T¶j¶a¶b¶i¶j¶c¶U¶"},
-               {{{2, 1}, {4, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶i¶j¶"},  {{{1, 0}, {1, 2}}, {3, 1}, "T¶a¶b¶i a¶j¶c¶U¶"},
-               {{{2, 0}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c b¶i¶j¶U¶"}};
+  } cases[] = {{{{0, 1}, {2, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},   {{{0, 1}, {2, 2}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},
+               {{{0, 1}, {2, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶b¶"},   {{{0, 1}, {1, 1}}, {6, 0}, "T¶a¶b¶i¶j¶c¶a¶U¶"},
+               {{{3, 1}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶j¶U¶"},     {{{3, 1}, {4, 1}}, {1, 0}, "T¶j¶a¶b¶i¶j¶c¶U¶"},
+               {{{2, 1}, {4, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶i¶j¶"},   {{{1, 0}, {1, 2}}, {3, 1}, "T¶a¶b¶i a¶j¶c¶U¶"},
+               {{{2, 0}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c b¶i¶j¶U¶"}, {{{1, 0}, {2, 0}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶"}};
   for (const auto& [copied, place, outline] : cases) {
     TDoc doc;
     ASSERT_TRUE(
