@@ -425,15 +425,17 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
     if (first >= place && first < behind) continue;
     const std::vector<THeading> now = ListHeadings(doc_);
     const auto find = [&](int heading) { return std::ranges::find(order, heading); };
+    const TOutline outline(doc_, now, deepest_);
     const auto parOf = [&](auto at) {
-      const int end = TOutline(doc_, now, deepest_).GetChaptersEnd() + 1;
+      const int end = outline.GetChaptersEnd() + 1;
       return *at < Count() ? std::min(end, now[static_cast<size_t>(at - order.begin())].Par) : end;
     };
     const auto from = find(first), to = from + (next - first), before = find(first < place ? place : behind);
     const auto isDeeper = [&](const THeading& heading) { return heading.Level > At(*before).Level; };
     const bool endsPart =
         *before < Count() && std::all_of(headings_.begin() + first, headings_.begin() + next, isDeeper);
-    MoveKeepingPages(doc_, {parOf(from), parOf(to) - 1}, parOf(before), endsPart);
+    const int last = outline.GetBodyEnd(static_cast<int>(to - order.begin()) - 1);
+    MoveKeepingPages(doc_, {parOf(from), last}, parOf(before), endsPart);
     if (before < from)
       std::rotate(before, from, to);
     else

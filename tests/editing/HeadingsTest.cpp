@@ -655,6 +655,10 @@ TEST_F(HeadingsTest, AnAnnexWithATitleOfItsOwnStaysBehindTheChapters) {
   }
   Choose({1}).Delete(true);
   EXPECT_EQ(Sections(), u"1a|cd");
+  Doc.Undo();
+  Doc.Pars[6]->Format.Set(ppOutlineLevel, 0);
+  Choose({1}).MoveBefore(0);
+  EXPECT_EQ(Sections(), u"1b1a_|cd") << "also when it has headings";
 }
 
 class SongsInColumns : public HeadingsTest, public testing::WithParamInterface<std::u16string_view> {};
