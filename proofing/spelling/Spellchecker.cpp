@@ -57,8 +57,17 @@ std::u16string FindElided(TSpellchecker& checker, std::u16string_view word) {
   return {};
 }
 
-// What French words lack most often: an apostrophe, accents, the ligature of "œdème". Nothing where the dictionary has
-// found the accents itself.
+// "dossier" for "dosier", or nothing.
+std::u16string FindDoubled(TSpellchecker& checker, const std::u16string& word) {
+  for (size_t i = 1; i + 1 < word.size(); i++) {
+    const std::u16string doubled = word.substr(0, i) + word[i] + word.substr(i);
+    if (word[i] != word[i + 1] && checker.DictionaryKnows(doubled)) return doubled;
+  }
+  return {};
+}
+
+// What French words lack most often: an apostrophe, accents, a double letter, the ligature of "œdème". Nothing where
+// the dictionary has found the accents itself.
 std::u16string FindIncomplete(TSpellchecker& checker, const std::u16string& word,
                               const std::vector<std::u16string>& found) {
   const auto hasAccents = [&](const std::u16string& text) {
@@ -68,7 +77,8 @@ std::u16string FindIncomplete(TSpellchecker& checker, const std::u16string& word
   for (const std::u16string& text : {word, ReplaceTextW(word, u"oe", u"œ")}) {
     if (const std::u16string accented = FindAccented(checker, text); !accented.empty()) return accented;
   }
-  return FindElided(checker, word);
+  const std::u16string doubled = FindDoubled(checker, word);
+  return doubled.empty() ? FindElided(checker, word) : doubled;
 }
 
 }  // namespace

@@ -126,8 +126,11 @@ TEST_F(Spelling, AddedWordsOutliveTheProgramAndIgnoredOnesDoNot) {
 }
 
 TEST_F(Spelling, FrenchWordsGetTheirAccentsAndApostrophesFirst) {
-  const std::pair<const char16_t*, const char16_t*> slips[] = {
-      {u"deliberation", u"délibération"}, {u"Quil", u"Qu'il"}, {u"lhopital", u"l'hôpital"}, {u"oedeme", u"œdème"}};
+  const std::pair<const char16_t*, const char16_t*> slips[] = {{u"deliberation", u"délibération"},
+                                                               {u"Quil", u"Qu'il"},
+                                                               {u"lhopital", u"l'hôpital"},
+                                                               {u"oedeme", u"œdème"},
+                                                               {u"dosier", u"dossier"}};
   for (const auto& [typed, wanted] : slips)
     EXPECT_EQ(GetSpellcheckManager().GetChecker(French)->Suggest(typed).at(0), wanted);
 }
