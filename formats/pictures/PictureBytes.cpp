@@ -1,6 +1,7 @@
 #include "formats/pictures/PictureBytes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "document/model/Shapes.h"
@@ -160,4 +161,18 @@ void TurnPicture(TShape& shape, int orientation) {
   std::swap(props.NaturalWidth, props.NaturalHeight);
   std::swap(props.ScaleX, props.ScaleY);
   props.UniformScaleValue = props.ScaleX;
+}
+
+void LightenPicture(TShape& shape, double contrast, double light) {
+  const std::unique_ptr<TBitmap> picture = TakePixels(shape);
+  if (picture->IsEmpty()) return;
+  std::array<uint8_t, 256> lighter;
+  for (int i = 0; i < 256; i++)
+    lighter[static_cast<size_t>(i)] =
+        static_cast<uint8_t>(std::lround(std::clamp((i / 255.0 - 0.5) * contrast + 0.5 + light, 0.0, 1.0) * 255));
+  const std::unique_ptr<TBitmap> pixels = TurnedBitmap(*picture, 1);
+  for (uint8_t* row : pixels->GetScanLineList()) {
+    for (int i = 0; i < 3 * pixels->GetWidth(); i++) row[i] = lighter[row[i]];
+  }
+  StorePixels(*shape.Graphic, *pixels);
 }

@@ -31,3 +31,5 @@ struct TCrop {
 void CropPicture(TShape& shape, const TCrop& crop);
 // Turns a shape's picture, and its size, in one of the ways of TurnedBitmap.h.
 void TurnPicture(TShape& shape, int orientation);
+// Less contrast, and more light, as shares of the whole: for a picture that text stands on.
+void LightenPicture(TShape& shape, double contrast, double light);

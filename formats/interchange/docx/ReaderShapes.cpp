@@ -11,12 +11,34 @@ namespace docx {
 namespace {
 
 // "16384f" counts in parts of 65536, "0.25" stands for itself.
+double ReadVmlShare(const TXML* image, std::string_view name, double otherwise = 0) {
+  const auto measure = office::ParseMeasure(image->Attr(name));
+  return !measure ? otherwise : measure->Unit == u"f" ? measure->Number / 65536 : measure->Number;
+}
+
 TCrop ReadVmlCrop(const TXML* image) {
-  const auto cut = [&](std::string_view side) {
-    const auto measure = office::ParseMeasure(image->Attr(side));
-    return !measure ? 0 : measure->Unit == u"f" ? measure->Number / 65536 : measure->Number;
-  };
-  return {cut("cropleft"), cut("croptop"), cut("cropright"), cut("cropbottom")};
+  return {ReadVmlShare(image, "cropleft"), ReadVmlShare(image, "croptop"), ReadVmlShare(image, "cropright"),
+          ReadVmlShare(image, "cropbottom")};
+}
+
+// A pale picture in the middle of each page, under the text.
+bool IsWatermark(const TXML* shape) {
+  const std::u16string_view style = shape->Attr("style");
+  const auto says = [&](std::u16string_view text) { return style.find(text) != style.npos; };
+  return says(u"position:absolute") && says(u"z-index:-") && says(u"mso-position-horizontal:center") &&
+         says(u"mso-position-vertical:center");
+}
+
+void PlaceWatermark(TShape& shape, const TXML* image) {
+  TShapeProps& props = shape.Props;
+  for (const int32_t prop : {spPosH, spPosV}) props.SetProp(prop, saCentre);
+  for (const int32_t prop : {spPosRelH, spPosRelV}) props.SetProp(prop, byMargins);
+  props.SetProp(spBehindDocument, 1);
+  props.WrapKind = wkNone;
+  const SIZE size = shape.GetSize();
+  props.RelRect = {0, 0, size.cx, size.cy};
+  const double contrast = ReadVmlShare(image, "gain", 1), light = ReadVmlShare(image, "blacklevel");
+  if (contrast != 1 || light != 0) LightenPicture(shape, contrast, light);
 }
 
 // Word for Mac offers some pictures as PDF, and in a second version that others can read.
@@ -140,10 +162,12 @@ void TReader::VmlShape(const TXML* node) {
     std::unique_ptr<TShape> rule = ReadHorizontalRule(doc_, node);
     return rule ? builder_.AddShape(std::move(rule)) : builder_.Lose(lkDrawings);
   }
-  if (node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
+  const bool watermark = builder_.InHeader() && IsWatermark(node);
+  if (!watermark && node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
     builder_.Lose();  // it stands in the text
   std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node), ReadVmlCrop(image), 1);
   if (!shape) return;
+  if (watermark) PlaceWatermark(*shape, image);
   shape->Props.Description = node->Attr("alt");
   if (node->FindChild("o:lock")->Attr("aspectratio") == u"t") shape->Props.SetProp(spLockAspectRatio, 1);
   builder_.AddShape(std::move(shape));

@@ -793,6 +793,29 @@ TEST(DocxReader, APictureBulletIsThereToBePainted) {
   EXPECT_TRUE(again.Pars[0]->NumberPar->Has(pfInlineShapes));
 }
 
+TEST(DocxReader, AWatermarkStandsPaleUnderTheText) {
+  const string style =
+      "position:absolute;width:400pt;height:200pt;z-index:-9;mso-position-horizontal:center;"
+      "mso-position-vertical:center";
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='h' Type='" + OoxmlRelNamespace("/header") +
+                                           "' Target='header1.xml'/></Relationships>"},
+      {"word/_rels/header1.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"},
+      {"word/header1.xml",
+       In("w:hdr", P("<w:r><w:pict><v:shape style='" + style +
+                     "'><v:imagedata r:id='1' gain='19661f' blacklevel='22938f'/></v:shape></w:pict></w:r>"))}};
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeDocx(P(R("a")) + In("w:sectPr", "<w:headerReference w:type='default' r:id='h'/>"), parts), dfDOCX));
+  ASSERT_EQ(doc.Shapes.Count(), 1);
+  TShape& shape = *doc.Shapes[0];
+  EXPECT_TRUE(shape.IsBehindText());
+  const std::unique_ptr<TBitmap> pixels = shape.Graphic->GetBitmap();
+  const uint8_t* row = pixels->ReadScanLine(0);
+  EXPECT_GE(*std::min_element(row, row + 3 * pixels->GetWidth()), 178);  // black becomes a light grey
+}
+
 TEST(DocxReader, NamespacesMayHaveAnyPrefix) {
   TDoc doc;
   ASSERT_TRUE(
