@@ -723,11 +723,13 @@ void MergePastedLists(TDocEditing& doc) {
 }
 
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
-  // The a) and b) of a question stay its own when it takes them along.
+  // The a) and b) of a question, and the steps of a chapter, stay its own when it takes them along.
   const auto isOfMovedItem = [&](const TAutoList& list) {
     const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
     int parent = firstPar;
-    while (parent < items.front() && !doc.Pars[parent]->GetList()) parent++;
+    while (parent < items.front() && !doc.Pars[parent]->GetList() &&
+           doc.Pars[parent]->Format[ppOutlineLevel] == BodyText)
+      parent++;
     return parent < items.front() && items.back() <= lastPar;
   };
   std::map<const TAutoList*, TAutoList*> joined;

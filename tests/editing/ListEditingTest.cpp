@@ -301,6 +301,20 @@ TEST(ListEditing, AMovedClauseLeavesItemsAloneThatBeganAnewBelowAnother) {
   EXPECT_EQ(doc.Pars[2]->GetList(), clauses);
 }
 
+TEST(ListEditing, AMovedChapterKeepsItsOwnSteps) {
+  TUndoneDoc doc;
+  TDocBuilder builder(doc);
+  for (int chapter = 0; chapter < 2; chapter++) builder.Par(u"T", {{ppOutlineLevel, 0}}).Pars(2, u"x");
+  for (const int first : {1, 4}) {
+    TAutoList* steps = doc.NewAutoList();
+    steps->AssignLevels(Numbers());
+    for (const int par : {first, first + 1}) doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(steps->Handle()));
+  }
+  doc.Do.Run(daMoveParagraphs, [&] { CountAmongNeighbours(doc, 3, 5); });
+  doc.RenumberLists();
+  EXPECT_EQ(Labels(doc), "- 1. 2. - 1. 2.");
+}
+
 TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
   for (const bool moved : {true, false}) {
     TUndoneDoc doc;
