@@ -295,6 +295,18 @@ class TEqualLists {
     return nullptr;
   }
 
+  // The one that counts the headings above this one, however long their chapters are.
+  TAutoList* FindOfHeadingsAbove(int par) const {
+    const int level = doc_.Pars[par]->Format[ppOutlineLevel], first = listAt_.empty() ? par : listAt_.begin()->first;
+    for (int above = par - 1; level < BodyText && above >= first; above--) {
+      const int other = doc_.Pars[above]->Format[ppOutlineLevel];
+      const auto at = listAt_.find(above);
+      if (other < level) return nullptr;
+      if (other == level && at != listAt_.end()) return at->second;
+    }
+    return nullptr;
+  }
+
   // Whether the next item above or below the ranges is one of the list, and no heading parts them.
   bool IsNext(const TAutoList& list, const TCompoundFragment& ranges) const {
     const auto isOurs = [&](const auto& item, int place) {
@@ -838,6 +850,7 @@ TAutoList* FindNeighbourList(TDocEditing& doc, const TAutoList& definition, TCom
                     definition.SingleLevel ? TEqualLists::FirstLevel : TEqualLists::AllLevels);
   lists.Headings = &headings;
   TAutoList* found = lists.FindNear(ranges);
+  if (!found) found = lists.FindOfHeadingsAbove(first);
   const bool ended = found && !found->IsAllBullets() && HasEnded(doc, *found, first, [](int) { return false; });
   return ended ? nullptr : found;
 }

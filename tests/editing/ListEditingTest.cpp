@@ -301,6 +301,18 @@ TEST(ListEditing, AMovedClauseLeavesItemsAloneThatBeganAnewBelowAnother) {
   EXPECT_EQ(doc.Pars[2]->GetList(), clauses);
 }
 
+TEST(ListEditing, HeadingsNumberedOneByOneGoOnHoweverLongTheirChaptersAre) {
+  TUndoneDoc doc;
+  TDocBuilder builder(doc);
+  for (const int lines : {14, 1, 0}) builder.Par(u"T", {{ppOutlineLevel, 1}}).Pars(lines, u"x");
+  for (const int heading : {0, 15, 17}) {
+    doc.PutCaret(heading, 0);
+    doc.Do.ApplyAutoList(Numbers());
+  }
+  EXPECT_EQ(Labels(doc).substr(0, 2), "1.");
+  EXPECT_TRUE(Labels(doc).ends_with("2. - 3."));
+}
+
 TEST(ListEditing, AMovedChapterKeepsItsOwnSteps) {
   TUndoneDoc doc;
   TDocBuilder builder(doc);
