@@ -12,6 +12,7 @@
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 
@@ -467,7 +468,9 @@ void InsertAtTableMarker(TDocEditing& doc, int par, const TTableInsertMarker& ma
     std::vector<int> columns;
     if (doc.HasSelection() && (type == tsColumns || type == tsTable)) columns = ByRow(GetSelectedCellRefs(doc))[0];
     if (!CanCarveColumn(table, columns, marker.Edge)) columns.clear();
+    const TTableFrame frame(table);
     added = InsertColumnAt(table, marker.Edge, columns);
+    frame.Settle(table);
   }
   table.WriteAndGo();
   if (marker.Kind == TTableInsertMarker::Row) BeginListsOfCells(doc, 1);
@@ -505,11 +508,13 @@ bool InsertColumns(TDocEditing& doc, bool left) {
         others.push_back(&table.Row(r));
     }
   }
+  const TTableFrame frame(table);
   const std::optional<int32_t> width = InsertBeside(table, places, cells.empty() ? 0 : cells[0].Row);
   if (!width) {
     SayTooManyColumns();
     return false;
   }
+  frame.Settle(table);
   for (TRow* row : others) row->MakeRoom(x, count * *width);
   table.WriteAndGo();
   LeaveUncounted(doc, start, CellsOf(places));

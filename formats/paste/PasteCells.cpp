@@ -11,6 +11,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/Deletion.h"
 #include "formats/paste/Adoption.h"
@@ -646,6 +647,7 @@ void TPaster::PasteRows(size_t replaced) {
   if (behind <= content_->GetStoryEnd(stMainText)) content_->TakePars(behind, 1);
   TTableDraft before(doc_, doc_.GetTable(place.Par).First);
   const TTableBands bands(before);
+  const TTableFrame frame(before);
   TAdoption adoption(doc_, *content_, place.Par);
   doc_.InsertBlock(std::move(adoption.Block), place);
   adoption.Finish(foreign_);
@@ -654,6 +656,7 @@ void TPaster::PasteRows(size_t replaced) {
   if (draft.RowCount() == 0) return PlaceCaret(place);
   const int row = draft.SettleRows(first, count, static_cast<int>(replaced));
   bands.Paint(draft);
+  frame.Settle(draft);
   draft.WriteAsItIs();
   PlaceCaret({FirstOpenPar(doc_.GetTable(table), static_cast<size_t>(row)), 0});
 }
@@ -862,9 +865,11 @@ void TPaster::PasteNewColumns() {
   }
   AppendRows(before.First, copied.size());
   TTableDraft draft(doc_, before.First);
+  const TTableFrame frame(draft);
   std::vector<int> indexes;
   for (size_t i = 0; i < copied.size(); i++)
     indexes.push_back(InsertCopied(draft.Row(static_cast<int>(i)), edge, copied[i]));
+  frame.Settle(draft);
   draft.Write();
   FillRows(before.First, 0, indexes, copied);
 }

@@ -64,3 +64,8 @@ void TSpellWalk::ReplaceAlways(const TMisspelling& mistake, std::u16string_view 
   }
   Replace(mistake, text);
 }
+
+void TSpellWalk::End() {
+  while (!always_.empty() && Next()) {
+  }
+}

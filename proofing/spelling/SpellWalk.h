@@ -16,6 +16,7 @@ class TSpellWalk {
   std::optional<TMisspelling> Next();  // nothing at the end
   void Replace(const TMisspelling& mistake, std::u16string_view text);
   void ReplaceAlways(const TMisspelling& mistake, std::u16string_view text);  // from now on Next does it unasked
+  void End();  // before the last mistake: only what is always replaced still is
 
   std::set<int32_t> UncheckedLanguages;  // those without a checker that it has passed
 

@@ -364,6 +364,26 @@ TEST(Tables, RowsStayAsHighAsTheirLineOfText) {
   }
 }
 
+TEST(Tables, TheFrameStaysOutsideOfNewColumns) {
+  const TBorder frame{40, bsSingle}, thin{10, bsSingle};
+  for (const bool left : {true, false}) {
+    TTableDoc doc("a|b|c/d|e|f");
+    for (TTableRow* row : doc.GetTableRows(0)) {
+      for (TTableCell& cell : row->Cells) cell.Borders.fill(thin);
+      row->Cells.front().Borders[sideLeft] = row->Cells.back().Borders[sideRight] = frame;
+    }
+    doc.Choose(left ? "00" : "02");
+    doc.Do.InsertColumns(left);
+    for (const TRowFormat& row : doc.Formats()) {
+      for (int c = 0; c < 4; c++) {
+        const auto& borders = row.Cells[static_cast<size_t>(c)].Borders;
+        EXPECT_EQ(borders[sideLeft], c == 0 ? frame : thin) << left << c;
+        EXPECT_EQ(borders[sideRight], c == 3 ? frame : thin) << left << c;
+      }
+    }
+  }
+}
+
 TEST(Tables, TheFrameStaysWhereRowsComeGoOrMove) {
   const TBorder frame{20, bsSingle}, dotted{10, bsDotted}, thick{40, bsSingle};
   const struct {

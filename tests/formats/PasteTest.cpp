@@ -1281,6 +1281,35 @@ TEST(Paste, AHeadingThatJoinedTheTextBeforeItStaysText) {
   EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
 }
 
+TEST(Paste, TheFrameOfATableStaysOutsideOfMovedRows) {
+  struct TCase {
+    int Moved, Before;
+    bool LinesBelowOnly;  // as in tables of which the first row alone has a line above
+  };
+  for (const auto& [moved, before, below] : {TCase{2, 1, false}, {0, 1, false}, {2, 0, false}, {1, 0, true}}) {
+    TDoc doc;
+    TDocBuilder(doc).Row({u"a"}).Row({u"b"}).Row({u"c"}).Par();
+    const TBorder thin{10, bsSingle}, thick{60, bsSingle}, frame = below ? thin : thick;
+    const auto rows = [&] { return doc.GetTableRows(0); };
+    for (TTableRow* row : rows()) {
+      row->Cells[0].Borders[sideTop] = below ? TBorder() : thin;
+      row->Cells[0].Borders[sideBottom] = thin;
+    }
+    rows()[0]->Cells[0].Borders[sideTop] = rows().Last()->Cells[0].Borders[sideBottom] = frame;
+    doc.Select(doc.GetRowRange(2 * moved));
+    const TPasteData row = doc.CopySelection();
+    doc.Do.DeleteCells(dcRows);
+    doc.SetCaretAt(2 * before, 0, 0, cfClearSelection);
+    doc.Paste(row);
+    ASSERT_EQ(rows().Count(), 3);
+    for (int r = 0; r < 3; r++) {
+      const auto& borders = rows()[r]->Cells[0].Borders;
+      EXPECT_EQ(borders[sideTop], r == 0 ? frame : below ? TBorder() : thin) << moved << before << r;
+      EXPECT_EQ(borders[sideBottom], r == 2 ? frame : thin) << moved << before << r;
+    }
+  }
+}
+
 TEST(Paste, AFirstRowComesBackUnderTheFrame) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\clbrdrt\brdrs\brdrw60\clbrdrb\brdrs\brdrw10\cellx2000\intbl a\cell\row)"

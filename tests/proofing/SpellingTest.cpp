@@ -155,6 +155,16 @@ TEST_F(Spelling, TheWalkGoesRoundThroughTheNotes) {
   EXPECT_TRUE(TextOf(doc).starts_with("Unn paroles ici.|Deuxx paroles et troiss paroles")) << TextOf(doc);
 }
 
+TEST_F(Spelling, WhatIsAlwaysReplacedIsReplacedEverywhereThoughTheWalkEndsBefore) {
+  TDoc doc;
+  TDocBuilder(doc).Par(u"Un motz.").Par(u"Deuxx motz.");
+  doc.FormatFont(doc.GetDocumentRange(), {{cpLanguage, French}});
+  TSpellWalk walk(doc, TDocPos());
+  walk.ReplaceAlways(*walk.Next(), u"mot");
+  walk.End();
+  EXPECT_TRUE(TextOf(doc).starts_with("Un mot.|Deuxx mot.")) << TextOf(doc);
+}
+
 TEST_F(Spelling, TheUsersFilesAreReadInTheirOwnEncoding) {
   Install(u"sw.aff", "SET ISO8859-15\nTRY \xE9\n");
   Install(u"sw.dic", "2\ncaf\xE9\n\xBDil\n");

@@ -129,7 +129,10 @@ class TSpellForm : public TQuestionForm {
 // False when the user has closed the dialog before the end.
 bool Walk(TDoc& doc, TSpellWalk walk) {
   TSpellForm form(doc, walk);
-  if (form.ShowNext() && form.ShowModal() != mrOk) return false;
+  if (form.ShowNext() && form.ShowModal() != mrOk) {
+    walk.End();
+    return false;
+  }
   for (const int32_t language : walk.UncheckedLanguages) TellMissingChecker(language);
   return true;
 }

@@ -1,0 +1,23 @@
+// The lines round a table, where they are heavier than those between its cells: they stay outside when rows or columns
+// come in.
+#pragma once
+
+#include <array>
+
+#include "document/model/Borders.h"
+
+class TTableDraft;
+
+class TTableFrame {
+ public:
+  explicit TTableFrame(const TTableDraft& table);  // before they come
+  void Settle(TTableDraft& table) const;           // after
+
+ private:
+  struct TSide {
+    TBorder Outer, Inner;
+    bool IsHeavier = false;  // all along the side
+    bool IsAlone = false;    // no cell inside has such a line
+  };
+  std::array<TSide, 4> sides_;  // by TBorderSide
+};
