@@ -164,7 +164,7 @@ namespace {
 
 // The next step above a paragraph, or below it, when nothing but parts of steps stands between: pictures with their
 // captions, tables, bullets, notes that are indented like the step, and blank lines round them. -1 for none.
-int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
+int FindStepBeyondParts(const TDocEditing& doc, int place, int direction) {
   if (doc.IsInTable(place)) return -1;
   constexpr int siCaption = 34;
   const auto edgeOf = [](const TPar& par) {
@@ -185,7 +185,8 @@ int FindStepBeyondParts(const TDocModel& doc, int place, int direction) {
   for (int index = place + direction; index >= story.Start.Par && index <= story.End.Par; index += direction) {
     const TPar& par = *doc.Pars[index];
     const TAutoList* list = par.GetList();
-    if (par.Format[ppOutlineLevel] < BodyText) return -1;
+    const bool isClause = list && list != doc.Pars[place]->GetList() && doc.IsStyleList(*list) && !list->IsAllBullets();
+    if (par.Format[ppOutlineLevel] < BodyText || isClause) return -1;  // which has steps of its own
     if (doc.IsInTable(index) || (list && (LevelOf(par) > 0 || list->IsAllBullets())) || (!list && isPicture(par))) {
       parts = true;
     } else if (list) {
@@ -220,9 +221,14 @@ class TEqualLists {
         doc_(doc),
         anyDistance_(definition.IsAllBullets() || doc.GetStory(story.Start.Par) == stHeadersFooters) {
     subItemsBefore_.resize(static_cast<size_t>(story.End.Par) + 2);
+    std::map<const TAutoList*, bool> clauses;  // "1.2 Loyer" has steps of its own, and is no part of theirs
     for (int par = story.Start.Par; par <= story.End.Par; par++) {
       const auto at = static_cast<size_t>(par);
-      subItemsBefore_[at + 1] = subItemsBefore_[at] + (LevelOf(*doc.Pars[par]) > 0);
+      const TAutoList* list = doc.Pars[par]->GetList();
+      const auto known = clauses.try_emplace(list);
+      if (known.second)
+        known.first->second = list && !list->IsAllBullets() && doc.IsStyleList(*list) && !list->Equals(definition);
+      subItemsBefore_[at + 1] = subItemsBefore_[at] + (LevelOf(*doc.Pars[par]) > 0 && !known.first->second);
     }
     std::map<const TAutoList*, bool> equal;
     for (int par = story.Start.Par; par <= story.End.Par; par++) {

@@ -316,25 +316,30 @@ bool TPaster::FillsEmptyCells() {
          !FindRowInTheWay(doc_.Caret.Par, copied);
 }
 
-void TPaster::AddRowsAbove(int table, int row, int count) {
+void TPaster::AddRowsAbove(int table, int row, int count, int like) {
   TTableDraft draft(doc_, table);
   const TTableBands bands(draft);
-  draft.AddRows(row, row, static_cast<size_t>(count));
+  draft.AddRows(like, row, static_cast<size_t>(count));
   if (fillsIn_) ShareHeight(draft, row, count);
   draft.SettleRows(row, count);
   bands.Paint(draft);
   draft.WriteAsItIs();
 }
 
-// Above the caret's row, and like it. They begin at the caret's cell if there is room for the copied ones behind it,
-// else with the row.
-void TPaster::AddRowsToFill() {
+// Behind the empty rows from the caret's on, which are filled first, or above the caret's row, and like it. They begin
+// at the caret's cell if there is room for the copied ones behind it, else with the row.
+void TPaster::AddRowsToFill(int inTheWay) {
   const TTable::TCell caret = doc_.GetTable(doc_.Caret.Par).CellAt(doc_.Caret.Par);
   const int table = doc_.GetTable(doc_.Caret.Par).First;
   const TGrid copied = CopiedGrid();
+  if (inTheWay > caret.Row && GetTextOfCell(doc_, caret.First).empty()) {
+    const int par = doc_.Caret.Par;
+    AddRowsAbove(table, inTheWay, copied.Rows - (inTheWay - caret.Row), inTheWay - 1);
+    return PlaceCaret({par, 0});
+  }
   const int cells = doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].Row->CellCount();
   const int start = caret.Index + copied.Columns <= cells ? caret.Index : 0;
-  AddRowsAbove(table, caret.Row, copied.Rows);
+  AddRowsAbove(table, caret.Row, copied.Rows, caret.Row);
   PlaceCaret({doc_.GetTable(table).Rows[static_cast<size_t>(caret.Row)].First + start, 0});
 }
 
@@ -407,13 +412,13 @@ void TPaster::PasteAsLines() {
 
 void TPaster::PasteAtCell(TPasteMode mode) {
   const int par = doc_.Caret.Par, table = doc_.GetTable(par).First;
-  bool addsRows = false;
+  std::optional<int> inTheWay;
   doc_.LocateParEnd(doc_.GetTable(par).Last);  // cells get their edges when they are laid out
   if (!IsWholeTable()) {
     mode = pmCellContent;
   } else if (mode == pmPaste && fillsIn_ && IsBoxFor(CopiedGrid())) {
     return PasteAsLines();
-  } else if (mode == pmPaste && fillsIn_ && FindRowInTheWay(par, CopiedGrid())) {
+  } else if (mode == pmPaste && fillsIn_ && (inTheWay = FindRowInTheWay(par, CopiedGrid()))) {
     if (CountCopiedCells() == 1) {
       if (!values_.empty()) {
         data_.Text = values_[0][0];
@@ -425,7 +430,6 @@ void TPaster::PasteAtCell(TPasteMode mode) {
       return;
     }
     mode = pmCells;
-    addsRows = true;
   } else if (mode == pmPaste) {
     mode = data_.Cells == ccSomeCells || fillsIn_ || FillsEmptyCells() ? pmCells
            : data_.Cells == ccColumns                                  ? pmNewColumns
@@ -450,7 +454,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
   }
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
-    if (addsRows) AddRowsToFill();
+    if (inTheWay) AddRowsToFill(*inTheWay);
     if (mode == pmNewRows)
       PasteRows();
     else if (mode == pmNewColumns && values_.empty())
@@ -550,7 +554,7 @@ void TPaster::PasteBeyondCells(bool fromOne) {
   PlaceCaret({par, 0});
   if ((fromOne && !fillsIn_) || (inTheWay && *inTheWay < behind)) return PasteAtCell(pmPaste);
   if (inTheWay) {
-    AddRowsAbove(table, *inTheWay, CopiedGrid().Rows - (*inTheWay - first));
+    AddRowsAbove(table, *inTheWay, CopiedGrid().Rows - (*inTheWay - first), *inTheWay - 1);
     PlaceCaret({par, 0});
   }
   PasteAtCell(pmCells);

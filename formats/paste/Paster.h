@@ -124,11 +124,11 @@ class TPaster {
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
   bool HasCellsForLine(int count);
   bool FillsEmptyCells();
-  void AddRowsAbove(int table, int row, int count);
+  void AddRowsAbove(int table, int row, int count, int like);
   bool IsBoxFor(const TGrid& copied);
   std::vector<int> MakeTabsOfRows();
   void PasteAsLines();
-  void AddRowsToFill();
+  void AddRowsToFill(int inTheWay);
   void FitCopiedRows();
   void PasteAtCell(TPasteMode mode);
   void ClearCellsBeyond(int table, const TGrid& copied);
