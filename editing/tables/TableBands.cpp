@@ -23,7 +23,8 @@ bool HasLineOfSums(const TTableDraft& table, int row) {
 
 }  // namespace
 
-// Three rows in turn are the least that show a pattern. The last row, or the first, may be one of sums or titles.
+// Three rows in turn are the least that show a pattern. The last row, or the first, may be one of sums or titles. Where
+// rows of pictures and of their names take turns, each colour belongs to its kind of row.
 TTableBands::TTableBands(TTableDraft& table) {
   const int last = table.RowCount() - 1;
   for (int first = 0; first <= 1 && first + 2 <= last; first++) {
@@ -31,7 +32,7 @@ TTableBands::TTableBands(TTableDraft& table) {
     if (!a || !b || *a == *b) continue;
     int row = first + 2;
     while (row <= last && ColorOf(table.Format(row)) == (row % 2 == first % 2 ? a : b)) row++;
-    if (row < last || row < first + 3) continue;
+    if (row < last || row < first + 3 || table.HasPictures(first) != table.HasPictures(first + 1)) continue;
     first_ = *a;
     second_ = *b;
     return;

@@ -213,6 +213,17 @@ bool TTableDraft::IsEmpty(const TText& text) const {
   return par.Length() == 1 && !par.Has(pfAnchoredShapes);
 }
 
+bool TTableDraft::HasPictures(int row) {
+  for (const TText& text : Row(row).Texts) {
+    for (const TParRef& ref : text.Pars) {
+      if (ref.Kind != TParRef::Itself) continue;
+      doc_.Pars[ref.Par]->Normalize();
+      if (doc_.Pars[ref.Par]->Has(pfInlineShapes | pfAnchoredShapes)) return true;
+    }
+  }
+  return false;
+}
+
 int TTableDraft::FindInColumn(TCellRef at, int row) {
   if (row < 0 || row >= RowCount()) return -1;
   const int index = Row(row).FindColumn(Row(at.Row).CellRight(at.Index));

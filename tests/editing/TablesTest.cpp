@@ -196,6 +196,38 @@ TEST(Tables, GridChanges) {
 }
 
 // A design of the gallery: a header, bands, and a line under the last row.
+TEST(Tables, PicturesShrinkIntoTheCellsThatTheirTextBecomes) {
+  TTableDoc doc("x.");
+  TDocBuilder builder(doc);
+  TShape* picture = builder.Shape(4000, 2000);
+  builder.Text(u";b").Par();
+  doc.StructureChanged();
+  TPageSetup& page = doc.Sections[0]->PageSetup;
+  page.Right = page.Width - page.Left - 6000;
+  constexpr int par = 2;
+  doc.Select(par, 0, par, 3);
+  doc.Do.TextToTable(2, u';');
+  EXPECT_LT(picture->GetSize().cx, 3000);
+  EXPECT_GT(picture->GetSize().cx, 2000);
+}
+
+TEST(Tables, ColorsOfPicturesAndOfTheirNamesStayWithThem) {
+  TTableDoc doc("x.");
+  TDocBuilder builder(doc);
+  for (int row = 0; row < 4; row++) {
+    if (row % 2 == 0) builder.Shape(300, 300);
+    builder.Row({row % 2 ? u"nom" : u""});
+  }
+  builder.Par();
+  doc.StructureChanged();
+  constexpr int first = 2;
+  for (const int row : {1, 3}) doc.GetTableRows(first)[row]->Cells[0].Shading = 0xFFEEDD;
+  doc.SetCaretAt(first, 0);
+  doc.Do.InsertRows(true);
+  EXPECT_EQ(doc.GetTableRows(first)[2]->Cells[0].Shading, 0xFFEEDD);
+  EXPECT_EQ(doc.GetTableRows(first)[1]->Cells[0].Shading, AutoColor);
+}
+
 TEST(Tables, BandsAndTheClosingLineFollowTheRows) {
   using D = TTableDoc;
   const struct {
