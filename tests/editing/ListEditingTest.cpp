@@ -194,6 +194,25 @@ TEST(ListEditing, APastedClauseCountsBelowTheArticleToWhichItComes) {
   }
 }
 
+TEST(ListEditing, TheStepsOfAPastedClauseLeaveThoseOfTheNextOneAlone) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(6, u"x");
+  TAutoList *clauses = doc.NewAutoList(), *pasted = doc.NewAutoList(), *others = doc.NewAutoList();
+  clauses->AssignLevels(Numbers(false));
+  for (TAutoList* list : {pasted, others}) list->AssignLevels(Numbers());
+  doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(clauses->Handle()));
+  for (int par = 0; par < 6; par++) {
+    const TAutoList* list = par % 3 == 0 ? clauses : par < 3 ? pasted : others;
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
+    doc.Pars[par]->Format.Set(ppListLevel, par % 3 == 0);
+  }
+  doc.Do.Run(daPaste, [&] {
+    doc.PastedLists.push_back({pasted});
+    doc.GetPostActions().Caret = {3, 0};
+  });
+  EXPECT_EQ(doc.Pars[1]->GetList(), pasted);
+}
+
 TEST(ListEditing, ACopiedArticleCountsAmongTheOthersInTheListOfAStyle) {
   for (const bool fromHere : {true, false}) {
     TUndoneDoc doc;

@@ -740,6 +740,14 @@ TEST(Paste, RowsOfASpreadsheetAreNewOnesWhereThereIsText) {
   }
 }
 
+TEST(Paste, RowsOfASpreadsheetFillTheEmptyOnesOfAFormFirst) {
+  TDoc doc;
+  Build(doc, "h|k|/||/||/T|9|/end¶");
+  doc.Caret = {3, 0};
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"x\t1\ny\t2\nz\t3\n")); }),
+            "h|k|/x|1|/y|2|/z|3|/T|9|/end¶");
+}
+
 TEST(Paste, ASpreadsheetBecomesLinesInTheBoxForAnAnswer) {
   const std::string page = "StartHTML:14\r\n<table><tr><td>x<td>y<td>z<tr><td colspan=2>u<td>v</table>";
   for (const TPasteData& data :
