@@ -69,7 +69,7 @@ class TTableDraft {
   int SettleRows(int first, int count, int replaced = 0);
   // Those from lower on come first. The table's frame and its header rows stay where they are.
   void ExchangeRows(int first, int lower, int last);
-  bool IsEmpty(const TText& text) const;        // one paragraph, without text or floating shapes
+  bool IsEmpty(const TText& text) const;  // one paragraph, without text or floating shapes
   bool HasPictures(int row);
   int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
   std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
