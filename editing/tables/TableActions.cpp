@@ -110,13 +110,8 @@ void TDocActions::TableToText(char16_t separator) {
 void TDocActions::TextToTable(int columns, char16_t separator, const TTableTemplate* pattern) {
   Run(daTextToTable, [&] {
     doc_.TextToTable(columns, separator, pattern ? *pattern : TTableTemplate());
-    const TFragment table = doc_.GetPostActions().Selection.GetBounds();
     std::vector<TShape*> pictures;
-    for (int i = 0; i < doc_.Shapes.Count(); i++) {
-      TShape* shape = doc_.Shapes[i];
-      const int par = shape->AnchorPar && !shape->Deleted ? shape->AnchorPar->GetIndex() : -1;
-      if (par >= table.Start.Par && par <= table.End.Par) pictures.push_back(shape);
-    }
+    for (const auto& [shape, width] : GetPictureRooms(doc_, doc_.GetPostActions().Caret.Par)) pictures.push_back(shape);
     ShrinkPictures(doc_, pictures);
   });
   doc_.ScrollCaretIntoView(spWithContext);  // the selection may have been made from its end

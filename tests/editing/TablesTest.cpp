@@ -11,6 +11,7 @@
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/EditOptions.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/editing/UndoneDoc.h"
 
@@ -209,6 +210,11 @@ TEST(Tables, PicturesShrinkIntoTheCellsThatTheirTextBecomes) {
   doc.Do.TextToTable(2, u';');
   EXPECT_LT(picture->GetSize().cx, 3000);
   EXPECT_GT(picture->GetSize().cx, 2000);
+  doc.Undo();
+  const TValueScope asTheyAre(EditOptions.Flags, EditOptions.Flags & ~uint32_t{eoShrinkPictures});
+  doc.Select(par, 0, par, 3);
+  doc.Do.TextToTable(2, u';');
+  EXPECT_EQ(picture->GetSize().cx, 4000) << "as the user has chosen";
 }
 
 TEST(Tables, ColorsOfPicturesAndOfTheirNamesStayWithThem) {
