@@ -168,6 +168,12 @@ void TTableDraft::PartAt(int row) {
 TTableDraft::TRow TTableDraft::MakeRowBeside(int like, int before) {
   TRow made = Row(like).Blank();
   const int last = RowCount() - 1;
+  // Merged cells may have the frame in all their rows.
+  const auto lineOf = [&](TCellRef at, TBorderSide side) {
+    const std::vector<TTableCell>& cells = Row(at.Row).Cells;
+    const auto single = std::ranges::find(cells, false, &TTableCell::VMerged);
+    return (Cell(at).VMerged && single != cells.end() ? *single : Cell(at)).Borders[side];
+  };
   const auto moveFrame = [&](int edge, TBorderSide side, int beside, int opposite, TBorderSide oppositeSide) {
     if (like != edge || last == 0) return;
     const bool outermost = before == (side == sideTop ? 0 : last + 1);
@@ -177,7 +183,7 @@ TTableDraft::TRow TTableDraft::MakeRowBeside(int like, int before) {
       TBorder& border = (outermost ? Row(like) : made).Cell(c).Borders[side];
       // A frame has two ends; a line under the last row alone closes the table, too.
       if (next < 0 || (border != frame && frame.IsVisible())) continue;
-      const TBorder& between = Cell({beside, next}).Borders[side];
+      const TBorder between = lineOf({beside, next}, side);
       if (CompareBorderWeight(between, border) < 0) border = between;
     }
   };

@@ -10,6 +10,17 @@ namespace {
 
 constexpr TBorderSide Sides[] = {sideLeft, sideTop, sideRight, sideBottom};
 
+// A merged cell has the line of its last row.
+bool ReachesBottom(const TTableDraft& table, int row, int cell) {
+  const int32_t right = table.Format(row).CellRight(cell);
+  while (++row < table.RowCount()) {
+    const TRowFormat& below = table.Format(row);
+    cell = below.FindColumn(right);
+    if (cell < 0 || !below.Cells[static_cast<size_t>(cell)].IsMergeContinuation()) return false;
+  }
+  return true;
+}
+
 bool IsOuter(const TTableDraft& table, int row, int cell, TBorderSide side) {
   switch (side) {
     case sideLeft:
@@ -19,7 +30,7 @@ bool IsOuter(const TTableDraft& table, int row, int cell, TBorderSide side) {
     case sideRight:
       return cell == table.Format(row).CellCount() - 1;
     default:
-      return row == table.RowCount() - 1;
+      return ReachesBottom(table, row, cell);
   }
 }
 
@@ -66,4 +77,13 @@ void TTableFrame::Settle(TTableDraft& table) const {
     });
     for (const auto& [cell, isOuter] : changed) table.Cell(cell).Borders[side] = isOuter ? frame.Outer : frame.Inner;
   }
+}
+
+void TTableFrame::Close(TTableDraft& table, int row) const {
+  const auto close = [&](int edge, TBorderSide side) {
+    for (int c = 0; sides_[side].IsHeavier && c < table.Format(edge).CellCount(); c++)
+      table.Cell({edge, c}).Borders[side] = sides_[side].Outer;
+  };
+  close(row - 1, sideBottom);
+  close(row, sideTop);
 }

@@ -12,6 +12,7 @@ class TTableFrame {
  public:
   explicit TTableFrame(const TTableDraft& table);  // before they come
   void Settle(TTableDraft& table) const;           // after
+  void Close(TTableDraft& table, int row) const;   // round two tables, the second from the row on
 
  private:
   struct TSide {

@@ -7,6 +7,7 @@
 #include "editing/formatting/Lists.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"
+#include "editing/tables/TableFrame.h"
 #include "editing/tables/TableSelection.h"
 
 namespace {
@@ -195,6 +196,7 @@ void SplitTable(TDocEditing& doc) {
     row.Cell(c).RightEdge = right;
   }
   for (TText& text : row.Texts) text.Marked = true;
+  if (r > 0) TTableFrame(table).Close(table, r);
   table.WriteAndGo();
 
   const int first = doc.GetRowRange(doc.Caret.Par).Start.Par;

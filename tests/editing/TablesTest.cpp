@@ -459,6 +459,40 @@ TEST(Tables, TheFrameStaysWhereRowsComeGoOrMove) {
   }
 }
 
+TEST(Tables, TheFrameIsWholeBelowMergedCellsAndRoundBothHalves) {
+  const TBorder frame{40, bsSingle}, thin{10, bsSingle};
+  const auto makeDoc = [&](TTableDoc& doc) {
+    for (TTableRow* row : doc.GetTableRows(0)) {
+      for (TTableCell& cell : row->Cells) cell.Borders = {thin, thin, thin, thin};
+    }
+    for (TTableCell& cell : doc.GetTableRows(0)[0]->Cells) cell.Borders[sideTop] = frame;
+    for (TTableCell& cell : doc.GetTableRows(0)[2]->Cells) cell.Borders[sideBottom] = frame;
+  };
+  TTableDoc doc("a|b/c|d/e|f");
+  makeDoc(doc);
+  doc.Choose("10 20");
+  doc.Do.MergeCells();
+  doc.Choose("21");
+  doc.Do.InsertRows(false);
+  std::vector<TRowFormat> rows = doc.Formats();
+  for (size_t c = 0; c < 2; c++) {
+    EXPECT_EQ(rows[1].Cells[c].Borders[sideBottom], thin) << c;
+    EXPECT_EQ(rows[2].Cells[c].Borders[sideBottom], thin) << c;
+    EXPECT_EQ(rows[3].Cells[c].Borders[sideBottom], frame) << c;
+  }
+
+  TTableDoc whole("a|b/c|d/e|f");
+  makeDoc(whole);
+  whole.Choose("11");
+  whole.Do.SplitTable();
+  rows = whole.Formats();
+  for (size_t c = 0; c < 2; c++) {
+    EXPECT_EQ(rows[0].Cells[c].Borders[sideBottom], frame) << c;
+    EXPECT_EQ(rows[1].Cells[c].Borders[sideTop], frame) << c;
+    EXPECT_EQ(rows[1].Cells[c].Borders[sideBottom], thin) << c;
+  }
+}
+
 TEST(Tables, AHeaderRowThatIsMovedDownAndUpIsOneStill) {
   TTableDoc doc("a|b/c|d/e|f");
   doc.GetTableRow(0)->HeaderRow = true;
