@@ -304,7 +304,8 @@ namespace {
 
 bool MovesText(const TParFormat& request) {
   const auto says = [&](TParProp prop) { return request[prop] != Unset; };
-  return says(ppAlignment) || says(ppLeftIndent) || says(ppFirstIndent) || says(ppRightIndent);
+  return says(ppAlignment) || says(ppLeftIndent) || says(ppFirstIndent) || says(ppRightIndent) || says(ppSpaceBefore) ||
+         says(ppLineSpacing);
 }
 
 }  // namespace

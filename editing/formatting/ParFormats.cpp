@@ -227,5 +227,5 @@ void TDocEditing::ResetToStyleFormat(const TCompoundFragment& ranges, bool chara
 
 void TDocActions::StepParProperty(int delta, TParStep what) {
   const auto step = [&] { ::StepParProperty(doc_, Target(), delta, what); };
-  Run(daStepParProperty, [&] { what <= psHangingIndent ? CarryPictures(doc_, Target(), step) : step(); });
+  Run(daStepParProperty, [&] { what <= psMoreBefore ? CarryPictures(doc_, Target(), step) : step(); });
 }

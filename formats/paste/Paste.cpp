@@ -446,10 +446,14 @@ void TPaster::Run() {
   const TProgressWatch unseen;  // what comes along is in the document before its text is
   const TFlagScope pasting(doc_, {sfNoOvertype});
   if (data_.AtCaret) PlaceCaret(doc_.Caret);
-  if (doc_.StateFlags[sfPasteInReplace])
-    PasteAtCaret(data_);
-  else
+  if (!doc_.StateFlags[sfPasteInReplace]) {
     ChooseWay();
+  } else if (content_ && content_->HoldsShapeSelection) {
+    if (doc_.HasSelection()) doc_.DeleteText(doc_.Selection[0]);
+    PasteShapes();
+  } else {
+    PasteAtCaret(data_);
+  }
   StepAside();
 }
 
@@ -889,6 +893,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   if (isPicture) {
     TCharFormat format = doc_.InsertFormat;
     format[cpCharStyle] = Unset;  // an index in another sheet of styles
+    format[cpOffset] = Unset;     // somebody has put it at the height of its words
     content->FormatFont(content->GetParRange(0), format);
     flags = flags.Without(ifAdjustSpaces);
   }

@@ -426,6 +426,8 @@ TEST(Formatting, AnArrowGoesAlongWithTheScreenshotBelowIt) {
   doc.Act([&] { doc.Do.FormatParagraphs(TParFormat{{ppAlignment, paLeft}}); });
   doc.Act([&] { doc.Do.StepParProperty(720, psIndent); });
   EXPECT_EQ(distance(), before);
+  doc.Act([&] { doc.Do.FormatParagraphs(TParFormat{{ppSpaceBefore, 480}}); });
+  EXPECT_EQ(distance(), before);
   TShapeProps props = screenshot.Props;
   SetShownSize(props, 8000, 4000);
   doc.Act([&] { doc.Do.FormatShapes({{&screenshot, props}}); });

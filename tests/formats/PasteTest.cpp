@@ -123,6 +123,17 @@ TEST(Paste, AStyleThatComesWithItsTextGovernsIt) {
   EXPECT_EQ(style.ParFormat[ppSpaceAfter], 120);
 }
 
+TEST(Paste, APictureKeepsItsHeightAboveTheLine) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\dn6 {\pict\pngblip\picwgoal300\pichgoal300 89}} b\par c\par})"));
+  doc.Select(MakeParFragment(0, 1, 2));
+  const TPasteData data = doc.CopySelection();
+  doc.ClearSelection();
+  doc.SetCaretAt(1, 1);
+  ASSERT_TRUE(doc.Paste(data));
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(2)[cpOffset], -3);
+}
+
 TEST(Paste, APartOfALinkIsOne) {
   TDoc source;
   ASSERT_TRUE(

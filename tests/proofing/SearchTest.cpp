@@ -488,6 +488,23 @@ TEST(Search, PastesTheClipboardAsTheReplacement) {
   EXPECT_EQ(TextOf(doc), "a X b X");
 }
 
+TEST(Search, AFloatingPictureOnTheClipboardComesAlone) {
+  for (const std::u16string_view replacement : {u"^c", u"^c^&"}) {
+    TDoc source, doc;
+    TDocBuilder builder(source);
+    TShape& shape = *builder.FloatingShape(500, 500, wkNone, {0, 0, 500, 500});
+    shape.MakeFillPicture();
+    builder.Par();
+    source.SelectedShapes.Add(&shape);
+    Load(doc, "a X b X");
+    TSearch search(doc, {.Text = u"X"}, 0);
+    search.Clipboard = source.CopySelection();
+    search.ReplaceAll({std::u16string(replacement)});
+    EXPECT_EQ(TextOf(doc), replacement == u"^c" ? "a  b " : "a X b X");
+    EXPECT_EQ(doc.Shapes.Count(), 2);
+  }
+}
+
 TEST(Search, WhatStaysBesideTheClipboardKeepsItsNotesAndStyle) {
   const std::string text =
       R"({\rtf1{\stylesheet{\s0 Normal;}{\s1\i Titre;}}\pard\s1\i Un {\b gros}{\super\chftn{\footnote\chftn note}} )"
