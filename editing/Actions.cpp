@@ -360,7 +360,10 @@ void TDocActions::RemoveHyperlink() {
 // --- Styles
 
 void TDocActions::ApplyStyle(int index) {
-  Run(daApplyStyle, [&] { doc_.ApplyStyle(NewSelectionFragment(doc_), index); });
+  Run(daApplyStyle, [&] {
+    const TCompoundFragment pars = NewSelectionFragment(doc_);
+    CarryPictures(doc_, pars, [&] { doc_.ApplyStyle(pars, index); });
+  });
 }
 
 void TDocActions::ModifyStyles(TStyleChange change) {

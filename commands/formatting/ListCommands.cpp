@@ -308,23 +308,45 @@ TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
   return bullets ? drNoEarlierList : Enabled;
 }
 
-// The last item of the nearest list before the selection that numbers in the same way; -1 for none. Its indents, its
-// font and where it starts don't count, and neither do levels that nobody uses.
-int FindEarlierList(TDoc& doc, const TAutoList& list) {
+std::set<int> LevelsOf(TDoc& doc, const TAutoList& list) {
   std::set<int> levels;
   for (const int par : ParagraphsOf(doc, list)) levels.insert(doc.Pars[par]->Format[ppListLevel]);
+  return levels;
+}
+
+// The last item of the nearest list before the selection that numbers in the same way; -1 for none. Its indents, its
+// font and where it starts don't count, and neither do levels that one of the two doesn't use, below the first.
+int FindEarlierList(TDoc& doc, const TAutoList& list) {
+  const std::set<int> levels = LevelsOf(doc, list);
   const auto numbersAlike = [&](const TAutoList& other) {
-    return std::ranges::all_of(levels, [&](int level) {
+    std::set<int> unlike;
+    for (const int level : levels) {
       const TListLevel &a = list.Level(level), &b = other.Level(level);
-      return a.NumberStyle == b.NumberStyle && a.NumberText == b.NumberText && a.Legal == b.Legal;
-    });
+      if (a.NumberStyle != b.NumberStyle || a.NumberText != b.NumberText || a.Legal != b.Legal) unlike.insert(level);
+    }
+    if (unlike.empty()) return true;
+    if (unlike.contains(*levels.begin()) || other.SingleLevel || doc.IsStyleList(other)) return false;
+    const std::set<int> used = LevelsOf(doc, other);
+    return std::ranges::none_of(unlike, [&](int level) { return used.contains(level); });
   };
   const int first = GetCaretStoryRange(doc).Start.Par;
+  std::set<const TAutoList*> seen{&list};
   for (int par = GetFirstSelectedPar(doc) - 1; par >= first; par--) {
-    TAutoList* other = doc.Pars[par]->GetList();
-    if (other && other != &list && numbersAlike(*other)) return par;
+    const TAutoList* other = doc.Pars[par]->GetList();
+    if (other && seen.insert(other).second && numbersAlike(*other)) return par;
   }
   return -1;
+}
+
+// The levels that it has not used yet look as those of the list that joins it.
+void TakeFurtherLevels(TDoc& doc, TAutoList& list, const TAutoList& joining) {
+  if (list.SingleLevel || doc.IsStyleList(list)) return;
+  const std::set<int> used = LevelsOf(doc, list);
+  const std::unique_ptr<TAutoList> definition = CopyOf(list);
+  for (const int level : LevelsOf(doc, joining)) {
+    if (!used.contains(level)) definition->Levels[static_cast<size_t>(level)] = joining.Level(level);
+  }
+  doc.Do.FormatAutoList(list, *definition);
 }
 
 TDisabledReason CanBeginList(const TCommandCall& call) {
@@ -348,7 +370,7 @@ void RejoinList(const TCommandCall& call) {
   const TAutoList& list = *TSelectedList(doc).List;
   const bool begins = call.Id == cmBeginList;
   const int earlier = begins ? -1 : FindEarlierList(doc, list);
-  const TAutoList& other = begins ? AddToDocument(doc, list) : *doc.Pars[earlier]->GetList();
+  TAutoList& other = begins ? AddToDocument(doc, list) : *doc.Pars[earlier]->GetList();
   TCompoundFragment ranges = NewSelectionFragment(doc);
   if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
     ranges.Reset();
@@ -356,7 +378,9 @@ void RejoinList(const TCommandCall& call) {
       if (par >= (begins ? GetFirstSelectedPar(doc) : earlier)) ranges.Gather(doc.GetParRange(par));
     }
   }
-  doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}});
+  const int32_t before = doc.GetLastOperationId();
+  if (!begins) TakeFurtherLevels(doc, other, list);
+  doc.Do.RunOrChain(before, {}, [&] { doc.Do.FormatParagraphs(ranges, {{ppList, HandleOf(other)}}); });
 }
 
 void SelectList(const TCommandCall& call) {

@@ -311,6 +311,7 @@ bool TPaster::Prepare() {
   }
   fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
   if (fillsIn_ && readFor_->InCell && IsWholeTable()) TakeFontOfTable(doc_, *content_);
+  if (fillsIn_) common_ = content_->GetCommonCharFormat(content_->GetDocumentRange());
   const auto namesThisProgram = [&] {
     return data_.Data.find("{\\*\\generator " + GetProgramAndVersion()) != std::string::npos;
   };

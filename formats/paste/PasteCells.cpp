@@ -562,9 +562,22 @@ void TPaster::PasteBeyondCells(bool fromOne) {
 
 // --- Cells, one by one
 
+// Where no value that comes in is bold, or none is italic, each stays so as the one was that it replaces.
+void TPaster::KeepLookOfValue(const TDocPos& start, const TCharFormat& replaced) {
+  const TFragment value{start, doc_.Caret};
+  if (!(value.Start < value.End)) return;
+  TCharFormat request;
+  for (const TCharProp prop : {cpBold, cpItalic}) {
+    if (replaced[prop] == 1 && common_[prop] == 0) request[prop] = 1;
+  }
+  if (!request.IsClear()) doc_.FormatFont(value, request);
+}
+
 void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
   const TFragment text = GetCellText(doc_, par);
   const TParFormat kept = doc_.Pars[text.Start.Par]->Format;
+  const TCharFormat look =
+      IsFragmentEmpty(text) ? doc_.GetCharFormatAt(text.Start) : doc_.GetCommonCharFormat(TCompoundFragment(text));
   if (values_.empty()) DeletePicturesBeside(doc_, text);
   if (!IsFragmentEmpty(text)) doc_.DeleteText(text);
   PlaceCaret(text.Start);
@@ -577,6 +590,7 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
   } else {
     format = PasteAtCaret(content.Data, {}, {}, withParFormat);
   }
+  if (fillsIn_) KeepLookOfValue(text.Start, look);
   doc_.SetParFormat(doc_.GetCellRange(text.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
 }
 

@@ -146,6 +146,7 @@ class TPaster {
   template <class TLine>
   std::vector<TTable::TCell> GetCellsFor(std::vector<TLine>& lines, const std::vector<bool>& blank);
   void AppendRows(int table, size_t count);
+  void KeepLookOfValue(const TDocPos& start, const TCharFormat& replaced);
   void FillCell(int par, const TCellText& content, bool withParFormat);
   void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
@@ -155,6 +156,7 @@ class TPaster {
   std::unique_ptr<TShape> picture_;                  // of which each place gets a copy
   std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
+  TCharFormat common_;                               // to all of their text
   bool isFile_ = false;                              // a whole one
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program

@@ -99,6 +99,31 @@ TEST_F(CommandTest, AListGoesOnWithTheNearestThatNumbersAlike) {
   EXPECT_EQ(Labels(Doc), "1. 1. a. 2.") << "items above the nearest list stay";
 }
 
+TEST_F(CommandTest, AListGoesOnWithOneWhoseDeeperLevelsNobodyHasUsed) {
+  TDocBuilder(Doc).Pars(4, u"point");
+  Open();
+  AnswerDialogs();
+  TAutoList list;
+  list.AssignLevels(LoadListGallery().Get(lkMultilevel, 0));
+  for (size_t level = 0; level < 2; level++) {
+    list.Levels[level].NumberStyle = nsArabic;
+    list.Levels[level].NumberText = {static_cast<char16_t>(level), u'.'};
+  }
+  Doc.Select(0, 0, 0, 1);
+  Doc.Do.ApplyAutoList(list);
+  list.Levels[1].NumberStyle = nsLowerLetters;
+  Doc.Select(2, 0, 3, 1);
+  Doc.Do.ApplyAutoList(list);
+  Doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+  Doc.Do.StepListLevel(1);
+  const std::string before = Labels(Doc);
+  Doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(ExecuteCommand(cmContinueList)) << before;
+  EXPECT_EQ(Labels(Doc), "1. - 2. a.");
+  Doc.Undo();
+  EXPECT_EQ(Labels(Doc), before);
+}
+
 TEST_F(CommandTest, TheFormatOfAParagraphIsPastedWithItsNumberAndLevel) {
   TDocBuilder(Doc).Pars(3, u"point", {{ppSpaceAfter, 100}}).Pars(3, u"texte", {{ppLeftIndent, 50}});
   Open();

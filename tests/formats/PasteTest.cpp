@@ -943,6 +943,7 @@ TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
     SelectPars(doc, {0, 2});
     doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<table><tr><td>13,00<tr><td>5,90</table>"});
     EXPECT_EQ(Outline(doc), "13,00|/5,90|/¶");
+    EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpBold], 1);
     EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpBold], bold);
   }
   TDoc doc;
