@@ -591,7 +591,10 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
     format = PasteAtCaret(content.Data, {}, {}, withParFormat);
   }
   if (fillsIn_) KeepLookOfValue(text.Start, look);
-  doc_.SetParFormat(doc_.GetCellRange(text.Start.Par).End.Par, withParFormat ? format.value_or(kept) : kept);
+  const int last = doc_.GetCellRange(text.Start.Par).End.Par;
+  // Of several paragraphs, none is an item alone.
+  const bool isItemAlone = last > text.Start.Par && kept[ppList] > 0 && !doc_.Pars[last - 1]->GetList();
+  doc_.SetParFormat(last, withParFormat ? format.value_or(kept) : isItemAlone ? doc_.Pars[last - 1]->Format : kept);
 }
 
 // Each copied row goes to the cells from its index on.

@@ -275,6 +275,14 @@ TEST_F(DialogsTest, List) {
   Steps({Key('E', Alt), Key(VK_RETURN)});
   ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, nullptr));
   EXPECT_EQ(list->Levels[0].NumberText, u"◦");
+
+  list->AssignLevels(outline);  // as other programs have headings without numbers
+  list->Levels[1].NumberStyle = nsNone;
+  list->Levels[1].NumberText.clear();
+  level = 1;
+  Steps({Key('S', Alt), Key(VK_UP), Key(VK_RETURN)});
+  ASSERT_TRUE(ExecuteListDialog(doc_, "Liste", list, level, nullptr));
+  EXPECT_EQ(list->Levels[1].NumberText, (std::u16string{1, u'.'}));
 }
 
 TEST_F(DialogsTest, AStyleStaysOnItsLevelWhileThoseBelowAreChanged) {

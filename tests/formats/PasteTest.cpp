@@ -954,6 +954,20 @@ TEST(Paste, ValuesAreAsBoldAsTheirPlace) {
   EXPECT_EQ(doc.Pars[1]->GetPlainFormat(1)[cpBold], 1);
 }
 
+TEST(Paste, OfSeveralParagraphsInANumberedCellNoneCountsAlone) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}}\trowd\cellx2000\cellx4000\intbl\ls1 a\cell\pard\intbl b)"
+      R"(\cell\row\intbl c\cell d\cell\row\pard end\par})"));
+  ASSERT_TRUE(doc.Pars[0]->GetList());
+  doc.SetCaretAt(0, 0);
+  doc.Paste({.Source = TPasteData::Html,
+             .Data = "StartHTML:14\r\n<table><tr><td><p>1</p><p>2</p></td><td><p>3</p><p>4</p></td></tr></table>"});
+  EXPECT_EQ(Outline(doc), "1¶2|3¶4|/a|b|/c|d|/end¶");
+  EXPECT_FALSE(doc.Pars[1]->GetList());
+}
+
 TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   TDoc source;
   ASSERT_TRUE(

@@ -350,12 +350,13 @@ void TListForm::ShowLevel() {
   preview_->Invalidate();
 }
 
-// A bullet is no text for a number, nor the other way round.
+// A bullet is no text for a number, nor the other way round. Where there was none, one is needed.
 void TListForm::StyleChosen() {
   if (showing_ || !List || style_->GetItemIndex() < 0) return;
   TListLevel& level = Level();
   const auto style = static_cast<int32_t>(style_->GetSelectedObject());
-  if (IsBulletStyle(style) != IsBulletStyle(level.NumberStyle)) {
+  const bool lacksText = level.NumberText.empty() && style != nsNone;
+  if (lacksText || IsBulletStyle(style) != IsBulletStyle(level.NumberStyle)) {
     const auto own = static_cast<char16_t>(List->SingleLevel ? 0 : LevelIndex);
     level.NumberText = IsBulletStyle(style) ? std::u16string{UsualBullet} : std::u16string{own, u'.'};
     level.CharFormat[cpFont] = Unset;
