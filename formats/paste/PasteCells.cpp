@@ -591,10 +591,14 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
     format = PasteAtCaret(content.Data, {}, {}, withParFormat);
   }
   if (fillsIn_) KeepLookOfValue(text.Start, look);
-  const int last = doc_.GetCellRange(text.Start.Par).End.Par;
-  // Of several paragraphs, none is an item alone.
-  const bool isItemAlone = last > text.Start.Par && kept[ppList] > 0 && !doc_.Pars[last - 1]->GetList();
-  doc_.SetParFormat(last, withParFormat ? format.value_or(kept) : isItemAlone ? doc_.Pars[last - 1]->Format : kept);
+  // The cell's format is for all paragraphs that fill it, but not for items; nor do several become such by it.
+  const int first = text.Start.Par, last = doc_.GetCellRange(first).End.Par;
+  const bool isCounted = last > first && kept[ppList] > 0;
+  const bool endsWithItem = format && (*format)[ppList] > 0;
+  doc_.SetParFormat(last, withParFormat || isCounted || endsWithItem ? format.value_or(kept) : kept);
+  for (int each = first; each < last && !withParFormat && !isCounted; each++) {
+    if (!doc_.Pars[each]->GetList()) doc_.SetParFormat(each, kept);
+  }
 }
 
 // Each copied row goes to the cells from its index on.

@@ -968,6 +968,18 @@ TEST(Paste, OfSeveralParagraphsInANumberedCellNoneCountsAlone) {
   EXPECT_FALSE(doc.Pars[1]->GetList());
 }
 
+TEST(Paste, AllParagraphsThatFillACellLookLikeIt) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\trowd\cellx4000\cellx8000\intbl\qc a\cell b\cell\row\intbl\cell\cell\row\pard end\par})"));
+  doc.SetCaretAt(3, 0);
+  doc.Paste({.Source = TPasteData::Html,
+             .Data = "StartHTML:14\r\n<table><tr><td><p>1</p><p>2</p></td><td><ul><li>3<li>4</ul></td></tr></table>"});
+  EXPECT_EQ(Outline(doc), "a|b|/1¶2|3¶4|/end¶");
+  for (const int par : {3, 4}) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter);
+  for (const int par : {5, 6}) EXPECT_TRUE(doc.Pars[par]->GetList());
+}
+
 TEST(Paste, RowsTakeTheColumnsOfTheTable) {
   TDoc source;
   ASSERT_TRUE(

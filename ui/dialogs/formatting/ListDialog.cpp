@@ -296,7 +296,7 @@ TLayout TListForm::MakeLevel() {
   for (TComboBox* box : {alignment_, follow_}) box->OnChange = changed;
   for (TCheckBox* box : {restart_, legal_}) box->OnClick = changed;
   for (TControl* field : std::initializer_list<TControl*>{style_, text_, alignment_, follow_})
-    field->SetWidth(ScaleDialogUnit(120));
+    field->SetWidth(ScaleDialogUnit(150));
 
   const auto editing = [this](std::function<bool()> dialog) {
     return [this, dialog] {
