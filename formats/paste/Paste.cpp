@@ -341,7 +341,19 @@ bool TPaster::Prepare() {
   }
   ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
   if (data_.Mode == pmCurrentFormat && IsSelectionInOneTable(doc_) && IsWholeTable()) TakeValuesOfCells();
+  if (data_.Mode == pmCurrentFormat && content_ && content_->TableRows.Count() == 0) TakeTextAlone();
   return true;
+}
+
+// Programs may offer no plain text beside their own.
+void TPaster::TakeTextAlone() {
+  std::u16string text = GatherText(*content_, {});
+  if (text.find_first_not_of(u"\r\n ") == text.npos) return;  // a picture, say
+  text.resize(text.find_last_not_of(u"\r\n") + 1);
+  const TPasteMode mode = data_.Mode;
+  data_ = TPasteData::FromText(text);
+  data_.Mode = mode;
+  content_.reset();
 }
 
 // Whether its lists are those of another document. Deeper items alone count below what they come to. Copies name their

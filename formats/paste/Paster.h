@@ -44,6 +44,7 @@ class TPaster {
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
   void FindValues();
+  void TakeTextAlone();
   void TakeValuesOfCells();
   void TakeValues(std::vector<std::vector<std::u16string>> values);
   bool TakeValuesOfLines(size_t selected);

@@ -968,6 +968,17 @@ TEST(Paste, OfSeveralParagraphsInANumberedCellNoneCountsAlone) {
   EXPECT_FALSE(doc.Pars[1]->GetList());
 }
 
+TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
+  TDoc doc;
+  Build(doc, "end¶");
+  doc.SetCaretAt(0, 3);
+  doc.Paste(
+      {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<ul><li><b>un</b><li>deux</ul>", .Mode = pmCurrentFormat});
+  EXPECT_EQ(Outline(doc), "end un¶deux¶");
+  EXPECT_FALSE(doc.Pars[0]->GetList() || doc.Pars[1]->GetList());
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(6)[cpBold], 0);
+}
+
 TEST(Paste, AllParagraphsThatFillACellLookLikeIt) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

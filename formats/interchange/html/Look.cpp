@@ -268,6 +268,7 @@ void TElementLook::ApplyFont(std::string_view name, std::string_view value) {
 }
 
 bool TElementLook::ApplySize(std::string_view value) {
+  if (value == "medium") return size_ = baseSize_, true;  // the browser's word where the page says none
   if (const std::optional<int32_t> size = ValueOf(Sizes, value)) return size_ = *size, true;
   if (value == "larger" || value == "smaller") return size_ = NextSize(outerSize_, value == "larger"), true;
   const TCssLength length = Length(value);
