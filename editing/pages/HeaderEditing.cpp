@@ -78,7 +78,8 @@ void TDocEditing::AddMissingHeaders() {
         fields[slot] = NewField(fkHeaderFooter, AddedEmpty);
         TParList empty = EmptyHeader(*this, *fields[slot], slot);
         // A cover without a header beside pages that have one shows no line of it either.
-        if (std::ranges::any_of(Sections, [&](const auto& other) { return HasAny(*other, IsFooterSlot(static_cast<int>(slot))); })) {
+        if (std::ranges::any_of(
+                Sections, [&](const auto& other) { return HasAny(*other, IsFooterSlot(static_cast<int>(slot))); })) {
           empty[0]->Format.Set(ppBorders, 0);
           empty[0]->Format.Set(ppShading, AutoColor);
         }
