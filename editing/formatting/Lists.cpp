@@ -518,11 +518,21 @@ void TDocEditing::ApplyAutoList(TAutoList& list) {
 
 namespace {
 
-// Paragraphs of the first level come into the list that they touch, or from which only parts of steps part them,
-// whatever it would look like on the further ones.
+int HighestLevel(const TDocModel& doc, const std::vector<int>& pars) {
+  int highest = TAutoList::LevelCount;
+  for (const int par : pars) highest = std::min(highest, LevelOf(*doc.Pars[par]));
+  return highest;
+}
+
+bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars) {
+  return std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; });
+}
+
+// Paragraphs of the first level, and what stands below them, come into the list that they touch, or from which only
+// parts of steps part them, whatever it would look like on the further ones.
 TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
                            const TEqualLists::TSkip& skip) {
-  if (std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; })) return nullptr;
+  if (HighestLevel(doc, pars) > 0) return nullptr;
   TAutoList* found = nullptr;
   int above = pars.front() - 1;
   while (above > 0 && LevelOf(*doc.Pars[above]) > 0) above--;  // sub-items may have a list of their own
@@ -538,6 +548,19 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
     if (!found && FirstLevelOf(*other)->Equals(*FirstLevelOf(list))) found = other;
   }
   return found;
+}
+
+// Sub-items that come right below an item of a list that has had none count there.
+TAutoList* FindListWithoutSubItems(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
+                                   const TEqualLists::TSkip& skip) {
+  const int above = pars.front() - 1;
+  if (HighestLevel(doc, pars) == 0 || above < 0 || doc.GetStory(above) != doc.GetStory(pars.front())) return nullptr;
+  if (doc.IsInTable(above) ? !doc.InSameCell(above, pars.front()) : doc.IsInTable(pars.front())) return nullptr;
+  TAutoList* other = doc.Pars[above]->GetList();
+  const bool fits = other && !skip(*other) && !doc.IsStyleList(*other) &&
+                    FirstLevelOf(*other)->Equals(*FirstLevelOf(list)) &&
+                    !HaveSubItems(doc, doc.CollectListParagraphs(*other, 0, doc.Pars.Count() - 1));
+  return fits ? other : nullptr;
 }
 
 // In a text of two columns, such as a contract in two languages, each column counts for itself: the equal list in the
@@ -564,12 +587,6 @@ TAutoList* FindListInColumn(TDocEditing& doc, const TAutoList& list, int par, co
 bool NamesArticle(const TAutoList& list, int level) {
   return level > 0 && !list.SingleLevel && list.IsNumberedLevel(level) &&
          std::ranges::any_of(list.Level(level).NumberText, [&](char16_t c) { return c < level; });
-}
-
-int HighestLevel(const TDocModel& doc, const std::vector<int>& pars) {
-  int highest = TAutoList::LevelCount;
-  for (const int par : pars) highest = std::min(highest, LevelOf(*doc.Pars[par]));
-  return highest;
 }
 
 // Clauses count below the article that they come to, also where its style has the list.
@@ -674,6 +691,22 @@ bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, i
   return NamesArticle(list, HighestLevel(doc, doc.CollectListParagraphs(list, first, last)));
 }
 
+// A list that had no sub-items has them as they look in the list from which they come. True when it changed.
+static bool TakeFurtherLevels(TDocEditing& doc, TAutoList& list, const TAutoList& source, const std::vector<int>& pars,
+                              const TFragment& area) {
+  if (!HaveSubItems(doc, pars) || doc.IsStyleList(list)) return false;
+  if (HaveSubItems(doc, doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1))) return false;
+  const TLevelIndents indents = AgreedIndents(doc, source, area);
+  TAutoList definition;
+  definition.AssignLevels(source);
+  definition.Levels[0] = list.Levels[0];
+  for (size_t level = 1; level < indents.size(); level++)
+    SetIndents(definition.Levels[level].ParFormat, indents[level]);
+  if (definition.Equals(list)) return false;
+  doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
+  return true;
+}
+
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
 // together stay apart.
 void MergePastedLists(TDocEditing& doc) {
@@ -710,7 +743,8 @@ void MergePastedLists(TDocEditing& doc) {
         kind->Headings = &headings;
         kind->Behind = caret.Offset == 0 ? caret.Par : -1;
       }
-      TAutoList* neighbour = FindListOfArticles(doc, *list, pars);
+      TAutoList* neighbour = FindListWithoutSubItems(doc, *list, pars, isPasted);
+      if (!neighbour) neighbour = FindListOfArticles(doc, *list, pars);
       if (!neighbour) neighbour = FindStyleListCopied(doc, *list, pars, isPasted);
       const auto isOver = [&](const TAutoList& other) {
         return isPasted(other) || HasEnded(doc, other, pars.front(), isNew);
@@ -728,6 +762,7 @@ void MergePastedLists(TDocEditing& doc) {
       if (neighbour && HasEnded(doc, *neighbour, pars.front(), isNew)) neighbour = nullptr;
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;
+      if (TakeFurtherLevels(doc, *neighbour, *list, pars, area)) agreed.erase(neighbour);
       const auto indents = agreed.try_emplace(neighbour);
       if (indents.second) indents.first->second = AgreedIndents(doc, *neighbour, area);
       for (const int par : pars) PutIntoList(doc, par, *neighbour, LevelOf(*doc.Pars[par]), indents.first->second);
@@ -1143,7 +1178,9 @@ TAutoList& ListToApply(TDocEditing& doc, const TAutoList& definition) {
   const int highest = *std::ranges::min_element(items, {}, levelOf);
   if (levelOf(highest) == 0) {
     const bool begins = AreIntroduced(doc, definition, items);
-    TAutoList* touched = begins ? nullptr : FindTouchedList(doc, definition, items, CountsOthers(doc, items.front()));
+    TAutoList* touched = begins || HaveSubItems(doc, items)
+                             ? nullptr
+                             : FindTouchedList(doc, definition, items, CountsOthers(doc, items.front()));
     return touched ? *touched : ContinuedOrNew(doc, definition);
   }
   TAutoList* parents = ListOfParent(doc, highest);

@@ -250,6 +250,28 @@ TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   }
 }
 
+TEST(ListEditing, PastedSubItemsCountInAListThatHadNone) {
+  for (const int firstLevel : {0, 1}) {  // with the item above them, and alone
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(6, u"x");
+    TAutoList *source = doc.NewAutoList(), *pasted = doc.NewAutoList(), *flat = doc.NewAutoList();
+    for (TAutoList* list : {source, pasted}) {
+      list->AssignLevels(Numbers(false));
+      list->Levels[1].NumberText = {0, u'.', 1};
+    }
+    flat->AssignLevels(Numbers());
+    const std::pair<TAutoList*, int> items[] = {{source, 0},          {source, 1}, {flat, 0},
+                                                {pasted, firstLevel}, {pasted, 1}, {flat, 0}};
+    for (int par = 0; par < 6; par++) {
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(items[par].first->Handle()));
+      doc.Pars[par]->Format.Set(ppListLevel, items[par].second);
+    }
+    doc.Act([&] { doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); }); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), firstLevel == 0 ? "1. 1.1 1. 2. 2.1 3." : "1. 1.1 1. 1.1 1.2 2.");
+  }
+}
+
 TEST(ListEditing, PastedCellsCountWithTheirColumns) {
   TUndoneDoc doc;
   TDocBuilder builder(doc);
