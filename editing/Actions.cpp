@@ -334,7 +334,7 @@ void TDocActions::FormatParagraphs(const TCompoundFragment& ranges, const TParFo
 }
 
 void TDocActions::ResetToStyle(bool characters) {
-  const auto work = [&] { doc_.ResetToStyleFormat(Target(), characters); };
+  const auto work = [&] { CarryPictures(doc_, Target(), [&] { doc_.ResetToStyleFormat(Target(), characters); }); };
   if (characters)
     Run(daResetToStyle, work);
   else

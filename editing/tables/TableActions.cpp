@@ -104,15 +104,21 @@ void TDocActions::SplitTable() {
 }
 
 void TDocActions::TableToText(char16_t separator) {
-  Run(daTableToText, [&] { ::TableToText(doc_, separator); });
+  Run(daTableToText, [&] {
+    const TCarriedPictures carried(doc_);
+    ::TableToText(doc_, separator);
+    carried.GoAlong();
+  });
 }
 
 void TDocActions::TextToTable(int columns, char16_t separator, const TTableTemplate* pattern) {
   Run(daTextToTable, [&] {
+    const TCarriedPictures carried(doc_);
     doc_.TextToTable(columns, separator, pattern ? *pattern : TTableTemplate());
     std::vector<TShape*> pictures;
     for (const auto& [shape, width] : GetPictureRooms(doc_, doc_.GetPostActions().Caret.Par)) pictures.push_back(shape);
     ShrinkPictures(doc_, pictures);
+    carried.GoAlong();
   });
   doc_.ScrollCaretIntoView(spWithContext);  // the selection may have been made from its end
 }

@@ -72,18 +72,20 @@ bool TCarriedPictures::HasAnyOn(const TShape& picture) const {
   return std::ranges::any_of(carried_, [&](const TCarried& each) { return each.Below == &picture; });
 }
 
-void TCarriedPictures::GoAlong() const {
+void TCarriedPictures::GoAlongIn(TDocEditing& doc) const {
   if (carried_.empty()) return;
   std::optional<TTemporaryViewMode> pages;
-  if (doc_.IsDraft()) pages.emplace(doc_, vmPageLayout);
-  LayOut(doc_);
-  const auto isThere = [](TShape& shape) { return !shape.Deleted && shape.AnchorPar && shape.IsPlaced(); };
+  if (doc.IsDraft()) pages.emplace(doc, vmPageLayout);
+  LayOut(doc);
+  const auto isThere = [&](TShape& shape) {
+    return shape.Doc == &doc && !shape.Deleted && shape.AnchorPar && shape.IsPlaced();
+  };
   for (const TCarried& each : carried_) {
     TShape &picture = *each.Picture, &below = *each.Below;
     if (!IsInFront(picture) || !isThere(picture) || !isThere(below)) continue;
     if (picture.GetAnchorLine()->Box->Page == below.GetAnchorLine()->Box->Page) continue;
-    MoveShapeAnchors(doc_, {&picture}, {below.AnchorPar->GetIndex(), below.AnchorChar});
-    LayOut(doc_);
+    MoveShapeAnchors(doc, {&picture}, {below.AnchorPar->GetIndex(), below.AnchorChar});
+    LayOut(doc);
   }
 
   std::map<const TShape*, RECT> places;  // those to come
@@ -95,7 +97,7 @@ void TCarriedPictures::GoAlong() const {
     const RECT place = places[each.Picture] = InProportion(each.Place, each.Whole, whole);
     if (place != GetPictureRect(*each.Picture)) changes.emplace_back(each.Picture, PlacedAt(*each.Picture, place));
   }
-  for (const auto& [picture, props] : changes) doc_.FormatShape(*picture, props);
+  for (const auto& [picture, props] : changes) doc.FormatShape(*picture, props);
 }
 
 void CarryPictures(TDocEditing& doc, const TCompoundFragment& pars, const std::function<void()>& change) {

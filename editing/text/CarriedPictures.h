@@ -16,7 +16,8 @@ class TCarriedPictures {
  public:
   explicit TCarriedPictures(TDocEditing& doc);
   bool HasAnyOn(const TShape& picture) const;
-  void GoAlong() const;
+  void GoAlong() const { GoAlongIn(doc_); }
+  void GoAlongIn(TDocEditing& doc) const;  // where all of them have been pasted
 
  private:
   struct TCarried {

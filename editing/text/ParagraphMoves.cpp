@@ -13,6 +13,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/text/PictureRoom.h"
@@ -530,5 +531,9 @@ void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int b
 }
 
 void TDocActions::MoveParagraphs(bool up) {
-  Run(daMoveParagraphs, [&] { ::MoveParagraphs(doc_, up); });
+  Run(daMoveParagraphs, [&] {
+    const TCarriedPictures carried(doc_);  // arrows may belong to the paragraph beside their screenshot
+    ::MoveParagraphs(doc_, up);
+    carried.GoAlong();
+  });
 }

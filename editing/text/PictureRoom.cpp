@@ -41,6 +41,14 @@ int32_t GetTolerance(const TShape& shape) {
   return std::min(shape.Props.NaturalWidth / 100, shape.GetSize().cx / 20) + 1;
 }
 
+// On purpose: whole percents alone change the proportions by less.
+bool IsStretched(const TShape& shape) {
+  const SIZE size = shape.GetSize();
+  const int64_t asWide = int64_t{size.cx} * shape.Props.NaturalHeight;
+  const int64_t asHigh = int64_t{size.cy} * shape.Props.NaturalWidth;
+  return std::abs(asWide - asHigh) * 20 > std::max(asWide, asHigh);
+}
+
 // As large as it was, or as the room allows.
 void FitInto(TDocEditing& doc, TShape& shape, SIZE room) {
   const TShapeProps full = GetFull(shape.Props);
@@ -193,12 +201,17 @@ void FitPictures(TDocEditing& doc, const TPictureRooms& rooms) {
 }
 
 void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
+  if (!(EditOptions.Flags & eoShrinkPictures)) return;
   for (TShape* picture : pictures) {
     if (picture->Deleted || !picture->AnchorPar) continue;
     const int par = picture->AnchorPar->GetIndex();
     if (doc.IsInTable(par)) GetFittedTable(doc, par);
     const SIZE room = GetPictureRoom(doc, par), size = picture->GetSize();
     if (size.cx <= room.cx && size.cy <= room.cy) continue;
+    if (IsStretched(*picture)) {
+      FitInto(doc, *picture, room);
+      continue;
+    }
     const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
     fitted->FitScale(room);
     if (fitted->Props != picture->Props) doc.FormatShape(*picture, fitted->Props);

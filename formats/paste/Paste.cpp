@@ -18,6 +18,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
 #include "editing/text/ManyEdits.h"
@@ -213,6 +214,13 @@ TPastedPictures CollectPictures(TDocFiles& doc, int place, TDoc& content, bool a
     if (!alone && !intoCell && (!inCell || knowsPages)) pictures.FromColumns.emplace_back(picture, columns);
   }
   return pictures;
+}
+
+// Arrows on screenshots, as they lie there on pages like those where they come to.
+TCarriedPictures FindCarried(TDocFiles& doc, int place, TDoc& content) {
+  if (!content.HoldsLastSection && content.Sections.size() == 1)
+    content.Sections[0]->PageSetup = doc.GetPageSetupSection(place)->PageSetup;
+  return TCarriedPictures(content);
 }
 
 }  // namespace
@@ -925,6 +933,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool hasLinks = content->CollectFields(content->GetDocumentRange(), fkField, ftHyperlink).Count() > 0;
   const TNamesakes namesakes = FindNamesakes(doc_, *content);
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
+  const TCarriedPictures onOthers = FindCarried(doc_, place, *content);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const bool listsApart = foreign_ || (hasOtherLists_ && !doc_.Pars[place]->GetList());
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
@@ -942,6 +951,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   adoption.Finish(listsApart, around_.Headers);
   FitPictures(doc_, pictures.FromColumns);
   ShrinkPictures(doc_, pictures.Fitting);
+  onOthers.GoAlongIn(doc_);
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }

@@ -442,6 +442,27 @@ TEST(Formatting, AnArrowGoesAlongWithTheScreenshotBelowIt) {
   }
 }
 
+TEST(Formatting, AnArrowThatBelongsToTheCaptionStaysOnTheScreenshotThatMoves) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  TShape& screenshot = *b.Par(u"a").Shape(4000, 2000);
+  screenshot.MakeFillPicture();
+  b.Par();
+  TShape& arrow = *b.FloatingShape(500, 500, wkNone, {1000, -800, 1500, -300});
+  b.Par(u"Figure").Par(u"b");
+  const auto distance = [&] {
+    doc.PaginateAll();
+    const RECT whole = GetPictureRect(screenshot);
+    return std::pair(arrow.Rect.left - whole.left, arrow.Rect.top - whole.top);
+  };
+  const auto before = distance();
+  for (const bool up : {true, false, false}) {
+    doc.SetCaretAt(screenshot.AnchorPar->GetIndex(), 0);
+    doc.Act([&] { doc.Do.MoveParagraphs(up); });
+    EXPECT_EQ(distance(), before);
+  }
+}
+
 TEST(Formatting, PicturesStayBetweenTheIndents) {
   TUndoneDoc doc;
   TDocBuilder b(doc);

@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "document/layout/PicturesOnOthers.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
@@ -2110,6 +2111,45 @@ TEST(Paste, APictureFillsThePlaceThatItComesTo) {
     target.SetCaretAt(par, 0);
     Outcome(target, [&] { target.Paste(source.CopySelection()); });
     EXPECT_NEAR(target.Shapes[0]->GetSize().cx, width, 2) << from << start << to;
+  }
+}
+
+TEST(Paste, AnArrowStaysOnTheScreenshotThatShrinksIntoItsCell) {
+  TDoc source, target;
+  TDocBuilder text(source);
+  text.FloatingShape(500, 500, wkNone, {1000, 800, 1500, 1300})->MakeFillPicture();
+  TShape& screenshot = *text.Shape(2000, 2000);
+  screenshot.Props.ScaleX = 200;  // a stretched one stays so
+  screenshot.MakeFillPicture();
+  text.Par();
+  source.Selection = source.GetParRange(0);
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1\trowd\cellx3000\cellx6000\intbl\cell\cell\row\pard\par})"));
+  target.SetCaretAt(0, 0);
+  Outcome(target, [&] { target.Paste(source.CopySelection()); });
+  target.PaginateAll();
+  ASSERT_EQ(target.Shapes.Count(), 2);
+  const bool arrowFirst = !target.Shapes[0]->IsInline();
+  const RECT arrow = GetPictureRect(*target.Shapes[!arrowFirst]), whole = GetPictureRect(*target.Shapes[arrowFirst]);
+  const int32_t width = whole.right - whole.left;
+  EXPECT_LT(width, 3001);
+  EXPECT_NEAR(whole.bottom - whole.top, width / 2, 2);
+  EXPECT_NEAR(arrow.left - whole.left, width / 4, 2);
+  EXPECT_NEAR(arrow.right - whole.left, width * 3 / 8, 2);
+  EXPECT_NEAR(arrow.top - whole.top, width / 5, 2);
+}
+
+TEST(Paste, AnArrowThatIsSelectedWithItsScreenshotIsCopiedWithIt) {
+  TDoc doc;
+  TDocBuilder text(doc);
+  TShape* arrow = text.FloatingShape(500, 500, wkNone, {1000, 800, 1500, 1300});
+  text.Shape(4000, 2000);
+  text.Par(u"a").Par(u"b");
+  for (const int screenshotOnly : {0, 1}) {
+    doc.Select(MakeCharFragment(0, 0));
+    if (!screenshotOnly) doc.SelectedShapes.Add(arrow);
+    TDoc copy;
+    ASSERT_TRUE(copy.Paste(doc.CopySelection()));
+    EXPECT_EQ(copy.Shapes.Count(), screenshotOnly ? 1 : 2);
   }
 }
 

@@ -108,6 +108,7 @@ class TRtfWriter {
   // --- Pictures and shapes (RtfWriterShapes.cpp)
   void WritePicture(TShape& shape);
   void WriteShape(TShape& shape);
+  void WriteChosenShapes(int par);
   void WriteSelectedShapes();
 
   bool Has(TSaveFlag flag) const { return bool{options_.Flags & flag}; }
@@ -141,6 +142,7 @@ class TRtfWriter {
   std::vector<const TField*> openMarks_;  // bookmarks and note references
   std::optional<TFormatRun> indexBegin_;  // see PutIndexBetweenBreaks
   const TField* symbol_ = nullptr;        // its code says what its text is
+  TList<TShape*> chosenShapes_;           // selected beside the text that is copied, and not written yet
   int unmarkedPar_ = -1;                  // the paragraph whose mark is left out
   TCharFormat unmarkedFormat_;            // of that mark
   TBreakKind sectionBegin_ = sbNextPage;  // as it was written

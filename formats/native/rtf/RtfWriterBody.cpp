@@ -174,6 +174,7 @@ void TRtfWriter::WriteBody() {
     }
   }
   WriteParReset();
+  if (Has(soWithoutAnchored)) chosenShapes_ = doc_.SelectedShapes;
   for (const TFragment& range : ranges_) {
     withRows_ = KeepsRows(range);
     WriteRange(range);
@@ -323,6 +324,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(format);
   }
 
+  if (to - from < par.Length()) WriteChosenShapes(index);
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (!options_.ToMemory) PutTableBehindTitle(par, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);

@@ -189,6 +189,21 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Raw(link.empty() ? "}}" : "}}}}");
 }
 
+// Those of this paragraph, of which only a piece is copied, and those of paragraphs that stay behind.
+void TRtfWriter::WriteChosenShapes(int par) {
+  const auto comesLater = [&](int other) {
+    return other != par && std::ranges::any_of(ranges_, [&](const TFragment& range) {
+             return other >= range.Start.Par && other <= range.End.Par;
+           });
+  };
+  for (TShape* shape : std::exchange(chosenShapes_, {})) {
+    if (shape->AnchorPar && comesLater(shape->AnchorPar->GetIndex()))
+      chosenShapes_.Add(shape);
+    else
+      WriteShape(*shape);
+  }
+}
+
 void TRtfWriter::WriteSelectedShapes() {
   out_.Word(rw_shpsel);
   for (TShape* shape : doc_.SelectedShapes) {
