@@ -2141,15 +2141,29 @@ TEST(Paste, AnArrowStaysOnTheScreenshotThatShrinksIntoItsCell) {
 TEST(Paste, AnArrowThatIsSelectedWithItsScreenshotIsCopiedWithIt) {
   TDoc doc;
   TDocBuilder text(doc);
-  TShape* arrow = text.FloatingShape(500, 500, wkNone, {1000, 800, 1500, 1300});
-  text.Shape(4000, 2000);
-  text.Par(u"a").Par(u"b");
-  for (const int screenshotOnly : {0, 1}) {
-    doc.Select(MakeCharFragment(0, 0));
-    if (!screenshotOnly) doc.SelectedShapes.Add(arrow);
-    TDoc copy;
-    ASSERT_TRUE(copy.Paste(doc.CopySelection()));
-    EXPECT_EQ(copy.Shapes.Count(), screenshotOnly ? 1 : 2);
+  TShape* beside = text.FloatingShape(500, 500, wkNone, {1000, 800, 1500, 1300});
+  TShape* screenshot = text.Shape(4000, 2000);
+  text.Par();
+  TShape* below = text.FloatingShape(500, 500, wkNone, {1000, -1200, 1500, -700});
+  text.Par(u"Figure");
+  for (TShape* shape : {beside, screenshot, below}) shape->MakeFillPicture();
+  doc.PaginateAll();
+  const int32_t top = below->Rect.top - beside->Rect.top;
+  for (const bool wholePar : {false, true}) {
+    doc.Select(wholePar ? doc.GetParRange(0) : MakeCharFragment(0, 0));
+    for (const bool withArrows : {true, false}) {
+      doc.SelectedShapes = withArrows ? TList<TShape*>{beside, below} : TList<TShape*>{};
+      TDoc copy;
+      ASSERT_TRUE(copy.Paste(doc.CopySelection()));
+      ASSERT_EQ(copy.Shapes.Count(), (withArrows ? 3 : 1) + (wholePar && !withArrows));
+      std::vector<int32_t> tops;
+      copy.PaginateAll();
+      for (int i = 0; i < copy.Shapes.Count(); i++) {
+        if (!copy.Shapes[i]->IsInline()) tops.push_back(copy.Shapes[i]->Rect.top);
+      }
+      if (!withArrows) continue;
+      EXPECT_EQ(std::abs(tops[0] - tops[1]), std::abs(top)) << wholePar;
+    }
   }
 }
 

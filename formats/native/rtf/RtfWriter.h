@@ -108,7 +108,7 @@ class TRtfWriter {
   // --- Pictures and shapes (RtfWriterShapes.cpp)
   void WritePicture(TShape& shape);
   void WriteShape(TShape& shape);
-  void WriteChosenShapes(int par);
+  void WriteChosenShapes(int par, bool whole);
   void WriteSelectedShapes();
 
   bool Has(TSaveFlag flag) const { return bool{options_.Flags & flag}; }

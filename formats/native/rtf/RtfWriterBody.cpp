@@ -324,7 +324,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
     TakeParFormat(format);
   }
 
-  if (to - from < par.Length()) WriteChosenShapes(index);
+  WriteChosenShapes(index, to - from == par.Length());
   PutIndexBetweenBreaks(doc_, runs, indexBegin_);
   if (!options_.ToMemory) PutTableBehindTitle(par, runs, indexBegin_);
   if (from == 0 && !Has(soFieldsAsText)) PartBreakFromField(runs);

@@ -2,6 +2,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/DocLayout.h"
 #include "document/layout/Line.h"
+#include "document/layout/ShapeFlow.h"
 #include "document/model/Pictures.h"
 #include "document/view/ShapeDrawing.h"
 #include "formats/native/rtf/RtfWriter.h"
@@ -189,18 +190,27 @@ void TRtfWriter::WriteShape(TShape& shape) {
   out_.Raw(link.empty() ? "}}" : "}}}}");
 }
 
-// Those of this paragraph, of which only a piece is copied, and those of paragraphs that stay behind.
-void TRtfWriter::WriteChosenShapes(int par) {
-  const auto comesLater = [&](int other) {
-    return other != par && std::ranges::any_of(ranges_, [&](const TFragment& range) {
+// Those of paragraphs that stay behind, and this one's when only a piece of it is copied.
+void TRtfWriter::WriteChosenShapes(int par, bool whole) {
+  const auto hasOwnPlace = [&](int other) {
+    return (other != par || whole) && std::ranges::any_of(ranges_, [&](const TFragment& range) {
              return other >= range.Start.Par && other <= range.End.Par;
            });
   };
+  const TPar& there = *doc_.Pars[par];
   for (TShape* shape : std::exchange(chosenShapes_, {})) {
-    if (shape->AnchorPar && comesLater(shape->AnchorPar->GetIndex()))
+    if (shape->AnchorPar && hasOwnPlace(shape->AnchorPar->GetIndex())) {
       chosenShapes_.Add(shape);
-    else
-      WriteShape(*shape);
+      continue;
+    }
+    const TShapeProps props = shape->Props;
+    const TLine* line = there.IsPlaced() ? there.Lines[0] : nullptr;
+    if (shape->AnchorPar != &there && line && line->Box && shape->IsPlaced() && line->Box->Page == shape->PlacedPage) {
+      const RECT place = shape->RelativeFromRect(shape->Rect, *line->Box, GetTopBeforeShapes(*line));
+      shape->Props.RelRect = place;
+    }
+    WriteShape(*shape);
+    shape->Props = props;
   }
 }
 
