@@ -185,7 +185,7 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
     if (Abbreviations.Matches(word.substr(hyphen + 1))) return true;
   }
   const int parts = CountNumberParts(word);
-  if (parts == 1 && WritesOrdinalsWithStop(Language)) return true;
+  if ((parts == 1 || parts == 2) && WritesOrdinalsWithStop(Language)) return true;  // "Am 12.3. kommt er"
   const size_t elided = ElisionLength(next, Language);
   std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
   if (follower.ends_with(u'.')) follower.pop_back();  // "8 h. env."

@@ -546,10 +546,26 @@ static bool MayBeOtherThanPart(const TRuleSite& site, int32_t from, bool besideF
   return site.At(from - 1) != u' ' || !(isNumber || IsAmong(before, u"les aux des"));
 }
 
+// Where "3/4" ends in "3/4 de litre" and "3/4 d'heure": only the word that ends now has shown that it is no day, as in
+// "2/3 de 8 h à 10 h". -1 for none.
+static int32_t FindPartBefore(const TRuleSite& site) {
+  if (site.Options().Language != plFrench || site.WordEnd <= 0) return -1;
+  constexpr std::u16string_view of = u" de ";
+  const TWordBounds word{FindWordAround(site.Text, site.WordEnd).From, site.WordEnd};
+  const size_t elided = ElisionLength(word.In(site.Text), site.Language);
+  const std::u16string_view before = TWordBounds{0, word.From}.In(site.Text);
+  const bool isOf = elided > 0 ? site.At(word.From) == u'd' && before.ends_with(u' ') : before.ends_with(of);
+  if (!isOf || IsDigit(site.At(word.From + static_cast<int32_t>(elided)))) return -1;
+  const int32_t end = word.From - (elided > 0 ? 1 : static_cast<int32_t>(of.size()));
+  const std::u16string day = LowerCaseW(FindWordAround(site.Text, std::max(0, end - 4)).In(site.Text));
+  const bool isSure = end < 3 || !MayBeOtherThanPart(site, end - 3, false);  // it was, without the word
+  return isSure || site.At(end - 1) > u'4' || IsAmong(day, u"le du au") ? -1 : end;
+}
+
 // Not a part of a date, a decimal or a reference: "3/12/2026", "4,5/5", "L211-1/4", nor an exponent. "6/4" and "3/6"
 // are the scores of a match.
 TFinding FindFraction(TRuleSite& site) {
-  const int32_t from = site.WordEnd - 3;
+  const int32_t part = FindPartBefore(site), from = (part > 0 ? part : site.WordEnd) - 3;
   const auto isFigure = [&](int32_t at) { return site.At(at) >= u'1' && site.At(at) <= u'9'; };
   const auto goesOn = [&](int32_t at) { return site.At(at) == u'/' || IsWordLetter(site.At(at)); };
   const auto formatOf = [&](int32_t at) { return site.Doc.Pars[site.Par]->GetPlainFormat(at + 1); };
@@ -561,10 +577,10 @@ TFinding FindFraction(TRuleSite& site) {
   const auto last = static_cast<int32_t>(site.Text.rfind(u'/', static_cast<size_t>(std::max(0, from))));
   const bool followsOther = last > 0 && from - last <= 8 && isFigure(last - 1) && isFigure(last + 1);
   const bool inRow = followsOther && formatOf(last - 1)[cpVertPos] == vpBaseline;  // "pièces 1/3, 2/3 et 3/3"
-  if (from < 0 || inRow || MayBeOtherThanPart(site, from, followsOther) || !isFigure(from) || above >= below ||
-      std::gcd(above, below) > 1 || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
-      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || site.At(from + 3) == u'-' ||
-      (joined && IsWordLetter(site.At(from - 2))) ||
+  if (from < 0 || inRow || MayBeOtherThanPart(site, from, followsOther || part > 0) || !isFigure(from) ||
+      above >= below || std::gcd(above, below) > 1 || site.At(from + 1) != u'/' ||
+      formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) ||
+      site.At(from + 3) == u'-' || (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
       site.Options().AnnouncesNoFraction(FindWordAround(site.Text, static_cast<int32_t>(announced)).In(site.Text))) {
     return {};

@@ -128,6 +128,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"A <=> b --> c <- d <-> e => f -> g ---> h x<-5 ", "A ⇔ b → c ← d ↔ e ⇒ f → g ---> h x<-5 "},
       {"Il est 12345 ", "Il est 12345 "},
       {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
+      {"And i'll see if i've x(i) ", "And I’ll see if I’ve x(i) ", English},
       {"'tis --\"so\" in section 4(a)(c) ", "’Tis --“so” in section 4(a)(c) ", English},
       {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
       {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
@@ -161,6 +162,8 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"M. ..... autorise, le .... voir. ah...\r..... francs ", "M. ..... autorise, le .... voir. ah…|..... francs "},
       {"Chers amis,\ril faut :\r\rde l'eau\rdu sel ;\rdu riz.\rvoir ",
        "Chers amis,|Il faut~:||de l’eau|du sel~;|du riz.|Voir "},
+      {"Am 12.3. kommt er, vom 5.6. bis 7.6. haben wir 1998. dann ",
+       "Am 12.3. kommt er, vom 5.6. bis 7.6. haben wir 1998. Dann ", german},
       {"Guten Tag,\r\rvielen Dank.\rich ", "Guten Tag,||vielen Dank.|Ich ", german},
       {"Caro Marco,\rcome stai ", "Caro Marco,|come stai ", 1040},
       {"Ordre du jour : 1. accueil 2. rapport 3. divers. puis ",
@@ -230,7 +233,9 @@ TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1/3 et 2/3 ")), "^.v....^.v.");
   EXPECT_EQ(Levels(*Typed("1/2 + 1/3 = 5/6 ")), "^.v...^.v...^.v.");
   EXPECT_EQ(Levels(*Typed("les 3/4, 2 3/4 ")), "....^.v....^.v.");
-  for (const char* plain : {"6/4 3/6 ", "2/3 fois ", "Pour 3/4 pers. ", "Force 4/5 "})
+  EXPECT_EQ(Levels(*Typed("3/4 de litre, 2/3 d'heure ")), "^.v...........^.v.........");
+  for (const char* plain : {"6/4 3/6 ", "2/3 fois ", "Pour 3/4 pers. ", "Force 4/5 ", "Foire 2/3 de 8 h ",
+                            "le 2/3 de midi ", "Note : 3/4 de Paul ", "Vent 4/5 de mer "})
     EXPECT_EQ(Levels(*Typed(plain)).find('^'), std::string::npos) << plain;
   EXPECT_EQ(Levels(*Typed("1/2-1/2 ")), "........");
   EXPECT_EQ(Levels(*Typed("4,5/5 L211-1/4 ")), "...............");
