@@ -1,5 +1,7 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
+#include <numeric>
+#include <set>
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
@@ -140,6 +142,45 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
       format.Set(ppPageBreakBefore, now);
     }
   }
+}
+
+std::set<int> FindUsedStyles(const TDocFiles& doc) {
+  std::set<int> used;
+  for (int par = 0; par < doc.Pars.Count(); par++) {
+    if (!IsEmpty(*doc.Pars[par])) used.insert(doc.Pars[par]->Format[ppStyle]);
+  }
+  return used;
+}
+
+// Headings, captions and all others whose style the document uses as well look as they do here, but for what was
+// formatted by hand. Ordinary text keeps its look.
+void FollowStyles(const TDocFiles& doc, TDoc& content) {
+  const std::set<int> used = FindUsedStyles(doc);
+  TStyleChange change(content.Styles);
+  std::vector<int> basesFirst(static_cast<size_t>(content.Styles.Count()));
+  std::iota(basesFirst.begin(), basesFirst.end(), 0);
+  std::ranges::stable_sort(basesFirst, {}, [&](int index) { return content.Styles.GetAncestors(index).size(); });
+  for (const int own : basesFirst) {
+    TStyle& style = *change.Styles[own];
+    const int here = doc.Styles.FindStyle(style.StoredName);
+    if (style.Id == siNormal || !used.contains(here)) continue;
+    TCharFormat theirs, ours;
+    TParFormat theirPar, ourPar;
+    style.ResolveFormat(&theirs, &theirPar);
+    doc.Styles[here]->ResolveFormat(&ours, &ourPar);
+    UnsetEqualCharProps(ours, theirs);
+    UnsetEqualParProps(ourPar, theirPar);
+    // Numbers and page breaks follow rules of their own.
+    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppPageBreakBefore}) ourPar.Set(prop, Unset);
+    if (style.HasList() || doc.Styles[here]->HasList()) {
+      for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) ourPar.Set(prop, Unset);
+    }
+    if (ours.IsClear() && ourPar.IsClear()) continue;
+    OverrideCharProps(style.CharFormat, ours);
+    OverrideParProps(style.ParFormat, ourPar);
+    change.Changed(own);
+  }
+  if (!change.ChangedStyles.empty()) content.ModifyStyles(std::move(change));
 }
 
 // Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
@@ -290,6 +331,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
+  if (!IsPlainText(content->Format) && data.Prepared == piNone) FollowStyles(doc_, *content);
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
   }

@@ -969,6 +969,27 @@ TEST(Paste, OfSeveralParagraphsInANumberedCellNoneCountsAlone) {
   EXPECT_FALSE(doc.Pars[1]->GetList());
 }
 
+TEST(Paste, HeadingsLookLikeThoseOfTheDocumentWhereThereAreAny) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40\sb300 heading 1;}}
+\s1\fs40\sb300 un {\fs60 grand}\par\pard\s0\fs20 texte\par})"));
+  for (const bool used : {true, false}) {
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(
+        std::string(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28\i\sb100 heading 1;}})") +
+        (used ? R"(\s1\fs28\i\sb100 titre\par\pard)" : "") + R"(\s0\fs24 fin\par})"));
+    target.SetCaretAt(used, 0);
+    source.SelectStory();
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    TPar &heading = *target.Pars[used], &text = *target.Pars[used + 1];
+    EXPECT_EQ(heading.GetPlainFormat(1)[cpSize], used ? 28 : 40);
+    EXPECT_EQ(heading.GetPlainFormat(1)[cpItalic], used);
+    EXPECT_EQ(heading.Format[ppSpaceBefore], used ? 100 : 300);
+    EXPECT_EQ(heading.GetPlainFormat(5)[cpSize], 60) << "given by hand";
+    EXPECT_EQ(text.GetPlainFormat(1)[cpSize], 20);
+  }
+}
+
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
   TDoc doc;
   Build(doc, "end¶");
