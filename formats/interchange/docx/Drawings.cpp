@@ -93,6 +93,10 @@ void ReadPlacement(TShape& shape, const TXML* placement) {
   props.RelRect = {left, top, left + size.cx, top + size.cy};
 }
 
+bool StandsAtIndent(const TShapeProps& props) {
+  return props.GetProp(spPosH) == saNear && FollowsText(props.GetProp(spPosRelH));
+}
+
 std::unique_ptr<TShape> ReadHorizontalRule(TDocModel& doc, const TXML* shape) {
   if (shape->Attr("o:hr") != u"t") return nullptr;
   auto rule = std::make_unique<TShape>(doc);

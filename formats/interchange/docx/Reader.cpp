@@ -248,6 +248,7 @@ void TReader::ReadParagraph(const TXML* node) {
   }
   format = sheets_.CompleteParFormat(format, table);
   format.Set(ppInTable, InCell());
+  at_.LeftIndent = std::max(0, format[ppLeftIndent]);
   const bool takesNumber = format[ppAlignment] != paRight && format[ppAlignment] != paCenter &&
                            Exists(node->FindChild2("w:r", "w:fldSimple")) && !Exists(props->FindChild("w:framePr"));
   if (!takesNumber) LeaveNumber();

@@ -118,6 +118,7 @@ class TReader {
     int32_t AsianFont = Unset;  // of the run
     bool HiddenStyle = false;
     int32_t PageBreakBefore = Unset;      // of a paragraph that the next one goes on with
+    int32_t LeftIndent = 0;               // of the paragraph
     std::vector<const TXML*> PlacedTabs;  // of the paragraph: they lead to the middle or an end of the line
     bool HasOtherTabs = false;
     const TXML* Number = nullptr;  // the paragraph of a page number that stands beside the next one

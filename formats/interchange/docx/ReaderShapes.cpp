@@ -128,6 +128,10 @@ void TReader::Drawing(const TXML* node) {
   const THyperlink link = LinkOf(about, *at_.Part);
   if (!shape) return;
   ReadPlacement(*shape, placement);
+  if (at_.LeftIndent > 0 && StandsAtIndent(shape->Props)) {
+    shape->Props.SetProp(spPosH, saAbsolute);
+    OffsetRect(&shape->Props.RelRect, -shape->Props.RelRect.left, 0);
+  }
   ReadDescription(*shape, about);
   const bool linked =
       (!link.Target.empty() || !link.Anchor.empty()) && !(shape->IsInline() && builder_.InField(ftHyperlink));

@@ -1,6 +1,7 @@
 // Pictures as DrawingML; rules and picture bullets as VML, which alone knows them.
 #include "document/model/FieldCodes.h"
 #include "document/model/Pictures.h"
+#include "formats/interchange/docx/Drawings.h"
 #include "formats/interchange/docx/Writer.h"
 #include "formats/interchange/html/Markup.h"
 #include "foundation/text/Text.h"
@@ -146,7 +147,13 @@ void TWriter::WriteShape(TXML* run, TShape& shape) {
     if (rect.left == Unset || rect.top == Unset || rect.right == Unset || rect.bottom == Unset)
       rect = {0, 0, size.cx, size.cy};
     size = {rect.right - rect.left, rect.bottom - rect.top};
-    placement = WriteAnchor(drawing, props, rect);
+    TShapeProps placed = props;
+    const int32_t indent = shape.AnchorPar ? shape.AnchorPar->Format[ppLeftIndent] : 0;
+    if (indent > 0 && StandsAtIndent(props)) {
+      placed.SetProp(spPosH, saAbsolute);
+      OffsetRect(&rect, indent - rect.left, 0);
+    }
+    placement = WriteAnchor(drawing, placed, rect);
   }
   TXML* about = AddIdentity(placement, "wp:docPr", ++drawingCount_);
   if (!props.Description.empty()) about->AddAttrW("descr", props.Description);

@@ -732,6 +732,28 @@ TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {
   EXPECT_FALSE(doc.LostContent);
 }
 
+TEST(DocxReader, APictureAtTheLeftOfTheColumnIgnoresTheIndent) {
+  const string picture =
+      "<w:r><w:drawing><wp:anchor><wp:positionH relativeFrom='column'><wp:align>left</wp:align></wp:positionH>"
+      "<wp:positionV relativeFrom='paragraph'><wp:posOffset>0</wp:posOffset></wp:positionV><wp:extent cx='635000' "
+      "cy='635000'/><wp:wrapSquare wrapText='bothSides'/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip "
+      "r:embed='1'/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>";
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(picture, "<w:ind w:left='720'/>"), parts), dfDOCX));
+  const auto left = [](TDoc& in) {
+    in.PaginateAll();
+    return in.Shapes[0]->Rect.left - in.Sections[0]->PageSetup.Left;
+  };
+  EXPECT_EQ(left(doc), 0);
+  doc.Shapes[0]->Props.SetProp(spPosH, saNear);  // as the dialog does
+  doc.Shapes[0]->Props.SetProp(spPosRelH, byText);
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  EXPECT_EQ(left(again), 720);
+}
+
 TEST(DocxReader, ALinkOnAPictureStandsRoundIt) {
   const auto picture = [](const string& id, const string& placement = "wp:inline") {
     return "<w:r><w:drawing><" + placement + "><wp:docPr id='1' name=''><a:hlinkClick r:id='" + id +
