@@ -1012,12 +1012,11 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
 }
 
 // A paragraph brings its format along, but what joins the words of a list's item belongs to that item, and a file of
-// one paragraph to the words before it. A heading stays one when text of another program joins it.
+// one paragraph, or text of another program, to the words before it.
 void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TDocColor> ground, bool keepsColors) {
   const TDocPos start = doc_.GetSelStartPos();
   const bool joins = start.Offset > 0 && !block.Pars.empty();
-  const TPar& place = *doc_.Pars[start.Par];
-  if (joins && (isFile_ || place.GetList() || (foreign_ && IsHeading(place)))) block.Pars[0].Format.reset();
+  if (joins && (isFile_ || foreign_ || doc_.Pars[start.Par]->GetList())) block.Pars[0].Format.reset();
   if (!keepsColors) KeepReadable(block, ground, doc_, start.Par);
   doc_.InsertBlockAtCaret(std::move(block), flags);
 }

@@ -443,6 +443,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
     LeaveMarkOfOtherWords();
     const bool apart = beginsLine_ ? caret.Offset > 0 : ComesBelowWords();
     if (apart) {
+      doc_.UpdateInsertFormat(doc_.Caret);
       doc_.InsertText(u"\r", doc_.Caret);
       PlaceCaret(doc_.Caret);
     }
