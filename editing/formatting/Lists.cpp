@@ -687,6 +687,28 @@ bool HasEnded(const TDocEditing& doc, const TAutoList& list, int par, const std:
 
 }  // namespace
 
+void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, int lastPar) {
+  const TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]));
+  const int level = item[ppListLevel];
+  if (item[ppOutlineLevel] < BodyText) return;  // chapters are numbered for themselves
+  std::vector<int> items;
+  for (int par = firstPar; par <= lastPar; par++) {
+    const TAutoList* own = doc.Pars[par]->GetList();
+    if (own == &list) continue;
+    if (!own || LevelOf(*doc.Pars[par]) != 0) return;
+    const int32_t style = own->Level(0).NumberStyle, wanted = list.Level(level).NumberStyle;
+    if (style != wanted && !(IsBulletStyle(style) && IsBulletStyle(wanted))) return;
+    items.push_back(par);
+  }
+  const TLevelIndents indents = AgreedIndents(doc, list, doc.GetStoryRange(doc.GetStory(firstPar)));
+  const TPostActions after = doc.GetPostActions();
+  const TDocPos caret = doc.Caret;
+  for (const int par : items) PutIntoList(doc, par, list, level, indents);
+  doc.Caret = caret;
+  doc.GetPostActions().Caret = after.Caret;
+  doc.GetPostActions().Selection = after.Selection;
+}
+
 bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last) {
   return NamesArticle(list, HighestLevel(doc, doc.CollectListParagraphs(list, first, last)));
 }

@@ -7,6 +7,7 @@ class TAutoList;
 class TCompoundFragment;
 class TDocEditing;
 class TDocModel;
+class TParFormat;
 
 // The selected paragraphs that become items when a list is applied: empty ones only when all are.
 std::vector<int> GetItemsToBe(const TDocEditing& doc);
@@ -22,6 +23,10 @@ void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definiti
 
 // Items that have been moved count with those among which they stand now.
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);
+
+// Items of another program go on with the list of an item, if they are numbered in the same way or both have bullets.
+// All stay as they are where there is other text among them, or some lie deeper.
+void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, int lastPar);
 
 // Whether its paragraphs in a range are clauses, such as "1.1", without the article that their numbers name.
 bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last);

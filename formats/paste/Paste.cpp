@@ -207,8 +207,9 @@ void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
   if (rtf.find("\\fs") == rtf.npos) content.FormatFont(content.GetDocumentRange(), {{cpSize, there[cpSize]}});
 }
 
-// Values that fill a table look like those beside them, unless some of them have a font or size of their own.
-void TakeFontOfTable(TDocFiles& doc, TDoc& content) {
+// Values that fill a table look like those beside them, unless some of them have a font or size of their own. True when
+// they do.
+bool TakeFontOfTable(TDocFiles& doc, TDoc& content) {
   std::optional<TCharFormat> first;
   for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
     content.Pars[par]->Normalize();
@@ -217,14 +218,15 @@ void TakeFontOfTable(TDocFiles& doc, TDoc& content) {
       if (item.IsText()) {
         const TCharFormat format = content.Pars[par]->GetPlainFormat(offset + 1);
         if (!first) first = format;
-        if (format[cpFont] != (*first)[cpFont] || format[cpSize] != (*first)[cpSize]) return;
+        if (format[cpFont] != (*first)[cpFont] || format[cpSize] != (*first)[cpSize]) return false;
       }
       offset += item.Length();
     }
   }
   const TCharFormat there = GetFormatForText(doc);
-  if (!first || FontManager->FontOf(there)->Symbol || FontManager->FontOf(*first)->Symbol) return;
+  if (!first || FontManager->FontOf(there)->Symbol || FontManager->FontOf(*first)->Symbol) return false;
   content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}, {cpSize, there[cpSize]}});
+  return true;
 }
 
 // What lay under copied words, as this program says it; several cells may each have had another colour.
@@ -360,7 +362,7 @@ bool TPaster::Prepare() {
     data_.Cells = TCopiedCells(content_->TableSelection);
   }
   fillsIn_ = data_.Cells == ccNone && !data_.Own && data_.Prepared == piNone && data_.Source != TPasteData::File;
-  if (fillsIn_ && readFor_->InCell && IsWholeTable()) TakeFontOfTable(doc_, *content_);
+  takesFonts_ = fillsIn_ && readFor_->InCell && IsWholeTable() && TakeFontOfTable(doc_, *content_);
   if (fillsIn_) common_ = content_->GetCommonCharFormat(content_->GetDocumentRange());
   const auto namesThisProgram = [&] {
     return data_.Data.find("{\\*\\generator " + GetProgramAndVersion()) != std::string::npos;
@@ -714,6 +716,7 @@ void TPaster::ChooseWay() {
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
   const bool joinsItem = JoinsItem();
+  const TParFormat format = doc_.Pars[doc_.GetSelStartPos().Par]->Format;
   const bool apart = behindWords && (beginsLine_ || ComesBelowWords());
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
@@ -731,12 +734,15 @@ void TPaster::ChooseWay() {
   const TPar& line = *doc_.Pars[doc_.GetSelStartPos().Par];
   const bool fillsItem =
       !words && !data_.Select && !doc_.HasSelection() && line.Length() == 1 && line.GetList() && endsWithMark;
+  const int first = doc_.Caret.Par;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
                                         : apart ? !goesOnBelow
                                                 : (foreign_ || joinsItem) && endsLine);
   if (((leavesLine || fillsItem) && endsWithMark) || (overLines && isPlain)) TakeEmptyLineAway();
+  if (foreign_ && !isFile_ && !words && !selected && format[ppList] > 0)
+    ContinueWithItems(doc_, format, first, doc_.Caret.Par - (doc_.Caret.Offset == 0));
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))
     doc_.DeleteText({{par, 0}, {par + 1, 0}});

@@ -18,6 +18,7 @@
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
 #include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
@@ -563,13 +564,18 @@ void TPaster::PasteBeyondCells(bool fromOne) {
 
 // --- Cells, one by one
 
-// Where no value that comes in is bold, or none is italic, each stays so as the one was that it replaces.
+// Where no value that comes in is bold, italic or coloured, each stays so as the one was that it replaces.
 void TPaster::KeepLookOfValue(const TDocPos& start, const TCharFormat& replaced) {
+  constexpr TDocColor Black = 0;
   const TFragment value{start, doc_.Caret};
   if (!(value.Start < value.End)) return;
   TCharFormat request;
   for (const TCharProp prop : {cpBold, cpItalic}) {
     if (replaced[prop] == 1 && common_[prop] == 0) request[prop] = 1;
+  }
+  if (common_[cpColor] == AutoColor || common_[cpColor] == Black) request[cpColor] = replaced[cpColor];
+  if (takesFonts_ && replaced[cpFont] != Unset && !FontManager->FontOf(replaced)->Symbol) {
+    for (const TCharProp prop : {cpFont, cpSize}) request[prop] = replaced[prop];
   }
   if (!request.IsClear()) doc_.FormatFont(value, request);
 }

@@ -157,6 +157,7 @@ class TPaster {
   std::unique_ptr<TShape> picture_;                  // of which each place gets a copy
   std::vector<std::vector<std::u16string>> values_;  // of a spreadsheet, when it gives them as plain text
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
+  bool takesFonts_ = false;                          // and their text the font of each
   TCharFormat common_;                               // to all of their text
   bool isFile_ = false;                              // a whole one
   TPagesAround around_;

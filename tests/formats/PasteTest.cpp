@@ -2604,6 +2604,57 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyItemAndNoFontOfAHeading) {
   EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶x¶y¶A¶");
 }
 
+// Two paragraphs of another program, right-aligned, behind the words of a centred one; items behind an item.
+TEST(Paste, TextOfOtherProgramsLeavesTheParagraphThatItJoinsAsItIs) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc\sa100 a\par b\par})"));
+  doc.SetCaretAt(0, 1);
+  ASSERT_TRUE(doc.Paste({.Data = R"({\rtf1{\*\generator LibreOffice/7;}\qr x\par y\par})"}));
+  EXPECT_EQ(Outline(doc), "a x¶y¶b¶");
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  EXPECT_EQ(doc.Pars[0]->Format[ppSpaceAfter], 100);
+  EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paRight);
+}
+
+TEST(Paste, ItemsOfAPageGoOnWithTheListThatTheyComeTo) {
+  const struct {
+    const char *Page, *Numbers;
+  } cases[] = {{"<ol><li>x</li><li>y</li></ol>", "1.2.3."},
+               {"<ol type=a><li>x</li><li>y</li></ol>", "1.a.b."},
+               {"<ol><li>x<ol><li>y</li></ol></li></ol>", "1.1.1."},
+               {"<ol><li>x</li></ol><p>y</p>", "1.1."}};
+  for (const auto& [page, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}\li500 a\par\par\pard end\par})"));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:0000000020" + std::string(page)}));
+    EXPECT_EQ(Outline(doc), "a¶x¶y¶end¶");
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(shown), numbers) << page;
+  }
+}
+
+// A spreadsheet says nothing of fonts and colours; each column here has its own.
+TEST(Paste, ValuesTakeFontSizeAndColourOfEachCell) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\colortbl;\red200\green0\blue0;}\trowd\cellx2000)"
+                    R"(\cellx4000\pard\intbl\f0\fs18 a\cell\f1\fs30\cf1 b\cell\row\pard\plain end\par})"));
+  const TCharFormat before = doc.Pars[1]->GetPlainFormat(1);
+  doc.Selection.Reset();
+  for (const int cell : {0, 1}) doc.Selection.Gather(doc.GetParRange(cell));
+  doc.Caret = {0, 0};
+  ASSERT_TRUE(
+      doc.Paste({.Data = R"({\rtf\ansi\trowd\cellx1000\cellx2000\pard\plain\intbl 1\cell 2\cell\row\pard\plain})"}));
+  EXPECT_EQ(Outline(doc), "1|2|/end¶");
+  const TCharFormat after = doc.Pars[1]->GetPlainFormat(1);
+  for (const TCharProp prop : {cpFont, cpSize, cpColor}) EXPECT_EQ(after[prop], before[prop]) << prop;
+}
+
 TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc a\par\qj\li300 b\par\pard\qr\par c\par})"));
