@@ -359,13 +359,18 @@ std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc
   std::vector<std::pair<THeaderSlot, const TField*>> headers;
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     const TField* shown = section.GetShownHeader(slot);
-    // What nobody has written in is said only where it hides the header of an earlier section.
+    // What nobody has written in is said only where it hides the header of an earlier section. LibreOffice would draw
+    // the borders of a blank one for left pages on a cover, also where left pages have none of their own.
+    const bool isIdle = (slot == hsEvenHeader || slot == hsEvenFooter) && !doc.Sections[0]->PageSetup.EvenOddHeaders;
+    const auto isUnused = [&](const TField& header) {
+      const bool isRuled = doc.Pars[doc.GetFieldRange(header).Start.Par]->Format[ppBorders] > 0;
+      return (isIdle && isRuled && IsBlankHeader(doc, header)) || IsUnusedHeader(doc, header);
+    };
     const auto isUsed = [&](const auto& earlier) {
       const TField* header = earlier->HeaderFooters[slot];
-      return header && !IsUnusedHeader(doc, *header);
+      return header && !isUnused(*header);
     };
-    if (shown && IsUnusedHeader(doc, *shown) &&
-        std::none_of(doc.Sections.begin(), doc.Sections.begin() + section.Index, isUsed))
+    if (shown && isUnused(*shown) && std::none_of(doc.Sections.begin(), doc.Sections.begin() + section.Index, isUsed))
       continue;
     if (section.HeaderFooters[slot] || (behindAnnex && before->GetShownHeader(slot) != shown))
       headers.emplace_back(THeaderSlot(slot), shown);

@@ -2,11 +2,14 @@
 
 #include "document/model/DocModel.h"
 
-bool IsUnusedHeader(TDocModel& doc, const TField& header) {
-  if (header.Kind != fkHeaderFooter || header.Type != AddedEmpty) return false;
+bool IsBlankHeader(TDocModel& doc, const TField& header) {
   const TFragment range = doc.GetFieldRange(header);
-  const TPar& par = *doc.Pars[range.Start.Par];
   return range.End.Par == range.Start.Par && doc.GetParLength(range.Start.Par) == 1 &&
-         !doc.IsInTable(range.Start.Par) && par.Content.FieldTags().size() == 2 && par.Format[ppBorders] <= 0 &&
-         par.Format[ppShading] == AutoColor;
+         !doc.IsInTable(range.Start.Par) && doc.Pars[range.Start.Par]->Content.FieldTags().size() == 2;
+}
+
+bool IsUnusedHeader(TDocModel& doc, const TField& header) {
+  if (header.Kind != fkHeaderFooter || header.Type != AddedEmpty || !IsBlankHeader(doc, header)) return false;
+  const TParFormat& format = doc.Pars[doc.GetFieldRange(header).Start.Par]->Format;
+  return format[ppBorders] <= 0 && format[ppShading] == AutoColor;
 }

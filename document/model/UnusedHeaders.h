@@ -9,4 +9,5 @@ class TField;
 
 constexpr uint8_t AddedEmpty = 1;  // TField::Type of such an fkHeaderFooter
 
+bool IsBlankHeader(TDocModel& doc, const TField& header);   // a single empty line, perhaps with borders
 bool IsUnusedHeader(TDocModel& doc, const TField& header);  // added empty, and still so

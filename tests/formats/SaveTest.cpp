@@ -408,3 +408,19 @@ TEST(Save, EmptyHeadersThatNobodyAskedForTakeNoRoom) {
   doc.LeaveHeaderFooter();
   expect(false, true, "--xx-x");  // numbers stand in all footers
 }
+
+TEST(Save, BlankHeadersOfLeftPagesAreSavedOnlyWhereLeftPagesHaveTheirOwn) {
+  for (const auto& [document, saved] :
+       {std::pair(R"({\rtf1{\headerl\pard\brdrb\brdrs\par}a\sect{\header b\par}c\par})", false),
+        {R"({\rtf1\facingp{\headerl\pard\brdrb\brdrs\par}a\sect{\header b\par}c\par})", true},
+        {R"({\rtf1{\headerl x\par}a\sect{\header b\par}c\par})", true}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(document));
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+      EXPECT_EQ(again.Sections[0]->HeaderFooters[hsEvenHeader] != nullptr, saved) << format << document;
+      EXPECT_TRUE(again.Sections[1]->HeaderFooters[hsHeader]) << format << document;
+    }
+  }
+}
