@@ -550,6 +550,29 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
   return found;
 }
 
+// Steps of another program, whose numbers say the same but stand a little elsewhere, count with the two items between
+// which they come. Those that stand further in are steps of the item above.
+TAutoList* FindListAround(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
+                          const TEqualLists::TSkip& skip) {
+  const int above = pars.front() - 1, behind = pars.back() + 1;
+  if (HighestLevel(doc, pars) > 0 || above < 0 || behind >= doc.Pars.Count()) return nullptr;
+  TAutoList* other = doc.Pars[above]->GetList();
+  if (!other || other != doc.Pars[behind]->GetList() || skip(*other) || doc.IsStyleList(*other)) return nullptr;
+  if (doc.IsInTable(above) ? !doc.InSameCell(above, behind) : doc.IsInTable(pars.front())) return nullptr;
+  constexpr int32_t halfStep = 180;
+  const auto isFurtherIn = [&](int par) {
+    const auto [first, left] = IndentsOf(doc.Pars[par]->Format);
+    const auto [firstAround, leftAround] = IndentsOf(doc.Pars[behind]->Format);
+    return first + left > firstAround + leftAround + halfStep;
+  };
+  const TListLevel &own = list.Level(0), &around = other->Level(0);
+  const bool alike = list.IsNumberedLevel(0) && own.NumberStyle == around.NumberStyle &&
+                     own.NumberText == around.NumberText && own.CharFormat == around.CharFormat &&
+                     LevelOf(*doc.Pars[behind]) == 0 &&
+                     doc.Pars[pars.front()]->Format[ppOutlineLevel] == doc.Pars[behind]->Format[ppOutlineLevel];
+  return alike && !isFurtherIn(pars.front()) ? other : nullptr;
+}
+
 // Sub-items that come right below an item of a list that has had none count there.
 TAutoList* FindListWithoutSubItems(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
                                    const TEqualLists::TSkip& skip) {
@@ -772,6 +795,7 @@ void MergePastedLists(TDocEditing& doc) {
         return isPasted(other) || HasEnded(doc, other, pars.front(), isNew);
       };
       if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isOver);
+      if (!neighbour) neighbour = FindListAround(doc, *list, pars, isOver);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour && doc.Pars[pars.front()]->Format[ppOutlineLevel] < BodyText) {  // however long the chapters are
         TAutoList* above = FindAlikeList(doc, *doc.Pars[pars.front()], pars.front() - 1, -1);
@@ -787,7 +811,11 @@ void MergePastedLists(TDocEditing& doc) {
       if (TakeFurtherLevels(doc, *neighbour, *list, pars, area)) agreed.erase(neighbour);
       const auto indents = agreed.try_emplace(neighbour);
       if (indents.second) indents.first->second = AgreedIndents(doc, *neighbour, area);
-      for (const int par : pars) PutIntoList(doc, par, *neighbour, LevelOf(*doc.Pars[par]), indents.first->second);
+      for (const int par : pars) {
+        const int level = LevelOf(*doc.Pars[par]);
+        const bool staysBullet = list->IsBulletLevel(level) && !neighbour->IsBulletLevel(level);
+        if (!staysBullet) PutIntoList(doc, par, *neighbour, level, indents.first->second);
+      }
     }
     for (const auto& [kind, list, pars] : served) {
       for (const int par : *pars) kind->Add(*list, par);

@@ -250,6 +250,24 @@ TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
   }
 }
 
+TEST(ListEditing, AStepOfAnotherProgramCountsWithThoseRoundIt) {
+  for (const auto& [indent, labels] :
+       {std::pair{709, "1. 2. 3."}, {1440, "1. 1. 2."}}) {  // or it is a step of the first
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(3, u"x");
+    doc.MarkPars(0, 2);
+    doc.Do.ApplyAutoList(Numbers());
+    TAutoList* pasted = doc.NewAutoList();
+    pasted->AssignLevels(Numbers());
+    pasted->Levels[0].ParFormat = {{ppFirstIndent, -283}, {ppLeftIndent, indent}};
+    doc.Pars[1]->Format.Set(ppList, static_cast<int32_t>(pasted->Handle()));
+    doc.Pars[1]->Format.Set(ppLeftIndent, indent);
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), labels);
+  }
+}
+
 TEST(ListEditing, PastedSubItemsCountInAListThatHadNone) {
   for (const int firstLevel : {0, 1}) {  // with the item above them, and alone
     TUndoneDoc doc;
@@ -270,6 +288,23 @@ TEST(ListEditing, PastedSubItemsCountInAListThatHadNone) {
     doc.RenumberLists();
     EXPECT_EQ(Labels(doc), firstLevel == 0 ? "1. 1.1 1. 2. 2.1 3." : "1. 1.1 1. 1.1 1.2 2.");
   }
+}
+
+TEST(ListEditing, PastedBulletsBelowAStepStayBullets) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(5, u"x");
+  TAutoList *steps = doc.NewAutoList(), *pasted = doc.NewAutoList();
+  for (TAutoList* list : {steps, pasted}) list->AssignLevels(Numbers(false));
+  pasted->Levels[1].NumberStyle = nsBullet;
+  pasted->Levels[1].NumberText = u"*";
+  for (int par = 0; par < 5; par++) {
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 2 || par == 3 ? pasted : steps)->Handle()));
+    doc.Pars[par]->Format.Set(ppListLevel, par % 2);
+  }
+  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+  doc.RenumberLists();
+  EXPECT_EQ(doc.Pars[2]->GetList(), steps);
+  EXPECT_EQ(doc.Pars[3]->GetList(), pasted);
 }
 
 TEST(ListEditing, PastedCellsCountWithTheirColumns) {
