@@ -1,7 +1,6 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
 #include <numeric>
-#include <set>
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
@@ -144,18 +143,16 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
   }
 }
 
-std::set<int> FindUsedStyles(const TDocFiles& doc) {
-  std::set<int> used;
+bool HasTextOfStyle(const TDocFiles& doc, int style) {
   for (int par = 0; par < doc.Pars.Count(); par++) {
-    if (!IsEmpty(*doc.Pars[par])) used.insert(doc.Pars[par]->Format[ppStyle]);
+    if (doc.Pars[par]->Format[ppStyle] == style && !IsEmpty(*doc.Pars[par])) return true;
   }
-  return used;
+  return false;
 }
 
 // Headings, captions and all others whose style the document uses as well look as they do here, but for what was
 // formatted by hand. Ordinary text keeps its look.
 void FollowStyles(const TDocFiles& doc, TDoc& content) {
-  const std::set<int> used = FindUsedStyles(doc);
   TStyleChange change(content.Styles);
   std::vector<int> basesFirst(static_cast<size_t>(content.Styles.Count()));
   std::iota(basesFirst.begin(), basesFirst.end(), 0);
@@ -163,7 +160,7 @@ void FollowStyles(const TDocFiles& doc, TDoc& content) {
   for (const int own : basesFirst) {
     TStyle& style = *change.Styles[own];
     const int here = doc.Styles.FindStyle(style.StoredName);
-    if (style.Id == siNormal || !used.contains(here)) continue;
+    if (style.Id == siNormal || here < 0) continue;
     TCharFormat theirs, ours;
     TParFormat theirPar, ourPar;
     style.ResolveFormat(&theirs, &theirPar);
@@ -175,7 +172,7 @@ void FollowStyles(const TDocFiles& doc, TDoc& content) {
     if (style.HasList() || doc.Styles[here]->HasList()) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) ourPar.Set(prop, Unset);
     }
-    if (ours.IsClear() && ourPar.IsClear()) continue;
+    if ((ours.IsClear() && ourPar.IsClear()) || !HasTextOfStyle(doc, here)) continue;
     OverrideCharProps(style.CharFormat, ours);
     OverrideParProps(style.ParFormat, ourPar);
     change.Changed(own);
