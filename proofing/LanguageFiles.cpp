@@ -135,8 +135,8 @@ std::string DescribeMissingFile(TLanguageData data, int32_t language) {
   if (package == special.end()) package = std::ranges::find(special, plain, WithoutCountry);
   return text + "\r\rInstallez le paquet Debian \"" + kind.Package +
          (package == special.end() ? plain : std::string(*package)) +
-         "\", s'il existe, ou placez les fichiers de cette langue dans le dossier \"" + WideToUtf8(GetAppFolder(SpellingFolder)) +
-         "\", puis relancez Veltrano.";
+         "\", s'il existe, ou placez les fichiers de cette langue dans le dossier \"" +
+         WideToUtf8(GetAppFolder(SpellingFolder)) + "\", puis relancez Veltrano.";
 }
 
 // --- The user's lists
