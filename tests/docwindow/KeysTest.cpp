@@ -156,6 +156,32 @@ TEST_F(DocFormTest, ABlockOfCellsTakesInAMergedOneAndGoesOnBesideIt) {
   }
 }
 
+TEST_F(DocFormTest, LinesAreSelectedThroughATableAndOnBehindIt) {
+  TRowFormat other;
+  for (const int32_t right : {2000, 4000}) other.Cells.push_back({.RightEdge = right});
+  other.Cells[0].VMerged = true;
+  TRowFormat first = other, plain = other;
+  first.Cells[0].VMergeFirst = true;
+  plain.Cells[0].VMerged = false;
+  TDocBuilder(Doc).Par(u"un").Row({u"a", u"b"}, first).Row({u"", u"c"}, other).Row({u"d", u"e"}, plain).Par(u"deux");
+  TDocBuilder(Doc).Par(u"trois").Par(u"fin");
+  Open();
+  const struct {
+    TDocPos Start;
+    int Key;
+    std::vector<int> Ends;  // the first or last paragraph of the selection after each step
+  } cases[] = {
+      {{0, 1}, VK_DOWN, {3, 6, 9, 10, 11}}, {{11, 1}, VK_UP, {10, 7, 4, 1, 0}}, {{5, 0}, VK_DOWN, {8, 9, 10, 11}}};
+  for (const auto& [start, key, ends] : cases) {
+    Doc.SetCaretAt(start.Par, start.Offset, 0, cfClearSelection);
+    for (const int end : ends) {
+      Key(key, Shift);
+      const TFragment bounds = Doc.Selection.GetBounds();
+      EXPECT_EQ(key == VK_DOWN ? bounds.End.Par : bounds.Start.Par, end) << start.Par;
+    }
+  }
+}
+
 TEST_F(DocFormTest, ABlockOfCellsStaysInItsColumnBehindATitle) {
   TRowFormat columns, title;
   for (const int32_t right : {2000, 4000, 6000}) columns.Cells.push_back({.RightEdge = right});

@@ -278,10 +278,11 @@ int TCaretKeys::CellAcrossRows(int par, TDirection direction) const {
   TDoc& doc = form_.Doc;
   const TTable& table = doc.GetTable(par);
   const int own = table.CellAt(par).Origin;
+  const bool takesRows = TakesRowsOf(table);
   for (int row = table.CellAt(par).Row + direction; row >= 0 && row < static_cast<int>(table.Rows.size());
        row += direction) {
     const int cell = CellInRow(table, row);
-    if (table.CellAt(cell).Origin == own) continue;  // still the merged cell that it comes from
+    if (!takesRows && table.CellAt(cell).Origin == own) continue;  // still the merged cell that it comes from
     return direction == Ahead ? cell : doc.GetCellRange(cell).End.Par;
   }
   return NextPar(direction == Ahead ? table.Last : table.First, direction);
@@ -309,7 +310,17 @@ int TCaretKeys::CellInRow(const TTable& table, int row) const {
     smallest = distance;
     best = first;
   }
+  if (TakesRowsOf(table) && table.CellAt(best).Row != row) {
+    best = table.Rows[static_cast<size_t>(row)].First;
+    while (doc.IsParHidden(best)) best++;
+  }
   return best;
+}
+
+// A selection that comes from outside takes a table row by row, whatever cells reach across the rows.
+bool TCaretKeys::TakesRowsOf(const TTable& table) const {
+  const int anchor = form_.Doc.HasSelection() ? form_.Doc.Anchor.Par : from_.Par;
+  return extends_ && (anchor < table.First || anchor > table.Last);
 }
 
 // Shift and an arrow in a block of cells: the corner opposite the anchor goes to the next cell.
@@ -320,6 +331,8 @@ bool TCaretKeys::ExtendCells(int key) {
     return false;
   const TFragment bounds = doc.Selection.GetBounds();
   const TTable& table = doc.GetTable(anchor.Par);
+  const bool back = key == VK_LEFT || key == VK_UP;
+  if (back ? doc.Caret.Par < table.First : doc.Caret.Par > table.Last) return false;  // on from beside the table
   const int anchorRow = table.CellAt(anchor.Par).Row, firstRow = table.CellAt(bounds.Start.Par).Row;
   const auto selectedCells = [&](int row) {
     std::vector<int> cells;
@@ -356,6 +369,7 @@ bool TCaretKeys::ExtendCells(int key) {
     }
     if (cell < 0) return true;
   }
+  if (!doc.IsInTable(cell)) ForgetColumn();  // the lines beside the table follow one by one
   if (!doc.IsInTable(cell) || !doc.InSameCell(cell, anchor.Par)) {
     Apply({cell, doc.IsInTable(cell) || key == VK_DOWN ? 0 : doc.GetParLength(cell) - 1}, key);
     return true;

@@ -31,6 +31,7 @@ class TCaretKeys {
   void TurnWholePage(TDirection direction);
   bool TurnToHeader(TDirection direction);
   void EnterHeaderAt(POINT point);
+  bool TakesRowsOf(const TTable& table) const;
   bool ExtendCells(int key);
   bool LeaveOtherTable(int key);
   void Apply(const TDocPos& pos, int key);
