@@ -160,7 +160,10 @@ std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, bool quoted
     while (from < std::ssize(text) && isBlank(from)) from++;
   }
   TContent& last = cells.emplace_back(Slice(par, from, par.Length()));
-  for (int32_t unit = 0; separator == u'\t' && unit < last.UnitCount();) {
+  // Several tabs in a row put a last text under others. Where more columns follow, each of them stands for one.
+  const size_t textStart = text.find_first_not_of(u'\t', static_cast<size_t>(from));
+  const bool alignsText = separator == u'\t' && text.find(u'\t', textStart) == std::u16string::npos;
+  for (int32_t unit = 0; alignsText && unit < last.UnitCount();) {
     const TContentItem item = last.ItemAt(unit);
     if (item.IsTag(tkChar) && item.Value == scTab) {
       last.Delete(unit, TContent::TagUnits);

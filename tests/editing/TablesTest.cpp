@@ -650,6 +650,7 @@ TEST(Tables, TextBecomesCells) {
       {"a./b./c.", MakeFragment(0, 0, 2, 1), 2, ParagraphSeparator, "a|b/c|"},
       {"ab;c./d;ef.", MakeFragment(0, 1, 1, 3), 2, u';', "ab|c/d|ef"},  // whole lines
       {"xa\t\t\tby.", MakeFragment(0, 1, 0, 6), 2, u'\t', "x./a|b/y."},
+      {"a\t\tc\td.", MakeFragment(0, 0, 0, 5), 2, u'\t', "a|\tc\td"},  // b is missing, c and d stay what they are
       {"a–b—c.", MakeFragment(0, 0, 0, 6), 3, u'-', "a|b|c"},
       {"a; b ;  c d.", MakeFragment(0, 0, 0, 12), 3, u';', "a|b|c d"},
       {"a;\"b; \"\"c\"\"\"./d;e.", MakeFragment(0, 0, 1, 3), 2, u';', "a|b; \"c\"/d|e"},
