@@ -180,6 +180,16 @@ int TDocEditing::GetAreaEnd(int par) {
   return std::max(par, area->End.Offset == 0 ? area->End.Par - 1 : area->End.Par);
 }
 
+TFragment CutOffRows(TDocEditing& doc, TFragment& range) {
+  const auto [start, end] = range;
+  const bool rowStays = end.Par + 1 < doc.Pars.Count() && doc.IsRowEnd(end.Par) && end == doc.GetParEndPos(end.Par) &&
+                        doc.IsInTable(end.Par + 1);
+  if (start.Offset == 0 || !rowStays || doc.IsInTable(start.Par)) return {end, end};
+  const int first = doc.GetTable(end.Par).First;
+  range.End = {first - 1, doc.GetParLength(first - 1) - 1};
+  return {{first, 0}, end};
+}
+
 void TDocEditing::DeleteText(TFragment range, TDeleteFlags flags) { DeleteText(TCompoundFragment(range), flags); }
 
 void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
@@ -196,6 +206,11 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     const auto remove = [&](size_t, TFragment range) {
       if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
       if (IsFragmentEmpty(range)) return;
+      if (const TFragment rows = CutOffRows(*this, range); !IsFragmentEmpty(rows)) {
+        const TFlagScope whole(*this, {}, {sfClearCellsOnDelete});
+        deleted |= DeleteRange(*this, rows, flags, tableSeams);
+        if (IsFragmentEmpty(range)) return;
+      }
       if (flags & dfSpacesByWord) {
         flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(*this, range) ? dfAdjustSpaces : dfNone);
       }

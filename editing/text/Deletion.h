@@ -10,6 +10,9 @@ constexpr TDeleteFlag dfFirstOfEmpty = TDeleteFlag{0x1000};
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range);
 // Makes of a range what really goes; false for nothing.
 bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags);
+// The mark in front of a table can't join its text to a row that stays below the range. Cuts the rows off such a range,
+// which keeps that mark; gives an empty one where there are none.
+TFragment CutOffRows(TDocEditing& doc, TFragment& range);
 // The range was fitted, and the marks that outlive it are lifted. The caret goes to where it was.
 void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
 // Marks that reach beyond the paragraphs stay, at the place where these were.

@@ -586,6 +586,7 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
       !doc.IsInTable(before) && doc.IsInTable(before + 1)) {
     range.End = std::max(range.Start, TDocPos{before, doc.GetParLength(before) - 1});
   }
+  if (const TFragment rows = CutOffRows(doc, range); !IsFragmentEmpty(rows)) doc.DeleteText(rows, dfNone);
   const TDocPos start = range.Start;
   if (!FitRangeToDelete(doc, range, dfNone)) {
     doc.UpdateInsertFormat(start, start != doc.Caret || doc.HasSelection());

@@ -650,7 +650,7 @@ TEST(Tables, TextBecomesCells) {
       {"a./b./c.", MakeFragment(0, 0, 2, 1), 2, ParagraphSeparator, "a|b/c|"},
       {"ab;c./d;ef.", MakeFragment(0, 1, 1, 3), 2, u';', "ab|c/d|ef"},  // whole lines
       {"xa\t\t\tby.", MakeFragment(0, 1, 0, 6), 2, u'\t', "x./a|b/y."},
-      {"a\t\tc\td.", MakeFragment(0, 0, 0, 5), 2, u'\t', "a|\tc\td"},  // b is missing, c and d stay what they are
+      {"a\t\tc\td.", MakeFragment(0, 0, 0, 7), 2, u'\t', "a|\tc\td"},  // b is missing, c and d stay what they are
       {"a–b—c.", MakeFragment(0, 0, 0, 6), 3, u'-', "a|b|c"},
       {"a; b ;  c d.", MakeFragment(0, 0, 0, 12), 3, u';', "a|b|c d"},
       {"a;\"b; \"\"c\"\"\"./d;e.", MakeFragment(0, 0, 1, 3), 2, u';', "a|b; \"c\"/d|e"},
@@ -683,6 +683,21 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_EQ(DumpPar(*doc.Pars[2]), "Il{line}a{cell}  InTable 1");
   EXPECT_EQ(doc.Sections.size(), 1u);
   EXPECT_EQ(doc.Pars.Count(), 6);
+}
+
+TEST(Tables, TheEndOfALineGoesTogetherWithTheRowsBelowIt) {
+  const std::string before = "abc./d|e/f|g/h.";
+  for (const bool typed : {false, true}) {
+    TTableDoc doc(before);
+    doc.Select(0, 1, 3, 1);
+    if (typed)
+      doc.Do.ReplaceText(doc.Selection[0], u"x");
+    else
+      doc.Do.DeleteText(doc.Selection);
+    EXPECT_EQ(doc.Sketch(), typed ? "ax./f|g/h." : "a./f|g/h.");
+    doc.Undo();
+    EXPECT_EQ(doc.Sketch(), before);
+  }
 }
 
 TEST(Tables, CellsHaveNeitherIndentsNorFrameOfTheTextThatTheyComeFrom) {
