@@ -87,6 +87,7 @@ void DesktopActivated(HWND handle) {
     MoveFocus(nullptr);
     return;
   }
+  ForgetReleasedKeys();
   if (!window->IsEnabled()) {  // a modal window is in front of it
     if (Window* other = FindWindow(GetLastActivePopup(handle)); other && other != window && other->IsEnabled())
       ActivateWindow(other, WA_ACTIVE);

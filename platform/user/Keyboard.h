@@ -23,3 +23,6 @@ std::u16string JoinAccent(WCHAR accent, std::u16string_view next);
 // 256 keys: 0x80 down, 0x01 switched on. KeysNow follows the desktop, KeysOfMessage the message being handled.
 extern BYTE KeysNow[256], KeysOfMessage[256];
 void NoteKey(BYTE state[256], int key, bool down);
+// A key that is let go while one window closes and the next one becomes active is told to neither. Modifiers come with
+// each event anyway.
+void ForgetReleasedKeys();

@@ -1,4 +1,5 @@
-// Caps Lock and the layout in use are the desktop's state; on X11 its extension XKB tells and changes them.
+// Caps Lock, the layout in use and the keys that are held are the desktop's state; on X11 it can be asked, and its
+// extension XKB changes the first two.
 #include <xcb/xcb.h>
 #define explicit explicit_  // the name of a field in this C header
 #include <xcb/xkb.h>
@@ -9,7 +10,9 @@
 #include <memory>
 
 #include "platform/InputLanguage.h"
+#include "platform/system/X11.h"
 #include "platform/user/Keyboard.h"
+#include "platform/user/Wayland.h"
 
 namespace {
 
@@ -76,4 +79,23 @@ void SwitchCapsLockOff() {
   if (!XkbConnection()) return;
   KeysNow[VK_CAPITAL] &= ~1;
   KeysOfMessage[VK_CAPITAL] &= ~1;
+}
+
+// Wayland doesn't tell which ones are held, but there a held key doesn't repeat in the next window either.
+void ForgetReleasedKeys() {
+  BYTE held[256]{};
+  if (xcb_connection_t* connection = X11Connection()) {
+    const TX11Reply reply(xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr));
+    if (!reply) return;
+    for (int scan = 8; scan < 256; ++scan)
+      if (reply->keys[scan / 8] >> scan % 8 & 1)
+        for (const int meaning : {0, int{Qt::Key_0}}) held[VirtualKeyFor(scan, meaning, false) & 0xFF] = true;
+  } else if (!IsWayland()) {
+    return;
+  }
+  for (int key = VK_BACK; key < 256; ++key) {  // those before are the buttons of the mouse
+    if (held[key] || key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU) continue;
+    NoteKey(KeysNow, key, false);
+    NoteKey(KeysOfMessage, key, false);
+  }
 }
