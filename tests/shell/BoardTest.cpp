@@ -340,6 +340,14 @@ class FindPageTest : public BoardTest {
     Settle();
     return ListOf(pnFind);
   }
+  void ChooseAllDocuments() {
+    TComboBox* scopes = nullptr;
+    for (TWinControl* child : FindPage(pnFind)->WindowChildren) {
+      if (auto* box = dynamic_cast<TComboBox*>(child)) scopes = box;
+    }
+    scopes->SetFocus();
+    User.Key(VK_END);
+  }
   void PressButton(std::string_view hint) {
     for (TControl* button : ControlsOf(*FindPage(pnFind))) {
       if (button->Hint == hint) button->Click();
@@ -351,12 +359,7 @@ class FindPageTest : public BoardTest {
 TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   TDoc& first = Open("le chat, un chat", pnFind);
   TDoc& second = Open("ce chat", pnFind);
-  TComboBox* scopes = nullptr;
-  for (TWinControl* child : FindPage(pnFind)->WindowChildren) {
-    if (auto* box = dynamic_cast<TComboBox*>(child)) scopes = box;
-  }
-  scopes->SetFocus();
-  User.Key(VK_END);
+  ChooseAllDocuments();
   TFindReplaceForm::Get().SetText(fsReplace, u"rat");
   TBoardList& list = Search(u"chat");
   ASSERT_EQ(list.GetCount(), 5);  // with their names
@@ -413,6 +416,19 @@ TEST_F(FindPageTest, TheListShowsWhichMatchIsSelectedAndKeysExtendIt) {
   User.Key(VK_RIGHT, KeyModifiers::Shift);
   Settle();
   EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 9, 13));
+}
+
+TEST_F(FindPageTest, OfSeveralDocumentsThoseWithFoldedPartsAreNamedThoughNothingElseIsFound) {
+  TDoc& folded = Open(R"(\pard\outlinelevel0 Les clefs\par\pard Tanguy dort.\par)", pnFind);
+  folded.ToggleCollapse(0);
+  Open("ce chat", pnFind);
+  ChooseAllDocuments();
+  TBoardList& list = Search(u"dort");
+  ASSERT_GE(list.GetCount(), 3);  // its name, and a note in two parts
+  User.Click(list.GetHandle(), Middle(list.GetItemRect(list.GetCount() - 1)));
+  Settle();
+  EXPECT_FALSE(folded.IsParHidden(1));
+  EXPECT_EQ(list.GetCount(), 2);  // its name and the match
 }
 
 TEST_F(FindPageTest, HeadersAreListedOpenedAndReplaced) {

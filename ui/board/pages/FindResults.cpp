@@ -85,7 +85,7 @@ void TFindResultList::ShowResults(const std::vector<TDoc*>& docs, bool withNames
   drawn_.clear();
   for (TDoc* doc : docs) {
     const TFindResult& result = results_[*doc];
-    if (!result.Count() && (withNames || result.SkippedHeadings.IsCaretOnly())) continue;
+    if (!result.Count() && result.SkippedHeadings.IsCaretOnly()) continue;
     if (withNames) rows_.push_back({Name, doc->Serial});
     if (withNames && result.Folded) continue;
     if (!result.SkippedHeadings.IsCaretOnly()) {
