@@ -40,3 +40,16 @@ void TReadingPlace::Restore() {
   doc_.ScrollToY(top);
   if (caretSeen_) doc_.ScrollCaretIntoView();
 }
+
+TCaretHeight::TCaretHeight(TDocView& doc) : doc_(doc) {
+  if (doc.Window && doc.IsCaretVisible() && !ShowsWholePages(doc)) y_ = doc.CaretY - doc.ScrollY;
+}
+
+void TCaretHeight::Restore() {
+  if (!y_) return;
+  doc_.LocatePos(doc_.Caret);
+  doc_.Paginate(doc_.PageCount(), doc_.Caret.Page + 2);  // or there may be no room to scroll so far
+  doc_.UpdateCaretPixelPos();
+  doc_.ScrollToY(doc_.CaretY - *y_);
+  doc_.ScrollCaretIntoView();
+}

@@ -21,3 +21,14 @@ class TReadingPlace {
   int32_t y_ = 0;                // of that line in the window
   bool caretSeen_ = false;
 };
+
+// The line at the caret, kept at its height in the window while text comes or goes above it.
+class TCaretHeight {
+ public:
+  explicit TCaretHeight(TDocView& doc);
+  void Restore();  // nothing, when the caret could not be seen or whole pages are shown
+
+ private:
+  TDocView& doc_;
+  std::optional<int32_t> y_;
+};

@@ -5,6 +5,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
@@ -80,7 +81,15 @@ void UpdateTablesAndFields(TDocEditing& doc) {
     RebuildStaleTables(doc, fuRequested, run);
   };
   TField* const header = doc.EditedField;
-  if (!header) return updateAll();
+  if (!header) {
+    const bool inTable = std::ranges::any_of(CollectTables(doc), [&](const TField* table) {
+      return TCompoundFragment(doc.GetFieldRange(*table)).ContainsPos(doc.Caret);
+    });
+    TCaretHeight height(doc);
+    updateAll();
+    if (!inTable) height.Restore();
+    return;
+  }
 
   // The user goes on in the header.
   updateFields();

@@ -247,6 +247,21 @@ TEST_F(ReferencesTest, PagesCountWithWhatACollapsedHeadingHides) {
   EXPECT_TRUE(doc.IsParHidden(2));
 }
 
+TEST_F(ReferencesTest, TheLineAtTheCaretStaysWhereItIsWhileTheContentsAboveItGrow) {
+  std::string lines;
+  for (int i = 0; i < 90; i++) lines += "texte\\par ";
+  TDoc& doc = Open(lines + R"(\s1 Un\par\pard )" + lines);
+  Run(cmInsertToc, {Key(VK_RETURN)});
+  int heading = 0;
+  while (ParText(doc, heading) != u"Un") heading++;
+  doc.SetCaretAt(heading, 2);
+  doc.Do.TypeText(std::u16string(150, u'n'));  // its entry takes more lines
+  doc.ScrollToY(doc.CaretY - 200);
+  Run(cmUpdateFields);
+  EXPECT_EQ(ParText(doc, doc.Caret.Par).size(), 152u);
+  EXPECT_EQ(doc.CaretY - doc.ScrollY, 200);
+}
+
 TEST_F(ReferencesTest, FromAFooterTheWholeDocumentIsUpdated) {
   TDoc& doc = Open(R"({\footer Page {\field{\*\fldinst PAGE}{\fldrslt 1}}\par})"
                    R"({\field{\*\fldinst TOC \\o "1-1"}{\fldrslt vide\par}}\pard\s1\outlinelevel0 Titre\par)");
