@@ -12,7 +12,9 @@
 #include "editing/undo/UndoKinds.h"
 #include "formats/DocFiles.h"
 #include "foundation/text/Text.h"
+#include "platform/Nls.h"
 #include "proofing/Replacing.h"
+#include "proofing/WordForms.h"
 
 namespace {
 
@@ -64,6 +66,16 @@ void KeepKindOfApostrophes(std::u16string_view found, std::u16string_view sought
   const auto has = [](std::u16string_view where, char16_t c) { return where.find(c) != where.npos; };
   if (sought.size() > 1 && has(sought, u'\'') && has(found, u'’') && !has(found, u'\''))
     std::ranges::replace(text, u'\'', u'’');
+}
+
+// "l'agence", typed in the place of "le client", has the apostrophe of the text round it. Quotes stay as typed.
+std::u16string InApostrophesOf(std::u16string_view text, std::u16string_view sought, std::u16string typed) {
+  if (std::ranges::any_of(sought, IsApostropheChar)) return typed;
+  for (size_t at = 0; at < typed.size(); at++) {
+    if (typed[at] == u'\'' && (at == 0 || !IsCharAlphaW(typed[at - 1]))) return typed;
+  }
+  if (std::ranges::count(text, u'’') > std::ranges::count(text, u'\'')) std::ranges::replace(typed, u'\'', u'’');
+  return typed;
 }
 
 }  // namespace
@@ -244,6 +256,7 @@ bool TSearch::HoldsItsPlace(const TFragment& range) {
 int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
   const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
+  const std::u16string typed = InApostrophesOf(text_.Text, criteria_.Text, replacement.Text);
   const TDocPos caret = doc_.Caret;
   int count = 0;
   const TUndoKind kind = end - first > 1 ? ukReplaceAll : ukReplace;
@@ -257,11 +270,11 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       doc_.Selection.Reset();
       DropNextFormat();
       const TMatch& match = matches_[static_cast<size_t>(from) + index];
-      stays[index] = !HoldsItsPlace(range) || MovesObjects(match, replacement.Text);
+      stays[index] = !HoldsItsPlace(range) || MovesObjects(match, typed);
       if (stays[index]) return;
       const auto size = [&] { return std::pair(doc_.Pars.Count(), doc_.GetParLength(range.Start.Par)); };
       const auto before = size();
-      ReplaceText(match, range, replacement.Text);
+      ReplaceText(match, range, typed);
       stays[index] = replacement.Text.empty() && size() == before;  // a mark in front of a table can't go
       range.End = std::max(doc_.Caret, range.Start);
     };
