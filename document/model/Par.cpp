@@ -186,7 +186,7 @@ std::u16string TPar::GetListNumberText() {
   std::u16string text = NumberPar->GetText();
   if (GetList()->Level(Format[ppListLevel]).Follow != followNothing && !text.empty()) {
     text.pop_back();
-    if (!text.empty()) text += u' ';
+    if (!text.empty() && text.back() != u' ') text += u' ';
   }
   return text;
 }

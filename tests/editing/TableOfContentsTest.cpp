@@ -54,6 +54,17 @@ TEST(TableOfContents, ListsHeadingsWithTheirPages) {
   EXPECT_EQ(doc.GetText(doc.GetParRange(doc.Caret.Par), stPlain), u"Le roman ");
 }
 
+TEST(TableOfContents, HasOneBlankBehindANumberThatEndsWithOne) {
+  TNovel doc;
+  TAutoList list;
+  list.Levels[0].NumberText = {0, u'.', u' '};
+  doc.SetCaretAt(2, 0);
+  doc.Do.ApplyAutoList(list);
+  doc.SetCaretAt(0, 0);
+  InsertTableOfContents(doc, Usual());
+  EXPECT_NE(doc.TextOf(ftToc).find("|1. Suite"), std::string::npos) << doc.TextOf(ftToc);
+}
+
 TEST(TableOfContents, FollowsItsOptions) {
   const std::pair<const char16_t*, std::string> cases[] = {
       {u"TOC \\o \"1-3\" \\p \" \"", "Le roman 2|1. Suite 3|"},  // without \u
