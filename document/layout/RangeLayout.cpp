@@ -134,8 +134,10 @@ bool TRangeLayout::IsChainTooLong() {
     const int next = KeepsWith(doc_, index, chain_->WholeTable);
     const bool inTable = doc_.IsInTable(index);
     TPar& par = *doc_.Pars[index];
-    if (!par.Has(pfLaidOut) || par.Lines.IsEmpty())
+    if (!par.Has(pfLaidOut) || par.Lines.IsEmpty()) {
+      par.SpaceBefore = par.SpaceAfter = 0;  // those of a former layout
       par.BuildLines(0, inTable ? NoWidthLimit : box_.GetTextWidth(index) - par.Format[ppRightIndent]);
+    }
     if (inTable) {
       room -= LeastRowHeight(doc_, page_, index, next != index);
     } else {

@@ -429,6 +429,7 @@ bool TTableLayout::IsTooHigh(const TCells& cells) const {
     for (int i = cell->CellRange.Start.Par; i <= cell->CellRange.End.Par && height <= room; i++) {
       TPar& par = *doc_.Pars[i];
       if (!par.Has(pfLaidOut) || par.Lines.IsEmpty()) {
+        par.SpaceBefore = par.SpaceAfter = 0;  // those of a former layout
         par.BuildLines(0, cell->GetTextWidth(i) - par.Format[ppRightIndent]);
         height += std::max(0, par.Format[ppSpaceBefore]) + std::max(0, par.Format[ppSpaceAfter]);
       }

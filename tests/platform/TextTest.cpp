@@ -143,7 +143,7 @@ TEST(Text, MissingLettersComeFromAFaceOfTheSameKind) {
     for (const auto& [sheet, name] : {std::tie(missing, face), std::tie(own, other)}) {
       sheet.SetFont(name, -20);
       SetTextAlign(sheet.DC, TA_BASELINE);
-      TextOutW(sheet.DC, 5, 30, u"ữ", 1);
+      TextOutW(sheet.DC, 5, 30, u"թ", 1);
     }
     EXPECT_EQ(missing.Art(), own.Art());
   }
