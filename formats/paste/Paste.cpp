@@ -143,14 +143,7 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
   }
 }
 
-bool HasTextOfStyle(const TDocFiles& doc, int style) {
-  for (int par = 0; par < doc.Pars.Count(); par++) {
-    if (doc.Pars[par]->Format[ppStyle] == style && !IsEmpty(*doc.Pars[par])) return true;
-  }
-  return false;
-}
-
-// Headings, captions and all others whose style the document uses as well look as they do here, but for what was
+// Headings, captions and all others whose style the document has as well look as they do here, but for what was
 // formatted by hand. Ordinary text keeps its look.
 void FollowStyles(const TDocFiles& doc, TDoc& content) {
   TStyleChange change(content.Styles);
@@ -172,7 +165,7 @@ void FollowStyles(const TDocFiles& doc, TDoc& content) {
     if (style.HasList() || doc.Styles[here]->HasList()) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) ourPar.Set(prop, Unset);
     }
-    if ((ours.IsClear() && ourPar.IsClear()) || !HasTextOfStyle(doc, here)) continue;
+    if (ours.IsClear() && ourPar.IsClear()) continue;
     OverrideCharProps(style.CharFormat, ours);
     OverrideParProps(style.ParFormat, ourPar);
     change.Changed(own);

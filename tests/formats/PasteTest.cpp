@@ -969,7 +969,7 @@ TEST(Paste, OfSeveralParagraphsInANumberedCellNoneCountsAlone) {
   EXPECT_FALSE(doc.Pars[1]->GetList());
 }
 
-TEST(Paste, HeadingsLookLikeThoseOfTheDocumentWhereThereAreAny) {
+TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40\sb300 heading 1;}}
 \s1\fs40\sb300 un {\fs60 grand}\par\pard\s0\fs20 texte\par})"));
@@ -982,9 +982,9 @@ TEST(Paste, HeadingsLookLikeThoseOfTheDocumentWhereThereAreAny) {
     source.SelectStory();
     ASSERT_TRUE(target.Paste(source.CopySelection()));
     TPar &heading = *target.Pars[used], &text = *target.Pars[used + 1];
-    EXPECT_EQ(heading.GetPlainFormat(1)[cpSize], used ? 28 : 40);
-    EXPECT_EQ(heading.GetPlainFormat(1)[cpItalic], used);
-    EXPECT_EQ(heading.Format[ppSpaceBefore], used ? 100 : 300);
+    EXPECT_EQ(heading.GetPlainFormat(1)[cpSize], 28);
+    EXPECT_EQ(heading.GetPlainFormat(1)[cpItalic], 1);
+    EXPECT_EQ(heading.Format[ppSpaceBefore], 100);
     EXPECT_EQ(heading.GetPlainFormat(5)[cpSize], 60) << "given by hand";
     EXPECT_EQ(text.GetPlainFormat(1)[cpSize], 20);
   }
