@@ -266,13 +266,30 @@ static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& own, const 
   for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) format.Set(prop, now[prop]);
 }
 
+// A heading whose style has no number there counts with those here; one without by hand stays so.
+void TAdoption::NumberAsStyle(TParFormat& format, const TParFormat& own) const {
+  const auto theirs = static_cast<size_t>(own[ppStyle]);
+  const int here = format[ppStyle];
+  if (theirs >= static_cast<size_t>(source_.Styles.Count()) || here >= doc_.Styles.Count()) return;
+  const TStyle &style = *doc_.Styles[here], &before = *source_.Styles[own[ppStyle]];
+  const auto counts = [](const TStyle& each) { return each.HasList() && ShowsNumbers(each.ParFormat); };
+  if (!style.IsHeading() || !counts(style) || counts(before)) return;
+  TParFormat numbered;
+  style.ResolveFormat(nullptr, &numbered, TStyle::ListIndents);
+  for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, numbered[prop]);
+}
+
 TParFormat TAdoption::AdoptFormat(TParFormat format) {
   const TParFormat own = format;
   format.Set(ppStyle, FindOwnStyle(own));
-  if (own[ppList] <= 0) return format;
+  if (own[ppList] <= 0) {
+    NumberAsStyle(format, own);
+    return format;
+  }
   if (!ShowsNumbers(own) && FindListStyle(own)) {
     format.Set(ppList, 0);
     format.Set(ppListLevel, 0);
+    NumberAsStyle(format, own);
   } else if (const std::optional<TParFormat> place = FindPlaceInStyles(own)) {
     format.Set(ppList, ContinueList(own, *place));
     format.Set(ppListLevel, (*place)[ppListLevel]);

@@ -39,6 +39,7 @@ class TAdoption {
  private:
   void AdoptStyles();
   void FindStyledLists();
+  void NumberAsStyle(TParFormat& format, const TParFormat& own) const;
   TParFormat AdoptFormat(TParFormat format);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list

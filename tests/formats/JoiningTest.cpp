@@ -159,7 +159,10 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
               EXPECT_TRUE((isOfPlace && !keepsOwn) || shown == look.Headers[part]) << text << shown;
             }
             EXPECT_FALSE(now->second.Page.starts_with("^p") && before.at("ta").Page.starts_with("thaut")) << text;
-            EXPECT_TRUE(joins || now->second.Label == look.Label) << text << now->second.Label;
+            const bool isHeading = text == "sa" || (text == "sc" && Kinds[from].Name == std::string("page breaks"));
+            const bool counts = isHeading && look.Label.empty();  // as others of its style do
+            EXPECT_TRUE(joins || now->second.Label == (counts ? before.at("ta").Label : look.Label))
+                << text << now->second.Label;
           }
           doc.Undo();
           ASSERT_EQ(FirstDifference(DescribeDocument(doc), all), "");
