@@ -150,10 +150,10 @@ TEST(Paste, APartOfALinkIsOne) {
   }
 }
 
-TEST(Paste, HeadingsCountWithTheOthersIfTheyHadNumbersOfTheirKind) {
+TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
   using namespace std::string_literals;
   for (const auto& [number, joins] :
-       {std::pair(u""s, false), {u"\0"s, true}, {u"(\0)"s, true}, {u"Article \0 –"s, false}, {u"§ \0"s, false}}) {
+       {std::pair(u""s, true), {u"\0"s, true}, {u"(\0)"s, true}, {u"Article \0 –"s, false}, {u"§ \0"s, false}}) {
     TDoc source, target;
     for (TDoc* doc : {&source, &target}) {
       ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par})"));
@@ -166,7 +166,7 @@ TEST(Paste, HeadingsCountWithTheOthersIfTheyHadNumbersOfTheirKind) {
     }
     const TAdoption adopted(target, source, 0);
     const int32_t list = (*adopted.Block.Pars[0].Format)[ppList];
-    EXPECT_EQ(list > 0, !number.empty());
+    EXPECT_GT(list, 0);
     EXPECT_EQ(list == target.Pars[0]->Format[ppList], joins);
   }
 }
