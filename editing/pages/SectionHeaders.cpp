@@ -107,7 +107,7 @@ void CopyHeader(TDocEditing& doc, TSection& section, THeaderSlot from, THeaderSl
   const TField* source = FindShownHeader(doc, &section, from);
   if (!source) return;
   TDocEditing::THeaderFooters headers = section.HeaderFooters;
-  TField* old = std::exchange(headers[to], doc.NewField(fkHeaderFooter));
+  TField* old = std::exchange(headers[to], doc.NewField(fkHeaderFooter, source->Type));
   doc.ReplacePars(doc.GetStoryStart(stHeadersFooters), 0, THeaderCopier(doc).Copy(*source, *headers[to]),
                   stHeadersFooters);
   doc.SetSectHeaders(section, headers);

@@ -147,7 +147,10 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   const int last = source.GetStoryEnd(stMainText);
   // Part of one paragraph brings its characters only.
   const bool paragraphs = wholePars || source.Pars.Count() > 1 || EndsWithMark(*source.Pars[0]);
-  if (paragraphs) AdoptStyles();
+  const bool bringsPage = paragraphs && source.HoldsLastSection && (pages != apNone || ReplacesAll(doc));
+  if (paragraphs)
+    AdoptStyles(bringsPage || source.Sections.size() > 1 ? source.Pars.Count()
+                                                         : source.GetStoryStart(stHeadersFooters));
   FindStyledLists();
 
   Block.Pars.reserve(static_cast<size_t>(last) + 1);
@@ -168,8 +171,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   }
   parCount_ = static_cast<int>(Block.Pars.size());
 
-  if (paragraphs && source.HoldsLastSection && (pages != apNone || ReplacesAll(doc)))
-    AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
+  if (bringsPage) AdoptHeaders(*(lastSection_ = source.Sections.back().get()));
 
   // Objects move last: as long as the source has them all, it can tell where their texts stand.
   const auto adoptStories = [&](const TContent& content) {
@@ -195,7 +197,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
 
 // Styles that the document lacks come with the text; of those of the same name its own hold. With two names for one
 // built-in style, other programs would mix up their looks.
-void TAdoption::AdoptStyles() {
+void TAdoption::AdoptStyles(int parCount) {
   const TStyleList& styles = source_.Styles;
   const auto findOwn = [&](int index) {
     const std::u16string& name = styles[index]->StoredName;
@@ -204,7 +206,7 @@ void TAdoption::AdoptStyles() {
     return own >= 0 || builtin.empty() ? own : doc_.Styles.IndexOfName(builtin);
   };
   std::vector<bool> used(static_cast<size_t>(styles.Count()));
-  for (int par = 0; par < source_.Pars.Count(); par++) {
+  for (int par = 0; par < parCount; par++) {
     const auto style = static_cast<size_t>(source_.Pars[par]->Format[ppStyle]);
     if (style < used.size()) used[style] = true;
   }

@@ -37,7 +37,7 @@ class TAdoption {
   void Finish(bool foreign, const TShownHeaders& headers = {});
 
  private:
-  void AdoptStyles();
+  void AdoptStyles(int parCount);  // of the first paragraphs
   void FindStyledLists();
   void NumberAsStyle(TParFormat& format, const TParFormat& own) const;
   TParFormat AdoptFormat(TParFormat format);

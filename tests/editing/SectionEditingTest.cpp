@@ -243,6 +243,19 @@ TEST(SectionEditing, NewHeadersStandWherePrintersReach) {
   EXPECT_EQ(setup.FooterDistance, 0) << "somebody has placed its number there";
 }
 
+TEST(SectionEditing, NumbersOnTheOutsideLeaveAllPagesEquallyHigh) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(3, u"a", {{ppPageBreakBefore, 1}});
+  doc.Sections[0]->PageSetup.Top = 567;
+  doc.Act([&] { doc.Do.InsertPageNumbers({.InFooter = true, .Alignment = pgOutside, .OnFirstPage = false}); });
+  doc.LeaveHeaderFooter();
+  doc.PaginateAll();
+  for (const auto& page : doc.Pages) {
+    const TLine& line = *page->FirstLine(StorySet(stMainText));
+    EXPECT_EQ(line.Box->GetTwipsOrigin({0, 0}, page.get()).y, 567) << page->PageIndex;
+  }
+}
+
 TEST(SectionEditing, ABreakLeavesThePageNumbersAsTheyAre) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"ab").Par(u"cd");
