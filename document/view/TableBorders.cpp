@@ -95,17 +95,38 @@ int ReachAt(const TMeeting& other, int line, int count, bool atStart) {
   return atStart ? edge + thickness - reach : edge + reach;
 }
 
+// The line between a cell and the row above or below it, as that one has it.
+TBorder LineOfNeighbour(TDocModel& doc, const TCellBox& cell, TBorderSide side) {
+  const TTable& table = doc.GetTable(cell.CellRange.Start.Par);
+  const int row = side == sideTop ? cell.Row->RowNumber - 1 : cell.MergeLastRow + 1;
+  if (row < 0 || row >= static_cast<int>(table.Rows.size())) return {};
+  const TTableRow& other = *table.Rows[static_cast<size_t>(row)].Row;
+  const int index = other.FindColumn(cell.Cell()->RightEdge);
+  return index < 0 ? TBorder()
+                   : other.Cells[static_cast<size_t>(index)].Borders[side == sideTop ? sideBottom : sideTop];
+}
+
 }  // namespace
 
 void TPagePainter::PaintBorders(TTableBox& table, const std::vector<TCellPlace>& cells, bool dimmed) {
   const bool gridlines = doc_.ShowsGridlines || (OnScreen() && !doc_.PrintPreview && ViewOptions.Flags & voGridlines);
   TGridLines across, down;
+  LONG top = INT_MAX, bottom = INT_MIN;
+  for (const TCellPlace& place : cells) {
+    top = std::min(top, place.Rect.top);
+    bottom = std::max(bottom, place.Rect.bottom);
+  }
   for (const TCellPlace& place : cells) {
     const TTableCell* cell = place.Cell->Cell();
     if (!cell) continue;
     const RECT& r = place.Rect;
     const auto add = [&](TGridLines& lines, int position, int from, int to, TBorderSide side) {
-      const TBorder& border = cell->Borders[side];
+      // Where a page cuts the table, both parts have the line that perhaps only one of the two rows names.
+      const bool isCut = (side == sideTop && table.PreviousPart && r.top == top) ||
+                         (side == sideBottom && table.NextPart && r.bottom == bottom);
+      const TBorder border = isCut && cell->Borders[side].Style != Unset && !cell->Borders[side].IsVisible()
+                                 ? LineOfNeighbour(doc_, *place.Cell, side)
+                                 : cell->Borders[side];
       const bool drawn = border.Style == Unset ? !OnScreen() : border.IsVisible() || gridlines;
       if (from >= to || !drawn) return;
       const bool turned = side == sideRight || side == sideBottom;

@@ -294,6 +294,30 @@ TEST(Painting, AThinBorderLeavesTheAccentsOfCapitals) {
   EXPECT_EQ(PixelAt(window.Picture, line.x + 50, line.y), 0xFFFFFFu);
 }
 
+TEST(Painting, ATableIsClosedWhereThePageCutsItThoughOnlyOneOfTheRowsHasTheLine) {
+  for (const TBorderSide side : {sideTop, sideBottom}) {
+    TDocView doc;
+    TDocBuilder b(doc);
+    for (int i = 0; i < 80; i++) b.Row({u""});
+    b.Par();
+    for (TTableRow* row : doc.GetTableRows(0)) {
+      row->Cells[0].Borders = {};
+      row->Cells[0].Borders[side] = {20, bsSingle, AutoColor};
+    }
+    const TPictureWindow window(doc, 1000, 700);
+    doc.PaginateAll();
+    ASSERT_EQ(doc.PageCount(), 2);
+    int lines = 0;
+    for (int page = 0; page < 2; page++) {
+      const auto picture = PaintedPage(doc, page);
+      const int x = doc.TwipsToPixelsX(3000);
+      for (int y = 20; y < picture->GetHeight() - 20; y++)
+        lines += PixelAt(*picture, x, y) != 0xFFFFFFu && PixelAt(*picture, x, y - 1) == 0xFFFFFFu;
+    }
+    EXPECT_EQ(lines, 81) << "80 of the rows, and that where the page cuts them once more";
+  }
+}
+
 TEST(Painting, TheSpotLightsTheCaretsLineAlone) {
   const TValueScope<uint16_t> options(ViewOptions.Spotlight, soDim4);
   const TValueScope height(ViewOptions.SpotlightH, {});
