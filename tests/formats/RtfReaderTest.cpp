@@ -369,6 +369,14 @@ TEST(RtfReader, Pictures) {
   EXPECT_EQ(doc.Shapes[1]->Props.NaturalWidth, 15);
   EXPECT_EQ(doc.Shapes[1]->Props.WrapKind, wkNone);
   EXPECT_EQ(doc.Shapes[1]->Props.RelRect.right, 400);
+
+  TDoc inLine;  // whose picture has the size of its shape
+  ASSERT_TRUE(inLine.LoadBytes(
+      "{\\rtf1 a{\\field{\\*\\fldinst SHAPE }{\\fldrslt{\\shp{\\*\\shpinst\\shpleft0\\shptop-600\\shpright800"
+      "\\shpbottom0{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " +
+      png + "}}}}}}}\\par}"));
+  ASSERT_EQ(inLine.Shapes.Count(), 1);
+  EXPECT_EQ(inLine.Shapes[0]->GetSize(), (SIZE{800, 600}));
 }
 
 TEST(RtfReader, BitmapsOfOldSystems) {

@@ -233,6 +233,8 @@ std::vector<TReader::TTableFormat> TReader::TableFormats(std::string_view kind) 
 
 // --- Tables, rows, cells
 
+constexpr int32_t MeansNothing = 100;  // as the width of a table's widest column
+
 void TReader::Table(const TXML* node) {
   if (at_.Table || at_.InParagraph || builder_.HasFlatTables()) {
     builder_.Lose(at_.Table ? lkInnerTables : lkOther);
@@ -244,9 +246,10 @@ void TReader::Table(const TXML* node) {
   for (const TBorderSide side : {sideLeft, sideRight}) table.Template.CellPadding[side] = UsualMargin;
   for (const TXML* column : *node->FindChild("w:tblGrid")) {
     if (column->Name == "w:gridCol")
-      table.Grid.push_back(std::clamp(Number(column, "w:w", UnknownWidth), 0, LongestLength));
+      table.Grid.push_back(std::clamp(Number(column, "w:w", 0), 0, LongestLength));
   }
-  if (std::ranges::count(table.Grid, 0) == std::ssize(table.Grid)) table.Grid.clear();
+  // Programs that leave the widths to the reader write none, or the same few twips for all columns.
+  if (std::ranges::all_of(table.Grid, [](int32_t width) { return width <= MeansNothing; })) table.Grid.clear();
   at_.Table = &table;
   const TXML* props = node->FindChild("w:tblPr");
   NoteWhatIsLost(props);

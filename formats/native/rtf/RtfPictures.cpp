@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/Pictures.h"
+#include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
 #include "editing/formatting/ShapeFormats.h"
 #include "formats/native/rtf/RtfReader.h"
@@ -325,6 +326,10 @@ void TRtfReader::EndShape() {
   if (props.GetProp(spLine) > 0) Lose(lkPictureLook);
   props.SetProp(spShapeType, PictureFrame);
   if (props.WrapKind <= 0) props.WrapKind = wkSquare;
-  if (builder_.InField(ShapeField)) props.WrapKind = wkInline;
+  if (builder_.InField(ShapeField)) {
+    const int32_t width = props.RelRect.right - props.RelRect.left, height = props.RelRect.bottom - props.RelRect.top;
+    props.WrapKind = wkInline;
+    if (width > 0 && height > 0) SetShownSize(props, width, height);
+  }
   Build().AddShape(std::move(shape));
 }

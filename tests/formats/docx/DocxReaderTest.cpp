@@ -377,6 +377,18 @@ TEST(DocxReader, LinesWithinARowAreNotThoseRoundIt) {
   EXPECT_EQ(cells[1].Borders[sideRight].Width, 20);
 }
 
+TEST(DocxReader, ATableWithoutRealWidthsFillsTheLine) {
+  for (const char* width : {"", " w:w='0'", " w:w='100'"}) {
+    TDoc doc;
+    const string column = string("<w:gridCol") + width + "/>";
+    const string table = "<w:tblGrid>" + column + column + "</w:tblGrid>" + In("w:tr", Cell(P("")) + Cell(P("")));
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", table)), dfDOCX));
+    doc.PaginateAll();
+    EXPECT_GT(doc.GetTableRow(0)->CellRight(0), 3000) << width;
+    EXPECT_GT(doc.GetTableRow(0)->CellRight(1), 6000) << width;
+  }
+}
+
 TEST(DocxReader, OlderRulesStayWithTheDocument) {
   const string settings = "<w:settings><w:compat><w:compatSetting w:name='compatibilityMode' w:val='";
   const string text =
