@@ -245,8 +245,7 @@ void TReader::Table(const TXML* node) {
   for (TBorder& border : table.Template.TableBorders) border.Width = UsualBorder;
   for (const TBorderSide side : {sideLeft, sideRight}) table.Template.CellPadding[side] = UsualMargin;
   for (const TXML* column : *node->FindChild("w:tblGrid")) {
-    if (column->Name == "w:gridCol")
-      table.Grid.push_back(std::clamp(Number(column, "w:w", 0), 0, LongestLength));
+    if (column->Name == "w:gridCol") table.Grid.push_back(std::clamp(Number(column, "w:w", 0), 0, LongestLength));
   }
   // Programs that leave the widths to the reader write none, or the same few twips for all columns.
   if (std::ranges::all_of(table.Grid, [](int32_t width) { return width <= MeansNothing; })) table.Grid.clear();
