@@ -130,10 +130,12 @@ TEST(HtmlReader, Text) {
        "<math><semantics><msqrt><mfrac><mrow><mi>a</mi><mo>+"
        "</mo><mi>b</mi></mrow><mn>2</mn></mfrac></msqrt><annotation>\\sqrt</annotation></semantics></math>",
        "1/2 tasse, √((a+b)/2)"},
+      {"<math><mover><mi>T</mi><mo>¯</mo></mover><mo>−</mo><mfrac linethickness=0><mi>n</mi><mi>k</mi></mfrac></math>",
+       "T\u0305−n; k"},
       {"<math><mroot><mi>x</mi><mn>3</mn></mroot><mtable><mtr><mtd>1</mtd><mtd>2</mtd></mtr><mtr><mtd>3</mtd><mtd>4</"
        "mtd>"
        "</mtr></mtable></math>",
-       "3√(x)1 2; 3 4"},
+       "(3√x)(1 2; 3 4)"},
       {"<table style='display:block'><caption>a</caption><tr><td style='display:flex'><b>b</b><b>c</b></table>",
        "a¶b¶c|/¶"},
       {"a<i hidden>b</i><i hidden style='display:inline'>c</i><p style='display: none !important'>d</p>e", "ace"},

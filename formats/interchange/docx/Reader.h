@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "formats/builder/Formula.h"
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/docx/Sheets.h"
 #include "formats/pictures/PictureBytes.h"
@@ -53,8 +54,6 @@ class TReader {
   // --- What doesn't stand on the line, written in it (ReaderEquations.cpp)
   void Ruby(const TXML* node);
   void Equation(const TXML* node);
-  void EquationPart(const TXML* node);
-  void Operand(const TXML* node);
 
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);

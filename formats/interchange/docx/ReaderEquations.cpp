@@ -1,7 +1,6 @@
 // Equations, and sounds above words, as a line of text says them: "1/2", "√(a+b)", "東 (tō)".
 #include "formats/interchange/docx/Docx.h"
 #include "formats/interchange/docx/Reader.h"
-#include "platform/Nls.h"
 
 namespace docx {
 
@@ -20,14 +19,59 @@ std::u16string_view Sign(const TXML* props, std::string_view name, std::u16strin
   return Exists(sign) ? sign->Attr("m:val") : usual;
 }
 
-// What keeps the parts of an element apart.
-std::u16string_view SeparatorOf(const TXML* node) {
+std::vector<TFormula> FormulasIn(const TXML* node);
+
+TFormula FormulaOf(const TXML* node) {
   const std::string_view name = node->Name;
-  if (name == "m:d") return Sign(node->FindChild("m:dPr"), "m:sepChr", u"|");
-  return name == "m:f"                       ? u"/"
-         : IsOneOf(name, {"m:m", "m:eqArr"}) ? u"; "
-         : IsOneOf(name, {"m:mr", "m:func"}) ? u" "
-                                             : u"";
+  const TXML* props = XMLNullNode;
+  for (const TXML* child : *node) {
+    if (child->Name.ends_with("Pr")) props = child;
+  }
+  const auto part = [&](std::string_view child) { return TFormula::Row(FormulasIn(node->FindChild(child))); };
+  const bool isAtTop = Sign(props, "m:pos", u"bot") == u"top";
+  if (IsOneOf(name, {"m:t", "w:t"})) return TFormula(node->Text);
+  if (name == "m:f") {
+    if (Sign(props, "m:type", u"bar") == u"noBar") return TFormula::Table({part("m:num"), part("m:den")}, u"; ");
+    return TFormula::Fraction(part("m:num"), part("m:den"));
+  }
+  if (name == "m:rad") return TFormula::Root(part("m:deg"), part("m:e"));
+  if (name == "m:func") return TFormula::Function(part("m:fName"), part("m:e"));
+  if (IsOneOf(name, {"m:sSub", "m:sSup", "m:sSubSup"}))
+    return TFormula::Indexed(part("m:e"), part("m:sub"), part("m:sup"));
+  if (name == "m:sPre") return TFormula::Row({TFormula::Indexed({}, part("m:sub"), part("m:sup")), part("m:e")});
+  if (name == "m:limLow") return TFormula::Indexed(part("m:e"), part("m:lim"), {});
+  if (name == "m:limUpp") return TFormula::Indexed(part("m:e"), {}, part("m:lim"));
+  if (name == "m:nary") {
+    const TFormula sign(Sign(props, "m:chr", u"∫"));
+    return TFormula::Large(TFormula::Indexed(sign, part("m:sub"), part("m:sup")), part("m:e"));
+  }
+  if (name == "m:d") {
+    return TFormula::Enclosed(Sign(props, "m:begChr", u"("),
+                              TFormula::Table(FormulasIn(node), Sign(props, "m:sepChr", u"|")),
+                              Sign(props, "m:endChr", u")"));
+  }
+  if (name == "m:acc") return TFormula::Accented(part("m:e"), Sign(props, "m:chr", u"\u0302"));
+  if (name == "m:bar") return TFormula::Accented(part("m:e"), isAtTop ? u"\u0305" : u"\u0332");
+  if (name == "m:groupChr") {  // braces are left out, but not the arrow of a reaction
+    const std::u16string_view sign = Sign(props, "m:chr", u"⏟");
+    if (sign.size() != 1 || sign < u"←" || sign > u"⇿") return part("m:e");
+    return isAtTop ? TFormula::Indexed(TFormula(sign), part("m:e"), {})
+                   : TFormula::Indexed(TFormula(sign), {}, part("m:e"));
+  }
+  if (IsOneOf(name, {"m:m", "m:eqArr"})) return TFormula::Table(FormulasIn(node), u"; ");
+  if (name == "m:mr") return TFormula::Table(FormulasIn(node), u" ");
+  return TFormula::Row(FormulasIn(node));
+}
+
+std::vector<TFormula> FormulasIn(const TXML* node) {
+  std::vector<TFormula> formulas;
+  const bool isRun = IsOneOf(node->Name, {"m:r", "w:r"});
+  for (const TXML* child : *node) {
+    if (child->Name.ends_with("Pr") || IsOneOf(child->Name, {"w:del", "w:moveFrom"})) continue;
+    const bool isItem = isRun && !IsOneOf(child->Name, {"m:t", "w:t"});
+    formulas.push_back(isItem ? TFormula::OfItem(child) : FormulaOf(child));
+  }
+  return formulas;
 }
 
 }  // namespace
@@ -40,47 +84,16 @@ void TReader::Ruby(const TXML* node) {
 
 void TReader::Equation(const TXML* node) {
   builder_.Lose(lkEquations);
-  builder_.Filler.Format = at_.Base;
-  EquationPart(node);
-  builder_.Filler.Format = at_.Base;
-}
-
-void TReader::EquationPart(const TXML* node) {
-  const std::string_view name = node->Name;
-  const std::u16string_view separator = SeparatorOf(node);
-  if (name == "m:rad") {
-    EquationPart(node->FindChild("m:deg"));
-    Text(u"√");
-    return Operand(node->FindChild("m:e"));
+  const TFormula formula = FormulaOf(node);
+  for (const TFormula::TPiece& piece : formula.Pieces()) {
+    builder_.Filler.Format = at_.Base;
+    if (piece.Position != vpBaseline) builder_.Filler.Format[cpVertPos] = piece.Position;
+    if (piece.Item)
+      RunItem(piece.Item);
+    else
+      Text(piece.Text);
   }
-  if (name == "m:d") Text(Sign(node->FindChild("m:dPr"), "m:begChr", u"("));
-  if (name == "m:nary") Text(Sign(node->FindChild("m:naryPr"), "m:chr", u"∫"));
-  const int32_t position = builder_.Filler.Format[cpVertPos];
-  if (IsOneOf(name, {"m:sup", "m:deg"})) builder_.Filler.Format[cpVertPos] = vpSuperscript;
-  if (IsOneOf(name, {"m:sub", "m:lim"})) builder_.Filler.Format[cpVertPos] = vpSubscript;
-  bool first = true;
-  for (const TXML* part : *node) {
-    if (part->Name.ends_with("Pr")) continue;
-    if (!std::exchange(first, false)) Text(separator);
-    if (part->Name == "m:t")
-      Text(part->Text);
-    else if (name == "m:f")
-      Operand(part);
-    else if (!RunItem(part))
-      EquationPart(part);
-  }
-  builder_.Filler.Format[cpVertPos] = position;
-  if (name == "m:acc") Text(Sign(node->FindChild("m:accPr"), "m:chr", u"\u0302"));
-  if (name == "m:d") Text(Sign(node->FindChild("m:dPr"), "m:endChr", u")"));
-}
-
-// In brackets, unless it is one number or name.
-void TReader::Operand(const TXML* node) {
-  const auto isSimple = [](char16_t c) { return IsCharAlphaNumericW(c) || c == u',' || c == u'.'; };
-  const bool simple = std::ranges::all_of(TextOf(node), isSimple);
-  if (!simple) Text(u"(");
-  EquationPart(node);
-  if (!simple) Text(u")");
+  builder_.Filler.Format = at_.Base;
 }
 
 }  // namespace docx

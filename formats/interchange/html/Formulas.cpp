@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "formats/interchange/html/Css.h"
+#include "foundation/text/Encoding.h"
+#include "platform/Nls.h"
 
 namespace html {
 namespace {
@@ -17,48 +19,6 @@ std::string* TextAtEnd(TNode& node, bool last) {
   return found;
 }
 
-void Enclose(TNode& operand, std::string_view before, std::string_view after) {
-  if (std::string* text = TextAtEnd(operand, false)) text->insert(0, before);
-  if (std::string* text = TextAtEnd(operand, true)) text->append(after);
-}
-
-// It needs brackets where something else applies to it.
-bool IsCompound(const TNode& operand) {
-  if (operand.Is("msub msup msubsup")) return false;
-  const auto isElement = [](const TNode* child) { return !child->Name.empty(); };
-  return operand.Is("mfrac") || std::ranges::count_if(operand.Children, isElement) > 1 ||
-         std::ranges::any_of(operand.Children, [](const TNode* child) { return IsCompound(*child); });
-}
-
-void WriteFormula(TNode& node) {
-  std::vector<TNode*> parts;
-  for (TNode* child : node.Children) {
-    child->Text = Trimmed(child->Text);
-    if (!child->Name.empty()) parts.push_back(child);
-    WriteFormula(*child);
-  }
-  const auto place = [&](size_t part, const char* position) {
-    if (part < parts.size()) parts[part]->Attributes.emplace_back("style", std::string("vertical-align:") + position);
-  };
-  if (node.Is("mfrac") && parts.size() == 2) {
-    for (TNode* part : parts) {
-      if (IsCompound(*part)) Enclose(*part, "(", ")");
-    }
-    Enclose(*parts[1], "/", "");
-  }
-  if (node.Is("msqrt")) Enclose(node, IsCompound(node) ? "√(" : "√", IsCompound(node) ? ")" : "");
-  if (node.Is("mroot") && parts.size() == 2) {
-    Enclose(*parts[0], "√(", ")");
-    std::ranges::reverse(node.Children);
-  }
-  if (node.Is("mtable mtr")) {
-    for (size_t i = 1; i < parts.size(); i++) Enclose(*parts[i], node.Is("mtr") ? " " : "; ", "");
-  }
-  if (node.Is("msub msubsup munder munderover")) place(1, "sub");
-  if (node.Is("msup mroot")) place(1, "super");
-  if (node.Is("msubsup munderover")) place(2, "super");
-}
-
 // Some pages have brackets of their own there.
 void WriteRuby(TNode& node) {
   if (node.Child("rp")) return;
@@ -69,17 +29,61 @@ void WriteRuby(TNode& node) {
   if (std::string* text = TextAtEnd(*node.Children.back(), true)) text->append(")");
 }
 
-}  // namespace
+void WriteFormula(TTree& tree, TNode& math) {
+  const TFormula formula = FormulaOf(math);
+  math.Children.clear();
+  for (const TFormula::TPiece& piece : formula.Pieces()) {
+    TNode* parent = &math;
+    if (piece.Position != vpBaseline) {
+      const char* const style = piece.Position == vpSuperscript ? "vertical-align:super" : "vertical-align:sub";
+      parent = &tree.Add(math, {.Name = "span", .Attributes = {{"style", style}}});
+    }
+    tree.Add(*parent, {.Text = WideToUtf8(piece.Text)});
+  }
+}
 
-void WriteInLines(TNode& root) {
+void WriteInLines(TTree& tree, TNode& root) {
   for (TNode* child : root.Children) {
     if (child->Is("math")) {
-      WriteFormula(*child);
+      WriteFormula(tree, *child);
     } else {
       if (child->Is("ruby")) WriteRuby(*child);
-      WriteInLines(*child);
+      WriteInLines(tree, *child);
     }
   }
 }
+
+}  // namespace
+
+TFormula FormulaOf(const TNode& node) {
+  if (node.Name.empty()) return TFormula(Utf8ToWide(Trimmed(node.Text)));
+  if (node.Is("annotation annotation-xml")) return {};
+  std::vector<TFormula> parts;
+  for (const TNode* child : node.Children) {
+    const bool isBlank = child->Name.empty() && Trimmed(child->Text).empty();
+    if (!isBlank) parts.push_back(FormulaOf(*child));
+  }
+  if (node.Is("msqrt")) return TFormula::Root({}, TFormula::Row(std::move(parts)));
+  if (node.Is("mtable")) return TFormula::Table(std::move(parts), u"; ");
+  if (node.Is("mtr")) return TFormula::Table(std::move(parts), u" ");
+  if (parts.size() == 3 && node.Is("msubsup munderover"))
+    return TFormula::Indexed(std::move(parts[0]), std::move(parts[1]), std::move(parts[2]));
+  if (parts.size() == 2) {
+    TFormula &first = parts[0], &second = parts[1];
+    if (node.Is("mfrac") && node.Attribute("linethickness").starts_with('0'))
+      return TFormula::Table(std::move(parts), u"; ");
+    if (node.Is("mfrac")) return TFormula::Fraction(std::move(first), std::move(second));
+    if (node.Is("mroot")) return TFormula::Root(std::move(second), std::move(first));
+    if (node.Is("msub munder")) return TFormula::Indexed(std::move(first), std::move(second), {});
+    if (node.Is("mover")) {
+      const std::u16string above = second.Text();
+      if (above.size() == 1 && !IsCharAlphaNumericW(above[0])) return TFormula::Accented(std::move(first), above);
+    }
+    if (node.Is("msup mover")) return TFormula::Indexed(std::move(first), {}, std::move(second));
+  }
+  return TFormula::Row(std::move(parts));
+}
+
+void WriteInLines(TTree& tree) { WriteInLines(tree, tree.Root()); }
 
 }  // namespace html

@@ -1,11 +1,13 @@
-// Formulas of a page, as a line of text says them: "1/2", "√(a+b)", and powers as raised text. Sounds above a word
-// follow it: "東 (tō)".
+// Formulas of a page (MathML) as a line of text. Sounds above a word follow it: "東 (tō)".
 #pragma once
 
+#include "formats/builder/Formula.h"
 #include "formats/interchange/html/Tree.h"
 
 namespace html {
 
-void WriteInLines(TNode& root);
+TFormula FormulaOf(const TNode& node);
+
+void WriteInLines(TTree& tree);  // all that the page has
 
 }  // namespace html

@@ -149,7 +149,7 @@ void TReader::Read(TTree tree) {
       if (child->Is("style")) rules_.ParseCssRules(child->Text);
     }
   }
-  WriteInLines(tree.Root());
+  WriteInLines(tree);
   ResolveDisplay(tree.Root(), rules_);
   OpenLoneParagraph(tree.Root(), forCell);
   ReduceBlanks(tree.Root(), rules_);

@@ -236,6 +236,12 @@ const TNode* TNode::Child(std::string_view names) const {
 
 TTree::TTree(std::string_view page) : nodes_(1) { TTokenizer(page.substr(0, page.find('\0')), nodes_).Run(); }
 
+TNode& TTree::Add(TNode& parent, TNode&& node) {
+  node.Parent = &parent;
+  parent.Children.push_back(&nodes_.emplace_back(std::move(node)));
+  return nodes_.back();
+}
+
 std::string DecodeHtmlEntities(std::string_view text) {
   std::string decoded;
   for (size_t at; (at = text.find('&')) != text.npos;) {

@@ -31,6 +31,7 @@ class TTree {
  public:
   explicit TTree(std::string_view page);
   TNode& Root() { return nodes_.front(); }
+  TNode& Add(TNode& parent, TNode&& node);  // as its last child
 
  private:
   std::deque<TNode> nodes_;

@@ -39,7 +39,6 @@ class TReader {
 
   // --- Equations (ReaderEquations.cpp)
   bool Equation(const TXML* object);
-  void EquationPart(const html::TNode& node);
 
   // --- Fields and links (ReaderFields.cpp)
   bool Field(const TXML* node);  // false when it is none

@@ -1,7 +1,6 @@
 // Equations, which are objects of their own, as a line of text says them.
 #include "formats/interchange/html/Formulas.h"
 #include "formats/interchange/odt/Reader.h"
-#include "foundation/text/Encoding.h"
 
 namespace odt {
 
@@ -14,19 +13,14 @@ bool TReader::Equation(const TXML* object) {
   html::TTree tree(content);
   const html::TNode* equation = tree.Root().Child("math");
   if (!equation) return false;
-  html::WriteInLines(tree.Root());
-  EquationPart(*equation);
-  return true;
-}
-
-void TReader::EquationPart(const html::TNode& node) {
-  if (node.Is("annotation")) return;
+  const TFormula formula = html::FormulaOf(*equation);
   const int32_t position = builder_.Filler.Format[cpVertPos];
-  if (node.Attribute("style") == "vertical-align:super") builder_.Filler.Format[cpVertPos] = vpSuperscript;
-  if (node.Attribute("style") == "vertical-align:sub") builder_.Filler.Format[cpVertPos] = vpSubscript;
-  builder_.Text(Utf8ToWide(node.Text));
-  for (const html::TNode* child : node.Children) EquationPart(*child);
-  builder_.Filler.Format[cpVertPos] = position;
+  for (const TFormula::TPiece& piece : formula.Pieces()) {
+    if (piece.Position != vpBaseline) builder_.Filler.Format[cpVertPos] = piece.Position;
+    builder_.Text(piece.Text);
+    builder_.Filler.Format[cpVertPos] = position;
+  }
+  return true;
 }
 
 }  // namespace odt
