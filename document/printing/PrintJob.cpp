@@ -146,7 +146,6 @@ std::vector<int> ListPages(const TPrintSetup& setup, int pageCount) {
       if (setup.Filter == ppAllPages || odd == (setup.Filter == ppOddPages)) pages.push_back(page);
     }
   }
-  if (setup.Reverse) std::reverse(pages.begin(), pages.end());
   return pages;
 }
 
@@ -197,7 +196,9 @@ std::vector<TPrintPass> PlanPasses(const TPrintSetup& setup, int count, int colu
 
   const bool both = setup.TwoSided || setup.Booklet, turns = both && setup.Duplex.IsDuplex;
   const bool byHand = both && !turns && sides.size() > 1;
-  if (sides.size() % 2 != 0 && (byHand || (turns && copies > 1))) sides.emplace_back();  // the last sheet's back
+  const bool needsBack = byHand || (turns && (copies > 1 || setup.Reverse));
+  if (sides.size() % 2 != 0 && needsBack) sides.emplace_back();  // that of the last sheet
+  if (setup.Reverse) std::reverse(sides.begin(), sides.end());
   if (!byHand) {
     for (size_t i = 0; setup.Booklet && i < sides.size(); i += 2) sides[i].CutLines = setup.CutLines;
     std::vector<TPrintPass> passes(1);

@@ -23,7 +23,7 @@ struct TPrintSetup {
 
   std::vector<std::pair<int, int>> Pages;  // first and last, from 0, in the order wanted; none: all
   TPagesPrinted Filter = ppAllPages;
-  bool Reverse = false;
+  bool Reverse = false;  // the last side first, each as it would be otherwise
   int Copies = 1;
   bool Collate = true;
 

@@ -61,6 +61,14 @@ TEST(Printing, OrderOfSides) {
   EXPECT_EQ(Order(booklet, 8, 2), " 8 1 6 3 | 2 7 4 5");
 }
 
+TEST(Printing, InReverseOrderPagesStandOnTheirSheetsAsEver) {
+  EXPECT_EQ(Order({.Reverse = true}, 3), " 3 | 2 | 1");
+  EXPECT_EQ(Order({.Reverse = true, .PagesPerSide = 2}, 3, 2), " 3 | 1 2");
+  EXPECT_EQ(Order({.Reverse = true, .TwoSided = true, .Duplex = {true}}, 3), " - | 3 | 2 | 1");
+  const TPrintSetup booklet{.Reverse = true, .PagesPerSide = 2, .Duplex = {true}, .Booklet = true};
+  EXPECT_EQ(Order(booklet, 8, 2), " 4 5 | 6 3 | 2 7 | 8 1");
+}
+
 TEST(Printing, ABookletHoldsEveryPageOnce) {
   for (const auto& [perSide, columns] : {std::pair(2, 2), {4, 2}, {8, 4}, {16, 4}}) {
     for (int count = 2; count <= 140; count++) {
@@ -84,7 +92,7 @@ TEST(Printing, WhatIsKnownOfPrintersIsKeptInOneLine) {
 }
 
 TEST(Printing, PagesAreListedAsReadersCountThem) {
-  EXPECT_EQ(ListPages({.Pages = {{1, 5}}, .Filter = ppOddPages, .Reverse = true}, 9), (std::vector<int>{4, 2}));
+  EXPECT_EQ(ListPages({.Pages = {{1, 5}}, .Filter = ppOddPages}, 9), (std::vector<int>{2, 4}));
   EXPECT_EQ(ListPages({.Pages = {{0, 2}, {1, 1}}}, 9), (std::vector<int>{0, 1, 2, 1}));
   EXPECT_EQ(ListPages({}, 2), (std::vector<int>{0, 1}));
 }
