@@ -1,5 +1,6 @@
 // Pasting: reading the content, choosing the way, and the ways that need no table.
 #include <algorithm>
+#include <functional>
 #include <numeric>
 
 #include "document/layout/FieldResults.h"
@@ -143,34 +144,56 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
   }
 }
 
-// Headings, captions and all others whose style the document has as well look as they do here, but for what was
-// formatted by hand. Ordinary text keeps its look.
-void FollowStyles(const TDocFiles& doc, TDoc& content) {
-  TStyleChange change(content.Styles);
-  std::vector<int> basesFirst(static_cast<size_t>(content.Styles.Count()));
-  std::iota(basesFirst.begin(), basesFirst.end(), 0);
-  std::ranges::stable_sort(basesFirst, {}, [&](int index) { return content.Styles.GetAncestors(index).size(); });
-  for (const int own : basesFirst) {
-    TStyle& style = *change.Styles[own];
-    const int here = doc.Styles.FindStyle(style.StoredName);
-    if (style.Id == siNormal || here < 0) continue;
-    TCharFormat theirs, ours;
-    TParFormat theirPar, ourPar;
-    style.ResolveFormat(&theirs, &theirPar);
-    doc.Styles[here]->ResolveFormat(&ours, &ourPar);
-    UnsetEqualCharProps(ours, theirs);
-    UnsetEqualParProps(ourPar, theirPar);
-    // Numbers and page breaks follow rules of their own.
-    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppPageBreakBefore}) ourPar.Set(prop, Unset);
-    if (style.HasList() || doc.Styles[here]->HasList()) {
-      for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) ourPar.Set(prop, Unset);
-    }
-    if (ours.IsClear() && ourPar.IsClear()) continue;
-    OverrideCharProps(style.CharFormat, ours);
-    OverrideParProps(style.ParFormat, ourPar);
-    change.Changed(own);
+bool HasTextOfStyle(const TDoc& doc, int style) {
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.Pars[par]->Format[ppStyle] == style) return true;
   }
-  if (!change.ChangedStyles.empty()) content.ModifyStyles(std::move(change));
+  return false;
+}
+
+using TChosenStyles = std::function<bool(const TStyle&)>;
+
+// The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
+// hand. Ordinary text keeps its look; numbers and page breaks follow rules of their own.
+void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen) {
+  TStyleChange change(doc.Styles);
+  std::vector<int> basesFirst(static_cast<size_t>(doc.Styles.Count()));
+  std::iota(basesFirst.begin(), basesFirst.end(), 0);
+  std::ranges::stable_sort(basesFirst, {}, [&](int index) { return doc.Styles.GetAncestors(index).size(); });
+  for (const int index : basesFirst) {
+    TStyle& style = *change.Styles[index];
+    const int model = models.FindStyle(style.StoredName);
+    if (style.Id == siNormal || model < 0 || !isChosen(style)) continue;
+    TCharFormat chars, wanted;
+    TParFormat par, wantedPar;
+    style.ResolveFormat(&chars, &par);
+    models[model]->ResolveFormat(&wanted, &wantedPar);
+    UnsetEqualCharProps(wanted, chars);
+    UnsetEqualParProps(wantedPar, par);
+    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppPageBreakBefore}) wantedPar.Set(prop, Unset);
+    if (style.HasList() || models[model]->HasList()) {
+      for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) wantedPar.Set(prop, Unset);
+    }
+    if (wanted.IsClear() && wantedPar.IsClear()) continue;
+    OverrideCharProps(style.CharFormat, wanted);
+    OverrideParProps(style.ParFormat, wantedPar);
+    change.Changed(index);
+  }
+  if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
+}
+
+// In a document that is empty still, those that look as its template says: nobody has chosen them for this text.
+TChosenStyles FindOpenStyles(TDocFiles& doc) {
+  if (!ReplacesAll(doc)) return [](const TStyle&) { return false; };
+  return [&styles = doc.Styles, models = static_cast<TDocEditing&>(doc).LoadTemplateStyles()](const TStyle& style) {
+    const int own = styles.FindStyle(style.StoredName), model = models.FindStyle(style.StoredName);
+    if (own < 0 || model < 0) return false;
+    TCharFormat chars, usual;
+    TParFormat par, usualPar;
+    styles[own]->ResolveFormat(&chars, &par);
+    models[model]->ResolveFormat(&usual, &usualPar);
+    return chars == usual && par == usualPar;
+  };
 }
 
 // Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
@@ -323,7 +346,10 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
-  if (!IsPlainText(content->Format) && data.Prepared == piNone) FollowStyles(doc_, *content);
+  if (!IsPlainText(content->Format) && data.Prepared == piNone) {
+    const TChosenStyles isOpen = FindOpenStyles(doc_);
+    MatchStyles(*content, doc_.Styles, [&](const TStyle& style) { return !isOpen(style); });
+  }
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);
   }
@@ -974,6 +1000,12 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TCarriedPictures onOthers = FindCarried(doc_, place, *content);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const bool listsApart = foreign_ || (hasOtherLists_ && !doc_.Pars[place]->GetList());
+  if (data.Prepared == piNone) {
+    const TChosenStyles isOpen = FindOpenStyles(doc_);
+    MatchStyles(doc_, content->Styles, [&](const TStyle& style) {
+      return HasTextOfStyle(*content, content->Styles.FindStyle(style.StoredName)) && isOpen(style);
+    });
+  }
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;

@@ -990,6 +990,30 @@ TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
   }
 }
 
+TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
+  struct TTemplate : TFileQuestions {
+    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+    std::string Sheet = R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;}}\s0\fs24\par})";
+  } questions;
+  SetFileQuestions(&questions);
+  TDoc source;
+  ASSERT_TRUE(
+      source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40 heading 1;}}\s1\fs40 un\par})"));
+  source.SelectStory();
+  for (const bool prepared : {false, true}) {
+    std::string sheet = questions.Sheet;
+    if (prepared) sheet.replace(sheet.find("28"), 2, "32");
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(sheet));
+    for (int time = 0; time < 2; time++) {
+      ASSERT_TRUE(target.Paste(source.CopySelection()));
+      EXPECT_EQ(target.Pars[time]->GetPlainFormat(1)[cpSize], prepared ? 32 : 40) << time;
+    }
+    EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], prepared ? 32 : 40);
+  }
+  SetFileQuestions(nullptr);
+}
+
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
   TDoc doc;
   Build(doc, "end¶");
