@@ -247,6 +247,7 @@ void TReader::ReadParagraph(const TXML* node) {
     at_.Table->Conditions = outer;
   }
   format = sheets_.CompleteParFormat(format, table);
+  if (const int32_t alignment = EquationAlignment(node); alignment != Unset) format.Set(ppAlignment, alignment);
   format.Set(ppInTable, InCell());
   at_.LeftIndent = std::max(0, format[ppLeftIndent]);
   const bool takesNumber = format[ppAlignment] != paRight && format[ppAlignment] != paCenter &&

@@ -54,6 +54,7 @@ class TReader {
   // --- What doesn't stand on the line, written in it (ReaderEquations.cpp)
   void Ruby(const TXML* node);
   void Equation(const TXML* node);
+  int32_t EquationAlignment(const TXML* par);
 
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);

@@ -96,4 +96,16 @@ void TReader::Equation(const TXML* node) {
   builder_.Filler.Format = at_.Base;
 }
 
+// Of a paragraph that is nothing but formulas. Unset for another.
+int32_t TReader::EquationAlignment(const TXML* par) {
+  const TXML* display = par->FindChild("m:oMathPara");
+  if (!Exists(display)) return Unset;
+  for (const TXML* child : *par) {
+    if (child->Name != "m:oMathPara" && !TextOf(child).empty()) return Unset;
+  }
+  const TXML* usual = parts_.ByKind("settings").Root->FindChild("m:mathPr");
+  const std::u16string_view side = Sign(display->FindChild("m:oMathParaPr"), "m:jc", Sign(usual, "m:defJc", u"center"));
+  return side == u"left" ? paLeft : side == u"right" ? paRight : paCenter;
+}
+
 }  // namespace docx

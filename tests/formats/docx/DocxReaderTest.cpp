@@ -523,6 +523,16 @@ TEST(DocxReader, WhatStoodInAFrameStaysAtItsSide) {
   EXPECT_EQ(options.Losses.size(), 1u);  // the second one had its place
 }
 
+TEST(DocxReader, AFormulaOnItsOwnStandsInTheMiddleOrWhereItSays) {
+  const auto formula = [](const string& props) { return In("m:oMathPara", props + In("m:oMath", R("x"))); };
+  const string right = "<m:oMathParaPr><m:jc m:val='right'/></m:oMathParaPr>";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(formula("")) + P(formula(right)) + P(R("a") + formula(right))), dfDOCX));
+  EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
+  EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paRight);
+  EXPECT_EQ(doc.Pars[2]->Format[ppAlignment], paLeft);
+}
+
 TEST(DocxReader, TheBindingIsAPartOfTheMargin) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("") + "<w:sectPr><w:pgMar w:left='1000' w:gutter='300'/></w:sectPr>"), dfDOCX));
