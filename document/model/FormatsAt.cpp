@@ -9,23 +9,25 @@
 
 // Text typed behind a hyperlink does not look like the link, nor is it raised behind a note reference: what is special
 // about a field's result ends with it, and is taken from the text around.
+// In front of the first text, also behind the break that brings it to the top of its column, it looks like this.
 TCharFormat TDocModel::GetCharFormatAtOffset(int par, int32_t offset) {
   TPar& p = *Pars[par];
-  TCharFormat format = p.GetPlainFormat(offset);
+  const bool begins = offset == 0 || (offset < p.Length() - 1 && p.OnlyBreaksBefore(offset));
+  TCharFormat format = p.GetPlainFormat(offset + begins);
   if (StateFlags[sfNoFieldResultFormat] || !p.Has(pfFields)) return format;
   if (const TField* dropCap = p.GetDropCap(); dropCap && GetFieldRange(*dropCap).End == TDocPos{par, offset}) {
     format = p.GetPlainFormat(++offset);
   }
 
-  const TField* field = FindFieldAt({par, std::max(0, offset - 1)});
+  const TField* field = FindFieldAt({par, offset - !begins});
   if (!field) return format;
   const TFragment range = GetFieldRange(*field);
-  const bool touches =
-      offset == 0 ? range.Start == TDocPos{par, 0} && range.End.Par == par : range.End == TDocPos{par, offset};
+  const TDocPos place{par, offset};
+  const bool touches = begins ? range.Start == place && range.End.Par == par : range.End == place;
   if (!touches) return format;
 
   std::optional<TCharFormat> outside;
-  if (offset > 0 && range.Start.Par == par) {
+  if (!begins && range.Start.Par == par) {
     for (int32_t at = range.Start.Offset; at > 0 && !outside;) {
       const TField* around = FindFieldAt({par, at - 1});
       if (!around) {

@@ -51,7 +51,7 @@ int PartBreaksBefore(TDocEditing& doc, int par) {
   if (breaks > 0 && !IsBreakAlone(*doc.Pars[par])) {
     const uint32_t folded = doc.Pars[par]->Flags & pfFolded;
     const TParFormat format = doc.Pars[par]->Format;
-    doc.UpdateInsertFormat({par, breaks});
+    doc.InsertFormat = doc.Pars[par]->GetPlainFormat(breaks);
     doc.InsertText(u"\r", {par, breaks});
     doc.SetParFormat(par + 1, format);
     doc.Pars[par + 1]->Flags |= folded;

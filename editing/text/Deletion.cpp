@@ -40,13 +40,14 @@ bool TouchesTable(const TDocEditing& doc, const TFragment& range) {
 
 // What is typed in a line that was emptied looks like what stood there. That of a link or a note belongs to it alone.
 std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& range) {
-  if (range.Start.Offset > 0 || doc.StateFlags[sfShapesGoWithText]) return {};
+  TPar& par = *doc.Pars[range.Start.Par];
+  const int32_t first = range.Start.Offset;
+  if (!par.OnlyBreaksBefore(first) || doc.StateFlags[sfShapesGoWithText]) return {};
   const TField* field = doc.FindFieldAt(range.Start);
   if (field && (field->IsNotePart() || field->IsField(ftHyperlink))) return {};
-  TPar& par = *doc.Pars[range.Start.Par];
-  TCharFormat look = par.GetPlainFormat(1);
+  TCharFormat look = par.GetPlainFormat(first + 1);
   look[cpVertPos] = par.GetPlainFormat(par.Length())[cpVertPos];  // its last figure may have been raised
-  LeaveSymbols(look, par, 0, true);
+  LeaveSymbols(look, par, first, true);
   return look;
 }
 
@@ -139,7 +140,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   results.Keep();
   doc.GetPostActions().Caret = doc.Caret;
   if (wholePars) DropNextFormat();  // it was for what would have been written there
-  if (look && doc.Caret == TDocPos{start.Par, 0} && doc.GetParLength(start.Par) == 1) ChooseNextFormat(doc, *look);
+  if (look && doc.Caret == start && start.Offset == doc.GetParLength(start.Par) - 1) ChooseNextFormat(doc, *look);
   return true;
 }
 

@@ -336,17 +336,22 @@ void ExchangeBreaksBeforeText(TDocEditing& doc, int upper, int lower) {
   if (rank != 0 && CountBreaksBeforeText(*doc.Pars[rank < 0 ? upper : lower]) > 0) return;
   const auto take = [&](int par) {
     const int32_t count = CountBreaksBeforeText(*doc.Pars[par]);
-    const std::u16string breaks = doc.Pars[par]->GetText().substr(0, static_cast<size_t>(count));
-    if (count > 0) doc.DeleteText(MakeParFragment(par, 0, count));
+    TContent breaks;
+    if (count == 0) return breaks;
+    const TCharFormat look = doc.Pars[par]->GetPlainFormat(1);
+    breaks.AddFormat(look, DefaultCharFormat());
+    for (int32_t at = 0; at < count; at++) breaks.AddTag(tkChar, doc.Pars[par]->GetChar(at));
+    breaks.AddFormat(DefaultCharFormat(), look);
+    doc.DeleteText(MakeParFragment(par, 0, count));
     return breaks;
   };
-  const auto give = [&](int par, const std::u16string& breaks) {
-    if (breaks.empty()) return;
+  const auto give = [&](int par, const TContent& breaks) {
+    if (breaks.IsEmpty()) return;
     TContent content = doc.Pars[par]->Content;
-    for (const char16_t code : breaks) content.InsertTag(0, tkChar, code);
+    content.Insert(0, breaks);
     doc.SetParContent(par, std::move(content));
   };
-  const std::u16string first = take(upper), second = take(lower);
+  const TContent first = take(upper), second = take(lower);
   give(lower, first);
   give(upper, second);
 }

@@ -15,6 +15,18 @@ TEST(FormatsAt, TheCharacterBeforeGivesTheFormat) {
   EXPECT_EQ(doc.GetCommonCharFormat(MakeParFragment(0, 2, 4))[cpBold], 1);
 }
 
+TEST(FormatsAt, AtTheTopOfAColumnWhatFollowsGivesTheFormat) {
+  TDocModel doc;
+  TDocBuilder b(doc);
+  b.Special(scColumnBreak).Format({{cpBold, 1}}).Par(u"Titre");
+  b.Special(scColumnBreak);
+  const TField* link = b.Begin(fkField, ftHyperlink);
+  b.Format({{cpUnderline, 1}, {cpItalic, 1}}).Text(u"ici").End(link).Format({{cpUnderline, 0}}).Par(u" et");
+  EXPECT_EQ(doc.GetCharFormatAt({0, 1})[cpBold], 1);
+  EXPECT_EQ(doc.GetCharFormatAt({1, 1})[cpItalic], 1);
+  EXPECT_EQ(doc.GetCharFormatAt({1, 1})[cpUnderline], 0) << "no part of the link";
+}
+
 TEST(FormatsAt, TypingBehindALinkOrNoteDoesNotContinueIt) {
   TDocModel doc;
   TDocBuilder b(doc);

@@ -512,6 +512,15 @@ TEST(Deleting, AnEmptiedLineGoesOnInItsLookUntilItGoesToo) {
   }
 }
 
+TEST(Deleting, TheTextAtTheTopOfAColumnLeavesItsLook) {
+  TTestDoc doc;
+  TDocBuilder(doc).Special(scColumnBreak).Format({{cpBold, 1}}).Text(u"b").Format({{cpBold, 0}}).Par();
+  doc.Select(0, 1, 0, 2);
+  doc.Do.DeleteText(doc.Selection);
+  doc.Do.TypeText(u"c");
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(2)[cpBold], 1);
+}
+
 TEST(Spacing, FollowsTheLanguage) {
   constexpr int32_t French = 1036, English = 1033;
   const struct {
@@ -854,7 +863,8 @@ TEST(Paragraphs, LeaveTheBreakInFrontOfTheirColumnOrPage) {
     for (const auto& [par, up, moved] :
          {std::tuple(1, true, u"b|*a|c|"), {1, false, u"a|*c|b|"}, {0, false, u"b|*a|c|"}}) {
       TTestDoc doc;
-      TDocBuilder(doc).Par(u"a").Special(code).Par(u"b").Par(u"c");
+      TDocBuilder b(doc);
+      b.Par(u"a").Format({{cpBold, 1}}).Special(code).Format({{cpBold, 0}}).Par(u"b").Par(u"c");
       const TPictureWindow window(doc, 200, 150);
       const std::u16string before = Text(doc);
       doc.SetCaretAt(par, par);
@@ -862,6 +872,7 @@ TEST(Paragraphs, LeaveTheBreakInFrontOfTheirColumnOrPage) {
       std::u16string text = Text(doc);
       std::ranges::replace(text, char16_t{code}, u'*');
       EXPECT_EQ(text, moved);
+      for (const int32_t at : {1, 2}) EXPECT_EQ(doc.Pars[1]->GetPlainFormat(at)[cpBold], at == 1) << "the break's look";
       EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset), u"ab"[par]);
       doc.Undo();
       EXPECT_EQ(Text(doc), before);
