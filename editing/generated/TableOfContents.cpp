@@ -584,7 +584,14 @@ bool HasWrongPages(TDocEditing& doc, const TFragment& table, const std::vector<T
 
 void InsertTableOfContents(TDocEditing& doc, const TTOC_Options& options, TField* old,
                            const TStyleList* templateStyles) {
-  MakeTable(doc, {.Options = options, .Code = BuildTocField(options), .Old = old, .TemplateStyles = templateStyles});
+  TLevelSet numberTabs;  // a table that keeps its styles keeps those, too
+  if (old && !templateStyles)
+    numberTabs = FindNumberTabs(doc, doc.GetFieldRange(*old), AnalyseTableOfContents(doc, *old));
+  MakeTable(doc, {.Options = options,
+                  .Code = BuildTocField(options),
+                  .Old = old,
+                  .NumberTabs = numberTabs,
+                  .TemplateStyles = templateStyles});
 }
 
 void RebuildTableOfContents(TDocEditing& doc, TField& table) {

@@ -302,6 +302,9 @@ TEST(TableOfContents, OfAnotherProgramKeepsTheTabsBehindItsNumbers) {
       R"(\pard\s1\ls1 Un\par Deux\par})");
   doc.Act([&] { UpdateTablesAndFields(doc); });
   EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|");
+  TField* table = doc.CollectFields(doc.GetDocumentRange(), fkField, ftToc)[0];
+  InsertTableOfContents(doc, AnalyseTableOfContents(doc, *table), table);
+  EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|") << "with other options, too";
   const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
   ASSERT_EQ(tabs.Count(), 2);
   EXPECT_EQ(tabs[0].Position, 440);
