@@ -6,9 +6,11 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/PageMeasures.h"
 #include "document/model/StateFlags.h"
 #include "document/model/StyledTexts.h"
 #include "document/model/UnusedHeaders.h"
+#include "editing/text/BreakFormat.h"
 #include "formats/FileFormats.h"
 #include "formats/builder/LoadBuilder.h"
 #include "foundation/core/DocFormats.h"
@@ -387,6 +389,14 @@ TBreakKind BreakKindToWrite(TDocFiles& doc, const TSection& ended) {
   if (kind != sbContinuous || ended.Format.ColumnCount > 1 || next >= doc.Sections.size()) return kind;
   const TSection& section = *doc.Sections[next];
   return doc.GetPageSetupSection(section) == &section ? sbNextPage : kind;
+}
+
+TPageSetup PageSetupToWrite(TDocFiles& doc, const TSection& section) {
+  const TPageSetup &own = section.PageSetup, &shown = doc.GetPageSetupSection(section)->PageSetup;
+  if (!HaveOtherPaper(own, shown)) return own;
+  TPageSetup pages = WithLineNumbersOf(section, shown);
+  pages.NoEndnotes = own.NoEndnotes;
+  return pages;
 }
 
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note) {

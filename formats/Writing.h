@@ -79,6 +79,8 @@ std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc
 // How files say that the section behind this one begins: on a new page where it wants another one than the text before
 // it, but for columns in front of it, which only a continuous break keeps equally high.
 TBreakKind BreakKindToWrite(TDocFiles& doc, const TSection& ended);
+// Text that goes on on the pages of another section names their paper: for its own it would begin a new one.
+TPageSetup PageSetupToWrite(TDocFiles& doc, const TSection& section);
 
 // The paragraphs of a note, a header or a footer, with the mark of the last one.
 TFragment NoteBodyRange(TDocFiles& doc, const TField& note);

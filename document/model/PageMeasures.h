@@ -2,4 +2,5 @@
 
 struct TPageSetup;
 
-bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b);  // the paper or its margins, but for rounding
+bool HaveOtherPaper(const TPageSetup& a, const TPageSetup& b);     // its size, but for rounding
+bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b);  // or other margins

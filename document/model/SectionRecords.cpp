@@ -25,12 +25,19 @@ void ClampPageSetup(TPageSetup& setup) {
   clamp(setup.FooterDistance, 0, setup.Height * 40 / 100);
 }
 
+static bool Differ(const TPageSetup& a, const TPageSetup& b, std::initializer_list<int32_t TPageSetup::*> measures) {
+  constexpr int32_t Rounding = 20;  // each program rounds an A4 page in its own way
+  return std::ranges::any_of(measures,
+                             [&](const auto measure) { return std::abs(a.*measure - b.*measure) > Rounding; });
+}
+
+bool HaveOtherPaper(const TPageSetup& a, const TPageSetup& b) {
+  return Differ(a, b, {&TPageSetup::Width, &TPageSetup::Height});
+}
+
 bool HaveOtherMeasures(const TPageSetup& a, const TPageSetup& b) {
-  constexpr int32_t Rounding = 20;
-  return std::ranges::any_of(
-      std::initializer_list<int32_t TPageSetup::*>{&TPageSetup::Width, &TPageSetup::Height, &TPageSetup::Left,
-                                                   &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom},
-      [&](int32_t TPageSetup::*measure) { return std::abs(a.*measure - b.*measure) > Rounding; });
+  return HaveOtherPaper(a, b) ||
+         Differ(a, b, {&TPageSetup::Left, &TPageSetup::Right, &TPageSetup::Top, &TPageSetup::Bottom});
 }
 
 TColumnExtent GetColumnExtent(const TSectionFormat& format, const TPageSetup& setup, int column) {

@@ -1,9 +1,9 @@
 #include "editing/text/MoveKeepingPages.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <set>
 
+#include "document/model/PageMeasures.h"
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
@@ -133,9 +133,8 @@ void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
 }  // namespace
 
 bool SharePaper(TDocEditing& doc, int par, int other) {
-  constexpr int32_t Slack = 20;  // each program rounds an A4 page in its own way
   const TPageSetup &a = doc.GetPageSetupSection(par)->PageSetup, &b = doc.GetPageSetupSection(other)->PageSetup;
-  return std::abs(a.Width - b.Width) < Slack && std::abs(a.Height - b.Height) < Slack && a.Landscape == b.Landscape;
+  return !HaveOtherPaper(a, b) && a.Landscape == b.Landscape;
 }
 
 void MoveKeepingPages(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {

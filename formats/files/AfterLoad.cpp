@@ -108,10 +108,13 @@ void FixContinuousSections(TDocFiles& doc) {
     TPar& par = *doc.Pars[i];
     const std::u16string text = par.GetText();
     const bool endsPage = text.size() > 1 && text[text.size() - 2] == scPageBreak;
+    const bool wantsPage = doc.Pars[i + 1]->Format[ppPageBreakBefore] == 1;
     // Only columns in front of a continuous break are of equal height.
-    const bool beginsPage = doc.Pars[i + 1]->Format[ppPageBreakBefore] == 1 && ended->Format.ColumnCount < 2 &&
-                            !OnlyStyleBeginsPage(doc, *doc.Pars[i + 1], *ended);
-    if (!endsPage && !beginsPage) continue;
+    const bool beginsPage =
+        wantsPage && ended->Format.ColumnCount < 2 && !OnlyStyleBeginsPage(doc, *doc.Pars[i + 1], *ended);
+    const bool turnsPage =
+        !wantsPage && HaveOtherPaper(doc.GetSection(i + 1)->PageSetup, doc.GetPageSetupSection(*ended)->PageSetup);
+    if (!endsPage && !beginsPage && !turnsPage) continue;
     ended->Format.BreakKind = sbNextPage;
     for (int32_t unit = par.Content.UnitCount(); endsPage && unit > 0;) {
       const TContentItem item = par.Content.ItemBefore(unit);

@@ -26,7 +26,7 @@ void MergeOldStyleLists(TLoadContext& context);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
 void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
 void KeepVariables(TLoadContext& context);   // in the fields that show them
-void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, and so have headers of their own
+void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, or need another paper
 void GiveIndexesTheirBreaks(TDocFiles& doc);  // those of their own columns, which files have outside
 void GiveTablesTheirTitles(TDocFiles& doc);   // those of contents, likewise
 void FixLoadedShapes(TDocFiles& doc);

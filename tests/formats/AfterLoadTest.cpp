@@ -444,6 +444,33 @@ TEST(AfterLoad, APageBegunBehindColumnsHasTheMarginsOfItsSection) {
   EXPECT_EQ(margins(doc), own);
 }
 
+TEST(AfterLoad, TextForAnotherPaperBeginsAPage) {
+  const auto pages = [](TDoc& doc) {
+    doc.PaginateAll();
+    std::string found;
+    for (const auto& page : doc.Pages) found += page->Section->PageSetup.Width > 15000 ? 'L' : 'P';
+    return found;
+  };
+  const std::string wide = "\\pgwsxn16838\\pghsxn11906\\lndscpsxn", rounded = "\\pgwsxn11907\\pghsxn16840";
+  for (const auto& [first, second, shown] :
+       {std::tuple{std::string(), wide, "PL"}, {wide, std::string(), "LP"}, {std::string(), rounded, "P"}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw11906\\paperh16838\\sectd" + first + " a\\par\\sect\\sectd\\sbknone" +
+                              second + " b\\par}"));
+    EXPECT_EQ(pages(doc), shown);
+    // Who makes it go on all the same finds it so in the file.
+    for (const TBreakKind kind : {TBreakKind(doc.Sections[0]->Format.BreakKind), sbContinuous}) {
+      doc.Do.SetSectionBreak(doc.Sections[0]->LastPar, kind);
+      const std::string before = pages(doc);
+      for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+        TDoc again;
+        ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+        EXPECT_EQ(pages(again), before) << format;
+      }
+    }
+  }
+}
+
 TEST(AfterLoad, APageThatOnlyAStyleBeginsGoesWithTheStyle) {
   const std::string styles = "{\\rtf1{\\stylesheet{Normal;}{\\s1\\pagebb Chant;}}a\\par\\sect\\sectd\\sbknone";
   for (const auto& [section, kind] : {std::pair{"", sbContinuous}, {"{\\header h\\par}", sbNextPage}}) {

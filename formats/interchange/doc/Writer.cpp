@@ -554,6 +554,7 @@ void TWordWriter::WriteSections() {
   int32_t begins = sbNextPage;  // as the section before has ended
   for (const auto& [start, section] : sections_) {
     TSectionSettings settings = *section;
+    settings.PageSetup = PageSetupToWrite(doc_, *section);
     if (doc_.GetPageSetupSection(*section) != section) settings.PageSetup.TitlePage = 0;  // it begins no pages
     const std::string sprms = WriteSection(settings, std::exchange(begins, BreakKindToWrite(doc_, *section)));
     table.Add(start).Word(0).Long(main_.Size()).Zeros(6);

@@ -254,7 +254,7 @@ void TWriter::WriteSection(TXML* parent, const TSection& section) {
   const int32_t start =
       section.Index > 0 ? BreakKindToWrite(doc_, *doc_.Sections[static_cast<size_t>(section.Index) - 1]) : sbNextPage;
   if (start != sbNextPage) AddVal(props, "w:type", NameOf(SectionStarts, start));
-  WritePage(props, section.PageSetup);
+  WritePage(props, PageSetupToWrite(doc_, section));
   TXML* numbers = props->AddChild("w:pgNumType");
   numbers->AddAttrW("w:fmt", NameOf(PageNumberFormats, section.PageNumberFormat));
   if (section.PageNumberStart >= 0) numbers->AddAttrInt("w:start", section.PageNumberStart);

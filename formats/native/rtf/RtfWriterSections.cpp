@@ -131,7 +131,7 @@ void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
 }
 
 void TRtfWriter::WriteSectionSettings(const TSection& section, bool first) {
-  const TPageSetup& page = (first ? *doc_.GetPageSetupSection(section) : section).PageSetup;
+  const TPageSetup page = first ? doc_.GetPageSetupSection(section)->PageSetup : PageSetupToWrite(doc_, section);
   if (first) documentSetup_ = page;
   // The first one says everything: each program has its own idea of a page.
   const auto measure = [&](int32_t TPageSetup::*member, TRtfWord docWord, TRtfWord sectionWord) {
