@@ -267,6 +267,8 @@ void TReader::ReadParagraph(const TXML* node) {
 
   at_.InParagraph = true;
   at_.PageBreakBefore = format[ppPageBreakBefore];
+  if (const TXML* figure = std::exchange(figure_, nullptr)) Drawing(figure);
+  FindCaption(node);
   Children(node);
   if (number) {
     at_.PlacedTabs.push_back(number->FindChild("w:pPr")->FindChild("w:framePr"));
@@ -433,10 +435,10 @@ bool TReader::RunItem(const TXML* node) {
     builder_.AddNoteMark();
   } else if (name == "w:drawing" || name == "w:pict" || name == "w:object") {
     if (name == "w:object") builder_.Lose();  // its picture stays
-    if (name == "w:drawing")
-      Drawing(node);
-    else
+    if (name != "w:drawing")
       ShapeContents(node);
+    else if (node != at_.Figure)
+      Drawing(node);
   } else {
     return false;
   }

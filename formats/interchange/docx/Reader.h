@@ -58,6 +58,7 @@ class TReader {
 
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);
+  void FindCaption(const TXML* par);
   void ShapeContents(const TXML* node);
   std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation);
   std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
@@ -121,7 +122,8 @@ class TReader {
     int32_t LeftIndent = 0;               // of the paragraph
     std::vector<const TXML*> PlacedTabs;  // of the paragraph: they lead to the middle or an end of the line
     bool HasOtherTabs = false;
-    const TXML* Number = nullptr;  // the paragraph of a page number that stands beside the next one
+    const TXML* Number = nullptr;                      // the paragraph of a page number that stands beside the next one
+    const TXML *Figure = nullptr, *Caption = nullptr;  // a picture of the paragraph and the box below it
   } at_;
 
   struct TNotes {
@@ -130,6 +132,7 @@ class TReader {
   };
   std::array<TNotes, 2> notes_;       // by NoteKinds
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
+  const TXML* figure_ = nullptr;      // a picture that waits for the paragraph of its caption
   std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   std::set<std::u16string_view> deletedBookmarks_;                          // ids

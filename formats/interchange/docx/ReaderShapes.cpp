@@ -79,7 +79,59 @@ void ReadDescription(TShape& shape, const TXML* about) {
   shape.Props.Description = about->Attr("descr");
 }
 
+// Along one side of the page.
+struct TSpan {
+  TSpan(const TXML* anchor, std::string_view position, std::string_view size)
+      : From(anchor->FindChild(position)->Attr("relativeFrom")),
+        Start(anchor->FindChild(position)->FindChild("wp:posOffset")->GetTextInt(Unset)),
+        Length(Number(anchor->FindChild("wp:extent"), size, 0)) {}
+  bool IsComparable(const TSpan& other) const { return From == other.From && Start != Unset && other.Start != Unset; }
+
+  std::u16string_view From;
+  int64_t Start, Length;
+};
+
+bool StandsBelow(const TXML* box, const TXML* picture) {
+  const TSpan top(box, "wp:positionV", "cy"), above(picture, "wp:positionV", "cy");
+  const TSpan left(box, "wp:positionH", "cx"), beside(picture, "wp:positionH", "cx");
+  const bool isApart = left.IsComparable(beside) &&
+                       (left.Start >= beside.Start + beside.Length || beside.Start >= left.Start + left.Length);
+  return top.IsComparable(above) && top.Start + top.Length / 2 >= above.Start + above.Length && !isApart;
+}
+
+void CollectDrawings(const TXML* node, std::vector<const TXML*>& drawings) {
+  for (const TXML* child : *node) {
+    if (child->Name == "w:drawing")
+      drawings.push_back(child);
+    else if (child->Name == "mc:AlternateContent")
+      CollectDrawings(ChooseBranch(child), drawings);
+    else if (IsOneOf(child->Name, {"w:r", "w:ins"}))
+      CollectDrawings(child, drawings);
+  }
+}
+
 }  // namespace
+
+// The text of a box comes to stand in front of the paragraph. A picture above the box goes there with it, unless there
+// are others, which may stand beside it.
+void TReader::FindCaption(const TXML* par) {
+  at_.Figure = at_.Caption = nullptr;
+  std::vector<const TXML*> drawings, pictures;
+  CollectDrawings(par, drawings);
+  const auto dataOf = [](const TXML* drawing) {
+    return drawing->FindChild2("wp:anchor", "wp:inline")->FindChild("a:graphic")->FindChild("a:graphicData");
+  };
+  std::ranges::copy_if(drawings, std::back_inserter(pictures),
+                       [&](const TXML* drawing) { return Exists(dataOf(drawing)->FindChild("pic:pic")); });
+  if (pictures.size() != 1) return;
+  const auto box = std::ranges::find_if(drawings, [&](const TXML* drawing) {
+    return Exists(dataOf(drawing)->FindChild("wps:wsp")->FindChild("wps:txbx")) &&
+           StandsBelow(drawing->FindChild("wp:anchor"), pictures[0]->FindChild("wp:anchor"));
+  });
+  if (box == drawings.end()) return;
+  at_.Figure = pictures[0];
+  at_.Caption = *box;
+}
 
 // Null also for a picture outside of the package: that one is added as a link.
 std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation) {
@@ -121,7 +173,10 @@ void TReader::Drawing(const TXML* node) {
   if (!Exists(picture)) {
     const bool isChart = Exists(data->FindChild2("c:chart", "dgm:relIds")) || Exists(data->FindChild("cx:chart"));
     builder_.Lose(isChart ? lkObjects : lkDrawings);
-    return ShapeContents(node);
+    if (node == at_.Caption) figure_ = at_.Figure;
+    ShapeContents(node);
+    if (const TXML* figure = std::exchange(figure_, nullptr)) Drawing(figure);  // the box is empty
+    return;
   }
   const TXML* about = placement->FindChild("wp:docPr");
   std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(placement->FindChild("wp:extent")));

@@ -781,6 +781,32 @@ TEST(DocxReader, APictureAtTheLeftOfTheColumnIgnoresTheIndent) {
   EXPECT_EQ(left(again), 720);
 }
 
+TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
+  const auto drawing = [](int top, const string& data) {
+    return "<w:r><w:drawing><wp:anchor><wp:positionV relativeFrom='paragraph'><wp:posOffset>" + std::to_string(top) +
+           "</wp:posOffset></wp:positionV><wp:extent cx='635000' cy='635000'/><wp:wrapTopAndBottom/><a:graphic>" +
+           In("a:graphicData", data) + "</a:graphic></wp:anchor></w:drawing></w:r>";
+  };
+  const string picture = drawing(0, "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill></pic:pic>");
+  const auto box = [&](int top, const string& text) { return drawing(top, In("wps:wsp", In("wps:txbx", text))); };
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
+  const string anchor = "{shape anchor}{/shape anchor}";
+  const std::pair<string, string> cases[] = {
+      {R("a") + picture + box(640000, Box("b")), anchor + "b¶a¶"},
+      {box(640000, Box("b")) + picture + R("a"), anchor + "b¶a¶"},
+      {picture + box(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
+      {picture + box(640000, "<w:txbxContent/>") + R("a"), anchor + "a¶"},
+      {picture + picture + box(640000, Box("b")) + R("a"), "b¶" + anchor + anchor + "a¶"},
+  };
+  for (const auto& [runs, outline] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(runs), parts), dfDOCX));
+    EXPECT_EQ(Outline(doc), outline);
+  }
+}
+
 TEST(DocxReader, ALinkOnAPictureStandsRoundIt) {
   const auto picture = [](const string& id, const string& placement = "wp:inline") {
     return "<w:r><w:drawing><" + placement + "><wp:docPr id='1' name=''><a:hlinkClick r:id='" + id +
