@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "document/model/PageMeasures.h"
 #include "editing/DocEditing.h"
@@ -49,6 +50,24 @@ int EndSection(TDocEditing& doc, int par, TBreakKind kind, TSeam& seam) {
   return added;
 }
 
+void PassPageNumber(TDocEditing& doc, TSection& from, TSection& to) {
+  if (from.PageNumberStart < 0 || to.PageNumberStart >= 0 || from.PageNumberFormat != to.PageNumberFormat) return;
+  TSectionSettings counting = from, first = to;
+  first.PageNumberStart = std::exchange(counting.PageNumberStart, -1);
+  doc.SetSectionSettings(from, counting);
+  doc.SetSectionSettings(to, first);
+}
+
+// The pages behind a cover begin with a number of their own, whichever chapter is the first. One that is counted apart
+// from what follows keeps its number.
+void MoveSections(TDocEditing& doc, const TParBlock& pars, int before) {
+  TSection& moved = *doc.GetSection(pars.First);
+  if (pars.Last < doc.GetStoryEnd(stMainText)) PassPageNumber(doc, moved, *doc.GetSection(pars.Last + 1));
+  if (before < pars.First && doc.GetSection(before)->FirstPar == before)
+    PassPageNumber(doc, *doc.GetSection(before), moved);
+  MoveParBlocks(doc, {pars}, before);
+}
+
 // What lies in parts of sections becomes sections of its own for the way. Those that look like the text round their new
 // place join it.
 void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
@@ -83,7 +102,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     first += added;
     last += added;
   }
-  MoveParBlocks(doc, {pars}, before);
+  MoveSections(doc, pars, before);
 
   int place = doc.GetPostActions().Caret.Par;
   doc.UpdateSectionRanges();
@@ -113,7 +132,8 @@ void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
   if (!whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart)))
     return MoveWithSections(doc, pars, before, endsPart);
-  if (!endsPart || whole) return MoveParBlocks(doc, {pars}, before);
+  if (whole) return MoveSections(doc, pars, before);
+  if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 
   while (before > 0 && IsBreakAlone(*doc.Pars[before - 1])) before--;
   const TSection* ended = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;

@@ -453,6 +453,37 @@ TEST_F(HeadingsTest, AHeaderOfAllPagesStaysOne) {
   }
 }
 
+TEST_F(HeadingsTest, TheBodyBeginsWithItsPageNumberWhicheverChapterComesFirst) {
+  Write(u"xS1aSwS1b1cSwS1d");
+  Doc.Sections[2]->PageSetup.Landscape = Doc.Sections[4]->PageSetup.Landscape = 1;
+  Doc.Sections[1]->PageNumberStart = 1;
+  const auto numbered = [&] {  // the chapters that begin with a number of their own, by their text
+    Doc.UpdateSectionRanges();
+    std::u16string chapters;
+    for (const auto& section : Doc.Sections) {
+      if (section->PageNumberStart >= 0) chapters += Doc.Pars[section->FirstPar + 1]->GetChar(0);
+    }
+    return chapters;
+  };
+  const auto move = [&](int chosen, int place) {
+    Choose({chosen}).MoveBefore(place);
+    const std::u16string found = numbered();
+    if (Doc.CanUndo()) Doc.Undo();
+    return found;
+  };
+  for (const int chosen : {0, 1, 2, 3}) {
+    for (const int place : {-1, 0, 1, 2, 3}) {
+      const char16_t first = chosen == 0 && (place < 0 || place > 1) ? u'b' : place == 0 ? u"abcd"[chosen] : u'a';
+      EXPECT_EQ(move(chosen, place), std::u16string(1, first)) << chosen << " " << place;
+    }
+  }
+  Doc.Sections[5]->PageNumberStart = 1;  // an annex, which keeps its own
+  EXPECT_EQ(move(0, 2), u"bd");
+  EXPECT_EQ(move(0, -1), u"bd");
+  EXPECT_EQ(move(1, 0), u"bd");
+  EXPECT_EQ(numbered(), u"ad");
+}
+
 TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
   Write(u"1aS1bS1c1d1e");
   Doc.Sections[1]->Format.ColumnCount = 2;
