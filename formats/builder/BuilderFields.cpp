@@ -306,8 +306,11 @@ void TLoadBuilder::FillEmptyField(TField& field) {
         drop();
         return Filler.Text(u"☐");
       }
-      const std::u16string drawn =
-          field.Code.starts_with(u"EQ ") ? EquationText(field.Code) : ButtonText(field.Code).value_or(u"");
+      if (field.Code.starts_with(u"EQ ")) {
+        Formula(EquationOf(field.Code));
+        break;
+      }
+      const std::u16string drawn = ButtonText(field.Code).value_or(u"");
       // What will show something has a blank till then, which keeps the format for it.
       const bool waits =
           counted || CanUpdateField(field) || IsTable(field.Type) || field.GetTypeName() == "FORMDROPDOWN";

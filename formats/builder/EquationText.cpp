@@ -3,18 +3,16 @@
 #include <algorithm>
 #include <vector>
 
-#include "foundation/text/Text.h"
-#include "platform/Nls.h"
-
 namespace {
 
 bool IsAsciiLetter(char16_t c) { return (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z'); }
 
-// As an operand of a fraction.
-std::u16string Grouped(const std::u16string& text) {
-  const auto isSimple = [](char16_t c) { return IsCharAlphaNumericW(c) || c == u',' || c == u'.'; };
-  const bool inBrackets = text.starts_with(u'(') && text.find(u')') == text.size() - 1;
-  return inBrackets || std::ranges::all_of(text, isSimple) ? text : u"(" + text + u")";
+TFormula Ruby(const TFormula& sounds, const TFormula& word) {
+  std::u16string text;
+  for (const TFormula::TPiece& piece : word.Pieces()) text += piece.Text;
+  text += u" (";
+  for (const TFormula::TPiece& piece : sounds.Pieces()) text += piece.Text;
+  return TFormula(text + u")");
 }
 
 class TEquation {
@@ -22,7 +20,8 @@ class TEquation {
   explicit TEquation(std::u16string_view code) : code_(code), separator_(code.find(u';') != code.npos ? u';' : u',') {}
 
   // Up to the end, or, of an argument, to what ends it.
-  std::u16string ReadText(int depth) {
+  TFormula ReadText(int depth) {
+    std::vector<TFormula> parts;
     std::u16string text;
     for (int open = 0; at_ < code_.size(); at_++) {
       const char16_t c = code_[at_];
@@ -32,15 +31,21 @@ class TEquation {
       }
       if (c == u'\\' && at_ + 1 < code_.size()) {
         at_++;
-        text += IsAsciiLetter(code_[at_]) && depth < Deepest ? ReadPart(depth) : std::u16string(1, code_[at_]);
+        if (IsAsciiLetter(code_[at_]) && depth < Deepest) {
+          parts.emplace_back(std::exchange(text, {}));
+          parts.push_back(ReadPart(depth));
+        } else {
+          text += code_[at_];
+        }
         continue;
       }
       if (depth > 0 && open == 0 && (c == separator_ || c == u')')) break;
       open += (c == u'(') - (c == u')');
-      text += c;
+      if (c != u' ' || !text.empty() || !parts.empty()) text += c;
     }
-    TrimSpacesW(text);
-    return text;
+    text.resize(text.find_last_not_of(u' ') + 1);
+    parts.emplace_back(text);
+    return TFormula::Row(std::move(parts));
   }
 
  private:
@@ -55,28 +60,36 @@ class TEquation {
   }
 
   // "\f(1;2)", from its letter to its last character. Options may stand in front of the arguments: "\s\up8(2)".
-  std::u16string ReadPart(int depth) {
+  TFormula ReadPart(int depth) {
     const char16_t kind = code_[at_] | 0x20;
+    const size_t begin = at_;
     for (; at_ < code_.size() && code_[at_] != u'('; at_++) {
       if (code_[at_] == u'\\') at_++;  // a bracket to be drawn may follow
     }
+    at_ = std::min(at_, code_.size());
+    const std::u16string_view options = code_.substr(begin, at_ - begin);
     // Sounds written above a word.
-    const bool isRuby = kind == u'o' && code_.substr(std::min(at_, code_.size())).starts_with(u"(\\s\\up");
-    std::vector<std::u16string> arguments;
+    const bool isRuby = kind == u'o' && code_.substr(at_).starts_with(u"(\\s\\up");
+    std::vector<TFormula> arguments;
     while (at_ < code_.size() && code_[at_] != u')') {
       at_++;
       arguments.push_back(ReadText(depth + 1));
     }
-    if (kind == u'f' && arguments.size() == 2) return Grouped(arguments[0]) + u"/" + Grouped(arguments[1]);
-    if (isRuby && arguments.size() == 2) return arguments[1] + u" (" + arguments[0] + u")";
-    std::u16string text;
-    for (const std::u16string& argument : arguments) {
-      if (kind == u'r' && &argument == &arguments.back())
-        text += u"√(" + argument + u")";
-      else
-        text += (text.empty() ? u"" : u" ") + argument;
+    if (arguments.size() == 2) {
+      TFormula &first = arguments[0], &second = arguments[1];
+      if (kind == u'f') return TFormula::Fraction(std::move(first), std::move(second));
+      if (kind == u'r') return TFormula::Root(std::move(first), std::move(second));
+      if (isRuby) return Ruby(first, second);
     }
-    return kind == u'b' ? u"(" + text + u")" : text;
+    if (arguments.size() == 1) {
+      TFormula& only = arguments[0];
+      if (kind == u'r') return TFormula::Root({}, std::move(only));
+      if (options.starts_with(u"s\\up")) return TFormula::Indexed({}, {}, std::move(only));
+      if (options.starts_with(u"s\\do")) return TFormula::Indexed({}, std::move(only), {});
+      if (kind != u'b') return std::move(only);
+    }
+    TFormula text = TFormula::Table(std::move(arguments), u" ");
+    return kind == u'b' ? TFormula::Enclosed(u"(", std::move(text), u")") : text;
   }
 
   std::u16string_view code_;
@@ -86,7 +99,7 @@ class TEquation {
 
 }  // namespace
 
-std::u16string EquationText(std::u16string_view code) {
+TFormula EquationOf(std::u16string_view code) {
   code.remove_prefix(std::min(code.find(u' '), code.size()));
   return TEquation(code).ReadText(0);
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include <string>
-#include <string_view>
+#include "formats/builder/Formula.h"
 
-// What the code of an EQ field draws, in a line of text: "1/2", "√(x)", a word with its sounds as "東 (tō)"; of all
-// else the arguments, one behind the other.
-std::u16string EquationText(std::u16string_view code);
+// What the code of an EQ field draws: "1/2", "√x", a word with its sounds as "東 (tō)"; of all else the arguments, one
+// behind the other.
+TFormula EquationOf(std::u16string_view code);

@@ -160,7 +160,8 @@ TFormula TFormula::Row(std::vector<TFormula> parts) {
     const auto isFunction = [&](const TFormula& each) {
       return each.bond_ == Open && IsCharAlphaW(each.SignAt(false));
     };
-    bool needsBrackets = isTied && part.pieces_.front().Position != vpBaseline;
+    // Raised text in front of its sign, as in ³√x, would go with what stands before it.
+    bool needsBrackets = isTied && part.pieces_.front().Position != vpBaseline && part.SignAt(false) != u'\n';
     if (part.bond_ == Quotient) needsBrackets |= isTied || ties;
     if (part.isRoot_ || isFunction(part)) needsBrackets |= ties && !isFunction(joined[i + 1]);
     if (isFunction(part) && IsCharAlphaNumericW(before)) row.Append(u" ");

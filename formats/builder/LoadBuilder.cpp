@@ -5,6 +5,7 @@
 
 #include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
+#include "formats/builder/Formula.h"
 
 void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
   constexpr int32_t largest = 1 << 20;
@@ -37,6 +38,15 @@ void TLoadBuilder::Text(std::u16string_view text) {
   constexpr size_t longestInstruction = 1 << 20;
   if (!InInstruction()) return Filler.Text(text);
   if (fields_.back().Instruction.size() < longestInstruction) fields_.back().Instruction += text;
+}
+
+void TLoadBuilder::Formula(const TFormula& formula) {
+  const int32_t position = Filler.Format[cpVertPos];
+  for (const TFormula::TPiece& piece : formula.Pieces()) {
+    if (piece.Position != vpBaseline) Filler.Format[cpVertPos] = piece.Position;
+    Text(piece.Text);
+    Filler.Format[cpVertPos] = position;
+  }
 }
 
 void TLoadBuilder::Special(TSpecialChar code) {

@@ -32,6 +32,8 @@ std::u16string ShownVariable(const TField& field);
 // Whether references to footnotes, or to endnotes, have the character style of this name (see NoteReferenceStyleName).
 bool IsNoteReferenceStyle(std::u16string_view name, bool endnotes);
 
+class TFormula;
+
 class TLoadBuilder {
  public:
   explicit TLoadBuilder(TLoadContext& context);
@@ -41,7 +43,8 @@ class TLoadBuilder {
 
   // --- Text (LoadBuilder.cpp)
   TParFiller Filler;  // of the story being read; Filler.Format is that of all that is added next, marks included
-  void Text(std::u16string_view text);          // inside an instruction it is part of that
+  void Text(std::u16string_view text);  // inside an instruction it is part of that
+  void Formula(const TFormula& formula);
   void Special(TSpecialChar code);              // for the breaks of pages and columns see Break
   void Break(TSpecialChar code, bool inTable);  // a line break where pages and columns can't end
   void AddShape(

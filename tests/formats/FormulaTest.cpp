@@ -46,6 +46,7 @@ TEST(Formula, KeepsItsMeaningInALine) {
       {Over(Root(S(u"x")), Root(S(u"y"))), "(√x)/√y"},
       {Over(F::Row({S(u"2"), Root(S(u"x"))}), S(u"3")), "(2√x)/3"},
       {Raised(ratio, S(u"2")), "(a/b)<2>"},
+      {F::Row({S(u"x"), Raised({}, S(u"2"))}), "x<2>"},
       {Raised(square, S(u"3")), "(x<2>)<3>"},
       {Raised(S(u"a+b"), S(u"2")), "a+b<2>"},
       {Raised(S(u"e"), F::Row({S(u"−"), square})), "e<−x²>"},

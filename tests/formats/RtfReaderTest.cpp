@@ -95,7 +95,8 @@ const TCase cases[] = {
     {"Equations",
      R"({\rtf1{\field{\*\fldinst EQ \\f(1,5;2)}}{\field{\*\fldinst EQ \\x(trois oeufs) \\* MERGEFORMAT}}{\field{\*\fldinst EQ \\f(a+\\r(3;x);\\b\\bc\\\{(y\\s\\up8(2)))}})"
      R"({\field{\*\fldinst EQ \\* "Font:MS Mincho" \\* hps10 \\o\\ad(\\s\\up 9(haut),bas)}}\par})",
-     "{field}1,5/2{/field}{field}trois oeufs{/field}{field}(a+3√(x))/(y2){/field}{field}bas (haut){/field}¶\n"},
+     "{field}1,5/2{/field}{field}trois oeufs{/field}{field}(a+{VertPos 1}3{VertPos 0}√x)/(y{VertPos 1}2{VertPos "
+     "0}){/field}{field}bas (haut){/field}¶\n"},
     {"NumbersOfParagraphs",
      R"({\rtf1{\b{\field{\*\fldinst AUTONUM}}}{\field{\*\fldinst AUTONUM}{\fldrslt}}\par{\field{\*\fldinst AUTONUM \\* ROMAN}}\par)"
      R"(\outlinelevel0{\field{\*\fldinst AUTONUMLGL}}\par\pard{\field{\*\fldinst AUTONUMLGL}}\par{\field{\*\fldinst AUTONUMLGL}}\par})",

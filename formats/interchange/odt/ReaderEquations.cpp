@@ -13,13 +13,7 @@ bool TReader::Equation(const TXML* object) {
   html::TTree tree(content);
   const html::TNode* equation = tree.Root().Child("math");
   if (!equation) return false;
-  const TFormula formula = html::FormulaOf(*equation);
-  const int32_t position = builder_.Filler.Format[cpVertPos];
-  for (const TFormula::TPiece& piece : formula.Pieces()) {
-    if (piece.Position != vpBaseline) builder_.Filler.Format[cpVertPos] = piece.Position;
-    builder_.Text(piece.Text);
-    builder_.Filler.Format[cpVertPos] = position;
-  }
+  builder_.Formula(html::FormulaOf(*equation));
   return true;
 }
 
