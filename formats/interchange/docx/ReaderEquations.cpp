@@ -19,17 +19,25 @@ std::u16string_view Sign(const TXML* props, std::string_view name, std::u16strin
   return Exists(sign) ? sign->Attr("m:val") : usual;
 }
 
-std::vector<TFormula> FormulasIn(const TXML* node);
+// In lines below each other, "&" marks what stands below what, and "#" the number at the end of the line.
+std::u16string WithoutMarks(std::u16string_view text) {
+  std::u16string shown(text);
+  std::erase(shown, u'&');
+  std::ranges::replace(shown, u'#', u'\u2003');
+  return shown;
+}
 
-TFormula FormulaOf(const TXML* node) {
+std::vector<TFormula> FormulasIn(const TXML* node, bool inLines);
+
+TFormula FormulaOf(const TXML* node, bool inLines) {
   const std::string_view name = node->Name;
   const TXML* props = XMLNullNode;
   for (const TXML* child : *node) {
     if (child->Name.ends_with("Pr")) props = child;
   }
-  const auto part = [&](std::string_view child) { return TFormula::Row(FormulasIn(node->FindChild(child))); };
+  const auto part = [&](std::string_view child) { return TFormula::Row(FormulasIn(node->FindChild(child), inLines)); };
   const bool isAtTop = Sign(props, "m:pos", u"bot") == u"top";
-  if (IsOneOf(name, {"m:t", "w:t"})) return TFormula(node->Text);
+  if (IsOneOf(name, {"m:t", "w:t"})) return TFormula(inLines ? WithoutMarks(node->Text) : std::u16string(node->Text));
   if (name == "m:f") {
     if (Sign(props, "m:type", u"bar") == u"noBar") return TFormula::Table({part("m:num"), part("m:den")}, u"; ");
     return TFormula::Fraction(part("m:num"), part("m:den"));
@@ -47,7 +55,7 @@ TFormula FormulaOf(const TXML* node) {
   }
   if (name == "m:d") {
     return TFormula::Enclosed(Sign(props, "m:begChr", u"("),
-                              TFormula::Table(FormulasIn(node), Sign(props, "m:sepChr", u"|")),
+                              TFormula::Table(FormulasIn(node, inLines), Sign(props, "m:sepChr", u"|")),
                               Sign(props, "m:endChr", u")"));
   }
   if (name == "m:acc") return TFormula::Accented(part("m:e"), Sign(props, "m:chr", u"\u0302"));
@@ -58,18 +66,18 @@ TFormula FormulaOf(const TXML* node) {
     return isAtTop ? TFormula::Indexed(TFormula(sign), part("m:e"), {})
                    : TFormula::Indexed(TFormula(sign), {}, part("m:e"));
   }
-  if (IsOneOf(name, {"m:m", "m:eqArr"})) return TFormula::Table(FormulasIn(node), u"; ");
-  if (name == "m:mr") return TFormula::Table(FormulasIn(node), u" ");
-  return TFormula::Row(FormulasIn(node));
+  if (IsOneOf(name, {"m:m", "m:eqArr"})) return TFormula::Table(FormulasIn(node, inLines || name == "m:eqArr"), u"; ");
+  if (name == "m:mr") return TFormula::Table(FormulasIn(node, inLines), u" ");
+  return TFormula::Row(FormulasIn(node, inLines));
 }
 
-std::vector<TFormula> FormulasIn(const TXML* node) {
+std::vector<TFormula> FormulasIn(const TXML* node, bool inLines) {
   std::vector<TFormula> formulas;
   const bool isRun = IsOneOf(node->Name, {"m:r", "w:r"});
   for (const TXML* child : *node) {
     if (child->Name.ends_with("Pr") || IsOneOf(child->Name, {"w:del", "w:moveFrom"})) continue;
     const bool isItem = isRun && !IsOneOf(child->Name, {"m:t", "w:t"});
-    formulas.push_back(isItem ? TFormula::OfItem(child) : FormulaOf(child));
+    formulas.push_back(isItem ? TFormula::OfItem(child) : FormulaOf(child, inLines));
   }
   return formulas;
 }
@@ -84,7 +92,7 @@ void TReader::Ruby(const TXML* node) {
 
 void TReader::Equation(const TXML* node) {
   builder_.Lose(lkEquations);
-  const TFormula formula = FormulaOf(node);
+  const TFormula formula = FormulaOf(node, false);
   for (const TFormula::TPiece& piece : formula.Pieces()) {
     builder_.Filler.Format = at_.Base;
     if (piece.Position != vpBaseline) builder_.Filler.Format[cpVertPos] = piece.Position;

@@ -106,8 +106,9 @@ const TCase cases[] = {
     {"FormulasOfOtherShapes",
      P("<m:oMath><m:bar><m:barPr><m:pos m:val='top'/></m:barPr><m:e><m:r><m:t>T</m:t></m:r></m:e></m:bar><m:r><w:br/>"
        "</m:r><m:d><m:e><m:f><m:fPr><m:type m:val='noBar'/></m:fPr><m:num><m:r><m:t>n</m:t></m:r></m:num><m:den><m:r>"
-       "<m:t>k</m:t></m:r></m:den></m:f></m:e></m:d><w:del><m:r><m:t>x</m:t></m:r></w:del></m:oMath>"),
-     "T\u0305{line}(n; k)¶", true},
+       "<m:t>k</m:t></m:r></m:den></m:f></m:e></m:d><w:del><m:r><m:t>x</m:t></m:r></w:del><m:eqArr><m:e>"
+       "<m:r><m:t>&amp;=1#2</m:t></m:r></m:e></m:eqArr></m:oMath>"),
+     "T\u0305{line}(n; k)(=1\u20032)¶", true},
     {"HiddenText", P("<w:r><w:rPr><w:vanish/></w:rPr><w:t>a</w:t></w:r>"), "a¶", true},
     {"ADeletedMarkJoinsParagraphs", P(R("a"), "<w:rPr><w:del/></w:rPr>") + P(R("b")), "ab¶", true},
     {"SectionsOnce", P(R("a"), "<w:sectPr/>") + P(R("b")) + "<w:sectPr/>", "a{section}b¶"},
