@@ -112,8 +112,8 @@ void CollectDrawings(const TXML* node, std::vector<const TXML*>& drawings) {
 
 }  // namespace
 
-// The text of a box comes to stand in front of the paragraph. A picture above the box goes there with it, unless there
-// are others, which may stand beside it.
+// The text of a box comes to stand in front of the paragraph. A picture above the box goes there with it, unless it
+// would cover the text, or there are others, which may stand beside it.
 void TReader::FindCaption(const TXML* par) {
   at_.Figure = at_.Caption = nullptr;
   std::vector<const TXML*> drawings, pictures;
@@ -123,7 +123,7 @@ void TReader::FindCaption(const TXML* par) {
   };
   std::ranges::copy_if(drawings, std::back_inserter(pictures),
                        [&](const TXML* drawing) { return Exists(dataOf(drawing)->FindChild("pic:pic")); });
-  if (pictures.size() != 1) return;
+  if (pictures.size() != 1 || Exists(pictures[0]->FindChild("wp:anchor")->FindChild("wp:wrapNone"))) return;
   const auto box = std::ranges::find_if(drawings, [&](const TXML* drawing) {
     return Exists(dataOf(drawing)->FindChild("wps:wsp")->FindChild("wps:txbx")) &&
            StandsBelow(drawing->FindChild("wp:anchor"), pictures[0]->FindChild("wp:anchor"));

@@ -799,6 +799,8 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
       {box(640000, Box("b")) + picture + R("a"), anchor + "b¶a¶"},
       {picture + box(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
       {picture + box(640000, "<w:txbxContent/>") + R("a"), anchor + "a¶"},
+      {std::regex_replace(picture, std::regex("wrapTopAndBottom"), "wrapNone") + box(640000, Box("b")) + R("a"),
+       "b¶" + anchor + "a¶"},
       {picture + picture + box(640000, Box("b")) + R("a"), "b¶" + anchor + anchor + "a¶"},
   };
   for (const auto& [runs, outline] : cases) {
