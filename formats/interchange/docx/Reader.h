@@ -60,6 +60,7 @@ class TReader {
   void Drawing(const TXML* node);
   void FindCaption(const TXML* par);
   void ShapeContents(const TXML* node);
+  void GroupedPicture(const TXML* picture);
   std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation);
   std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
   void VmlShape(const TXML* node);
@@ -132,7 +133,7 @@ class TReader {
   };
   std::array<TNotes, 2> notes_;       // by NoteKinds
   const TXML* markedNote_ = nullptr;  // a reference that waits for its own mark, the next text
-  const TXML* figure_ = nullptr;      // a picture that waits for the paragraph of its caption
+  const TXML* figure_ = nullptr;      // a picture that waits for its caption
   std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   std::set<std::u16string_view> deletedBookmarks_;                          // ids

@@ -99,6 +99,21 @@ bool StandsBelow(const TXML* box, const TXML* picture) {
   return top.IsComparable(above) && top.Start + top.Length / 2 >= above.Start + above.Length && !isApart;
 }
 
+// A group of a picture and the box below it, and nothing else that would be kept.
+bool IsCaptionedPicture(const TXML* group) {
+  const TXML *picture = group->FindChild("pic:pic"), *box = group->FindChild("wps:wsp");
+  const auto placeOf = [](const TXML* shape, std::string_view props) {
+    return shape->FindChild(props)->FindChild("a:xfrm");
+  };
+  const TXML *above = placeOf(picture, "pic:spPr"), *below = placeOf(box, "wps:spPr");
+  const auto lengthOf = [](const TXML* place) { return int64_t{Number(place->FindChild("a:ext"), "cy", 0)}; };
+  const auto topOf = [](const TXML* place) { return int64_t{Number(place->FindChild("a:off"), "y", 0)}; };
+  int shapes = 0;
+  for (const TXML* child : *group) shapes += !child->Name.ends_with("Pr");
+  return shapes == 2 && Exists(above) && Exists(box->FindChild("wps:txbx")) &&
+         topOf(below) + lengthOf(below) / 2 >= topOf(above) + lengthOf(above);
+}
+
 void CollectDrawings(const TXML* node, std::vector<const TXML*>& drawings) {
   for (const TXML* child : *node) {
     if (child->Name == "w:drawing")
@@ -201,11 +216,11 @@ void TReader::ShapeContents(const TXML* node) {
     if (name == "w:txbxContent") {
       TextBox(child);
     } else if (name == "pic:pic") {
-      const TXML* extent = child->FindChild("pic:spPr")->FindChild("a:xfrm")->FindChild("a:ext");
-      if (auto shape = DrawingPicture(child, ReadExtent(extent))) {
-        ReadDescription(*shape, child->FindChild("pic:nvPicPr")->FindChild("pic:cNvPr"));
-        builder_.AddShape(std::move(shape));
-      }
+      GroupedPicture(child);
+    } else if (name == "wpg:wgp" && IsCaptionedPicture(child)) {
+      figure_ = child->FindChild("pic:pic");
+      ShapeContents(child->FindChild("wps:wsp"));
+      if (const TXML* picture = std::exchange(figure_, nullptr)) GroupedPicture(picture);  // the box is empty
     } else if (name == "mc:AlternateContent") {
       ShapeContents(ChooseBranch(child));
     } else if (name != "v:shapetype") {
@@ -213,6 +228,14 @@ void TReader::ShapeContents(const TXML* node) {
       ShapeContents(child);
     }
   }
+}
+
+void TReader::GroupedPicture(const TXML* picture) {
+  const TXML* extent = picture->FindChild("pic:spPr")->FindChild("a:xfrm")->FindChild("a:ext");
+  std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(extent));
+  if (!shape) return;
+  ReadDescription(*shape, picture->FindChild("pic:nvPicPr")->FindChild("pic:cNvPr"));
+  builder_.AddShape(std::move(shape));
 }
 
 void TReader::VmlShape(const TXML* node) {
@@ -235,7 +258,16 @@ void TReader::VmlShape(const TXML* node) {
 void TReader::TextBox(const TXML* content) {
   builder_.Lose(lkDrawings);
   if (!content->HasChildren()) return;
-  if (builder_.BeginTextBox(InCell())) Story(*at_.Part, content);
+  if (!builder_.BeginTextBox(InCell())) return;
+  if (figure_ && figure_->Name == "pic:pic") {  // of a group: it gets a paragraph of its own above the caption
+    TParFormat caption, format = sheets_.CompleteParFormat({}, {});
+    sheets_.ReadParProps(caption, content->FindChild("w:p")->FindChild("w:pPr"));
+    format.Set(ppAlignment, sheets_.CompleteParFormat(caption, {})[ppAlignment]);
+    format.Set(ppKeepWithNext, 1);
+    GroupedPicture(std::exchange(figure_, nullptr));
+    builder_.EndPar(format);
+  }
+  Story(*at_.Part, content);
 }
 
 }  // namespace docx

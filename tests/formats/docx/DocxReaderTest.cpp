@@ -794,7 +794,18 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
       {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
       {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
   const string anchor = "{shape anchor}{/shape anchor}";
+  const auto group = [&](int top, const string& text) {
+    const auto place = [](int at) {
+      return "<a:xfrm><a:off y='" + std::to_string(at) + "'/><a:ext cx='635000' cy='635000'/></a:xfrm>";
+    };
+    return drawing(0, In("wpg:wgp", In("wps:wsp", In("wps:spPr", place(top)) + In("wps:txbx", text)) +
+                                        "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill>" +
+                                        In("pic:spPr", place(0)) + "</pic:pic>"));
+  };
   const std::pair<string, string> cases[] = {
+      {R("a") + group(640000, Box("b")), "{shape}¶b¶a¶"},
+      {group(0, Box("b")) + R("a"), "b¶{shape}a¶"},
+      {group(640000, "<w:txbxContent/>") + R("a"), "{shape}a¶"},
       {R("a") + picture + box(640000, Box("b")), anchor + "b¶a¶"},
       {box(640000, Box("b")) + picture + R("a"), anchor + "b¶a¶"},
       {picture + box(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
