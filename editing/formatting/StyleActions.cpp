@@ -335,6 +335,7 @@ void AdoptListIndents(TDocEditing& doc, TParFormat& format, int style) {
   for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
     if (doc.CaretParFormat[indent] != Unset) indents.Set(indent, doc.CaretParFormat[indent]);
   }
+  if (indents == before) return;  // it goes on counting with the others
   if (shared) {
     TAutoList* copy = doc.NewAutoList();
     copy->AssignWithPictures(definition, doc);
@@ -344,7 +345,7 @@ void AdoptListIndents(TDocEditing& doc, TParFormat& format, int style) {
         doc.FormatParagraphs(doc.GetParRange(par), TParFormat{{ppList, format[ppList]}});
       }
     }
-  } else if (indents != before) {
+  } else {
     FormatAutoList(doc, *list, definition);
   }
 }
