@@ -358,12 +358,16 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
 std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section) {
   const TSection* before = section.Index > 0 ? doc.Sections[static_cast<size_t>(section.Index) - 1].get() : nullptr;
   const bool behindAnnex = before && before->IsAnnex && !section.IsAnnex;
+  const bool hasTitlePage =
+      std::ranges::any_of(doc.Sections, [](const auto& each) { return each->PageSetup.TitlePage; });
   std::vector<std::pair<THeaderSlot, const TField*>> headers;
   for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
     const TField* shown = section.GetShownHeader(slot);
     // What nobody has written in is said only where it hides the header of an earlier section. LibreOffice would draw
-    // the borders of a blank one for left pages on a cover, also where left pages have none of their own.
-    const bool isIdle = (slot == hsEvenHeader || slot == hsEvenFooter) && !doc.Sections[0]->PageSetup.EvenOddHeaders;
+    // the borders of a blank one for left or first pages on a cover, also where these have none of their own.
+    const bool isIdle = slot == hsFirstHeader || slot == hsFirstFooter ? !hasTitlePage
+                        : slot == hsEvenHeader || slot == hsEvenFooter ? !doc.Sections[0]->PageSetup.EvenOddHeaders
+                                                                       : false;
     const auto isUnused = [&](const TField& header) {
       const bool isRuled = doc.Pars[doc.GetFieldRange(header).Start.Par]->Format[ppBorders] > 0;
       return (isIdle && isRuled && IsBlankHeader(doc, header)) || IsUnusedHeader(doc, header);

@@ -24,13 +24,6 @@ class TStaySavedStep : public TSubOperation {
   void Redo() override { Doc.SavedStep += Doc.SavedStep == Doc.UndoIndex; }
 };
 
-bool HasAny(const TSection& section, bool footers) {
-  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
-    if (section.HeaderFooters[slot] && IsFooterSlot(static_cast<int>(slot)) == footers) return true;
-  }
-  return false;
-}
-
 // What the document remembers of places in the header stays with its text.
 void KeepPlaces(TDocEditing& doc, const TResultPlaces& results) {
   TPostActions& asked = doc.PostActions;
@@ -78,8 +71,7 @@ void TDocEditing::AddMissingHeaders() {
         fields[slot] = NewField(fkHeaderFooter, AddedEmpty);
         TParList empty = EmptyHeader(*this, *fields[slot], slot);
         // A cover without a header beside pages that have one shows no line of it either.
-        if (std::ranges::any_of(
-                Sections, [&](const auto& other) { return HasAny(*other, IsFooterSlot(static_cast<int>(slot))); })) {
+        if (std::ranges::any_of(Sections, [&](const auto& other) { return other->HeaderFooters[slot]; })) {
           empty[0]->Format.Set(ppBorders, 0);
           empty[0]->Format.Set(ppShading, AutoColor);
         }
