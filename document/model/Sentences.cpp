@@ -153,11 +153,12 @@ bool IsStart(const TWordText& text, int offset) {
   std::u16string word(before.substr(static_cast<size_t>(from)));
   std::erase_if(word, IsCodeOrBlank);  // "ah !"
   constexpr std::u16string_view brackets = u"([{";
-  if (from > 0 && text[from - 1] == u'/') word.insert(0, 1, u'/');  // "km/h."
+  const bool isRate = from > 0 && text[from - 1] == u'/';  // "km/h."
+  if (isRate) word.insert(0, 1, u'/');
   const bool whole = from == 0 || word[0] == u'/' || text[from - 1] == u'–' || IsCodeOrBlank(text[from - 1]) ||
                      QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
   if (!next.empty() && IsLowerCaseCharW(next[0]) && IsTimeOfEntry(text, letters)) return false;
-  const char16_t sign = SignBeforeItem(text, from);
+  const char16_t sign = isRate ? char16_t(0) : SignBeforeItem(text, from);
   const bool isFirst = letters == from + 1 && (text[from] == u'1' || (text[from] | 0x20) == u'a');  // "Tabac : 0."
   const bool listed = ((sign == u':' && isFirst) || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);
   constexpr int longestNumber = 2;

@@ -177,6 +177,8 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"'s morgens. ijs ", "’s Morgens. IJs ", dutch},
       {"Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. puis à 8h. le week-end. la ",
        "Réun. du mois, insuf. pour un sous-dir. et 3 fois/sem. pendant un mois à 50 km/h. Puis à 8h. Le week-end. La "},
+      {"Il prend 5 mg/j. pendant un mois, puis 40 ml/h. en perfusion. il ",
+       "Il prend 5 mg/j. pendant un mois, puis 40 ml/h. en perfusion. Il "},
       {"La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans 5kg. de pré. il ",
        "La jambe gche. va, le pbre. signe, du lu. au ve. dès 8 h. env. sans 5kg. de pré. Il "},
       {"Il faut : 1. voir, 2. lire. puis le trés. vint.. sans Ph. de Sade. \"Viens.\" dit-il, \"oui\",\"non\" ? etc. ",
