@@ -151,11 +151,14 @@ TDisabledReason HasOneStyle(const TCommandCall& call) {
   return reason == Enabled && call.Doc().CaretParFormat[ppStyle] == Unset ? drSeveralStyles : reason;
 }
 
+// Directly, not through a style that has it.
 bool IsListUsedOutsideSelection(TDoc& doc, int32_t list) {
   const TCompoundFragment selection = NewSelectionFragment(doc);
   for (int par = 0; par < doc.Pars.Count(); par++) {
+    const TStyle* style = doc.Pars[par]->GetStyle();
+    if (doc.Pars[par]->Format[ppList] != list || (style && style->ParFormat[ppList] == list)) continue;
     const auto holds = [&](const TFragment& range) { return range.Start.Par <= par && par <= range.End.Par; };
-    if (doc.Pars[par]->Format[ppList] == list && std::none_of(selection.begin(), selection.end(), holds)) return true;
+    if (std::none_of(selection.begin(), selection.end(), holds)) return true;
   }
   return false;
 }

@@ -50,6 +50,17 @@ TEST_F(ParamCommandsTest, AnUnknownStyleIsMadeOfTheSelectionAndTakesNoListFromOt
   EXPECT_EQ(Doc.Pars[1]->GetList(), Doc.Pars[2]->GetList());
 }
 
+TEST_F(ParamCommandsTest, AStyleMadeOfAClauseCountsOnWithThoseOfTheOtherStyles) {
+  TAutoList* list = Doc.Pars[1]->GetList();
+  const int clause = Doc.Styles.IndexOfId(siHeading1);
+  Doc.Styles[clause]->ParFormat.Set(ppList, static_cast<int32_t>(list->Handle()));
+  for (const int par : {1, 2}) Doc.Pars[par]->Format.Set(ppStyle, clause);
+  Doc.SetCaretAt(2, 0);
+  Answer = Yes;
+  ExecuteParamCommand(cmSetStyle, {u"Point"});
+  EXPECT_EQ(Doc.Pars[2]->GetList(), list);
+}
+
 TEST_F(ParamCommandsTest, ThePainterCarriesAStyleUntilItIsGivenAFormat) {
   ExecuteCommand(cmFormatPainter);
   ExecuteParamCommand(cmSetStyle, {u"citation"});
