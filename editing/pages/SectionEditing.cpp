@@ -165,6 +165,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   TSectionSettings settings = model;
   settings.PageSetup = WithLineNumbersOf(model, GetPageSetupSection(model)->PageSetup);
   settings.PageSetup.TitlePage |= GetPageSetupSection(earlier)->PageSetup.TitlePage;
+  if (settings.PageNumberStart < 0) settings.PageNumberStart = earlier.PageNumberStart;
   settings.Format.BreakKind = later.Format.BreakKind;
   THeaderFooters headers = model.HeaderFooters;
   std::vector<TField*> unused;

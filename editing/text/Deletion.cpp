@@ -338,6 +338,16 @@ void CutRange(TDocEditing& doc, const TFragment& range) {
   doc.ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
 }
 
+// Of whole sections that go: what counted on behind them now begins with their number. Not with a 0, which a cover has
+// so that the text begins with 1.
+int32_t FindNumberOfFollowing(const std::vector<TSection*>& removed, const TSection& following) {
+  const auto isNumbered = [](const TSection* section) { return section->PageNumberStart >= 0; };
+  const auto found = std::find_if(removed.rbegin(), removed.rend(), isNumbered);
+  const bool countsOn = found != removed.rend() && following.PageNumberStart < 0 &&
+                        (*found)->PageNumberFormat == following.PageNumberFormat;
+  return countsOn ? (*found)->PageNumberStart : -1;
+}
+
 }  // namespace
 
 void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
@@ -400,6 +410,9 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
       RememberBeginning(doc, *survivor);
       if (settings.PageNumberStart < 0) settings.PageNumberStart = first.PageNumberStart;
       settings.PageSetup.TitlePage |= doc.GetPageSetupSection(first)->PageSetup.TitlePage;
+    } else if (const int32_t number = FindNumberOfFollowing(sections, *survivor); number > 0) {
+      RememberBeginning(doc, *survivor);
+      settings.PageNumberStart = number;
     }
   }
   CutRange(doc, range);

@@ -465,14 +465,16 @@ TEST_F(HeadingsTest, TheBodyBeginsWithItsPageNumberWhicheverChapterComesFirst) {
     }
     return chapters;
   };
+  constexpr int nowhere = -2;
   const auto move = [&](int chosen, int place) {
-    Choose({chosen}).MoveBefore(place);
+    TOutline outline = Choose({chosen});
+    place == nowhere ? outline.Delete(true) : outline.MoveBefore(place);
     const std::u16string found = numbered();
     if (Doc.CanUndo()) Doc.Undo();
     return found;
   };
   for (const int chosen : {0, 1, 2, 3}) {
-    for (const int place : {-1, 0, 1, 2, 3}) {
+    for (const int place : {nowhere, -1, 0, 1, 2, 3}) {
       const char16_t first = chosen == 0 && (place < 0 || place > 1) ? u'b' : place == 0 ? u"abcd"[chosen] : u'a';
       EXPECT_EQ(move(chosen, place), std::u16string(1, first)) << chosen << " " << place;
     }
@@ -481,6 +483,7 @@ TEST_F(HeadingsTest, TheBodyBeginsWithItsPageNumberWhicheverChapterComesFirst) {
   EXPECT_EQ(move(0, 2), u"bd");
   EXPECT_EQ(move(0, -1), u"bd");
   EXPECT_EQ(move(1, 0), u"bd");
+  EXPECT_EQ(move(0, nowhere), u"bd");
   EXPECT_EQ(numbered(), u"ad");
 }
 

@@ -438,7 +438,9 @@ TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
     std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
     TDocBuilder(doc).HeaderFooter(hsHeader, u"H2");
     doc.Sections[1]->PageSetup.Landscape = 1;
+    doc.Sections[0]->PageNumberStart = 5;
     doc.Act([&] { doc.Do.JoinSections(*doc.Sections[firstIsModel], *doc.Sections[!firstIsModel]); });
+    EXPECT_EQ(doc.Sections[0]->PageNumberStart, 5);
     EXPECT_EQ(doc.Text(), firstIsModel ? "a|b|H1|F1|" : "a|b|F1|H2|");
     EXPECT_EQ(Orientations(doc), firstIsModel ? "P" : "L");
     EXPECT_TRUE(doc.Pages[0]->HeaderField && doc.Pages[0]->FooterField);
