@@ -174,6 +174,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
     doc_.PostActions.Selection = doc_.Selection;
   };
   keepCaret();
+  const TCompoundFragment shown = doc_.Selection;
   bool laidOut = false;
   try {
     const TFlagScope running(doc_, {sfInEditAction, sfPaintLocked});
@@ -196,8 +197,9 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
   }
   doc_.EndOperation();
 
-  const bool changed = !step->Steps.empty();
-  if (changed || doc_.PostActions.FirstPage != TPostActions::None) {
+  const bool changed = !step->Steps.empty(), selects = doc_.Selection != shown;
+  if (selects) doc_.PostActions.RepaintRange = {};  // also what didn't change shows whether it is selected
+  if (changed || selects || doc_.PostActions.FirstPage != TPostActions::None) {
     const bool still = keepsView || flags[sfNoCaretScroll];
     const TFlagScope view(doc_, {}, {sfNoCaretScroll});
     flags.set(sfNoCaretScroll, still);

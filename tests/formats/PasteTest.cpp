@@ -2119,6 +2119,23 @@ TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
   }
 }
 
+TEST(Paste, CellsThatStayAsTheyWereLookSelectedNoMore) {
+  TDoc doc;
+  TDocBuilder(doc).Row({u"a", u"b"}).Row({u"c", u"d"}).Par();
+  TPictureWindow window(doc, 1000, 700);
+  doc.Repaint();
+  const auto isTinted = [&] {
+    const POINT cell = doc.GetLineOrigin(*doc.Pars[3]->Lines[0]);
+    return PixelAt(window.Picture, cell.x + 100, cell.y + 5) != 0xFFFFFF;
+  };
+  for (const char* pasted : {"only the first one changes", "all are there"}) {
+    doc.Select(doc.GetTableRange(0));
+    EXPECT_TRUE(isTinted());
+    ASSERT_TRUE(doc.Paste(TPasteData::FromText(u"x\tb\nc\td\n")));
+    EXPECT_FALSE(isTinted()) << pasted;
+  }
+}
+
 TEST(Paste, PicturesInTextFindRoomInTheColumn) {
   TDoc source, target;
   ASSERT_TRUE(
