@@ -16,6 +16,7 @@
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
 #include "editing/text/CarriedPictures.h"
+#include "editing/text/PictureRoom.h"
 #include "editing/undo/Memory.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/UndoKinds.h"
@@ -1258,8 +1259,23 @@ void TDocActions::FormatListLevel(bool larger) {
   Run(daFormatListLevel, [&] { doc_.FormatListLevel(larger, true); });
 }
 
+// Numbers alone in cells that are too narrow for their indents stand at the edge: other programs would wrap them.
+static std::unique_ptr<TAutoList> FitToCells(TDocEditing& doc, const TAutoList& definition) {
+  auto fitted = std::make_unique<TAutoList>();
+  fitted->AssignLevels(definition);
+  const std::vector<int> items = GetItemsToBe(doc);
+  const int32_t indent = definition.Level(0).ParFormat[ppLeftIndent];
+  const bool areNarrow = !items.empty() && std::ranges::all_of(items, [&](int par) {
+    return doc.IsInTable(par) && doc.GetParLength(par) == 1 && GetPictureRoom(doc, par).cx <= indent;
+  });
+  if (!areNarrow) return fitted;
+  SetIndents(fitted->Levels[0].ParFormat, {});
+  fitted->Levels[0].Follow = followNothing;
+  return fitted;
+}
+
 void TDocActions::ApplyAutoList(const TAutoList& definition) {
-  const auto apply = [&] { doc_.ApplyAutoList(ListToApply(doc_, definition)); };
+  const auto apply = [&] { doc_.ApplyAutoList(ListToApply(doc_, *FitToCells(doc_, definition))); };
   Run(daApplyAutoList, [&] { CarryPictures(doc_, Target(), apply); });
 }
 

@@ -28,6 +28,26 @@ std::string Labels(TUndoneDoc& doc) {
 
 }  // namespace
 
+TEST(ListEditing, NumbersAloneInNarrowCellsStandAtTheirEdge) {
+  for (const int32_t width : {567, 3000}) {
+    TUndoneDoc doc;
+    TRowFormat row;
+    row.Cells.resize(2);
+    row.Cells[0].RightEdge = width;
+    row.Cells[1].RightEdge = 6000;
+    TDocBuilder(doc).Row({u"", u"a"}, row).Row({u"", u"b"}, row).Par();
+    doc.PaginateAll();
+    TAutoList list;
+    list.SingleLevel = true;
+    list.Levels[0].ParFormat = {{ppLeftIndent, 720}, {ppFirstIndent, -360}};
+    doc.Selection = TCompoundFragment(doc.GetCellRange(0));
+    doc.Selection.Add(doc.GetCellRange(3));
+    doc.Do.ApplyAutoList(list);
+    ASSERT_TRUE(doc.Pars[0]->GetList() && doc.Pars[3]->GetList());
+    EXPECT_EQ(doc.Pars[3]->Format[ppLeftIndent], width < 1000 ? 0 : 720);
+  }
+}
+
 TEST(ListEditing, TypedBulletsAndNumbersGo) {
   TUndoneDoc doc;
   TDocBuilder build(doc);
