@@ -218,6 +218,16 @@ size_t TAutocorrectLangOptions::FindOrdinalSuffix(std::u16string_view word) cons
   return listed ? word.size() - digits : 0;
 }
 
+size_t TAutocorrectLangOptions::FindRaisedEnd(std::u16string_view word) const {
+  if (const size_t suffix = FindOrdinalSuffix(word); suffix > 0 || word.empty() || !IsCharAlphaW(word[0]))
+    return suffix;
+  for (size_t at = 1; at < word.size(); at++) {
+    const std::u16string start(word.substr(0, at)), end(word.substr(at));
+    if (IsAllLowerW(end) && Ordinals.Matches(start + u"^^" + end)) return end.size();
+  }
+  return 0;
+}
+
 // --- Settings
 
 void TAutocorrectLangOptions::Load(TSettingsStorage& storage) {

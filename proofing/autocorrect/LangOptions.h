@@ -34,7 +34,7 @@ class TAutocorrectLangOptions {
   bool NonbrSpcs = false;
   TWordSet Abbreviations;  // "etc.": no sentence ends with them
   TWordSet Exceptions;     // never corrected
-  TWordSet Ordinals;       // "1^^er"; "#" is any number, or its first digits
+  TWordSet Ordinals;       // "1^^er"; "#" is any number, or its first digits; the user's may be others, as "M^^re"
   TWordSet GoodDoubles;    // "nous nous"
 
   TSeamPunctuation& Signs() const { return GetSeamPunctuation(Language); }
@@ -59,6 +59,7 @@ class TAutocorrectLangOptions {
   char16_t GetQuote(bool single, bool closing) const;
   char16_t ApostropheFor(std::u16string_view word) const;    // the one that it has, or that typing would give
   size_t FindOrdinalSuffix(std::u16string_view word) const;  // its length; 0 for a word that is no ordinal
+  size_t FindRaisedEnd(std::u16string_view word) const;      // likewise, also of the user's abbreviations
 
   void Load(TSettingsStorage& storage);
   void Save(TSettingsStorage& file) const;

@@ -250,7 +250,7 @@ TFinding FindTwoCapitals(TRuleSite& site) {
       u"der die das den dem ein ich sie wir und los las una gli che con per del het een";
   if (word.size() == 3 && !IsAmong(LowerCaseW(word), shortWords)) return {};
   if (word.size() < 3 || !IsUpperCaseCharW(word[0]) || !IsUpperCaseCharW(word[1]) || !IsLowerCaseCharW(word[2]) ||
-      !IsAllLowerW(word.substr(2)) || site.Options().FindOrdinalSuffix(word) > 0 || site.IsInField(bounds.From) ||
+      !IsAllLowerW(word.substr(2)) || site.Options().FindRaisedEnd(word) > 0 || site.IsInField(bounds.From) ||
       site.IsInAddress(bounds.From) || !HidesWord(site, bounds, word[0] + LowerCaseW(word.substr(1)))) {
     return {};
   }
@@ -510,7 +510,7 @@ static bool MayBeFriday(const TRuleSite& site, const TWordBounds& word) {
 }
 
 static TFinding RaisedEnding(const TRuleSite& site, const TWordBounds& word) {
-  const size_t suffix = site.Options().FindOrdinalSuffix(word.In(site.Text));
+  const size_t suffix = site.Options().FindRaisedEnd(word.In(site.Text));
   if (suffix == 0 || site.IsInAddress(word.From) || IsPowerOfTen(site, word.To) || MayBeFriday(site, word)) return {};
   // "2e-" and "4e" before a raised sign are no numbers, but electrons.
   const bool isCharge = IsPlusOrMinus(site.At(word.To)) && !IsWordLetter(site.At(word.To + 1));

@@ -217,6 +217,12 @@ TEST_F(Autocorrect, OnlyWhatHasComeSinceTheCaretIsCorrected) {
   }
 }
 
+TEST_F(Autocorrect, RaisesTheEndsOfOwnAbbreviations) {
+  for (const char16_t* word : {u"M^^re", u"v^^ve"}) GetAutocorrectManager().GetLangOptions(French).Ordinals.Add(word);
+  EXPECT_EQ(Levels(*Typed("Par Mre Aubin, la vve Péan. ")), ".....^^............^^.......");
+  EXPECT_EQ(Levels(*Typed("Vve Ier 2e ier #e mre MRE ")), ".^^..^^..^................");
+}
+
 TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1er an")), ".^^...");
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
