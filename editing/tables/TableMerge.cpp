@@ -196,6 +196,7 @@ void SplitTable(TDocEditing& doc) {
     row.Cell(c).RightEdge = right;
   }
   for (TText& text : row.Texts) text.Marked = true;
+  const bool isShaded = row.Cell(0).Shading != AutoColor;
   if (r > 0) TTableFrame(table).Close(table, r);
   table.WriteAndGo();
 
@@ -208,6 +209,7 @@ void SplitTable(TDocEditing& doc) {
   if (style && (style->IsHeading() || style->HasList()))  // an empty one would be listed or counted
     doc.ApplyStyle(doc.GetParRange(first), doc.Styles.IndexOfId(siNormal));
   RemoveListFormat(doc, doc.GetParRange(first));
+  if (isShaded) doc.FormatFont(doc.GetParRange(first), {{cpColor, AutoColor}});  // white would not be seen on the paper
   if (first > 0 && doc.IsInTable(first - 1))
     doc.FormatTableRows(first - 1, {});  // it may be narrower than the whole was
   doc.NormalizeTable(first + 1);

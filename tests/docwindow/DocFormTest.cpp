@@ -659,6 +659,20 @@ TEST_F(DocFormTest, ADoubleClickOpensTheHeaderAndLeavesIt) {
   EXPECT_FALSE(Doc.Sections[0]->HeaderFooters[hsHeader]);
 }
 
+TEST_F(DocFormTest, ADoubleClickAtTheFootOpensTheFooterThoughThereIsNone) {
+  TDocBuilder(Doc).Par(u"a");
+  Open();
+  Doc.SetZoom(50);
+  Run();
+  Doc.ScrollTo(0, Doc.Pages[0]->PixelRect.bottom);
+  Run();
+  const RECT page = Doc.Pages[0]->PixelRect;
+  User.DoubleClick(Form->GetHandle(), Form->DocToViewPixels({(page.left + page.right) / 2, page.bottom - 20}));
+  Run();
+  ASSERT_TRUE(Doc.EditedField);
+  EXPECT_EQ(Doc.EditedField, Doc.Pages[0]->FooterField);
+}
+
 TEST_F(DocFormTest, TypingOverAWholeHeaderStaysInIt) {
   Open();
   Type(u"Le texte");

@@ -832,6 +832,16 @@ TEST(Tables, TheLineBetweenTheHalvesHasNoNumber) {
   EXPECT_TRUE(doc.Pars[3]->GetList());
 }
 
+TEST(Tables, TheLineBetweenTheHalvesIsReadable) {
+  TTableDoc doc("a/b");
+  doc.GetTableRows(0)[1]->Cells[0].Shading = 0x800000;
+  doc.FormatFont(doc.GetParRange(2), {{cpColor, 0xFFFFFF}, {cpBold, 1}});
+  doc.Choose("10");
+  doc.Do.SplitTable();
+  EXPECT_EQ(doc.Pars[2]->GetPlainFormat(1)[cpColor], AutoColor);
+  EXPECT_EQ(doc.Pars[3]->GetPlainFormat(1)[cpColor], 0xFFFFFF);
+}
+
 TEST(Tables, AHeaderKeepsATableAtItsStart) {
   TTableDoc doc("x.");
   TDocBuilder(doc).HeaderFooter(hsHeader, u"titre");

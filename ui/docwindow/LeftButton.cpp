@@ -327,7 +327,11 @@ void TDocForm::LeftDoubleClick(const TWndMessage& message) {
   } else if (hit.CellBorder) {
     return;
   } else if (!Doc.EditedField && hit.InMargin) {
+    const RECT page = Doc.Pages[static_cast<size_t>(std::max(0, hit.Page))]->PixelRect;
+    const bool atFoot = !hit.HeaderFooter && point.y + Doc.ScrollY > (page.top + page.bottom) / 2;
     Doc.ToggleHeaderFooterEditing(hit.HeaderFooter, hit.Page);
+    if (atFoot && Doc.EditedField)  // there was none yet
+      Doc.EnterHeaderFooterEditing(Doc.Pages[static_cast<size_t>(Doc.EditedPage)]->FooterField, Doc.EditedPage);
     if (const THitInfo text = HitTest(point.x, point.y); text.HasPos) MoveCaretTo(text.Pos);
   } else if (Doc.EditedField && hit.Page >= 0 && !hit.InMargin) {
     const THitInfo text =
