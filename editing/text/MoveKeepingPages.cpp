@@ -59,12 +59,13 @@ void PassPageNumber(TDocEditing& doc, TSection& from, TSection& to) {
 }
 
 // The pages behind a cover begin with a number of their own, whichever chapter is the first. One that is counted apart
-// from what follows keeps its number.
+// from what follows keeps its number, and so does one that goes up among pages with other numbers, such as "iv".
 void MoveSections(TDocEditing& doc, const TParBlock& pars, int before) {
   TSection& moved = *doc.GetSection(pars.First);
-  if (pars.Last < doc.GetStoryEnd(stMainText)) PassPageNumber(doc, moved, *doc.GetSection(pars.Last + 1));
-  if (before < pars.First && doc.GetSection(before)->FirstPar == before)
-    PassPageNumber(doc, *doc.GetSection(before), moved);
+  TSection& place = *doc.GetSection(std::min(before, doc.GetStoryEnd(stMainText)));
+  const bool up = before < pars.First, countsOn = !up || place.PageNumberFormat == moved.PageNumberFormat;
+  if (countsOn && pars.Last < doc.GetStoryEnd(stMainText)) PassPageNumber(doc, moved, *doc.GetSection(pars.Last + 1));
+  if (up && place.FirstPar == before) PassPageNumber(doc, place, moved);
   MoveParBlocks(doc, {pars}, before);
 }
 

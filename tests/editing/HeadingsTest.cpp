@@ -484,7 +484,13 @@ TEST_F(HeadingsTest, TheBodyBeginsWithItsPageNumberWhicheverChapterComesFirst) {
   EXPECT_EQ(move(0, -1), u"bd");
   EXPECT_EQ(move(1, 0), u"bd");
   EXPECT_EQ(move(0, nowhere), u"bd");
-  EXPECT_EQ(numbered(), u"ad");
+
+  Doc.Sections[0]->PageNumberFormat = 3;  // there and back, by keys
+  Doc.SelectRanges(TFragment{{2, 0}, Doc.GetParEndPos(6)});
+  for (const bool up : {true, false}) {
+    for (const bool way : {up, !up}) Doc.Do.MoveParagraphs(way);
+    EXPECT_EQ(numbered(), u"ad") << up << WideToUtf8(Sections());
+  }
 }
 
 TEST_F(HeadingsTest, AChapterInColumnsKeepsThemForItself) {
