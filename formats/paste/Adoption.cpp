@@ -231,8 +231,7 @@ int TAdoption::FindOwnStyle(const TParFormat& format) const {
   return index < styles_.size() ? styles_[index] : 0;
 }
 
-// Some files have lists without numbers behind all headings; those that come in, and those that come to them, stay as
-// they look.
+// Some files have lists without numbers behind all headings; those that come to them stay as they look.
 const TStyle* TAdoption::FindListStyle(const TParFormat& format) const {
   const int index = FindOwnStyle(format);
   const TStyle* style = format[ppList] > 0 && index < doc_.Styles.Count() ? doc_.Styles[index] : nullptr;
