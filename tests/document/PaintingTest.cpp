@@ -13,27 +13,6 @@
 
 namespace {
 
-// How many pixels differ by more than a little; all of them when the sizes do.
-int CountDifferences(const TBitmap& a, const TBitmap& b, int tolerance = 0) {
-  if (a.GetWidth() != b.GetWidth() || a.GetHeight() != b.GetHeight()) return a.GetWidth() * a.GetHeight();
-  const auto width = static_cast<size_t>(a.GetWidth());
-  std::vector<uint32_t> first(width), second(width);
-  int count = 0;
-  for (int y = 0; y < a.GetHeight(); y++) {
-    a.GetRow(y, first.data());
-    b.GetRow(y, second.data());
-    for (size_t x = 0; x < width; x++) {
-      int worst = 0;
-      for (int shift = 0; shift < 24; shift += 8) {
-        worst = std::max(
-            worst, std::abs(static_cast<int>(first[x] >> shift & 0xFF) - static_cast<int>(second[x] >> shift & 0xFF)));
-      }
-      if (worst > tolerance) count++;
-    }
-  }
-  return count;
-}
-
 // Compares a part of a page with a picture among the fixtures. One that differs is left where the test runs.
 void ExpectLooksLike(TDocView& doc, const RECT& part, const std::string& name) {
   const auto page = PaintedPage(doc, 0);

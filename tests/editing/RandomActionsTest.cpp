@@ -92,6 +92,7 @@ TPasteData CopyAny(TTurn& t, bool cells) {
   doc.Selection = selection;
   doc.Caret = caret;
   doc.SelectionChanged();
+  doc.Repaint();
   return data;
 }
 
@@ -422,7 +423,7 @@ void RunSequence(unsigned seed) {
   FillDocument(doc, !comparesPages);
   LoadPainterCells(doc);  // none
   std::optional<TPictureWindow> window;
-  if (seed % 4 == 0) window.emplace(doc, 200, 150);
+  if (seed % 4 == 0) window.emplace(doc, 600, 400);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
   ASSERT_EQ(FindFault(doc), "");
   std::map<int32_t, std::string> states{{0, DumpState(doc)}};  // by the last step of each action
@@ -443,6 +444,7 @@ void RunSequence(unsigned seed) {
     const TAction& action = Actions[t.Below(std::size(Actions))];
     story += "; "s + action.Name + (selects ? " selected " : " ") + Describe(range);
     const std::string before = DumpDocument(doc);
+    if (window) doc.Repaint();
     doc.StateFlags.reset(sfActionChanged);
     const bool stops = seed % 5 == 0;
     const std::string whole = stops ? DumpState(doc) : "";
@@ -453,6 +455,12 @@ void RunSequence(unsigned seed) {
       continue;
     }
     ASSERT_EQ(FindFault(doc), "") << story << "\n" << before << "\n" << DumpDocument(doc);
+    if (window && !doc.IsDraft()) {
+      TBitmap shown;
+      shown.Assign(&window->Picture);
+      doc.Repaint();
+      ASSERT_EQ(CountDifferences(shown, window->Picture), 0) << "something was not painted: " << story;
+    }
     if (comparesPages && !doc.EditedField) {
       const auto [kept, fresh] = LayOutAnew(doc);
       ASSERT_EQ(kept, fresh) << story;
