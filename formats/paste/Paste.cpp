@@ -1063,10 +1063,15 @@ void TPaster::FormatLastPar(const TParFormat& format) {
 }
 
 // What the item doesn't say otherwise than the default, it takes from the text round it, and with it any indents. Those
-// of lists make room for their numbers, those of styles of its own are meant: they stay.
+// of lists make room for their numbers. Paragraphs with a style of their own look as that says.
 void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const TCharFormat& charFormat) {
   if (!(range.Start < range.End)) return;
   const TPostActions after = doc_.GetPostActions();
+  const auto isStyled = [&](int par) {
+    const TStyle* style = doc_.Pars[par]->GetStyle();
+    return range.End.Par > range.Start.Par && style && style->Id != siNormal &&
+           doc_.Pars[par]->Format[ppStyle] != parFormat[ppStyle];
+  };
   if (range.End.Par > range.Start.Par) {
     TParFormat request = doc_.GetCommonParFormat(range);
     for (int i = 0; i < ParPropCount; i++) {
@@ -1084,6 +1089,7 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
     TParFormat inCell = inList;  // which has its own place
     inCell.Set(ppRightIndent, Unset);
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
+      if (isStyled(par)) continue;
       const TStyle* style = doc_.Pars[par]->GetStyle();
       const bool ownIndents = doc_.Pars[par]->GetList() || (style && style->Id != siNormal);
       const bool inNewCell = doc_.IsInTable(par) && !parFormat[ppInTable];
@@ -1099,7 +1105,11 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
         prop == cpFont ? takesFont : prop == cpSize || prop == cpLanguage || request[prop] == DefaultCharFormat()[prop];
     request[prop] = takes && request[prop] != Unset ? charFormat[prop] : Unset;
   }
-  doc_.FormatFont(range, request);
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
+    const int32_t to = par == range.End.Par ? range.End.Offset : doc_.GetParLength(par);
+    if (from < to && !isStyled(par)) doc_.FormatFont(MakeParFragment(par, from, to), request);
+  }
   doc_.GetPostActions().Caret = doc_.Caret = after.Caret;
   doc_.GetPostActions().Selection = after.Selection;
 }

@@ -2282,6 +2282,19 @@ TEST(Paste, APreparedItemOfSeveralParagraphsStandsAboveTheText) {
   for (int par = 0; par < doc.Pars.Count(); par++) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter) << par;
 }
 
+TEST(Paste, ParagraphsOfAPreparedItemKeepTheLookOfTheirOwnStyle) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0 Normal;}}\s0\qc\sb400\b t\par\par})"));
+  doc.SetCaretAt(1, 0);
+  doc.Paste({.Data = R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 Remède;}}\s1 a\par b\par})", .Prepared = piBlend});
+  EXPECT_EQ(Outline(doc), "t¶a¶b¶");
+  for (const int par : {1, 2}) {
+    EXPECT_EQ(doc.Pars[par]->Format[ppSpaceBefore], 0) << par;
+    EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paLeft) << par;
+    EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpBold], 0) << par;
+  }
+}
+
 TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));
