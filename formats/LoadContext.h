@@ -48,6 +48,7 @@ enum TLostKind : int {
   lkCitations = 0x1000000,      // that another program keeps up to date
   lkRunInHeads = 0x2000000,     // headings with text behind them on their line
   lkPicturePlaces = 0x4000000,  // of those beside or in front of the text
+  lkMergeData = 0x8000000,      // the table of addresses that a form letter takes its names from
 };
 using TLostKinds = TFlags<TLostKind>;
 

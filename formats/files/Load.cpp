@@ -335,6 +335,10 @@ constexpr TLossText LossTexts[] = {
     {lkCitations,
      "des citations ou une bibliographie tenues à jour par un autre logiciel : il n'en reste que le texte.",
      "citations ou bibliographie devenues du texte"},
+    {lkMergeData,
+     "le lien d'un publipostage avec ses données : il sera absent du document enregistré, et à établir de nouveau dans "
+     "l'autre logiciel.",
+     "lien d'un publipostage avec ses données absent"},
     {lkMacros, "des macros, qui seront absentes du document enregistré.", "macros absentes"},
     {lkForms,
      "des champs de formulaire (cases à cocher, listes, réponses à saisir) ou leur protection : il n'en reste que le "

@@ -164,7 +164,8 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                     runIn = "titres séparés du texte qui suivait sur leur ligne",
                     inner = "tableaux dans des tableaux devenus des paragraphes",
                     objects = "équations, graphiques ou autres objets absents",
-                    pictures = "images dans un format inconnu absentes";
+                    pictures = "images dans un format inconnu absentes",
+                    data = "lien d'un publipostage avec ses données absent";
   const auto charStyle = [](const std::string& id, const std::string& link) {
     return "<w:style w:type='character' w:customStyle='1' w:styleId='" + id + "'><w:name w:val='Champ " + id + "'/>" +
            link + "<w:rPr><w:b/></w:rPr></w:style>";
@@ -183,6 +184,8 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
        {"citations ou bibliographie devenues du texte"}},
       {MakeDocx("<w:p/>", {{"word/settings.xml", "<w:settings><w:trackRevisions/></w:settings>"}}),
        {"protection ou enregistrement des modifications absents"}},
+      {MakeDocx("<w:p/>", {{"word/settings.xml", "<w:settings><w:mailMerge/></w:settings>"}}), {data}},
+      {R"({\rtf1{\*\mailmerge\mmlinktoquery} a\par})", {data}},
       {MakeDocx("<w:tbl><w:tblPr><w:tblpPr w:tblpY='60'/></w:tblPr><w:tr><w:tc><w:tcPr><w:textDirection w:val='btLr'/>"
                 "</w:tcPr><w:p/></w:tc></w:tr></w:tbl>"),
        {turned, beside}},

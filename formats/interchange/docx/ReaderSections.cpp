@@ -77,6 +77,7 @@ void TReader::ReadSettings() {
   if (IsTrue(protection->Attr("w:enforcement")))
     builder_.Lose(protection->Attr("w:edit") == u"forms" ? lkForms : lkProtection);
   if (IsOn(settings->FindChild("w:trackRevisions"))) builder_.Lose(lkProtection);
+  if (Exists(settings->FindChild("w:mailMerge"))) builder_.Lose(lkMergeData);
   THyphenation& hyphenation = doc_.Hyphenation;
   hyphenation.Automatic = IsOn(settings->FindChild("w:autoHyphenation"));
   hyphenation.Capitals = !IsOn(settings->FindChild("w:doNotHyphenateCaps"));

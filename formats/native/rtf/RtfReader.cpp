@@ -37,11 +37,8 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 using TMissed = std::pair<std::string_view, TLostKind>;
 
 // Groups of other programs that hold something the user would miss.
-constexpr TMissed MissedGroups[] = {{"background", lkOther},
-                                    {"momath", lkObjects},
-                                    {"momathpara", lkObjects},
-                                    {"mmath", lkObjects},
-                                    {"shpgrp", lkDrawings}};
+constexpr TMissed MissedGroups[] = {{"background", lkOther},   {"mailmerge", lkMergeData}, {"momath", lkObjects},
+                                    {"momathpara", lkObjects}, {"mmath", lkObjects},       {"shpgrp", lkDrawings}};
 
 // Formats of other programs that change what the user sees.
 constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},
