@@ -43,7 +43,7 @@ enum : DWORD { NORM_IGNORECASE = 1, NORM_IGNORENONSPACE = 2, SORT_STRINGSORT = 0
 enum : int { CSTR_LESS_THAN = 1, CSTR_EQUAL = 2, CSTR_GREATER_THAN = 3 };
 int CompareStringW(LCID locale, DWORD flags, std::u16string_view a, std::u16string_view b);
 
-// Case by the rules of a language (Turkish i). The length never changes: ß stays ß in upper case.
+// Case by the rules of a language (Turkish i). The length never changes: the capital of ß is ẞ.
 enum : DWORD { LCMAP_LOWERCASE = 0x100, LCMAP_UPPERCASE = 0x200 };
 std::u16string LCMapStringW(LCID locale, DWORD flags, std::u16string_view text);
 char16_t LCMapCharW(LCID locale, DWORD flags, char16_t c);

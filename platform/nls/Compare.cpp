@@ -55,6 +55,7 @@ char16_t MapUnit(bool dotted, bool upper, char16_t c) {
   }
   if (!upper && c == 0x130) return 'i';
   if (c == u'µ') return c;  // "micro" has no capital: "5 µg" would become megagrams
+  if (upper && c == u'ß') return u'ẞ';
   const UChar32 mapped = upper ? u_toupper(c) : u_tolower(c);
   return mapped < 0x10000 ? static_cast<char16_t>(mapped) : c;
 }

@@ -198,7 +198,7 @@ TEST(Locales, SortingFollowsTheLanguage) {
 }
 
 TEST(Locales, CaseKeepsTheLength) {
-  EXPECT_EQ(LCMapStringW(French, LCMAP_UPPERCASE, u"straße été ﬁ ǆ µg"), u"STRAßE ÉTÉ ﬁ Ǆ µG");
+  EXPECT_EQ(LCMapStringW(French, LCMAP_UPPERCASE, u"straße été ﬁ ǆ µg"), u"STRAẞE ÉTÉ ﬁ Ǆ µG");
   EXPECT_EQ(LCMapStringW(French, LCMAP_LOWERCASE, u"ÀÉΣЖ𐐀"), u"àéσж𐐨");
   EXPECT_EQ(LCMapStringW(Turkish, LCMAP_UPPERCASE, u"ıi"), u"Iİ");
   EXPECT_EQ(LCMapStringW(Turkish, LCMAP_LOWERCASE, u"Iİ"), u"ıi");
