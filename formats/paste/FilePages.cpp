@@ -178,6 +178,23 @@ bool StandsOnNewPages(TDocFiles& doc) {
          doc.GetParLength(section.FirstPar) == 1 && doc.GetPageSetupSection(section) == &section;
 }
 
+// Behind pages that lie the other way, a file for the document's own ones goes on with these, as mere text does.
+bool GoesBackToOwnPages(TDoc& content, const TSection& shownPages, const TSection& ownPages) {
+  const TPageSetup& pages = content.Sections.front()->PageSetup;
+  return HasOneKindOfPages(content) && Differ(pages, shownPages.PageSetup, true) &&
+         !Differ(pages, ownPages.PageSetup, true);
+}
+
+void TakeOwnPages(TDoc& content, const TSection& ownPages) {
+  ForgetHeaders(content, false);
+  ForgetHeaders(content, true);
+  for (const auto& section : content.Sections) {
+    section->PageSetup = WithLineNumbersOf(*section, ownPages.PageSetup);
+    section->PageSetup.TitlePage = 0;
+    section->PageNumberStart = -1;
+  }
+}
+
 // How the pages that come in go with those here.
 struct TComparison {
   bool IsText;      // they bring no pages of their own
@@ -321,6 +338,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
     for (const auto& section : content.Sections) section->PageSetup.*distance = pages.*distance;
   }
   const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
+  const bool goesBack = isFile && GoesBackToOwnPages(content, shownPages, ownPages);
+  const bool losesHeaders = goesBack && HasMissingHeaders(content, doc);
+  if (goesBack) TakeOwnPages(content, ownPages);
   const TComparison compared = Compare(doc, content, shownPages, ownPages, isFile, behindOther);
   if (compared.FitsAsItIs) return {.LosesHeaders = compared.LosesHeaders};
 
@@ -340,8 +360,9 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   doc.Caret = pos;
 
   // Either side takes what the other had at this place.
-  TPagesAround around = {
-      .Headers = GetShownHeaders(doc), .EndsAsContent = plan.EndsAsContent, .LosesHeaders = compared.LosesHeaders};
+  TPagesAround around = {.Headers = GetShownHeaders(doc),
+                         .EndsAsContent = plan.EndsAsContent,
+                         .LosesHeaders = compared.LosesHeaders || losesHeaders};
   if (compared.IsText) ForgetHeaders(content, false), ForgetHeaders(content, true);
   const bool hasTextBefore = pos.Offset > 0 || pos.Par > doc.GetSection(pos.Par)->FirstPar;
   if (plan.FirstTakesPages) TakePages(content, here, pages, hasTextBefore);
