@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <functional>
 #include <numeric>
+#include <set>
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
@@ -16,6 +17,7 @@
 #include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/ForeignStyles.h"
 #include "editing/formatting/Lists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
@@ -151,11 +153,38 @@ bool HasTextOfStyle(const TDoc& doc, int style) {
   return false;
 }
 
+// Whether a style says something itself, or takes it from the ordinary text.
+template <class TProp>
+bool SaysItself(const TStyle& style, TProp prop) {
+  const auto says = [&](const TStyle& each) {
+    if constexpr (std::is_same_v<TProp, TCharProp>)
+      return each.CharFormat[prop] != Unset;
+    else
+      return each.ParFormat[prop] != Unset;
+  };
+  const TStyleList& styles = style.Owner();
+  return says(style) || std::ranges::any_of(styles.GetAncestors(style.ParFormat[ppStyle]), [&](int base) {
+           return styles[base]->Id != siNormal && says(*styles[base]);
+         });
+}
+
+// What neither of two styles says looks as the ordinary text round it, but in headings, which stand above it.
+void LeaveToOrdinaryText(TCharFormat& chars, TParFormat& par, const TStyle& style, const TStyle& other) {
+  if (style.IsHeading()) return;
+  const auto says = [&](auto prop) { return SaysItself(style, prop) || SaysItself(other, prop); };
+  for (int i = 0; i < CharPropCount; i++) {
+    if (!says(TCharProp(i))) chars[TCharProp(i)] = Unset;
+  }
+  for (int i = 0; i < ParPropCount; i++) {
+    if (!says(TParProp(i))) par.Set(TParProp(i), Unset);
+  }
+}
+
 using TChosenStyles = std::function<bool(const TStyle&)>;
 
 // The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
-// hand. Ordinary text keeps its look; numbers and page breaks follow rules of their own.
-void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen) {
+// hand. Ordinary text keeps its look; page breaks follow rules of their own, and numbers do unless they are taken, too.
+void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, bool withNumbers = false) {
   TStyleChange change(doc.Styles);
   std::vector<int> basesFirst(static_cast<size_t>(doc.Styles.Count()));
   std::iota(basesFirst.begin(), basesFirst.end(), 0);
@@ -170,10 +199,14 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     models[model]->ResolveFormat(&wanted, &wantedPar);
     UnsetEqualCharProps(wanted, chars);
     UnsetEqualParProps(wantedPar, par);
-    for (const TParProp prop : {ppStyle, ppList, ppListLevel, ppPageBreakBefore}) wantedPar.Set(prop, Unset);
-    if (style.HasList() || models[model]->HasList()) {
+    LeaveToOrdinaryText(wanted, wantedPar, style, *models[model]);
+    for (const TParProp prop : {ppStyle, ppPageBreakBefore}) wantedPar.Set(prop, Unset);
+    if (!withNumbers && (style.HasList() || models[model]->HasList())) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) wantedPar.Set(prop, Unset);
     }
+    const bool takesNumber = withNumbers && wantedPar[ppList] != Unset;
+    if (!takesNumber) wantedPar.Set(ppList, Unset);
+    wantedPar.Set(ppListLevel, takesNumber ? models[model]->ParFormat[ppListLevel] : Unset);
     if (wanted.IsClear() && wantedPar.IsClear()) continue;
     OverrideCharProps(style.CharFormat, wanted);
     OverrideParProps(style.ParFormat, wantedPar);
@@ -194,6 +227,20 @@ TChosenStyles FindOpenStyles(TDocFiles& doc) {
     models[model]->ResolveFormat(&usual, &usualPar);
     return chars == usual && par == usualPar;
   };
+}
+
+// The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
+void TakeLooks(TDocFiles& doc, const TDoc& content) {
+  if (!ReplacesAll(doc)) return;
+  std::set<int32_t> lists;
+  for (int i = 0; i < content.Styles.Count(); i++) {
+    if (HasTextOfStyle(content, i) && content.Styles[i]->HasList()) lists.insert(content.Styles[i]->ParFormat[ppList]);
+  }
+  const auto isMeant = [&, isOpen = FindOpenStyles(doc)](const TStyle& style) {
+    const int own = content.Styles.FindStyle(style.StoredName);
+    return (HasTextOfStyle(content, own) || lists.contains(content.Styles[own]->ParFormat[ppList])) && isOpen(style);
+  };
+  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, true);
 }
 
 // Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
@@ -1000,12 +1047,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TCarriedPictures onOthers = FindCarried(doc_, place, *content);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const bool listsApart = foreign_ || (hasOtherLists_ && !doc_.Pars[place]->GetList());
-  if (data.Prepared == piNone) {
-    const TChosenStyles isOpen = FindOpenStyles(doc_);
-    MatchStyles(doc_, content->Styles, [&](const TStyle& style) {
-      return HasTextOfStyle(*content, content->Styles.FindStyle(style.StoredName)) && isOpen(style);
-    });
-  }
+  if (data.Prepared == piNone) TakeLooks(doc_, *content);
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;

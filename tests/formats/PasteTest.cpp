@@ -1014,6 +1014,44 @@ TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
   SetFileQuestions(nullptr);
 }
 
+TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
+  struct TTemplate : TFileQuestions {
+    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+    std::string Sheet = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}}\par})";
+  } questions;
+  SetFileQuestions(&questions);
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+      R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}}\s1\ls1 un\par})"));
+  source.SelectStory();
+  ASSERT_TRUE(target.LoadBytes(questions.Sheet));
+  for (int time = 0; time < 2; time++) ASSERT_TRUE(target.Paste(source.CopySelection()));
+  target.RenumberLists();
+  EXPECT_EQ(target.Pars[1]->ListNumber, 2);
+  const TStyleList& styles = target.Styles;
+  const TStyle &first = *styles[styles.IndexOfId(siHeading1)], &second = *styles[styles.IndexOfId(siHeading1 + 1)];
+  EXPECT_EQ(first.ParFormat[ppList], target.Pars[1]->Format[ppList]);
+  EXPECT_EQ(second.ParFormat[ppList], first.ParFormat[ppList]) << "though no text has it";
+  EXPECT_EQ(second.ParFormat[ppListLevel], 1);
+  SetFileQuestions(nullptr);
+}
+
+TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}}\fs20 a\par\s2\li300 b\par})"));
+  ASSERT_TRUE(target.LoadBytes(
+      R"({\rtf1{\stylesheet{\fs30 Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}}\fs30 t\par\par})"));
+  source.SelectStory();
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << par;
+  EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
+}
+
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
   TDoc doc;
   Build(doc, "end¶");
@@ -1965,6 +2003,24 @@ TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(2)][hsHeader]).Text, behindOther ? u"C" : u"B");
     EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(1)][hsHeader]).Text, u"B");
   }
+}
+
+TEST(Paste, BehindATurnedFileTheDocumentGoesOnWithItsOwnPages) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\margl1000{\header A\par}\pard a\par})"));
+  for (const char* pages : {R"(\paperw16838\paperh11906)", R"(\paperw11906\paperh16838\margl600)"}) {
+    SaveFileBytes(name, std::string(R"({\rtf1)") + pages + R"({\header B\par}\pard b\par})");
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1);
+    const TUndoNameScope step(doc, ukInsertFile);
+    doc.Paste({.Source = TPasteData::File, .Text = name});
+  }
+  ASSERT_EQ(doc.Sections.size(), 3u);
+  EXPECT_GT(doc.Sections[1]->PageSetup.Width, doc.Sections[1]->PageSetup.Height);
+  const TSection& last = *doc.Sections[2];
+  EXPECT_EQ(last.PageSetup.Left, 1000);
+  TShownHeaders shown = GetShownHeaders(doc);
+  EXPECT_EQ(GetHeaderLook(doc, shown[&last][hsHeader]).Text, u"A");
 }
 
 TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
