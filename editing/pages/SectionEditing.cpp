@@ -179,6 +179,9 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
     }
   }
   TAnnexWithoutHost annex(*this, later, !modelFirst && !earlier.IsAnnex);
+  TShownHeaders behind;  // they may go on with headers that go
+  if (modelFirst) behind = GetShownHeaders(*this);
+  std::erase_if(behind, [&](const auto& shown) { return shown.first->Index <= later.Index; });
   const TPictureColumns pictures = GetPictureColumns(*this, earlier.FirstPar, later.LastPar);
   const TCarriedPictures carried(*this);
   Commit(std::make_unique<TSectionsChangedOperation>(*this, GetPageSetupSection(earlier)->FirstPar));
@@ -188,6 +191,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   SetSectHeaders(later, headers);
   ReplaceEndMark(*this, breakPar, tkChar, scParEnd);
   annex.KeepHeaders();
+  if (!unused.empty()) KeepShownHeaders(*this, std::move(behind));
   for (TField* header : unused) DeleteHeaderFooter(*header);
   FitPictures(*this, pictures);
   carried.GoAlong();

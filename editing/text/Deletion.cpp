@@ -410,9 +410,17 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
       RememberBeginning(doc, *survivor);
       if (settings.PageNumberStart < 0) settings.PageNumberStart = first.PageNumberStart;
       settings.PageSetup.TitlePage |= doc.GetPageSetupSection(first)->PageSetup.TitlePage;
-    } else if (const int32_t number = FindNumberOfFollowing(sections, *survivor); number > 0) {
-      RememberBeginning(doc, *survivor);
-      settings.PageNumberStart = number;
+    } else {
+      if (const int32_t number = FindNumberOfFollowing(sections, *survivor); number > 0) {
+        RememberBeginning(doc, *survivor);
+        settings.PageNumberStart = number;
+      }
+      // What began a page behind the text that goes still does.
+      const TBreakKind kind = TBreakKind(sections.back()->Format.BreakKind);
+      if (start.Par > 0 && kind != sbContinuous && !emptiesSurvivor &&
+          doc.GetSection(start.Par - 1)->Format.BreakKind == sbContinuous) {
+        doc.SetSectionBreakType(start.Par - 1, kind);
+      }
     }
   }
   CutRange(doc, range);

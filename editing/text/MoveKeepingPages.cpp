@@ -1,6 +1,7 @@
 #include "editing/text/MoveKeepingPages.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -57,6 +58,32 @@ void PassPageNumber(TDocEditing& doc, TSection& from, TSection& to) {
   doc.SetSectionSettings(from, counting);
   doc.SetSectionSettings(to, first);
 }
+
+// Sections that begin a page go on doing so, also behind one that others continued on its page.
+class TPageBeginnings {
+ public:
+  // Of the sections that begin with these paragraphs.
+  TPageBeginnings(TDocEditing& doc, const std::vector<int>& pars) : doc_(doc) {
+    for (const int par : pars) {
+      const TSection* before = par > 0 ? doc.Pars[par - 1]->GetSectionBreak() : nullptr;
+      if (before && before->Format.BreakKind != sbContinuous)
+        kinds_[doc.GetSection(par)] = TBreakKind(before->Format.BreakKind);
+    }
+  }
+  void Keep() const {
+    doc_.UpdateSectionRanges();
+    for (size_t i = 1; i < doc_.Sections.size(); i++) {
+      const auto kind = kinds_.find(doc_.Sections[i].get());
+      const TSection& before = *doc_.Sections[i - 1];
+      if (kind != kinds_.end() && before.Format.BreakKind == sbContinuous)
+        doc_.SetSectionBreakType(before.LastPar, kind->second);
+    }
+  }
+
+ private:
+  TDocEditing& doc_;
+  std::map<const TSection*, TBreakKind> kinds_;
+};
 
 // The pages behind a cover begin with a number of their own, whichever chapter is the first. One that is counted apart
 // from what follows keeps its number, and so does one that goes up among pages with other numbers, such as "iv".
@@ -131,9 +158,15 @@ void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   const auto [first, last] = pars;
   const TSection &firstSection = *doc.GetSection(first), &lastSection = *doc.GetSection(last);
   const bool whole = firstSection.FirstPar == first && lastSection.LastPar == last;
-  if (!whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart)))
-    return MoveWithSections(doc, pars, before, endsPart);
-  if (whole) return MoveSections(doc, pars, before);
+  const bool apart = !whole && (&firstSection != &lastSection || FindsOtherPaper(doc, first, before, endsPart));
+  if (whole || apart) {
+    const int end = doc.GetStoryEnd(stMainText);
+    std::vector<int> begins;
+    if (last < end && before <= end) begins = {first, last + 1, before};  // else other text becomes the last section
+    const TPageBeginnings beginnings(doc, begins);
+    whole ? MoveSections(doc, pars, before) : MoveWithSections(doc, pars, before, endsPart);
+    return beginnings.Keep();
+  }
   if (!endsPart) return MoveParBlocks(doc, {pars}, before);
 
   while (before > 0 && IsBreakAlone(*doc.Pars[before - 1])) before--;

@@ -548,6 +548,19 @@ TEST_F(HeadingsTest, TheFirstChapterBeginsNoPageWhereNoneBegan) {
   }
 }
 
+TEST_F(HeadingsTest, SectionsBeginTheirPagesAlsoBehindOneThatOthersContinued) {
+  Write(u"1aC1bS1cS1d");
+  for (const auto& [chosen, place] : {std::pair(0, 2), {0, 3}, {1, 0}}) {
+    Choose({chosen}).MoveBefore(place);
+    for (int par = 1; par <= Doc.GetStoryEnd(stMainText); par++) {
+      const char16_t chapter = Doc.Pars[par]->GetChar(0);
+      if (chapter != u'c' && chapter != u'd') continue;
+      EXPECT_EQ(Doc.GetSection(par - 2)->Format.BreakKind, sbNextPage) << chosen << " before " << place;
+    }
+    Doc.Undo();
+  }
+}
+
 TEST_F(HeadingsTest, OnlyTheFirstPageIsATitleWhateverIsMoved) {
   Write(u"1aSwSd1b1eSwSf");
   Doc.Sections[0]->PageSetup.TitlePage = Doc.Sections[1]->PageSetup.Landscape = Doc.Sections[3]->PageSetup.Landscape =

@@ -447,6 +447,15 @@ TEST(SectionEditing, JoinedSectionsLookLikeTheModel) {
   }
 }
 
+TEST(SectionEditing, PagesBehindJoinedSectionsKeepTheHeaderThatTheyShowed) {
+  TThesis doc(R"({\header A\par}a\sect{\header B\par}b\sect c\sect d\par)");
+  doc.Act([&] { doc.Do.JoinSections(*doc.Sections[1], *doc.Sections[0]); });
+  std::u16string shown;
+  for (const auto& section : doc.Sections) shown += GetHeaderLook(doc, section->GetShownHeader(hsHeader)).Text;
+  EXPECT_EQ(shown, u"ABB");
+  EXPECT_EQ(doc.StoryCounts[stHeadersFooters], 2);
+}
+
 TEST(SectionEditing, ATitlePageGoesOnIntoTheNextSection) {
   for (const int section : {0, 1}) {
     TUndoneDoc doc;
@@ -535,6 +544,14 @@ TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
   EXPECT_EQ(doc.Text(), "a|c|");
   EXPECT_EQ(doc.Sections[0]->PageSetup.TitlePage, 1);
   EXPECT_EQ(Orientations(doc), "L");
+}
+
+TEST(SectionEditing, WhatBeganAPageBehindDeletedColumnsStillDoes) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).SectionBreak(sbContinuous, u"a").SectionBreak(sbNextPage, u"b").Par(u"c");
+  doc.Sections[2]->PageSetup.Landscape = 1;
+  doc.Act([&] { doc.Do.DeleteText({{1, 0}, {2, 0}}); });
+  EXPECT_EQ(Orientations(doc), "PL");
 }
 
 TEST(SectionEditing, PagesLookAlikeWhateverTheirNumbers) {
