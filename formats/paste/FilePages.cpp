@@ -318,14 +318,14 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
   if (ReplacesAll(doc)) {
-    if (!isFile && HasOneKindOfPages(content) && HasChosenPages(doc)) content.HoldsLastSection = false;
-    const bool hasSections = content.Sections.size() > 1;
-    if (!isFile && !content.HoldsLastSection && HasOneKindOfPages(content)) {  // a piece of text
-      const TSection& here = *doc.Sections.front();  // of a selected text, it is the one that stays
-      TakePages(content, here, here.PageSetup, false);
-    }
-    return {.EndsAsContent = isFile && hasSections,
-            .LosesHeaders = isFile && !hasSections && HasMissingHeaders(content, doc)};
+    const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
+    const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
+    if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
+    // Of a selected text, this section is the one that stays.
+    if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, here, here.PageSetup, false);
+    const bool fits = hasChosen || (first.Format.ColumnCount == 1 && !Differ(first.PageSetup, here.PageSetup, true));
+    const bool isText = isFile && content.Sections.size() == 1 && fits;
+    return {.EndsAsContent = isFile && !isText, .LosesHeaders = isText && HasMissingHeaders(content, doc)};
   }
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
   const TSection& ownPages = isFile ? FindOwnPages(doc, place, behindOther) : shownPages;

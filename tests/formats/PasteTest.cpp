@@ -1701,12 +1701,15 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
       {plan + R"(\sect)" + text, 1, "a§plan§texte¶b¶", "PLP"},
       {plan, 1, "a§plan§b¶", "PLP"},
       {text, 1, "a¶texte¶b¶", "P"},
+      {plan, 0, "plan¶¶", "L"},
+      {text, 0, "texte¶¶", "P"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
   for (const auto& test : cases) {
     SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + test.File + R"(\par})");
     TDoc doc;
-    Build(doc, test.Par == 2 ? "a¶b¶¶" : "a¶b¶");
+    constexpr const char* texts[] = {"¶", "a¶b¶", "a¶b¶¶"};
+    Build(doc, texts[test.Par]);
     doc.Caret = {test.Par, 0};
     EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
     std::string pages;
@@ -2943,16 +2946,21 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
       R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
       R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
       R"({\ls1 un\par deux\par}\pard Texte\par\par{\ls1 trois\par\par}})";
+  const TFragment items{{0, 0}, {1, 4}}, textAndItem{{2, 0}, {4, 5}};
   const struct {
     bool Here;
+    TFragment Copied;
     int Place;
     const char* Numbers;
-  } cases[] = {{true, 3, "1.2.3.4.5.6."}, {false, 3, "1.2.1.2.3.4."}, {false, 5, "1.2.3.4.5."}};
-  for (const auto& [here, place, numbers] : cases) {
+  } cases[] = {{true, items, 3, "1.2.3.4.5.6."},
+               {false, items, 3, "1.2.1.2.3.4."},
+               {false, items, 5, "1.2.3.4.5."},
+               {false, textAndItem, 5, "1.2.3.1."}};
+  for (const auto& [here, copied, place, numbers] : cases) {
     TDoc doc, other;
     ASSERT_TRUE(doc.LoadBytes(text) && other.LoadBytes(text));
     TDoc& source = here ? doc : other;
-    source.Selection = TFragment{{0, 0}, {1, 4}};
+    source.Selection = copied;
     const TPasteData copy = source.CopySelection();
     doc.Selection.Reset();
     doc.SetCaretAt(place, 0);
