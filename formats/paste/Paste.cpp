@@ -94,8 +94,9 @@ bool EndsLineOfText(TDocFiles& doc, const TDocPos& pos) {
 }
 
 bool EndsWithMark(const TDoc& content) {
-  const char16_t mark = content.Pars[content.GetStoryEnd(stMainText)]->GetLastChar();
-  return mark == scParEnd || mark == scRowEnd;
+  const TPar& last = *content.Pars[content.GetStoryEnd(stMainText)];
+  const bool isBehindBreak = last.Length() == 0;  // of a section
+  return isBehindBreak || last.EndsWithMark(scParEnd) || last.EndsWithMark(scRowEnd);
 }
 
 bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
@@ -1046,7 +1047,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   const TCarriedPictures onOthers = FindCarried(doc_, place, *content);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
-  const bool listsApart = foreign_ || (hasOtherLists_ && !doc_.Pars[place]->GetList());
+  const TPar& first = *content->Pars[0];
+  const bool joinsItems = doc_.Pars[place]->GetList() && first.GetList() && !IsHeading(first);
+  const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
   if (data.Prepared == piNone) TakeLooks(doc_, *content);
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own

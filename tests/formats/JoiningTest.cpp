@@ -136,9 +136,7 @@ TEST(Joining, TheTextThatWasThereKeepsItsLook) {
           EXPECT_TRUE(place.Par == 0 || after.at("ta").OnTitlePage == before.at("ta").OnTitlePage);
           const auto come = Look(doc, 's');
           for (int par = 0; par < doc.Pars.Count(); par++) {
-            EXPECT_TRUE(data.Source != TPasteData::File || doc.GetParLength(par) > 1 ||
-                        doc.Pars[par]->GetListNumberText().empty())
-                << par;
+            EXPECT_TRUE(doc.GetParLength(par) > 1 || doc.Pars[par]->GetListNumberText().empty()) << par;
           }
           const bool keepsPages = data.Source == TPasteData::File || source.Sections.size() > 1;
           for (const auto& [text, look] : brought) {
