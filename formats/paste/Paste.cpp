@@ -93,10 +93,11 @@ bool EndsLineOfText(TDocFiles& doc, const TDocPos& pos) {
          pos.Par < doc.GetStoryEnd(stMainText) && !doc.IsInTable(pos.Par + 1);
 }
 
+// A section's end may have an empty paragraph without a mark behind it.
 bool EndsWithMark(const TDoc& content) {
   const TPar& last = *content.Pars[content.GetStoryEnd(stMainText)];
-  const bool isBehindBreak = last.Length() == 0;  // of a section
-  return isBehindBreak || last.EndsWithMark(scParEnd) || last.EndsWithMark(scRowEnd);
+  const char16_t mark = last.GetLastChar();
+  return last.Length() == 0 || mark == scParEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
 bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
@@ -871,6 +872,7 @@ void TPaster::PlaceCaretForPars() {
 void TPaster::TakeEmptyLineAway() {
   const int par = doc_.Caret.Par, before = par - 1;
   if (doc_.GetParLength(par) > 1 || doc_.Caret.Offset > 0 || doc_.IsRowEnd(par) || before < 0) return;
+  if (doc_.Pars[before]->GetSectionBreak()) return;  // the line begins other pages
   if (doc_.IsInTable(before) ? !doc_.InSameCell(before, par) : doc_.IsInTable(par)) return;
   const TParFormat format = doc_.Pars[before]->Format;
   const TDocPos end{before, doc_.GetParLength(before) - 1};

@@ -24,6 +24,7 @@ constexpr struct {
     {"two sections", nullptr, "", R"({\header @haut\par}\s1 @a\sect\sectd\pard @b@d\par @c)"},
     {"two headers", nullptr, "", R"({\header @haut\par}\s1 @a\sect\sectd{\header @deux\par}\pard @b@d\par @c)"},
     {"two columns", nullptr, "", R"({\header @haut\par}\s1 @a\sect\sectd\sbknone\cols2\pard @b@d\par @c)"},
+    {"title above columns", nullptr, "", R"({\header @haut\par}\s1 @a\par\pard\sect\sectd\sbknone\cols2 @b@d\par @c)"},
     {"turned middle", nullptr, "",
      R"(\s1 @a\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\pard @b@d\sect\sectd\pgwsxn11906\pghsxn16838 @c)"},
     {"turned end", nullptr, "",
