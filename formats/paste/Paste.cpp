@@ -170,23 +170,53 @@ bool SaysItself(const TStyle& style, TProp prop) {
          });
 }
 
-// What neither of two styles says looks as the ordinary text round it, but in headings, which stand above it.
-void LeaveToOrdinaryText(TCharFormat& chars, TParFormat& par, const TStyle& style, const TStyle& other) {
-  if (style.IsHeading()) return;
-  const auto says = [&](auto prop) { return SaysItself(style, prop) || SaysItself(other, prop); };
-  for (int i = 0; i < CharPropCount; i++) {
-    if (!says(TCharProp(i))) chars[TCharProp(i)] = Unset;
+// As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Nothing is known of
+// one without any.
+struct TOrdinaryLook {
+  TCharFormat Chars;
+  TParFormat Par;
+};
+
+TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
+  TPar* longest = nullptr;
+  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+    TPar* par = doc.Pars[i];
+    const TStyle* style = par->GetStyle();
+    const bool isOrdinary = (!style || style->Id == siNormal) && !par->Format[ppInTable];
+    if (isOrdinary && par->Length() > (longest ? longest->Length() : 1)) longest = par;
   }
-  for (int i = 0; i < ParPropCount; i++) {
-    if (!says(TParProp(i))) par.Set(TParProp(i), Unset);
-  }
+  return longest ? TOrdinaryLook{longest->GetPlainFormat(longest->Length() / 2), longest->Format} : TOrdinaryLook();
 }
+
+// Two styles that look as the ordinary text of their documents go on doing so, but headings stand above it.
+struct TOrdinaryLooks {
+  TOrdinaryLook Here, There;
+
+  void LeaveTo(TCharFormat& wanted, TParFormat& wantedPar, const TStyle& style, const TStyle& other) const {
+    if (style.IsHeading()) return;
+    TCharFormat chars;
+    TParFormat par;
+    style.ResolveFormat(&chars, &par);
+    const auto leave = [&](auto prop, int32_t own, int32_t here, int32_t theirs, int32_t there) {
+      return (!SaysItself(style, prop) || own == here) && (!SaysItself(other, prop) || theirs == there);
+    };
+    for (int i = 0; i < CharPropCount; i++) {
+      const auto prop = TCharProp(i);
+      if (leave(prop, chars[prop], Here.Chars[prop], wanted[prop], There.Chars[prop])) wanted[prop] = Unset;
+    }
+    for (int i = 0; i < ParPropCount; i++) {
+      const auto prop = TParProp(i);
+      if (leave(prop, par[prop], Here.Par[prop], wantedPar[prop], There.Par[prop])) wantedPar.Set(prop, Unset);
+    }
+  }
+};
 
 using TChosenStyles = std::function<bool(const TStyle&)>;
 
 // The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
 // hand. Ordinary text keeps its look; page breaks follow rules of their own, and numbers do unless they are taken, too.
-void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, bool withNumbers = false) {
+void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, const TOrdinaryLooks& looks,
+                 bool withNumbers = false) {
   TStyleChange change(doc.Styles);
   std::vector<int> basesFirst(static_cast<size_t>(doc.Styles.Count()));
   std::iota(basesFirst.begin(), basesFirst.end(), 0);
@@ -201,7 +231,7 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     models[model]->ResolveFormat(&wanted, &wantedPar);
     UnsetEqualCharProps(wanted, chars);
     UnsetEqualParProps(wantedPar, par);
-    LeaveToOrdinaryText(wanted, wantedPar, style, *models[model]);
+    looks.LeaveTo(wanted, wantedPar, style, *models[model]);
     for (const TParProp prop : {ppStyle, ppPageBreakBefore}) wantedPar.Set(prop, Unset);
     if (!withNumbers && (style.HasList() || models[model]->HasList())) {
       for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) wantedPar.Set(prop, Unset);
@@ -235,14 +265,18 @@ TChosenStyles FindOpenStyles(TDocFiles& doc) {
 void TakeLooks(TDocFiles& doc, const TDoc& content) {
   if (!ReplacesAll(doc)) return;
   std::set<int32_t> lists;
+  bool hasHeadings = false;
   for (int i = 0; i < content.Styles.Count(); i++) {
-    if (HasTextOfStyle(content, i) && content.Styles[i]->HasList()) lists.insert(content.Styles[i]->ParFormat[ppList]);
+    if (!HasTextOfStyle(content, i)) continue;
+    if (content.Styles[i]->HasList()) lists.insert(content.Styles[i]->ParFormat[ppList]);
+    hasHeadings |= content.Styles[i]->IsHeading();
   }
   const auto isMeant = [&, isOpen = FindOpenStyles(doc)](const TStyle& style) {
     const int own = content.Styles.FindStyle(style.StoredName);
-    return (HasTextOfStyle(content, own) || lists.contains(content.Styles[own]->ParFormat[ppList])) && isOpen(style);
+    const bool isLevel = lists.contains(content.Styles[own]->ParFormat[ppList]) || (hasHeadings && style.IsHeading());
+    return (isLevel || HasTextOfStyle(content, own)) && isOpen(style);
   };
-  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, true);
+  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, {}, true);
 }
 
 // Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
@@ -397,7 +431,9 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     const TChosenStyles isOpen = FindOpenStyles(doc_);
-    MatchStyles(*content, doc_.Styles, [&](const TStyle& style) { return !isOpen(style); });
+    const TOrdinaryLooks looks{GetOrdinaryLook(*content), GetOrdinaryLook(doc_)};
+    MatchStyles(
+        *content, doc_.Styles, [&](const TStyle& style) { return !isOpen(style); }, looks);
   }
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);

@@ -993,12 +993,13 @@ TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
 TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
   struct TTemplate : TFileQuestions {
     bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
-    std::string Sheet = R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;}}\s0\fs24\par})";
+    std::string Sheet = R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;})"
+                        R"({\s2\sbasedon0\fs26 heading 2;}}\s0\fs24\par})";
   } questions;
   SetFileQuestions(&questions);
   TDoc source;
-  ASSERT_TRUE(
-      source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40 heading 1;}}\s1\fs40 un\par})"));
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40 heading 1;})"
+                               R"({\s2\sbasedon0\fs36 heading 2;}}\s1\fs40 un\par})"));
   source.SelectStory();
   for (const bool prepared : {false, true}) {
     std::string sheet = questions.Sheet;
@@ -1010,6 +1011,7 @@ TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
       EXPECT_EQ(target.Pars[time]->GetPlainFormat(1)[cpSize], prepared ? 32 : 40) << time;
     }
     EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], prepared ? 32 : 40);
+    EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1 + 1)]->CharFormat[cpSize], 36);
   }
   SetFileQuestions(nullptr);
 }
@@ -1040,16 +1042,19 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
 }
 
 TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
-  TDoc source, target;
+  TDoc source;
   ASSERT_TRUE(source.LoadBytes(
       R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}}\fs20 a\par\s2\li300 b\par})"));
-  ASSERT_TRUE(target.LoadBytes(
-      R"({\rtf1{\stylesheet{\fs30 Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}}\fs30 t\par\par})"));
   source.SelectStory();
-  target.SetCaretAt(1, 0);
-  ASSERT_TRUE(target.Paste(source.CopySelection()));
-  for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << par;
-  EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
+  for (const char* normal : {R"(\fs30)", R"(\fs24)"}) {  // or the text says otherwise than its style
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{)" + std::string(normal) +
+                                 R"( Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}}\fs30 t\par\par})"));
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << normal << par;
+    EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
+  }
 }
 
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
