@@ -160,12 +160,12 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
   for (int index = 0; index <= last; index++) {
     TPar& par = *source.Pars[index];
     const bool whole = EndsWithMark(par);
+    TailFormat = AdoptFormat(par);
     if (Block.Tail.IsEmpty()) {
       Block.Tail = std::exchange(par.Content, {});
     } else {
       Block.Tail.Add(par.Content);
     }
-    TailFormat = AdoptFormat(par.Format);
     if (inTable) TailFormat.Set(ppInTable, 1);
     if (whole) Block.Pars.push_back({std::exchange(Block.Tail, {}), TailFormat});
   }
@@ -267,9 +267,12 @@ static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& own, const 
   for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) format.Set(prop, now[prop]);
 }
 
-// A heading whose style has no number there counts with those here; one without by hand stays so.
-void TAdoption::NumberAsStyle(TParFormat& format, const TParFormat& own) const {
+// A heading whose style has no number there counts with those here; one without by hand stays so, and an empty line,
+// which would show nothing else.
+void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) const {
+  const TParFormat& own = par.Format;
   const auto theirs = static_cast<size_t>(own[ppStyle]);
+  if (par.Length() == (EndsWithMark(par) ? 1 : 0)) return;
   const int here = format[ppStyle];
   if (theirs >= static_cast<size_t>(source_.Styles.Count()) || here >= doc_.Styles.Count()) return;
   const TStyle &style = *doc_.Styles[here], &before = *source_.Styles[own[ppStyle]];
@@ -280,17 +283,18 @@ void TAdoption::NumberAsStyle(TParFormat& format, const TParFormat& own) const {
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, numbered[prop]);
 }
 
-TParFormat TAdoption::AdoptFormat(TParFormat format) {
-  const TParFormat own = format;
+TParFormat TAdoption::AdoptFormat(const TPar& par) {
+  const TParFormat& own = par.Format;
+  TParFormat format = own;
   format.Set(ppStyle, FindOwnStyle(own));
   if (own[ppList] <= 0) {
-    NumberAsStyle(format, own);
+    NumberAsStyle(format, par);
     return format;
   }
   if (!ShowsNumbers(own) && FindListStyle(own)) {
     format.Set(ppList, 0);
     format.Set(ppListLevel, 0);
-    NumberAsStyle(format, own);
+    NumberAsStyle(format, par);
   } else if (const std::optional<TParFormat> place = FindPlaceInStyles(own)) {
     format.Set(ppList, ContinueList(own, *place));
     format.Set(ppListLevel, (*place)[ppListLevel]);
@@ -385,7 +389,7 @@ void TAdoption::AdoptStory(const TField& field, TStory story) {
   for (int index = body.Start.Par; index <= last; index++) {
     TPar* copy = stories_[story].Add(std::make_unique<TPar>(doc_));
     copy->Content = source_.Pars[index]->Content;
-    copy->Format = AdoptFormat(source_.Pars[index]->Format);
+    copy->Format = AdoptFormat(*source_.Pars[index]);
   }
 }
 

@@ -39,8 +39,8 @@ class TAdoption {
  private:
   void AdoptStyles(int parCount);  // of the first paragraphs
   void FindStyledLists();
-  void NumberAsStyle(TParFormat& format, const TParFormat& own) const;
-  TParFormat AdoptFormat(TParFormat format);
+  void NumberAsStyle(TParFormat& format, const TPar& par) const;
+  TParFormat AdoptFormat(const TPar& par);
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
   std::optional<TParFormat> FindPlaceInStyles(const TParFormat& own) const;

@@ -18,6 +18,7 @@ constexpr struct {
   const char *Name, *Label, *Format, *Text;
 } Kinds[] = {
     {"simple", nullptr, "", R"(\s1 @a\par\pard @b@d\par @c)"},
+    {"empty heading", nullptr, "", R"(\s1 @a\par\pard @b@d\par @c\par\s1)"},
     {"headers", nullptr, "", R"({\header @haut\par}{\footer @pied\par}\s1 @a\par\pard @b@d\par @c)"},
     {"title page", nullptr, "", R"(\titlepg{\headerf @titre\par}{\header @haut\par}\s1 @a\par\pard @b@d\par @c)"},
     {"even pages", nullptr, "", R"(\facingp{\headerl @haut\par}{\headerr @haut\par}\s1 @a\par\pard @b@d\par @c)"},
