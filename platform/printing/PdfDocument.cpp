@@ -494,7 +494,12 @@ bool PdfDocument::Engine::Finish() {
     resources += "/F" + QByteArray::number(number) + ' ' + QByteArray::number(object) + " 0 R";
   }
   if (hiddenText_) {
-    const int object = PutObject("<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    // Its only letter has a width, and draws nothing. A font that isn't in the file would keep printers from taking it.
+    const int letter = PutStream("", "500 0 d0");
+    const int object = PutObject(
+        "<</Type/Font/Subtype/Type3/FontBBox[0 -200 500 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 120/LastChar 120"
+        "/Widths[500]/Encoding<</Type/Encoding/Differences[120/x]>>/Resources<<>>/CharProcs<</x " +
+        QByteArray::number(letter) + " 0 R>>>>");
     resources += "/FH " + QByteArray::number(object) + " 0 R";
   }
   resources += ">>/XObject<<";

@@ -178,6 +178,7 @@ TEST_F(Printing, WhatIsReadFromAPageIsWhatItSays) {
   std::string text = Output("pdftotext -layout '" + file.string() + "' - | sed 's/^ *//;/^$/d'");
   std::erase(text, '\f');
   EXPECT_EQ(text, wanted);
+  EXPECT_EQ(Output("pdffonts '" + file.string() + "' | awk 'NR > 2 && $(NF - 4) != \"yes\"'"), "");  // all are embedded
 }
 
 TEST_F(Printing, AnAbortedJobLeavesTheOldFile) {
