@@ -6,6 +6,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/generated/PlainText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/SortKeys.h"
@@ -134,7 +135,7 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     const LCID locale = FindLocaleToSortBy(doc, from, end);
     std::vector<std::u16string> texts;
     for (const auto& pars : GroupItems(doc, from, end)) {
-      texts.push_back(TextOf(*doc.Pars[pars.First]));
+      texts.push_back(TPlainText(TextOf(*doc.Pars[pars.First])).Text);
       lines.push_back({{}, texts.back(), pars});
     }
     const TSortKeys keys(locale, texts);

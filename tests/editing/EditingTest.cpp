@@ -726,6 +726,18 @@ TEST(Paragraphs, AreSortedByTheNumbersInThem) {
             "-12,5|-3|987,00 €|1 250,5 €|1\u00A0250,50 €|2026-9|2026-10|12 345,00 €|page 9|page 10|");
 }
 
+TEST(Paragraphs, AreSortedWhateverKeepsTheirWordsTogether) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Text(u"Annexe").Special(scNoBreakSpace).Par(u"3").Par(u"Annexe 1").Par(u"Annexe 4");
+  builder.Text(u"An").Special(scOptionalHyphen).Text(u"nexe").Special(scNoBreakSpace).Par(u"2");
+  for (const char16_t* end : {u"tard b", u"tard"}) builder.Text(u"couche").Special(scNoBreakHyphen).Par(end);
+  builder.Par(u"couche-tard a");
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_EQ(Text(doc), u"Annexe 1|An\xFnexe\v2|Annexe\v3|Annexe 4|couche\ftard|couche-tard a|couche\ftard b|");
+}
+
 TEST(Paragraphs, AreSortedByTheDatesInThem) {
   const struct {
     int32_t Language;
