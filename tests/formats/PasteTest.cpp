@@ -150,6 +150,27 @@ TEST(Paste, APartOfALinkIsOne) {
   }
 }
 
+TEST(Paste, APartOfAResultIsText) {
+  const auto field = [](const std::string& code, const std::string& result) {
+    return "{\\field{\\*\\fldinst " + code + "}{\\fldrslt " + result + "}}";
+  };
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes("{\\rtf1 Voir " + field("REF ici", "Article 1") + " et\\par " +
+                               field("TOC \\\\f", "Un\\par Deux\\par ") +
+                               "{\\*\\bkmkstart ici}Fin{\\*\\bkmkend ici}\\par}"));
+  const std::tuple<TFragment, int, int> cases[] = {{MakeParFragment(0, 0, 12), ftRef, 0},
+                                                   {MakeParFragment(0, 0, 14), ftRef, 1},
+                                                   {MakeFragment(1, 0, 2, 2), ftToc, 0},
+                                                   {MakeFragment(1, 0, 2, 4), ftToc, 1}};  // but its last mark
+  for (const auto& [range, type, fields] : cases) {
+    TDoc target;
+    Build(target, "end¶");
+    source.Select(range);
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    EXPECT_EQ(target.CollectFields(target.GetDocumentRange(), fkField, type).Count(), fields) << range.End.Offset;
+  }
+}
+
 TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
   using namespace std::string_literals;
   for (const auto& [number, joins] :

@@ -74,7 +74,8 @@ class TRtfWriter {
   void WriteSpecial(const TContentItem& item, int par);
   void WriteFieldBegin(const TField& field, const TCharFormat& first, int par);
   void WriteFieldEnd(const TField& field, int par);
-  bool IsCut(const TField& bookmark) const;
+  const TFragment* FindCut(const TField& field) const;
+  bool IsPartOfResult(const TField& field) const;
   void WriteCode(std::u16string_view code);
   void CloseField();
   void CloseFields(const TField* last);  // those that began later end too; null for all that are open

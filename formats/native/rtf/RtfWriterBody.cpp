@@ -7,6 +7,7 @@
 #include "document/model/InnerFields.h"
 #include "document/model/Placeholders.h"
 #include "document/model/StateFlags.h"
+#include "editing/fields/TypingInFields.h"
 #include "formats/native/rtf/RtfWriter.h"
 #include "foundation/core/Progress.h"
 #include "foundation/managers/Fonts.h"
@@ -440,18 +441,29 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
 
 // --- Fields and notes
 
-// A bookmark that is written in part would be a second one of its name where that comes back.
-bool TRtfWriter::IsCut(const TField& bookmark) const {
-  const TFragment place = doc_.GetFieldRange(bookmark);
-  return std::ranges::any_of(ranges_, [&](const TFragment& range) {
-    return range.Start <= place.Start && place.Start < range.End && range.End < place.End;
-  });
+// Of what is written, the range in which the field begins, and behind which it ends.
+const TFragment* TRtfWriter::FindCut(const TField& field) const {
+  const TFragment place = doc_.GetFieldRange(field);
+  for (const TFragment& range : ranges_) {
+    if (range.Start <= place.Start && place.Start < range.End && range.End < place.End) return &range;
+  }
+  return nullptr;
+}
+
+// A part of what a field shows is text: as a field it would become the whole result with the next update. Without the
+// mark of its last paragraph it is whole, and a part of a link or an answer is one itself.
+bool TRtfWriter::IsPartOfResult(const TField& field) const {
+  const TFragment* range = FindCut(field);
+  if (!range || field.IsField(ftHyperlink) || field.IsField(ftXE) || IsAnswer(field)) return false;
+  const auto [par, offset] = std::pair(range->End.Par, range->End.Offset);
+  return offset < doc_.GetParLength(par) - 1 || doc_.GetFieldRange(field).End > TDocPos{par + 1, 0};
 }
 
 // first: the format of the first character inside.
 void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, int par) {
   switch (field.Kind) {
     case fkField: {
+      if (IsPartOfResult(field)) break;
       const std::u16string forOthers = IndexCodeForOthers(field);
       TakeCharFormat(WithFontOfLetters(first, now_.Char));  // which other programs give to a new result
       openFields_.push_back({&field, now_});
@@ -470,7 +482,8 @@ void TRtfWriter::WriteFieldBegin(const TField& field, const TCharFormat& first, 
       break;
     }
     case fkBookmark:
-      if (field.Flags & ffHidden || IsCut(field)) break;
+      if (field.Flags & ffHidden || FindCut(field))
+        break;  // it would be a second one of its name where that comes back
       out_.Info(rw_bkmkstart, field.Code, true);
       openMarks_.push_back(&field);
       break;
