@@ -1,6 +1,7 @@
 #include "formats/files/AfterLoad.h"
 
 #include <algorithm>
+#include <numeric>
 #include <set>
 
 #include "document/model/FieldCodes.h"
@@ -382,44 +383,63 @@ void ResolveStyleAliases(TLoadContext& context) {
   }
 }
 
+// Puts the styles in this order, and tells everyone who names one. Those that are not in it go.
+void ArrangeStyles(TDocFiles& doc, const std::vector<int>& order) {
+  std::vector<int> places(static_cast<size_t>(doc.Styles.Count()), -1);
+  for (size_t i = 0; i < order.size(); i++) places[static_cast<size_t>(order[i])] = static_cast<int>(i);
+  const auto moved = [&](int32_t index) {
+    return index >= 0 && index < std::ssize(places) ? places[static_cast<size_t>(index)] : index;
+  };
+  TStyleList arranged;
+  for (const int from : order) {
+    TStyle* style = arranged.AddStyle(std::make_unique<TStyle>(arranged, *doc.Styles[from]));
+    style->BasedOn = moved(style->BasedOn);
+    style->NextStyle = moved(style->NextStyle);
+  }
+  doc.Styles = arranged;
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    TParFormat& format = doc.Pars[i]->Format;
+    format.Set(ppStyle, moved(format[ppStyle]));
+  }
+}
+
 // Some programs write a style of their own beside the one of the same name that came with the text: "Caption" and
-// "caption". The one in use keeps the name.
+// "caption". The one in use keeps the name, and the other one goes, unless it is needed too.
 void NameStylesInUse(TLoadContext& context) {
   if (context.Namesakes.empty()) return;
   TDocFiles& doc = context.Doc;
   doc.Styles.Normalize();  // the later ones have other names now
-  std::set<const TStyle*> used;
+  std::set<const TStyle*> used, renamed;
   for (int i = 0; i < doc.Pars.Count(); i++) {
     const int32_t style = doc.Pars[i]->Format[ppStyle];
     if (style >= 0 && style < doc.Styles.Count()) used.insert(doc.Styles[style]);
   }
   for (const auto& [earlier, later] : context.Namesakes) {
-    if (used.contains(earlier) || !used.contains(later)) continue;
+    const bool swaps = !used.contains(earlier) && used.contains(later);
+    renamed.insert(swaps ? earlier : later);
+    if (!swaps) continue;
     std::swap(earlier->StoredName, later->StoredName);
     std::swap(earlier->DisplayName, later->DisplayName);
   }
+  for (int i = 0; i < doc.Styles.Count(); i++) {
+    for (const int named : {doc.Styles[i]->BasedOn, doc.Styles[i]->NextStyle}) {
+      if (named != i && named >= 0 && named < doc.Styles.Count()) used.insert(doc.Styles[named]);
+    }
+  }
+  std::vector<int> needed;
+  for (int i = 0; i < doc.Styles.Count(); i++) {
+    if (!renamed.contains(doc.Styles[i]) || used.contains(doc.Styles[i])) needed.push_back(i);
+  }
+  ArrangeStyles(doc, needed);
 }
 
-// The normal style stands first. Gives every style its new place, and tells everyone who names one.
 void PutNormalFirst(TDocFiles& doc) {
-  TStyleList& styles = doc.Styles;
-  const int normal = styles.IndexOfId(siNormal);
+  const int normal = doc.Styles.IndexOfId(siNormal);
   if (normal <= 0) return;
-  const auto moved = [&](int32_t index) {
-    return index == normal ? 0 : index >= 0 && index < normal ? index + 1 : index;
-  };
-  TStyleList sorted;
-  for (int i = 0; i < styles.Count(); i++) {
-    const int from = i == 0 ? normal : i <= normal ? i - 1 : i;
-    TStyle* style = sorted.AddStyle(std::make_unique<TStyle>(sorted, *styles[from]));
-    style->BasedOn = moved(style->BasedOn);
-    style->NextStyle = moved(style->NextStyle);
-  }
-  styles = sorted;
-  for (int i = 0; i < doc.Pars.Count(); i++) {
-    TParFormat& format = doc.Pars[i]->Format;
-    format.Set(ppStyle, moved(format[ppStyle]));
-  }
+  std::vector<int> order(static_cast<size_t>(doc.Styles.Count()));
+  std::iota(order.begin(), order.end(), 0);
+  std::rotate(order.begin(), order.begin() + normal, order.begin() + normal + 1);
+  ArrangeStyles(doc, order);
 }
 
 void KeepOwnSettings(TStyleList& styles) {

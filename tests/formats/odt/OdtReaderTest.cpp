@@ -444,11 +444,15 @@ TEST(OdtReader, StylesWithNamesOfTheirOwnAreTheBuiltInOnes) {
   const std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}{\*\generator )", end = R"(}\s1 a\par})";
   EXPECT_EQ(names(rtf + "LibreOffice/7.4" + end, dfRTF), "Footnote Text|");
   EXPECT_EQ(names(rtf + "x" + end, dfRTF), "Footnote|");
-  // Of two styles of one name, that in use keeps it.
+  // Of two styles of one name, that in use keeps it, and the other one goes.
+  const std::string captions = R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}})";
   for (const std::string used : {R"(\s1)", R"(\s2)"}) {
-    const std::string captions = R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}})";
     EXPECT_EQ(names(captions + used + R"( a\par})", dfRTF), "Caption|");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(captions + used + R"( a\par})"));
+    EXPECT_EQ(doc.Styles.Count(), 2);
   }
+  EXPECT_EQ(names(captions + R"(\s1 a\par\s2 b\par})", dfRTF), "Caption|Style 1|");
 }
 
 TEST(OdtReader, ATextMayBeginOnALeftPage) {
