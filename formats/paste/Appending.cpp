@@ -46,8 +46,9 @@ void BeginSectionAtEnd(TDoc& whole) {
 void AppendDocument(TDoc& whole, TDoc& part) {
   TPasteData text = TPasteData::FromRtf(part.WriteRanges(part.GetMainTextRange()));
   text.PartialWords = true;
-  text.OwnPages = !ReplacesAll(whole) && HasOtherPages(whole, part);
-  if (text.OwnPages)
+  const bool isFirst = ReplacesAll(whole);
+  text.OwnPages = isFirst || HasOtherPages(whole, part);
+  if (text.OwnPages && !isFirst)
     BeginSectionAtEnd(whole);
   else if (whole.Caret.Offset > 0 && !whole.HasSelection())
     whole.Do.TypeText(u"\r");

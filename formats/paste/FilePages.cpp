@@ -304,6 +304,11 @@ bool HasChosenPages(const TDocFiles& doc) {
          });
 }
 
+// An empty document with a letterhead: that stays on the pages of what comes in.
+bool IsLetterhead(TDocFiles& doc) {
+  return doc.GetMainTextRange().End <= TDocPos{0, 1} && (HasHeaders(doc, false) || HasHeaders(doc, true));
+}
+
 }  // namespace
 
 void FaceAlike(TDocFiles& doc, TDoc& content) {
@@ -317,7 +322,8 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   if (doc.GetStory(place) != stMainText || doc.IsInTable(place)) return {};
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
-  if (ReplacesAll(doc)) {
+  const bool isLetterhead = IsLetterhead(doc);
+  if (ReplacesAll(doc) && !isLetterhead) {
     const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
     const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
     if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
@@ -327,6 +333,10 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
     const bool isText = isFile && content.Sections.size() == 1 && fits;
     return {.EndsAsContent = isFile && !isText, .LosesHeaders = isText && HasMissingHeaders(content, doc)};
   }
+  for (const bool footers : {false, true}) {
+    if (isLetterhead && HasHeaders(doc, footers)) ForgetHeaders(content, footers);
+  }
+  if (isLetterhead && HasOneKindOfPages(content)) content.HoldsLastSection = false;
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
   const TSection& ownPages = isFile ? FindOwnPages(doc, place, behindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;

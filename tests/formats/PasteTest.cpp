@@ -1970,6 +1970,30 @@ TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
   EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
 }
 
+TEST(Paste, ALetterheadStaysOnThePagesOfWhatComesIn) {
+  const std::string end = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 deux\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  for (const std::string file :
+       {R"({\rtf1 un\par})", R"({\rtf1{\header haut\par}un\par})", R"({\rtf1{\header haut\par}un)"}) {
+    for (const bool copied : {false, true}) {
+      SCOPED_TRACE(file + (copied ? " copied" : ""));
+      TDoc source, target, whole;
+      const std::string bytes = file + (file.ends_with('}') ? "" : end);
+      SaveFileBytes(name, bytes);
+      ASSERT_TRUE(source.LoadBytes(bytes));
+      source.SelectStory();
+      for (TDoc* doc : {&target, &whole}) ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\header cabinet\par}\pard\par})"));
+      ASSERT_TRUE(target.Paste(copied ? source.CopySelection() : TPasteData{.Source = TPasteData::File, .Text = name}));
+      for (const auto& [section, headers] : GetShownHeaders(target))
+        EXPECT_EQ(GetHeaderLook(target, headers[hsHeader]).Text, u"cabinet");
+      AppendDocument(whole, source);  // but documents that become one are all as they were
+      TShownHeaders shown = GetShownHeaders(whole);
+      EXPECT_EQ(GetHeaderLook(whole, shown[whole.Sections[0].get()][hsHeader]).Text,
+                file.find("header") == file.npos ? u"" : u"haut");
+    }
+  }
+}
+
 TEST(Paste, ParagraphsThatTakeTheOthersPlaceLeaveTheNextOneAlone) {
   TDoc source;
   Build(source, "un¶deux¶");
