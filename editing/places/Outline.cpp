@@ -244,7 +244,10 @@ void TOutline::Delete(bool withBody) {
     for (TFragment& range : ranges) {  // what stands in front of them in their section ends it now
       const int first = range.Start.Par, end = range.End.Par;
       const TSection& section = *doc_.GetSection(first);
-      if (section.FirstPar == first || !doc_.Pars[end]->GetSectionBreak() || doc_.IsInTable(first - 1)) continue;
+      if (section.FirstPar == first || doc_.IsInTable(first - 1)) continue;
+      const TSection& next = *doc_.GetSection(std::min(end + 1, doc_.GetStoryEnd(stMainText)));
+      const bool partsPages = &next != &section && !LookAlike(doc_, section, next);
+      if (!doc_.Pars[end]->GetSectionBreak() && !partsPages) continue;
       GiveBreak(doc_, section.LastPar, first - 1);
       range.End = doc_.GetParEndPos(end);
     }

@@ -59,29 +59,46 @@ void PassPageNumber(TDocEditing& doc, TSection& from, TSection& to) {
   doc.SetSectionSettings(to, first);
 }
 
-// Sections that begin a page go on doing so, also behind one that others continued on its page.
+bool ShowSameHeaders(TDocEditing& doc, const TSection& a, const TSection& b) {
+  for (size_t slot = 0; slot < HeaderSlotCount; slot++) {
+    const TField *one = a.GetShownHeader(slot), *other = b.GetShownHeader(slot);
+    if (one != other && GetHeaderLook(doc, one) != GetHeaderLook(doc, other)) return false;
+  }
+  return true;
+}
+
+// Sections that begin a page go on doing so, also behind one that others continued on its page. So do those that have
+// come behind pages unlike theirs.
 class TPageBeginnings {
  public:
-  // Of the sections that begin with these paragraphs.
-  TPageBeginnings(TDocEditing& doc, const std::vector<int>& pars) : doc_(doc) {
-    for (const int par : pars) {
+  // begins: paragraphs with which sections begin that go on doing so.
+  TPageBeginnings(TDocEditing& doc, const std::vector<int>& begins) : doc_(doc) {
+    for (size_t i = 1; i < doc.Sections.size(); i++) before_[doc.Sections[i].get()] = doc.Sections[i - 1].get();
+    for (const int par : begins) {
       const TSection* before = par > 0 ? doc.Pars[par - 1]->GetSectionBreak() : nullptr;
-      if (before && before->Format.BreakKind != sbContinuous)
-        kinds_[doc.GetSection(par)] = TBreakKind(before->Format.BreakKind);
+      if (before) kinds_[doc.GetSection(par)] = TBreakKind(before->Format.BreakKind);
     }
   }
   void Keep() const {
     doc_.UpdateSectionRanges();
     for (size_t i = 1; i < doc_.Sections.size(); i++) {
-      const auto kind = kinds_.find(doc_.Sections[i].get());
-      const TSection& before = *doc_.Sections[i - 1];
-      if (kind != kinds_.end() && before.Format.BreakKind == sbContinuous)
+      const TSection &before = *doc_.Sections[i - 1], &section = *doc_.Sections[i];
+      if (before.Format.BreakKind != sbContinuous) continue;
+      const auto old = before_.find(&section);
+      if (old != before_.end() && old->second == &before) continue;
+      const auto kind = kinds_.find(&section);
+      if (kind != kinds_.end() && kind->second != sbContinuous) {
         doc_.SetSectionBreakType(before.LastPar, kind->second);
+      } else if (const TSection& pages = *doc_.GetPageSetupSection(before);
+                 HaveOtherMeasures(pages.PageSetup, section.PageSetup) || !ShowSameHeaders(doc_, pages, section)) {
+        doc_.SetSectionBreakType(before.LastPar, sbNextPage);
+      }
     }
   }
 
  private:
   TDocEditing& doc_;
+  std::map<const TSection*, const TSection*> before_;
   std::map<const TSection*, TBreakKind> kinds_;
 };
 

@@ -221,6 +221,9 @@ void TInsDelParsOperation::Undo() {
     par.Flags &= ~uint32_t{pfLaidOut};
     par.Normalize();
   }
+  // The mark behind a page break stands in front of the next page, but for the text's last one.
+  const bool atEnd = first_ > Doc.GetStoryStart(story_) && first_ + count_ > Doc.GetStoryEnd(story_);
+  if (atEnd && (count_ == 0 || taken.Count() == 0)) Doc.Pars[first_ - 1]->Flags &= ~uint32_t{pfLaidOut};
   if (handsOver) HandOverLines(Doc, taken, first_, count_, *shared);
   for (int i = 0; i < taken.Count(); i++) {
     taken[i]->DropLines();

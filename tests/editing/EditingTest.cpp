@@ -972,6 +972,16 @@ TEST(Paragraphs, LeaveAndRejoinThePagesUnderTheirHeading) {
   EXPECT_GT(doc.PageCount(), 1);
 }
 
+TEST(Deleting, LeavesTheLastMarkBehindItsPageBreak) {
+  TTestDoc doc;
+  TDocBuilder(doc).Text(u"a").Special(scPageBreak).Par().Par(u"b");
+  doc.PaginateAll();
+  doc.Do.DeleteText(MakeFragment(1, 0, 1, 2), dfTrailingPars);
+  ASSERT_EQ(doc.GetStoryEnd(stMainText), 0);
+  doc.PaginateAll();
+  EXPECT_EQ(doc.PageCount(), 2);
+}
+
 TEST(Deleting, LeavesNoHeightsOfWhatIsGone) {
   TBorderSet borders;
   for (TBorder& border : borders.Borders) border = {20, bsSingle, 0, 80};

@@ -561,6 +561,18 @@ TEST_F(HeadingsTest, SectionsBeginTheirPagesAlsoBehindOneThatOthersContinued) {
   }
 }
 
+TEST_F(HeadingsTest, TextBehindASectionThatOthersContinuedKeepsItsPages) {
+  Write(u"1aS1bC1cS1d1e");
+  Doc.Sections[3]->PageSetup.Left = 2000;
+  Choose({1}).MoveBefore(4);
+  std::u16string indented;
+  for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+    const char16_t c = Doc.Pars[par]->GetChar(0);
+    if (c >= u'a' && Doc.GetPageSetupSection(par)->PageSetup.Left == 2000) indented += c;
+  }
+  EXPECT_EQ(indented, u"de");
+}
+
 TEST_F(HeadingsTest, OnlyTheFirstPageIsATitleWhateverIsMoved) {
   Write(u"1aSwSd1b1eSwSf");
   Doc.Sections[0]->PageSetup.TitlePage = Doc.Sections[1]->PageSetup.Landscape = Doc.Sections[3]->PageSetup.Landscape =
@@ -694,6 +706,17 @@ TEST_F(HeadingsTest, ASectionStaysWithTheChaptersThatAreLeftOfIt) {
     EXPECT_EQ(Sections(), before);
   }
   EXPECT_EQ(Choose({1}).GetRanges(true)[0].End, (TDocPos{4, 1})) << "the break isn't selected";
+}
+
+TEST_F(HeadingsTest, ADeletedChapterThatWentOnOnOtherPagesLeavesTheBreakBetweenItsNeighbours) {
+  Write(u"1a1bSc1d");
+  for (const bool turned : {true, false}) {
+    Doc.Sections[1]->PageSetup.Landscape = turned;
+    Choose({1}).Delete(true);
+    EXPECT_EQ(Sections(), turned ? u"1a|1d" : u"1a1d");
+    EXPECT_EQ(Doc.GetSection(0)->PageSetup.Landscape, 0);
+    Doc.Undo();
+  }
 }
 
 TEST_F(HeadingsTest, AnAnnexWithATitleOfItsOwnStaysBehindTheChapters) {
