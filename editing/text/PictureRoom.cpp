@@ -85,14 +85,17 @@ void KeepPlace(TDocEditing& doc, TShape& shape, const std::vector<int32_t>& befo
 
 }  // namespace
 
-SIZE GetPictureRoom(TDocEditing& doc, int par) {
-  SIZE room{GetColumnWidths(doc, par)[0], doc.GetPageSetupSection(par)->PageSetup.TextHeight()};
+int32_t GetLineRoom(TDocEditing& doc, int par) {
   int32_t left = 0, right = 0;
-  if (doc.IsInTable(par) && doc.GetCellExtent(par, left, right) && right != Unset && left != Unset) {
-    const TTableRow& row = *doc.GetTableRow(par);
-    const int cell = doc.GetCellIndex(par);
-    room.cx = std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
-  }
+  if (!doc.IsInTable(par) || !doc.GetCellExtent(par, left, right) || right == Unset || left == Unset)
+    return GetColumnWidths(doc, par)[0];
+  const TTableRow& row = *doc.GetTableRow(par);
+  const int cell = doc.GetCellIndex(par);
+  return std::max(1, right - left - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight));
+}
+
+SIZE GetPictureRoom(TDocEditing& doc, int par) {
+  SIZE room{GetLineRoom(doc, par), doc.GetPageSetupSection(par)->PageSetup.TextHeight()};
   const TParFormat& format = doc.Pars[par]->Format;
   const int32_t indents =
       std::max(0, format[ppLeftIndent] + std::max(0, format[ppFirstIndent])) + std::max(0, format[ppRightIndent]);

@@ -11,7 +11,8 @@ class TDocEditing;
 class TSection;
 class TShape;
 
-SIZE GetPictureRoom(TDocEditing& doc, int par);  // that of its column or cell, between its indents
+int32_t GetLineRoom(TDocEditing& doc, int par);  // the width of its column or cell
+SIZE GetPictureRoom(TDocEditing& doc, int par);  // between its indents
 
 // Pictures of some paragraphs, and the widths of the columns among which they stand.
 using TPictureColumns = std::vector<std::pair<TShape*, std::vector<int32_t>>>;

@@ -355,6 +355,22 @@ TPastedPictures CollectPictures(TDocFiles& doc, int place, TDoc& content, bool a
   return pictures;
 }
 
+// An address on the right half of a page, say: where its indents would leave no room in a cell or column, it stands at
+// the edge. Text that was there is as before.
+void FitIndents(TDocFiles& doc, int first, int last, const TParFormat& there) {
+  constexpr int32_t Least = 1134;
+  for (int par = first; par <= last; par++) {
+    TParFormat format = doc.Pars[par]->Format;
+    const int32_t left = format[ppLeftIndent] + std::max(0, format[ppFirstIndent]);
+    const int32_t indents = std::max(0, left) + std::max(0, format[ppRightIndent]);
+    if (indents == 0 || format[ppList] > 0 || format == there || doc.IsRowEnd(par)) continue;
+    const int32_t room = GetLineRoom(doc, par);
+    if (indents <= room / 4 * 3 || indents <= room - Least) continue;
+    for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) format.Set(prop, 0);
+    doc.SetParFormat(par, format);
+  }
+}
+
 // Arrows on screenshots, as they lie there on pages like those where they come to.
 TCarriedPictures FindCarried(TDocFiles& doc, int place, TDoc& content) {
   if (!content.HoldsLastSection && content.Sections.size() == 1)
@@ -1071,7 +1087,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool tableFirst = content->IsInTable(0);
   if (tableFirst) flags = flags.Without(ifAdjustSpaces);
   const bool hasRows = content->TableRows.Count() > 0;
-  TParFormat parFormat = doc_.Pars[place]->Format;
+  const TParFormat there = doc_.Pars[place]->Format;
+  TParFormat parFormat = there;
   TCharFormat charFormat = doc_.InsertFormat;
   const TStyle* normal = doc_.Styles.Count() > 0 ? doc_.Styles[std::max(0, doc_.Styles.IndexOfId(siNormal))] : nullptr;
   if (normal && !IsBehindWords(doc_, start) && IsHeading(*doc_.Pars[place]) && (hasRows || content->Pars.Count() > 1)) {
@@ -1108,6 +1125,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }
+  FitIndents(doc_, start.Par, doc_.Caret.Par, there);
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.
   if (data.Prepared != piNone) doc_.Selection = doc_.GetPostActions().Selection;

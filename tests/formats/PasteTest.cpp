@@ -2179,6 +2179,22 @@ TEST(Paste, ADropCapIsALetterLikeOthersInACell) {
   }
 }
 
+TEST(Paste, IndentsLeaveRoomForTheTextInACellOrColumn) {
+  for (const auto& [page, par, left] : {
+           std::tuple(R"(\pard a\par\par)", 1, 5000),
+           {R"(\cols2\pard a\par\par)", 1, 0},
+           {R"(\trowd\cellx5000\pard\intbl\cell\row\pard\par)", 0, 0},
+       }) {
+    TDoc source, target;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\li5000 adresse\par})"));
+    ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417 )" + std::string(page) + "}"));
+    source.SelectStory();
+    target.SetCaretAt(par, 0);
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    EXPECT_EQ(target.Pars[par]->Format[ppLeftIndent], left) << page;
+  }
+}
+
 TEST(Paste, APictureShrinksIntoItsCell) {
   TDoc doc;
   Build(doc, Digits);
