@@ -131,6 +131,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"\\ls1\\fi-360\\li720\\tldot\\tx9000 a\\par b", "<p>2.&nbsp;"},
       {"\\fi-360\\li720\\tldot\\tx9000 1.\\tab a", "<p>1.&nbsp;&nbsp;a"},
       {"\\ls1\\fi-360\\li720 a\\par\\page b\\page c", "&nbsp;b<br>c"},
+      {"a{\\up6 b}", "a<sup style=\"font-size:100%;vertical-align:3pt;\">b</sup>"},
       {"a" + Note, "<a id=\"_0\"></a><a href=\"#_1\"><sup>"},
       {"a" + Note, "<a id=\"_1\"></a><a href=\"#_0\"><sup><span style=\"font-size:9.6pt;\">1</span></sup></a> note"},
       {Link("\"www.a.fr/x y?a=1&b\" \\\\o \"\\\\\"t\"", "a"),

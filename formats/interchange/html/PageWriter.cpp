@@ -216,7 +216,10 @@ class TPageWriter : TWalk {
       add(format[cpVertPos] == vpSuperscript ? "sup" : "sub");
       add("span", "font-size:" + TwipsToCssPoints(whole[cpSize] * 8) + ";");
     }
-    if (has(cpOffset)) add(format[cpOffset] > 0 ? "sup" : "sub");
+    if (has(cpOffset)) {  // browsers would make it small
+      add(format[cpOffset] > 0 ? "sup" : "sub",
+          "font-size:100%;vertical-align:" + TwipsToCssPoints(format[cpOffset] * 20) + ";");
+    }
     return tags;
   }
 
