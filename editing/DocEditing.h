@@ -143,7 +143,7 @@ class TDocEditing : public TDocView {
   struct TSpacesAdjusted {
     int RemovedBefore = 0, RemovedAfter = 0, Inserted = 0;
   };
-  TSpacesAdjusted AdjustSpacesAtSeam(const TDocPos& pos);
+  TSpacesAdjusted AdjustSpacesAtSeam(const TDocPos& pos, bool linesMet = false);  // a line ended there
 
   // --- Formats (CharFormats.cpp, ParFormats.cpp, PageFormats.cpp). A request changes what is set in it. An empty range
   // stands for the caret: its word, or what is typed next.

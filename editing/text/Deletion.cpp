@@ -88,6 +88,13 @@ void ResetEmptiedArea(TDocEditing& doc) {
   }
 }
 
+// With nothing but blanks in front of it.
+bool BeginsLine(const TDocEditing& doc, const TDocPos& pos) {
+  if (pos.Par >= doc.Pars.Count()) return false;
+  const std::u16string text = doc.Pars[pos.Par]->GetText();
+  return std::all_of(text.begin(), text.begin() + pos.Offset, [](char16_t c) { return BlankChars.Contains(c); });
+}
+
 bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
 
 bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
@@ -106,6 +113,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   LeaveMergedCells(doc, range);
 
   const TDocPos start = range.Start;
+  const bool linesMeet = range.End.Par > start.Par && BeginsLine(doc, range.End);
   const bool wholePars = start.Offset == 0 && range.End.Offset == 0;
   const bool tables = range.End.Par < doc.Pars.Count() && !doc.InSameCell(start.Par, range.End.Par) &&
                       (doc.IsInTable(start.Par) || doc.IsInTable(range.End.Par));
@@ -132,7 +140,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };
   if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {
     const TCharFormat before = doc.Pars[start.Par]->GetPlainFormat(start.Offset);
-    const TDocEditing::TSpacesAdjusted spaces = doc.AdjustSpacesAtSeam(start);
+    const TDocEditing::TSpacesAdjusted spaces = doc.AdjustSpacesAtSeam(start, linesMeet);
     doc.Caret = {start.Par, start.Offset + spaces.Inserted - spaces.RemovedBefore, 0, doc.Caret.Line};
     if (spaces.RemovedBefore > 0) RememberSpaceBefore(doc, before);
   }

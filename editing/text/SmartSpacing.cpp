@@ -111,8 +111,11 @@ bool EndsElision(std::u16string_view text, int32_t language) {
   return primary == plItalian && !quoted && !word.empty() && !Holds(u"aeiouàèéìòù", word.back());  // "un po’ di"
 }
 
-TSeams::TSeams(std::u16string_view text, int32_t language)
-    : text_(text.substr(0, text.size() - 1)), language_(language), signs_(GetSeamPunctuation(language)) {}
+TSeams::TSeams(std::u16string_view text, int32_t language, int lineEnd)
+    : text_(text.substr(0, text.size() - 1)),
+      language_(language),
+      lineEnd_(lineEnd),
+      signs_(GetSeamPunctuation(language)) {}
 
 bool TSeams::WantsTwoSpaces(int at) const {
   return signs_.TwoSpacesAfterSentence && at > 0 && Holds(u".!?", text_[static_cast<size_t>(at) - 1]);
@@ -128,15 +131,17 @@ int TSeams::SpaceToKeep(int first, int last) const {
 TSeamClass TSeams::Classify(size_t at, TSeamClass tight) const {
   const char16_t c = text_[at];
   if (BlankChars.Contains(c)) return smSpace;
-  const char16_t before = at > 0 ? text_[at - 1] : u' ', behind = at + 1 < text_.size() ? text_[at + 1] : u' ';
+  char16_t before = at > 0 ? text_[at - 1] : u' ', behind = at + 1 < text_.size() ? text_[at + 1] : u' ';
   const auto isDigit = [](char16_t d) { return d >= u'0' && d <= u'9'; };
   if (isDigit(before) && isDigit(behind) && Holds(GetLocaleInfoW(static_cast<LCID>(language_), LOCALE_STIME), c)) {
     return tight;
   }
   if ((c == u'\'' || c == u'’') && EndsElision(text_.substr(0, at), language_)) return tight;
-  if (c == u'’' && CodeOrBlankChars.Contains(before) && IsCharAlphaNumericW(behind)) return smWord;  // "in ’t huis"
   const bool isHyphen = c == u'-' || c == u'\u2010' || c == scOptionalHyphen;
   if (isHyphen && IsCharAlphaNumericW(before) && IsCharAlphaNumericW(behind)) return tight;
+  if (std::cmp_equal(at, lineEnd_)) before = u' ';
+  if (std::cmp_equal(at + 1, lineEnd_)) behind = u' ';
+  if (c == u'’' && CodeOrBlankChars.Contains(before) && IsCharAlphaNumericW(behind)) return smWord;  // "in ’t huis"
   if (c == u'"' || c == u'\'') {
     const bool opens = BlankChars.Contains(before) || (Holds(signs_.Opening, before) && !QuoteChars.Contains(before));
     return opens ? smOpening : smClosing;
@@ -173,13 +178,13 @@ bool OpensWord(std::u16string_view text, size_t at) {
 
 }  // namespace
 
-TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place) {
+TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place, bool linesMet) {
   const TDocPos pos = place;  // it may be the caret, which moves
   const TFlagScope adjusting(*this, {sfAdjustingSpaces});
   TSpacesAdjusted result;
   GetPostActions().Caret = pos;
   const std::u16string text = Pars[pos.Par]->GetText();
-  const TSeams seams(text, Pars[pos.Par]->GetPlainFormat(pos.Offset)[cpLanguage]);
+  const TSeams seams(text, Pars[pos.Par]->GetPlainFormat(pos.Offset)[cpLanguage], linesMet ? pos.Offset : -1);
   const auto wantSpace = [](TSeamClass left, TSeamClass right) {
     return (left == smClosing || left == smWord) && (right == smOpening || right == smWord);
   };
@@ -190,7 +195,8 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
 
   const bool betweenSymbols = pos.Offset > 0 && IsSymbolFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset)) &&
                               IsSymbolFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset + 1));
-  if (!betweenSymbols && wantSpace(seams.LeftOf(pos.Offset), seams.RightOf(pos.Offset))) {
+  const TSeamClass endsWith = seams.LeftOf(pos.Offset), goesOnWith = seams.RightOf(pos.Offset);
+  if (!betweenSymbols && (linesMet ? keepSpace(endsWith, goesOnWith) : wantSpace(endsWith, goesOnWith))) {
     UpdateInsertFormat(pos, true);
     const TCharFormat& behind = Pars[pos.Par]->GetPlainFormat(pos.Offset + 1);
     if (IsSymbolFormat(InsertFormat) && !IsSymbolFormat(behind)) {  // a box to tick is no text

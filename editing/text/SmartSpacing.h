@@ -35,7 +35,8 @@ enum TSeamClass { smSpace, smOpening, smClosing, smSeparator, smWord };
 // What stands on the two sides of the places in a paragraph's text.
 class TSeams {
  public:
-  TSeams(std::u16string_view text, int32_t language);  // the text, with its mark, must outlive it
+  // The text, with its mark, must outlive it. lineEnd: where two lines have just met, whose end stood for a space.
+  TSeams(std::u16string_view text, int32_t language, int lineEnd = -1);
   TSeamClass LeftOf(int at) const { return at <= 0 ? smOpening : Classify(static_cast<size_t>(at) - 1, smOpening); }
   TSeamClass RightOf(int at) const {
     return at >= std::ssize(text_) ? smClosing : Classify(static_cast<size_t>(at), smClosing);
@@ -50,5 +51,6 @@ class TSeams {
 
   std::u16string_view text_;
   int32_t language_;
+  int lineEnd_;
   const TSeamPunctuation& signs_;
 };

@@ -16,6 +16,8 @@ TEST_F(CommandTest, ParagraphsAndLettersChangeAsTheirCommandsSay) {
       {cmJoinParagraphs, u"[un|deux||trois|quatre]", u"un deux||trois quatre"},
       {cmJoinParagraphs, u"[au-|dessus -|deux]", u"au-dessus - deux"},
       {cmJoinParagraphs, u"[  La toiture de|   l'abri  |\t est|  bleue]", u"  La toiture de l'abri est bleue"},
+      {cmJoinParagraphs, u"[il chante|\"Douce nuit\"|& joue 5|€, (oui|)]",
+       u"il chante \"Douce nuit\" & joue 5 €, (oui)"},
       {cmSortAscending, u"[pomme|éclair|Abricot|zeste]|a", u"Abricot|éclair|pomme|zeste|a"},
       {cmSortDescending, u"[pomme|éclair|Abricot]|a", u"pomme|éclair|Abricot|a"},
       {cmMoveParagraphsUp, u"un|deux|tr^ois|quatre", u"un|trois|deux|quatre"},
