@@ -141,27 +141,39 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
   return runs;
 }
 
-// In a table of chosen styles other programs know headings by their levels only: each language has names of its own.
-static std::u16string NameHeadingsByLevel(const TStyleList& styles, std::u16string code) {
+// Other programs know a built-in style by the name that it has in their language, or by the English one.
+static std::u16string NameForOthers(const TStyle& style, int level) {
+  const std::u16string behind = u"," + Utf8ToWide(std::to_string(level));
+  const bool hasOne = CompareTextW(style.StoredName, style.DisplayName) == 0;
+  const std::u16string english = style.IsLowerCaseBuiltin() ? LowerCaseW(style.StoredName) : style.StoredName;
+  return style.DisplayName + behind + (hasOne ? u"" : u"," + english + behind);
+}
+
+// In a table of chosen styles headings that follow each other are known by their levels only.
+static std::u16string NameStylesForOthers(const TStyleList& styles, std::u16string code) {
   const size_t from = code.find(u"\\t \""), to = code.find(u'"', std::min(from, code.size() - 4) + 4);
   if (from == code.npos || to == code.npos || HasFieldSwitch(code, u'o')) return code;
   const std::vector<int> levels = styles.ParseLevelStyles(ParseTocField(code).Styles);
   std::vector<int> headings;
-  std::u16string others;
+  const auto isOwnLevel = [&](const TStyle& style, int level) {
+    return style.IsHeading() && style.Id - siHeading1 + 1 == level;
+  };
+  for (size_t i = 0; i < levels.size(); i++) {
+    if (isOwnLevel(*styles[static_cast<int>(i)], levels[i])) headings.push_back(levels[i]);
+  }
+  const auto [first, last] = std::ranges::minmax_element(headings);
+  const bool byLevel = !headings.empty() && *last - *first + 1 == std::ssize(headings);
+  std::u16string named;
   for (size_t i = 0; i < levels.size(); i++) {
     const TStyle& style = *styles[static_cast<int>(i)];
-    if (levels[i] == 0) continue;
-    if (style.IsHeading() && style.Id - siHeading1 + 1 == levels[i])
-      headings.push_back(levels[i]);
-    else
-      others += (others.empty() ? u"" : u",") + style.DisplayName + u"," + Utf8ToWide(std::to_string(levels[i]));
+    if (levels[i] == 0 || (byLevel && isOwnLevel(style, levels[i]))) continue;
+    named += (named.empty() ? u"" : u",") + NameForOthers(style, levels[i]);
   }
-  if (headings.empty()) return code;
-  const auto [first, last] = std::ranges::minmax(headings);
-  if (last - first + 1 != std::ssize(headings)) return code;
-  const std::string range = "\\o \"" + std::to_string(first) + "-" + std::to_string(last) + "\"";
-  return code.replace(from, to + 1 - from,
-                      Utf8ToWide(range) + (others.empty() ? u"" : u" \\t \"" + EscapeFieldArg(others) + u"\""));
+  std::u16string written;
+  if (byLevel) written = Utf8ToWide("\\o \"" + std::to_string(*first) + "-" + std::to_string(*last) + "\"");
+  if (byLevel && !named.empty()) written += u' ';
+  if (!named.empty()) written += u"\\t \"" + EscapeFieldArg(named) + u"\"";
+  return written.empty() ? code : code.replace(from, to + 1 - from, written);
 }
 
 bool IsLockedForOthers(TDocFiles& doc, const TField& field) {
@@ -187,7 +199,7 @@ bool IsLockedForOthers(TDocFiles& doc, const TField& field) {
 
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   std::u16string code = field.Code;
-  if (field.IsField(ftToc)) return NameHeadingsByLevel(doc.Styles, code);
+  if (field.IsField(ftToc)) return NameStylesForOthers(doc.Styles, code);
   if (const std::optional<std::u16string> text = ButtonText(code)) {
     std::u16string shown = doc.GetRangeText(doc.GetFieldRange(field), stPlain);
     std::ranges::replace_if(

@@ -249,7 +249,8 @@ TEST(Save, ATableOfContentsKnowsHeadingsByTheirLevels) {
   const std::pair<const char16_t*, const char16_t*> codes[] = {
       {u"TOC \\h \\t \"heading 1,1,Annexe,1\" \\r2", u"TOC \\h \\o \"1-1\" \\t \"Annexe,1\" \\r2"},
       {u"TOC \\h \\t \"heading 1,1,heading 2,2\"", u"TOC \\h \\o \"1-2\""},
-      {u"TOC \\h \\t \"heading 2,1\"", u"TOC \\h \\t \"heading 2,1\""}};
+      {u"TOC \\h \\t \"heading 2,1\"", u"TOC \\h \\t \"Titre 2,1,heading 2,1\""},
+      {u"TOC \\h \\t \"Titre 2,1,heading 2,1\"", u"TOC \\h \\t \"Titre 2,1,heading 2,1\""}};
   for (const auto& [code, written] : codes) {
     TDoc doc;
     for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) doc.EnsureBuiltinStyle(id);
