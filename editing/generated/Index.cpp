@@ -17,6 +17,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
+#include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Accents.h"
 #include "platform/Nls.h"
@@ -252,14 +253,21 @@ void PrepareStyles(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
 }
 
 // Page numbers that need the whole line would run into their entry, as the tab between them has no width then.
-void PartFromPages(TPar& entry) {
+bool RunsIntoPages(TPar& entry) {
+  constexpr int32_t LeastGap = 60;
+  const std::u16string text = entry.GetText();
+  const size_t tab = text.find(char16_t{scTab});
+  if (tab == text.npos || (tab > 0 && BlankChars.Contains(text[tab - 1]))) return false;
   TPar line(*entry.Doc);
   line.Content = entry.Content;
   line.Format = entry.Format;
   line.Relayout(true, NoWidthLimit);
-  constexpr int32_t LeastGap = 60;
-  const auto tab = static_cast<int32_t>(line.GetText().find(char16_t{scTab}));  // -1 without one
-  if (tab < 0 || line.Lines[0]->GetTwipsX(tab + 1) - line.Lines[0]->GetTwipsX(tab) >= LeastGap) return;
+  const auto at = static_cast<int32_t>(tab);
+  return line.Lines[0]->GetTwipsX(at + 1) - line.Lines[0]->GetTwipsX(at) < LeastGap;
+}
+
+void PartFromPages(TPar& entry) {
+  if (!RunsIntoPages(entry)) return;
   TContent blank;
   blank.AddText(u" ");
   for (const TContentItem& item : entry.Content) {
@@ -357,7 +365,8 @@ void InsertIndex(TDocEditing& doc, std::u16string code, TField* old) {
 }
 
 bool IsIndexStale(TDocEditing& doc, const TField& index, TFieldUpdate update) {
-  std::vector<TIndexLine> lines = ComposeLines(doc, OptionsOf(doc, index.Code, index.Start));
+  const TIndexOptions options = OptionsOf(doc, index.Code, index.Start);
+  std::vector<TIndexLine> lines = ComposeLines(doc, options);
   if (lines.empty() && update == fuAutomatic) return false;
   if (lines.empty()) lines = NoLines();
   std::u16string wanted;
@@ -366,8 +375,13 @@ bool IsIndexStale(TDocEditing& doc, const TField& index, TFieldUpdate update) {
   }
   std::u16string written;
   const TFragment range = doc.GetFieldRange(index);
-  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) written += LettersOf(doc.Pars[par]->GetText());
-  return wanted != written;
+  const bool hasTabs = options.TabSeparator && !options.RunIn;
+  bool runsInto = false;  // on narrower pages than before
+  for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
+    written += LettersOf(doc.Pars[par]->GetText());
+    runsInto = runsInto || (hasTabs && RunsIntoPages(*doc.Pars[par]));
+  }
+  return runsInto || wanted != written;
 }
 
 void DeleteIndex(TDocEditing& doc, TField& index) {

@@ -514,8 +514,10 @@ static TFinding RaisedEnding(const TRuleSite& site, const TWordBounds& word) {
   if (suffix == 0 || site.IsInAddress(word.From) || IsPowerOfTen(site, word.To) || MayBeFriday(site, word)) return {};
   // "2e-" and "4e" before a raised sign are no numbers, but electrons.
   const bool isCharge = IsPlusOrMinus(site.At(word.To)) && !IsWordLetter(site.At(word.To + 1));
-  const bool isRaised = site.Doc.Pars[site.Par]->GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
+  TPar& par = *site.Doc.Pars[site.Par];
+  const bool isRaised = par.GetPlainFormat(word.To + 1)[cpVertPos] == vpSuperscript;
   if (isCharge || (isRaised && word.To < site.Mark())) return {};
+  if (par.GetPlainFormat(word.To)[cpOffset] > 0) return {};  // by points, as some programs do
   return Formatting(site, word.To - static_cast<int32_t>(suffix), std::vector(suffix, Raised()));
 }
 

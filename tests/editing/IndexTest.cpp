@@ -56,6 +56,17 @@ TEST(Index, PageNumbersThatNeedTheWholeLineLeaveABlankBehindTheirEntry) {
   EXPECT_TRUE(doc.TextOf(ftIndex).starts_with("§fédération des associations \t1, 2, ")) << doc.TextOf(ftIndex);
 }
 
+TEST(Index, PageNumbersLeaveABlankAlsoWhenThePagesBecomeNarrower) {
+  std::string pages;
+  for (int i = 0; i < 12; i++) pages += R"({\xe{f\'e9d\'e9ration}}\page )";
+  TThesis doc(pages + "\\par");
+  doc.Act([&] { InsertIndex(doc, u"INDEX \\e \"\t\""); });
+  EXPECT_TRUE(doc.TextOf(ftIndex).starts_with("fédération\t1, ")) << doc.TextOf(ftIndex);
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Left = 4200, .Right = 4200}); });
+  UpdateTablesAndFields(doc);
+  EXPECT_TRUE(doc.TextOf(ftIndex).starts_with("fédération \t1, ")) << doc.TextOf(ftIndex);
+}
+
 TEST(Index, HasItsPagesWhenPrintedAlsoInColumnsOfItsOwn) {
   TAnimals doc;
   InsertIndex(doc, u"INDEX \\c \"2\" \\e \"\t\" \\b classe");

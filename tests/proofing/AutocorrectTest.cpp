@@ -223,6 +223,14 @@ TEST_F(Autocorrect, RaisesTheEndsOfOwnAbbreviations) {
   EXPECT_EQ(Levels(*Typed("Vve Ier 2e ier #e mre MRE ")), ".^^..^^..^................");
 }
 
+TEST_F(Autocorrect, LeavesEndsThatPointsRaiseAlready) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\lang1036 1{\up8\fs16 er} an 2e an\par})"));
+  TAnswers user({paAutomatic});
+  AutoCorrectDocument(doc, user);
+  EXPECT_EQ(Levels(doc), "........^...");
+}
+
 TEST_F(Autocorrect, RaisesAndLowersButNotWhatFollows) {
   EXPECT_EQ(Levels(*Typed("1er an")), ".^^...");
   EXPECT_EQ(Levels(*Typed("Le XXe an")), ".....^...");
