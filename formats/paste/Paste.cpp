@@ -38,6 +38,7 @@
 #include "formats/paste/Adoption.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
+#include "formats/paste/RoomForText.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Errors.h"
@@ -353,22 +354,6 @@ TPastedPictures CollectPictures(TDocFiles& doc, int place, TDoc& content, bool a
     if (!alone && !intoCell && (!inCell || knowsPages)) pictures.FromColumns.emplace_back(picture, columns);
   }
   return pictures;
-}
-
-// An address on the right half of a page, say: where its indents would leave no room in a cell or column, it stands at
-// the edge. Text that was there is as before.
-void FitIndents(TDocFiles& doc, int first, int last, const TParFormat& there) {
-  constexpr int32_t Least = 1134;
-  for (int par = first; par <= last; par++) {
-    TParFormat format = doc.Pars[par]->Format;
-    const int32_t left = format[ppLeftIndent] + std::max(0, format[ppFirstIndent]);
-    const int32_t indents = std::max(0, left) + std::max(0, format[ppRightIndent]);
-    if (indents == 0 || format[ppList] > 0 || format == there || doc.IsRowEnd(par)) continue;
-    const int32_t room = GetLineRoom(doc, par);
-    if (indents <= room / 4 * 3 || indents <= room - Least) continue;
-    for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) format.Set(prop, 0);
-    doc.SetParFormat(par, format);
-  }
 }
 
 // Arrows on screenshots, as they lie there on pages like those where they come to.
@@ -1125,6 +1110,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }
+  if (hasRows && !inTable) FitTables(doc_, start.Par, doc_.Caret.Par);
   FitIndents(doc_, start.Par, doc_.Caret.Par, there);
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.

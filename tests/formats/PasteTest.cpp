@@ -2180,11 +2180,9 @@ TEST(Paste, ADropCapIsALetterLikeOthersInACell) {
 }
 
 TEST(Paste, IndentsLeaveRoomForTheTextInACellOrColumn) {
-  for (const auto& [page, par, left] : {
-           std::tuple(R"(\pard a\par\par)", 1, 5000),
-           {R"(\cols2\pard a\par\par)", 1, 0},
-           {R"(\trowd\cellx5000\pard\intbl\cell\row\pard\par)", 0, 0},
-       }) {
+  for (const auto& [page, par, left] : {std::tuple(R"(\pard a\par\par)", 1, 5000),
+                                        {R"(\cols2\pard a\par\par)", 1, 0},
+                                        {R"(\trowd\cellx5000\pard\intbl\cell\row\pard\par)", 0, 0}}) {
     TDoc source, target;
     ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\li5000 adresse\par})"));
     ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417 )" + std::string(page) + "}"));
@@ -2192,6 +2190,22 @@ TEST(Paste, IndentsLeaveRoomForTheTextInACellOrColumn) {
     target.SetCaretAt(par, 0);
     ASSERT_TRUE(target.Paste(source.CopySelection()));
     EXPECT_EQ(target.Pars[par]->Format[ppLeftIndent], left) << page;
+  }
+}
+
+TEST(Paste, ATableOfAWidePageFitsOnANarrowerOne) {
+  const std::string table = R"(\trowd\cellx5000\cellx13000\pard\intbl a\cell b\cell\row\pard c\par})";
+  for (const auto& [page, right] : {std::pair(R"(\paperw16838\paperh11906)", 13000),
+                                    {R"(\paperw11906\paperh16838)", 9072},
+                                    {R"(\paperw11906\paperh16838\cols2\colsx708)", 4182}}) {
+    TDoc source, target;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw16838\paperh11906 titre\par)" + table));
+    ASSERT_TRUE(target.LoadBytes(R"({\rtf1\margl1417\margr1417)" + std::string(page) + R"( a\par\par})"));
+    source.Select(0, 0, 4, 0);
+    target.SetCaretAt(1, 0);
+    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    ASSERT_TRUE(target.IsInTable(2));
+    EXPECT_NEAR(target.GetTableRow(2)->CellRight(1), right, 3);
   }
 }
 
