@@ -227,6 +227,19 @@ TEST(Save, OnlyThePagesOfASectionHaveAFirstOne) {
   }
 }
 
+TEST(Save, EmptyPagesBeforeAChapterStay) {
+  for (const char* const before : {R"(a\par\page\par\page\par)", R"(a\page\par\page\par)", R"(a\sect\page\par)"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1 )") + before + R"(\pard\pagebb b\par})"));
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+      TDoc again;
+      ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+      again.PaginateAll();
+      EXPECT_EQ(again.PageCount(), 3) << before << " " << format;
+    }
+  }
+}
+
 // In other languages it has another name.
 TEST(Save, AFieldCallsAHeadingByItsLevel) {
   const std::pair<std::u16string, std::u16string> codes[] = {{u"\"Heading 2\" \\n", u"STYLEREF 2 \\n"},

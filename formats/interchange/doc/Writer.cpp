@@ -245,9 +245,15 @@ bool TWordWriter::JoinsNext(int par) const {
   return next.Format[ppInTable] != 1 && !next.GetDropCap() && !IsSaidByNext(par);
 }
 
-// A single page break before a paragraph that begins a page by itself, as headings do: one of the two is enough.
+// A single page break before a paragraph that begins a page by itself, as headings do: one of the two is enough. But a
+// break that has a page for itself leaves it empty.
 bool TWordWriter::IsSaidByNext(int par) const {
   const TPar& breaks = *doc_.Pars[par];
+  if (par == 0) return false;
+  const TPar& before = *doc_.Pars[par - 1];
+  if (before.Length() > 1 && before.GetChar(before.Length() - 2) == scPageBreak) return false;
+  if (const TSection* ended = before.GetSectionBreak(); ended && BreakKindToWrite(doc_, *ended) != sbContinuous)
+    return false;
   return story_ == wsMain && par < doc_.GetStoryEnd(stMainText) && IsPageBreak(breaks) && breaks.Length() == 2 &&
          !breaks.Has(pfFields) && breaks.Format[ppPageBreakBefore] != 1 &&
          doc_.Pars[par + 1]->Format[ppPageBreakBefore] == 1;
