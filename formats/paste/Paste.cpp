@@ -1084,7 +1084,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   JoinLinkAround(doc_, doc_.HasSelection() ? doc_.Selection[0] : TFragment{start, start}, *content);
   const bool hasLinks = content->CollectFields(content->GetDocumentRange(), fkField, ftHyperlink).Count() > 0;
   const TNamesakes namesakes = FindNamesakes(doc_, *content);
-  const TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
+  TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   const TCarriedPictures onOthers = FindCarried(doc_, place, *content);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
   const TPar& first = *content->Pars[0];
@@ -1104,6 +1104,9 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   PartNamesakes(doc_, namesakes);
   if (hasLinks) JoinLinksInRow(doc_, start);
   adoption.Finish(listsApart, around_.Headers);
+  // Those of headers may have stayed behind.
+  std::erase_if(pictures.FromColumns, [&](const auto& picture) { return picture.first->Doc != &doc_; });
+  std::erase_if(pictures.Fitting, [&](const TShape* picture) { return picture->Doc != &doc_; });
   FitPictures(doc_, pictures.FromColumns);
   ShrinkPictures(doc_, pictures.Fitting);
   onOthers.GoAlongIn(doc_);

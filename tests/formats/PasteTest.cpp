@@ -2287,6 +2287,19 @@ TEST(Paste, PicturesInTextFindRoomInTheColumn) {
   EXPECT_EQ(target.GetShapeAt({1, 0})->GetSize().cx, 7500);  // it was too wide at home
 }
 
+TEST(Paste, APictureOfAHeaderThatStaysBehindIsNoPartOfTheStep) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "entete.rtf");
+  SaveFileBytes(name, R"({\rtf1\titlepg{\headerf{\pict\pngblip\picwgoal8000\pichgoal900 89}\par}un\par deux\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\cols2 a\par\par})"));
+  const std::string before = DescribeDocument(doc);
+  doc.SetCaretAt(1, 0);
+  ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+  for (int i = 0; i < 9; i++) TDoc().LoadBytes(before);  // in its place in memory
+  doc.Undo();
+  EXPECT_EQ(FirstDifference(DescribeDocument(doc), before), "");
+}
+
 // Wherever it comes from, it is fitted once.
 TEST(Paste, APictureFillsThePlaceThatItComesTo) {
   const std::string narrow = "\\paperw9000\\margl1000\\margr1000 ", wide = "\\paperw17000\\margl1000\\margr1000 ",
