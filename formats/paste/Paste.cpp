@@ -1130,11 +1130,16 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
 }
 
 // A paragraph brings its format along, but what joins the words of a list's item belongs to that item, and a file of
-// one paragraph, or text of another program, to the words before it.
+// one paragraph, a mere mark, or text of another program, to the words before it.
 void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TDocColor> ground, bool keepsColors) {
   const TDocPos start = doc_.GetSelStartPos();
   const bool joins = start.Offset > 0 && !block.Pars.empty();
-  if (joins && (isFile_ || foreign_ || doc_.Pars[start.Par]->GetList())) block.Pars[0].Format.reset();
+  const auto isMark = [&] {
+    const TContent& first = block.Pars[0].Content;
+    return std::none_of(first.begin(), first.end(), [](const TContentItem& item) { return item.IsText(); });
+  };
+  if (joins && (isFile_ || foreign_ || doc_.Pars[start.Par]->GetList() || (isMark() && !WasCutHere(doc_))))
+    block.Pars[0].Format.reset();
   if (!keepsColors) KeepReadable(block, ground, doc_, start.Par);
   doc_.InsertBlockAtCaret(std::move(block), flags);
 }

@@ -2718,6 +2718,18 @@ TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
   }
 }
 
+TEST(Paste, AnEmptyLineLeavesTheWordsBehindWhichItComesAsTheyAre) {
+  for (const char* line : {"", "mot"}) {  // words bring their alignment along
+    TDoc doc, source;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1\qc )" + std::string(line) + R"(\par\par})"));
+    Build(doc, "eau¶");
+    source.Select(0, 0, 1, 0);
+    doc.SetCaretAt(0, 3);
+    ASSERT_TRUE(doc.Paste(source.CopySelection()));
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], *line ? paCenter : paLeft);
+  }
+}
+
 // Of a form: a title of 15 points, a cell of 9 with a style of its own, and text.
 TEST(Paste, WhatAPageDoesntSayComesFromThePlace) {
   const std::string form = R"({\rtf1{\stylesheet{\fs19 Normal;}{\s1\fs18 Case;}}{\b\fs30 Titre }\par)"
