@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
 #include "document/view/CaretFormat.h"
@@ -253,9 +254,29 @@ bool TSearch::HoldsItsPlace(const TFragment& range) {
   return !header || range.End < doc_.GetFieldRange(*header).End;
 }
 
+// Headers, tables and references quote words of the text, in paragraphs that look otherwise.
+bool TSearch::IsQuote(int index) {
+  constexpr TFieldType quoting[] = {ftRef, ftStyleRef, ftToc, ftIndex};
+  const TFragment range = GetRange(index);
+  const bool inHeader = doc_.GetStory(range.Start.Par) == stHeadersFooters;
+  return std::ranges::any_of(doc_.CollectFieldsInRange(range), [&](const TField* field) {
+    const bool quotes = inHeader ? !field->IsField(ftHyperlink) : std::ranges::count(quoting, field->Type) > 0;
+    return field->Kind == fkField && quotes && field->Start <= range.Start && range.End <= field->End;
+  });
+}
+
 int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
   const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
+  std::vector<int> formatted;
+  for (int index = first; index < end; index++) {
+    if ((style < 0 && replacement.ParFormat.IsClear()) || !IsQuote(index)) formatted.push_back(index);
+  }
+  const bool quotes = !formatted.empty() && std::ssize(formatted) < end - first;  // alone, they are meant themselves
+  if (quotes && keepsText) {
+    Keep(formatted);
+    return Replace(0, Count(), replacement);
+  }
   const std::u16string typed = InApostrophesOf(text_.Text, criteria_.Text, replacement.Text);
   const TDocPos caret = doc_.Caret;
   int count = 0;
@@ -283,9 +304,11 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     for (size_t i = ranges.size(); i-- > 0;) {
       if (stays[i]) continue;
       TDocPos& last = ranges[i].End;
-      if (ranges[i].Start < last) text.Gather(ranges[i]);
       const bool endsWithMark = last.Offset == 0 && last.Par > ranges[i].Start.Par;
-      pars.Gather({{ranges[i].Start.Par, 0}, doc_.GetParEndPos(endsWithMark ? last.Par - 1 : last.Par)});
+      if (!quotes || std::ranges::binary_search(formatted, from + static_cast<int>(i))) {
+        if (ranges[i].Start < last) text.Gather(ranges[i]);
+        pars.Gather({{ranges[i].Start.Par, 0}, doc_.GetParEndPos(endsWithMark ? last.Par - 1 : last.Par)});
+      }
       last.Offset = std::min(last.Offset, doc_.GetParLength(last.Par) - 1);
       doc_.Caret = doc_.GetStory(last.Par) == stHeadersFooters && !doc_.EditedField ? caret : last;
       count++;

@@ -51,7 +51,8 @@ class TSearch {
   void Keep(const std::vector<int>& indexes);  // ascending; the other matches no longer count
 
   // Each is one step of the history. Without a text, a replacement that has a format only gives that. They answer how
-  // many they have replaced: the mark at the end of a note, or of a header, stays.
+  // many they have replaced: the mark at the end of a note, or of a header, stays. Where many paragraphs get a format,
+  // matches that only quote others keep theirs, and no longer count when nothing else is replaced.
   int Replace(int index, const TSearchCriteria& replacement) { return Replace(index, index + 1, replacement); }
   int ReplaceAll(const TSearchCriteria& replacement) { return Replace(0, Count(), replacement); }
 
@@ -63,6 +64,7 @@ class TSearch {
   bool MovesObjects(const TMatch& match, std::u16string_view replacement) const;
   void ReplaceText(const TMatch& match, const TFragment& range, std::u16string_view replacement);
   void TypeWithClipboard(std::u16string_view text);  // which begins with a ClipboardPlace
+  bool IsQuote(int index);
   bool HoldsItsPlace(const TFragment& range);
   int Replace(int first, int end, const TSearchCriteria& replacement);
 

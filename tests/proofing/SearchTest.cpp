@@ -108,6 +108,30 @@ TEST(Search, TheParagraphBehindAReplacedOneKeepsItsStyle) {
   }
 }
 
+TEST(Search, QuotesOfTheTextKeepTheirStyle) {
+  const std::string text =
+      R"({\rtf1{\stylesheet{Normal;}{\s1 Titre 1;}}{\header Nom {\field{\*\fldinst STYLEREF 1}{\fldrslt Classe A}}\par})"
+      R"({\field{\*\fldinst TOC}{\fldrslt Classe A\par}}Classe A\par voir {\field{\*\fldinst REF a}{\fldrslt Classe A}}})";
+  for (const char16_t* words : {u"", u"Groupe"}) {
+    TDoc doc;
+    Load(doc, text);
+    TSearch search(doc, {u"Classe"}, 0, TSearch::AtOnce, TSearch::WithHeaders);
+    EXPECT_EQ(search.Count(), 4);
+    EXPECT_EQ(search.ReplaceAll({words, {}, {}, u"Titre 1"}), *words ? 4 : 1);
+    EXPECT_EQ(search.Count(), *words ? 4 : 1);
+    std::string styled;
+    for (int par = 0; par < doc.Pars.Count(); par++)
+      styled += doc.Pars[par]->Format[ppStyle] == doc.Styles.FindStyle(u"Titre 1") ? "x" : "-";
+    EXPECT_EQ(styled, "-x--") << WideToUtf8(words);
+  }
+  TDoc doc;  // unless nothing else is found
+  Load(doc, text);
+  TSearch table(doc, {u"Classe"}, 0);
+  table.Keep({0});
+  EXPECT_EQ(table.ReplaceAll({u"", {}, {}, u"Titre 1"}), 1);
+  EXPECT_EQ(doc.Pars[0]->Format[ppStyle], doc.Styles.FindStyle(u"Titre 1"));
+}
+
 TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   TDoc doc;
   Load(

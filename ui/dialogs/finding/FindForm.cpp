@@ -402,11 +402,11 @@ void TFindReplaceForm::RunAction(TFindAction action) {
       KeepFollowing(*doc, search);
       if (search.Count() == 0) return Tell("Le texte recherché n'est plus présent après le curseur.", true);
     }
-    const int count = search.Count(), selected = search.IndexOfSelection();
-    if (replacesMany && count > 0) {
+    const int selected = search.IndexOfSelection();
+    if (replacesMany && search.Count() > 0) {
       const int replaced = search.ReplaceAll(Criteria[fsReplace]);
       if (scope_) scope_->Select();
-      Tell(TellReplacements(replaced, count), true);
+      Tell(TellReplacements(replaced, search.Count()), true);
     } else if (action == faReplaceNext && selected >= 0) {
       const bool replaced = search.Replace(selected, Criteria[fsReplace]) > 0;
       TSearch rest(*doc, Criteria[fsFind], flags);
