@@ -333,12 +333,15 @@ bool AllChaptersBeginPages(TDocEditing& doc, int level) {
 // Behind a chapter that ends in columns, the break between two of them may have gone with the section.
 void LetChaptersBeginPages(TDocEditing& doc, int level) {
   const std::vector<int> chapters = ListChapters(doc, level);
+  TDocPos caret = doc.GetPostActions().Caret;
   for (size_t i = chapters.size(); i-- > 1;) {
     if (BeginsPage(doc, chapters[i])) continue;
     InsertEmptyPar(doc, chapters[i]);
     doc.InsertText(u"\f", {chapters[i], 0});
     FormatBreakAlone(doc, chapters[i]);
+    caret.Par += caret.Par >= chapters[i];
   }
+  doc.GetPostActions().Caret = caret;
 }
 
 }  // namespace

@@ -599,6 +599,26 @@ TEST_F(HeadingsTest, TheFirstPageStaysATitleWhenItsChapterIsDeleted) {
   EXPECT_EQ(Doc.GetSection(6)->PageSetup.TitlePage, 0);
 }
 
+TEST_F(HeadingsTest, AChapterFromBehindTheIndexJoinsTheTextInFrontOfIt) {
+  Write(u"1aT1iC");
+  TDocBuilder(Doc).SectionBreak(sbContinuous, u"x");
+  Write(u"1bTd");
+  Doc.Sections[1]->Format.ColumnCount = 2;
+  const std::u16string before = Sections();
+  Choose({2}).MoveBefore(1);
+  EXPECT_EQ(Sections(), u"1aT1bTd1i_|x|_");
+  Doc.Undo();
+  EXPECT_EQ(Sections(), before);
+}
+
+TEST_F(HeadingsTest, TheCaretGoesWithAChapterThatGetsAPageBreak) {
+  Write(u"1a1b_1c");
+  Doc.Pars[2]->Format.Set(ppPageBreakBefore, 1);
+  Choose({0}).MoveBefore(2);
+  EXPECT_EQ(Sections(), u"1bP1a_|1c");
+  EXPECT_EQ(Doc.Caret, (TDocPos{3, 0}));
+}
+
 TEST_F(HeadingsTest, ACoverKeepsItsPageWhenTheChapterBehindItGoes) {
   Write(u"cP1");
   TDocBuilder(Doc).SectionBreak(sbContinuous, u"a").Par(u"x").SectionBreak(sbNextPage, u"x");
