@@ -310,6 +310,19 @@ TEST(RtfReader, BulletsOfAMacintoshAreSymbols) {
   for (int par = 0; par < 2; par++) EXPECT_EQ(doc.Pars[par]->NumberPar->GetText(), u"·\t") << par;
 }
 
+TEST(RtfReader, BulletsWhoseFontTheFileLacksAreSymbols) {
+  for (const char* font : {"", "\\f9"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\fonttbl{\f0 Times;}}{\*\listtable{\list{\listlevel\levelnfc23)"
+                              R"({\leveltext \'01\u61623 ?;}{\levelnumbers;})" +
+                              std::string(font) +
+                              R"(\li720}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a\par})"));
+    const TListLevel& level = doc.Pars[0]->GetList()->Level(0);
+    EXPECT_EQ(level.NumberText, u"\u00B7") << font;
+    EXPECT_EQ(FontManager->FontOf(level.CharFormat)->Name, u"Symbol") << font;
+  }
+}
+
 // The first list of old OpenOffice files is number 0, which elsewhere stands for none.
 TEST(RtfReader, AListMayBeNumberZero) {
   const std::string list = R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid7}})";

@@ -117,6 +117,7 @@ void TRtfReader::SetChar(TCharProp prop, int32_t value) {
 
 void TRtfReader::SetFont(int32_t number) {
   auto font = fonts_.find(number);
+  state_.NamesFont = font != fonts_.end();
   if (font == fonts_.end()) font = fonts_.find(defaultFont_);
   if (font == fonts_.end()) font = fonts_.find(firstFont_);
   if (font == fonts_.end()) {

@@ -46,8 +46,9 @@ class TRtfReader {
     TParFormat Par = DefaultParFormat();
     const TCodePage* CodePage = nullptr;
     bool SymbolFont = false;
-    bool Deleted = false;  // revised away: its text is not read
-    int UnicodeSkip = 1;   // characters that stand in for a Unicode one
+    bool NamesFont = false;  // one that the file has
+    bool Deleted = false;    // revised away: its text is not read
+    int UnicodeSkip = 1;     // characters that stand in for a Unicode one
     int CharStyle = -1;
     TShading ParShading, CharShading;
     TDropCap DropCap;

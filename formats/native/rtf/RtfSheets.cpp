@@ -434,6 +434,13 @@ void TRtfReader::EndListLevel() {
   if (!override_ && listDefinitions_.empty()) return;
   const size_t index = static_cast<size_t>(std::min(level_, TAutoList::LevelCount - 1));
   TListLevel& level = override_ ? override_->Levels[index] : listDefinitions_.back()->Levels[index];
+  // LibreOffice names no font that its file has for the bullets of other programs' lists.
+  const char16_t sign = level.NumberText.size() == 1 ? level.NumberText[0] : u'\0';
+  if (LetterOfSymbolFont(sign) != sign && !state_.NamesFont) {
+    const bool isCommon = sign == 0xF0B7 || sign == 0xF02D;  // a dot or a dash
+    state_.Char[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(isCommon ? u"Symbol" : u"Wingdings")->Handle());
+    state_.SymbolFont = true;
+  }
   level.CharFormat = state_.Char;
   level.ParFormat = state_.Par;
   if (state_.SymbolFont && state_.Char[cpFont] != Unset) {
