@@ -494,8 +494,9 @@ bool PdfDocument::Engine::Finish() {
     resources += "/F" + QByteArray::number(number) + ' ' + QByteArray::number(object) + " 0 R";
   }
   if (hiddenText_) {
-    // Its only letter has a width, and draws nothing. A font that isn't in the file would keep printers from taking it.
-    const int letter = PutStream("", "500 0 d0");
+    // Its only letter draws nothing, but has a size: some readers don't find text without. A font that isn't in the
+    // file would keep printers from taking it.
+    const int letter = PutStream("", "500 0 0 -200 500 900 d1");
     const int object = PutObject(
         "<</Type/Font/Subtype/Type3/FontBBox[0 -200 500 900]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 120/LastChar 120"
         "/Widths[500]/Encoding<</Type/Encoding/Differences[120/x]>>/Resources<<>>/CharProcs<</x " +
