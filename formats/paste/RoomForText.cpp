@@ -11,7 +11,7 @@ void FitIndents(TDocFiles& doc, int first, int last, const TParFormat& there) {
   constexpr int32_t Least = 1134;
   for (int par = first; par <= last; par++) {
     TParFormat format = doc.Pars[par]->Format;
-    const int32_t left = format[ppLeftIndent] + std::max(0, format[ppFirstIndent]);
+    const int32_t left = format[ppLeftIndent] + format[ppFirstIndent];  // where the text begins
     const int32_t indents = std::max(0, left) + std::max(0, format[ppRightIndent]);
     if (indents == 0 || format[ppList] > 0 || format == there || doc.IsRowEnd(par)) continue;
     const int32_t room = GetLineRoom(doc, par);
