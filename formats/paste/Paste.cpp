@@ -104,11 +104,15 @@ bool EndsWithMark(const TDoc& content) {
 bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
 
 // Whole paragraphs that would make the words before them a part of their heading, list or table, or take from a heading
-// there what it is. A file of a single one goes on with the sentence behind a space.
+// there what it is; and a whole document, unless it comes into a sentence. A file of a single paragraph goes on with
+// the sentence behind a space.
 bool BeginsApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const TPar &place = *doc.Pars[doc.Caret.Par], &first = *content.Pars[0];
-  if (isFile) return content.GetStoryEnd(stMainText) > 0 || !BlankChars.Contains(place.GetChar(doc.Caret.Offset - 1));
-  return content.IsInTable(0) || first.GetList() || IsHeading(first) || IsHeading(place);
+  const bool isSingle = content.GetStoryEnd(stMainText) == 0;
+  if (isFile) return !isSingle || !BlankChars.Contains(place.GetChar(doc.Caret.Offset - 1));
+  if (content.HoldsLastSection && !isSingle && doc.Caret.Offset == place.Length() - 1) return true;
+  const bool isTitle = IsHeading(first) || (first.GetStyle() && first.GetStyle()->StoredName == u"Title");
+  return isTitle || content.IsInTable(0) || first.GetList() || IsHeading(place);
 }
 
 // What comes back there continues the words from which it was cut.

@@ -2718,6 +2718,23 @@ TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
   }
 }
 
+TEST(Paste, ADocumentOrATitleBeginsALineBehindTheWordsOfOthers) {
+  for (const char* style : {"", R"(\s1 )"}) {
+    TDoc doc, source;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\qc Title;}})" + std::string(style) +
+                                 R"(\qc un\par\pard deux\par trois\par})"));
+    Build(doc, "eau¶");
+    if (*style)
+      source.Select(0, 0, 2, 0);
+    else
+      source.SelectStory();
+    doc.SetCaretAt(0, 3);
+    ASSERT_TRUE(doc.Paste(source.CopySelection()));
+    EXPECT_TRUE(Outline(doc).starts_with("eau¶un¶deux¶")) << Outline(doc);
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+  }
+}
+
 TEST(Paste, AnEmptyLineLeavesTheWordsBehindWhichItComesAsTheyAre) {
   for (const char* line : {"", "mot"}) {  // words bring their alignment along
     TDoc doc, source;
