@@ -432,11 +432,14 @@ void TAdoption::KeepListsApart() {
   const std::set<const TAutoList*> own(lists_.begin(), lists_.end());
   std::set<const TAutoList*> joining;
   const int last = std::min(place_ + parCount_ + 1, doc_.Pars.Count() - 1);
+  const auto isItem = [&](int par) { return par <= last && own.contains(doc_.Pars[par]->GetList()); };
+  const bool beginsWithItem = isItem(place_) || isItem(place_ + 1);  // behind the words of the place
   for (int par = std::max(1, place_); par <= last; par++) {
     const TAutoList *above = doc_.Pars[par - 1]->GetList(), *below = doc_.Pars[par]->GetList();
     if (!above || !below || own.contains(above) == own.contains(below)) continue;
     const bool together = doc_.IsInTable(par) ? doc_.InSameCell(par - 1, par) : !doc_.IsInTable(par - 1);
-    if (together && above->Equals(*below)) joining.insert({above, below});
+    const bool pushesOn = own.contains(above) && !beginsWithItem;  // the items of the document, by those of a text
+    if (together && !pushesOn && above->Equals(*below)) joining.insert({above, below});
   }
   for (int i = 0; i < source_.Styles.Count(); i++) {  // chapters go on
     const TStyle& style = *source_.Styles[i];

@@ -3077,6 +3077,7 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
   } cases[] = {{true, items, 3, "1.2.3.4.5.6."},
                {false, items, 3, "1.2.1.2.3.4."},
                {false, items, 5, "1.2.3.4.5."},
+               {false, {{2, 0}, {5, 0}}, 0, "1.1.2.3.4."},
                {false, textAndItem, 5, "1.2.3.1."}};
   for (const auto& [here, copied, place, numbers] : cases) {
     TDoc doc, other;
