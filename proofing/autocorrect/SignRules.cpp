@@ -1,6 +1,7 @@
 // The rules for quotation marks, and for the spaces beside punctuation.
 #include <algorithm>
 
+#include "foundation/managers/Tabs.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -353,13 +354,25 @@ TFinding FindTurnedQuote(TRuleSite& site) {
 }
 
 // The run that begins here.
+// The dotted or underlined end of "Nom : ........", where somebody will write.
+static bool IsLineToFill(const TRuleSite& site, int32_t from, int32_t to) {
+  TPar& par = *site.Doc.Pars[site.Par];
+  const TTabTable& stops = TabManager->GetTable(par.Format[ppTabs]);
+  bool hasLeader = false;
+  for (int i = 0; i < stops.Count(); i++) hasLeader = hasLeader || stops[i].Leader != 0;
+  for (int32_t at = from; at < to; at++) {
+    if (site.At(at) == scTab && (hasLeader || par.GetPlainFormat(at + 1)[cpUnderline] != 0)) return true;
+  }
+  return false;
+}
+
 TFinding FindExtraSpaces(TRuleSite& site) {
   const int32_t from = site.Offset;
   const auto isWhite = [](char16_t c) { return IsBlank(c) || c == scTab || c == scOptionalHyphen; };
   int32_t to = from;
   while (isWhite(site.At(to))) to++;
   if (to > from && !isWhite(site.At(from - 1)) && InternalCodeChars.Contains(site.At(to))) {
-    return site.Replacing(from, to, {});
+    return IsLineToFill(site, from, to) ? TFinding() : site.Replacing(from, to, {});
   }
   for (to = from; IsBlank(site.At(to));) to++;
   if (to == from || IsBlank(site.At(from - 1))) return {};

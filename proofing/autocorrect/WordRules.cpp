@@ -263,7 +263,8 @@ TFinding FindTwoCapitals(TRuleSite& site) {
 TFinding FindCapsLock(TRuleSite& site) {
   const TWordBounds bounds = site.Typing ? site.Word() : BareWord(site, site.Word());  // "l'ARE" may be meant
   const std::u16string_view word = bounds.In(site.Text);
-  if (word.size() < 2 || !IsLowerCaseCharW(word[0]) || !IsInCapitals(word.substr(1)) ||
+  const size_t least = site.Typing ? 2 : 3;  // a text holds "mU/l" and "5 mM"
+  if (word.size() < least || !IsLowerCaseCharW(word[0]) || !IsInCapitals(word.substr(1)) ||
       (site.Typing && !IsCapsLockOn()) || site.IsInField(bounds.From) || site.IsInAddress(bounds.From) ||
       !HidesWord(site, bounds, UpperCaseW(word.substr(0, 1)) + LowerCaseW(word.substr(1)))) {
     return {};

@@ -543,6 +543,14 @@ TEST_F(Autocorrect, SpacesBeforeSignsFollowTheLanguage) {
   }
 }
 
+TEST_F(Autocorrect, ThePassLeavesUnitsAndLinesToFillIn) {
+  TDoc doc;
+  const std::string text = R"(TSH 2 mU/l, 5 mM\par\tldot\tx5000 Nom~:\tab\par\pard Date~:{\ul\tab}\par)";
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\lang1036 )" + text + "}"));
+  TAnswers user({paAutomatic});
+  EXPECT_EQ(AutoCorrectDocument(doc, user), 0) << TextOf(doc);
+}
+
 TEST_F(Autocorrect, ThePassLeavesRaisedSignsAndTextWithoutALanguage) {
   const auto formula = Make("Na+ et Ca(OH)2 ici");
   for (const int32_t at : {2, 13}) formula->Do.FormatFont(MakeCharFragment(0, at), {{cpVertPos, vpSuperscript}});
