@@ -65,7 +65,7 @@ void Link(const TCommandCall& call) {
 
 void EditPageNumbering(const TCommandCall& call) {
   TDoc& doc = call.Doc();
-  const TList<TSection*> sections = GetSelectedSections(doc);
+  const TList<TSection*> sections = GetNumberedSections(doc);
   TPageNumbering numbering{sections[0]->PageNumberFormat, sections[0]->PageNumberStart};
   for (const TSection* section : sections) {
     if (section->PageNumberFormat != numbering.Format) numbering.Format = Unset;

@@ -34,9 +34,14 @@ TList<TSection*> GetFragmentSections(TDocModel& doc, const TCompoundFragment& fr
   return sections;
 }
 
-TList<TSection*> GetSelectedSections(TDocView& doc) {
+TList<TSection*> GetNumberedSections(TDocView& doc) {
   if (doc.EditedField) return {doc.GetPageSection(doc.EditedPage)};
-  return GetFragmentSections(doc, NewSelectionFragment(doc));
+  TList<TSection*> sections;
+  for (const TSection* section : GetFragmentSections(doc, NewSelectionFragment(doc))) {
+    TSection* pages = doc.GetPageSetupSection(*section);
+    if (!sections.Contains(pages)) sections.Add(pages);
+  }
+  return sections;
 }
 
 TFragment GetPageSetupGroupRange(TDocModel& doc, const TFragment& range) {

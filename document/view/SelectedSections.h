@@ -5,8 +5,8 @@
 
 TList<TSection*> GetRangeSections(TDocModel& doc, const TFragment& range);
 TList<TSection*> GetFragmentSections(TDocModel& doc, const TCompoundFragment& fragments);
-// The sections of the selection; while a header is edited, that of its page.
-TList<TSection*> GetSelectedSections(TDocView& doc);
+// The sections that number the selected pages, which others may continue; while a header is edited, that of its page.
+TList<TSection*> GetNumberedSections(TDocView& doc);
 TFragment GetPageSetupGroupRange(TDocModel& doc, const TFragment& range);
 
 const TPageSetup& GetCaretPageSetup(TDocView& doc);

@@ -490,10 +490,11 @@ void TDocActions::ApplySectionFormat(TApplyScope scope, const TNoteFormats& form
 }
 
 void TDocActions::SetPageNumbering(const TPageNumbering& numbering) {
-  const TList<TSection*> sections = GetSelectedSections(doc_);
+  const TList<TSection*> sections = GetNumberedSections(doc_);
   Run(daPageNumbers, [&] { ::SetPageNumbering(doc_, sections, numbering); });
   if (!doc_.StateFlags[sfActionChanged]) return;
-  const TFragment text{{sections[0]->FirstPar, 0}, doc_.GetParEndPos(sections.Last()->LastPar)};
+  TFragment text = GetPageSetupGroupRange(doc_, MakeFragment(sections[0]->FirstPar, 0, sections.Last()->LastPar, 0));
+  text.End = doc_.GetParEndPos(text.End.Par);
   RunChained(ukPageNumbers, [&] {
     Run(daUpdateFields, [&] { doc_.UpdateFieldResults(text, FieldTypes({ftPage, ftPageRef})); });
   });

@@ -267,6 +267,15 @@ TEST(SectionEditing, ABreakLeavesThePageNumbersAsTheyAre) {
   EXPECT_EQ(GetPageNumberText(doc, 1), u"6");
 }
 
+TEST(SectionEditing, ColumnsBelowATitleNumberTheirPages) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).SectionBreak(sbContinuous, u"Titre").Par(u"Article");
+  doc.PutCaret(1, 0);
+  doc.Act([&] { doc.Do.SetPageNumbering({.Format = Unset, .Start = 45}); });
+  doc.PaginateAll();
+  EXPECT_EQ(GetPageNumberText(doc, 0), u"45");
+}
+
 TEST(SectionEditing, PicturesThatHadRoomFindItInTheColumns) {
   TUndoneDoc doc;
   TDocBuilder b(doc);
