@@ -15,6 +15,7 @@
 #include "editing/Refusals.h"
 #include "editing/formatting/Lists.h"
 #include "editing/pages/SectionHeaders.h"
+#include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/ParagraphMoves.h"
@@ -35,6 +36,13 @@ int GetCaretParInText(TDocEditing& doc) {
   }
   const TField* note = par < doc.Pars.Count() && doc.IsNotePar(par) ? doc.FindMarkOfKind({par, 0}, fkNote) : nullptr;
   return note && note->Related ? doc.GetFieldRange(*note->Related).Start.Par : par;
+}
+
+// Where the text of a paragraph begins.
+TDocPos BehindBreaks(const TDocEditing& doc, int par) {
+  int32_t breaks = 0;
+  while (breaks < doc.GetParLength(par) - 1 && doc.Pars[par]->OnlyBreaksBefore(breaks + 1)) breaks++;
+  return {par, breaks};
 }
 
 }  // namespace
@@ -216,6 +224,7 @@ void TOutline::Delete(bool withBody) {
       return range.Start.Par <= par && par <= range.End.Par;
     });
   });
+  const TChapterPages pages(doc_, headings_);
   const auto work = [&] {
     if (const int next = ranges[0].End.Par + 1; ranges[0].Start.Par == 0 && next <= doc_.GetStoryEnd(stMainText)) {
       const int breaks = withBody ? PartBreaksBefore(doc_, next) : 0;  // the text begins on the first page
@@ -254,6 +263,11 @@ void TOutline::Delete(bool withBody) {
     const bool hasTitle = sections[0]->PageSetup.TitlePage == 1;
     doc_.Do.DeleteText(ranges, dfTrailingPars);
     if (hasTitle) SetTitlePage(doc_, *sections[0], true);  // the text still begins with one
+    const TDocPos caret = doc_.GetPostActions().Caret;
+    const int behind = doc_.GetStoryEnd(stMainText) - caret.Par;
+    pages.Keep(sight.Order);
+    const int par = doc_.GetStoryEnd(stMainText) - behind;
+    doc_.GetPostActions().Caret = caret.Offset > 0 ? TDocPos{par, caret.Offset} : BehindBreaks(doc_, par);
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
   sight.Keep(doc_, deepest_);
@@ -277,74 +291,6 @@ int TOutline::PartBreaks(std::vector<TParBlock>& blocks, int target) {
   }
   return target + added[target];
 }
-
-namespace {
-
-// Other programs also write the break between two chapters into the format of the heading: all chapters have it then
-// but the first one.
-bool AllButFirstBeginPages(const TDocEditing& doc, const std::vector<THeading>& headings, int level) {
-  int first = -1, others = 0;
-  for (const THeading& heading : headings) {
-    if (heading.Level != level) continue;
-    const bool begins = doc.Pars[heading.Par]->Format[ppPageBreakBefore] == 1;
-    if (begins != (first >= 0)) return false;
-    first < 0 ? first = heading.Par : others++;
-  }
-  return others > 0;
-}
-
-void LetAllButFirstBeginPages(TDocEditing& doc, int level) {
-  bool begins = false;
-  for (const THeading& heading : ListHeadings(doc)) {
-    if (heading.Level != level) continue;
-    TParFormat format = doc.Pars[heading.Par]->Format;
-    format.Set(ppPageBreakBefore, std::exchange(begins, true));
-    if (format != doc.Pars[heading.Par]->Format) doc.SetParFormat(heading.Par, format);
-  }
-}
-
-// Whether a paragraph has the first line of a page because somebody wanted so.
-bool BeginsPage(const TDocEditing& doc, int par) {
-  if (doc.Pars[par]->Format[ppPageBreakBefore] == 1 || doc.Pars[par]->GetChar(0) == scPageBreak) return true;
-  for (int before = par - 1; before >= 0; before--) {
-    const TSection* ended = doc.Pars[before]->GetSectionBreak();
-    const int32_t length = doc.GetParLength(before);
-    if (length > 1 && doc.Pars[before]->GetChar(length - 2) == scPageBreak) return true;
-    if (ended && ended->Format.BreakKind >= sbNextPage) return true;
-    if (length > 1) break;
-  }
-  return false;
-}
-
-std::vector<int> ListChapters(TDocEditing& doc, int level) {
-  std::vector<int> chapters;
-  for (const THeading& heading : ListHeadings(doc)) {
-    if (heading.Level == level && heading.Par <= doc.GetStoryEnd(stMainText)) chapters.push_back(heading.Par);
-  }
-  return chapters;
-}
-
-bool AllChaptersBeginPages(TDocEditing& doc, int level) {
-  const std::vector<int> chapters = ListChapters(doc, level);
-  return chapters.size() > 1 &&
-         std::all_of(chapters.begin() + 1, chapters.end(), [&](int par) { return BeginsPage(doc, par); });
-}
-
-// Behind a chapter that ends in columns, the break between two of them may have gone with the section.
-void LetChaptersBeginPages(TDocEditing& doc, int level) {
-  const std::vector<int> chapters = ListChapters(doc, level);
-  TDocPos caret = doc.GetPostActions().Caret;
-  for (size_t i = chapters.size(); i-- > 1;) {
-    if (BeginsPage(doc, chapters[i])) continue;
-    InsertEmptyPar(doc, chapters[i]);
-    doc.InsertText(u"\f", {chapters[i], 0});
-    FormatBreakAlone(doc, chapters[i]);
-    caret.Par += caret.Par >= chapters[i];
-  }
-  doc.GetPostActions().Caret = caret;
-}
-
-}  // namespace
 
 void TOutline::MoveBefore(int index) {
   const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
@@ -375,9 +321,7 @@ void TOutline::MoveBefore(int index) {
   const auto place = sight.Order.begin() + (index < 0 ? Count() : index);
   const auto moved = std::stable_partition(sight.Order.begin(), place, std::not_fn(isMoved));
   const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
-  const int level = At(GetChosen()[0]).Level;
-  const bool beginPages = AllButFirstBeginPages(doc_, headings_, level);
-  const bool allBeginPages = doc_.Sections.size() > 1 && AllChaptersBeginPages(doc_, level);
+  const TChapterPages pages(doc_, headings_);
   const auto work = [&] {
     const bool moves = !std::ranges::is_sorted(sight.Order);
     const bool ownBreaks = HasColumnBreakAlone(doc_);
@@ -388,14 +332,14 @@ void TOutline::MoveBefore(int index) {
     else
       MoveParBlocks(doc_, blocks, before);
     if (moves && !ownBreaks) JoinColumnBreaks(doc_);
-    if (moves && beginPages) LetAllButFirstBeginPages(doc_, level);
-    if (moves && allBeginPages) LetChaptersBeginPages(doc_, level);
+    if (moves) pages.Keep(sight.Order);
     const std::vector<THeading> now = ListHeadings(doc_);
     if (now.size() != sight.Order.size() || !moves) return;
+    const int first = now[static_cast<size_t>(moved - sight.Order.begin())].Par;
     const auto next = now.begin() + (behind - sight.Order.begin());
     const int last = doc_.GetStoryEnd(stMainText);
-    CountAmongNeighbours(doc_, now[static_cast<size_t>(moved - sight.Order.begin())].Par,
-                         next == now.end() ? last : std::min(last, next->Par - 1));
+    CountAmongNeighbours(doc_, first, next == now.end() ? last : std::min(last, next->Par - 1));
+    doc_.GetPostActions().Caret = BehindBreaks(doc_, first);
   };
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
   sight.Keep(doc_, deepest_);

@@ -103,8 +103,7 @@ void LeaveBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) 
     };
     const bool beginsPage = IsPageBreak(*doc.Pars[before]);
     if (last > blocks[i].First && IsPageBreak(*doc.Pars[last])) {
-      last -=
-          !beginsPage && !doc.Pars[before]->HoldsBreak(true) && doc.Pars[before + 1]->Format[ppPageBreakBefore] != 1;
+      last -= !beginsPage && !doc.Pars[before]->HoldsBreak(true);
     } else if (!EndSectionOfOthers(doc, before + 1, last)) {
       continue;
     } else if (beginsPage) {  // the break in front of them goes along

@@ -1,0 +1,101 @@
+#include "editing/places/ChapterPages.h"
+
+#include <algorithm>
+
+#include "editing/DocEditing.h"
+#include "editing/text/BreakFormat.h"
+
+namespace {
+
+bool BeginsText(const TDocEditing& doc, int par) {
+  while (par > 0 && doc.GetParLength(par - 1) == 1 && !doc.Pars[par - 1]->GetSectionBreak()) par--;
+  return par == 0;
+}
+
+// The breaks between a paragraph and the text in front of it, from behind. More than one leave empty pages.
+std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
+  std::vector<TDocPos> breaks;
+  for (int32_t at = 0; doc.Pars[par]->OnlyBreaksBefore(at + 1); at++) {
+    if (doc.Pars[par]->GetChar(at) == scPageBreak) breaks.push_back({par, at});
+  }
+  for (int before = par - 1; before >= 0; before--) {
+    const TSection* ended = doc.Pars[before]->GetSectionBreak();
+    int32_t at = doc.GetParLength(before) - 1;
+    if (ended && ended->Format.BreakKind >= sbNextPage) breaks.push_back({before, at});
+    while (at > 0 && doc.Pars[before]->GetChar(at - 1) == scPageBreak) breaks.push_back({before, --at});
+    if (at > 0) break;
+  }
+  return breaks;
+}
+
+bool HasBreakInFormat(const TDocEditing& doc, int par) { return doc.Pars[par]->Format[ppPageBreakBefore] == 1; }
+
+void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
+  TParFormat format = doc.Pars[par]->Format;
+  format.Set(ppPageBreakBefore, value);
+  doc.SetParFormat(par, format);
+}
+
+void InsertPageBreak(TDocEditing& doc, int par) {
+  InsertEmptyPar(doc, par);
+  doc.InsertText(u"\f", {par, 0});
+  FormatBreakAlone(doc, par);
+}
+
+// Other programs also write the break between two chapters into the format of the heading: all chapters have it then
+// but the first one.
+bool AllBeginPagesByFormat(const TDocEditing& doc, const std::vector<THeading>& headings, size_t except) {
+  for (size_t i = 0; i < headings.size(); i++) {
+    if (i != except && headings[i].Level == headings[except].Level && !HasBreakInFormat(doc, headings[i].Par))
+      return false;
+  }
+  return true;
+}
+
+int CountBreaksBefore(const TDocEditing& doc, int par) {
+  return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
+}
+
+}  // namespace
+
+TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings) : doc_(doc) {
+  for (const THeading& heading : headings) {
+    if (heading.Par > doc.GetStoryEnd(stMainText)) break;
+    if (breaks_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
+    breaks_.push_back(CountBreaksBefore(doc, heading.Par));
+  }
+}
+
+void TChapterPages::Keep(const std::vector<int>& order) const {
+  const std::vector<THeading> now = ListHeadings(doc_);
+  if (now.size() != order.size() || now.empty()) return;
+  std::vector<int> wanted;
+  for (const int heading : order) {
+    if (static_cast<size_t>(heading) < breaks_.size()) wanted.push_back(breaks_[static_cast<size_t>(heading)]);
+  }
+  // The one that began the text and the one that now does change parts.
+  bool inFormat = false;
+  const auto first = std::ranges::find(order, first_);
+  if (first != order.end() && first != order.begin() && BeginsText(doc_, now[0].Par)) {
+    int& breaks = wanted[static_cast<size_t>(first - order.begin())];
+    inFormat = breaks == 0 && AllBeginPagesByFormat(doc_, now, first - order.begin());
+    if (inFormat) SetBreakInFormat(doc_, now[0].Par, false);
+    if (breaks == 0) breaks = wanted[0];
+  }
+  for (size_t i = wanted.size(); i-- > 0;) {
+    const int par = now[i].Par;
+    if (BeginsText(doc_, par)) continue;
+    int missing = wanted[i] - CountBreaksBefore(doc_, par);
+    if (missing > 0 && inFormat && order[i] == first_) {
+      SetBreakInFormat(doc_, par, true);
+      continue;
+    }
+    for (; missing > 0; missing--) InsertPageBreak(doc_, par);
+    for (const TDocPos& pos : ListBreaksBefore(doc_, par)) {
+      if (missing == 0) break;
+      if (doc_.Pars[pos.Par]->GetChar(pos.Offset) != scPageBreak) continue;
+      DeletePageBreak(doc_, pos);
+      missing++;
+    }
+  }
+}

@@ -1,0 +1,103 @@
+// Wherever a chapter goes on the map, all others begin a page exactly if they did before, and so does it.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "editing/DocEditing.h"
+#include "editing/places/Outline.h"
+#include "tests/helpers/DocBuilder.h"
+
+namespace {
+
+// How chapters begin: "n" without a page, "f" by their format, "p" behind a page break alone, "h" behind one in the
+// heading, "b" behind one that ends the text in front.
+constexpr std::string_view Beginnings = "nfphb";
+
+// Behind the last one's text: nothing, a table, an index on a page of its own.
+constexpr std::string_view Ends = "-TI";
+
+void WriteChapters(TDocEditing& doc, std::string_view beginnings, char end) {
+  TDocBuilder text(doc);
+  for (size_t i = 0; i < beginnings.size(); i++) {
+    const char16_t heading = static_cast<char16_t>(u'A' + i), body = static_cast<char16_t>(u'a' + i);
+    if (beginnings[i] == 'p') text.Special(scPageBreak).Par();
+    if (beginnings[i] == 'h') text.Special(scPageBreak);
+    text.Par({&heading, 1}, {{ppOutlineLevel, 0}, {ppPageBreakBefore, beginnings[i] == 'f'}}).Text({&body, 1});
+    if (i + 1 < beginnings.size() && beginnings[i + 1] == 'b') text.Special(scPageBreak);
+    text.Par();
+  }
+  if (end == 'T') text.Row({u"t"}).Par(u"u");
+  if (end == 'I') text.Special(scPageBreak).Par().Par(u"i");
+}
+
+// Its letters, with "|" for the beginnings of pages and "_" for empty lines.
+std::string ReadPages(TDocEditing& doc) {
+  std::string pages;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (doc.IsRowEnd(par)) continue;
+    const bool begins = doc.Pars[par]->Format[ppPageBreakBefore] == 1 && !pages.empty() && pages.back() != '|';
+    if (begins) pages += '|';
+    for (const char16_t c : doc.Pars[par]->GetText()) {
+      if (c == scPageBreak) pages += '|';
+      if (c >= u'A' && c <= u'z') pages += static_cast<char>(c);
+    }
+    if (doc.GetParLength(par) == 1) pages += '_';
+  }
+  return pages;
+}
+
+struct TChapter {
+  bool BeginsPage;
+  std::string Text;
+};
+
+std::string Join(std::vector<TChapter> chapters, size_t first) {
+  if (first > 0 && first < chapters.size()) chapters[first].BeginsPage |= chapters[0].BeginsPage;  // they change parts
+  std::string pages;
+  for (const auto& [begins, text] : chapters) pages += (begins && !pages.empty() ? "|" : "") + text;
+  return pages;
+}
+
+TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
+  for (int kinds = 0; kinds < 2 * 5 * 5 * 5; kinds++) {
+    const std::string beginnings{Beginnings[kinds % 2], Beginnings[kinds / 2 % 5], Beginnings[kinds / 10 % 5],
+                                 Beginnings[kinds / 50]};
+    for (const char end : Ends) {
+      TDocEditing doc;
+      WriteChapters(doc, beginnings, end);
+      const std::string before = ReadPages(doc);
+      std::vector<TChapter> chapters;
+      for (size_t i = 0; i < beginnings.size(); i++) {
+        const size_t start = before.find(static_cast<char>('A' + i)), next = before.find(static_cast<char>('B' + i));
+        const size_t stop = next == std::string::npos ? before.size() : next - (before[next - 1] == '|');
+        chapters.push_back({beginnings[i] != 'n', before.substr(start, stop - start)});
+      }
+      for (int from = 0; from < 4; from++) {
+        for (int place = 0; place <= 5; place++) {  // the last one: it is deleted
+          if (place == from || place == from + 1) continue;
+          const std::vector<THeading> headings = ListHeadings(doc);
+          TOutline outline(doc, headings, 8);
+          outline.SelectOnly(from);
+          std::vector<TChapter> moved = chapters;
+          moved.erase(moved.begin() + from);
+          if (place == 5) {
+            outline.Delete(true);
+            EXPECT_TRUE(from == 3 || doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset) == u'B' + from) << beginnings;
+          } else {
+            outline.MoveBefore(place == 4 ? -1 : place);
+            moved.insert(moved.begin() + place - (place > from), chapters[static_cast<size_t>(from)]);
+            EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset), u'A' + from);
+          }
+          const size_t first = from > 0 ? place == 0 : place < 5 ? static_cast<size_t>(place) - 1 : 0;
+          EXPECT_EQ(ReadPages(doc), Join(moved, first)) << beginnings << end << " " << from << " to " << place;
+          doc.Undo();
+          ASSERT_EQ(ReadPages(doc), before);
+        }
+      }
+    }
+  }
+}
+
+}  // namespace
