@@ -45,7 +45,7 @@ void BeginSectionAtEnd(TDoc& whole) {
 
 void AppendDocument(TDoc& whole, TDoc& part) {
   TPasteData text = TPasteData::FromRtf(part.WriteRanges(part.GetMainTextRange()));
-  text.PartialWords = true;
+  text.PartialWords = text.OneOfSeveral = true;
   const bool isFirst = ReplacesAll(whole);
   text.OwnPages = isFirst || HasOtherPages(whole, part);
   if (text.OwnPages && !isFirst)

@@ -153,7 +153,7 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
   }
 }
 
-bool HasTextOfStyle(const TDoc& doc, int style) {
+bool HasTextOfStyle(const TDocFiles& doc, int style) {
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
     if (doc.Pars[par]->Format[ppStyle] == style) return true;
   }
@@ -252,12 +252,15 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
 }
 
-// In a document that is empty still, those that look as its template says: nobody has chosen them for this text.
-TChosenStyles FindOpenStyles(TDocFiles& doc) {
-  if (!ReplacesAll(doc)) return [](const TStyle&) { return false; };
-  return [&styles = doc.Styles, models = static_cast<TDocEditing&>(doc).LoadTemplateStyles()](const TStyle& style) {
+// In a document that is empty still, those that look as its template says: nobody has chosen them for this text. Of
+// several that become one, also those without any text yet.
+TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
+  const bool isEmpty = ReplacesAll(doc);
+  if (!isEmpty && !oneOfSeveral) return [](const TStyle&) { return false; };
+  return [&doc, isEmpty, models = static_cast<TDocEditing&>(doc).LoadTemplateStyles()](const TStyle& style) {
+    const TStyleList& styles = doc.Styles;
     const int own = styles.FindStyle(style.StoredName), model = models.FindStyle(style.StoredName);
-    if (own < 0 || model < 0) return false;
+    if (own < 0 || model < 0 || (!isEmpty && HasTextOfStyle(doc, own))) return false;
     TCharFormat chars, usual;
     TParFormat par, usualPar;
     styles[own]->ResolveFormat(&chars, &par);
@@ -267,8 +270,8 @@ TChosenStyles FindOpenStyles(TDocFiles& doc) {
 }
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
-void TakeLooks(TDocFiles& doc, const TDoc& content) {
-  if (!ReplacesAll(doc)) return;
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool oneOfSeveral) {
+  if (!ReplacesAll(doc) && !oneOfSeveral) return;
   std::set<int32_t> lists;
   bool hasHeadings = false;
   for (int i = 0; i < content.Styles.Count(); i++) {
@@ -276,7 +279,7 @@ void TakeLooks(TDocFiles& doc, const TDoc& content) {
     if (content.Styles[i]->HasList()) lists.insert(content.Styles[i]->ParFormat[ppList]);
     hasHeadings |= content.Styles[i]->IsHeading();
   }
-  const auto isMeant = [&, isOpen = FindOpenStyles(doc)](const TStyle& style) {
+  const auto isMeant = [&, isOpen = FindOpenStyles(doc, oneOfSeveral)](const TStyle& style) {
     const int own = content.Styles.FindStyle(style.StoredName);
     const bool isLevel = lists.contains(content.Styles[own]->ParFormat[ppList]) || (hasHeadings && style.IsHeading());
     return (isLevel || HasTextOfStyle(content, own)) && isOpen(style);
@@ -435,7 +438,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
-    const TChosenStyles isOpen = FindOpenStyles(doc_);
+    const TChosenStyles isOpen = FindOpenStyles(doc_, data.OneOfSeveral);
     const TOrdinaryLooks looks{GetOrdinaryLook(*content), GetOrdinaryLook(doc_)};
     MatchStyles(
         *content, doc_.Styles, [&](const TStyle& style) { return !isOpen(style); }, looks);
@@ -1094,7 +1097,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TPar& first = *content->Pars[0];
   const bool joinsItems = doc_.Pars[place]->GetList() && first.GetList() && !IsHeading(first);
   const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
-  if (data.Prepared == piNone) TakeLooks(doc_, *content);
+  if (data.Prepared == piNone) TakeLooks(doc_, *content, data.OneOfSeveral);
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;

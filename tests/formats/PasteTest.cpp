@@ -1034,6 +1034,11 @@ TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
     EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], prepared ? 32 : 40);
     EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1 + 1)]->CharFormat[cpSize], 36);
   }
+  // Of documents that become one, the first with headings says it.
+  TDoc letter, whole;
+  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1 deux\par})") && whole.LoadBytes(questions.Sheet));
+  for (TDoc* part : {&letter, &source}) AppendDocument(whole, *part);
+  EXPECT_EQ(whole.Styles[whole.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], 40);
   SetFileQuestions(nullptr);
 }
 
