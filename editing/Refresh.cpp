@@ -10,6 +10,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SpellWatcher.h"
 #include "editing/DocEditing.h"
+#include "editing/text/BreakFormat.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
 
@@ -202,7 +203,7 @@ void TDocEditing::AfterEdit(bool laidOut) {
 void TDocEditing::OutlineChanged(int caretPar) {
   if (IsRecording() || StateFlags[sfUndoRedo]) return;  // the refresh of the action follows
   AcceptPreview(false);
-  PostActions.Caret = caretPar < 0 ? Caret : TDocPos{caretPar, 0};
+  PostActions.Caret = caretPar < 0 ? Caret : GetTextStart(*this, caretPar);
   PostActions.Selection = caretPar < 0 ? Selection : TCompoundFragment();
   const TFlagScope still(*this, {sfNoCaretScroll, sfKeepSelectionCaret});
   AfterEdit();

@@ -115,11 +115,11 @@ void TPagePainter::PaintFieldMark(const TPlace& place, int at, const TContentIte
 void TPagePainter::PaintParMarks(const TPlace& place) {
   const TLine& line = place.Line;
   const TPar& par = *line.Par;
-  if (par.Has(pfGenerated) || line.Index != 0 || doc_.PrintPreview) return;
+  if (par.Has(pfGenerated) || doc_.PrintPreview) return;
   const int text = place.X + line.GetPixelX(0);
   const int middle = place.Baseline - Pixels(line.TextAscent) * 3 / 10;
   const TParFormat& format = par.Format;
-  if (showMarks_ && GeneralOptions.FlagsDOn & goMarkPageRules &&
+  if (showMarks_ && line.Index == 0 && GeneralOptions.FlagsDOn & goMarkPageRules &&
       (format[ppKeepWithNext] == 1 || format[ppKeepTogether] == 1 || format[ppPageBreakBefore] == 1 ||
        format[ppSuppressLineNumbers] == 1)) {
     const int side = std::max(1, doc_.TwipsToPixelsY(60));
@@ -129,7 +129,7 @@ void TPagePainter::PaintParMarks(const TPlace& place) {
 
   const int index = par.GetIndex();
   const bool collapsed = format[ppCollapsed] > 0;
-  if ((!collapsed && doc_.HotHeading != &par) || !doc_.CanCollapseHeading(index)) return;
+  if (!line.HasVisibleContent() || (!collapsed && doc_.HotHeading != &par) || !doc_.CanCollapseHeading(index)) return;
   RECT button = doc_.GetCollapseButton(line);
   const POINT origin = doc_.GetTextViewOrigin();
   OffsetRect(&button, origin.x, origin.y);

@@ -38,13 +38,6 @@ int GetCaretParInText(TDocEditing& doc) {
   return note && note->Related ? doc.GetFieldRange(*note->Related).Start.Par : par;
 }
 
-// Where the text of a paragraph begins.
-TDocPos BehindBreaks(const TDocEditing& doc, int par) {
-  int32_t breaks = 0;
-  while (breaks < doc.GetParLength(par) - 1 && doc.Pars[par]->OnlyBreaksBefore(breaks + 1)) breaks++;
-  return {par, breaks};
-}
-
 }  // namespace
 
 std::vector<THeading> ListHeadings(TDocEditing& doc) {
@@ -267,7 +260,7 @@ void TOutline::Delete(bool withBody) {
     const int behind = doc_.GetStoryEnd(stMainText) - caret.Par;
     pages.Keep(sight.Order);
     const int par = doc_.GetStoryEnd(stMainText) - behind;
-    doc_.GetPostActions().Caret = caret.Offset > 0 ? TDocPos{par, caret.Offset} : BehindBreaks(doc_, par);
+    doc_.GetPostActions().Caret = caret.Offset > 0 ? TDocPos{par, caret.Offset} : GetTextStart(doc_, par);
   };
   doc_.Do.Run(daDeleteText, work, ukDelete);
   sight.Keep(doc_, deepest_);
@@ -339,7 +332,7 @@ void TOutline::MoveBefore(int index) {
     const auto next = now.begin() + (behind - sight.Order.begin());
     const int last = doc_.GetStoryEnd(stMainText);
     CountAmongNeighbours(doc_, first, next == now.end() ? last : std::min(last, next->Par - 1));
-    doc_.GetPostActions().Caret = BehindBreaks(doc_, first);
+    doc_.GetPostActions().Caret = GetTextStart(doc_, first);
   };
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
   sight.Keep(doc_, deepest_);

@@ -46,8 +46,7 @@ void PartEndMark(TDocEditing& doc, int par, int32_t before) {
 
 int PartBreaksBefore(TDocEditing& doc, int par) {
   int added = 0;
-  int32_t breaks = 0;
-  while (breaks < doc.GetParLength(par) - 1 && doc.Pars[par]->OnlyBreaksBefore(breaks + 1)) breaks++;
+  const int32_t breaks = GetTextStart(doc, par).Offset;
   if (breaks > 0 && !IsBreakAlone(*doc.Pars[par])) {
     const uint32_t folded = doc.Pars[par]->Flags & pfFolded;
     const TParFormat format = doc.Pars[par]->Format;
@@ -95,6 +94,12 @@ bool IsPageBreak(const TPar& par) {
 }
 
 bool IsBreakAlone(const TPar& par) { return par.OnlyBreaksBefore(par.Length() - 1) && par.HoldsBreak(true); }
+
+TDocPos GetTextStart(const TDocEditing& doc, int par) {
+  TDocPos start{par, 0};
+  while (start.Offset < doc.GetParLength(par) - 1 && doc.Pars[par]->OnlyBreaksBefore(start.Offset + 1)) start.Offset++;
+  return start;
+}
 
 void GiveBreak(TDocEditing& doc, int from, int to) {
   const TContentItem mark = EndMarkOf(*doc.Pars[from]);

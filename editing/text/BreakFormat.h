@@ -43,8 +43,9 @@ void SetTitlePage(TDocEditing& doc, TSection& section, bool value);
 // behind them.
 bool SharesTextEvenly(const TSection& section);
 
-bool IsPageBreak(const TPar& par);   // a page or column break alone
-bool IsBreakAlone(const TPar& par);  // likewise, or that of a section
+bool IsPageBreak(const TPar& par);                      // a page or column break alone
+bool IsBreakAlone(const TPar& par);                     // likewise, or that of a section
+TDocPos GetTextStart(const TDocEditing& doc, int par);  // behind the page and column breaks in front
 void InsertEmptyPar(TDocEditing& doc, int par);
 // The mark of a paragraph gets one of its own, behind it, with as many characters from in front of it.
 void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);

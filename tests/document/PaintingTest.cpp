@@ -45,6 +45,20 @@ TEST(Painting, SelectedTextIsTinted) {
   EXPECT_EQ(PixelAt(window.Picture, x + 1, y + 22), 0xFFFFFFu);
 }
 
+TEST(Painting, TheButtonOfAHeadingAtTheTopOfAColumnIsBesideItsText) {
+  TDocView doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder(doc).Par(u"a").Special(scColumnBreak).Par(u"Titre", {{ppOutlineLevel, 0}, {ppCollapsed, 1}}).Par(u"b");
+  TPictureWindow window(doc, 1000, 700);
+  doc.Repaint();
+  const auto isPainted = [&](int line) {
+    const RECT button = doc.GetCollapseButton(*doc.Pars[1]->Lines[line]);
+    return PixelAt(window.Picture, button.left, button.top) != 0xFFFFFFu;
+  };
+  EXPECT_FALSE(isPainted(0));
+  EXPECT_TRUE(isPainted(1));
+}
+
 TEST(Painting, LettersLookTheSameWithTheirAccentsApart) {
   // The faces lack some of these letters, and have their parts.
   const TCharFormat formats[] = {{}, {{cpSpacing, 60}}, {{cpSmallCaps, 1}}, {{cpAllCaps, 1}}};

@@ -253,6 +253,19 @@ TEST_F(DocFormTest, OnlyAClickOnItsButtonFoldsAChapter) {
   }
 }
 
+TEST_F(DocFormTest, FoldingAChapterBehindABreakLeavesTheCaretInItsHeading) {
+  TDocBuilder(Doc).Special(scPageBreak).Par(u"Titre", {{ppOutlineLevel, 0}}).Par(u"texte");
+  Open();
+  Doc.SetCaretAt(0, 3);
+  const RECT button = Doc.GetCollapseButton(*Doc.Pars[0]->Lines[1]);
+  Doc.ScrollToY(button.top - 100);
+  User.Click(Form->GetHandle(),
+             Form->DocToViewPixels({(button.left + button.right) / 2, (button.top + button.bottom) / 2}));
+  Run();
+  EXPECT_GT(Doc.Pars[0]->Format[ppCollapsed], 0);
+  EXPECT_EQ(Doc.Caret, (TDocPos{0, 1}));
+}
+
 // The gaps between pages don't grow with the zoom, which shows far down in a document.
 TEST_F(DocFormTest, ZoomingKeepsTheTextUnderTheMouse) {
   TDocBuilder(Doc).Pars(2000, u"Une ligne parmi deux mille autres");
