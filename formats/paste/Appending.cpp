@@ -54,3 +54,9 @@ void AppendDocument(TDoc& whole, TDoc& part) {
     whole.Do.TypeText(u"\r");
   whole.Paste(text);
 }
+
+void FinishAppending(TDoc& whole) {
+  const int last = whole.GetStoryEnd(stMainText);
+  if (last == 0 || whole.GetParLength(last) > 1 || !whole.Pars[last - 1]->EndsWithMark(scParEnd)) return;
+  whole.Do.DeleteText(whole.GetParRange(last), dfTrailingPars);
+}

@@ -5,3 +5,4 @@
 class TDoc;
 
 void AppendDocument(TDoc& whole, TDoc& part);
+void FinishAppending(TDoc& whole);  // no empty line is left behind the last one

@@ -2130,6 +2130,7 @@ TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw11906\\paperh16838 " + std::string(part) + "\\par}"));
     AppendDocument(whole, doc);
   }
+  FinishAppending(whole);
   std::string footers;
   TShownHeaders shown = GetShownHeaders(whole);
   for (int par = 0; par <= whole.GetStoryEnd(stMainText); par++) {
@@ -2137,7 +2138,7 @@ TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
     footers += WideToUtf8(whole.GetText(whole.GetParRange(par), stPlain).substr(0, 1)) +
                (footer ? WideToUtf8(whole.GetText(whole.GetFieldRange(*footer), stPlain)) : "-");
   }
-  EXPECT_EQ(footers, "aA bA c dD eD  D ");
+  EXPECT_EQ(footers, "aA bA c dD eD ");
 }
 
 TEST(Paste, OfANoteInANoteNothingStays) {
