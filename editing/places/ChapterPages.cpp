@@ -30,6 +30,10 @@ std::vector<TDocPos> ListBreaksBefore(const TDocEditing& doc, int par) {
 
 bool HasBreakInFormat(const TDocEditing& doc, int par) { return doc.Pars[par]->Format[ppPageBreakBefore] == 1; }
 
+int CountBreaksBefore(const TDocEditing& doc, int par) {
+  return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
+}
+
 void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
   TParFormat format = doc.Pars[par]->Format;
   format.Set(ppPageBreakBefore, value);
@@ -37,9 +41,23 @@ void SetBreakInFormat(TDocEditing& doc, int par, bool value) {
 }
 
 void InsertPageBreak(TDocEditing& doc, int par) {
+  const TSection* ended = doc.Pars[par - 1]->GetSectionBreak();
+  if (ended && ended->Format.BreakKind == sbContinuous && !SharesTextEvenly(*ended))
+    return doc.SetSectionBreakType(par - 1, sbNextPage);
   InsertEmptyPar(doc, par);
   doc.InsertText(u"\f", {par, 0});
   FormatBreakAlone(doc, par);
+}
+
+void SetBreaksBefore(TDocEditing& doc, int par, int wanted) {
+  int missing = wanted - CountBreaksBefore(doc, par);
+  for (; missing > 0; missing--) InsertPageBreak(doc, par);
+  for (const TDocPos& pos : ListBreaksBefore(doc, par)) {
+    if (missing == 0) break;
+    if (doc.Pars[pos.Par]->GetChar(pos.Offset) != scPageBreak) continue;
+    DeletePageBreak(doc, pos);
+    missing++;
+  }
 }
 
 // Other programs also write the break between two chapters into the format of the heading: all chapters have it then
@@ -52,13 +70,27 @@ bool AllBeginPagesByFormat(const TDocEditing& doc, const std::vector<THeading>& 
   return true;
 }
 
-int CountBreaksBefore(const TDocEditing& doc, int par) {
-  return std::max(static_cast<int>(ListBreaksBefore(doc, par).size()), int{HasBreakInFormat(doc, par)});
+bool EndsEmpty(const TDocEditing& doc) { return doc.GetParLength(doc.GetStoryEnd(stMainText)) == 1; }
+
+// What remains of a break in front of the last chapter.
+void RemoveEmptyEnd(TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  if (end == 0 || doc.IsInTable(end - 1) || !doc.Pars[end - 1]->EndsWithMark(scParEnd)) return;
+  const TParFormat format = doc.Pars[end - 1]->Format;
+  doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
+  doc.SetParFormat(end - 1, format);
 }
 
 }  // namespace
 
-TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings) : doc_(doc) {
+bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc, par) > 0; }
+
+TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind)
+    : doc_(doc), endedEmpty_(EndsEmpty(doc)) {
+  if (const int end = doc.GetStoryEnd(stMainText); behind <= end) {
+    parsBehind_ = end - behind;
+    breaksBehind_ = CountBreaksBefore(doc, behind);
+  }
   for (const THeading& heading : headings) {
     if (heading.Par > doc.GetStoryEnd(stMainText)) break;
     if (breaks_.empty() && BeginsText(doc, heading.Par)) first_ = 0;
@@ -67,6 +99,9 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
 }
 
 void TChapterPages::Keep(const std::vector<int>& order) const {
+  if (!endedEmpty_ && EndsEmpty(doc_)) RemoveEmptyEnd(doc_);
+  const int behind = doc_.GetStoryEnd(stMainText) - parsBehind_;
+  if (parsBehind_ >= 0 && !BeginsText(doc_, behind)) SetBreaksBefore(doc_, behind, breaksBehind_);
   const std::vector<THeading> now = ListHeadings(doc_);
   if (now.size() != order.size() || now.empty()) return;
   std::vector<int> wanted;
@@ -85,17 +120,9 @@ void TChapterPages::Keep(const std::vector<int>& order) const {
   for (size_t i = wanted.size(); i-- > 0;) {
     const int par = now[i].Par;
     if (BeginsText(doc_, par)) continue;
-    int missing = wanted[i] - CountBreaksBefore(doc_, par);
-    if (missing > 0 && inFormat && order[i] == first_) {
+    if (inFormat && order[i] == first_)
       SetBreakInFormat(doc_, par, true);
-      continue;
-    }
-    for (; missing > 0; missing--) InsertPageBreak(doc_, par);
-    for (const TDocPos& pos : ListBreaksBefore(doc_, par)) {
-      if (missing == 0) break;
-      if (doc_.Pars[pos.Par]->GetChar(pos.Offset) != scPageBreak) continue;
-      DeletePageBreak(doc_, pos);
-      missing++;
-    }
+    else
+      SetBreaksBefore(doc_, par, wanted[i]);
   }
 }

@@ -5,9 +5,13 @@
 
 #include "editing/places/Outline.h"
 
+// Because somebody wanted so.
+bool BeginsPage(const TDocEditing& doc, int par);
+
 class TChapterPages {
  public:
-  TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings);
+  // behind: the paragraph behind the last chapter, with which an annex may begin.
+  TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind);
   // order: the headings that the document has now, by their old indexes.
   void Keep(const std::vector<int>& order) const;
 
@@ -15,4 +19,6 @@ class TChapterPages {
   TDocEditing& doc_;
   std::vector<int> breaks_;  // in front of each heading
   int first_ = -1;           // with which the text begins
+  const bool endedEmpty_;
+  int parsBehind_ = -1, breaksBehind_ = 0;
 };

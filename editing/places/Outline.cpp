@@ -217,7 +217,7 @@ void TOutline::Delete(bool withBody) {
       return range.Start.Par <= par && par <= range.End.Par;
     });
   });
-  const TChapterPages pages(doc_, headings_);
+  const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
   const auto work = [&] {
     if (const int next = ranges[0].End.Par + 1; ranges[0].Start.Par == 0 && next <= doc_.GetStoryEnd(stMainText)) {
       const int breaks = withBody ? PartBreaksBefore(doc_, next) : 0;  // the text begins on the first page
@@ -314,7 +314,7 @@ void TOutline::MoveBefore(int index) {
   const auto place = sight.Order.begin() + (index < 0 ? Count() : index);
   const auto moved = std::stable_partition(sight.Order.begin(), place, std::not_fn(isMoved));
   const auto behind = std::stable_partition(place, sight.Order.end(), isMoved);
-  const TChapterPages pages(doc_, headings_);
+  const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
   const auto work = [&] {
     const bool moves = !std::ranges::is_sorted(sight.Order);
     const bool ownBreaks = HasColumnBreakAlone(doc_);
@@ -337,6 +337,20 @@ void TOutline::MoveBefore(int index) {
   doc_.Do.Run(daMoveParagraphs, work, ukMove);
   sight.Keep(doc_, deepest_);
 }
+
+namespace {
+
+// Text that begins no page comes to the end of pages like its own, and not to the beginning of the next ones.
+bool RunsOnInFrontOfSection(TDocEditing& doc, const TParBlock& pars, int before) {
+  if (pars.First == 0 || before == 0 || !doc.Pars[before - 1]->GetSectionBreak() ||
+      doc.Pars[pars.Last]->GetSectionBreak())
+    return false;
+  const TSection& section = *doc.GetSection(pars.First);
+  return doc.GetSection(pars.Last) == &section && !BeginsPage(doc, pars.First) && BeginsPage(doc, before) &&
+         LookAlike(doc, *doc.GetSection(before - 1), section);
+}
+
+}  // namespace
 
 // So that each section among them stays one. Chapters of one section that stand together go together, also with wide
 // pages among them, and those that are in front of the place already stay. Paragraphs come and go meanwhile: the
@@ -378,7 +392,8 @@ void TOutline::MoveOneByOne(const std::vector<TParBlock>& blocks, int target) {
     const bool endsPart =
         *before < Count() && std::all_of(headings_.begin() + first, headings_.begin() + next, isDeeper);
     const int last = outline.GetBodyEnd(static_cast<int>(to - order.begin()) - 1);
-    MoveKeepingPages(doc_, {parOf(from), last}, parOf(before), endsPart);
+    const TParBlock pars{parOf(from), last};
+    MoveKeepingPages(doc_, pars, parOf(before), endsPart || RunsOnInFrontOfSection(doc_, pars, parOf(before)));
     if (before < from)
       std::rotate(before, from, to);
     else

@@ -12,17 +12,18 @@
 namespace {
 
 // How chapters begin: "n" without a page, "f" by their format, "p" behind a page break alone, "h" behind one in the
-// heading, "b" behind one that ends the text in front.
-constexpr std::string_view Beginnings = "nfphb";
+// heading, "b" behind one that ends the text in front, "s" with a section behind a break alone.
+constexpr std::string_view Beginnings = "nfphbs";
 
-// Behind the last one's text: nothing, a table, an index on a page of its own.
-constexpr std::string_view Ends = "-TI";
+// Behind the last one's text: nothing, a table, an index on a page of its own, an annex that belongs to no chapter.
+constexpr std::string_view Ends = "-TIA";
 
 void WriteChapters(TDocEditing& doc, std::string_view beginnings, char end) {
   TDocBuilder text(doc);
   for (size_t i = 0; i < beginnings.size(); i++) {
     const char16_t heading = static_cast<char16_t>(u'A' + i), body = static_cast<char16_t>(u'a' + i);
     if (beginnings[i] == 'p') text.Special(scPageBreak).Par();
+    if (beginnings[i] == 's') text.SectionBreak();
     if (beginnings[i] == 'h') text.Special(scPageBreak);
     text.Par({&heading, 1}, {{ppOutlineLevel, 0}, {ppPageBreakBefore, beginnings[i] == 'f'}}).Text({&body, 1});
     if (i + 1 < beginnings.size() && beginnings[i + 1] == 'b') text.Special(scPageBreak);
@@ -30,6 +31,11 @@ void WriteChapters(TDocEditing& doc, std::string_view beginnings, char end) {
   }
   if (end == 'T') text.Row({u"t"}).Par(u"u");
   if (end == 'I') text.Special(scPageBreak).Par().Par(u"i");
+  if (end == 'A') {
+    const int title = doc.Styles.Count();
+    doc.Styles.NewStyle()->StoredName = u"Title";
+    text.SectionBreak().Par(u"z", {{ppStyle, title}});
+  }
 }
 
 // Its letters, with "|" for the beginnings of pages and "_" for empty lines.
@@ -43,9 +49,19 @@ std::string ReadPages(TDocEditing& doc) {
       if (c == scPageBreak) pages += '|';
       if (c >= u'A' && c <= u'z') pages += static_cast<char>(c);
     }
-    if (doc.GetParLength(par) == 1) pages += '_';
+    const bool endsSection = doc.Pars[par]->GetSectionBreak();
+    if (endsSection || doc.GetParLength(par) == 1) pages += endsSection ? '|' : '_';
   }
   return pages;
+}
+
+// Sections begin pages also where others come to stand in front of them.
+std::string WithoutNewSections(const std::string& pages, const std::string& expected) {
+  std::string rest;
+  for (const char c : pages) {
+    if (c != '|' || (rest.size() < expected.size() && expected[rest.size()] == '|') || rest.ends_with('|')) rest += c;
+  }
+  return rest;
 }
 
 struct TChapter {
@@ -61,17 +77,18 @@ std::string Join(std::vector<TChapter> chapters, size_t first) {
 }
 
 TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
-  for (int kinds = 0; kinds < 2 * 5 * 5 * 5; kinds++) {
-    const std::string beginnings{Beginnings[kinds % 2], Beginnings[kinds / 2 % 5], Beginnings[kinds / 10 % 5],
-                                 Beginnings[kinds / 50]};
+  for (int kinds = 0; kinds < 2 * 6 * 6 * 6; kinds++) {
+    const std::string beginnings{Beginnings[kinds % 2], Beginnings[kinds / 2 % 6], Beginnings[kinds / 12 % 6],
+                                 Beginnings[kinds / 72]};
     for (const char end : Ends) {
       TDocEditing doc;
       WriteChapters(doc, beginnings, end);
       const std::string before = ReadPages(doc);
+      const std::string annex = end == 'A' ? "|z" : "";
       std::vector<TChapter> chapters;
       for (size_t i = 0; i < beginnings.size(); i++) {
         const size_t start = before.find(static_cast<char>('A' + i)), next = before.find(static_cast<char>('B' + i));
-        const size_t stop = next == std::string::npos ? before.size() : next - (before[next - 1] == '|');
+        const size_t stop = next == std::string::npos ? before.size() - annex.size() : next - (before[next - 1] == '|');
         chapters.push_back({beginnings[i] != 'n', before.substr(start, stop - start)});
       }
       for (int from = 0; from < 4; from++) {
@@ -91,7 +108,10 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
             EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset), u'A' + from);
           }
           const size_t first = from > 0 ? place == 0 : place < 5 ? static_cast<size_t>(place) - 1 : 0;
-          EXPECT_EQ(ReadPages(doc), Join(moved, first)) << beginnings << end << " " << from << " to " << place;
+          const std::string expected = Join(moved, first) + annex;
+          std::string pages = ReadPages(doc);
+          if (beginnings.find('s') != std::string::npos) pages = WithoutNewSections(pages, expected);
+          EXPECT_EQ(pages, expected) << beginnings << end << " " << from << " to " << place;
           doc.Undo();
           ASSERT_EQ(ReadPages(doc), before);
         }
