@@ -70,12 +70,18 @@ bool AllBeginPagesByFormat(const TDocEditing& doc, const std::vector<THeading>& 
   return true;
 }
 
-bool EndsEmpty(const TDocEditing& doc) { return doc.GetParLength(doc.GetStoryEnd(stMainText)) == 1; }
+int CountEmptyLines(const TDocEditing& doc) {
+  int lines = 0;
+  for (int par = 0, end = doc.GetStoryEnd(stMainText); par <= end; par++)
+    lines += doc.GetParLength(par) == 1 && doc.Pars[par]->EndsWithMark(scParEnd);
+  return lines;
+}
 
 // What remains of a break in front of the last chapter.
 void RemoveEmptyEnd(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
-  if (end == 0 || doc.IsInTable(end - 1) || !doc.Pars[end - 1]->EndsWithMark(scParEnd)) return;
+  if (end == 0 || doc.GetParLength(end) > 1 || doc.IsInTable(end - 1) || !doc.Pars[end - 1]->EndsWithMark(scParEnd))
+    return;
   const TParFormat format = doc.Pars[end - 1]->Format;
   doc.DeleteText(MakeFragment(end - 1, doc.GetParLength(end - 1) - 1, end, 0));
   doc.SetParFormat(end - 1, format);
@@ -86,7 +92,7 @@ void RemoveEmptyEnd(TDocEditing& doc) {
 bool BeginsPage(const TDocEditing& doc, int par) { return CountBreaksBefore(doc, par) > 0; }
 
 TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& headings, int behind)
-    : doc_(doc), endedEmpty_(EndsEmpty(doc)) {
+    : doc_(doc), emptyLines_(CountEmptyLines(doc)) {
   if (const int end = doc.GetStoryEnd(stMainText); behind <= end) {
     parsBehind_ = end - behind;
     breaksBehind_ = CountBreaksBefore(doc, behind);
@@ -99,7 +105,7 @@ TChapterPages::TChapterPages(TDocEditing& doc, const std::vector<THeading>& head
 }
 
 void TChapterPages::Keep(const std::vector<int>& order) const {
-  if (!endedEmpty_ && EndsEmpty(doc_)) RemoveEmptyEnd(doc_);
+  if (CountEmptyLines(doc_) > emptyLines_) RemoveEmptyEnd(doc_);
   const int behind = doc_.GetStoryEnd(stMainText) - parsBehind_;
   if (parsBehind_ >= 0 && !BeginsText(doc_, behind)) SetBreaksBefore(doc_, behind, breaksBehind_);
   const std::vector<THeading> now = ListHeadings(doc_);

@@ -19,6 +19,6 @@ class TChapterPages {
   TDocEditing& doc_;
   std::vector<int> breaks_;  // in front of each heading
   int first_ = -1;           // with which the text begins
-  const bool endedEmpty_;
+  const int emptyLines_;
   int parsBehind_ = -1, breaksBehind_ = 0;
 };

@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view Beginnings = "nfphbs";
 
 // Behind the last one's text: nothing, a table, an index on a page of its own, an annex that belongs to no chapter.
-constexpr std::string_view Ends = "-TIA";
+// With "E", every other chapter ends with an empty line.
+constexpr std::string_view Ends = "-TIAE";
 
 void WriteChapters(TDocEditing& doc, std::string_view beginnings, char end) {
   TDocBuilder text(doc);
@@ -26,6 +27,7 @@ void WriteChapters(TDocEditing& doc, std::string_view beginnings, char end) {
     if (beginnings[i] == 's') text.SectionBreak();
     if (beginnings[i] == 'h') text.Special(scPageBreak);
     text.Par({&heading, 1}, {{ppOutlineLevel, 0}, {ppPageBreakBefore, beginnings[i] == 'f'}}).Text({&body, 1});
+    if (end == 'E' && i % 2 == 0) text.Par();
     if (i + 1 < beginnings.size() && beginnings[i + 1] == 'b') text.Special(scPageBreak);
     text.Par();
   }
@@ -80,7 +82,9 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
   for (int kinds = 0; kinds < 2 * 6 * 6 * 6; kinds++) {
     const std::string beginnings{Beginnings[kinds % 2], Beginnings[kinds / 2 % 6], Beginnings[kinds / 12 % 6],
                                  Beginnings[kinds / 72]};
+    const bool hasSections = beginnings.find('s') != std::string::npos;
     for (const char end : Ends) {
+      if (end == 'E' && hasSections) continue;  // an empty line may take the break of a section in
       TDocEditing doc;
       WriteChapters(doc, beginnings, end);
       const std::string before = ReadPages(doc);
@@ -110,7 +114,7 @@ TEST(ChapterPages, BeginWhereTheyDidWhateverIsMovedOrDeleted) {
           const size_t first = from > 0 ? place == 0 : place < 5 ? static_cast<size_t>(place) - 1 : 0;
           const std::string expected = Join(moved, first) + annex;
           std::string pages = ReadPages(doc);
-          if (beginnings.find('s') != std::string::npos) pages = WithoutNewSections(pages, expected);
+          if (hasSections) pages = WithoutNewSections(pages, expected);
           EXPECT_EQ(pages, expected) << beginnings << end << " " << from << " to " << place;
           doc.Undo();
           ASSERT_EQ(ReadPages(doc), before);
