@@ -238,6 +238,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
        {fonts, pages, aligned, chapters, diagonals, boxes}},
       {R"({\rtf1\sectd\pgnhn0\chbrdr\brdrs a\par})", {boxes}},
       {R"({\rtf1{\stylesheet{Normal;}{\*\cs1\b Terme;}}\formprot{\cs1\b a}\par})", {forms, styles}},
+      {R"({\rtf1{\*\generator LibreOffice/7}\formprot\sectd\pgbrdrt\brdrs a\par})", {pages}},
       {R"({\rtf1{\stylesheet{Normal;}{\*\cs1\b\slink9 Titre Car;}{\*\cs2 Vide;}{\*\cs3\b Strong;}}\revprot{\cs1 a}{\cs2 b}{\cs3 c}\par})",
        {"protection ou enregistrement des modifications absents"}},
       {MakeOdt("<text:p><text:span text:style-name='T'>a</text:span><loext:content-control loext:checkbox='true'>☒"

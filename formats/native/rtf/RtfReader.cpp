@@ -224,7 +224,9 @@ TRtfWord TRtfReader::ScanWord() {
   const TRtfWord word = known ? FindRtfWord({letters, count}) : rwUnknown;
   if (word == rwUnknown) {
     if (known && Flag() && Top().InBody) {
-      if (const auto kind = FindMissed(MissedFormats, {letters, count})) Lose(*kind);
+      const auto kind = FindMissed(MissedFormats, {letters, count});
+      // LibreOffice protects the "forms" of every document with an index; real ones are known by their fields.
+      if (kind && !(fromLibreOffice_ && kind == lkForms)) Lose(*kind);
     }
     return word;
   }
