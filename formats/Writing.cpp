@@ -141,18 +141,25 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
   return runs;
 }
 
-// Other programs know a built-in style by the name that it has in their language, or by the English one.
+// Other programs know a built-in style by the name that it has in their language, or by the English one, in the case
+// that their kind of file gives it.
 static std::u16string NameForOthers(const TStyle& style, int level) {
-  const std::u16string behind = u"," + Utf8ToWide(std::to_string(level));
-  const bool hasOne = CompareTextW(style.StoredName, style.DisplayName) == 0;
-  const std::u16string english = style.IsLowerCaseBuiltin() ? LowerCaseW(style.StoredName) : style.StoredName;
-  return style.DisplayName + behind + (hasOne ? u"" : u"," + english + behind);
+  std::vector<std::u16string> names{style.DisplayName};
+  if (CompareTextW(style.StoredName, style.DisplayName) != 0) names.push_back(style.StoredName);
+  if (style.IsLowerCaseBuiltin()) names.push_back(LowerCaseW(style.StoredName));
+  std::u16string named;
+  for (const std::u16string& name : names)
+    named += (named.empty() ? u"" : u",") + name + u"," + Utf8ToWide(std::to_string(level));
+  return named;
 }
 
 // In a table of chosen styles headings that follow each other are known by their levels only.
 static std::u16string NameStylesForOthers(const TStyleList& styles, std::u16string code) {
-  const size_t from = code.find(u"\\t \""), to = code.find(u'"', std::min(from, code.size() - 4) + 4);
-  if (from == code.npos || to == code.npos || HasFieldSwitch(code, u'o')) return code;
+  const size_t from = code.find(u"\\t \"");
+  if (from == code.npos || HasFieldSwitch(code, u'o')) return code;
+  size_t to = from + 4;
+  while (to < code.size() && code[to] != u'"') to += code[to] == u'\\' ? 2 : 1;
+  if (to >= code.size()) return code;
   const std::vector<int> levels = styles.ParseLevelStyles(ParseTocField(code).Styles);
   std::vector<int> headings;
   const auto isOwnLevel = [&](const TStyle& style, int level) {

@@ -262,13 +262,16 @@ TEST(Save, ATableOfContentsKnowsHeadingsByTheirLevels) {
   const std::pair<const char16_t*, const char16_t*> codes[] = {
       {u"TOC \\h \\t \"heading 1,1,Annexe,1\" \\r2", u"TOC \\h \\o \"1-1\" \\t \"Annexe,1\" \\r2"},
       {u"TOC \\h \\t \"heading 1,1,heading 2,2\"", u"TOC \\h \\o \"1-2\""},
-      {u"TOC \\h \\t \"heading 2,1\"", u"TOC \\h \\t \"Titre 2,1,heading 2,1\""},
-      {u"TOC \\h \\t \"Titre 2,1,heading 2,1\"", u"TOC \\h \\t \"Titre 2,1,heading 2,1\""}};
+      {u"TOC \\h \\t \"heading 2,1\"", u"TOC \\h \\t \"Titre 2,1,Heading 2,1,heading 2,1\""},
+      {u"TOC \\h \\t \"Titre 2,1,heading 2,1\"", u"TOC \\h \\t \"Titre 2,1,Heading 2,1,heading 2,1\""},
+      {u"TOC \\h \\t \"Dit \\\"a\\\",1\" \\r2", u"TOC \\h \\t \"Dit \\\"a\\\",1\" \\r2"}};
   for (const auto& [code, written] : codes) {
     TDoc doc;
     for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) doc.EnsureBuiltinStyle(id);
-    TStyle& annex = *doc.Styles.NewStyle();
-    annex.StoredName = annex.DisplayName = u"Annexe";
+    for (const std::u16string_view name : {u"Annexe", u"Dit \"a\""}) {
+      TStyle& style = *doc.Styles.NewStyle();
+      style.StoredName = style.DisplayName = name;
+    }
     TField* toc = doc.NewField(fkField, ftToc, code);
     EXPECT_EQ(GetWrittenCode(doc, *toc), written);
   }
