@@ -38,6 +38,7 @@ std::u16string_view BuiltinNameOfOpenDocumentStyle(std::u16string_view name) {
       {u"Contents 9", u"TOC 9"},
       {u"Figure Index 1", u"Table of Figures"},
       {u"Illustration Index 1", u"Table of Figures"},
+      {u"Table Index 1", u"Table of Figures"},
       {u"Addressee", u"Envelope Address"},
       {u"Sender", u"Envelope Return"},
   };
@@ -46,11 +47,12 @@ std::u16string_view BuiltinNameOfOpenDocumentStyle(std::u16string_view name) {
   return found != std::end(names) ? found->second : std::u16string_view();
 }
 
-void TLoadContext::IdentifyOpenDocumentStyles() {
+void TLoadContext::IdentifyOpenDocumentStyles(bool onlyFigures) {
   for (int i = 0; i < Doc.Styles.Count(); i++) {
     std::u16string& name = Doc.Styles[i]->StoredName;
     const std::u16string builtin(BuiltinNameOfOpenDocumentStyle(name));
     if (builtin.empty() || Doc.Styles.IndexOfName(builtin) >= 0) continue;
+    if (onlyFigures && builtin != u"Table of Figures") continue;
     AddStyleAliases(name, builtin);
     name = builtin;
   }

@@ -102,7 +102,8 @@ struct TLoadContext {
   }
   void AddStyleAliases(std::u16string_view aliases, const std::u16string& name);  // "h1,H1"
   void NameStyle(TStyle& style, std::u16string_view name);
-  void IdentifyOpenDocumentStyles();  // as built-in ones, unless the file has both
+  // As built-in ones, unless the file has both. Those of a list of figures have names that nobody else gives.
+  void IdentifyOpenDocumentStyles(bool onlyFigures = false);
 };
 
 // Files have the letters of symbol fonts on a page of private characters; documents have them below 0x100, except for

@@ -196,6 +196,7 @@ void TFormatReader::ReadStyles() {
     context_.NameStyle(style, record.Name);
     context_.AddStyleAliases(record.Aliases, record.Name);
   }
+  context_.IdentifyOpenDocumentStyles(true);
   for (size_t number = 0; number < records.size(); number++) {
     ReadParStyle(records, number);
     ReadCharStyle(records, number);

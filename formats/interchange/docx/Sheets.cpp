@@ -248,6 +248,7 @@ void TSheets::ReadParStyles(const std::vector<const TXML*>& nodes) {
     styles[i]->BasedOn = named("w:basedOn", -1);
     styles[i]->NextStyle = named("w:next", i);
   }
+  context_.IdentifyOpenDocumentStyles(true);
   StyleManager->IdentifyBuiltinStyles(styles);
   for (int i = 0; i < styles.Count(); i++) {
     context_.AddStyleAliases(Val(nodes[static_cast<size_t>(i)]->FindChild("w:aliases")), styles[i]->StoredName);

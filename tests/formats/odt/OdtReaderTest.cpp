@@ -444,6 +444,12 @@ TEST(OdtReader, StylesWithNamesOfTheirOwnAreTheBuiltInOnes) {
   const std::string rtf = R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}{\*\generator )", end = R"(}\s1 a\par})";
   EXPECT_EQ(names(rtf + "LibreOffice/7.4" + end, dfRTF), "Footnote Text|");
   EXPECT_EQ(names(rtf + "x" + end, dfRTF), "Footnote|");
+  EXPECT_EQ(names(MakeDocx("<w:p><w:pPr><w:pStyle w:val='F'/></w:pPr></w:p>",
+                           {{"word/styles.xml",
+                             "<w:styles><w:style w:type='paragraph' w:styleId='F'><w:name w:val='Figure Index 1'/>"
+                             "</w:style></w:styles>"}}),
+                  dfDOCX),
+            "Table of Figures|");
   // Of two styles of one name, that in use keeps it, and the other one goes.
   const std::string captions = R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}})";
   for (const std::string used : {R"(\s1)", R"(\s2)"}) {
