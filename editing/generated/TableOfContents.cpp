@@ -655,11 +655,13 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     options.Leader = Dots;
   }
   const TFragment range = doc.GetFieldRange(table);
-  const auto endsWithNumber = [&](int par) {  // a page, also where it stands at no stop, or at a left one
+  const auto endsWithNumber = [&](int par, char16_t before) {
     const std::u16string text = doc.Pars[par]->GetText();
-    const std::u16string page = LettersOf(text.substr(std::min(text.rfind(scTab), text.size())));
+    const std::u16string page = LettersOf(text.substr(std::min(text.rfind(before), text.size())));
     return !page.empty() && std::ranges::all_of(page, [](char16_t c) { return c >= u'0' && c <= u'9'; });
   };
+  const auto hasPageAtTab = [&](int par) { return endsWithNumber(par, scTab); };  // also at no stop, or at a left one
+  const auto hasPageAtBlank = [&](int par) { return endsWithNumber(par, u' '); };
   std::vector<int> entries = FindEntries(doc, table);
   std::erase_if(entries, [&](int par) { return options.WithoutPages.Has(LevelOfEntry(doc.Pars[par]->GetStyle())); });
   if (!entries.empty()) {
@@ -667,10 +669,12 @@ TTOC_Options AnalyseTableOfContents(TDocEditing& doc, const TField& table) {
     const TTabTable& tabs = TabManager->GetTable(entry.Format[ppTabs]);
     const auto stop = std::ranges::find(tabs, tkRight, &TTabStop::Kind);
     const bool hasStop = stop != tabs.end() && entry.GetText().find(scTab) != std::u16string::npos;
-    options.RightAligned = hasStop || (options.PageNumbers && std::ranges::any_of(entries, endsWithNumber));
+    options.RightAligned = hasStop || (options.PageNumbers && std::ranges::any_of(entries, hasPageAtTab));
     constexpr int nearest[] = {0, 1, 2, 3, 3, Dots, Dots};
     if (hasStop) options.Leader = nearest[std::min<int>(stop->Leader, 6)];
-    options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty();
+    const bool plain = options.PageNumbers && HasFieldSwitch(table.Code, u'p');  // as other programs write them
+    options.PageNumbers = options.RightAligned || !CollectInnerFields(doc, range, ftPageRef).IsEmpty() ||
+                          (plain && std::ranges::all_of(entries, hasPageAtBlank));
   }
   // The user may have changed the title or taken it away; the code of other programs doesn't name it.
   const int first = range.Start.Par;

@@ -332,6 +332,14 @@ TEST(TableOfContents, OfAnotherProgramHasItsPagesAlsoWhereASentenceHeldItsPlace)
   }
 }
 
+TEST(TableOfContents, OfAnotherProgramKeepsItsTypedPagesBehindABlank) {
+  TThesis doc(
+      R"({\rtf1\ansi{\stylesheet{Normal;}{\s1 heading 1;}{\s3 toc 1;}}{\field{\*\fldinst TOC \\o "1-3" \\p " "}{\fldrslt)"
+      R"(\s3 Un 1\par}}\pard\plain\s1 Un\par Deux\par})");
+  UpdateTablesAndFields(doc);
+  EXPECT_EQ(doc.TextOf(ftToc), "Un 1|Deux 1|");
+}
+
 TEST(TableOfContents, OfAnotherProgramHasItsTypedPagesCorrected) {
   struct {
     std::string Code, Style, Page, Mark;
