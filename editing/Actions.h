@@ -41,6 +41,8 @@ class TDocActions {
   void RunChained(std::optional<TUndoKind> kind, const std::function<void()>& action);
   // The same if anything was done since the operation `before` (GetLastOperationId), else as a step of their own.
   void RunOrChain(int32_t before, std::optional<TUndoKind> kind, const std::function<void()>& action);
+  // What the last steps did is taken back by a step of its own, as a paste: the text comes back to where it was cut.
+  void TakeStepsBack(int count);
 
   // --- Text
   void TypeText(std::u16string_view text, TInsertFlags flags = {});

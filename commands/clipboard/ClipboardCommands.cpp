@@ -10,10 +10,12 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/undo/Undo.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Errors.h"
 #include "foundation/managers/ParFormatClipboard.h"
 #include "foundation/settings/ViewOptions.h"
+#include "platform/Clipboard.h"
 #include "platform/Nls.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -39,10 +41,29 @@ bool CopyToClipboard(TDoc& doc, std::u16string_view plainText = {}) {
   }
 }
 
+// The steps by which the content of the clipboard left its document.
+struct {
+  int32_t LastStep = 0;
+  int Count = 0;
+  DWORD Clipboard = 0;
+} cut;
+
 void Cut(const TCommandCall& call) {
-  if (!CopyToClipboard(call.Doc())) return;
-  DeleteCopiedSelection(call.Doc());
-  if (!call.Doc().HasSelection()) PlayEventSound(esCut);
+  TDoc& doc = call.Doc();
+  if (!CopyToClipboard(doc)) return;
+  const int before = doc.UndoIndex;
+  DeleteCopiedSelection(doc);
+  cut = {doc.GetLastOperationId(), doc.UndoIndex - before, GetClipboardSequenceNumber()};
+  if (!doc.HasSelection()) PlayEventSound(esCut);
+}
+
+// What comes back to where it was cut, with nothing done since, is as if it had never gone.
+bool PasteCutBack(TDoc& doc) {
+  if (!doc.CanUndo() || cut.Count == 0 || cut.Clipboard != GetClipboardSequenceNumber()) return false;
+  const TOperation& last = *doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)];
+  if (last.Id != cut.LastStep || doc.Caret != last.CaretAfter || doc.Selection != last.SelectionAfter) return false;
+  doc.Do.TakeStepsBack(cut.Count);
+  return true;
 }
 
 // --- Pasting
@@ -87,6 +108,7 @@ void Paste(const TCommandCall& call) {
     if (CommandHost.AskPasteFormat(formats, format)) PasteFirstOf(call.Doc(), pmPaste, {format});
     return;
   }
+  if (call.Id == pmPaste && PasteCutBack(call.Doc())) return PlayEventSound(esPasted);
   // Text alone doesn't say where a cell of several paragraphs ends.
   const bool cells = GetClipboardManager().GetCopiedCells() != ccNone && IsSelectionInOneTable(call.Doc());
   if (call.Id == pmCurrentFormat && !cells)

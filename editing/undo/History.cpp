@@ -6,6 +6,7 @@
 #include "document/view/CaretFormat.h"
 #include "editing/DocEditing.h"
 #include "editing/places/CollapsedText.h"
+#include "editing/undo/StepsTakenBack.h"
 #include "editing/undo/TextSteps.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
@@ -223,6 +224,10 @@ int TDocEditing::CountOperationsAfter(int32_t id) const {
 }
 
 void TDocEditing::ClearUndo() {
+  const auto takesBack = [](const auto& step) { return dynamic_cast<const TStepsTakenBack*>(step.get()) != nullptr; };
+  for (size_t i = static_cast<size_t>(UndoIndex + 1); i < UndoSteps.size(); i++) {
+    if (std::ranges::any_of(UndoSteps[i]->Steps, takesBack)) return DropRedo(), ClearUndo();  // of steps that go now
+  }
   for (int* marker : {&SavedStep, &RecoveryStep, &BackupStep}) {
     *marker = *marker > UndoIndex ? *marker - UndoIndex - 1 : NoStep;
   }

@@ -15,6 +15,7 @@
 #include "platform/Clipboard.h"
 #include "proofing/Thesaurus.h"
 #include "shell/documents/ClipNotes.h"
+#include "tests/helpers/DescribeDocument.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -176,6 +177,40 @@ TEST_F(ClipboardTest, CutRowsGoAndOfferTheirWaysBack) {
   EXPECT_FALSE(IsCommandEnabled(pmNewColumns));
   for (const int command : {pmNewRows, pmCells, pmCellContent}) EXPECT_TRUE(ExecuteCommand(command));
   EXPECT_EQ(doc.GetTable(0).Rows.size(), 3u);
+}
+
+// Pasted where it was cut, with nothing done in between. The history goes on behind it as behind anything else.
+TEST_F(ClipboardTest, WhatIsCutAndPastedBackIsAsItWas) {
+  TDoc& doc = NewText(u"");
+  Offer(
+      {Rtf("{\\rtf1\\titlepg{\\header En-t\\'eate}un deux\\par trois\\sect\\sectd\\lndscpsxn\\pgwsxn16838\\pghsxn11906 "
+           "large\\sect\\sectd fin\\par\\trowd\\cellx2000\\intbl a\\cell\\row\\trowd\\cellx2000\\intbl b\\cell\\row"
+           "\\pard apr\\'e8s\\par}")});
+  ExecuteCommand(cmPaste);
+  doc.ClearUndo();
+  const auto state = [&] { return DescribeDocument(doc); };
+  const std::string before = state();
+  const int rows = doc.GetStoryEnd(stMainText) - 2;
+  for (const TFragment& range : {MakeFragment(0, 3, 0, 7), MakeFragment(0, 3, 2, 2), MakeFragment(1, 0, 2, 6),
+                                 doc.GetRowRange(rows), doc.GetMainTextRange()}) {
+    doc.Select(range);
+    ExecuteCommand(cmCut);
+    const std::string cut = state();
+    ASSERT_NE(cut, before);
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(state(), before);
+    doc.Undo();
+    EXPECT_EQ(state(), cut);
+    doc.Do.TypeText(u"x");  // the paste can't be done again, but the cut can still be undone
+    doc.Undo();
+    ExecuteCommand(cmPaste);
+    EXPECT_EQ(state(), before);
+    for (int i = 0; i < 2; i++) doc.Undo();
+    EXPECT_EQ(state(), before);
+  }
+  doc.Redo();
+  doc.ClearUndo();  // the paste, which would need the cut, goes with it
+  EXPECT_FALSE(doc.CanRedo());
 }
 
 TEST_F(ClipboardTest, TheHistoryKeepsTheLastContents) {
