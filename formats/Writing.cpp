@@ -183,6 +183,15 @@ static std::u16string NameStylesForOthers(const TStyleList& styles, std::u16stri
   return written.empty() ? code : code.replace(from, to + 1 - from, written);
 }
 
+// LibreOffice adds an empty level to an index entry whenever it writes one, and shows those that it finds.
+static std::u16string WithoutEmptyLevels(std::u16string code) {
+  const std::u16string text = EscapeFieldArg(ParseXEField(code).Text);
+  const size_t at = code.find(text), from = at + text.size();
+  const size_t to = at == code.npos ? at : code.find_first_not_of(u": ", from);
+  if (to != code.npos && code[to] == u'"') code.erase(from, to - from);
+  return code;
+}
+
 bool IsLockedForOthers(TDocFiles& doc, const TField& field) {
   if (!(field.Flags & ffLocked)) return false;
   const std::vector<std::u16string> words = SplitFieldCode(field.Code);
@@ -207,6 +216,7 @@ bool IsLockedForOthers(TDocFiles& doc, const TField& field) {
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   std::u16string code = field.Code;
   if (field.IsField(ftToc)) return NameStylesForOthers(doc.Styles, code);
+  if (field.IsField(ftXE)) return WithoutEmptyLevels(code);
   if (const std::optional<std::u16string> text = ButtonText(code)) {
     std::u16string shown = doc.GetRangeText(doc.GetFieldRange(field), stPlain);
     std::ranges::replace_if(

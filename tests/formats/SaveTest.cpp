@@ -258,6 +258,13 @@ TEST(Save, AFieldCallsAHeadingByItsLevel) {
   }
 }
 
+TEST(Save, AnIndexEntryHasNoEmptyLevels) {
+  TDoc doc;
+  for (const auto& [code, written] :
+       {std::pair(u"XE \"Chats: noirs: : \" \\b", u"XE \"Chats: noirs\" \\b"), std::pair(u"XE Chats", u"XE Chats")})
+    EXPECT_EQ(GetWrittenCode(doc, *doc.NewField(fkField, ftXE, code)), written);
+}
+
 TEST(Save, ATableOfContentsKnowsHeadingsByTheirLevels) {
   const std::pair<const char16_t*, const char16_t*> codes[] = {
       {u"TOC \\h \\t \"heading 1,1,Annexe,1\" \\r2", u"TOC \\h \\o \"1-1\" \\t \"Annexe,1\" \\r2"},
