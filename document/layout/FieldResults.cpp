@@ -245,8 +245,9 @@ class TFieldComputer {
     TPar& par = *doc_.Pars[index];
     std::u16string number = par.GetListNumberText();
     while (!number.empty() && number.back() <= u' ') number.pop_back();
-    if (HasSwitch(u's') || HasSwitch(u't')) {  // without its words: that of "Chapitre 1 –" is 1
-      const std::u16string& text = par.GetList()->Level(par.CountedLevel).NumberText;
+    const std::u16string& text = par.GetList()->Level(par.CountedLevel).NumberText;
+    if (!number.empty() && text.ends_with(u' ')) number += u' ';  // "Chapitre 1 – " in front of "a)"
+    if (HasSwitch(u's') || HasSwitch(u't')) {                     // without its words: that of "Chapitre 1 –" is 1
       const auto before = std::ranges::find_if(text, IsLevel) - text.begin();
       const auto behind = std::find_if(text.rbegin(), text.rend(), IsLevel) - text.rbegin();
       if (before < std::ssize(text)) number = number.substr(before, std::max(0l, std::ssize(number) - before - behind));

@@ -140,12 +140,17 @@ TEST(FieldResults, AReferenceToAClauseSaysAsMuchOfItsNumberAsIsNeeded) {
   clause(u"seconde", 1, u"REF point \\n");
   clause(u"trois", 0, u"REF paragraphe \\w");
   clause(u"paragraphe", 3, u"REF paragraphe \\t \\r");
+  list = doc.NewAutoList();
+  list->Levels[0].NumberText = {u'§', u' ', 0, u' ', u'–', u' '};
+  list->Levels[1].NumberText = {1, u')'};
+  clause(u"titre", 0, u"REF article \\w");
+  clause(u"article", 1, u"REF titre \\t \\n");
   fields.push_back(b.Begin(fkField, ftRef, u"REF un \\p \\r"));
   b.Text(u"9 below").End(fields.back()).Par();
   doc.PaginateAll();
   std::u16string found;
   for (TField* field : fields) found += ComputeFieldResult(doc, *field)->Text + u"|";
-  EXPECT_EQ(WideToUtf8(found), "2.a)i)|1|2.a)i)|b)|i)|§ 3.1|3.1|1 above|");
+  EXPECT_EQ(WideToUtf8(found), "2.a)i)|1|2.a)i)|b)|i)|§ 3.1|3.1|§ 1 – 1)|1|1 above|");
 }
 
 TEST(Statistics, AreWhatAPersonCounts) {
