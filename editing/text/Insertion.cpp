@@ -473,7 +473,9 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     ReplaceText(Selection[0], text, flags);
     return RememberHighlight(*this);
   }
-  if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0])) BringLastParBack(*this);
+  constexpr std::u16string_view endings = u",;.:!?)]»";  // go on with the line before
+  if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0]) && endings.find(text[0]) == endings.npos)
+    BringLastParBack(*this);
   SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
     Caret = behind;

@@ -32,10 +32,16 @@ void BringLastParBack(TDocEditing& doc) {
   if (doc.Caret != TDocPos{last, doc.GetParLength(last) - 1} || doc.Caret.Offset == 0) return;
   const std::optional<TLastParLook> look = Recall<TLastParLook>(doc);
   if (!look) return;
+  std::optional<TCharFormat> chosen;  // since the paragraphs went
+  if (HasNextFormat(doc)) UnsetEqualCharProps(chosen.emplace(GetFormatForText(doc)), doc.GetCharFormatAt(doc.Caret));
   InsertEmptyPar(doc, last + 1);
   look->GiveTo(doc, last + 1);
   doc.Caret = {last + 1, 0};
   UpdateCaretCharFormat(doc);
+  if (!chosen) return;
+  TCharFormat format = doc.CaretCharFormat;
+  OverrideCharProps(format, *chosen);
+  ChooseNextFormat(doc, format);
 }
 
 std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TParLook>(doc); }

@@ -447,14 +447,16 @@ TEST(Deleting, ASectionLeavesTheHeadersThatTheNextOneShowed) {
 }
 
 TEST(Deleting, TextTypedInThePlaceOfTheLastParagraphIsOneLikeIt) {
-  for (const auto& [typed, text] : {std::pair(u"f", u"un\r\nf\r\n"), {u" f", u"un f\r\n"}}) {
+  for (const auto& [typed, text] : {std::pair(u"f", u"un\r\nf\r\n"), {u" f", u"un f\r\n"}, {u", f", u"un, f\r\n"}}) {
     TDocEditing doc;
     TDocBuilder builder(doc);
     builder.Par(u"un");
     builder.Par(u"fin", {{ppAlignment, paRight}});
     doc.PaginateAll();
     doc.Do.DeleteText(TFragment{{1, 0}, {1, 4}}, dfTrailingPars);
+    doc.FormatFont(TFragment{doc.Caret, doc.Caret}, {{cpItalic, 1}});
     doc.Do.TypeText(typed);
+    EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetPlainFormat(doc.Caret.Offset)[cpItalic], 1) << "chosen for it";
     EXPECT_EQ(doc.GetRangeText(doc.GetDocumentRange()), text);
     EXPECT_EQ(doc.Pars[doc.Pars.Count() - 1]->Format[ppAlignment], doc.Pars.Count() > 1 ? paRight : paLeft);
   }
