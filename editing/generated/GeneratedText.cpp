@@ -214,15 +214,23 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
 }
 
 void KeepPageAtRight(const TPar& entry, TParFormat& format) {
-  if (format[ppFirstIndent] >= 0) return;
+  const TTabTable& stops = TabManager->GetTable(format[ppTabs]);
+  if (format[ppFirstIndent] >= 0 && stops.Count() < 2) return;
   TPar line(*entry.Doc);
   line.Content = entry.Content;
   line.Format = format;
   line.Flags = pfGenerated;
   line.Relayout(true, NoWidthLimit);
   const size_t tab = line.GetText().rfind(char16_t{scTab});
-  if (tab == std::u16string::npos || line.Lines[0]->GetTwipsX(static_cast<int32_t>(tab)) >= format[ppLeftIndent])
-    return;
-  format.Set(ppLeftIndent, format[ppLeftIndent] + format[ppFirstIndent]);
-  format.Set(ppFirstIndent, 0);
+  if (tab == std::u16string::npos) return;
+  const int32_t end = line.Lines[0]->GetTwipsX(static_cast<int32_t>(tab));
+  if (format[ppFirstIndent] < 0 && end < format[ppLeftIndent]) {
+    format.Set(ppLeftIndent, format[ppLeftIndent] + format[ppFirstIndent]);
+    format.Set(ppFirstIndent, 0);
+  }
+  TTabTable reached;
+  for (const TTabStop& stop : stops) {
+    if (stop.Position <= end || stop.Kind == tkRight) reached.AddStop(stop);
+  }
+  if (reached.Count() < stops.Count() && reached.Count() > 0) format.Set(ppTabs, TabManager->AddTable(reached));
 }

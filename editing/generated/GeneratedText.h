@@ -57,6 +57,7 @@ TEntryWidths GetEntryWidths(TDocEditing& doc);
 // widths, still do: in the text and in its styles. A stop further left stays where it was set.
 void FitRightTabs(TDocEditing& doc, const TEntryWidths& before = {});
 
-// A hanging indent is a stop as well, and would be the one of an entry that ends in front of it. On its one line, such
-// an entry looks the same without: its format, as the style has it, loses the indent.
+// The stop for the text behind a number, or a hanging indent, which is one as well, would be that of the page where an
+// entry ends in front of it. On its one line, such an entry looks the same without: its format, as the style has it,
+// loses them.
 void KeepPageAtRight(const TPar& entry, TParFormat& format);

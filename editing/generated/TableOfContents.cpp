@@ -356,7 +356,10 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TField& f
     TCharFormat styleChars;
     TParFormat stylePars;
     change.Styles[index]->ResolveFormat(&styleChars, &stylePars, TStyle::ListIndents);
-    if (pars[ppFirstIndent] == 0) KeepPageAtRight(*doc.Pars[par], stylePars);
+    TParFormat shown = stylePars;
+    KeepPageAtRight(*doc.Pars[par], shown);
+    if (pars[ppFirstIndent] == 0) stylePars = shown;
+    stylePars.Set(ppTabs, shown[ppTabs]);
     UnsetEqualCharProps(chars, styleChars);
     UnsetEqualParProps(pars, stylePars);
     chars[cpLanguage] = chars[cpCharStyle] = Unset;

@@ -296,18 +296,19 @@ TEST(TableOfContents, OfFiguresListsTheirCaptions) {
 
 TEST(TableOfContents, OfAnotherProgramKeepsTheTabsBehindItsNumbers) {
   TThesis doc(
-      R"({\rtf1\ansi{\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s3 toc 1;}}{\*\listtable{\list{\listlevel\levelnfc0)"
+      R"({\rtf1\ansi{\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s3 toc 1;}{\s4\outlinelevel0 Annexe;}}{\*\listtable{\list{\listlevel\levelnfc0)"
       R"({\leveltext\'01\'00;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
       R"({\field{\*\fldinst TOC \\o "1-3"}{\fldrslt\s3\tx440\tqr\tldot\tx9000 1\tab Un\tab 1\par}}\pard)"
-      R"(\pard\s1\ls1 Un\par Deux\par})");
+      R"(\pard\s1\ls1 Un\par Deux\par\pard\s4 I\par})");
   doc.Act([&] { UpdateTablesAndFields(doc); });
-  EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|");
+  EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|I\t1|");
   TField* table = doc.CollectFields(doc.GetDocumentRange(), fkField, ftToc)[0];
   InsertTableOfContents(doc, AnalyseTableOfContents(doc, *table), table);
-  EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|") << "with other options, too";
+  EXPECT_EQ(doc.TextOf(ftToc), "1\tUn\t1|2\tDeux\t1|I\t1|") << "with other options, too";
   const TTabTable& tabs = TabManager->GetTable(doc.Pars[1]->Format[ppTabs]);
   ASSERT_EQ(tabs.Count(), 2);
   EXPECT_EQ(tabs[0].Position, 440);
+  EXPECT_EQ(TabManager->GetTable(doc.Pars[2]->Format[ppTabs]).Count(), 1) << "else its page would stand there";
 
   TThesis chapters(  // their numbers stand in front of a space
       R"({\rtf1\ansi{\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}{\s3\tx440 toc 1;}{\s4\tx440 toc 2;}})"
