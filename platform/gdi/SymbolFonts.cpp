@@ -88,6 +88,16 @@ constexpr std::u32string_view formulas =
     U"                                "
     U"                                ";
 
+// The font that LibreOffice takes for bullets in files of other programs.
+constexpr std::u32string_view bats =
+    U" ☺●❍■□ ❑❒   ❖  ➢ ➔✓☒☑➲☛✍✎ ✔   ❏❐"
+    U"    ✢✣✤✥✳✴✵✶✷✸✹✗✘✙✚✛✜✫✬✭✮✯✰  ➊➋➌"
+    U"➍➎➏➐➑➒➓ ➀➁➂➃➄➅➆➇➈➉  ☎        ☞  "
+    U"€ ‚ƒ„…†‡ ‰Š‹Œ Ž  ‘’“”•–— ™š›œ žŸ"
+    U" ⇧⇨⇩⇦  §   « ☹     ⇥⇤→↓←↑  »    "
+    U"    ▾▴▿▵   ✂✈✡✿❄◗❙  ❢♣♥♠↔↕➘➚➸ ¶ "
+    U"¢¤¥ ₡₢₣₤₩₫₨                     ";
+
 struct Family {
   std::string_view name;  // in lower case
   std::u32string_view characters;
@@ -96,7 +106,7 @@ constexpr Family families[] = {{"symbol", symbol},      {"standard symbols ps", 
                                {"wingdings", dingbats}, {"wingdings 2", dingbats2},      {"wingdings 3", arrows},
                                {"webdings", pictures},  {"monotype sorts", sorts},       {"zapf dingbats", sorts},
                                {"zapfdingbats", sorts}, {"itc zapf dingbats", sorts},    {"d050000l", sorts},
-                               {"dingbats", sorts},     {"mt extra", formulas}};
+                               {"dingbats", sorts},     {"mt extra", formulas},          {"starbats", bats}};
 static_assert(std::ranges::all_of(families, [](const Family& each) { return each.characters.size() == 224; }));
 
 std::string LowerCaseName(std::u16string_view font) {

@@ -438,7 +438,8 @@ void TRtfReader::EndListLevel() {
   const char16_t sign = level.NumberText.size() == 1 ? level.NumberText[0] : u'\0';
   if (LetterOfSymbolFont(sign) != sign && !state_.NamesFont) {
     const bool isCommon = sign == 0xF0B7 || sign == 0xF02D;  // a dot or a dash
-    state_.Char[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(isCommon ? u"Symbol" : u"Wingdings")->Handle());
+    const std::u16string font = isCommon ? u"Symbol" : sign == 0xF095 ? u"StarBats" : u"Wingdings";
+    state_.Char[cpFont] = static_cast<int32_t>(FontManager->GetRegFont(font)->Handle());
     state_.SymbolFont = true;
   }
   level.CharFormat = state_.Char;
