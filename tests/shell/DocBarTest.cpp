@@ -137,7 +137,7 @@ TEST_F(DocBarTest, CombinedDocumentsKeepTheirPagesAndDates) {
   Documents.Select(Documents.Docs);
   ASSERT_TRUE(ExecuteCommand(cmCombineSelected));
   TDoc& whole = *Documents.Active;
-  EXPECT_EQ(TextOf(whole), u"un deux trois 1998  ");
+  EXPECT_EQ(TextOf(whole), u"un deux trois 1998 ");
   std::vector<int32_t> widths;
   std::u16string headers;
   for (int par = 0; par < 4; par++) {
