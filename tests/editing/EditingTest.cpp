@@ -635,8 +635,8 @@ TEST(Spacing, AWordLeavesOneSpaceInABookmarkToo) {
   EXPECT_EQ(Text(doc), u"un deux|");
 }
 
-TEST(Spacing, MarksAreInvisible) {
-  for (const int type : {0, int{ftXE}}) {
+TEST(Spacing, MarksAndLinksCountForNoSpaces) {
+  for (const int type : {0, int{ftXE}, int{ftHyperlink}}) {
     TTestDoc doc;
     TDocBuilder builder(doc);
     const auto marked = [&](std::u16string_view text) {
