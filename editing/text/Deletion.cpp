@@ -70,8 +70,9 @@ bool IsWordBoundedRange(TDocEditing& doc, const TFragment& range) {
   // Bookmarks and index entries don't show, and what reaches beyond both ends is no part of the range. Links and notes
   // go with it as words do, unless a part of them stays.
   return std::ranges::all_of(doc.CollectFields(range), [&](const TField* field) {
+    const bool isOfText = field->Kind == fkField || field->Kind == fkNoteRef;
     const bool isWithin = field->Start >= range.Start && field->End <= range.End;
-    return field->Kind == fkBookmark || field->IsField(ftXE) || isWithin ||
+    return field->Kind == fkBookmark || field->IsField(ftXE) || (isOfText && isWithin) ||
            (field->Start < range.Start && field->End > range.End);
   });
 }
