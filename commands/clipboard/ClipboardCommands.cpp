@@ -101,6 +101,19 @@ void PasteFirstOf(TDoc& doc, TPasteMode mode, const std::vector<TClipFormat>& fo
   }
 }
 
+// What comes over its like leaves all as it is, with the sections that begin or end there.
+bool PasteOverItself(TDoc& doc) {
+  TClipboardManager& clipboard = GetClipboardManager();
+  if (!clipboard.IsOwner() || !doc.HasSingleSelection() || IsCellBlockSelection(doc, doc.Selection)) return false;
+  const std::optional<TPasteData> copied = clipboard.Read(clRtf);
+  if (!copied || copied->Data != doc.CopySelection().Data) return false;
+  const TDocPos end = std::min(doc.Selection[0].End, GetCaretStoryRange(doc).End);
+  const bool isBehindMark = end.Offset == doc.GetParLength(end.Par) && end.Par < GetCaretStoryRange(doc).End.Par;
+  doc.SetCaretAt(end.Par + isBehindMark, isBehindMark ? 0 : std::min(end.Offset, doc.GetParLength(end.Par) - 1),
+                 INT32_MAX, cfClearSelection);
+  return true;
+}
+
 void Paste(const TCommandCall& call) {
   std::vector<TClipFormat> formats = GetClipboardManager().GetFormats();
   if (call.Id == cmPasteSpecial) {
@@ -108,7 +121,7 @@ void Paste(const TCommandCall& call) {
     if (CommandHost.AskPasteFormat(formats, format)) PasteFirstOf(call.Doc(), pmPaste, {format});
     return;
   }
-  if (call.Id == pmPaste && PasteCutBack(call.Doc())) return PlayEventSound(esPasted);
+  if (call.Id == pmPaste && (PasteCutBack(call.Doc()) || PasteOverItself(call.Doc()))) return PlayEventSound(esPasted);
   // Text alone doesn't say where a cell of several paragraphs ends.
   const bool cells = GetClipboardManager().GetCopiedCells() != ccNone && IsSelectionInOneTable(call.Doc());
   if (call.Id == pmCurrentFormat && !cells)

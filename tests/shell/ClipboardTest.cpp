@@ -194,6 +194,9 @@ TEST_F(ClipboardTest, WhatIsCutAndPastedBackIsAsItWas) {
   for (const TFragment& range : {MakeFragment(0, 3, 0, 7), MakeFragment(0, 3, 2, 2), MakeFragment(1, 0, 2, 6),
                                  doc.GetRowRange(rows), doc.GetMainTextRange()}) {
     doc.Select(range);
+    for (const int command : {cmCopy, cmPaste}) ExecuteCommand(command);  // over itself
+    EXPECT_EQ(state(), before);
+    doc.Select(range);
     ExecuteCommand(cmCut);
     const std::string cut = state();
     ASSERT_NE(cut, before);
