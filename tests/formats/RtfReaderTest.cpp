@@ -391,6 +391,23 @@ TEST(RtfReader, Pictures) {
       png + "}}}}}}}\\par}"));
   ASSERT_EQ(inLine.Shapes.Count(), 1);
   EXPECT_EQ(inLine.Shapes[0]->GetSize(), (SIZE{800, 600}));
+
+  const auto sides = [](const std::string& of, const std::array<int, 4>& values) {
+    std::string props;
+    for (int i = 0; const char* side : {"Left", "Top", "Right", "Bottom"})
+      props += "{\\sp{\\sn " + of + side + "}{\\sv " + std::to_string(values[i++]) + "}}";
+    return props;
+  };
+  TDoc grouped;  // the inner group is the right half of the outer one, the picture the lower half of that
+  ASSERT_TRUE(grouped.LoadBytes(
+      "{\\rtf1 a{\\shpgrp{\\*\\shpinst\\shpleft1000\\shptop0\\shpright3000\\shpbottom1000\\shpwr3" +
+      sides("group", {10, 10, 30, 20}) + "{\\shpgrp{\\*\\shpinst" + sides("rel", {20, 10, 30, 20}) +
+      sides("group", {0, 0, 4, 4}) + "{\\shp{\\*\\shpinst" + sides("rel", {0, 2, 4, 4}) +
+      "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " + png + "}}}}}}}}}b\\par}"));
+  EXPECT_EQ(DumpPar(*grouped.Pars[0]), "a{shape anchor}{/shape anchor}b¶");
+  ASSERT_EQ(grouped.Shapes.Count(), 1);
+  EXPECT_EQ(grouped.Shapes[0]->Props.RelRect, (RECT{2000, 500, 3000, 1000}));
+  EXPECT_EQ(grouped.Shapes[0]->Props.WrapKind, wkNone);
 }
 
 TEST(RtfReader, BitmapsOfOldSystems) {

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int32_t WholeWidth = 1000;  // of a rule, in tenths of a percent
 constexpr size_t LongestPolygon = 10000;
+constexpr int32_t LongestUnits = 1'000'000'000;  // of a group
 
 constexpr TKeyword VmlColors[] = {
     {u"black", 0x000000},  {u"silver", 0xC0C0C0}, {u"gray", 0x808080},   {u"white", 0xFFFFFF},
@@ -20,15 +21,16 @@ constexpr TKeyword VmlColors[] = {
 
 int32_t EmuToTwips(std::u16string_view text) { return office::Rounded(ToNumber(text, 0) / double{EmuPerTwip}); }
 
-// The length that "width:72pt;height:1in" has for a name. Numbers without a unit count in the coordinates of a group.
-int32_t StyleLength(std::u16string_view style, std::u16string_view name) {
+// The length that "width:72pt;height:1in" has for a name. Numbers without a unit count in the units of a group.
+int32_t StyleLength(std::u16string_view style, std::u16string_view name, double groupUnit = 0) {
   for (size_t from = 0; from < style.size();) {
     from = std::min(style.find_first_not_of(u" ;", from), style.size());
     const std::u16string_view item = style.substr(from, style.find(u';', from) - from);
     from += item.size();
     if (!item.starts_with(name) || !item.substr(name.size()).starts_with(u':')) continue;
     const auto measure = office::ParseMeasure(item.substr(name.size() + 1));
-    return measure ? office::Rounded(measure->Number * office::TwipsPerUnit(measure->Unit)) : 0;
+    if (!measure) return 0;
+    return office::Rounded(measure->Number * (measure->Unit.empty() ? groupUnit : office::TwipsPerUnit(measure->Unit)));
   }
   return 0;
 }
@@ -72,7 +74,36 @@ SIZE ReadVmlSize(const TXML* shape) {
   return {StyleLength(shape->Attr("style"), u"width"), StyleLength(shape->Attr("style"), u"height")};
 }
 
-void ReadPlacement(TShape& shape, const TXML* placement) {
+RECT ReadPlace(const TXML* transform, bool whole) {
+  const TXML* corner = transform->FindChild(whole ? "a:chOff" : "a:off");
+  const TXML* size = transform->FindChild(whole ? "a:chExt" : "a:ext");
+  const auto number = [](const TXML* node, std::string_view attr) {
+    return std::clamp(Number(node, attr, 0), -LongestUnits, LongestUnits);
+  };
+  const int32_t left = number(corner, "x"), top = number(corner, "y");
+  return {left, top, left + number(size, "cx"), top + number(size, "cy")};
+}
+
+RECT ReadVmlPlace(const TXML* shape) {
+  const auto length = [&](std::u16string_view name) { return StyleLength(shape->Attr("style"), name, 1); };
+  const int32_t left = length(u"left"), top = length(u"top");
+  return {left, top, left + length(u"width"), top + length(u"height")};
+}
+
+RECT ReadVmlUnits(const TXML* group) {
+  const auto pair = [&](std::string_view attr, int32_t otherwise) {
+    const std::u16string_view text = group->Attr(attr);
+    const size_t comma = std::min(text.find(u','), text.size());
+    const auto number = [&](std::u16string_view part) {
+      return std::clamp(ToNumber(part, otherwise), -LongestUnits, LongestUnits);
+    };
+    return POINT{number(text.substr(0, comma)), number(text.substr(std::min(comma + 1, text.size())))};
+  };
+  const POINT corner = pair("coordorigin", 0), size = pair("coordsize", 1000);
+  return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+}
+
+void ReadPlacement(TShape& shape, const TXML* placement, const RECT& place) {
   TShapeProps& props = shape.Props;
   const TXML* locks = placement->FindChild("wp:cNvGraphicFramePr")->FindChild("a:graphicFrameLocks");
   if (locks->HasAttr("noChangeAspect")) props.SetProp(spLockAspectRatio, IsTrue(locks->Attr("noChangeAspect")));
@@ -84,8 +115,9 @@ void ReadPlacement(TShape& shape, const TXML* placement) {
   props.ZOrder = std::max(0, Number(placement, "relativeHeight", 0));
   for (const auto& [attr, prop] : WrapDistances) props.SetProp(prop, Number(placement, attr, Unset));
   ReadWrap(props, placement);
-  int32_t left = ReadPosition(props, placement, Horizontal), top = ReadPosition(props, placement, Vertical);
-  const SIZE size = shape.GetSize(), frame = ReadExtent(placement->FindChild("wp:extent"));
+  int32_t left = ReadPosition(props, placement, Horizontal) + place.left;
+  int32_t top = ReadPosition(props, placement, Vertical) + place.top;
+  const SIZE size = shape.GetSize(), frame = {place.right - place.left, place.bottom - place.top};
   if (frame.cx == size.cy && frame.cy == size.cx) {  // turned round its centre
     left += (frame.cx - size.cx) / 2;
     top += (frame.cy - size.cy) / 2;

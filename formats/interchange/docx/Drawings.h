@@ -12,8 +12,14 @@ namespace docx {
 SIZE ReadExtent(const TXML* extent);
 SIZE ReadVmlSize(const TXML* shape);
 
-// How the picture of a wp:inline or wp:anchor stands on the page.
-void ReadPlacement(TShape& shape, const TXML* placement);
+// In units of the group that it says so in, or for whole, of its own.
+RECT ReadPlace(const TXML* transform, bool whole = false);
+RECT ReadVmlPlace(const TXML* shape);
+RECT ReadVmlUnits(const TXML* group);
+
+// How the picture of a wp:inline or wp:anchor stands on the page. place: in the drawing, as it was before it was
+// turned.
+void ReadPlacement(TShape& shape, const TXML* placement, const RECT& place);
 
 // Aligned with the left of its text: here that is the paragraph's indent, in these files the edge of the column.
 bool StandsAtIndent(const TShapeProps& props);

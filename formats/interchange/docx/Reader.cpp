@@ -436,7 +436,7 @@ bool TReader::RunItem(const TXML* node) {
   } else if (name == "w:drawing" || name == "w:pict" || name == "w:object") {
     if (name == "w:object") builder_.Lose();  // its picture stays
     if (name != "w:drawing")
-      ShapeContents(node);
+      ShapeContents(node, {});
     else if (node != at_.Figure)
       Drawing(node);
   } else {

@@ -59,12 +59,18 @@ class TReader {
   // --- Pictures and text boxes (ReaderShapes.cpp)
   void Drawing(const TXML* node);
   void FindCaption(const TXML* par);
-  void ShapeContents(const TXML* node);
-  void GroupedPicture(const TXML* picture);
+  struct TGroup {           // of drawings
+    RECT Units{}, Place{};  // the whole of it: in its own units, and in twips in the outermost one
+    const TXML* Placement = nullptr;
+  };
+  static TGroup GroupOf(const TXML* node, const TGroup& outer);
+  void ShapeContents(const TXML* node, const TGroup& outer);
+  void GroupedPicture(const TXML* picture, const TGroup& group);
+  void Place(TShape& shape, const TXML* placement, const RECT& place);
   std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation);
   std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
-  void VmlShape(const TXML* node);
-  void TextBox(const TXML* content);
+  void VmlShape(const TXML* node, const TGroup& group);
+  void TextBox(const TXML* content, const TGroup& group);
 
   // --- Tables (ReaderTables.cpp)
   using TConditions = uint16_t;  // a bit for each kind of place for which a table's style may have formats

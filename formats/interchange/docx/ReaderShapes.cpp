@@ -2,6 +2,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Pictures.h"
+#include "formats/builder/DrawingGroups.h"
 #include "formats/interchange/docx/Drawings.h"
 #include "formats/interchange/docx/Reader.h"
 #include "foundation/graphics/TurnedBitmap.h"
@@ -185,23 +186,23 @@ void TReader::Drawing(const TXML* node) {
   const TXML* placement = node->FindChild2("wp:inline", "wp:anchor");
   const TXML* data = placement->FindChild("a:graphic")->FindChild("a:graphicData");
   const TXML* picture = data->FindChild("pic:pic");
+  const SIZE size = ReadExtent(placement->FindChild("wp:extent"));
   if (!Exists(picture)) {
     const bool isChart = Exists(data->FindChild2("c:chart", "dgm:relIds")) || Exists(data->FindChild("cx:chart"));
     builder_.Lose(isChart ? lkObjects : lkDrawings);
     if (node == at_.Caption) figure_ = at_.Figure;
-    ShapeContents(node);
+    const TXML* group = data->FindChild("wpg:wgp");
+    const RECT units = Exists(group) ? ReadPlace(group->FindChild("wpg:grpSpPr")->FindChild("a:xfrm"))
+                                     : RECT{0, 0, size.cx * EmuPerTwip, size.cy * EmuPerTwip};
+    ShapeContents(node, {units, {0, 0, size.cx, size.cy}, placement});
     if (const TXML* figure = std::exchange(figure_, nullptr)) Drawing(figure);  // the box is empty
     return;
   }
   const TXML* about = placement->FindChild("wp:docPr");
-  std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(placement->FindChild("wp:extent")));
+  std::unique_ptr<TShape> shape = DrawingPicture(picture, size);
   const THyperlink link = LinkOf(about, *at_.Part);
   if (!shape) return;
-  ReadPlacement(*shape, placement);
-  if (at_.LeftIndent > 0 && StandsAtIndent(shape->Props)) {
-    shape->Props.SetProp(spPosH, saAbsolute);
-    OffsetRect(&shape->Props.RelRect, -shape->Props.RelRect.left, 0);
-  }
+  Place(*shape, placement, {0, 0, size.cx, size.cy});
   ReadDescription(*shape, about);
   const bool linked =
       (!link.Target.empty() || !link.Anchor.empty()) && !(shape->IsInline() && builder_.InField(ftHyperlink));
@@ -210,35 +211,60 @@ void TReader::Drawing(const TXML* node) {
   if (linked) builder_.EndField();
 }
 
-void TReader::ShapeContents(const TXML* node) {
+void TReader::Place(TShape& shape, const TXML* placement, const RECT& place) {
+  ReadPlacement(shape, placement, place);
+  if (at_.LeftIndent <= 0 || !StandsAtIndent(shape.Props)) return;
+  shape.Props.SetProp(spPosH, saAbsolute);
+  OffsetRect(&shape.Props.RelRect, -shape.Props.RelRect.left, 0);
+}
+
+// What the contents of an element stand in.
+TReader::TGroup TReader::GroupOf(const TXML* node, const TGroup& outer) {
+  if (node->Name == "v:group") {
+    const SIZE size = ReadVmlSize(node);
+    const bool isOutermost = IsRectEmpty(&outer.Units);
+    return {ReadVmlUnits(node),
+            isOutermost ? RECT{0, 0, size.cx, size.cy} : PlaceInGroup(ReadVmlPlace(node), outer.Units, outer.Place)};
+  }
+  const TXML* transform = node->FindChild("wpg:grpSpPr")->FindChild("a:xfrm");
+  if (!Exists(transform)) return outer;
+  return {ReadPlace(transform, true), PlaceInGroup(ReadPlace(transform), outer.Units, outer.Place), outer.Placement};
+}
+
+void TReader::ShapeContents(const TXML* node, const TGroup& outer) {
+  const TGroup group = GroupOf(node, outer);
   for (const TXML* child : *node) {
     const std::string_view name = child->Name;
     if (name == "w:txbxContent") {
-      TextBox(child);
+      TextBox(child, group);
     } else if (name == "pic:pic") {
-      GroupedPicture(child);
+      GroupedPicture(child, group);
     } else if (name == "wpg:wgp" && IsCaptionedPicture(child)) {
       figure_ = child->FindChild("pic:pic");
-      ShapeContents(child->FindChild("wps:wsp"));
-      if (const TXML* picture = std::exchange(figure_, nullptr)) GroupedPicture(picture);  // the box is empty
+      const TGroup inner = GroupOf(child, group);
+      ShapeContents(child->FindChild("wps:wsp"), inner);
+      if (const TXML* picture = std::exchange(figure_, nullptr)) GroupedPicture(picture, inner);  // the box is empty
     } else if (name == "mc:AlternateContent") {
-      ShapeContents(ChooseBranch(child));
+      ShapeContents(ChooseBranch(child), group);
     } else if (name != "v:shapetype") {
-      if (name.starts_with("v:") && (node->Name == "v:group" || !node->Name.starts_with("v:"))) VmlShape(child);
-      ShapeContents(child);
+      if (name.starts_with("v:") && (node->Name == "v:group" || !node->Name.starts_with("v:"))) VmlShape(child, group);
+      ShapeContents(child, group);
     }
   }
 }
 
-void TReader::GroupedPicture(const TXML* picture) {
-  const TXML* extent = picture->FindChild("pic:spPr")->FindChild("a:xfrm")->FindChild("a:ext");
-  std::unique_ptr<TShape> shape = DrawingPicture(picture, ReadExtent(extent));
+void TReader::GroupedPicture(const TXML* picture, const TGroup& group) {
+  const RECT place =
+      PlaceInGroup(ReadPlace(picture->FindChild("pic:spPr")->FindChild("a:xfrm")), group.Units, group.Place);
+  std::unique_ptr<TShape> shape = DrawingPicture(picture, {place.right - place.left, place.bottom - place.top});
   if (!shape) return;
+  if (group.Placement) Place(*shape, group.Placement, place);
+  shape->Props.WrapPolygon.clear();  // it was the group's
   ReadDescription(*shape, picture->FindChild("pic:nvPicPr")->FindChild("pic:cNvPr"));
   builder_.AddShape(std::move(shape));
 }
 
-void TReader::VmlShape(const TXML* node) {
+void TReader::VmlShape(const TXML* node, const TGroup& group) {
   const TXML* image = node->FindChild("v:imagedata");
   if (!image->HasAttr("r:id")) {
     std::unique_ptr<TShape> rule = ReadHorizontalRule(doc_, node);
@@ -247,7 +273,12 @@ void TReader::VmlShape(const TXML* node) {
   const bool watermark = builder_.InHeader() && IsWatermark(node);
   if (!watermark && node->Attr("style").find(u"position:absolute") != std::u16string_view::npos)
     builder_.Lose();  // it stands in the text
-  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), ReadVmlSize(node), ReadVmlCrop(image), 1);
+  SIZE size = ReadVmlSize(node);
+  if (!IsRectEmpty(&group.Units)) {
+    const RECT place = PlaceInGroup(ReadVmlPlace(node), group.Units, group.Place);
+    size = {place.right - place.left, place.bottom - place.top};
+  }
+  std::unique_ptr<TShape> shape = Picture(image->Attr("r:id"), size, ReadVmlCrop(image), 1);
   if (!shape) return;
   if (watermark) PlaceWatermark(*shape, image);
   shape->Props.Description = node->Attr("alt");
@@ -255,7 +286,7 @@ void TReader::VmlShape(const TXML* node) {
   builder_.AddShape(std::move(shape));
 }
 
-void TReader::TextBox(const TXML* content) {
+void TReader::TextBox(const TXML* content, const TGroup& group) {
   builder_.Lose(lkDrawings);
   if (!content->HasChildren()) return;
   if (!builder_.BeginTextBox(InCell())) return;
@@ -264,7 +295,7 @@ void TReader::TextBox(const TXML* content) {
     sheets_.ReadParProps(caption, content->FindChild("w:p")->FindChild("w:pPr"));
     format.Set(ppAlignment, sheets_.CompleteParFormat(caption, {})[ppAlignment]);
     format.Set(ppKeepWithNext, 1);
-    GroupedPicture(std::exchange(figure_, nullptr));
+    GroupedPicture(std::exchange(figure_, nullptr), {group.Units, group.Place});
     builder_.EndPar(format);
   }
   Story(*at_.Part, content);

@@ -6,6 +6,7 @@
 #include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "formats/builder/DrawingGroups.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "formats/pictures/MacPicture.h"
 #include "formats/pictures/PictureBytes.h"
@@ -223,14 +224,20 @@ void TRtfReader::EndPicture() {
 
 // --- Shapes
 
-bool TRtfReader::BeginShape() {
-  if (shape_ || !Top().InBody || state_.Deleted) return false;
+bool TRtfReader::BeginShape(TRtfWord word) {
+  const auto outer = std::find_if(frames_.rbegin(), frames_.rend(),
+                                  [](const TFrame& frame) { return frame.Word == rw_shp || frame.Word == rw_shpgrp; });
+  if ((shape_ && outer->Word == rw_shp) || !Top().InBody || state_.Deleted) return false;
+  shapeGroups_.push_back({std::move(shape_), std::exchange(groupUnits_, {})});
   // In notes a shape's picture stands in the text.
   if (!InNote() && !doc_.StateFlags[sfPasteIntoNote]) {
     shape_ = std::make_unique<TShape>(doc_);
+    if (const TShape* group = shapeGroups_.back().Shape.get()) shape_->Props = group->Props;  // it stands as that does
     shape_->Props.RemoveProp(spShapeType);
+    shape_->Props.WrapPolygon.clear();
   }
-  Push(rw_shp, tmIgnore);
+  placeInGroup_ = {};
+  Push(word, tmIgnore);
   return true;
 }
 
@@ -310,6 +317,8 @@ void TRtfReader::SetShapeProp(const std::u16string& value) {
     if (StrToIntDefW(value, 0) != 0) Lose(lkPictureLook);
   } else if (id == spWrapPolygonVertices) {
     shape->Props.WrapPolygon = ParsePoints(value);
+  } else if (!ofPicture && SetPlaceInGroup(name, StrToIntDefW(value, 0))) {
+    return;
   } else if (id > 0 && id != spPib) {
     std::u16string number = value;
     TrimSpacesW(number);
@@ -317,8 +326,29 @@ void TRtfReader::SetShapeProp(const std::u16string& value) {
   }
 }
 
-void TRtfReader::EndShape() {
+bool TRtfReader::SetPlaceInGroup(std::string_view prop, int32_t value) {
+  constexpr std::pair<std::string_view, int32_t RECT::*> sides[] = {
+      {"Left", &RECT::left}, {"Top", &RECT::top}, {"Right", &RECT::right}, {"Bottom", &RECT::bottom}};
+  for (const auto& [name, side] : sides) {
+    if (!prop.ends_with(name)) continue;
+    prop.remove_suffix(name.size());
+    if (prop == "group") groupUnits_.*side = value;
+    const TShapeGroup& group = shapeGroups_.back();
+    if (prop == "rel" && group.Shape) {
+      placeInGroup_.*side = value;
+      shape_->Props.RelRect = PlaceInGroup(placeInGroup_, group.Units, group.Shape->Props.RelRect);
+    }
+    return prop == "group" || prop == "rel";
+  }
+  return false;
+}
+
+void TRtfReader::EndShape(TRtfWord word) {
   std::unique_ptr<TShape> shape = std::move(shape_);
+  shape_ = std::move(shapeGroups_.back().Shape);
+  groupUnits_ = shapeGroups_.back().Units;
+  shapeGroups_.pop_back();
+  if (word == rw_shpgrp) return;
   if (!shape) return Lose();  // in a note: a drawing, or the place of a picture
   TShapeProps& props = shape->Props;
   const bool isPicture = !props.HasProp(spShapeType) || props.GetProp(spShapeType) == PictureFrame;

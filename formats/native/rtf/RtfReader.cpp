@@ -37,8 +37,11 @@ bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 using TMissed = std::pair<std::string_view, TLostKind>;
 
 // Groups of other programs that hold something the user would miss.
-constexpr TMissed MissedGroups[] = {{"background", lkOther},   {"mailmerge", lkMergeData}, {"momath", lkObjects},
-                                    {"momathpara", lkObjects}, {"mmath", lkObjects},       {"shpgrp", lkDrawings}};
+constexpr TMissed MissedGroups[] = {{"background", lkOther},
+                                    {"mailmerge", lkMergeData},
+                                    {"momath", lkObjects},
+                                    {"momathpara", lkObjects},
+                                    {"mmath", lkObjects}};
 
 // Formats of other programs that change what the user sees.
 constexpr TMissed MissedFormats[] = {{"v", lkHiddenText},
@@ -705,8 +708,11 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       if (!picture_) break;
       Push(word, tmHex, false);
       return true;
+    case rw_shpgrp:
+      Lose(lkDrawings);
+      [[fallthrough]];
     case rw_shp:
-      if (BeginShape()) return true;
+      if (BeginShape(word)) return true;
       break;
 
     case rw_annotation:
@@ -895,7 +901,8 @@ void TRtfReader::EndDestination(TFrame& frame) {
       EndPicture();
       break;
     case rw_shp:
-      EndShape();
+    case rw_shpgrp:
+      EndShape(frame.Word);
       break;
     default:
       break;

@@ -191,10 +191,11 @@ class TRtfReader {
   void EndPicture();
   bool PictureWord(TRtfWord word);
   void ReadHex(std::string_view digits);
-  bool BeginShape();
-  void EndShape();
+  bool BeginShape(TRtfWord word);
+  void EndShape(TRtfWord word);
   bool ShapeWord(TRtfWord word);
   void SetShapeProp(const std::u16string& value);
+  bool SetPlaceInGroup(std::string_view prop, int32_t value);
 
   // --- Fonts, colours, styles, lists (RtfSheets.cpp)
   struct TFontEntry {
@@ -284,7 +285,13 @@ class TRtfReader {
   TControl control_;
 
   std::unique_ptr<TPicture> picture_;
-  std::unique_ptr<TShape> shape_;
+  std::unique_ptr<TShape> shape_;  // or a group, that lends its members how it stands
+  RECT placeInGroup_{}, groupUnits_{};
+  struct TShapeGroup {
+    std::unique_ptr<TShape> Shape;
+    RECT Units;
+  };
+  std::vector<TShapeGroup> shapeGroups_;  // round the shape
   std::u16string shapeProp_;
   std::vector<std::shared_ptr<TShape>> listPictures_;
 

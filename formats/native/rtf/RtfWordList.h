@@ -45,7 +45,7 @@
   X(sect) X(sectd) X(sectfullsaved) X(sftnbj) X(sftnnalc) X(sftnnar) X(sftnnauc) X(sftnnchi) X(sftnnrlc) X(sftnnruc) \
   X(sftnrestart) X(sftnrstcont) X(sftnrstpg) X(sftnstart) X(sftntj) X(shad) X(shading) X(shift) X(shp) X(shpbottom) \
   X(shpbottompg) X(shpbxcolumn) X(shpbxignore) X(shpbxmargin) X(shpbxpage) X(shpbyignore) X(shpbymargin) X(shpbypage) \
-  X(shpbypara) X(shpfblwtxt) X(shpfhdr) X(shpinst) X(shpleft) X(shpleftpg) X(shppict) X(shpplace) X(shpright) X(shprightpg) X(shprslt) \
+  X(shpbypara) X(shpfblwtxt) X(shpfhdr) X(shpgrp) X(shpinst) X(shpleft) X(shpleftpg) X(shppict) X(shpplace) X(shpright) X(shprightpg) X(shprslt) \
   X(shpsel) X(shptop) X(shptoppg) X(shptxt) X(shpwr) X(shpwrk) X(shpz) X(sl) X(slmult) X(sn) X(snext) X(sp) \
   X(stloverrides) X(strike) X(striked) X(stylesheet) X(sub) X(subject) X(super) X(sv) X(tab) X(tb) X(tblseltype) \
   X(tc) X(template) X(title) X(titlepg) X(tldot) X(tlhyph) X(tlmdot) X(tlth) X(tlul) X(tqc) X(tqdec) X(tqr) X(trbrdrb) X(trbrdrh) \

@@ -804,8 +804,8 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
   };
   const std::pair<string, string> cases[] = {
       {R("a") + group(640000, Box("b")), "{shape}¶b¶a¶"},
-      {group(0, Box("b")) + R("a"), "b¶{shape}a¶"},
-      {group(640000, "<w:txbxContent/>") + R("a"), "{shape}a¶"},
+      {group(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
+      {group(640000, "<w:txbxContent/>") + R("a"), anchor + "a¶"},
       {R("a") + picture + box(640000, Box("b")), anchor + "b¶a¶"},
       {box(640000, Box("b")) + picture + R("a"), anchor + "b¶a¶"},
       {picture + box(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
@@ -818,6 +818,57 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(runs), parts), dfDOCX));
     EXPECT_EQ(Outline(doc), outline);
+  }
+}
+
+TEST(DocxReader, APictureInAGroupStandsWhereTheGroupHasIt) {
+  const auto transform = [](const string& place, const string& units) {  // "x y width height"
+    const auto pair = [](const string& text, const string& corner, const string& size) {
+      return std::regex_replace(text, std::regex("(\\S+) (\\S+) (\\S+) (\\S+)"),
+                                "<a:" + corner + " x='$1' y='$2'/><a:" + size + " cx='$3' cy='$4'/>");
+    };
+    return In("a:xfrm", pair(place, "off", "ext") + pair(units, "chOff", "chExt"));
+  };
+  const auto picture = [&](const string& place) {
+    return "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill>" + In("pic:spPr", transform(place, "")) +
+           "</pic:pic>";
+  };
+  const auto group = [&](const string& name, const string& place, const string& units, const string& inside) {
+    return In(name, In("wpg:grpSpPr", transform(place, units)) + inside);
+  };
+  const auto drawing = [](const string& name, const string& data) {  // 2000 × 1000 twips, 300 to the right
+    return In("w:drawing", In(name,
+                              "<wp:positionH relativeFrom='column'><wp:posOffset>190500</wp:posOffset>"
+                              "</wp:positionH><wp:extent cx='1270000' cy='635000'/><wp:wrapSquare/>" +
+                                  In("a:graphic", In("a:graphicData", data))));
+  };
+  const string inner = group("wpg:grpSp", "50 0 50 50", "10 10 10 10", picture("15 10 5 10"));
+  const string vml =
+      "<w:pict><v:group style='width:100pt;height:50pt' coordorigin='50,0' coordsize='100,50'><v:group "
+      "style='position:absolute;left:100;top:0;width:50;height:50' coordsize='10,10'><v:shape "
+      "style='position:absolute;left:5;top:0;width:5;height:10'><v:imagedata r:id='1'/></v:shape></v:group></v:group>"
+      "</w:pict>";
+  const struct {
+    string Run;
+    SIZE Size;
+    int32_t Left;  // Unset: it stands in the text
+  } cases[] = {
+      {drawing("wp:inline", group("wpg:wgp", "0 0 1270000 635000", "0 0 100 50", picture("0 0 50 50"))),
+       {1000, 1000},
+       Unset},
+      {drawing("wp:anchor", group("wpg:wgp", "7 7 2540000 1270000", "0 0 100 50", inner)), {500, 1000}, 1800},
+      {drawing("wp:anchor", In("wpc:wpc", picture("635000 0 635000 635000"))), {1000, 1000}, 1300},
+      {vml, {500, 1000}, Unset},
+  };
+  const TEntries parts = {
+      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
+  for (const auto& [run, size, left] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(In("w:r", run)), parts), dfDOCX));
+    ASSERT_EQ(doc.Shapes.Count(), 1) << run;
+    EXPECT_EQ(doc.Shapes[0]->GetSize(), size) << run;
+    EXPECT_EQ(doc.Shapes[0]->Props.RelRect.left, left) << run;
   }
 }
 
