@@ -50,6 +50,7 @@
 #include "foundation/settings/ProgramVersion.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
@@ -175,6 +176,11 @@ bool SaysItself(const TStyle& style, TProp prop) {
          });
 }
 
+// Other programs have a style of its own for it.
+bool IsOfOrdinaryText(const TStyle& style) {
+  return style.Id == siNormal || CompareTextW(style.StoredName, u"Body Text") == 0;
+}
+
 // As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Nothing is known of
 // one without any.
 struct TOrdinaryLook {
@@ -187,7 +193,7 @@ TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
   for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
     TPar* par = doc.Pars[i];
     const TStyle* style = par->GetStyle();
-    const bool isOrdinary = (!style || style->Id == siNormal) && !par->Format[ppInTable];
+    const bool isOrdinary = (!style || IsOfOrdinaryText(*style)) && !par->Format[ppInTable];
     if (isOrdinary && par->Length() > (longest ? longest->Length() : 1)) longest = par;
   }
   return longest ? TOrdinaryLook{longest->GetPlainFormat(longest->Length() / 2), longest->Format} : TOrdinaryLook();
@@ -230,6 +236,7 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     TStyle& style = *change.Styles[index];
     const int model = models.FindStyle(style.StoredName);
     if (style.Id == siNormal || model < 0 || !isChosen(style)) continue;
+    if (IsOfOrdinaryText(style) && !withNumbers) continue;
     TCharFormat chars, wanted;
     TParFormat par, wantedPar;
     style.ResolveFormat(&chars, &par);

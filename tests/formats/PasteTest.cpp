@@ -1070,15 +1070,16 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
 TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes(
-      R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}}\fs20 a\par\s2\li300 b\par})"));
+      R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}{\s3\fs20 Body Text;}}\fs20 a\par\s2\li300 b\par\s3\li0 c\par})"));
   source.SelectStory();
   for (const char* normal : {R"(\fs30)", R"(\fs24)"}) {  // or the text says otherwise than its style
     TDoc target;
-    ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{)" + std::string(normal) +
-                                 R"( Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}}\fs30 t\par\par})"));
+    ASSERT_TRUE(target.LoadBytes(
+        R"({\rtf1{\stylesheet{)" + std::string(normal) +
+        R"( Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}{\s3\fs40 Body Text;}}\fs30 t\par\par})"));
     target.SetCaretAt(1, 0);
     ASSERT_TRUE(target.Paste(source.CopySelection()));
-    for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << normal << par;
+    for (const int par : {1, 2, 3}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << normal << par;
     EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
   }
 }
