@@ -126,7 +126,7 @@ class TDocActions {
   // --- Pictures and other shapes (ShapeFormats.cpp)
   void FormatShapes(const std::vector<TShapeChange>& changes);
   // Floating ones after a drag. With an anchor they belong to the paragraph there from now on.
-  void PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor = nullptr);
+  void PlaceShapes(std::vector<TShapePlace> places, const TDocPos* anchor = nullptr);
   void MoveShapeAnchors(const TList<TShape*>& shapes, const TDocPos& anchor);  // they keep their places
   void RestackShapes(const TList<TShape*>& shapes, TRestack how);
 

@@ -157,6 +157,19 @@ std::optional<TDocPos> FindAnchorOnPage(TDocEditing& doc, int page, int32_t top,
   return nearest;
 }
 
+// Where the line of text ends in which the top of a shape lies; the top itself outside of lines.
+int32_t GetLineEndBelow(TDocEditing& doc, int page, const RECT& shape) {
+  TPage& on = *doc.Pages[static_cast<size_t>(page)];
+  TList<TLine*> lines;
+  on.CollectLines(StorySet(stMainText), lines);
+  for (const TLine* line : lines) {
+    const POINT start = line->Box->GetTwipsOrigin({0, line->Top}, &on);
+    const bool isBeside = start.x >= shape.right || start.x + line->Box->Width() <= shape.left;
+    if (!isBeside && start.y < shape.top && start.y + line->Height > shape.top) return start.y + line->Height;
+  }
+  return shape.top;
+}
+
 // Nothing stands in front of a drop cap. -1 without one.
 int32_t FindUnitBehindDropCap(TPar& par, const TContent& content) {
   const TField* dropCap = par.GetDropCap();
@@ -380,7 +393,7 @@ void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
   });
 }
 
-void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDocPos* anchor) {
+void TDocActions::PlaceShapes(std::vector<TShapePlace> places, const TDocPos* anchor) {
   const auto place = [&](const TDocPos* at) {
     RunOnShapes([&] {
       TList<TShape*> shapes;
@@ -402,19 +415,32 @@ void TDocActions::PlaceShapes(const std::vector<TShapePlace>& places, const TDoc
   TDocPos at = *anchor;
   doc_.LocatePos(at);
   const int page = at.Page;
+  const int32_t below = GetLineEndBelow(doc_, page, ToLayoutPlace(doc_, places[0].Rect, at));
+  const POINT view{doc_.ScrollX, doc_.ScrollY};
   place(anchor);
-  const int32_t top = held.Rect.top;
+  int32_t top = held.Rect.top;
+  bool settled = true;
   const TFlagScope unseen(doc_, {sfNoCaretScroll, sfNoRefreshPaint});
   for (std::set<int> tried{at.Par};; tried.insert(at.Par)) {
     RunOnShapes([&] { doc_.InvalidateFromPar(held.AnchorPar->GetIndex()); });
     const bool stays = held.GetAnchorLine() && held.PlacedPage && held.PlacedPage->PageIndex == page &&
                        std::abs(held.Rect.top - top) <= Near;
-    const auto other = stays || tried.size() > MostTries ? std::nullopt : FindAnchorOnPage(doc_, page, top, tried);
+    auto other = stays || tried.size() > MostTries ? std::nullopt : FindAnchorOnPage(doc_, page, top, tried);
+    if (!other && !stays && top < below) {  // the line that it lies on has no room on the page below it
+      for (TShapePlace& each : places) OffsetRect(&each.Rect, 0, below - top);
+      top = below;
+      tried.clear();
+      other = FindAnchorOnPage(doc_, page, top, tried);
+    }
     if (!other) break;
+    settled = false;
     at = *other;
     RunChained(std::nullopt, [&] { place(&at); });
   }
-  if (at != *anchor) doc_.Repaint();
+  if (!settled) {  // the view may have gone along to the other page
+    doc_.ScrollTo(view.x, view.y);
+    doc_.Repaint();
+  }
   doc_.StateFlags.set(sfActionChanged);
 }
 

@@ -125,6 +125,26 @@ TEST_F(ShapeFormats, ItsLinkAndItsBookmarksStayWithAPicture) {
   EXPECT_EQ(DumpPar(*Doc.Pars[0]), before);
 }
 
+TEST_F(ShapeFormats, OneDroppedOnTheEdgeOfAHighLineStandsBelowItWhenThatHasNoRoomToGiveWay) {
+  Builder.Par(u"avant").Shape(9000, 7000);
+  Builder.Par();
+  TShape* shape = Builder.FloatingShape(3800, 2200, wkSquare, {0, 2000, 3800, 4200});
+  Builder.Par(u"un").Pars(5, u"deux");
+  Doc.PaginateAll();
+  const RECT before = shape->Rect;
+  const int32_t end = GetCaretPageSetup(Doc).Top + Doc.Pars[0]->Lines[0]->Height + Doc.Pars[1]->Lines[0]->Height;
+  const TDocPos anchor{1, 0};
+  Doc.Do.PlaceShapes({{shape, {6000, end - 75, 9800, end + 2125}}}, &anchor);
+  for (const bool again : {false, true}) {  // also as the saved file is laid out
+    if (again) Doc.ResetLayout();
+    Doc.PaginateAll();
+    EXPECT_EQ(shape->Rect, (RECT{6000, end, 9800, end + 2200}));
+  }
+  Doc.Undo();
+  Doc.PaginateAll();
+  EXPECT_EQ(shape->Rect, before);
+}
+
 TEST_F(ShapeFormats, InADraftOneIsMovedToEitherSideOrTheMiddle) {
   Doc.ViewMode = vmDraftPartial;
   TShape* shape = Builder.FloatingShape(1000, 1000, wkSquare, {0, 0, 1000, 1000});
