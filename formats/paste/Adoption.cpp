@@ -291,7 +291,10 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     NumberAsStyle(format, par);
     return format;
   }
-  if (!ShowsNumbers(own) && FindListStyle(own)) {
+  // An empty list of headings, as LibreOffice writes it, would keep them out of numbers that their style gets later.
+  const int style = format[ppStyle];
+  const bool isHeading = style < doc_.Styles.Count() && doc_.Styles[style]->IsHeading();
+  if (!ShowsNumbers(own) && (isHeading || FindListStyle(own))) {
     format.Set(ppList, 0);
     format.Set(ppListLevel, 0);
     NumberAsStyle(format, par);

@@ -181,14 +181,8 @@ bool IsOfOrdinaryText(const TStyle& style) {
   return style.Id == siNormal || CompareTextW(style.StoredName, u"Body Text") == 0;
 }
 
-// As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Nothing is known of
-// one without any.
-struct TOrdinaryLook {
-  TCharFormat Chars;
-  TParFormat Par;
-};
-
-TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
+// The longest paragraph of it, which tells how it looks, whatever its style says; null in a document without any.
+TPar* FindOrdinaryText(const TDocFiles& doc) {
   TPar* longest = nullptr;
   for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
     TPar* par = doc.Pars[i];
@@ -196,15 +190,26 @@ TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
     const bool isOrdinary = (!style || IsOfOrdinaryText(*style)) && !par->Format[ppInTable];
     if (isOrdinary && par->Length() > (longest ? longest->Length() : 1)) longest = par;
   }
-  return longest ? TOrdinaryLook{longest->GetPlainFormat(longest->Length() / 2), longest->Format} : TOrdinaryLook();
+  return longest;
+}
+
+struct TOrdinaryLook {
+  TCharFormat Chars;
+  TParFormat Par;
+};
+
+TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
+  TPar* text = FindOrdinaryText(doc);
+  return text ? TOrdinaryLook{text->GetPlainFormat(text->Length() / 2), text->Format} : TOrdinaryLook();
 }
 
 // Two styles that look as the ordinary text of their documents go on doing so, but headings stand above it.
 struct TOrdinaryLooks {
   TOrdinaryLook Here, There;
+  bool Follows = false;  // the text here looks as that there, too
 
   void LeaveTo(TCharFormat& wanted, TParFormat& wantedPar, const TStyle& style, const TStyle& other) const {
-    if (style.IsHeading()) return;
+    if (style.IsHeading() || Follows) return;
     TCharFormat chars;
     TParFormat par;
     style.ResolveFormat(&chars, &par);
@@ -225,7 +230,8 @@ struct TOrdinaryLooks {
 using TChosenStyles = std::function<bool(const TStyle&)>;
 
 // The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
-// hand. Ordinary text keeps its look; page breaks follow rules of their own, and numbers do unless they are taken, too.
+// hand. Ordinary text may keep its look; page breaks follow rules of their own, and numbers do unless they are taken,
+// too.
 void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& isChosen, const TOrdinaryLooks& looks,
                  bool withNumbers = false) {
   TStyleChange change(doc.Styles);
@@ -235,8 +241,8 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   for (const int index : basesFirst) {
     TStyle& style = *change.Styles[index];
     const int model = models.FindStyle(style.StoredName);
-    if (style.Id == siNormal || model < 0 || !isChosen(style)) continue;
-    if (IsOfOrdinaryText(style) && !withNumbers) continue;
+    const bool isOrdinary = style.Id == siNormal || (IsOfOrdinaryText(style) && !withNumbers);
+    if ((isOrdinary && !looks.Follows) || model < 0 || !isChosen(style)) continue;
     TCharFormat chars, wanted;
     TParFormat par, wantedPar;
     style.ResolveFormat(&chars, &par);
@@ -257,6 +263,18 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
     change.Changed(index);
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
+}
+
+// A whole file takes the look of a document whose text looks as its styles say. Somebody may have given that another
+// one by hand, of which they know nothing.
+bool LooksAsStyled(const TDocFiles& doc) {
+  const int normal = doc.Styles.IndexOfId(siNormal);
+  const TPar* text = FindOrdinaryText(doc);
+  if (normal < 0 || !text) return normal >= 0;
+  TCharFormat said;
+  doc.Styles[normal]->ResolveFormat(&said, nullptr);
+  const TCharFormat shown = GetOrdinaryLook(doc).Chars;
+  return shown[cpFont] == said[cpFont] && shown[cpSize] == said[cpSize];
 }
 
 // In a document that is empty still, those that look as its template says: nobody has chosen them for this text. Of
@@ -446,7 +464,8 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     const TChosenStyles isOpen = FindOpenStyles(doc_, data.OneOfSeveral);
-    const TOrdinaryLooks looks{GetOrdinaryLook(*content), GetOrdinaryLook(doc_)};
+    TOrdinaryLooks looks{GetOrdinaryLook(*content), GetOrdinaryLook(doc_)};
+    looks.Follows = data.Source == TPasteData::File && LooksAsStyled(doc_);
     MatchStyles(
         *content, doc_.Styles, [&](const TStyle& style) { return !isOpen(style); }, looks);
   }

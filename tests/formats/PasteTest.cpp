@@ -1084,6 +1084,33 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   }
 }
 
+TEST(Paste, AFileLooksAsTheStylesOfADocumentThatFollowsThem) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
+  SaveFileBytes(name, R"({\rtf1{\stylesheet{\fs20 Normal;}{\s3\fs20 Body Text;}}\fs20 a\par\s3 b{\fs44 c}\par})");
+  for (const int size : {30, 26}) {  // as the style says, or by hand
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\fs30 Normal;}{\s3\fs30 Body Text;}}\fs)" +
+                                 std::to_string(size) + R"( texte\par\par})"));
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
+    for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], size == 30 ? 30 : 20) << par;
+    EXPECT_EQ(target.Pars[2]->GetPlainFormat(2)[cpSize], 44);
+  }
+}
+
+TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
+  SaveFileBytes(name, R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc255{\leveltext\'00;}}\listid1}})"
+                      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1 heading 1;}})"
+                      R"(\s1\ls1 a\par\pard b\par})");
+  TDoc target;
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}texte\par\par})"));
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
+  EXPECT_EQ(target.Pars[1]->GetStyle()->Id, siHeading1);
+  EXPECT_FALSE(target.Pars[1]->GetList());
+}
+
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
   TDoc doc;
   Build(doc, "end¶");
