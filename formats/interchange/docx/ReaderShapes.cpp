@@ -100,6 +100,21 @@ bool StandsBelow(const TXML* box, const TXML* picture) {
   return top.IsComparable(above) && top.Start + top.Length / 2 >= above.Start + above.Length && !isApart;
 }
 
+bool HoldsText(const TXML* node) {
+  for (const TXML* child : *node) {
+    if (child->Name == "w:t" || HoldsText(child)) return true;
+  }
+  return false;
+}
+
+// The text of a group comes to stand in front of the paragraph, where the group's pictures may lie over it.
+bool MayCoverItsText(const TXML* anchor) {
+  const TSpan top(anchor, "wp:positionV", "cy");
+  const bool isBelow = top.From == u"paragraph" && top.Start >= 0;  // Unset is less
+  return Exists(anchor->FindChild("wp:wrapNone")) && !IsTrue(anchor->Attr("behindDoc")) && !isBelow &&
+         HoldsText(anchor);
+}
+
 // A group of a picture and the box below it, and nothing else that would be kept.
 bool IsCaptionedPicture(const TXML* group) {
   const TXML *picture = group->FindChild("pic:pic"), *box = group->FindChild("wps:wsp");
@@ -194,7 +209,7 @@ void TReader::Drawing(const TXML* node) {
     const TXML* group = data->FindChild("wpg:wgp");
     const RECT units = Exists(group) ? ReadPlace(group->FindChild("wpg:grpSpPr")->FindChild("a:xfrm"))
                                      : RECT{0, 0, size.cx * EmuPerTwip, size.cy * EmuPerTwip};
-    ShapeContents(node, {units, {0, 0, size.cx, size.cy}, placement});
+    ShapeContents(node, {units, {0, 0, size.cx, size.cy}, MayCoverItsText(placement) ? nullptr : placement});
     if (const TXML* figure = std::exchange(figure_, nullptr)) Drawing(figure);  // the box is empty
     return;
   }

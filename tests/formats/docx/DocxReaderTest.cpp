@@ -802,16 +802,20 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
                                         "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill>" +
                                         In("pic:spPr", place(0)) + "</pic:pic>"));
   };
+  const auto inFront = [](const string& drawn) {
+    return std::regex_replace(drawn, std::regex("wrapTopAndBottom"), "wrapNone");
+  };
   const std::pair<string, string> cases[] = {
       {R("a") + group(640000, Box("b")), "{shape}¶b¶a¶"},
+      {inFront(group(0, Box("b"))) + R("a"), "b¶" + anchor + "a¶"},
+      {std::regex_replace(inFront(group(0, Box("b"))), std::regex(">0<"), ">-9<") + R("a"), "b¶{shape}a¶"},
       {group(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
       {group(640000, "<w:txbxContent/>") + R("a"), anchor + "a¶"},
       {R("a") + picture + box(640000, Box("b")), anchor + "b¶a¶"},
       {box(640000, Box("b")) + picture + R("a"), anchor + "b¶a¶"},
       {picture + box(0, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
       {picture + box(640000, "<w:txbxContent/>") + R("a"), anchor + "a¶"},
-      {std::regex_replace(picture, std::regex("wrapTopAndBottom"), "wrapNone") + box(640000, Box("b")) + R("a"),
-       "b¶" + anchor + "a¶"},
+      {inFront(picture) + box(640000, Box("b")) + R("a"), "b¶" + anchor + "a¶"},
       {picture + picture + box(640000, Box("b")) + R("a"), "b¶" + anchor + anchor + "a¶"},
   };
   for (const auto& [runs, outline] : cases) {
