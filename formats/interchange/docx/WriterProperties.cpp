@@ -157,7 +157,8 @@ TXML* TWriter::WriteParProps(TXML* parent, const TParProps& props, bool evenEmpt
   if (has(ppBorders)) WriteParBorders(node, GetBorderSet(format[ppBorders]), GetBorderSet(props.Inherited[ppBorders]));
   if (has(ppShading)) WriteShading(node, format[ppShading]);
   if (has(ppTabs)) WriteTabs(node, TabManager->GetTable(format[ppTabs]), TabManager->GetTable(props.Inherited[ppTabs]));
-  flag(ppNoHyphenation);
+  // Said where nothing else was, "not whole" would be a wish for hyphens to LibreOffice.
+  if (format[ppNoHyphenation] != 0 || props.Inherited[ppNoHyphenation] == 1) flag(ppNoHyphenation);
   WriteSpacing(node, format, props.Inherited);
   WriteIndents(node, format);
   flag(ppContextualSpacing);

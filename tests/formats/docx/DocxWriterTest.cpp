@@ -293,6 +293,18 @@ TEST(DocxWriter, AFieldEndsInItsFormat) {
 }
 
 // Without it, some programs hyphenate such text in the language of the document.
+TEST(DocxWriter, HyphensAreAllowedOnlyWhereTheyWereNot) {  // else LibreOffice sets them
+  TDoc doc;
+  for (const int id : {int{siNormal}, int{siHeading1}}) doc.EnsureBuiltinStyle(id);
+  for (const int base : {0, 1}) {
+    doc.Styles[0]->ParFormat.Set(ppNoHyphenation, base);
+    doc.Styles[1]->BasedOn = 0;
+    doc.Styles[1]->ParFormat.Set(ppNoHyphenation, 0);
+    const std::string styles = Unzipped(doc.WriteBytes(dfDOCX))["word/styles.xml"];
+    EXPECT_EQ(styles.find("<w:suppressAutoHyphens w:val=\"0\"") != styles.npos, base == 1) << styles;
+  }
+}
+
 TEST(DocxWriter, TextInNoLanguageSaysSo) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\lang1024 b\par})"));
