@@ -83,8 +83,10 @@ std::shared_ptr<TTableEdges> MeasureEdges(const TTable& table) {
   return edges;
 }
 
-// All its paragraphs keep with the next ones. Where only a heading in a cell does, the text below it may break.
+// It heads the table, or all its paragraphs keep with the next ones. Where only a heading in a cell does, the text
+// below it may break.
 bool MayNotBreak(const TDocLayout& doc, const TTable::TRow& row) {
+  if (row.Row->HeaderRow) return true;
   for (int par = row.First; par < row.Last; par++) {
     if (doc.Pars[par]->Format[ppKeepWithNext] != 1) return false;
   }

@@ -316,14 +316,15 @@ TEST(Tables, AMergedCellIsDividedAtThePagesEdge) {
 }
 
 TEST(Tables, ARowThatMayNotBreakMovesWhole) {
-  for (const bool together : {false, true}) {
+  for (const auto& [together, heads] : {std::pair(false, false), {true, false}, {false, true}}) {
     TDocLayout doc;
     TDocBuilder b(doc);
     TRowFormat row;
     row.KeepTogether = together;
-    b.Pars(48, u"Ligne").Row({Words(200), u"x"}, row).Par(u"Suite");
+    row.HeaderRow = heads;
+    b.Pars(48, u"Ligne").Row({Words(200), u"x"}, row).Row({u"a", u"b"}).Par(u"Suite");
     doc.PaginateAll();
-    EXPECT_EQ(doc.Pars[48]->Lines[0]->Box->Page->PageIndex, together ? 1 : 0);
+    EXPECT_EQ(doc.Pars[48]->Lines[0]->Box->Page->PageIndex, together || heads ? 1 : 0);
     EXPECT_EQ(doc.Pars[48]->Lines.Last()->Box->Page->PageIndex, 1);
   }
 }
