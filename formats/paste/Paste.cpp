@@ -181,26 +181,25 @@ bool IsOfOrdinaryText(const TStyle& style) {
   return style.Id == siNormal || CompareTextW(style.StoredName, u"Body Text") == 0;
 }
 
-// The longest paragraph of it, which tells how it looks, whatever its style says; null in a document without any.
-TPar* FindOrdinaryText(const TDocFiles& doc) {
-  TPar* longest = nullptr;
-  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
-    TPar* par = doc.Pars[i];
-    const TStyle* style = par->GetStyle();
-    const bool isOrdinary = (!style || IsOfOrdinaryText(*style)) && !par->Format[ppInTable];
-    if (isOrdinary && par->Length() > (longest ? longest->Length() : 1)) longest = par;
-  }
-  return longest;
+bool IsOrdinaryText(const TPar& par) {
+  const TStyle* style = par.GetStyle();
+  return (!style || IsOfOrdinaryText(*style)) && !par.Format[ppInTable];
 }
 
+// As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Nothing is known of
+// one without any.
 struct TOrdinaryLook {
   TCharFormat Chars;
   TParFormat Par;
 };
 
 TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
-  TPar* text = FindOrdinaryText(doc);
-  return text ? TOrdinaryLook{text->GetPlainFormat(text->Length() / 2), text->Format} : TOrdinaryLook();
+  TPar* longest = nullptr;
+  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+    TPar* par = doc.Pars[i];
+    if (IsOrdinaryText(*par) && par->Length() > (longest ? longest->Length() : 1)) longest = par;
+  }
+  return longest ? TOrdinaryLook{longest->GetPlainFormat(longest->Length() / 2), longest->Format} : TOrdinaryLook();
 }
 
 // Two styles that look as the ordinary text of their documents go on doing so, but headings stand above it.
@@ -265,16 +264,21 @@ void MatchStyles(TDocFiles& doc, const TStyleList& models, const TChosenStyles& 
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
 }
 
-// A whole file takes the look of a document whose text looks as its styles say. Somebody may have given that another
-// one by hand, of which they know nothing.
+// A whole file takes the look of a document of whose text some looks as its styles say. Where somebody has given all of
+// it another look by hand, they know nothing of that.
 bool LooksAsStyled(const TDocFiles& doc) {
   const int normal = doc.Styles.IndexOfId(siNormal);
-  const TPar* text = FindOrdinaryText(doc);
-  if (normal < 0 || !text) return normal >= 0;
+  if (normal < 0) return false;
   TCharFormat said;
   doc.Styles[normal]->ResolveFormat(&said, nullptr);
-  const TCharFormat shown = GetOrdinaryLook(doc).Chars;
-  return shown[cpFont] == said[cpFont] && shown[cpSize] == said[cpSize];
+  bool hasText = false;
+  for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+    if (!IsOrdinaryText(*doc.Pars[i]) || doc.Pars[i]->Length() < 2) continue;
+    const TCharFormat& shown = doc.Pars[i]->GetPlainFormat(1);
+    if (shown[cpFont] == said[cpFont] && shown[cpSize] == said[cpSize]) return true;
+    hasText = true;
+  }
+  return !hasText;
 }
 
 // In a document that is empty still, those that look as its template says: nobody has chosen them for this text. Of
@@ -295,7 +299,8 @@ TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
 }
 
 // The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
-void TakeLooks(TDocFiles& doc, const TDoc& content, bool oneOfSeveral) {
+// Those of a whole file are then those of all that is written, or comes in, behind it.
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSeveral) {
   if (!ReplacesAll(doc) && !oneOfSeveral) return;
   std::set<int32_t> lists;
   bool hasHeadings = false;
@@ -309,7 +314,7 @@ void TakeLooks(TDocFiles& doc, const TDoc& content, bool oneOfSeveral) {
     const bool isLevel = lists.contains(content.Styles[own]->ParFormat[ppList]) || (hasHeadings && style.IsHeading());
     return (isLevel || HasTextOfStyle(content, own)) && isOpen(style);
   };
-  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, {}, true);
+  MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, {.Follows = isFile}, true);
 }
 
 // Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
@@ -1123,7 +1128,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const TPar& first = *content->Pars[0];
   const bool joinsItems = doc_.Pars[place]->GetList() && first.GetList() && !IsHeading(first);
   const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
-  if (data.Prepared == piNone) TakeLooks(doc_, *content, data.OneOfSeveral);
+  if (data.Prepared == piNone) TakeLooks(doc_, *content, isFile_, data.OneOfSeveral);
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
