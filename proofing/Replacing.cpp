@@ -51,13 +51,18 @@ bool LiesWithinWord(std::u16string_view text, size_t at) {
   return at > 0 && at < text.size() && IsCharAlphaNumericW(text[at - 1]) && IsCharAlphaNumericW(text[at]);
 }
 
-// How much stays at the beginning and end, in whole words.
-std::pair<size_t, size_t> FindWordsThatStay(std::u16string_view found, std::u16string_view wanted) {
+// How much stays at the beginning and end, in whole words. What comes from another place only looks the same.
+std::pair<size_t, size_t> FindWordsThatStay(std::u16string_view found, const TNewText& text) {
+  const std::u16string_view wanted = text.Text;
+  const auto stays = [&](size_t at, size_t place) {
+    const size_t source = text.Sources[at];
+    return wanted[at] == found[place] && (source == Typed || source == place);
+  };
   const size_t most = std::min(wanted.size(), found.size());
   size_t front = 0, back = 0;
-  while (front < most && wanted[front] == found[front]) front++;
+  while (front < most && stays(front, front)) front++;
   while (LiesWithinWord(wanted, front) || LiesWithinWord(found, front)) front--;
-  while (back < most - front && wanted[wanted.size() - 1 - back] == found[found.size() - 1 - back]) back++;
+  while (back < most - front && stays(wanted.size() - 1 - back, found.size() - 1 - back)) back++;
   while (LiesWithinWord(wanted, wanted.size() - back) || LiesWithinWord(found, found.size() - back)) back--;
   return {front, back};
 }
@@ -77,7 +82,7 @@ void AddToRuns(std::vector<TRun>& runs, char16_t c, size_t at) {
 // before, it goes on like what stands in front of it, on the line.
 void FindModels(std::u16string_view found, const std::vector<TLook>& looks, TNewText& text) {
   if (std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; })) {
-    const auto [front, back] = FindWordsThatStay(found, text.Text);
+    const auto [front, back] = FindWordsThatStay(found, text);
     for (size_t i = 0; i < front; i++) text.Sources[i] = i;
     for (size_t i = 1; i <= back; i++) text.Sources[text.Text.size() - i] = found.size() - i;
   }
@@ -151,7 +156,7 @@ bool TearsField(TDocEditing& doc, const TFragment& range) {
 int32_t LeaveWordsAlone(TDocEditing& doc, TFragment& range, std::u16string_view& found, TNewText& text) {
   const int par = range.Start.Par;  // most hold no fields, and nothing is looked for in them
   if (par != range.End.Par || !doc.Pars[par]->Has(pfFields) || !TearsField(doc, range)) return 0;
-  const auto [front, back] = FindWordsThatStay(found, text.Text);
+  const auto [front, back] = FindWordsThatStay(found, text);
   const auto exchanged = [front, back](const auto& whole) { return whole.substr(front, whole.size() - front - back); };
   found = exchanged(found);
   text.Text = exchanged(text.Text);

@@ -173,6 +173,12 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(resultAt(7), u"921");
   EXPECT_EQ(resultAt(16), u"Figure 7");
 
+  TDoc captions;  // the same figure from another place is no number of the caption
+  Load(captions, R"({\rtf1 Figure {\field{\*\fldinst SEQ Figure}{\fldrslt 4}} : s 4})");
+  TSearch(captions, {u"Figure ([0-9]) : s ([0-9])"}, ffWildcards).ReplaceAll({u"Figure \\2.\\1 : s"});
+  EXPECT_EQ(TextOf(captions), "Figure 4.4 : s");
+  EXPECT_FALSE(captions.FindMarkOfKind({0, 7}, fkField));
+
   TDoc names;  // words that are added look like the others, and belong to the link or entry
   Load(names, R"({\rtf1{\b\fs40 Titre}\par {\xe{Aubert}}Aubert {\field{\*\fldinst HYPERLINK "f.fr"}{\fldrslt le site}})"
               R"( {\field{\*\fldinst SEQ Figure}{\fldrslt 4}}})");
