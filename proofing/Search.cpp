@@ -306,7 +306,10 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       TDocPos& last = ranges[i].End;
       const bool endsWithMark = last.Offset == 0 && last.Par > ranges[i].Start.Par;
       if (!quotes || std::ranges::binary_search(formatted, from + static_cast<int>(i))) {
-        if (ranges[i].Start < last) text.Gather(ranges[i]);
+        // The number of an item looks as its mark, and goes with all of its text.
+        const bool isItem = doc_.Pars[last.Par]->GetList() && last.Offset == doc_.GetParLength(last.Par) - 1;
+        const bool isWhole = isItem && (ranges[i].Start.Par < last.Par || ranges[i].Start.Offset == 0);
+        if (ranges[i].Start < last) text.Gather({ranges[i].Start, isWhole ? doc_.GetParEndPos(last.Par) : last});
         pars.Gather({{ranges[i].Start.Par, 0}, doc_.GetParEndPos(endsWithMark ? last.Par - 1 : last.Par)});
       }
       last.Offset = std::min(last.Offset, doc_.GetParLength(last.Par) - 1);

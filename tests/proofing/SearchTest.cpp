@@ -190,6 +190,17 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_TRUE(names.FindFieldOfType({1, 21}, ftHyperlink));
 }
 
+TEST(Search, TheNumberOfAnItemGoesWithAllOfItsText) {
+  TDoc doc;
+  Load(doc, R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+            R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1\fs20 un\par deux trois\par})");
+  TSearchCriteria big;
+  big.CharFormat[cpSize] = 40;
+  for (const char16_t* text : {u"un", u"deux"}) TSearch(doc, {text}, 0).ReplaceAll(big);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(3)[cpSize], 40);
+  EXPECT_EQ(doc.Pars[1]->GetPlainFormat(11)[cpSize], 20);
+}
+
 // The letters of a symbol font are seen as signs, and found as such, or by their font.
 TEST(Search, SignsAreNoLetters) {
   TDoc doc;
