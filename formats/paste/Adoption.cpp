@@ -101,7 +101,8 @@ bool KeepsItsWords(const TParFormat& own, const TParFormat& style) {
     const auto isLevel = [](char16_t c) { return c < TAutoList::LevelCount; };
     text.erase(std::ranges::find_if(text.rbegin(), text.rend(), isLevel).base(), text.end());  // "Article 1 :"
     std::erase_if(text, [](char16_t c) {
-      return c < TAutoList::LevelCount || BlankChars.Contains(c) || c == u'.' || c == u'(' || c == u')';
+      return c < TAutoList::LevelCount || BlankChars.Contains(c) ||
+             std::u16string_view(u".()[]").find(c) != std::u16string_view::npos;
     });
     return text;
   };

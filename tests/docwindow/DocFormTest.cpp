@@ -87,6 +87,9 @@ TEST_F(DocFormTest, UpAndDownKeepTheirColumn) {
   EXPECT_EQ(Doc.Caret, (TDocPos{0, 15}));
   Key(VK_UP);  // the first line: nothing above
   EXPECT_EQ(Doc.Caret, (TDocPos{0, 15}));
+  Doc.SetCaretAt(0, 0);  // as a jump does
+  Key(VK_DOWN);
+  EXPECT_EQ(Doc.Caret, (TDocPos{1, 0}));
 }
 
 TEST_F(DocFormTest, NavigationKeysDoWhatEveryWordProcessorDoes) {

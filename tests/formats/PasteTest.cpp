@@ -173,8 +173,12 @@ TEST(Paste, APartOfAResultIsText) {
 
 TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
   using namespace std::string_literals;
-  for (const auto& [number, joins] :
-       {std::pair(u""s, true), {u"\0"s, true}, {u"(\0)"s, true}, {u"Article \0 –"s, false}, {u"§ \0"s, false}}) {
+  for (const auto& [number, joins] : {std::pair(u""s, true),
+                                      {u"\0"s, true},
+                                      {u"(\0)"s, true},
+                                      {u"[\0]"s, true},
+                                      {u"Article \0 –"s, false},
+                                      {u"§ \0"s, false}}) {
     TDoc source, target;
     for (TDoc* doc : {&source, &target}) {
       ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par})"));

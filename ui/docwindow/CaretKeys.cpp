@@ -51,6 +51,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
     DocFormHost().RunCommand(key == VK_PRIOR ? cmPreviousObject : cmNextObject);
     return true;
   }
+  if (doc.Caret != left_) column_.reset();  // something else has moved it
   extends_ = shift & ssShift;
   range_ = GetNavigationRange(doc);
   FindStart(key);
@@ -99,6 +100,7 @@ bool TCaretKeys::Handle(int key, TShiftState shift) {
       break;
     }
   }
+  left_ = doc.Caret;
   return true;
 }
 

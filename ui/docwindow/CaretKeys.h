@@ -48,6 +48,7 @@ class TCaretKeys {
   TFragment range_;                // of the text that the caret can't leave
   TDocPos from_;                   // where the movement starts
   bool extends_ = false;           // the selection, instead of moving
+  TDocPos left_;                   // where the last key left the caret
   std::optional<int32_t> column_;  // pixels from the left edge of the text column
   POINT pagePoint_{-1, -1};        // of the caret in the window, while pages are turned
 };
