@@ -96,8 +96,10 @@ bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragme
   return !whole || typedOver || AreBlankLines(doc, range);
 }
 
+// But a formula doesn't: who types another sum wants that one, and other programs would compute the old one anew.
 bool OutlivesItsText(TDocLayout& doc, const TField& field) {
-  return field.Kind == fkBookmark || IsComputedElsewhere(doc, field);
+  const bool isFormula = field.Kind == fkField && field.GetTypeName().starts_with('=');
+  return field.Kind == fkBookmark || (IsComputedElsewhere(doc, field) && !isFormula);
 }
 
 // What becomes of the marks of a field when a range is deleted. last: its end, with the marks behind a paragraph's

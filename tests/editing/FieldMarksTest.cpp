@@ -296,6 +296,16 @@ TEST(Fields, ARangeIsProtectedOnceAndABookmarkTakesItsNameFromAnother) {
   EXPECT_EQ(doc.ProtectedRanges, TCompoundFragment(MakeParFragment(0, 1, 3)));
 }
 
+TEST(Fields, AnAmountTypedOverAFormulaTakesItsPlace) {  // but a caption's number stays one
+  for (const auto& [code, stays] : {std::pair(u"=SUM(ABOVE)", false), {u"SEQ Figure", true}}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Field(fkField, 0, code, u"0,00").Par();
+    doc.Select(MakeParFragment(0, 0, 4));
+    for (const char16_t* letter : {u"2", u"5"}) doc.Do.TypeText(letter);
+    EXPECT_EQ(Shown(doc), stays ? "[25]" : "25");
+  }
+}
+
 // Every page writes its own number into the header, without a step in the history.
 TEST(Fields, AHeaderIsUndoneWhicheverPageItShows) {
   TTestDoc doc;
