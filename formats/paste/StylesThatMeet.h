@@ -1,0 +1,20 @@
+// Text comes into a document that has styles of the same names: which of the two say how it looks.
+#pragma once
+
+#include "formats/Document.h"
+
+// Where paragraphs begin new pages as their styles say, those styles hold as they are here. One that the document has
+// not used yet takes no page break away.
+void FollowPageBreaks(const TDocFiles& doc, TDoc& content);
+
+// Headings and other styled paragraphs look as they do in the document, but for what was formatted by hand. So does all
+// text of a whole file, unless the document's own was formatted by hand; other ordinary text keeps its look.
+void FollowStyles(TDocFiles& doc, TDoc& content, bool isFile, bool oneOfSeveral);
+
+// The first text of an empty document says how its styles look and count, with the levels that it doesn't use itself.
+// Those of a whole file are then those of all that is written, or comes in, behind it.
+void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSeveral);
+
+// Text from a document that doesn't hyphenate says nothing about it. It takes what the styles say here; said otherwise,
+// it would be hyphenated by programs that look at paragraphs only.
+void KeepWordsWhole(const TStyleList& styles, TDoc& content, bool always);
