@@ -135,7 +135,8 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     const LCID locale = FindLocaleToSortBy(doc, from, end);
     std::vector<std::u16string> texts;
     for (const auto& pars : GroupItems(doc, from, end)) {
-      texts.push_back(TPlainText(TextOf(*doc.Pars[pars.First])).Text);
+      std::u16string& text = texts.emplace_back(TPlainText(TextOf(*doc.Pars[pars.First])).Text);
+      if (std::erase(text, char16_t{scShape}) > 0) text.erase(0, text.find_first_not_of(u' '));  // a sign, perhaps
       lines.push_back({{}, texts.back(), pars});
     }
     const TSortKeys keys(locale, texts);

@@ -101,7 +101,8 @@ bool IsCharAlphaW(char16_t c) {
 
 bool IsCharAlphaNumericW(char16_t c) {
   if (c < 0x80) return IsCharAlphaW(c) || (c >= '0' && c <= '9');
-  return (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK)) != 0;
+  const bool isSign = (U_GET_GC_MASK(c) & U_GC_NO_MASK) != 0 && c >= 0x20A0;  // "crue①", but not "CO₂"
+  return !isSign && (U_GET_GC_MASK(c) & (U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK)) != 0;
 }
 
 char16_t FoldToBaseLetter(char16_t c) {

@@ -740,6 +740,16 @@ TEST(Paragraphs, AreSortedWhateverKeepsTheirWordsTogether) {
   EXPECT_EQ(Text(doc), u"Annexe 1|An\xFnexe\v2|Annexe\v3|Annexe 4|couche\ftard|couche-tard a|couche\ftard b|");
 }
 
+TEST(Paragraphs, AreSortedWhateverSignStandsInFrontOfThem) {
+  TTestDoc doc;
+  TDocBuilder builder(doc);
+  builder.Shape(100, 100);
+  builder.Par(u" Filet").Par(u"Agneau").Par(u"Chapon");
+  doc.SelectStory();
+  doc.Do.SortParagraphs(false);
+  EXPECT_NE(doc.Pars[2]->GetText().find(u"Filet"), std::u16string::npos);
+}
+
 TEST(Paragraphs, AreSortedByTheDatesInThem) {
   const struct {
     int32_t Language;

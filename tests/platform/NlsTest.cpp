@@ -205,6 +205,7 @@ TEST(Locales, CaseKeepsTheLength) {
   EXPECT_EQ(FoldToBaseLetter(u'é'), u'e');
   EXPECT_EQ(FoldToBaseLetter(u'e'), u'e');
   EXPECT_TRUE(IsCharAlphaW(u'œ') && IsCharAlphaW(0x0301) && !IsCharAlphaW(u'7') && IsCharAlphaNumericW(u'7'));
+  EXPECT_TRUE(IsCharAlphaNumericW(u'₂') && !IsCharAlphaNumericW(u'⑦'));
   EXPECT_FALSE(IsCharAlphaNumericW(u'’') || IsCharAlphaNumericW(u' ') || IsCharAlphaNumericW(0xD83D));
 }
 
