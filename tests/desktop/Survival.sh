@@ -20,6 +20,9 @@ is_typed() {
   xdotool key Escape ctrl+a ctrl+c sleep 0.1
   [[ $(timeout 10 xclip -o -selection clipboard 2>/dev/null) == *${1:1}* ]]  # it may have become a capital
 }
+is_written_in() {  # a late Ctrl+F6 may have brought another document in front, in which the word then stands
+  in_front "$1" && { is_typed "$2" || { xdotool key ctrl+End type "$2 " && is_typed "$2"; }; }
+}
 is_over() { ! kill -0 $1 2>/dev/null; }
 is_copied() { grep -qsi "$1" "$XDG_DATA_HOME"/veltrano/Récupération/*.vad; }
 is_recovered() {
@@ -36,11 +39,7 @@ for file in 0 1 2; do echo "{\\rtf1 \\par}" >"$HOME/$file.rtf"; done
 "$program" -m "$HOME"/{0,1,2}.rtf 2>/dev/null &
 running=$!
 eventually shows '2.rtf*'  # all are open
-for file in 0 1 2; do
-  eventually in_front $file.rtf
-  xdotool key ctrl+End type "${words[file]} "
-  eventually is_typed "${words[file]}"
-done
+for file in 0 1 2; do eventually is_written_in $file.rtf "${words[file]}"; done
 if [ $box = open ]; then  # no checker knows Swahili, which the program says as soon as the user pauses
   echo '{\rtf1\lang1089 habari\par}' >"$HOME/swahili.rtf"
   "$program" -m "$HOME/swahili.rtf" 2>/dev/null
