@@ -7,14 +7,17 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 
-TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TCharFormat& look)
+TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TLooks& looks)
     : par_(std::make_unique<TPar>(doc)) {
   if (const int style = doc.Styles.IndexOfId(styleId); style >= 0) {
     doc.Styles[style]->ResolveFormat(&style_, &par_->Format, TStyle::ListIndents);
     par_->Format.Set(ppStyle, style);
     FillUnsetParProps(par_->Format, DefaultParFormat());
   }
-  OverrideCharProps(style_, look);
+  if (const auto look = looks.find(styleId); look != looks.end()) {
+    OverrideCharProps(style_, look->second.Chars);
+    OverrideParProps(par_->Format, look->second.Pars);
+  }
   style_[cpLanguage] = language;
 }
 

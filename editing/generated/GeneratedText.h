@@ -8,10 +8,17 @@
 
 constexpr TDocColor ErrorColor = 0xC0;  // dark red: what the user has to mend
 
+// What paragraphs have otherwise than their style says.
+struct TLook {
+  TCharFormat Chars;
+  TParFormat Pars;
+};
+using TLooks = std::map<int, TLook>;  // by the id of the style
+
 // One paragraph in one of the built-in styles, on its way into the text.
 class TStyledPar {
  public:
-  TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TCharFormat& look = {});  // holds over the style
+  TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TLooks& looks = {});
 
   // What is set in `special` holds over the style.
   void Add(std::u16string_view text, const TCharFormat& special = {});

@@ -202,12 +202,6 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
 // --- The paragraphs
 
 // What the user did by hand to all lines of one style.
-struct TLook {
-  TCharFormat Chars;
-  TParFormat Pars;
-};
-using TLooks = std::map<int, TLook>;  // by the id of the style
-
 TLooks FindLooks(TDocEditing& doc, const TField& index) {
   TLooks looks;
   const TFragment range = doc.GetFieldRange(index);
@@ -315,14 +309,11 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
   }
   if (before) pars.Add(TStyledPar(doc, siNormal, options.Language).Finish(before));
   for (const TIndexLine& line : lines) {
-    const auto known = looks.find(line.Style);
-    const TLook look = known == looks.end() ? TLook() : known->second;
-    TStyledPar styled(doc, line.Style, options.Language, look.Chars);
+    TStyledPar styled(doc, line.Style, options.Language, looks);
     for (const TRun& run : line.Runs) styled.Add(run.Text, run.Format);
     const bool last = &line == &lines.back();
     pars.Add(styled.Finish(last ? own : nullptr));
     TParFormat& format = pars.Last()->Format;
-    OverrideParProps(format, look.Pars);
     if (!last && LeadsTo(line, *(&line + 1))) format.Set(ppKeepWithNext, 1);
     if (!options.TabSeparator || options.RunIn) continue;
     KeepPageAtRight(*pars.Last(), format);

@@ -213,8 +213,8 @@ void KeepEmphasis(std::vector<TPiece>& pieces, TPar& heading) {
 
 // A place for the text behind the number: a stop of its own, or the indent of the lines below. A wide number, as that
 // of "Annexe A –", may reach beyond it.
-bool HasStopForText(TDocEditing& doc, int styleId, const std::u16string& number) {
-  TStyledPar entry(doc, styleId, doc.DefaultLanguage);
+bool HasStopForText(TDocEditing& doc, int styleId, const TLooks& looks, const std::u16string& number) {
+  TStyledPar entry(doc, styleId, doc.DefaultLanguage, looks);
   entry.Add(number);
   const std::unique_ptr<TPar> line = entry.Finish();
   line->Flags |= pfGenerated;
@@ -227,16 +227,16 @@ bool HasStopForText(TDocEditing& doc, int styleId, const std::u16string& number)
 }
 
 std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, const TTOC_Options& options,
-                                 bool numberTabs) {
+                                 const TLooks& looks, bool numberTabs) {
   TPar& source = *doc.Pars[heading.Par];
   std::vector<TPiece> pieces = ReadHeading(source);
   KeepEmphasis(pieces, source);
   const int style = EntryStyleId(doc.Styles, options, heading.Level);
-  TStyledPar entry(doc, style, source.GetPlainFormat(0)[cpLanguage]);
+  TStyledPar entry(doc, style, source.GetPlainFormat(0)[cpLanguage], looks);
   const TField& link = *doc.NewField(fkField, ftHyperlink, BuildHyperlinkField({.Anchor = heading.Bookmark}));
   entry.Begin(link);
   std::u16string number = source.GetListNumberText();
-  if (numberTabs && number.ends_with(u' ') && HasStopForText(doc, style, number.substr(0, number.size() - 1)))
+  if (numberTabs && number.ends_with(u' ') && HasStopForText(doc, style, looks, number.substr(0, number.size() - 1)))
     number.back() = scTab;
   entry.Add(number);
   for (const TPiece& piece : pieces) {
@@ -373,6 +373,34 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TField& f
   }
 }
 
+// Other text in the same styles, such as another table, looks as it did: what is this table's alone goes on its own
+// paragraphs.
+TLooks KeepStylesElsewhere(TDocEditing& doc, TStyleChange& change, const TField& field) {
+  const TFragment table = doc.GetFieldRange(field);
+  std::set<int> elsewhere;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    const int style = doc.Pars[par]->Format[ppStyle];
+    if (PosInFragment({par, 0}, table) || !elsewhere.insert(style).second) continue;
+    for (const int base : doc.Styles.GetAncestors(style)) elsewhere.insert(base);
+  }
+  const TStyleList wanted = change.Styles;
+  for (const int style : elsewhere) {
+    change.Styles[style]->CharFormat = doc.Styles[style]->CharFormat;
+    change.Styles[style]->ParFormat = doc.Styles[style]->ParFormat;
+  }
+  TLooks looks;
+  for (int i = 0; i < wanted.Count(); i++) {
+    if (wanted[i]->Id != siTocTitle && LevelOfEntry(wanted[i]) == 0) continue;
+    TLook look, said;
+    wanted[i]->ResolveFormat(&look.Chars, &look.Pars, TStyle::ListIndents);
+    change.Styles[i]->ResolveFormat(&said.Chars, &said.Pars, TStyle::ListIndents);
+    UnsetEqualCharProps(look.Chars, said.Chars);
+    UnsetEqualParProps(look.Pars, said.Pars);
+    looks[wanted[i]->Id] = look;
+  }
+  return looks;
+}
+
 // --- The table
 
 // Removes the bookmarks that lie on a table as a whole, and returns their names: links to it lead there.
@@ -406,7 +434,7 @@ struct TTableRequest {
   const TStyleList* TemplateStyles = nullptr;
 };
 
-void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int deepest) {
+TLooks PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int deepest) {
   TStyleChange change(doc.Styles);
   if (request.KeepsLook) TakeStylesFromTable(doc, change, *request.Old);
   EnsureTocStyles(doc, change, deepest, request.TemplateStyles);
@@ -423,7 +451,9 @@ void PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int 
                  request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader,
                  request.NumberTabs[static_cast<size_t>(level)]);
   }
+  const TLooks looks = request.KeepsLook ? KeepStylesElsewhere(doc, change, *request.Old) : TLooks();
   ModifyEntryStyles(doc, std::move(change));
+  return looks;
 }
 
 TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place) {
@@ -442,19 +472,20 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
   }
 
   TParList pars;
+  TLooks looks;
   const auto add = [&](int styleId, std::u16string_view text, const TCharFormat& special = {}) {
-    TStyledPar line(doc, styleId, language);
+    TStyledPar line(doc, styleId, language, looks);
     line.Add(text, special);
     pars.Add(line.Finish());
   };
   if (headings.empty()) {
     add(siNormal, ExplainNoHeadings(doc, options, levels), {{cpBold, 1}, {cpColor, ErrorColor}});
   } else {
-    PrepareStyles(doc, request, par, levels.Deepest);
+    looks = PrepareStyles(doc, request, par, levels.Deepest);
     MarkHeadings(doc, headings);
     if (options.HasTitle && !options.Title.empty()) add(siTocTitle, options.Title);
     for (const THeading& heading : headings)
-      pars.Add(WriteEntry(doc, heading, options, request.NumberTabs[static_cast<size_t>(heading.Level)]));
+      pars.Add(WriteEntry(doc, heading, options, looks, request.NumberTabs[static_cast<size_t>(heading.Level)]));
   }
   const int count = pars.Count();
   TField& table = *doc.NewField(fkField, ftToc, request.Code);

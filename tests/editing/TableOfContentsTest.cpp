@@ -413,6 +413,23 @@ TEST(TableOfContents, OnATurnedPageLeavesTheOthersTheirMargin) {
   EXPECT_EQ(widths.size(), 2u);
 }
 
+TEST(TableOfContents, KeepsItsLookToItself) {
+  TNovel doc;
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  InsertTableOfContents(doc, Usual());
+  doc.SetCaretAt(0, 0);
+  InsertTableOfContents(doc, Usual());
+  const auto table = [&](int index) { return doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)[index]; };
+  const auto entry = [&](int index) { return doc.GetFieldRange(*table(index)).Start.Par + 1; };
+  doc.Do.FormatFont(doc.GetParRange(entry(1)), {{cpColor, 0xFF00}});
+  doc.Do.FormatParagraphs(doc.GetParRange(entry(1)), {{ppLeftIndent, 300}});
+  for (const int index : {1, 0, 1}) doc.Act([&] { RebuildTableOfContents(doc, *table(index)); });
+  for (const int index : {0, 1}) {
+    EXPECT_EQ(doc.Pars[entry(index) + 1]->GetPlainFormat(1)[cpColor] == 0xFF00, index == 1);
+    EXPECT_EQ(doc.Pars[entry(index) + 1]->Format[ppLeftIndent], index == 1 ? 300 : 0);
+  }
+}
+
 // As other programs leave it after a change of the margins.
 TEST(TableOfContents, ReturnsToTheMarginWithTheFields) {
   const auto update = {UpdateTablesAndFields, UpdateFieldsForPrinting};
