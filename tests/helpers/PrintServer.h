@@ -2,7 +2,6 @@
 // and has no borders, "PDF" prints one side and leaves 10 mm.
 #pragma once
 
-#include <netinet/in.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,7 +18,7 @@ class TPrintServer {
   TPrintServer() {
     for (const char* name : {"spool", "cache", "state", "tmp"}) std::filesystem::create_directories(folder_ / name);
     const std::string here = folder_.string();
-    std::ofstream(folder_ / "cupsd.conf") << "Listen " << address_ << "\nBrowsing No\nPreserveJobFiles Yes\n"
+    std::ofstream(folder_ / "cupsd.conf") << "Listen " << socket_ << "\nBrowsing No\nPreserveJobFiles Yes\n"
                                           << "DefaultAuthType None\n<Policy default>\nJobPrivateValues none\n"
                                           << "<Limit All>\nOrder deny,allow\n</Limit>\n</Policy>\n";
     std::ofstream(folder_ / "cups-files.conf")
@@ -32,7 +31,7 @@ class TPrintServer {
             (here + "/cups-files.conf").c_str(), nullptr);
       _exit(1);
     }
-    setenv("CUPS_SERVER", address_.c_str(), 1);
+    setenv("CUPS_SERVER", socket_.c_str(), 1);
     for (int i = 0; i < 600 && Run("LC_ALL=C lpstat -r").find("is running") == std::string::npos; i++) usleep(100'000);
     AddQueue("duplex", true, 0);
     AddQueue("PDF", false, 10);
@@ -62,12 +61,13 @@ class TPrintServer {
   };
   // The jobs that have come since the last call.
   std::vector<TJob> TakeJobs() {
+    const std::string server = std::regex_replace(socket_, std::regex("/"), "%2F");
     std::vector<TJob> jobs;
     for (;; taken_++) {
       const std::string id = std::to_string(taken_ + 1);
       TJob job{folder_ / "spool" / ("d" + std::string(5 - id.size(), '0') + id + "-001")};
       if (!std::filesystem::exists(job.File)) return jobs;
-      job.Attributes = Run("ipptool -tv ipp://" + address_ + "/jobs/" + id + " get-job-attributes.test");
+      job.Attributes = Run("ipptool -tv ipp://" + server + "/jobs/" + id + " get-job-attributes.test");
       job.Pages = Run("pdftotext " + job.File + R"( - | tr '\n\f' ' \n' | sed 's/^ *$/-/' | xargs | tr -d '\n')");
       jobs.push_back(job);
     }
@@ -76,16 +76,6 @@ class TPrintServer {
   pid_t Process;
 
  private:
-  static int FreePort() {
-    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof place;
-    const int probe = socket(AF_INET, SOCK_STREAM, 0);
-    const bool found = bind(probe, reinterpret_cast<sockaddr*>(&place), size) == 0 &&
-                       getsockname(probe, reinterpret_cast<sockaddr*>(&place), &size) == 0;
-    close(probe);
-    return found ? ntohs(place.sin_port) : 0;
-  }
-
   void AddQueue(const std::string& name, bool duplex, double millimetres) {
     const std::string file = folder_ / (name + ".ppd");
     std::ofstream ppd(file);
@@ -111,6 +101,6 @@ class TPrintServer {
   }
 
   const std::filesystem::path folder_ = std::filesystem::temp_directory_path() / ("cups-" + std::to_string(getpid()));
-  const std::string address_ = "127.0.0.1:" + std::to_string(FreePort());
+  const std::string socket_ = folder_ / "socket";  // a port might be another server's by now
   int taken_ = 0;
 };
