@@ -5,10 +5,12 @@
 #include "document/model/Pictures.h"
 #include "document/model/ShapeSize.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "formats/builder/DrawingGroups.h"
 #include "formats/interchange/doc/Escher.h"
 #include "formats/interchange/doc/Structures.h"
 #include "formats/pictures/MacPicture.h"
 #include "formats/pictures/PictureBytes.h"
+#include "foundation/graphics/TurnedBitmap.h"
 
 namespace worddoc {
 namespace {
@@ -16,7 +18,7 @@ namespace {
 constexpr int DeepestGroup = 32;
 constexpr size_t LargestMetafile = 64 << 20, MostPolygonPoints = 10000;
 constexpr int32_t LargestMeasure = 1 << 20;
-constexpr int32_t UsualContrast = 0x10000;
+constexpr int32_t UsualContrast = 0x10000, QuarterTurn = 90 << 16, WholeTurn = 4 * QuarterTurn;
 constexpr uint32_t HasLine = 8;
 constexpr size_t PictureSizeAt = 20, PicturePlaceAt = 28;  // in what the store says of a picture
 
@@ -35,6 +37,11 @@ bool IsWindowsMetafile(TBytes bytes) {
   constexpr uint32_t placeable = 0x9AC6CDD7;
   constexpr int headerWords = 9;
   return bytes.Long(0) == placeable || bytes.Word(2) == headerWords;
+}
+
+RECT ReadRect(TBytes bytes) {
+  const auto side = [&](size_t at) { return static_cast<int32_t>(bytes.Long(at)); };
+  return {side(0), side(4), side(8), side(12)};
 }
 
 std::vector<POINT> ReadPolygon(TBytes array) {
@@ -91,8 +98,11 @@ uint32_t TDrawingReader::ReadShape(TBytes records, TDrawn& shape) {
   for (const TRecord& record : ReadRecords(records)) {
     if (record.Type == rtShapeData) {
       shape.Type = record.Instance;
+      shape.Flags = record.Data.Long(4);
       number = record.Data.Long(0);
     }
+    if (record.Type == rtGroupData) shape.Units = ReadRect(record.Data);
+    if (record.Type == rtPlaceInGroup) shape.Place = ReadRect(record.Data);
     if (record.Type != rtProperties && record.Type != rtMoreProperties && record.Type != rtThirdProperties) continue;
     const size_t count = std::min<size_t>(record.Instance, record.Data.Data.size() / 6);
     for (size_t i = 0, dataAt = 6 * count; i < count; i++) {
@@ -119,9 +129,27 @@ void TDrawingReader::ReadGroup(TBytes records, int depth, TDrawn* outermost) {
     TDrawn read{.Order = static_cast<int32_t>(shapes_.size())};
     const uint32_t number = ReadShape(record.Data, read);
     const size_t box = static_cast<uint32_t>(read.Get(spTextBox)) >> 16;
+    if (depth > 0 && !outermost) read.Group = records;
     TDrawn& owner = outermost ? *outermost : shapes_.emplace(number, std::move(read)).first->second;
     if (box > 0) owner.Boxes.push_back(box - 1);
     if (depth > 0) outermost = &owner;
+  }
+}
+
+void TDrawingReader::FindGrouped(TBytes records, RECT units, RECT place, int depth, std::vector<TPlaced>& found) {
+  bool stands = true;
+  for (const TRecord& record : ReadRecords(records)) {
+    if (record.Type == rtGroup && depth < DeepestGroup) FindGrouped(record.Data, units, place, depth + 1, found);
+    if (record.Type != rtShape) continue;
+    TDrawn drawn;
+    ReadShape(record.Data, drawn);
+    const RECT own = PlaceInGroup(drawn.Place, units, place);
+    if (std::exchange(stands, false)) {
+      units = drawn.Units;
+      place = own;
+    } else {
+      found.push_back({std::move(drawn), own});
+    }
   }
 }
 
@@ -180,12 +208,16 @@ void TDrawingReader::TakeProps(TShape& shape, const TDrawn& drawn, std::initiali
   for (const int32_t id : ids) {
     if (drawn.Props.contains(id)) shape.Props.SetProp(id, drawn.Get(id));
   }
+}
+
+void TDrawingReader::TakeLook(TShape& shape, const TDrawn& drawn, int32_t straight) {
+  TakeProps(shape, drawn, {spLockAspectRatio});
   const auto locks = static_cast<uint32_t>(drawn.Get(spLockBits));
   const bool stated = locks & AspectLocked << 16, rule = drawn.Get(spGroupBits) & IsRule;
   if (stated ? locks & AspectLocked : !rule) shape.Props.SetProp(spLockAspectRatio, 1);
   shape.Props.Description = UpToNul(ReadUtf16(drawn.Description.Data));
   const auto line = static_cast<uint32_t>(drawn.Get(spLineBits));
-  const bool changed = drawn.Get(spRotation) != 0 || drawn.Get(spBrightness) != 0 ||
+  const bool changed = drawn.Get(spRotation) % straight != 0 || drawn.Get(spBrightness) != 0 ||
                        (drawn.Props.contains(spContrast) && drawn.Get(spContrast) != UsualContrast);
   LostLook |= drawn.Type == PictureFrame && (changed || (line & line >> 16 & HasLine));
 }
@@ -224,7 +256,8 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
       TDrawn drawn;
       ReadShape(record.Data, drawn);
       crop = ReadCrop(drawn);
-      TakeProps(*shape, drawn, {spLockAspectRatio, spFillColor, spRulePercent, spRuleAlign, spRuleHeight, spRuleWidth});
+      TakeProps(*shape, drawn, {spFillColor, spRulePercent, spRuleAlign, spRuleHeight, spRuleWidth});
+      TakeLook(*shape, drawn, WholeTurn);
       if (drawn.Get(spGroupBits) & IsRule) props.SetProp(spHorizRule, 1);
     }
   }
@@ -259,36 +292,31 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   return shape;
 }
 
-TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat) {
-  constexpr uint32_t numbersPerDrawing = 1024;
-  const uint32_t number = anchor.Long(0);
-  auto found = shapes_.find(number);
-  if (found == shapes_.end() && number > numbersPerDrawing) found = shapes_.find(number - numbersPerDrawing);
-  if (found == shapes_.end()) return {};
-  TDrawn& drawn = found->second;
-  TAnchored anchored{std::make_unique<TShape>(doc_), std::exchange(drawn.Boxes, {})};
+// Null also for what is drawn otherwise.
+std::unique_ptr<TShape> TDrawingReader::ReadPicture(const TDrawn& drawn, SIZE size) {
   const auto picture = static_cast<size_t>(drawn.Get(spPib) - 1);
-  if (drawn.Type != PictureFrame || picture >= pictures_.size() ||
-      !ReadBlip(*anchored.Picture, pictures_[picture], true)) {
-    anchored.Picture.reset();
-    return anchored;
-  }
+  if (drawn.Type != PictureFrame || picture >= pictures_.size()) return nullptr;
+  auto shape = std::make_unique<TShape>(doc_);
+  if (!ReadBlip(*shape, pictures_[picture], true)) return nullptr;
+  const int orientation = OrientationOf(drawn.Flags & FlippedAcross, drawn.Flags & FlippedDown,
+                                        static_cast<int>(std::lround(drawn.Get(spRotation) / double{QuarterTurn})));
+  TShapeProps& props = shape->Props;
+  props.NaturalWidth = SwapsSides(orientation) ? size.cy : size.cx;
+  props.NaturalHeight = SwapsSides(orientation) ? size.cx : size.cy;
+  TakeLook(*shape, drawn, QuarterTurn);
+  Crop(*shape, ReadCrop(drawn));
+  TurnPicture(*shape, orientation);
+  props.NaturalWidth = size.cx;  // of what is seen
+  props.NaturalHeight = size.cy;
+  return shape;
+}
 
-  TShapeProps& props = anchored.Picture->Props;
-  const auto measure = [&](size_t at) {
-    return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
-  };
-  const RECT rect = {measure(4), measure(8), measure(12), measure(16)};
-  props.NaturalWidth = std::max(1, rect.right - rect.left);
-  props.NaturalHeight = std::max(1, rect.bottom - rect.top);
+void TDrawingReader::Float(TShape& shape, TBytes anchor, const TDrawn& drawn, const RECT& place) {
   const int flags = anchor.Word(20), wrap = flags >> 5 & 15, side = flags >> 9 & 15;
-  TakeProps(*anchored.Picture, drawn, {spLockAspectRatio});
-  Crop(*anchored.Picture, ReadCrop(drawn));
-  props.NaturalWidth = std::max(1, rect.right - rect.left);  // of what is seen
-  props.NaturalHeight = std::max(1, rect.bottom - rect.top);
-  if (!mayFloat || wrap == wkInline) return anchored;
+  if (wrap == wkInline) return;
+  TShapeProps& props = shape.Props;
   props.WrapKind = wrap <= wkThrough ? wrap : wkSquare;
-  props.RelRect = rect;
+  props.RelRect = place;
   props.WrapSide = side <= wsLarger ? side : wsBoth;
   props.ZOrder = drawn.Order;
   props.WrapPolygon = ReadPolygon(drawn.Polygon);
@@ -297,9 +325,48 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
   props.SetProp(spBehindDocument, flags >> 14 & 1);
   const auto bits = static_cast<uint32_t>(drawn.Get(spGroupBits));
   if (bits >> 16 & InCell) props.SetProp(spLayoutInCell, (bits & InCell) != 0);
-  TakeProps(*anchored.Picture, drawn,
+  TakeProps(shape, drawn,
             {spWrapDistLeft, spWrapDistTop, spWrapDistRight, spWrapDistBottom, spPosH, spPosRelH, spPosV, spPosRelV});
-  return anchored;
+}
+
+TDrawingReader::TDrawn* TDrawingReader::Find(TBytes anchor) {
+  constexpr uint32_t numbersPerDrawing = 1024;
+  const uint32_t number = anchor.Long(0);
+  auto found = shapes_.find(number);
+  if (found == shapes_.end() && number > numbersPerDrawing) found = shapes_.find(number - numbersPerDrawing);
+  return found == shapes_.end() ? nullptr : &found->second;
+}
+
+std::vector<size_t> TDrawingReader::TakeBoxes(TBytes anchor) {
+  TDrawn* drawn = Find(anchor);
+  return drawn ? std::exchange(drawn->Boxes, {}) : std::vector<size_t>();
+}
+
+std::vector<std::unique_ptr<TShape>> TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat) {
+  const auto measure = [&](size_t at) {
+    return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
+  };
+  const RECT rect = {measure(4), measure(8), measure(12), measure(16)};
+  TDrawn* drawn = Find(anchor);
+  std::vector<TPlaced> all;
+  const TBytes group{drawn ? std::exchange(drawn->Group, {}) : TBytes()};
+  if (!group.Data.empty()) {
+    FindGrouped(group, {}, rect, 0, all);
+    drawn->Polygon = {};  // no picture's own
+  } else if (drawn) {
+    all.push_back({*drawn, rect});
+  }
+  std::vector<std::unique_ptr<TShape>> pictures;
+  for (const TPlaced& placed : all) {
+    const RECT& place = placed.Place;
+    auto picture =
+        ReadPicture(placed.Drawn, {std::max(1, place.right - place.left), std::max(1, place.bottom - place.top)});
+    if (!picture) continue;
+    if (mayFloat) Float(*picture, anchor, *drawn, place);
+    pictures.push_back(std::move(picture));
+  }
+  LostDrawings |= pictures.empty() || !group.Data.empty();
+  return pictures;
 }
 
 // Its bytes in the main stream; none of a shape that is no picture, or has its picture elsewhere.

@@ -18,28 +18,39 @@ class TDrawingReader {
   // Null when there is none that can be read. A scale is in thousandths, 0 for the picture's own.
   std::unique_ptr<TShape> ReadInlinePicture(uint32_t place, POINT scale);
 
-  struct TAnchored {
-    std::unique_ptr<TShape> Picture;
-    std::vector<size_t> Boxes;  // by their order in their story; a group has those of its shapes
-  };
-  TAnchored ReadAnchored(TBytes anchor, bool mayFloat);
+  // Both work once. A group has what its shapes have.
+  std::vector<size_t> TakeBoxes(TBytes anchor);  // by their order in their story
+  std::vector<std::unique_ptr<TShape>> ReadAnchored(TBytes anchor, bool mayFloat);
   bool ShowTheSame(TBytes anchor, TBytes other) const;  // one picture at one place
-  bool LostLook = false;  // a picture read so far has a frame, or another brightness than its file
+  // What was read so far had a picture with a frame, or another brightness than its file; something else than pictures.
+  bool LostLook = false, LostDrawings = false;
 
  private:
   struct TRecord;
   struct TDrawn {
     int32_t Type = 0, Order = 0;
+    uint32_t Flags = 0;
     std::map<int32_t, int32_t> Props;
     TBytes Polygon, Description;
     std::vector<size_t> Boxes;
+    RECT Place{}, Units{};  // in the group round it; its own as a group, to which those inside refer
+    TBytes Group;           // the records of the group that it stands for
 
     int32_t Get(int32_t id) const { return Props.contains(id) ? Props.at(id) : 0; }
   };
   static std::vector<TRecord> ReadRecords(TBytes bytes);
   static uint32_t ReadShape(TBytes records, TDrawn& shape);
   void ReadGroup(TBytes records, int depth, TDrawn* outermost);
-  void TakeProps(TShape& shape, const TDrawn& drawn, std::initializer_list<int32_t> ids);
+  struct TPlaced {
+    TDrawn Drawn;
+    RECT Place;
+  };
+  static void FindGrouped(TBytes records, RECT units, RECT place, int depth, std::vector<TPlaced>& found);
+  TDrawn* Find(TBytes anchor);
+  std::unique_ptr<TShape> ReadPicture(const TDrawn& drawn, SIZE size);
+  static void Float(TShape& shape, TBytes anchor, const TDrawn& drawn, const RECT& place);
+  static void TakeProps(TShape& shape, const TDrawn& drawn, std::initializer_list<int32_t> ids);
+  void TakeLook(TShape& shape, const TDrawn& drawn, int32_t straight);  // by whose multiples a picture may be turned
   static TCrop ReadCrop(const TDrawn& drawn);
   void Crop(TShape& shape, const TCrop& crop);
   bool ReadBlip(TShape& shape, TBytes stored, bool mayBeElsewhere);

@@ -13,7 +13,7 @@ namespace worddoc {
 enum TRecordType : uint16_t {
   rtDrawingGroup = 0xF000, rtPictureStore, rtDrawing, rtGroup, rtShape,  // these hold records
   rtDrawingGroupData = 0xF006, rtStoredPicture, rtDrawingData, rtGroupData, rtShapeData, rtProperties,
-  rtClientAnchor = 0xF010, rtClientData,
+  rtPlaceInGroup = 0xF00F, rtClientAnchor, rtClientData,
   rtEmf = 0xF01A, rtWmf, rtMacPicture, rtJpeg, rtPng, rtDib, rtCmykJpeg = 0xF02A,
   rtMoreProperties = 0xF121, rtThirdProperties,
 };
@@ -37,7 +37,8 @@ enum {
   spGroupBits = 959
 };
 constexpr uint32_t AspectLocked = 0x80, BehindText = 0x20, IsRule = 0x800, RuleBits = 0x3800, InCell = 0x8000;
-constexpr int NamesPicture = 0x4000, HasData = 0x8000;  // in the number of a property
+constexpr uint32_t FlippedAcross = 0x40, FlippedDown = 0x80;  // beside a shape's number
+constexpr int NamesPicture = 0x4000, HasData = 0x8000;        // in the number of a property
 
 class TEscherRecord {
  public:

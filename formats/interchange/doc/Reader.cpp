@@ -218,6 +218,7 @@ void TWordReader::Read() {
                          (endnotes_.Read == 0 && file_.Stories[wsEndnotes].Length() > 2);
   if (notesLeft) builder_.Lose();
   if (drawings_.LostLook) builder_.Lose(lkPictureLook);
+  if (drawings_.LostDrawings) builder_.Lose(lkDrawings);
   if (file_.Stories[wsComments].Length() > 1) builder_.Lose(lkReview);
 }
 
@@ -473,12 +474,14 @@ std::vector<size_t> TWordReader::OldBoxesAt(const TPlc& anchors, uint32_t positi
 void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   const TPlc anchors = file_.Plc(StoryPlaces[passage.Story].Anchors, file_.Old ? OldAnchorSize : AnchorSize);
   const uint32_t position = cp - file_.Stories[passage.Story].From;
-  auto [picture, boxes] = drawings_.ReadAnchored(anchors.ItemAt(position), !builder_.InField(ftShape));
-  if (file_.Old) boxes = OldBoxesAt(anchors, position);
+  const TBytes anchor = anchors.ItemAt(position);
+  const std::vector<size_t> boxes = file_.Old ? OldBoxesAt(anchors, position) : drawings_.TakeBoxes(anchor);
+  std::vector<std::unique_ptr<TShape>> pictures = drawings_.ReadAnchored(anchor, !builder_.InField(ftShape));
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
-  if (!picture || builder_.InInstruction()) builder_.Lose(lkDrawings);
-  if (builder_.InInstruction()) return;
-  if (picture && !passage.Chars.Deleted) builder_.AddShape(std::move(picture));
+  if (builder_.InInstruction()) return builder_.Lose(lkDrawings);
+  for (std::unique_ptr<TShape>& picture : pictures) {
+    if (!passage.Chars.Deleted) builder_.AddShape(std::move(picture));
+  }
   for (const size_t box : boxes) {
     if (passage.Chars.Deleted && box < boxes_[story].size()) boxes_[story][box] = {};
     ReadBox(story, box, passage.Par.Format[ppInTable] == 1);

@@ -386,6 +386,47 @@ TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
   EXPECT_EQ(Outline(*Read(old)), "ligne|un|boite|fin|");
 }
 
+TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
+  TEscherRecord pictures(rtDrawingGroup, TEscherRecord::Container), drawing(rtDrawing, TEscherRecord::Container);
+  TByteWriter& stored = pictures.AddChild(rtPictureStore, TEscherRecord::Container).AddChild(rtStoredPicture, 2).Data;
+  stored.Zeros(StoredPictureSize).Word(0).Word(rtPng).Long(0).Zeros(PictureIdSize + 1);
+  stored.Add(ToPng(TBitmap(4, 2, pf24bit)));
+  const auto addShape = [](TEscherRecord& group, int type, const RECT& place, const RECT& units, int quarterTurns = 0) {
+    TEscherRecord& shape = group.AddChild(rtShape, TEscherRecord::Container);
+    for (const auto& [record, rect] : {std::pair{rtGroupData, units}, {rtPlaceInGroup, place}}) {
+      if (!IsRectEmpty(&rect))
+        shape.AddChild(record, 0).Data.Long(rect.left).Long(rect.top).Long(rect.right).Long(rect.bottom);
+    }
+    shape.AddChild(rtShapeData, 2, type).Data.Long(1026).Long(0);
+    TEscherRecord& props = shape.AddChild(rtProperties, 3);
+    props.AddProperty(spPib | NamesPicture, 1);
+    props.AddProperty(spRotation, quarterTurns * (90 << 16));
+  };
+  // The inner group is the right half of the outer one.
+  TEscherRecord& outer =
+      drawing.AddChild(rtGroup, TEscherRecord::Container).AddChild(rtGroup, TEscherRecord::Container);
+  addShape(outer, 0, {}, {10, 10, 30, 20});
+  TEscherRecord& inner = outer.AddChild(rtGroup, TEscherRecord::Container);
+  addShape(inner, 0, {20, 10, 30, 20}, {0, 0, 4, 4});
+  addShape(inner, PictureFrame, {0, 2, 4, 4}, {});
+  addShape(outer, 1, {10, 10, 20, 20}, {});  // an arrow
+  addShape(outer, PictureFrame, {10, 10, 15, 20}, {}, 1);
+  TByteWriter records, anchor;
+  pictures.WriteTo(records);
+  drawing.WriteTo(records.Byte(0));
+  anchor.Long(1026).Long(1000).Long(0).Long(3000).Long(1000).Word(wkTopBottom << 5).Long(0);
+  TWordFileBuilder file;
+  file.Block(DrawingGroup, records.Data).Block(StoryPlaces[wsMain].Anchors, Plc({0, 2}, anchor.Data));
+  const auto doc = Read(file.Text(u"\b\r"));
+  ASSERT_EQ(doc->Shapes.Count(), 2);
+  const TShape &straight = *doc->Shapes[0], &turned = *doc->Shapes[1];
+  EXPECT_EQ(straight.Props.RelRect, (RECT{2000, 500, 3000, 1000}));
+  EXPECT_EQ(straight.Props.WrapKind, wkTopBottom);
+  EXPECT_EQ(turned.Props.RelRect, (RECT{1000, 0, 1500, 1000}));
+  EXPECT_EQ(turned.Graphic->GetPixelSize(), (SIZE{2, 4}));
+  EXPECT_TRUE(doc->LostContent);
+}
+
 TEST(DocReader, AFormShowsWhatWasChosenInIt) {
   constexpr int box = 1, list = 2, byDefault = 25;
   const struct {
