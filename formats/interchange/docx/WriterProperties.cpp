@@ -118,9 +118,10 @@ TWriter::TParProps TWriter::OwnParProps(const TParFormat& format) const {
   }
   TParFormat own = format;
   UnsetEqualParProps(own, base);
-  // Whether the style or the list has the last word on indents, readers don't agree.
+  // Whether the style or the list has the last word on indents, readers don't agree. Of the right one, where it isn't
+  // named beside the left, LibreOffice takes that of the empty paragraph that ended the section before.
   if (listed || styleListed || own[ppFirstIndent] != Unset || own[ppLeftIndent] != Unset) {
-    for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) own.Set(indent, format[indent]);
+    for (const TParProp indent : {ppFirstIndent, ppLeftIndent, ppRightIndent}) own.Set(indent, format[indent]);
   }
   if (own[ppLineSpacingMultiple] != Unset) own.Set(ppLineSpacing, format[ppLineSpacing]);
   own.Set(ppLineSpacingMultiple, own[ppLineSpacing] != Unset ? format[ppLineSpacingMultiple] : Unset);

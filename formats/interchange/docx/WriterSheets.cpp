@@ -83,6 +83,8 @@ void TWriter::PrepareStyles() {
   }
   notes_[0].StyleId = ids.Make(u"FootnoteReference");
   notes_[1].StyleId = ids.Make(u"EndnoteReference");
+  notes_[0].NumberStyleId = ids.Make(u"FootnoteCharacters");
+  notes_[1].NumberStyleId = ids.Make(u"EndnoteCharacters");
   placeholderStyleId_ = ids.Make(u"PlaceholderText");
   for (int i = 0; i < doc_.FieldObjects.Count(); i++) {
     const TField& field = *doc_.FieldObjects[i];
@@ -116,6 +118,14 @@ const std::u16string& TWriter::UsePlaceholderStyle() {
   if (!std::exchange(hasPlaceholders_, true))
     AddStyle(styleSheet_, "character", false, placeholderStyleId_, PlaceholderStyleName);
   return placeholderStyleId_;
+}
+
+// LibreOffice gives the numbers of all notes one look: that of a style with this name, else that of their references.
+void TWriter::WriteNumberStyle(const TCharFormat& format, bool endnotes) {
+  TXML* style = AddStyle(styleSheet_, "character", false, notes_[endnotes].NumberStyleId,
+                         endnotes ? u"Endnote Characters" : u"Footnote Characters");
+  style->AddAttrInt("w:customStyle", 1);
+  WriteRunProps(style, format);
 }
 
 void TWriter::WriteStyle(TXML* root, int index) {

@@ -240,7 +240,7 @@ TParFormat TRtfWriter::DropCapFormat(const TPar& par, const TDropCap& cap) {
 void TRtfWriter::WriteFrame(const TDropCap& cap) {
   constexpr int inMargin = 2;
   out_.Raw("\\pvpara");
-  if (cap.Position == inMargin) out_.Raw("\\phpg");
+  out_.Raw(cap.Position == inMargin ? "\\phpg" : "\\phcol");  // unsaid, LibreOffice takes the first column
   if (cap.Distance > 0) {
     out_.Word(rw_dxfrtext, cap.Distance);
     out_.Raw("\\dfrmtxtx" + std::to_string(cap.Distance) + "\\dfrmtxty0");

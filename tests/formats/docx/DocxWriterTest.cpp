@@ -305,6 +305,26 @@ TEST(DocxWriter, HyphensAreAllowedOnlyWhereTheyWereNot) {  // else LibreOffice s
   }
 }
 
+// Behind a section that ends with an empty paragraph, LibreOffice would take that one's.
+TEST(DocxWriter, TheRightIndentIsNamedBesideTheLeft) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\li500\\fi-500 a\\par}"));
+  const std::string text = Unzipped(doc.WriteBytes(dfDOCX))["word/document.xml"];
+  EXPECT_NE(text.find("w:right=\"0\""), std::string::npos) << text;
+}
+
+TEST(DocxWriter, LibreOfficeKnowsHowTheNumbersOfNotesLook) {
+  for (const auto& [number, named] : {std::pair("\\chftn", true), {"{\\super\\chftn}", false}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes("{\\rtf1{\\stylesheet{Normal;}{\\*\\cs9\\super footnote reference;}}"
+                      "a{\\super\\chftn}{\\footnote\\pard\\plain " +
+                      std::string(number) + " b}\\par}"));
+    const std::string styles = Unzipped(doc.WriteBytes(dfDOCX))["word/styles.xml"];
+    EXPECT_EQ(styles.find("\"Footnote Characters\"") != std::string::npos, named) << styles;
+  }
+}
+
 TEST(DocxWriter, TextInNoLanguageSaysSo) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\lang1024 b\par})"));
