@@ -398,6 +398,16 @@ TLooks KeepStylesElsewhere(TDocEditing& doc, TStyleChange& change, const TField&
     UnsetEqualParProps(look.Pars, said.Pars);
     looks[wanted[i]->Id] = look;
   }
+  std::set<int32_t> written;
+  for (const int par : FindEntries(doc, field)) written.insert(doc.Pars[par]->GetStyle()->Id);
+  TCharFormat above;  // a level that is new has the letters of the others
+  for (int id = siToc1; id <= siToc9; id++) {
+    TCharFormat& chars = looks[id].Chars;
+    if (written.contains(id))
+      above = {{cpFont, chars[cpFont]}, {cpSize, chars[cpSize]}};
+    else
+      OverrideCharProps(chars, above);
+  }
   return looks;
 }
 

@@ -421,12 +421,22 @@ TEST(TableOfContents, KeepsItsLookToItself) {
   InsertTableOfContents(doc, Usual());
   const auto table = [&](int index) { return doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)[index]; };
   const auto entry = [&](int index) { return doc.GetFieldRange(*table(index)).Start.Par + 1; };
-  doc.Do.FormatFont(doc.GetParRange(entry(1)), {{cpColor, 0xFF00}});
+  doc.Do.FormatFont(doc.GetParRange(entry(1)), {{cpColor, 0xFF00}, {cpSize, 50}});
   doc.Do.FormatParagraphs(doc.GetParRange(entry(1)), {{ppLeftIndent, 300}});
   for (const int index : {1, 0, 1}) doc.Act([&] { RebuildTableOfContents(doc, *table(index)); });
   for (const int index : {0, 1}) {
     EXPECT_EQ(doc.Pars[entry(index) + 1]->GetPlainFormat(1)[cpColor] == 0xFF00, index == 1);
     EXPECT_EQ(doc.Pars[entry(index) + 1]->Format[ppLeftIndent], index == 1 ? 300 : 0);
+  }
+
+  const int last = doc.GetStoryEnd(stMainText);
+  doc.ApplyStyle(doc.GetParRange(last), doc.Styles.IndexOfId(siHeading1 + 1));
+  doc.Do.ReplaceText({{last, 0}, {last, 0}}, u"Plus bas");
+  for (const int index : {1, 0}) {
+    doc.Act([&] { RebuildTableOfContents(doc, *table(index)); });
+    TPar& newLevel = *doc.Pars[doc.GetFieldRange(*table(index)).End.Par];
+    EXPECT_EQ(newLevel.GetStyle()->Id, siToc1 + 1);
+    EXPECT_EQ(newLevel.GetPlainFormat(1)[cpSize] == 50, index == 1);
   }
 }
 
