@@ -4,6 +4,7 @@
 #include "commands/clipboard/ClipboardManager.h"
 #include "commands/clipboard/Drops.h"
 #include "commands/formatting/FormatPalette.h"
+#include "commands/formatting/ListCommands.h"
 #include "commands/keys/HotKeys.h"
 #include "commands/menus/CommandMenus.h"
 #include "platform/Resources.h"
@@ -30,6 +31,7 @@ void TCommandInterfaceHost::PrepareCommandMenu(TPopupMenu& menu) { UpdateMenu(me
 bool TCommandDocFormHost::RunCommand(int command) { return ExecuteCommand(command); }
 bool TCommandDocFormHost::IsCommandEnabled(int command) { return ::IsCommandEnabled(command); }
 std::string TCommandDocFormHost::GetCommandHint(int command) { return ::GetCommandHint(command, hfHotKey); }
+bool TCommandDocFormHost::CheckOwnList(TDoc& doc) { return CheckStyleControlledList(doc); }
 
 bool TCommandDocFormHost::RunParamCommand(int command, int value) {
   return ExecuteParamCommand(command, {.Value = value});

@@ -21,6 +21,7 @@ struct TCommandDocFormHost : TDocFormHost {
   void InsertDropped(TDoc& doc, DataObject& data, bool asLinks) override;
   bool IsCommandEnabled(int command) override;
   std::string GetCommandHint(int command) override;
+  bool CheckOwnList(TDoc& doc) override;
   void PickFormat(const TCharFormat& format) override;
   void ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& menus, POINT screen,
                        const RECT* avoid) override;

@@ -5,6 +5,7 @@
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/LastChoices.h"
 #include "tests/commands/CommandWindow.h"
+#include "tests/helpers/Answers.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FontCommandIds.h"
 #include "ui/ParagraphCommandIds.h"
@@ -446,6 +447,18 @@ TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
   Key(VK_RETURN);
   Key(VK_BACK);
   EXPECT_EQ(DumpDocument(Doc), plain);
+
+  const TAnswers user({mrNo, mrNo});
+  Doc.SetCaretAt(0, 0);
+  Doc.Do.InsertSectionBreak(sbContinuous);
+  for (const bool empty : {false, true}) {  // the number is its style's, and the section remains
+    if (empty) Doc.Do.DeleteText(MakeParFragment(1, 0, 5));
+    Doc.SetCaretAt(1, 0);
+    const std::string parted = DumpDocument(Doc);
+    Key(VK_BACK);
+    EXPECT_EQ(DumpDocument(Doc), parted);
+  }
+  EXPECT_EQ(user.Asked.size(), 2);
 }
 
 // Each style is given the hierarchy, on one level after the other.

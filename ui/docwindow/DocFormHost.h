@@ -28,6 +28,8 @@ struct TDocFormHost {
   virtual void PickFormat(const TCharFormat& format) {}  // the tool that picks formats was used
   virtual bool IsCommandEnabled(int command) { return false; }
   virtual std::string GetCommandHint(int command) { return {}; }
+  // Whether the selection's list isn't that of a style; if it is, the user is asked to change it there.
+  virtual bool CheckOwnList(TDoc& doc) { return true; }
   // The menus named, one below the other. avoid: what the menu leaves free, when the keyboard asked for it.
   virtual void ShowContextMenu(TDocForm& form, const std::vector<std::string_view>& menus, POINT screen,
                                const RECT* avoid) {}

@@ -43,6 +43,17 @@ bool SelectsItems(TDocView& doc) {
          });
 }
 
+bool HasNumberOfStyle(const TPar& par) {
+  const TStyle* style = par.GetStyle();
+  return par.GetList() && style && style->ParFormat[ppList] == par.Format[ppList] &&
+         style->ParFormat[ppListLevel] == par.Format[ppListLevel];
+}
+
+// Still empty, and in the same section as the text before it.
+bool IsBegunItem(const TDoc& doc, int par) {
+  return doc.GetParLength(par) == 1 && par > 0 && !doc.Pars[par - 1]->GetSectionBreak();
+}
+
 bool SelectsSeveralPars(const TDocView& doc) {
   const auto& [start, end] = doc.Selection.GetBounds();
   return doc.HasSelection() && start.Par < end.Par - (end.Offset == 0);
@@ -172,6 +183,8 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   const bool changesLevel = EditOptions.Flags & eoTabChangesListLevel;
   if (key == VK_BACK && !shift) {
     const TPar& item = *Doc.Pars[Doc.Caret.Par];
+    // The key means the number, which is the style's. Only an item that was just begun is taken back.
+    if (HasNumberOfStyle(item) && !IsBegunItem(Doc, Doc.Caret.Par)) return !DocFormHost().CheckOwnList(Doc);
     // Another level would have another style, say that of a heading: the paragraph is joined to the one before it.
     const int above =
         item.GetList() ? Doc.Styles.IndexOfListLevel(item.Format[ppList], item.Format[ppListLevel] - 1) : -1;
