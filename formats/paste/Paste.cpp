@@ -718,6 +718,12 @@ void TPaster::StandAboveText() {
 void TPaster::PlaceCaretForPars() {
   if (const TDocPos start = BeforeDropCap(doc_, doc_.Caret); start != doc_.Caret) return PlaceCaret(start);
   if (data_.Source == TPasteData::Picture) return;
+  for (const TFieldType type : {ftToc, ftIndex}) {  // whose next update would take a whole file away
+    const TField* table = isFile_ ? doc_.FindFieldOfType(doc_.Caret, type) : nullptr;
+    if (!table || doc_.Caret <= doc_.GetFieldRange(*table).Start) continue;
+    const TDocPos end = doc_.GetFieldRange(*table).End, below{end.Par + (end.Offset > 0), 0};
+    return PlaceCaret(below.Par <= doc_.GetStoryEnd(stMainText) ? below : end);
+  }
   const TDocPos behind = SkipHiddenText(doc_, doc_.Caret);
   if (behind == doc_.Caret) return;
   if (behind.Par == doc_.GetStoryEnd(stMainText)) {

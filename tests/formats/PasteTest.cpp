@@ -11,6 +11,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/generated/Index.h"
+#include "editing/generated/StaleTables.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/Document.h"
@@ -2136,6 +2137,28 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
     const std::string files = "vV wV xV cL vV wV xV cL ", texts = "aL bL ";
     const size_t before = static_cast<size_t>(par) * 3;
     EXPECT_EQ(headers, texts.substr(0, before) + files + texts.substr(before));
+  }
+}
+
+TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  SaveFileBytes(name, R"({\rtf1 c\par d\par})");
+  for (const auto& [code, type] : {std::pair("TOC", ftToc), {"INDEX", ftIndex}, {R"(INDEX \\c 2)", ftIndex}}) {
+    for (const char* behind : {"", R"(\pard\plain b\par)"}) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\pard\s1 Un{\xe x}{\xe y}\par Trois\par)"
+                                R"(\pard\plain{\field{\*\fldinst )" +
+                                std::string(code) + R"(}{\fldrslt x\par y\par}})" + behind + "}"));
+      UpdateTablesAndFields(doc);
+      const auto table = [&] {
+        return doc.GetFieldRange(*doc.CollectFields(doc.GetMainTextRange(), fkField, type)[0]);
+      };
+      doc.SetCaretAt(table().End.Par - 1, 1);
+      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+      const std::u16string text = doc.GetRangeText(doc.GetMainTextRange());
+      EXPECT_NE(text.find(u'c'), text.npos);
+      EXPECT_EQ(doc.GetRangeText(table()).find(u'c'), text.npos) << code << behind;
+    }
   }
 }
 
