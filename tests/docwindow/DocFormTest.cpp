@@ -117,6 +117,7 @@ TEST_F(DocFormTest, NavigationKeysDoWhatEveryWordProcessorDoes) {
       {VK_UP, Ctrl, {2, 0}, u""},
       {VK_UP, Ctrl, {1, 0}, u""},
       {VK_END, Shift | Ctrl, {2, 4}, nullptr},
+      {VK_UP, Shift, {1, 2}, u"qu"},  // as wide as "fin"
       {VK_HOME, Ctrl, {0, 0}, u""},
   };
   int number = 0;

@@ -211,7 +211,8 @@ void TCaretKeys::RememberColumn() {
   if (column_) return;
   const TLine& line = *form_.Doc.Pars[from_.Par]->Lines[from_.Line];
   if (!line.Box) return;
-  const int32_t x = TextLeft(*line.Box) + line.GetPixelX(std::clamp(from_.Offset - line.FirstChar, 0, line.CharCount));
+  const int32_t offset = std::min(from_.Offset, line.Par->Length() - 1);  // the mark is no letter
+  const int32_t x = TextLeft(*line.Box) + line.GetPixelX(std::clamp(offset - line.FirstChar, 0, line.CharCount));
   column_ = x - TextLeft(*line.Box->GetTextContainer());
 }
 
