@@ -449,6 +449,10 @@ TEST_F(CommandTest, BackspaceTakesAnEmptyClauseBackAndMakesNoHeadingOfIt) {
   EXPECT_EQ(DumpDocument(Doc), plain);
 
   const TAnswers user({mrNo, mrNo});
+  Doc.SetCaretAt(0, 3);
+  Key(VK_RETURN);
+  Key(VK_BACK);
+  EXPECT_EQ(DumpDocument(Doc), plain);
   Doc.SetCaretAt(0, 0);
   Doc.Do.InsertSectionBreak(sbContinuous);
   for (const bool empty : {false, true}) {  // the number is its style's, and the section remains

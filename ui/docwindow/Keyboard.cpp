@@ -4,6 +4,7 @@
 
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
+#include "editing/undo/UndoKinds.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/ViewOptions.h"
@@ -49,9 +50,12 @@ bool HasNumberOfStyle(const TPar& par) {
          style->ParFormat[ppListLevel] == par.Format[ppListLevel];
 }
 
-// Still empty, and in the same section as the text before it.
-bool IsBegunItem(const TDoc& doc, int par) {
-  return doc.GetParLength(par) == 1 && par > 0 && !doc.Pars[par - 1]->GetSectionBreak();
+// Enter has just led the caret here, or nothing is written yet; the text before it belongs to the same section.
+bool IsJustBegun(const TDoc& doc) {
+  const int par = doc.Caret.Par;
+  if (par == 0 || doc.Pars[par - 1]->GetSectionBreak()) return false;
+  const TOperation* last = doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)].get() : nullptr;
+  return doc.GetParLength(par) == 1 || (last && last->Kind == ukTyping && last->CaretAfter == doc.Caret);
 }
 
 bool SelectsSeveralPars(const TDocView& doc) {
@@ -184,7 +188,7 @@ bool TDocForm::HandleKey(int key, TShiftState shift) {
   if (key == VK_BACK && !shift) {
     const TPar& item = *Doc.Pars[Doc.Caret.Par];
     // The key means the number, which is the style's. Only an item that was just begun is taken back.
-    if (HasNumberOfStyle(item) && !IsBegunItem(Doc, Doc.Caret.Par)) return !DocFormHost().CheckOwnList(Doc);
+    if (HasNumberOfStyle(item) && !IsJustBegun(Doc)) return !DocFormHost().CheckOwnList(Doc);
     // Another level would have another style, say that of a heading: the paragraph is joined to the one before it.
     const int above =
         item.GetList() ? Doc.Styles.IndexOfListLevel(item.Format[ppList], item.Format[ppListLevel] - 1) : -1;
