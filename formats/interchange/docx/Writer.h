@@ -39,7 +39,6 @@ class TWriter {
   void PrepareStyles();
   void WriteStyles();
   void WriteStyle(TXML* root, int index);
-  void WriteNumberStyle(const TCharFormat& format, bool endnotes);
   const std::u16string& UsePlaceholderStyle();  // its id
   void WriteFontTable();
   void WriteNumbering();
@@ -81,7 +80,6 @@ class TWriter {
   void WriteFieldEnd(const TField& field, TXML* parent);
   TXML* WriteFieldChar(std::string_view type, TCharFormat format);
   void WriteSymbol(const TField& field, const TCharFormat& format);
-  void WriteNoteNumber(const TCharFormat& format, bool endnote);
   void WriteNote(const TField& reference, const TCharFormat& format);
 
   // --- Tables (WriterTables.cpp) and shapes (WriterShapes.cpp)
@@ -98,7 +96,7 @@ class TWriter {
   std::unordered_map<int32_t, int> listNumbers_;  // by handle; from 1
   bool formerRules_;                              // those of word processors before 2013
   struct TNotes {
-    bool Used = false, Numbered = false;
+    bool Used = false;
     std::u16string StyleId, NumberStyleId;
     TOutputPart* Part = nullptr;
     int NextId = 2;  // 0 and 1 are the separators

@@ -240,7 +240,7 @@ void TWriter::WriteSpecial(const TFormatRun& run, int par) {
                                                                            : "textWrapping");
       break;
     case scNoteMark:  // in the text the reference stands for it
-      if (doc_.IsNotePar(par)) WriteNoteNumber(run.Format, doc_.GetStory(par) == stEndnotes);
+      if (doc_.IsNotePar(par)) inRun()->AddChild(NoteKinds[doc_.GetStory(par) == stEndnotes].Mark);
       break;
     case scShape:
       if (TShape* shape = TShape::FromHandle(run.Item.Value)) WriteShape(inRun(), *shape);
@@ -354,17 +354,6 @@ void TWriter::WriteSymbol(const TField& field, const TCharFormat& format) {
   AddOwnItem(AddSymbol(*font, symbol.Code), "vlt:field", WideToUtf8(field.Code));
   EndRun();
   story_->Symbol = &field;
-}
-
-void TWriter::WriteNoteNumber(const TCharFormat& format, bool endnote) {
-  const TNoteKind& kind = NoteKinds[endnote];
-  Run(format);
-  WriteText();
-  story_->Run->AddChild(kind.Mark);
-  TCharFormat reference = story_->Base;
-  OverrideCharProps(reference, doc_.*kind.Format);
-  if (!std::exchange(notes_[endnote].Numbered, true) && !Difference(format, reference).IsClear())
-    WriteNumberStyle(Difference(format, story_->Base), endnote);
 }
 
 void TWriter::WriteNote(const TField& reference, const TCharFormat& format) {

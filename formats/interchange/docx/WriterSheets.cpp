@@ -110,6 +110,12 @@ void TWriter::WriteStyles() {
     if (!notes_[i].Used && format == TCharFormat{{cpVertPos, vpSuperscript}}) continue;
     WriteRunProps(AddStyle(root, "character", false, notes_[i].StyleId, NoteKinds[i].StyleName), format);
   }
+  // LibreOffice gives the numbers in the notes the look of the last style that it takes for theirs.
+  for (const bool endnotes : {false, true}) {
+    if (NoteReferenceStyleName(doc_, endnotes).ends_with(u"Anchor"))
+      AddStyle(root, "character", false, notes_[endnotes].NumberStyleId,
+               endnotes ? u"Endnote Characters" : u"Footnote Characters");
+  }
   for (const auto& [bookmark, style] : charStyles_)
     AddStyle(root, "character", false, style.Id, style.Name)->AddAttrInt("w:customStyle", 1);
 }
@@ -118,14 +124,6 @@ const std::u16string& TWriter::UsePlaceholderStyle() {
   if (!std::exchange(hasPlaceholders_, true))
     AddStyle(styleSheet_, "character", false, placeholderStyleId_, PlaceholderStyleName);
   return placeholderStyleId_;
-}
-
-// LibreOffice gives the numbers of all notes one look: that of a style with this name, else that of their references.
-void TWriter::WriteNumberStyle(const TCharFormat& format, bool endnotes) {
-  TXML* style = AddStyle(styleSheet_, "character", false, notes_[endnotes].NumberStyleId,
-                         endnotes ? u"Endnote Characters" : u"Footnote Characters");
-  style->AddAttrInt("w:customStyle", 1);
-  WriteRunProps(style, format);
 }
 
 void TWriter::WriteStyle(TXML* root, int index) {
