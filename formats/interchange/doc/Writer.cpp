@@ -466,7 +466,11 @@ void TWordWriter::BeginField(const TField& field) {
     if (const std::u16string font = field.Type == ftSymbol ? ParseSymbolField(field.Code).Font : u""; !font.empty()) {
       formats_.UseFont(static_cast<int32_t>(FontManager->GetRegFont(font, 1)->Handle()));
     }
-    WriteFieldChar(wcFieldBegin, code.starts_with(u" REF ") ? uint8_t{ftRef} : field.Type);
+    // Under the present number of NOTEREF, LibreOffice looks for the note and doesn't find it.
+    constexpr uint8_t formerNoteRef = 5;
+    WriteFieldChar(wcFieldBegin, code.starts_with(u" REF ") ? uint8_t{ftRef}
+                                 : field.Type == ftNoteRef  ? formerNoteRef
+                                                            : field.Type);
     for (const TCodePart& part : PartFieldCode(code)) {
       if (part.Kind == TCodePart::Text)
         WriteChars(part.Code);
