@@ -108,3 +108,19 @@ TFragment MoveRows(TDocEditing& doc, TParBlock pars, bool up) {
   }
   return place;
 }
+
+int CountHeaderRows(TDocEditing& doc, int par) {
+  if (par < 0 || par >= doc.Pars.Count() || !doc.IsInTable(par)) return 0;
+  const auto& rows = doc.GetTable(par).Rows;
+  const auto isOther = [](const TTable::TRow& row) { return !row.Row || !row.Row->HeaderRow; };
+  return static_cast<int>(std::ranges::find_if(rows, isOther) - rows.begin());
+}
+
+void SetHeaderRows(TDocEditing& doc, int par, int count) {
+  TRowFormats rows;
+  for (TTableRow* row : doc.GetTableRows(par)) {
+    rows.emplace_back(row, *row);
+    rows.back().second.HeaderRow = count-- > 0;
+  }
+  doc.FormatTableRows(par, std::move(rows));
+}

@@ -13,3 +13,6 @@ TParBlock WithMergedRows(TDocEditing& doc, TParBlock pars);
 // The rows from one paragraph to another change places with the next ones, above or below. The answer is where they are
 // then.
 TFragment MoveRows(TDocEditing& doc, TParBlock pars, bool up);
+// Those at the top of the table there, which are repeated on each page. Outside tables there are none.
+int CountHeaderRows(TDocEditing& doc, int par);
+void SetHeaderRows(TDocEditing& doc, int par, int count);

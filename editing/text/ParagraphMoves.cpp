@@ -355,6 +355,29 @@ void ExchangeBreaksBeforeText(TDocEditing& doc, int upper, int lower) {
   give(upper, second);
 }
 
+// Rows that move to the top of another table, or leave it there, take no part in its heading: as many of its first rows
+// are repeated as before.
+class THeadingBelow {
+ public:
+  THeadingBelow(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up)
+      : doc_(doc), leavers_(up ? upper.First : -1), below_(lower.Last + 1) {
+    const bool meets =
+        up ? doc.IsInTable(lower.First) && IsOneTable(doc, {lower.First, below_}) : doc.IsInTable(upper.First);
+    if (!meets) return;
+    count_ = CountHeaderRows(doc, below_);
+    countAbove_ = CountHeaderRows(doc, upper.First - 1);
+  }
+  void Keep() const {
+    if (count_ == 0) return;
+    SetHeaderRows(doc_, below_, count_);
+    if (leavers_ >= 0) SetHeaderRows(doc_, leavers_, countAbove_);
+  }
+
+ private:
+  TDocEditing& doc_;
+  int leavers_, below_, count_ = 0, countAbove_ = 0;
+};
+
 // Says where the moved ones, which are one of the two, are then.
 TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up) {
   const TParBlock& moved = up ? lower : upper;
@@ -363,6 +386,7 @@ TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lo
   const bool leavesBreak = doc.GetSection(upper.First) == doc.GetSection(lower.Last) &&
                            doc.Pars[lower.Last]->GetSectionBreak() && doc.GetParLength(lower.Last) > 1 &&
                            !doc.IsInTable(upper.Last);
+  const THeadingBelow heading(doc, upper, lower, up);
   {
     const TFlagScope moving(doc, {sfMovingParagraphs});
     Rearrange(doc, {lower, upper});
@@ -371,6 +395,7 @@ TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lo
   for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
     if (par >= 0) doc.NormalizeTable(par);
   }
+  heading.Keep();
   const int first = up ? upper.First : seam + 1;
   const int last = std::min(first + moved.Last - moved.First, doc.GetStoryEnd(stMainText));
   return {{first, 0}, doc.GetParEndPos(last)};

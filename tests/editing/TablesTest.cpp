@@ -505,6 +505,22 @@ TEST(Tables, AHeaderRowThatIsMovedDownAndUpIsOneStill) {
   EXPECT_EQ(doc.Formats(), before);
 }
 
+TEST(Tables, ARowThatMovesThroughAnotherTableLeavesItItsHeader) {
+  TTableDoc doc("a|b/u./c|d/e|f");
+  TTableRow* header = doc.GetTableRow(4);
+  header->HeaderRow = true;
+  doc.Choose("00");
+  const auto before = doc.State();
+  for (const char* sketch : {"u./a|b/c|d/e|f", "u./c|d/a|b/e|f"}) {
+    doc.Do.MoveParagraphs(false);
+    EXPECT_EQ(doc.Sketch(), sketch);
+  }
+  EXPECT_TRUE(header->HeaderRow);
+  EXPECT_FALSE(doc.GetTableRow(4)->HeaderRow);
+  for (int i = 0; i < 2; i++) doc.Do.MoveParagraphs(true);
+  EXPECT_EQ(doc.State(), before);
+}
+
 TEST(Tables, RowsAddedBelowTheHeaderAreNoHeaders) {
   TTableDoc doc("a|b");
   doc.GetTableRow(0)->HeaderRow = true;
