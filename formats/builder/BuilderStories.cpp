@@ -112,7 +112,7 @@ void TLoadBuilder::DropHeaderFooter(const TField& area) {
       if (item.IsTag(tkRowEnd)) doc_.TableRows.Release(TTableRow::FromHandle(item.Value));
       if (!item.IsTag(tkFieldEnd)) continue;
       TField* field = TField::FromHandle(item.Value);
-      if (field->Shape) Lose(), doc_.Shapes.Release(field->Shape);
+      if (field->Shape) Lose(), groups_.erase(field->Shape), doc_.Shapes.Release(field->Shape);
       std::erase(context_.FieldsToDelete, field);
       doc_.FieldObjects.Release(field);
     }

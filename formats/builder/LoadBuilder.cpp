@@ -5,6 +5,7 @@
 
 #include "document/model/ShapeSize.h"
 #include "document/model/StateFlags.h"
+#include "formats/builder/DrawingGroups.h"
 #include "formats/builder/Formula.h"
 
 void SetStatedSize(TShape& shape, int32_t width, int32_t height) {
@@ -28,6 +29,9 @@ void TLoadBuilder::Finish() {
   AbandonRow();
   CloseMarks();
   JoinLetters();
+  for (const auto& [shape, group] : groups_) {
+    AlignWithGroup(shape->Props, group.Place, group.Section->PageSetup, group.Section->Format);
+  }
   // Nothing stands in front of the first section that could say how it begins.
   if (startsEven_ && doc_.Sections[0]->PageNumberStart < 0) doc_.Sections[0]->PageNumberStart = 2;
 }
@@ -58,13 +62,14 @@ void TLoadBuilder::Special(TSpecialChar code) {
 
 void TLoadBuilder::Break(TSpecialChar code, bool inTable) { Special(IsInFlow(inTable) ? code : scLineBreak); }
 
-void TLoadBuilder::AddShape(std::unique_ptr<TShape> shape) {
+void TLoadBuilder::AddShape(std::unique_ptr<TShape> shape, const RECT& group) {
   if ((InSubStory() && !InHeader()) || doc_.StateFlags[sfPasteIntoNote]) shape->Props.WrapKind = wkInline;
   if (shape->IsInline()) return Filler.Tag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
   if (InHeader()) shape->PlacedStory = stHeadersFooters;
   TField* anchor = doc_.NewField(fkShapeAnchor);
   anchor->Shape = doc_.Shapes.Add(std::move(shape));
   anchor->Shape->AnchorField = anchor;
+  if (!IsRectEmpty(&group)) groups_[anchor->Shape] = {group, &Section()};
   Filler.Begin(*anchor);
   Filler.End(*anchor);
 }

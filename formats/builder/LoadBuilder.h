@@ -47,8 +47,9 @@ class TLoadBuilder {
   void Formula(const TFormula& formula);
   void Special(TSpecialChar code);              // for the breaks of pages and columns see Break
   void Break(TSpecialChar code, bool inTable);  // a line break where pages and columns can't end
-  void AddShape(
-      std::unique_ptr<TShape> shape);  // in the text or floating, as its WrapKind says; in notes never floating
+  // In the text or floating, as its WrapKind says; in notes never floating. One that was grouped says where its group
+  // stands, from the same corner.
+  void AddShape(std::unique_ptr<TShape> shape, const RECT& group = {});
   void AddLinkedPicture(std::u16string_view place, int32_t width = 0,
                         int32_t height = 0);  // fetched if the user agrees
 
@@ -147,6 +148,10 @@ class TLoadBuilder {
     TParFiller Filler;
     TRow Row;
   };
+  struct TGroup {  // of drawings
+    RECT Place;
+    const TSection* Section;
+  };
   struct TOpenField {
     TField* Field = nullptr;
     const TPar* Par = nullptr;  // where it began
@@ -178,6 +183,7 @@ class TLoadBuilder {
   bool startsEven_ = false;  // the text, on a page with an even number
   std::vector<TOuterStory> outer_;
   std::vector<TOpenField> fields_;
+  std::unordered_map<TShape*, TGroup> groups_;             // by what stands in them
   std::vector<TField*> openMarks_;                         // fields and bookmarks without an end yet
   std::unordered_map<std::u16string, TField*> bookmarks_;  // by their names in lower case
 };

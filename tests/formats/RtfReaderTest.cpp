@@ -400,13 +400,14 @@ TEST(RtfReader, Pictures) {
   };
   TDoc grouped;  // the inner group is the right half of the outer one, the picture the lower half of that
   ASSERT_TRUE(grouped.LoadBytes(
-      "{\\rtf1 a{\\shpgrp{\\*\\shpinst\\shpleft1000\\shptop0\\shpright3000\\shpbottom1000\\shpwr3" +
+      "{\\rtf1\\paperw6000\\margl0\\margr0 a{\\shpgrp{\\*\\shpinst\\shpleft1000\\shptop0\\shpright3000\\shpbottom1000"
+      "\\shpwr3{\\sp{\\sn posh}{\\sv 3}}" +
       sides("group", {10, 10, 30, 20}) + "{\\shpgrp{\\*\\shpinst" + sides("rel", {20, 10, 30, 20}) +
       sides("group", {0, 0, 4, 4}) + "{\\shp{\\*\\shpinst" + sides("rel", {0, 2, 4, 4}) +
       "{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv{\\pict\\pngblip " + png + "}}}}}}}}}b\\par}"));
   EXPECT_EQ(DumpPar(*grouped.Pars[0]), "a{shape anchor}{/shape anchor}b¶");
   ASSERT_EQ(grouped.Shapes.Count(), 1);
-  EXPECT_EQ(grouped.Shapes[0]->Props.RelRect, (RECT{2000, 500, 3000, 1000}));
+  EXPECT_EQ(grouped.Shapes[0]->Props.RelRect, (RECT{5000, 500, 6000, 1000}));  // at the right edge
   EXPECT_EQ(grouped.Shapes[0]->Props.WrapKind, wkNone);
 }
 

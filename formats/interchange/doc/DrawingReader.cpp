@@ -342,31 +342,30 @@ std::vector<size_t> TDrawingReader::TakeBoxes(TBytes anchor) {
   return drawn ? std::exchange(drawn->Boxes, {}) : std::vector<size_t>();
 }
 
-std::vector<std::unique_ptr<TShape>> TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat) {
+TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat) {
   const auto measure = [&](size_t at) {
     return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
   };
-  const RECT rect = {measure(4), measure(8), measure(12), measure(16)};
+  const RECT whole = {measure(4), measure(8), measure(12), measure(16)};
   TDrawn* drawn = Find(anchor);
+  TAnchored anchored;
   std::vector<TPlaced> all;
   const TBytes group{drawn ? std::exchange(drawn->Group, {}) : TBytes()};
   if (!group.Data.empty()) {
-    FindGrouped(group, {}, rect, 0, all);
+    FindGrouped(group, {}, whole, 0, all);
     drawn->Polygon = {};  // no picture's own
+    anchored.Group = whole;
   } else if (drawn) {
-    all.push_back({*drawn, rect});
+    all.push_back({*drawn, whole});
   }
-  std::vector<std::unique_ptr<TShape>> pictures;
-  for (const TPlaced& placed : all) {
-    const RECT& place = placed.Place;
-    auto picture =
-        ReadPicture(placed.Drawn, {std::max(1, place.right - place.left), std::max(1, place.bottom - place.top)});
-    if (!picture) continue;
-    if (mayFloat) Float(*picture, anchor, *drawn, place);
-    pictures.push_back(std::move(picture));
+  for (const auto& [picture, place] : all) {
+    auto shape = ReadPicture(picture, {std::max(1, place.right - place.left), std::max(1, place.bottom - place.top)});
+    if (!shape) continue;
+    if (mayFloat) Float(*shape, anchor, *drawn, place);
+    anchored.Pictures.push_back(std::move(shape));
   }
-  LostDrawings |= pictures.empty() || !group.Data.empty();
-  return pictures;
+  LostDrawings |= anchored.Pictures.empty() || !group.Data.empty();
+  return anchored;
 }
 
 // Its bytes in the main stream; none of a shape that is no picture, or has its picture elsewhere.

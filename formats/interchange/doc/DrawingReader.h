@@ -20,7 +20,11 @@ class TDrawingReader {
 
   // Both work once. A group has what its shapes have.
   std::vector<size_t> TakeBoxes(TBytes anchor);  // by their order in their story
-  std::vector<std::unique_ptr<TShape>> ReadAnchored(TBytes anchor, bool mayFloat);
+  struct TAnchored {
+    std::vector<std::unique_ptr<TShape>> Pictures;
+    RECT Group{};  // its place, if it is one
+  };
+  TAnchored ReadAnchored(TBytes anchor, bool mayFloat);
   bool ShowTheSame(TBytes anchor, TBytes other) const;  // one picture at one place
   // What was read so far had a picture with a frame, or another brightness than its file; something else than pictures.
   bool LostLook = false, LostDrawings = false;

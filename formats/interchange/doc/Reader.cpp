@@ -476,11 +476,11 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   const uint32_t position = cp - file_.Stories[passage.Story].From;
   const TBytes anchor = anchors.ItemAt(position);
   const std::vector<size_t> boxes = file_.Old ? OldBoxesAt(anchors, position) : drawings_.TakeBoxes(anchor);
-  std::vector<std::unique_ptr<TShape>> pictures = drawings_.ReadAnchored(anchor, !builder_.InField(ftShape));
+  auto [pictures, group] = drawings_.ReadAnchored(anchor, !builder_.InField(ftShape));
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
   if (builder_.InInstruction()) return builder_.Lose(lkDrawings);
   for (std::unique_ptr<TShape>& picture : pictures) {
-    if (!passage.Chars.Deleted) builder_.AddShape(std::move(picture));
+    if (!passage.Chars.Deleted) builder_.AddShape(std::move(picture), group);
   }
   for (const size_t box : boxes) {
     if (passage.Chars.Deleted && box < boxes_[story].size()) boxes_[story][box] = {};

@@ -276,7 +276,8 @@ void TReader::GroupedPicture(const TXML* picture, const TGroup& group) {
   if (group.Placement) Place(*shape, group.Placement, place);
   shape->Props.WrapPolygon.clear();  // it was the group's
   ReadDescription(*shape, picture->FindChild("pic:nvPicPr")->FindChild("pic:cNvPr"));
-  builder_.AddShape(std::move(shape));
+  const SIZE whole = group.Placement ? ReadExtent(group.Placement->FindChild("wp:extent")) : SIZE();
+  builder_.AddShape(std::move(shape), {0, 0, whole.cx, whole.cy});
 }
 
 void TReader::VmlShape(const TXML* node, const TGroup& group) {

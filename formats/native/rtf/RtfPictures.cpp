@@ -349,6 +349,7 @@ void TRtfReader::EndShape(TRtfWord word) {
   groupUnits_ = shapeGroups_.back().Units;
   shapeGroups_.pop_back();
   if (word == rw_shpgrp) return;
+  const TShape* outermost = shapeGroups_.size() > 1 ? shapeGroups_[1].Shape.get() : shape_.get();
   if (!shape) return Lose();  // in a note: a drawing, or the place of a picture
   TShapeProps& props = shape->Props;
   const bool isPicture = !props.HasProp(spShapeType) || props.GetProp(spShapeType) == PictureFrame;
@@ -361,5 +362,5 @@ void TRtfReader::EndShape(TRtfWord word) {
     props.WrapKind = wkInline;
     if (width > 0 && height > 0) SetShownSize(props, width, height);
   }
-  Build().AddShape(std::move(shape));
+  Build().AddShape(std::move(shape), outermost ? outermost->Props.RelRect : RECT());
 }

@@ -391,7 +391,8 @@ TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
   TByteWriter& stored = pictures.AddChild(rtPictureStore, TEscherRecord::Container).AddChild(rtStoredPicture, 2).Data;
   stored.Zeros(StoredPictureSize).Word(0).Word(rtPng).Long(0).Zeros(PictureIdSize + 1);
   stored.Add(ToPng(TBitmap(4, 2, pf24bit)));
-  const auto addShape = [](TEscherRecord& group, int type, const RECT& place, const RECT& units, int quarterTurns = 0) {
+  const auto addShape = [](TEscherRecord& group, int type, const RECT& place, const RECT& units,
+                           int quarterTurns = 0) -> TEscherRecord& {
     TEscherRecord& shape = group.AddChild(rtShape, TEscherRecord::Container);
     for (const auto& [record, rect] : {std::pair{rtGroupData, units}, {rtPlaceInGroup, place}}) {
       if (!IsRectEmpty(&rect))
@@ -401,11 +402,12 @@ TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
     TEscherRecord& props = shape.AddChild(rtProperties, 3);
     props.AddProperty(spPib | NamesPicture, 1);
     props.AddProperty(spRotation, quarterTurns * (90 << 16));
+    return props;
   };
   // The inner group is the right half of the outer one.
   TEscherRecord& outer =
       drawing.AddChild(rtGroup, TEscherRecord::Container).AddChild(rtGroup, TEscherRecord::Container);
-  addShape(outer, 0, {}, {10, 10, 30, 20});
+  addShape(outer, 0, {}, {10, 10, 30, 20}).AddProperty(spPosV, saFar);
   TEscherRecord& inner = outer.AddChild(rtGroup, TEscherRecord::Container);
   addShape(inner, 0, {20, 10, 30, 20}, {0, 0, 4, 4});
   addShape(inner, PictureFrame, {0, 2, 4, 4}, {});
@@ -420,9 +422,9 @@ TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
   const auto doc = Read(file.Text(u"\b\r"));
   ASSERT_EQ(doc->Shapes.Count(), 2);
   const TShape &straight = *doc->Shapes[0], &turned = *doc->Shapes[1];
-  EXPECT_EQ(straight.Props.RelRect, (RECT{2000, 500, 3000, 1000}));
+  EXPECT_EQ(straight.Props.RelRect, (RECT{2000, 13900, 3000, 14400}));  // at the end of the page
   EXPECT_EQ(straight.Props.WrapKind, wkTopBottom);
-  EXPECT_EQ(turned.Props.RelRect, (RECT{1000, 0, 1500, 1000}));
+  EXPECT_EQ(turned.Props.RelRect, (RECT{1000, 13400, 1500, 14400}));
   EXPECT_EQ(turned.Graphic->GetPixelSize(), (SIZE{2, 4}));
   EXPECT_TRUE(doc->LostContent);
 }

@@ -862,6 +862,10 @@ TEST(DocxReader, APictureInAGroupStandsWhereTheGroupHasIt) {
        Unset},
       {drawing("wp:anchor", group("wpg:wgp", "7 7 2540000 1270000", "0 0 100 50", inner)), {500, 1000}, 1800},
       {drawing("wp:anchor", In("wpc:wpc", picture("635000 0 635000 635000"))), {1000, 1000}, 1300},
+      {std::regex_replace(drawing("wp:anchor", group("wpg:wgp", "0 0 9 9", "0 0 100 50", picture("50 0 50 50"))),
+                          std::regex("<wp:posOffset>.*</wp:posOffset>"), "<wp:align>center</wp:align>"),
+       {1000, 1000},
+       (TPageSetup().TextWidth() - 2000) / 2 + 1000},
       {vml, {500, 1000}, Unset},
   };
   const TEntries parts = {
