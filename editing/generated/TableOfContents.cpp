@@ -373,18 +373,19 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TField& f
   }
 }
 
-// Other text in the same styles, such as another table, looks as it did: what is this table's alone goes on its own
-// paragraphs.
-TLooks KeepStylesElsewhere(TDocEditing& doc, TStyleChange& change, const TField& field) {
-  const TFragment table = doc.GetFieldRange(field);
-  std::set<int> elsewhere;
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    const int style = doc.Pars[par]->Format[ppStyle];
-    if (PosInFragment({par, 0}, table) || !elsewhere.insert(style).second) continue;
-    for (const int base : doc.Styles.GetAncestors(style)) elsewhere.insert(base);
+// Other tables in the same styles look as they did: what is this one's alone goes on its own paragraphs.
+TLooks KeepOtherTables(TDocEditing& doc, TStyleChange& change, const TField& field) {
+  std::set<int> shared;
+  for (const TField* other : doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)) {
+    const TFragment table = doc.GetFieldRange(*other);
+    for (int par = table.Start.Par; other != &field && TDocPos{par, 0} < table.End; par++) {
+      const int style = doc.Pars[par]->Format[ppStyle];
+      if (!shared.insert(style).second) continue;
+      for (const int base : doc.Styles.GetAncestors(style)) shared.insert(base);
+    }
   }
   const TStyleList wanted = change.Styles;
-  for (const int style : elsewhere) {
+  for (const int style : shared) {
     change.Styles[style]->CharFormat = doc.Styles[style]->CharFormat;
     change.Styles[style]->ParFormat = doc.Styles[style]->ParFormat;
   }
@@ -461,7 +462,7 @@ TLooks PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, in
                  request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader,
                  request.NumberTabs[static_cast<size_t>(level)]);
   }
-  const TLooks looks = request.KeepsLook ? KeepStylesElsewhere(doc, change, *request.Old) : TLooks();
+  const TLooks looks = request.KeepsLook ? KeepOtherTables(doc, change, *request.Old) : TLooks();
   ModifyEntryStyles(doc, std::move(change));
   return looks;
 }
