@@ -300,6 +300,7 @@ bool TPaster::Prepare() {
     data_.Own = true;
   } else if (data_.Source == TPasteData::File) {
     const TPasteData asked = data_;
+    isWholeText_ = asked.Prepared == piNone;
     const bool plain = IsPlainText(content_->Format);
     const std::u16string text = plain ? GatherText(*content_, {}) : u"";
     if (plain && !HasDrawnColumns(text)) {
@@ -593,11 +594,22 @@ static bool IsOneLine(const TPasteData& data, const TDoc* content) {
   return content && content->GetStoryEnd(stMainText) == 0 && !content->HoldsShapeSelection;
 }
 
+// The next update of a table of contents, or an index, would take away what came into it.
+void TPaster::LeaveGeneratedText() {
+  for (const TFieldType type : {ftToc, ftIndex}) {
+    const TField* table = doc_.FindFieldOfType(doc_.Caret, type);
+    if (!table || doc_.Caret <= doc_.GetFieldRange(*table).Start) continue;
+    const TDocPos end = doc_.GetFieldRange(*table).End, below{end.Par + (end.Offset > 0), 0};
+    return PlaceCaret(below.Par <= doc_.GetStoryEnd(stMainText) ? below : end);
+  }
+}
+
 void TPaster::ChooseWay() {
   if (data_.Source == TPasteData::Link) return PasteLink();
   if (doc_.HasSingleSelection() && IsOneLine(data_, content_.get())) LeaveFoldedText(doc_, doc_.Selection);
   JoinSinglePar();
   const bool inTable = IsSelectionInOneTable(doc_);
+  if (isWholeText_ && !inTable && !doc_.HasSelection()) LeaveGeneratedText();
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) {
@@ -718,12 +730,6 @@ void TPaster::StandAboveText() {
 void TPaster::PlaceCaretForPars() {
   if (const TDocPos start = BeforeDropCap(doc_, doc_.Caret); start != doc_.Caret) return PlaceCaret(start);
   if (data_.Source == TPasteData::Picture) return;
-  for (const TFieldType type : {ftToc, ftIndex}) {  // whose next update would take a whole file away
-    const TField* table = isFile_ ? doc_.FindFieldOfType(doc_.Caret, type) : nullptr;
-    if (!table || doc_.Caret <= doc_.GetFieldRange(*table).Start) continue;
-    const TDocPos end = doc_.GetFieldRange(*table).End, below{end.Par + (end.Offset > 0), 0};
-    return PlaceCaret(below.Par <= doc_.GetStoryEnd(stMainText) ? below : end);
-  }
   const TDocPos behind = SkipHiddenText(doc_, doc_.Caret);
   if (behind == doc_.Caret) return;
   if (behind.Par == doc_.GetStoryEnd(stMainText)) {

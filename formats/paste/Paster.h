@@ -51,6 +51,7 @@ class TPaster {
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
 
+  void LeaveGeneratedText();
   void ChooseWay();
   void StepAside();
 
@@ -159,7 +160,8 @@ class TPaster {
   bool fillsIn_ = false;                             // cells of other programs: those here keep their look
   bool takesFonts_ = false;                          // and their text the font of each
   TCharFormat common_;                               // to all of their text
-  bool isFile_ = false;                              // a whole one
+  bool isFile_ = false;                              // a whole one, with formats
+  bool isWholeText_ = false;                         // of a file, with or without them
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program
   bool hasOtherLists_ = false;       // of another document

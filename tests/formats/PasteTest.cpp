@@ -2142,9 +2142,9 @@ TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
 
 TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
-  SaveFileBytes(name, R"({\rtf1 c\par d\par})");
   for (const auto& [code, type] : {std::pair("TOC", ftToc), {"INDEX", ftIndex}, {R"(INDEX \\c 2)", ftIndex}}) {
     for (const char* behind : {"", R"(\pard\plain b\par)"}) {
+      SaveFileBytes(name, *behind ? "c\nd\n" : R"({\rtf1 c\par d\par})");
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\pard\s1 Un{\xe x}{\xe y}\par Trois\par)"
                                 R"(\pard\plain{\field{\*\fldinst )" +
