@@ -214,6 +214,19 @@ TEST(RtfReader, RowsHaveTheirEdges) {
   EXPECT_EQ(unmeasured.GetTableRow(0)->CellRight(1), 4000);
 }
 
+TEST(RtfReader, RowsOfWebPagesFillTheText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\paperw11906\margl1134\margr567\trowd\cellx16379\cellx65534\intbl a\cell b\cell\row)"
+      R"(\trowd\trleft709\cellx32265\cellx66243\intbl a\cell b\cell\row\trowd\cellx16000\cellx31680\intbl a\cell b\cell\row)"
+      R"(\pard c\par})"));
+  std::string edges;
+  for (const TTable::TRow& row : doc.GetTable(0).Rows) {
+    for (const TTableCell& cell : row.Row->Cells) edges += std::to_string(cell.RightEdge) + " ";
+  }
+  EXPECT_EQ(edges, "2551 10205 5282 10205 16000 31680 ");
+}
+
 TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
   // Some programs begin a new line anywhere.
   const std::string divided = "\\clbrdrt\n\\brdrs\\brdrw20\\cellx1000\\cellx2000";

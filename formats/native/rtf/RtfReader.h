@@ -140,6 +140,7 @@ class TRtfReader {
   void EndCell();
   void EndRow();
   void ShareRowWidth();
+  void FitRowIntoText();
   void EndSection();
   bool InTable() const { return state_.Par[ppInTable] == 1; }
   bool InRow() const { return InTable() || row_.Defined || builder_.CellsEnded() > 0; }

@@ -3,12 +3,13 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
+#include "editing/tables/TableEditing.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/text/Encoding.h"
 
 namespace {
 
-constexpr int32_t WidestTable = 31680, NarrowestCell = 72;
+constexpr int32_t WidestTable = 31680, FarthestEdge = 3 * WidestTable, NarrowestCell = 72;
 
 }  // namespace
 
@@ -198,7 +199,7 @@ bool TRtfReader::TableWord(TRtfWord word) {
       if (builder_.HasFlatTables() || row.CellCount() >= TRowFormat::MaxCells) break;
       const int32_t left = row.CellCount() == 0 ? row.LeftEdge : row.Cells.back().RightEdge;
       row_.Measured |= number_ > left;
-      cell.RightEdge = std::max(std::min(number_, WidestTable), left + NarrowestCell);
+      cell.RightEdge = std::max(std::min(number_, FarthestEdge), left + NarrowestCell);
       row.Cells.push_back(cell);
       builder_.Row.Joined.push_back(row_.Joined);
       cell = CellWithoutBorders();
@@ -321,9 +322,18 @@ void TRtfReader::ShareRowWidth() {
   }
 }
 
+// LibreOffice writes the widths of tables from web pages as shares of 65535: no paper has room for them.
+void TRtfReader::FitRowIntoText() {
+  TRowFormat& row = builder_.Row.Format;
+  if (row.Cells.empty() || row.Cells.back().RightEdge <= WidestTable) return;
+  const int32_t left = row.LeftEdge, room = section_->PageSetup.TextWidth() - left;
+  ScaleRow(row, left, row.Cells.back().RightEdge - left, std::max(room, NarrowestCell * row.CellCount()));
+}
+
 void TRtfReader::EndRow() {
   if (Top().Mode != tmBody || state_.Deleted || builder_.HasFlatTables()) return;
   if (row_.Defined && !row_.Measured) ShareRowWidth();
+  FitRowIntoText();
   if (InRow()) {
     Build().EndRow(ParFormat());
   } else if (!filler_.IsEmpty()) {
