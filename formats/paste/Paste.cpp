@@ -34,7 +34,6 @@
 #include "formats/paste/Adoption.h"
 #include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
-#include "formats/paste/RoomForText.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
@@ -151,12 +150,17 @@ bool TakeFontOfTable(TDocFiles& doc, TDoc& content) {
   return true;
 }
 
-// What lay under copied words, as this program says it; several cells may each have had another colour.
-std::optional<TDocColor> ReadGround(const std::string& rtf, std::optional<TDocColor> unsaid) {
-  static constexpr std::string_view word = "\\copiedground";
-  if (rtf.find("\\clcbpat") != rtf.npos) return std::nullopt;
+// What this program says of the place where something was copied.
+std::optional<int32_t> ReadOfPlace(const std::string& rtf, std::string_view word) {
   const size_t at = rtf.find(word);
-  return at == rtf.npos ? unsaid : std::atoi(rtf.c_str() + at + word.size());
+  return at == rtf.npos ? std::nullopt : std::optional(std::atoi(rtf.c_str() + at + word.size()));
+}
+
+// What lay under copied words; several cells may each have had another colour.
+std::optional<TDocColor> ReadGround(const std::string& rtf, std::optional<TDocColor> unsaid) {
+  if (rtf.find("\\clcbpat") != rtf.npos) return std::nullopt;
+  const std::optional<TDocColor> ground = ReadOfPlace(rtf, "\\copiedground");
+  return ground ? ground : unsaid;
 }
 
 struct TPastedPictures {
@@ -264,6 +268,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (data.Prepared == piNone) KeepOrigin(*content, doc_.Props);
   if (data.Source == TPasteData::Rtf && data.Prepared == piNone) TakeFontOfPlace(doc_, data.Data, *content);
   if (doc_.DefaultLanguage != 0) content->FormatFont(content->GetDocumentRange(), {{cpLanguage, doc_.DefaultLanguage}});
+  tableRooms_ = GetTableRooms(*content, ReadOfPlace(data.Data, "\\copiedwidth"));
   return content;
 }
 
@@ -947,7 +952,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   for (const int par : {start.Par, doc_.Caret.Par}) {
     if (hasRows && doc_.IsInTable(par)) doc_.FormatTableRows(par, {});  // they may have joined others of another width
   }
-  if (hasRows && !inTable) FitTables(doc_, start.Par, doc_.Caret.Par);
+  if (hasRows && !inTable) FitTables(doc_, start.Par, doc_.Caret.Par, tableRooms_);
   FitIndents(doc_, start.Par, doc_.Caret.Par, there);
   floating_.insert(floating_.end(), adoption.FloatingShapes.begin(), adoption.FloatingShapes.end());
   // What follows would bring back the selection that was replaced.

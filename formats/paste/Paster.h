@@ -11,6 +11,7 @@
 #include "editing/tables/TableDraft.h"
 #include "formats/Document.h"
 #include "formats/paste/FilePages.h"
+#include "formats/paste/RoomForText.h"
 
 bool NamesNoObjects(const TContent& content);  // but text and its formats
 
@@ -162,6 +163,7 @@ class TPaster {
   TCharFormat common_;                               // to all of their text
   bool isFile_ = false;                              // a whole one, with formats
   bool isWholeText_ = false;                         // of a file, with or without them
+  TTableRooms tableRooms_;                           // of the content read last
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program
   bool hasOtherLists_ = false;       // of another document

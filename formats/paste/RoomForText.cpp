@@ -21,7 +21,21 @@ void FitIndents(TDocFiles& doc, int first, int last, const TParFormat& there) {
   }
 }
 
-void FitTables(TDocFiles& doc, int first, int last) {
+TTableRooms GetTableRooms(TDocFiles& doc, std::optional<int32_t> copied) {
+  TTableRooms rooms;
+  if (doc.TableRows.Count() == 0) return rooms;
+  doc.UpdateSectionRanges();
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    if (!doc.IsInTable(par)) continue;
+    const TTable& table = doc.GetTable(par);
+    par = table.Last;
+    const bool isPiece = copied && doc.Sections.size() == 1;
+    rooms[table.Rows[0].Row->Handle()] = isPiece ? *copied : doc.GetSection(par)->GetColumnExtent(0).Width;
+  }
+  return rooms;
+}
+
+void FitTables(TDocFiles& doc, int first, int last, const TTableRooms& before) {
   doc.UpdateSectionRanges();
   for (int par = first; par <= last; par++) {
     if (!doc.IsInTable(par)) continue;
@@ -37,13 +51,19 @@ void FitTables(TDocFiles& doc, int first, int last) {
     const TSection& section = *doc.GetSection(par);
     const TPageSetup& paper = doc.GetPageSetupSection(section)->PageSetup;
     const int32_t room = section.GetColumnExtent(0).Width, padding = table.Rows[0].Row->CellPaddingAt(0, sideLeft);
-    const int32_t most = section.Format.ColumnCount > 1 ? room + 2 * padding : paper.Width - paper.Left;
+    const auto old = before.find(table.Rows[0].Row->Handle());
+    // The text of its cells may have been as wide as other text.
+    const bool hadRoom = old != before.end() && WidthDiff(right - old->second, padding) <= 0;
+    const int32_t target = room + (hadRoom ? std::max(0, right - old->second) : padding);
+    const int32_t most = hadRoom                          ? target
+                         : section.Format.ColumnCount > 1 ? room + 2 * padding
+                                                          : paper.Width - paper.Left;
     if (table.Rows[0].Row->PreferredWidth > 0 || right <= most) continue;
     const TPictureRooms pictures = GetPictureRooms(doc, par);
     TRowFormats formats;
     for (const TTable::TRow& row : table.Rows) {
       formats.emplace_back(row.Row, *row.Row);
-      ScaleRow(formats.back().second, left, right - left, room + padding - left);
+      ScaleRow(formats.back().second, left, right - left, target - left);
     }
     doc.FormatTableRows(par, std::move(formats));
     FitPictures(doc, pictures);

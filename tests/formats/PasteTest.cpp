@@ -2270,6 +2270,26 @@ TEST(Paste, ATableOfAWidePageFitsOnANarrowerOne) {
   }
 }
 
+TEST(Paste, ATableThatFitsItsTextFitsThatOfItsPlace) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "large.rtf");
+  for (const auto& [edge, there] : {std::pair(9638, 9072), {9708, 9142}, {10000, 10000}, {8000, 8000}}) {
+    const std::string rtf = R"({\rtf1\paperw11906\margl1134\margr1134 titre\par\trowd\trgaph70\cellx4000\cellx)" +
+                            std::to_string(edge) + R"(\intbl a\cell b\cell\row\pard c\par})";
+    SaveFileBytes(name, rtf);
+    TDoc source;
+    ASSERT_TRUE(source.LoadBytes(rtf));
+    source.Select(0, 0, 4, 0);
+    for (const TPasteData& content : {source.CopySelection(), {.Source = TPasteData::File, .Text = name}}) {
+      TDoc target;
+      ASSERT_TRUE(target.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417 a\par\par})"));
+      target.SetCaretAt(1, 0);
+      Outcome(target, [&] { target.Paste(content); });
+      ASSERT_TRUE(target.IsInTable(2));
+      EXPECT_EQ(target.GetTableRow(2)->CellRight(1), there);
+    }
+  }
+}
+
 TEST(Paste, APictureShrinksIntoItsCell) {
   TDoc doc;
   Build(doc, Digits);

@@ -460,8 +460,11 @@ void TRtfWriter::WriteInfo() {
     out_.Word(rw_wrttargrelto, doc_.WritingTarget.Relation);
   }
   if (flags[sfWritingSelection]) out_.Word(rw_tblseltype, doc_.TableSelection);
-  if (flags[sfWritingSelection] && options_.Range)
-    out_.Word(rw_copiedground, GetGround(doc_, (*options_.Range)[0].Start.Par));
+  if (flags[sfWritingSelection] && options_.Range) {
+    const int par = (*options_.Range)[0].Start.Par;
+    out_.Word(rw_copiedground, GetGround(doc_, par));
+    out_.Word(rw_copiedwidth, doc_.GetSection(par)->GetColumnExtent(0).Width);
+  }
   out_.Close();
 }
 
