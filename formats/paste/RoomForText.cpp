@@ -39,33 +39,38 @@ void FitTables(TDocFiles& doc, int first, int last, const TTableRooms& before) {
   doc.UpdateSectionRanges();
   for (int par = first; par <= last; par++) {
     if (!doc.IsInTable(par)) continue;
-    const TTable table = doc.GetTable(par);
+    const TTable& table = doc.GetTable(par);
     par = table.Last;
-    if (table.First < first || table.Last > last) continue;
-    int32_t left = INT32_MAX, right = 0;
+    TList<TTableRow*> rows;
+    int32_t left = INT32_MAX, right = 0, joined = 0;  // the right edge of a table that they have joined
     for (const TTable::TRow& row : table.Rows) {
       if (row.Row->Cells.empty()) continue;
+      const bool isNew = row.First >= first && row.Last <= last;
+      int32_t& edge = isNew ? right : joined;
+      edge = std::max(edge, row.Row->Cells.back().RightEdge);
+      if (!isNew) continue;
+      rows.Add(row.Row);
       left = std::min(left, row.Row->LeftEdge);
-      right = std::max(right, row.Row->Cells.back().RightEdge);
     }
+    if (rows.IsEmpty()) continue;
     const TSection& section = *doc.GetSection(par);
     const TPageSetup& paper = doc.GetPageSetupSection(section)->PageSetup;
-    const int32_t room = section.GetColumnExtent(0).Width, padding = table.Rows[0].Row->CellPaddingAt(0, sideLeft);
-    const auto old = before.find(table.Rows[0].Row->Handle());
-    // The text of its cells may have been as wide as other text.
-    const bool hadRoom = old != before.end() && WidthDiff(right - old->second, padding) <= 0;
-    const int32_t target = room + (hadRoom ? std::max(0, right - old->second) : padding);
-    const int32_t most = hadRoom                          ? target
-                         : section.Format.ColumnCount > 1 ? room + 2 * padding
-                                                          : paper.Width - paper.Left;
-    if (table.Rows[0].Row->PreferredWidth > 0 || right <= most) continue;
+    const int32_t room = section.GetColumnExtent(0).Width, padding = rows[0]->CellPaddingAt(0, sideLeft);
     const TPictureRooms pictures = GetPictureRooms(doc, par);
-    TRowFormats formats;
-    for (const TTable::TRow& row : table.Rows) {
-      formats.emplace_back(row.Row, *row.Row);
-      ScaleRow(formats.back().second, left, right - left, target - left);
+    if (rows[0]->PreferredWidth > 0) {
+      FitTableRowsToWidth(rows, room);
+    } else {
+      const auto old = before.find(rows[0]->Handle());
+      // The text of its cells may have been as wide as other text.
+      const bool hadRoom = old != before.end() && WidthDiff(right - old->second, padding) <= 0;
+      const int32_t target = room + (hadRoom ? std::max(0, right - old->second) : padding);
+      const int32_t most = hadRoom                          ? target
+                           : section.Format.ColumnCount > 1 ? room + 2 * padding
+                                                            : paper.Width - paper.Left;
+      if (right <= std::max(most, joined)) continue;
+      for (TTableRow* row : rows) ScaleRow(*row, left, right - left, target - left);
     }
-    doc.FormatTableRows(par, std::move(formats));
+    doc.ClearTableCaches();
     FitPictures(doc, pictures);
   }
 }

@@ -1230,6 +1230,22 @@ TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
   }
 }
 
+TEST(Paste, ATableBelowANarrowOneFitsTheText) {
+  for (const std::string width : {"", R"(\trftsWidth2\trwWidth5000)"}) {
+    TDoc source, doc;
+    ASSERT_TRUE(source.LoadBytes(R"({\rtf1\paperw11906\margl1134\margr1134\trowd)" + width +
+                                 R"(\cellx9638\intbl a\cell\row\pard\par})"));
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1\paperw11906\margl1417\margr1417\trowd\cellx3000\intbl a\cell\row\pard\par b\par})"));
+    source.Select(source.GetTableRange(0));
+    doc.SetCaretAt(2, 0);
+    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+    const TList<TTableRow*> rows = doc.GetTableRows(0);
+    ASSERT_EQ(rows.Count(), 2);
+    EXPECT_EQ(std::pair(rows[0]->CellRight(0), rows[1]->CellRight(0)), std::pair(3000, 9072)) << width;
+  }
+}
+
 TEST(Paste, SpacesComeBetweenWordsButNotIntoOne) {
   for (const auto& [at, text] : {std::pair(2, "Contracte tout¶"), std::pair(4, "Cote ntrac tout¶")}) {
     TDoc doc;
