@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 
@@ -13,8 +14,16 @@ void TLoadContext::AddStyleAliases(std::u16string_view aliases, const std::u16st
   }
 }
 
+// Built-in styles go by two names.
+static int FindNamesake(const TStyleList& styles, std::u16string_view name) {
+  const int french = BuiltinStyleByFrenchName(name), id = french >= 0 ? french : BuiltinStyleByEnglishName(name);
+  if (id < 0) return styles.IndexOfName(name);
+  return std::max(styles.IndexOfName(Utf8ToWide(BuiltinStyleNamesEn[id])),
+                  styles.IndexOfName(Utf8ToWide(BuiltinStyleNamesFr[id])));
+}
+
 void TLoadContext::NameStyle(TStyle& style, std::u16string_view name) {
-  const int earlier = Doc.Styles.IndexOfName(name);
+  const int earlier = FindNamesake(Doc.Styles, name);
   if (earlier > 0) Namesakes.emplace_back(Doc.Styles[earlier], &style);
   style.StoredName = style.DisplayName = name;
 }

@@ -451,14 +451,16 @@ TEST(OdtReader, StylesWithNamesOfTheirOwnAreTheBuiltInOnes) {
                   dfDOCX),
             "Table of Figures|");
   // Of two styles of one name, that in use keeps it, and the other one goes.
-  const std::string captions = R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 caption;}})";
-  for (const std::string used : {R"(\s1)", R"(\s2)"}) {
-    EXPECT_EQ(names(captions + used + R"( a\par})", dfRTF), "Caption|");
-    TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(captions + used + R"( a\par})"));
-    EXPECT_EQ(doc.Styles.Count(), 2);
+  for (const std::string other : {"caption", R"(L\'e9gende)"}) {
+    const std::string captions = R"({\rtf1{\stylesheet{Normal;}{\s1 Caption;}{\s2 )" + other + ";}}";
+    for (const std::string used : {R"(\s1)", R"(\s2)"}) {
+      EXPECT_EQ(names(captions + used + R"( a\par})", dfRTF), "Caption|");
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(captions + used + R"( a\par})"));
+      EXPECT_EQ(doc.Styles.Count(), 2);
+    }
+    EXPECT_EQ(names(captions + R"(\s1 a\par\s2 b\par})", dfRTF), "Caption|Style 1|");
   }
-  EXPECT_EQ(names(captions + R"(\s1 a\par\s2 b\par})", dfRTF), "Caption|Style 1|");
 }
 
 TEST(OdtReader, ATextMayBeginOnALeftPage) {
