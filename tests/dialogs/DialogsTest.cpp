@@ -105,6 +105,28 @@ TEST_F(DialogsTest, Paragraph) {
   EXPECT_EQ(format[ppLineSpacingMultiple], 1);
 }
 
+TEST_F(DialogsTest, PartialFormatsCanBeEmptied) {
+  TCharFormat font = {{cpFont, DefaultCharFormat()[cpFont]},
+                      {cpSize, 28},
+                      {cpBold, 1},
+                      {cpColor, 0},
+                      {cpVertPos, vpSuperscript},
+                      {cpScale, 90}};
+  Steps({Key(VK_DELETE), Key('T', Alt), Key(VK_DELETE), Key('G', Alt), Key('G', Alt), Key('L', Alt), Key(VK_END),
+         Key('N', Alt), Key(VK_END), Key(VK_TAB), Key(VK_DELETE), Key(VK_RETURN)});
+  ASSERT_TRUE(EditCharFormat(doc_, font, PartialFormat));
+  EXPECT_EQ(font, TCharFormat());
+
+  const TParFormat indented = {{ppLeftIndent, 567}, {ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}};
+  TParFormat par = indented;
+  Steps({Key(VK_RETURN)});
+  ASSERT_TRUE(EditParFormat(doc_, par, PartialFormat));
+  EXPECT_EQ(par, indented);
+  Steps({Key('A', Alt), Key(VK_DELETE), Key('I', Alt), Key(VK_END), Key(VK_RETURN)});
+  ASSERT_TRUE(EditParFormat(doc_, par, PartialFormat));
+  EXPECT_EQ(par, TParFormat());
+}
+
 TEST_F(DialogsTest, Borders) {
   TParFormat format = DefaultParFormat();
   const TParFormat before = format;

@@ -11,9 +11,12 @@ class TDoc;
 // Gives the commands (CommandHost) these dialogs, and the printer "PDF" the question for its file.
 void InstallDialogs();
 
-bool EditCharFormat(TDoc& doc, TCharFormat& format);
-bool EditFontOfText(TDoc& doc, TCharFormat& format);  // the same, and it can be made the font of new documents
-bool EditParFormat(TDoc& doc, TParFormat& format);
+// A partial format says only some things, as what is searched for does: all its fields can be emptied.
+enum TFormatExtent : bool { WholeFormat, PartialFormat };
+bool EditCharFormat(TDoc& doc, TCharFormat& format, TFormatExtent extent = WholeFormat);
+// The same, and it can be made the font of new documents.
+bool EditFontOfText(TDoc& doc, TCharFormat& format, TFormatExtent extent = WholeFormat);
+bool EditParFormat(TDoc& doc, TParFormat& format, TFormatExtent extent = WholeFormat);
 bool EditBorders(TDoc& doc, TParFormat& format);        // and shading
 bool EditBordersOfText(TDoc& doc, TParFormat& format);  // the same, also of paragraphs whose borders differ
 bool EditTabs(TDoc& doc, int32_t& interval, int& tabTable, int32_t shownStop = Unset);
@@ -23,7 +26,8 @@ void EditStyles(TDoc& doc);
 void PrintWithDialog(TDoc& doc);
 
 bool AskFontScale(int& percent);
-bool ExecuteChooseLangDialog(int32_t& language, std::string_view title);
+// any: the entry that stands for no language, if there is one.
+bool ExecuteChooseLangDialog(int32_t& language, std::string_view title, std::string_view any = {});
 bool AskLanguage(int32_t& language);
 void AddDefaultLanguageCommand();
 

@@ -147,8 +147,8 @@ void AddTemplate(const TCommandCall& call) {
 
 void EditTemplate(const TCommandCall& call) {
   TFormatTemplate edited = Chosen();
-  const bool changed = call.Id == cmTemplateFont        ? EditCharFormat(call.Doc(), edited.CharFormat)
-                       : call.Id == cmTemplateParagraph ? EditParFormat(call.Doc(), edited.ParFormat)
+  const bool changed = call.Id == cmTemplateFont        ? EditCharFormat(call.Doc(), edited.CharFormat, PartialFormat)
+                       : call.Id == cmTemplateParagraph ? EditParFormat(call.Doc(), edited.ParFormat, PartialFormat)
                        : call.Id == cmTemplateName
                            ? PromptForString(edited.Name, {.Title = "Nom du modèle", .HelpContext = htFormatPainter})
                            : ExecuteOwnKeyDialog(edited.Name, edited.Key);

@@ -81,13 +81,13 @@ void EditCriteria(const TCommandCall& call) {
   int32_t language = criteria.CharFormat[cpLanguage];
   switch ((call.Id - 1) | 1) {
     case cmFindFont:
-      EditCharFormat(call.Doc(), criteria.CharFormat);
+      EditCharFormat(call.Doc(), criteria.CharFormat, PartialFormat);
       break;
     case cmFindParagraph:
-      EditParFormat(call.Doc(), criteria.ParFormat);
+      EditParFormat(call.Doc(), criteria.ParFormat, PartialFormat);
       break;
     case cmFindLanguage:
-      AskLanguage(language);
+      ExecuteChooseLangDialog(language, "Langue du texte", "(n'importe quelle langue)");
       break;
     default:
       ExecuteStyleNameDialog(call.Doc().Styles, criteria.Style);

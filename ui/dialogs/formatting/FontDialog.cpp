@@ -23,17 +23,20 @@ constexpr size_t LongestSample = 60;
 
 class TFontForm : public TStdDlgForm {
  public:
-  TFontForm(const TCharFormat& format, const std::u16string& words);
+  TFontForm(const TCharFormat& format, const std::u16string& words, TFormatExtent extent);
   bool ValidateFields() override;
   TCharFormat GetFormat() const;
 
  private:
   TPropertyBox* AddEffect(TCharProp prop, const char* caption);
   void ExcludeEachOther(TCharProp a, TCharProp b);
+  void LetBeUnset();
+  bool IsUnset(TCharProp prop, TEdit& field) const;
   void Update();
   int32_t GetSize() const;  // half-points, 0 for what is no size
 
   const TCharFormat given_;
+  const TFormatExtent extent_;
   const std::u16string words_;  // of the sample
   TEdit* face_;
   TListBox* faces_;
@@ -51,8 +54,8 @@ class TFontForm : public TStdDlgForm {
 
 std::string SizeText(int32_t halfPoints) { return DecimalText(halfPoints / 2.0); }
 
-TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
-    : given_(format), words_(words.substr(0, LongestSample)) {
+TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words, TFormatExtent extent)
+    : given_(format), extent_(extent), words_(words.substr(0, LongestSample)) {
   HelpContext = htFont;
   SetCaption("Police");
   const auto update = [this](TComponent*) { Update(); };
@@ -164,7 +167,22 @@ TFontForm::TFontForm(const TCharFormat& format, const std::u16string& words)
   faces_->SetTopIndex(std::max(0, faces_->GetItemIndex()));
   sizes_->SetTopIndex(std::max(0, sizes_->GetItemIndex() - 3));
   SetActiveControl(face_);
+  LetMixedBeEmptied(*this);
+  if (extent == PartialFormat) LetBeUnset();
   Update();
+}
+
+void TFontForm::LetBeUnset() {
+  underline_->Items.AddObject("", Unset);
+  position_->LetBeUnset();
+  for (TColorBox* box : {underlineColor_, color_, highlight_}) box->LetBeUnset();
+  for (TUpDownEdit* field : std::initializer_list<TUpDownEdit*>{scale_, spacing_, offset_, kerning_})
+    field->MayBeEmpty = true;
+  for (const auto& [prop, box] : effects_) box->LetBeUnset();
+}
+
+bool TFontForm::IsUnset(TCharProp prop, TEdit& field) const {
+  return field.GetTextW().empty() && (extent_ == PartialFormat || given_[prop] == Unset);
 }
 
 TPropertyBox* TFontForm::AddEffect(TCharProp prop, const char* caption) {
@@ -200,14 +218,13 @@ int32_t TFontForm::GetSize() const {
 }
 
 bool TFontForm::ValidateFields() {
-  if (!(size_->GetTextW().empty() && given_[cpSize] == Unset) && !GetSize()) {
+  if (!IsUnset(cpSize, *size_) && !GetSize()) {
     size_->SetFocus();
     ShowWarning("La taille doit être un nombre compris entre 1 et 1638, avec ou sans demi-point.");
     return false;
   }
   int32_t font = 0;
-  const bool mixed = face_->GetTextW().empty() && given_[cpFont] == Unset;
-  if (!mixed && !FontManager->ValidateFont(font, face_->GetTextW())) {
+  if (!IsUnset(cpFont, *face_) && !FontManager->ValidateFont(font, face_->GetTextW())) {
     face_->SetFocus();
     return false;
   }
@@ -227,6 +244,8 @@ TCharFormat TFontForm::GetFormat() const {
   if (const TRegFont* font = FontManager->FindRegFont(face_->GetTextW()))
     format[cpFont] = static_cast<int32_t>(font->Handle());
   if (const int32_t size = GetSize()) format[cpSize] = size;
+  if (IsUnset(cpFont, *face_)) format[cpFont] = Unset;
+  if (IsUnset(cpSize, *size_)) format[cpSize] = Unset;
   if (underline_->GetItemIndex() >= 0) format[cpUnderline] = static_cast<int32_t>(underline_->GetSelectedObject());
   format[cpUnderlineColor] = underlineColor_->GetProperty();
   format[cpColor] = color_->GetProperty();
@@ -263,13 +282,13 @@ void SetUsualFont(TDoc& doc, const TCharFormat& format) {
   doc.Do.ModifyStyles(std::move(change));
 }
 
-bool EditCharFormat(TDoc& doc, TCharFormat& format) {
-  TFontForm form(format, GetSampleText(doc));
+bool EditCharFormat(TDoc& doc, TCharFormat& format, TFormatExtent extent) {
+  TFontForm form(format, GetSampleText(doc), extent);
   return Run(form, format);
 }
 
-bool EditFontOfText(TDoc& doc, TCharFormat& format) {
-  TFontForm form(format, GetSampleText(doc));
+bool EditFontOfText(TDoc& doc, TCharFormat& format, TFormatExtent extent) {
+  TFontForm form(format, GetSampleText(doc), extent);
   AddDefaultButton(form, "Voulez-vous faire de cette police la police par défaut ?",
                    [&](TDoc& model) { SetUsualFont(model, form.GetFormat()); });
   return Run(form, format);

@@ -22,6 +22,11 @@ TChoiceBox::TChoiceBox(TComponent* owner, std::initializer_list<const char*> nam
   SetItemIndex(value == Unset ? -1 : value);
 }
 
+int32_t TChoiceBox::GetProperty() const {
+  const int index = GetItemIndex();
+  return index < 0 || Items.GetObject(index) == Unset ? Unset : index;
+}
+
 TFontBox::TFontBox(TComponent* owner, std::u16string_view name, const char* none) : TComboBox(owner) {
   SetStyle(csDropDownList);
   SetWidth(ScaleDialogUnit(190));
@@ -89,6 +94,12 @@ void TLengthEdit::ShowAuto() {
   SetCaption("Auto");
 }
 
+void LetMixedBeEmptied(const TComponent& form) {
+  for (TComponent* component : form.GetOwned()) {
+    if (auto* field = dynamic_cast<TValEdit*>(component)) field->MayBeEmpty |= field->IsUndefined();
+  }
+}
+
 // ---- Colours
 
 TColorBox::TColorBox(TComponent* owner, TDocColor color, const char* automatic) : TComboBox(owner) {
@@ -111,7 +122,16 @@ void TColorBox::Choose(TDocColor color) {
   add(automatic_.Value, automatic_.Caption);
   for (const TDocColor value : ColorPalette) add(value, GetColorName(value));
   add(color, GetColorName(color));
+  if (mayBeUnset_) {
+    colors_.push_back(Unset);
+    Items.Add("");
+  }
   SetItemIndex(color == Unset ? -1 : static_cast<int>(std::ranges::find(colors_, color) - colors_.begin()));
+}
+
+void TColorBox::LetBeUnset() {
+  mayBeUnset_ = true;
+  Choose(chosen_);
 }
 
 void TColorBox::Change() {
@@ -123,7 +143,9 @@ void TColorBox::DropDown() {
   SetDroppedDown(false);
   RECT field;
   GetWindowRect(GetHandle(), &field);
-  const std::optional<TDocColor> color = TColorPal({automatic_}, chosen_).DropDown(field);
+  std::vector<TSpecialColor> specials = {automatic_};
+  if (mayBeUnset_) specials.push_back({Unset, "(non précisée)"});
+  const std::optional<TDocColor> color = TColorPal(specials, chosen_).DropDown(field);
   Choose(color.value_or(chosen_));
   if (color) Change();
 }

@@ -1,4 +1,5 @@
 // Fields for the properties of formats: each shows Unset as "mixed", and gives it back when the user leaves it so.
+// After LetBeUnset the user can also take a value away.
 #pragma once
 
 #include "commands/toolbars/ColorPalette.h"
@@ -13,13 +14,15 @@ class TPropertyBox : public TCheckBox {
  public:
   TPropertyBox(TComponent* owner, std::string_view caption, int32_t value);
   int32_t GetProperty() const { return GetState() == cbGrayed ? Unset : GetChecked(); }
+  void LetBeUnset() { AllowGrayed = true; }
 };
 
 // A choice among names; the first of them stands for the value 0.
 class TChoiceBox : public TComboBox {
  public:
   TChoiceBox(TComponent* owner, std::initializer_list<const char*> names, int32_t value);
-  int32_t GetProperty() const { return GetItemIndex() < 0 ? Unset : GetItemIndex(); }
+  int32_t GetProperty() const;
+  void LetBeUnset() { Items.AddObject("", Unset); }
 };
 
 // The lines of a frame that another width or colour is meant for: those that the user has just ticked, else all.
@@ -57,6 +60,10 @@ class TLengthEdit : public TUpDownEdit {
   int32_t given_ = Unset;  // comes back exactly as long as the field isn't touched
 };
 
+// Where values are mixed, a field that was typed in can be emptied again. For dialogs that read their fields at the
+// end.
+void LetMixedBeEmptied(const TComponent& form);
+
 // The installed fonts, behind an entry that stands for none of them.
 class TFontBox : public TComboBox {
  public:
@@ -69,6 +76,7 @@ class TColorBox : public TComboBox {
  public:
   TColorBox(TComponent* owner, TDocColor color, const char* automatic);
   TDocColor GetProperty() const { return chosen_; }
+  void LetBeUnset();
 
  protected:
   void DrawItem(int index, const RECT& rect, UINT state) override;
@@ -80,6 +88,7 @@ class TColorBox : public TComboBox {
   TSpecialColor automatic_;
   std::vector<TDocColor> colors_;  // of the items
   TDocColor chosen_ = Unset;
+  bool mayBeUnset_ = false;
 };
 
 // A small page, laid out and painted as in a document.

@@ -305,7 +305,8 @@ TLayout TListForm::MakeLevel() {
       ListChanged();
     };
   };
-  font_ = AddButton("&Police...", 0, editing([this] { return EditCharFormat(doc_, Level().CharFormat); }));
+  font_ =
+      AddButton("&Police...", 0, editing([this] { return EditCharFormat(doc_, Level().CharFormat, PartialFormat); }));
   symbol_ = AddButton("S&ymbole...", cmBulletSymbol, editing([this] { return ChooseBulletSymbol(Level()); }));
   picture_ = AddButton("Ima&ge...", cmBulletPicture, editing([this] { return ChooseBulletPicture(doc_, Level()); }));
   preview_ = new TPaintBox(this);

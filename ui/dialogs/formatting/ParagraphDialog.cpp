@@ -16,16 +16,18 @@ constexpr int32_t MaxIndent = 31680, MaxSpace = 31680;
 
 class TParForm : public TStdDlgForm {
  public:
-  explicit TParForm(const TParFormat& format);
+  TParForm(const TParFormat& format, TFormatExtent extent);
   TParFormat GetFormat() const;
 
  private:
   TPropertyBox* AddFlag(TParProp prop, const char* caption);
   TLengthEdit* AddLength(int32_t twips, int32_t min, int32_t max, TLengthEdit::TUnit unit = TLengthEdit::UserUnit);
+  void LetBeUnset();
   void SpacingKindChanged();
   void Update() { sample_->ShowPar({{cpSize, 14}}, GetFormat()); }  // small: its shape counts
 
   const TParFormat given_;
+  const TFormatExtent extent_;
   TChoiceBox *alignment_, *level_, *firstKind_, *lineKind_;
   TLengthEdit *left_, *right_, *first_, *before_, *after_, *lineHeight_;
   TUpDownEdit* lineMultiple_;
@@ -33,7 +35,7 @@ class TParForm : public TStdDlgForm {
   TFormatSample* sample_ = nullptr;
 };
 
-TParForm::TParForm(const TParFormat& format) : given_(format) {
+TParForm::TParForm(const TParFormat& format, TFormatExtent extent) : given_(format), extent_(extent) {
   HelpContext = htParagraph;
   SetCaption("Paragraphe");
   alignment_ = new TChoiceBox(this, {"À gauche", "Centré", "À droite", "Justifié"}, format[ppAlignment]);
@@ -45,8 +47,9 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
                                                                : format[ppOutlineLevel] + 1);
   // The left indent that is shown is that of the text's edge, whichever line has it.
   const int32_t first = format[ppFirstIndent];
-  const bool known = first != Unset && format[ppLeftIndent] != Unset;
-  left_ = AddLength(known ? format[ppLeftIndent] + std::min(first, 0) : Unset, -MaxIndent, MaxIndent);
+  const int32_t hanging = first != Unset ? std::min(first, 0) : 0;
+  const bool known = format[ppLeftIndent] != Unset && (first != Unset || extent == PartialFormat);
+  left_ = AddLength(known ? format[ppLeftIndent] + hanging : Unset, -MaxIndent, MaxIndent);
   right_ = AddLength(format[ppRightIndent], -MaxIndent, MaxIndent);
   firstKind_ = new TChoiceBox(this, {"Sans retrait", "En retrait", "En saillie"},
                               first == Unset ? Unset
@@ -55,8 +58,8 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
                                              : fiNone);
   first_ = AddLength(first == Unset ? Unset : std::abs(first), 0, MaxIndent);
   firstKind_->OnChange = [this](TComponent*) {
-    const int32_t now = first_->GetTwips();
-    first_->SetTwips(firstKind_->GetProperty() == fiNone ? 0 : now > 0 ? now : UsualIndent);
+    const int32_t now = first_->GetTwips(), chosen = firstKind_->GetProperty();
+    first_->SetTwips(chosen == Unset ? Unset : chosen == fiNone ? 0 : now > 0 ? now : UsualIndent);
     Update();
   };
   first_->OnValChange = [this](TComponent*) {
@@ -111,7 +114,15 @@ TParForm::TParForm(const TParFormat& format) : given_(format) {
   lineMultiple_->SetBounds(lineHeight_->GetLeft(), lineHeight_->GetTop(), lineHeight_->GetWidth(),
                            lineHeight_->GetHeight());
   SetActiveControl(alignment_);
+  LetMixedBeEmptied(*this);
+  if (extent == PartialFormat) LetBeUnset();
   SpacingKindChanged();
+}
+
+void TParForm::LetBeUnset() {
+  for (TChoiceBox* box : {alignment_, level_, firstKind_, lineKind_}) box->LetBeUnset();
+  for (TLengthEdit* field : {left_, right_, first_, before_, after_}) field->MayBeEmpty = true;
+  for (const auto& [prop, box] : flags_) box->LetBeUnset();
 }
 
 TLengthEdit* TParForm::AddLength(int32_t twips, int32_t min, int32_t max, TLengthEdit::TUnit unit) {
@@ -143,7 +154,7 @@ TParFormat TParForm::GetFormat() const {
   const int32_t left = left_->GetTwips();
   int32_t first = first_->GetTwips();
   if (first != Unset && firstKind_->GetProperty() == fiHanging) first = -first;
-  if (left != Unset || first != given_[ppFirstIndent]) {
+  if (extent_ == PartialFormat || left != Unset || first != given_[ppFirstIndent]) {
     format.Set(ppLeftIndent, left == Unset || first == Unset ? left : left - std::min(first, 0));
   }
   format.Set(ppRightIndent, right_->GetTwips());
@@ -151,7 +162,9 @@ TParFormat TParForm::GetFormat() const {
   format.Set(ppSpaceBefore, before_->GetTwips());
   format.Set(ppSpaceAfter, after_->GetTwips());
   const int32_t kind = lineKind_->GetProperty();
-  if (kind != Unset) {
+  if (kind == Unset) {
+    for (const TParProp prop : {ppLineSpacing, ppLineSpacingMultiple}) format.Set(prop, Unset);
+  } else {
     const bool multiple = kind <= liMultiple;
     constexpr int32_t usual[] = {SingleLine, SingleLine * 3 / 2, SingleLine * 2};
     format.Set(ppLineSpacingMultiple, multiple);
@@ -166,8 +179,8 @@ TParFormat TParForm::GetFormat() const {
 
 }  // namespace
 
-bool EditParFormat(TDoc&, TParFormat& format) {
-  TParForm form(format);
+bool EditParFormat(TDoc&, TParFormat& format, TFormatExtent extent) {
+  TParForm form(format, extent);
   if (form.ShowModal() != mrOk) return false;
   format = form.GetFormat();
   return true;

@@ -189,7 +189,7 @@ bool AskFontScale(int& percent) {
   return true;
 }
 
-bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
+bool ExecuteChooseLangDialog(int32_t& language, std::string_view title, std::string_view any) {
   TQuestionForm form(title);
   form.HelpContext = htLanguage;
   auto* list = new TListBox(&form);
@@ -199,12 +199,13 @@ bool ExecuteChooseLangDialog(int32_t& language, std::string_view title) {
     DrawLanguageItem(*control, index, rect);
   };
   GetLangManager().FillLanguageList(list->Items, true, language == Unset ? 0 : language);
-  if (language != Unset) list->SelectObject(language);
+  if (!any.empty()) list->Items.InsertObject(0, any, Unset);
+  if (language != Unset || !any.empty()) list->SelectObject(language);
   list->OnDblClick = [&form](TComponent*) { form.DlgButtons->Row[dbOk]->Click(); };
   form.Arrange(InColumn({form.Label("&Langue :"), list}));
   if (form.ShowModal() != mrOk || list->GetItemIndex() < 0) return false;
   language = static_cast<int32_t>(list->GetSelectedObject());
-  GetLangManager().AddToHistory(language);
+  if (language != Unset) GetLangManager().AddToHistory(language);
   return true;
 }
 

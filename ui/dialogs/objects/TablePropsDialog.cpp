@@ -131,6 +131,7 @@ TTablePropsForm::TTablePropsForm(const TTableProps& props, bool cellsSelected)
   relative_->OnClick = fixed_->OnClick = alignment_->OnChange =
       heightRule_->OnChange = [this](TComponent*) { EnableFields(); };
   tableShading_->OnChange = cellsShading_->OnChange = scope_->OnChange = [this](TComponent*) { ShowBorders(); };
+  LetMixedBeEmptied(*this);
   EnableFields();
   ShowBorders();
 }

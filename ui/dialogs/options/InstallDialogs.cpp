@@ -1,5 +1,6 @@
 #include "commands/CommandHost.h"
 #include "commands/formatting/ListCommands.h"
+#include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Printing.h"
 #include "ui/dialogs/Dialogs.h"
@@ -18,6 +19,7 @@
 #include "ui/dialogs/pages/ColumnsDialog.h"
 #include "ui/dialogs/references/ReferenceDialogs.h"
 #include "ui/dialogs/windows/ViewDialogs.h"
+#include "ui/docwindow/MouseTools.h"
 #include "ui/framework/dialogs/FileDialogs.h"
 
 namespace {
@@ -30,12 +32,17 @@ std::u16string AskPdfFile(std::u16string_view title) {
   return dialog.Execute() ? dialog.FileName : std::u16string();
 }
 
+// The format painter carries as much as the user wants.
+TFormatExtent ExtentInHand() { return GetMouseTool() == mtFormatPainter ? PartialFormat : WholeFormat; }
+
 }  // namespace
 
 void InstallDialogs() {
   ChoosePdfFile = AskPdfFile;
-  CommandHost.EditCharFormat = EditFontOfText;
-  CommandHost.EditParFormat = EditParFormat;
+  CommandHost.EditCharFormat = [](TDoc& doc, TCharFormat& format) {
+    return EditFontOfText(doc, format, ExtentInHand());
+  };
+  CommandHost.EditParFormat = [](TDoc& doc, TParFormat& format) { return EditParFormat(doc, format, ExtentInHand()); };
   CommandHost.EditBorders = EditBordersOfText;
   CommandHost.EditTabs = EditTabsOfText;
   CommandHost.EditPageSetup = EditPageSetup;

@@ -124,6 +124,7 @@ TPageForm::TPageForm(TDoc& doc, const TPageSetup& setup) : given_(setup) {
   mirror_->OnClick = [this](TComponent*) { NameMargins(); };
   for (TLengthEdit* field : {left_, right_, top_, bottom_}) field->OnValChange = [this](TComponent*) { Update(); };
   lineNumbers_->OnClick = [this](TComponent*) { Update(); };
+  LetMixedBeEmptied(*this);
   SetActiveControl(paper_);
 }
 

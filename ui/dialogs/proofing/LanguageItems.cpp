@@ -1,4 +1,5 @@
 // The entries of the lists of languages.
+#include "foundation/managers/Formats.h"
 #include "foundation/managers/Languages.h"
 #include "platform/Look.h"
 #include "proofing/spelling/Spellchecker.h"
@@ -14,7 +15,8 @@ void DrawLanguageItem(TItemControl& list, int index, const RECT& rect) {
   canvas.TextOutW(mark.right + LookPixels(4), canvas.TextTopInRect(rect), list.Items.GetW(index));
   if (GetSpellcheckManager().HasChecker(static_cast<int32_t>(list.Items.GetObject(index))))
     DrawGlyph(canvas, mark, glSpelling);
-  if (index + 1 == std::ssize(GetLangManager().History)) {
+  const int first = list.Items.GetObject(0) == Unset;  // which stands for any language
+  if (index + 1 - first == std::ssize(GetLangManager().History)) {
     canvas.FillRectWithColor(Look().Border, {rect.left, rect.bottom - Look().Line, rect.right, rect.bottom});
   }
 }

@@ -114,7 +114,8 @@ TNotesForm::TNotesForm(TDoc& doc, bool inserts)
   }
   scope_->SelectObject(preferred);
   TButton* font = AddButton("Po&lice des appels...", [this, &doc] {
-    Formats.FormatsAllMarks |= EditCharFormat(doc, Endnote ? Formats.EndnoteRefFormat : Formats.FootnoteRefFormat);
+    Formats.FormatsAllMarks |=
+        EditCharFormat(doc, Endnote ? Formats.EndnoteRefFormat : Formats.FootnoteRefFormat, PartialFormat);
   });
 
   std::vector<TLayout> groups{InGroup("Type", InRow({footnote_, endnote_}))};

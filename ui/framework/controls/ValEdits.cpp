@@ -189,7 +189,7 @@ void TValEdit::SetUndefined(bool value) {
 
 void TValEdit::CommitText() {
   int32_t value = 0;
-  undefined_ = undefined_ && GetTextW().empty();
+  undefined_ = (undefined_ || MayBeEmpty) && GetTextW().empty();
   if (IsValid() && Parse(value)) value_ = value;
 }
 

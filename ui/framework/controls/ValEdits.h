@@ -24,7 +24,8 @@ class TValEdit : public TEdit {
   int32_t Min = 0, Max = 100;
   bool RangeCheck = true;
   int NumberStyle = vsPlain;
-  bool LiveCommit = true;  // typing changes the value at once
+  bool LiveCommit = true;   // typing changes the value at once
+  bool MayBeEmpty = false;  // the user may make it undefined
   TNotifyEvent OnValChange;
   std::function<bool(std::string_view text, int32_t& value)> OnParse;  // texts with a meaning of their own
 
@@ -40,7 +41,7 @@ class TValEdit : public TEdit {
   std::string FormatValue(int32_t value) const;
   bool IsValid();
   bool Validate();             // tells the user what is wrong, and goes to the field
-  bool ValidateOrUndefined();  // an empty field that was so counts as valid
+  bool ValidateOrUndefined();  // an undefined field counts as valid
   void CommitText();
 
   // Lengths in the unit that the user has chosen.
