@@ -31,6 +31,9 @@ TCharFormat WithFontOfLetters(TCharFormat format, const TCharFormat& before) {
 constexpr std::string_view ParForLibreOffice = "{\\upr{\\par}{\\*\\ud}}";
 constexpr std::string_view TextForLibreOffice = "{\\upr{\\u8203 }{\\*\\ud}}";  // a space without width
 
+// Such a break is lost to LibreOffice, unless there is text behind it.
+bool EndsWithColumnBreak(const TPar& par) { return par.Length() > 1 && par.GetChar(par.Length() - 2) == scColumnBreak; }
+
 bool HaveOtherNumbers(const TCharFormat& one, const TCharFormat& other) {
   constexpr TCharProp shown[] = {cpFont, cpSize, cpBold, cpItalic, cpStrikeout, cpColor};
   return std::ranges::any_of(shown, [&](TCharProp prop) { return one[prop] != other[prop]; });
@@ -408,6 +411,7 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
                                         {rw_chftn, scNoteMark},     {rw_cell, scCellEnd},   {rw_row, scRowEnd}};
   switch (const char16_t code = item.PlainText()) {
     case scParEnd:
+      if (EndsWithColumnBreak(*doc_.Pars[par])) out_.Raw(TextForLibreOffice);
       if (par != unmarkedPar_) return out_.Paragraph();
       unmarkedFormat_ = now_.Char;
       return;
