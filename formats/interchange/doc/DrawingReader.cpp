@@ -272,14 +272,13 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   shape->Graphic->SourceHeight = block.Word(sourceAt + 2);
   props.NaturalWidth = std::max<int32_t>(1, block.Word(sizeAt));
   props.NaturalHeight = std::max<int32_t>(1, block.Word(sizeAt + 2));
-  if (file_.Old) {
-    const auto cut = [&](size_t at, int32_t side) { return block.Short(cropAt + at) / static_cast<double>(side); };
-    crop = {cut(0, props.NaturalWidth), cut(2, props.NaturalHeight), cut(4, props.NaturalWidth),
-            cut(6, props.NaturalHeight)};
-  }
+  const auto cut = [&](size_t at, int32_t side) { return block.Short(cropAt + at) / static_cast<double>(side); };
+  const TCrop cropHere = {cut(0, props.NaturalWidth), cut(2, props.NaturalHeight), cut(4, props.NaturalWidth),
+                          cut(6, props.NaturalHeight)};
+  if (!crop.Any()) crop = cropHere;
   const int32_t width = props.NaturalWidth, height = props.NaturalHeight;
   Crop(*shape, crop);
-  if (!file_.Old) {  // here the scales give the size of what is seen
+  if (!cropHere.Any()) {  // then the scales give the size of what is seen, else that of the whole picture
     props.NaturalWidth = width;
     props.NaturalHeight = height;
   }
@@ -294,7 +293,7 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
 
 // Null also for what is drawn otherwise.
 std::unique_ptr<TShape> TDrawingReader::ReadPicture(const TDrawn& drawn, SIZE size) {
-  const auto picture = static_cast<size_t>(drawn.Get(spPib) - 1);
+  const size_t picture = static_cast<uint32_t>(drawn.Get(spPib)) - 1u;
   if (drawn.Type != PictureFrame || picture >= pictures_.size()) return nullptr;
   auto shape = std::make_unique<TShape>(doc_);
   if (!ReadBlip(*shape, pictures_[picture], true)) return nullptr;
@@ -372,7 +371,7 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
 std::string_view TDrawingReader::PictureOf(uint32_t number) const {
   const auto shape = shapes_.find(number);
   if (shape == shapes_.end() || shape->second.Type != PictureFrame) return {};
-  const auto picture = static_cast<size_t>(shape->second.Get(spPib) - 1);
+  const size_t picture = static_cast<uint32_t>(shape->second.Get(spPib)) - 1u;
   if (picture >= pictures_.size()) return {};
   return file_.Main.Part(pictures_[picture].Long(PicturePlaceAt), pictures_[picture].Long(PictureSizeAt));
 }

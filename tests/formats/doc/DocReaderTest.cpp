@@ -465,13 +465,14 @@ TEST(DocReader, ACroppedPictureHasTheSizeThatItIsSeenIn) {
   shape.WriteTo(data);
   stored.WriteTo(data);
   data.SetLong(0, data.Size());
-  TWordFileBuilder file;
-  file.Data = data.Data;
-  const auto doc = Read(file.Text(u"\1\r", {.Chars = Sprm(sprmCPicLocation, 0)}));
-  ASSERT_EQ(doc->Shapes.Count(), 1);
-  const SIZE size = doc->Shapes[0]->GetSize();
-  EXPECT_EQ(size.cx, 1500);
-  EXPECT_EQ(size.cy, 1000);
+  for (const int cut : {0, 1500}) {  // stated a second time, beside the scale, which is then that of the whole
+    data.SetWord(0x28, cut);
+    TWordFileBuilder file;
+    file.Data = data.Data;
+    const auto doc = Read(file.Text(u"\1\r", {.Chars = Sprm(sprmCPicLocation, 0)}));
+    ASSERT_EQ(doc->Shapes.Count(), 1);
+    EXPECT_EQ(doc->Shapes[0]->GetSize(), (SIZE{cut == 0 ? 1500 : 750, 1000}));
+  }
 }
 
 TEST(DocReader, AMacintoshHadItsOwnPictures) {
