@@ -328,6 +328,21 @@ void TDrawingReader::Float(TShape& shape, TBytes anchor, const TDrawn& drawn, co
             {spWrapDistLeft, spWrapDistTop, spWrapDistRight, spWrapDistBottom, spPosH, spPosRelH, spPosV, spPosRelV});
 }
 
+bool TDrawingReader::IsCaptionedPicture(const std::vector<TPlaced>& group) {
+  if (group.size() != 2) return false;
+  const bool pictureFirst = group[0].Drawn.Type == PictureFrame;
+  const TPlaced &picture = group[pictureFirst ? 0 : 1], &box = group[pictureFirst ? 1 : 0];
+  return picture.Drawn.Type == PictureFrame && box.Drawn.Get(spTextBox) != 0 &&
+         (box.Place.top + box.Place.bottom) / 2 >= picture.Place.bottom;
+}
+
+bool TDrawingReader::MayCoverText(TBytes anchor, const TDrawn& drawn) {
+  const int flags = anchor.Word(20);
+  const int32_t base = drawn.Props.contains(spPosRelV) ? drawn.Get(spPosRelV) : flags >> 3 & 3;
+  const bool isBelow = base == byText && static_cast<int32_t>(anchor.Long(8)) >= 0;
+  return (flags >> 5 & 15) == wkNone && !(flags >> 14 & 1) && !isBelow;
+}
+
 TDrawingReader::TDrawn* TDrawingReader::Find(TBytes anchor) {
   constexpr uint32_t numbersPerDrawing = 1024;
   const uint32_t number = anchor.Long(0);
@@ -341,7 +356,7 @@ std::vector<size_t> TDrawingReader::TakeBoxes(TBytes anchor) {
   return drawn ? std::exchange(drawn->Boxes, {}) : std::vector<size_t>();
 }
 
-TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat) {
+TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat, bool holdsText) {
   const auto measure = [&](size_t at) {
     return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
   };
@@ -354,6 +369,8 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
     FindGrouped(group, {}, whole, 0, all);
     drawn->Polygon = {};  // no picture's own
     anchored.Group = whole;
+    anchored.Captioned = holdsText && IsCaptionedPicture(all);
+    if (anchored.Captioned || (holdsText && MayCoverText(anchor, *drawn))) mayFloat = false;
   } else if (drawn) {
     all.push_back({*drawn, whole});
   }

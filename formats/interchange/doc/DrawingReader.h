@@ -22,9 +22,11 @@ class TDrawingReader {
   std::vector<size_t> TakeBoxes(TBytes anchor);  // by their order in their story
   struct TAnchored {
     std::vector<std::unique_ptr<TShape>> Pictures;
-    RECT Group{};  // its place, if it is one
+    RECT Group{};            // its place, if it is one
+    bool Captioned = false;  // the box is the caption of the picture above it
   };
-  TAnchored ReadAnchored(TBytes anchor, bool mayFloat);
+  // The text of boxes comes to stand in front of the paragraph, where pictures of their group must not cover it.
+  TAnchored ReadAnchored(TBytes anchor, bool mayFloat, bool holdsText);
   bool ShowTheSame(TBytes anchor, TBytes other) const;  // one picture at one place
   // What was read so far had a picture with a frame, or another brightness than its file; something else than pictures.
   bool LostLook = false, LostDrawings = false;
@@ -50,6 +52,8 @@ class TDrawingReader {
     RECT Place;
   };
   static void FindGrouped(TBytes records, RECT units, RECT place, int depth, std::vector<TPlaced>& found);
+  static bool IsCaptionedPicture(const std::vector<TPlaced>& group);
+  static bool MayCoverText(TBytes anchor, const TDrawn& drawn);
   TDrawn* Find(TBytes anchor);
   std::unique_ptr<TShape> ReadPicture(const TDrawn& drawn, SIZE size);
   static void Float(TShape& shape, TBytes anchor, const TDrawn& drawn, const RECT& place);

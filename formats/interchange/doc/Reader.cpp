@@ -95,7 +95,8 @@ class TWordReader {
   void EndField(TPassage& passage);
   uint32_t ReadNote(TPassage& passage, const TEvent& event, uint32_t end);
   TCpRange WithoutClosingMark(TCpRange range) const;
-  void ReadBox(TWordStory story, size_t index, bool inCell);
+  bool HoldsText(TWordStory story, size_t box) const;
+  void ReadBox(TWordStory story, size_t index, bool inCell, std::unique_ptr<TShape> figure = nullptr);
   void ReadOtherBoxes(TWordStory story);
 
   TLoadContext& context_;
@@ -475,16 +476,20 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   const TPlc anchors = file_.Plc(StoryPlaces[passage.Story].Anchors, file_.Old ? OldAnchorSize : AnchorSize);
   const uint32_t position = cp - file_.Stories[passage.Story].From;
   const TBytes anchor = anchors.ItemAt(position);
-  const std::vector<size_t> boxes = file_.Old ? OldBoxesAt(anchors, position) : drawings_.TakeBoxes(anchor);
-  auto [pictures, group] = drawings_.ReadAnchored(anchor, !builder_.InField(ftShape));
+  std::vector<size_t> boxes = file_.Old ? OldBoxesAt(anchors, position) : drawings_.TakeBoxes(anchor);
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
+  std::erase_if(boxes, [&](size_t box) { return !HoldsText(story, box); });
+  auto [pictures, group, captioned] = drawings_.ReadAnchored(anchor, !builder_.InField(ftShape), !boxes.empty());
   if (builder_.InInstruction()) return builder_.Lose(lkDrawings);
+  if (passage.Chars.Deleted) pictures.clear();
+  std::unique_ptr<TShape> figure;
+  if (captioned && !pictures.empty()) figure = std::move(pictures.front());
   for (std::unique_ptr<TShape>& picture : pictures) {
-    if (!passage.Chars.Deleted) builder_.AddShape(std::move(picture), group);
+    if (picture) builder_.AddShape(std::move(picture), group);
   }
   for (const size_t box : boxes) {
-    if (passage.Chars.Deleted && box < boxes_[story].size()) boxes_[story][box] = {};
-    ReadBox(story, box, passage.Par.Format[ppInTable] == 1);
+    if (passage.Chars.Deleted) boxes_[story][box] = {};
+    ReadBox(story, box, passage.Par.Format[ppInTable] == 1, std::exchange(figure, nullptr));
   }
   builder_.Filler.Format = passage.Chars.Format;
 }
@@ -495,13 +500,25 @@ TCpRange TWordReader::WithoutClosingMark(TCpRange range) const {
   return range;
 }
 
-void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell) {
-  if (index >= boxes_[story].size()) return;
+bool TWordReader::HoldsText(TWordStory story, size_t box) const {
+  if (box >= boxes_[story].size()) return false;
+  const auto [from, to] = boxes_[story][box];
+  return std::u16string_view(text_).substr(from, to - from).find_first_not_of(u"\r ") != std::u16string::npos;
+}
+
+// A figure stands above the text of its box.
+void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell, std::unique_ptr<TShape> figure) {
+  if (!HoldsText(story, index)) return;
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
-  if (std::u16string_view(text_).substr(range.From, range.Length()).find_first_not_of(u"\r ") == std::u16string::npos)
-    return;
   builder_.Lose(lkDrawings);
   if (!builder_.BeginTextBox(inCell)) return;
+  if (figure) {
+    TParFormat format = DefaultParFormat();
+    format.Set(ppAlignment, formats_.ParProps(file_.ParSprms(range.From)).Format[ppAlignment]);
+    format.Set(ppKeepWithNext, 1);
+    builder_.AddShape(std::move(figure));
+    builder_.EndPar(format);
+  }
   ReadPassage({story, range});
   builder_.EndStory();
 }

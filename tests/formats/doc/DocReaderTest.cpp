@@ -1,6 +1,8 @@
 // Word binary files as other programs write them.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "document/model/StateFlags.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
@@ -386,39 +388,45 @@ TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
   EXPECT_EQ(Outline(*Read(old)), "ligne|un|boite|fin|");
 }
 
-TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
+// One of a group; the group itself when it has units.
+TEscherRecord& AddGrouped(TEscherRecord& group, int type, const RECT& place, const RECT& units = {}) {
+  TEscherRecord& shape = group.AddChild(rtShape, TEscherRecord::Container);
+  for (const auto& [record, rect] : {std::pair{rtGroupData, units}, {rtPlaceInGroup, place}}) {
+    if (!IsRectEmpty(&rect))
+      shape.AddChild(record, 0).Data.Long(rect.left).Long(rect.top).Long(rect.right).Long(rect.bottom);
+  }
+  shape.AddChild(rtShapeData, 2, type).Data.Long(1026).Long(0);
+  TEscherRecord& props = shape.AddChild(rtProperties, 3);
+  if (type == PictureFrame) props.AddProperty(spPib | NamesPicture, 1);
+  return props;
+}
+
+// A group 1000 to the right, 2000 wide and 1000 high; its pictures have 4 × 2 pixels.
+TWordFileBuilder FileWithGroup(const std::function<void(TEscherRecord& group)>& fill, int wrapKind) {
   TEscherRecord pictures(rtDrawingGroup, TEscherRecord::Container), drawing(rtDrawing, TEscherRecord::Container);
   TByteWriter& stored = pictures.AddChild(rtPictureStore, TEscherRecord::Container).AddChild(rtStoredPicture, 2).Data;
   stored.Zeros(StoredPictureSize).Word(0).Word(rtPng).Long(0).Zeros(PictureIdSize + 1);
   stored.Add(ToPng(TBitmap(4, 2, pf24bit)));
-  const auto addShape = [](TEscherRecord& group, int type, const RECT& place, const RECT& units,
-                           int quarterTurns = 0) -> TEscherRecord& {
-    TEscherRecord& shape = group.AddChild(rtShape, TEscherRecord::Container);
-    for (const auto& [record, rect] : {std::pair{rtGroupData, units}, {rtPlaceInGroup, place}}) {
-      if (!IsRectEmpty(&rect))
-        shape.AddChild(record, 0).Data.Long(rect.left).Long(rect.top).Long(rect.right).Long(rect.bottom);
-    }
-    shape.AddChild(rtShapeData, 2, type).Data.Long(1026).Long(0);
-    TEscherRecord& props = shape.AddChild(rtProperties, 3);
-    props.AddProperty(spPib | NamesPicture, 1);
-    props.AddProperty(spRotation, quarterTurns * (90 << 16));
-    return props;
-  };
-  // The inner group is the right half of the outer one.
-  TEscherRecord& outer =
-      drawing.AddChild(rtGroup, TEscherRecord::Container).AddChild(rtGroup, TEscherRecord::Container);
-  addShape(outer, 0, {}, {10, 10, 30, 20}).AddProperty(spPosV, saFar);
-  TEscherRecord& inner = outer.AddChild(rtGroup, TEscherRecord::Container);
-  addShape(inner, 0, {20, 10, 30, 20}, {0, 0, 4, 4});
-  addShape(inner, PictureFrame, {0, 2, 4, 4}, {});
-  addShape(outer, 1, {10, 10, 20, 20}, {});  // an arrow
-  addShape(outer, PictureFrame, {10, 10, 15, 20}, {}, 1);
+  fill(drawing.AddChild(rtGroup, TEscherRecord::Container).AddChild(rtGroup, TEscherRecord::Container));
   TByteWriter records, anchor;
   pictures.WriteTo(records);
   drawing.WriteTo(records.Byte(0));
-  anchor.Long(1026).Long(1000).Long(0).Long(3000).Long(1000).Word(wkTopBottom << 5).Long(0);
+  anchor.Long(1026).Long(1000).Long(0).Long(3000).Long(1000).Word(wrapKind << 5).Long(0);
   TWordFileBuilder file;
-  file.Block(DrawingGroup, records.Data).Block(StoryPlaces[wsMain].Anchors, Plc({0, 2}, anchor.Data));
+  return file.Block(DrawingGroup, records.Data).Block(StoryPlaces[wsMain].Anchors, Plc({0, 2}, anchor.Data));
+}
+
+TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
+  TWordFileBuilder file = FileWithGroup(
+      [](TEscherRecord& outer) {  // the inner group is its right half
+        AddGrouped(outer, 0, {}, {10, 10, 30, 20}).AddProperty(spPosV, saFar);
+        TEscherRecord& inner = outer.AddChild(rtGroup, TEscherRecord::Container);
+        AddGrouped(inner, 0, {20, 10, 30, 20}, {0, 0, 4, 4});
+        AddGrouped(inner, PictureFrame, {0, 2, 4, 4});
+        AddGrouped(outer, 1, {10, 10, 20, 20});  // an arrow
+        AddGrouped(outer, PictureFrame, {10, 10, 15, 20}).AddProperty(spRotation, 90 << 16);
+      },
+      wkTopBottom);
   const auto doc = Read(file.Text(u"\b\r"));
   ASSERT_EQ(doc->Shapes.Count(), 2);
   const TShape &straight = *doc->Shapes[0], &turned = *doc->Shapes[1];
@@ -427,6 +435,31 @@ TEST(DocReader, AGroupedPictureStandsWhereItsGroupHasItTurnedAsItIs) {
   EXPECT_EQ(turned.Props.RelRect, (RECT{1000, 13400, 1500, 14400}));
   EXPECT_EQ(turned.Graphic->GetPixelSize(), (SIZE{2, 4}));
   EXPECT_TRUE(doc->LostContent);
+}
+
+TEST(DocReader, AGroupedPictureStandsAboveItsCaptionAndNeverOverTheTextOfItsGroup) {
+  const struct {
+    RECT Box;
+    int WrapKind;
+    std::string Outline;
+    bool Floats;
+  } cases[] = {{{0, 8, 10, 10}, wkNone, "@|un|a|", false},
+               {{0, 0, 10, 2}, wkNone, "un|@a|", false},
+               {{0, 0, 10, 2}, wkSquare, "un|a|", true}};
+  for (const auto& [box, wrapKind, outline, floats] : cases) {
+    TWordFileBuilder file = FileWithGroup(
+        [&](TEscherRecord& group) {
+          AddGrouped(group, 0, {}, {0, 0, 10, 10});
+          AddGrouped(group, PictureFrame, {0, 0, 10, 8});
+          AddGrouped(group, 202, box).AddProperty(spTextBox, 1 << 16);
+        },
+        wrapKind);
+    file.Text(u"\ba\r").Story(wsBoxes).Text(u"un\r\r");
+    const auto doc = Read(file.Block(StoryPlaces[wsBoxes].Texts, Plc({0, 4}, std::string(22, '\0'))));
+    EXPECT_EQ(Outline(*doc), outline);
+    ASSERT_EQ(doc->Shapes.Count(), 1);
+    EXPECT_EQ(!doc->Shapes[0]->IsInline(), floats) << outline;
+  }
 }
 
 TEST(DocReader, AFormShowsWhatWasChosenInIt) {
