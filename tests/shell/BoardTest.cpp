@@ -174,6 +174,22 @@ TEST_F(BoardTest, ABookmarkShowsItsPlaceWhileTheMouseRests) {
   hover();  // and it is closed
 }
 
+TEST_F(BoardTest, AScrolledMapShowsTheHeadingToWhichTheMousePointsThen) {
+  TDoc& doc = Open(Repeated("\\outlinelevel0 titre\\par ", 200), pnHeadings);
+  TBoardList& list = ListOf(pnHeadings);
+  const POINT place = Middle(list.GetItemRect(3));
+  User.MoveTo(list.GetHandle(), place);
+  Wait(TPreview::StepTime);
+  EXPECT_EQ(doc.Caret.Par, 3);
+  User.Wheel(-1);
+  Wait(TPreview::StepTime);
+  ASSERT_GT(list.GetTopRow(), 0);
+  EXPECT_EQ(doc.Caret.Par, 3);
+  User.MoveTo(list.GetHandle(), {place.x + 1, place.y});
+  Wait(TPreview::StepTime);
+  EXPECT_EQ(doc.Caret.Par, 3 + list.GetTopRow());
+}
+
 TEST_F(BoardTest, BookmarksDeletedTogetherReturnTogether) {
   TDoc& doc = Open(Bookmark("a") + Bookmark("b") + Bookmark("c") + Bookmark("d"), pnBookmarks);
   TBoardList& list = ListOf(pnBookmarks);

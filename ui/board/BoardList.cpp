@@ -39,7 +39,7 @@ TBoardList::TBoardList(TComponent* owner)
 
 void TBoardList::SetCount(int count) {
   selected_.resize(static_cast<size_t>(count));
-  for (int* index : {&current_, &anchor_, &hot_}) {
+  for (int* index : {&current_, &anchor_, &hot_, &hovered_}) {
     if (*index >= count) *index = -1;
   }
   Arrange();
@@ -119,9 +119,9 @@ void TBoardList::Choose(int index, TShiftState shift) {
 void TBoardList::SetHot(int index) {
   const POINT mouse = GetMousePosInControl(*this);
   const bool moved = std::exchange(mouse_, mouse) != mouse;
-  if (std::exchange(hot_, index) == index) return;
-  Invalidate();
-  if (moved || index < 0) Fire(OnHover, index);  // else the items have come to the mouse, and nobody points at one
+  if (std::exchange(hot_, index) != index) Invalidate();
+  if (!moved && index >= 0) return;  // the items have come to the mouse, and nobody points at one yet
+  if (std::exchange(hovered_, index) != index) Fire(OnHover, index);
 }
 
 void TBoardList::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {

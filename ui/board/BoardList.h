@@ -65,6 +65,7 @@ class TBoardList : public TCustomControl {
   std::vector<bool> selected_;
   int columns_ = 1;
   int current_ = -1, anchor_ = -1, hot_ = -1;
+  int hovered_ = -1;     // what OnHover was told
   POINT mouse_{-1, -1};  // where it was last
   std::optional<POINT> pressed_;
 };
