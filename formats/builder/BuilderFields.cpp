@@ -239,10 +239,14 @@ void TLoadBuilder::AddField(std::u16string_view code, std::u16string_view result
 
 void TLoadBuilder::AddLinkedPicture(std::u16string_view place, int32_t width, int32_t height) {
   BeginField(u"INCLUDEPICTURE \"" + EscapeFieldArg(place) + u"\"");
-  std::unique_ptr<TShape> blank = BlankPicture(doc_, width, height);
-  context_.LinkedPictureSizes[blank.get()] = {width, height};
-  AddShape(std::move(blank));
+  AddBlankPicture({width, height});
   EndField();
+}
+
+void TLoadBuilder::AddBlankPicture(SIZE size) {
+  std::unique_ptr<TShape> blank = BlankPicture(doc_, size.cx, size.cy);
+  context_.LinkedPictureSizes[blank.get()] = size;
+  AddShape(std::move(blank));
 }
 
 bool TLoadBuilder::InField(int type) const {

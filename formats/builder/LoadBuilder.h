@@ -50,6 +50,7 @@ class TLoadBuilder {
   // In the text or floating, as its WrapKind says; in notes never floating. One that was grouped says where its group
   // stands, from the same corner.
   void AddShape(std::unique_ptr<TShape> shape, const RECT& group = {});
+  void AddBlankPicture(SIZE size);  // in the place of one that is linked by the field round it
   void AddLinkedPicture(std::u16string_view place, int32_t width = 0,
                         int32_t height = 0);  // fetched if the user agrees
 

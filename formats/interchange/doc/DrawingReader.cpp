@@ -39,6 +39,15 @@ bool IsWindowsMetafile(TBytes bytes) {
   return bytes.Long(0) == placeable || bytes.Word(2) == headerWords;
 }
 
+constexpr size_t NaturalSizeAt = 0x1C, ScaleAt = 0x20;  // in front of a picture in the text
+
+SIZE ScaledSize(TBytes block, SIZE natural, POINT scale) {
+  const auto scaled = [&](int32_t length, int32_t perMille, size_t own) {
+    return MulDiv(length, std::clamp<int32_t>(perMille != 0 ? perMille : block.Word(own), 10, 10000), 1000);
+  };
+  return {scaled(natural.cx, scale.x, ScaleAt), scaled(natural.cy, scale.y, ScaleAt + 2)};
+}
+
 RECT ReadRect(TBytes bytes) {
   const auto side = [&](size_t at) { return static_cast<int32_t>(bytes.Long(at)); };
   return {side(0), side(4), side(8), side(12)};
@@ -111,6 +120,7 @@ uint32_t TDrawingReader::ReadShape(TBytes records, TDrawn& shape) {
       if (id & HasData) {
         if ((id & 0x3FFF) == spWrapPolygonVertices) shape.Polygon = {record.Data.Part(dataAt, value)};
         if ((id & 0x3FFF) == spDescription) shape.Description = {record.Data.Part(dataAt, value)};
+        if ((id & 0x3FFF) == spFileName) shape.FileName = {record.Data.Part(dataAt, value)};
         dataAt += value;
       } else {
         int32_t& prop = shape.Props[id & 0x3FFF];
@@ -235,7 +245,7 @@ void TDrawingReader::Crop(TShape& shape, const TCrop& crop) {
 }
 
 std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT scale) {
-  enum { modeAt = 6, sourceAt = 8, sizeAt = 0x1C, scaleAt = 0x20, cropAt = 0x24, flagsAt = 0x2C, frameAt = 0x2F };
+  enum { modeAt = 6, sourceAt = 8, cropAt = 0x24, flagsAt = 0x2C, frameAt = 0x2F };
   enum { lastMappingMode = 8, ofRecords = 100, ofNamedRecords = 102 };
   const TBytes block{file_.Data.Part(place, file_.Data.Long(place))};
   TBytes data{block.Part(block.Word(4), block.Data.size())};
@@ -270,8 +280,8 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
   LostLook |= !file_.Old && block.Byte(frameAt) != 0 && block.Byte(frameAt) != 0xFF;
   shape->Graphic->SourceWidth = block.Word(sourceAt);
   shape->Graphic->SourceHeight = block.Word(sourceAt + 2);
-  props.NaturalWidth = std::max<int32_t>(1, block.Word(sizeAt));
-  props.NaturalHeight = std::max<int32_t>(1, block.Word(sizeAt + 2));
+  props.NaturalWidth = std::max<int32_t>(1, block.Word(NaturalSizeAt));
+  props.NaturalHeight = std::max<int32_t>(1, block.Word(NaturalSizeAt + 2));
   const auto cut = [&](size_t at, int32_t side) { return block.Short(cropAt + at) / static_cast<double>(side); };
   const TCrop cropHere = {cut(0, props.NaturalWidth), cut(2, props.NaturalHeight), cut(4, props.NaturalWidth),
                           cut(6, props.NaturalHeight)};
@@ -282,13 +292,15 @@ std::unique_ptr<TShape> TDrawingReader::ReadInlinePicture(uint32_t place, POINT 
     props.NaturalWidth = width;
     props.NaturalHeight = height;
   }
-  const auto shown = [](int32_t natural, int32_t perMille) {
-    return MulDiv(natural, std::clamp(perMille, 10, 10000), 1000);
-  };
-  SetShownSize(props, shown(props.NaturalWidth, scale.x != 0 ? scale.x : block.Word(scaleAt)),
-               shown(props.NaturalHeight, scale.y != 0 ? scale.y : block.Word(scaleAt + 2)));
+  const SIZE shown = ScaledSize(block, {props.NaturalWidth, props.NaturalHeight}, scale);
+  SetShownSize(props, shown.cx, shown.cy);
   props.UniformScale = (block.Byte(flagsAt) & 15) == 1;
   return shape;
+}
+
+SIZE TDrawingReader::InlineSize(uint32_t place, POINT scale) const {
+  const TBytes block{file_.Data.Part(place, file_.Data.Long(place))};
+  return ScaledSize(block, {block.Word(NaturalSizeAt), block.Word(NaturalSizeAt + 2)}, scale);
 }
 
 // Null also for what is drawn otherwise.
@@ -373,6 +385,10 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
     if (anchored.Captioned || (holdsText && MayCoverText(anchor, *drawn))) mayFloat = false;
   } else if (drawn) {
     all.push_back({*drawn, whole});
+    if (drawn->Type == PictureFrame && drawn->Get(spPib) == 0) {
+      anchored.Link = UpToNul(ReadUtf16(drawn->FileName.Data));
+      anchored.Size = {whole.right - whole.left, whole.bottom - whole.top};
+    }
   }
   for (const auto& [picture, place] : all) {
     auto shape = ReadPicture(picture, {std::max(1, place.right - place.left), std::max(1, place.bottom - place.top)});
@@ -380,7 +396,7 @@ TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFl
     if (mayFloat) Float(*shape, anchor, *drawn, place);
     anchored.Pictures.push_back(std::move(shape));
   }
-  LostDrawings |= anchored.Pictures.empty() || !group.Data.empty();
+  LostDrawings |= (anchored.Pictures.empty() && anchored.Link.empty()) || !group.Data.empty();
   return anchored;
 }
 

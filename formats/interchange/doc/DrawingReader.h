@@ -17,6 +17,7 @@ class TDrawingReader {
 
   // Null when there is none that can be read. A scale is in thousandths, 0 for the picture's own.
   std::unique_ptr<TShape> ReadInlinePicture(uint32_t place, POINT scale);
+  SIZE InlineSize(uint32_t place, POINT scale) const;  // also of one that is only linked
 
   // Both work once. A group has what its shapes have.
   std::vector<size_t> TakeBoxes(TBytes anchor);  // by their order in their story
@@ -24,6 +25,8 @@ class TDrawingReader {
     std::vector<std::unique_ptr<TShape>> Pictures;
     RECT Group{};            // its place, if it is one
     bool Captioned = false;  // the box is the caption of the picture above it
+    std::u16string Link;     // where the picture is that the file doesn't hold
+    SIZE Size{};
   };
   // The text of boxes comes to stand in front of the paragraph, where pictures of their group must not cover it.
   TAnchored ReadAnchored(TBytes anchor, bool mayFloat, bool holdsText);
@@ -37,7 +40,7 @@ class TDrawingReader {
     int32_t Type = 0, Order = 0;
     uint32_t Flags = 0;
     std::map<int32_t, int32_t> Props;
-    TBytes Polygon, Description;
+    TBytes Polygon, Description, FileName;
     std::vector<size_t> Boxes;
     RECT Place{}, Units{};  // in the group round it; its own as a group, to which those inside refer
     TBytes Group;           // the records of the group that it stands for

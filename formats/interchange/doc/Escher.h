@@ -29,6 +29,7 @@ enum {
   spTextBox = 128,
   spCropFirst = 256,
   spCropLast = 259,
+  spFileName = 261,  // of a picture
   spContrast = 264,
   spBrightness = 265,
   spFillBits = 447,

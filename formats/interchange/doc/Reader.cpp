@@ -456,8 +456,11 @@ void TWordReader::AddPicture(const TPassage& passage) {
   if (!chars.Special || chars.IsObject) return;
   if (std::unique_ptr<TShape> picture = drawings_.ReadInlinePicture(chars.PictureAt, chars.PictureScale)) {
     builder_.AddShape(std::move(picture));
+  } else if (field == ftIncludePicture) {
+    builder_.Lose();
+    builder_.AddBlankPicture(drawings_.InlineSize(chars.PictureAt, chars.PictureScale));
   } else if (field != ftShape) {  // where it only keeps room for a drawing
-    builder_.Lose(field == ftIncludePicture ? lkOther : lkPictures);
+    builder_.Lose(lkPictures);
   }
 }
 
@@ -479,9 +482,11 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   std::vector<size_t> boxes = file_.Old ? OldBoxesAt(anchors, position) : drawings_.TakeBoxes(anchor);
   const TWordStory story = passage.Story == wsMain ? wsBoxes : wsHeaderBoxes;
   std::erase_if(boxes, [&](size_t box) { return !HoldsText(story, box); });
-  auto [pictures, group, captioned] = drawings_.ReadAnchored(anchor, !builder_.InField(ftShape), !boxes.empty());
+  auto [pictures, group, captioned, link, size] =
+      drawings_.ReadAnchored(anchor, !builder_.InField(ftShape), !boxes.empty());
   if (builder_.InInstruction()) return builder_.Lose(lkDrawings);
   if (passage.Chars.Deleted) pictures.clear();
+  if (!link.empty() && !passage.Chars.Deleted) builder_.AddLinkedPicture(link, size.cx, size.cy);
   std::unique_ptr<TShape> figure;
   if (captioned && !pictures.empty()) figure = std::move(pictures.front());
   for (std::unique_ptr<TShape>& picture : pictures) {

@@ -462,6 +462,31 @@ TEST(DocReader, AGroupedPictureStandsAboveItsCaptionAndNeverOverTheTextOfItsGrou
   }
 }
 
+TEST(DocReader, ALinkedPictureKeepsItsRoom) {
+  TEscherRecord drawing(rtDrawing, TEscherRecord::Container);
+  TEscherRecord& shape =
+      drawing.AddChild(rtGroup, TEscherRecord::Container).AddChild(rtShape, TEscherRecord::Container);
+  shape.AddChild(rtShapeData, 2, PictureFrame).Data.Long(1026).Long(0);
+  TEscherRecord& props = shape.AddChild(rtProperties, 3);
+  props.AddProperty(spFileName | HasData, 12);
+  props.Data.Utf16(u"a.png").Word(0);
+  TByteWriter records, anchor, data(PictureHeaderSize);
+  drawing.WriteTo(records.Byte(0));
+  anchor.Long(1026).Long(1000).Long(0).Long(3000).Long(1000).Word(wkSquare << 5).Long(0);
+  data.SetLong(0, PictureHeaderSize);
+  for (const auto& [at, value] : {std::pair{4, 68}, {6, 94}, {0x1C, 3000}, {0x1E, 1000}, {0x20, 500}, {0x22, 1000}})
+    data.SetWord(at, value);
+  TWordFileBuilder file;
+  file.Data = data.Data;
+  file.Block(DrawingGroup, records.Data).Block(StoryPlaces[wsMain].Anchors, Plc({0, 99}, anchor.Data));
+  file.Text(u"\b\x13 INCLUDEPICTURE \"b.png\" \\d \x14").Text(u"\1", {.Chars = Sprm(sprmCPicLocation, 0)});
+  const auto doc = Read(file.Text(u"\x15\r"));
+  EXPECT_EQ(Outline(*doc), "@@|");
+  ASSERT_EQ(doc->Shapes.Count(), 2);
+  EXPECT_EQ(doc->Shapes[0]->GetSize(), (SIZE{2000, 1000}));
+  EXPECT_EQ(doc->Shapes[1]->GetSize(), (SIZE{1500, 1000}));
+}
+
 TEST(DocReader, AFormShowsWhatWasChosenInIt) {
   constexpr int box = 1, list = 2, byDefault = 25;
   const struct {
