@@ -53,6 +53,13 @@ RECT ReadRect(TBytes bytes) {
   return {side(0), side(4), side(8), side(12)};
 }
 
+RECT ReadPlace(TBytes anchor) {
+  const auto measure = [&](size_t at) {
+    return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
+  };
+  return {measure(4), measure(8), measure(12), measure(16)};
+}
+
 std::vector<POINT> ReadPolygon(TBytes array) {
   const size_t size = array.Word(4) == 8 ? 8 : 4;
   std::vector<POINT> points;
@@ -348,10 +355,13 @@ bool TDrawingReader::IsCaptionedPicture(const std::vector<TPlaced>& group) {
          (box.Place.top + box.Place.bottom) / 2 >= picture.Place.bottom;
 }
 
+int32_t TDrawingReader::BaseOf(TBytes anchor, const TDrawn& drawn, TShapeProp prop) {
+  return drawn.Props.contains(prop) ? drawn.Get(prop) : anchor.Word(20) >> (prop == spPosRelH ? 1 : 3) & 3;
+}
+
 bool TDrawingReader::MayCoverText(TBytes anchor, const TDrawn& drawn) {
   const int flags = anchor.Word(20);
-  const int32_t base = drawn.Props.contains(spPosRelV) ? drawn.Get(spPosRelV) : flags >> 3 & 3;
-  const bool isBelow = base == byText && static_cast<int32_t>(anchor.Long(8)) >= 0;
+  const bool isBelow = BaseOf(anchor, drawn, spPosRelV) == byText && static_cast<int32_t>(anchor.Long(8)) >= 0;
   return (flags >> 5 & 15) == wkNone && !(flags >> 14 & 1) && !isBelow;
 }
 
@@ -363,16 +373,35 @@ TDrawingReader::TDrawn* TDrawingReader::Find(TBytes anchor) {
   return found == shapes_.end() ? nullptr : &found->second;
 }
 
+bool TDrawingReader::IsPicture(TBytes anchor) {
+  const TDrawn* drawn = Find(anchor);
+  return drawn && drawn->Type == PictureFrame && drawn->Get(spPib) != 0;
+}
+
+bool TDrawingReader::IsCaption(TBytes anchor, TBytes picture) {
+  const TDrawn *drawn = Find(anchor), *above = Find(picture);
+  if (!drawn || !above || (picture.Word(20) >> 5 & 15) == wkNone) return false;
+  const auto isComparable = [&](TShapeProp align, TShapeProp base) {
+    return drawn->Get(align) == saAbsolute && above->Get(align) == saAbsolute &&
+           BaseOf(anchor, *drawn, base) == BaseOf(picture, *above, base);
+  };
+  const RECT box = ReadPlace(anchor), place = ReadPlace(picture);
+  const bool isApart = isComparable(spPosH, spPosRelH) && (box.left >= place.right || place.left >= box.right);
+  return isComparable(spPosV, spPosRelV) && (box.top + box.bottom) / 2 >= place.bottom && !isApart;
+}
+
+size_t TDrawingReader::OnlyBox(TBytes anchor) {
+  const TDrawn* drawn = Find(anchor);
+  return drawn && drawn->Group.Data.empty() && drawn->Boxes.size() == 1 ? drawn->Boxes[0] : SIZE_MAX;
+}
+
 std::vector<size_t> TDrawingReader::TakeBoxes(TBytes anchor) {
   TDrawn* drawn = Find(anchor);
   return drawn ? std::exchange(drawn->Boxes, {}) : std::vector<size_t>();
 }
 
 TDrawingReader::TAnchored TDrawingReader::ReadAnchored(TBytes anchor, bool mayFloat, bool holdsText) {
-  const auto measure = [&](size_t at) {
-    return std::clamp(static_cast<int32_t>(anchor.Long(at)), -LargestMeasure, LargestMeasure);
-  };
-  const RECT whole = {measure(4), measure(8), measure(12), measure(16)};
+  const RECT whole = ReadPlace(anchor);
   TDrawn* drawn = Find(anchor);
   TAnchored anchored;
   std::vector<TPlaced> all;

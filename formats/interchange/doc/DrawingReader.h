@@ -21,6 +21,7 @@ class TDrawingReader {
 
   // Both work once. A group has what its shapes have.
   std::vector<size_t> TakeBoxes(TBytes anchor);  // by their order in their story
+  size_t OnlyBox(TBytes anchor);                 // without taking it; SIZE_MAX for none, and for groups
   struct TAnchored {
     std::vector<std::unique_ptr<TShape>> Pictures;
     RECT Group{};            // its place, if it is one
@@ -30,6 +31,8 @@ class TDrawingReader {
   };
   // The text of boxes comes to stand in front of the paragraph, where pictures of their group must not cover it.
   TAnchored ReadAnchored(TBytes anchor, bool mayFloat, bool holdsText);
+  bool IsPicture(TBytes anchor);                        // not in a group
+  bool IsCaption(TBytes anchor, TBytes picture);        // it stands below, and the picture not in front of the text
   bool ShowTheSame(TBytes anchor, TBytes other) const;  // one picture at one place
   // What was read so far had a picture with a frame, or another brightness than its file; something else than pictures.
   bool LostLook = false, LostDrawings = false;
@@ -56,6 +59,7 @@ class TDrawingReader {
   };
   static void FindGrouped(TBytes records, RECT units, RECT place, int depth, std::vector<TPlaced>& found);
   static bool IsCaptionedPicture(const std::vector<TPlaced>& group);
+  static int32_t BaseOf(TBytes anchor, const TDrawn& drawn, TShapeProp prop);
   static bool MayCoverText(TBytes anchor, const TDrawn& drawn);
   TDrawn* Find(TBytes anchor);
   std::unique_ptr<TShape> ReadPicture(const TDrawn& drawn, SIZE size);

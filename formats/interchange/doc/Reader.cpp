@@ -40,10 +40,11 @@ class TWordReader {
     TCpRange Range;
     TParProps Par;
     TCharProps Chars;
-    bool PageBreakBefore = false;  // said by the frame of a drop cap
-    std::set<uint32_t> Unended;    // beginnings of fields that have neither a result nor an end
-    std::vector<int> Fields;       // the types of those that are open
-    size_t SurplusFields = 0;      // open ones beyond the deepest
+    bool PageBreakBefore = false;                        // said by the frame of a drop cap
+    std::set<uint32_t> Unended;                          // beginnings of fields that have neither a result nor an end
+    std::vector<int> Fields;                             // the types of those that are open
+    size_t SurplusFields = 0;                            // open ones beyond the deepest
+    uint32_t Figure = UINT32_MAX, Caption = UINT32_MAX;  // anchors of a picture and of the box below it
   };
   // What happens in front of the character at a CP; of several, in this order.
   struct TEvent {
@@ -83,6 +84,8 @@ class TWordReader {
   void AddPicture(const TPassage& passage);
   std::u16string ReadFormResult(uint32_t place) const;
   std::vector<size_t> OldBoxesAt(const TPlc& anchors, uint32_t position);
+  TBytes AnchorAt(const TPassage& passage, uint32_t cp) const;
+  void FindCaption(TPassage& passage, uint32_t from, uint32_t to);
   void AddAnchored(TPassage& passage, uint32_t cp);
   void EndPar(TPassage& passage, uint32_t cp, const TSprms& sprms);
   bool EndsSection(const TPassage& passage, uint32_t cp) const;
@@ -244,6 +247,7 @@ void TWordReader::ReadPassage(TPassage passage) {
     TParFormat& format = passage.Par.Format;
     if (builder_.HasFlatTables()) format.Set(ppInTable, 0);
     if (format[ppInTable] != 1) builder_.AbandonRow();
+    FindCaption(passage, cp, end);
     while (cp < end) cp = ReadRun(passage, cp, end);
     EndPar(passage, mark, sprms);
     if (passage.Story == wsMain && cp >= nextProgress_) {
@@ -475,7 +479,42 @@ std::vector<size_t> TWordReader::OldBoxesAt(const TPlc& anchors, uint32_t positi
   return boxes;
 }
 
+TBytes TWordReader::AnchorAt(const TPassage& passage, uint32_t cp) const {
+  return file_.Plc(StoryPlaces[passage.Story].Anchors, AnchorSize).ItemAt(cp - file_.Stories[passage.Story].From);
+}
+
+// The text of a box comes to stand in front of the paragraph. A picture above the box goes there with it, unless it
+// would cover the text, or there are others, which may stand beside it.
+void TWordReader::FindCaption(TPassage& passage, uint32_t from, uint32_t to) {
+  passage.Figure = passage.Caption = UINT32_MAX;
+  if (file_.Old || (passage.Story != wsMain && passage.Story != wsHeaders)) return;
+  uint32_t figure = UINT32_MAX;
+  std::vector<uint32_t> others;
+  for (uint32_t cp = from; cp < to; cp++) {
+    if (text_[cp] == wcFieldBegin) return;
+    if (text_[cp] != wcAnchor) continue;
+    TSprms sprms;
+    file_.CharSprms(cp, sprms);
+    if (formats_.CharProps(passage.Par, sprms, false).Deleted) return;
+    if (!drawings_.IsPicture(AnchorAt(passage, cp)))
+      others.push_back(cp);
+    else if (std::exchange(figure, cp) != UINT32_MAX)
+      return;
+  }
+  if (figure == UINT32_MAX) return;
+  const auto isCaption = [&](uint32_t cp) {
+    const TBytes anchor = AnchorAt(passage, cp);
+    return HoldsText(passage.Story == wsMain ? wsBoxes : wsHeaderBoxes, drawings_.OnlyBox(anchor)) &&
+           drawings_.IsCaption(anchor, AnchorAt(passage, figure));
+  };
+  const auto caption = std::ranges::find_if(others, isCaption);
+  if (caption == others.end()) return;
+  passage.Figure = figure;
+  passage.Caption = *caption;
+}
+
 void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
+  if (cp == passage.Figure) return;  // it comes with its caption
   const TPlc anchors = file_.Plc(StoryPlaces[passage.Story].Anchors, file_.Old ? OldAnchorSize : AnchorSize);
   const uint32_t position = cp - file_.Stories[passage.Story].From;
   const TBytes anchor = anchors.ItemAt(position);
@@ -489,6 +528,10 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
   if (!link.empty() && !passage.Chars.Deleted) builder_.AddLinkedPicture(link, size.cx, size.cy);
   std::unique_ptr<TShape> figure;
   if (captioned && !pictures.empty()) figure = std::move(pictures.front());
+  if (cp == passage.Caption) {
+    auto above = drawings_.ReadAnchored(AnchorAt(passage, passage.Figure), true, false).Pictures;
+    if (!above.empty()) figure = std::move(above.front());
+  }
   for (std::unique_ptr<TShape>& picture : pictures) {
     if (picture) builder_.AddShape(std::move(picture), group);
   }
@@ -496,6 +539,7 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
     if (passage.Chars.Deleted) boxes_[story][box] = {};
     ReadBox(story, box, passage.Par.Format[ppInTable] == 1, std::exchange(figure, nullptr));
   }
+  if (figure) builder_.AddShape(std::move(figure));
   builder_.Filler.Format = passage.Chars.Format;
 }
 
@@ -517,11 +561,12 @@ void TWordReader::ReadBox(TWordStory story, size_t index, bool inCell, std::uniq
   const TCpRange range = WithoutClosingMark(std::exchange(boxes_[story][index], {}));
   builder_.Lose(lkDrawings);
   if (!builder_.BeginTextBox(inCell)) return;
-  if (figure) {
+  const bool ownPar = figure && figure->IsInline();
+  if (figure) builder_.AddShape(std::move(figure));
+  if (ownPar) {
     TParFormat format = DefaultParFormat();
     format.Set(ppAlignment, formats_.ParProps(file_.ParSprms(range.From)).Format[ppAlignment]);
     format.Set(ppKeepWithNext, 1);
-    builder_.AddShape(std::move(figure));
     builder_.EndPar(format);
   }
   ReadPassage({story, range});

@@ -389,24 +389,29 @@ TEST(DocReader, TextBoxesGiveTheirTextAtTheirAnchors) {
 }
 
 // One of a group; the group itself when it has units.
-TEscherRecord& AddGrouped(TEscherRecord& group, int type, const RECT& place, const RECT& units = {}) {
+TEscherRecord& AddGrouped(TEscherRecord& group, int type, const RECT& place, const RECT& units = {},
+                          int number = 1026) {
   TEscherRecord& shape = group.AddChild(rtShape, TEscherRecord::Container);
   for (const auto& [record, rect] : {std::pair{rtGroupData, units}, {rtPlaceInGroup, place}}) {
     if (!IsRectEmpty(&rect))
       shape.AddChild(record, 0).Data.Long(rect.left).Long(rect.top).Long(rect.right).Long(rect.bottom);
   }
-  shape.AddChild(rtShapeData, 2, type).Data.Long(1026).Long(0);
+  shape.AddChild(rtShapeData, 2, type).Data.Long(number).Long(0);
   TEscherRecord& props = shape.AddChild(rtProperties, 3);
   if (type == PictureFrame) props.AddProperty(spPib | NamesPicture, 1);
   return props;
 }
 
-// A group 1000 to the right, 2000 wide and 1000 high; its pictures have 4 × 2 pixels.
-TWordFileBuilder FileWithGroup(const std::function<void(TEscherRecord& group)>& fill, int wrapKind) {
-  TEscherRecord pictures(rtDrawingGroup, TEscherRecord::Container), drawing(rtDrawing, TEscherRecord::Container);
-  TByteWriter& stored = pictures.AddChild(rtPictureStore, TEscherRecord::Container).AddChild(rtStoredPicture, 2).Data;
+void StorePicture(TEscherRecord& store) {  // of 4 × 2 pixels
+  TByteWriter& stored = store.AddChild(rtPictureStore, TEscherRecord::Container).AddChild(rtStoredPicture, 2).Data;
   stored.Zeros(StoredPictureSize).Word(0).Word(rtPng).Long(0).Zeros(PictureIdSize + 1);
   stored.Add(ToPng(TBitmap(4, 2, pf24bit)));
+}
+
+// A group 1000 to the right, 2000 wide and 1000 high.
+TWordFileBuilder FileWithGroup(const std::function<void(TEscherRecord& group)>& fill, int wrapKind) {
+  TEscherRecord pictures(rtDrawingGroup, TEscherRecord::Container), drawing(rtDrawing, TEscherRecord::Container);
+  StorePicture(pictures);
   fill(drawing.AddChild(rtGroup, TEscherRecord::Container).AddChild(rtGroup, TEscherRecord::Container));
   TByteWriter records, anchor;
   pictures.WriteTo(records);
@@ -459,6 +464,31 @@ TEST(DocReader, AGroupedPictureStandsAboveItsCaptionAndNeverOverTheTextOfItsGrou
     EXPECT_EQ(Outline(*doc), outline);
     ASSERT_EQ(doc->Shapes.Count(), 1);
     EXPECT_EQ(!doc->Shapes[0]->IsInline(), floats) << outline;
+  }
+}
+
+TEST(DocReader, APictureGoesWithTheTextOfTheBoxBelowIt) {
+  TEscherRecord store(rtDrawingGroup, TEscherRecord::Container), drawing(rtDrawing, TEscherRecord::Container);
+  StorePicture(store);
+  TEscherRecord& all = drawing.AddChild(rtGroup, TEscherRecord::Container);
+  AddGrouped(all, PictureFrame, {}, {}, 1);
+  AddGrouped(all, 202, {}, {}, 2).AddProperty(spTextBox, 1 << 16);
+  TByteWriter records;
+  store.WriteTo(records);
+  drawing.WriteTo(records.Byte(0));
+  const auto anchor = [](int number, int top) {
+    return TByteWriter().Long(number).Long(0).Long(top).Long(900).Long(top + 500).Word(wkTopBottom << 5).Long(0).Data;
+  };
+  const std::pair<std::string, int> cases[] = {
+      {anchor(1, 0) + anchor(2, 500), 0}, {anchor(2, 500) + anchor(1, 0), 0}, {anchor(1, 0) + anchor(2, 0), 1}};
+  for (const auto& [anchors, par] : cases) {
+    TWordFileBuilder file;
+    file.Text(u"\b\ba\r").Story(wsBoxes).Text(u"un\r\r").Block(DrawingGroup, records.Data);
+    file.Block(StoryPlaces[wsMain].Anchors, Plc({0, 1, 4}, anchors));
+    const auto doc = Read(file.Block(StoryPlaces[wsBoxes].Texts, Plc({0, 4}, std::string(22, '\0'))));
+    EXPECT_EQ(Outline(*doc), "un|a|");
+    ASSERT_EQ(doc->Shapes.Count(), 1);
+    EXPECT_EQ(doc->Shapes[0]->AnchorPar, doc->Pars[par]);
   }
 }
 
