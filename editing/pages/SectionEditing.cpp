@@ -163,8 +163,8 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
   const int breakPar = earlier.LastPar;
 
   TSectionSettings settings = model;
-  settings.PageSetup = WithLineNumbersOf(model, GetPageSetupSection(model)->PageSetup);
-  settings.PageSetup.TitlePage |= GetPageSetupSection(earlier)->PageSetup.TitlePage;
+  settings.PageSetup = GetPagesOf(*this, model);
+  settings.PageSetup.TitlePage |= GetPagesOf(*this, earlier).TitlePage;
   if (settings.PageNumberStart < 0) settings.PageNumberStart = earlier.PageNumberStart;
   settings.Format.BreakKind = later.Format.BreakKind;
   THeaderFooters headers = model.HeaderFooters;

@@ -12,6 +12,13 @@ TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
   return pages;
 }
 
+TPageSetup GetPagesOf(TDocEditing& doc, const TSection& section) {
+  const TSection& governing = *doc.GetPageSetupSection(section);
+  TPageSetup pages = WithLineNumbersOf(section, governing.PageSetup);
+  if (&governing != &section) pages.TitlePage = 0;
+  return pages;
+}
+
 void ReplaceEndMark(TDocEditing& doc, int par, int kind, uint32_t value) {
   doc.Pars[par]->Normalize();
   TContent content = doc.Pars[par]->Content;

@@ -33,6 +33,8 @@ void GiveBreak(TDocEditing& doc, int from, int to);  // the section then ends wi
 
 // The pages on which a section stands, with the line numbers of its own text.
 TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages);
+// The same; they are title pages where it begins itself, not where it goes on below another one.
+TPageSetup GetPagesOf(TDocEditing& doc, const TSection& section);
 
 // For a break that is about to be inserted in that paragraph: the section that will end with it.
 TSection* NewSectionBefore(TDocEditing& doc, int par, TBreakKind kind);

@@ -414,14 +414,14 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     const TSection& first = *sections[0];
     pictures = GetPictureColumns(doc, first.FirstPar, survivor->LastPar);
     settings = *survivor;
-    settings.PageSetup = WithLineNumbersOf(*survivor, doc.GetPageSetupSection(*survivor)->PageSetup);
+    settings.PageSetup = GetPagesOf(doc, *survivor);
     // A page that begins with a number of its own, or as a title page, still does: the first one of the text that is
     // left, or behind a break.
     const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
     if (isBreak || start > TDocPos{first.FirstPar, 0}) {
       RememberBeginning(doc, *survivor);
       if (settings.PageNumberStart < 0) settings.PageNumberStart = first.PageNumberStart;
-      settings.PageSetup.TitlePage |= doc.GetPageSetupSection(first)->PageSetup.TitlePage;
+      settings.PageSetup.TitlePage |= GetPagesOf(doc, first).TitlePage;
     } else {
       if (const int32_t number = FindNumberOfFollowing(sections, *survivor); number > 0) {
         RememberBeginning(doc, *survivor);

@@ -177,7 +177,7 @@ void ReopenLastSection(TDocEditing& doc) {
   if (EndsBehindColumns(doc)) {  // on their page, of which it may not want another size
     TSection& last = *doc.GetSection(end);
     TSectionSettings settings = last;
-    settings.PageSetup = WithLineNumbersOf(last, doc.GetPageSetupSection(last)->PageSetup);
+    settings.PageSetup = GetPagesOf(doc, last);
     return doc.SetSectionSettings(last, settings);
   }
   doc.JoinSections(*doc.GetSection(end), *doc.GetSection(end - 1));
