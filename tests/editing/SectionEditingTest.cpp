@@ -518,7 +518,7 @@ TEST(SectionEditing, TextBelowATitleBecomesNoTitlePageWhenABreakInItGoes) {
   TDocBuilder(doc).SectionBreak(sbContinuous, u"Titre").SectionBreak(sbContinuous, u"a").Par(u"b");
   doc.Sections[0]->PageSetup.TitlePage = 1;
   doc.Act([&] { doc.Do.DeleteText(MakeFragment(1, 1, 2, 0)); });
-  EXPECT_EQ(doc.Text(), "Titre|ab|");
+  EXPECT_EQ(doc.Text(), "Titre§ab|");
   EXPECT_EQ(doc.Sections[1]->PageSetup.TitlePage, 0);
 }
 
