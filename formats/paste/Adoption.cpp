@@ -40,11 +40,29 @@ const TAutoList* FindCopiedList(const TDocFiles& doc, int place, const TAutoList
   return list;
 }
 
+bool IsHeading(const TPar& par) { return par.Format[ppOutlineLevel] != BodyText; }
+
+bool HasHeading(const TDocFiles& doc, int first, int end) {
+  for (int par = first; par < end; par++) {
+    if (IsHeading(*doc.Pars[par])) return true;
+  }
+  return false;
+}
+
+// How a list begins that comes in.
+struct TListBeginning {
+  int Level = 0;
+  int32_t Start = 1, Next = 1;  // its first number, and the one behind its last
+  bool IsText = true;           // no headings
+  bool OwnHeading = false;      // comes with it
+};
+
 // Of a style's paragraphs, whose list may have begun anew: the list before the place, or else the next one, if one that
 // begins with the given number goes on there. It does when it would have that number anyway, or when it was copied from
-// this document. One that goes on from what comes in begins there.
-const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, int level, int32_t start,
-                                    int32_t next) {
+// this document. One that goes on from what comes in begins there. Letters begin anew under each heading, and numbers
+// that did so before.
+const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& shared, const TListBeginning& begins) {
+  const auto [level, start, next, isText, ownHeading] = begins;
   std::map<const TAutoList*, bool> known;
   const auto isAlike = [&](const TAutoList* list) {
     const auto entry = known.try_emplace(list);
@@ -56,6 +74,14 @@ const TAutoList* FindListToContinue(TDocFiles& doc, int place, const TAutoList& 
   while (last >= 0 && !isAlike(doc.Pars[last]->GetList())) last--;
   int near = last >= 0 ? last : place;
   while (near <= end && !isAlike(doc.Pars[near]->GetList())) near++;
+  if (level == 0 && isText && (ownHeading || HasHeading(doc, last < 0 ? place : last, last < 0 ? near : place))) {
+    std::set<const TAutoList*> lists;
+    for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+      if (const TAutoList* list = doc.Pars[par]->GetList(); isAlike(list)) lists.insert(list);
+    }
+    const int32_t style = shared.Level(0).NumberStyle;
+    if (lists.size() > 1 || (style >= nsUpperRoman && style <= nsLowerLetters)) return nullptr;
+  }
   TAutoList* behind = last < 0 && near <= end ? doc.Pars[near]->GetList() : nullptr;
   if (behind && level == 0 && behind->Levels[0].Start == next) {
     CommitValue(doc, behind->Levels[0].Start, start, [&doc] { doc.StateFlags.set(sfListsStale); });
@@ -300,7 +326,7 @@ TParFormat TAdoption::AdoptFormat(const TPar& par) {
     format.Set(ppListLevel, 0);
     NumberAsStyle(format, par);
   } else if (const std::optional<TParFormat> place = FindPlaceInStyles(own)) {
-    format.Set(ppList, ContinueList(own, *place));
+    format.Set(ppList, ContinueList(par, *place));
     format.Set(ppListLevel, (*place)[ppListLevel]);
     TakeIndentsOfLevel(format, own, *place);
   } else {
@@ -334,7 +360,8 @@ std::optional<TParFormat> TAdoption::FindPlaceInStyles(const TParFormat& own) co
 }
 
 // Lists that state another first number than 1 keep their numbers, and so do those that begin anew within the source.
-int32_t TAdoption::ContinueList(const TParFormat& own, const TParFormat& place) {
+int32_t TAdoption::ContinueList(const TPar& par, const TParFormat& place) {
+  const TParFormat& own = par.Format;
   const TAutoList &source = ListOf(own), &shared = ListOf(place);
   const int level = shared.SingleLevel ? 0 : std::clamp(place[ppListLevel], 0, TAutoList::LevelCount - 1);
   const TListLevel& stated = source.Level(own[ppListLevel]);
@@ -343,8 +370,15 @@ int32_t TAdoption::ContinueList(const TParFormat& own, const TParFormat& place) 
   const TAutoList*& list = known->second;
   if (isNew && &source != &shared && shared.IsNumberedLevel(level) && IsNumberStyle(stated.NumberStyle)) {
     list = FindCopiedList(doc_, place_, source);
-    if (!list && !beginsAnew)
-      list = FindListToContinue(doc_, place_, shared, level, stated.Start, NextNumber(source_, source));
+    if (!list && !beginsAnew) {
+      const int index = par.GetIndex(), first = source_.GetStoryStart(source_.GetStory(index));
+      list = FindListToContinue(doc_, place_, shared,
+                                {.Level = level,
+                                 .Start = stated.Start,
+                                 .Next = NextNumber(source_, source),
+                                 .IsText = !IsHeading(par),
+                                 .OwnHeading = HasHeading(source_, first, index)});
+    }
     if (!list) {
       TAutoList* anew = doc_.NewAutoList();
       anew->AssignWithPictures(shared, doc_);

@@ -44,7 +44,7 @@ class TAdoption {
   int FindOwnStyle(const TParFormat& format) const;
   const TStyle* FindListStyle(const TParFormat& format) const;  // of the document, if a paragraph takes its list
   std::optional<TParFormat> FindPlaceInStyles(const TParFormat& own) const;
-  int32_t ContinueList(const TParFormat& own, const TParFormat& place);
+  int32_t ContinueList(const TPar& par, const TParFormat& place);
   void AdoptList(int32_t handle);
   void AdoptObjects(const TContent& content);
   void AdoptShape(TShape* shape);

@@ -1768,6 +1768,50 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
   }
 }
 
+// "h" is a heading, "x" an item of one style, whose lists begin anew behind anything else. "|" is the place.
+TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
+  const auto file = [](std::string_view text, int numbers) {
+    std::string overrides, pars;
+    for (size_t i = 0; i < text.size(); i++) {
+      const std::string id = std::to_string(i + 1);
+      overrides +=
+          R"({\listoverride\listid7\listoverridecount1{\lfolevel\listoverridestartat\levelstartat1}\ls)" + id + "}";
+      if (text[i] == 'x') pars += i == 0 || text[i - 1] != 'x' ? R"(\pard\s1\ls)" + id + R"( x\par )" : R"(x\par )";
+      if (text[i] == 'h') pars += R"(\pard\s2\outlinelevel0 Titre\par )";
+      if (text[i] == '.') pars += R"(\pard texte\par )";
+    }
+    return R"({\rtf1{\*\listtable{\list{\listlevel\levelstartat1\levelnfc)" + std::to_string(numbers) +
+           R"({\leveltext\'02\'00.;}}\listid7}}{\*\listoverridetable)" + overrides +
+           R"(}{\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} Clause;}{\s2\outlinelevel0 heading 1;}})" + pars +
+           "}";
+  };
+  constexpr int digits = 0, letters = 4;
+  const struct {
+    const char *Doc, *File;
+    int Style;
+    const char* Numbers;
+  } cases[] = {
+      {"hxx|hxx", "hxx", letters, "a.b.a.b.a.b."}, {"h|hxx", "hxx", letters, "a.b.a.b."},
+      {"hxx|.", "hxx", letters, "a.b.a.b."},       {"hxx|hxx", "hxx", digits, "1.2.1.2.1.2."},
+      {"hxx|.", "hxx", digits, "1.2.3.4."},  // as references do
+      {"hx|xhxx", "x", letters, "a.b.c.a.b."},
+  };
+  for (const auto& test : cases) {
+    std::string text = test.Doc;
+    const auto place = static_cast<int>(text.find('|'));
+    text.erase(text.begin() + place);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(file(text, test.Style)));
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(test.File, test.Style))));
+    doc.RenumberLists();
+    std::u16string numbers;
+    for (int par = 0; par < doc.Pars.Count(); par++) numbers += doc.Pars[par]->GetListNumberText();
+    std::erase_if(numbers, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(numbers), test.Numbers) << test.Doc << " " << test.File;
+  }
+}
+
 // "P" and "L": how the page of each section lies.
 TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
   const std::string plan = R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan)", text = R"(\sectd texte)";
