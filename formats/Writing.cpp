@@ -213,10 +213,19 @@ bool IsLockedForOthers(TDocFiles& doc, const TField& field) {
   return result != Utf8ToWide(std::to_string(number));
 }
 
+// LibreOffice counts the captions of a sequence only by a name without quotes.
+static std::u16string WithPlainName(std::u16string code) {
+  const std::vector<std::u16string> words = SplitFieldCode(code);
+  const std::u16string name = words.empty() ? u"" : QuoteIfNeeded(words[0]), quoted = u'"' + name + u'"';
+  const size_t at = code.find(quoted);
+  return at == code.npos || name.empty() || name != words[0] ? code : code.replace(at, quoted.size(), name);
+}
+
 std::u16string GetWrittenCode(TDocFiles& doc, const TField& field) {
   std::u16string code = field.Code;
   if (field.IsField(ftToc)) return NameStylesForOthers(doc.Styles, code);
   if (field.IsField(ftXE)) return WithoutEmptyLevels(code);
+  if (code.starts_with(u"SEQ ")) return WithPlainName(code);
   if (const std::optional<std::u16string> text = ButtonText(code)) {
     std::u16string shown = doc.GetRangeText(doc.GetFieldRange(field), stPlain);
     std::ranges::replace_if(

@@ -78,7 +78,7 @@ void TLineFormatter::AlignPiece(TLine& line) {
 }
 
 void TLineFormatter::Align(const TLine& line) {
-  if (line.CharCount == 0 || line.Width >= NoWidthLimit) return;
+  if (line.CharCount == 0 || line.Width >= NoWidthLimit || line.Has(lfDropCapLine)) return;
   int32_t alignment = par_.Format[ppAlignment];
   if (line.Has(lfHorizontalRule)) {
     const TContentItem item = par_.Content.ItemAt(par_.CharToUnit(line.FirstChar));

@@ -489,9 +489,11 @@ bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
   return needed <= 0 || box_.Parent->RequestHeight(&box_, needed, false, granted);
 }
 
-// At the bottom of a page the space after a paragraph may be missing.
+// At the bottom of a page the space after a paragraph or footnote may be missing.
 bool TLinePlacer::MayLackSpaceAfter(const TLine& line) const {
-  if (par_.SpaceAfter == 0 || draft_ || story_ != stMainText || inCell_ || !line.IsLastOfPar()) return false;
+  if (par_.SpaceAfter == 0 || draft_ || (story_ != stMainText && story_ != stFootnotes) || inCell_ ||
+      !line.IsLastOfPar())
+    return false;
   const TBox *story = box_.Parent, *column = story->Parent, *area = column->Parent;
   if (std::min(column->MaxHeight, area->MaxHeight) < INT_MAX) return false;  // columns are balanced
   const int below = page_.Count() - 1 - page_.IndexOf(area);

@@ -104,10 +104,11 @@ void MarkDropCap(TDocEditing& doc, int par, int32_t count, const TDropCap& recor
   doc.FormatParText(par, 0, count, format);
 }
 
-// The units of its first character, with the quotation mark in front of a letter.
+// The units of its first character, with the quotation mark or dash in front of a letter.
 int32_t FirstCharLength(const TPar& par) {
   int32_t at = 0;
-  while (QuoteChars.Contains(par.GetChar(at)) || (at > 0 && BlankOrTabChars.Contains(par.GetChar(at)))) at++;
+  const auto isSign = [](char16_t c) { return QuoteChars.Contains(c) || c == u'–' || c == u'—'; };
+  while (isSign(par.GetChar(at)) || (at > 0 && BlankOrTabChars.Contains(par.GetChar(at)))) at++;
   if (!IsCharAlphaNumericW(par.GetChar(at))) at = 0;
   return at + ((par.GetChar(at) & 0xFC00) == 0xD800 ? 2 : 1);
 }

@@ -6,6 +6,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/UnusedHeaders.h"
 #include "editing/DocEditing.h"
+#include "editing/pages/HeaderTabs.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/FollowedSelection.h"
 #include "editing/undo/UndoKinds.h"
@@ -70,10 +71,12 @@ void TDocEditing::AddMissingHeaders() {
         if (fields[slot]) continue;
         fields[slot] = NewField(fkHeaderFooter, AddedEmpty);
         TParList empty = EmptyHeader(*this, *fields[slot], slot);
+        TParFormat& format = empty[0]->Format;
+        format.Set(ppTabs, FitTabsOfNewHeader(format[ppTabs], section.PageSetup.TextWidth()));
         // A cover without a header beside pages that have one shows no line of it either.
         if (std::ranges::any_of(Sections, [&](const auto& other) { return other->HeaderFooters[slot]; })) {
-          empty[0]->Format.Set(ppBorders, 0);
-          empty[0]->Format.Set(ppShading, AutoColor);
+          format.Set(ppBorders, 0);
+          format.Set(ppShading, AutoColor);
         }
         pars.InsertList(pars.Count(), std::move(empty));
       }

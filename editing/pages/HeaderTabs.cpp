@@ -41,6 +41,15 @@ class TNewWidths {
 
 }  // namespace
 
+int32_t FitTabsOfNewHeader(int32_t table, int32_t width) {
+  const TTabTable& tabs = TabManager->GetTable(table);
+  const int last = tabs.Count() - 1;
+  if (last < 0 || tabs[last].Kind != tkRight) return table;
+  TNewWidths widths;
+  widths.Add(tabs[last].Position, width);
+  return widths.MoveTabs(table);
+}
+
 void FitHeaderTabs(TDocEditing& doc, const TNewSetups& setups) {
   std::map<const TField*, TNewWidths> headers;
   TNewWidths everywhere;

@@ -535,6 +535,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   if (follows && breakAlone && !IsDraft() && GetParLength(Caret.Par - 1) > 1) {
     const TDocPos place = Caret;
     InsertText(text, place, flags);
+    FormatBreakAlone(*this, place.Par + 1);  // the new paragraph may leave its list
     Caret = GetPostActions().Caret = place;
   }
   // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.

@@ -141,6 +141,17 @@ TEST(Pages, AFootnoteTakesItsLineAlong) {
   EXPECT_EQ(note->Box->Parent->Margins.top, 270);
 }
 
+TEST(Pages, AFootnoteIsNotTornByTheSpaceBelowIt) {
+  TDocLayout doc;
+  TDocBuilder b(doc);
+  b.Pars(46, u"Ligne").Text(u"Appel").Note(Words(30)).Par();
+  doc.Pars.Last()->Format.Set(ppSpaceAfter, 280);
+  doc.PaginateAll();
+  const auto& lines = doc.Pars.Last()->Lines;
+  ASSERT_EQ(lines.Count(), 2);
+  EXPECT_EQ(lines[0]->Box, lines[1]->Box);
+}
+
 TEST(Pages, ALineStandsWhereEachOfItsFootnotesCanBegin) {
   struct TCase {
     int Before, Notes, Words;

@@ -33,10 +33,11 @@ int CountBeside(TUndoneDoc& doc) {
 }  // namespace
 
 TEST(DropCaps, AsManyLinesAsAskedStandBesideIt) {
-  for (const TParFormat& spacing : {TParFormat{}, TParFormat{{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}},
+  for (const TParFormat& spacing : {TParFormat{}, TParFormat{{ppAlignment, paJustify}},
+                                    TParFormat{{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}},
                                     TParFormat{{ppLineSpacing, -400}, {ppLineSpacingMultiple, 0}}}) {
     TUndoneDoc doc;
-    TDocBuilder(doc).Par(LongText(), spacing);
+    TDocBuilder(doc).Par(u"« " + LongText(), spacing);
     for (const int lines : {3, 2, 6}) {
       doc.Act([&] { doc.Do.FormatDropCaps({}, Lines(lines)); });
       EXPECT_EQ(CountBeside(doc), lines) << spacing[ppLineSpacing];
@@ -207,7 +208,7 @@ TEST(DropCaps, WhatIsPutInFrontJoinsItOrStandsAbove) {
 
 TEST(DropCaps, AQuotationMarkComesWithItsLetter) {
   for (const auto& [text, count] :
-       {std::pair(u"«\u00A0Viens\u00A0»", 3), {u"“Viens”", 2}, {u"Viens", 1}, {u"« »", 1}}) {
+       {std::pair(u"«\u00A0Viens\u00A0»", 3), {u"“Viens”", 2}, {u"— Viens", 3}, {u"Viens", 1}, {u"« »", 1}}) {
     TUndoneDoc doc;
     TDocBuilder(doc).Par(text);
     doc.Do.FormatDropCaps({}, Lines(2));

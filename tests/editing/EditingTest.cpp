@@ -82,6 +82,17 @@ TEST(Typing, EnterBeforeASectionBreakBeginsALineThatShows) {
   EXPECT_EQ(Text(doc), u"Fin\3Suite|");
 }
 
+TEST(Typing, ALineThatLeavesAListBeforeASectionBreakHasNoBullet) {
+  TTestDoc doc;
+  TDocBuilder(doc).SectionBreak(sbNextPage, u"a").Par(u"Suite");
+  doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(doc.NewAutoList()->Handle()));
+  doc.SetCaretAt(0, 1);
+  for (const char16_t* typed : {u"\r", u"\r", u"x"}) Type(doc, typed);
+  EXPECT_EQ(Text(doc), u"a||x|\3Suite|");
+  EXPECT_TRUE(doc.Pars[0]->GetList());
+  for (const int par : {1, 2, 3}) EXPECT_FALSE(doc.Pars[par]->GetList());
+}
+
 TEST(Typing, EnterTakesTheNextStyleAndEndsAList) {
   TTestDoc doc;
   const int plain = doc.Styles.Count();

@@ -227,6 +227,17 @@ TEST(SectionEditing, HeadersKeepTheirTabsInTheMiddleAndAtTheRightOfTheText) {
   }
 }
 
+TEST(SectionEditing, NewHeadersHaveTheTabsOfTheirPagesWhereverTheirStyleComesFrom) {
+  TUndoneDoc doc;
+  doc.EnsureBuiltinStyle(siHeader);
+  TTabTable tabs;
+  for (const TTabStop& stop : {TTabStop{4819, tkCenter}, {9638, tkRight}}) tabs.AddStop(stop);
+  doc.Styles[doc.Styles.IndexOfId(siHeader)]->ParFormat.Set(ppTabs, TabManager->AddTable(tabs));
+  doc.GiveSectionHeader(*doc.Sections[0], hsHeader);
+  const int header = doc.GetFieldRange(*doc.Sections[0]->HeaderFooters[hsHeader]).Start.Par;
+  EXPECT_EQ(TabManager->GetTable(doc.Pars[header]->Format[ppTabs])[1].Position, doc.Sections[0]->PageSetup.TextWidth());
+}
+
 TEST(SectionEditing, NewHeadersStandWherePrintersReach) {
   TUndoneDoc doc;
   TDocBuilder(doc).Par(u"a");

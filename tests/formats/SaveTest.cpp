@@ -265,6 +265,14 @@ TEST(Save, AnIndexEntryHasNoEmptyLevels) {
     EXPECT_EQ(GetWrittenCode(doc, *doc.NewField(fkField, ftXE, code)), written);
 }
 
+TEST(Save, CaptionsNameTheirSequenceWithoutQuotes) {
+  TDoc doc;
+  for (const auto& [code, written] : {std::pair(u"SEQ \"Figure\" \\* ARABIC", u"SEQ Figure \\* ARABIC"),
+                                      {u"SEQ \"Fig. a\" \\* ARABIC", u"SEQ \"Fig. a\" \\* ARABIC"},
+                                      {u"SEQ Figure", u"SEQ Figure"}})
+    EXPECT_EQ(GetWrittenCode(doc, *doc.NewField(fkField, 0, code)), written);
+}
+
 TEST(Save, ATableOfContentsKnowsHeadingsByTheirLevels) {
   const std::pair<const char16_t*, const char16_t*> codes[] = {
       {u"TOC \\h \\t \"heading 1,1,Annexe,1\" \\r2", u"TOC \\h \\o \"1-1\" \\t \"Annexe,1\" \\r2"},

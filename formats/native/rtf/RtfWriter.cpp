@@ -240,7 +240,9 @@ void TRtfWriter::WriteStyles() {
     if (style.BasedOn >= 0 && styles_[static_cast<size_t>(style.BasedOn)].second[ppOutlineLevel] != BodyText)
       plainPar.Set(ppOutlineLevel, Unset);  // the title of a table of contents may look like a heading
     if (parFormat[ppList] != 0) DoubtIndents(plainPar);
-    if (style.Id != siUser) {  // for which other programs have spaces of their own
+    // For these other programs have spaces of their own. In styles whose base has some LibreOffice would then miss
+    // none.
+    if (style.Id != siUser && style.Id != siNormal) {
       for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) plainPar.Set(space, Unset);
     }
     UnsetEqualCharProps(charFormat, plainChars);
