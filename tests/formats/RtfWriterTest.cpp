@@ -164,6 +164,9 @@ TEST(RtfWriter, OfTwoBookmarksOnOneTextTheFirstEndsFirst) {
       R"({\rtf1 {\*\bkmkstart A}x{\*\bkmkstart B}{\*\bkmkstart C}b{\*\bkmkend C}{\*\bkmkend B}{\*\bkmkend A}\par})");
   const std::string rtf = doc->WriteBytes(dfRTF);
   EXPECT_NE(rtf.find(R"(b{\*\bkmkend B}{\*\bkmkend C}{\*\bkmkend A}\par)"), std::string::npos) << rtf;
+  const auto empty = Read(
+      R"({\rtf1 {\*\bkmkstart A}{\*\bkmkstart B}{\*\bkmkstart C}{\*\bkmkend C}x{\*\bkmkend B}{\*\bkmkend A}\par})");
+  EXPECT_NE(empty->WriteBytes(dfRTF).find(R"({\*\bkmkend C}{\*\bkmkstart A}{\*\bkmkstart B}x)"), std::string::npos);
 }
 
 // When the field of a table ends later, other programs count the title of the next table among its entries, or lose the

@@ -54,8 +54,24 @@ bool HoldsWholeFields(const TPar& par) {
   return open.empty();
 }
 
-// Of the bookmarks of one text, such as a heading, the first to begin is the first to end: else LibreOffice loses it,
-// and shows an error in place of each reference to it. open: in the order of their beginnings.
+// Of bookmarks that begin together, an empty one comes first: else LibreOffice loses the others, and shows an error in
+// place of each reference to them.
+void PutEmptyFirst(std::span<TFormatRun> runs) {
+  const auto bookmark = [&](size_t i, int kind) -> const TField* {
+    const TField* field =
+        i < runs.size() && runs[i].Item.IsTag(kind) ? TField::FromHandle(runs[i].Item.Value) : nullptr;
+    return field && field->Kind == fkBookmark ? field : nullptr;
+  };
+  size_t last = 0;
+  while (bookmark(last, tkFieldBegin) && !bookmark(last + 1, tkFieldEnd)) last++;
+  if (last == 0 || !bookmark(last, tkFieldBegin) || bookmark(last + 1, tkFieldEnd) != bookmark(last, tkFieldBegin))
+    return;
+  const auto empty = runs.begin() + static_cast<std::ptrdiff_t>(last);
+  std::rotate(runs.begin(), empty, empty + 2);
+}
+
+// Likewise of those of one text, such as a heading, the first to begin is the first to end. open: in the order of their
+// beginnings.
 void QueueEnds(TDocModel& doc, std::span<TFormatRun> runs, const std::vector<const TField*>& open) {
   const auto fieldOf = [](const TFormatRun& run) { return TField::FromHandle(run.Item.Value); };
   const auto endsBookmark = [&](const TFormatRun& run) {
@@ -348,6 +364,7 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   for (auto run = runs.begin(); run != runs.end(); ++run) {
     const TContentItem& item = run->Item;
     if (item.IsField()) {
+      PutEmptyFirst({run, runs.end()});
       QueueEnds(doc_, {run, runs.end()}, openMarks_);
       const TField* field = TField::FromHandle(item.Value);
       if (!field || Has(soFieldsAsText)) continue;
