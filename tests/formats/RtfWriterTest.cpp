@@ -158,6 +158,19 @@ TEST(RtfWriter, WhatOtherProgramsWouldTakeOtherwiseIsSaid) {
   EXPECT_NE(rtf.find(R"(SYMBOL 252 \\f Arial)"), std::string::npos) << rtf;
 }
 
+// LibreOffice takes what Normal says from all other styles, also where it isn't what their base says.
+TEST(RtfWriter, TheFontOfTheTextIsThatOfTheWholeFile) {
+  const auto doc = Read(
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\stylesheet{\f0\fs24 Normal;}{\s1\f1 A;}{\s2\sbasedon1\f0 B;}}\s2\f0 b\par})");
+  const std::string rtf = doc->WriteBytes(dfRTF);
+  const size_t at = rtf.find(R"(\deff)") + 5, arial = rtf.find(" Arial;");
+  const std::string font = R"(\f)" + rtf.substr(at, rtf.find('\\', at) - at);
+  EXPECT_EQ(rtf.rfind(R"({\f)", arial), rtf.rfind("{" + font + R"(\)", arial)) << rtf;
+  // Normal doesn't name it.
+  EXPECT_LT(rtf.find(" Normal;}"), rtf.find(font + R"(\fs)", arial)) << rtf;
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+}
+
 // A heading that a table of contents and a reference lead to. Bookmarks of other lengths stay as they are nested.
 TEST(RtfWriter, OfTwoBookmarksOnOneTextTheFirstEndsFirst) {
   const auto doc = Read(

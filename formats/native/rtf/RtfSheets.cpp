@@ -215,6 +215,8 @@ void TRtfReader::EndStyle(std::u16string name) {
     charStyles_[style_.CharNumber] = style.get();
     if (!style_.Linked && style->CharFormat != style_.Plain && !IsUsualCharStyle(name))
       usersCharStyles_.insert(style_.CharNumber);
+    TCharFormat& said = style->CharFormat;
+    if (said[cpFont] == style_.Plain[cpFont]) said[cpFont] = DefaultCharFormat()[cpFont];
     if (IsNoteReferenceStyle(name, false)) doc_.FootnoteRefFormat = ReferenceFormat(style->CharFormat);
     if (IsNoteReferenceStyle(name, true)) doc_.EndnoteRefFormat = ReferenceFormat(style->CharFormat);
     context_.CharStyles.push_back(std::move(style));

@@ -161,6 +161,9 @@ int TRtfWriter::ColorIndex(TDocColor color) {
 // --- Tables
 
 void TRtfWriter::WriteHeader() {
+  ResolveStyles();
+  NumberFonts();
+  if (!styles_.empty()) out_.Word(rw_deff, UseFont(styles_[0].first[cpFont]).Number);
   out_.Word(rw_deflang, DefaultCharFormat()[cpLanguage]);
   if (doc_.DefaultLanguage != 0) out_.Word(rw_deflangcoding, doc_.DefaultLanguage);
   WriteFontTable();
@@ -210,7 +213,6 @@ bool TRtfWriter::SaysFormat(const TStyle& style) const {
 }
 
 void TRtfWriter::WriteStyles() {
-  ResolveStyles();
   out_.Group(rw_stylesheet);
   const int count = doc_.Styles.Count();
   for (int i = 0; i < count; i++) {
@@ -246,8 +248,11 @@ void TRtfWriter::WriteStyles() {
       for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) plainPar.Set(space, Unset);
     }
     UnsetEqualCharProps(charFormat, plainChars);
-    charFormat[cpFont] = font;  // other programs have other defaults
-    charFormat[cpSize] = size;
+    // Other programs have other defaults. What Normal says LibreOffice takes from no other style, whatever its base
+    // says.
+    const bool isNormal = i == 0 && style.Id == siNormal;
+    charFormat[cpFont] = isNormal ? Unset : font;
+    charFormat[cpSize] = isNormal && size == DefaultCharFormat()[cpSize] ? Unset : size;
     if (style.BasedOn < 0 && charFormat[cpLanguage] == Unset && language > 0) charFormat[cpLanguage] = language;
     parFormat.Set(ppStyle, 0);
     if (SaysFormat(style)) {

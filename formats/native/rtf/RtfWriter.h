@@ -47,6 +47,7 @@ class TRtfWriter {
   TUsedFont& UseFont(int32_t handle);
   void GatherContent(const TPar& par, TUsedFont& usual);  // the font with which paragraphs begin
   static void UseLetters(TUsedFont& font, std::u16string_view text);
+  void NumberFonts();
   void WriteFontTable();
   void WriteFont(int32_t handle, int slot);
   void WriteLetters(std::u16string_view text);

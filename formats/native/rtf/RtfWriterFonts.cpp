@@ -54,13 +54,20 @@ void TRtfWriter::UseLetters(TUsedFont& font, std::u16string_view text) {
   }
 }
 
-void TRtfWriter::WriteFontTable() {
-  out_.Group(rw_fonttbl);
+void TRtfWriter::NumberFonts() {
   int number = 0;
   for (TUsedFont& font : fonts_) {
     font.Slots = font.Face->Symbol ? 1u << SymbolSlot : font.Slots & ~(1u << SymbolSlot);
     if (font.Slots == 0) font.Slots = 1u << WesternSlot;
     font.Number = number;
+    number += std::popcount(font.Slots);
+  }
+}
+
+void TRtfWriter::WriteFontTable() {
+  out_.Group(rw_fonttbl);
+  int number = 0;
+  for (const TUsedFont& font : fonts_) {
     for (int slot = 0; slot < SlotCount; slot++) {
       if (!(font.Slots >> slot & 1)) continue;
       out_.Open();
