@@ -407,12 +407,17 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
                                     : language == greek                             ? u""
                                                                                     : u";";
   constexpr int longestList = 50;
+  bool gap = false;
   for (int par = site.Par - 1; par >= std::max(0, site.Par - longestList); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
     const auto last =
         std::find_if_not(text.rbegin(), text.rend(), [](char16_t c) { return CodeOrBlankChars.Contains(c); });
-    if (last == text.rend()) continue;
+    if (last == text.rend()) {
+      gap = true;
+      continue;
+    }
     if (marks.find(*last) != marks.npos || (isItem && *last == u':')) return true;
+    if (!isItem && (gap || site.Doc.Pars[par]->GetList())) return false;  // the list has ended
     const auto first = std::ranges::find_if(text, IsWordLetter);
     if (first == text.end() || !IsLowerCaseCharW(*first) || *last == u'.' || *last == u'!' || *last == u'?')
       return false;

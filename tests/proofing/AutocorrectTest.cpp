@@ -160,6 +160,7 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
       {"Le 2. und 3. Mai, der IV. grosse, 1998. und\r1. erstens ",
        "Le 2. und 3. Mai, der IV. grosse, 1998. Und|1. Erstens ", german},
       {"M. ..... autorise, le .... voir. ah...\r..... francs ", "M. ..... autorise, le .... voir. ah…|..... francs "},
+      {"Prendre :\rsel\reau\r\rje vous ", "Prendre~:|sel|eau||Je vous "},
       {"Chers amis,\ril faut :\r\rde l'eau\rdu sel ;\rdu riz.\rvoir ",
        "Chers amis,|Il faut~:||de l’eau|du sel~;|du riz.|Voir "},
       {"Am 12.3. kommt er, vom 5.6. bis 7.6. haben wir 1998. dann ",
