@@ -340,7 +340,7 @@ TPageBuilder::TAnswer TPageBuilder::EndOfArea(const TBox& area, bool sectionEnds
   }
   doc_.UpdateSectionRanges();
   const auto& lines = doc_.Pars[section_->LastPar]->Lines;
-  if (section_->LastPar >= end_.Par || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark)))
+  if (section_->LastPar >= doc_.GetStoryEnd(stMainText) || (!lines.IsEmpty() && lines.Last()->Has(lfBreakBeforeMark)))
     return TAnswer::Complete;
   section_->EndsPageForFootnotes = section_->FootnoteOptions.Position == npPageBottom && PageHasSectionFootnote();
   return section_->EndsPageForFootnotes ? TAnswer::Complete : TAnswer::Continues;

@@ -199,6 +199,18 @@ TEST(Pages, ATitleAboveColumnsGoesWithThem) {
   }
 }
 
+TEST(Pages, ColumnsThatATitleLeavesAloneAreBalanced) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  b.Pars(97, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+  doc.Sections[1]->Format.ColumnCount = 1;
+  b.SectionBreak(sbContinuous, u"Titre");
+  doc.Pars[98]->Format.Set(ppKeepWithNext, 1);
+  b.Pars(3, u"Ligne");
+  EXPECT_EQ(ColumnsPerPage(doc), (std::vector<std::string>{"49 49", "1 3"}));
+}
+
 // Also at the top of a page, where they have nowhere else to go.
 TEST(Pages, BalancedColumnsPartNothingThatStandsTogether) {
   struct TCase {
