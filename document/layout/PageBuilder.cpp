@@ -49,6 +49,12 @@ bool IsBlank(const TPage& page) { return !HasBodyShapes(page) && !page.FirstLine
 
 namespace {
 
+// The first of the headings in front of a paragraph that it must stand with.
+int FindTitles(TDocLayout& doc, int par, int top) {
+  while (par > top && !doc.IsInTable(par - 1) && KeepsWith(doc, par - 1) == par) par--;
+  return par;
+}
+
 // Where a page has to end so that a line goes to the next one with all that must stand with it: no line alone, and the
 // headings in front of it. Of what fills the page from its top, the line goes without the rest.
 TDocPos FindPageEnd(TDocLayout& doc, const TDocPos& line, const TDocPos& top) {
@@ -62,8 +68,7 @@ TDocPos FindPageEnd(TDocLayout& doc, const TDocPos& line, const TDocPos& top) {
   if (own.Format[ppKeepTogether] == 1) end.Offset = 0;
   if (end <= top) return line;
   if (end.Offset > 0) return end;
-  int par = end.Par;
-  while (par > top.Par && !doc.IsInTable(par - 1) && KeepsWith(doc, par - 1) == par) par--;
+  const int par = FindTitles(doc, end.Par, top.Par);
   return TDocPos{par, 0} > top ? TDocPos{par, 0} : end;
 }
 
@@ -91,6 +96,14 @@ TDocPos TPageBuilder::FindLeftTitle(const TDocPos& first) const {
   const bool keeps = par.Format[ppKeepWithNext] == 1 && !par.HoldsBreak(false) && !doc_.IsInTable(end);
   const int next = last.Par + 1;
   if (!keeps || next > doc_.GetStoryEnd(stMainText) || doc_.Pars[next]->Format[ppPageBreakBefore] == 1) return first;
+  // With a note at its foot, the next page would end there, too.
+  if (last.Ended->FootnoteOptions.Position == npPageBottom) {
+    for (int i = FindTitles(doc_, end, first.Par); i <= end; i++) {
+      const auto& lines = doc_.Pars[i]->Lines;
+      if (std::any_of(lines.begin(), lines.end(), [](const TLine* line) { return line->GetLastNoteRef(false); }))
+        return first;
+    }
+  }
   const TDocPos title = FindPageEnd(doc_, {end, 0}, first);
   return title.Offset == 0 ? title : first;
 }

@@ -199,6 +199,23 @@ TEST(Pages, ATitleAboveColumnsGoesWithThem) {
   }
 }
 
+// Its page ends with the note in any case.
+TEST(Pages, ATitleWithAFootnoteStays) {
+  for (const int before : {0, 5}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(before, u"Ligne")
+        .Par(u"Titre", {{ppKeepWithNext, 1}})
+        .Text(u"Auteur")
+        .Note(u"Note")
+        .SectionBreak(sbContinuous);
+    doc.Pars[before + 1]->Format.Set(ppKeepWithNext, 1);
+    doc.Sections[1]->Format.ColumnCount = 2;
+    b.Pars(3, u"Ligne");
+    EXPECT_EQ(LinesPerPage(doc), (Counts{before + 2, 3}));
+  }
+}
+
 TEST(Pages, ColumnsThatATitleLeavesAloneAreBalanced) {
   TDocLayout doc;
   doc.Sections[0]->Format.ColumnCount = 2;
