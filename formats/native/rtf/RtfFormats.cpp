@@ -205,6 +205,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       SetChar(cpOffset, -((hasNumber_ ? Number(-3168, 3168) : 6) / 2));
       break;
     case rw_kerning:
+      if (fromLibreOffice_ && number_ == 1) number_ = 2;  // it says only whether
       if (number_ == 0 || (number_ >= 2 && number_ <= 2000)) SetChar(cpKerning, number_);
       break;
     case rw_lang:
@@ -318,7 +319,9 @@ bool TRtfReader::ParWord(TRtfWord word) {
     case rw_s: {
       const auto style = styles_.find(number_);
       SetPar(ppStyle, style == styles_.end() ? 0 : style->second);
-      if (fromLibreOffice_ && style != styles_.end()) SetChar(cpSize, doc_.Styles[style->second]->CharFormat[cpSize]);
+      if (!fromLibreOffice_ || style == styles_.end()) break;
+      for (const TCharProp prop : UnsaidChar) SetChar(prop, doc_.Styles[style->second]->CharFormat[prop]);
+      for (const TParProp prop : UnsaidPar) SetPar(prop, doc_.Styles[style->second]->ParFormat[prop]);
       break;
     }
     case rw_li: {

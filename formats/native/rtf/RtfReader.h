@@ -268,8 +268,10 @@ class TRtfReader {
   bool widowControl_ = false;
   int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;
-  bool fromLibreOffice_ =
-      false;  // LibreOffice leaves out what a style has from its base, and a paragraph from its style
+  // LibreOffice leaves these out where a style has them from its base, and a paragraph from its style.
+  static constexpr TCharProp UnsaidChar[] = {cpSize, cpKerning};
+  static constexpr TParProp UnsaidPar[] = {ppNoHyphenation, ppShading};
+  bool fromLibreOffice_ = false;
 
   TRowState row_;
   struct TRowDefinition {

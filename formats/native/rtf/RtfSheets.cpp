@@ -151,8 +151,11 @@ void TRtfReader::BeginStyle() {
   state_.Par = DefaultParFormat();
   state_.Par.Set(ppWidowControl, Unset);  // that of its base, unless it says otherwise
   SetFont(defaultFont_);
-  if (fromLibreOffice_) state_.Char[cpSize] = Unset;
   style_.Plain = state_.Char;
+  if (fromLibreOffice_) {
+    for (const TCharProp prop : UnsaidChar) state_.Char[prop] = Unset;
+    for (const TParProp prop : UnsaidPar) state_.Par.Set(prop, Unset);
+  }
   state_.ParShading = state_.CharShading = {};
   state_.CharStyle = -1;
 }
@@ -211,7 +214,7 @@ void TRtfReader::EndStyle(std::u16string name) {
   style->BasedOn = style_.BasedOn;  // numbers, until all are read
   style->HotKey = style_.Key;
   if (style_.CharNumber >= 0) {
-    if (style->CharFormat[cpSize] == Unset) style->CharFormat[cpSize] = DefaultCharFormat()[cpSize];
+    FillUnsetCharProps(style->CharFormat, DefaultCharFormat());
     charStyles_[style_.CharNumber] = style.get();
     if (!style_.Linked && style->CharFormat != style_.Plain && !IsUsualCharStyle(name))
       usersCharStyles_.insert(style_.CharNumber);
@@ -268,11 +271,11 @@ void TRtfReader::EndStyles() {
   styles.Normalize();
   styles.CutCircles();
   for (int i = 0; i < styles.Count() && fromLibreOffice_; i++) {
-    int32_t& size = styles[i]->CharFormat[cpSize];
-    const std::vector<int> ancestors = size == Unset ? styles.GetAncestors(i) : std::vector<int>();
-    for (size_t base = 0; base < ancestors.size() && size == Unset; base++)
-      size = styles[ancestors[base]]->CharFormat[cpSize];
-    if (size == Unset) size = DefaultCharFormat()[cpSize];
+    TCharFormat chars;
+    TParFormat pars;
+    styles[i]->ResolveFormat(&chars, &pars);
+    for (const TCharProp prop : UnsaidChar) styles[i]->CharFormat[prop] = chars[prop];
+    for (const TParProp prop : UnsaidPar) styles[i]->ParFormat.Set(prop, pars[prop]);
   }
 }
 
