@@ -398,6 +398,14 @@ static bool IsLabel(std::u16string_view text) {
          text.find(u' ') == text.size() - 1;
 }
 
+// "CV", "CDs", "Paul", "200 g", and in German any noun: what begins so anywhere does not tell how a list is written.
+static bool HasOwnCapital(const TRuleSite& site, const std::u16string& text, int32_t from, bool isItem) {
+  const std::u16string_view word = FindWordAround(text, from).In(text);
+  if (IsDigit(word[0]) || (word.size() > 1 && IsUpperCaseCharW(word[1]))) return true;
+  if (isItem && site.Options().Language == plGerman) return true;
+  return GetSpellcheckManager().GetChecker(site.Language) && !site.IsKnownWord(LowerCaseW(word));
+}
+
 // The items of a list go on with the sentence that announces them, and a German or Italian letter with its greeting.
 static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
   constexpr int greek = 0x08;  // which asks with a semicolon
@@ -407,7 +415,7 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
                                     : language == greek                             ? u""
                                                                                     : u";";
   constexpr int longestList = 50;
-  bool gap = false;
+  bool gap = false, capitals = false;
   for (int par = site.Par - 1; par >= std::max(0, site.Par - longestList); par--) {
     const std::u16string text = site.Doc.Pars[par]->GetText();
     const auto last =
@@ -416,11 +424,19 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
       gap = true;
       continue;
     }
-    if (marks.find(*last) != marks.npos || (isItem && *last == u':')) return true;
-    if (!isItem && (gap || site.Doc.Pars[par]->GetList())) return false;  // the list has ended
+    const bool listed = site.Doc.Pars[par]->GetList();
     const auto first = std::ranges::find_if(text, IsWordLetter);
-    if (first == text.end() || !IsLowerCaseCharW(*first) || *last == u'.' || *last == u'!' || *last == u'?')
-      return false;
+    const bool isSmall = first != text.end() && IsLowerCaseCharW(*first);
+    if (isItem && listed && isSmall) return true;  // an item begins like those above it
+    if (marks.find(*last) != marks.npos || (isItem && *last == u':')) return !capitals;
+    if (!isItem && (gap || listed)) return false;  // the list has ended
+    const bool endsSentence = *last == u'.' || *last == u'!' || *last == u'?';
+    if (first == text.end() || (endsSentence && !listed)) return false;
+    if (isSmall) continue;
+    if (isItem != listed) return false;
+    if (HasOwnCapital(site, text, static_cast<int32_t>(first - text.begin()), isItem)) continue;
+    if (!isItem) return false;
+    capitals = true;
   }
   return false;
 }

@@ -249,8 +249,8 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   }
   TDoc& english = Open("");
   english.Do.SetDefaultLanguage(1033);
-  Type(u"Bring:\r- a lunch\rwater\r");
-  EXPECT_EQ(Text(english), "Bring:|<>a lunch|<>water|<>|");
+  Type(u"Bring:\r- IDs\r2 cups\ra lunch.\rTea\rwater\r\r\rDo:\r- Wait\rgo\r");
+  EXPECT_EQ(Text(english), "Bring:|<>IDs|<>2 cups|<>a lunch.|<>Tea|<>water|||Do:|<>Wait|<>Go|<>|");
   for (const char16_t* label : {u"1.", u"I.", u"a)"}) {
     TDoc& steps = Open("");
     Type(u"Il faut :\r" + std::u16string(label) + u" ouvrir la porte ;\rsortir.\r");
