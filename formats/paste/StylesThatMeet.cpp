@@ -1,7 +1,6 @@
 #include "formats/paste/StylesThatMeet.h"
 
 #include <algorithm>
-#include <functional>
 #include <numeric>
 #include <set>
 
@@ -92,8 +91,6 @@ struct TOrdinaryLooks {
   }
 };
 
-using TChosenStyles = std::function<bool(const TStyle&)>;
-
 // The chosen styles, with their text, look as those of the same names among the models, but for what was formatted by
 // hand. Ordinary text may keep its look; page breaks follow rules of their own, and numbers do unless they are taken,
 // too.
@@ -147,8 +144,8 @@ bool LooksAsStyled(const TDocFiles& doc) {
   return !hasText;
 }
 
-// In a document that is empty still, those that look as its template says: nobody has chosen them for this text. Of
-// several that become one, also those without any text yet.
+}  // namespace
+
 TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
   const bool isEmpty = ReplacesAll(doc);
   if (!isEmpty && !oneOfSeveral) return [](const TStyle&) { return false; };
@@ -163,8 +160,6 @@ TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral) {
     return chars == usual && par == usualPar;
   };
 }
-
-}  // namespace
 
 void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
   const auto breaks = [](const TStyle& style) {

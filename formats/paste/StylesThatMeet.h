@@ -1,7 +1,15 @@
 // Text comes into a document that has styles of the same names: which of the two say how it looks.
 #pragma once
 
+#include <functional>
+
 #include "formats/Document.h"
+
+using TChosenStyles = std::function<bool(const TStyle&)>;
+
+// In a document that is empty still, those that look as its template says: nobody has chosen them for this text. Of
+// several that become one, also those without any text yet.
+TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral);
 
 // Where paragraphs begin new pages as their styles say, those styles hold as they are here. One that the document has
 // not used yet takes no page break away.

@@ -2966,6 +2966,38 @@ TEST(Paste, AParagraphOfAPageJoinsTheClauseThatItComesTo) {
   }
 }
 
+// As Chromium copies them, as Firefox does, and from a word processor in the browser; behind a heading and in its
+// words.
+TEST(Paste, HeadingsOfAPageLookLikeThoseOfTheDocumentButForTheirSize) {
+  const std::string look = "style='color: rgb(16, 20, 24); font: 18px Arial; -webkit-text-stroke-width: 0px'";
+  const struct {
+    TDocPos Place;
+    std::string Page;
+    int32_t Size;
+  } cases[] = {{{1, 0}, "<h1>x</h1><p>y</p>", 48},
+               {{1, 0}, "<h1 " + look + ">x</h1><p>y</p>", 27},
+               {{1, 0}, "<h1><span style='font-size:20pt;font-weight:400;color:#222'>x</span></h1><p>y</p>", 40},
+               {{1, 0}, "<h2>x</h2><p>y</p>", 36},  // there is none of its level here
+               {{0, 5}, "<span " + look + ">x</span>", 30},
+               {{0, 5}, "<p " + look + ">x</p><br class='Apple-interchange-newline'>", 30},
+               {{0, 5}, "<p>x</p>", 30}};
+  for (const auto& [place, page, size] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\deff0{\fonttbl{\f0 Arial;}{\f1 Courier New;}}{\colortbl;\red0\green128\blue0;})"
+                              R"({\stylesheet{\f0 Normal;}{\s1\f1\i\cf1\fs30\qc\sb100 heading 1;}})"
+                              R"(\s1\f1\i\cf1\fs30\qc\sb100 Titre\par\pard\plain\f0 fin\par})"));
+    doc.SetCaretAt(place.Par, place.Offset);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + page}));
+    TPar& par = *doc.Pars[place.Par];
+    TCharFormat wanted = doc.Pars[0]->GetPlainFormat(1);
+    wanted[cpSize] = size;
+    EXPECT_TRUE(par.GetPlainFormat(static_cast<int32_t>(par.GetText().find(u'x')) + 1) == wanted) << page;
+    if (par.Format[ppStyle] != doc.Pars[0]->Format[ppStyle]) continue;
+    EXPECT_EQ(par.Format[ppAlignment], paCenter) << page;
+    EXPECT_EQ(par.Format[ppSpaceBefore], 100) << page;
+  }
+}
+
 TEST(Paste, ParagraphsOfAPageLeaveNoEmptyItemAndNoFontOfAHeading) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

@@ -184,23 +184,30 @@ bool HoldsParagraphs(const TNode& node, bool preformatted) {
          std::ranges::any_of(node.Children, [&](const TNode* child) { return HoldsParagraphs(*child, preformatted); });
 }
 
-void OpenLoneParagraph(TNode& root, bool forCell) {
+bool IsEndOfCopy(const TNode& node) { return node.Is("br") && node.Attribute("class") == "Apple-interchange-newline"; }
+
+bool IsCopiedLook(const TNode& node) { return node.Attribute("style").find("-webkit-") != std::string_view::npos; }
+
+void OpenLoneParagraph(TNode& root, bool joinsText) {
   const auto isText = [](const TNode* node) { return node->Is("html body div p"); };
+  const auto isEnd = [](const TNode* node) { return IsEndOfCopy(*node); };
   std::vector<TNode*> around;
   const std::vector<TNode*>* inner = &root.Children;
   while (true) {
     const auto isSeen = [](const TNode* child) {
-      return !child->Unseen && !child->Is("meta head") && !(child->Name.empty() && Trimmed(child->Text).empty());
+      return !child->Unseen && !IsEndOfCopy(*child) && !child->Is("meta head") &&
+             !(child->Name.empty() && Trimmed(child->Text).empty());
     };
     const auto first = std::ranges::find_if(*inner, isSeen);
     const bool alone = std::ranges::count_if(*inner, isSeen) == 1;
-    if (!alone || !((*first)->Is("h1 h2 h3 h4 h5 h6 ol ul li pre") || (forCell && isText(*first)))) break;
+    const bool isPart = (*first)->Is("h1 h2 h3 h4 h5 h6 ol ul li pre") && std::ranges::none_of(*inner, isEnd);
+    if (!alone || !(isPart || (joinsText && isText(*first)))) break;
     around.push_back(*first);
     inner = &around.back()->Children;
   }
   // Other programs say nothing of the end, and mean a whole paragraph.
   if (around.empty()) return;
-  const bool isPiece = around[0]->Attribute("style").find("-webkit-") != std::string_view::npos;
+  const bool isPiece = IsCopiedLook(*around[0]);
   if (!isPiece && !std::ranges::all_of(around, isText)) return;
   const bool preformatted = around.back()->Is("pre");
   if (std::ranges::any_of(*inner, [&](const TNode* child) { return HoldsParagraphs(*child, preformatted); })) return;

@@ -69,7 +69,7 @@ constexpr TKeyword Positions[] = {{"super", vpSuperscript}, {"sub", vpSubscript}
 constexpr TKeyword CellAlignments[] = {{"top", 0}, {"baseline", 0}, {"middle", 1}, {"bottom", 2}};
 constexpr TKeyword Sides[] = {{"-top", sideTop}, {"-right", sideRight}, {"-bottom", sideBottom}, {"-left", sideLeft}};
 
-constexpr TDocColor White = 0xFFFFFF;
+constexpr TDocColor Black = 0, White = 0xFFFFFF;
 
 template <size_t Count>
 std::optional<int32_t> ValueOf(const TKeyword (&keywords)[Count], std::string_view word) {
@@ -155,6 +155,7 @@ TDeclarations DeclarationsOf(const TNode& element, const TCssRules& rules, bool 
 
 TElementLook::TElementLook(const TCharFormat& base, int32_t textWidth)
     : baseFont_(base[cpFont]),
+      baseColor_(base[cpColor]),
       baseSize_(base[cpSize]),
       textWidth_(textWidth),
       chars_(base),
@@ -190,10 +191,21 @@ void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclaration
   quoteRight_ += std::max(0, std::exchange(margin_[sideRight], Unset));
 }
 
+void TElementLook::TakeStyle(const TCharFormat& style) {
+  const int32_t language = chars_[cpLanguage];
+  chars_ = style;
+  chars_[cpLanguage] = language;
+  baseFont_ = style[cpFont];
+  baseColor_ = style[cpColor];
+  background_ = AutoColor;
+  symbolFont_.clear();
+}
+
 void TElementLook::Apply(const TDeclaration& declaration, bool block) {
   const std::string_view name = declaration.Name, value = declaration.Value;
   if (name == "color") {
-    chars_[cpColor] = ParseCssColor(value, true).value_or(chars_[cpColor]);
+    const int32_t color = ParseCssColor(value, true).value_or(chars_[cpColor]);
+    chars_[cpColor] = color == Black ? baseColor_ : color;  // the browser's word where the page says none
   } else if (name == "lang") {
     const bool none = value.empty() || value == "und" || value == "zxx";
     const LCID language = none ? NoProofing : LangTagToLcid(value);

@@ -17,6 +17,7 @@ class TElementLook {
   // That of the page. textWidth: what percentages are of, twips.
   TElementLook(const TCharFormat& base, int32_t textWidth);
   void ApplyCssDeclarations(const TNode& element, const TDeclarations& declarations);
+  void TakeStyle(const TCharFormat& style);  // all but the size and the language
 
   TCharFormat CharFormat(TDocColor cellShading) const;
   TParFormat ParFormat() const;
@@ -35,7 +36,7 @@ class TElementLook {
   void ApplyDecoration(std::string_view value, bool lines);
   void ApplySpaces(std::array<int32_t, 4>& sides, std::string_view side, std::string_view value) const;
 
-  int32_t baseFont_, baseSize_, textWidth_;
+  int32_t baseFont_, baseColor_, baseSize_, textWidth_;
   TCharFormat chars_;
   double size_, outerSize_;  // half-points; not rounded on the way down. That of the element round it
   TDocColor background_ = AutoColor;

@@ -107,6 +107,11 @@ TCharFormat FormatOfReplaced(TDocEditing& doc) {
   return texts.IsCaretOnly() ? DefaultCharFormat() : doc.GetCommonCharFormat(texts);
 }
 
+bool ComesToHeading(const TDocEditing& target) {
+  const TStyle* style = target.Pars[target.GetSelStartPos().Par]->GetStyle();
+  return style && style->IsHeading();
+}
+
 // What the page says nothing about. Words look like the text that they join; paragraphs bring their own style, and take
 // the font and language alone, in a cell the size too. Beside a heading they are text like all other.
 TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
@@ -114,13 +119,36 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   const TCharFormat usual = DefaultCharFormat();
   TCharFormat base = words ? there : usual;
   target.Styles[0]->ResolveFormat(&normal, nullptr);
-  const TStyle* style = target.Pars[target.GetSelStartPos().Par]->GetStyle();
-  if (!words && !forCell && style && style->IsHeading()) there[cpFont] = normal[cpFont];
+  if (!words && !forCell && ComesToHeading(target)) there[cpFont] = normal[cpFont];
   base[cpFont] = FontManager->FontOf(there)->Symbol ? usual[cpFont] : there[cpFont];
   base[cpLanguage] = there[cpLanguage];
   base[cpSize] = words || forCell ? there[cpSize] : normal[cpSize];
   base[cpCharStyle] = usual[cpCharStyle];  // an index in another sheet of styles
   return base;
+}
+
+// A paragraph alone is words to those behind which it comes, and to an empty item.
+bool JoinsWords(const TDocEditing& target) {
+  const TDocPos place = target.GetSelStartPos();
+  return place.Offset > 0 || (target.Pars[place.Par]->GetList() && target.GetParLength(place.Par) == 1);
+}
+
+// What a browser says of copied words in full holds where they stood. Those that come into a heading look like it.
+void LeaveCopiedLook(TNode& node) {
+  if (IsCopiedLook(node)) std::erase_if(node.Attributes, [](const auto& each) { return each.first == "style"; });
+  for (TNode* child : node.Children) LeaveCopiedLook(*child);
+}
+
+// Whether an element says how the whole heading looks: the heading itself, or what holds all of its text.
+bool IsWholeHeading(const TNode& node) {
+  const auto isSeen = [](const TNode* child) {
+    return !child->Unseen && !(child->Name.empty() && Trimmed(child->Text).empty());
+  };
+  const TNode* element = &node;
+  while (element->Is("b strong font span") && std::ranges::count_if(element->Parent->Children, isSeen) == 1) {
+    element = element->Parent;
+  }
+  return element->Is(Headings);
 }
 
 // Bullets that word processors have written as letters of a symbol font, with blanks that are none of its signs.
@@ -136,8 +164,11 @@ std::u16string SignsOf(std::u16string_view text, std::u16string_view font) {
 TReader::TReader(TLoadContext& context) : context_(context), builder_(context) {}
 
 void TReader::Read(TTree tree) {
-  auto* target = dynamic_cast<TDocEditing*>(context_.Options.InsertInto);
-  if (target) room_ = target->GetCaretTextAreaSize();
+  auto* target = dynamic_cast<TDocFiles*>(context_.Options.InsertInto);
+  if (target) {
+    room_ = target->GetCaretTextAreaSize();
+    isOpen_ = FindOpenStyles(*target, false);
+  }
   target_ = target;
   const bool forCell = context_.Doc.StateFlags[sfPasteIntoTable];
   ImportHeadingStyles(context_.Doc.Styles);
@@ -151,12 +182,13 @@ void TReader::Read(TTree tree) {
   }
   WriteInLines(tree);
   ResolveDisplay(tree.Root(), rules_);
-  OpenLoneParagraph(tree.Root(), forCell);
+  OpenLoneParagraph(tree.Root(), forCell || (target && JoinsWords(*target)));
   ReduceBlanks(tree.Root(), rules_);
   const TNode& body = page && page->Child("body") ? *page->Child("body") : tree.Root();
   FetchPictures(body);
   CollectBookmarks(body);
   const bool words = std::ranges::none_of(body.Children, [](const TNode* child) { return HoldsParagraphs(*child); });
+  if (target && words && ComesToHeading(*target)) LeaveCopiedLook(tree.Root());
   TCharFormat base = target ? BaseFormat(*target, words, forCell) : DefaultCharFormat();
   if (target && !words && forCell) {  // a value is as bold as its place, and as all that it replaces
     const bool atCaret = !target->HasSelection() && CountCells(body) == 1;
@@ -193,8 +225,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     const std::u16string text = Utf8ToWide(node.Text), &signs = outer.Look.SymbolFont();
     return AppendHtmlText(signs.empty() ? text : SignsOf(text, signs), outer);
   }
-  // So a browser says that the end of the last paragraph was copied too.
-  if (node.Is("br") && node.Attribute("class") == "Apple-interchange-newline") {
+  if (IsEndOfCopy(node)) {
     blockEnded_ = true;
     return;
   }
@@ -208,9 +239,14 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   }
   TScope scope = outer;
   scope.Look.ApplyCssDeclarations(node, declarations);
+  if (node.Is(Headings)) scope.Heading = node.Name[1] - '0';
+  if (const TStyle* style = HeadingOfTarget(scope.Heading); style && IsWholeHeading(node)) {
+    TCharFormat there;
+    style->ResolveFormat(&there, nullptr);
+    scope.Look.TakeStyle(there);
+  }
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
   scope.Tables += node.Is("table");
-  if (node.Is(Headings)) scope.Heading = node.Name[1] - '0';
 
   TNumbering numbering;
   if (role == List) {
@@ -355,6 +391,14 @@ void TReader::BeginParagraph(const TScope& scope) {
   TakeStyleOfTarget(scope);
 }
 
+// Headings look like those of the document, but for their size, and like the next higher ones where it has none of
+// their level. The first text of a new document brings its own look.
+const TStyle* TReader::HeadingOfTarget(int level) const {
+  while (target_ && level > 0 && target_->Styles.IndexOfId(level) < 0) level--;
+  const TStyle* style = target_ && level > 0 ? target_->Styles[target_->Styles.IndexOfId(level)] : nullptr;
+  return style && !isOpen_(*style) ? style : nullptr;
+}
+
 // What no page says comes from the style that the paragraph will have in the document.
 void TReader::TakeStyleOfTarget(const TScope& scope) {
   if (!target_) return;
@@ -367,6 +411,15 @@ void TReader::TakeStyleOfTarget(const TScope& scope) {
     par_.Set(prop, there[prop]);
   }
   if (inRow_) par_.Set(ppPageBreakBefore, 0);
+  if (HeadingOfTarget(scope.Heading)) {
+    for (const TParProp prop : {ppAlignment, ppLineSpacing, ppLineSpacingMultiple, ppSpaceBefore, ppSpaceAfter, ppTabs,
+                                ppBorders, ppShading}) {
+      par_.Set(prop, there[prop]);
+    }
+    if (!scope.List) {
+      for (const TParProp prop : {ppFirstIndent, ppLeftIndent, ppRightIndent}) par_.Set(prop, there[prop]);
+    }
+  }
   if (scope.List || !target_->Styles[index]->HasList()) return;
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) par_.Set(prop, there[prop]);
 }

@@ -9,6 +9,7 @@
 #include "formats/builder/LoadBuilder.h"
 #include "formats/interchange/html/ColumnWidths.h"
 #include "formats/interchange/html/Look.h"
+#include "formats/paste/StylesThatMeet.h"
 
 namespace html {
 
@@ -47,6 +48,7 @@ class TReader {
   void BreakLine();
   void AddOpenBreak();  // something follows on the new line
   void BeginParagraph(const TScope& scope);
+  const TStyle* HeadingOfTarget(int level) const;  // null for text, and where the page says how it looks
   void TakeStyleOfTarget(const TScope& scope);
   void NewHtmlParagraph();
   void TakeMarkFormat();            // a bullet looks like its item, not like the last word
@@ -100,6 +102,7 @@ class TReader {
   std::set<std::string, std::less<>> bookmarks_;  // the names of the places that links can lead to
   SIZE room_ = {11905, 16838};                    // where the text will go, twips
   const TDocModel* target_ = nullptr;             // the document that it will go into
+  TChosenStyles isOpen_;                          // its styles that say nothing of it
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
   int heading_ = 0;  // the level of the open paragraph; 0 for text
