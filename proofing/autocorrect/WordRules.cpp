@@ -398,11 +398,13 @@ static bool IsLabel(std::u16string_view text) {
          text.find(u' ') == text.size() - 1;
 }
 
-// "CV", "CDs", "Paul", "200 g", and in German any noun: what begins so anywhere does not tell how a list is written.
-static bool HasOwnCapital(const TRuleSite& site, const std::u16string& text, int32_t from, bool isItem) {
-  const std::u16string_view word = FindWordAround(text, from).In(text);
-  if (IsDigit(word[0]) || (word.size() > 1 && IsUpperCaseCharW(word[1]))) return true;
+// "CV", "CDs", "M. Rey", "Paul", "200 g", and in German any noun: what begins so anywhere does not tell how a list is
+// written.
+static bool HasOwnCapital(const TRuleSite& site, const std::u16string& text, size_t from, bool isItem) {
+  const char16_t next = text[from + 1];
+  if (IsDigit(text[from]) || next == u'.' || IsUpperCaseCharW(next)) return true;
   if (isItem && site.Options().Language == plGerman) return true;
+  const std::u16string_view word = FindWordAround(text, static_cast<int32_t>(from)).In(text);
   return GetSpellcheckManager().GetChecker(site.Language) && !site.IsKnownWord(LowerCaseW(word));
 }
 
@@ -434,7 +436,7 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
     if (first == text.end() || (endsSentence && !listed)) return false;
     if (isSmall) continue;
     if (isItem != listed) return false;
-    if (HasOwnCapital(site, text, static_cast<int32_t>(first - text.begin()), isItem)) continue;
+    if (HasOwnCapital(site, text, static_cast<size_t>(first - text.begin()), isItem)) continue;
     if (!isItem) return false;
     capitals = true;
   }
