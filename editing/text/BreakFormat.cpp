@@ -55,12 +55,10 @@ int PartBreaksBefore(TDocEditing& doc, int par) {
   int added = 0;
   const int32_t breaks = GetTextStart(doc, par).Offset;
   if (breaks > 0 && !IsBreakAlone(*doc.Pars[par])) {
-    const uint32_t folded = doc.Pars[par]->Flags & pfFolded;
     const TParFormat format = doc.Pars[par]->Format;
     doc.InsertFormat = doc.Pars[par]->GetPlainFormat(breaks);
     doc.InsertText(u"\r", {par, breaks});
     doc.SetParFormat(par + 1, format);
-    doc.Pars[par + 1]->Flags |= folded;
     FormatBreakAlone(doc, par);
     added++;
   }
@@ -87,9 +85,7 @@ void JoinColumnBreaks(TDocEditing& doc) {
   for (int par = doc.GetStoryEnd(stMainText); par-- > 0;) {
     if (!IsColumnBreak(*doc.Pars[par]) || doc.IsInTable(par + 1)) continue;
     const int32_t breaks = doc.GetParLength(par) - 1;
-    const uint32_t folded = doc.Pars[par + 1]->Flags & pfFolded;
     doc.DeleteText(MakeFragment(par, breaks, par + 1, 0));
-    doc.Pars[par]->Flags |= folded;
     if (caret.Par == par + 1) caret.Offset += breaks;
     if (caret.Par > par) caret.Par--;
   }

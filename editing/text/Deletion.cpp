@@ -320,7 +320,7 @@ void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSec
 }
 
 // Everything from one position to another, marks included. What follows keeps its character format.
-void CutRange(TDocEditing& doc, const TFragment& range) {
+void CutRange(TDocEditing& doc, const TFragment& range, uint32_t folded) {
   const TDocPos &start = range.Start, &end = range.End;
   TPar& first = *doc.Pars[start.Par];
   first.Normalize();
@@ -347,6 +347,7 @@ void CutRange(TDocEditing& doc, const TFragment& range) {
   joined->Content = std::move(content);
   joined->Format = last.Format;
   joined->Format.Set(ppCollapsed, 0);
+  joined->Flags |= folded;
   doc.ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
 }
 
@@ -376,6 +377,10 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
       start.Offset == 0 && end.Par <= storyEnd && end.Offset == doc.GetParLength(end.Par) - 1 && end.Offset > 0 &&
       !doc.Pars[end.Par]->GetSectionBreak();  // what is typed there next looks like text that is typed over them
   const bool passesFormat = keepsText || empty || emptied || (flags & dfListFormat && listed);
+  // Of two headings that become one, the higher one holds what follows.
+  const auto level = [&](int par) { return doc.Pars[std::min(par, storyEnd)]->Format[ppOutlineLevel]; };
+  const int holder = level(start.Par) < level(end.Par) ? start.Par : std::min(end.Par, storyEnd);
+  const uint32_t folded = doc.Pars[holder]->Flags & pfFolded;
   TPictureRooms joined;
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
     if (doc.Pars[end.Par]->Has(pfInlineShapes)) joined = GetPictureRooms(doc, std::set{end.Par});
@@ -435,7 +440,7 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
       }
     }
   }
-  CutRange(doc, range);
+  CutRange(doc, range, folded);
   if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, emptiesSurvivor, *annex);
   FitPictures(doc, pictures);
   FitPictures(doc, joined);

@@ -197,7 +197,10 @@ void InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TDo
   TPar* last = pars.Add(std::make_unique<TPar>(doc));
   last->Content = std::move(newPar);
   last->Format = par.Format;
-  last->Format.Set(ppCollapsed, 0);
+  // What stands under a heading goes on under its text.
+  const bool behind = pos.Offset == par.Length() - 1;
+  if (behind) last->Format.Set(ppCollapsed, 0);
+  (behind && pos.Offset > 0 ? pars[0] : last)->Flags |= par.Flags & pfFolded;
   end = {pos.Par + pars.Count() - 1, tailLength};
   doc.ReplacePars(pos.Par, 1, std::move(pars));
 }

@@ -83,6 +83,14 @@ TEST_F(DocFormTest, ShiftGoesOnFromASelectionThatRunsOverACollapsedHeading) {
   EXPECT_EQ(Doc.Selection.GetBounds(), (TFragment{{3, 0}, {7, 5}}));
 }
 
+TEST_F(DocFormTest, TheColumnOfTheCaretCountsNoMarkInFrontOfALoneSectionBreak) {
+  TDocBuilder(Doc).Par(u"Table").Par().SectionBreak(sbNextPage, u"").Par(u"Introduction");
+  Open();
+  Doc.SetCaretAt(2, 0);
+  Key(VK_UP);
+  EXPECT_EQ(Doc.Caret, TDocPos());
+}
+
 // Whatever the height of the window, and so also when the caret's place falls between two pages.
 TEST_F(DocFormTest, APageKeyNeverJumpsFartherThanAWindow) {
   TDocBuilder(Doc).Pars(400, u"Une ligne");

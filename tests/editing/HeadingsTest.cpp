@@ -94,6 +94,33 @@ TEST_F(HeadingsTest, AFoldedHeadingMovesWithItsBranchAnUnfoldedOneWithItsBody) {
   EXPECT_FALSE(Doc.CanUndo()) << "it is there already";
 }
 
+TEST_F(HeadingsTest, AFoldedHeadingStaysSoWhereLinesArePartedOrJoinedAtIt) {
+  const std::function<void()> edits[] = {
+      [&] { Doc.Do.TypeText(u"\r"); },
+      [&] { Doc.Do.TypeText(u"\f\r"); },
+      [&] { Doc.Do.InsertSectionBreak(sbOddPage); },
+      [&] {
+        Doc.Do.DeleteText({{1, 1}, {2, 0}});
+      },  // its text comes to stand in it
+      [&] {
+        Doc.Do.DeleteText({{0, 0}, {1, 0}});
+      },
+  };
+  Write(u"a1b2c1");
+  for (size_t i = 0; i < std::size(edits); i++) {
+    Choose({}).SetFolded(0, true);
+    Doc.Pars[1]->Format.Set(ppCollapsed, i != 3);
+    Doc.StateFlags.set(sfCollapsedRangesStale);
+    Doc.Caret = {1, 0};
+    for (const auto& change : {edits[i], std::function<void()>([&] { Doc.Undo(); })}) {
+      change();
+      const TOutline outline = Choose({});
+      EXPECT_EQ(std::ssize(Headings) - std::ssize(outline.GetRows()), 1) << i;
+      EXPECT_EQ(Doc.GetCollapsedRanges().size(), i != 3) << i;
+    }
+  }
+}
+
 TEST_F(HeadingsTest, WhatShowedIsNotFoldedAwayUnderAnother) {
   const std::pair<int, std::function<void(TOutline&)>> changes[] = {
       {2, [](TOutline& outline) { outline.MoveBefore(0); }},  // what was below it stays

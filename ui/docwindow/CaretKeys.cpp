@@ -209,9 +209,10 @@ TDocPos TCaretKeys::LineEnd() const {
 
 void TCaretKeys::RememberColumn() {
   if (column_) return;
-  const TLine& line = *form_.Doc.Pars[from_.Par]->Lines[from_.Line];
+  const TLine &own = *form_.Doc.Pars[from_.Par]->Lines[from_.Line], &line = LineOfRow(own);
   if (!line.Box) return;
-  const int32_t offset = std::min(from_.Offset, line.Par->Length() - 1);  // the mark is no letter
+  const int32_t mark = line.Par->Length() - 1;  // is no letter, neither here nor in front of a lone section break
+  const int32_t offset = &line == &own ? std::min(from_.Offset, mark) : mark;
   const int32_t x = TextLeft(*line.Box) + line.GetPixelX(std::clamp(offset - line.FirstChar, 0, line.CharCount));
   column_ = x - TextLeft(*line.Box->GetTextContainer());
 }
