@@ -437,7 +437,8 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
   }
   if (showsNotes) notes_ = page_.SaveCheckpoint();
 
-  const bool joined = pages && par_.Length() == 1 && par_.EndsWithMark(scSectionBreak) && !box_.Lines.IsEmpty();
+  const bool breakAlone = par_.Length() == 1 && par_.EndsWithMark(scSectionBreak);
+  const bool joined = pages && breakAlone && !par_.GetList() && !box_.Lines.IsEmpty();  // a number needs its own line
   const int32_t top = line.Has(lfFlowPlaced) ? line.Top : box_.UsedHeight;
   if (!joined && !Fits(line, top + line.Height)) return TOutcome::NoRoom;
   box_.PlaceLine(&line);

@@ -185,6 +185,18 @@ TEST(Pages, ColumnsAreBalancedBeforeAContinuousBreak) {
   EXPECT_EQ(page[1]->Bounds.top, 2797);
 }
 
+TEST(Pages, AnEmptyItemThatEndsASectionStandsBelowTheOneBefore) {
+  TDocLayout doc;
+  TDocBuilder(doc).Par(u"a").SectionBreak(sbContinuous).Par(u"b");
+  doc.PaginateAll();
+  const TLine &item = *doc.Pars[0]->Lines[0], &last = *doc.Pars[1]->Lines[0];
+  EXPECT_EQ(last.Top, item.Top) << "a break alone takes no line";
+  doc.Pars[1]->Format.Set(ppList, static_cast<int32_t>(doc.NewAutoList()->Handle()));
+  doc.ResetLayout();
+  doc.PaginateAll();
+  EXPECT_EQ(doc.Pars[1]->Lines[0]->Top, doc.Pars[0]->Lines[0]->Height);
+}
+
 TEST(Pages, ATitleAboveColumnsGoesWithThem) {
   for (const bool breakAlone : {false, true}) {
     TDocLayout doc;
