@@ -656,7 +656,7 @@ void TPaster::ChooseWay() {
   const bool behindWords = !words && content_ && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
-  const bool joinsItem = JoinsItem();
+  const bool endsItem = behindWords && JoinsItem() && doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;
   const TParFormat format = doc_.Pars[doc_.GetSelStartPos().Par]->Format;
   const bool apart = behindWords && (beginsLine_ || ComesBelowWords());
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
@@ -680,7 +680,7 @@ void TPaster::ChooseWay() {
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
                                         : apart ? !goesOnBelow
-                                                : (foreign_ || joinsItem) && endsLine);
+                                                : (foreign_ && endsLine) || endsItem);
   if (((leavesLine || fillsItem) && endsWithMark) || (overLines && isPlain)) TakeEmptyLineAway();
   if (foreign_ && !isFile_ && !words && !selected && format[ppList] > 0)
     ContinueWithItems(doc_, format, first, doc_.Caret.Par - (doc_.Caret.Offset == 0));

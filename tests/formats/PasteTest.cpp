@@ -3107,6 +3107,22 @@ TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
   }
 }
 
+TEST(Paste, AParagraphAtTheEndOfAnItemLeavesNoEmptyOneWhateverComesBelow) {
+  for (const std::string below :
+       {R"(\sect\pard b\par})", R"(\par})", R"(\par\trowd\cellx2000\pard\plain\intbl x\cell\row\pard b\par})"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}i)" + below));
+    const int count = doc.Pars.Count();
+    doc.Select(doc.GetParRange(0));
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(doc.Paste(copy));
+    EXPECT_TRUE(doc.Pars[1]->GetList());
+    EXPECT_EQ(doc.Pars[1]->GetText().substr(0, 3), u"i a");
+    EXPECT_EQ(doc.Pars.Count(), count) << below;
+  }
+}
+
 TEST(Paste, FromTheEndOfAHeadingNoEmptyOneComesIntoACell) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard a\par)"
