@@ -405,6 +405,13 @@ TEST(RtfReader, Pictures) {
   ASSERT_EQ(inLine.Shapes.Count(), 1);
   EXPECT_EQ(inLine.Shapes[0]->GetSize(), (SIZE{800, 600}));
 
+  TDoc boxed;
+  ASSERT_TRUE(boxed.LoadBytes(
+      "{\\rtf1 a{\\field{\\*\\fldinst SHAPE }{\\fldrslt{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 1}}"
+      "{\\shptxt{\\*\\shppict{\\pict\\pngblip " +
+      png + "}}\\par}}}}}\\par}"));
+  EXPECT_EQ(boxed.Shapes.Count(), 1);
+
   const auto sides = [](const std::string& of, const std::array<int, 4>& values) {
     std::string props;
     for (int i = 0; const char* side : {"Left", "Top", "Right", "Bottom"})

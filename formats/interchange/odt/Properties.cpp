@@ -275,6 +275,7 @@ void TSheets::ReadTextProperties(TFormats& formats, const TXML* props) {
       if (value == u"zxx") format[cpLanguage] = NoProofing;
     } else if (name == "fo:hyphenate") {
       formats.Par.Set(ppNoHyphenation, value != u"true");
+      if (value == u"true") doc_.Hyphenation.Automatic = true;
     } else if (name == "text:display") {
       formats.Hidden = value != u"true";
     } else if (name.starts_with("fo:border") || name.starts_with("loext:border")) {  // of all sides, or of one

@@ -42,7 +42,7 @@ bool TRtfReader::BeginPicture() {
   const bool inList = IsIn(rw_listpicture);
   if (picture_ || (!Top().InBody && !inList)) return false;
   // The picture of a drawing that is kept as a shape comes a second time, for programs that know no shapes.
-  if (!shape_ && builder_.InField(ShapeField) && !inList) return false;
+  if (!shape_ && builder_.InField(ShapeField) && !inList && !IsIn(rw_shptxt)) return false;
   if (shape_ && IsIn(rw_sv) && shapeProp_ == u"fillBlip") return false;  // what it is painted with
   picture_ = std::make_unique<TPicture>();
   if (shape_ && !inList) {

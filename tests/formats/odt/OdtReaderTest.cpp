@@ -372,8 +372,9 @@ TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
               "<text:h text:outline-level='2'>d</text:h>",
               "<style:style style:name='P' style:family='paragraph'><style:paragraph-properties "
               "style:contextual-spacing='true' fo:border='none' fo:border-top='1pt double #ff0000' fo:padding='2pt'/>"
-              "</style:style><text:list-style style:name='L'/>"),
+              "<style:text-properties fo:hyphenate='true'/></style:style><text:list-style style:name='L'/>"),
       dfODT));
+  EXPECT_TRUE(doc.Hyphenation.Automatic);
   const TParFormat& format = doc.Pars[0]->Format;
   EXPECT_EQ(format[ppContextualSpacing], 1);
   const TBorderSet& borders = GetBorderSet(format[ppBorders]);
