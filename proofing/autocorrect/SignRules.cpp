@@ -166,8 +166,13 @@ std::optional<TWordBounds> FindInterval(const TRuleSite& site, int32_t at) {
   return std::nullopt;
 }
 
+// ":-)", ":P", and behind a blank also ":p" and ":'(".
 bool IsSmiley(const TRuleSite& site, int32_t at) {
-  return IsOneOf(site.At(at), u":;") && IsOneOf(site.At(at + 1), u"-()DP") && !IsWordLetter(site.At(at + 2));
+  const char16_t mouth = site.At(at + 1), next = site.At(at + 2);
+  if (!IsOneOf(site.At(at), u":;") || IsWordLetter(next)) return false;
+  if (IsOneOf(mouth, u"-()DP")) return true;
+  const bool isAlone = at == 0 || IsBlank(site.At(at - 1));
+  return isAlone && (IsOneOf(mouth, u"poOsS/|*") || (IsOneOf(mouth, u"'‘’") && IsOneOf(next, u"()")));
 }
 
 // Such a sign stands behind a blank: ".txt", ".NET", "./run", ".....", ", ...", "/home", "220 V / 50 Hz", "]0 ; 1[".
@@ -191,7 +196,7 @@ bool StandsForAnd(const TRuleSite& site, int32_t apostrophe) {
 bool EndsSomething(const TRuleSite& site, int32_t at) {
   if (StandsForAnd(site, at)) return true;
   const auto interval = site.At(at) == u'[' ? FindInterval(site, at) : std::nullopt;
-  const int32_t eyes = at - (site.At(at - 1) == u'-' ? 2 : 1);
+  const int32_t eyes = at - (IsOneOf(site.At(at - 1), u"-'‘’") ? 2 : 1);
   return site.At(at) == u'/' || (site.At(at) == u'(' && IsOneOf(site.At(eyes), u":;")) ||
          (interval && interval->To == at);
 }
@@ -226,6 +231,12 @@ bool IsText(const TRuleSite& site, std::u16string_view word) {
          !GetSpellcheckManager().GetChecker(site.Language);
 }
 
+// "Ph.D.", "M.Sc."
+bool IsDegree(std::u16string_view first, std::u16string_view second) {
+  constexpr std::u16string_view subjects = u"sc ed eng phil litt com mus tech";
+  return first == u"Ph" || (first.size() == 1 && IsAmong(LowerCaseW(second), subjects));
+}
+
 // A full stop with text on both sides ends a sentence only in front of a capital.
 bool IsStopOfSentence(const TRuleSite& site, int32_t at, std::u16string_view last) {
   const bool initials = !IsWordLetter(site.At(at - 2)) && !IsWordLetter(site.At(at + 2));  // "S.N.C.F."
@@ -240,7 +251,8 @@ bool IsInsideSomething(const TRuleSite& site, int32_t at) {
   const TWordBounds left{FindWordAround(site.Text, at).From, at}, right{at + 1, FindWordAround(site.Text, at + 1).To};
   const std::u16string_view last = left.In(site.Text), first = right.In(site.Text);
   if (before == sign || next == sign || (sign == u'(' && next == u')')) return true;  // "std::string", "main()"
-  if (before == u'-' || next == u'-' || IsSmiley(site, at)) return true;              // "Dieu(-Père)"
+  if (IsSmiley(site, at) || IsSmiley(site, at - 1) || IsSmiley(site, at - 2)) return true;
+  if (before == u'-' || next == u'-') return true;  // "Dieu(-Père)"
   if (!first.empty() && !IsOpeningQuote(site, sign) && site.Seams().LeftOf(at) == smOpening) return true;  // "«:w»"
   if (sign == u'…' && CodeOrBlankChars.Contains(before)) return true;  // "« …et alors ? »"
   if (IsOneOf(sign, u"%€") && !IsDigit(before)) return true;           // "M€", "%s"
@@ -250,7 +262,7 @@ bool IsInsideSomething(const TRuleSite& site, int32_t at) {
   if (IsDigit(next) && (IsOneOf(sign, u".)") || IsDigit(before))) return true;  // "12:30", "(0)22"
   if (sign == u':' && (IsOneOf(next, u"\\/") || (IsInCapitals(last) && IsInCapitals(first)))) return true;  // "C:\Temp"
   if (!last.empty() && !first.empty() && (!IsText(site, last) || !IsText(site, first))) return true;
-  if (sign == u'.' && !first.empty() && !IsStopOfSentence(site, at, last)) return true;
+  if (sign == u'.' && !first.empty() && (!IsStopOfSentence(site, at, last) || IsDegree(last, first))) return true;
   TWordBounds run{at, at};
   const auto belongs = [&](char16_t c) { return IsWordLetter(c) || c == sign || c == u'-' || c == u'.'; };
   while (belongs(site.At(run.From - 1))) run.From--;
@@ -293,6 +305,7 @@ TFinding FindQuote(TRuleSite& site) {
     return apostrophe ? asking(*apostrophe, u'’') : apostrophe;
   }
   const bool single = site.At(at) == u'\'';
+  if (!site.Typing && IsSmiley(site, at - 1)) return {};
   if (IsShortenedAnd(site, at)) return asking(site.Replacing(at - 2, at + 1, u"’n’"), u'’');
   if (const TFinding loose = FindLooseApostrophe(site, at)) return asking(*loose, u'’');
   if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at, single)))

@@ -478,6 +478,7 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
       {"Le groupe C 'Nord' joue", "Le groupe C ‘Nord’ joue"},
       {"3 + ... = 7 = ..., rock 'n' roll, Guns N' Roses", "3 + … = 7 = …, rock ’n’ roll, Guns N’ Roses"},
       {"M.Rey,directeur .Il part(ici)et L' ami", "M. Rey, directeur. Il part(ici)et L’ami"},
+      {"Anne Rey, Ph.D. et M.Sc., rit~:p et pleure~:'( chez elle~:o", nullptr},
       {"Ctrl+C, N+1, 12–15, Paris–Lyon, $5, 3 M$, (0)22, 220 V / 50 Hz, [ ] non, un, deux, …", nullptr},
       {"Fait le … à Lille", nullptr},
       {"Dans C:\\Temp, /home, ./run, .NET, initrd.gz, exemple.ch, README.Debian, A1:E10 et HH:MM.", nullptr},
