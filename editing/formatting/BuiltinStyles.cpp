@@ -6,19 +6,17 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/formatting/ForeignStyles.h"
 #include "editing/formatting/StyleLook.h"
 #include "foundation/managers/Tabs.h"
 
 namespace {
 
-// False when the sheet has no such style. The lists of another document can't come along.
+// False when the sheet has no such style.
 bool ImportBuiltinStyle(TDocEditing& doc, TStyleList sheet, int id, int32_t tabs = Unset) {
   const int index = sheet.IndexOfId(id);
   if (index < 0) return false;
-  for (int i = 0; i < sheet.Count(); i++) {
-    sheet[i]->ParFormat.Set(ppList, 0);
-    sheet[i]->ParFormat.Set(ppListLevel, Unset);
-  }
+  sheet = WithoutLists(std::move(sheet));
   if (tabs != Unset) sheet[index]->ParFormat.Set(ppTabs, tabs);
   TStyleChange change(doc.Styles);
   TImportStylesInfo info(sheet);

@@ -16,3 +16,11 @@ TStyleList WithOwnLists(TDocModel& doc, const TStyleList& foreign) {
   }
   return styles;
 }
+
+TStyleList WithoutLists(TStyleList foreign) {
+  for (int i = 0; i < foreign.Count(); i++) {
+    foreign[i]->ParFormat.Set(ppList, 0);
+    foreign[i]->ParFormat.Set(ppListLevel, Unset);
+  }
+  return foreign;
+}

@@ -1072,6 +1072,24 @@ TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
   SetFileQuestions(nullptr);
 }
 
+TEST(Paste, HeadingsOfTheFirstPageSayHowOthersOfTheirLevelLook) {
+  struct TTemplate : TFileQuestions {
+    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+    std::string Sheet = R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}{\s2\i heading 2;}}\par})";
+  } questions;
+  SetFileQuestions(&questions);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(questions.Sheet));
+  const TPasteData page{.Source = TPasteData::Html,
+                        .Data = "StartHTML:14\r\n<h1 style='color:white;background:red'>x</h1><p>y</p>"};
+  for (int time = 0; time < 2; time++) ASSERT_TRUE(doc.Paste(page));
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpHighlight], 0x0000FF);
+  EXPECT_TRUE(doc.Pars[2]->GetPlainFormat(1) == doc.Pars[0]->GetPlainFormat(1));
+  EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1)]->CharFormat[cpHighlight], 0x0000FF);
+  EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1 + 1)]->CharFormat[cpItalic], 1) << "the page has none of it";
+  SetFileQuestions(nullptr);
+}
+
 TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes(

@@ -197,7 +197,7 @@ void TElementLook::TakeStyle(const TCharFormat& style) {
   chars_[cpLanguage] = language;
   baseFont_ = style[cpFont];
   baseColor_ = style[cpColor];
-  background_ = AutoColor;
+  background_ = style[cpHighlight];
   symbolFont_.clear();
 }
 

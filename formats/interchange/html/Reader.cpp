@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
+#include "editing/formatting/ForeignStyles.h"
 #include "formats/interchange/html/Blanks.h"
 #include "formats/interchange/html/Display.h"
 #include "formats/interchange/html/Formulas.h"
@@ -78,12 +79,18 @@ std::string_view BookmarkOf(const TNode& node) {
   return node.Attribute(node.Is("a") && node.Attribute("id").empty() ? "name" : "id");
 }
 
-void ImportHeadingStyles(TStyleList& styles) {
-  TImportStylesInfo info(StyleManager->DefaultSheet);
-  for (int i = 0; i < info.Source.Count(); i++) {
-    if (info.Source[i]->Id == siNormal || info.Source[i]->IsHeading()) info.Requested.push_back(i);
-  }
-  styles.ImportStyles(info);
+// As they are in the document, or would be if they were used there.
+void ImportHeadingStyles(TStyleList& styles, TDocEditing* target) {
+  const auto import = [&](const TStyleList& sheet) {
+    TImportStylesInfo info(sheet);
+    for (int i = 0; i < info.Source.Count(); i++) {
+      if (info.Source[i]->Id == siNormal || info.Source[i]->IsHeading()) info.Requested.push_back(i);
+    }
+    styles.ImportStyles(info);
+  };
+  if (target) import(target->Styles);
+  if (target) import(WithoutLists(target->LoadTemplateStyles()));
+  import(StyleManager->DefaultSheet);
 }
 
 size_t CountCells(const TNode& node) {
@@ -171,7 +178,7 @@ void TReader::Read(TTree tree) {
   }
   target_ = target;
   const bool forCell = context_.Doc.StateFlags[sfPasteIntoTable];
-  ImportHeadingStyles(context_.Doc.Styles);
+  ImportHeadingStyles(context_.Doc.Styles, target);
   context_.ListsRead = true;
 
   const TNode* page = tree.Root().Child("html");
@@ -389,6 +396,7 @@ void TReader::BeginParagraph(const TScope& scope) {
     par_.Set(ppOutlineLevel, scope.Heading - 1);
   }
   TakeStyleOfTarget(scope);
+  if (scope.Heading) ShapeNewStyle(scope);
 }
 
 // Headings look like those of the document, but for their size, and like the next higher ones where it has none of
@@ -397,6 +405,21 @@ const TStyle* TReader::HeadingOfTarget(int level) const {
   while (target_ && level > 0 && target_->Styles.IndexOfId(level) < 0) level--;
   const TStyle* style = target_ && level > 0 ? target_->Styles[target_->Styles.IndexOfId(level)] : nullptr;
   return style && !isOpen_(*style) ? style : nullptr;
+}
+
+// A style that the document doesn't have yet, or that nobody has chosen there, looks like the first heading that has
+// it.
+void TReader::ShapeNewStyle(const TScope& scope) {
+  const int there = target_ ? target_->Styles.IndexOfId(scope.Heading) : -1;
+  const bool isNew = target_ && (there < 0 || isOpen_(*target_->Styles[there]));
+  if (!isNew || !shaped_.insert(scope.Heading).second) return;
+  TStyle& style = *context_.Doc.Styles[par_[ppStyle]];
+  TCharFormat look = scope.Block;
+  look[cpLanguage] = look[cpCharStyle] = Unset;
+  OverrideCharProps(style.CharFormat, look);
+  for (const TParProp prop : {ppAlignment, ppLineSpacing, ppLineSpacingMultiple, ppSpaceBefore, ppSpaceAfter}) {
+    style.ParFormat.Set(prop, par_[prop]);
+  }
 }
 
 // What no page says comes from the style that the paragraph will have in the document.

@@ -50,6 +50,7 @@ class TReader {
   void BeginParagraph(const TScope& scope);
   const TStyle* HeadingOfTarget(int level) const;  // null for text, and where the page says how it looks
   void TakeStyleOfTarget(const TScope& scope);
+  void ShapeNewStyle(const TScope& scope);
   void NewHtmlParagraph();
   void TakeMarkFormat();            // a bullet looks like its item, not like the last word
   std::pair<int, int32_t> Place();  // changes with all that is added
@@ -103,6 +104,7 @@ class TReader {
   SIZE room_ = {11905, 16838};                    // where the text will go, twips
   const TDocModel* target_ = nullptr;             // the document that it will go into
   TChosenStyles isOpen_;                          // its styles that say nothing of it
+  std::set<int> shaped_;                          // the levels whose headings have said how their style looks
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
   int heading_ = 0;  // the level of the open paragraph; 0 for text
