@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
@@ -227,6 +228,18 @@ TCompoundFragment GetMoveRange(TDocEditing& doc) {
   return ranges;
 }
 
+// A table of contents or an index is passed as a whole: the next update would throw away what came into it.
+TParBlock WithGeneratedText(TDocEditing& doc, TParBlock passed, const TParBlock& moved) {
+  doc.UpdateFieldIndex();
+  for (const TField* field : doc.Fields) {
+    if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
+    const int first = field->Start.Par, last = field->End.Par;
+    if (first > passed.Last || last < passed.First || (first <= moved.Last && last >= moved.First)) continue;
+    passed = {std::min(first, passed.First), std::max(last, passed.Last)};
+  }
+  return passed;
+}
+
 // What whole sections change places with: a paragraph, a table, or a heading with its hidden text, and the break
 // between.
 TParBlock FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
@@ -241,6 +254,7 @@ TParBlock FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
     doc.ExtendOverFollowingCollapsed(other);
     passed = {other[0].Start.Par, other[0].End.Par};
   }
+  passed = WithGeneratedText(doc, passed, {first, last});
   if (up) return {passed.First, first - 1};
   // The only text of a section takes its break along, or the empty paragraph that ends the document.
   const TSection& section = *doc.GetSection(beside);
@@ -293,7 +307,8 @@ bool IsOneTable(TDocEditing& doc, const TParBlock& pars) {
 TParBlock FindPassed(TDocEditing& doc, int first, int last, bool up) {
   TCompoundFragment other(doc.GetRowRange(up ? doc.GetVisibleParBefore(first - 1) : last + 1));
   doc.ExtendOverFollowingCollapsed(other);
-  return WithMergedRows(doc, {other[0].Start.Par, up ? first - 1 : other[0].End.Par});
+  const TParBlock passed = WithMergedRows(doc, {other[0].Start.Par, up ? first - 1 : other[0].End.Par});
+  return WithGeneratedText(doc, passed, {first, last});
 }
 
 // Sections that end among some paragraphs can change places with others, which adapt to the one that they come into.
@@ -451,7 +466,8 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
 
   TFragment place{{first, 0}, doc.GetParEndPos(last)};
   TDocPos caret = doc.Caret;
-  if (!inOne || !PassBreak(doc, first, last, up)) {
+  const bool passesSections = doc.GetSection(beside.First) != doc.GetSection(beside.Last);
+  if (!inOne || passesSections || !PassBreak(doc, first, last, up)) {
     if (endsText) return;
     const int32_t length = doc.GetParLength(first);
     ExchangeBreaksBeforeText(doc, upper.First, lower.First);

@@ -251,6 +251,22 @@ TEST(TableOfContents, AndIndexesLeaveTheTextThatIsWrittenBehindThem) {
   }
 }
 
+TEST(TableOfContents, AndIndexesArePassedAsAWholeByWhatMoves) {
+  for (const TFieldType type : {ftToc, ftIndex}) {
+    TThesis doc(R"(\s1 A{\xe a}\par\s1 B{\xe b}\par\pard x\par y\par z\par)");
+    doc.SetCaretAt(3, 0);
+    type == ftToc ? InsertTableOfContents(doc, Usual()) : InsertIndex(doc, u"INDEX \\c 2");
+    const std::string text = doc.TextOf(type);
+    doc.SetCaretAt(2, 0);
+    doc.Do.MoveParagraphs(false);
+    EXPECT_EQ(doc.TextOf(type), text);
+    EXPECT_GT(doc.Caret, doc.GetFieldRange(*doc.Find(type)).Start);
+    doc.Do.MoveParagraphs(true);
+    EXPECT_EQ(doc.TextOf(type), text);
+    EXPECT_EQ(doc.Caret, (TDocPos{2, 0}));
+  }
+}
+
 TEST(TableOfContents, OfAnotherProgramKeepsItsTitle) {
   TThesis doc(
       R"({\field{\*\fldinst TOC \\h \\o "1-3"}{\fldrslt Sommaire\par Un\tab 1\par }}\pard\par\s1 Un\par\s1 Deux\par)");
