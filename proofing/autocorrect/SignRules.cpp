@@ -80,6 +80,15 @@ bool IsMeasure(const TRuleSite& site, int32_t index) {
   return site.At(index) == u'"' && (IsDigit(before) || alone) && !IsQuotationOpen(site, index, false);
 }
 
+// ":-)", ":P", and behind a blank also ":p" and ":'(".
+bool IsSmiley(const TRuleSite& site, int32_t at) {
+  const char16_t mouth = site.At(at + 1), next = site.At(at + 2);
+  if (!IsOneOf(site.At(at), u":;") || IsWordLetter(next)) return false;
+  if (IsOneOf(mouth, u"-()DP")) return true;
+  const bool isAlone = at == 0 || IsBlank(site.At(at - 1));
+  return isAlone && (IsOneOf(mouth, u"poOsS/|*") || (IsOneOf(mouth, u"'‘’") && IsOneOf(next, u"()")));
+}
+
 // What stands for more letters or figures: "'tis", "'68", "'90s".
 bool IsShortened(const TRuleSite& site, std::u16string_view word) {
   constexpr std::u16string_view english = u"em til tis tisn't twas twasn't twere twill twould tain't bout neath gainst",
@@ -103,8 +112,9 @@ bool IsShortened(const TRuleSite& site, std::u16string_view word) {
 // Such a word begins with an apostrophe, though it looked like an opening quote.
 TFinding FindLeadingApostrophe(const TRuleSite& site) {
   const char16_t opening = site.Options().GetQuote(true, false), closing = site.Options().GetQuote(true, true);
-  const int32_t quote = site.Offset - 2;  // "s''(t)": what looked like an elision was none
-  if (site.At(quote) == u'‘' && site.At(quote - 1) == u'’' && !IsWordLetter(site.At(quote + 1)))
+  const int32_t quote = site.Offset - 2;  // "s''(t)", ":'(": what looked like an elision or an opening quote was none
+  const bool follows = site.At(quote - 1) == u'’' || IsSmiley(site, quote - 1);
+  if (site.At(quote) == u'‘' && follows && !IsWordLetter(site.At(quote + 1)))
     return site.Replacing(quote, quote + 1, u"’");
   const TWordBounds bounds = site.Word();
   const std::u16string_view word = bounds.In(site.Text);
@@ -164,15 +174,6 @@ std::optional<TWordBounds> FindInterval(const TRuleSite& site, int32_t at) {
     if (const int32_t end = FindIntervalEnd(site, from); end >= at) return TWordBounds{from, end};
   }
   return std::nullopt;
-}
-
-// ":-)", ":P", and behind a blank also ":p" and ":'(".
-bool IsSmiley(const TRuleSite& site, int32_t at) {
-  const char16_t mouth = site.At(at + 1), next = site.At(at + 2);
-  if (!IsOneOf(site.At(at), u":;") || IsWordLetter(next)) return false;
-  if (IsOneOf(mouth, u"-()DP")) return true;
-  const bool isAlone = at == 0 || IsBlank(site.At(at - 1));
-  return isAlone && (IsOneOf(mouth, u"poOsS/|*") || (IsOneOf(mouth, u"'‘’") && IsOneOf(next, u"()")));
 }
 
 // Such a sign stands behind a blank: ".txt", ".NET", "./run", ".....", ", ...", "/home", "220 V / 50 Hz", "]0 ; 1[".

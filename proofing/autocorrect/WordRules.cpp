@@ -405,7 +405,9 @@ static bool HasOwnCapital(const TRuleSite& site, const std::u16string& text, siz
   if (IsDigit(text[from]) || next == u'.' || IsUpperCaseCharW(next)) return true;
   if (isItem && site.Options().Language == plGerman) return true;
   const std::u16string_view word = FindWordAround(text, static_cast<int32_t>(from)).In(text);
-  return GetSpellcheckManager().GetChecker(site.Language) && !site.IsKnownWord(LowerCaseW(word));
+  TSpellchecker* checker = GetSpellcheckManager().GetChecker(site.Language);
+  const auto isName = [](const std::u16string& stem) { return !stem.empty() && IsUpperCaseCharW(stem[0]); };
+  return checker && (!site.IsKnownWord(LowerCaseW(word)) || std::ranges::any_of(checker->Stems(word), isName));
 }
 
 // The items of a list go on with the sentence that announces them, and a German or Italian letter with its greeting.
