@@ -188,7 +188,7 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
   if ((parts == 1 || parts == 2) && WritesOrdinalsWithStop(Language)) return true;  // "Am 12.3. kommt er"
   const size_t elided = ElisionLength(next, Language);
   std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
-  if (follower.ends_with(u'.')) follower.pop_back();  // "8 h. env."
+  if (follower.ends_with(u'.') || follower.ends_with(u'-')) follower.pop_back();  // "8 h. env.", "mer. après-"
   const bool maybeEnds = parts > 1 || word[0] == u'/' || word == u".\"" || maybeEnds_.Matches(unit);
   return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(unit) + u' ' + follower) ||
          (!maybeEnds && IsLowerCaseCharW(next[0]) && IsShortenedWord(word, Language));

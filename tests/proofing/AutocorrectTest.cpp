@@ -154,8 +154,8 @@ TEST_F(Autocorrect, NoCapitalComesIntoASentence) {
   } cases[] = {
       {"À l'av. du Lac, l'O.N.U. a dit, art. 5 let. b LTF, s.v.p. lire. puis ",
        "À l’av. du Lac, l’O.N.U. a dit, art. 5 let. b LTF, s.v.p. lire. Puis "},
-      {"De 8 h. à 9 h. puis 5 fr. la pièce. la mer. le lac, mer. et jeu. ",
-       "De 8 h. à 9 h. Puis 5 fr. la pièce. La mer. Le lac, mer. et jeu. "},
+      {"De 8 h. à 9 h. puis 5 fr. la pièce. la mer. le lac, mer. et jeu. après-midi ",
+       "De 8 h. à 9 h. Puis 5 fr. la pièce. La mer. Le lac, mer. et jeu. après-midi "},
       {"Né le 12.3. et mort en 1998. et ", "Né le 12.3. et mort en 1998. Et "},
       {"Le 2. und 3. Mai, der IV. grosse, 1998. und\r1. erstens ",
        "Le 2. und 3. Mai, der IV. grosse, 1998. Und|1. Erstens ", german},
