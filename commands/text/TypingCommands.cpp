@@ -203,8 +203,11 @@ void DeleteWord(const TCommandCall& call) {
   const TFragment range{std::min(from, to), std::max(from, to)};
   if (HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
-  // What a collapsed heading hides between the two words stays, and comes to light.
-  if (range.Start.Par < range.End.Par && doc.IsParHidden(range.End.Par - 1))
+  // What a collapsed heading hides between the two words stays, and comes to light. A section or column that begins
+  // between them is what goes.
+  const int before = range.End.Par - 1;
+  if (range.Start.Par <= before &&
+      (doc.IsParHidden(before) || doc.Pars[before]->GetSectionBreak() || BeginsBehindBreak(*doc.Pars[range.End.Par])))
     return forward ? DeleteForward(call) : DeleteBackward(call);
   // At the end of a paragraph another word will be typed, and the space before it is there already.
   const bool atEnd = !forward && range.End.Offset == doc.GetParLength(range.End.Par) - 1;

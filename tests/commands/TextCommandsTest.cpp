@@ -96,7 +96,7 @@ TEST_F(CommandTest, ABreakThatBeginsTheNextParagraphGoesFromTheEndOfTheTextBefor
   for (const int par : {0, 1}) {
     const TDocPos end{par, Doc.GetParLength(par) - 1};
     Doc.SetCaretAt(end.Par, end.Offset);
-    ExecuteCommand(cmDelete);
+    ExecuteCommand(par == 0 ? cmDeleteNextWord : cmDelete);
     EXPECT_EQ(Doc.Caret, end);
   }
   EXPECT_EQ(Text(0) + u"|" + Text(1) + u"|" + Text(2), u"un|deux|trois");
@@ -155,8 +155,8 @@ TEST_F(CommandTest, ReturnGoesIntoEachSelectedCellAsLettersDo) {
 TEST_F(CommandTest, TheTextsRoundADeletedSectionBreakStayApart) {
   TDocBuilder(Doc).SectionBreak(sbNextPage, u"un").Par(u"deux", {{ppAlignment, paCenter}});
   Open();
-  for (const int command : {cmDeleteBackward, cmDelete}) {
-    const TDocPos caret = command == cmDelete ? TDocPos{0, 2} : TDocPos{1, 0};
+  for (const int command : {cmDeleteBackward, cmDelete, cmDeletePreviousWord, cmDeleteNextWord}) {
+    const TDocPos caret = command == cmDelete || command == cmDeleteNextWord ? TDocPos{0, 2} : TDocPos{1, 0};
     Doc.SetCaretAt(caret.Par, caret.Offset);
     ExecuteCommand(command);
     EXPECT_EQ(Doc.Sections.size(), 1u);
