@@ -79,18 +79,20 @@ std::string_view BookmarkOf(const TNode& node) {
   return node.Attribute(node.Is("a") && node.Attribute("id").empty() ? "name" : "id");
 }
 
-// As they are in the document, or would be if they were used there.
+// As they are in the document, or would be if they were used there. That of the text stands first: it is the usual one.
 void ImportHeadingStyles(TStyleList& styles, TDocEditing* target) {
-  const auto import = [&](const TStyleList& sheet) {
-    TImportStylesInfo info(sheet);
-    for (int i = 0; i < info.Source.Count(); i++) {
-      if (info.Source[i]->Id == siNormal || info.Source[i]->IsHeading()) info.Requested.push_back(i);
+  std::vector<TStyleList> sheets;
+  if (target) sheets = {target->Styles, WithoutLists(target->LoadTemplateStyles())};
+  sheets.push_back(StyleManager->DefaultSheet);
+  for (const bool headings : {false, true}) {
+    for (const TStyleList& sheet : sheets) {
+      TImportStylesInfo info(sheet);
+      for (int i = 0; i < sheet.Count(); i++) {
+        if (headings ? sheet[i]->IsHeading() : sheet[i]->Id == siNormal) info.Requested.push_back(i);
+      }
+      styles.ImportStyles(info);
     }
-    styles.ImportStyles(info);
-  };
-  if (target) import(target->Styles);
-  if (target) import(WithoutLists(target->LoadTemplateStyles()));
-  import(StyleManager->DefaultSheet);
+  }
 }
 
 size_t CountCells(const TNode& node) {
@@ -125,7 +127,7 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   TCharFormat there = GetFormatForText(target), normal;
   const TCharFormat usual = DefaultCharFormat();
   TCharFormat base = words ? there : usual;
-  target.Styles[0]->ResolveFormat(&normal, nullptr);
+  target.Styles[std::max(0, target.Styles.IndexOfId(siNormal))]->ResolveFormat(&normal, nullptr);
   if (!words && !forCell && ComesToHeading(target)) there[cpFont] = normal[cpFont];
   base[cpFont] = FontManager->FontOf(there)->Symbol ? usual[cpFont] : there[cpFont];
   base[cpLanguage] = there[cpLanguage];
