@@ -109,9 +109,10 @@ TDocPos TPageBuilder::FindLeftTitle(const TDocPos& first) const {
 }
 
 // One that stands at the foot of a column, while its text found room in the next, which it doesn't reach.
-const TShape* TPageBuilder::FindShapeLeftInColumn() const {
+const TShape* TPageBuilder::FindShapeLeftInColumn(int firstPar) const {
   for (TShape* shape : page_.Shapes) {
     if (shape->PlacedStory != stMainText || !shape->MovesWithText(spPosRelV) || !shape->IsPlaced()) continue;
+    if (shape->AnchorPar->GetIndex() < firstPar) continue;
     TBox& box = *shape->GetAnchorLine()->Box;
     if (box.Page != &page_ || box.GetTableBox()) continue;
     const TBox& column = *box.GetPageContainer();
@@ -122,14 +123,15 @@ const TShape* TPageBuilder::FindShapeLeftInColumn() const {
 }
 
 // Its line begins a column, with all that must stand with it. False when it has tried to.
-bool TPageBuilder::BeginColumnWith(const TShape& shape, const TDocPos& first) {
+bool TPageBuilder::BeginColumnWith(const TShape& shape, const TDocPos& first, int lastPar) {
   const int par = shape.AnchorPar->GetIndex();
   TDocPos end = FindPageEnd(doc_, {par, shape.AnchorLineStart}, first);
   if (end.Offset == 0 && end.Par > 0) end = doc_.GetParEndPos(end.Par - 1);
   if (end <= first || !columnEnds_.insert(end).second) return false;
   for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
     const TShape& other = *page_.Shapes[i];
-    if (other.PlacedStory == stMainText && other.AnchorPar->GetIndex() >= par) page_.Shapes.Delete(i);
+    const int anchor = other.AnchorPar->GetIndex();
+    if (other.PlacedStory == stMainText && anchor >= par && anchor <= lastPar) page_.Shapes.Delete(i);
   }
   return true;
 }
@@ -204,18 +206,25 @@ bool TPageBuilder::SectionEnded(TAnswer answer) const {
 TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t height) {
   page_.RestoreCheckpoint(checkpoint);
   // Shapes that stand where their paragraph does will find new places.
-  const int firstPar = NextPos(FindLastMainLine(doc_)).Par;
+  const TDocPos first = NextPos(FindLastMainLine(doc_));
   for (int i = page_.Shapes.Count() - 1; i >= 0; i--) {
     const TShape& shape = *page_.Shapes[i];
     const bool moves = shape.MovesWithText(spPosRelH) || shape.MovesWithText(spPosRelV);
     const int anchor = shape.AnchorPar->GetIndex();
-    if (moves && anchor >= firstPar && anchor <= section_->LastPar) page_.Shapes.Delete(i);
+    if (moves && anchor >= first.Par && anchor <= section_->LastPar) page_.Shapes.Delete(i);
   }
   const int start = page_.SaveCheckpoint();
+  const std::set<TDocPos> columnEnds = columnEnds_;
   const auto build = [&](int32_t limit) {
-    TAnswer answer;
-    while ((answer = BuildSectionArea(limit)) == TAnswer::Again) page_.RestoreCheckpoint(start, true);
-    return answer;
+    columnEnds_ = columnEnds;
+    while (true) {
+      const TAnswer answer = BuildSectionArea(limit);
+      if (answer != TAnswer::Again) {
+        const TShape* left = FindShapeLeftInColumn(first.Par);
+        if (!left || !BeginColumnWith(*left, first, section_->LastPar)) return answer;
+      }
+      page_.RestoreCheckpoint(start, true);
+    }
   };
   int32_t low = 1, high = height;
   {
@@ -231,6 +240,7 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
     }
   }
   const TAnswer answer = build(high);
+  columnEnds_ = columnEnds;
   page_.DropCheckpoint(start);
   return answer;
 }

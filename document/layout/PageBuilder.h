@@ -43,8 +43,8 @@ class TPageBuilder {
   void LayoutHeaderFooterArea(THeaderSlot slot, THeaderResults results);
   void MoveFooterShapes(int32_t distance);
   void PlaceBody();
-  const TShape* FindShapeLeftInColumn() const;
-  bool BeginColumnWith(const TShape& shape, const TDocPos& first);
+  const TShape* FindShapeLeftInColumn(int firstPar = 0) const;
+  bool BeginColumnWith(const TShape& shape, const TDocPos& first, int lastPar = INT_MAX);
   TDocPos FindLeftTitle(const TDocPos& first) const;
   TAnswer BuildPageBody();
   bool SectionEnded(TAnswer answer) const;

@@ -656,6 +656,18 @@ TEST(Shapes, GoToTheNextColumnWithTheirText) {
   }
 }
 
+TEST(Shapes, LeaveColumnsBalanced) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  b.Pars(5, u"Ligne");
+  b.FloatingShape(3000, 2760, wkTopBottom, {0, 0, 3000, 2760});  // as high as ten lines
+  b.Pars(14, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+  doc.Sections[1]->Format.ColumnCount = 1;
+  b.Par(u"Suite");
+  EXPECT_EQ(ColumnsPerPage(doc), std::vector<std::string>{"6 14 1"});
+}
+
 TEST(Shapes, AcrossColumnsStayBelowTheTextInFrontOfThem) {
   TDocLayout doc;
   TDocBuilder b(doc);
