@@ -2969,18 +2969,20 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyLineInTheirCell) {
 TEST(Paste, AParagraphOfAPageJoinsTheClauseThatItComesTo) {
   for (const auto& [text, range, result] : {std::tuple("bb¶", TFragment{{0, 0}, {0, 2}}, "x y¶"),
                                             {"bb¶", TFragment{{0, 1}, {0, 1}}, "bx yb¶"},
-                                            {"¶", TFragment{{0, 0}, {0, 0}}, "x y¶"}}) {
-    TDoc doc;
-    Build(doc, text);
-    TAutoList* list = doc.NewAutoList();
-    doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
-    doc.Select(range);
-    doc.Caret = range.End;
-    doc.Paste({.Source = TPasteData::Html,
-               .Data = "StartHTML:14\r\n<p>x y</p><br class='Apple-interchange-newline'>",
-               .PartialWords = true});
-    EXPECT_EQ(Outline(doc), result);
-    EXPECT_EQ(doc.Pars[0]->GetList(), list);
+                                            {"¶", TFragment{{0, 0}, {0, 0}}, "x y¶"},
+                                            {"bb¶c¶", TFragment{{0, 1}, {1, 0}}, "bx y¶c¶"}}) {
+    for (const char* end : {"", "<br class='Apple-interchange-newline'>"}) {
+      TDoc doc;
+      Build(doc, text);
+      TAutoList* list = doc.NewAutoList();
+      doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
+      doc.Select(range);
+      doc.Caret = range.End;
+      doc.Paste(
+          {.Source = TPasteData::Html, .Data = "StartHTML:14\r\n<p>x y</p>" + std::string(end), .PartialWords = true});
+      EXPECT_EQ(Outline(doc), result);
+      EXPECT_EQ(doc.Pars[0]->GetList(), list);
+    }
   }
 }
 

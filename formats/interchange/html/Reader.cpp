@@ -136,9 +136,12 @@ TCharFormat BaseFormat(TDocEditing& target, bool words, bool forCell) {
   return base;
 }
 
-// A paragraph alone is words to those behind which it comes, and to an empty item.
+// A paragraph alone is words to those behind which it comes or whose place it takes, and to an empty item.
 bool JoinsWords(const TDocEditing& target) {
   const TDocPos place = target.GetSelStartPos();
+  if (target.HasSelection()) {
+    return target.HasSingleSelection() && target.Selection[0].End < target.GetParEndPos(place.Par);
+  }
   return place.Offset > 0 || (target.Pars[place.Par]->GetList() && target.GetParLength(place.Par) == 1);
 }
 
