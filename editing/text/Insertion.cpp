@@ -205,6 +205,17 @@ void InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TDo
   doc.ReplacePars(pos.Par, 1, std::move(pars));
 }
 
+// Figures at the end of an entry, which correct the number of its page.
+bool IsPageNumber(const TTextBlock& block, const TPar& entry, int32_t offset) {
+  const auto isFigure = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  const char16_t before = offset > 0 ? entry.GetChar(offset - 1) : u'.';
+  if (!block.Pars.empty() || !(isFigure(before) || BlankOrTabChars.Contains(before))) return false;
+  for (const TContentItem& item : block.Tail) {
+    if (!item.IsProp() && !(item.IsText() && std::ranges::all_of(item.Text, isFigure))) return false;
+  }
+  return true;
+}
+
 // What is written at the end of a table of contents or an index stands behind it: its next update would throw the text
 // away. So a field that ends behind the paragraph's mark now ends in front of it.
 void LeaveGeneratedText(TDocEditing& doc, const TDocPos& pos) {
@@ -272,7 +283,8 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
   if (pos.Par < Pars.Count() && pos.Offset == 0) KeepDropCapBehind(*this, pos.Par, block);
-  if (pos.Par < Pars.Count() && !StateFlags[sfReplacing]) LeaveGeneratedText(*this, pos);
+  if (pos.Par < Pars.Count() && !StateFlags[sfReplacing] && !IsPageNumber(block, *Pars[pos.Par], pos.Offset))
+    LeaveGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   const TCorrectedResults results(*this, {pos, pos});

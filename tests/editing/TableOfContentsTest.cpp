@@ -251,6 +251,27 @@ TEST(TableOfContents, AndIndexesLeaveTheTextThatIsWrittenBehindThem) {
   }
 }
 
+TEST(TableOfContents, AndIndexesKeepNoFigureOfAPageNumberThatWasCorrected) {
+  for (const TFieldType type : {ftToc, ftIndex}) {
+    for (const bool selected : {true, false}) {
+      TNovel doc;
+      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      const auto make = [&] {
+        type == ftToc ? InsertTableOfContents(doc, Usual(), doc.Find(type))
+                      : InsertIndex(doc, u"INDEX", doc.Find(type));
+      };
+      make();
+      const std::u16string text = Text(doc);
+      const int last = doc.GetFieldRange(*doc.Find(type)).End.Par;
+      const TFragment page = MakeParFragment(last, doc.GetParLength(last) - 2, doc.GetParLength(last) - 1);
+      selected ? doc.Select(page) : doc.Do.DeleteText(page);
+      Type(doc, u"12");
+      make();
+      EXPECT_EQ(Text(doc), text) << selected;
+    }
+  }
+}
+
 TEST(TableOfContents, AndIndexesArePassedAsAWholeByWhatMoves) {
   for (const TFieldType type : {ftToc, ftIndex}) {
     TThesis doc(R"(\s1 A{\xe a}\par\s1 B{\xe b}\par\pard x\par y\par z\par)");
