@@ -430,7 +430,8 @@ TLinePlacer::TOutcome TLinePlacer::PlaceLine(TLine& line, int first, int last) {
     if (line.Index == (dropCap_ ? 1 : 0) && !mustStay_ && (widowControl || together)) {
       orphans_ = dropCap_ ? dropCap_ : page_.SaveCheckpoint();
     }
-    const int least = orphans_ ? first : std::max(1, first);  // at the top of a page, two of three lines stay there
+    // At the top of a page, two of three lines stay there. The last two that came over stay in one balanced column.
+    const int least = orphans_ ? first : first > 0 && !mustStay_ ? first - 1 : std::max(1, first);
     if (line.Index == lastLines_ && widowControl && !together && lastLines_ > least && last == count - 1) {
       widows_ = page_.SaveCheckpoint();
     }

@@ -260,6 +260,17 @@ TEST(Pages, BalancedColumnsPartNothingThatStandsTogether) {
   }
 }
 
+TEST(Pages, BalancedColumnsDontPartTheLastTwoLinesOfAParagraph) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  b.Pars(97, u"Ligne").SectionBreak(sbContinuous, Words(40));
+  doc.Pars[97]->Format.Set(ppWidowControl, 1);
+  doc.Sections[1]->Format.ColumnCount = 1;
+  b.Par(u"Suite");
+  EXPECT_EQ(ColumnsPerPage(doc), (std::vector<std::string>{"50 50", "2 1"}));
+}
+
 TEST(Pages, ColumnsAboveNotesAreBalanced) {
   struct TNote {
     int Line, Words;
