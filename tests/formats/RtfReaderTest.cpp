@@ -493,16 +493,17 @@ TEST(RtfReader, LibreOfficeLeavesOutSomeOfWhatIsInherited) {
   for (const auto& [generator, size, unhyphenated, shading, kerning] :
        {std::tuple("LibreOffice/7.4", 22, 1, 0xFF, 2), {"Other", 24, 0, AutoColor, 0}}) {
     TDoc doc;
-    ASSERT_TRUE(
-        doc.LoadBytes(std::string(R"({\rtf1{\colortbl;\red255\green0\blue0;})"
-                                  R"({\stylesheet{\s0\fs22\hyphpar0\cbpat1\kerning1 Normal;}{\s1\sbasedon0\i Text;}})"
-                                  R"({\*\generator )") +
-                      generator + R"(}\pard\plain\s1\i a\par\pard\plain\s1\hyphpar1\i a\par})"));
+    ASSERT_TRUE(doc.LoadBytes(
+        std::string(R"({\rtf1{\colortbl;\red255\green0\blue0;})"
+                    R"({\stylesheet{\s0\fs22\hyphpar0\cbpat1\cf1\kerning1 Normal;}{\s1\sbasedon0\i Text;}})"
+                    R"({\*\generator )") +
+        generator + R"(}\pard\plain\s1\i a\par\pard\plain\s1\hyphpar1\i a\par})"));
     TCharFormat chars;
     TParFormat pars;
     doc.Pars[0]->GetStyle()->ResolveFormat(&chars, &pars);
     for (const TCharFormat& format : {chars, doc.Pars[0]->GetPlainFormat(0)}) {
       EXPECT_EQ(format[cpSize], size);
+      EXPECT_EQ(format[cpColor], shading);
       EXPECT_EQ(format[cpKerning], kerning);
     }
     for (const TParFormat& format : {pars, doc.Pars[0]->Format}) {

@@ -332,7 +332,9 @@ TFormats TSheets::TextStyle(std::u16string_view name) {
 void TSheets::ReadPictureBullet(TListLevel& level, const TXML* node) {
   level.PictureBullet = package_.ReadPicture(office::ResolvePath({}, office::Unescaped(node->Attr("xlink:href"))));
   if (!level.PictureBullet) return;
-  level.CharFormat[cpSize] = 2 * std::clamp((level.PictureBullet->GetSize().cy + 16) / 17, 2, 1000);
+  const int32_t said = ToTwips(node->FindChild("style:list-level-properties")->Attr("fo:height"));
+  const int32_t height = said > 0 ? said : level.PictureBullet->GetSize().cy;
+  level.CharFormat[cpSize] = 2 * std::clamp((height + 16) / 17, 2, 1000);
   level.NumberText = u"\u00B7";
 }
 

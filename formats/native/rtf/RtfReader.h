@@ -269,8 +269,8 @@ class TRtfReader {
   int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;
   // LibreOffice leaves these out where a style has them from its base, and a paragraph from its style.
-  static constexpr TCharProp UnsaidChar[] = {cpSize, cpKerning};
-  static constexpr TParProp UnsaidPar[] = {ppNoHyphenation, ppShading};
+  static constexpr TCharProp UnsaidChar[] = {cpSize, cpColor, cpKerning};
+  static constexpr TParProp UnsaidPar[] = {ppWidowControl, ppNoHyphenation, ppShading};
   bool fromLibreOffice_ = false;
 
   TRowState row_;

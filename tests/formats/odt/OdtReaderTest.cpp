@@ -403,6 +403,17 @@ TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
   }
 }
 
+TEST(OdtReader, APictureBulletIsAsHighAsItsListSays) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:list text:style-name='L'><text:list-item><text:p>a</text:p></text:list-item></text:list>",
+              "<text:list-style style:name='L'><text:list-level-style-image text:level='1' xlink:href='a.png'>"
+              "<style:list-level-properties fo:height='17pt'/></text:list-level-style-image></text:list-style>",
+              "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+      dfODT));
+  EXPECT_EQ(doc.Pars[0]->GetList()->Levels[0].CharFormat[cpSize], 40);
+}
+
 TEST(OdtReader, TheSpacesOfTwoParagraphsAddUpUnlessTheFileSaysOtherwise) {
   const std::string styles =
       "<office:styles><style:style style:name='Standard' style:family='paragraph'><style:paragraph-properties "
