@@ -186,6 +186,7 @@ void TDocActions::Run(TDocAction action, const std::function<void()>& work, std:
       if (doc_.noteOrderStale_) doc_.SortNoteStories();
       MergePastedLists(doc_);
       collapsed.ShowWhatCame();
+      step->OpenedHeadings = collapsed.FindOpened();
       laidOut = doc_.LayOutEdit();
     }
   } catch (...) {

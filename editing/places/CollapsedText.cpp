@@ -1,9 +1,14 @@
 #include "editing/places/CollapsedText.h"
 
+#include <algorithm>
+#include <climits>
+#include <set>
+
 #include "editing/DocEditing.h"
 
 TCollapsedText::TCollapsedText(TDocEditing& doc) : doc_(doc) {
-  for (const auto& [first, last] : doc.GetCollapsedRanges()) hidden_[doc.Pars[first - 1]] = last - first + 1;
+  for (const auto& [first, last] : doc.GetCollapsedRanges())
+    hidden_[doc.Pars[first - 1]] = {last - first + 1, doc.Pars[first]};
 }
 
 void TCollapsedText::ShowWhatCame() const {
@@ -11,11 +16,30 @@ void TCollapsedText::ShowWhatCame() const {
   for (const auto& [first, last] : doc_.GetCollapsedRanges()) {
     const auto heading = hidden_.find(doc_.Pars[first - 1]);
     const bool known = heading != hidden_.end();
-    bool opens = known && heading->second <= last - first;
+    bool opens = known && heading->second.Count <= last - first;
     for (int par = first; par <= last && !known && !opens; par++) opens = doc_.Pars[par]->IsPlaced();
     if (opens) opened.Gather(doc_.GetParRange(last));
   }
   doc_.ExpandCollapsed(opened);
+}
+
+// The headings that no longer hide what followed them. Another paragraph may have taken the place of one that does.
+std::vector<const TPar*> TCollapsedText::FindOpened() const {
+  std::set<const TPar*> hidden;
+  for (const auto& [first, last] : doc_.GetCollapsedRanges()) hidden.insert(doc_.Pars[first]);
+  std::vector<const TPar*> opened;
+  for (const auto& [heading, text] : hidden_) {
+    if (!hidden.contains(text.First)) opened.push_back(heading);
+  }
+  return opened;
+}
+
+void TCollapsedText::Replayed(const std::vector<const TPar*>& opened, bool undone) {
+  for (int par = 0; !opened.empty() && par < doc_.GetStoryEnd(stMainText); par++) {
+    if (std::ranges::find(opened, doc_.Pars[par]) == opened.end()) continue;
+    if ((doc_.Pars[par]->Format[ppCollapsed] > 0) != undone) doc_.ToggleCollapse(par);
+    if (undone) hidden_[doc_.Pars[par]] = {INT_MAX, nullptr};
+  }
 }
 
 TDocPos SkipHiddenText(TDocEditing& doc, const TDocPos& pos) {

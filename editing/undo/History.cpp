@@ -274,7 +274,14 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;
   const std::vector<TShape*> shapes(SelectedShapes.begin(), SelectedShapes.end());
-  const TCollapsedText collapsed(*this);
+  TCollapsedText collapsed(*this);
+  const auto replay = [&](TOperation& operation, bool back) {
+    if (back)
+      operation.Undo();
+    else
+      operation.Redo();
+    collapsed.Replayed(operation.OpenedHeadings, back);
+  };
   BeginUnsafeChange();
   {
     const TFlagScope replaying(*this, {sfUndoRedo}, {sfUndoing, sfTypingScroll});
@@ -285,10 +292,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
     try {
       for (;;) {
         if (all) ReportProgress(replayed);
-        if (undo)
-          step->Undo();
-        else
-          step->Redo();
+        replay(*step, undo);
         UndoIndex += undo ? -1 : 1;
         replayed++;
         if (step->Flags & ofWordBreak) breaks++;
@@ -309,11 +313,7 @@ void TDocEditing::Replay(bool undo, bool all, bool refresh) {
       const TProgressWatch unseen;
       for (; replayed > 0; replayed--) {
         if (undo) UndoIndex++;
-        TOperation& back = *UndoSteps[static_cast<size_t>(UndoIndex)];
-        if (undo)
-          back.Redo();
-        else
-          back.Undo();
+        replay(*UndoSteps[static_cast<size_t>(UndoIndex)], !undo);
         if (!undo) UndoIndex--;
       }
       ShowAgain(*this, selection, caret, shapes);

@@ -14,6 +14,7 @@
 #include "platform/Types.h"
 
 class TDocEditing;
+class TPar;
 class TShape;
 enum TUndoKind : uint8_t;
 
@@ -59,6 +60,7 @@ class TOperation {
   TDocPos CaretBefore, CaretAfter;
   std::vector<TShape*> ShapesBefore, ShapesAfter;  // the selected ones
   std::vector<TDocPos> PlacesBefore, PlacesAfter;  // of typing at several places
+  std::vector<const TPar*> OpenedHeadings;         // that were collapsed before
   // Where the mouse took hold of something and where it left it, to be scrolled to: twips from the first line of a
   // paragraph.
   struct TDragged {

@@ -40,7 +40,8 @@ std::map<char, char> FindNumbers(TDoc& doc) {
 std::string FindLostText(const std::map<char, char>& before, const std::map<char, char>& now, bool collapses) {
   for (const auto& [number, heading] : before) {
     const auto found = now.find(number);
-    if (found == now.end() && now.contains(heading)) return std::string("lost: ") + number;
+    if (found == now.end() && now.contains(heading) && before.at(heading) != Twice)
+      return std::string("lost: ") + number;
     const bool hidden = found != now.end() && found->second != Shown && found->second != Twice;
     if (hidden && heading == Shown && !collapses) return std::string("hidden: ") + number;
   }

@@ -842,6 +842,35 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   EXPECT_EQ(doc.Caret, TDocPos());
 }
 
+TEST(Paragraphs, UndoClosesTheHeadingsThatAnEditHasOpened) {
+  TTestDoc doc;
+  TDocBuilder(doc)
+      .Par(u"a")
+      .Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}})
+      .Par(u"b")
+      .Par(u"U", {{ppOutlineLevel, 0}});
+  const TPictureWindow window(doc, 200, 150);
+  const std::function<void()> edits[] = {
+      [&] {
+        doc.Do.DeleteText({{0, 1}, {1, 0}});
+      },
+      [&] { doc.Do.TypeText(u"\r"); },  // behind the hidden text
+      [&] {
+        doc.Do.FormatParagraphs(doc.GetParRange(3), {{ppOutlineLevel, BodyText}});
+      },
+  };
+  for (const auto& edit : edits) {
+    doc.SetCaretAt(1, 1, 0, cfClearSelection);
+    edit();
+    EXPECT_TRUE(doc.GetCollapsedRanges().empty());
+    doc.Undo();
+    EXPECT_EQ(doc.GetCollapsedRanges(), (std::vector{std::pair(2, 2)}));
+    doc.Redo();
+    EXPECT_TRUE(doc.GetCollapsedRanges().empty());
+    doc.Undo();
+  }
+}
+
 TEST(Paragraphs, FormatsOfHeadingsLeaveWhatIsCollapsedUnderThem) {
   TTestDoc doc;
   TDocBuilder(doc)
