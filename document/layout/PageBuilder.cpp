@@ -226,6 +226,11 @@ TPageBuilder::TAnswer TPageBuilder::BalanceColumns(int checkpoint, int32_t heigh
       page_.RestoreCheckpoint(start, true);
     }
   };
+  if (doc_.HasFloatingShapes()) {  // they stood elsewhere when the height was found
+    build(INT_MAX);
+    height = page_.LastSectionArea()->Height();
+    page_.RestoreCheckpoint(start);
+  }
   int32_t low = 1, high = height;
   {
     const TFlagScope balancing(doc_, {sfBalancingColumns});

@@ -679,6 +679,19 @@ TEST(Shapes, LeaveColumnsBalanced) {
   EXPECT_EQ(ColumnsPerPage(doc), std::vector<std::string>{"6 14 1"});
 }
 
+TEST(Shapes, StandBelowColumnsThatHoldSomeToo) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  b.Par(u"Ligne");
+  b.FloatingShape(3000, 2760, wkTopBottom, {0, 0, 3000, 2760});
+  b.SectionBreak(sbContinuous, u"Ligne");
+  doc.Sections[1]->Format.ColumnCount = 1;
+  b.FloatingShape(3000, 2760, wkTopBottom, {0, 0, 3000, 2760});
+  b.Par(u"Suite");
+  EXPECT_EQ(ColumnsPerPage(doc), std::vector<std::string>{"1 1 1"});
+}
+
 TEST(Shapes, AcrossColumnsStayBelowTheTextInFrontOfThem) {
   TDocLayout doc;
   TDocBuilder b(doc);
