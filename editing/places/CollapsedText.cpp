@@ -23,13 +23,14 @@ void TCollapsedText::ShowWhatCame() const {
   doc_.ExpandCollapsed(opened);
 }
 
-// The headings that no longer hide what followed them. Another paragraph may have taken the place of one that does.
+// The headings that no longer hide what followed them. Another paragraph may have taken the place of the heading, or of
+// the first one that it hides.
 std::vector<const TPar*> TCollapsedText::FindOpened() const {
-  std::set<const TPar*> hidden;
-  for (const auto& [first, last] : doc_.GetCollapsedRanges()) hidden.insert(doc_.Pars[first]);
+  std::set<const TPar*> closed;
+  for (const auto& [first, last] : doc_.GetCollapsedRanges()) closed.insert({doc_.Pars[first - 1], doc_.Pars[first]});
   std::vector<const TPar*> opened;
   for (const auto& [heading, text] : hidden_) {
-    if (!hidden.contains(text.First)) opened.push_back(heading);
+    if (!closed.contains(heading) && !closed.contains(text.First)) opened.push_back(heading);
   }
   return opened;
 }
