@@ -74,6 +74,11 @@ TEST_F(CommandTest, AnySequenceCanBeUndoneAndRedone) {
     const auto describe = [&] {  // collapsing is no step of the history
       for (int par = 0; par < Doc.Pars.Count(); par++) Doc.Pars[par]->Format.Set(ppCollapsed, 0);
       Doc.StateFlags.set(sfCollapsedRangesStale);
+      // Widths of tables and page numbers in headers are as the last layout left them.
+      const TTemporaryViewMode pages(Doc, vmPageLayout);
+      Doc.RewrapAll();
+      Doc.FreePages();
+      Doc.PaginateAll();
       return TDescriber(Doc).Describe();
     };
     const std::string before = describe();
