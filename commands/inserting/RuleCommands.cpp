@@ -8,8 +8,10 @@
 #include "commands/inserting/PictureCommands.h"
 #include "document/view/SelectedSections.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "editing/text/BreakFormat.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/settings/LastChoices.h"
@@ -26,7 +28,7 @@ int32_t GetWidestText(TDoc& doc) {
   return widest;
 }
 
-// The rule gets a paragraph of its own.
+// The rule gets a paragraph of its own, which is no heading beside one.
 void Insert(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   auto rule = std::make_unique<TShape>(doc);
@@ -44,7 +46,13 @@ void Insert(const TCommandCall& call) {
   block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
   if (!doc.HasSelection() && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1) block.EndPar();
   const TUndoNameScope name(doc, ukHorizRule);
-  doc.Do.InsertBlock(block);
+  doc.Do.Run(daInsertBlock, [&] {
+    doc.Do.InsertBlock(block);
+    if (block.Pars.empty()) return;
+    const TDocPos caret = doc.Caret;
+    TakeNextStyle(doc, caret.Offset == 0 ? caret.Par - 1 : caret.Par);
+    doc.Caret = doc.GetPostActions().Caret = caret;
+  });
 }
 
 void Format(const TCommandCall& call) {

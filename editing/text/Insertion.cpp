@@ -540,7 +540,8 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const bool ownFont = IsSymbolFormat(typed) || (!text.empty() && IsRareSign(text.back()));
   if (chosen && (ownFont || typed[cpVertPos] != vpBaseline))
     ChooseNextFormat(*this, typed);  // for as long as the user types on
-  if (text.empty() || text.back() != u'\r') return;
+  const bool inNextColumn = text == u"\r\x0F";
+  if (!text.ends_with(u'\r') && !inNextColumn) return;
   BeginPageOnce(*this, Caret.Par);
   // The new paragraph has no text yet that could show how the user was writing.
   const bool atEnd = Caret.Offset == GetParLength(Caret.Par) - 1;
@@ -556,7 +557,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
   if (follows && GetParLength(Caret.Par) == 1 && !Pars[Caret.Par]->GetList()) FormatParText(Caret.Par, 0, 1, typed);
   ChooseNextFormat(*this, typed);
-  if (follows || (atEnd && text == u"\r\f\r")) FollowParagraph(*this);  // also on the next page
+  if (follows || (atEnd && (inNextColumn || text == u"\r\f\r"))) FollowParagraph(*this);  // also on the next page
 }
 
 static bool HoldsLink(const TContent& content) {

@@ -187,3 +187,21 @@ TEST_F(CommandTest, ARuleGetsAParagraphOfItsOwn) {
   ASSERT_TRUE(ExecuteCommand(cmDeleteRule));
   EXPECT_EQ(DumpDocument(Doc), "a¶\n¶\nb¶\n");
 }
+
+TEST_F(CommandTest, ARuleBesideAHeadingIsNone) {
+  const int heading = Doc.Styles.Count();
+  Doc.Styles.NewStyle()->NextStyle = 0;
+  TDocBuilder(Doc).Par(u"ab", {{ppStyle, heading}});
+  Open();
+  AnswerDialogs();
+  for (const auto& [offset, styles] :
+       {std::pair{0, std::vector{0, heading}}, {1, {heading, 0, heading}}, {2, {heading, 0}}}) {
+    Doc.SetCaretAt(0, offset);
+    ASSERT_TRUE(ExecuteCommand(cmInsertRule));
+    std::vector<int> found;
+    for (int par = 0; par < Doc.Pars.Count(); par++) found.push_back(Doc.Pars[par]->Format[ppStyle]);
+    EXPECT_EQ(found, styles) << offset;
+    Doc.Undo();
+    EXPECT_EQ(DumpDocument(Doc), "ab¶\n") << offset;
+  }
+}

@@ -142,9 +142,14 @@ TEST(Typing, OnlyHeadingsAreHeadings) {
     TFragment Selected;
     std::u16string_view Typed, After;  // headings begin with "#"
   } cases[] = {
-      {{{0, 5}, {0, 5}}, u"\r", u"#Titre|x|texte|#Fin|"}, {{{0, 5}, {0, 5}}, u"\r\f\r", u"#Titre|#\b|x|texte|#Fin|"},
-      {{{0, 3}, {0, 5}}, u"\r", u"#Tit|x|texte|#Fin|"},   {{{0, 3}, {0, 4}}, u"\r", u"#Tit|#xe|texte|#Fin|"},
-      {{{1, 0}, {2, 0}}, u"\r", u"#Titre||#xFin|"},       {{{1, 0}, {2, 0}}, u"", u"#Titre|x|#Fin|"},
+      {{{0, 5}, {0, 5}}, u"\r", u"#Titre|x|texte|#Fin|"},
+      {{{0, 5}, {0, 5}}, u"\r\f\r", u"#Titre|#\b|x|texte|#Fin|"},
+      {{{0, 3}, {0, 5}}, u"\r", u"#Tit|x|texte|#Fin|"},
+      {{{0, 3}, {0, 4}}, u"\r", u"#Tit|#xe|texte|#Fin|"},
+      {{{1, 0}, {2, 0}}, u"\r", u"#Titre||#xFin|"},
+      {{{1, 0}, {2, 0}}, u"", u"#Titre|x|#Fin|"},
+      {{{0, 5}, {0, 5}}, u"\r\x0F", u"#Titre|\6x|texte|#Fin|"},
+      {{{0, 3}, {0, 3}}, u"\r\x0F", u"#Tit|#\6xre|texte|#Fin|"},
   };
   for (const auto& test : cases) {
     TTestDoc doc;
