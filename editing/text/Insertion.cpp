@@ -276,6 +276,18 @@ void BecomeHeadings(TDocEditing& doc, int first, int last) {
   }
 }
 
+// Only the first of two paragraphs goes on beginning the page, unless their style begins one each time. So does a
+// heading before which another is written.
+void BeginPageOnce(TDocEditing& doc, int par) {
+  TParFormat format = doc.Pars[par]->Format, styled;
+  if (format[ppPageBreakBefore] != 1 || doc.Pars[par - 1]->Format[ppPageBreakBefore] != 1) return;
+  if (format[ppOutlineLevel] < BodyText && doc.GetParLength(par) > 1) return;
+  if (const TStyle* style = doc.Pars[par]->GetStyle()) style->ResolveFormat(nullptr, &styled);
+  if (styled[ppPageBreakBefore] == 1) return;
+  format.Set(ppPageBreakBefore, 0);
+  doc.SetParFormat(par, format);
+}
+
 }  // namespace
 
 void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFlags flags) {
@@ -286,12 +298,14 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   if (pos.Par < Pars.Count() && !StateFlags[sfReplacing] && !IsPageNumber(block, *Pars[pos.Par], pos.Offset))
     LeaveGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
+  const bool goesOn = std::ranges::none_of(block.Pars, [](const auto& part) { return part.Format.has_value(); });
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   const TCorrectedResults results(*this, {pos, pos});
   const bool breakAlone = pos.Par < Pars.Count() && IsBreakAlone(*Pars[pos.Par]);
   TDocPos end;
   InsertAtMarks(*this, std::move(block), pos, end);
   if (breakAlone) BecomeHeadings(*this, pos.Par, end.Par);
+  for (int par = std::min(end.Par, Pars.Count() - 1); goesOn && par > pos.Par; par--) BeginPageOnce(*this, par);
   Caret = end;
   FinishInsertion(*this, pos, flags);
   links.FollowText();
@@ -423,18 +437,6 @@ bool FollowsTextInPar(const TDocModel& doc, const TFragment& range) {
   return range.Start.Offset > 0 && range.End.Par == par && range.End.Offset < doc.GetParLength(par);
 }
 
-// Only the first of two paragraphs goes on beginning the page, unless their style begins one each time. So does a
-// heading before which another is written.
-void BeginPageOnce(TDocEditing& doc, int par) {
-  TParFormat format = doc.Pars[par]->Format, styled;
-  if (format[ppPageBreakBefore] != 1 || doc.Pars[par - 1]->Format[ppPageBreakBefore] != 1) return;
-  if (format[ppOutlineLevel] < BodyText && doc.GetParLength(par) > 1) return;
-  if (const TStyle* style = doc.Pars[par]->GetStyle()) style->ResolveFormat(nullptr, &styled);
-  if (styled[ppPageBreakBefore] == 1) return;
-  format.Set(ppPageBreakBefore, 0);
-  doc.SetParFormat(par, format);
-}
-
 // Other programs give items a style with indents. The text behind the list has none of what that says.
 void LeaveItemStyle(TDocEditing& doc, const TCompoundFragment& pars) {
   const TParFormat& now = doc.Pars[pars[0].Start.Par]->Format;
@@ -542,7 +544,6 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     ChooseNextFormat(*this, typed);  // for as long as the user types on
   const bool inNextColumn = text == u"\r\x0F";
   if (!text.ends_with(u'\r') && !inNextColumn) return;
-  BeginPageOnce(*this, Caret.Par);
   // The new paragraph has no text yet that could show how the user was writing.
   const bool atEnd = Caret.Offset == GetParLength(Caret.Par) - 1;
   const bool follows = text.size() == 1 && atEnd;

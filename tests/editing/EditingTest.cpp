@@ -136,6 +136,16 @@ TEST(Typing, EnterBeginsAnotherPageOnlyForHeadingsAndWhereTheStyleDoes) {
   }
 }
 
+TEST(Typing, OnlyTheFirstOfManyLinesBeginsThePage) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a").Par(u"bc", {{ppPageBreakBefore, 1}});
+  doc.SetCaretAt(1, 1);
+  Type(doc, u"x\ry\rz");
+  std::vector<int32_t> begins;
+  for (int par = 0; par < doc.Pars.Count(); par++) begins.push_back(doc.Pars[par]->Format[ppPageBreakBefore]);
+  EXPECT_EQ(begins, (std::vector{0, 1, 0, 0}));
+}
+
 // Where the user goes on behind a heading, and nothing becomes one because it stands beside it.
 TEST(Typing, OnlyHeadingsAreHeadings) {
   const struct {
