@@ -82,6 +82,7 @@ enum TSaveFlag : int {
   soSelectedShapes = 0x20,   // these, in the place of any text
   soNoDocInfo = 0x40,        // without properties, settings and the page setup
   soWithoutAnchored = 0x80,  // a piece of a paragraph comes without the pictures beside it, which stay there
+  soWholePars = 0x100,       // the last paragraph has an end, though its own isn't in the range
 };
 using TSaveFlags = TFlags<TSaveFlag>;
 constexpr TSaveFlags operator|(TSaveFlag a, TSaveFlag b) { return TSaveFlags(a) | b; }

@@ -156,8 +156,19 @@ bool TearsField(TDocEditing& doc, const TFragment& range) {
 int32_t LeaveWordsAlone(TDocEditing& doc, TFragment& range, std::u16string_view& found, TNewText& text) {
   const int par = range.Start.Par;  // most hold no fields, and nothing is looked for in them
   if (par != range.End.Par || !doc.Pars[par]->Has(pfFields) || !TearsField(doc, range)) return 0;
-  const auto [front, back] = FindWordsThatStay(found, text);
-  const auto exchanged = [front, back](const auto& whole) { return whole.substr(front, whole.size() - front - back); };
+  auto [front, back] = FindWordsThatStay(found, text);
+  // A reference whose words are all exchanged goes: elsewhere it would show the old ones again.
+  const TFragment rest = MakeParFragment(par, range.Start.Offset + static_cast<int32_t>(front),
+                                         range.End.Offset - static_cast<int32_t>(back));
+  const auto isReference = [&](const TField* field) {
+    return (field->IsField(ftRef) || field->IsField(ftPageRef)) && doc.GetFieldRange(*field) == rest;
+  };
+  if (size_t& edge = front > 0 ? front : back;
+      edge > 0 && std::ranges::any_of(doc.CollectFields(range, fkField), isReference))
+    edge--;
+  const auto exchanged = [front = front, back = back](const auto& whole) {
+    return whole.substr(front, whole.size() - front - back);
+  };
   found = exchanged(found);
   text.Text = exchanged(text.Text);
   text.Sources.erase(text.Sources.end() - static_cast<ptrdiff_t>(back), text.Sources.end());

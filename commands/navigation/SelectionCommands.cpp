@@ -7,6 +7,7 @@
 #include "document/layout/Box.h"
 #include "document/layout/Line.h"
 #include "document/model/Words.h"
+#include "document/view/SelectionQueries.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ViewCommandIds.h"
 #include "ui/docwindow/DocForm.h"
@@ -51,6 +52,7 @@ void SelectUnit(const TCommandCall& call) {
   doc.Select(range);
   if (!doc.HasSelection()) return;
   doc.GoToSelectionStart();
+  if (call.Id == cmSelectParagraph || call.Id == cmSelectLine) NoteWholePars(doc);
   doc.StartOccurrenceCount();
   ApplyToolToSelection(doc);
 }

@@ -106,6 +106,7 @@ enum TDocStateFlag : uint8_t {
   sfScrollWithContext,
   sfWholeRowSelection,
   sfListNumberSelection,  // the selection stands for the numbers of its paragraphs
+  sfWholeParSelection,    // it was made of whole lines, and ends before a section break that isn't meant
   sfPreviewSelecting,
   sfPreviewShown,
 

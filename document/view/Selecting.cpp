@@ -132,6 +132,7 @@ void TDocView::SelectionChanged() {
   StateFlags.reset(sfFieldContextValid);
   if (StateFlags[sfListNumberSelection]) ScheduleRepaint(0);  // texts are drawn in the place of numbers
   StateFlags.reset(sfListNumberSelection);                    // who selects numbers says so afterwards
+  StateFlags.reset(sfWholeParSelection);                      // likewise
 
   if (HasSelection()) {
     if (!GetCollapsedRanges().empty()) ExtendOverCollapsedRanges(Selection);

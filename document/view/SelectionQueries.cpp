@@ -91,6 +91,13 @@ bool IsAtRowEndOnly(TDocView& doc) {
   return doc.HasSelection() ? IsRowEndOnlySelection(doc) : doc.IsRowEnd(doc.Caret.Par);
 }
 
+void NoteWholePars(TDocView& doc) {
+  const TDocPos end = doc.Selection.Last().End;
+  const bool atBreak = doc.HasSelection() && end.Par < doc.Pars.Count() && doc.Pars[end.Par]->GetSectionBreak() &&
+                       end.Offset == doc.GetParLength(end.Par) - 1;
+  doc.StateFlags.set(sfWholeParSelection, atBreak);
+}
+
 bool IsSingleObject(const TDocView& doc, const TFragment& range) {
   return range.Start.Par == range.End.Par && range.End.Offset == range.Start.Offset + 1 &&
          doc.Pars[range.Start.Par]->GetChar(range.Start.Offset) == scShape;

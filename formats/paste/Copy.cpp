@@ -70,7 +70,7 @@ TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
   const TCopiedCells cells = doc.GetCopiedCells();
   doc.TableSelection = cells;
   return {
-      .Data = doc.WriteRanges(ranges, soWithoutAnchored),
+      .Data = doc.WriteRanges(ranges, soWithoutAnchored | (doc.StateFlags[sfWholeParSelection] ? soWholePars : soNone)),
       .Cells = cells,
       .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
       .PartialWords = !doc.HasSingleSelection() || IsSingleObjectSelected(doc) || !AreWholeWords(doc, doc.Selection),

@@ -673,8 +673,8 @@ void TPaster::ChooseWay() {
                           EndsApartFrom(*content_, *doc_.Pars[doc_.GetSelStartPos().Par]);
   if ((data_.Prepared != piNone && !words) || staysApart) StandAboveText();
   const TPar& line = *doc_.Pars[doc_.GetSelStartPos().Par];
-  const bool fillsItem =
-      !words && !data_.Select && !doc_.HasSelection() && line.Length() == 1 && line.GetList() && endsWithMark;
+  const bool fillsItem = !words && !data_.Select && !doc_.HasSelection() && line.Length() == 1 &&
+                         (line.GetList() || (line.GetSectionBreak() && WasCutHere(doc_))) && endsWithMark;
   const int first = doc_.Caret.Par;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));

@@ -324,6 +324,18 @@ TEST_F(CommandTest, RangesAreProtectedAndFreed) {
   EXPECT_EQ(Text(), u"un trois deux ");
 }
 
+TEST_F(CommandTest, TheLastParagraphOfASectionIsCopiedWhole) {
+  TDocBuilder(Doc).SectionBreak(sbNextPage, u"a").Par(u"b");
+  Open();
+  Doc.SetCaretAt(0, 1);
+  ExecuteCommand(cmSelectParagraph);
+  ExecuteCommand(cmCopy);
+  Doc.SetCaretAt(1, 0, 0, cfClearSelection);
+  ExecuteCommand(cmPaste);
+  EXPECT_EQ(Doc.Pars.Count(), 3);
+  EXPECT_EQ(Doc.Pars[1]->GetText(), u"a\2");
+}
+
 TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
   TDocBuilder text(Doc);
   TShape* original = text.FloatingShape(1000, 1000, wkNone, {2000, 2000, 3000, 3000});

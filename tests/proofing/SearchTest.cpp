@@ -159,6 +159,12 @@ TEST(Search, WhatIsReplacedStaysALinkAndABookmark) {
   EXPECT_EQ(manual.FindFieldOfType({0, 7}, ftRef)->Flags & ffLocked, 0);
   EXPECT_FALSE(manual.FindFieldOfType({0, 13}, ftTitle));
 
+  TDoc below;  // who says something else in its place wants no reference
+  Load(below, R"({\rtf1 voir {\field{\*\fldinst REF f}{\fldrslt Figure 7}}})");
+  TSearch(below, {u"voir Figure 7"}, 0).ReplaceAll({u"voir plus bas"});
+  EXPECT_EQ(TextOf(below), "voir plus bas");
+  EXPECT_FALSE(below.FindMarkOfKind({0, 8}, fkField));
+
   TDoc figures;  // what stays of a match leaves the fields alone that begin or end in it
   Load(
       figures,

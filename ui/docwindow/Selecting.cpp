@@ -94,6 +94,7 @@ void TDocForm::SelectAndDrag(const TFragment& range, TSelectUnit unit, bool add)
   caret.Line = INT32_MAX;
   Doc.LocatePos(caret);
   MoveCaretTo(caret, false);
+  if (unit == suParagraph || unit == suLine) NoteWholePars(Doc);
   StartSelecting(unit, range.Start);
 }
 

@@ -1,5 +1,7 @@
 #include "formats/interchange/docx/Reader.h"
 
+#include <functional>
+
 #include "document/model/FieldTypes.h"
 #include "formats/interchange/docx/Docx.h"
 #include "foundation/managers/Fonts.h"
@@ -172,6 +174,11 @@ void TReader::Element(const TXML* node) {
   if (fate == WalkChange || fate == SkipReview) builder_.Lose(lkReview);
   if (fate == SkipForeign) builder_.Lose(lkForeignText);
   if (fate == Walk || fate == WalkAndLose || fate == WalkChange) Children(node);
+  // A bookmark that begins with deleted words may go on behind them.
+  if (!IsOneOf(name, {"w:del", "w:moveFrom"})) return;
+  for (const TXML* mark : *node) {
+    if (IsOneOf(mark->Name, {"w:bookmarkStart", "w:bookmarkEnd"})) Bookmark(mark);
+  }
 }
 
 // The text of a control stays. Missed is what forms need, and what ties it to data of other programs; covers only show
@@ -496,17 +503,22 @@ void TReader::FindDeletedBookmarks(const TXML* par) {
     bool Kept = false, Deleted = false;
   };
   std::map<std::u16string_view, TOpen> open;
-  for (const TXML* node : *par) {
-    const std::u16string_view id = node->Attr("w:id");
-    if (node->Name == "w:bookmarkStart") {
-      open[id] = {};
-    } else if (const auto mark = open.find(id); node->Name == "w:bookmarkEnd" && mark != open.end()) {
-      if (mark->second.Deleted && !mark->second.Kept) deletedBookmarks_.insert(id);
-      open.erase(mark);
-    } else if (const bool deleted = IsOneOf(node->Name, {"w:del", "w:moveFrom"}); deleted || node->HasChildren()) {
-      for (auto& [other, state] : open) (deleted ? state.Deleted : state.Kept) = true;
+  const std::function<void(const TXML*, bool)> visit = [&](const TXML* nodes, bool deleted) {
+    for (const TXML* node : *nodes) {
+      const std::u16string_view id = node->Attr("w:id");
+      if (node->Name == "w:bookmarkStart") {
+        open[id] = {};
+      } else if (const auto mark = open.find(id); node->Name == "w:bookmarkEnd" && mark != open.end()) {
+        if (mark->second.Deleted && !mark->second.Kept) deletedBookmarks_.insert(id);
+        open.erase(mark);
+      } else if (IsOneOf(node->Name, {"w:del", "w:moveFrom"})) {
+        visit(node, true);
+      } else if (node->HasChildren()) {
+        for (auto& [other, state] : open) (deleted ? state.Deleted : state.Kept) = true;
+      }
     }
-  }
+  };
+  visit(par, false);
 }
 
 void TReader::Bookmark(const TXML* node) {

@@ -200,7 +200,7 @@ void TRtfWriter::WriteBody() {
     WriteRange(range);
     const bool cut = range.End.Offset > 0 && range.End.Offset < doc_.GetParLength(range.End.Par);
     const bool inRow = withRows_ && doc_.IsInTable(range.End.Par);
-    if (cut && !inRow && (&range != &ranges_.Last() || !options_.ToMemory)) out_.Paragraph();
+    if (cut && !inRow && (&range != &ranges_.Last() || !options_.ToMemory || Has(soWholePars))) out_.Paragraph();
     CloseCutRow(range);
   }
 }

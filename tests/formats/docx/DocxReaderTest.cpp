@@ -130,6 +130,12 @@ const TCase cases[] = {
      P("<w:bookmarkStart w:id='1' w:name='x'/>" + In("w:del", "<w:r><w:delText>a</w:delText></w:r>") +
        "<w:bookmarkEnd w:id='1'/><w:bookmarkStart w:id='2' w:name='y'/>" + R("b") + "<w:bookmarkEnd w:id='2'/>"),
      "{bookmark}b{/bookmark}¶", true},
+    {"ABookmarkThatBeginsWithDeletedTextHoldsTheRest",
+     P(In("w:del", "<w:bookmarkStart w:id='1' w:name='x'/><w:r><w:delText>a</w:delText></w:r>") + In("w:ins", R("b")) +
+       "<w:bookmarkEnd w:id='1'/>" +
+       In("w:del",
+          "<w:bookmarkStart w:id='2' w:name='y'/><w:r><w:delText>c</w:delText></w:r><w:bookmarkEnd w:id='2'/>")),
+     "{bookmark}b{/bookmark}¶", true},
     {"ABookmarkEndsBehindItsParagraph",
      P("<w:bookmarkStart w:id='1' w:name='x'/>" + R("a")) + P("<w:bookmarkEnd w:id='1'/>" + R("b")),
      "{bookmark}a¶{/bookmark}b¶"},
