@@ -174,7 +174,7 @@ void TPageBuilder::PlaceBody() {
   }
   page_.DropCheckpoint(start);
   page_.PlacedShapes.reset();
-  for (TShape* placed : page_.Shapes) placed->StoredRect = {};
+  SettleStoredPlaces(page_);
   page_.SettleShapes();
 }
 

@@ -54,23 +54,29 @@ void AddShapeAreas(TShape& shape, const RECT& rect, const TBox& box, std::vector
   areas.push_back(area);
 }
 
+int ColumnOf(TBox& box) { return box.GetPageContainer() ? box.GetPageContainer()->ColumnIndex : -1; }
+
+// Where a reader or the mouse has put it on the page, counted from its text.
+void TakeStoredPlace(TShape& shape, TBox& box, int32_t top) {
+  const RECT& stored = shape.StoredRect;
+  const bool horizontal = stored.left != stored.right, vertical = stored.top != stored.bottom;
+  if (!horizontal && !vertical) return;
+  if (horizontal) shape.Rect.left = stored.left, shape.Rect.right = stored.right;
+  if (vertical) shape.Rect.top = stored.top, shape.Rect.bottom = stored.bottom;
+  const RECT relative = shape.RelativeFromRect(shape.Rect, box, top);
+  RECT& kept = shape.Props.RelRect;
+  if (horizontal) kept.left = relative.left, kept.right = relative.right;
+  if (vertical) kept.top = relative.top, kept.bottom = relative.bottom;
+}
+
 void PlaceShape(TShape& shape, TBox& box, const TLine& line, const TNeighbours& neighbours) {
   TPage& page = *box.Page;
   const int32_t top = line.Index == 0 ? box.UsedHeight : Unset;
   shape.RelativeBox = nullptr;
   shape.PlacedStory = box.Story;
-  shape.PlacedColumn = box.GetPageContainer() ? box.GetPageContainer()->ColumnIndex : -1;
+  shape.PlacedColumn = ColumnOf(box);
   shape.Rect = shape.PlaceFromRelative(shape.Props.RelRect, box, top);
-  const RECT& stored = shape.StoredRect;
-  const bool horizontal = stored.left != stored.right, vertical = stored.top != stored.bottom;
-  if (horizontal || vertical) {
-    if (horizontal) shape.Rect.left = stored.left, shape.Rect.right = stored.right;
-    if (vertical) shape.Rect.top = stored.top, shape.Rect.bottom = stored.bottom;
-    const RECT relative = shape.RelativeFromRect(shape.Rect, box, top);
-    RECT& kept = shape.Props.RelRect;
-    if (horizontal) kept.left = relative.left, kept.right = relative.right;
-    if (vertical) kept.top = relative.top, kept.bottom = relative.bottom;
-  }
+  TakeStoredPlace(shape, box, top);
   if (page.Doc->IsDraft()) {  // they never cover each other
     for (int i = 0; i < page.Shapes.Count(); i++) {
       const RECT& other = page.Shapes[i]->Rect;
@@ -180,6 +186,18 @@ bool PlaceShapes(TBox& box, const TLine& line) {
     placed = true;
   }
   return placed;
+}
+
+void SettleStoredPlaces(TPage& page) {
+  for (TShape* shape : page.Shapes) {
+    const TLine* line = shape->GetAnchorLine();
+    if (line && line->Box && line->Box->Page == &page && ColumnOf(*line->Box) != shape->PlacedColumn) {
+      const RECT place = shape->Rect;
+      TakeStoredPlace(*shape, *line->Box, GetTopBeforeShapes(*line));
+      shape->Rect = place;
+    }
+    shape->StoredRect = {};
+  }
 }
 
 int32_t GetTopBeforeShapes(const TLine& line) {

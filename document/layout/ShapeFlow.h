@@ -18,6 +18,9 @@ void LeaveRowShapes(TPage& page, int par);
 // Places the shapes anchored in a line that is about to stand in the box. True when there were new ones.
 bool PlaceShapes(TBox& box, const TLine& line);
 
+// The places that were given on the page count from the text where it now stands: it may have gone to the next column.
+void SettleStoredPlaces(TPage& page);
+
 // The top of a line's paragraph as a shape in that line was placed by it: the shape may have pushed the line down
 // since. Unset for a later line, which doesn't change it.
 int32_t GetTopBeforeShapes(const TLine& line);

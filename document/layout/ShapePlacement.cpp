@@ -97,6 +97,7 @@ POINT GetTextOrigin(const TShape& shape, TBox& box, int32_t top) {
 const TLine* GetFirstLineInColumn(const TPar& par, TBox& box) {
   TBox* column = box.GetTextContainer();
   for (const TLine* line : par.Lines) {
+    if (line->Has(lfDropCapLine)) continue;  // stands in a box of its own
     if (line->Box && line->Box->Page == box.Page && line->Box->GetTextContainer() == column) return line;
   }
   return nullptr;
@@ -200,8 +201,9 @@ void TShape::ConvertPlacement(bool toFloating) {
     const SIZE size = GetSize();
     const int32_t left = line->GetTwipsX(AnchorChar - line->FirstChar);
     // In a line that is no higher than the picture, exactly its top: a hair above would push the line before it aside.
+    const TLine* first = GetFirstLineInColumn(*AnchorPar, *line->Box);
     const int32_t top = line->Top + line->GetSpaceAbove() + std::max(0, ToTwips(line->Ascent) - size.cy) -
-                        GetFirstLineInColumn(*AnchorPar, *line->Box)->Top;
+                        (first ? first->Top : line->Top);
     Props.RelRect = {left, top, left + size.cx, top + size.cy};
     if (!Props.HasProp(spPosH)) {
       const int32_t alignment = AnchorPar->Format[ppAlignment];

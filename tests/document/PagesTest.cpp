@@ -605,6 +605,35 @@ TEST(Shapes, APictureSizedByTheTextFillsEachColumn) {
   }
 }
 
+TEST(Shapes, OneStandsByItsParagraphThoughThisBeginsWithADropCap) {
+  for (const bool dropCap : {false, true}) {
+    TDocLayout doc;
+    TDocBuilder b(doc);
+    b.Pars(5, u"Ligne");
+    if (dropCap) b.Field(fkDropCap, 0, {}, u"L");
+    TShape* shape = b.FloatingShape(500, 500, wkSquare, {5000, 100, 5500, 600});
+    b.Par(Words(100));
+    shape->Props.SetProp(spPosRelV, byText);
+    doc.PaginateAll();
+    EXPECT_EQ(shape->Rect.top, doc.Sections[0]->PageSetup.Top + doc.Pars[5]->Lines.Last()->Box->Lines[5]->Top + 100)
+        << dropCap;
+  }
+}
+
+TEST(Shapes, OnePutInTheNextColumnCountsFromThere) {
+  TDocLayout doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder b(doc);
+  b.Pars(50, u"Ligne");
+  TShape* shape = b.FloatingShape(500, 500, wkSquare, {0, 0, 500, 500});
+  b.Par(u"Suite");
+  shape->Props.SetProp(spPosRelV, byText);
+  shape->StoredRect = {8000, 3000, 8500, 3500};
+  doc.PaginateAll();
+  ASSERT_EQ(doc.Pars[50]->Lines[0]->Box->GetPageContainer()->ColumnIndex, 1);
+  EXPECT_EQ(shape->Props.RelRect.top, 3000 - doc.Sections[0]->PageSetup.Top);
+}
+
 TEST(Shapes, OneStaysWhereItIsPutInAFooter) {
   for (const int lines : {1, 6}) {  // the text sinks to the footer's bottom, or grows upwards
     TDocLayout doc;
