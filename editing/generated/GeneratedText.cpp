@@ -143,6 +143,8 @@ void GiveRightTab(TStyleChange& change, int styleId, int32_t position, int leade
 
 namespace {
 
+constexpr int32_t TabGap = 20;  // other programs leave so much to the margin
+
 using TStops = std::map<int, int32_t>;  // the tables of stops, by paragraph
 
 void SetStops(TDocEditing& doc, const TStops& stops) {
@@ -151,6 +153,12 @@ void SetStops(TDocEditing& doc, const TStops& stops) {
     if (doc.Pars[par]->Format[ppTabs] != tabs) differing[tabs].Gather(doc.GetParRange(par));
   }
   for (const auto& [tabs, ranges] : differing) doc.FormatParagraphs(ranges, {{ppTabs, tabs}});
+}
+
+// From the left edge of the text to where its right one ends.
+int32_t GetRoom(TDocEditing& doc, int par) {
+  return GetRightTabPosition(doc, par, doc.GetSection(par)->Format) +
+         std::max(0, -doc.Pars[par]->Format[ppRightIndent]);
 }
 
 }  // namespace
@@ -168,10 +176,18 @@ TEntryWidths GetEntryWidths(TDocEditing& doc) {
   for (const TField* field : doc.CollectFields(doc.GetMainTextRange(), fkField)) {
     if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
     const TFragment range = doc.GetFieldRange(*field);
-    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
-      const int32_t beyond = std::max(0, -doc.Pars[par]->Format[ppRightIndent]);
-      widths[par] = GetRightTabPosition(doc, par, doc.GetSection(par)->Format) + beyond;
-    }
+    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) widths[par] = GetRoom(doc, par);
+  }
+  return widths;
+}
+
+TEntryWidths GetWidthsOfRightTabs(TDocEditing& doc) {
+  TEntryWidths widths = GetEntryWidths(doc);
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
+    const int last = tabs.Count() - 1;
+    if (last < 0 || tabs[last].Kind != tkRight || doc.IsInTable(par) || widths.contains(par)) continue;
+    if (const int32_t room = GetRoom(doc, par); std::abs(tabs[last].Position - room) <= TabGap) widths[par] = room;
   }
   return widths;
 }
@@ -181,11 +197,10 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
     int32_t Now, Before;
   };
   const auto fit = [](int32_t table, const TWidths& widths) {
-    constexpr int32_t Gap = 20;  // other programs leave so much to the margin
     const TTabTable& tabs = TabManager->GetTable(table);
     const int last = tabs.Count() - 1;
     if (last < 0 || tabs[last].Kind != tkRight || tabs[last].Position == widths.Now) return table;
-    if (tabs[last].Position < (widths.Before < widths.Now ? widths.Before - Gap : widths.Now)) return table;
+    if (tabs[last].Position < (widths.Before < widths.Now ? widths.Before - TabGap : widths.Now)) return table;
     TTabTable fitted;
     for (int i = 0; i < last && tabs[i].Position < widths.Now; i++) fitted.AddStop(tabs[i]);
     fitted.AddStop(widths.Now, tkRight, tabs[last].Leader);
@@ -195,12 +210,17 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
   // A style suits the narrowest of the paragraphs that have its stops; the others get stops of their own.
   TStops pars;
   std::map<int, TWidths> styles;
-  for (const auto& [par, width] : GetEntryWidths(doc)) {
+  TEntryWidths now = GetEntryWidths(doc);
+  for (const auto& [par, width] : before) {
+    if (!now.contains(par)) now[par] = GetRoom(doc, par);
+  }
+  for (const auto& [par, width] : now) {
     const auto old = before.find(par);
     const TWidths widths{width, old == before.end() ? width : old->second};
     const TParFormat& format = doc.Pars[par]->Format;
     pars[par] = fit(format[ppTabs], widths);
-    if (format[ppTabs] != doc.Styles[format[ppStyle]]->ParFormat[ppTabs]) continue;
+    const TStyle* style = doc.Pars[par]->GetStyle();
+    if (!style || format[ppTabs] != style->ParFormat[ppTabs]) continue;
     TWidths& least = styles.try_emplace(format[ppStyle], widths).first->second;
     least = {std::min(least.Now, widths.Now), std::min(least.Before, widths.Before)};
   }

@@ -59,9 +59,11 @@ void ModifyEntryStyles(TDocEditing& doc, TStyleChange change);
 // How much room the text has where tables and indexes stand, by paragraph.
 using TEntryWidths = std::map<int, int32_t>;
 TEntryWidths GetEntryWidths(TDocEditing& doc);
+TEntryWidths GetWidthsOfRightTabs(TDocEditing& doc);  // and where other text, such as prices, ends at the right margin
 
-// No page number of a table or an index stands beyond the margin, and those that stood at it, when the text had other
-// widths, still do: in the text and in its styles. A stop further left stays where it was set.
+// Before: what GetWidthsOfRightTabs said. No page number of a table or an index stands beyond the margin, and those
+// that stood at it, when the text had other widths, still do: in the text and in its styles. A stop further left stays
+// where it was set.
 void FitRightTabs(TDocEditing& doc, const TEntryWidths& before = {});
 
 // The stop for the text behind a number, or a hanging indent, which is one as well, would be that of the page where an

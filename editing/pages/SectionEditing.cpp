@@ -202,7 +202,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
 // --- Formats
 
 void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectionFormat& request) {
-  const TEntryWidths widths = GetEntryWidths(*this);
+  const TEntryWidths widths = GetWidthsOfRightTabs(*this);
   const TCarriedPictures carried(*this);
   for (TSection* section : sections) {
     const TSectionFormat& old = section->Format;

@@ -227,6 +227,26 @@ TEST(SectionEditing, HeadersKeepTheirTabsInTheMiddleAndAtTheRightOfTheText) {
   }
 }
 
+TEST(SectionEditing, PricesStayAtTheRightMarginOfOtherPaper) {
+  TUndoneDoc doc;
+  const auto stopAt = [](int32_t position) {
+    TTabTable tabs;
+    tabs.AddStop(position, tkRight, 1);
+    return TabManager->AddTable(tabs);
+  };
+  const int32_t width = doc.Sections[0]->PageSetup.TextWidth();
+  TDocBuilder(doc).Par(u"Soupe\t6", {{ppTabs, stopAt(width)}}).Par(u"Vin\t3", {{ppTabs, stopAt(4000)}});
+  const auto stop = [&](int par) { return TabManager->GetTable(doc.Pars[par]->Format[ppTabs])[0].Position; };
+  for (const int32_t paper : {8391, 16838}) {
+    TPageSetup request;
+    ClearPageSetup(request);
+    request.Width = paper;
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, request); });
+    EXPECT_EQ(stop(0), doc.Sections[0]->PageSetup.TextWidth());
+    EXPECT_EQ(stop(1), 4000);
+  }
+}
+
 TEST(SectionEditing, NewHeadersHaveTheTabsOfTheirPagesWhereverTheirStyleComesFrom) {
   TUndoneDoc doc;
   doc.EnsureBuiltinStyle(siHeader);
