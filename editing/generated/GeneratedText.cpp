@@ -187,7 +187,7 @@ TEntryWidths GetWidthsOfRightTabs(TDocEditing& doc) {
     const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
     const int last = tabs.Count() - 1;
     if (last < 0 || tabs[last].Kind != tkRight || doc.IsInTable(par) || widths.contains(par)) continue;
-    if (const int32_t room = GetRoom(doc, par); std::abs(tabs[last].Position - room) <= TabGap) widths[par] = room;
+    if (const int32_t room = GetRoom(doc, par); tabs[last].Position <= room + TabGap) widths[par] = room;
   }
   return widths;
 }

@@ -59,7 +59,7 @@ void ModifyEntryStyles(TDocEditing& doc, TStyleChange change);
 // How much room the text has where tables and indexes stand, by paragraph.
 using TEntryWidths = std::map<int, int32_t>;
 TEntryWidths GetEntryWidths(TDocEditing& doc);
-TEntryWidths GetWidthsOfRightTabs(TDocEditing& doc);  // and where other text, such as prices, ends at the right margin
+TEntryWidths GetWidthsOfRightTabs(TDocEditing& doc);  // and where other text, such as prices, ends at a right tab
 
 // Before: what GetWidthsOfRightTabs said. No page number of a table or an index stands beyond the margin, and those
 // that stood at it, when the text had other widths, still do: in the text and in its styles. A stop further left stays

@@ -227,7 +227,7 @@ TEST(SectionEditing, HeadersKeepTheirTabsInTheMiddleAndAtTheRightOfTheText) {
   }
 }
 
-TEST(SectionEditing, PricesStayAtTheRightMarginOfOtherPaper) {
+TEST(SectionEditing, PricesStayInSightOnOtherPaper) {
   TUndoneDoc doc;
   const auto stopAt = [](int32_t position) {
     TTabTable tabs;
@@ -236,13 +236,14 @@ TEST(SectionEditing, PricesStayAtTheRightMarginOfOtherPaper) {
   };
   const int32_t width = doc.Sections[0]->PageSetup.TextWidth();
   TDocBuilder(doc).Par(u"Soupe\t6", {{ppTabs, stopAt(width)}}).Par(u"Vin\t3", {{ppTabs, stopAt(4000)}});
+  TDocBuilder(doc).Par(u"Eau\t2", {{ppTabs, stopAt(width - 567)}});
   const auto stop = [&](int par) { return TabManager->GetTable(doc.Pars[par]->Format[ppTabs])[0].Position; };
   for (const int32_t paper : {8391, 16838}) {
     TPageSetup request;
     ClearPageSetup(request);
     request.Width = paper;
     doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, request); });
-    EXPECT_EQ(stop(0), doc.Sections[0]->PageSetup.TextWidth());
+    for (const int par : {0, 2}) EXPECT_EQ(stop(par), doc.Sections[0]->PageSetup.TextWidth());
     EXPECT_EQ(stop(1), 4000);
   }
 }
