@@ -7,7 +7,7 @@
 #include "foundation/managers/Tabs.h"
 #include "foundation/text/Tables.h"
 
-TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TLooks& looks)
+TStyledPar::TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TEntryLooks& looks)
     : par_(std::make_unique<TPar>(doc)) {
   if (const int style = doc.Styles.IndexOfId(styleId); style >= 0) {
     doc.Styles[style]->ResolveFormat(&style_, &par_->Format, TStyle::ListIndents);

@@ -9,16 +9,16 @@
 constexpr TDocColor ErrorColor = 0xC0;  // dark red: what the user has to mend
 
 // What paragraphs have otherwise than their style says.
-struct TLook {
+struct TEntryLook {
   TCharFormat Chars;
   TParFormat Pars;
 };
-using TLooks = std::map<int, TLook>;  // by the id of the style
+using TEntryLooks = std::map<int, TEntryLook>;  // by the id of the style
 
 // One paragraph in one of the built-in styles, on its way into the text.
 class TStyledPar {
  public:
-  TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TLooks& looks = {});
+  TStyledPar(TDocEditing& doc, int styleId, int32_t language, const TEntryLooks& looks = {});
 
   // What is set in `special` holds over the style.
   void Add(std::u16string_view text, const TCharFormat& special = {});

@@ -202,16 +202,16 @@ std::vector<TIndexLine> ComposeLines(TDocEditing& doc, const TIndexOptions& opti
 // --- The paragraphs
 
 // What the user did by hand to all lines of one style.
-TLooks FindLooks(TDocEditing& doc, const TField& index) {
-  TLooks looks;
+TEntryLooks FindLooks(TDocEditing& doc, const TField& index) {
+  TEntryLooks looks;
   const TFragment range = doc.GetFieldRange(index);
   for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) {
     const TStyle* style = doc.Pars[par]->GetStyle();
     if (!style || (style->Id != siIndexHeading && (style->Id < siIndex1 || style->Id >= siIndex1 + LevelCount)))
       continue;
-    TLook look{doc.GetCommonCharFormat(MakeParFragment(par, 0, std::max(1, doc.GetParLength(par) - 1))),
-               doc.Pars[par]->Format};
-    TLook plain{DefaultCharFormat(), DefaultParFormat()};
+    TEntryLook look{doc.GetCommonCharFormat(MakeParFragment(par, 0, std::max(1, doc.GetParLength(par) - 1))),
+                    doc.Pars[par]->Format};
+    TEntryLook plain{DefaultCharFormat(), DefaultParFormat()};
     style->ResolveFormat(&plain.Chars, &plain.Pars, TStyle::ListIndents);
     if (look.Pars[ppFirstIndent] == 0) KeepPageAtRight(*doc.Pars[par], plain.Pars);
     UnsetEqualCharProps(look.Chars, plain.Chars);
@@ -294,7 +294,7 @@ TField& WriteIndex(TDocEditing& doc, const std::vector<TIndexLine>& lines, const
     columns.ColumnCount = options.Columns;
     columns.EqualWidth = 1;
   }
-  const TLooks looks = old ? FindLooks(doc, *old) : TLooks();
+  const TEntryLooks looks = old ? FindLooks(doc, *old) : TEntryLooks();
   PrepareStyles(doc, lines, options, GetRightTabPosition(doc, model, columns));
 
   TParList pars;

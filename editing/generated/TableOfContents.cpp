@@ -213,7 +213,7 @@ void KeepEmphasis(std::vector<TPiece>& pieces, TPar& heading) {
 
 // A place for the text behind the number: a stop of its own, or the indent of the lines below. A wide number, as that
 // of "Annexe A –", may reach beyond it.
-bool HasStopForText(TDocEditing& doc, int styleId, const TLooks& looks, const std::u16string& number) {
+bool HasStopForText(TDocEditing& doc, int styleId, const TEntryLooks& looks, const std::u16string& number) {
   TStyledPar entry(doc, styleId, doc.DefaultLanguage, looks);
   entry.Add(number);
   const std::unique_ptr<TPar> line = entry.Finish();
@@ -227,7 +227,7 @@ bool HasStopForText(TDocEditing& doc, int styleId, const TLooks& looks, const st
 }
 
 std::unique_ptr<TPar> WriteEntry(TDocEditing& doc, const THeading& heading, const TTOC_Options& options,
-                                 const TLooks& looks, bool numberTabs) {
+                                 const TEntryLooks& looks, bool numberTabs) {
   TPar& source = *doc.Pars[heading.Par];
   std::vector<TPiece> pieces = ReadHeading(source);
   KeepEmphasis(pieces, source);
@@ -374,7 +374,7 @@ void TakeStylesFromTable(TDocEditing& doc, TStyleChange& change, const TField& f
 }
 
 // Other tables in the same styles look as they did: what is this one's alone goes on its own paragraphs.
-TLooks KeepOtherTables(TDocEditing& doc, TStyleChange& change, const TField& field) {
+TEntryLooks KeepOtherTables(TDocEditing& doc, TStyleChange& change, const TField& field) {
   std::set<int> shared;
   for (const TField* other : doc.CollectFields(doc.GetMainTextRange(), fkField, ftToc)) {
     const TFragment table = doc.GetFieldRange(*other);
@@ -389,10 +389,10 @@ TLooks KeepOtherTables(TDocEditing& doc, TStyleChange& change, const TField& fie
     change.Styles[style]->CharFormat = doc.Styles[style]->CharFormat;
     change.Styles[style]->ParFormat = doc.Styles[style]->ParFormat;
   }
-  TLooks looks;
+  TEntryLooks looks;
   for (int i = 0; i < wanted.Count(); i++) {
     if (wanted[i]->Id != siTocTitle && LevelOfEntry(wanted[i]) == 0) continue;
-    TLook look, said;
+    TEntryLook look, said;
     wanted[i]->ResolveFormat(&look.Chars, &look.Pars, TStyle::ListIndents);
     change.Styles[i]->ResolveFormat(&said.Chars, &said.Pars, TStyle::ListIndents);
     UnsetEqualCharProps(look.Chars, said.Chars);
@@ -445,7 +445,7 @@ struct TTableRequest {
   const TStyleList* TemplateStyles = nullptr;
 };
 
-TLooks PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int deepest) {
+TEntryLooks PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, int deepest) {
   TStyleChange change(doc.Styles);
   if (request.KeepsLook) TakeStylesFromTable(doc, change, *request.Old);
   EnsureTocStyles(doc, change, deepest, request.TemplateStyles);
@@ -462,7 +462,7 @@ TLooks PrepareStyles(TDocEditing& doc, const TTableRequest& request, int par, in
                  request.KeepsLook && own.Count() > 0 ? own[own.Count() - 1].Leader : request.Options.Leader,
                  request.NumberTabs[static_cast<size_t>(level)]);
   }
-  const TLooks looks = request.KeepsLook ? KeepOtherTables(doc, change, *request.Old) : TLooks();
+  const TEntryLooks looks = request.KeepsLook ? KeepOtherTables(doc, change, *request.Old) : TEntryLooks();
   ModifyEntryStyles(doc, std::move(change));
   return looks;
 }
@@ -483,7 +483,7 @@ TField& WriteTable(TDocEditing& doc, const TTableRequest& request, TDocPos place
   }
 
   TParList pars;
-  TLooks looks;
+  TEntryLooks looks;
   const auto add = [&](int styleId, std::u16string_view text, const TCharFormat& special = {}) {
     TStyledPar line(doc, styleId, language, looks);
     line.Add(text, special);
