@@ -162,6 +162,16 @@ int FirstOpenPar(const TTable& table, size_t row) {
   return table.Rows[row].First;
 }
 
+// Columns with text below their heading say where it stands. Those of an empty form don't say it yet.
+std::set<int> FindFilledColumns(TDocFiles& doc, const TTable& table) {
+  std::set<int> columns;
+  for (const TTable::TCell& cell : table.Cells) {
+    if (cell.Row > 0 && !doc.IsRowEnd(cell.First) && !IsFragmentEmpty(GetCellText(doc, cell.First)))
+      columns.insert(cell.Index);
+  }
+  return columns;
+}
+
 bool AreRows(TCopiedCells cells) { return cells == ccRows || cells == ccTable; }
 
 }  // namespace
@@ -580,9 +590,9 @@ void TPaster::KeepLookOfValue(const TDocPos& start, const TCharFormat& replaced)
   if (!request.IsClear()) doc_.FormatFont(value, request);
 }
 
-void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
+void TPaster::FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers) {
   const TFragment text = GetCellText(doc_, par);
-  const TParFormat kept = doc_.Pars[text.Start.Par]->Format;
+  TParFormat kept = doc_.Pars[text.Start.Par]->Format;
   const TCharFormat look =
       IsFragmentEmpty(text) ? doc_.GetCharFormatAt(text.Start) : doc_.GetCommonCharFormat(TCompoundFragment(text));
   if (values_.empty()) DeletePicturesBeside(doc_, text);
@@ -598,6 +608,8 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
     format = PasteAtCaret(content.Data, {}, {}, withParFormat);
   }
   if (fillsIn_) KeepLookOfValue(text.Start, look);
+  if (alignsNumbers && format && kept[ppAlignment] == paLeft && (*format)[ppAlignment] == paRight)
+    kept.Set(ppAlignment, paRight);
   // The cell's format is for all paragraphs that fill it, but not for items; nor do several become such by it.
   const int first = text.Start.Par, last = doc_.GetCellRange(first).End.Par;
   const bool isCounted = last > first && kept[ppList] > 0;
@@ -612,12 +624,14 @@ void TPaster::FillCell(int par, const TCellText& content, bool withParFormat) {
 void TPaster::FillRows(int table, size_t first, const std::vector<int>& indexes,
                        const std::vector<TCopiedRow>& copied) {
   const TTable now = doc_.GetTable(table);
+  const std::set<int> filled = FindFilledColumns(doc_, now);
   for (size_t row = copied.size(); row-- > 0;) {
     for (size_t i = copied[row].Cells.size(); i-- > 0;) {
       if (first + row >= now.Rows.size()) break;  // a row that showed nothing went
       const auto cell = static_cast<size_t>(now.Rows[first + row].FirstCell + indexes[row]) + i;
       if (indexes[row] + std::ssize(copied[row].Cells) > now.Rows[first + row].Row->CellCount()) break;
-      if (!copied[row].Cells[i].IsThere) FillCell(now.Cells[cell].First, copied[row].Cells[i], !fillsIn_);
+      if (copied[row].Cells[i].IsThere) continue;
+      FillCell(now.Cells[cell].First, copied[row].Cells[i], !fillsIn_, !filled.contains(now.Cells[cell].Index));
     }
   }
 }
@@ -1009,6 +1023,7 @@ void TPaster::FillCellsWithCells() {
   if (pieces.size() > cells.size()) cells = GetSelectedCells();
   const std::vector<int> matches = MatchPieces(cells, columns);
   const int table = doc_.GetTable(GetFirstSelectedPar(doc_)).First;
+  const std::set<int> filled = FindFilledColumns(doc_, doc_.GetTable(table));
   TRowFormats formats;
   for (size_t i = cells.size(); i-- > 0;) {
     if (matches[i] == BesideTitle) FillCell(cells[i].First, {}, false);
@@ -1021,7 +1036,7 @@ void TPaster::FillCellsWithCells() {
     look.VMerged = cell.VMerged;  // merges belong to the grid, not to what fills it
     look.VMergeFirst = cell.VMergeFirst;
     if (!fillsIn_) TakeLook(cell, look);
-    FillCell(cells[i].First, text, !fillsIn_);
+    FillCell(cells[i].First, text, !fillsIn_, !filled.contains(cells[i].Index));
   }
   doc_.FormatTableRows(table, std::move(formats));
 }

@@ -150,7 +150,7 @@ class TPaster {
   std::vector<TTable::TCell> GetCellsFor(std::vector<TLine>& lines, const std::vector<bool>& blank);
   void AppendRows(int table, size_t count);
   void KeepLookOfValue(const TDocPos& start, const TCharFormat& replaced);
-  void FillCell(int par, const TCellText& content, bool withParFormat);
+  void FillCell(int par, const TCellText& content, bool withParFormat, bool alignsNumbers = false);
   void FillRows(int table, size_t first, const std::vector<int>& indexes, const std::vector<TCopiedRow>& copied);
 
   TDocFiles& doc_;

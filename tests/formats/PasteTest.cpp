@@ -830,6 +830,22 @@ TEST(Paste, AmountsStandUnderEachOtherInTheBoxForAnAnswer) {
   EXPECT_EQ(below[0].Kind, tkLeft);
 }
 
+// Where the form, or what stands in it, doesn't say otherwise.
+TEST(Paste, NumbersOfASpreadsheetStandAtTheRightInAnEmptyForm) {
+  for (const auto& [cells, alignment] : {std::pair{R"(\cell\cell\row \cell\cell\row)", paRight},
+                                         {R"(\cell\qc\cell\row\ql\cell\qc\cell\row)", paCenter},
+                                         {R"(\cell\cell\row z\cell 3\cell\row)", paLeft}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(std::string(R"({\rtf1\trowd\cellx900\cellx1800\intbl a\cell b\cell\row )") + cells +
+                              R"(\pard end\par})"));
+    doc.SetCaretAt(3, 0);
+    doc.Paste({.Source = TPasteData::Html,
+               .Data = "StartHTML:14\r\n<table><tr><td>x<td align=right>1<tr><td>y<td align=right>2</table>"});
+    ASSERT_TRUE(Outline(doc).starts_with("a|b|/x|1|/y|2|/")) << Outline(doc);
+    for (const int par : {4, 7}) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], alignment);
+  }
+}
+
 // Into a text, a white cell and a dark one. Whoever hides white letters on paper doesn't want them to be seen
 // elsewhere.
 TEST(Paste, LettersCanBeReadOnWhatLiesUnderThem) {
