@@ -342,9 +342,14 @@ void TWordWriter::WriteParagraph(int index, bool last) {
     charPages_.EndRun();
   }
   const bool endsSection = code == scSectionBreak && !last;
+  // LibreOffice forgets the formats of a run that reaches the next section: the mark between them stands apart.
+  if (endsSection) charPages_.EndRun();
   if (end == index)
     WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
-  if (endsSection) sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));
+  if (endsSection) {
+    charPages_.EndRun();
+    sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));
+  }
   for (const TFormatRun& run : behind) {
     const TField* field = TField::FromHandle(run.Item.Value);
     if (field && (!closed || run.Item.Kind == tkFieldEnd || field->Kind == fkBookmark)) handleField(run.Item);

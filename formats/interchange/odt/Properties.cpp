@@ -319,6 +319,8 @@ void TSheets::ReadParProperties(TFormats& formats, const TXML* props) {
       format.Set(ppWidowControl, ToNumber(value, 0) != 0);
     } else if (name == "style:contextual-spacing") {
       format.Set(ppContextualSpacing, value == u"true");
+    } else if (name == "text:number-lines") {
+      format.Set(ppSuppressLineNumbers, value == u"false");
     } else if (name == "fo:background-color") {
       format.Set(ppShading, ToColor(value));
     } else if (name == "style:tab-stop-distance") {

@@ -72,6 +72,14 @@ void ReadPageLayout(TSectionSettings& section, const TXML* layout, int32_t heade
   MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", footerText, page.Bottom, page.FooterDistance);
 }
 
+// Its lines are numbered throughout or not at all.
+void ReadLineNumbers(TPageSetup& page, const TXML* props) {
+  if (!Exists(props) || props->Attr("text:number-lines") == u"false") return;
+  page.LineNumberInterval = std::clamp(ToNumber(props->Attr("text:increment"), 1), 1, 100);
+  page.LineNumberDistance = std::max(0, ToTwips(props->Attr("text:offset")));
+  page.LineNumberRestart = props->Attr("text:restart-on-page") == u"true" ? lnEachPage : lnContinuous;
+}
+
 }  // namespace
 
 // --- The document
@@ -253,6 +261,7 @@ void TReader::ApplyMasterPage(std::u16string_view name) {
     return IsShown(own) ? own : page->FindChild("style:" + kind);
   };
   ReadPageLayout(page_, sheets_.PageLayout(layout), TextHeight(usualArea("header")), TextHeight(usualArea("footer")));
+  ReadLineNumbers(page_.PageSetup, sheets_.Styles->FindChild("text:linenumbering-configuration"));
   page_.PageSetup.TitlePage = firstArea("header") != usualArea("header") || firstArea("footer") != usualArea("footer");
   page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : LeftPagesDiffer();
   const bool mirrored = sheets_.PageLayout(layout)->Attr("style:page-usage") == u"mirrored";

@@ -196,6 +196,16 @@ TEST(DocWriter, TheMarkInFrontOfATableHasARunOfItsOwn) {
   }
 }
 
+// Nor does it keep those of a run that reaches from one section into another.
+TEST(DocWriter, TheMarkBetweenSectionsHasARunOfItsOwn) {
+  const std::string bytes = Load(R"({\rtf1\pard\fs44 ab\sect\sbknone cd\par})", dfRTF)->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  TSprms sprms;
+  EXPECT_EQ(file.CharSprms(0, sprms), 2u);
+  EXPECT_EQ(file.CharSprms(2, sprms), 3u);
+}
+
 // Other programs number headings apart from what names the same list once more.
 TEST(DocWriter, AStyleInheritsItsPlaceInAListAsItsParagraphsDo) {
   const auto doc = Load(R"({\rtf1{\stylesheet{\s1\ls1 heading 1;}{\s2\sbasedon1\ls1 Deux;}})"

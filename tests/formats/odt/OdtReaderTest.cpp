@@ -363,6 +363,24 @@ TEST(OdtReader, MarginsAreMirroredAndKeepTheDistanceFromTheHeader) {
   }
 }
 
+TEST(OdtReader, LinesAreNumberedOnAllPagesButNotWhereAParagraphSaysSo) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p>a</text:p><text:p text:style-name='P'>b</text:p>",
+              "<style:style style:name='P' style:family='paragraph' style:master-page-name='Bare'>"
+              "<style:paragraph-properties text:number-lines='false'/></style:style>",
+              "<office:styles><text:linenumbering-configuration text:increment='5' text:offset='1in'/></office:styles>"
+              "<office:master-styles><style:master-page style:name='Bare'/></office:master-styles>"),
+      dfODT));
+  for (const auto& section : doc.Sections) {
+    const TPageSetup& page = section->PageSetup;
+    EXPECT_EQ((std::vector{page.LineNumberInterval, page.LineNumberDistance, page.LineNumberRestart}),
+              (std::vector<int32_t>{5, 1440, lnContinuous}));
+  }
+  EXPECT_NE(doc.Pars[0]->Format[ppSuppressLineNumbers], 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppSuppressLineNumbers], 1);
+}
+
 TEST(OdtReader, BordersSpacingAndWhatEverybodyKnows) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
