@@ -215,16 +215,21 @@ TEST(RtfReader, RowsHaveTheirEdges) {
 }
 
 TEST(RtfReader, RowsOfWebPagesFillTheText) {
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(
-      R"({\rtf1\paperw11906\margl1134\margr567\trowd\cellx16379\cellx65534\intbl a\cell b\cell\row)"
+  const std::string rows =
+      R"(\paperw11906\margl1134\margr567\trowd\cellx16379\cellx65534\intbl a\cell b\cell\row)"
       R"(\trowd\trleft709\cellx32265\cellx66243\intbl a\cell b\cell\row\trowd\cellx16000\cellx31680\intbl a\cell b\cell\row)"
-      R"(\pard c\par})"));
-  std::string edges;
-  for (const TTable::TRow& row : doc.GetTable(0).Rows) {
-    for (const TTableCell& cell : row.Row->Cells) edges += std::to_string(cell.RightEdge) + " ";
+      R"(\pard c\par})";
+  for (const auto& [start, expected] :
+       {std::pair{R"({\rtf1)", "2551 10205 5282 10205 16000 31680 "},
+        {R"({\rtf1{\*\generator LibreOffice/7.4;})", "2551 10205 5282 10205 5154 10205 "}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(start + rows));
+    std::string edges;
+    for (const TTable::TRow& row : doc.GetTable(0).Rows) {
+      for (const TTableCell& cell : row.Row->Cells) edges += std::to_string(cell.RightEdge) + " ";
+    }
+    EXPECT_EQ(edges, expected);
   }
-  EXPECT_EQ(edges, "2551 10205 5282 10205 16000 31680 ");
 }
 
 TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {

@@ -322,11 +322,14 @@ void TRtfReader::ShareRowWidth() {
   }
 }
 
-// LibreOffice writes the widths of tables from web pages as shares of 65535: no paper has room for them.
+// LibreOffice writes the widths of tables from web pages as shares of 65535, and doesn't show what lies beyond the
+// paper.
 void TRtfReader::FitRowIntoText() {
   TRowFormat& row = builder_.Row.Format;
-  if (row.Cells.empty() || row.Cells.back().RightEdge <= WidestTable) return;
-  const int32_t left = row.LeftEdge, room = section_->PageSetup.TextWidth() - left;
+  const TPageSetup& page = section_->PageSetup;
+  const int32_t widest = fromLibreOffice_ ? page.Width - page.Left : WidestTable;
+  if (row.Cells.empty() || row.Cells.back().RightEdge <= widest) return;
+  const int32_t left = row.LeftEdge, room = page.TextWidth() - left;
   ScaleRow(row, left, row.Cells.back().RightEdge - left, std::max(room, NarrowestCell * row.CellCount()));
 }
 
