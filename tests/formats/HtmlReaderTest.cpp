@@ -205,15 +205,22 @@ TEST(HtmlReader, Formats) {
   EXPECT_EQ(Read("<h2>x")->Pars[0]->GetStyle()->Id, siHeading1 + 1);
 }
 
-TEST(HtmlReader, OnlyTheEndsOfPreformattedTextHaveSpaceBeside) {
-  const std::unique_ptr<TDoc> doc = Read("<pre>a\n<b>b</b>\n<i>c</i>\nd\n<b>e</b></pre><pre>f\n</pre><p>g");
-  std::string spaces;
-  for (int par = 0; par < doc->Pars.Count(); par++) {
-    const TParFormat& format = doc->Pars[par]->Format;
-    spaces += std::string(format[ppSpaceBefore] ? "^" : "") + doc->Pars[par]->GetAnsiText()[0] +
-              (format[ppSpaceAfter] ? "_" : "");
+TEST(HtmlReader, SpaceStandsRoundTextListsAndTables) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"<pre>a\n<b>b</b>\n<i>c</i>\nd\n<b>e</b></pre><pre>f\n</pre><p>g", "^abcde_^f^g_"},
+      {"<ul><li>a<li>b<ul><li>c</ul></ul><table><tr><td>d<ul><li>e</ul></table>f<ol><li>g</ol>h<p>i", "abc_def^g^h^i_"},
+      {"a<table style='margin:1em 0'><tr><td>b</table><div>c</div><table><tr><td>d</table>", "a_b^cd"}};
+  for (const auto& [page, expected] : cases) {
+    const std::unique_ptr<TDoc> doc = Read(page);
+    std::string spaces;
+    for (int par = 0; par < doc->Pars.Count(); par++) {
+      const TParFormat& format = doc->Pars[par]->Format;
+      const char letter = doc->Pars[par]->GetAnsiText()[0];
+      if (letter < 'a') continue;
+      spaces += std::string(format[ppSpaceBefore] ? "^" : "") + letter + (format[ppSpaceAfter] ? "_" : "");
+    }
+    EXPECT_EQ(spaces, expected);
   }
-  EXPECT_EQ(spaces, "^abcde_^f^g_");
 }
 
 TEST(HtmlReader, Lists) {

@@ -27,6 +27,7 @@ constexpr std::pair<std::string_view, std::string_view> TagDefaults[] = {
     {"sup", "vertical-align:super"},
     {"img", "text-decoration:none"},
     {"p pre", "margin:1em 0"},
+    {"ol ul", "margin-top:1em;margin-bottom:1em"},
     {"center", "text-align:-webkit-center"},
     {"dd", "margin-left:40px"},
     {"blockquote", "margin:1em 40px"},

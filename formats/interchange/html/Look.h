@@ -1,6 +1,7 @@
 // How an element looks: as the one round it, with what its own declarations change.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <string>
 
@@ -23,7 +24,8 @@ class TElementLook {
   TParFormat ParFormat() const;
   TTableCell TakeCell(const TDeclarations& declarations);  // the padding is the cell's, not that of its paragraphs
   TCssLength Length(std::string_view value) const { return ParseCssLength(value, Size(), baseSize_); }
-  bool CentresBlocks() const { return centresBlocks_; }             // the tables in it, too
+  int32_t Margin(TBorderSide side) const { return std::max(0, margin_[side]); }  // of the nearest block
+  bool CentresBlocks() const { return centresBlocks_; }                          // the tables in it, too
   const std::u16string& SymbolFont() const { return symbolFont_; }  // whose letters are signs; mostly empty
   char16_t Quote(size_t index) const { return index < quotes_.size() ? quotes_[index] : u'"'; }
 

@@ -260,6 +260,9 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
   scope.Tables += node.Is("table");
 
+  const bool hasSpace = (role == List && !outer.List && outer.Tables == 0) || role == Table;
+  if (hasSpace) space_ = std::max(space_, scope.Look.Margin(sideTop));
+
   TNumbering numbering;
   if (role == List) {
     BeginList(node, declarations, scope);
@@ -289,6 +292,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (role == Cell) EndCell();
   if (role == Row) FinishHtmlRow();
   if (role == Table) EndTable(StatedWidth(declarations, scope.Look), StatedAlignment(declarations, outer.Look));
+  if (hasSpace) space_ = std::max(space_, scope.Look.Margin(sideBottom));
   if (node.Block && !node.Is("body")) blockEnded_ = true;
 }
 
@@ -354,6 +358,7 @@ void TReader::ConvertContent(const TNode& node, const TDeclarations& declaration
 void TReader::AppendHtmlText(std::u16string_view text, const TScope& scope) {
   builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
   if (builder_.Filler.IsEmpty()) BeginParagraph(scope);
+  space_ = 0;
   while (!text.empty()) {
     const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
     if (end > 0) AddOpenBreak();
@@ -381,11 +386,18 @@ void TReader::AddOpenBreak() {
   if (std::exchange(breakOpen_, false)) builder_.Special(scLineBreak);
 }
 
+TPar* TReader::ParAbove() {
+  const int above = Place().first - 1;
+  return above >= 0 ? builder_.Filler.Story()[above] : nullptr;
+}
+
 void TReader::BeginParagraph(const TScope& scope) {
   par_ = scope.Look.ParFormat();
   mark_ = scope.Block;
   heading_ = scope.Heading;
   if (isNextLine_) par_.Set(ppSpaceBefore, 0);
+  if (const TPar* above = inRow_ ? nullptr : ParAbove(); above && above->Format[ppSpaceAfter] < space_)
+    par_.Set(ppSpaceBefore, std::max(par_[ppSpaceBefore], space_));
   par_.Set(ppInTable, inRow_);
   if (scope.List) {
     const TParFormat& indents = scope.List->Level(scope.ListLevel).ParFormat;

@@ -54,6 +54,7 @@ class TReader {
   void NewHtmlParagraph();
   void TakeMarkFormat();            // a bullet looks like its item, not like the last word
   std::pair<int, int32_t> Place();  // changes with all that is added
+  TPar* ParAbove();                 // null at the start
   bool IsInItemPar(const TScope& scope) { return scope.ItemPar == Place().first; }
   void BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope);
   int32_t NumbersWidth(const TNode& list, const TListLevel& level, const TScope& scope);
@@ -107,7 +108,8 @@ class TReader {
   std::set<int> shaped_;                          // the levels whose headings have said how their style looks
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
-  int heading_ = 0;  // the level of the open paragraph; 0 for text
+  int32_t space_ = 0;  // that lists and tables want between the text above and what follows
+  int heading_ = 0;    // the level of the open paragraph; 0 for text
   bool blockEnded_ = false;
   bool isNextLine_ = false;     // the paragraph is a line of preformatted text, below another
   bool breakOpen_ = false;      // the line has ended; the next one has no height unless something follows in its block

@@ -45,8 +45,12 @@ int32_t TReader::StatedAlignment(const TDeclarations& declarations, const TEleme
 
 // Two tables never touch.
 void TReader::BeginTable(const TNode& node, const TElementLook& look) {
-  const int before = Place().first - 1;
-  if (before >= 0 && builder_.Filler.Story()[before]->EndsWithMark(scRowEnd)) builder_.EndPar(DefaultParFormat());
+  TPar* above = ParAbove();
+  if (above && above->EndsWithMark(scRowEnd))
+    builder_.EndPar(DefaultParFormat());
+  else if (above)
+    above->Format.Set(ppSpaceAfter, std::max(above->Format[ppSpaceAfter], space_));
+  space_ = 0;
   rows_.clear();
   columns_.clear();
   ReadColumns(node, look, Unset);
