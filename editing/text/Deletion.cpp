@@ -139,6 +139,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
       doc.GetParLength(start.Par) > 1)
     RememberLastPars(doc, start.Par);
   RemoveRange(doc, range, flags);
+  if (flags & dfTrailingPars && doc.Caret == start) LeaveEmptiedItem(doc, start.Par);
   if (marks) doc.ReattachMarks(start, start);
   if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };

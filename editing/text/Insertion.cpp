@@ -27,6 +27,7 @@
 #include "editing/text/FontChoice.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/MultipleTyping.h"
+#include "editing/text/NumberLook.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
@@ -493,6 +494,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   constexpr std::u16string_view endings = u",;.:!?)]»";  // go on with the line before
   if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0]) && endings.find(text[0]) == endings.npos)
     BringLastParBack(*this);
+  if (text != u"\r") BringItemBack(*this);
   SkipRowEndAtCaret();
   if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
     Caret = behind;
@@ -523,6 +525,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   }
   const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
   TSpaceAtGap gap(*this, text);
+  TNumberLook number(*this);
   const TDocPos from = Caret;
   {
     std::optional<TFlagScope> within;
@@ -531,6 +534,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   }
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   gap.TextIsTyped();
+  number.TextIsTyped(text);
   links.FollowText();
   if (highlights) RememberHighlight(*this);
 
@@ -572,6 +576,7 @@ void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
   if (block.Pars.empty()) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
+  BringItemBack(*this);
   SkipRowEndAtCaret();
   if (!block.Pars.empty()) {
     const std::optional<TParLook> following = FindLookOfJoinedPar(*this);

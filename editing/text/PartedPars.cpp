@@ -44,6 +44,24 @@ void BringLastParBack(TDocEditing& doc) {
   ChooseNextFormat(doc, format);
 }
 
+namespace {
+
+struct TItemLook : TParLook {
+  using TParLook::TParLook;
+};
+
+}  // namespace
+
+void LeaveEmptiedItem(TDocEditing& doc, int par) {
+  if (doc.GetParLength(par) > 1 || !doc.Pars[par]->GetSectionBreak() || !doc.Pars[par]->GetList()) return;
+  Remember(doc, TItemLook(doc, par));
+  FormatBreakAlone(doc, par);
+}
+
+void BringItemBack(TDocEditing& doc) {
+  if (const std::optional<TItemLook> look = Recall<TItemLook>(doc)) look->GiveTo(doc, doc.Caret.Par);
+}
+
 std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TParLook>(doc); }
 
 void TSectionBeginning::GiveTo(TDocEditing& doc, TSection& section) const {

@@ -25,6 +25,11 @@ void RememberLastPars(TDocEditing& doc, int first);
 // before.
 void BringLastParBack(TDocEditing& doc);
 
+// For an item in front of a section break whose text is gone: no number stays behind. It comes back with the text that
+// is put there next.
+void LeaveEmptiedItem(TDocEditing& doc, int par);
+void BringItemBack(TDocEditing& doc);
+
 struct TSectionBeginning {
   explicit TSectionBeginning(const TSectionSettings& section)
       : TitlePage(section.PageSetup.TitlePage), PageNumberStart(section.PageNumberStart) {}

@@ -499,3 +499,34 @@ TEST_F(CommandTest, TheNextItemOfAListGoesOnInTheSameFont) {
   EXPECT_TRUE(Doc.Pars[1]->GetList());
   EXPECT_EQ(Doc.GetCharFormatAtOffset(1, 2)[cpBold], 1);
 }
+
+TEST_F(CommandTest, ABoldFirstWordMakesNoBoldNumber) {
+  Doc.InitNewDocument();
+  Open();
+  ExecuteCommand(cmNumbers);
+  for (int par = 0; par < 3; par++) {
+    ExecuteCommand(cmBold);
+    Doc.Do.TypeText(u"Objet");
+    ExecuteCommand(cmBold);
+    Doc.Do.TypeText(u" du contrat");
+    if (par < 2) ExecuteCommand(cmInsertParagraph);
+  }
+  for (int par = 0; par < 3; par++) {
+    EXPECT_EQ(Doc.GetCharFormatAtOffset(par, 1)[cpBold], 1) << par;
+    EXPECT_EQ(Doc.Pars[par]->NumberPar->GetPlainFormat(0)[cpBold], 0) << par;
+  }
+}
+
+TEST_F(CommandTest, TheLastItemOfASectionGoesWithItsNumber) {
+  Doc.InitNewDocument();
+  Open();
+  ExecuteCommand(cmNumbers);
+  Doc.Do.TypeText(u"un\rdeux");
+  ExecuteCommand(cmInsertNextPageBreak);
+  Doc.SetCaretAt(1, 1);
+  ExecuteCommand(cmDeleteLine);
+  EXPECT_EQ(Doc.Pars[1]->GetText(), std::u16string(1, scSectionBreak));
+  EXPECT_FALSE(Doc.Pars[1]->GetList());
+  Doc.Do.TypeText(u"trois");
+  EXPECT_EQ(Doc.Pars[1]->GetListNumberText().substr(0, 2), u"2.") << "what is typed there takes its place";
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "editing/DocEditing.h"
+
+// The mark of an item is the look of its number. An item that is parted gives that to both; one that was begun in bold
+// has a bold number only until it goes on without.
+class TNumberLook {
+ public:
+  explicit TNumberLook(TDocEditing& doc);
+  void TextIsTyped(std::u16string_view text);
+
+ private:
+  TDocEditing& doc_;
+  const int par_;
+  std::optional<TCharFormat> mark_, before_;
+};
