@@ -370,6 +370,15 @@ void ExchangeBreaksBeforeText(TDocEditing& doc, int upper, int lower) {
   give(upper, second);
 }
 
+// A break that came in front of a drop cap gets a paragraph of its own.
+void PartBreakFromDropCap(TDocEditing& doc, int par, TFragment& moved) {
+  const int32_t breaks = CountBreaksBeforeText(*doc.Pars[par]);
+  if (breaks == 0 || !doc.FindFieldAt({par, breaks}, fkDropCap)) return;
+  const int added = PartBreaksBefore(doc, par);
+  if (par <= moved.Start.Par) moved.Start.Par += added;
+  if (par <= moved.End.Par) moved.End.Par += added;
+}
+
 // Rows that move to the top of another table, or leave it there, take no part in its heading: as many of its first rows
 // are repeated as before.
 class THeadingBelow {
@@ -473,6 +482,8 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
     ExchangeBreaksBeforeText(doc, upper.First, lower.First);
     if (caret.Par == first) caret.Offset = std::max(0, caret.Offset + doc.GetParLength(first) - length);
     place = Exchange(doc, upper, lower, up);
+    for (const int par : {upper.First + lower.Last - lower.First + 1, upper.First})
+      PartBreakFromDropCap(doc, par, place);
     if (place.End.Par < doc.Pars.Count()) CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
   }
   TPostActions& after = doc.GetPostActions();

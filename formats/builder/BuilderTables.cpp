@@ -2,6 +2,7 @@
 // so that nothing of the text is lost.
 #include <algorithm>
 
+#include "formats/builder/DrawingGroups.h"
 #include "formats/builder/LoadBuilder.h"
 
 namespace {
@@ -93,6 +94,29 @@ void TLoadBuilder::AbandonRow() {
   if (story_.CellsEnded > 0) WriteRow(story_.LastCellPar + 1);
 }
 
+// In a cell all that floats is placed by its text.
+void TLoadBuilder::AlignGroupsInRow(const TTableRow& row, int index) {
+  const TPageSetup& page = Section().PageSetup;
+  int cell = row.CellCount();
+  for (int par = index - 1; par >= 0; par--) {
+    const TPar& inCell = *Filler.Story()[par];
+    cell -= inCell.EndsWithMark(scCellEnd);
+    if (cell < 0 || inCell.Format[ppInTable] != 1 || inCell.EndsWithMark(scRowEnd)) return;
+    const int32_t edges =
+        row.CellRight(cell) == Unset ? page.TextWidth() / row.CellCount() : row.CellRight(cell) - row.CellLeft(cell);
+    const int32_t width = edges - row.CellPaddingAt(cell, sideLeft) - row.CellPaddingAt(cell, sideRight);
+    for (const TContentItem& item : inCell.Content) {
+      const TField* field = item.IsTag(tkFieldBegin) ? TField::FromHandle(item.Value) : nullptr;
+      const auto grouped = field ? groups_.find(field->Shape) : groups_.end();
+      if (grouped == groups_.end()) continue;
+      TShapeProps& props = field->Shape->Props;
+      for (const TShapeProp base : {spPosRelH, spPosRelV}) props.SetProp(base, byText);
+      AlignWithGroup(props, grouped->second.Place, page, width);
+      groups_.erase(grouped);
+    }
+  }
+}
+
 void TLoadBuilder::WriteRow(int index) {
   TParList& story = Filler.Story();
   auto row = std::make_unique<TTableRow>(Row.Format);
@@ -126,6 +150,7 @@ void TLoadBuilder::WriteRow(int index) {
     story.Delete(last);
     index--;
   }
+  if (!groups_.empty()) AlignGroupsInRow(*row, index);
   TPar* end = story.Insert(index, std::make_unique<TPar>(doc_));
   end->Content.AddTag(tkRowEnd, doc_.TableRows.Add(std::move(row))->Handle());
   end->Format = CellParFormat();

@@ -43,9 +43,8 @@ RECT PlaceInGroup(const RECT& member, const RECT& units, const RECT& place) {
   return {across(member.left), down(member.top), across(member.right), down(member.bottom)};
 }
 
-void AlignWithGroup(TShapeProps& member, const RECT& group, const TPageSetup& page, const TSectionFormat& columns) {
-  const TRoom across = {page.Width, page.Left, page.Right, GetColumnExtent(columns, page, 0).Width},
-              down = {page.Height, page.Top, page.Bottom, 0};
+void AlignWithGroup(TShapeProps& member, const RECT& group, const TPageSetup& page, int32_t textWidth) {
+  const TRoom across = {page.Width, page.Left, page.Right, textWidth}, down = {page.Height, page.Top, page.Bottom, 0};
   const int32_t baseAcross = member.GetProp(spPosRelH), baseDown = member.GetProp(spPosRelV);
   int32_t left = 0, top = 0;
   if (Unalign(member, spPosH, across.For(baseAcross), group.right - group.left, left))

@@ -30,7 +30,8 @@ void TLoadBuilder::Finish() {
   CloseMarks();
   JoinLetters();
   for (const auto& [shape, group] : groups_) {
-    AlignWithGroup(shape->Props, group.Place, group.Section->PageSetup, group.Section->Format);
+    const TPageSetup& page = group.Section->PageSetup;
+    AlignWithGroup(shape->Props, group.Place, page, GetColumnExtent(group.Section->Format, page, 0).Width);
   }
   // Nothing stands in front of the first section that could say how it begins.
   if (startsEven_ && doc_.Sections[0]->PageNumberStart < 0) doc_.Sections[0]->PageNumberStart = 2;

@@ -172,6 +172,7 @@ class TLoadBuilder {
   void DropHeaderFooter(const TField& area);
   void PlaceTextBox(TParList&& pars, bool inCell);
   void WriteRow(int index);  // puts the row's end at a place in the story
+  void AlignGroupsInRow(const TTableRow& row, int index);
   void SetCode(std::u16string code);
   void FillEmptyField(TField& field);
   void EndTableBefore();  // behind the last mark, when it ended in front of that

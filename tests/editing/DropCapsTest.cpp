@@ -206,6 +206,17 @@ TEST(DropCaps, WhatIsPutInFrontJoinsItOrStandsAbove) {
   }
 }
 
+TEST(DropCaps, PassesTheBreakInFrontOfAColumnWhole) {
+  TUndoneDoc doc;
+  TDocBuilder b(doc);
+  b.Par(u"Hier").Special(scColumnBreak).Par(u"b").Par(u"c");
+  doc.Do.FormatDropCaps({}, Lines(3));
+  doc.Act([&] { doc.Do.MoveParagraphs(false); });
+  EXPECT_EQ(doc.Pars[1]->GetText(), (std::u16string{scColumnBreak, scParEnd}));
+  EXPECT_TRUE(doc.Pars[2]->GetDropCap());
+  EXPECT_EQ(doc.Caret.Par, 2);
+}
+
 TEST(DropCaps, AQuotationMarkComesWithItsLetter) {
   for (const auto& [text, count] :
        {std::pair(u"«\u00A0Viens\u00A0»", 3), {u"“Viens”", 2}, {u"— Viens", 3}, {u"Viens", 1}, {u"« »", 1}}) {

@@ -858,6 +858,9 @@ TEST(DocxReader, APictureInAGroupStandsWhereTheGroupHasIt) {
       "style='position:absolute;left:100;top:0;width:50;height:50' coordsize='10,10'><v:shape "
       "style='position:absolute;left:5;top:0;width:5;height:10'><v:imagedata r:id='1'/></v:shape></v:group></v:group>"
       "</w:pict>";
+  const string centred =
+      std::regex_replace(drawing("wp:anchor", group("wpg:wgp", "0 0 9 9", "0 0 100 50", picture("50 0 50 50"))),
+                         std::regex("<wp:posOffset>.*</wp:posOffset>"), "<wp:align>center</wp:align>");
   const struct {
     string Run;
     SIZE Size;
@@ -868,10 +871,7 @@ TEST(DocxReader, APictureInAGroupStandsWhereTheGroupHasIt) {
        Unset},
       {drawing("wp:anchor", group("wpg:wgp", "7 7 2540000 1270000", "0 0 100 50", inner)), {500, 1000}, 1800},
       {drawing("wp:anchor", In("wpc:wpc", picture("635000 0 635000 635000"))), {1000, 1000}, 1300},
-      {std::regex_replace(drawing("wp:anchor", group("wpg:wgp", "0 0 9 9", "0 0 100 50", picture("50 0 50 50"))),
-                          std::regex("<wp:posOffset>.*</wp:posOffset>"), "<wp:align>center</wp:align>"),
-       {1000, 1000},
-       (TPageSetup().TextWidth() - 2000) / 2 + 1000},
+      {centred, {1000, 1000}, (TPageSetup().TextWidth() - 2000) / 2 + 1000},
       {vml, {500, 1000}, Unset},
   };
   const TEntries parts = {
@@ -884,6 +884,12 @@ TEST(DocxReader, APictureInAGroupStandsWhereTheGroupHasIt) {
     EXPECT_EQ(doc.Shapes[0]->GetSize(), size) << run;
     EXPECT_EQ(doc.Shapes[0]->Props.RelRect.left, left) << run;
   }
+  TDoc table;
+  const string grid = "<w:tblGrid><w:gridCol w:w='1000'/><w:gridCol w:w='4216'/></w:tblGrid>";
+  const string row = In("w:tr", Cell(P("")) + Cell(P(In("w:r", centred))));
+  ASSERT_TRUE(table.LoadBytes(MakeDocx(In("w:tbl", grid + row), parts), dfDOCX));
+  ASSERT_EQ(table.Shapes.Count(), 1);
+  EXPECT_EQ(table.Shapes[0]->Props.RelRect.left, 2000) << "in the middle of its cell";
 }
 
 TEST(DocxReader, ALinkOnAPictureStandsRoundIt) {
