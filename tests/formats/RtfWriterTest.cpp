@@ -166,9 +166,12 @@ TEST(RtfWriter, TheFontOfTheTextIsThatOfTheWholeFile) {
   const size_t at = rtf.find(R"(\deff)") + 5, arial = rtf.find(" Arial;");
   const std::string font = R"(\f)" + rtf.substr(at, rtf.find('\\', at) - at);
   EXPECT_EQ(rtf.rfind(R"({\f)", arial), rtf.rfind("{" + font + R"(\)", arial)) << rtf;
-  // Normal doesn't name it.
+  // Normal doesn't name it, but where no style comes back to it.
   EXPECT_LT(rtf.find(" Normal;}"), rtf.find(font + R"(\fs)", arial)) << rtf;
   EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(rtf))), "");
+  doc->Styles[2]->CharFormat[cpFont] = Unset;
+  const std::string plain = doc->WriteBytes(dfRTF);
+  EXPECT_GT(plain.find(" Normal;}"), plain.find(font + R"(\fs)", plain.find(" Arial;"))) << plain;
 }
 
 // A heading that a table of contents and a reference lead to. Bookmarks of other lengths stay as they are nested.
@@ -290,12 +293,15 @@ TEST(RtfWriter, APageBreakBetweenSectionsThatGoOnStaysOneForLibreOffice) {
 }
 
 TEST(RtfWriter, TextAndItsStyleAreNotShadedWithOneColour) {
-  const auto doc = Read(
-      R"({\rtf1{\colortbl;\red255\green192\blue203;}{\stylesheet{Normal;}{\s1\chcbpat1 Cue;}}\pard\s1\chcbpat1 a\par})");
-  const std::string rtf = doc->WriteBytes(dfRTF);
-  EXPECT_NE(rtf.find(R"(\chshdng10000\chcfpat1\chcbpat2)"), std::string::npos) << rtf;
-  EXPECT_NE(rtf.find(R"(\chcbpat1 a)"), std::string::npos) << rtf;
-  EXPECT_EQ(Read(rtf)->Styles[1]->CharFormat[cpHighlight], 0xCBC0FF);
+  for (const auto& [color, text] : {std::pair(R"(\red255\green192\blue203;)", R"(\chcbpat1 a)"),
+                                    std::pair(R"(\red255\green255\blue0;)", R"(\highlight1 a)")}) {
+    const auto doc = Read(std::string(R"({\rtf1{\colortbl;)") + color +
+                          R"(}{\stylesheet{Normal;}{\s1\chcbpat1 Cue;}}\pard\s1\chcbpat1 a\par})");
+    const std::string rtf = doc->WriteBytes(dfRTF);
+    EXPECT_NE(rtf.find(R"(\chshdng10000\chcfpat1\chcbpat2)"), std::string::npos) << rtf;
+    EXPECT_NE(rtf.find(text), std::string::npos) << rtf;
+    EXPECT_EQ(Read(rtf)->Styles[1]->CharFormat[cpHighlight], doc->Styles[1]->CharFormat[cpHighlight]);
+  }
 }
 
 TEST(RtfWriter, TablesAreWrittenAsOnThePageAndStayAsTheyAre) {

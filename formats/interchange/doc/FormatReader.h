@@ -21,6 +21,7 @@ struct TCharProps {
   bool IsObject = false, IsData = false;  // not a picture: an embedded object, or what belongs to a field
   bool IsNoteReference = false;
   bool Boxed = false, HasUsersStyle = false;
+  bool Marked = false;     // by a highlight, which an empty shade doesn't take away
   bool JoinsNext = false;  // of a mark: the next paragraph stands on the same line
   char16_t Symbol = 0;
   uint32_t PictureAt = UINT32_MAX;  // in the data stream

@@ -114,10 +114,12 @@ void TFormatReader::ApplyChar(TCharProps& props, const TSprm& sprm) const {
       break;
     case sprmCHighlight:
       format[cpHighlight] = IndexedColor(sprm.Value() & 31);
+      props.Marked = format[cpHighlight] != AutoColor;
       break;
     case sprmCShd80:
     case sprmCShd:
-      if (const TDocColor color = ReadShading(sprm.Operand).Color(); color != AutoColor) format[cpHighlight] = color;
+      if (const TDocColor color = ReadShading(sprm.Operand).Color(); color != AutoColor || !props.Marked)
+        format[cpHighlight] = color;
       break;
     case sprmCKul:
       format[cpUnderline] = std::ranges::count(UnderlineCodes, value) ? value : ulSingle;
@@ -179,6 +181,7 @@ TCharProps TFormatReader::CharProps(const TParProps& par, const TSprms& sprms, b
   if (const auto found = named ? charStyles_.find(named->Value()) : charStyles_.end(); found != charStyles_.end()) {
     const TStyle& style = *found->second.Style;
     if (!inToc || style.Id != siHyperlink) MergeCharFormat(props.Format, style.CharFormat);
+    props.Marked |= style.CharFormat[cpHighlight] != Unset;
     props.Hidden |= found->second.Hidden;
     props.Boxed |= found->second.Boxed;
     props.HasUsersStyle = found->second.IsUsers;

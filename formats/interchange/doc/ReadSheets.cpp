@@ -202,6 +202,13 @@ void TFormatReader::ReadStyles() {
     ReadCharStyle(records, number);
   }
   ResolveStyleToggles(styles);
+
+  // LibreOffice hyphenates some of its styles without a word about the document.
+  const int normal = styles.IndexOfId(siNormal);
+  for (int i = 0; normal >= 0 && i < styles.Count(); i++) {
+    if (styles[normal]->ParFormat[ppNoHyphenation] == 1 && styles[i]->ParFormat[ppNoHyphenation] == 0)
+      doc_.Hyphenation.Automatic = true;
+  }
 }
 
 // Reads a style after its base. One that would be its own ancestor has none.

@@ -22,9 +22,7 @@ constexpr int SolidPattern = 10000;
 
 // LibreOffice leaves out a shade of text that its style has too, and shows neither. So styles have the right one as a
 // solid pattern, which LibreOffice doesn't know, on this one, which nobody can tell from it. Unset: there is no shade.
-TDocColor LikeShade(TDocColor shade) {
-  return shade == Unset || shade == AutoColor || IsStandardHighlight(shade) ? Unset : shade ^ 0x010000;
-}
+TDocColor LikeShade(TDocColor shade) { return shade == Unset || shade == AutoColor ? Unset : shade ^ 0x010000; }
 
 }  // namespace
 
@@ -212,6 +210,15 @@ bool TRtfWriter::SaysFormat(const TStyle& style) const {
   return style.Id == siUser || !options_.ToMemory || !doc_.StateFlags[sfWritingSelection];
 }
 
+// Whether a style has again what Normal says, though its base doesn't: LibreOffice would give it that of its base.
+bool TRtfWriter::IsReturnedTo(TCharProp prop) const {
+  const auto has = [&](int style) { return styles_[static_cast<size_t>(style)].first[prop] == styles_[0].first[prop]; };
+  for (int i = 0; i < doc_.Styles.Count(); i++) {
+    if (const int base = doc_.Styles[i]->BasedOn; base > 0 && has(i) && !has(base)) return true;
+  }
+  return false;
+}
+
 void TRtfWriter::WriteStyles() {
   out_.Group(rw_stylesheet);
   const int count = doc_.Styles.Count();
@@ -248,16 +255,17 @@ void TRtfWriter::WriteStyles() {
       for (const TParProp space : {ppSpaceBefore, ppSpaceAfter}) plainPar.Set(space, Unset);
     }
     UnsetEqualCharProps(charFormat, plainChars);
-    // Other programs have other defaults. What Normal says LibreOffice takes from no other style, whatever its base
-    // says.
+    // Other programs have other defaults.
     const bool isNormal = i == 0 && style.Id == siNormal;
-    charFormat[cpFont] = isNormal ? Unset : font;
-    charFormat[cpSize] = isNormal && size == DefaultCharFormat()[cpSize] ? Unset : size;
+    charFormat[cpFont] = isNormal && IsReturnedTo(cpFont) ? Unset : font;
+    charFormat[cpSize] = isNormal && size == DefaultCharFormat()[cpSize] && IsReturnedTo(cpSize) ? Unset : size;
     if (style.BasedOn < 0 && charFormat[cpLanguage] == Unset && language > 0) charFormat[cpLanguage] = language;
     parFormat.Set(ppStyle, 0);
     if (SaysFormat(style)) {
+      const TDocColor shade = charFormat[cpHighlight];
+      if (LikeShade(shade) != Unset) charFormat[cpHighlight] = Unset;
       WriteCharProps(charFormat);
-      if (const TDocColor shade = charFormat[cpHighlight]; LikeShade(shade) != Unset) {
+      if (LikeShade(shade) != Unset) {
         out_.Word(rw_chshdng, SolidPattern);
         out_.Word(rw_chcfpat, ColorIndex(shade));
         out_.Word(rw_chcbpat, ColorIndex(LikeShade(shade)));

@@ -27,6 +27,7 @@ class TRtfWriter {
   std::vector<std::pair<int, int>> GetWrittenPars();
   void WriteHeader();
   void ResolveStyles();
+  bool IsReturnedTo(TCharProp prop) const;
   bool SaysFormat(const TStyle& style) const;
   void WriteStyles();
   void WriteOwnSettings(const TStyle& style);

@@ -83,6 +83,18 @@ TEST(DocReader, TogglesInvertTheStyleAndStylesTheirBase) {
   EXPECT_TRUE(styles[3]->BasedOn == -1 || styles[4]->BasedOn == -1);
 }
 
+TEST(DocReader, AStyleTakesAwayTheShadeOfItsBaseAndHyphenatesAlone) {
+  const std::string yellow = Sprm(sprmCHighlight, 7), pink = Sprm(sprmCShd, WriteShading(0xCBC0FF)),
+                    none = Sprm(sprmCShd, WriteShading(AutoColor));
+  TWordFileBuilder file;
+  file.Style(0, NoStyle, u"Normal", Sprm(sprmPFNoAutoHyph, 1), pink)
+      .Style(UserStyle, 0, u"A", Sprm(sprmPFNoAutoHyph, 0), none);
+  const auto doc = Read(file.Text(u"a", {.Style = 1}).Text(u"b", {.Chars = yellow + none}).Text(u"\r", {.Style = 1}));
+  EXPECT_EQ(FormatAt(*doc, 0, 0)[cpHighlight], AutoColor);
+  EXPECT_EQ(FormatAt(*doc, 0, 1)[cpHighlight], 0x00FFFF);
+  EXPECT_TRUE(doc->Hyphenation.Automatic);
+}
+
 TEST(DocReader, TwelveEndsASectionOnlyAtItsBoundary) {
   TWordFileBuilder file;
   file.Text(u"a\fb\f").Text(u"c\f").Text(u"\r");

@@ -11,7 +11,7 @@
 
 namespace worddoc {
 
-inline std::string Sprm(unsigned code, int64_t value) {
+inline std::string Sprm(unsigned code, const auto& value) {
   TSprmWriter sprms;
   sprms.Put(code, value);
   return sprms.Data;
