@@ -62,7 +62,7 @@ TFragment LeaveNoteMark(TDocView& doc, const TFragment& range) {
   const TField* mark = doc.IsNotePar(par) ? doc.FindMarkOfKind({par, 0}, fkNoteMark) : nullptr;
   if (!mark) return range;
   TDocPos text = doc.GetFieldRange(*mark).End;
-  if (BlankChars.Contains(doc.Pars[text.Par]->GetChar(text.Offset))) text.Offset++;
+  if (BlankOrTabChars.Contains(doc.Pars[text.Par]->GetChar(text.Offset))) text.Offset++;
   return range.Start < text && text < range.End ? TFragment{text, range.End} : range;
 }
 
@@ -93,6 +93,56 @@ int32_t GetMainLanguage(const TPar& par, int32_t ofEmpty) {
   return longest == lengths.end() ? ofEmpty : longest->first;
 }
 
+// How a note begins: as its style says, or as the notes around it do where these have another look, as those of files
+// from other programs.
+struct TNoteLook {
+  TParFormat Par;
+  TCharFormat Mark, Text;
+  char16_t Separator = u' ';
+  bool operator==(const TNoteLook&) const = default;
+};
+
+TNoteLook LookOfStyle(TDocEditing& doc, bool endnote) {
+  TNoteLook look{.Text = DefaultCharFormat()};
+  if (const int style = doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
+    doc.Styles[style]->ResolveFormat(&look.Text, &look.Par, TStyle::ListIndents);
+    look.Par.Set(ppStyle, style);
+    FillUnsetParProps(look.Par, DefaultParFormat());
+  }
+  look.Mark = look.Text;
+  OverrideCharProps(look.Mark, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
+  return look;
+}
+
+std::vector<TFragment> FindNumbers(TDocEditing& doc, bool endnote) {
+  std::vector<TFragment> numbers;
+  for (const TField* mark : doc.CollectFields(doc.GetStoryRange(endnote ? stEndnotes : stFootnotes), fkNoteMark)) {
+    const TFragment range = doc.GetFieldRange(*mark);
+    if (doc.Pars[range.Start.Par]->GetChar(range.Start.Offset) == scNoteMark) numbers.push_back(range);
+  }
+  return numbers;
+}
+
+// The nearest look that two notes share, so that one formatted by hand is no model; else that of the only note.
+TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote) {
+  const TNoteLook ofStyle = LookOfStyle(doc, endnote);
+  std::vector<TFragment> numbers = FindNumbers(doc, endnote);
+  const auto distance = [&](const TFragment& number) { return std::abs(2 * (number.Start.Par - place) + 1); };
+  std::ranges::stable_sort(numbers, {}, distance);
+  std::vector<TNoteLook> looks;
+  for (const TFragment& number : numbers) {
+    TPar& par = *doc.Pars[number.Start.Par];
+    TNoteLook look{par.Format, par.GetPlainFormat(number.End.Offset), ofStyle.Text};
+    if (par.GetChar(number.End.Offset) == scTab) look.Separator = scTab;
+    const TCharFormat text = par.GetPlainFormat(number.End.Offset + 1);
+    for (const TCharProp prop : {cpFont, cpSize}) look.Text[prop] = text[prop];  // what else it has is emphasis
+    look.Mark[cpLanguage] = ofStyle.Mark[cpLanguage];
+    if (numbers.size() == 1 || std::ranges::find(looks, look) != looks.end()) return look;
+    looks.push_back(look);
+  }
+  return ofStyle;
+}
+
 void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std::u16string_view font) {
   if (doc.GetStory(doc.GetSelStartPos().Par) != stMainText) return;  // notes have no notes
   doc.PrepareSelectionForTyping();
@@ -121,26 +171,25 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   TField* mark = doc.NewField(fkNoteMark);
   TParList pars;
   TPar* par = pars.Add(std::make_unique<TPar>(doc));
-  TCharFormat charFormat = DefaultCharFormat();
-  if (const int style = doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
-    doc.Styles[style]->ResolveFormat(&charFormat, &par->Format, TStyle::ListIndents);
-    par->Format.Set(ppStyle, style);
-    FillUnsetParProps(par->Format, DefaultParFormat());
-  }
-  charFormat[cpLanguage] = GetMainLanguage(*doc.Pars[pos.Par], doc.InsertFormat[cpLanguage]);
-  raised = charFormat;
-  OverrideCharProps(raised, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
+  const int place = doc.FindNotePlace(doc.GetFieldRange(*reference).Start, endnote);
+  TNoteLook look = FindNoteLook(doc, place, endnote);
+  look.Text[cpLanguage] = GetMainLanguage(*doc.Pars[pos.Par], doc.InsertFormat[cpLanguage]);
+  look.Mark[cpLanguage] = look.Text[cpLanguage];
+  par->Format = look.Par;
   TContent& text = par->Content;
   text.AddTag(tkFieldBegin, note->Handle());
   text.AddTag(tkFieldBegin, mark->Handle());
-  text.AddFormat(raised, DefaultCharFormat());
+  text.AddFormat(look.Mark, DefaultCharFormat());
   AddMark(doc, text, std::u16string(ownMark), font);
   text.AddTag(tkFieldEnd, mark->Handle());
-  text.AddFormat(charFormat, TCharFormat());
-  text.AddText(u" ");
+  text.AddFormat(look.Text, TCharFormat());
+  if (look.Separator == scTab) {
+    text.AddTag(tkChar, scTab);
+  } else {
+    text.AddText(u" ");
+  }
   text.AddTag(tkChar, scParEnd);
   text.AddTag(tkFieldEnd, note->Handle());
-  const int place = doc.FindNotePlace(doc.GetFieldRange(*reference).Start, endnote);
   doc.ReplacePars(place, 0, std::move(pars), endnote ? stEndnotes : stFootnotes);
   doc.Caret = {place, doc.GetParLength(place) - 1};
   doc.GetPostActions().Caret = doc.Caret;
@@ -184,6 +233,21 @@ void ConvertNotes(TDocEditing& doc, const TList<TField*>& listed) {
 }
 
 }  // namespace
+
+void FollowNotes(TDocEditing& doc, TDocEditing& content) {
+  for (const bool endnote : {false, true}) {
+    if (FindNumbers(doc, endnote).empty()) continue;
+    const TNoteLook look = FindNoteLook(doc, doc.FindNotePlace(doc.GetSelStartPos(), endnote), endnote);
+    for (const TFragment& number : FindNumbers(content, endnote)) {
+      content.FormatFont(number, {{cpVertPos, look.Mark[cpVertPos]}});
+      const TFragment separator = MakeCharFragment(number.End.Par, number.End.Offset);
+      const char16_t there = content.Pars[number.End.Par]->GetChar(number.End.Offset);
+      if (there != look.Separator && (there == u' ' || there == scTab)) {
+        content.ReplaceText(separator, std::u16string(1, look.Separator));
+      }
+    }
+  }
+}
 
 void TDocEditing::SortNoteStories() {
   if (!pendingMarks_.empty()) return;

@@ -15,6 +15,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/Lists.h"
+#include "editing/pages/Notes.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
@@ -261,6 +262,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     FollowStyles(doc_, *content, data.Source == TPasteData::File, data.OneOfSeveral);
+    FollowNotes(doc_, *content);
   }
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);

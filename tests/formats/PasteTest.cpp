@@ -2301,6 +2301,21 @@ TEST(Paste, OfANoteInANoteNothingStays) {
   EXPECT_EQ(target.Pars[note]->GetText().substr(1), std::u16string(u" dans mot fin") + char16_t{scParEnd});
 }
 
+TEST(Paste, NotesBeginAsThoseOfTheDocument) {
+  const std::string raised = R"(a{\super\chftn{\footnote{\super\chftn} n}}\par )";
+  const std::string plain = R"(a{\super\chftn{\footnote\pard\plain{\chftn}\tab n}}\par )";
+  for (const auto& [own, other] : {std::pair(raised, plain), {plain, raised}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + own + own + "}"));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf("{\\rtf1 " + other + "}")));
+    const int first = doc.GetStoryStart(stFootnotes);
+    ASSERT_EQ(doc.GetStoryEnd(stFootnotes), first + 2);
+    EXPECT_EQ(doc.Pars[first + 1]->GetText(), doc.Pars[first]->GetText());
+    EXPECT_EQ(doc.Pars[first + 1]->GetPlainFormat(1)[cpVertPos], doc.Pars[first]->GetPlainFormat(1)[cpVertPos]);
+  }
+}
+
 TEST(Paste, TheTextOfANoteLeavesItsNumberThere) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\chftn{\\footnote{\\chftn} un}}\\par}"));
