@@ -261,7 +261,7 @@ void TSheets::ReadCommonStyles() {
       return style != indexes.end() ? style->second : fallback;
     };
     styles[i]->BasedOn = named("style:parent-style-name", -1);
-    styles[i]->NextStyle = named("style:next-style-name", 0);
+    styles[i]->NextStyle = named("style:next-style-name", i);
   }
   styles.CutCircles();
   commonStyles_.resize(nodes.size());

@@ -102,6 +102,7 @@ TEST(OdtReader, StylesListsAndPages) {
                     dfODT));
   EXPECT_EQ(Outline(doc), "ab{section}¶c¶d¶c¶d¶{header/footer}haut¶{/header/footer}{header/footer}¶{/header/footer}");
   TPar& first = *doc.Pars[0];
+  EXPECT_EQ(doc.Styles[1]->NextStyle, 1) << "Return goes on with the style";
   EXPECT_EQ(first.Format[ppLeftIndent], 1440);
   EXPECT_EQ(first.Format[ppSpaceBefore], 567);
   EXPECT_EQ(first.GetPlainFormat(1)[cpSize], 29);
