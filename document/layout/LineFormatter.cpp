@@ -553,11 +553,12 @@ TLineFormatter::TStep TLineFormatter::AddTab() {
     const RECT* hit = wrap_->Hit(Band(stop.Position - 1, wrap_->Pieces.back().top, stop.Position, 1));
     if (hit && hit->left > ToTwips(x)) stop.Position = hit->left;
   }
-  if (stop.Kind == tkRight && stop.Position > line_->Width) {  // made for a wider page: nobody reads beside the paper
+  // Made for a wider page: nobody reads beside the paper.
+  if ((stop.Kind == tkRight || stop.Kind == tkDecimal) && stop.Position > line_->Width) {
     const TPageSetup& setup = doc_.GetPageSetupSection(par_.GetIndex())->PageSetup;
     const int32_t edge = line_->Width + std::max(0, par_.Format[ppRightIndent]);
-    if (stop.Position > setup.Width - setup.Left) stop.Position = line_->Width;
-    if (stop.Position > edge && HasTextBeside()) stop.Position = edge;
+    if (stop.Position > setup.Width - setup.Left) stop = {line_->Width, tkRight, stop.Leader};
+    if (stop.Position > edge && HasTextBeside()) stop = {edge, tkRight, stop.Leader};
   }
   if (stop.Kind == tkLeft && stop.Position > line_->Width && doc_.StateFlags[sfFormerRules]) PassIndent(stop);
   const int32_t distance = ToMeasure(stop.Position) - x;

@@ -175,7 +175,7 @@ void WriteNewResults(TDocEditing& doc, const std::vector<TField*>& fields, TFiel
 void Update(TDocEditing& doc, const TFragment& range) {
   const TFlagScope still(doc, {sfNoCaretScroll, sfKeepSelectionCaret});
   doc.Do.Run(daUpdateFields, [&] {
-    FitRightTabs(doc);
+    FitTabs(doc);
     UpdateResults(doc, CollectUpdatable(doc, range, -1), fuAutomatic);
   });
 }
@@ -215,7 +215,7 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
     for (TField* field : fields) {
       if (type >= 0) ReleaseResult(doc, *field);
     }
-    FitRightTabs(doc);
+    FitTabs(doc);
     UpdateResults(doc, fields, fuRequested);
   });
 }

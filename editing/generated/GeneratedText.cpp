@@ -181,32 +181,55 @@ TEntryWidths GetEntryWidths(TDocEditing& doc) {
   return widths;
 }
 
-TEntryWidths GetWidthsOfRightTabs(TDocEditing& doc) {
+TEntryWidths GetWidthsOfTabs(TDocEditing& doc) {
   TEntryWidths widths = GetEntryWidths(doc);
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
     const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
     const int last = tabs.Count() - 1;
-    if (last < 0 || tabs[last].Kind != tkRight || doc.IsInTable(par) || widths.contains(par)) continue;
+    if (last < 0 || doc.IsInTable(par) || widths.contains(par)) continue;
     if (const int32_t room = GetRoom(doc, par); tabs[last].Position <= room + TabGap) widths[par] = room;
   }
   return widths;
 }
 
-void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
-  struct TWidths {
-    int32_t Now, Before;
-  };
-  const auto fit = [](int32_t table, const TWidths& widths) {
-    const TTabTable& tabs = TabManager->GetTable(table);
-    const int last = tabs.Count() - 1;
-    if (last < 0 || tabs[last].Kind != tkRight || tabs[last].Position == widths.Now) return table;
-    if (tabs[last].Position < (widths.Before < widths.Now ? widths.Before - TabGap : widths.Now)) return table;
-    TTabTable fitted;
-    for (int i = 0; i < last && tabs[i].Position < widths.Now; i++) fitted.AddStop(tabs[i]);
-    fitted.AddStop(widths.Now, tkRight, tabs[last].Leader);
-    return TabManager->AddTable(fitted);
-  };
+namespace {
 
+struct TWidths {
+  int32_t Now, Before;
+};
+
+// Where the last stop goes. That of columns that take more than half of the text has the same share of it as before.
+int32_t FitLastStop(const TTabStop& stop, int32_t fixed, const TWidths& widths) {
+  if (stop.Kind == tkRight) {
+    const bool follows = stop.Position >= (widths.Before < widths.Now ? widths.Before - TabGap : widths.Now);
+    return follows ? widths.Now : stop.Position;
+  }
+  const int32_t before = widths.Before - fixed, now = widths.Now - fixed, part = stop.Position - fixed;
+  return 2 * part < before || now <= 0 ? stop.Position : fixed + MulDiv(part, now, before);
+}
+
+int32_t FitStops(const TParFormat& format, const TWidths& widths) {
+  constexpr int32_t Numbers = 1701;  // so far, stops are for numbers and indents, and stay
+  const int32_t table = format[ppTabs], fixed = std::max(Numbers, format[ppLeftIndent]);
+  const TTabTable& tabs = TabManager->GetTable(table);
+  if (tabs.Count() == 0) return table;
+  const TTabStop& last = tabs[tabs.Count() - 1];
+  const int32_t end = FitLastStop(last, fixed, widths);
+  if (end == last.Position) return table;
+  TTabTable fitted;
+  for (int i = 0; i < tabs.Count() - 1; i++) {
+    TTabStop stop = tabs[i];
+    if (stop.Position > fixed)
+      stop.Position = fixed + MulDiv(stop.Position - fixed, end - fixed, last.Position - fixed);
+    if (stop.Position < end) fitted.AddStop(stop);
+  }
+  fitted.AddStop(end, last.Kind, last.Leader);
+  return TabManager->AddTable(fitted);
+}
+
+}  // namespace
+
+void FitTabs(TDocEditing& doc, const TEntryWidths& before) {
   // A style suits the narrowest of the paragraphs that have its stops; the others get stops of their own.
   TStops pars;
   std::map<int, TWidths> styles;
@@ -218,7 +241,7 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
     const auto old = before.find(par);
     const TWidths widths{width, old == before.end() ? width : old->second};
     const TParFormat& format = doc.Pars[par]->Format;
-    pars[par] = fit(format[ppTabs], widths);
+    pars[par] = FitStops(format, widths);
     const TStyle* style = doc.Pars[par]->GetStyle();
     if (!style || format[ppTabs] != style->ParFormat[ppTabs]) continue;
     TWidths& least = styles.try_emplace(format[ppStyle], widths).first->second;
@@ -227,7 +250,7 @@ void FitRightTabs(TDocEditing& doc, const TEntryWidths& before) {
   TStyleChange change(doc.Styles);
   for (const auto& [style, widths] : styles) {
     TParFormat& format = change.Styles[style]->ParFormat;
-    const int32_t tabs = format[ppTabs], fitted = fit(tabs, widths);
+    const int32_t tabs = format[ppTabs], fitted = FitStops(format, widths);
     if (fitted == tabs) continue;
     format.Set(ppTabs, fitted);
     change.Changed(style);

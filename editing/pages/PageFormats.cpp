@@ -83,7 +83,7 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
   }
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
   if (!setups.empty()) {
-    const TEntryWidths widths = GetWidthsOfRightTabs(*this);
+    const TEntryWidths widths = GetWidthsOfTabs(*this);
     std::vector<TPictureColumns> columns;
     for (const auto& [section, setup] : setups) columns.push_back(GetPictureColumns(*this, *section));
     // Headers may also stand on other pages, which stay as they are.
@@ -94,7 +94,7 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
     Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));
     for (const TPictureColumns& pictures : columns) FitPictures(*this, pictures);
     carried.GoAlong();
-    FitRightTabs(*this, widths);
+    FitTabs(*this, widths);
   }
   GetPostActions().Caret = Caret;
   GetPostActions().Selection = Selection;

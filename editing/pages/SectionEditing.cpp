@@ -202,7 +202,7 @@ void TDocEditing::JoinSections(TSection& section, TSection& model) {
 // --- Formats
 
 void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectionFormat& request) {
-  const TEntryWidths widths = GetWidthsOfRightTabs(*this);
+  const TEntryWidths widths = GetWidthsOfTabs(*this);
   const TCarriedPictures carried(*this);
   for (TSection* section : sections) {
     const TSectionFormat& old = section->Format;
@@ -230,7 +230,7 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     FitPictures(*this, pictures);
   }
   carried.GoAlong();
-  FitRightTabs(*this, widths);
+  FitTabs(*this, widths);
 }
 
 namespace {
@@ -375,7 +375,7 @@ void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList
       parted.push_back(doc.Sections[i].get());
     }
   }
-  FitRightTabs(doc, widths);  // only now each section has its own page
+  FitTabs(doc, widths);  // only now each section has its own page
 }
 
 // The break that ends the section takes the place of a page break in front of it, or on either side.

@@ -247,18 +247,20 @@ TEST(Lines, ATabGoesToTheNextLineWithTheTextBehindIt) {
 }
 
 // So it is where another column or cell begins.
-TEST(Lines, ARightStopBesideThePaperIsTheMargin) {
-  TTabTable stops;
-  stops.AddStop(9000, tkRight);
-  TDocLayout doc;
-  TDocBuilder(doc).Special(scTab).Par(u"12", {{ppTabs, TabManager->AddTable(stops)}});
-  for (const auto& [paper, columns, inTable, end] :
-       {std::tuple{11906, 1, 0, 9000}, {8391, 1, 0, 5600}, {11906, 2, 0, 5600}, {11906, 1, 1, 5600}}) {
-    doc.GetPageSetupSection(0)->PageSetup.Width = paper;
-    doc.Sections[0]->Format.ColumnCount = columns;
-    doc.Pars[0]->Format.Set(ppInTable, inTable);
-    doc.Pars[0]->BuildLines(0, 5600);
-    EXPECT_EQ(doc.Pars[0]->Lines[0]->GetTwipsX(3), end);
+TEST(Lines, AStopForAmountsBesideThePaperIsTheMargin) {
+  for (const TTabKind kind : {tkRight, tkDecimal}) {
+    TTabTable stops;
+    stops.AddStop(9000, kind);
+    TDocLayout doc;
+    TDocBuilder(doc).Special(scTab).Par(u"12", {{ppTabs, TabManager->AddTable(stops)}});
+    for (const auto& [paper, columns, inTable, end] :
+         {std::tuple{11906, 1, 0, 9000}, {8391, 1, 0, 5600}, {11906, 2, 0, 5600}, {11906, 1, 1, 5600}}) {
+      doc.GetPageSetupSection(0)->PageSetup.Width = paper;
+      doc.Sections[0]->Format.ColumnCount = columns;
+      doc.Pars[0]->Format.Set(ppInTable, inTable);
+      doc.Pars[0]->BuildLines(0, 5600);
+      EXPECT_EQ(doc.Pars[0]->Lines[0]->GetTwipsX(3), end);
+    }
   }
 }
 

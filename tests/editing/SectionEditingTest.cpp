@@ -248,6 +248,35 @@ TEST(SectionEditing, PricesStayInSightOnOtherPaper) {
   }
 }
 
+// And have their place again on the paper that they were made for.
+TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
+  TUndoneDoc doc;
+  const int32_t width = doc.Sections[0]->PageSetup.TextWidth(), paper = doc.Sections[0]->PageSetup.Width;
+  for (const auto& [last, kind] : {std::pair{width, tkRight}, {width - 800, tkDecimal}, {width * 3 / 4, tkLeft}}) {
+    TTabTable tabs;
+    for (const int32_t position : {900, width / 2}) tabs.AddStop(position);
+    tabs.AddStop(last, kind);
+    TDocBuilder(doc).Par(u"1\tPoire\t3 kg\t6,50", {{ppTabs, TabManager->AddTable(tabs)}});
+  }
+  const auto stops = [&](int par) {
+    const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
+    return std::array{tabs[0].Position, tabs[1].Position, tabs[2].Position};
+  };
+  const std::array before = {stops(0), stops(1), stops(2)};
+  for (const int32_t each : {8391, 16838, paper}) {
+    TPageSetup request;
+    ClearPageSetup(request);
+    request.Width = each;
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, request); });
+    const double share = static_cast<double>(doc.Sections[0]->PageSetup.TextWidth() - 1701) / (width - 1701);
+    for (size_t par = 0; par < before.size(); par++) {
+      const std::array now = stops(static_cast<int>(par));
+      EXPECT_EQ(now[0], 900);
+      for (const size_t i : {1, 2}) EXPECT_NEAR(now[i], 1701 + (before[par][i] - 1701) * share, 3);
+    }
+  }
+}
+
 TEST(SectionEditing, NewHeadersHaveTheTabsOfTheirPagesWhereverTheirStyleComesFrom) {
   TUndoneDoc doc;
   doc.EnsureBuiltinStyle(siHeader);
