@@ -359,8 +359,8 @@ void SetPageParamsApart(TDocEditing& doc, const TPageSetup& request, const TList
   if (sections.IsEmpty()) return;
   std::vector<TPageSetup> old;
   for (const TSection* section : sections) old.push_back(section->PageSetup);
-  const TEntryWidths widths = GetEntryWidths(doc);
   doc.SetPageParams(request, sections);
+  const TEntryWidths widths = GetWidthsOfTabs(doc);
   const auto staySame = [&](const auto& part) {
     return std::ranges::equal(old, sections, {}, part, [&](const TSection* now) { return part(now->PageSetup); });
   };

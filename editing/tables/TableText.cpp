@@ -412,6 +412,7 @@ TParList RowToText(TDocEditing& doc, const TTable::TRow& row, char16_t separator
   for (int p = row.First; p < row.Last; p++) {
     if (separator != ParagraphSeparator && p > row.First && doc.Pars[p - 1]->EndsWithMark(scCellEnd)) {
       Join(*pars.Last(), separator, WithNumber(*doc.Pars[p]));
+      if (separator == u'\t') pars.Last()->Format.Set(ppAlignment, paLeft);  // the stops place its columns
     } else {
       pars.InsertList(pars.Count(), CopyPars(doc, p, p));
     }

@@ -687,8 +687,10 @@ TEST(Tables, TextBecomesCells) {
   below.Select(3, 0, 3, 3);
   below.Do.TextToTable(2, u' ');
   EXPECT_EQ(below.Sketch(), "a:500|b:1500/c:500|d:1500");
+  below.Pars[0]->Format.Set(ppAlignment, paCenter);
   below.Do.TableToText(u'\t');
   EXPECT_TRUE(TabManager->GetTable(below.Pars[1]->Format[ppTabs]).HasStopAt(500));
+  EXPECT_EQ(below.Pars[0]->Format[ppAlignment], paLeft);
 
   TTableDoc doc("x.");
   TDocBuilder builder(doc);
