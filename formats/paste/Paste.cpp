@@ -601,13 +601,33 @@ static bool IsOneLine(const TPasteData& data, const TDoc* content) {
   return content && content->GetStoryEnd(stMainText) == 0 && !content->HoldsShapeSelection;
 }
 
+// Paragraphs, but not entries of a table, nor what corrects one.
+bool TPaster::IsTextOfItsOwn() const {
+  if (isWholeText_) return true;
+  if (!content_) return data_.Source == TPasteData::PlainText && !IsOneLine(data_, nullptr);
+  const TStyle* style = content_->Pars[0]->GetStyle();
+  if (content_->HoldsShapeSelection || (style && style->Id >= siIndex1 && style->Id <= siToc9)) return false;
+  return IsOneLine(data_, content_.get()) ? !doc_.HasSelection() && EndsWithMark(*content_) : true;
+}
+
 // The next update of a table of contents, or an index, would take away what came into it.
 void TPaster::LeaveGeneratedText() {
+  if (doc_.Selection.Count() > 1 || !IsTextOfItsOwn()) return;
+  const TDocPos start = doc_.GetSelStartPos();
   for (const TFieldType type : {ftToc, ftIndex}) {
-    const TField* table = doc_.FindFieldOfType(doc_.Caret, type);
-    if (!table || doc_.Caret <= doc_.GetFieldRange(*table).Start) continue;
-    const TDocPos end = doc_.GetFieldRange(*table).End, below{end.Par + (end.Offset > 0), 0};
-    return PlaceCaret(below.Par <= doc_.GetStoryEnd(stMainText) ? below : end);
+    const TField* table = doc_.FindFieldOfType(start, type);
+    if (!table || start <= doc_.GetFieldRange(*table).Start) continue;
+    const TDocPos end = doc_.GetFieldRange(*table).End;
+    TDocPos below{end.Par + (end.Offset > 0), 0};
+    if (doc_.HasSelection()) {  // the lines behind the table stay apart from it
+      const TFragment selected = doc_.Selection[0];
+      if (below < selected.End) doc_.DeleteText({below, selected.End});
+      const TDocPos last = std::min(selected.End, {below.Par - 1, doc_.GetParLength(below.Par - 1) - 1});
+      doc_.DeleteText({start, last});
+      below.Par -= last.Par - start.Par;
+    }
+    if (below.Par > doc_.GetStoryEnd(stMainText)) below = {below.Par - 1, doc_.GetParLength(below.Par - 1) - 1};
+    return PlaceCaret(below);
   }
 }
 
@@ -616,7 +636,7 @@ void TPaster::ChooseWay() {
   if (doc_.HasSingleSelection() && IsOneLine(data_, content_.get())) LeaveFoldedText(doc_, doc_.Selection);
   JoinSinglePar();
   const bool inTable = IsSelectionInOneTable(doc_);
-  if (isWholeText_ && !inTable && !doc_.HasSelection()) LeaveGeneratedText();
+  if (!inTable) LeaveGeneratedText();
   if (content_ && content_->HoldsShapeSelection) return PasteShapes();
   if (data_.ColumnBlock && !doc_.EditedField) return PasteColumnBlock();
   if (inTable && doc_.HasSelection()) {

@@ -52,6 +52,7 @@ class TPaster {
   TPasteData Piece(const TFragment& range);
   std::vector<TPasteData> Paragraphs(size_t most = SIZE_MAX);  // without their marks; the last holds what is left
 
+  bool IsTextOfItsOwn() const;
   void LeaveGeneratedText();
   void ChooseWay();
   void StepAside();

@@ -2256,6 +2256,23 @@ TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
   }
 }
 
+TEST(Paste, ParagraphsAreNotLostInATableOfContents) {
+  using TCase = std::pair<TFragment, const char*>;  // the place, and what the next update leaves
+  for (const auto& [place, text] :
+       {TCase{{{1, 0}, {1, 0}}, "c¶d¶abc¶"}, {{{0, 2}, {1, 1}}, "c¶d¶abc¶"}, {{{1, 1}, {2, 1}}, "c¶d¶bc¶"}}) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}{\field{\*\fldinst TOC}{\fldrslt x\par y\par}})"
+                      R"(\pard\plain abc\par\pard\s1 Un\par Deux\par})"));
+    UpdateTablesAndFields(doc);
+    doc.SetCaretAt(place.Start.Par, place.Start.Offset);
+    if (place.Start != place.End) doc.Select(place);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1 c\par d\par})")));
+    UpdateTablesAndFields(doc);
+    EXPECT_EQ(Outline(doc), "Un*1¶Deux*1¶" + std::string(text) + "Un¶Deux¶");
+  }
+}
+
 TEST(Paste, ColumnsInFrontOfAFileWithItsOwnPagesStayLevel) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "tableau.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906 t\par})");
