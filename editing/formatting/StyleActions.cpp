@@ -288,14 +288,21 @@ void TakeNewLooks(TDocEditing& doc, const std::vector<std::optional<TNewLook>>& 
 
 }  // namespace
 
+void LetTextFollow(TDocEditing& doc, int par, int style) {
+  const int old = doc.Pars[par]->Format[ppStyle];
+  if (old == style || std::min(old, style) < 0 || doc.Styles.Count() == 0) return;
+  const TStyleLook now(doc.Styles, style), before(doc.Styles, old);
+  TCharFormat chars = now.Chars;
+  UnsetEqualCharProps(chars, before.Chars);
+  ApplyCharLook(doc, par, {{}, chars, &before.Chars});
+}
+
 void ExchangeStyle(TDocEditing& doc, const TFragment& range, int index) {
   const TStyleLook now(doc.Styles, index);
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
     const TParFormat& format = doc.Pars[par]->Format;
     const TStyleLook before(doc.Styles, std::max(0, format[ppStyle]));
-    TCharFormat chars = now.Chars;
-    UnsetEqualCharProps(chars, before.Chars);
-    ApplyCharLook(doc, par, {{}, chars, &before.Chars});
+    LetTextFollow(doc, par, index);
     FormatEachParagraph(doc, doc.GetParRange(par), WithoutHandFormat(now.Pars, format, before.Pars));
   }
 }

@@ -14,4 +14,7 @@ void SetStyleLook(TStyleList& styles, int index, TDocEditing& doc);
 // all of their text has it.
 void ExchangeStyle(TDocEditing& doc, const TFragment& range, int index);
 
+// The same for its text alone, of a paragraph that is about to get the style.
+void LetTextFollow(TDocEditing& doc, int par, int style);
+
 int32_t GetOutlineLevel(const TStyle& style);  // its own, or the one that it inherits

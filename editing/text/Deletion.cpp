@@ -13,6 +13,7 @@
 #include "editing/fields/CorrectedResults.h"
 #include "editing/fields/LinkTexts.h"
 #include "editing/formatting/DropCaps.h"
+#include "editing/formatting/StyleLook.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
@@ -386,9 +387,12 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
     if (doc.Pars[end.Par]->Has(pfInlineShapes)) joined = GetPictureRooms(doc, std::set{end.Par});
     const bool joins = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
-    if (!doc.StateFlags[sfReplacing] && !joins) RememberLook(doc, end.Par);
     TParFormat format = doc.Pars[start.Par]->Format;
     format.Set(ppInTable, doc.Pars[end.Par]->Format[ppInTable]);
+    if (!doc.StateFlags[sfReplacing]) {
+      joins ? RememberParBehindMark(doc, end.Par) : RememberLook(doc, end.Par);
+      LetTextFollow(doc, end.Par, format[ppStyle]);
+    }
     doc.SetParFormat(end.Par, format);
     // A number looks like the mark of its paragraph, also a later one.
     const int32_t length = doc.GetParLength(end.Par);

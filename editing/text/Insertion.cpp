@@ -526,12 +526,15 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const TLinksShowingAddress links(*this, {Caret, Caret}, fields.Any());
   TSpaceAtGap gap(*this, text);
   TNumberLook number(*this);
+  const bool parts = text == u"\r" && Caret.Offset < GetParLength(Caret.Par) - 1;
+  const std::optional<TWholeLook> parted = parts ? FindParBehindMark(*this) : std::nullopt;
   const TDocPos from = Caret;
   {
     std::optional<TFlagScope> within;
     if (fields.Beginning) within.emplace(*this, std::initializer_list{sfNoInsertMarkHandling});
     InsertText(text, Caret, flags);
   }
+  if (parted) parted->GiveTo(*this, Caret.Par);
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   gap.TextIsTyped();
   number.TextIsTyped(text);
@@ -579,7 +582,7 @@ void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
   BringItemBack(*this);
   SkipRowEndAtCaret();
   if (!block.Pars.empty()) {
-    const std::optional<TParLook> following = FindLookOfJoinedPar(*this);
+    const std::optional<TWholeLook> following = FindLookOfJoinedPar(*this);
     InsertBlock(std::move(block), Caret, flags);
     if (following) following->GiveTo(*this, Caret.Par);
     return;
@@ -677,6 +680,14 @@ int FindFollowingPar(TDocEditing& doc, const TFragment& range) {
   return last + (passesMark && doc.IsInTable(last) == doc.IsInTable(last + 1));
 }
 
+// Words in the place of the end of a paragraph join the rest of another to it.
+void JoinFollowingPar(TDocEditing& doc, const TFragment& range, int last) {
+  const TPar& first = *doc.Pars[range.Start.Par];
+  const bool joins = !doc.IsInTable(last) || doc.InSameCell(range.Start.Par, last);
+  if (range.Start.Par != last && !first.OnlyBreaksBefore(range.Start.Offset) && joins)
+    LetTextFollow(doc, last, first.Format[ppStyle]);
+}
+
 }  // namespace
 
 void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsertFlags flags) {
@@ -687,6 +698,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
   if (range.Start.Par != last && text.find(u'\r') != text.npos) {
     for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
+  if (looks.empty()) JoinFollowingPar(*this, range, last);
   const bool found = StateFlags[sfReplacingMatch], lines = text != u"\r";
   // One that takes the place of several, with nothing else in it, looks like the first one, as its text does.
   std::optional<TParLook> single;
@@ -723,6 +735,7 @@ void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TIn
   const int last = FindFollowingPar(*this, range);
   std::optional<TParLook> look;  // of what follows the paragraphs that come
   if (range.Start.Par != last && !block.Pars.empty()) look.emplace(*this, last);
+  if (block.Pars.empty()) JoinFollowingPar(*this, range, last);
   ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertBlock(block, pos, how);
     if (look) look->GiveTo(*this, Caret.Par);

@@ -1,5 +1,7 @@
 #include "editing/text/PartedPars.h"
 
+#include <algorithm>
+
 #include "document/view/CaretFormat.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/undo/Memory.h"
@@ -15,7 +17,30 @@ void TParLook::GiveTo(TDocEditing& doc, int par) const {
   doc.FormatParText(par, mark, mark + 1, Mark);
 }
 
-void RememberLook(TDocEditing& doc, int par) { Remember(doc, TParLook(doc, par)); }
+TWholeLook::TWholeLook(TDocEditing& doc, int par) : TParLook(doc, par) {
+  doc.Pars[par]->Normalize();
+  const int32_t length = doc.GetParLength(par);
+  TCharFormat format = DefaultCharFormat();
+  int32_t offset = 0;
+  for (const TContentItem& item : doc.Pars[par]->Content) {
+    if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
+    if (item.Length() > 0 && (Text.empty() || !(Text.back().second == format)))
+      Text.emplace_back(length - offset, format);
+    offset += item.Length();
+  }
+}
+
+void TWholeLook::GiveTo(TDocEditing& doc, int par) const {
+  const int32_t length = doc.GetParLength(par);
+  for (size_t i = 0; i < Text.size(); i++) {
+    const int32_t from = std::max(0, length - Text[i].first);
+    const int32_t to = i + 1 < Text.size() ? length - Text[i + 1].first : length;
+    if (from < to) doc.FormatParText(par, from, to, Text[i].second);
+  }
+  TParLook::GiveTo(doc, par);
+}
+
+void RememberLook(TDocEditing& doc, int par) { Remember(doc, TWholeLook(doc, par)); }
 
 namespace {
 
@@ -44,10 +69,16 @@ void BringLastParBack(TDocEditing& doc) {
   ChooseNextFormat(doc, format);
 }
 
+std::optional<TWholeLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TWholeLook>(doc); }
+
 namespace {
 
 struct TItemLook : TParLook {
   using TParLook::TParLook;
+};
+
+struct TLookBehindMark : TWholeLook {
+  using TWholeLook::TWholeLook;
 };
 
 }  // namespace
@@ -62,7 +93,9 @@ void BringItemBack(TDocEditing& doc) {
   if (const std::optional<TItemLook> look = Recall<TItemLook>(doc)) look->GiveTo(doc, doc.Caret.Par);
 }
 
-std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc) { return Recall<TParLook>(doc); }
+void RememberParBehindMark(TDocEditing& doc, int par) { Remember(doc, TLookBehindMark(doc, par)); }
+
+std::optional<TWholeLook> FindParBehindMark(const TDocEditing& doc) { return Recall<TLookBehindMark>(doc); }
 
 void TSectionBeginning::GiveTo(TDocEditing& doc, TSection& section) const {
   TSectionSettings settings = section;

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "editing/DocEditing.h"
 
@@ -14,10 +16,22 @@ struct TParLook {
   TCharFormat Mark;
 };
 
+// With that of its text, which is followed by nothing else.
+struct TWholeLook : TParLook {
+  TWholeLook(TDocEditing& doc, int par);
+  void GiveTo(TDocEditing& doc, int par) const;
+
+  std::vector<std::pair<int32_t, TCharFormat>> Text;  // from so many characters before the end on
+};
+
 // For a deletion that is about to join the paragraph to an earlier one, whose look it takes.
 void RememberLook(TDocEditing& doc, int par);
 // Of the paragraph that the last step joined to the text before the caret, while the caret is still there.
-std::optional<TParLook> FindLookOfJoinedPar(const TDocEditing& doc);
+std::optional<TWholeLook> FindLookOfJoinedPar(const TDocEditing& doc);
+
+// The same where nothing but the mark between them goes: who types it again has the old paragraph back.
+void RememberParBehindMark(TDocEditing& doc, int par);
+std::optional<TWholeLook> FindParBehindMark(const TDocEditing& doc);
 
 // For a deletion that is about to take the last paragraphs away whole.
 void RememberLastPars(TDocEditing& doc, int first);

@@ -197,6 +197,24 @@ TEST(Deleting, JoinsParagraphsInTheFormatOfTheFirst) {
   EXPECT_EQ(DumpDocument(doc), before);
 }
 
+TEST(Deleting, JoinedTextLooksLikeItsNewParagraphUntilItIsPartedAgain) {
+  TTestDoc doc;
+  for (const int id : {siNormal, siHeading1}) doc.EnsureBuiltinStyle(id);
+  doc.Styles[doc.Styles.IndexOfId(siHeading1)]->CharFormat[cpBold] = 1;
+  TDocBuilder(doc).Par(u"Titre").Par(u"a b c");
+  doc.ApplyStyle(doc.GetParRange(0), doc.Styles.IndexOfId(siHeading1));
+  doc.ApplyStyle(doc.GetParRange(1), doc.Styles.IndexOfId(siNormal));
+  doc.FormatFont(MakeParFragment(1, 2, 3), {{cpBold, 1}});
+  const std::string before = DumpDocument(doc);
+  for (const TFragment& range : {MakeFragment(0, 4, 1, 1), MakeFragment(0, 5, 1, 0)}) {
+    doc.Do.DeleteText(range);
+    EXPECT_EQ(doc.GetCommonCharFormat(doc.GetDocumentRange())[cpBold], 1);
+    if (range.End.Offset > 0) doc.Undo();
+  }
+  doc.Do.TypeText(u"\r");
+  EXPECT_EQ(DumpDocument(doc), before);
+}
+
 TEST(Formatting, IndentsKeepTheLeftmostEdge) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"abc", {{ppLeftIndent, 720}});
