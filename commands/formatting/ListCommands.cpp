@@ -363,19 +363,34 @@ TDisabledReason CanContinueList(const TCommandCall& call) {
   return FindEarlierList(call.Doc(), *TSelectedList(call.Doc()).List) >= 0 ? Enabled : drNoEarlierList;
 }
 
-// The list counts anew, or goes on with an earlier one: in the selected paragraphs, or from the caret's on, or behind
-// the earlier one.
+// A copy that counts anew from the paragraph's level on. What its numbers show of the levels above stays.
+TAutoList& BeginAnew(TDoc& doc, const TAutoList& list, int first) {
+  const std::unique_ptr<TAutoList> copy = CopyOf(list);
+  int level = list.SingleLevel ? 0 : doc.Pars[first]->CountedLevel;
+  for (int par = first; par-- > 0 && level > 0;) {
+    const TPar& above = *doc.Pars[par];
+    if (above.GetList() != &list || above.CountedLevel >= level) continue;
+    level = above.CountedLevel;
+    copy->Levels[static_cast<size_t>(level)].Start = above.ListNumber;
+  }
+  return AddToDocument(doc, *copy);
+}
+
+// The list counts anew, or goes on with an earlier one: in the selected paragraphs, or from the caret's on, as far as
+// no item of a higher level follows, or behind the earlier one.
 void RejoinList(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   const TAutoList& list = *TSelectedList(doc).List;
   const bool begins = call.Id == cmBeginList;
   const int earlier = begins ? -1 : FindEarlierList(doc, list);
-  TAutoList& other = begins ? AddToDocument(doc, list) : *doc.Pars[earlier]->GetList();
+  const int first = GetFirstSelectedPar(doc);
+  TAutoList& other = begins ? BeginAnew(doc, list, first) : *doc.Pars[earlier]->GetList();
   TCompoundFragment ranges = NewSelectionFragment(doc);
   if (ranges.GetBounds().Start.Par == ranges.GetBounds().End.Par) {
     ranges.Reset();
     for (const int par : ParagraphsOf(doc, list)) {
-      if (par >= (begins ? GetFirstSelectedPar(doc) : earlier)) ranges.Gather(doc.GetParRange(par));
+      if (begins && par > first && doc.Pars[par]->CountedLevel < doc.Pars[first]->CountedLevel) break;
+      if (par >= (begins ? first : earlier)) ranges.Gather(doc.GetParRange(par));
     }
   }
   const int32_t before = doc.GetLastOperationId();

@@ -530,3 +530,21 @@ TEST_F(CommandTest, TheLastItemOfASectionGoesWithItsNumber) {
   Doc.Do.TypeText(u"trois");
   EXPECT_EQ(Doc.Pars[1]->GetListNumberText().substr(0, 2), u"2.") << "what is typed there takes its place";
 }
+
+TEST_F(CommandTest, StepsOfAClauseBeginAnewAndTheClausesCountOn) {
+  TDocBuilder(Doc).Pars(5, u"point");
+  Open();
+  TAutoList list;
+  list.AssignLevels(LoadListGallery().Get(lkMultilevel, 0));
+  for (size_t level = 0; level < 2; level++) list.Levels[level].NumberStyle = nsArabic;
+  list.Levels[0].NumberText = {0, u'.'};
+  list.Levels[1].NumberText = {0, u'.', 1};
+  Doc.SelectStory();
+  Doc.Do.ApplyAutoList(list);
+  Doc.Select(2, 0, 3, 1);
+  Doc.Do.StepListLevel(1);
+  ASSERT_EQ(Labels(Doc), "1. 2. 2.1 2.2 3.");
+  Doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+  ExecuteCommand(cmBeginList);
+  EXPECT_EQ(Labels(Doc), "1. 2. 2.1 2.1 3.");
+}
