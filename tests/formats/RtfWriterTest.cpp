@@ -172,6 +172,9 @@ TEST(RtfWriter, TheFontOfTheTextIsThatOfTheWholeFile) {
   doc->Styles[2]->CharFormat[cpFont] = Unset;
   const std::string plain = doc->WriteBytes(dfRTF);
   EXPECT_GT(plain.find(" Normal;}"), plain.find(font + R"(\fs)", plain.find(" Arial;"))) << plain;
+  // Marks of notes would have the size and font that LibreOffice likes.
+  EXPECT_NE(plain.find(font + R"(\fs24\super)"), std::string::npos) << plain;
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Read(plain))), "");
 }
 
 // A heading that a table of contents and a reference lead to. Bookmarks of other lengths stay as they are nested.

@@ -222,6 +222,7 @@ bool TRtfWriter::IsReturnedTo(TCharProp prop) const {
 void TRtfWriter::WriteStyles() {
   out_.Group(rw_stylesheet);
   const int count = doc_.Styles.Count();
+  TCharFormat ofText;
   for (int i = 0; i < count; i++) {
     const TStyle& style = *doc_.Styles[i];
     out_.Open();
@@ -265,6 +266,9 @@ void TRtfWriter::WriteStyles() {
       const TDocColor shade = charFormat[cpHighlight];
       if (LikeShade(shade) != Unset) charFormat[cpHighlight] = Unset;
       WriteCharProps(charFormat);
+      for (const TCharProp prop : {cpFont, cpSize, cpColor, cpLanguage}) {
+        if (isNormal) ofText[prop] = charFormat[prop];
+      }
       if (LikeShade(shade) != Unset) {
         out_.Word(rw_chshdng, SolidPattern);
         out_.Word(rw_chcfpat, ColorIndex(shade));
@@ -287,7 +291,15 @@ void TRtfWriter::WriteStyles() {
     out_.Word(rw_cs, number);
     out_.Raw("\\additive");
     if (basedOn >= 0) out_.Word(rw_sbasedon, basedOn);
-    WriteCharProps(format);
+    // What Normal says and they don't, LibreOffice gives them by its own defaults.
+    TCharFormat said = format;
+    if (!format.IsClear()) FillUnsetCharProps(said, ofText);
+    WriteCharProps(said);
+    if (said != format) {
+      out_.Destination(rw_stloverrides);
+      WriteCharProps(format);
+      out_.Raw("}");
+    }
     out_.Raw(" ");
     out_.Text(name);
     out_.Raw(";}");
