@@ -121,10 +121,13 @@ bool WasCutHere(const TDocFiles& doc) {
          std::abs(cut[0].Start.Offset - doc.Caret.Offset) <= 1;  // a space may have come or gone there
 }
 
-// Cells of a spreadsheet come without a table of fonts. Their text takes font and size of the place.
+// Cells of a spreadsheet come without a table of fonts. Their text takes font and size of the place; beside a heading,
+// those of ordinary text.
 void TakeFontOfPlace(TDocFiles& doc, const std::string& rtf, TDoc& content) {
   if (rtf.find("\\fonttbl") != rtf.npos) return;
-  const TCharFormat there = GetFormatForText(doc);
+  TCharFormat there = GetFormatForText(doc);
+  if (content.IsInTable(0) && IsHeading(*doc.Pars[doc.GetSelStartPos().Par]))
+    doc.Styles[std::max(0, doc.Styles.IndexOfId(siNormal))]->ResolveFormat(&there, nullptr);
   if (!FontManager->FontOf(there)->Symbol) content.FormatFont(content.GetDocumentRange(), {{cpFont, there[cpFont]}});
   if (rtf.find("\\fs") == rtf.npos) content.FormatFont(content.GetDocumentRange(), {{cpSize, there[cpSize]}});
 }

@@ -3078,6 +3078,12 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyItemAndNoFontOfAHeading) {
   doc.SetCaretAt(1, 0);
   ASSERT_TRUE(doc.Paste(page));
   EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶x¶y¶A¶");
+
+  doc.SetCaretAt(6, 0);
+  ASSERT_TRUE(
+      doc.Paste({.Source = TPasteData::Rtf, .Data = R"({\rtf\ansi\trowd\cellx715\pard\plain\intbl 1\cell\row})"}));
+  EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶x¶y¶1|/A¶");
+  EXPECT_EQ(doc.Pars[6]->GetPlainFormat(1)[cpFont], doc.Pars[0]->GetPlainFormat(1)[cpFont]);
 }
 
 // Two paragraphs of another program, right-aligned, behind the words of a centred one; items behind an item.
