@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/StyleLook.h"
+#include "editing/pages/NoteLook.h"
 #include "editing/pages/Notes.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/undo/ValueStep.h"
@@ -93,56 +94,6 @@ int32_t GetMainLanguage(const TPar& par, int32_t ofEmpty) {
   return longest == lengths.end() ? ofEmpty : longest->first;
 }
 
-// How a note begins: as its style says, or as the notes around it do where these have another look, as those of files
-// from other programs.
-struct TNoteLook {
-  TParFormat Par;
-  TCharFormat Mark, Text;
-  char16_t Separator = u' ';
-  bool operator==(const TNoteLook&) const = default;
-};
-
-TNoteLook LookOfStyle(TDocEditing& doc, bool endnote) {
-  TNoteLook look{.Text = DefaultCharFormat()};
-  if (const int style = doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
-    doc.Styles[style]->ResolveFormat(&look.Text, &look.Par, TStyle::ListIndents);
-    look.Par.Set(ppStyle, style);
-    FillUnsetParProps(look.Par, DefaultParFormat());
-  }
-  look.Mark = look.Text;
-  OverrideCharProps(look.Mark, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
-  return look;
-}
-
-std::vector<TFragment> FindNumbers(TDocEditing& doc, bool endnote) {
-  std::vector<TFragment> numbers;
-  for (const TField* mark : doc.CollectFields(doc.GetStoryRange(endnote ? stEndnotes : stFootnotes), fkNoteMark)) {
-    const TFragment range = doc.GetFieldRange(*mark);
-    if (doc.Pars[range.Start.Par]->GetChar(range.Start.Offset) == scNoteMark) numbers.push_back(range);
-  }
-  return numbers;
-}
-
-// The nearest look that two notes share, so that one formatted by hand is no model; else that of the only note.
-TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote) {
-  const TNoteLook ofStyle = LookOfStyle(doc, endnote);
-  std::vector<TFragment> numbers = FindNumbers(doc, endnote);
-  const auto distance = [&](const TFragment& number) { return std::abs(2 * (number.Start.Par - place) + 1); };
-  std::ranges::stable_sort(numbers, {}, distance);
-  std::vector<TNoteLook> looks;
-  for (const TFragment& number : numbers) {
-    TPar& par = *doc.Pars[number.Start.Par];
-    TNoteLook look{par.Format, par.GetPlainFormat(number.End.Offset), ofStyle.Text};
-    if (par.GetChar(number.End.Offset) == scTab) look.Separator = scTab;
-    const TCharFormat text = par.GetPlainFormat(number.End.Offset + 1);
-    for (const TCharProp prop : {cpFont, cpSize}) look.Text[prop] = text[prop];  // what else it has is emphasis
-    look.Mark[cpLanguage] = ofStyle.Mark[cpLanguage];
-    if (numbers.size() == 1 || std::ranges::find(looks, look) != looks.end()) return look;
-    looks.push_back(look);
-  }
-  return ofStyle;
-}
-
 void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std::u16string_view font) {
   if (doc.GetStory(doc.GetSelStartPos().Par) != stMainText) return;  // notes have no notes
   doc.PrepareSelectionForTyping();
@@ -203,8 +154,14 @@ void ConvertNotes(TDocEditing& doc, const TList<TField*>& listed) {
   doc.Selection.Reset();  // each step would copy it
   const TField& shown = *notes[0];
   for (const TField* note : notes) doc.EnsureBuiltinStyle(note->Endnote ? siFootnoteText : siEndnoteText);
+  const auto lookOf = [&](bool endnote) {
+    return FindNoteLook(doc, doc.GetStoryEnd(endnote ? stEndnotes : stFootnotes) + 1, endnote);
+  };
+  const std::array looks = {lookOf(false), lookOf(true)};
   for (const TField* note : notes) {
     Restyle(doc, *note, !note->Endnote);
+    const TField* mark = doc.FindMarkOfKind(doc.GetFieldRange(*note).Start, fkNoteMark);
+    if (mark && note->Related->Flags & ffAutoNumber) BeginAs(doc, doc.GetFieldRange(*mark), looks[!note->Endnote]);
     const TFragment body = doc.GetFieldRange(*note);
     for (TField* field : doc.CollectFields(body)) {  // nothing can reach from one story into another
       if (field->Start < body.Start || field->End > body.End) doc.DeleteField(*field);
@@ -233,21 +190,6 @@ void ConvertNotes(TDocEditing& doc, const TList<TField*>& listed) {
 }
 
 }  // namespace
-
-void FollowNotes(TDocEditing& doc, TDocEditing& content) {
-  for (const bool endnote : {false, true}) {
-    if (FindNumbers(doc, endnote).empty()) continue;
-    const TNoteLook look = FindNoteLook(doc, doc.FindNotePlace(doc.GetSelStartPos(), endnote), endnote);
-    for (const TFragment& number : FindNumbers(content, endnote)) {
-      content.FormatFont(number, {{cpVertPos, look.Mark[cpVertPos]}});
-      const TFragment separator = MakeCharFragment(number.End.Par, number.End.Offset);
-      const char16_t there = content.Pars[number.End.Par]->GetChar(number.End.Offset);
-      if (there != look.Separator && (there == u' ' || there == scTab)) {
-        content.ReplaceText(separator, std::u16string(1, look.Separator));
-      }
-    }
-  }
-}
 
 void TDocEditing::SortNoteStories() {
   if (!pendingMarks_.empty()) return;

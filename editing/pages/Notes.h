@@ -3,12 +3,8 @@
 
 #include "document/model/Positions.h"
 
-class TDocEditing;
 class TDocView;
 
 // The text of a note without the number in front of it, which stays with the note. A range of nothing else is as it
 // was.
 TFragment LeaveNoteMark(TDocView& doc, const TFragment& range);
-
-// Notes that come in from another document begin as those of this one: with a raised number or not, a blank or a tab.
-void FollowNotes(TDocEditing& doc, TDocEditing& content);

@@ -15,7 +15,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/Lists.h"
-#include "editing/pages/Notes.h"
+#include "editing/pages/NoteLook.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"

@@ -92,6 +92,9 @@ TEST(Notes, BeginLikeThoseAroundThem) {
   doc.Select(last, 0, last, doc.GetParLength(last) - 1);
   doc.Do.TypeText(u"c");
   EXPECT_TRUE(Text(doc, stFootnotes).ends_with(u"|\x10\tc|"));
+  doc.Act([&] { doc.Do.ConvertNotes({doc.FindMarkOfKind({last, 1}, fkNote)}); });
+  EXPECT_EQ(Text(doc, stEndnotes), u"\x10\tc|");
+  EXPECT_EQ(doc.Pars[last]->Format[ppFirstIndent], -340);
 }
 
 TEST(Notes, TakeThePlaceOfTheSelection) {

@@ -1,0 +1,83 @@
+#include "editing/pages/NoteLook.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "document/model/FieldTypes.h"
+#include "editing/DocEditing.h"
+
+namespace {
+
+TNoteLook LookOfStyle(TDocEditing& doc, bool endnote) {
+  TNoteLook look{.Text = DefaultCharFormat()};
+  if (const int style = doc.Styles.IndexOfId(endnote ? siEndnoteText : siFootnoteText); style >= 0) {
+    doc.Styles[style]->ResolveFormat(&look.Text, &look.Par, TStyle::ListIndents);
+    look.Par.Set(ppStyle, style);
+    FillUnsetParProps(look.Par, DefaultParFormat());
+  }
+  look.Mark = look.Text;
+  OverrideCharProps(look.Mark, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
+  return look;
+}
+
+std::vector<TFragment> FindNumbers(TDocEditing& doc, bool endnote) {
+  std::vector<TFragment> numbers;
+  for (const TField* mark : doc.CollectFields(doc.GetStoryRange(endnote ? stEndnotes : stFootnotes), fkNoteMark)) {
+    const TFragment range = doc.GetFieldRange(*mark);
+    if (doc.Pars[range.Start.Par]->GetChar(range.Start.Offset) == scNoteMark) numbers.push_back(range);
+  }
+  return numbers;
+}
+
+// The nearest look that two notes share, so that one formatted by hand is no model; else that of the only note.
+TNoteLook FindSharedLook(TDocEditing& doc, int place, bool endnote) {
+  const TNoteLook ofStyle = LookOfStyle(doc, endnote);
+  std::vector<TFragment> numbers = FindNumbers(doc, endnote);
+  const auto distance = [&](const TFragment& number) { return std::abs(2 * (number.Start.Par - place) + 1); };
+  std::ranges::stable_sort(numbers, {}, distance);
+  std::vector<TNoteLook> looks;
+  for (const TFragment& number : numbers) {
+    TPar& par = *doc.Pars[number.Start.Par];
+    TNoteLook look{par.Format, par.GetPlainFormat(number.End.Offset), ofStyle.Text};
+    if (par.GetChar(number.End.Offset) == scTab) look.Separator = scTab;
+    const TCharFormat text = par.GetPlainFormat(number.End.Offset + 1);
+    for (const TCharProp prop : {cpFont, cpSize}) look.Text[prop] = text[prop];  // what else it has is emphasis
+    look.Mark[cpLanguage] = ofStyle.Mark[cpLanguage];
+    if (numbers.size() == 1 || std::ranges::find(looks, look) != looks.end()) return look;
+    looks.push_back(look);
+  }
+  return ofStyle;
+}
+
+}  // namespace
+
+TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote) {
+  if (!FindNumbers(doc, endnote).empty()) return FindSharedLook(doc, place, endnote);
+  TNoteLook look = LookOfStyle(doc, endnote);
+  const TNoteLook other = FindSharedLook(doc, doc.GetStoryEnd(endnote ? stFootnotes : stEndnotes) + 1, !endnote);
+  if (other.Separator != scTab) return look;
+  look.Separator = scTab;
+  look.Mark[cpVertPos] = other.Mark[cpVertPos];
+  for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) look.Par.Set(indent, other.Par[indent]);
+  return look;
+}
+
+void BeginAs(TDocEditing& doc, const TFragment& number, const TNoteLook& look) {
+  const TPar& par = *doc.Pars[number.End.Par];
+  doc.FormatFont(number, {{cpVertPos, look.Mark[cpVertPos]}});
+  if (look.Separator == scTab) {
+    const TParFormat indents{{ppFirstIndent, look.Par[ppFirstIndent]}, {ppLeftIndent, look.Par[ppLeftIndent]}};
+    doc.FormatParagraphs(doc.GetParRange(number.End.Par), indents);
+  }
+  const char16_t separator = par.GetChar(number.End.Offset);
+  if (separator == look.Separator || (separator != u' ' && separator != scTab)) return;
+  doc.ReplaceText(MakeCharFragment(number.End.Par, number.End.Offset), std::u16string(1, look.Separator));
+}
+
+void FollowNotes(TDocEditing& doc, TDocEditing& content) {
+  for (const bool endnote : {false, true}) {
+    if (FindNumbers(doc, endnote).empty()) continue;
+    const TNoteLook look = FindNoteLook(doc, doc.FindNotePlace(doc.GetSelStartPos(), endnote), endnote);
+    for (const TFragment& number : FindNumbers(content, endnote)) BeginAs(content, number, look);
+  }
+}

@@ -1,0 +1,25 @@
+// How the texts of notes begin: with a raised number or not, and a blank or a tab behind it.
+#pragma once
+
+#include "document/model/Positions.h"
+#include "foundation/managers/Formats.h"
+
+class TDocEditing;
+
+// As the style of notes says, or as the notes around do where these have another look, as those of files from other
+// programs.
+struct TNoteLook {
+  TParFormat Par;
+  TCharFormat Mark, Text;
+  char16_t Separator = u' ';
+  bool operator==(const TNoteLook&) const = default;
+};
+
+// For a note that comes in front of the paragraph. The first one of its kind begins as those of the other kind, where
+// these have a tab and the indents for it.
+TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote);
+
+void BeginAs(TDocEditing& doc, const TFragment& number, const TNoteLook& look);
+
+// Notes that come in from another document begin as those of this one.
+void FollowNotes(TDocEditing& doc, TDocEditing& content);
