@@ -279,10 +279,10 @@ void BecomeHeadings(TDocEditing& doc, int first, int last) {
 
 // Only the first of two paragraphs goes on beginning the page, unless their style begins one each time. So does a
 // heading before which another is written.
-void BeginPageOnce(TDocEditing& doc, int par) {
+void BeginPageOnce(TDocEditing& doc, int first, int par, bool isPushed = false) {
   TParFormat format = doc.Pars[par]->Format, styled;
-  if (format[ppPageBreakBefore] != 1 || doc.Pars[par - 1]->Format[ppPageBreakBefore] != 1) return;
-  if (format[ppOutlineLevel] < BodyText && doc.GetParLength(par) > 1) return;
+  if (format[ppPageBreakBefore] != 1 || doc.Pars[first]->Format[ppPageBreakBefore] != 1) return;
+  if (isPushed && format[ppOutlineLevel] < BodyText && doc.GetParLength(par) > 1) return;
   if (const TStyle* style = doc.Pars[par]->GetStyle()) style->ResolveFormat(nullptr, &styled);
   if (styled[ppPageBreakBefore] == 1) return;
   format.Set(ppPageBreakBefore, 0);
@@ -300,13 +300,18 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
     LeaveGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
   const bool goesOn = std::ranges::none_of(block.Pars, [](const auto& part) { return part.Format.has_value(); });
+  const bool pushes = block.Pars.size() == 1 || pos.Offset == 0;
   const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
   const TCorrectedResults results(*this, {pos, pos});
   const bool breakAlone = pos.Par < Pars.Count() && IsBreakAlone(*Pars[pos.Par]);
   TDocPos end;
   InsertAtMarks(*this, std::move(block), pos, end);
   if (breakAlone) BecomeHeadings(*this, pos.Par, end.Par);
-  for (int par = std::min(end.Par, Pars.Count() - 1); goesOn && par > pos.Par; par--) BeginPageOnce(*this, par);
+  for (int par = std::min(end.Par, Pars.Count() - 1); goesOn && par > pos.Par; par--)
+    BeginPageOnce(*this, pos.Par, par, pushes && par == end.Par);
+  int first = pos.Par;  // of the empty lines that are made in front of a heading one by one
+  while (goesOn && breaks && first > 0 && GetParLength(pos.Par) == 1 && GetParLength(first - 1) == 1) first--;
+  if (first < pos.Par) BeginPageOnce(*this, first, pos.Par);
   Caret = end;
   FinishInsertion(*this, pos, flags);
   links.FollowText();

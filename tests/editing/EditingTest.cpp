@@ -137,13 +137,21 @@ TEST(Typing, EnterBeginsAnotherPageOnlyForHeadingsAndWhereTheStyleDoes) {
 }
 
 TEST(Typing, OnlyTheFirstOfManyLinesBeginsThePage) {
-  TTestDoc doc;
-  TDocBuilder(doc).Par(u"a").Par(u"bc", {{ppPageBreakBefore, 1}});
-  doc.SetCaretAt(1, 1);
-  Type(doc, u"x\ry\rz");
-  std::vector<int32_t> begins;
-  for (int par = 0; par < doc.Pars.Count(); par++) begins.push_back(doc.Pars[par]->Format[ppPageBreakBefore]);
-  EXPECT_EQ(begins, (std::vector{0, 1, 0, 0}));
+  for (const auto& [level, offset, text, begins] :
+       {std::tuple{int{BodyText}, 1, u"x\ry\rz", std::vector{0, 1, 0, 0}},
+        {0, 0, u"\r\r\r", {0, 1, 0, 0, 1}}}) {  // a heading that is pushed down still begins one
+    TTestDoc doc;
+    TDocBuilder(doc).Par(u"a").Par(u"bc", {{ppPageBreakBefore, 1}, {ppOutlineLevel, level}});
+    doc.SetCaretAt(1, offset);
+    Type(doc, text);
+    std::vector<int32_t> pages;
+    for (int par = 0; par < doc.Pars.Count(); par++) pages.push_back(doc.Pars[par]->Format[ppPageBreakBefore]);
+    EXPECT_EQ(pages, begins);
+    doc.UndoAll();
+    doc.SetCaretAt(1, 1);
+    doc.Do.TypeText(u"x\ry\rz");  // at once
+    for (int par = 2; par < doc.Pars.Count(); par++) EXPECT_EQ(doc.Pars[par]->Format[ppPageBreakBefore], 0) << level;
+  }
 }
 
 // Where the user goes on behind a heading, and nothing becomes one because it stands beside it.
