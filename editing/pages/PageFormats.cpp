@@ -5,6 +5,7 @@
 #include "editing/DocEditing.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/pages/HeaderTabs.h"
+#include "editing/tables/TableChanges.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ValueStep.h"
@@ -84,11 +85,17 @@ void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*
   std::erase_if(setups, [](const auto& change) { return change.first->PageSetup == change.second; });
   if (!setups.empty()) {
     const TEntryWidths widths = GetWidthsOfTabs(*this);
+    UpdateSectionRanges();
+    for (const auto& [section, setup] : setups)
+      LetWideTablesFollow(*this, section->FirstPar, section->LastPar, section->Format, setup);
     std::vector<TPictureColumns> columns;
     for (const auto& [section, setup] : setups) columns.push_back(GetPictureColumns(*this, *section));
     // Headers may also stand on other pages, which stay as they are.
-    if (setups.size() == Sections.size() && StoryCounts[stHeadersFooters] > 0)
-      columns.push_back(GetPictureColumns(*this, GetStoryStart(stHeadersFooters), GetStoryEnd(stHeadersFooters)));
+    if (setups.size() == Sections.size() && StoryCounts[stHeadersFooters] > 0) {
+      const int first = GetStoryStart(stHeadersFooters), last = GetStoryEnd(stHeadersFooters);
+      LetWideTablesFollow(*this, first, last, {}, setups.front().second);
+      columns.push_back(GetPictureColumns(*this, first, last));
+    }
     const TCarriedPictures carried(*this);
     FitHeaderTabs(*this, setups);
     Commit(std::make_unique<TChangePageParamsOperation>(*this, std::move(setups)));

@@ -225,6 +225,7 @@ void TDocEditing::FormatSections(const TList<TSection*>& sections, const TSectio
     }
     format.SeparatorLine = request.SeparatorLine == Unset ? old.SeparatorLine : request.SeparatorLine;
     format.BreakKind = request.BreakKind == Unset ? old.BreakKind : request.BreakKind;
+    LetWideTablesFollow(*this, section->FirstPar, section->LastPar, format, GetPageSetupSection(*section)->PageSetup);
     const TPictureColumns pictures = GetPictureColumns(*this, *section);
     CommitValue(*this, section->Format, format, Repaginating(*this, *section));
     FitPictures(*this, pictures);

@@ -6,6 +6,8 @@
 class TDocEditing;
 struct TCellRef;
 struct TDocPos;
+struct TPageSetup;
+struct TSectionFormat;
 struct TTableInsertMarker;
 
 void AppendTableRow(TDocEditing& doc, int par);
@@ -20,6 +22,10 @@ void EqualizeRows(TDocEditing& doc);
 void EqualizeColumns(TDocEditing& doc);
 void AlignJoinedTable(TDocEditing& doc, int par);  // the rows from there on take the columns of the row above
 void TableToText(TDocEditing& doc, char16_t separator);
+
+// Before these paragraphs get other pages or columns: tables that had room there, and won't have any more, share the
+// width of the text from now on, as new ones do.
+void LetWideTablesFollow(TDocEditing& doc, int first, int last, const TSectionFormat& columns, const TPageSetup& pages);
 
 // New cells beside numbered ones have no number, lest they be counted among those.
 void LeaveUncounted(TDocEditing& doc, int par, const std::vector<TCellRef>& cells);

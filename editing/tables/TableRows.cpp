@@ -158,6 +158,35 @@ bool TDocEditing::FormatTableRows(int par, TRowFormats changes) {
   return true;
 }
 
+void LetWideTablesFollow(TDocEditing& doc, int first, int last, const TSectionFormat& columns,
+                         const TPageSetup& pages) {
+  int32_t width = INT32_MAX;
+  for (int i = 0; i < columns.ColumnCount; i++) width = std::min(width, GetColumnExtent(columns, pages, i).Width);
+  for (int par = first; par <= last; par++) {
+    if (!doc.IsInTable(par)) continue;
+    const TList<TTableRow*> rows = doc.GetTableRows(par);
+    par = doc.GetTable(par).Last;
+    TExtent extent;
+    bool follows = rows.IsEmpty();
+    for (const TTableRow* row : rows) {
+      extent.Add(*row);
+      follows |= row->PreferredWidth > 0 || row->Cells.empty();
+    }
+    if (follows) continue;
+    GetFittedTable(doc, par);
+    // The text of its cells may be as wide as other text.
+    const int32_t room = rows[0]->AvailableWidth, padding = rows[0]->CellPaddingAt(0, sideLeft) +
+                                                            rows[0]->CellPaddingAt(rows[0]->CellCount() - 1, sideRight);
+    if (extent.Width() <= width + padding || extent.Width() > room + padding) continue;
+    TRowFormats formats;
+    for (TTableRow* row : rows) {
+      formats.emplace_back(row, *row).second.PreferredWidth =
+          std::min(MulDiv(extent.Width(), FullTableWidth, room), FullTableWidth);
+    }
+    doc.FormatTableRows(par, std::move(formats));
+  }
+}
+
 bool TDocEditing::NormalizeTable(int par) {
   if (StateFlags[sfTableRestructuring] || par < 0 || par >= Pars.Count()) return false;
   TTableDraft table(*this, par);

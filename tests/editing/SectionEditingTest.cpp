@@ -277,6 +277,26 @@ TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
   }
 }
 
+TEST(SectionEditing, WideTablesStayOnNarrowerPaper) {
+  TUndoneDoc doc;
+  const int32_t width = doc.Sections[0]->PageSetup.TextWidth(), paper = doc.Sections[0]->PageSetup.Width;
+  for (const int32_t column : {width / 2, 1500}) {
+    TRowFormat row;
+    for (const int32_t edge : {column, 2 * column}) row.Cells.emplace_back().RightEdge = edge;
+    TDocBuilder(doc).Row({u"a", u"b"}, row).Par();
+  }
+  doc.PaginateAll();
+  for (const int32_t each : {8391, paper}) {
+    TPageSetup request;
+    ClearPageSetup(request);
+    request.Width = each;
+    doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, request); });
+    doc.PaginateAll();
+    EXPECT_NEAR(doc.GetTableRow(0)->Cells[1].RightEdge, doc.Sections[0]->PageSetup.TextWidth(), 4);
+    EXPECT_EQ(doc.GetTableRow(4)->Cells[1].RightEdge, 3000);
+  }
+}
+
 TEST(SectionEditing, NewHeadersHaveTheTabsOfTheirPagesWhereverTheirStyleComesFrom) {
   TUndoneDoc doc;
   doc.EnsureBuiltinStyle(siHeader);
