@@ -1,5 +1,6 @@
 #include "formats/interchange/docx/Reader.h"
 
+#include <algorithm>
 #include <functional>
 
 #include "document/model/FieldTypes.h"
@@ -384,11 +385,11 @@ void TReader::Run(const TXML* node) {
       builder_.BeginNoteMark();
     }
   }
-  for (const TStyledText& text : styledTexts_) {
+  for (const TMarkedText& text : markedTexts_) {
     if (text.First == node) builder_.BeginBookmark(text.Bookmark);
   }
   Children(node);
-  for (const TStyledText& text : styledTexts_) {
+  for (const TMarkedText& text : markedTexts_) {
     if (text.Last == node) builder_.EndBookmark(text.Bookmark);
   }
 }
@@ -497,28 +498,53 @@ void TReader::Field(const TXML* node, std::u16string_view code) {
   builder_.EndField();
 }
 
-// Those round text that somebody has deleted. Who refers to it must not be led to what follows.
+// Those round text that somebody has deleted. Who refers to it must not be led to what follows, but to what was written
+// in its place.
 void TReader::FindDeletedBookmarks(const TXML* par) {
+  enum TChange { None, Deletion, Insertion };
   struct TOpen {
+    std::u16string_view Name;
     bool Kept = false, Deleted = false;
   };
   std::map<std::u16string_view, TOpen> open;
-  const std::function<void(const TXML*, bool)> visit = [&](const TXML* nodes, bool deleted) {
+  // Since the last text that nobody has touched:
+  std::vector<std::u16string_view> deleted;
+  TMarkedText inserted = {};
+  const auto endChange = [&] {
+    for (const std::u16string_view name : std::exchange(deleted, {})) {
+      if (inserted.First) markedTexts_.push_back({inserted.First, inserted.Last, std::u16string(name)});
+    }
+    inserted = {};
+  };
+  const std::function<void(const TXML*, TChange)> visit = [&](const TXML* nodes, TChange change) {
     for (const TXML* node : *nodes) {
       const std::u16string_view id = node->Attr("w:id");
       if (node->Name == "w:bookmarkStart") {
-        open[id] = {};
+        open[id] = {.Name = node->Attr("w:name")};
       } else if (const auto mark = open.find(id); node->Name == "w:bookmarkEnd" && mark != open.end()) {
-        if (mark->second.Deleted && !mark->second.Kept) deletedBookmarks_.insert(id);
+        if (mark->second.Deleted && !mark->second.Kept) {
+          deletedBookmarks_.insert(id);
+          deleted.push_back(mark->second.Name);
+        }
         open.erase(mark);
       } else if (IsOneOf(node->Name, {"w:del", "w:moveFrom"})) {
-        visit(node, true);
+        visit(node, Deletion);
+      } else if (node->Name == "w:ins") {
+        visit(node, Insertion);
       } else if (node->HasChildren()) {
-        for (auto& [other, state] : open) (deleted ? state.Deleted : state.Kept) = true;
+        const bool replaces =
+            std::ranges::any_of(open, [](const auto& mark) { return mark.second.Deleted && !mark.second.Kept; });
+        if (change == None) endChange();
+        if (change == Insertion && node->Name == "w:r" && !replaces) {
+          if (!inserted.First) inserted.First = node;
+          inserted.Last = node;
+        }
+        for (auto& [other, state] : open) (change == Deletion ? state.Deleted : state.Kept) = true;
       }
     }
   };
-  visit(par, false);
+  visit(par, None);
+  endChange();
 }
 
 void TReader::Bookmark(const TXML* node) {

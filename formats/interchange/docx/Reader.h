@@ -143,11 +143,11 @@ class TReader {
   std::u16string controlText_;        // of the field whose instruction is being read
   std::unordered_map<std::u16string_view, std::u16string_view> bookmarks_;  // names by id
   std::set<std::u16string_view> deletedBookmarks_;                          // ids
-  struct TStyledText {
+  struct TMarkedText {
     const TXML *First, *Last;  // its runs
     std::u16string Bookmark;
   };
-  std::vector<TStyledText> styledTexts_;
+  std::vector<TMarkedText> markedTexts_;  // which have no bookmark of their own in the file
   TSectionSettings defaultSection_;
   bool gutterAtTop_ = false;
 };

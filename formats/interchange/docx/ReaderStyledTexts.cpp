@@ -70,7 +70,7 @@ void TReader::FindStyledTexts() {
 // Where the style has several texts, each page may show another: a bookmark can't stand for them.
 void TReader::FindStyledText(const std::u16string& name) {
   const std::u16string bookmark = BookmarkOfCharStyle(name);
-  if (std::ranges::count(styledTexts_, bookmark, &TStyledText::Bookmark) > 0) return;
+  if (std::ranges::count(markedTexts_, bookmark, &TMarkedText::Bookmark) > 0) return;
   for (const TXML* style : *parts_.ByKind("styles").Root) {
     if (style->Attr("w:type") != u"character" || CompareTextW(Val(style->FindChild("w:name")), name) != 0) continue;
     std::vector<TPassage> passages;
@@ -78,7 +78,7 @@ void TReader::FindStyledText(const std::u16string& name) {
     CollectPassages(parts_.Main().Root, style->Attr("w:styleId"), passages, open);
     const bool same =
         std::ranges::all_of(passages, [&](const TPassage& passage) { return passage.Text == passages[0].Text; });
-    if (same && !passages.empty()) styledTexts_.push_back({passages[0].First, passages[0].Last, bookmark});
+    if (same && !passages.empty()) markedTexts_.push_back({passages[0].First, passages[0].Last, bookmark});
   }
 }
 

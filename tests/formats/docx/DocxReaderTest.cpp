@@ -136,6 +136,12 @@ const TCase cases[] = {
        In("w:del",
           "<w:bookmarkStart w:id='2' w:name='y'/><w:r><w:delText>c</w:delText></w:r><w:bookmarkEnd w:id='2'/>")),
      "{bookmark}b{/bookmark}¶", true},
+    {"WhatIsWrittenInThePlaceOfDeletedTextTakesItsBookmark",
+     P("<w:bookmarkStart w:id='1' w:name='x'/>" + In("w:del", "<w:r><w:delText>a</w:delText></w:r>") +
+       "<w:bookmarkEnd w:id='1'/>" + In("w:ins", R("b")) + In("w:ins", R("c")) + R("d") + In("w:ins", R("e")) +
+       In("w:del",
+          "<w:bookmarkStart w:id='2' w:name='y'/><w:r><w:delText>f</w:delText></w:r><w:bookmarkEnd w:id='2'/>")),
+     "{bookmark}bc{/bookmark}d{bookmark}e{/bookmark}¶", true},
     {"ABookmarkEndsBehindItsParagraph",
      P("<w:bookmarkStart w:id='1' w:name='x'/>" + R("a")) + P("<w:bookmarkEnd w:id='1'/>" + R("b")),
      "{bookmark}a¶{/bookmark}b¶"},
