@@ -1,5 +1,22 @@
 #include "editing/text/NumberLook.h"
 
+namespace {
+
+// How the numbers look among which it stands: that of the item before, or what the style says.
+TCharFormat UsualLook(TDocEditing& doc, int item) {
+  const TPar& par = *doc.Pars[item];
+  for (int before = item; before-- > 0;) {
+    const TPar& other = *doc.Pars[before];
+    if (other.GetList() == par.GetList() && other.Format[ppListLevel] == par.Format[ppListLevel])
+      return doc.Pars[before]->GetPlainFormat(other.Length());
+  }
+  TCharFormat look = DefaultCharFormat();
+  if (const TStyle* style = par.GetStyle()) style->ResolveFormat(&look, nullptr);
+  return look;
+}
+
+}  // namespace
+
 TNumberLook::TNumberLook(TDocEditing& doc) : doc_(doc), par_(doc.Caret.Par) {
   TPar& par = *doc.Pars[par_];
   if (!par.GetList()) return;
@@ -14,11 +31,13 @@ void TNumberLook::TextIsTyped(std::u16string_view text) {
   if (text == u"\r") return doc_.FormatParText(par_, mark, mark + 1, *mark_);
   if (!before_ || doc_.Caret != TDocPos{par_, mark}) return;
   const TCharFormat typed = par.GetPlainFormat(mark);
-  TCharFormat styled = DefaultCharFormat(), request;
-  if (const TStyle* style = par.GetStyle()) style->ResolveFormat(&styled, nullptr);
-  for (const TCharProp prop : {cpBold, cpItalic, cpUnderline, cpColor}) {
+  if (typed == *mark_) return;
+  const TCharFormat usual = UsualLook(doc_, par_);
+  TCharFormat request;
+  for (int i = 0; i < CharPropCount; i++) {
+    const TCharProp prop = TCharProp(i);
     const bool leaves = (*before_)[prop] == (*mark_)[prop] && typed[prop] != (*mark_)[prop];
-    if (leaves && typed[prop] == styled[prop]) request[prop] = typed[prop];
+    if (leaves && typed[prop] == usual[prop]) request[prop] = typed[prop];
   }
   if (!request.IsClear()) doc_.FormatParText(par_, mark, mark + 1, request);
 }

@@ -2,8 +2,8 @@
 
 #include "editing/DocEditing.h"
 
-// The mark of an item is the look of its number. An item that is parted gives that to both; one that was begun in bold
-// has a bold number only until it goes on without.
+// The mark of an item is the look of its number. An item that is parted gives that to both; one that was begun in bold,
+// or in larger letters, has such a number only until it goes on without.
 class TNumberLook {
  public:
   explicit TNumberLook(TDocEditing& doc);
