@@ -343,6 +343,14 @@ TParFormat GetWrittenParFormat(TDocFiles& doc, int par) {
   return format;
 }
 
+TParFormat GetParFormatForOthers(TDocFiles& doc, int par) {
+  TParFormat format = GetWrittenParFormat(doc, par);
+  const auto numbersLines = [](const auto& section) { return section->PageSetup.LineNumberInterval > 0; };
+  if (doc.GetStory(par) != stMainText && std::ranges::any_of(doc.Sections, numbersLines))
+    format.Set(ppSuppressLineNumbers, 1);
+  return format;
+}
+
 TParFormat WithListTab(TParFormat format) {
   const int32_t indent = format[ppLeftIndent];
   if (format[ppList] == 0 || format[ppFirstIndent] >= 0 || indent <= 0) return format;

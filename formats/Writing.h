@@ -55,6 +55,8 @@ std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, 
 
 // The format of a paragraph. What a vertical merge hides is in no list: other programs would count it.
 TParFormat GetWrittenParFormat(TDocFiles& doc, int par);
+// LibreOffice numbers the lines of headers and notes, too, unless they say otherwise.
+TParFormat GetParFormatForOthers(TDocFiles& doc, int par);
 
 // Other programs end a list's number at a tab stop, not at the indent: this adds one there.
 TParFormat WithListTab(TParFormat format);

@@ -93,6 +93,10 @@ void TLoadBuilder::ClosePar(const TParFormat& format) {
   JoinLetters();
   Filler.Close(format);
   par.Format.Set(ppInTable, inTable);
+  if (const int style = par.Format[ppStyle]; InSubStory() && style >= 0 && style < doc_.Styles.Count()) {
+    // There it is said for others (GetParFormatForOthers).
+    par.Format.Set(ppSuppressLineNumbers, std::max(0, doc_.Styles[style]->ParFormat[ppSuppressLineNumbers]));
+  }
   if (std::exchange(story_.BeginsPage, false)) par.Format.Set(ppPageBreakBefore, 1);
   if (const int boxPars = std::exchange(story_.BoxPars, 0); boxPars > 0 && par.Format[ppPageBreakBefore] == 1) {
     // The boxes stand on the page of the paragraph in which they are anchored.

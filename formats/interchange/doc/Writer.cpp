@@ -274,7 +274,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   int first = index, end = index;
   while (first > 0 && JoinsNext(first - 1)) first--;
   while (JoinsNext(end)) end++;
-  TParFormat format = GetWrittenParFormat(doc_, end);
+  TParFormat format = GetParFormatForOthers(doc_, end);
   format.Set(ppPageBreakBefore, doc_.Pars[first]->Format[ppPageBreakBefore]);
   style_ = format[ppStyle];
   format_ = DefaultCharFormat();

@@ -129,7 +129,7 @@ void TWriter::WriteParagraph(TXML* parent, int index, bool beginsPage) {
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;
 
-  TParFormat format = GetWrittenParFormat(doc_, index);
+  TParFormat format = GetParFormatForOthers(doc_, index);
   if (beginsPage) format.Set(ppPageBreakBefore, 1);
   TParProps props = OwnParProps(dropCap ? DropCapFrame(format, dropCap->DropCap) : format);
   if (dropCap) props.DropCap = &dropCap->DropCap;

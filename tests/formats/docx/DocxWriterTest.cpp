@@ -305,6 +305,22 @@ TEST(DocxWriter, HyphensAreAllowedOnlyWhereTheyWereNot) {  // else LibreOffice s
   }
 }
 
+// LibreOffice would number them.
+TEST(DocxWriter, LinesOfHeadersAndNotesHaveNoNumbers) {
+  for (const bool numbered : {false, true}) {
+    TDoc doc, again;
+    ASSERT_TRUE(doc.LoadBytes(std::string("{\\rtf1\\linemod") + (numbered ? "1" : "0") +
+                              R"({\header h\par}a{\super\chftn}{\footnote{\super\chftn} b}\par})"));
+    const std::string bytes = doc.WriteBytes(dfDOCX);
+    for (const auto& [name, text] : Unzipped(bytes)) {
+      const bool says = text.find("<w:suppressLineNumbers/>") != text.npos;
+      EXPECT_EQ(says, numbered && (name == "word/footnotes.xml" || name.starts_with("word/header"))) << name;
+    }
+    ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+    for (int par = 0; par < again.Pars.Count(); par++) EXPECT_NE(again.Pars[par]->Format[ppSuppressLineNumbers], 1);
+  }
+}
+
 // Behind a section that ends with an empty paragraph, LibreOffice would take that one's.
 TEST(DocxWriter, TheRightIndentIsNamedBesideTheLeft) {
   TDoc doc;
