@@ -247,7 +247,7 @@ void InsertParMark(TDocEditing& doc, const TDocPos& pos) {
 
 namespace {
 
-// The empty paragraph behind what was inserted at the end of a heading or step is neither.
+// The empty paragraph behind a table that was made at the end of a heading or step, or in an empty one, is neither.
 void BecomeText(TDocEditing& doc, int par) {
   const TStyle* style = doc.Pars[par]->GetStyle();
   const int normal = doc.Styles.IndexOfId(siNormal);
@@ -269,7 +269,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
   UpdateInsertFormat(pos);
   TCharFormat placeFormat = InsertFormat;
   placeFormat[cpVertPos] = vpBaseline;  // an exponent ends with its word
-  const bool atEnd = pos.Offset > 0 && pos.Offset == GetParLength(pos.Par) - 1;
+  const bool atEnd = pos.Offset == GetParLength(pos.Par) - 1;
   // A table begins a paragraph of its own, apart from a table above.
   if (pos.Offset > 0 || (edges.empty() && pos.Par > 0 && IsInTable(pos.Par - 1))) {
     InsertParMark(*this, pos);
@@ -315,8 +315,10 @@ namespace {
 TFragment IsolateTextForTable(TDocEditing& doc, TFragment range) {
   TDocPos &start = range.Start, &end = range.End;
   const int32_t mark = doc.GetParLength(end.Par) - 1;
-  if (end.Offset < mark || doc.GetAreaEnd(end.Par) == end.Par)
+  if (end.Offset < mark || doc.GetAreaEnd(end.Par) == end.Par) {
     InsertParMark(doc, {end.Par, std::min(end.Offset, mark)});
+    if (end.Offset >= mark) BecomeText(doc, end.Par + 1);
+  }
   if (start.Offset > 0) {
     InsertParMark(doc, start);
     start = {start.Par + 1, 0};

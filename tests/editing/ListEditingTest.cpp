@@ -659,8 +659,9 @@ TEST(ListEditing, TextBehindAListHasNotTheIndentsThatOtherProgramsGiveItems) {
 }
 
 TEST(ListEditing, ATableAmongStepsAndHeadingsIsNeither) {
+  const char* const labels[] = {"- - 1. 2. -", "1. - - - 2. -", "1. - - 2. -", "1. - - - -"};
   for (const int32_t level : {BodyText, 0}) {
-    for (const int caret : {0, 1, 2}) {  // before the first one, behind it, and before the second
+    for (const int caret : {0, 1, 2, 3}) {  // before the first one, behind it, before the second, and in an empty one
       TUndoneDoc doc;
       TStyle& normal = *doc.Styles.NewStyle();
       normal.StoredName = u"Normal";
@@ -668,10 +669,11 @@ TEST(ListEditing, ATableAmongStepsAndHeadingsIsNeither) {
       TAutoList& list = *doc.NewAutoList();
       list.AssignLevels(Numbers());
       const auto handle = static_cast<int32_t>(list.Handle());
-      TDocBuilder(doc).Pars(2, u"x", {{ppList, handle}, {ppOutlineLevel, level}}).Par();
-      doc.SetCaretAt(caret / 2, caret % 2);
+      const TParFormat step{{ppList, handle}, {ppOutlineLevel, level}};
+      TDocBuilder(doc).Par(u"x", step).Par(caret == 3 ? u"" : u"x", step).Par();
+      doc.SetCaretAt(caret / 2, caret == 1);
       doc.Act([&] { doc.Do.InsertTable(1, 1); });
-      EXPECT_EQ(Labels(doc), caret == 0 ? "- - 1. 2. -" : caret == 1 ? "1. - - - 2. -" : "1. - - 2. -");
+      EXPECT_EQ(Labels(doc), labels[caret]);
       for (int par = 0; par < doc.Pars.Count(); par++) {
         EXPECT_EQ(doc.Pars[par]->Format[ppOutlineLevel], doc.Pars[par]->GetList() ? level : BodyText) << caret;
       }
