@@ -213,6 +213,10 @@ TEST(RtfWriter, WhatAStyleSaysIsTakenBackInSoManyWords) {
       Read(R"({\rtf1{\stylesheet{Normal;}{\s1\li850 Cue;}{\s2\sbasedon1\li0 Name;}}a\par\pard\s2 b\par})");
   const std::string said = names->WriteBytes(dfRTF);
   EXPECT_NE(said.find(R"(\li0\s2 b)"), std::string::npos) << said;
+
+  const std::string languages =
+      Read(R"({\rtf1{\stylesheet{\lang2057 Normal;}{\s1 A;}}\s1 a\par\pard\s0\lang1036 b\par})")->WriteBytes(dfRTF);
+  EXPECT_NE(languages.find(R"(\lang1036 b)"), std::string::npos) << languages;
 }
 
 // LibreOffice keeps the style of the cell before, indents numbered paragraphs like their list, and loses what a style

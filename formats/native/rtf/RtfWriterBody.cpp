@@ -172,7 +172,7 @@ void TRtfWriter::TakeParFormat(TParFormat format, const TDropCap* frame) {
   if (format[ppList] != 0 && (anew || relisted)) DoubtIndents(now_.Par);
   const bool restyled = format[ppStyle] != now_.Par[ppStyle];
   if (anew || restyled) Doubt(now_.Par, format[ppStyle]);
-  if (restyled) Doubt(now_.Char, format[ppStyle]);
+  if (restyled || otherStyle) Doubt(now_.Char, format[ppStyle]);
   const int32_t outline = now_.Par[ppOutlineLevel];
   WriteParFormat(format, now_.Par);
   if (frame && anew) WriteFrame(*frame);
