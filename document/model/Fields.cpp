@@ -64,6 +64,7 @@ TField* TField::GetReferencedNote(TDocModel& doc) const {
   if (!bookmark) return nullptr;
   const TFragment range = doc.GetFieldRange(*bookmark);
   if (TField* note = doc.FindMarkOfKind(range.Start, fkNoteRef)) return note;
+  if (const TField* body = doc.FindMarkOfKind(range.Start, fkNote)) return body->Related;
   if (IsFragmentEmpty(range) || range.End.Offset == 0) return nullptr;
   return doc.FindMarkOfKind({range.End.Par, range.End.Offset - 1}, fkNoteRef);
 }

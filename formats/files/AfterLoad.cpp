@@ -72,6 +72,7 @@ void BringInOrder(TLoadContext& context) {
   }
   LoadLinkedPictures(context);
   if (doc.Format == dfDOC) FixNoteMarks(context);
+  FixNoteReferences(doc);
   CountNumberFields(context);
   KeepVariables(context);
   FixContinuousSections(doc);
@@ -596,6 +597,19 @@ void FixNoteMarks(TLoadContext& context) {
     par->ContentChanged();
   }
   doc.StateFlags.set(sfFieldIndexStale);
+}
+
+void FixNoteReferences(TDocFiles& doc) {
+  for (int i = 0; i < doc.FieldObjects.Count(); i++) {
+    TField& field = *doc.FieldObjects[i];
+    if (!field.IsField(ftRef) || !field.Code.starts_with(u"REF ")) continue;
+    const TField* note = field.GetReferencedNote(doc);
+    if (!note) continue;
+    const TFragment marked = doc.GetFieldRange(*doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark));
+    if (!IsFragmentEmpty(marked) && marked != doc.GetFieldRange(*note)) continue;
+    field.Type = ftNoteRef;
+    field.Code.insert(0, u"NOTE");
+  }
 }
 
 // --- Shapes

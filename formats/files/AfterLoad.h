@@ -25,6 +25,7 @@ void JoinListInstances(TLoadContext& context);  // ListsAfterLoad.cpp
 void MergeOldStyleLists(TLoadContext& context);
 void LoadLinkedPictures(TLoadContext& context);  // those that the text only names (LinkedPictures.cpp)
 void FixNoteMarks(TLoadContext& context);    // how references look, by CharStyles; fkNoteMark in the notes that lack it
+void FixNoteReferences(TDocFiles& doc);      // LibreOffice names the number of a note like any text
 void KeepVariables(TLoadContext& context);   // in the fields that show them
 void FixContinuousSections(TDocFiles& doc);  // those that begin a page anyway, or need another paper
 void GiveIndexesTheirBreaks(TDocFiles& doc);  // those of their own columns, which files have outside

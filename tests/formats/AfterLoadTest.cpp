@@ -38,6 +38,21 @@ TEST(AfterLoad, TablesHaveBordersThatAreSeenAndOneHeader) {
   EXPECT_FALSE(rows[1]->HeaderRow || rows[3]->HeaderRow);  // one is merged with the header, one says so too late
 }
 
+TEST(AfterLoad, ReferencesToTheNumberOfANoteFollowIt) {
+  const std::string mark = R"({\*\bkmkstart m}{\*\bkmkend m})", note = R"({\super\chftn{\footnote\chftn )";
+  const std::string words = R"({\*\bkmkstart m}mot)" + note + R"(n}}{\*\bkmkend m})";
+  for (const auto& [marked, type] : {std::pair(mark + note + "n}}", ftNoteRef),  // so LibreOffice writes DOCX files
+                                     {note + mark + "n}}", ftNoteRef},           // and so the others
+                                     {words, ftRef}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 voir {\field{\*\fldinst REF m \\h}{\fldrslt 1}} a)" + marked + R"(\par})"));
+    const TList<TField*> fields = doc.CollectFields(doc.GetMainTextRange(), fkField);
+    ASSERT_EQ(fields.Count(), 1);
+    EXPECT_EQ(fields[0]->Type, type) << marked;
+    EXPECT_EQ(fields[0]->GetReferencedNote(doc), doc.CollectFields(doc.GetMainTextRange(), fkNoteRef)[0]);
+  }
+}
+
 TEST(AfterLoad, CellsKeepTheKindOfTheirBordersAndTabsThatOfTheirLeaders) {
   TDoc first;
   ASSERT_TRUE(first.LoadBytes(

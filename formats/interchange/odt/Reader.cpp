@@ -104,6 +104,7 @@ TReader::TReader(TLoadContext& context)
 void TReader::Read() {
   ReadNoteOptions();
   const TXML* text = content_->FindChild("office:body")->FindChild("office:text");
+  FindReferredNotes(text);
   const int count = text->Count();
   int done = 0;
   for (const TXML* node : *text) {
@@ -331,6 +332,10 @@ void TReader::ListItem(const TXML* node) {
 // --- Notes
 
 void TReader::Note(const TXML* node) {
+  if (const auto referred = referredNotes_.find(node->Attr("text:id")); referred != referredNotes_.end()) {
+    builder_.BeginBookmark(referred->second);
+    builder_.EndBookmark(referred->second);
+  }
   const TXML* citation = node->FindChild("text:note-citation");
   std::u16string mark = citation->HasAttr("text:label") ? TextOf(citation) : u"";
   if (mark.empty() && citation->HasAttr("text:label")) mark = u"?";

@@ -42,6 +42,7 @@ class TReader {
 
   // --- Fields and links (ReaderFields.cpp)
   bool Field(const TXML* node);  // false when it is none
+  void FindReferredNotes(const TXML* node);
   void Reference(const TXML* node);
   void IndexMark(const TXML* node);
   void Hyperlink(const TXML* node);
@@ -97,6 +98,8 @@ class TReader {
   int outlineLimit_ = BodyText;  // of the last table of contents
   std::vector<std::pair<uint32_t, int>>
       outlineLinks_;  // handles of links that name a heading by its text, with that limit
+
+  std::map<std::u16string_view, std::u16string> referredNotes_;  // by id: their bookmarks
 
   struct TOpenEntry {
     const TXML* Mark;

@@ -99,16 +99,27 @@ bool TReader::Field(const TXML* node) {
   return true;
 }
 
+void TReader::FindReferredNotes(const TXML* node) {
+  for (const TXML* child : *node) FindReferredNotes(child);
+  if (node->Name != "text:note-ref") return;
+  const std::u16string_view id = node->Attr("text:ref-name");
+  referredNotes_.emplace(id, u"_Ref" + std::u16string(id));
+}
+
 void TReader::Reference(const TXML* node) {
   const auto* format = std::ranges::find(ReferenceFormats, node->Attr("text:reference-format"),
                                          &std::pair<std::u16string_view, std::u16string_view>::first);
-  const bool known = format != std::end(ReferenceFormats) &&
-                     IsOneOf(node->Name, {"text:bookmark-ref", "text:reference-ref"}) && node->HasAttr("text:ref-name");
+  const std::u16string_view name = node->Attr("text:ref-name");
+  const auto note = node->Name == "text:note-ref" ? referredNotes_.find(name) : referredNotes_.end();
+  const bool toNote = note != referredNotes_.end();
+  const bool known = format != std::end(ReferenceFormats) && node->HasAttr("text:ref-name") &&
+                     (toNote || IsOneOf(node->Name, {"text:bookmark-ref", "text:reference-ref"}));
   if (!known) {
     builder_.Lose(lkReferences);
     return Children(node);
   }
-  builder_.BeginField(ReplaceTextW(format->second, u"%", QuoteIfNeeded(node->Attr("text:ref-name"))) + u" \\h");
+  const std::u16string_view code = toNote && format->first == u"text" ? u"NOTEREF %" : format->second;
+  builder_.BeginField(ReplaceTextW(code, u"%", QuoteIfNeeded(toNote ? note->second : name)) + u" \\h");
   Children(node);
   builder_.EndField();
 }

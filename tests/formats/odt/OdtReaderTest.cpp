@@ -296,21 +296,23 @@ TEST(OdtReader, ATableOfContentsKnowsItsLevels) {
 TEST(OdtReader, IndexEntriesReferencesAndNumbersOfCaptionsAreFields) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
-      MakeOdt(
-          "<text:p><text:alphabetical-index-mark text:key1='a:b' text:string-value='c'/>"
-          "<text:alphabetical-index-mark-start text:id='1'/>Le <text:span>Roux</text:span>"
-          "<text:note text:note-class='footnote'><text:note-body><text:p>n</text:p></text:note-body></text:note>"
-          "<text:alphabetical-index-mark-end text:id='1'/> dit<text:user-index-mark text:index-name='Lieux' "
-          "text:string-value='d'/> <text:bookmark-ref text:reference-format='page' text:ref-name='e'>7"
-          "</text:bookmark-ref><text:reference-ref text:reference-format='text' text:ref-name='f g'>h"
-          "</text:reference-ref> <text:sequence text:name='Figure' style:num-format='1'>1</text:sequence></text:p>"),
+      MakeOdt("<text:p><text:alphabetical-index-mark text:key1='a:b' text:string-value='c'/>"
+              "<text:alphabetical-index-mark-start text:id='1'/>Le <text:span>Roux</text:span>"
+              "<text:note text:id='n' text:note-class='footnote'>"
+              "<text:note-body><text:p>n</text:p></text:note-body></text:note>"
+              "<text:alphabetical-index-mark-end text:id='1'/> dit<text:user-index-mark text:index-name='Lieux' "
+              "text:string-value='d'/> <text:bookmark-ref text:reference-format='page' text:ref-name='e'>7"
+              "</text:bookmark-ref><text:reference-ref text:reference-format='text' text:ref-name='f g'>h"
+              "</text:reference-ref> <text:note-ref text:reference-format='text' text:ref-name='n'>1</text:note-ref>"
+              "<text:sequence text:name='Figure' style:num-format='1'>1</text:sequence></text:p>"),
       dfODT));
   EXPECT_FALSE(doc.LostContent);
   doc.UpdateFieldIndex();
   std::u16string codes;
   for (const TField* field : doc.Fields) codes += field->Kind == fkField ? field->Code + u"|" : u"";
   EXPECT_EQ(WideToUtf8(codes),
-            R"(XE "a\:b:c"|XE "Le Roux"|XE "d" \f "Lieux"|PAGEREF e \h|REF "f g" \h|SEQ Figure \* Arabic|)");
+            R"(XE "a\:b:c"|XE "Le Roux"|XE "d" \f "Lieux"|PAGEREF e \h|REF "f g" \h|NOTEREF _Refn \h|)"
+            R"(SEQ Figure \* Arabic|)");
   ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p><text:sequence-ref>1</text:sequence-ref></text:p>"), dfODT));
   EXPECT_TRUE(doc.LostContent);
 }
