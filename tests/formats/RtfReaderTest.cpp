@@ -232,6 +232,14 @@ TEST(RtfReader, RowsOfWebPagesFillTheText) {
   }
 }
 
+TEST(RtfReader, PaperOfLibreOfficeLiesAsItIsWide) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\*\generator LibreOffice/7.4;}\paperw16838\paperh11906 a\par)"
+                            R"(\sect\sectd\pgwsxn11906\pghsxn16838 b\par})"));
+  EXPECT_EQ(doc.Sections[0]->PageSetup.Landscape, 1);
+  EXPECT_EQ(doc.Sections[1]->PageSetup.Landscape, 0);
+}
+
 TEST(RtfReader, RowsThatBeginAlikeAreTheirOwn) {
   // Some programs begin a new line anywhere.
   const std::string divided = "\\clbrdrt\n\\brdrs\\brdrw20\\cellx1000\\cellx2000";

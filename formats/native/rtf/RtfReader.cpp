@@ -117,6 +117,10 @@ void TRtfReader::Read() {
   while (depth_ > 0) EndGroup();
   builder_.Finish();
   ResolveStyleLists();
+  for (const auto& section : doc_.Sections) {  // LibreOffice doesn't say which way the paper lies
+    TPageSetup& page = section->PageSetup;
+    if (fromLibreOffice_ && page.Width > page.Height) page.Landscape = 1;
+  }
 }
 
 void TRtfReader::Scan() {
