@@ -141,12 +141,13 @@ void TellFlaws(TDoc& doc, const TList<TField*>& fields) {
   Host().ShowMessageBox(text, bkInformation, bbOk);
 }
 
-// A selection that no field stands in, nor round, means nothing here.
+// A selection that no field stands in, nor round, means nothing here; nor does the field that TellFlaws has selected.
 bool SelectsFields(TDoc& doc) {
-  return doc.HasSelection() && !(doc.Selection == doc.GetMainTextRange()) &&
-         std::ranges::any_of(doc.CollectFields(doc.Selection, fkField), [&](TField* field) {
-           return CanUpdateField(*field) || FindFieldFlaw(doc, *field) != flNone;
-         });
+  if (!doc.HasSelection() || doc.Selection == doc.GetMainTextRange()) return false;
+  return std::ranges::any_of(doc.CollectFields(doc.Selection, fkField), [&](TField* field) {
+    const bool isFlawed = FindFieldFlaw(doc, *field) != flNone;
+    return isFlawed ? doc.Selection != doc.GetFieldRange(*field) : CanUpdateField(*field);
+  });
 }
 
 void UpdateAll(const TCommandCall& call) {

@@ -35,6 +35,23 @@ int FindSisterStyle(const TStyleList& styles, const TStyle& style, int from, int
   return sister >= 0 && GetOutlineLevel(*styles[sister]) == to ? sister : -1;
 }
 
+// How a list numbers the headings of that level: as it does the others, or by its own level where it has several.
+TParFormat FindNumberOfLevel(const TDocEditing& doc, int32_t list, int level) {
+  TParFormat number;
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText) && list > 0; par++) {
+    const TParFormat& other = doc.Pars[par]->Format;
+    if (other[ppList] != list || other[ppOutlineLevel] == BodyText) continue;
+    if (other[ppOutlineLevel] == level) {
+      for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent, ppTabs})
+        number.Set(prop, other[prop]);
+      return number;
+    }
+    if (other[ppListLevel] > 0 && other[ppListLevel] == other[ppOutlineLevel])
+      number = {{ppList, list}, {ppListLevel, level}};
+  }
+  return number;
+}
+
 }  // namespace
 
 void TDocEditing::EnsureBuiltinStyle(int id) {
@@ -66,8 +83,15 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   } else if (style && before != BodyText) {
     next = FindSisterStyle(Styles, *style, before, level);
   }
+  std::vector<TParFormat> numbers;  // of headings that were numbered by hand
+  for (int par = first; par <= last && level != BodyText; par++)
+    numbers.push_back(FindNumberOfLevel(*this, Pars[par]->Format[ppList], level));
   ApplyStyle(range, next);
   FormatParagraphs(range, TParFormat{{ppOutlineLevel, level}});
+  for (size_t i = 0; i < numbers.size(); i++) {
+    const int par = first + static_cast<int>(i);
+    if (!Pars[par]->GetList() && !numbers[i].IsClear()) FormatParagraphs(GetParRange(par), numbers[i]);
+  }
 }
 
 // Paragraphs of one style and level change as one.

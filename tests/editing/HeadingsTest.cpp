@@ -151,6 +151,23 @@ TEST_F(HeadingsTest, ABranchThatGoesUpAndGetsOthersGoesDownWithoutThem) {
   EXPECT_EQ(levels, (std::vector{0, 1, 2, 1}));
 }
 
+TEST_F(HeadingsTest, OneThatWasNumberedByHandGetsTheNumberOfItsNewLevel) {
+  for (const int id : std::initializer_list<int>{siNormal, siHeading1, siHeading1 + 1, siHeading1 + 2})
+    Doc.EnsureBuiltinStyle(id);
+  Write(u"1a1b2c1d");
+  const auto list = static_cast<int32_t>(Doc.NewAutoList()->Handle());
+  for (const int par : {0, 2, 4, 6}) {
+    const int level = Doc.Pars[par]->Format[ppOutlineLevel];
+    Doc.ApplyStyle(Doc.GetParRange(par), Doc.Styles.IndexOfId(siHeading1 + level));
+    Doc.FormatParagraphs(Doc.GetParRange(par), {{ppList, list}, {ppListLevel, level}});
+  }
+  Choose({1, 2, 3}).Shift(1);
+  std::vector<int32_t> levels;
+  for (const int par : {0, 2, 4, 6})
+    levels.push_back(Doc.Pars[par]->GetList() ? Doc.Pars[par]->Format[ppListLevel] : -1);
+  EXPECT_EQ(levels, (std::vector{0, 1, 2, 1}));
+}
+
 TEST_F(HeadingsTest, ChaptersCountWithThoseAmongWhichTheyCome) {
   TAutoList *first = Doc.NewAutoList(), *second = Doc.NewAutoList();
   second->AssignLevels(*first);

@@ -287,6 +287,9 @@ TEST_F(ReferencesTest, FieldsThatNoUpdateHelpsAreToldAndOneThatLeadsNowhereIsSel
   EXPECT_NE(answers.Asked[0].find("n'existe plus"), std::string::npos);
   EXPECT_NE(answers.Asked[0].find("2 champs que Veltrano ne sait pas calculer"), std::string::npos);
   EXPECT_EQ(doc.Selection[0], MakeParFragment(0, 5, 6));
+  const TAnswers again({mrOk});
+  ASSERT_TRUE(ExecuteCommand(cmUpdateFields));
+  EXPECT_EQ(again.Asked, answers.Asked) << "the whole text is meant as before, not the field that was selected";
 }
 
 TEST_F(ReferencesTest, AFieldThatIsOnlyLookedAtStaysAsItIs) {
