@@ -67,6 +67,7 @@ class TWordWriter {
   bool JoinsNext(int par) const;
   bool IsSaidByNext(int par) const;
   bool IsSaidBySection(int par) const;
+  bool BreaksBehindMark(int par) const;
   void WriteRowEnd(int index);
   void WriteSpecial(const TContentItem& item);
   void WriteMark(char16_t mark, const TSprmWriter& sprms);
@@ -268,6 +269,16 @@ bool TWordWriter::IsSaidBySection(int par) const {
          BreakKindToWrite(doc_, *doc_.GetSection(par)) != sbContinuous;
 }
 
+// A page break between text and its mark, which would be an empty line on the next page, too: it begins the next
+// paragraph.
+bool TWordWriter::BreaksBehindMark(int par) const {
+  const TPar& text = *doc_.Pars[par];
+  if (story_ != wsMain || par >= doc_.GetStoryEnd(stMainText) || !text.EndsWithMark(scParEnd)) return false;
+  if (text.OnlyBreaksBefore(text.Length() - 1) || text.GetChar(text.Length() - 2) != scPageBreak) return false;
+  TPar& next = *doc_.Pars[par + 1];
+  return next.Format[ppInTable] != 1 && next.Format[ppPageBreakBefore] != 1 && !next.GetDropCap();
+}
+
 void TWordWriter::WriteParagraph(int index, bool last) {
   TPar& par = *doc_.Pars[index];
   par.Normalize();
@@ -301,7 +312,8 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   const char16_t code = par.GetLastChar();
   const bool hasMark = code == scParEnd || code == scCellEnd || code == scSectionBreak;
   const auto mark = hasMark ? std::find_if_not(runs.rbegin(), runs.rend(), isField).base() - 1 : runs.end();
-  const auto surplus = IsSaidBySection(index)
+  const bool breaksBehind = !last && BreaksBehindMark(index);
+  const auto surplus = breaksBehind || IsSaidBySection(index)
                            ? std::find_if_not(std::reverse_iterator(mark), runs.rend(), isField).base() - 1
                            : runs.end();
   const TField* dropCap = story_ == wsMain && format[ppInTable] != 1 ? par.GetDropCap() : nullptr;
@@ -346,6 +358,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   if (endsSection) charPages_.EndRun();
   if (end == index)
     WriteMark(code == scCellEnd ? wcCellEnd : endsSection ? wcPageBreak : wcParEnd, formats_.ParSprms(format));
+  if (breaksBehind) WriteChars(std::u16string(1, wcPageBreak));
   if (endsSection) {
     charPages_.EndRun();
     sections_.emplace_back(text_.size(), doc_.GetSection(index + 1));

@@ -409,7 +409,12 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
       TakeCharFormat(run->Format);
     }
     if (!item.IsText()) {
-      if (index == behindTable_) WriteBeforeBreak(item.PlainText(), std::all_of(runs.begin(), run, isField));
+      // LibreOffice shows a mark behind text and a page break as an empty line on the next page.
+      const bool endsPage = lastText && item.PlainText() == scPageBreak && runs.end() - run == 2 && !par.GetList();
+      if (index == behindTable_)
+        WriteBeforeBreak(item.PlainText(), std::all_of(runs.begin(), run, isField));
+      else if (endsPage && par.EndsWithMark(scParEnd))
+        out_.Raw(ParForLibreOffice);
       // The number of a list looks like the mark; in LibreOffice, like the last text.
       const bool numbered = item.PlainText() == par.GetLastChar() && par.GetList();
       if (numbered && lastText && HaveOtherNumbers(*lastText, run->Format)) out_.Raw(TextForLibreOffice);

@@ -136,6 +136,20 @@ TEST(DocWriter, ABreakAloneJoinsTheTextBehindIt) {
   }
 }
 
+TEST(DocWriter, ABreakBehindTextBeginsTheNextParagraph) {
+  const std::pair<std::string, std::u16string_view> cases[] = {
+      {R"(a\page\par b\par)", u"a\r\fb\r"},
+      {R"(a\page\par\pagebb b\par)", u"a\f\rb\r"},
+      {R"(a\page\par)", u"a\f\r"},
+  };
+  for (const auto& [rtf, text] : cases) {
+    const std::string bytes = Load("{\\rtf1 " + rtf + "}", dfRTF)->WriteBytes(dfDOC);
+    TWordFile file{TCompoundFile(bytes)};
+    file.ReadText();
+    EXPECT_EQ(file.Text, text) << rtf;
+  }
+}
+
 // Others would see the heading's own break as taken back.
 TEST(DocWriter, ABreakBeforeAHeadingThatBeginsAPageIsSaidOnce) {
   const std::string bytes = Load(R"({\rtf1 a\par\page\par\pagebb b\par})", dfRTF)->WriteBytes(dfDOC);
