@@ -164,10 +164,10 @@ TEST_F(ReferencesTest, EachSelectedCellHasAnEntryOfItsOwn) {
   EXPECT_EQ(doc.GetFieldRange(*All(doc, ftXE).Last()).Start, (TDocPos{5, 1}));
 }
 
-TEST_F(ReferencesTest, AnEntryBeginsWithTheDropCapOfItsLine) {
-  TDoc& doc = Open(R"(Quand l'aube\par)");
+TEST_F(ReferencesTest, AnEntryBeginsWithTheDropCapOfItsLineAndHasNoCommaAtItsEnd) {
+  TDoc& doc = Open(R"(Quand l'aube,\par)");
   doc.Do.FormatDropCaps({}, {dpDropped, 2, 0, {}});
-  doc.Select(0, 1, 0, 12);
+  doc.Select(0, 1, 0, 13);
   Run(cmNewIndexEntry, {Key(VK_RETURN)});
   doc.UpdateFieldIndex();
   const auto entry = std::ranges::find_if(doc.Fields, [](const TField* field) { return field->IsField(ftXE); });

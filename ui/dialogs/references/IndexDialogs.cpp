@@ -110,7 +110,9 @@ void MarkAll(TDoc& doc, const std::vector<TIndexWord>& words) {
 TIndexWord ProposeEntry(TDoc& doc, const TFragment& range, const TDocPos& place) {
   const bool selected = !IsFragmentEmpty(range) && range.Start.Par == range.End.Par;
   const TFragment whole = WithDropCap(doc, selected ? range : MakeFragmentFromSpan(GetWordAt(doc, place)));
-  const std::u16string text = doc.GetText(whole, stPlain), word = Trimmed(text);
+  const std::u16string text = doc.GetText(whole, stPlain);
+  std::u16string word = Trimmed(text);
+  word.resize(word.find_last_not_of(u" \u00A0,;:") + 1);  // of the first line of a song
   const auto blanks = static_cast<int32_t>(text.find(word));
   return {word, BuildXEField({WithMarkedColons(word)}), TDocPos{whole.Start.Par, whole.Start.Offset + blanks}};
 }
