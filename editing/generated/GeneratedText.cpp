@@ -181,35 +181,27 @@ TEntryWidths GetEntryWidths(TDocEditing& doc) {
   return widths;
 }
 
-TEntryWidths GetWidthsOfTabs(TDocEditing& doc) {
-  TEntryWidths widths = GetEntryWidths(doc);
-  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
-    const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
-    const int last = tabs.Count() - 1;
-    if (last < 0 || doc.IsInTable(par) || widths.contains(par)) continue;
-    if (const int32_t room = GetRoom(doc, par); tabs[last].Position <= room + TabGap) widths[par] = room;
-  }
-  return widths;
-}
-
 namespace {
+
+constexpr int32_t Numbers = 1701;  // so far, stops and indents are for numbers and items, and stay
 
 struct TWidths {
   int32_t Now, Before;
 };
 
-// Where the last stop goes. That of columns that take more than half of the text has the same share of it as before.
+// What lies far from the left edge has the same share of the text as before.
+int32_t FitPlace(int32_t place, int32_t fixed, const TWidths& widths) {
+  const int32_t before = widths.Before - fixed, now = widths.Now - fixed, part = place - fixed;
+  return part <= 0 || part < before / 3 || now <= 0 ? place : fixed + MulDiv(part, now, before);
+}
+
 int32_t FitLastStop(const TTabStop& stop, int32_t fixed, const TWidths& widths) {
-  if (stop.Kind == tkRight) {
-    const bool follows = stop.Position >= (widths.Before < widths.Now ? widths.Before - TabGap : widths.Now);
-    return follows ? widths.Now : stop.Position;
-  }
-  const int32_t before = widths.Before - fixed, now = widths.Now - fixed, part = stop.Position - fixed;
-  return 2 * part < before || now <= 0 ? stop.Position : fixed + MulDiv(part, now, before);
+  if (stop.Kind != tkRight) return FitPlace(stop.Position, fixed, widths);
+  const bool follows = stop.Position >= (widths.Before < widths.Now ? widths.Before - TabGap : widths.Now);
+  return follows ? widths.Now : stop.Position;
 }
 
 int32_t FitStops(const TParFormat& format, const TWidths& widths) {
-  constexpr int32_t Numbers = 1701;  // so far, stops are for numbers and indents, and stay
   const int32_t table = format[ppTabs], fixed = std::max(Numbers, format[ppLeftIndent]);
   const TTabTable& tabs = TabManager->GetTable(table);
   if (tabs.Count() == 0) return table;
@@ -227,7 +219,33 @@ int32_t FitStops(const TParFormat& format, const TWidths& widths) {
   return TabManager->AddTable(fitted);
 }
 
+// The addressee of a letter, say.
+void FitIndents(TDocEditing& doc, const TEntryWidths& before) {
+  std::map<int32_t, TCompoundFragment> differing;  // by the indent that they get
+  for (const auto& [par, width] : before) {
+    const TParFormat& format = doc.Pars[par]->Format;
+    const int32_t indent = format[ppLeftIndent];
+    if (indent <= Numbers || format[ppList] > 0) continue;
+    const int32_t fitted = FitPlace(indent, Numbers, {GetRoom(doc, par), width});
+    if (fitted != indent) differing[fitted].Gather(doc.GetParRange(par));
+  }
+  for (const auto& [indent, ranges] : differing) doc.FormatParagraphs(ranges, {{ppLeftIndent, indent}});
+}
+
 }  // namespace
+
+TEntryWidths GetWidthsOfTabs(TDocEditing& doc) {
+  TEntryWidths widths = GetEntryWidths(doc);
+  for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
+    const TParFormat& format = doc.Pars[par]->Format;
+    const TTabTable& tabs = TabManager->GetTable(format[ppTabs]);
+    const int last = tabs.Count() - 1;
+    if ((last < 0 && format[ppLeftIndent] <= Numbers) || doc.IsInTable(par) || widths.contains(par)) continue;
+    const int32_t room = GetRoom(doc, par);
+    if (last < 0 || tabs[last].Position <= room + TabGap) widths[par] = room;
+  }
+  return widths;
+}
 
 void FitTabs(TDocEditing& doc, const TEntryWidths& before) {
   // A style suits the narrowest of the paragraphs that have its stops; the others get stops of their own.
@@ -257,6 +275,7 @@ void FitTabs(TDocEditing& doc, const TEntryWidths& before) {
   }
   if (!change.ChangedStyles.empty()) doc.ModifyStyles(std::move(change));
   SetStops(doc, pars);
+  FitIndents(doc, before);
 }
 
 void KeepPageAtRight(const TPar& entry, TParFormat& format) {

@@ -258,6 +258,7 @@ TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
     tabs.AddStop(last, kind);
     TDocBuilder(doc).Par(u"1\tPoire\t3 kg\t6,50", {{ppTabs, TabManager->AddTable(tabs)}});
   }
+  TDocBuilder(doc).Par(u"Mme Roux", {{ppLeftIndent, width / 2}}).Par(u"vin", {{ppLeftIndent, 900}});
   const auto stops = [&](int par) {
     const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
     return std::array{tabs[0].Position, tabs[1].Position, tabs[2].Position};
@@ -274,6 +275,8 @@ TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
       EXPECT_EQ(now[0], 900);
       for (const size_t i : {1, 2}) EXPECT_NEAR(now[i], 1701 + (before[par][i] - 1701) * share, 3);
     }
+    EXPECT_NEAR(doc.Pars[3]->Format[ppLeftIndent], stops(0)[1], 3);
+    EXPECT_EQ(doc.Pars[4]->Format[ppLeftIndent], 900);
   }
 }
 
