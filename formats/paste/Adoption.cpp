@@ -294,8 +294,8 @@ static void TakeIndentsOfLevel(TParFormat& format, const TParFormat& own, const 
   for (const TParProp prop : {ppFirstIndent, ppLeftIndent}) format.Set(prop, now[prop]);
 }
 
-// A heading whose style has no number there counts with those here; one without by hand stays so, and an empty line,
-// which would show nothing else.
+// A heading whose style has no number there counts with those here, also where their list shows none yet; one without
+// by hand stays so, and an empty line, which would show nothing else.
 void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) const {
   const TParFormat& own = par.Format;
   const auto theirs = static_cast<size_t>(own[ppStyle]);
@@ -303,8 +303,7 @@ void TAdoption::NumberAsStyle(TParFormat& format, const TPar& par) const {
   const int here = format[ppStyle];
   if (theirs >= static_cast<size_t>(source_.Styles.Count()) || here >= doc_.Styles.Count()) return;
   const TStyle &style = *doc_.Styles[here], &before = *source_.Styles[own[ppStyle]];
-  const auto counts = [](const TStyle& each) { return each.HasList() && ShowsNumbers(each.ParFormat); };
-  if (!style.IsHeading() || !counts(style) || counts(before)) return;
+  if (!style.IsHeading() || !style.HasList() || (before.HasList() && ShowsNumbers(before.ParFormat))) return;
   TParFormat numbered;
   style.ResolveFormat(nullptr, &numbered, TStyle::ListIndents);
   for (const TParProp prop : {ppList, ppListLevel, ppFirstIndent, ppLeftIndent}) format.Set(prop, numbered[prop]);

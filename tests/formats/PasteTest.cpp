@@ -1148,6 +1148,14 @@ TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
   EXPECT_EQ(target.Pars[1]->GetStyle()->Id, siHeading1);
   EXPECT_FALSE(target.Pars[1]->GetList());
+
+  TDoc listed;  // the other way round
+  ASSERT_TRUE(listed.LoadFile(name));
+  listed.SetCaretAt(1, 0);
+  ASSERT_TRUE(
+      listed.Paste(TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 c\par\pard d\par})")));
+  EXPECT_EQ(Outline(listed), "a¶c¶d¶b¶");
+  EXPECT_EQ(listed.Pars[1]->GetList(), listed.Pars[0]->GetList());
 }
 
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {

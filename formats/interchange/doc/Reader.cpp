@@ -404,17 +404,26 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
   }
 }
 
+bool HoldsOnlyBookmarks(const TPar& par) {
+  return std::all_of(par.Content.begin(), par.Content.end(), [](const TContentItem& item) {
+    const TField* field = item.IsField() ? TField::FromHandle(item.Value) : nullptr;
+    return item.IsProp() || (field && field->Kind == fkBookmark);
+  });
+}
+
 // What stands behind a break that begins a paragraph, and be it the mark alone, stands on the next page: the break gets
 // a paragraph of its own. In front of a table the mark is needed for that.
 void TWordReader::AddPageBreak(TPassage& passage, uint32_t cp) {
   const bool inTable = passage.Par.Format[ppInTable] == 1;
-  const bool begins = !builder_.Filler.IsOpen() && !builder_.InInstruction() && passage.Story == wsMain;
+  const bool isAlone = cp + 1 < passage.Range.To && text_[cp + 1] == wcParEnd;  // else a bookmark is the text's
+  const bool begins = (!builder_.Filler.IsOpen() || (isAlone && HoldsOnlyBookmarks(builder_.Filler.Par()))) &&
+                      !builder_.InInstruction() && passage.Story == wsMain;
   builder_.Break(scPageBreak, inTable);
   if (!begins || !builder_.IsInFlow(inTable) || inTable || cp + 1 >= passage.Range.To) return;
   if (passage.Par.DropCap.Position != 0) return;
   const uint32_t next = cp + 2;
-  const bool beforeTable = text_[cp + 1] == wcParEnd && next < passage.Range.To &&
-                           formats_.ParProps(file_.ParSprms(next)).Format[ppInTable] == 1;
+  const bool beforeTable =
+      isAlone && next < passage.Range.To && formats_.ParProps(file_.ParSprms(next)).Format[ppInTable] == 1;
   if (beforeTable) return;
   TParFormat own = DefaultParFormat();
   own.Set(ppPageBreakBefore, passage.Par.Format[ppPageBreakBefore]);

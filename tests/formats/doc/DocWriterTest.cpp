@@ -86,6 +86,11 @@ TEST(DocWriter, ADocumentComesBackTheSame) {
   EXPECT_TRUE(Load(second, dfDOC)->WriteBytes(dfDOC) == second);
 }
 
+TEST(DocWriter, AnEmptyLineBehindAPageBreakWithABookmarkStays) {
+  const auto doc = Load(R"({\rtf1 a\par{\*\bkmkstart m}\page{\*\bkmkend m}\par\par b\par})", dfRTF);
+  EXPECT_EQ(Load(doc->WriteBytes(dfDOC), dfDOC)->Pars.Count(), doc->Pars.Count());
+}
+
 // LibreOffice would widen it, so that text finds room between two such gaps.
 TEST(DocWriter, AnEmptyColumnBetweenTwoStaysNarrow) {
   const auto doc =
