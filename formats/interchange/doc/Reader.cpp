@@ -400,6 +400,7 @@ void TWordReader::ReadControl(TPassage& passage, uint32_t cp) {
     case wcNoBreakHyphen:
       return builder_.Special(scNoBreakHyphen);
     case wcOptionalHyphen:
+      if (!builder_.Filler.IsOpen() && cp + 1 < passage.Range.To && text_[cp + 1] == wcColumnBreak) return;
       return builder_.Special(scOptionalHyphen);
   }
 }

@@ -445,6 +445,9 @@ void TWordWriter::WriteSpecial(const TContentItem& item) {
   const char16_t special = item.PlainText();
   if (TShape* shape = special == scShape ? TShape::FromHandle(item.Value) : nullptr) WritePicture(*shape, false);
   if (special == scNoteMark) WriteSpecialChar(wcNoteMark);
+  // LibreOffice loses a column break at the start of a section, unless there is text. Our reader drops it.
+  if (special == scColumnBreak && sections_.back().first == text_.size())
+    WriteChars(std::u16string(1, wcOptionalHyphen));
   for (const auto& [ours, theirs] : codes) {
     if (ours == special) WriteChars({&theirs, 1});
   }

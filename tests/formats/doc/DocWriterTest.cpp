@@ -225,6 +225,19 @@ TEST(DocWriter, TheMarkBetweenSectionsHasARunOfItsOwn) {
   EXPECT_EQ(file.CharSprms(2, sprms), 3u);
 }
 
+// LibreOffice loses such a break, unless there is text before.
+TEST(DocWriter, AColumnBreakThatBeginsASectionHasTextForOthers) {
+  const auto doc = Load(R"({\rtf1 a\sect\sbknone\cols2\column b\par\column c\par})", dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  EXPECT_EQ(file.Text,
+            u"a\f\x1F\x0E"
+            u"b\r\x0E"
+            u"c\r");
+  EXPECT_EQ(FirstDifference(DescribeDocument(*doc), DescribeDocument(*Load(bytes, dfDOC))), "");
+}
+
 // Other programs number headings apart from what names the same list once more.
 TEST(DocWriter, AStyleInheritsItsPlaceInAListAsItsParagraphsDo) {
   const auto doc = Load(R"({\rtf1{\stylesheet{\s1\ls1 heading 1;}{\s2\sbasedon1\ls1 Deux;}})"
