@@ -76,8 +76,12 @@ void BeginAs(TDocEditing& doc, const TFragment& number, const TNoteLook& look) {
 
 void FollowNotes(TDocEditing& doc, TDocEditing& content) {
   for (const bool endnote : {false, true}) {
-    if (FindNumbers(doc, endnote).empty()) continue;
+    const bool hasNotes = !FindNumbers(doc, endnote).empty();
     const TNoteLook look = FindNoteLook(doc, doc.FindNotePlace(doc.GetSelStartPos(), endnote), endnote);
-    for (const TFragment& number : FindNumbers(content, endnote)) BeginAs(content, number, look);
+    for (const TFragment& number : FindNumbers(content, endnote)) {
+      const TPar& par = *content.Pars[number.End.Par];
+      const bool lacksIndents = par.GetChar(number.End.Offset) == scTab && par.Format[ppFirstIndent] >= 0;
+      if (hasNotes || lacksIndents) BeginAs(content, number, look);
+    }
   }
 }

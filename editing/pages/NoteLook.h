@@ -21,5 +21,6 @@ TNoteLook FindNoteLook(TDocEditing& doc, int place, bool endnote);
 
 void BeginAs(TDocEditing& doc, const TFragment& number, const TNoteLook& look);
 
-// Notes that come in from another document begin as those of this one.
+// Notes that come in from another document begin as those of this one. Where it has none, they keep their tab, unless
+// its style has taken the indents for it.
 void FollowNotes(TDocEditing& doc, TDocEditing& content);

@@ -265,7 +265,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     FollowStyles(doc_, *content, data.Source == TPasteData::File, data.OneOfSeveral);
-    FollowNotes(doc_, *content);
+    if (!ReplacesAll(doc_)) FollowNotes(doc_, *content);
   }
   if (!content->Hyphenation.Automatic) {
     KeepWordsWhole(doc_.Styles, *content, doc_.Hyphenation.Automatic && data.Source == TPasteData::File);

@@ -2339,6 +2339,17 @@ TEST(Paste, NotesBeginAsThoseOfTheDocument) {
     EXPECT_EQ(doc.Pars[first + 1]->GetText(), doc.Pars[first]->GetText());
     EXPECT_EQ(doc.Pars[first + 1]->GetPlainFormat(1)[cpVertPos], doc.Pars[first]->GetPlainFormat(1)[cpVertPos]);
   }
+  // Without any notes here, a tab needs its indents.
+  const std::string indented =
+      R"({\rtf1{\stylesheet{\s1\fi-300\li300 footnote text;}}a{\super\chftn{\footnote\pard\plain\s1)"
+      R"(\fi-300\li300{\chftn}\tab n}}\par b\par})";
+  for (const std::string indents : {"", "\\fi-300\\li300"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1{\\stylesheet{\\s1" + indents + " footnote text;}}c\\par}"));
+    doc.SetCaretAt(0, 1);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(indented)));
+    EXPECT_EQ(doc.Pars[doc.GetStoryStart(stFootnotes)]->GetChar(1), indents.empty() ? u' ' : char16_t{scTab});
+  }
 }
 
 TEST(Paste, TheTextOfANoteLeavesItsNumberThere) {
