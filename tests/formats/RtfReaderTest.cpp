@@ -129,6 +129,10 @@ const TCase cases[] = {
     {"DeletedTextEndsWithItsFormat",
      R"({\rtf1 a\deleted b\par\pard\plain c\par\pard\plain\deleted\par\sect\sectd\plain d\par})",
      "ac¶\n{section}\nd¶\n"},
+    {"BookmarksOfDeletedText",
+     R"({\rtf1{\deleted{\*\bkmkstart x}a}b{\*\bkmkend x}c\par{\deleted{\*\bkmkstart y}a{\*\bkmkend y}}{\revised b}{\revised c}d\par)"
+     R"({\deleted{\*\bkmkstart z}a{\*\bkmkend z}}b\par})",
+     "{bookmark}b{/bookmark}c¶\n{bookmark}bc{/bookmark}d¶\nb¶\n"},
     {"UnicodeVersionOfADestination", R"({\rtf1{\upr{\pard x}{\*\ud{\pard y}}}z\par})", "yz¶\n"},
     {"Japanese", "{\\rtf1\\ansicpg932 \\'82\\'a0\\'83\\'5c\\'83\\\\\\par}", "あソソ¶\n"},
     {"HalvesThatLookLikeBraces", "{\\rtf1\\ansicpg932 \x84{\x84}\\par}", "км¶\n"},

@@ -222,7 +222,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       state_.Char[cpLanguage] = defaultLanguage_;
       state_.CharStyle = -1;
       state_.CharShading = {};
-      state_.Deleted = false;
+      state_.Deleted = state_.Inserted = false;
       SetFont(defaultFont_);
       break;
     default:
@@ -739,6 +739,10 @@ bool TRtfReader::DocumentWord(TRtfWord word) {
       Touch();
       state_.Deleted = Flag();
       if (state_.Deleted) Lose(lkReview);
+      break;
+    case rw_revised:
+      Touch();
+      state_.Inserted = Flag();
       break;
     case rw_deftab:
       doc_.DefaultTabInterval = number_ < 1 ? 720 : std::min(number_, LongestPage);

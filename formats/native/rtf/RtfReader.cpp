@@ -482,10 +482,12 @@ void TRtfReader::AddText(std::u16string_view text) {
   switch (Top().Mode) {
     case tmBody:
       if (state_.Deleted || text.empty()) return;
+      PlaceCutBookmarks(state_.Inserted);
       if (InNote()) MarkNote(false);
       return openReference_ ? ExtendReference(text) : Fill().Text(text);
     case tmGather:
-      if (!state_.Deleted && gathered.size() < MaxGathered) gathered += text;
+      if (state_.Deleted && Top().Word != rw_bkmkstart && Top().Word != rw_bkmkend) return;
+      if (gathered.size() < MaxGathered) gathered += text;
       return;
     case tmFonts:
       for (const char16_t c : text) {
@@ -655,7 +657,7 @@ bool TRtfReader::BeginDestination(TRtfWord word) {
       return true;
     case rw_bkmkstart:
     case rw_bkmkend:
-      if (!Top().InBody || state_.Deleted) break;
+      if (!Top().InBody) break;
       Push(word, tmGather, false);
       return true;
     case rw_xe:
@@ -873,11 +875,19 @@ void TRtfReader::EndDestination(TFrame& frame) {
       control_.Entries.push_back(std::move(text));
       break;
     case rw_bkmkstart:
-      builder_.BeginBookmark(text);
+      if (state_.Deleted)
+        cutBookmarks_.push_back({.Name = std::move(text)});
+      else
+        builder_.BeginBookmark(text);
       break;
-    case rw_bkmkend:
-      builder_.EndBookmark(text);
+    case rw_bkmkend: {
+      const auto cut = std::ranges::find(cutBookmarks_, text, &TCutBookmark::Name);
+      if (cut != cutBookmarks_.end())
+        cut->Ended = true;
+      else
+        builder_.EndBookmark(text);
       break;
+    }
     case rw_rxe:
       indexRange_ = std::move(text);
       break;

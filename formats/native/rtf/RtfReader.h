@@ -48,6 +48,7 @@ class TRtfReader {
     bool SymbolFont = false;
     bool NamesFont = false;  // one that the file has
     bool Deleted = false;    // revised away: its text is not read
+    bool Inserted = false;   // by a revision
     int UnicodeSkip = 1;     // characters that stand in for a Unicode one
     int CharStyle = -1;
     TShading ParShading, CharShading;
@@ -136,6 +137,7 @@ class TRtfReader {
   bool TableWord(TRtfWord word);
   bool TextWord(TRtfWord word);
   void EndPar(bool mayBeDropCap = true);
+  void PlaceCutBookmarks(bool inserted);
   const TParFormat& ParFormat();  // in force
   void EndCell();
   void EndRow();
@@ -284,6 +286,12 @@ class TRtfReader {
   std::u16string indexText_, indexRange_, indexSee_;
   bool indexBold_ = false, indexItalic_ = false, indexOther_ = false;
   std::u16string contentsSwitches_;  // of an entry marked for a table of contents
+
+  struct TCutBookmark {
+    std::u16string Name;
+    bool Ended = false, Begun = false;
+  };
+  std::vector<TCutBookmark> cutBookmarks_;  // that begin in deleted text
 
   TControl control_;
 

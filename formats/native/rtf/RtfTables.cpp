@@ -125,10 +125,25 @@ void TRtfReader::EndPar(bool mayBeDropCap) {
     state_.DropCap = {};
     return;
   }
+  PlaceCutBookmarks(false);
   if (InNote()) MarkNote(false);
   TParFormat format = ParFormat();
   Build().LeaveFrame(format, state_.FrameSide, state_.FrameWidth);
   Build().EndPar(format);
+}
+
+// Who refers to deleted text must not be led to what follows, but to the rest of it, or to what was written in its
+// place.
+void TRtfReader::PlaceCutBookmarks(bool inserted) {
+  std::erase_if(cutBookmarks_, [&](TCutBookmark& mark) {
+    if (!mark.Begun && (inserted || !mark.Ended)) {
+      builder_.BeginBookmark(mark.Name);
+      mark.Begun = true;
+    }
+    if (!mark.Ended) return true;
+    if (!inserted && mark.Begun) builder_.EndBookmark(mark.Name);
+    return !inserted;
+  });
 }
 
 const TParFormat& TRtfReader::ParFormat() {
@@ -306,6 +321,7 @@ bool TRtfReader::TableWord(TRtfWord word) {
 void TRtfReader::EndCell() {
   if (Top().Mode != tmBody || state_.Deleted) return;
   if (!InRow()) return EndPar(false);
+  PlaceCutBookmarks(false);
   if (InNote()) MarkNote(false);
   Build().EndCell(ParFormat());
 }

@@ -39,7 +39,7 @@
   X(pgnrestart) X(pgnstarts) X(pgnucltr) X(pgnucrm) X(pgwsxn) X(piccropb) X(piccropl) X(piccropr) X(piccropt) X(pich) X(pichgoal) X(picprop) X(picscalex) \
   X(picscaley) X(pict) X(picw) X(picwgoal) X(plain) X(pn) X(pnf) X(pngblip) X(pnhang) X(pnindent) X(pnlvl) \
   X(pnlvlblt) X(pnprev) X(pnseclvl) X(pnstart) X(pntext) X(pntxta) X(pntxtb) X(printim) X(private1) X(qc) X(qj) \
-  X(ql) X(qr) X(rdblquote) X(red) X(result) X(revtbl) X(revtim) X(ri) X(row) X(rquote) X(rxe) X(s) X(sa) X(saauto) \
+  X(ql) X(qr) X(rdblquote) X(red) X(result) X(revised) X(revtbl) X(revtim) X(ri) X(row) X(rquote) X(rxe) X(s) X(sa) X(saauto) \
   X(saftnnalc) X(saftnnar) X(saftnnauc) X(saftnnchi) X(saftnnrlc) X(saftnnruc) X(saftnrestart) X(saftnrstcont) \
   X(saftnstart) X(sb) X(sbasedon) X(sbauto) X(sbkcol) X(sbkeven) X(sbknone) X(sbkodd) X(sbkpage) X(scaps) X(sec) \
   X(sect) X(sectd) X(sectfullsaved) X(sftnbj) X(sftnnalc) X(sftnnar) X(sftnnauc) X(sftnnchi) X(sftnnrlc) X(sftnnruc) \
