@@ -551,12 +551,21 @@ TAutoList* FindTouchedList(TDocEditing& doc, const TAutoList& list, const std::v
   return found;
 }
 
-// Steps of another program, whose numbers say the same but stand a little elsewhere, count with the two items between
-// which they come. Those that stand further in are steps of the item above.
+// Whether the numbers of two levels look alike, such as the (a) of a list and that of a contract's clauses.
+bool CountAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  const TListLevel &a = list.Level(level), &b = other.Level(otherLevel);
+  std::u16string text = a.NumberText;
+  std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
+  return list.IsNumberedLevel(level) && a.NumberStyle == b.NumberStyle && text == b.NumberText &&
+         a.CharFormat == b.CharFormat;
+}
+
+// Steps of another program or text, whose numbers say the same but stand a little elsewhere, or on another level, count
+// with the two items between which they come. Those that stand further in are steps of the item above.
 TAutoList* FindListAround(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars,
                           const TEqualLists::TSkip& skip) {
   const int above = pars.front() - 1, behind = pars.back() + 1;
-  if (HighestLevel(doc, pars) > 0 || above < 0 || behind >= doc.Pars.Count()) return nullptr;
+  if (above < 0 || behind >= doc.Pars.Count()) return nullptr;
   TAutoList* other = doc.Pars[above]->GetList();
   if (!other || other != doc.Pars[behind]->GetList() || skip(*other) || doc.IsStyleList(*other)) return nullptr;
   if (doc.IsInTable(above) ? !doc.InSameCell(above, behind) : doc.IsInTable(pars.front())) return nullptr;
@@ -566,10 +575,7 @@ TAutoList* FindListAround(TDocEditing& doc, const TAutoList& list, const std::ve
     const auto [firstAround, leftAround] = IndentsOf(doc.Pars[behind]->Format);
     return first + left > firstAround + leftAround + halfStep;
   };
-  const TListLevel &own = list.Level(0), &around = other->Level(0);
-  const bool alike = list.IsNumberedLevel(0) && own.NumberStyle == around.NumberStyle &&
-                     own.NumberText == around.NumberText && own.CharFormat == around.CharFormat &&
-                     LevelOf(*doc.Pars[behind]) == 0 &&
+  const bool alike = CountAlike(list, HighestLevel(doc, pars), *other, LevelOf(*doc.Pars[behind])) &&
                      doc.Pars[pars.front()]->Format[ppOutlineLevel] == doc.Pars[behind]->Format[ppOutlineLevel];
   return alike && !isFurtherIn(pars.front()) ? other : nullptr;
 }
@@ -796,7 +802,9 @@ void MergePastedLists(TDocEditing& doc) {
         return isPasted(other) || HasEnded(doc, other, pars.front(), isNew);
       };
       if (!neighbour) neighbour = FindTouchedList(doc, *list, pars, isOver);
-      if (!neighbour) neighbour = FindListAround(doc, *list, pars, isOver);
+      int deeper = 0;  // than in the text from which they come
+      if (!neighbour && (neighbour = FindListAround(doc, *list, pars, isOver)))
+        deeper = LevelOf(*doc.Pars[pars.back() + 1]) - HighestLevel(doc, pars);
       if (!neighbour) neighbour = FindListInColumn(doc, *list, pars.front(), isPasted);
       if (!neighbour && doc.Pars[pars.front()]->Format[ppOutlineLevel] < BodyText) {  // however long the chapters are
         TAutoList* above = FindAlikeList(doc, *doc.Pars[pars.front()], pars.front() - 1, -1);
@@ -809,13 +817,21 @@ void MergePastedLists(TDocEditing& doc) {
       if (neighbour && HasEnded(doc, *neighbour, pars.front(), isNew)) neighbour = nullptr;
       served.emplace_back(&*kind, neighbour ? neighbour : list, &pars);
       if (!neighbour) continue;
-      if (TakeFurtherLevels(doc, *neighbour, *list, pars, area)) agreed.erase(neighbour);
+      if (deeper == 0 && TakeFurtherLevels(doc, *neighbour, *list, pars, area)) agreed.erase(neighbour);
       const auto indents = agreed.try_emplace(neighbour);
       if (indents.second) indents.first->second = AgreedIndents(doc, *neighbour, area);
+      TAutoList* own = nullptr;  // of the steps of one clause whose numbers the neighbour doesn't have
       for (const int par : pars) {
         const int level = LevelOf(*doc.Pars[par]);
-        const bool staysBullet = list->IsBulletLevel(level) && !neighbour->IsBulletLevel(level);
-        if (!staysBullet) PutIntoList(doc, par, *neighbour, level, indents.first->second);
+        const int wanted = std::min(level + deeper, TAutoList::LevelCount - 1);
+        if (list->IsNumberedLevel(level) && doc.BuildLevelNumberText(*neighbour, wanted).empty()) {
+          if (!own) (own = doc.NewAutoList())->AssignLevels(*list);
+          FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(own->Handle())}});
+          continue;
+        }
+        own = nullptr;
+        const bool staysBullet = list->IsBulletLevel(level) && !neighbour->IsBulletLevel(wanted);
+        if (!staysBullet) PutIntoList(doc, par, *neighbour, wanted, indents.first->second);
       }
     }
     for (const auto& [kind, list, pars] : served) {

@@ -214,6 +214,32 @@ TEST(ListEditing, APastedClauseCountsBelowTheArticleToWhichItComes) {
   }
 }
 
+TEST(ListEditing, PastedStepsCountWithThoseAroundThemOrAsBeforeWhereTheyHadNone) {
+  const auto labels = [](const std::u16string& stepsThere, const std::vector<std::pair<int, int>>& pars) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(static_cast<int>(pars.size()), u"x");
+    TAutoList* const lists[] = {doc.NewAutoList(), doc.NewAutoList()};
+    for (TAutoList* list : lists) {
+      list->AssignLevels(Numbers(false));
+      list->Levels[1].NumberText = {0, u'.', 1};
+      for (const size_t level : {0, 2}) {
+        list->Levels[level].NumberStyle = level == 0 && list == lists[0] ? nsArabic : nsLowerLetters;
+        list->Levels[level].NumberText = {static_cast<char16_t>(level), u')'};
+      }
+    }
+    lists[0]->Levels[2].NumberText = stepsThere;
+    for (int par = 0; const auto& [list, level] : pars) {
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[list]->Handle()));
+      doc.Pars[par++]->Format.Set(ppListLevel, level);
+    }
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({lists[1]}); });
+    doc.RenumberLists();
+    return Labels(doc);
+  };
+  EXPECT_EQ(labels(u"", {{0, 0}, {1, 1}, {1, 2}, {1, 2}, {1, 1}, {1, 2}, {0, 0}}), "1) 1.1 a) b) 1.2 a) 2)");
+  EXPECT_EQ(labels(u"\2)", {{0, 0}, {0, 1}, {0, 2}, {1, 0}, {0, 2}}), "1) 1.1 a) b) c)") << "from another level";
+}
+
 TEST(ListEditing, TheStepsOfAPastedClauseLeaveThoseOfTheNextOneAlone) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(6, u"x");
