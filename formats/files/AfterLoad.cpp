@@ -602,7 +602,9 @@ void FixNoteMarks(TLoadContext& context) {
 void FixNoteReferences(TDocFiles& doc) {
   for (int i = 0; i < doc.FieldObjects.Count(); i++) {
     TField& field = *doc.FieldObjects[i];
+    const auto asksFor = [&](char16_t letter) { return HasFieldSwitch(field.Code, letter); };
     if (!field.IsField(ftRef) || !field.Code.starts_with(u"REF ")) continue;
+    if (std::ranges::any_of(std::u16string_view(u"nrwp"), asksFor)) continue;  // the number of a clause, or where it is
     const TField* note = field.GetReferencedNote(doc);
     if (!note) continue;
     const TFragment marked = doc.GetFieldRange(*doc.FindBookmark(ParseBookmarkRefField(field.Code).Bookmark));

@@ -45,10 +45,13 @@ TEST(AfterLoad, ReferencesToTheNumberOfANoteFollowIt) {
                                      {note + mark + "n}}", ftNoteRef},           // and so the others
                                      {words, ftRef}}) {
     TDoc doc;
-    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 voir {\field{\*\fldinst REF m \\h}{\fldrslt 1}} a)" + marked + R"(\par})"));
+    const std::string clause = R"({\field{\*\fldinst REF m \\r}{\fldrslt 1}})";
+    ASSERT_TRUE(
+        doc.LoadBytes(R"({\rtf1 voir {\field{\*\fldinst REF m \\h}{\fldrslt 1}} a)" + marked + clause + R"(\par})"));
     const TList<TField*> fields = doc.CollectFields(doc.GetMainTextRange(), fkField);
-    ASSERT_EQ(fields.Count(), 1);
+    ASSERT_EQ(fields.Count(), 2);
     EXPECT_EQ(fields[0]->Type, type) << marked;
+    EXPECT_EQ(fields[1]->Type, ftRef);
     EXPECT_EQ(fields[0]->GetReferencedNote(doc), doc.CollectFields(doc.GetMainTextRange(), fkNoteRef)[0]);
   }
 }
