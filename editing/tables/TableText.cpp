@@ -212,6 +212,15 @@ void LeaveList(TParFormat& format) {
   LeaveIndents(format);
 }
 
+// The cell takes the place of the stop that led to its text, which stands there as it did at the stop.
+void LeaveStops(TParFormat& format, int column) {
+  const TTabTable& stops = TabManager->GetTable(format[ppTabs]);
+  const TTabKind kind = column > 0 && column <= stops.Count() ? stops[column - 1].Kind : tkLeft;
+  if (kind == tkRight || kind == tkDecimal) format.Set(ppAlignment, paRight);
+  if (kind == tkCenter) format.Set(ppAlignment, paCenter);
+  format.Set(ppTabs, 0);
+}
+
 int32_t TabsAtCellEdges(const TRowFormat& row) {
   constexpr int32_t FirstPossibleStop = 15;
   TTabTable stops;
@@ -367,6 +376,8 @@ void TDocEditing::TextToTable(int columns, char16_t separator, const TTableTempl
         else
           cell.Content.AddTag(tkCellEnd);
         if (quoted) RemoveQuotes(cell);
+        const bool hasTabs = WithoutMark(cell).find(char16_t{scTab}) != std::u16string::npos;
+        if (separator == u'\t' && !hasTabs) LeaveStops(cell.Format, pars.Count() - rowStart - 1);
       }
     }
     TPar& lastCell = *pars.Last();

@@ -692,6 +692,17 @@ TEST(Tables, TextBecomesCells) {
   EXPECT_TRUE(TabManager->GetTable(below.Pars[1]->Format[ppTabs]).HasStopAt(500));
   EXPECT_EQ(below.Pars[0]->Format[ppAlignment], paLeft);
 
+  TTableDoc prices("Vin\ta\t9,50.");
+  TTabTable stops;
+  for (const TTabStop& stop : {TTabStop{900, tkCenter}, {3000, tkDecimal}}) stops.AddStop(stop);
+  prices.Pars[0]->Format.Set(ppTabs, TabManager->AddTable(stops));
+  prices.Select(0, 0, 0, 10);
+  prices.Do.TextToTable(3, u'\t');
+  for (const auto& [par, alignment] : {std::pair{0, paLeft}, {1, paCenter}, {2, paRight}}) {
+    EXPECT_EQ(prices.Pars[par]->Format[ppAlignment], alignment);
+    EXPECT_EQ(prices.Pars[par]->Format[ppTabs], 0);
+  }
+
   TTableDoc doc("x.");
   TDocBuilder builder(doc);
   builder.Field(fkDropCap, 0, u"", u"I").Text(u"l").Special(scPageBreak).SectionBreak(sbNextPage, u"a").Par(u"b");
