@@ -464,6 +464,11 @@ void FollowParagraph(TDocEditing& doc) {
   const TDocPos caret = doc.Caret;
   const TStyle* style = doc.Pars[caret.Par]->GetStyle();
   TakeNextStyle(doc, caret.Par);
+  // Behind a line that is a heading by hand stands its text.
+  const TStyle* next = doc.Pars[caret.Par]->GetStyle();
+  const int32_t level = next ? GetOutlineLevel(*next) : BodyText;
+  if (doc.Pars[caret.Par]->Format[ppOutlineLevel] != level)
+    doc.FormatParagraphs(doc.GetParRange(caret.Par), {{ppOutlineLevel, level}});
   if (doc.GetParLength(caret.Par - 1) == 1 && doc.Pars[caret.Par - 1]->GetList()) {
     const TCompoundFragment both(TFragment{{caret.Par - 1, 0}, doc.GetParEndPos(caret.Par)});
     const int normal = doc.Styles.IndexOfId(siNormal);

@@ -154,6 +154,15 @@ TEST(Typing, OnlyTheFirstOfManyLinesBeginsThePage) {
   }
 }
 
+TEST(Typing, TextBehindAHeadingByHandIsNone) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"Titre", {{ppOutlineLevel, 1}});
+  doc.SetCaretAt(0, 5);
+  Type(doc, u"\rtexte");
+  EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], 1);
+  EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+}
+
 // Where the user goes on behind a heading, and nothing becomes one because it stands beside it.
 TEST(Typing, OnlyHeadingsAreHeadings) {
   const struct {
