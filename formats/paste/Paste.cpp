@@ -502,6 +502,20 @@ static void LeavePlainLine(TDocFiles& doc) {
   doc.GetPostActions().Selection = after.Selection;
 }
 
+// Lines of text below a heading have the style that would follow it.
+static void FollowHeading(TDocFiles& doc, int heading, int last) {
+  const TStyle* style = doc.Pars[heading]->GetStyle();
+  if (!style || !style->IsHeading() || last <= heading) return;
+  const bool follows = style->NextStyle >= 0 && !doc.Styles[style->NextStyle]->IsHeading();
+  const TPostActions after = doc.GetPostActions();
+  const TDocPos caret = doc.Caret;
+  doc.ApplyStyle(TFragment{{heading + 1, 0}, doc.GetParRange(last).End},
+                 follows ? style->NextStyle : std::max(0, doc.Styles.IndexOfId(siNormal)));
+  doc.Caret = caret;
+  doc.GetPostActions().Caret = after.Caret;
+  doc.GetPostActions().Selection = after.Selection;
+}
+
 bool TPaster::IsOfWords() const {
   if (data_.Source == TPasteData::PlainText) return data_.Text.find(u'\r') == data_.Text.npos;
   return content_ && content_->Pars.Count() == 1 && !content_->Pars[0]->EndsWithMark(scParEnd);
@@ -678,6 +692,7 @@ void TPaster::ChooseWay() {
                   : KeepPagesApart(doc_, *content_, isFile_, data_.BehindOther);
   }
   if (around_.EndsAsContent) content_->HoldsLastSection = true;
+  const bool beginsText = isPlain && isWholeText_ && !selected && BeginLineOfText();
   const bool behindWords = !words && content_ && !doc_.HasSelection() && IsBehindWords(doc_, doc_.Caret) && !inTable;
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
@@ -703,6 +718,7 @@ void TPaster::ChooseWay() {
   const int first = doc_.Caret.Par;
   const bool readForTable = doc_.IsInTable(GetFirstSelectedPar(doc_));
   PasteAtCaret(data_, FlagsAtOnePlace(), doc_.IsInTable(FindPlace()) || readForTable ? nullptr : std::move(content_));
+  if (beginsText) FollowHeading(doc_, first, doc_.Caret.Par - (doc_.Caret.Offset == 0));
   const bool leavesLine = overLines || (isFile_ ? !inTable && doc_.Pars[doc_.Caret.Par]->GetSectionBreak()
                                         : apart ? !goesOnBelow
                                                 : (foreign_ && endsLine) || endsItem);
@@ -744,6 +760,16 @@ TInsertFlags TPaster::FlagsAtOnePlace() const {
   const bool numbersApart = data_.Select || (!doc_.HasSelection() && IsWordGone(doc_));
   return (spaces ? ifAdjustSpaces : ifNone) | (data_.Select ? ifSelect : ifNone) |
          (numbersApart ? ifNumbersApart : ifNone) | (doc_.HasSelection() ? ifNone : FindTouchedEndsOfCut(doc_));
+}
+
+// The lines of a text file, too, stand below the words behind which they come.
+bool TPaster::BeginLineOfText() {
+  if (IsOneLine(data_, nullptr) || !IsBehindWords(doc_, doc_.Caret)) return false;
+  if (doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1) {
+    data_.Text.resize(data_.Text.find_last_not_of(u"\r\n") + 1);
+  }
+  data_.Text.insert(0, 1, u'\r');
+  return true;
 }
 
 // The last paragraph of an item comes without its mark, and would become a part of the text before which it is put.

@@ -70,6 +70,7 @@ class TPaster {
   bool IsOfWords() const;
   bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();
+  bool BeginLineOfText();  // false when it does already
   void StandAboveText();
   void TakeEmptyLineAway();
   void PlaceCaret(const TDocPos& pos);

@@ -1158,6 +1158,21 @@ TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
   EXPECT_EQ(listed.Pars[1]->GetList(), listed.Pars[0]->GetList());
 }
 
+TEST(Paste, ATextFileStandsBelowTheWordsBeforeIt) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lignes.txt");
+  SaveFileBytes(name, "un\r\ndeux\r\n");
+  for (const auto& [par, offset, text] :
+       {std::tuple(0, 5, "titre¶un¶deux¶fin¶"), std::tuple(1, 3, "titre¶fin¶un¶deux¶"),
+        std::tuple(1, 2, "titre¶fi¶un¶deux¶n¶")}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\snext0 heading 1;}}\s1 titre\par\pard fin\par})"));
+    doc.SetCaretAt(par, offset);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(Outline(doc), text);
+    EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 0);
+  }
+}
+
 TEST(Paste, TheCurrentFormatHoldsForAPageWithoutPlainText) {
   TDoc doc;
   Build(doc, "end¶");
