@@ -7,6 +7,7 @@
 #include "document/layout/Line.h"
 #include "document/layout/LineFormatter.h"
 #include "document/layout/PageSides.h"
+#include "document/layout/ShapeFlow.h"
 #include "document/model/Pictures.h"
 #include "document/model/ShapeSize.h"
 #include "document/model/Shapes.h"
@@ -202,8 +203,9 @@ void TShape::ConvertPlacement(bool toFloating) {
     const int32_t left = line->GetTwipsX(AnchorChar - line->FirstChar);
     // In a line that is no higher than the picture, exactly its top: a hair above would push the line before it aside.
     const TLine* first = GetFirstLineInColumn(*AnchorPar, *line->Box);
-    const int32_t top = line->Top + line->GetSpaceAbove() + std::max(0, ToTwips(line->Ascent) - size.cy) -
-                        (first ? first->Top : line->Top);
+    int32_t parTop = GetTopBeforeShapes(*line);  // the text may go back up beside those that had no room for both
+    if (parTop == Unset) parTop = first ? first->Top : line->Top;
+    const int32_t top = line->Top + line->GetSpaceAbove() + std::max(0, ToTwips(line->Ascent) - size.cy) - parTop;
     Props.RelRect = {left, top, left + size.cx, top + size.cy};
     if (!Props.HasProp(spPosH)) {
       const int32_t alignment = AnchorPar->Format[ppAlignment];

@@ -104,6 +104,16 @@ TEST_F(ShapeFormats, APictureThatMadeItsLineHighLeavesTheLineAboveAlone) {
   }
 }
 
+TEST_F(ShapeFormats, OneThatHadNoRoomBesideAnotherStaysBelowIt) {
+  const TShape* first = Builder.FloatingShape(4000, 1440, wkSquare, {0, 0, 4000, 1440});
+  TShape* second = Builder.Shape(7000, 1440);
+  Builder.Par(u"Le texte monte");
+  Doc.PaginateAll();
+  Wrap(second, wkSquare);
+  EXPECT_EQ(second->Rect.top, first->Rect.bottom);
+  EXPECT_LT(Doc.Pars[0]->Lines[0]->Top, 1440);
+}
+
 TEST_F(ShapeFormats, ItsLinkAndItsBookmarksStayWithAPicture) {
   TField* bookmark = Builder.Text(u"ab").Begin(fkBookmark, 0, u"signet");
   TField* link = Builder.Begin(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"");
