@@ -290,6 +290,18 @@ static TFinding FindLooseApostrophe(const TRuleSite& site, int32_t at) {
   return IsWordLetter(site.At(next)) && !quotes ? site.Replacing(at - 1, next, u"’") : TFinding();
 }
 
+// That of "o'neil@exemple.fr" and "jeanne.d'arc@exemple.fr", but not of "d'info@exemple.fr".
+static bool IsApostropheOfMail(const TRuleSite& site, int32_t at) {
+  const auto belongs = [&](int32_t i) { return IsWordLetter(site.At(i)) || IsOneOf(site.At(i), u"._-"); };
+  int32_t from = at, to = at + 1;
+  while (belongs(from - 1)) from--;
+  while (belongs(to)) to++;
+  const std::u16string before = LowerCaseW(TWordBounds{from, at}.In(site.Text));
+  const bool isArticle = before != u"o" && std::ranges::all_of(before, IsWordLetter) &&
+                         ElisionLength(TWordBounds{from, to}.In(site.Text), site.Language) > 0;
+  return from < at && site.At(to) == u'@' && !isArticle;
+}
+
 TFinding FindQuote(TRuleSite& site) {
   const TAutocorrectLangOptions& options = site.Options();
   if (!options.AllowQuotes) return {};
@@ -308,6 +320,7 @@ TFinding FindQuote(TRuleSite& site) {
   const bool single = site.At(at) == u'\'';
   if (!site.Typing && IsSmiley(site, at - 1)) return {};
   if (IsShortenedAnd(site, at)) return asking(site.Replacing(at - 2, at + 1, u"’n’"), u'’');
+  if (single && IsApostropheOfMail(site, at)) return {};
   if (const TFinding loose = FindLooseApostrophe(site, at)) return asking(*loose, u'’');
   if (site.IsSymbolAt(at) || IsMeasure(site, at) || (site.ContinuesAddress(at) && !IsQuotationOpen(site, at, single)))
     return {};
@@ -346,6 +359,11 @@ static TFinding FindQuoteBehindWord(const TRuleSite& site) {
 // beginning of another quotation. And where such a quote has brought its space, one that is typed too is too many.
 TFinding FindTurnedQuote(TRuleSite& site) {
   if (!site.Options().AllowQuotes) return {};
+  if (site.At(site.Offset - 1) == u'@') {
+    const auto apostrophe = static_cast<int32_t>(site.Text.rfind(u'’', static_cast<size_t>(site.Offset)));
+    return apostrophe > 0 && IsApostropheOfMail(site, apostrophe) ? site.Replacing(apostrophe, apostrophe + 1, u"'")
+                                                                  : TFinding();
+  }
   if (const TFinding apostrophe = FindLeadingApostrophe(site)) return apostrophe;
   if (const TFinding opening = FindQuoteBehindWord(site)) return opening;
   int32_t quote = site.Offset - 1;

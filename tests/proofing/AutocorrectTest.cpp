@@ -349,6 +349,8 @@ TEST_F(Autocorrect, ACorrectedAddressLeadsWhereItSays) {
       {"jean@exmple.fr <<<<<<<<emple.fr ", "mailto:jean@exemple.fr"},
       {"jean@exmple.fr <<<<<<<<<<<@exemple.fr ", "mailto:jean@exemple.fr"},
       {"Mail:jean@exemple.fr ", "mailto:jean@exemple.fr"},
+      {"Mail : p.o'neil@exemple.fr ", "mailto:p.o'neil@exemple.fr"},
+      {"Chez d'info@exemple.fr ", "mailto:info@exemple.fr"},
       {"www.exemple.f |r", "http://www.exemple.fr"},
       {"www.exemple.fr |/contact", "http://www.exemple.fr/contact"},
       {"www.exmple.fr ||||||||e", "http://www.exemple.fr"},
