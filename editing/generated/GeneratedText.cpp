@@ -161,6 +161,14 @@ int32_t GetRoom(TDocEditing& doc, int par) {
          std::max(0, -doc.Pars[par]->Format[ppRightIndent]);
 }
 
+// Cells that follow the text have their old widths until the next layout.
+int32_t GetRoomToCome(TDocEditing& doc, int par) {
+  const int32_t room = GetRoom(doc, par);
+  const TTableRow* row = doc.IsInTable(par) ? doc.GetTableRow(par) : nullptr;
+  if (!row || row->PreferredWidth <= 0 || row->AvailableWidth <= 0) return room;
+  return MulDiv(room, doc.GetSection(par)->GetColumnExtent(0).Width, row->AvailableWidth);
+}
+
 }  // namespace
 
 void ModifyEntryStyles(TDocEditing& doc, TStyleChange change) {
@@ -202,7 +210,7 @@ int32_t FitLastStop(const TTabStop& stop, int32_t fixed, const TWidths& widths) 
 }
 
 int32_t FitStops(const TParFormat& format, const TWidths& widths) {
-  const int32_t table = format[ppTabs], fixed = std::max(Numbers, format[ppLeftIndent]);
+  const int32_t table = format[ppTabs], fixed = format[ppInTable] == 1 ? 0 : std::max(Numbers, format[ppLeftIndent]);
   const TTabTable& tabs = TabManager->GetTable(table);
   if (tabs.Count() == 0) return table;
   const TTabStop& last = tabs[tabs.Count() - 1];
@@ -225,7 +233,7 @@ void FitIndents(TDocEditing& doc, const TEntryWidths& before) {
   for (const auto& [par, width] : before) {
     const TParFormat& format = doc.Pars[par]->Format;
     const int32_t indent = format[ppLeftIndent];
-    if (indent <= Numbers || format[ppList] > 0) continue;
+    if (indent <= Numbers || format[ppList] > 0 || format[ppInTable] == 1) continue;
     const int32_t fitted = FitPlace(indent, Numbers, {GetRoom(doc, par), width});
     if (fitted != indent) differing[fitted].Gather(doc.GetParRange(par));
   }
@@ -240,8 +248,9 @@ TEntryWidths GetWidthsOfTabs(TDocEditing& doc) {
     const TParFormat& format = doc.Pars[par]->Format;
     const TTabTable& tabs = TabManager->GetTable(format[ppTabs]);
     const int last = tabs.Count() - 1;
-    if ((last < 0 && format[ppLeftIndent] <= Numbers) || doc.IsInTable(par) || widths.contains(par)) continue;
-    const int32_t room = GetRoom(doc, par);
+    if ((last < 0 && format[ppLeftIndent] <= Numbers) || widths.contains(par)) continue;
+    if (doc.IsInTable(par) && (last != 0 || tabs[0].Kind != tkDecimal)) continue;  // but amounts at their comma
+    const int32_t room = GetRoomToCome(doc, par);
     if (last < 0 || tabs[last].Position <= room + TabGap) widths[par] = room;
   }
   return widths;
@@ -253,7 +262,7 @@ void FitTabs(TDocEditing& doc, const TEntryWidths& before) {
   std::map<int, TWidths> styles;
   TEntryWidths now = GetEntryWidths(doc);
   for (const auto& [par, width] : before) {
-    if (!now.contains(par)) now[par] = GetRoom(doc, par);
+    if (!now.contains(par)) now[par] = GetRoomToCome(doc, par);
   }
   for (const auto& [par, width] : now) {
     const auto old = before.find(par);

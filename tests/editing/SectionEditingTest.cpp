@@ -259,6 +259,13 @@ TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
     TDocBuilder(doc).Par(u"1\tPoire\t3 kg\t6,50", {{ppTabs, TabManager->AddTable(tabs)}});
   }
   TDocBuilder(doc).Par(u"Mme Roux", {{ppLeftIndent, width / 2}}).Par(u"vin", {{ppLeftIndent, 900}});
+  TRowFormat row;
+  row.PreferredWidth = 5000;
+  TTabTable comma;
+  comma.AddStop(width / 2, tkDecimal);
+  TDocBuilder(doc).Row({u"2,5"}, row);
+  doc.Pars[5]->Format.Set(ppTabs, TabManager->AddTable(comma));
+  doc.PaginateAll();
   const auto stops = [&](int par) {
     const TTabTable& tabs = TabManager->GetTable(doc.Pars[par]->Format[ppTabs]);
     return std::array{tabs[0].Position, tabs[1].Position, tabs[2].Position};
@@ -277,6 +284,9 @@ TEST(SectionEditing, ColumnsMadeByTabsShareTheWidthOfOtherPaper) {
     }
     EXPECT_NEAR(doc.Pars[3]->Format[ppLeftIndent], stops(0)[1], 3);
     EXPECT_EQ(doc.Pars[4]->Format[ppLeftIndent], 900);
+    const int32_t stop = TabManager->GetTable(doc.Pars[5]->Format[ppTabs])[0].Position;
+    EXPECT_NEAR(stop, doc.Sections[0]->PageSetup.TextWidth() / 2, 3);
+    doc.PaginateAll();
   }
 }
 
