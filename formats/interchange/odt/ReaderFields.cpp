@@ -68,6 +68,23 @@ std::u16string IndexEntry(const TXML* mark, std::u16string_view text) {
                        .Bold = mark->Attr("text:main-entry") == u"true"});
 }
 
+// The styles of which a table is made besides, or instead of, the headings: "Légende,1".
+std::u16string StylesOfContents(const TXML* source, int deepest) {
+  if (source->Attr("text:use-index-source-styles") != u"true") return {};
+  std::u16string styles;
+  const auto add = [&](std::u16string_view name, int level) {
+    styles.append(styles.empty() ? u"" : u",").append(name).append(u",").append(Utf8ToWide(std::to_string(level)));
+  };
+  for (const TXML* level : *source) {
+    if (level->Name != "text:index-source-styles") continue;
+    for (const TXML* style : *level)
+      add(ReplaceTextW(style->Attr("text:style-name"), u"_20_", u" "), ToNumber(level->Attr("text:outline-level"), 1));
+  }
+  if (styles.empty() || source->Attr("text:use-outline-level") == u"false") return styles;
+  for (int level = 1; level <= deepest; level++) add(u"Heading " + Utf8ToWide(std::to_string(level)), level);
+  return styles;
+}
+
 std::u16string StyleRef(std::u16string_view style) { return u"STYLEREF \"" + EscapeFieldArg(style) + u"\""; }
 
 }  // namespace
@@ -91,7 +108,10 @@ bool TReader::Field(const TXML* node) {
     if (at_.Par) return false;  // its paragraphs come later
     const TXML* source = node->FindChild("text:table-of-content-source");
     outlineLimit_ = std::clamp(ToNumber(source->Attr("text:outline-level"), outlineLimit_), 1, BodyText);
-    code += u" \"1-" + Utf8ToWide(std::to_string(outlineLimit_)) + u"\"";
+    if (const std::u16string styles = StylesOfContents(source, outlineLimit_); !styles.empty())
+      code = u"TOC \\h \\t \"" + EscapeFieldArg(styles) + u"\"";
+    else
+      code += u" \"1-" + Utf8ToWide(std::to_string(outlineLimit_)) + u"\"";
   }
   builder_.BeginField(code);
   Children(node);

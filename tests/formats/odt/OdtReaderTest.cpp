@@ -283,14 +283,26 @@ TEST(OdtReader, AParagraphMayBeginAColumn) {
   EXPECT_EQ(doc.Pars[1]->GetText(), std::u16string({scColumnBreak, u'b', scParEnd}));
 }
 
-TEST(OdtReader, ATableOfContentsKnowsItsLevels) {
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:table-of-content><text:table-of-content-source text:outline-level='2'/>"
-                                    "<text:index-body><text:p>a</text:p></text:index-body></text:table-of-content>"),
-                            dfODT));
-  doc.UpdateFieldIndex();
-  ASSERT_EQ(doc.Fields.Count(), 1);
-  EXPECT_EQ(ParseTocField(doc.Fields[0]->Code).Levels, 2);
+TEST(OdtReader, ATableOfContentsKnowsItsLevelsAndStyles) {
+  const std::string styles =
+      " text:use-index-source-styles='true'><text:index-source-styles text:outline-level='1'>"
+      "<text:index-source-style "
+      "text:style-name='Ma_20_Figure'/></text:index-source-styles></text:table-of-content-source>";
+  const std::tuple<std::string, int, const char16_t*> cases[] = {
+      {"/>", 2, u""},
+      {" text:use-outline-level='false'" + styles, 3, u"Ma Figure,1"},
+      {styles, 3, u"Ma Figure,1,Heading 1,1,Heading 2,2"}};
+  for (const auto& [source, levels, names] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(
+        doc.LoadBytes(MakeOdt("<text:table-of-content><text:table-of-content-source text:outline-level='2'" + source +
+                              "<text:index-body><text:p>a</text:p></text:index-body></text:table-of-content>"),
+                      dfODT));
+    doc.UpdateFieldIndex();
+    ASSERT_EQ(doc.Fields.Count(), 1);
+    EXPECT_EQ(ParseTocField(doc.Fields[0]->Code).Levels, levels);
+    EXPECT_EQ(ParseTocField(doc.Fields[0]->Code).Styles, names);
+  }
 }
 
 TEST(OdtReader, IndexEntriesReferencesAndNumbersOfCaptionsAreFields) {
