@@ -102,6 +102,8 @@ TFinding FindDigitGroupsOrInvertedMark(TRuleSite& site);
 TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended);
 
 // SignRules.cpp
+// That of "o'neil@exemple.fr" and "jeanne.d'arc@exemple.fr", but not of "d'info@exemple.fr".
+bool IsApostropheOfMail(const TRuleSite& site, int32_t at);
 TFinding FindQuote(TRuleSite& site);
 TFinding FindTurnedQuote(TRuleSite& site);  // behind what was typed after it
 TFinding FindExtraSpaces(TRuleSite& site);

@@ -290,8 +290,7 @@ static TFinding FindLooseApostrophe(const TRuleSite& site, int32_t at) {
   return IsWordLetter(site.At(next)) && !quotes ? site.Replacing(at - 1, next, u"’") : TFinding();
 }
 
-// That of "o'neil@exemple.fr" and "jeanne.d'arc@exemple.fr", but not of "d'info@exemple.fr".
-static bool IsApostropheOfMail(const TRuleSite& site, int32_t at) {
+bool IsApostropheOfMail(const TRuleSite& site, int32_t at) {
   const auto belongs = [&](int32_t i) { return IsWordLetter(site.At(i)) || IsOneOf(site.At(i), u"._-"); };
   int32_t from = at, to = at + 1;
   while (belongs(from - 1)) from--;

@@ -629,7 +629,14 @@ TFinding FindAddress(TRuleSite& site) {
   const std::u16string_view before = TWordBounds{0, end}.In(site.Text);
   if (!IsWordLetter(site.At(end - 1)) || before.find(u'.', before.rfind(u' ') + 1) == before.npos) return {};
   TDocEditing& doc = site.Doc;
-  const TFragment range = MakeFragmentFromSpan(GetUrlAt(doc, {site.Par, end - 1}));
+  TFragment range = MakeFragmentFromSpan(GetUrlAt(doc, {site.Par, end - 1}));
+  const std::u16string_view found = TWordBounds{range.Start.Offset, range.End.Offset}.In(site.Text);
+  if (const size_t at = found.find(u'@'); at != found.npos) {
+    const auto apostrophe = static_cast<int32_t>(found.rfind(u'\'', at));
+    if (apostrophe >= 0 && !IsApostropheOfMail(site, range.Start.Offset + apostrophe))
+      range.Start.Offset += apostrophe + 1;  // "d'info@exemple.fr"
+    if (found.ends_with(u'\'')) range.End.Offset--;
+  }
   const int32_t from = range.Start.Offset, to = range.End.Offset;
   const std::u16string address(TWordBounds{from, to}.In(site.Text));
   if (address.empty() || to > site.Offset || site.Options().Exceptions.Matches(address) || site.IsSymbolAt(from) ||

@@ -502,6 +502,16 @@ TEST_F(Autocorrect, ThePassMendsSpacesAndQuotes) {
   }
 }
 
+TEST_F(Autocorrect, ThePassLinksAddressesWithoutTheirArticleAndQuotes) {
+  const auto doc = Make("Chez d'info@exemple.fr, 'jean@exemple.fr' ou jeanne.d'arc@exemple.fr.", French);
+  TAnswers user({paAutomatic});
+  AutoCorrectDocument(*doc, user);
+  std::u16string targets;
+  for (const TField* link : doc->CollectFields(doc->GetMainTextRange(), fkField, ftHyperlink))
+    targets += ParseHyperlinkField(link->Code).Target.substr(std::size("mailto:") - 1) + u" ";
+  EXPECT_EQ(targets, u"info@exemple.fr jean@exemple.fr jeanne.d'arc@exemple.fr ");
+}
+
 TEST_F(Autocorrect, ThePassKeepsTheSpaceBeforeALeadingApostrophe) {
   constexpr int32_t german = 1031, dutch = 1043;
   const struct {
