@@ -759,6 +759,28 @@ static bool TakeFurtherLevels(TDocEditing& doc, TAutoList& list, const TAutoList
   return true;
 }
 
+// File formats round the same indents in their own ways: 1 cm is 562 twips or 567. A list that differs from one of the
+// document in nothing else, and in nothing that shows, becomes like that.
+static void TakeRoundingOfDocument(const TDocEditing& doc, TAutoList& pasted,
+                                   const std::function<bool(const TAutoList&)>& isPasted) {
+  constexpr int32_t rounding = 10;
+  for (const auto& other : doc.AutoLists) {
+    if (isPasted(*other) || !other->Equals(pasted, TAutoList::StylesOnly)) continue;
+    TAutoList rounded;
+    rounded.AssignLevels(pasted);
+    for (size_t i = 0; i < rounded.Levels.size(); i++) {
+      const TListLevel& there = other->Levels[i];
+      TListLevel& level = rounded.Levels[i];
+      if (level.NumberStyle == nsNone) level = there;
+      for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
+        const int32_t wanted = there.ParFormat[indent];
+        if (std::abs(int64_t{level.ParFormat[indent]} - wanted) <= rounding) level.ParFormat.Set(indent, wanted);
+      }
+    }
+    if (rounded.Equals(*other)) return pasted.AssignLevels(rounded);
+  }
+}
+
 // Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
 // together stay apart.
 void MergePastedLists(TDocEditing& doc) {
@@ -779,6 +801,9 @@ void MergePastedLists(TDocEditing& doc) {
   const TDocPos caret = doc.GetPostActions().Caret;
   const TCompoundFragment selection = doc.GetPostActions().Selection;
   const auto isPasted = [&](const TAutoList& list) { return parsOf.contains(&list); };
+  for (const auto& lists : pasted) {
+    for (TAutoList* list : lists) TakeRoundingOfDocument(doc, *list, isPasted);
+  }
   std::set<int> newPars;
   for (const auto& own : parsOf) newPars.insert(own.second.begin(), own.second.end());
   const auto isNew = [&](int par) { return newPars.contains(par); };

@@ -240,6 +240,22 @@ TEST(ListEditing, PastedStepsCountWithThoseAroundThemOrAsBeforeWhereTheyHadNone)
   EXPECT_EQ(labels(u"\2)", {{0, 0}, {0, 1}, {0, 2}, {1, 0}, {0, 2}}), "1) 1.1 a) b) c)") << "from another level";
 }
 
+TEST(ListEditing, IndentsThatAnotherFormatHasRoundedMakeNoOtherList) {
+  for (const int32_t off : {5, 50}) {
+    TUndoneDoc doc;
+    TDocBuilder(doc).Pars(3, u"x");
+    TAutoList *list = doc.NewAutoList(), *pasted = doc.NewAutoList();
+    for (TAutoList* each : {list, pasted}) each->AssignLevels(Numbers());
+    list->Levels[0].ParFormat.Set(ppLeftIndent, 567);
+    pasted->Levels[0].ParFormat.Set(ppLeftIndent, 567 - off);
+    for (int par = 0; par < 3; par++)
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 2 ? pasted : list)->Handle()));
+    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+    doc.RenumberLists();
+    EXPECT_EQ(Labels(doc), off == 5 ? "1. 2. 3." : "1. 2. 1.");
+  }
+}
+
 TEST(ListEditing, TheStepsOfAPastedClauseLeaveThoseOfTheNextOneAlone) {
   TUndoneDoc doc;
   TDocBuilder(doc).Pars(6, u"x");
