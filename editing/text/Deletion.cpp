@@ -390,7 +390,10 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
     TParFormat format = doc.Pars[start.Par]->Format;
     format.Set(ppInTable, doc.Pars[end.Par]->Format[ppInTable]);
     if (!doc.StateFlags[sfReplacing]) {
-      joins ? RememberParBehindMark(doc, end.Par) : RememberLook(doc, end.Par);
+      if (!joins)
+        RememberLook(doc, end.Par);
+      else if (level(start.Par) != level(end.Par))
+        RememberParBehindMark(doc, end.Par);
       LetTextFollow(doc, end.Par, format[ppStyle]);
     }
     doc.SetParFormat(end.Par, format);

@@ -29,7 +29,7 @@ void RememberLook(TDocEditing& doc, int par);
 // Of the paragraph that the last step joined to the text before the caret, while the caret is still there.
 std::optional<TWholeLook> FindLookOfJoinedPar(const TDocEditing& doc);
 
-// The same where nothing but the mark between them goes: who types it again has the old paragraph back.
+// The same where nothing but the mark between a heading and its text goes: who types it again has both back.
 void RememberParBehindMark(TDocEditing& doc, int par);
 std::optional<TWholeLook> FindParBehindMark(const TDocEditing& doc);
 

@@ -232,6 +232,15 @@ TEST(Deleting, JoinedTextLooksLikeItsNewParagraphUntilItIsPartedAgain) {
   EXPECT_EQ(DumpDocument(doc), before);
 }
 
+TEST(Deleting, ALineThatJoinedAnItemIsOneWhenItIsParted) {
+  TTestDoc doc;
+  const auto list = static_cast<int32_t>(doc.NewAutoList()->Handle());
+  TDocBuilder(doc).Par(u"un", {{ppList, list}}).Par(u"deux");  // Backspace has taken its number away
+  doc.Do.DeleteText(MakeFragment(0, 2, 1, 0));
+  doc.Do.TypeText(u"\r");
+  EXPECT_EQ(doc.Pars[1]->Format[ppList], list);
+}
+
 TEST(Formatting, IndentsKeepTheLeftmostEdge) {
   TTestDoc doc;
   TDocBuilder(doc).Par(u"abc", {{ppLeftIndent, 720}});
