@@ -44,7 +44,6 @@ struct TFailure {
 };
 constexpr const char* Overflow = "dépassement de capacité";
 
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool IsOneOf(char16_t c, std::u16string_view set) { return set.find(c) != set.npos; }
 bool IsSpace(char16_t c) {
   return c == u' ' || c == scNoBreakSpace || c == 0xA0 || c == 0x202F || (c >= 0x2002 && c <= 0x200A);

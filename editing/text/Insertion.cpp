@@ -37,6 +37,7 @@
 #include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "platform/Accents.h"
 #include "platform/Nls.h"
 
@@ -208,11 +209,10 @@ void InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TDo
 
 // Figures at the end of an entry, which correct the number of its page.
 bool IsPageNumber(const TTextBlock& block, const TPar& entry, int32_t offset) {
-  const auto isFigure = [](char16_t c) { return c >= u'0' && c <= u'9'; };
   const char16_t before = offset > 0 ? entry.GetChar(offset - 1) : u'.';
-  if (!block.Pars.empty() || !(isFigure(before) || BlankOrTabChars.Contains(before))) return false;
+  if (!block.Pars.empty() || !(IsDigit(before) || BlankOrTabChars.Contains(before))) return false;
   for (const TContentItem& item : block.Tail) {
-    if (!item.IsProp() && !(item.IsText() && std::ranges::all_of(item.Text, isFigure))) return false;
+    if (!item.IsProp() && !(item.IsText() && std::ranges::all_of(item.Text, IsDigit))) return false;
   }
   return true;
 }

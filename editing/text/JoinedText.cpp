@@ -5,12 +5,12 @@
 
 #include "editing/undo/Memory.h"
 #include "foundation/text/Tables.h"
+#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {
 
 bool Holds(std::u16string_view set, char16_t c) { return set.find(c) != std::u16string_view::npos; }
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool IsGap(char16_t c) { return c < u' ' || BlankChars.Contains(c); }
 
 }  // namespace

@@ -10,8 +10,6 @@
 
 namespace {
 
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
 // "1 250,50", written so that texts with numbers in them compare by their values: by sign, length, digits, decimals.
 std::u16string ReadNumber(std::u16string_view text, size_t& at, bool negative) {
   constexpr size_t Longest = 99, Decimals = 12;

@@ -33,7 +33,6 @@ bool Contains(const auto& list, std::u16string_view text) {
 }
 
 bool IsLetter(char16_t c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; }
-bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
 
 // The known scheme that text begins with, without its ":"; empty when there is none.
 std::u16string_view SchemeOf(std::u16string_view text) {

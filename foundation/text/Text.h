@@ -33,6 +33,8 @@ void TrimAtNulW(std::u16string& text);
 int StrToIntDef(std::string_view text, int fallback);
 int StrToIntDefW(std::u16string_view text, int fallback);
 
+constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }  // no other script's figures
+
 // --- Upper and lower case
 
 char UpCaseAsciiChar(char c);

@@ -15,7 +15,6 @@
 namespace {
 
 bool IsOneOf(char16_t c, std::u16string_view set) { return set.find(c) != set.npos; }
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool IsBlank(char16_t c) { return BlankChars.Contains(c); }
 
 bool IsOpeningQuote(const TRuleSite& site, char16_t c) { return c == site.Options().GetQuote(false, false); }

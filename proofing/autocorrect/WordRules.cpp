@@ -21,7 +21,6 @@ namespace {
 
 constexpr int Dutch = 0x13;  // where "IJ" is one letter
 
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool IsArrowSign(char16_t c) { return c == u'<' || c == u'>' || c == u'-' || c == u'='; }
 
 std::string Shown(std::u16string_view text) { return "\"" + WideToUtf8(ReplaceCharW(text, u'\u00A0', u'°')) + "\""; }

@@ -23,8 +23,6 @@ namespace {
 
 constexpr int32_t LongestWord = 16000;  // more letters without a gap are data, not a word
 
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
 bool IsSkipped(std::u16string_view word) {
   const uint16_t flags = GeneralOptions.SCFlags;
   return std::ranges::none_of(word, IsCharAlphaW) || IsCJKChar(word[0]) ||

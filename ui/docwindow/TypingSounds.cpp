@@ -3,13 +3,12 @@
 #include "document/view/DocView.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/sounds/SoundManager.h"
+#include "foundation/text/Text.h"
 #include "platform/Keys.h"
 
 namespace {
 
 bool capsLockPressed = false, numLockPressed = false;  // since the last character
-
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 bool IsNearMargin(TDocView& doc) {
   const TPar& par = *doc.Pars[doc.Caret.Par];

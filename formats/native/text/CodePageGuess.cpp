@@ -48,7 +48,6 @@ bool IsLetter(char16_t c) { return IsCharAlphaW(c) && !IsSign(c); }
 bool IsLine(char16_t c) { return c >= 0x2500 && c < 0x25A0; }
 bool IsRow(char16_t c) { return c == u'─' || c == u'═'; }
 bool IsLatin(char16_t c) { return c < 0x370; }
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 // What speaks against a letter between two others; `Misplaced` when that is decisive.
 int Doubt(char16_t before, char16_t c, char16_t after) {

@@ -9,7 +9,6 @@ namespace {
 
 constexpr std::u16string_view Signs = u"¤¦¨´¸¼½¾", Letters = u"€ŠšŽžŒœŸ";
 
-bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool IsBlank(char16_t c) { return c == u' ' || c == u'\u00A0'; }
 bool IsOneOf(char16_t c, std::u16string_view set) { return set.find(c) != set.npos; }
 bool IsLetter(char16_t c) { return IsCharAlphaW(c) && !IsOneOf(c, u"ªºµ"); }
