@@ -358,6 +358,16 @@ void TDocActions::RunOnShapes(const std::function<void()>& work) {
   doc_.StateFlags.reset(sfKeepShapeSelection);
 }
 
+// Where a picture that stands in the text would float now.
+static RECT FindPlaceOutOfText(TDocEditing& doc, TShape& shape) {
+  if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, 0);
+  const TShapeProps props = shape.Props;
+  shape.ConvertPlacement(true);
+  const RECT place = shape.Props.RelRect;
+  shape.Props = props;
+  return place;
+}
+
 void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
   const bool flows = std::ranges::all_of(changes, [](const TShapeChange& change) {
     return change.Shape->IsInline() || change.Props.WrapKind != change.Shape->Props.WrapKind;
@@ -366,9 +376,20 @@ void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
     std::optional<TCarriedPictures> carried;
     if (flows) carried.emplace(doc_);
     bool switched = false;
+    std::map<TShape*, RECT> leaving;
+    for (const TShapeChange& change : changes) {
+      if (changes.size() > 1 && change.Shape->IsInline() && change.Shape->AnchorPar &&
+          change.Props.WrapKind != wkInline)
+        leaving[change.Shape] = FindPlaceOutOfText(doc_, *change.Shape);
+    }
     for (const TShapeChange& change : changes) {
       const bool wasInline = change.Shape->IsInline();
-      doc_.FormatShape(*change.Shape, change.Props);
+      TShapeProps props = change.Props;
+      // Those that have left the text before it have moved its line.
+      const auto old = leaving.find(change.Shape);
+      if (switched && old != leaving.end() && props.RelRect == old->second)
+        props.RelRect = FindPlaceOutOfText(doc_, *change.Shape);
+      doc_.FormatShape(*change.Shape, props);
       if (wasInline == change.Shape->IsInline()) continue;
       switched = true;
       if (wasInline && carried && carried->HasAnyOn(*change.Shape)) ::RestackShapes(doc_, {change.Shape}, rsToBack);

@@ -114,6 +114,20 @@ TEST_F(ShapeFormats, OneThatHadNoRoomBesideAnotherStaysBelowIt) {
   EXPECT_LT(Doc.Pars[0]->Lines[0]->Top, 1440);
 }
 
+TEST_F(ShapeFormats, ThoseThatLeaveTheTextTogetherDoNotCoverEachOther) {
+  TShape *first = Builder.Shape(4000, 1440), *second = Builder.Par().Shape(7000, 1440);
+  Builder.Par().Par(u"Un texte");
+  Doc.PaginateAll();
+  std::vector<TShapeChange> changes;
+  for (TShape* shape : {first, second}) {
+    changes.push_back({shape, shape->Props});
+    SetWrapKind(*shape, changes.back().Props, wkSquare);
+  }
+  Doc.Do.FormatShapes(changes);
+  Doc.PaginateAll();
+  EXPECT_EQ(second->Rect.top, first->Rect.bottom);
+}
+
 TEST_F(ShapeFormats, ItsLinkAndItsBookmarksStayWithAPicture) {
   TField* bookmark = Builder.Text(u"ab").Begin(fkBookmark, 0, u"signet");
   TField* link = Builder.Begin(fkField, ftHyperlink, u"HYPERLINK \"a.fr\"");
