@@ -325,6 +325,16 @@ void PartBreakFromField(std::vector<TFormatRun>& runs) {
   runs.insert(last, hyphen);
 }
 
+void PartPageBreaks(std::vector<TFormatRun>& runs) {
+  const auto isBreak = [](const TFormatRun& run) { return run.Item.IsTag(tkChar) && run.Item.Value == scPageBreak; };
+  for (auto run = runs.begin(); run != runs.end(); ++run) {
+    if (run == runs.begin() || !isBreak(*run) || !isBreak(*(run - 1))) continue;
+    TFormatRun hyphen = *run;
+    hyphen.Item.Value = scOptionalHyphen;
+    run = runs.insert(run, hyphen) + 1;
+  }
+}
+
 std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar, int lastPar) {
   std::vector<const TAutoList*> lists;
   std::unordered_set<const TAutoList*> seen;

@@ -21,6 +21,7 @@ std::vector<TFormatRun> SplitIntoRuns(const TPar& par, int32_t from, int32_t to,
 // Some programs lose a column or page break that begins a paragraph when a field is next to it: here an optional hyphen
 // comes between them, which shows nothing. TLoadBuilder drops it.
 void PartBreakFromField(std::vector<TFormatRun>& runs);
+void PartPageBreaks(std::vector<TFormatRun>& runs);  // likewise: LibreOffice takes two in a row for one
 
 // The code of a field as files have it: a heading is called by its level, as its name is another one in each language,
 // and a button has the text that the user sees, for others show the one in the code.

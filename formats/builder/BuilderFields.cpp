@@ -115,15 +115,6 @@ void EndTableBehindMark(TPar& par) {
   }
 }
 
-// What PartBreakFromField wrote.
-void DropHyphenBehindBreak(TPar& par) {
-  const int32_t length = par.Length();
-  if (length < 2 || par.GetLastChar() != scOptionalHyphen || !par.OnlyBreaksBefore(length - 1)) return;
-  TContentItem item = par.Content.ItemBefore(par.Content.UnitCount());
-  while (item.Length() == 0) item = par.Content.ItemBefore(item.Unit);
-  par.Content.Delete(item.Unit, TContent::TagUnits);
-}
-
 // Stands for a linked picture until that is fetched.
 std::unique_ptr<TShape> BlankPicture(TDocModel& doc, int32_t width = 0, int32_t height = 0) {
   auto shape = std::make_unique<TShape>(doc);
@@ -176,7 +167,7 @@ void TLoadBuilder::SetCode(std::u16string code) {
   if (fields_.back().Locked) field->Flags = ffLocked;
   openMarks_.push_back(field);
   if (type == ftShape) context_.FieldsToDelete.push_back(field);
-  if (Filler.IsOpen()) DropHyphenBehindBreak(Filler.Par());
+  DropHyphenBehindBreak();
   Filler.Begin(*field);
   TOpenField& frame = fields_.back();
   frame.Field = field;

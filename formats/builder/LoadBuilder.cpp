@@ -54,7 +54,19 @@ void TLoadBuilder::Formula(const TFormula& formula) {
   }
 }
 
+void TLoadBuilder::DropHyphenBehindBreak() {
+  if (!Filler.IsOpen()) return;
+  TPar& par = Filler.Par();
+  const int32_t length = par.Length();
+  if (length < 2 || par.GetLastChar() != scOptionalHyphen) return;
+  if (par.GetChar(length - 2) != scPageBreak && !par.OnlyBreaksBefore(length - 1)) return;
+  TContentItem item = par.Content.ItemBefore(par.Content.UnitCount());
+  while (item.Length() == 0) item = par.Content.ItemBefore(item.Unit);
+  par.Content.Delete(item.Unit, TContent::TagUnits);
+}
+
 void TLoadBuilder::Special(TSpecialChar code) {
+  if (code == scPageBreak) DropHyphenBehindBreak();
   if (!InInstruction()) return Filler.Special(code);
   if (code == scTab) Text(u"\t");
   if (code == scNoBreakSpace) Text(u"\u00A0");

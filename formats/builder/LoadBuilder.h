@@ -47,6 +47,7 @@ class TLoadBuilder {
   void Formula(const TFormula& formula);
   void Special(TSpecialChar code);              // for the breaks of pages and columns see Break
   void Break(TSpecialChar code, bool inTable);  // a line break where pages and columns can't end
+  void DropHyphenBehindBreak();                 // what PartBreakFromField and PartPageBreaks wrote
   // In the text or floating, as its WrapKind says; in notes never floating. One that was grouped says where its group
   // stands, from the same corner.
   void AddShape(std::unique_ptr<TShape> shape, const RECT& group = {});

@@ -125,6 +125,7 @@ void TWriter::WriteParagraph(TXML* parent, int index, bool beginsPage) {
   PutIndexBetweenBreaks(doc_, runs, story.IndexBegin);
   PutTableBehindTitle(par, runs, story.IndexBegin);
   PartBreakFromField(runs);
+  PartPageBreaks(runs);
   const auto markRun = std::ranges::find_if(runs, IsMark);
   const TFormatRun* mark = markRun != runs.end() ? &*markRun : nullptr;
   story.Base = styles_[static_cast<size_t>(std::clamp(par.Format[ppStyle], 0, doc_.Styles.Count() - 1))].Char;

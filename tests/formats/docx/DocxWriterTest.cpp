@@ -256,6 +256,16 @@ TEST(DocxWriter, SomethingStandsBetweenABreakAndAField) {
   }
 }
 
+// It takes them for one.
+TEST(DocxWriter, SomethingStandsBetweenTwoPageBreaks) {
+  TDoc doc, again;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\page\page\page b\par\page\page\par c\par})"));
+  const std::string bytes = doc.WriteBytes(dfDOCX), text = Unzipped(bytes)["word/document.xml"];
+  EXPECT_EQ(text.find(R"(<w:br w:type="page"/><w:br)"), text.npos) << text;
+  ASSERT_TRUE(again.LoadBytes(bytes, dfDOCX));
+  EXPECT_EQ(FirstDifference(DescribeDocument(doc), DescribeDocument(again)), "");
+}
+
 TEST(DocxWriter, TheBookmarkOfANoteEnclosesItsReference) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a{\super\chftn}{\footnote{\super\chftn} n}\par})"));
