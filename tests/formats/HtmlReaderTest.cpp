@@ -164,6 +164,8 @@ TEST(HtmlReader, Formats) {
         {cpSize, 20},
         {cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle())}},
        {{ppLineSpacing, 360}, {ppLineSpacingMultiple, 1}}},
+      {"<p style='font-family:Consolas, serif'>x",
+       {{cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"Courier New")->Handle())}}},
       {"<p style='color:rgb(232, 230, 227)'>x", {{cpColor, AutoColor}}},
       {"<p style='color:#e8e6e3;background: rgb(30, 30, 30)'>x", {{cpColor, 0xE3E6E8}, {cpHighlight, 0x1E1E1E}}},
       {"<p style='color:white;background:url(a b) navy'>x", {{cpColor, 0xFFFFFF}, {cpHighlight, 0x800000}}},

@@ -87,9 +87,10 @@ TDeclarations TCssRules::StatedDeclarations(const TNode& element) const {
 }
 
 bool NamesMonospace(std::string_view families) {
-  return std::ranges::any_of(SplitAt(families, ","), [](std::string_view family) {
+  constexpr std::string_view others[] = {"courier", "courier new", "consolas", "menlo", "monaco", "lucida console"};
+  return std::ranges::any_of(SplitAt(families, ","), [&](std::string_view family) {
     const std::string name = RemoveCharA(RemoveCharA(family, '"'), '\'');
-    return name == "monospace" || name == "courier new";
+    return name.ends_with("monospace") || name.ends_with(" mono") || std::ranges::find(others, name) != end(others);
   });
 }
 

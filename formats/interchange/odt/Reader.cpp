@@ -111,7 +111,8 @@ void TReader::Read() {
     Element(node);
     package_.ShowProgress(done++, count);
   }
-  if (!hasMasterPage_) StartSectionIfDue(sheets_.ParStyle({}));
+  // Columns at the end of the text are filled evenly, as those with text below them.
+  if (!hasMasterPage_ || builder_.Section().Format.ColumnCount > 1) StartSectionIfDue(sheets_.ParStyle({}));
   builder_.Finish();
   LinkOutlineEntries();
   RetargetChapters();

@@ -113,6 +113,16 @@ TEST(OdtReader, StylesListsAndPages) {
   EXPECT_EQ((std::vector{columns[0].Width, columns[1].Width, columns[2].Width}), (std::vector{2268, 4536, 2268}));
 }
 
+TEST(OdtReader, ColumnsAtTheEndOfTheTextAreFilledEvenly) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      MakeOdt("<text:p>a</text:p><text:section text:style-name='S'><text:p>b</text:p></text:section>",
+              "<style:style style:name='S' style:family='section'><style:section-properties><style:columns "
+              "fo:column-count='2'/></style:section-properties></style:style>"),
+      dfODT));
+  EXPECT_EQ(Outline(doc), "a{section}b{section}");
+}
+
 TEST(OdtReader, TheTextOfAnItemStandsBesideItsLabel) {
   const struct {
     const char* Position;
