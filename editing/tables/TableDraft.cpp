@@ -7,6 +7,7 @@
 #include "document/model/CellPadding.h"
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
+#include "document/view/SymbolsInText.h"
 #include "editing/DocEditing.h"
 #include "editing/tables/TableSelection.h"
 #include "editing/text/NewParagraphs.h"
@@ -62,7 +63,8 @@ TCharFormat LookOfText(TPar& par, bool atEnd) {
     if (item.IsProp()) format[TCharProp(item.Kind)] = static_cast<int32_t>(item.Value);
     if (item.Length() == 0) continue;
     if (look && (!atEnd || offset == par.Length() - 1)) break;
-    if (format[cpVertPos] == vpBaseline && !IsSymbolFormat(format)) look = format;
+    const bool isSign = IsSymbolFormat(format) || (item.IsText() && std::ranges::all_of(item.Text, IsRareSign));
+    if (format[cpVertPos] == vpBaseline && !isSign) look = format;
     offset += item.Length();
   }
   return look ? *look : par.GetPlainFormat(0);

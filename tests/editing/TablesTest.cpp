@@ -10,6 +10,7 @@
 #include "editing/tables/TableProps.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/core/Host.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "foundation/settings/EditOptions.h"
 #include "tests/editing/TestDoc.h"
@@ -645,13 +646,19 @@ TEST(Tables, TheRowsIntoWhichACellIsSplitShareItsHeight) {
   EXPECT_EQ(doc.GetTableRow(3)->Height, -750);
 }
 
-TEST(Tables, ANewRowLooksLikeTheTextAboveNotLikeItsFirstFigure) {
-  TTableDoc doc("ab");
-  doc.FormatFont(doc.GetCellRange(0), {{cpBold, 1}});
-  doc.FormatFont(MakeParFragment(0, 0, 1), {{cpVertPos, vpSuperscript}});
-  doc.SetCaretAt(0, 0);
-  doc.Do.InsertRows(false);
-  EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}{cell}  InTable 1");
+TEST(Tables, ANewRowLooksLikeTheTextAboveNotLikeItsFirstFigureOrTickedBox) {
+  for (const bool ticked : {false, true}) {
+    TTableDoc doc("ab");
+    doc.SetCaretAt(0, 0);
+    if (ticked) doc.Do.TypeText(u"☒");
+    doc.FormatFont(doc.GetCellRange(0), {{cpBold, 1}});
+    TCharFormat first{{cpVertPos, vpSuperscript}};
+    if (ticked) first = {{cpFont, static_cast<int32_t>(FontManager->GetRegFont(u"DejaVu Sans")->Handle())}};
+    doc.FormatFont(MakeParFragment(0, 0, 1), first);
+    doc.SetCaretAt(0, 0);
+    doc.Do.InsertRows(false);
+    EXPECT_EQ(DumpPar(*doc.Pars[2]), "{Bold 1}{cell}  InTable 1") << ticked;
+  }
 }
 
 TEST(Tables, TextBecomesCells) {
