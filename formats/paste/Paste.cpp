@@ -981,6 +981,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   const bool joinsItems = doc_.Pars[place]->GetList() && first.GetList() && !IsHeading(first);
   const bool listsApart = foreign_ || (hasOtherLists_ && !joinsItems);
   if (data.Prepared == piNone) TakeLooks(doc_, *content, isFile_, data.OneOfSeveral);
+  if (data.Prepared == piBlend) TakeLettersOfPlace(*content, charFormat);
   TAdoption adoption(doc_, *content, place, pages, wholePars || beginsLine_);
   if (tableFirst && start.Offset > 0) {  // a table begins a paragraph of its own
     TTextBlock mark;
@@ -1092,7 +1093,8 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
   }
   for (int par = range.Start.Par; par <= range.End.Par; par++) {
     const int32_t from = par == range.Start.Par ? range.Start.Offset : 0;
-    const int32_t to = par == range.End.Par ? range.End.Offset : doc_.GetParLength(par);
+    const int32_t length = doc_.GetParLength(par), end = par == range.End.Par ? range.End.Offset : length;
+    const int32_t to = par > range.Start.Par && end > 0 && end == length - 1 ? length : end;  // with a mark of its own
     if (from < to && !isStyled(par)) doc_.FormatFont(MakeParFragment(par, from, to), request);
   }
   doc_.GetPostActions().Caret = doc_.Caret = after.Caret;

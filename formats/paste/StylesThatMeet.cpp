@@ -6,6 +6,7 @@
 
 #include "editing/formatting/ForeignStyles.h"
 #include "formats/paste/Adoption.h"
+#include "foundation/managers/Fonts.h"
 #include "foundation/text/Text.h"
 
 namespace {
@@ -202,6 +203,16 @@ void TakeLooks(TDocFiles& doc, const TDoc& content, bool isFile, bool oneOfSever
     return (isLevel || HasTextOfStyle(content, own)) && isOpen(style);
   };
   MatchStyles(doc, WithOwnLists(doc, content.Styles), isMeant, {.Follows = isFile}, true);
+}
+
+void TakeLettersOfPlace(TDoc& content, const TCharFormat& place) {
+  const int normal = content.Styles.IndexOfId(siNormal);
+  const TRegFont* face = TRegFont::FromHandle(static_cast<uint32_t>(place[cpFont]));
+  if (normal < 0 || !face || face->Symbol) return;
+  TStyleChange change(content.Styles);
+  for (const TCharProp prop : {cpFont, cpSize}) change.Styles[normal]->CharFormat[prop] = place[prop];
+  change.Changed(normal);
+  content.ModifyStyles(std::move(change));
 }
 
 void KeepWordsWhole(const TStyleList& styles, TDoc& content, bool always) {

@@ -2688,6 +2688,20 @@ TEST(Paste, ParagraphsOfAPreparedItemKeepTheLookOfTheirOwnStyle) {
   }
 }
 
+TEST(Paste, APreparedItemTakesItsOrdinaryLettersFromThePlaceAlsoInOtherStyles) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\fs20 t\par\par})"));
+  doc.SetCaretAt(1, 0);
+  doc.Paste(
+      {.Data =
+           R"({\rtf1{\stylesheet{\fs24 Normal;}{\s1\fs24\li500 Liste;}{\s2\b\fs40 heading 1;}{\s3\sbasedon0\fs24 Cas;}})"
+           R"(\s2\b\fs40 a\par\pard\plain\fs24 b\par\s3 c\par d})",
+       .Prepared = piBlend});
+  for (const auto& [par, size] : {std::pair(1, 40), {2, 20}, {3, 20}, {4, 20}}) {
+    EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpSize], size) << par;  // also that of the mark
+  }
+}
+
 TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));
