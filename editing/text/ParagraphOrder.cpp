@@ -40,16 +40,22 @@ int32_t IndentLength(const TPar& par) {
   return start == text.end() ? 0 : static_cast<int32_t>(start - text.begin());
 }
 
-// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
-std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to) {
-  const auto level = [&](int par) { return doc.Pars[par]->GetList() ? doc.Pars[par]->Format[ppListLevel] : Unset; };
+int32_t LevelOf(const TPar& par) { return par.GetList() ? par.Format[ppListLevel] : Unset; }
+
+int32_t TopLevel(const TDocEditing& doc, int from, int to) {
   int32_t top = TAutoList::LevelCount;
   for (int par = from; par <= to; par++) {
-    if (level(par) != Unset) top = std::min(top, level(par));
+    if (doc.Pars[par]->GetList()) top = std::min(top, LevelOf(*doc.Pars[par]));
   }
+  return top;
+}
+
+// Each paragraph with the deeper items of its list, which go along. Those in front, whose item isn't there, stay.
+std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to) {
+  const int32_t top = TopLevel(doc, from, to);
   std::vector<TParBlock> groups;
   for (int par = from; par <= to; par++) {
-    if (level(par) <= top)
+    if (LevelOf(*doc.Pars[par]) <= top)
       groups.push_back({par, par});
     else if (!groups.empty())
       groups.back().Last = par;
@@ -61,6 +67,14 @@ std::vector<TParBlock> GroupItems(const TDocEditing& doc, int from, int to) {
 bool RunsOn(TDocEditing& doc, int par) {
   return par < doc.GetAreaEnd(par) && doc.Pars[par]->EndsWithMark(scParEnd) &&
          doc.IsInTable(par) == doc.IsInTable(par + 1);
+}
+
+// With the deeper items behind the last one, which belong to it.
+TParBlock WithWholeItems(TDocEditing& doc, TParBlock pars) {
+  const int32_t top = TopLevel(doc, pars.First, pars.Last);
+  while (doc.Pars[pars.Last]->GetList() && RunsOn(doc, pars.Last) && LevelOf(*doc.Pars[pars.Last + 1]) > top)
+    pars.Last++;
+  return pars;
 }
 
 // The first and the last paragraph that hold something selected, or the caret's.
@@ -179,7 +193,7 @@ static bool HoldsObjects(const TPar& par) {
 }
 
 void TDocActions::SortParagraphs(bool descending) {
-  const TParBlock pars = GetSelectedPars(doc_);
+  const TParBlock pars = WithWholeItems(doc_, GetSelectedPars(doc_));
   bool sorted = false;
   Run(daSortParagraphs, [&] { sorted = ::SortParagraphs(doc_, pars.First, pars.Last, descending); });
   if (!sorted) return;

@@ -877,7 +877,7 @@ TEST(Paragraphs, AreSortedWithTheItemsBelowThem) {
   for (const auto& [text, level] :
        {std::pair(u"seul", 1), {u"tuf", 0}, {u"est", 1}, {u"bel", 2}, {u"aven", 0}, {u"sous", 1}})
     builder.Par(text, {{ppList, list}, {ppListLevel, level}});
-  doc.SelectStory();
+  doc.Select(0, 0, 4, 2);  // without the last one below
   doc.Do.SortParagraphs(false);
   EXPECT_EQ(Text(doc), u"seul|aven|sous|tuf|est|bel|");
 }
