@@ -285,7 +285,7 @@ TEST(RtfWriter, APageBreakBetweenSectionsThatGoOnStaysOneForLibreOffice) {
   const std::pair<std::string, std::string> cases[] = {
       {"a" + next + R"(\page\par b)" + next + R"(c\par})", page + R"(\par)"},
       {R"(a\page\par)" + next + R"(c\par})", text},
-      {"a" + next + R"(b\page c\par})", R"(b\page c)"},
+      {"a" + next + R"(b\page c\par})", "b" + page + " c"},
       {R"(a\page b)" + next + R"(c\par})", R"(a\page b\sect)"},
       {R"(a\par\page\sect c\par})", R"(\page\sect)"},
   };

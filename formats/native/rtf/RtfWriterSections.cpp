@@ -84,12 +84,10 @@ void TRtfWriter::WriteBreakKind(const TSection& ended) {
   sectionBegin_ = kind;
 }
 
-// In a section that goes on on the same page LibreOffice takes a page break for the end of the section, and loses its
-// real end. Elsewhere it doesn't, and what a section says last holds.
+// In a section that goes on on the same page LibreOffice takes a page break for the end of the section: it loses the
+// real end, and begins the page with an empty line. Elsewhere it doesn't, and what a section says last holds.
 void TRtfWriter::WritePageBreak(int par) {
-  const TSection& section = *doc_.GetSection(par);
-  if (sectionBegin_ != sbContinuous || doc_.GetStory(par) != stMainText || &section == doc_.Sections.back().get())
-    return out_.Word(rw_page);
+  if (sectionBegin_ != sbContinuous || doc_.GetStory(par) != stMainText) return out_.Word(rw_page);
   out_.Word(rw_sbkpage);
   out_.Word(rw_page);
   out_.Word(rw_sbknone);
