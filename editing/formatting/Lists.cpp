@@ -63,7 +63,7 @@ struct TTypedMark {
 TTypedMark FindTypedMark(TPar& par) {
   const std::u16string text = par.GetText();
   const auto isBlank = [](char16_t c) { return c == scTab || c == u' ' || c == scNoBreakSpace; };
-  if (text.size() < 3) return {};
+  if (text.size() < 3 || IsOrnament(text)) return {};
   static constexpr std::u16string_view bullets = u"*>•-\u2010\u2011\u2013\u2014\u2015";
   const bool bullet = bullets.find(text[0]) != std::u16string_view::npos || text[0] == scNoBreakHyphen ||
                       text[0] == scOptionalHyphen || par.GetSymbolCharIndexes().Contains(0);
@@ -414,6 +414,11 @@ std::vector<int> TDocEditing::CollectListParagraphs(const TAutoList& list, int f
     if (Pars[par]->GetList() == &list) pars.push_back(par);
   }
   return pars;
+}
+
+bool IsOrnament(std::u16string_view text) {
+  const char16_t signs[] = {text[0], u' ', scTab, scNoBreakSpace, 0};
+  return text.size() > 3 && text.find_first_not_of(signs) == text.size() - 1;
 }
 
 bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, int lastPar) {

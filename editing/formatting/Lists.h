@@ -1,6 +1,7 @@
 // Paragraphs leave their lists, and lists change.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 class TAutoList;
@@ -17,6 +18,9 @@ bool IntroducesList(const TDocModel& doc, int par);
 
 // Where a cell has a list for itself, such as the tasks of a day, so have others: these paragraphs don't count with it.
 bool IsListOfOtherCell(TDocEditing& doc, const TAutoList& list, int firstPar, int lastPar);
+
+// "* * *" between two scenes: a whole paragraph of signs that would each be a bullet.
+bool IsOrnament(std::u16string_view text);
 
 void RemoveListFormat(TDocEditing& doc, const TCompoundFragment& ranges);
 void FormatAutoList(TDocEditing& doc, TAutoList& list, const TAutoList& definition);

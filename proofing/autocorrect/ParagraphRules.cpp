@@ -82,8 +82,7 @@ TListMaker FindBullet(const TRuleSite& site) {
     if (InternalCodeChars.Contains(site.At(at)) && site.At(at + 1) == bullet && site.At(at + 2) == site.At(1))
       return {};
   }
-  const char16_t signs[] = {bullet, u' ', scTab, scNoBreakSpace, 0};
-  if (site.Text.find_first_not_of(signs) == static_cast<size_t>(site.Mark())) return {};  // "* * *" between two scenes
+  if (IsOrnament(site.Text)) return {};
   const auto models = Models(lkBullets);
   if (models.empty()) return {};
   const TCharFormat typed = site.Doc.Pars[site.Par]->GetPlainFormat(1);
@@ -364,7 +363,8 @@ TFinding FindTypedList(TRuleSite& site) {
   if (!make) make = FindNumber(site, label);
   if (!make || site.IsInField(0, ftToc)) return {};
   // With the paragraph that Enter has begun, unless that one has taken the style that follows.
-  const bool goesOn = site.Typing && doc.Pars[site.Par + 1]->Format[ppStyle] == doc.Pars[site.Par]->Format[ppStyle];
+  const bool goesOn = site.Typing && doc.Pars[site.Par + 1]->Format[ppStyle] == doc.Pars[site.Par]->Format[ppStyle] &&
+                      !IsOrnament(doc.Pars[site.Par + 1]->GetText());
   return TCorrection{0, label, [&doc, make, picture, label, par = site.Par, last = site.Par + goesOn] {
                        const TListToBe list = make();
                        if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));

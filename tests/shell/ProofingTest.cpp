@@ -257,6 +257,12 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
     EXPECT_NE(Text(steps).find("ouvrir la porte"), std::string::npos);
   }
 
+  TDoc& scenes = Open("");
+  Type(u"* * *\r");
+  scenes.SetCaretAt(0, 0);
+  Type(u"- a\r");
+  EXPECT_EQ(Text(scenes), "<>A|* * *||");
+
   TDoc& outwards = Open("");
   Type(u"- a\r\t1. b\r- c\r");
   EXPECT_EQ(outwards.Pars[2]->Format[ppListLevel], 0);
