@@ -227,7 +227,7 @@ void TShape::ConvertPlacement(bool toFloating) {
   }
   Props.RelRect = TShapeProps::Nowhere;
   for (const auto& [prop, value] : std::vector(Props.Props())) {
-    if (prop != spLockAspectRatio && !ShapePropName(prop).empty()) Props.RemoveProp(prop);
+    if (prop != spLockAspectRatio && prop < spFullWidth && !ShapePropName(prop).empty()) Props.RemoveProp(prop);
   }
 }
 

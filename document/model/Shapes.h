@@ -48,6 +48,10 @@ enum TShapeProp : int32_t {
   spNoShadeRule = 947,
   spHorizRule = 948,
   spBehindDocument = 954,
+  spFullWidth = 0x10000,  // natural size and scale of a picture before it was shrunk into its column or cell
+  spFullHeight,
+  spFullScaleX,
+  spFullScaleY,
 };
 
 // Values of spPosH and spPosV, and of spPosRelH and spPosRelV. Near is left or top.

@@ -10,11 +10,10 @@
 
 namespace {
 
-// The size of a picture before it was shrunk into its column: known as long as the document is open, and never saved.
-constexpr std::pair<int32_t, int32_t TShapeProps::*> FullSize[] = {{0x10000, &TShapeProps::NaturalWidth},
-                                                                   {0x10001, &TShapeProps::NaturalHeight},
-                                                                   {0x10002, &TShapeProps::ScaleX},
-                                                                   {0x10003, &TShapeProps::ScaleY}};
+constexpr std::pair<int32_t, int32_t TShapeProps::*> FullSize[] = {{spFullWidth, &TShapeProps::NaturalWidth},
+                                                                   {spFullHeight, &TShapeProps::NaturalHeight},
+                                                                   {spFullScaleX, &TShapeProps::ScaleX},
+                                                                   {spFullScaleY, &TShapeProps::ScaleY}};
 
 SIZE GetShownSize(const TShapeProps& props) {
   return {MulDiv(props.NaturalWidth, props.ScaleX, 100), MulDiv(props.NaturalHeight, props.ScaleY, 100)};
@@ -28,12 +27,17 @@ TShapeProps GetFull(const TShapeProps& props) {
   return GetShownSize(full).cx > GetShownSize(props).cx ? full : props;
 }
 
+void RememberFullSize(TShapeProps& props, const TShapeProps& full) {
+  const bool isShrunk = GetShownSize(props).cx < GetShownSize(full).cx;
+  for (const auto& [prop, side] : FullSize) props.SetProp(prop, isShrunk ? full.*side : Unset);
+}
+
 // With the proportions that it has at its full size.
 void SetWidth(TShapeProps& props, const TShapeProps& full, int32_t width) {
   const SIZE size = GetShownSize(full);
   props = full;
   if (width < size.cx) SetShownSize(props, width, MulDiv(size.cy, width, size.cx));
-  for (const auto& [prop, side] : FullSize) props.SetProp(prop, width < size.cx ? full.*side : Unset);
+  RememberFullSize(props, full);
 }
 
 // What files and whole percents may add to a width.
@@ -217,6 +221,7 @@ void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
     }
     const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
     fitted->FitScale(room);
+    RememberFullSize(fitted->Props, GetFull(picture->Props));
     if (fitted->Props != picture->Props) doc.FormatShape(*picture, fitted->Props);
   }
 }
@@ -225,6 +230,5 @@ void FitNewPicture(TShape& shape, SIZE room) {
   shape.FitScale(room);
   TShapeProps full = shape.Props;
   full.ScaleX = full.ScaleY = 100;
-  if (GetShownSize(full).cx <= shape.GetSize().cx) return;
-  for (const auto& [prop, side] : FullSize) shape.Props.SetProp(prop, full.*side);
+  RememberFullSize(shape.Props, full);
 }

@@ -2483,6 +2483,28 @@ TEST(Paste, ACopiedPictureKeepsItsScaleUnlessItIsTooLarge) {
   }
 }
 
+TEST(Paste, ACopyOfAPictureGrowsWithItsCellAsItDoes) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes("{\\rtf1\\trowd\\cellx4500\\cellx9000\\pard\\intbl{\\pict\\pngblip\\picwgoal4000\\pichgoal2000 89}"
+                    "\\cell\\cell\\row\\pard\\par}"));
+  doc.PaginateAll();
+  const auto setWidths = [&](int32_t width) {
+    TTableRow& row = *doc.GetTableRow(0);
+    TRowFormat format = row;
+    for (const int cell : {0, 1}) format.Cells[static_cast<size_t>(cell)].RightEdge = width * (cell + 1);
+    doc.Do.FormatRows(0, {{&row, format}});
+  };
+  setWidths(2000);
+  doc.Select(MakeCharFragment(0, 0));
+  const TPasteData copy = doc.CopySelection();
+  doc.SetCaretAt(1, 0, 0, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(copy));
+  EXPECT_LE(doc.GetShapeAt({1, 0})->GetSize().cx, 2000);
+  setWidths(4500);
+  for (const int cell : {0, 1}) EXPECT_EQ(doc.GetShapeAt({cell, 0})->GetSize().cx, 4000) << cell;
+}
+
 TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
   for (const bool last : {false, true}) {
     TDoc source, target;
