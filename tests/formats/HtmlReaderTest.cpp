@@ -186,6 +186,7 @@ TEST(HtmlReader, Formats) {
       {"<span style='font-size:.6em;vertical-align:super'>x", {{cpVertPos, vpSuperscript}, {cpSize, 24}}},
       {"<sup style='vertical-align:baseline'><i style='vertical-align:sub'>x", {{cpVertPos, vpSubscript}}},
       {"<dl><dd style='text-align:end'>x", {}, {{ppLeftIndent, 600}, {ppAlignment, paRight}}},
+      {"<dl><dd><p style='margin:0'>x", {}, {{ppLeftIndent, 600}}},
       {"<p style='margin:12pt 0;text-indent:10%' align=CENTER><i>x",
        {},
        {{ppSpaceBefore, 240}, {ppSpaceAfter, 240}, {ppLeftIndent, 0}, {ppFirstIndent, 900}, {ppAlignment, paCenter}}},
@@ -210,7 +211,7 @@ TEST(HtmlReader, Formats) {
 TEST(HtmlReader, SpaceStandsRoundTextListsAndTables) {
   const std::pair<const char*, const char*> cases[] = {
       {"<pre>a\n<b>b</b>\n<i>c</i>\nd\n<b>e</b></pre><pre>f\n</pre><p>g", "^abcde_^f^g_"},
-      {"<ul><li>a<li>b<ul><li>c</ul></ul><table><tr><td>d<ul><li>e</ul></table>f<ol><li>g</ol>h<p>i", "abc_def^g^h^i_"},
+      {"<ul><li>a<li>b<ul><li>c</ul></ul><table><tr><td>d<ul><li>e</ul></table>f<ol><li>g</ol>h<p>i", "abc_def_g^h^i_"},
       {"a<table style='margin:1em 0'><tr><td>b</table><div>c</div><table><tr><td>d</table>", "a_b^cd"}};
   for (const auto& [page, expected] : cases) {
     const std::unique_ptr<TDoc> doc = Read(page);
@@ -293,6 +294,7 @@ TEST(HtmlReader, Tables) {
 
   doc = Read("<table><caption>t</caption><tfoot><tr><td>f</tfoot><tr><td>b<thead><tr><td>h</thead></table>");
   EXPECT_EQ(Outline(*doc), "t¶h|/b|/f|/¶");
+  EXPECT_EQ(doc->Pars[0]->Format[ppKeepWithNext], 1);
   for (const int row : {0, 1, 2}) EXPECT_EQ(doc->GetTableRows(1)[row]->HeaderRow, row == 0);
 
   // Columns are as wide as the page says, or as their content needs.

@@ -187,7 +187,7 @@ void TElementLook::ApplyCssDeclarations(const TNode& element, const TDeclaration
     padding_.fill(Unset);
   }
   for (const TDeclaration& declaration : declarations) Apply(declaration, element.Block);
-  if (!element.Is("blockquote")) return;
+  if (!element.Is("blockquote dd")) return;
   quoteLeft_ += std::max(0, std::exchange(margin_[sideLeft], Unset));
   quoteRight_ += std::max(0, std::exchange(margin_[sideRight], Unset));
 }

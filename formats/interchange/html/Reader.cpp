@@ -288,6 +288,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   const auto start = Place();
   ConvertContent(node, declarations, scope);
 
+  if (node.Is("caption") && !inRow_) par_.Set(ppKeepWithNext, 1);
   if (role == Item && Place() == start) NewHtmlParagraph();
   if (role == Cell) EndCell();
   if (role == Row) FinishHtmlRow();
@@ -396,8 +397,12 @@ void TReader::BeginParagraph(const TScope& scope) {
   mark_ = scope.Block;
   heading_ = scope.Heading;
   if (isNextLine_) par_.Set(ppSpaceBefore, 0);
-  if (const TPar* above = inRow_ ? nullptr : ParAbove(); above && above->Format[ppSpaceAfter] < space_)
-    par_.Set(ppSpaceBefore, std::max(par_[ppSpaceBefore], space_));
+  if (TPar* above = inRow_ ? nullptr : ParAbove(); above && above->Format[ppSpaceAfter] < space_) {
+    if (above->Format[ppInTable] || above->Format[ppList] > 0)
+      par_.Set(ppSpaceBefore, std::max(par_[ppSpaceBefore], space_));
+    else  // an item would take it along when the list is sorted
+      above->Format.Set(ppSpaceAfter, space_);
+  }
   par_.Set(ppInTable, inRow_);
   if (scope.List) {
     const TParFormat& indents = scope.List->Level(scope.ListLevel).ParFormat;
