@@ -14,6 +14,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/LastChoices.h"
 #include "foundation/settings/OptionsHolder.h"
+#include "foundation/text/Text.h"
 
 namespace {
 
@@ -50,6 +51,14 @@ void EditDefaultTable() {
       "Enregistrer\" pour enregistrer les nouvelles propriétés par défaut des tableaux.");
 }
 
+// "1,20 €" is one value; "1,2,3" and "1999,37884" are several.
+bool IsDecimalComma(std::u16string_view text, int32_t at) {
+  const auto isDigit = [&](int32_t i) {
+    return i >= 0 && i < std::ssize(text) && IsDigit(text[static_cast<size_t>(i)]);
+  };
+  return text[static_cast<size_t>(at)] == u',' && isDigit(at - 1) && isDigit(at + 1) && !isDigit(at + 3);
+}
+
 // Proposes the first of the usual separators that every paragraph with text has.
 void DescribeConversion(TDoc& doc, TNewTable& table) {
   const TFragment range = doc.Selection.GetBounds();
@@ -77,7 +86,10 @@ void DescribeConversion(TDoc& doc, TNewTable& table) {
   };
   table.Separator = table.CountColumns(u'\t') > 1 ? u'\t' : ParagraphSeparator;
   for (const char16_t separator : {u';', u','}) {
-    const auto separates = [&](const std::u16string& text) { return text.empty() || cellsIn(text, separator) > 1; };
+    const auto separates = [&](const std::u16string& text) {
+      const std::vector<int32_t> places = FindSeparators(text, separator, false);
+      return text.empty() || !std::ranges::all_of(places, [&](int32_t at) { return IsDecimalComma(text, at); });
+    };
     if (table.Separator == ParagraphSeparator && table.CountColumns(separator) > 1 &&
         std::all_of(texts.begin(), texts.end(), separates))
       table.Separator = separator;

@@ -1,5 +1,6 @@
 // The commands of tables, pictures and horizontal rules: why they are disabled, and what they remember.
 #include "commands/tables/NewTables.h"
+#include "editing/tables/TableEditing.h"
 #include "editing/tables/TableSelection.h"
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/CommandTexts.h"
@@ -105,6 +106,22 @@ TEST_F(CommandTest, NewTablesLookLikeTheDefaultOne) {
   EXPECT_EQ(Doc.GetTableRow(0)->CellCount(), 2);
   EXPECT_EQ(Doc.GetTableRow(0)->Height, 777);
   Docs.Remove(&pattern);
+}
+
+TEST_F(CommandTest, PricesAreNotCutAtTheirCommasByThemselves) {
+  constexpr std::pair<const char16_t*, char16_t> lines[] = {
+      {u"Pain : 1,20 €", ParagraphSeparator}, {u"Pain, beurre", u','}, {u"1999,37884", u','}, {u"1,2,3", u','}};
+  TDocBuilder builder(Doc);
+  for (const auto& line : lines) builder.Par(line.first);
+  builder.Par();
+  Open();
+  char16_t proposed = 0;
+  CommandHost.AskNewTable = [&](TNewTable& table) { return proposed = table.Separator, false; };
+  for (int par = 0; par < std::ssize(lines); par++) {
+    SelectPars(Doc, {par, par});
+    ExecuteCommand(cmInsertTable);
+    EXPECT_EQ(proposed, lines[par].second) << par;
+  }
 }
 
 TEST_F(CommandTest, TextBecomesATableOfSomeDesign) {
