@@ -245,6 +245,10 @@ TEST(HtmlReader, Lists) {
       {"<ol><li>a<ol type=i><li>b</ol><li>c<ol type=a><li>d</ol><li>e</ol>", {u"1. ", u"i. ", u"2. ", u"a. ", u"3. "}},
       {"<ol><li>a<table><tr><td>b</table>c<li style='list-style-type:none'>d<li>e<li style='display:flex'>f<li>g</ol>",
        {u"1. ", u"", u"", u"", u"", u"3. ", u"", u"4. "}},
+      {"<div><ol><li data-leveltext='%1.' style='display:block'><p>a</ol></div>"
+       "<div><ol><li data-leveltext='%2.' data-aria-level=2>b</ol></div><div><ol start=2><li "
+       "data-leveltext='%1.'>c</ol>",
+       {u"1. ", u"1. ", u"2. "}},
   };
   for (const auto& [page, texts] : numbers) {
     const std::unique_ptr<TDoc> numbered = Read(page);
@@ -254,6 +258,9 @@ TEST(HtmlReader, Lists) {
       EXPECT_EQ(WideToUtf8(par.GetListNumberText()), WideToUtf8(texts[i])) << page;
     }
   }
+  const std::unique_ptr<TDoc> parted = Read("<ol><li>a<li>b</ol><p>c</p><ol start=3><li>d</ol><ol start=7><li>e</ol>");
+  EXPECT_EQ(parted->Pars[3]->GetList(), parted->Pars[0]->GetList());
+  EXPECT_NE(parted->Pars[4]->GetList(), parted->Pars[0]->GetList());
   const std::unique_ptr<TDoc> titled = Read("<ul><li><h2><a href=x>a</a></h2><p>b</p></li></ul>");
   EXPECT_EQ(titled->Pars[0]->Format[ppOutlineLevel], 1);
   EXPECT_FALSE(titled->Pars[1]->GetStyle()->IsHeading());

@@ -10,6 +10,7 @@
 #include "formats/interchange/html/Display.h"
 #include "formats/interchange/html/Formulas.h"
 #include "formats/interchange/html/Markup.h"
+#include "formats/interchange/html/SplitLists.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
@@ -192,6 +193,7 @@ void TReader::Read(TTree tree) {
       if (child->Is("style")) rules_.ParseCssRules(child->Text);
     }
   }
+  JoinSplitLists(tree.Root());
   WriteInLines(tree);
   ResolveDisplay(tree.Root(), rules_);
   OpenLoneParagraph(tree.Root(), forCell || (target && JoinsWords(*target)));
@@ -265,8 +267,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
 
   TNumbering numbering;
   if (role == List) {
-    BeginList(node, declarations, scope);
-    const int start = scope.List->Level(scope.ListLevel).Start;
+    const int start = BeginList(node, declarations, scope);
     numbering = {scope.List, start, start, node.HasAttribute("reversed") ? -1 : 1};
     scope.Numbering = &numbering;
   }
@@ -288,6 +289,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   const auto start = Place();
   ConvertContent(node, declarations, scope);
 
+  if (role == List && !outer.List) ended_ = numbering;
   if (node.Is("caption") && !inRow_) par_.Set(ppKeepWithNext, 1);
   if (role == Item && Place() == start) NewHtmlParagraph();
   if (role == Cell) EndCell();
@@ -487,8 +489,9 @@ std::pair<int, int32_t> TReader::Place() {
   return {filler.Story().Count() - filler.IsOpen(), filler.IsOpen() ? filler.Par().Length() : 0};
 }
 
-// A list within one of its own kind is a deeper level of that one, unless another there was numbered otherwise.
-void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope) {
+// A list within one of its own kind is a deeper level of that one, unless another there was numbered otherwise. One
+// that counts on behind a picture or some text is the same list.
+int TReader::BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope) {
   constexpr int32_t FirstIndent = 720, Step = 360;
   constexpr size_t Decimal = 3;
   const bool bullets = node.Is("ul");
@@ -499,6 +502,15 @@ void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TS
   const int level = scope.List ? scope.ListLevel + 1 : 0, own = LevelIndex(level);
   const TListStyle* style = StatedListStyle(node, declarations);
   if (!style) style = usual(own);
+  if (!scope.List && !bullets && start > 1 && ended_.List && ended_.Counted == start &&
+      HasListStyle(*ended_.List, own, *style)) {
+    TListLevel rest = ended_.List->Levels[0];
+    rest.Start = start;
+    if (NumbersWidth(node, rest, scope) <= -rest.ParFormat[ppFirstIndent]) {
+      scope.List = ended_.List;
+      return start;
+    }
+  }
   const auto fits = [&](const TAutoList& list) {
     return !list.Levels[static_cast<size_t>(own)].IsSet || HasListStyle(list, own, *style);
   };
@@ -519,6 +531,7 @@ void TReader::BeginList(const TNode& node, const TDeclarations& declarations, TS
     stated.ParFormat.Set(ppFirstIndent, -room);
     stated.ParFormat.Set(ppLeftIndent, std::max(room, stated.ParFormat[ppLeftIndent]));
   }
+  return start;
 }
 
 // Of the widest one, with a blank behind it. All items are taken to look like the first.

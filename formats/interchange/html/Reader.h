@@ -56,7 +56,7 @@ class TReader {
   std::pair<int, int32_t> Place();  // changes with all that is added
   TPar* ParAbove();                 // null at the start
   bool IsInItemPar(const TScope& scope) { return scope.ItemPar == Place().first; }
-  void BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope);
+  int BeginList(const TNode& node, const TDeclarations& declarations, TScope& scope);  // returns its first number
   int32_t NumbersWidth(const TNode& list, const TListLevel& level, const TScope& scope);
   void BeginItem(const TNode& node, const TDeclarations& declarations, TScope& scope);
 
@@ -109,6 +109,7 @@ class TReader {
   TParFormat par_ = DefaultParFormat();
   TCharFormat mark_;
   int32_t space_ = 0;  // that lists and tables want between the text above and what follows
+  TNumbering ended_;   // of the last list that stood in none
   int heading_ = 0;    // the level of the open paragraph; 0 for text
   bool blockEnded_ = false;
   bool isNextLine_ = false;     // the paragraph is a line of preformatted text, below another
