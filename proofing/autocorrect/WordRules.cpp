@@ -447,6 +447,7 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
 // "Ordre du jour : 1. accueil 2. rapports": an item begins like the one before it.
 static bool FollowsSmallItem(const TRuleSite& site, int32_t word) {
   if (word < 4 || site.At(word - 1) != u' ' || site.At(word - 2) != u'.' || site.At(word - 4) != u' ') return false;
+  if (IsDigit(site.At(word - 5))) return false;  // "20 g." and "1 h." are measures
   const std::u16string previous = {u' ', static_cast<char16_t>(site.At(word - 3) - 1), u'.', u' '};
   const auto at = static_cast<int32_t>(site.Text.rfind(previous, static_cast<size_t>(word) - 4));
   return at >= 0 && IsLowerCaseCharW(site.At(at + 4));
@@ -689,9 +690,11 @@ TFinding FindLigatureOrSpanishOrdinal(TRuleSite& site) {
 TFinding FindDigitGroupsOrInvertedMark(TRuleSite& site) {
   if (site.Options().Applies(plSpanish, lrInvertedMarks)) {
     const int32_t at = site.Offset - 1;
-    const bool opens =
-        (site.At(at) == u'!' || site.At(at) == u'?') && (at == 0 || CodeOrBlankChars.Contains(site.At(at - 1)));
-    return opens ? site.Replacing(at, at + 1, site.At(at) == u'!' ? u"¡" : u"¿") : TFinding();
+    const char16_t sign = site.At(at), opening = sign == u'!' ? u'¡' : u'¿';
+    if ((sign != u'!' && sign != u'?') || (at > 0 && !CodeOrBlankChars.Contains(site.At(at - 1)))) return {};
+    const size_t last = site.Text.substr(0, static_cast<size_t>(at)).find_last_of(std::u16string{sign, opening});
+    const bool closes = last != site.Text.npos && site.Text[last] == opening;  // "¡Hola !"
+    return closes ? TFinding() : site.Replacing(at, at + 1, {&opening, 1});
   }
   if (!site.Options().Applies(plFrench, lrDigitGroups)) return {};
   const TWordBounds bounds = site.Word();
