@@ -110,6 +110,11 @@ TEST(HtmlReader, Text) {
       {"<p title='a>b' inert lang=\"fr\">c<", "c<¶"},
       // What stands apart on the page does so here.
       {"<div style='display:flex'><span>Farine</span><span>250</span> g <b>3 œufs</b></div>", "Farine¶250¶g¶3 œufs¶"},
+      {"<div style='display:flex'><img src='" + Png + "'><div>6 <b>pommes</b></div></div>c", "* 6 pommes¶c"},
+      {"<div style='display:flex'><input type=checkbox><label>a</label></div><div "
+       "style='display:flex'><p>•</p><p>b</div>",
+       "☐ a¶• b¶"},
+      {"<div style='display:flex;flex-direction:column'><img src='" + Png + "'><i>a</i></div>", "*¶a¶"},
       {"<div style='display:grid'><div style='display:contents'><i>a</i><i>b</i></div></div>", "a¶b¶"},
       {"<html><head><style>.l{display:block}</style></head><body><p><span class=l>12</span><span class=l>30</span>",
        "12¶30¶"},

@@ -94,6 +94,26 @@ bool IsTooSmallToSee(const TDeclarations& declarations) {
   return small > 1 && clips;
 }
 
+// More than pictures and signs.
+bool ShowsWords(const TNode& node) {
+  if (node.Unseen) return false;
+  return std::ranges::any_of(Utf8ToWide(node.Text), IsCharAlphaNumericW) ||
+         std::ranges::any_of(node.Children, [](const TNode* child) { return ShowsWords(*child); });
+}
+
+// A picture or a sign stands in the line of the only text beside it.
+void JoinSignsInRow(TNode& row) {
+  const auto holdsParagraphs = [](const TNode* child) {
+    return std::ranges::any_of(child->Children, [](const TNode* inner) { return HoldsParagraphs(*inner); });
+  };
+  const auto texts = std::ranges::count_if(row.Children, [](const TNode* child) { return ShowsWords(*child); });
+  if (texts != 1 || row.Children.size() < 2 || std::ranges::any_of(row.Children, holdsParagraphs)) return;
+  for (TNode* child : row.Children) {
+    child->Block = false;
+    child->GapBefore = ' ';
+  }
+}
+
 class TDisplayResolver {
  public:
   explicit TDisplayResolver(const TCssRules& rules) : rules_(rules) {}
@@ -108,15 +128,17 @@ class TDisplayResolver {
     const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });
     const TDisplay usual = row == std::end(Elements) ? Inline : row->second;
     TDisplay own = usual, children = Inline;
-    bool unseen = node.HasAttribute("hidden"), beside = false;
+    bool unseen = node.HasAttribute("hidden"), beside = false, isRow = false, isColumn = false;
     const TDeclarations declarations = rules_.StatedDeclarations(node);
     for (const auto& [name, value] : declarations) {
       const std::string_view word = std::string_view(value).substr(0, value.find(' '));
+      isColumn |= (name == "flex-direction" || name == "flex-flow") && word.starts_with("column");
       if (name == "visibility") hidden = word == "hidden" || word == "collapse";
       beside |= (name == "float" && word == "right") || (name == "position" && (word == "absolute" || word == "fixed"));
       const auto stated = std::ranges::find(Values, word, &TValue::Name);
       if (name != "display" || stated == std::end(Values)) continue;
       own = stated->Own;
+      isRow = word == "flex";
       unseen = own == Unseen;
       children = word == "contents" ? least : stated->Children;
     }
@@ -143,6 +165,7 @@ class TDisplayResolver {
       node.GapBefore = node.GapAfter = ' ';
     }
     for (TNode* child : node.Children) Resolve(*child, children, hidden);
+    if (isRow && !isColumn) JoinSignsInRow(node);
     for (size_t i = 1; i < node.Children.size(); i++) JoinInitial(*node.Children[i - 1], *node.Children[i]);
   }
 
