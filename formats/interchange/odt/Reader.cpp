@@ -83,9 +83,10 @@ bool HasLostLook(const TXML* look) {
 }  // namespace
 
 bool Recognises(std::string_view bytes) {
-  const std::string type = office::ReadSmallEntry(TUnpackedZip(bytes), u"mimetype");
-  return type == "application/vnd.oasis.opendocument.text" ||
-         type == "application/vnd.oasis.opendocument.text-template";
+  constexpr std::string_view types[] = {"application/vnd.oasis.opendocument.text",
+                                        "application/vnd.oasis.opendocument.text-template",
+                                        "application/vnd.oasis.opendocument.text-web"};  // LibreOffice's, of a web page
+  return std::ranges::count(types, office::ReadSmallEntry(TUnpackedZip(bytes), u"mimetype")) > 0;
 }
 
 bool Read(TLoadContext& context) {

@@ -531,6 +531,7 @@ TEST(OdtReader, ATextMayBeginOnALeftPage) {
 
 TEST(OdtReader, IsKnownByItsTypeAndRefusedWithoutItsText) {
   EXPECT_EQ(DetectFormat(MakeOdt("")), dfODT);
+  EXPECT_EQ(DetectFormat(Zipped({{"mimetype", "application/vnd.oasis.opendocument.text-web"}})), dfODT);
   EXPECT_EQ(DetectFormat(Zipped({{"mimetype", "application/vnd.oasis.opendocument.spreadsheet"}})), dfTXT);
   EXPECT_FALSE(TDoc().LoadBytes(MakeOdt("", "", "", {{"content.xml", "\x81\x02 garbage"}}), dfODT));
   const std::string manifest = "<m><e manifest:full-path='content.xml'><manifest:encryption-data/></e></m>";
