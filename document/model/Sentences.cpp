@@ -91,16 +91,20 @@ char16_t SignBeforeItem(const TWordText& text, int from) {
   return from == 0 ? u'.' : IsCharAlphaNumericW(text[from - 1]) ? char16_t(0) : text[from - 1];
 }
 
-// "9 h. réunion", "Lundi : 9 h. piscine, 14 h. dentiste": the time stands before what begins then.
-bool IsTimeOfEntry(const TWordText& text, int stop) {
-  int at = stop - 1;
-  if (text[stop] != u'.' || at < 1 || text[at] != u'h') return false;
+// "9 h. réunion", "Lundi : 9 h. piscine, 14 h. dentiste", "500 g. flour, 2 l. milk": the time or the measure stands
+// before what belongs to it.
+bool IsMeasureOfEntry(const TWordText& text, int stop) {
+  constexpr std::u16string_view units[] = {u"h", u"g", u"kg", u"l", u"dl", u"cl", u"ml", u"m", u"cm", u"mm"};
+  int at = stop;
+  while (at > 0 && IsCharAlphaW(text[at - 1])) at--;
+  const std::u16string unit = text.Text().substr(static_cast<size_t>(at), static_cast<size_t>(stop - at));
+  if (text[stop] != u'.' || std::ranges::count(units, unit) == 0) return false;
   while (at > 0 && BlankChars.Contains(text[at - 1])) at--;
   const int end = at;
   while (at > 0 && text[at - 1] >= u'0' && text[at - 1] <= u'9') at--;
   if (at == end) return false;
   while (at > 0 && IsCodeOrBlank(text[at - 1])) at--;
-  constexpr std::u16string_view signs = u".:,;-–—";
+  const std::u16string_view signs = unit == u"h" ? u".:,;-–—" : u",;";  // but "Weight: 80 kg. he is tall."
   return at == 0 || signs.find(text[at - 1]) != signs.npos;
 }
 
@@ -157,7 +161,7 @@ bool IsStart(const TWordText& text, int offset) {
   if (isRate) word.insert(0, 1, u'/');
   const bool whole = from == 0 || word[0] == u'/' || text[from - 1] == u'–' || IsCodeOrBlank(text[from - 1]) ||
                      QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
-  if (!next.empty() && IsLowerCaseCharW(next[0]) && IsTimeOfEntry(text, letters)) return false;
+  if (!next.empty() && IsLowerCaseCharW(next[0]) && IsMeasureOfEntry(text, letters)) return false;
   const char16_t sign = isRate ? char16_t(0) : SignBeforeItem(text, from);
   const bool isFirst = letters == from + 1 && (text[from] == u'1' || (text[from] | 0x20) == u'a');  // "Tabac : 0."
   const bool listed = ((sign == u':' && isFirst) || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);

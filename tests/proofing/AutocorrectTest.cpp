@@ -132,6 +132,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"\"it's teh 'end',\" tell 'em ", "“It’s the ‘end’,” tell ’em ", English},
       {"And i'll see if i've x(i) ", "And I’ll see if I’ve x(i) ", English},
       {"'tis --\"so\" in section 4(a)(c) ", "’Tis --“so” in section 4(a)(c) ", English},
+      {"500 g. flour, 2 l. milk. weight: 80 kg. he ", "500 g. flour, 2 l. milk. Weight: 80 kg. He ", English},
       {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
       {"!Hola ! ?Y ahora ?! !Si! ", "¡Hola ! ¿Y ahora ?! ¡Si! ", Spanish},
       {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
