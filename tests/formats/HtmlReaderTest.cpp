@@ -8,6 +8,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
+#include "tests/helpers/Answers.h"
 #include "tests/helpers/DescribeDocument.h"
 
 namespace {
@@ -435,6 +436,10 @@ TEST(HtmlReader, ADrawingInThePageIsAPicture) {
   const std::unique_ptr<TDoc> doc = Read("<p>a<svg" + drawing + "d<svg aria-hidden='true'" + drawing + "</p>");
   ASSERT_EQ(doc->Shapes.Count(), 1);
   EXPECT_EQ(doc->Shapes[0]->GetSize(), (SIZE{600, 300}));
+
+  const TAnswers answers({});  // an icon of the site, which wasn't copied, is no picture that can't be read
+  EXPECT_EQ(Outline(*Read("<svg><use href='#lieu'/></svg>a<svg aria-label=b><use xlink:href='#c'/></svg>")), "ab");
+  EXPECT_TRUE(answers.Asked.empty());
 }
 
 struct TNetwork : TFileQuestions {

@@ -54,6 +54,21 @@ std::string DrawingFile(std::string_view element) {
   return file;
 }
 
+bool HoldsId(const TNode& node, std::string_view id) {
+  return node.Attribute("id") == id ||
+         std::ranges::any_of(node.Children, [&](const TNode* child) { return HoldsId(*child, id); });
+}
+
+// Icons are often drawn elsewhere in the page, which wasn't copied.
+bool DrawsSomething(const TNode& drawing, const TNode& part) {
+  if (part.Is("circle ellipse foreignobject image img line path polygon polyline rect text")) return true;
+  if (part.Is("use")) {
+    const std::string_view own = part.Attribute("href"), address = own.empty() ? part.Attribute("xlink:href") : own;
+    return address.starts_with('#') && HoldsId(drawing, address.substr(1));
+  }
+  return std::ranges::any_of(part.Children, [&](const TNode* child) { return DrawsSomething(drawing, *child); });
+}
+
 class TTokenizer {
  public:
   TTokenizer(std::string_view page, std::deque<TNode>& nodes) : rest_(page), nodes_(nodes), open_(&nodes.front()) {}
@@ -194,8 +209,10 @@ class TTokenizer {
   // A drawing that stands in the page is a picture like one in a file, unless it says that it only decorates.
   void MakePicture(TNode& drawing) {
     if (drawing.Attribute("aria-hidden") == "true") return;
-    const std::string file = DrawingFile({drawings_[&drawing], rest_.data()});
-    drawing.Attributes.emplace_back("src", DataAddress(file, "image/svg+xml"));
+    if (DrawsSomething(drawing, drawing)) {
+      const std::string file = DrawingFile({drawings_[&drawing], rest_.data()});
+      drawing.Attributes.emplace_back("src", DataAddress(file, "image/svg+xml"));
+    }
     drawing.Attributes.emplace_back("alt", drawing.Attribute("aria-label"));
     drawing.Name = "img";
     drawing.Children.clear();
