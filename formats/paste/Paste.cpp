@@ -324,7 +324,7 @@ bool TPaster::Prepare() {
     data_.Select = asked.Select;
     data_.AtCaret = asked.AtCaret;
     data_.BehindOther = asked.BehindOther;
-    data_.PartialWords = true;
+    data_.PartialWords = asked.Prepared == piNone || asked.Prepared == piKeepFont;  // a sign belongs to its word
   }
   ground_ = ReadGround(data_.Data, foreign_ && !isFile_ ? std::nullopt : std::optional(PaperGround));
   if (data_.Mode == pmCurrentFormat && IsSelectionInOneTable(doc_) && IsWholeTable()) TakeValuesOfCells();
@@ -1082,7 +1082,12 @@ void TPaster::BlendIn(const TFragment& range, const TParFormat& parFormat, const
       doc_.FormatParagraphs(doc_.GetParRange(par), inNewCell ? inCell : ownIndents ? inList : request);
     }
   }
-  TCharFormat request = doc_.GetCommonCharFormat(range);
+  TFragment words = range;  // without the spaces that now part them from others
+  const auto isSpace = [&](int par, int32_t offset) { return doc_.Pars[par]->GetChar(offset) == u' '; };
+  while (words.Start < words.End && isSpace(words.Start.Par, words.Start.Offset)) words.Start.Offset++;
+  while (words.Start < words.End && words.End.Offset > 0 && isSpace(words.End.Par, words.End.Offset - 1))
+    words.End.Offset--;
+  TCharFormat request = doc_.GetCommonCharFormat(words);
   const TRegFont* face = TRegFont::FromHandle(static_cast<uint32_t>(charFormat[cpFont]));
   const bool takesFont = data_.Prepared != piKeepFont && face && !face->Symbol;
   for (int i = 0; i < CharPropCount; i++) {

@@ -45,6 +45,11 @@ TEST_F(ClipLibraryTest, ADoubleClickPlacesAnInsert) {
   User.DoubleClick(Page().Clips->GetHandle(), Middle(Page().Clips->GetItemRect(0)));
   Settle();
   EXPECT_EQ(TextOf(doc), u"Bonjour fin ");
+  doc.SetCaretAt(0, doc.GetParLength(0) - 1);
+  AddClip(u"Merci.rtf", R"({\rtf1\fs20 Merci})");
+  ASSERT_TRUE(ExecuteCommand(cmPlaceClip));
+  EXPECT_EQ(TextOf(doc), u"Bonjour fin Merci ");  // apart from the words before it, and like them
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(14)[cpSize], doc.Pars[0]->GetPlainFormat(9)[cpSize]);
 }
 
 TEST_F(ClipLibraryTest, AThumbnailKeepsTheProportions) {

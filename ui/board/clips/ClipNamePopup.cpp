@@ -7,8 +7,10 @@
 #include "editing/Actions.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/graphics/Bitmap.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "platform/Look.h"
@@ -216,6 +218,7 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     const TFragment typed = Typed;
     Hide();
     doc.Select(typed);
+    const TValueScope asTyped(EditOptions.Flags, EditOptions.Flags & ~uint32_t{eoSmartSpacing});
     if (!PlaceInsert(doc, path)) return doc.SetCaretAt(typed.End.Par, typed.End.Offset, INT32_MAX, cfClearSelection);
     ClipLibraryOptions.RecentClip = path;
     Host().RequestUIUpdate();
