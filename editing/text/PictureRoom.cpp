@@ -221,7 +221,7 @@ void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures) {
     }
     const std::unique_ptr<TShape> fitted = CopyShape(*picture, doc);
     fitted->FitScale(room);
-    RememberFullSize(fitted->Props, GetFull(picture->Props));
+    RememberSize(fitted->Props, picture->Props);
     if (fitted->Props != picture->Props) doc.FormatShape(*picture, fitted->Props);
   }
 }
@@ -232,3 +232,5 @@ void FitNewPicture(TShape& shape, SIZE room) {
   full.ScaleX = full.ScaleY = 100;
   RememberFullSize(shape.Props, full);
 }
+
+void RememberSize(TShapeProps& props, const TShapeProps& before) { RememberFullSize(props, GetFull(before)); }

@@ -10,6 +10,7 @@
 class TDocEditing;
 class TSection;
 class TShape;
+class TShapeProps;
 
 int32_t GetLineRoom(TDocEditing& doc, int par);  // the width of its column or cell
 SIZE GetPictureRoom(TDocEditing& doc, int par);  // between its indents
@@ -36,3 +37,5 @@ void ShrinkPictures(TDocEditing& doc, const std::vector<TShape*>& pictures);
 
 // One that is about to be inserted: it grows later, as those that were shrunk in the text.
 void FitNewPicture(TShape& shape, SIZE room);
+// The same for one that a reader has made smaller than it was before.
+void RememberSize(TShapeProps& props, const TShapeProps& before);

@@ -418,6 +418,7 @@ TEST(HtmlReader, APictureIsFittedAndMayFloat) {
   EXPECT_EQ(small->Shapes[0]->GetSize(), (SIZE{465, 240}));
   const std::unique_ptr<TDoc> narrow = Read("<img style='max-width:20%;height:auto' src='" + Png + "'>");
   EXPECT_EQ(narrow->Shapes[0]->GetSize(), (SIZE{1800, 900}));
+  EXPECT_EQ(narrow->Shapes[0]->Props.GetProp(spFullWidth), 3000);  // it grows with its column
   const std::tuple<const char*, SIZE, SIZE> fits[] = {{"cover", {1500, 1500}, {1500, 1500}},
                                                       {"contain", {1500, 750}, {3000, 1500}},
                                                       {"fill", {1500, 1500}, {3000, 1500}}};

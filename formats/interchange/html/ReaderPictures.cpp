@@ -4,6 +4,7 @@
 
 #include "document/model/ShapeSize.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "editing/text/PictureRoom.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/interchange/html/Markup.h"
 #include "formats/interchange/html/Reader.h"
@@ -80,8 +81,10 @@ void TReader::ShrinkInto(TShape& picture, SIZE room) {
   const SIZE size = picture.GetSize();
   const double shrink = std::min({1.0, 1.0 * room.cx / size.cx, 1.0 * room.cy / size.cy});
   if (shrink < 1) {
+    const TShapeProps before = picture.Props;
     SetShownSize(picture.Props, static_cast<int32_t>(std::lround(size.cx * shrink)),
                  static_cast<int32_t>(std::lround(size.cy * shrink)));
+    RememberSize(picture.Props, before);
   }
   if (!picture.IsInline()) picture.Props.RelRect = {0, 0, picture.GetSize().cx, picture.GetSize().cy};
 }
@@ -133,8 +136,11 @@ bool TReader::AddPicture(const TNode& node, const TDeclarations& declarations, c
   if (height == 0) height = width * props.NaturalHeight / props.NaturalWidth;
   if (fit != "fill") FitInto(width, height, fit == "cover", *shape);
   const double shrink = std::min(1.0, most / width);
+  TShapeProps full = props;
+  SetShownSize(full, static_cast<int32_t>(std::lround(width)), static_cast<int32_t>(std::lround(height)));
   SetShownSize(props, static_cast<int32_t>(std::lround(width * shrink)),
                static_cast<int32_t>(std::lround(height * shrink)));
+  RememberSize(props, full);
   props.SetProp(spLockAspectRatio, 1);
   props.Title = Utf8ToWide(node.Attribute("title"));
   props.Description = Utf8ToWide(node.Attribute("alt"));
