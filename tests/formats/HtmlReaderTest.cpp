@@ -310,6 +310,9 @@ TEST(HtmlReader, Tables) {
   EXPECT_EQ(doc->Pars[0]->Format[ppKeepWithNext], 1);
   for (const int row : {0, 1, 2}) EXPECT_EQ(doc->GetTableRows(1)[row]->HeaderRow, row == 0);
 
+  doc = Read("<table><tr><th>a<th>b<tr><th>c<td>d<tr><th>e<th>f</table>");
+  for (const int row : {0, 1, 2}) EXPECT_EQ(doc->GetTableRows(0)[row]->HeaderRow, row == 0);
+
   // Columns are as wide as the page says, or as their content needs.
   const std::string words = "<td>" + Repeated("Une longue description. ", 20);
   const std::pair<std::string, std::vector<int32_t>> columns[] = {

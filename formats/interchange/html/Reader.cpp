@@ -231,6 +231,14 @@ TReader::TRole TReader::RoleOf(const TNode& node, const TScope& scope) const {
   return node.Is("td th") && betweenCells && node.Parent->Is("tr") ? Cell : PlainBlock;
 }
 
+// Few pages say that the names of the columns are the head of the table.
+static bool NamesColumns(const TNode& row) {
+  const auto count = [&](std::string_view names) {
+    return std::ranges::count_if(row.Children, [&](const TNode* child) { return child->Is(names); });
+  };
+  return count("th") > 1 && !row.Child("td");
+}
+
 void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   if (node.Unseen) return;
   if (node.Name.empty() && node.Parent) {
@@ -277,7 +285,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     scope.List = nullptr;
     scope.ItemPar = -1;
   }
-  if (role == Row) BeginRow(node.Parent->Is("thead"));
+  if (role == Row) BeginRow(node.Parent->Is("thead") || (rows_.empty() && NamesColumns(node)));
   if (role == Cell) BeginCell(node, declarations, scope);
   if ((node.Block && !lineBroken) || builder_.Filler.IsEmpty()) BeginParagraph(scope);
   builder_.Filler.Format = scope.Look.CharFormat(scope.CellShading);
