@@ -107,6 +107,7 @@ TEST(HtmlReader, Text) {
        "<ruby>a<rp>[</rp><rt>b</rt><rp>]</rp></ruby>",
        "вода (vɐˈda), 東京 (とうきょう), a[b]"},
       {"a<a href=x><img src=rien.png alt='Le\nphare'></a>b", "aLe phareb"},
+      {"a<img src='" + Png + "' alt='🎂❤️'> b", "a🎂❤️ b"},
       {"a<hr>b<img src='" + Png + "'> <img src=rien.png>c", "a¶*¶b* c"},
       {"<p title='a>b' inert lang=\"fr\">c<", "c<¶"},
       // What stands apart on the page does so here.

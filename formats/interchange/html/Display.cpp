@@ -94,6 +94,15 @@ bool IsTooSmallToSee(const TDeclarations& declarations) {
   return small > 1 && clips;
 }
 
+// Chats, mails and blogs show these characters as pictures.
+bool IsEmoji(std::string_view alternative) {
+  constexpr char16_t FirstSymbol = 0x2190, ColorfulForm = 0xFE0F;
+  std::u16string text = Utf8ToWide(alternative);
+  std::erase(text, ColorfulForm);
+  return std::ranges::none_of(text, IsCharAlphaNumericW) &&
+         std::ranges::any_of(text, [](char16_t c) { return c >= FirstSymbol; });
+}
+
 // More than pictures and signs.
 bool ShowsWords(const TNode& node) {
   if (node.Unseen) return false;
@@ -119,6 +128,10 @@ class TDisplayResolver {
   explicit TDisplayResolver(const TCssRules& rules) : rules_(rules) {}
 
   void Resolve(TNode& node, TDisplay least = Inline, bool hidden = false) const {
+    if (node.Is("img") && IsEmoji(node.Attribute("alt"))) {
+      node.Text = node.Attribute("alt");
+      node.Name.clear();
+    }
     if (node.Name.empty() && node.Parent) {
       if (hidden) node.Text.clear();
       return;
