@@ -30,6 +30,7 @@ TCharFormat WithFontOfLetters(TCharFormat format, const TCharFormat& before) {
 // Of two versions LibreOffice takes the first, and others the second, in which there is nothing.
 constexpr std::string_view ParForLibreOffice = "{\\upr{\\par}{\\*\\ud}}";
 constexpr std::string_view TextForLibreOffice = "{\\upr{\\u8203 }{\\*\\ud}}";  // a space without width
+constexpr std::string_view ThinLineForLibreOffice = "{\\upr{\\fs2\\par}{\\*\\ud}}";
 
 // Such a break is lost to LibreOffice, unless there is text behind it.
 bool EndsWithColumnBreak(const TPar& par) { return par.Length() > 1 && par.GetChar(par.Length() - 2) == scColumnBreak; }
@@ -335,6 +336,10 @@ void TRtfWriter::WriteParagraph(int index, int32_t from, int32_t to) {
   const TField* dropCap = from == 0 && !Has(soFieldsAsText) ? par.GetDropCap() : nullptr;
   std::vector<TFormatRun> runs = SplitIntoRuns(par, from, to, !Has(soFieldsAsText));
   if (dropCap) {
+    // When the letter begins columns below a title, LibreOffice moves both to the next page, unless a line comes first.
+    const TSection& section = *doc_.GetSection(index);
+    if (sectionBegin_ == sbContinuous && section.FirstPar == index && section.Format.ColumnCount > 1)
+      out_.Raw(ThinLineForLibreOffice);
     WriteShapesBeforeFrame(runs);
     TakeParFormat(DropCapFormat(par, dropCap->DropCap), &dropCap->DropCap);
   } else {
