@@ -89,26 +89,29 @@ bool GoesOnBehindCall(const TRuleSite& site, int32_t mark, TWordBounds next) {
   return isAlone && word == next.In(site.Text);
 }
 
-// "20 g. levure", "à 20 h. entrée libre": without an article, a noun or participle tells more of what is measured. But
-// "à 17 h. merci" asks, and "dans 5 min. bonne route" greets.
-bool GoesOnBehindMeasure(const TRuleSite& site, int32_t stop, TWordBounds follower) {
+// "20 g. levure", "à 20 h. entrée libre": without an article, a noun or participle tells more of what is measured.
+// Behind other shortened words only a participle or adjective does: "parc. réservé". But "à 17 h. merci" asks, and
+// "dans 5 min. bonne route" greets.
+bool GoesOnWithoutArticle(const TRuleSite& site, int32_t stop, TWordBounds follower) {
   const TWordBounds unit{FindWordAround(site.Text, stop).From, stop};
   if (site.Options().FindOrdinalSuffix(unit.In(site.Text)) > 0) return false;
   int32_t sign = unit.From;
   while (IsDigit(site.At(sign))) sign++;  // "5cl."
-  const bool isCounted = sign > unit.From || (BlankChars.Contains(site.At(sign - 1)) && IsDigit(site.At(sign - 2)));
-  if (!isCounted || !site.Options().IsAbbreviation(TWordBounds{sign, stop + 1}.In(site.Text))) return false;
+  if (!site.Options().IsAbbreviation(TWordBounds{sign, stop + 1}.In(site.Text))) return false;
   const std::u16string next = NormalizeWord(follower.In(site.Text));
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(site.Language);
   if (!checker || IsOneOf(next, Calls)) return false;
-  if (site.At(follower.To) == u'.' && site.Options().IsAbbreviation(next + u'.')) return true;  // "2 m. haut."
+  const bool isCounted = sign > unit.From || (BlankChars.Contains(site.At(sign - 1)) && IsDigit(site.At(sign - 2)));
+  if (isCounted && site.At(follower.To) == u'.' && site.Options().IsAbbreviation(next + u'.'))
+    return true;  // "2 m. haut."
   const std::vector<std::u16string> readings = checker->Readings(next);
   const auto isAny = [&](const TWords& kinds) {
     return std::ranges::any_of(readings, [&](const std::u16string& reading) {
       return std::ranges::any_of(kinds, [&](std::u16string_view kind) { return reading.find(kind) != reading.npos; });
     });
   };
-  return isAny({u"po:nom", u"po:adj", u"po:ppas"}) && !isAny({u"po:mg", u"po:adv", u"po:infi"});
+  return (isAny({u"po:adj", u"po:ppas"}) || (isCounted && isAny({u"po:nom"}))) &&
+         !isAny({u"po:mg", u"po:adv", u"po:infi"});
 }
 
 }  // namespace
@@ -132,7 +135,7 @@ TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended) {
   while (mark >= 0 && (CodeOrBlankChars.Contains(site.At(mark)) || QuoteChars.Contains(site.At(mark)))) mark--;
   const bool quotes = std::any_of(site.Text.begin() + mark + 1, site.Text.begin() + from,
                                   [](char16_t c) { return QuoteChars.Contains(c); });
-  if (site.At(mark) == u'.' && !quotes && GoesOnBehindMeasure(site, mark, compound)) return {};
+  if (site.At(mark) == u'.' && !quotes && GoesOnWithoutArticle(site, mark, compound)) return {};
   if (!IsEndMark(site.At(mark)) && !(quotes && site.At(mark) == u'.')) return ended;
   const char16_t next = site.At(compound.To);
   const bool waits = next == u' ' && site.Offset == word.To + 1 && AwaitsVerb(site, compound);
