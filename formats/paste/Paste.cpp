@@ -290,7 +290,7 @@ bool TPaster::Prepare() {
   if (content_ && readFor_ == GetPlaceKind()) return true;
   content_ = Load(data_, true);
   if (!content_) return false;
-  if (!readFor_) hasOtherLists_ = data_.Source == TPasteData::Rtf && data_.Prepared == piNone && HasOtherLists();
+  if (!readFor_) hasOtherLists_ = (data_.Source == TPasteData::Rtf || data_.Prepared != piNone) && HasOtherLists();
   readFor_ = GetPlaceKind();
   if (data_.Cells == ccNone && static_cast<uint32_t>(content_->TableSelection) <= ccTable) {
     data_.Cells = TCopiedCells(content_->TableSelection);
@@ -351,7 +351,8 @@ bool TPaster::HasOtherLists() const {
     const TAutoList* list = content_->Pars[par]->GetList();
     if (!list || content_->Pars[par]->Format[ppListLevel] > 0) continue;
     const TAutoList* source = TAutoList::FromHandle(static_cast<uint32_t>(list->Id));
-    if (std::ranges::any_of(doc_.AutoLists, [&](const auto& own) { return own.get() == source; })) return false;
+    const bool isOwn = std::ranges::any_of(doc_.AutoLists, [&](const auto& own) { return own.get() == source; });
+    if (isOwn && data_.Prepared == piNone) return false;
     found = true;
   }
   return found;
@@ -994,6 +995,8 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   InsertBlock(std::move(adoption.Block), flags, ground == PaperGround ? ground_ : ground, wholePars);
   PartNamesakes(doc_, namesakes);
   if (hasLinks) JoinLinksInRow(doc_, start);
+  // The end of an item is none of the list into which it is put.
+  if (data.Prepared != piNone && start.Par < doc_.Caret.Par) FormatLastPar(adoption.TailFormat);
   adoption.Finish(listsApart, around_.Headers);
   // Those of headers may have stayed behind.
   std::erase_if(pictures.FromColumns, [&](const auto& picture) { return picture.first->Doc != &doc_; });
@@ -1012,7 +1015,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   // Paragraphs that are selected up to their last word are all as they were on an empty line.
   const TStyle* lastStyle = doc_.Styles.Count() > 0 ? doc_.Styles[std::max(0, adoption.TailFormat[ppStyle])] : nullptr;
   const bool looksApart = adoption.TailFormat[ppList] > 0 || (lastStyle && lastStyle->IsHeading());
-  if ((data.Prepared != piNone || looksApart || !IsBehindWords(doc_, start)) &&
+  if (data.Prepared == piNone && (looksApart || !IsBehindWords(doc_, start)) &&
       (start.Par < doc_.Caret.Par || beginsLine_))
     FormatLastPar(adoption.TailFormat);
   if (data.Prepared == piBlend || data.Prepared == piKeepFont) BlendIn({start, doc_.Caret}, parFormat, charFormat);

@@ -2685,6 +2685,22 @@ TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
   }
 }
 
+TEST(Paste, ThePreparedListBetweenTheItemsOfAnotherCountsByItself) {
+  const auto list = [](const char* items) {
+    return R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+           R"({\*\listoverridetable{\listoverride\listid1\ls1}})" +
+           std::string(items);
+  };
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(list(R"(\ls1 a\par b\par})")));
+  doc.SetCaretAt(1, 0);
+  doc.Paste({.Data = list(R"(t\par\ls1 x\par y\par\pard u})"), .Prepared = piBlend});
+  EXPECT_EQ(Outline(doc), "a¶t¶x¶y¶u¶b¶");
+  for (const auto& [par, number] : {std::pair(0, u'1'), {2, u'1'}, {3, u'2'}, {5, u'2'}}) {
+    EXPECT_EQ(doc.Pars[par]->GetListNumberText()[0], number) << par;
+  }
+}
+
 TEST(Paste, APreparedItemOfSeveralParagraphsStandsAboveTheText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc t\par\par})"));
