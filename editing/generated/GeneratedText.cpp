@@ -166,7 +166,9 @@ int32_t GetRoomToCome(TDocEditing& doc, int par) {
   const int32_t room = GetRoom(doc, par);
   const TTableRow* row = doc.IsInTable(par) ? doc.GetTableRow(par) : nullptr;
   if (!row || row->PreferredWidth <= 0 || row->AvailableWidth <= 0) return room;
-  return MulDiv(room, doc.GetSection(par)->GetColumnExtent(0).Width, row->AvailableWidth);
+  const int cell = doc.GetCellIndex(par);
+  const int32_t padding = row->CellPaddingAt(cell, sideLeft) + row->CellPaddingAt(cell, sideRight);
+  return MulDiv(room + padding, doc.GetSection(par)->GetColumnExtent(0).Width, row->AvailableWidth) - padding;
 }
 
 }  // namespace
@@ -184,7 +186,7 @@ TEntryWidths GetEntryWidths(TDocEditing& doc) {
   for (const TField* field : doc.CollectFields(doc.GetMainTextRange(), fkField)) {
     if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
     const TFragment range = doc.GetFieldRange(*field);
-    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) widths[par] = GetRoom(doc, par);
+    for (int par = range.Start.Par; TDocPos{par, 0} < range.End; par++) widths[par] = GetRoomToCome(doc, par);
   }
   return widths;
 }

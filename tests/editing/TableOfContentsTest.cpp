@@ -432,6 +432,17 @@ TEST(TableOfContents, StaysAtTheMarginOfAnotherPage) {
   }
 }
 
+TEST(TableOfContents, InAFrameFollowsItOnOtherPaper) {
+  TNovel doc;
+  doc.SetCaretAt(0, 0);
+  doc.Do.InsertTable(1, 1);
+  InsertTableOfContents(doc, Usual());
+  const auto stop = [&] { return TabManager->GetTable(doc.Pars[1]->Format[ppTabs])[0].Position; };
+  const int32_t room = doc.GetSection(0)->GetColumnExtent(0).Width - stop();
+  doc.Act([&] { doc.Do.ApplySectionFormat(apWholeDocument, TPageSetup{.Left = 567, .Right = 567}); });
+  EXPECT_EQ(doc.GetSection(0)->GetColumnExtent(0).Width - stop(), room);
+}
+
 TEST(TableOfContents, OnATurnedPageLeavesTheOthersTheirMargin) {
   TNovel doc;
   doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
