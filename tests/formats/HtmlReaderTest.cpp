@@ -268,6 +268,11 @@ TEST(HtmlReader, Lists) {
   const std::unique_ptr<TDoc> parted = Read("<ol><li>a<li>b</ol><p>c</p><ol start=3><li>d</ol><ol start=7><li>e</ol>");
   EXPECT_EQ(parted->Pars[3]->GetList(), parted->Pars[0]->GetList());
   EXPECT_NE(parted->Pars[4]->GetList(), parted->Pars[0]->GetList());
+  const std::unique_ptr<TDoc> lines =
+      Read("<ul style='list-style:none;padding:0'><li>a</ul><ul style='padding:0'><li>b</ul>");
+  EXPECT_EQ(lines->Pars[0]->Format[ppLeftIndent], 0);
+  EXPECT_EQ(lines->Pars[0]->GetList(), nullptr);
+  EXPECT_EQ(lines->Pars[1]->Format[ppLeftIndent], 720);
   const std::unique_ptr<TDoc> titled = Read("<ul><li><h2><a href=x>a</a></h2><p>b</p></li></ul>");
   EXPECT_EQ(titled->Pars[0]->Format[ppOutlineLevel], 1);
   EXPECT_FALSE(titled->Pars[1]->GetStyle()->IsHeading());

@@ -25,6 +25,7 @@ class TElementLook {
   TTableCell TakeCell(const TDeclarations& declarations);  // the padding is the cell's, not that of its paragraphs
   TCssLength Length(std::string_view value) const { return ParseCssLength(value, Size(), baseSize_); }
   int32_t Margin(TBorderSide side) const { return std::max(0, margin_[side]); }  // of the nearest block
+  bool HasNoPadding(TBorderSide side) const { return padding_[side] == 0; }      // by its own word
   bool CentresBlocks() const { return centresBlocks_; }                          // the tables in it, too
   const std::u16string& SymbolFont() const { return symbolFont_; }  // whose letters are signs; mostly empty
   char16_t Quote(size_t index) const { return index < quotes_.size() ? quotes_[index] : u'"'; }

@@ -535,6 +535,10 @@ int TReader::BeginList(const TNode& node, const TDeclarations& declarations, TSc
   TListLevel& stated = scope.List->Levels[static_cast<size_t>(own)];
   stated.Start = start;
   stated.IsSet = true;
+  if (level == 0 && style->Style == nsNone && scope.Look.HasNoPadding(sideLeft)) {
+    stated.ParFormat = {{ppLeftIndent, 0}, {ppFirstIndent, 0}};
+    return start;
+  }
   if (const int32_t room = bullets ? 0 : NumbersWidth(node, stated, scope); room > -stated.ParFormat[ppFirstIndent]) {
     stated.ParFormat.Set(ppFirstIndent, -room);
     stated.ParFormat.Set(ppLeftIndent, std::max(room, stated.ParFormat[ppLeftIndent]));
@@ -572,7 +576,8 @@ void TReader::BeginItem(const TNode& node, const TDeclarations& declarations, TS
   const int number = std::clamp(StrToIntDef(node.Attribute("value"), numbering.Next), 0, 32767);
   numbering.Next = number + numbering.Step;
   const TListStyle* style = StatedListStyle(node, declarations);
-  if (style && style->Style == nsNone) return;
+  const int numberStyle = style ? style->Style : numbering.List->Levels[static_cast<size_t>(own)].NumberStyle;
+  if (numberStyle == nsNone) return;
   if (number != numbering.Counted && numbering.List->IsNumberedLevel(own)) {  // a list counts upwards only
     scope.List = context_.Doc.NewAutoList();
     scope.List->AssignLevels(*numbering.List);
