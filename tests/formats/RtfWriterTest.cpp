@@ -237,6 +237,7 @@ TEST(RtfWriter, WhatLibreOfficeTakesFromElsewhereIsSaidAnew) {
       {R"(\pard\cols2\dropcapli3\dropcapt1 A\par\pard b\par})", "\\phcol"},
       {R"(a\sect\sectd\sbknone\cols2\pard\dropcapli3\dropcapt1 A\par\pard b\par})", R"({\upr{\fs2\par}{\*\ud}}\pard)"},
       {R"(\pard a\page\par b\par})", R"(a{\upr{\par}{\*\ud}}\page\par)"},
+      {R"(a\chftn{\footnote\chftn b\par}\sect\sectd c\par})", R"(\sectfullsaved{\upr{\chftnsep}{\*\ud}})"},
       {R"(m\super 2{\*\bkmkstart k}{\*\bkmkend k}\par\nosupersub b\par})", R"(\nosupersub{\super\par)"},
       {R"(\pard\widctlpar a\sect b\par})", "\\sectfullsaved\\pard\\plain\\f0\\fs24\r\n\\widctlpar b"},
   };

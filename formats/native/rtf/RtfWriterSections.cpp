@@ -184,5 +184,8 @@ void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
   WriteSectionSettings(section, first);
   if (!EndsInRange(section)) return;
   out_.Word(rw_sectfullsaved);
+  // LibreOffice draws the line above the notes only in sections that begin with one.
+  if (!first && doc_.StoryCounts[stFootnotes] > 0 && (doc_.NoteSeparators & FootnoteSeparator))
+    out_.Raw("{\\upr{\\chftnsep}{\\*\\ud}}");
   WriteHeadersAndFooters(section);
 }
