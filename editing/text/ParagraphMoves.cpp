@@ -425,6 +425,14 @@ TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lo
   return {{first, 0}, doc.GetParEndPos(last)};
 }
 
+// Text that moves between the items of lists parts them elsewhere: those that it passes belong to the other list then.
+void CountPassedItems(TDocEditing& doc, const TFragment& moved, const TParBlock& passed) {
+  bool parts = false;
+  for (int par = moved.Start.Par; par <= moved.End.Par; par++) parts |= !doc.Pars[par]->GetList();
+  const bool isItem = doc.Pars[passed.First]->Format[ppOutlineLevel] == BodyText && !doc.IsInTable(passed.First);
+  if (parts && isItem) CountAmongNeighbours(doc, passed.First, passed.Last);
+}
+
 void MoveParagraphs(TDocEditing& doc, bool up) {
   const TCompoundFragment ranges = GetMoveRange(doc);
   if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
@@ -484,7 +492,11 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
     place = Exchange(doc, upper, lower, up);
     for (const int par : {upper.First + lower.Last - lower.First + 1, upper.First})
       PartBreakFromDropCap(doc, par, place);
-    if (place.End.Par < doc.Pars.Count()) CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
+    if (place.End.Par < doc.Pars.Count()) {
+      const int from = up ? place.End.Par + 1 : place.Start.Par - (beside.Last - beside.First + 1);
+      CountPassedItems(doc, place, {from, from + beside.Last - beside.First});
+      CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
+    }
   }
   TPostActions& after = doc.GetPostActions();
   after.Caret = {caret.Par + place.Start.Par - first, caret.Offset};

@@ -282,6 +282,22 @@ TEST_F(CommandTest, StepsDoNotCountWithTheTitleAboveThem) {
   EXPECT_EQ(Labels(Doc), "1. 1. 2. 2.") << "among steps, too";
 }
 
+TEST_F(CommandTest, TextMovedBetweenTwoListsPartsThemThere) {
+  TDocBuilder(Doc).Pars(6, u"texte");
+  Open();
+  for (const auto& [first, last] : {std::pair(0, 2), {4, 5}}) {
+    Doc.Select(first, 0, last, 2);
+    ExecuteCommand(cmNumbers);
+  }
+  for (int before = 0; before < 2; before++) {  // the text alone, and with the item in front of it
+    Doc.Select(3 - before, 0, 3, 2);
+    ExecuteCommand(cmMoveParagraphsDown);
+    EXPECT_EQ(Labels(Doc), "1. 2. 3. 4. - 1.");
+    ExecuteCommand(cmMoveParagraphsUp);
+    EXPECT_EQ(Labels(Doc), "1. 2. 3. - 1. 2.");
+  }
+}
+
 // Numbered titles with text below them, one of which introduces a list.
 TEST_F(CommandTest, NumbersBehindAColonBeginAnew) {
   TDocBuilder(Doc).Par(u"Objet").Par(u"Une maison.").Par(u"Prix").Par(u"Il comprend :").Par(u"le toit").Par(u"Fin");
