@@ -98,6 +98,7 @@ TEST(HtmlReader, Text) {
       {"<q>a <q>b</q></q>", "\"a \"b\"\""},
       {"<a href=x></a>b", " b"},
       {"<table><tr><td>a<td><table><tr><td>b<td>c</table></table><table><tr><td>d</table>", "a|b¶c|/¶d|/¶"},
+      {"<table><tr><td>a<tr><td><table><tr><td><table><tr><td>b<td>c</table></table>d</table>", "a¶b|c|/d¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=99999999999>b<td rowspan=2>c<tr><td>d</table>", "a|b|c|/|d||/¶"},
       {"<table><tr><td rowspan=2>a<td rowspan=2>b<td>c<tr><td>d</table>", "a|b|c|/||d|/¶"},
       {"<input type=radio checked>a<input type=radio> b Nom<input value='Le Roux'><input type=password value=c>"

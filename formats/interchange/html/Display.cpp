@@ -94,6 +94,24 @@ bool IsTooSmallToSee(const TDeclarations& declarations) {
   return small > 1 && clips;
 }
 
+bool HoldsTable(const TNode& node) {
+  return std::ranges::any_of(node.Children,
+                             [](const TNode* child) { return child->Is("table") || HoldsTable(*child); });
+}
+
+bool HasColumns(const TNode& part) {
+  const auto isCell = [](const TNode* child) { return child->Is("td th"); };
+  return std::ranges::count_if(part.Children, isCell) > 1 || std::ranges::any_of(part.Children, [](const TNode* child) {
+           return child->Is("thead tbody tfoot tr") && HasColumns(*child);
+         });
+}
+
+// Mails are often built so.
+bool PlacesTables(const TNode& node) {
+  if (!HoldsTable(node)) return false;
+  return node.Is("table") ? !HasColumns(node) : node.Is("thead tbody tfoot tr td th") && node.Parent->PlacesTables;
+}
+
 // Chats, mails and blogs show these characters as pictures.
 bool IsEmoji(std::string_view alternative) {
   constexpr char16_t FirstSymbol = 0x2190, ColorfulForm = 0xFE0F;
@@ -136,6 +154,7 @@ class TDisplayResolver {
       if (hidden) node.Text.clear();
       return;
     }
+    node.PlacesTables = PlacesTables(node);
     if (node.Is("table")) OrderRows(node.Children);
     if (node.Is("select")) CloseList(node);
     const auto row = std::ranges::find_if(Elements, [&](const auto& element) { return node.Is(element.first); });

@@ -224,7 +224,7 @@ TReader::TRole TReader::RoleOf(const TNode& node, const TScope& scope) const {
   }
   if (node.Is("li") && scope.List && node.Parent->Is("ol ul")) return Item;
   if (builder_.HasFlatTables()) return PlainBlock;
-  if (node.Is("table") && scope.Tables == 0) return Table;
+  if (node.Is("table") && scope.Tables == 0) return node.PlacesTables ? PlainBlock : Table;
   if (scope.List || scope.Tables != 1) return PlainBlock;
   if (node.Is("tr") && !inRow_ && node.Child("td th")) return Row;
   const bool betweenCells = inRow_ && std::ssize(rows_.back().Spans) == builder_.CellsEnded();
@@ -259,6 +259,9 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
   for (TDeclaration& declaration : declarations) {  // a rule is filled, not the line on which it stands
     if (node.Is("hr") && declaration.Name.starts_with("background")) declaration.Name = "color";
   }
+  if (node.PlacesTables && outer.Tables == 0) {  // the ground of the page, not of the text on it
+    std::erase_if(declarations, [](const TDeclaration& each) { return each.Name.starts_with("background"); });
+  }
   TScope scope = outer;
   scope.Look.ApplyCssDeclarations(node, declarations);
   if (node.Is(Headings)) scope.Heading = node.Name[1] - '0';
@@ -268,7 +271,7 @@ void TReader::ConvertHtmlElement(const TNode& node, const TScope& outer) {
     scope.Look.TakeStyle(there);
   }
   if (node.Block) scope.Block = scope.Look.CharFormat(scope.CellShading);
-  scope.Tables += node.Is("table");
+  scope.Tables += node.Is("table") && (!node.PlacesTables || scope.Tables > 0);
 
   const bool hasSpace = (role == List && !outer.List && outer.Tables == 0) || role == Table;
   if (hasSpace) space_ = std::max(space_, scope.Look.Margin(sideTop));

@@ -19,6 +19,7 @@ struct TNode {
   // How it is shown; see Display.h.
   bool Block = false;                // begins and ends a paragraph
   bool Unseen = false;               // with all that it holds
+  bool PlacesTables = false;         // a table that has no columns itself, or the rows and cells of it round others
   char GapBefore = 0, GapAfter = 0;  // the blank or tab that keeps it apart on its line
 
   bool Is(std::string_view names) const;                    // one of these, which blanks separate: "td th"
