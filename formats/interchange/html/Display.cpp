@@ -108,8 +108,8 @@ bool HasColumns(const TNode& part) {
 
 // Mails are often built so.
 bool PlacesTables(const TNode& node) {
-  if (!HoldsTable(node)) return false;
-  return node.Is("table") ? !HasColumns(node) : node.Is("thead tbody tfoot tr td th") && node.Parent->PlacesTables;
+  const bool isPart = node.Is("thead tbody tfoot tr td th") && node.Parent->PlacesTables;
+  return (isPart || (node.Is("table") && !HasColumns(node))) && HoldsTable(node);
 }
 
 // Chats, mails and blogs show these characters as pictures.
