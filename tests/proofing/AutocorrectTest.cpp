@@ -133,7 +133,7 @@ TEST_F(Autocorrect, AsOneTypes) {
       {"And i'll see if i've x(i) ", "And I’ll see if I’ve x(i) ", English},
       {"'tis --\"so\" in section 4(a)(c) ", "’Tis --“so” in section 4(a)(c) ", English},
       {"500 g. flour, 2 l. milk. weight: 80 kg. he ", "500 g. flour, 2 l. milk. Weight: 80 kg. He ", English},
-      {"!Hola! la 1a vez ", "¡Hola! La 1ª vez ", Spanish},
+      {"!Hola! la 1a vez en el 312 a. de C. fue ", "¡Hola! La 1ª vez en el 312 a. de C. fue ", Spanish},
       {"!Hola ! ?Y ahora ?! !Si! ", "¡Hola ! ¿Y ahora ?! ¡Si! ", Spanish},
       {"Ein \"Wort\" ", "Ein „Wort“ ", 1031},
       {"\"Der 'Ausweis' da\", 'gib's mir, wie geht's?' Hans' Rad und 'ne Uhr ",
