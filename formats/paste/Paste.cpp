@@ -698,7 +698,9 @@ void TPaster::ChooseWay() {
   const bool endsLine = behindWords && EndsLineOfText(doc_, doc_.Caret);
   const bool endsWithMark = content_ && EndsWithMark(*content_);
   const bool endsItem = behindWords && JoinsItem() && doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;
-  const TParFormat format = doc_.Pars[doc_.GetSelStartPos().Par]->Format;
+  const TDocPos place = doc_.GetSelStartPos(), placeEnd = doc_.HasSelection() ? doc_.Selection[0].End : doc_.Caret;
+  const TParFormat format = doc_.Pars[place.Par]->Format;
+  const bool takesLine = place.Offset == 0 && placeEnd >= TDocPos{place.Par, doc_.GetParLength(place.Par) - 1};
   const bool apart = behindWords && (beginsLine_ || ComesBelowWords());
   const bool goesOnBelow = apart && endsLine && (isFile_ || endsWithMark);
   if (apart) {
@@ -724,7 +726,8 @@ void TPaster::ChooseWay() {
                                         : apart ? !goesOnBelow
                                                 : (foreign_ && endsLine) || endsItem);
   if (((leavesLine || fillsItem) && endsWithMark) || (overLines && isPlain)) TakeEmptyLineAway();
-  if (foreign_ && !isFile_ && !words && !selected && format[ppList] > 0)
+  const bool goesOn = (foreign_ && !selected) || ((foreign_ || hasOtherLists_) && takesLine);
+  if (goesOn && !isFile_ && !words && format[ppList] > 0)
     ContinueWithItems(doc_, format, first, doc_.Caret.Par - (doc_.Caret.Offset == 0));
   if (apart || isFile_) LeavePlainLine(doc_);
   if (const int par = doc_.Caret.Par; rowsForRows && doc_.GetParLength(par) == 1 && !doc_.IsInTable(par))

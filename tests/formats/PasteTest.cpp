@@ -2701,6 +2701,29 @@ TEST(Paste, ThePreparedListBetweenTheItemsOfAnotherCountsByItself) {
   }
 }
 
+// Though they stand further in there.
+TEST(Paste, ItemsOfAnotherTextThatTakeThePlaceOfOneGoOnWithItsNumber) {
+  const auto list = [](const std::string& indent, const std::string& items) {
+    return R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}\fi-300\li)" +
+           indent + R"(}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}}\ls1\fi-300\li)" + indent + " " +
+           items + "}";
+  };
+  for (const auto& [last, prepared] : {std::pair("", piNone), {"[Nom]", piNone}, {"", piBlend}, {"[Nom]", piBlend}}) {
+    TDoc doc, other;
+    ASSERT_TRUE(doc.LoadBytes(list("400", "a\\par " + std::string(last) + "\\par\\pard t\\par")));
+    ASSERT_TRUE(other.LoadBytes(list("900", "x\\par y\\par")));
+    other.Select(other.GetMainTextRange());
+    TPasteData copy = other.CopySelection();
+    copy.Prepared = prepared;
+    doc.SetCaretAt(1, 0);
+    if (*last) doc.Select(MakeParFragment(1, 0, doc.GetParLength(1) - 1));
+    ASSERT_TRUE(doc.Paste(copy));
+    doc.RenumberLists();
+    EXPECT_EQ(doc.Pars[1]->GetListNumberText()[0], u'2') << last << int(prepared);
+    EXPECT_EQ(doc.Pars[2]->GetListNumberText()[0], u'3') << last << int(prepared);
+  }
+}
+
 TEST(Paste, APreparedItemOfSeveralParagraphsStandsAboveTheText) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc t\par\par})"));
