@@ -450,13 +450,10 @@ TLineFormatter::TStep TLineFormatter::AddCode(char16_t code) {
     default:
       break;
   }
+  const std::u16string shown = code == scNoteMark ? GetNoteMarkText(par_, unit_) : code == scNoBreakSpace ? u" " : u"-";
   int32_t width = spacing_;
-  if (code == scNoteMark) {
-    for (const char16_t c : GetNoteMarkText(par_, unit_)) width += Width(c);
-  } else {
-    width += Width(code == scNoBreakSpace ? u' ' : u'-');
-  }
-  return AddChar(code, width, {font_.Ascent, font_.Ascent, font_.Descent}, TContent::TagUnits);
+  for (const char16_t c : shown) width += fullFont_.Font->GetCharWidth(c);  // small capitals are for letters
+  return AddChar(code, width, {fullFont_.Ascent, fullFont_.Ascent, fullFont_.Descent}, TContent::TagUnits);
 }
 
 // A mark never begins a line of its own.

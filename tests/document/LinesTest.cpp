@@ -40,6 +40,17 @@ TEST(Lines, BreakOpportunities) {
   EXPECT_EQ(Break(u"aa\U0001F600\U0001F600", 50), (Texts{"a", "a", "\U0001F600", "\U0001F600"}));
 }
 
+TEST(Lines, HyphensAndTheNumbersOfNotesAreNoSmallCapitals) {
+  std::set<int32_t> widths;
+  for (const int32_t smallCaps : {0, 1}) {
+    TDocLayout doc;
+    TDocBuilder(doc).Format({{cpSmallCaps, smallCaps}}).Special(scNoBreakHyphen).Par();
+    doc.Pars[0]->BuildLines(0, 8500);
+    widths.insert(doc.Pars[0]->Lines[0]->Positions[1]);
+  }
+  EXPECT_EQ(widths.size(), 1u);
+}
+
 TEST(Lines, APictureLeavesTheWordInFrontOfItAlone) {
   for (const std::u16string before : {u"a.", u"a («"}) {
     TDocLayout doc;
