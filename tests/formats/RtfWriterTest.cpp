@@ -256,7 +256,8 @@ TEST(RtfWriter, BreaksInAParagraphBehindATableHaveTextForOthers) {
       {R"(b\page c\page d\par})", R"(b{\upr{\par}{\*\ud}}\page c{\upr{\par}{\*\ud}}\page d)"},
       {R"(b\page\par c\par})", R"(b{\upr{\par}{\*\ud}}\page\par)"},
       {R"(\page\par\par c\par})", R"({\upr{\par}{\*\ud}}\page\par)"},
-      {R"(\sect )" + table + R"(\par})", R"({\upr{\u8203 }{\*\ud}}\sect)"},
+      {R"(b\par )" + table + R"(\sect )" + table + R"(\par})", R"({\upr{\u8203 }{\*\ud}}\sect)"},
+      {R"(\sect )" + table + R"(\par})", R"({\upr{\fs2\u8203 }{\*\ud}}\trowd)"},
   };
   for (const auto& [text, said] : cases) {
     const auto doc = Read("{\\rtf1 " + table + text);

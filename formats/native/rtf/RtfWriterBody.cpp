@@ -1,6 +1,7 @@
 // The text: paragraphs with their runs of equal format, fields and notes. Only what changes is written, and a change
 // for a few words stands in a group of its own.
 #include <algorithm>
+#include <ranges>
 #include <span>
 
 #include "document/model/FieldTypes.h"
@@ -31,6 +32,7 @@ TCharFormat WithFontOfLetters(TCharFormat format, const TCharFormat& before) {
 constexpr std::string_view ParForLibreOffice = "{\\upr{\\par}{\\*\\ud}}";
 constexpr std::string_view TextForLibreOffice = "{\\upr{\\u8203 }{\\*\\ud}}";  // a space without width
 constexpr std::string_view ThinLineForLibreOffice = "{\\upr{\\fs2\\par}{\\*\\ud}}";
+constexpr std::string_view ThinTextForLibreOffice = "{\\upr{\\fs2\\u8203 }{\\*\\ud}}";
 
 // Such a break is lost to LibreOffice, unless there is text behind it.
 bool EndsWithColumnBreak(const TPar& par) { return par.Length() > 1 && par.GetChar(par.Length() - 2) == scColumnBreak; }
@@ -185,6 +187,7 @@ void TRtfWriter::TakeParFormat(TParFormat format, const TDropCap* frame) {
 // --- Paragraphs
 
 void TRtfWriter::WriteBody() {
+  bool tableFirst = false;
   if (!Has(soNoDocInfo)) {
     WriteNoteSeparators();
     const TSection& first = *doc_.GetSection(ranges_[0].Start.Par);
@@ -193,8 +196,10 @@ void TRtfWriter::WriteBody() {
     if (!options_.ToMemory || (EndsInRange(first) && (breaks || whole || !doc_.StateFlags[sfWritingSelection]))) {
       WriteSectionFormat(first, true);
     }
+    tableFirst = breaks && EndsInRange(first) && doc_.IsInTable(ranges_[0].Start.Par);
   }
   WriteParReset();
+  if (tableFirst) out_.Raw(ThinTextForLibreOffice);  // else it loses the breaks between this section and other tables
   if (Has(soWithoutAnchored)) chosenShapes_ = doc_.SelectedShapes;
   for (const TFragment& range : ranges_) {
     withRows_ = KeepsRows(range);
@@ -292,13 +297,14 @@ bool TRtfWriter::BeginsPageForOthers(int par) const {
 }
 
 // It heeds other breaks there, and those in front of an empty paragraph, where a paragraph ends before them, and a
-// section that ends between two tables where it has text.
+// section that ends between two tables, and has text, where it ends with some.
 void TRtfWriter::WriteBeforeBreak(char16_t code, bool begins) {
   const int next = behindTable_ + 1;
   const bool alone = doc_.GetParLength(behindTable_) == 2 && next < doc_.Pars.Count() && doc_.GetParLength(next) == 1;
   if (code == scPageBreak && (!begins || alone)) out_.Raw(ParForLibreOffice);
-  if (code == scSectionBreak && begins && next < doc_.Pars.Count() && doc_.IsInTable(next))
-    out_.Raw(TextForLibreOffice);
+  if (code != scSectionBreak || !begins || next >= doc_.Pars.Count() || !doc_.IsInTable(next)) return;
+  const auto pars = std::views::iota(doc_.GetSection(behindTable_)->FirstPar, behindTable_);
+  if (!std::ranges::all_of(pars, [&](int par) { return doc_.IsInTable(par); })) out_.Raw(TextForLibreOffice);
 }
 
 // The label is for programs that know no lists.
