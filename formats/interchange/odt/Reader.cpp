@@ -113,7 +113,8 @@ void TReader::Read() {
     package_.ShowProgress(done++, count);
   }
   // Columns at the end of the text are filled evenly, as those with text below them.
-  if (!hasMasterPage_ || builder_.Section().Format.ColumnCount > 1) StartSectionIfDue(sheets_.ParStyle({}));
+  if (!hasMasterPage_ || (fillsEvenly_ && builder_.Section().Format.ColumnCount > 1))
+    StartSectionIfDue(sheets_.ParStyle({}));
   builder_.Finish();
   LinkOutlineEntries();
   RetargetChapters();
@@ -334,6 +335,7 @@ void TReader::ListItem(const TXML* node) {
 // --- Notes
 
 void TReader::Note(const TXML* node) {
+  fillsEvenly_ = false;  // what follows columns with notes begins a page
   if (const auto referred = referredNotes_.find(node->Attr("text:id")); referred != referredNotes_.end()) {
     builder_.BeginBookmark(referred->second);
     builder_.EndBookmark(referred->second);

@@ -117,6 +117,7 @@ class TReader {
   TSectionSettings page_;                           // as the master page has it
   const TXML* section_ = nullptr;                   // the properties of the text:section being read
   bool sectionDue_ = false;                         // one has begun or ended
+  bool fillsEvenly_ = false;                        // the last one, its columns
 };
 
 }  // namespace odt

@@ -163,6 +163,7 @@ void TReader::Section(const TXML* node) {
   if (node->HasAttr("text:display") && node->Attr("text:display") != u"true") builder_.Lose();
   if (section_ || at_.Par || !builder_.IsInFlow(false)) return Children(node);
   section_ = sheets_.Automatic(u"section", node->Attr("text:style-name"))->FindChild("style:section-properties");
+  fillsEvenly_ = section_->Attr("text:dont-balance-text-columns") != u"true";
   const bool wasDue = std::exchange(sectionDue_, true);
   Children(node);
   sectionDue_ = wasDue || !sectionDue_;  // unless it had no paragraph

@@ -114,13 +114,23 @@ TEST(OdtReader, StylesListsAndPages) {
 }
 
 TEST(OdtReader, ColumnsAtTheEndOfTheTextAreFilledEvenly) {
-  TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(
-      MakeOdt("<text:p>a</text:p><text:section text:style-name='S'><text:p>b</text:p></text:section>",
-              "<style:style style:name='S' style:family='section'><style:section-properties><style:columns "
-              "fo:column-count='2'/></style:section-properties></style:style>"),
-      dfODT));
-  EXPECT_EQ(Outline(doc), "a{section}b{section}");
+  const std::string note =
+      "<text:note text:note-class='footnote'><text:note-body><text:p>n</text:p></text:note-body></text:note>";
+  const struct {
+    std::string Says, Last;
+    bool Evenly;
+  } cases[] = {{"", "b", true},
+               {"text:dont-balance-text-columns='true'", "b", false},
+               {"", "b" + note, false}};  // an empty page would follow them
+  for (const auto& row : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p>a</text:p><text:section text:style-name='S'><text:p>" + row.Last + "</text:p></text:section>",
+                "<style:style style:name='S' style:family='section'><style:section-properties " + row.Says +
+                    "><style:columns fo:column-count='2'/></style:section-properties></style:style>"),
+        dfODT));
+    EXPECT_EQ(Outline(doc).starts_with("a{section}b{section}"), row.Evenly) << row.Says << row.Last;
+  }
 }
 
 TEST(OdtReader, TheTextOfAnItemStandsBesideItsLabel) {
