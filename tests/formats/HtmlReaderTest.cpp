@@ -71,6 +71,8 @@ TEST(HtmlReader, Text) {
       {" a <b> b </b>\n c <br/> d<br >e", "a b c↵d↵e"},
       {"<div>a<br></div><div><br></div><div><br><br></div><p>b<br>c<br>", "a¶¶↵¶b↵c¶"},
       {"<ul><li>a<br><li><br><li>b<div><br></div><div>c</div></ul>d<br class=Apple-interchange-newline>", "a¶¶b↵↵c¶d¶"},
+      {"<meta charset=utf-8><h2></h2>", ""},
+      {"<meta charset=utf-8> ", ""},
       // What a browser copies of one paragraph is a piece of it, unless its end comes along.
       {"<meta charset=utf-8><h2 style='-webkit-text-stroke-width:0'>a <b>b</b></h2>", "a b"},
       {"<ul style='-webkit-text-stroke-width:0'><li>a</li></ul>", "a"},

@@ -254,9 +254,9 @@ void OpenLoneParagraph(TNode& root, bool joinsText) {
              !(child->Name.empty() && Trimmed(child->Text).empty());
     };
     const auto first = std::ranges::find_if(*inner, isSeen);
-    const bool alone = std::ranges::count_if(*inner, isSeen) == 1;
+    if (std::ranges::count_if(*inner, isSeen) != 1) break;
     const bool isPart = (*first)->Is("h1 h2 h3 h4 h5 h6 ol ul li pre") && std::ranges::none_of(*inner, isEnd);
-    if (!alone || !(isPart || (joinsText && isText(*first)))) break;
+    if (!isPart && !(joinsText && isText(*first))) break;
     around.push_back(*first);
     inner = &around.back()->Children;
   }
