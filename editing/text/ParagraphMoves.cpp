@@ -487,6 +487,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   if (!inOne || passesSections || !PassBreak(doc, first, last, up)) {
     if (endsText) return;
     const int32_t length = doc.GetParLength(first);
+    const bool areRows = IsOneTable(doc, {upper.First, lower.Last});
     ExchangeBreaksBeforeText(doc, upper.First, lower.First);
     if (caret.Par == first) caret.Offset = std::max(0, caret.Offset + doc.GetParLength(first) - length);
     place = Exchange(doc, upper, lower, up);
@@ -494,7 +495,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
       PartBreakFromDropCap(doc, par, place);
     if (place.End.Par < doc.Pars.Count()) {
       const int from = up ? place.End.Par + 1 : place.Start.Par - (beside.Last - beside.First + 1);
-      CountPassedItems(doc, place, {from, from + beside.Last - beside.First});
+      if (!areRows) CountPassedItems(doc, place, {from, from + beside.Last - beside.First});
       CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
     }
   }
