@@ -358,9 +358,9 @@ void TDocActions::RunOnShapes(const std::function<void()>& work) {
   doc_.StateFlags.reset(sfKeepShapeSelection);
 }
 
-// Where a picture that stands in the text would float now.
-static RECT FindPlaceOutOfText(TDocEditing& doc, TShape& shape) {
-  if (doc.PostActions.FirstPage != TPostActions::None) doc.Paginate(doc.PostActions.FirstPage, 0);
+// Where a picture that stands in the text would float now, if the pages from that one on have changed.
+static RECT FindPlaceOutOfText(TDocEditing& doc, TShape& shape, int changedPage) {
+  doc.Paginate(changedPage, 0);
   const TShapeProps props = shape.Props;
   shape.ConvertPlacement(true);
   const RECT place = shape.Props.RelRect;
@@ -376,11 +376,13 @@ void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
     std::optional<TCarriedPictures> carried;
     if (flows) carried.emplace(doc_);
     bool switched = false;
+    constexpr int32_t noPage = INT32_MAX;
+    int32_t changedPage = doc_.PostActions.FirstPage == TPostActions::None ? noPage : doc_.PostActions.FirstPage;
     std::map<TShape*, RECT> leaving;
     for (const TShapeChange& change : changes) {
       if (changes.size() > 1 && change.Shape->IsInline() && change.Shape->AnchorPar &&
           change.Props.WrapKind != wkInline)
-        leaving[change.Shape] = FindPlaceOutOfText(doc_, *change.Shape);
+        leaving[change.Shape] = FindPlaceOutOfText(doc_, *change.Shape, std::exchange(changedPage, noPage));
     }
     for (const TShapeChange& change : changes) {
       const bool wasInline = change.Shape->IsInline();
@@ -388,7 +390,10 @@ void TDocActions::FormatShapes(const std::vector<TShapeChange>& changes) {
       // Those that have left the text before it have moved its line.
       const auto old = leaving.find(change.Shape);
       if (switched && old != leaving.end() && props.RelRect == old->second)
-        props.RelRect = FindPlaceOutOfText(doc_, *change.Shape);
+        props.RelRect = FindPlaceOutOfText(doc_, *change.Shape, std::exchange(changedPage, noPage));
+      const TPar* anchor = change.Shape->AnchorPar;
+      if (anchor && anchor->IsPlaced())  // which may go back to the page before
+        changedPage = std::min(changedPage, std::max(0, doc_.GetPageOfLine(*anchor->Lines[0])->PageIndex - 1));
       doc_.FormatShape(*change.Shape, props);
       if (wasInline == change.Shape->IsInline()) continue;
       switched = true;
