@@ -307,10 +307,11 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   TDocPos end;
   InsertAtMarks(*this, std::move(block), pos, end);
   if (breakAlone) BecomeHeadings(*this, pos.Par, end.Par);
-  for (int par = std::min(end.Par, Pars.Count() - 1); goesOn && par > pos.Par; par--)
-    BeginPageOnce(*this, pos.Par, par, pushes && par == end.Par);
+  const int last = std::min(end.Par, Pars.Count() - 1);
+  for (int par = last; goesOn && par > pos.Par; par--) BeginPageOnce(*this, pos.Par, par, pushes && par == end.Par);
   int first = pos.Par;  // of the empty lines that are made in front of a heading one by one
-  while (goesOn && breaks && first > 0 && GetParLength(pos.Par) == 1 && GetParLength(first - 1) == 1) first--;
+  const bool isInFront = goesOn && breaks && GetParLength(pos.Par) == 1 && GetParLength(last) > 1;
+  while (isInFront && first > 0 && GetParLength(first - 1) == 1) first--;
   if (first < pos.Par) BeginPageOnce(*this, first, pos.Par);
   Caret = end;
   FinishInsertion(*this, pos, flags);

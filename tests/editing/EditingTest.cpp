@@ -152,6 +152,12 @@ TEST(Typing, OnlyTheFirstOfManyLinesBeginsThePage) {
     doc.Do.TypeText(u"x\ry\rz");  // at once
     for (int par = 2; par < doc.Pars.Count(); par++) EXPECT_EQ(doc.Pars[par]->Format[ppPageBreakBefore], 0) << level;
   }
+  TTestDoc empty;
+  const TParFormat begins{{ppPageBreakBefore, 1}};
+  TDocBuilder(empty).Par(u"", begins).Par(u"", begins);
+  empty.SetCaretAt(1, 0);
+  Type(empty, u"\r");
+  EXPECT_EQ(empty.Pars[1]->Format[ppPageBreakBefore], 1);  // an empty page stays one
 }
 
 TEST(Typing, TextBehindAHeadingByHandIsNone) {
