@@ -107,7 +107,9 @@ void TLoadBuilder::ClosePar(const TParFormat& format) {
   par.Format.Set(ppInTable, inTable);
   if (const int style = par.Format[ppStyle]; InSubStory() && style >= 0 && style < doc_.Styles.Count()) {
     // There it is said for others (GetParFormatForOthers).
-    par.Format.Set(ppSuppressLineNumbers, std::max(0, doc_.Styles[style]->ParFormat[ppSuppressLineNumbers]));
+    TParFormat own;
+    doc_.Styles[style]->ResolveFormat(nullptr, &own);
+    par.Format.Set(ppSuppressLineNumbers, own[ppSuppressLineNumbers]);
   }
   if (std::exchange(story_.BeginsPage, false)) par.Format.Set(ppPageBreakBefore, 1);
   if (const int boxPars = std::exchange(story_.BoxPars, 0); boxPars > 0 && par.Format[ppPageBreakBefore] == 1) {

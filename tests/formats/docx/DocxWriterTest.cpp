@@ -331,6 +331,17 @@ TEST(DocxWriter, LinesOfHeadersAndNotesHaveNoNumbers) {
   }
 }
 
+TEST(DocxWriter, HeadersKeepTheLineNumbersOfTheBaseOfTheirStyle) {
+  TDoc doc, again;
+  ASSERT_TRUE(
+      doc.LoadBytes("{\\rtf1{\\stylesheet{Normal;}{\\s1\\sbasedon0\\noline Base;}"
+                    "{\\s2\\sbasedon1\\noline{\\*\\stloverrides} Own;}}{\\header\\pard\\s2\\noline h\\par}a\\par}"));
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfDOCX), dfDOCX));
+  for (const TDoc* each : {&doc, &again}) {
+    EXPECT_EQ(each->Pars[each->GetStoryEnd(stMainText) + 1]->Format[ppSuppressLineNumbers], 1);
+  }
+}
+
 // Behind a section that ends with an empty paragraph, LibreOffice would take that one's.
 TEST(DocxWriter, TheRightIndentIsNamedBesideTheLeft) {
   TDoc doc;
