@@ -335,7 +335,8 @@ void TReader::ListItem(const TXML* node) {
 // --- Notes
 
 void TReader::Note(const TXML* node) {
-  fillsEvenly_ = false;  // what follows columns with notes begins a page
+  const bool atEnd = node->Attr("text:note-class") != u"footnote";
+  if (!atEnd) fillsEvenly_ = false;  // what follows columns with footnotes begins a page
   if (const auto referred = referredNotes_.find(node->Attr("text:id")); referred != referredNotes_.end()) {
     builder_.BeginBookmark(referred->second);
     builder_.EndBookmark(referred->second);
@@ -346,7 +347,7 @@ void TReader::Note(const TXML* node) {
   const TCharFormat format = builder_.Filler.Format;
   const size_t marked = markedText_.size();  // the note is no part of it
   builder_.Filler.Format[cpVertPos] = vpSuperscript;
-  if (builder_.BeginNote(node->Attr("text:note-class") != u"footnote", mark)) {
+  if (builder_.BeginNote(atEnd, mark)) {
     builder_.Filler.Format = format;
     Story(node->FindChild("text:note-body"));
   } else {
