@@ -262,7 +262,11 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   atCaret.reset();
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
-  if (!IsPlainText(content->Format) && place.Story == stMainText && !place.InCell) FollowPageBreaks(doc_, *content);
+  if (place.InCell) {
+    StayOnPage(*content);
+  } else if (!IsPlainText(content->Format) && place.Story == stMainText) {
+    FollowPageBreaks(doc_, *content);
+  }
   if (!IsPlainText(content->Format) && data.Prepared == piNone) {
     FollowStyles(doc_, *content, data.Source == TPasteData::File, data.OneOfSeveral);
     if (!ReplacesAll(doc_)) FollowNotes(doc_, *content);

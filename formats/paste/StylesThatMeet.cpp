@@ -181,6 +181,12 @@ void FollowPageBreaks(const TDocFiles& doc, TDoc& content) {
   }
 }
 
+void StayOnPage(TDoc& content) {
+  for (int par = 0; par <= content.GetStoryEnd(stMainText); par++) {
+    if (!content.IsInTable(par)) content.Pars[par]->Format.Set(ppPageBreakBefore, 0);
+  }
+}
+
 void FollowStyles(TDocFiles& doc, TDoc& content, bool isFile, bool oneOfSeveral) {
   const TChosenStyles isOpen = FindOpenStyles(doc, oneOfSeveral);
   const TOrdinaryLooks looks{GetOrdinaryLook(content), GetOrdinaryLook(doc), isFile && LooksAsStyled(doc)};

@@ -14,6 +14,7 @@ TChosenStyles FindOpenStyles(TDocFiles& doc, bool oneOfSeveral);
 // Where paragraphs begin new pages as their styles say, those styles hold as they are here. One that the document has
 // not used yet takes no page break away.
 void FollowPageBreaks(const TDocFiles& doc, TDoc& content);
+void StayOnPage(TDoc& content);  // a heading that is put into a cell begins none
 
 // Headings and other styled paragraphs look as they do in the document, but for what was formatted by hand. So does all
 // text of a whole file, unless the document's own was formatted by hand; other ordinary text keeps its look.

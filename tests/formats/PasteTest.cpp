@@ -1435,6 +1435,15 @@ TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
   }
 }
 
+TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl\cell\row\pard a\par})"));
+  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
+      R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Titre\par\pard Texte\par})")));
+  EXPECT_EQ(doc.Pars[0]->GetText(), u"Titre\r");
+  EXPECT_EQ(doc.Pars[0]->Format[ppPageBreakBefore], 0);
+}
+
 TEST(Paste, ABuiltInStyleIsKnownByItsOtherName) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 footnote text;}}a\par})"));
