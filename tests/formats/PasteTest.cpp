@@ -1440,7 +1440,7 @@ TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl\cell\row\pard a\par})"));
   ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
       R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Titre\par\pard Texte\par})")));
-  EXPECT_EQ(doc.Pars[0]->GetText(), u"Titre\r");
+  EXPECT_EQ(Outline(doc), "Titre¶Texte¶|/a¶");
   EXPECT_EQ(doc.Pars[0]->Format[ppPageBreakBefore], 0);
 }
 
