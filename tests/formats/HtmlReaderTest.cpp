@@ -469,6 +469,15 @@ struct TNetwork : TFileQuestions {
   std::vector<std::u16string> Requests;
 };
 
+TEST(HtmlReader, AFormulaThatIsNotFetchedIsWrittenInItsSentence) {
+  TNetwork network(false);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
+  const std::string page = "<p><img src=a.png alt=photo>Si <img src=b.png alt='x²'> vaut 9.</p><p>Fin";
+  ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = OnClipboard(page, "http://127.0.0.1/")}));
+  EXPECT_EQ(Outline(doc), "Si x² vaut 9.¶Fin¶¶");
+}
+
 TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
   const std::string data = OnClipboard(
       "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png alt=phare srcset='p.png 1x, "

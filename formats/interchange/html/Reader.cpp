@@ -344,6 +344,12 @@ THyperlink TReader::LinkOf(const TNode& node) const {
   return {page, Utf8ToWide(anchor), Utf8ToWide(node.Attribute("title"))};
 }
 
+// Nobody misses a photo that was refused, but a formula in its sentence.
+bool TReader::IsDispensable() {
+  if (!context_.Options.AskedForPictures || !pictures_.empty()) return false;
+  return builder_.Filler.IsEmpty() || !builder_.Filler.Par().GetText().ends_with(u' ');
+}
+
 void TReader::ConvertContent(const TNode& node, const TDeclarations& declarations, TScope& scope) {
   const THyperlink link = node.Is("a") && !scope.InLink ? LinkOf(node) : THyperlink();
   const bool linked = !link.Target.empty() || !link.Anchor.empty();
@@ -358,8 +364,7 @@ void TReader::ConvertContent(const TNode& node, const TDeclarations& declaration
   if (node.Is("q")) AppendHtmlText(std::u16string{scope.Look.Quote(quote)}, scope);
   if (node.Is("br")) BreakLine();
   if (node.Is("hr")) AddRule(node, declarations, scope.Look);
-  const bool refused = context_.Options.AskedForPictures && pictures_.empty();
-  if (node.Is("img") && !AddPicture(node, declarations, scope.Look) && !refused) {  // as browsers do
+  if (node.Is("img") && !AddPicture(node, declarations, scope.Look) && !IsDispensable()) {  // as browsers do
     AppendHtmlText(ReplaceCharW(Utf8ToWide(node.Attribute("alt")), u'\n', u' '), scope);
   }
   for (const TNode* child : node.Children) ConvertHtmlElement(*child, scope);
