@@ -473,12 +473,13 @@ void TAdoption::KeepListsApart() {
   const bool beginsWithItem = isItem(place_) || isItem(place_ + 1);  // behind the words of the place
   for (int par = std::max(1, place_); par <= last; par++) {
     const TAutoList *above = doc_.Pars[par - 1]->GetList(), *below = doc_.Pars[par]->GetList();
+    if (own.contains(below) && doc_.Pars[par]->Format[ppOutlineLevel] < BodyText) joining.insert(below);
     if (!above || !below || own.contains(above) == own.contains(below)) continue;
     const bool together = doc_.IsInTable(par) ? doc_.InSameCell(par - 1, par) : !doc_.IsInTable(par - 1);
     const bool pushesOn = own.contains(above) && !beginsWithItem;  // the items of the document, by those of a text
     if (together && !pushesOn && above->Equals(*below)) joining.insert({above, below});
   }
-  for (int i = 0; i < source_.Styles.Count(); i++) {  // chapters go on
+  for (int i = 0; i < source_.Styles.Count(); i++) {  // chapters go on, and so do parts of them
     const TStyle& style = *source_.Styles[i];
     if (style.IsHeading() && style.HasList()) joining.insert(&ListOf(style.ParFormat));
   }

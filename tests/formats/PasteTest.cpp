@@ -1834,6 +1834,25 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
   }
 }
 
+TEST(Paste, AnArticleNumberedByHandCountsWithThoseAroundIt) {
+  const auto lease = [](const char* indents, std::string text) {
+    return R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'01\'00;}{\levelnumbers\'01;})" +
+           std::string(indents) +
+           R"(}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+           R"({\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})" +
+           text + "}";
+  };
+  const std::string article = R"(\pard\s1\outlinelevel0\ls1 x\par\pard texte\par)";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(lease(R"(\fi-1411\li1411)", article + article)));
+  doc.SetCaretAt(2, 0);
+  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(lease(R"(\fi-1417\li1417)", article))));
+  doc.RenumberLists();
+  std::u16string shown;
+  for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+  EXPECT_EQ(shown, u"1 2 3 ");
+}
+
 // "h" is a heading, "x" an item of one style, whose lists begin anew behind anything else. "|" is the place.
 TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
   const auto file = [](std::string_view text, int numbers) {
