@@ -64,6 +64,7 @@ class TWordWriter {
   void EndStory();
   void WriteRange(const TFragment& range);
   void WriteParagraph(int index, bool last);
+  bool EndsSection(int par) const;
   bool JoinsNext(int par) const;
   bool IsSaidByNext(int par) const;
   bool IsSaidBySection(int par) const;
@@ -236,9 +237,19 @@ void TWordWriter::WriteRange(const TFragment& range) {
   while (!openBookmarks_.empty()) EndField(*openBookmarks_.begin()->first);
 }
 
+// The next paragraph is nothing but the end of the section, which is shown at the end of this one. LibreOffice would
+// drop it, and lose the formats of the text above.
+bool TWordWriter::EndsSection(int par) const {
+  if (story_ != wsMain || par < 0 || par >= doc_.GetStoryEnd(stMainText)) return false;
+  const TPar &text = *doc_.Pars[par], &end = *doc_.Pars[par + 1];
+  return end.Length() == 1 && end.GetSectionBreak() && !end.Has(pfFields) && text.Length() > 1 &&
+         text.EndsWithMark(scParEnd) && text.GetChar(text.Length() - 2) != scPageBreak;
+}
+
 // Other programs show the mark behind a page break on the next page, as an empty line. So the paragraph of a break
 // alone ends with the text that follows.
 bool TWordWriter::JoinsNext(int par) const {
+  if (EndsSection(par)) return true;
   const TPar& breaks = *doc_.Pars[par];
   if (story_ != wsMain || par >= doc_.GetStoryEnd(stMainText) || !IsPageBreak(breaks)) return false;
   if (breaks.GetText().find(scColumnBreak) != std::u16string::npos) return false;
@@ -285,7 +296,7 @@ void TWordWriter::WriteParagraph(int index, bool last) {
   int first = index, end = index;
   while (first > 0 && JoinsNext(first - 1)) first--;
   while (JoinsNext(end)) end++;
-  TParFormat format = GetParFormatForOthers(doc_, end);
+  TParFormat format = GetParFormatForOthers(doc_, end - EndsSection(end - 1));
   format.Set(ppPageBreakBefore, doc_.Pars[first]->Format[ppPageBreakBefore]);
   style_ = format[ppStyle];
   format_ = DefaultCharFormat();
@@ -344,7 +355,9 @@ void TWordWriter::WriteParagraph(int index, bool last) {
       handleField(run.Item);
   }
   if (last) CloseFields();
-  if (hasMark) format_ = mark->Format;
+  if (hasMark)
+    format_ =
+        EndsSection(index - 1) ? doc_.Pars[index - 1]->GetPlainFormat(doc_.Pars[index - 1]->Length()) : mark->Format;
   if (last && story_ == wsMain) WriteOwnBookmarks();
   if (!last && format[ppInTable] != 1 && doc_.Pars[index + 1]->Format[ppInTable] == 1) {
     // In front of a table LibreOffice loses text whose run goes on to the mark, and gives other text the mark's format.

@@ -323,6 +323,16 @@ TEST(DocWriter, TheFirstSectionBeginsOnPageOne) {
   EXPECT_EQ(bytes.find(evenPage, found + 1), bytes.npos);
 }
 
+// Else LibreOffice forgets how the text above looks, and doesn't balance its columns.
+TEST(DocWriter, ASectionEndsWithItsTextAndTheLookOfThat) {
+  const auto doc = Load(R"({\rtf1\cols2\qr a\par\pard\sect\sectd\sbknone b\par})", dfRTF);
+  const std::string bytes = doc->WriteBytes(dfDOC);
+  TWordFile file{TCompoundFile(bytes)};
+  file.ReadText();
+  EXPECT_TRUE(file.Text.starts_with(u"a\fb"));
+  EXPECT_EQ(Load(bytes, dfDOC)->Pars[0]->Format[ppAlignment], paRight);
+}
+
 // Else LibreOffice shows the text before an index without its columns.
 TEST(DocWriter, AnIndexBeginsWithinItsColumns) {
   const auto doc = Load(
