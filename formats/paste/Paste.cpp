@@ -240,6 +240,15 @@ static void KeepOrigin(TDoc& content, const TDocProps& props) {
   }
 }
 
+// On web pages the larger of two spaces counts. Where the document adds them up, that one alone comes.
+static void LeaveSmallerSpaces(TDoc& content) {
+  for (int par = 1; par <= content.GetStoryEnd(stMainText); par++) {
+    const int32_t above = content.Pars[par - 1]->Format[ppSpaceAfter], own = content.Pars[par]->Format[ppSpaceBefore];
+    if (content.IsInTable(par - 1) != content.IsInTable(par) || std::min(above, own) <= 0) continue;
+    content.Pars[par]->Format.Set(ppSpaceBefore, std::max(0, own - above));
+  }
+}
+
 std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   const TPlaceKind place = GetPlaceKind();
   auto content = std::make_unique<TDoc>();
@@ -262,6 +271,7 @@ std::unique_ptr<TDoc> TPaster::Load(const TPasteData& data, bool tables) {
   atCaret.reset();
   asked_ |= options.AskedForPictures;
   if (content->Pars.Count() == 1 && content->GetParLength(0) == 0 && content->Shapes.Count() == 0) return nullptr;
+  if (data.Source == TPasteData::Html && doc_.StateFlags[sfSpacesAddUp]) LeaveSmallerSpaces(*content);
   if (place.InCell) {
     StayOnPage(*content);
   } else if (!IsPlainText(content->Format) && place.Story == stMainText) {

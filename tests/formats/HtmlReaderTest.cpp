@@ -478,6 +478,18 @@ TEST(HtmlReader, AFormulaThatIsNotFetchedIsWrittenInItsSentence) {
   EXPECT_EQ(Outline(doc), "Si x² vaut 9.¶Fin¶¶");
 }
 
+TEST(HtmlReader, ParagraphsStandAsFarApartWhereSpacesAddUp) {
+  for (const bool addUp : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
+    doc.StateFlags.set(sfSpacesAddUp, addUp);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = OnClipboard("<p>a</p><p>b</p>", "http://127.0.0.1/")}));
+    const int32_t after = doc.Pars[0]->Format[ppSpaceAfter], before = doc.Pars[1]->Format[ppSpaceBefore];
+    EXPECT_GT(after, 0);
+    EXPECT_EQ(before, addUp ? 0 : after);
+  }
+}
+
 TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
   const std::string data = OnClipboard(
       "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png alt=phare srcset='p.png 1x, "
