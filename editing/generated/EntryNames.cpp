@@ -32,6 +32,13 @@ std::u16string JoinWords(const TWords& words, size_t from, size_t to) {
   return text;
 }
 
+// "la proposition" and "l'énoncé" are in the index without their articles.
+std::u16string_view WithoutArticle(std::u16string_view text) {
+  const size_t end = text.find_first_of(u" '’");
+  const bool isArticle = end < text.size() - 1 && end <= (text[end] == u' ' ? 3u : 2u) && !IsUpperCaseCharW(text[0]);
+  return isArticle ? text.substr(end + 1) : text;
+}
+
 // What an entry says, on whichever level: "Koval:Jan", "Koval, Jan".
 class TEntryText {
  public:
@@ -57,7 +64,11 @@ class TEntryText {
 
   // Its words in a text give way to others. Each level says some of them: the last new word is for the last one, as
   // in "Jan Koval". Nothing changes where the new words don't tell what they stand for.
-  std::u16string Renamed(std::u16string_view found, const std::u16string& name) const {
+  std::u16string Renamed(std::u16string_view found, std::u16string_view name) const {
+    if (const auto noun = WithoutArticle(found); !Find(found) && Find(noun)) {
+      found = noun;
+      name = WithoutArticle(name);
+    }
     const TWords old = SplitWords(found);
     TWords words = SplitWords(name);
     if (words.empty()) return text_;

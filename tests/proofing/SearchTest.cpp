@@ -234,6 +234,8 @@ TEST(Search, EntriesOfTheIndexFollowTheNamesThatTheySay) {
       {R"({\xe{Koval:Jan}}Jan Koval, {\xe{Koval}}Koval)", u"Koval", u"Kowal", "Kowal:Jan|Kowal|"},
       {R"({\xe{Koval, Jan}}Jan Koval, {\xe{Koval}}Jan M. Koval)", u"Koval", u"Kowal", "Kowal, Jan|Kowal|"},
       {R"({\xe{Koval}}Jan Maria Koval, Jan Koval{\xe{Koval:Jan}})", u"Koval", u"Kowal", "Kowal|Kowal:Jan|"},
+      {R"(la {\xe{preuve}}preuve)", u"la preuve", u"l’essai", "essai|"},
+      {R"({\xe{eau}}l'eau)", u"l'eau", u"le vin", "vin|"},
       {R"({\xe{Koval:Jan}}Jan Koval)", u"Jan Koval", u"Jean-Baptiste Kowalczyk", "Kowalczyk:Jean-Baptiste|"},
       {R"({\xe{Koval:Jan}}Jan Koval)", u"Jan Koval", u"Jan de la Tour", "de la Tour:Jan|"},
       {R"({\xe{Koval:Jan}}Jan Koval)", u"Jan Koval", u"Koval Jan", "Koval:Jan|"},
