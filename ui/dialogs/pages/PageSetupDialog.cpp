@@ -309,7 +309,10 @@ bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
   if (form.ShowModal() != mrOk) return false;
   const TPageSetup chosen = form.GetSetup();
   scope = form.GetScope();
-  if (chosen == before) return scope != proposed && scope != apSelection;  // others are to look like this section
+  if (chosen == before) {  // others are to look like this section, but for its title page
+    setup.TitlePage = Unset;
+    return scope != proposed && scope != apSelection;
+  }
   setup = GetChanges(before, chosen);
   return true;
 }
