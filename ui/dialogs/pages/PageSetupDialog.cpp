@@ -310,8 +310,9 @@ bool EditPageSetup(TDoc& doc, TPageSetup& setup, TApplyScope& scope) {
   const TPageSetup chosen = form.GetSetup();
   scope = form.GetScope();
   if (chosen == before) {  // others are to look like this section, but for its title page
-    setup.TitlePage = Unset;
-    return scope != proposed && scope != apSelection;
+    const bool spreads = scope != proposed && scope != apSelection;
+    if (spreads) setup.TitlePage = Unset;
+    return spreads;
   }
   setup = GetChanges(before, chosen);
   return true;
