@@ -84,7 +84,7 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
     next = FindSisterStyle(Styles, *style, before, level);
   }
   std::vector<TParFormat> numbers;  // of headings that were numbered by hand
-  for (int par = first; par <= last && level != BodyText; par++)
+  for (int par = first; par <= last && level != BodyText && !(style && style->HasList()); par++)
     numbers.push_back(FindNumberOfLevel(*this, Pars[par]->Format[ppList], level));
   ApplyStyle(range, next);
   FormatParagraphs(range, TParFormat{{ppOutlineLevel, level}});

@@ -168,6 +168,18 @@ TEST_F(HeadingsTest, OneThatWasNumberedByHandGetsTheNumberOfItsNewLevel) {
   EXPECT_EQ(levels, (std::vector{0, 1, 2, 1}));
 }
 
+TEST_F(HeadingsTest, OneThatItsStyleNumberedLeavesTheNumberThere) {
+  for (const int id : {int{siNormal}, int{siHeading1}, siHeading1 + 1}) Doc.EnsureBuiltinStyle(id);
+  Write(u"1a2b2c");
+  const int section = Doc.Styles.IndexOfId(siHeading1 + 1);
+  Doc.Styles[section]->ParFormat.Set(ppList, static_cast<int32_t>(Doc.NewAutoList()->Handle()));
+  Doc.Styles[section]->ParFormat.Set(ppListLevel, 1);
+  for (const int par : {2, 4}) Doc.ApplyStyle(Doc.GetParRange(par), section);
+  Choose({1}).Shift(-1);
+  EXPECT_FALSE(Doc.Pars[2]->GetList());
+  EXPECT_TRUE(Doc.Pars[4]->GetList());
+}
+
 TEST_F(HeadingsTest, ChaptersCountWithThoseAmongWhichTheyCome) {
   TAutoList *first = Doc.NewAutoList(), *second = Doc.NewAutoList();
   second->AssignLevels(*first);
