@@ -74,6 +74,7 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
   const TFragment range{{first, 0}, GetParEndPos(last)};
   const int before = Pars[first]->Format[ppOutlineLevel];
   const TStyle* style = Pars[first]->GetStyle();
+  const bool numberedByStyle = style && style->HasList();
   int next = -1;
   if (style && level == BodyText) {
     if (GetOutlineLevel(*style) != BodyText) next = Styles.IndexOfId(siNormal);
@@ -84,7 +85,7 @@ void TDocEditing::SetOutlineLevel(int first, int last, int level) {
     next = FindSisterStyle(Styles, *style, before, level);
   }
   std::vector<TParFormat> numbers;  // of headings that were numbered by hand
-  for (int par = first; par <= last && level != BodyText && !(style && style->HasList()); par++)
+  for (int par = first; par <= last && level != BodyText && !numberedByStyle; par++)
     numbers.push_back(FindNumberOfLevel(*this, Pars[par]->Format[ppList], level));
   ApplyStyle(range, next);
   FormatParagraphs(range, TParFormat{{ppOutlineLevel, level}});
