@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/model/ListCounters.h"
+#include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
 #include "editing/formatting/Lists.h"
 #include "editing/pages/SectionHeaders.h"
@@ -39,8 +40,6 @@ const TAutoList* FindCopiedList(const TDocFiles& doc, int place, const TAutoList
   }
   return list;
 }
-
-bool IsHeading(const TPar& par) { return par.Format[ppOutlineLevel] != BodyText; }
 
 bool HasHeading(const TDocFiles& doc, int first, int end) {
   for (int par = first; par < end; par++) {

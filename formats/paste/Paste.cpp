@@ -4,6 +4,7 @@
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/FoldedSelection.h"
@@ -99,8 +100,6 @@ bool EndsWithMark(const TDoc& content) {
   return last.Length() == 0 || mark == scParEnd || mark == scRowEnd || mark == scSectionBreak;
 }
 
-bool IsHeading(const TPar& par) { return par.GetStyle() && par.GetStyle()->IsHeading(); }
-
 // Whole paragraphs that would make the words before them a part of their heading, list or table, or take from a heading
 // there what it is; and a whole document, unless it comes into a sentence. A file of a single paragraph goes on with
 // the sentence behind a space.
@@ -109,8 +108,7 @@ bool BeginsApart(TDocFiles& doc, TDoc& content, bool isFile) {
   const bool isSingle = content.GetStoryEnd(stMainText) == 0;
   if (isFile) return !isSingle || !BlankChars.Contains(place.GetChar(doc.Caret.Offset - 1));
   if (content.HoldsLastSection && !isSingle && doc.Caret.Offset == place.Length() - 1) return true;
-  const bool isTitle = IsHeading(first) || (first.GetStyle() && first.GetStyle()->StoredName == u"Title");
-  return isTitle || content.IsInTable(0) || first.GetList() || IsHeading(place);
+  return IsHeading(first) || content.IsInTable(0) || first.GetList() || IsHeading(place);
 }
 
 // What comes back there continues the words from which it was cut.
