@@ -229,6 +229,10 @@ TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos) {
 TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range) {
   const int par = range.End.Par;
   const TDocPos mark{par, doc.GetParLength(par) - 1};
-  if (doc.Pars[par]->EndsWithMark(scSectionBreak) && range.Start < mark) range.End = std::min(range.End, mark);
+  // With the end of its cell, it would be the cell, and take the place of another one. Cells are selected at their
+  // edge.
+  const bool endsCell = doc.Pars[par]->EndsWithMark(scCellEnd);
+  if (endsCell || (doc.Pars[par]->EndsWithMark(scSectionBreak) && range.Start < mark))
+    range.End = std::min(range.End, mark);
   return range;
 }

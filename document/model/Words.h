@@ -47,4 +47,5 @@ TDocSpan GetLinkOrWordAt(TDocModel& doc, const TDocPos& pos);
 bool IsListMarkerWord(TDocModel& doc, const TDocSpan& span);
 bool IsSentenceStart(TDocModel& doc, const TDocPos& pos);
 TFragment GetSentenceAt(TDocModel& doc, const TDocPos& pos);
-TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range);  // of a section: its pages stay as they are
+// Of a section, whose pages stay as they are; nor with the end of a cell.
+TFragment WithoutBreakBehind(const TDocModel& doc, TFragment range);

@@ -493,15 +493,21 @@ TEST_F(DocFormTest, ADoubleClickTakesAWholeWordWithItsApostrophe) {
   SetApostrophesSeparate(false);
 }
 
-TEST_F(DocFormTest, ATripleClickTakesTheLastParagraphOfACellAlone) {
-  TDocBuilder(Doc).Row({u"a", u"b"}).Par();
-  Doc.SetCaretAt(0, 1);
+// Whole cells take the place of others: a triple click takes the text, and leaves that of the cell where it is dropped.
+TEST_F(DocFormTest, ATripleClickTakesAParagraphAndNotItsCell) {
+  TDocBuilder(Doc).Row({u"un", u"a"}).Par();
+  Doc.SetCaretAt(1, 1);
   Doc.Do.TypeText(u"\rcd");
   Open();
-  User.DoubleClick(Form->GetHandle(), PointOf(1, 1));
-  User.Click(Form->GetHandle(), PointOf(1, 1));
+  for (const auto& [par, text] : {std::pair(2, u"cd"), {0, u"un"}}) {
+    User.DoubleClick(Form->GetHandle(), PointOf(par, 1));
+    User.Click(Form->GetHandle(), PointOf(par, 1));
+    Run();
+    EXPECT_EQ(Selected(), text);
+  }
+  User.Drag(Form->GetHandle(), PointOf(0, 1), PointOf(2, 2));
   Run();
-  EXPECT_EQ(Selected(), u"cd");
+  EXPECT_NE(Text(2).find(u"cd"), std::u16string::npos);
 }
 
 TEST_F(DocFormTest, SelectedTextIsCarriedToAnotherPlace) {

@@ -79,10 +79,8 @@ void TDocForm::StartSelecting(TSelectUnit unit, const TDocPos& anchor) {
 TFragment TDocForm::GetClickedPar(int par) const {
   TFragment range = Doc.GetParRange(par);
   const TPar& clicked = *Doc.Pars[par];
-  // With the mark of its cell, the last paragraph of several would be the whole cell.
-  if (clicked.EndsWithMark(scCellEnd) && Doc.GetCellRange(par).Start.Par < par) range.End.Offset--;
-  if (clicked.OnlyBreaksBefore(clicked.Length() - 1)) return range;
-  while (clicked.OnlyBreaksBefore(range.Start.Offset + 1)) range.Start.Offset++;
+  const bool hasText = !clicked.OnlyBreaksBefore(clicked.Length() - 1);
+  while (hasText && clicked.OnlyBreaksBefore(range.Start.Offset + 1)) range.Start.Offset++;
   return WithoutBreakBehind(Doc, range);
 }
 
