@@ -288,8 +288,8 @@ int TOutline::PartBreaks(std::vector<TParBlock>& blocks, int target) {
 void TOutline::MoveBefore(int index) {
   const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
   std::vector<TParBlock> blocks;
-  for (const int chosen : GetChosen()) {
-    if (blocks.empty() || At(chosen).Par > blocks.back().Last) blocks.push_back({At(chosen).Par, GetBodyEnd(chosen)});
+  for (const int row : GetRows()) {  // a folded chapter goes with its sections as they are
+    if (IsSelected(row)) blocks.push_back({At(row).Par, GetBodyEnd(IsFolded(row) ? GetBranchEnd(row) - 1 : row)});
   }
   if (blocks.empty()) return;
   const auto cutsTable = [&](int par) { return par <= end && doc_.IsInTable(par) && doc_.GetTable(par).First != par; };

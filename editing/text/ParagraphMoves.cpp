@@ -433,6 +433,19 @@ void CountPassedItems(TDocEditing& doc, const TFragment& moved, const TParBlock&
   if (parts && isItem) CountAmongNeighbours(doc, passed.First, passed.Last);
 }
 
+// Paragraphs that went together stay selected, for the next key. A collapsed heading may have had to show its text.
+void FollowMoved(TDocEditing& doc, const TDocPos& caret, const TFragment& place, bool up) {
+  const bool together = place.End.Par > place.Start.Par && !doc.IsParHidden(place.End.Par);
+  TPostActions& after = doc.GetPostActions();
+  after.Caret = caret;
+  if (doc.HasSelection() || together) {
+    after.Selection = place;
+    after.Caret = up ? place.Start : place.End;
+    doc.StateFlags.set(sfKeepSelectionCaret);
+  }
+  doc.StateFlags.set(sfScrollWithContext);
+}
+
 void MoveParagraphs(TDocEditing& doc, bool up) {
   const TCompoundFragment ranges = GetMoveRange(doc);
   if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
@@ -471,14 +484,8 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
       place = doc.GetPostActions().Caret.Par;
     }
     CountAmongNeighbours(doc, place, place + last - first);
-    doc.GetPostActions().Caret = {doc.Caret.Par - first + place, doc.Caret.Offset};
-    if (doc.HasSelection()) {
-      doc.GetPostActions().Selection = TFragment{{place, 0}, doc.GetParEndPos(place + last - first)};
-      doc.GetPostActions().Caret = up ? TDocPos{place, 0} : doc.GetParEndPos(place + last - first);
-      doc.StateFlags.set(sfKeepSelectionCaret);
-    }
-    doc.StateFlags.set(sfScrollWithContext);
-    return;
+    return FollowMoved(doc, {doc.Caret.Par - first + place, doc.Caret.Offset},
+                       {{place, 0}, doc.GetParEndPos(place + last - first)}, up);
   }
 
   TFragment place{{first, 0}, doc.GetParEndPos(last)};
@@ -499,14 +506,7 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
       CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
     }
   }
-  TPostActions& after = doc.GetPostActions();
-  after.Caret = {caret.Par + place.Start.Par - first, caret.Offset};
-  if (doc.HasSelection() || (place.Start.Par < doc.Pars.Count() && doc.IsInTable(place.Start.Par))) {
-    after.Selection = place;
-    after.Caret = up ? place.Start : place.End;
-    doc.StateFlags.set(sfKeepSelectionCaret);
-  }
-  doc.StateFlags.set(sfScrollWithContext);
+  FollowMoved(doc, {caret.Par + place.Start.Par - first, caret.Offset}, place, up);
 }
 
 }  // namespace

@@ -907,6 +907,17 @@ TEST(Paragraphs, MoveAsRowsAndWithWhatIsCollapsedUnderThem) {
   EXPECT_EQ(doc.Caret, TDocPos());
 }
 
+TEST(Paragraphs, TakeAlongWhatTheirHeadingHadToShow) {
+  TTestDoc doc;
+  TDocBuilder(doc).Par(u"a").Par(u"b").Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}}).Par(u"c");
+  const TPictureWindow window(doc, 200, 150);
+  doc.SetCaretAt(2, 0);
+  for (const std::u16string_view text : {u"a|T|c|b|", u"T|c|a|b|"}) {
+    doc.Do.MoveParagraphs(true);
+    EXPECT_EQ(Text(doc), text);
+  }
+}
+
 TEST(Paragraphs, UndoClosesTheHeadingsThatAnEditHasOpened) {
   TTestDoc doc;
   TDocBuilder(doc)

@@ -604,6 +604,37 @@ TEST_F(HeadingsTest, TheFirstChapterBeginsNoPageWhereNoneBegan) {
   }
 }
 
+TEST_F(HeadingsTest, AFoldedPaperGoesOnBelowItsTitle) {
+  const auto papers = [&] {
+    std::u16string text;
+    for (int par = 0; par <= Doc.GetStoryEnd(stMainText); par++) {
+      const char16_t first = Doc.Pars[par]->GetChar(0);
+      if (first >= u'a' && first <= u'z') text += first;
+      if (const TSection* ended = Doc.Pars[par]->GetSectionBreak())
+        text += ended->Format.BreakKind == sbContinuous ? u'-' : u'|';
+    }
+    return text;
+  };
+  for (const std::u16string_view paper : {u"1a", u"1c", u"1e"}) {
+    Write(paper);
+    TDocBuilder(Doc).SectionBreak(sbContinuous, paper == u"1c" ? u"" : u"X");  // alone, or behind the text
+    Write(paper == u"1a" ? u"2bS" : paper == u"1c" ? u"2dS" : u"2f");
+  }
+  for (const auto& [from, to, after] : {std::tuple(2, 0, u"c-d|a-b|e-f"),
+                                        {4, 0, u"e-f|a-b|c-d"},
+                                        {4, 2, u"a-b|e-f|c-d"},
+                                        {0, 4, u"c-d|a-b|e-f"},
+                                        {0, -1, u"c-d|e-f|a-b"},
+                                        {2, -1, u"a-b|e-f|c-d"}}) {
+    TOutline outline = Choose({from});
+    outline.SetFolded(from, true);
+    outline.MoveBefore(to);
+    EXPECT_EQ(papers(), after) << from << " before " << to;
+    Doc.UndoAll();
+    Choose({from}).SetFolded(from, false);
+  }
+}
+
 TEST_F(HeadingsTest, SectionsBeginTheirPagesAlsoBehindOneThatOthersContinued) {
   Write(u"1aC1bS1cS1d");
   for (const auto& [chosen, place] : {std::pair(0, 2), {0, 3}, {1, 0}}) {
