@@ -2,7 +2,6 @@
 
 #include <ranges>
 
-#include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
@@ -14,10 +13,8 @@ TStepsTakenBack::TStepsTakenBack(TDocEditing& doc, int count) : TSubOperation(do
   }
 }
 
-// Objects that leave the text here are still needed by the steps below, whatever becomes of those above.
 void TStepsTakenBack::Undo() {
   const TProgressWatch unseen;  // nobody stops it halfway
-  const TFlagScope kept(Doc, {}, {sfUndoing});
   for (const TOperation* operation : steps_) {
     for (const auto& step : operation->Steps) step->Redo();
   }
@@ -25,7 +22,6 @@ void TStepsTakenBack::Undo() {
 
 void TStepsTakenBack::Redo() {
   const TProgressWatch unseen;
-  const TFlagScope kept(Doc, {}, {sfUndoing});
   for (const TOperation* operation : std::views::reverse(steps_)) {
     for (const auto& step : std::views::reverse(operation->Steps)) step->Undo();
   }

@@ -102,7 +102,7 @@ bool HoldsPageBreak(const TContent& content) {
 }  // namespace
 
 TInsDelOperation::TInsDelOperation(TDocEditing& doc, int par, TContent content)
-    : TSubOperation(doc), par_(par), whole_(doc.GetStory(par) == stHeadersFooters) {
+    : TTextStep(doc), par_(par), whole_(doc.GetStory(par) == stHeadersFooters) {
   const TContent& old = doc.Pars[par]->Content;
   if (whole_ && old != content) {
     other_ = std::move(content);
@@ -166,7 +166,7 @@ void TInsDelOperation::Undo() {
 }
 
 TInsDelParsOperation::TInsDelParsOperation(TDocEditing& doc, TStory story, int first, int count, TParList&& pars)
-    : TSubOperation(doc), story_(story), first_(first), count_(count), other_(std::move(pars)) {}
+    : TTextStep(doc), story_(story), first_(first), count_(count), other_(std::move(pars)) {}
 
 namespace {
 
@@ -234,6 +234,12 @@ void TInsDelParsOperation::Undo() {
   if (first_ < Doc.Pars.Count() && !handsOver) Doc.InvalidateFromPar(first_);
 }
 
+void TInsDelParsOperation::CollectText(std::vector<const TContent*>& text) const {
+  for (int i = 0; i < other_.Count(); i++) {
+    if (MayNameObjects(*other_[i])) text.push_back(&other_[i]->Content);
+  }
+}
+
 // --- What the tags name
 
 // Objects whose tags are out of the text. They stay here, because a step may bring the tags back.
@@ -242,6 +248,7 @@ struct TDocEditing::TDetached {
   TObjects<TShape> Shapes;
   TObjects<TTableRow> Rows;
   std::vector<std::unique_ptr<TSection>> Sections;
+  bool IsEmpty() const { return Fields.Count() + Shapes.Count() + Rows.Count() == 0 && Sections.empty(); }
 };
 
 TDocEditing::TDocEditing()
@@ -253,13 +260,6 @@ TDocEditing::TDocEditing()
 TDocEditing::~TDocEditing() {
   ForgetAllEditPlaces();
   FreePages();  // they may still show what is detached
-}
-
-// The steps that could bring them back are forgotten. Pages that wait to be made anew may still point to them.
-void TDocEditing::FreeDetached(bool undone) {
-  if (PostActions.FirstPage != TPostActions::None || !openSteps_.empty()) return;
-  if (!StateFlags[sfFieldIndexStale]) UpdateFieldIndex();  // it may still name them
-  *(undone ? undone_ : deleted_) = {};
 }
 
 namespace {
@@ -302,6 +302,29 @@ void MoveSection(const TSection* section, std::vector<std::unique_ptr<TSection>>
 }
 
 }  // namespace
+
+// The steps that could bring them back are forgotten. But others may name the same objects: what was deleted came back
+// with a step that was undone, and is needed by the deletion. Pages that wait to be made anew may still point to them.
+void TDocEditing::FreeDetached(bool undone) {
+  TDetached &own = undone ? *undone_ : *deleted_, &others = undone ? *deleted_ : *undone_;
+  if (own.IsEmpty() || PostActions.FirstPage != TPostActions::None || !openSteps_.empty()) return;
+  if (!StateFlags[sfFieldIndexStale]) UpdateFieldIndex();  // it may still name them
+  std::vector<const TContent*> text;
+  for (const auto& operation : UndoSteps) {
+    for (const auto& step : operation->Steps) {
+      if (const auto* kept = dynamic_cast<const TTextStep*>(step.get())) kept->CollectText(text);
+    }
+  }
+  for (const auto& [kind, handle] : NamedObjects(text)) {
+    if (kind == tkSectionBreak) MoveSection(TSection::FromHandle(handle), own.Sections, others.Sections, false);
+    if (kind == tkRowEnd) Move(TTableRow::FromHandle(handle), own.Rows, others.Rows);
+    if (kind == tkShape) Move(TShape::FromHandle(handle), own.Shapes, others.Shapes);
+    TField* field = kind == tkFieldBegin ? TField::FromHandle(handle) : nullptr;
+    if (field && field->Kind == fkShapeAnchor) Move(field->Shape, own.Shapes, others.Shapes);
+    Move(field, own.Fields, others.Fields);
+  }
+  own = {};
+}
 
 void TDocEditing::ObjectsExchanged(const std::vector<const TContent*>& out, const std::vector<const TContent*>& in) {
   const TNamed gone = NamedObjects(out), come = NamedObjects(in);

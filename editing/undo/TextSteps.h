@@ -6,13 +6,21 @@
 #include "document/model/Par.h"
 #include "editing/undo/Undo.h"
 
+class TTextStep : public TSubOperation {
+ public:
+  using TSubOperation::TSubOperation;
+  // What it keeps out of the document, and may bring back.
+  virtual void CollectText(std::vector<const TContent*>& text) const = 0;
+};
+
 // A stretch of one paragraph: typing costs a few bytes, however long the paragraph.
-class TInsDelOperation : public TSubOperation {
+class TInsDelOperation : public TTextStep {
  public:
   // The paragraph is to hold this content, which is in order (TPar::Normalize).
   TInsDelOperation(TDocEditing& doc, int par, TContent content);
   bool ChangesNothing() const { return count_ == 0 && other_.IsEmpty(); }
   void Undo() override;
+  void CollectText(std::vector<const TContent*>& text) const override { text.push_back(&other_); }
 
  private:
   int par_;
@@ -22,10 +30,11 @@ class TInsDelOperation : public TSubOperation {
 };
 
 // Whole paragraphs, which keep what they know about themselves while they are out.
-class TInsDelParsOperation : public TSubOperation {
+class TInsDelParsOperation : public TTextStep {
  public:
   TInsDelParsOperation(TDocEditing& doc, TStory story, int first, int count, TParList&& pars);
   void Undo() override;
+  void CollectText(std::vector<const TContent*>& text) const override;
 
  private:
   TStory story_;

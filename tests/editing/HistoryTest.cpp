@@ -107,6 +107,20 @@ TEST(History, FreesWhatNoStepCanBringBack) {
   EXPECT_FALSE(TShape::FromHandle(picture));
 }
 
+TEST(History, WhatCameBackForAnUndoneStepStaysWithItsDeletion) {
+  TTestDoc doc;
+  TDocBuilder(doc).Field(fkBookmark, 0, u"sig", u"Titre").Par();
+  const std::string before = DumpState(doc);
+  doc.Do.DeleteText(MakeParFragment(0, 0, 5));
+  doc.Do.TypeText(u"A");  // in the bookmark's place, which takes it in
+  ASSERT_EQ(doc.FieldObjects.Count(), 1);
+  doc.Undo();
+  doc.Do.TypeText(u"\r");
+  doc.Undo();
+  doc.Undo();
+  EXPECT_EQ(DumpState(doc), before);
+}
+
 TEST(History, AStepTakesItsPartnerAlong) {
   TTestDoc source, target;
   TDocBuilder(source).Par(u"mot");
