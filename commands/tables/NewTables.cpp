@@ -9,6 +9,7 @@
 #include "editing/Actions.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/tables/TextForTable.h"
+#include "editing/text/CaretScope.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -173,10 +174,8 @@ void ConvertToTable(TDoc& doc, const std::u16string& design) {
   const TTableTemplate pattern = Lengthen(LoadTemplate(design), table.CountRows(table.Separator, table.Columns));
   doc.Do.Run(daTextToTable, [&] {
     doc.TextToTable(table.Columns, table.Separator, pattern);
-    const TPostActions after = doc.GetPostActions();
+    const TCaretScope kept(doc);
     if (!pattern.Rows.empty()) FormatLikeDesign(doc, pattern);
-    doc.GetPostActions().Caret = after.Caret;
-    doc.GetPostActions().Selection = after.Selection;
   });
   doc.ScrollCaretIntoView(spWithContext);
 }

@@ -7,6 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
+#include "editing/text/CaretScope.h"
 #include "editing/undo/ValueStep.h"
 
 namespace {
@@ -65,9 +66,7 @@ void TCorrectedResults::Keep() const {
 
 void KeepResult(TDocEditing& doc, TField& field) {
   if (!std::ranges::count(BecomeText, field.GetTypeName())) return SetLocked(doc, field, true);
-  const TPostActions edited = doc.GetPostActions();  // the edit has said where the caret goes
+  const TCaretScope kept(doc);
   doc.DeleteField(field);
-  doc.GetPostActions().Caret = edited.Caret;
-  doc.GetPostActions().Selection = edited.Selection;
 }
 void ReleaseResult(TDocEditing& doc, TField& field) { SetLocked(doc, field, false); }

@@ -7,6 +7,7 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
+#include "editing/text/CaretScope.h"
 #include "foundation/files/Files.h"
 
 namespace {
@@ -44,15 +45,13 @@ void LeadWhereTextSays(TDocEditing& doc, TField& field, std::u16string_view star
 }
 
 void SpreadLink(TDocEditing& doc, TField& link, const TFragment& address, std::u16string_view start) {
-  const TPostActions asked = doc.GetPostActions();
+  const TCaretScope kept(doc);
   const TDocPos first = doc.GetFieldRange(link).Start;
   const TCharFormat look = doc.Pars[first.Par]->GetPlainFormat(first.Offset + 1);
   doc.RemoveHyperlink(link);
   doc.InsertFieldMarks(link, address, doc.LastMark, doc.LastMark);
   LeadWhereTextSays(doc, link, start);
   doc.FormatFont(address, {{cpUnderline, look[cpUnderline]}, {cpColor, look[cpColor]}});
-  doc.GetPostActions().Caret = doc.Caret = asked.Caret;
-  doc.GetPostActions().Selection = asked.Selection;
 }
 
 }  // namespace
