@@ -11,6 +11,7 @@
 #include "editing/places/FastPlaces.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/Languages.h"
+#include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/EnumTable.h"
 #include "foundation/core/Host.h"
@@ -250,6 +251,7 @@ void TDocActions::TypeText(std::u16string_view text, TInsertFlags flags) {
 void TDocActions::InsertBlock(const TTextBlock& block, TInsertFlags flags) {
   Run(daInsertBlock, [&] {
     doc_.UpdateInsertFormat(doc_.Caret);
+    if (block.Pars.empty()) LeaveLastMark(doc_);
     doc_.InsertBlockAtCaret(block, flags);
   });
 }

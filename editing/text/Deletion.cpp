@@ -18,11 +18,13 @@
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/Deletion.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/ManyEdits.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
 #include "editing/text/RaisedText.h"
+#include "editing/text/Seams.h"
 #include "editing/text/SpaceAtGap.h"
 #include "editing/undo/UndoKinds.h"
 #include "editing/undo/ValueStep.h"
@@ -289,38 +291,6 @@ bool FitRangeToDelete(TDocEditing& doc, TFragment& range, TDeleteFlags flags) {
 
 namespace {
 
-// The section that remains keeps its pages, with the headers and footers that it showed, be they those of an earlier
-// one; the others go. Where none of its own text is left, it becomes like the first.
-void MergeSections(TDocEditing& doc, const std::vector<TSection*>& removed, TSection& survivor,
-                   const TSectionSettings& settings, bool takesFormat, TAnnexWithoutHost& annex) {
-  const auto repaginate = [&doc, &survivor] {
-    doc.UpdateSectionRanges();
-    doc.StateFlags.set(sfSectionGeometryStale);
-    doc.InvalidateFromPar(doc.GetPageSetupSection(survivor)->FirstPar);
-  };
-  TSectionSettings kept = takesFormat ? *removed.front() : settings;
-  kept.Format.BreakKind = survivor.Format.BreakKind;  // what follows begins as before
-  CommitValue<TSectionSettings>(doc, survivor, kept, repaginate);
-  const auto own = survivor.HeaderFooters;
-  auto slots = takesFormat ? removed.front()->HeaderFooters : own;
-  for (size_t i = removed.size(); i-- > 0 && !takesFormat;) {
-    if (removed[i]->IsAnnex && !survivor.IsAnnex) continue;
-    for (size_t slot = 0; slot < slots.size(); slot++) {
-      if (!slots[slot]) slots[slot] = removed[i]->HeaderFooters[slot];
-    }
-  }
-  if (takesFormat) CommitValue(doc, survivor.IsAnnex, removed.front()->IsAnnex, repaginate);
-  doc.SetSectHeaders(survivor, slots);
-  if (!takesFormat) annex.KeepHeaders();
-  const auto deleteUnused = [&](const TDocEditing::THeaderFooters& headers) {
-    for (size_t slot = 0; slot < slots.size(); slot++) {
-      if (headers[slot] && headers[slot] != slots[slot]) doc.DeleteHeaderFooter(*headers[slot]);
-    }
-  };
-  deleteUnused(own);
-  for (size_t i = removed.size(); i-- > 0;) deleteUnused(removed[i]->HeaderFooters);
-}
-
 // Everything from one position to another, marks included. What follows keeps its character format.
 void CutRange(TDocEditing& doc, const TFragment& range, uint32_t folded) {
   const TDocPos &start = range.Start, &end = range.End;
@@ -353,105 +323,57 @@ void CutRange(TDocEditing& doc, const TFragment& range, uint32_t folded) {
   doc.ReplacePars(start.Par, end.Par - start.Par + 1, std::move(pars));
 }
 
-// Of whole sections that go: what counted on behind them now begins with their number. Not with a 0, which a cover has
-// so that the text begins with 1.
-int32_t FindNumberOfFollowing(const std::vector<TSection*>& removed, const TSection& following) {
-  const auto isNumbered = [](const TSection* section) { return section->PageNumberStart >= 0; };
-  const auto found = std::find_if(removed.rbegin(), removed.rend(), isNumbered);
-  const bool countsOn = found != removed.rend() && following.PageNumberStart < 0 &&
-                        (*found)->PageNumberFormat == following.PageNumberFormat;
-  return countsOn ? (*found)->PageNumberStart : -1;
+// Two paragraphs become one: whether it looks like the first. Where no text is left on either side, it does, unless
+// whole paragraphs went. Backspace behind an item brings text into it.
+bool LooksLikeFirst(const TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
+  const auto& [start, end] = range;
+  const TPar &first = *doc.Pars[start.Par], &last = *doc.Pars[end.Par];
+  const bool hasText = !first.OnlyBreaksBefore(start.Offset);
+  if (!hasText && end.Offset == last.Length() - 1)
+    return end.Offset > 0 ? !last.GetSectionBreak() : flags & dfFirstOfEmpty && first.EndsWithMark(scParEnd);
+  const bool joinsItem = flags & dfListFormat && !doc.IsInTable(end.Par);
+  return !LooksAsBehind(joinsItem ? KindOf(first) : mkText, hasText, KindOf(last));
+}
+
+// Gives the last paragraph of the range the look of the first, which it is about to join. Answers which of its pictures
+// had how much room.
+TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range) {
+  const auto& [start, end] = range;
+  TPictureRooms pictures;
+  if (doc.Pars[end.Par]->Has(pfInlineShapes)) pictures = GetPictureRooms(doc, std::set{end.Par});
+  TParFormat format = doc.Pars[start.Par]->Format;
+  const bool parts = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
+  if (!doc.StateFlags[sfReplacing]) {
+    if (!parts)
+      RememberLook(doc, end.Par);
+    else if (format[ppOutlineLevel] != doc.Pars[end.Par]->Format[ppOutlineLevel])
+      RememberParBehindMark(doc, end.Par);
+    LetTextFollow(doc, end.Par, format[ppStyle]);
+  }
+  format.Set(ppInTable, doc.Pars[end.Par]->Format[ppInTable]);
+  doc.SetParFormat(end.Par, format);
+  // A number looks like the mark of its paragraph, also a later one.
+  const int32_t length = doc.GetParLength(end.Par);
+  doc.FormatParText(end.Par, length - 1, length, doc.Pars[start.Par]->GetPlainFormat(doc.GetParLength(start.Par)));
+  return pictures;
 }
 
 }  // namespace
 
 void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
-  const TDocPos &start = range.Start, &end = range.End;
+  const auto& [start, end] = range;
   const TStory story = doc.GetStory(start.Par);
-  const int storyEnd = doc.GetStoryEnd(story);
-
-  // What remains of the last paragraph joins the first and looks like it.
-  const bool listed = doc.Pars[start.Par]->GetList();
-  const bool empty = flags & dfFirstOfEmpty && doc.Pars[start.Par]->EndsWithMark(scParEnd) &&
-                     doc.GetParLength(std::min(end.Par, storyEnd)) == 1;
-  const bool keepsText = !doc.Pars[start.Par]->OnlyBreaksBefore(start.Offset);
-  const bool emptied =
-      start.Offset == 0 && end.Par <= storyEnd && end.Offset == doc.GetParLength(end.Par) - 1 && end.Offset > 0 &&
-      !doc.Pars[end.Par]->GetSectionBreak();  // what is typed there next looks like text that is typed over them
-  const bool passesFormat = keepsText || empty || emptied || (flags & dfListFormat && listed);
+  const int last = std::min(end.Par, doc.GetStoryEnd(story));
   // Of two headings that become one, the higher one holds what follows.
-  const auto level = [&](int par) { return doc.Pars[std::min(par, storyEnd)]->Format[ppOutlineLevel]; };
-  const int holder = level(start.Par) < level(end.Par) ? start.Par : std::min(end.Par, storyEnd);
-  const uint32_t folded = doc.Pars[holder]->Flags & pfFolded;
-  TPictureRooms joined;
-  if (start.Par != end.Par && end.Par <= storyEnd && passesFormat) {
-    if (doc.Pars[end.Par]->Has(pfInlineShapes)) joined = GetPictureRooms(doc, std::set{end.Par});
-    const bool joins = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
-    TParFormat format = doc.Pars[start.Par]->Format;
-    format.Set(ppInTable, doc.Pars[end.Par]->Format[ppInTable]);
-    if (!doc.StateFlags[sfReplacing]) {
-      if (!joins)
-        RememberLook(doc, end.Par);
-      else if (level(start.Par) != level(end.Par))
-        RememberParBehindMark(doc, end.Par);
-      LetTextFollow(doc, end.Par, format[ppStyle]);
-    }
-    doc.SetParFormat(end.Par, format);
-    // A number looks like the mark of its paragraph, also a later one.
-    const int32_t length = doc.GetParLength(end.Par);
-    doc.FormatParText(end.Par, length - 1, length, doc.Pars[start.Par]->GetPlainFormat(doc.GetParLength(start.Par)));
-  }
-
-  std::vector<TSection*> sections;  // whose breaks go
-  TSection* survivor = nullptr;
-  const bool toTheEnd = end >= TDocPos{storyEnd, doc.GetParLength(storyEnd) - 1};
-  if (story == stMainText) {
-    doc.NoteOrphans(range);
-    survivor = doc.GetSection(std::min(end.Par, storyEnd));
-    for (int i = doc.GetSection(start.Par)->Index; i < survivor->Index; i++) {
-      sections.push_back(doc.Sections[static_cast<size_t>(i)].get());
-    }
-  }
-
-  bool emptiesSurvivor = toTheEnd;
-  if (!sections.empty() && !toTheEnd && start > TDocPos{sections[0]->FirstPar, 0}) {
-    emptiesSurvivor = end.Offset == doc.GetParLength(end.Par) - 1;
-    for (int par = end.Par + 1; par <= survivor->LastPar; par++) emptiesSurvivor &= doc.GetParLength(par) == 1;
-  }
-  TSectionSettings settings;
-  TPictureColumns pictures;
-  const auto isHost = [](const TSection* section) { return !section->IsAnnex; };
-  std::optional<TAnnexWithoutHost> annex;
-  if (!sections.empty()) {
-    annex.emplace(doc, *survivor, std::ranges::any_of(sections, isHost));
-    const TSection& first = *sections[0];
-    pictures = GetPictureColumns(doc, first.FirstPar, survivor->LastPar);
-    settings = *survivor;
-    settings.PageSetup = GetPagesOf(doc, *survivor);
-    // A page that begins with a number of its own, or as a title page, still does: the first one of the text that is
-    // left, or behind a break.
-    const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
-    if (isBreak || start > TDocPos{first.FirstPar, 0}) {
-      RememberBeginning(doc, *survivor);
-      if (settings.PageNumberStart < 0) settings.PageNumberStart = first.PageNumberStart;
-      settings.PageSetup.TitlePage |= GetPagesOf(doc, first).TitlePage;
-    } else {
-      if (const int32_t number = FindNumberOfFollowing(sections, *survivor); number > 0) {
-        RememberBeginning(doc, *survivor);
-        settings.PageNumberStart = number;
-      }
-      // What began a page behind the text that goes still does.
-      const TBreakKind kind = TBreakKind(sections.back()->Format.BreakKind);
-      if (start.Par > 0 && kind != sbContinuous && !emptiesSurvivor &&
-          doc.GetSection(start.Par - 1)->Format.BreakKind == sbContinuous) {
-        doc.SetSectionBreakType(start.Par - 1, kind);
-      }
-    }
-  }
+  const auto level = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
+  const uint32_t folded = doc.Pars[level(start.Par) < level(last) ? start.Par : last]->Flags & pfFolded;
+  TPictureRooms pictures;
+  if (start.Par < last && last == end.Par && LooksLikeFirst(doc, range, flags)) pictures = PassLookOn(doc, range);
+  doc.NoteOrphans(range);
+  TJoinedSections sections(doc, range);
   CutRange(doc, range, folded);
-  if (!sections.empty()) MergeSections(doc, sections, *survivor, settings, emptiesSurvivor, *annex);
+  sections.Join();
   FitPictures(doc, pictures);
-  FitPictures(doc, joined);
   doc.Caret = start.Par <= doc.GetStoryEnd(story) ? start : TDocPos{start.Par - 1, doc.GetParLength(start.Par - 1) - 1};
   doc.GetPostActions().Caret = doc.Caret;
 }

@@ -23,6 +23,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/Deletion.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/JoinedText.h"
@@ -76,14 +77,10 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
   const int first = pos.Par;
   InsertBlock(std::move(block), pos, flags);
   if (text.find(u'\f') != text.npos) {
-    const TDocPos caret = Caret;
-    const TPostActions after = GetPostActions();
-    for (int par = first; par < caret.Par; par++) {
+    const TCaretScope kept(*this);
+    for (int par = first, last = Caret.Par; par < last; par++) {
       if (GetParLength(par) == 2 && Pars[par]->GetChar(0) == scPageBreak) FormatBreakAlone(*this, par);
     }
-    Caret = caret;
-    GetPostActions().Caret = after.Caret;
-    GetPostActions().Selection = after.Selection;
   }
   if (format[cpFont] != wanted[cpFont]) ChooseNextFormat(*this, wanted);  // only that character needed another font
 }
@@ -587,7 +584,6 @@ static bool HoldsLink(const TContent& content) {
 }
 
 void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
-  if (block.Pars.empty()) LeaveLastMark(*this);
   PrepareSelectionForTyping();
   if (HasSelection()) return ReplaceWithBlock(Selection[0], block, flags);
   BringItemBack(*this);

@@ -6,6 +6,7 @@
 #include "document/model/FieldTypes.h"
 #include "document/view/CaretFormat.h"
 #include "editing/ActionKinds.h"
+#include "editing/text/Deletion.h"
 #include "editing/text/InsertCharacter.h"
 #include "editing/text/LetterCase.h"
 #include "editing/text/MultipleTyping.h"
@@ -245,6 +246,23 @@ TEST(Deleting, ALineThatJoinedAnItemIsOneWhenItIsParted) {
   doc.Do.DeleteText(MakeFragment(0, 2, 1, 0));
   doc.Do.TypeText(u"\r");
   EXPECT_EQ(doc.Pars[1]->Format[ppList], list);
+}
+
+TEST(Deleting, AnEmptyItemTakesTextInAndLeavesTheRestAsItIs) {
+  const auto isItemAfter = [](const std::function<void(TDocBuilder&)>& add) {
+    TTestDoc doc;
+    TDocBuilder builder(doc);
+    builder.Par(u"", {{ppList, static_cast<int32_t>(doc.NewAutoList()->Handle())}});
+    add(builder);
+    builder.Par(u"fin");
+    doc.SetCaretAt(1, 0);
+    doc.Do.DeleteText(MakeFragment(0, 0, 1, 0), dfListFormat | dfFirstOfEmpty);  // Backspace
+    return doc.Pars[0]->GetList() != nullptr;
+  };
+  EXPECT_TRUE(isItemAfter([](TDocBuilder& b) { b.Par(u"texte"); }));
+  EXPECT_FALSE(isItemAfter([](TDocBuilder& b) { b.Par(u"Titre", {{ppOutlineLevel, 0}}); }));
+  EXPECT_FALSE(isItemAfter([](TDocBuilder& b) { b.Row({u"a", u"b"}); }));
+  EXPECT_FALSE(isItemAfter([](TDocBuilder& b) { b.Special(scPageBreak).Par(); }));
 }
 
 TEST(Formatting, IndentsKeepTheLeftmostEdge) {

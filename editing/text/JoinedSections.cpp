@@ -1,0 +1,103 @@
+#include "editing/text/JoinedSections.h"
+
+#include <algorithm>
+
+#include "document/model/StateFlags.h"
+#include "editing/DocEditing.h"
+#include "editing/text/BreakFormat.h"
+#include "editing/text/PartedPars.h"
+#include "editing/undo/ValueStep.h"
+
+namespace {
+
+bool LeavesNothing(const TDocEditing& doc, const TSection& section, const TDocPos& from) {
+  if (from.Offset != doc.GetParLength(from.Par) - 1) return false;
+  for (int par = from.Par + 1; par <= section.LastPar; par++) {
+    if (doc.GetParLength(par) > 1) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
+  const auto& [start, end] = range;
+  const int last = doc.GetStoryEnd(stMainText);
+  if (start.Par > last) return;
+  remaining_ = doc.GetSection(std::min(end.Par, last));
+  for (int i = doc.GetSection(start.Par)->Index; i < remaining_->Index; i++)
+    going_.push_back(doc.Sections[static_cast<size_t>(i)].get());
+  if (going_.empty()) return;
+
+  annex_.emplace(doc, *remaining_, !std::ranges::all_of(going_, &TSection::IsAnnex));
+  const TSection& first = *going_[0];
+  pictures_ = GetPictureColumns(doc, first.FirstPar, remaining_->LastPar);
+  settings_ = *remaining_;
+  settings_.PageSetup = GetPagesOf(doc, *remaining_);
+  const bool leavesText = start > TDocPos{first.FirstPar, 0};
+  const bool isBreak = first.LastPar == first.FirstPar && doc.GetParLength(first.FirstPar) == 1;
+  isEmptied_ = end >= TDocPos{last, doc.GetParLength(last) - 1} || (leavesText && LeavesNothing(doc, *remaining_, end));
+  if (isBreak || leavesText)
+    BeginLikeFirst();
+  else
+    BeginBehind(start.Par - 1);
+}
+
+// A page that begins with a number of its own, or as a title page, still does: the first one of the text that is left,
+// or behind a break.
+void TJoinedSections::BeginLikeFirst() {
+  RememberBeginning(doc_, *remaining_);
+  if (settings_.PageNumberStart < 0) settings_.PageNumberStart = going_[0]->PageNumberStart;
+  settings_.PageSetup.TitlePage |= GetPagesOf(doc_, *going_[0]).TitlePage;
+}
+
+// Where whole sections go, what counted on behind them begins with their number. Not with a 0, which a cover has so
+// that the text begins with 1. What began a page still does.
+void TJoinedSections::BeginBehind(int par) {
+  const auto numbered =
+      std::find_if(going_.rbegin(), going_.rend(), [](auto* one) { return one->PageNumberStart >= 0; });
+  if (numbered != going_.rend() && (*numbered)->PageNumberStart > 0 && remaining_->PageNumberStart < 0 &&
+      (*numbered)->PageNumberFormat == remaining_->PageNumberFormat) {
+    RememberBeginning(doc_, *remaining_);
+    settings_.PageNumberStart = (*numbered)->PageNumberStart;
+  }
+  const auto kind = TBreakKind(going_.back()->Format.BreakKind);
+  if (par >= 0 && kind != sbContinuous && !isEmptied_ && doc_.GetSection(par)->Format.BreakKind == sbContinuous)
+    doc_.SetSectionBreakType(par, kind);
+}
+
+// The section keeps its pages, with the headers and footers that it showed, be they those of an earlier one.
+void TJoinedSections::Join() {
+  if (going_.empty()) return;
+  const auto repaginate = [&doc = doc_, &section = *remaining_] {
+    doc.UpdateSectionRanges();
+    doc.StateFlags.set(sfSectionGeometryStale);
+    doc.InvalidateFromPar(doc.GetPageSetupSection(section)->FirstPar);
+  };
+  if (isEmptied_) settings_ = *going_[0];
+  settings_.Format.BreakKind = remaining_->Format.BreakKind;  // what follows begins as before
+  CommitValue<TSectionSettings>(doc_, *remaining_, settings_, repaginate);
+  if (isEmptied_) CommitValue(doc_, remaining_->IsAnnex, going_[0]->IsAnnex, repaginate);
+  GiveHeaders();
+  FitPictures(doc_, pictures_);
+}
+
+void TJoinedSections::GiveHeaders() {
+  const auto own = remaining_->HeaderFooters;
+  auto slots = isEmptied_ ? going_[0]->HeaderFooters : own;
+  for (size_t i = going_.size(); i-- > 0 && !isEmptied_;) {
+    if (going_[i]->IsAnnex && !remaining_->IsAnnex) continue;
+    for (size_t slot = 0; slot < slots.size(); slot++) {
+      if (!slots[slot]) slots[slot] = going_[i]->HeaderFooters[slot];
+    }
+  }
+  doc_.SetSectHeaders(*remaining_, slots);
+  if (!isEmptied_) annex_->KeepHeaders();
+  const auto deleteUnused = [&](const TDocEditing::THeaderFooters& headers) {
+    for (size_t slot = 0; slot < slots.size(); slot++) {
+      if (headers[slot] && headers[slot] != slots[slot]) doc_.DeleteHeaderFooter(*headers[slot]);
+    }
+  };
+  deleteUnused(own);
+  for (size_t i = going_.size(); i-- > 0;) deleteUnused(going_[i]->HeaderFooters);
+}
