@@ -111,7 +111,7 @@ void TBoardList::Choose(int index, TShiftState shift) {
     SetItemIndex(index);
   }
   ScrollIntoView(index);
-  Fire(OnChange, this);
+  Tell(OnChange);
 }
 
 // --- Mouse and keys
@@ -121,14 +121,14 @@ void TBoardList::SetHot(int index) {
   const bool moved = std::exchange(mouse_, mouse) != mouse;
   if (std::exchange(hot_, index) != index) Invalidate();
   if (!moved && index >= 0) return;  // the items have come to the mouse, and nobody points at one yet
-  if (std::exchange(hovered_, index) != index) Fire(OnHover, index);
+  if (std::exchange(hovered_, index) != index) Tell(OnHover, index);
 }
 
 void TBoardList::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {
   const int index = ItemAtPos({x, y});
   pressed_.reset();
   if (index < 0 || button == mbMiddle) return;
-  if (shift & ssDouble && button == mbLeft && index == current_) return Fire(OnActivate, this);
+  if (shift & ssDouble && button == mbLeft && index == current_) return Tell(OnActivate);
   SetFocus();
   if (button == mbLeft) pressed_ = POINT{x, y};
   if (button == mbLeft || !IsSelected(index)) Choose(index, shift);
@@ -138,7 +138,7 @@ void TBoardList::MouseMove(TShiftState shift, int x, int y) {
   if (!(shift & ssLeft)) return SetHot(ItemAtPos({x, y}));
   if (!pressed_ || !DragThresholdExceeded(*pressed_, {x, y})) return;
   pressed_.reset();
-  Fire(OnDragItem, this);
+  Tell(OnDragItem);
 }
 
 void TBoardList::KeyDown(WORD& key, TShiftState shift) {
@@ -151,8 +151,8 @@ void TBoardList::KeyDown(WORD& key, TShiftState shift) {
   for (const auto& [own, distance] : moves) {
     if (key == own) return Choose(std::clamp(current_ + distance, 0, GetCount() - 1), shift & ssShift);
   }
-  if (key == VK_RETURN && current_ >= 0) Fire(OnActivate, this);
-  if (key == VK_DELETE) Fire(OnDelete, this);
+  if (key == VK_RETURN && current_ >= 0) Tell(OnActivate);
+  if (key == VK_DELETE) Tell(OnDelete);
 }
 
 // A text that is cut short shows whole, in its place.
@@ -180,7 +180,7 @@ void TBoardList::Dispatch(TWndMessage& message) {
       selected_.assign(selected_.size(), true);
       Invalidate();
       message.Result = 1;
-      return Fire(OnChange, this);
+      return Tell(OnChange);
     case WM_GETDLGCODE:
       message.Result = DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_WANTALLKEYS;
       return;

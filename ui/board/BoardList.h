@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "commands/CommandHost.h"
 #include "ui/framework/controls/ScrollBarEx.h"
 
 class TBoardList : public TCustomControl {
@@ -36,17 +37,22 @@ class TBoardList : public TCustomControl {
   int DrawLabel(const RECT& rect, std::u16string_view text, TFontStyles style = 0, bool gray = false);
   int TextIndent = 0;  // what stands in front of ItemText
 
-  // What the user does
-  TNotifyEvent OnChange;                   // has selected other items
-  TNotifyEvent OnActivate;                 // double click or Enter
-  TNotifyEvent OnDelete;                   // the key
-  TNotifyEvent OnDragItem;                 // pulls at the current item
-  std::function<void(int index)> OnHover;  // the mouse came to another item; -1: to none
+  // What the user does, with the active document. When the last one has closed, nothing more is told.
+  using TEvent = std::function<void(TDoc& doc)>;
+  TEvent OnChange;                                    // has selected other items
+  TEvent OnActivate;                                  // double click or Enter
+  TEvent OnDelete;                                    // the key
+  TEvent OnDragItem;                                  // pulls at the current item
+  std::function<void(TDoc& doc, int index)> OnHover;  // the mouse came to another item; -1: to none
 
   TWheelKind GetWheelKind() const override { return bar_->GetVisible() ? wkScrolls : wkNone; }
   void ScrollByWheel(int direction, int lines, bool page) override { bar_->ScrollByWheel(direction, lines, page); }
 
  protected:
+  template <class TOneOfThem, class... T>
+  static void Tell(const TOneOfThem& event, T... rest) {
+    if (TDoc* doc = CommandHost.ActiveDocument()) Fire(event, *doc, rest...);
+  }
   void Paint() override;
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;
   void MouseMove(TShiftState shift, int x, int y) override;

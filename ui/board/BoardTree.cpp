@@ -43,8 +43,8 @@ void TBoardTree::Toggle(TTreeNodeEx& node) {
   const int before = GetSelectedKey();
   node.Collapsed = !node.Collapsed;
   Rebuild(node.Collapsed && node.Contains(Root.FindByKey(before)) ? node.Key : before);
-  Fire(OnExpand, this);
-  if (GetSelectedKey() != before) Fire(OnChange, this);
+  Tell(OnExpand);
+  if (GetSelectedKey() != before) Tell(OnChange);
 }
 
 void TBoardTree::MouseDown(TMouseButton button, TShiftState shift, int x, int y) {

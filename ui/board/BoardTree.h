@@ -14,7 +14,7 @@ class TBoardTree : public TBoardList {
   TTreeNodeEx& NodeOf(int row) const { return *rows_[static_cast<size_t>(row)].Node; }
 
   std::function<void(const TTreeNodeEx& node, const RECT& rect)> OnDrawNode;  // behind the sign of its branch
-  TNotifyEvent OnExpand;
+  TEvent OnExpand;
 
  protected:
   void MouseDown(TMouseButton button, TShiftState shift, int x, int y) override;

@@ -73,19 +73,19 @@ TClipLibraryPage::TClipLibraryPage(TComponent* owner)
     rect.left = icon.right + LookPixels(IconGap);
     Folders->DrawLabel(rect, Utf8ToWide(node.Text));
   };
-  Folders->OnChange = [this](TComponent*) {
+  Folders->OnChange = [this](TDoc&) {
     ShowFolder(std::u16string(paths_[static_cast<size_t>(Folders->GetSelectedKey())]));
   };
-  Folders->OnExpand = [this](TComponent*) { LayoutControls(GetWidth(), GetHeight()); };
+  Folders->OnExpand = [this](TDoc&) { LayoutControls(GetWidth(), GetHeight()); };
   Clips->EmptyText = "Aucun(e)";
   Clips->TextIndent = LookPixels(IconSize + IconGap);
   Clips->ItemText = [this](int index) { return GetClipName(GetClip(index)); };
   Clips->ItemHint = [this](int index) { return Clips->CellWidth ? Thumbnails.GetHint(GetClip(index)) : ""; };
   Clips->OnDrawItem = [this](int index, const RECT& rect) { DrawClip(index, rect); };
-  Clips->OnChange = [this](TComponent*) { ClipSelected(); };
-  Clips->OnActivate = [](TComponent*) { ExecuteCommand(cmPlaceClip); };
-  Clips->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteInsert); };
-  Clips->OnDragItem = [](TComponent*) { DragCurrentClip(); };
+  Clips->OnChange = [this](TDoc&) { ClipSelected(); };
+  Clips->OnActivate = [](TDoc&) { ExecuteCommand(cmPlaceClip); };
+  Clips->OnDelete = [](TDoc&) { ExecuteCommand(cmDeleteInsert); };
+  Clips->OnDragItem = [](TDoc&) { DragCurrentClip(); };
   Preview->OnDblClick = [this](TComponent*) { Zoom(); };
 }
 

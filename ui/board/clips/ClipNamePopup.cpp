@@ -68,7 +68,7 @@ struct TEntryList : TBoardList {
   void MouseDown(TMouseButton, TShiftState shift, int x, int y) override {
     const int index = ItemAtPos({x, y});
     if (index >= 0) SetItemIndex(index);
-    if (index >= 0 && shift & ssDouble) Fire(OnActivate, this);
+    if (index >= 0 && shift & ssDouble) Tell(OnActivate);
   }
 };
 
@@ -90,7 +90,7 @@ class TReplaceClipFileNameForm : public TShadowedForm {
     preview_->OnClick = [this](TComponent*) { Preview(); };
     list_->SetTabStop(false);
     list_->OnDrawItem = [this](int index, const RECT& rect) { DrawEntry(Entries[static_cast<size_t>(index)], rect); };
-    list_->OnActivate = [this](TComponent*) { HandleKey(VK_RETURN); };
+    list_->OnActivate = [this](TDoc&) { HandleKey(VK_RETURN); };
   }
   ~TReplaceClipFileNameForm() override { popup = nullptr; }
 

@@ -24,8 +24,8 @@ class TBookmarksPage : public TMarksPage {
     List->OnDrawItem = [this](int index, const RECT& rect) { DrawItem(index, rect); };
     List->OnKeyPress = [this](TControl*, char16_t& key) { TypeAhead(key); };
     List->OnExit = [this](TComponent*) { MarksChanged(); };
-    List->OnChange = [this, chosen = List->OnChange](TComponent* sender) {
-      chosen(sender);
+    List->OnChange = [this, chosen = List->OnChange](TDoc& doc) {
+      chosen(doc);
       MarksChanged();
     };
   }
@@ -61,13 +61,14 @@ class TBookmarksPage : public TMarksPage {
   }
 
   void TypeAhead(char16_t key) {
-    if (key <= u' ') return;
+    const TDoc* doc = CommandHost.ActiveDocument();
+    if (key <= u' ' || !doc) return;
     typed_ += key;
     if (FindTyped() < 0) typed_ = key;
     List->Invalidate();
     const int index = FindTyped();
     if (index < 0) return;
-    Choose(*CommandHost.ActiveDocument(), index);
+    Choose(*doc, index);
     Host().RequestUIUpdate();
   }
 

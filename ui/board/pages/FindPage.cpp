@@ -98,7 +98,7 @@ class TFindPage : public TBoardPage {
   void ShowFields();
   void ShowScopes();
   void Forget();
-  void ShowResults();
+  void ShowResults(const TDoc& active);
   void ShowMessage(std::string text);
   void ReplaceOne(TDoc& doc, int match);
   void ReplaceAll();
@@ -287,8 +287,9 @@ void TFindPage::Begin(TDoc& doc, TFindSide side) {
 
 std::vector<TDoc*> TFindPage::GetTargetDocuments() const {
   const TList<TDoc*>& docs = scope_ == scAll ? CommandHost.Documents() : CommandHost.SelectedDocuments();
-  if (scope_ == scCurrent || docs.IsEmpty()) return {CommandHost.ActiveDocument()};
-  return {docs.begin(), docs.end()};
+  if (scope_ != scCurrent && !docs.IsEmpty()) return {docs.begin(), docs.end()};
+  TDoc* active = CommandHost.ActiveDocument();
+  return active ? std::vector{active} : std::vector<TDoc*>();
 }
 
 void TFindPage::Forget() {
@@ -312,7 +313,7 @@ void TFindPage::ShowMessage(std::string text) {
   replaceAll_->SetEnabled(false);
 }
 
-void TFindPage::Refresh(TDoc&) {
+void TFindPage::Refresh(TDoc& active) {
   if (!std::exchange(entered_, true)) Form().Hide();
   ShowFields();
   ShowScopes();
@@ -330,11 +331,11 @@ void TFindPage::Refresh(TDoc&) {
   } catch (const TPatternError& error) {
     return ShowMessage(error.what());
   }
-  ShowResults();
+  ShowResults(active);
 }
 
 // What was listed stays until all documents are searched.
-void TFindPage::ShowResults() {
+void TFindPage::ShowResults(const TDoc& active) {
   const std::vector<TDoc*> docs = GetTargetDocuments();
   TListed now{.Width = list_->GetWidth(), .WithNames = scope_ != scCurrent};
   int sum = 0;
@@ -356,17 +357,17 @@ void TFindPage::ShowResults() {
   selectAll_->SetEnabled(complete && listable);
   replaceAll_->SetEnabled(complete && sum > 0);
   if (!complete) return;
-  if (listed_ == now) return list_->MarkSelected();
+  if (listed_ == now) return list_->MarkSelected(active);
   listed_ = now;
   list_->ShowResults(docs, now.WithNames);
-  list_->MarkSelected();
+  list_->MarkSelected(active);
   for (TDoc* doc : CommandHost.Documents()) {
     const bool shown = std::ranges::count(docs, doc) && results_[*doc].Count() <= TFindResultList::MostMatches;
     doc->ShowFindHighlight(shown ? results_[*doc].GetRanges() : TCompoundFragment());
   }
 }
 
-bool TFindPage::Step(TDoc&) {
+bool TFindPage::Step(TDoc& active) {
   if (wanted_.Text.empty() && !wanted_.HasFormat()) return false;
   for (TDoc* doc : GetTargetDocuments()) {
     if (results_[*doc].IsCurrent(*doc)) continue;
@@ -379,7 +380,7 @@ bool TFindPage::Step(TDoc&) {
     listed_.reset();
     break;
   }
-  ShowResults();
+  ShowResults(active);
   return WantsSteps;
 }
 
@@ -454,8 +455,10 @@ void InstallFindPage() {
     if (!ViewOptions.ControlBoardShown || BoardOfPane(pnFind) == NoBoard) return false;  // the user has put it away
     ShowPaneOnItsBoard(pnFind);
     auto* page = ShownPage<TFindPage>(pnFind);
-    if (page) page->Begin(*CommandHost.ActiveDocument(), side);
-    return page != nullptr;
+    TDoc* doc = CommandHost.ActiveDocument();
+    if (!page || !doc) return false;
+    page->Begin(*doc, side);
+    return true;
   };
   GetSearchedDocuments = [inFront = GetSearchedDocuments] {
     const auto* page = ShownPage<TFindPage>(pnFind);

@@ -58,13 +58,12 @@ TFindResultList::TFindResultList(TComponent* owner, TPerDocument<TFindResult>& r
     : TBoardList(owner), results_(results) {
   RowHeight = LinesPerRow * MeasureCaption(Font, u"A").cy + LookPixels(12);
   OnDrawItem = [this](int index, const RECT& rect) { DrawRow(index, rect); };
-  OnActivate = [this](TComponent*) { Follow(TRow(rows_[static_cast<size_t>(GetItemIndex())])); };
-  OnHover = [this](int index) {
-    TDoc* active = CommandHost.ActiveDocument();
+  OnActivate = [this](TDoc&) { Follow(TRow(rows_[static_cast<size_t>(GetItemIndex())])); };
+  OnHover = [this](TDoc& active, int index) {
     const TRow* row = index < 0 ? nullptr : &rows_[static_cast<size_t>(index)];
-    if (!row || row->Kind != Match || !WantsHoverPreviews() || GetDocument(*row) != active)
-      return active->CancelPreview();
-    active->StartPreview(results_[*active].GetRange(row->Index));
+    if (!row || row->Kind != Match || !WantsHoverPreviews() || GetDocument(*row) != &active)
+      return active.CancelPreview();
+    active.StartPreview(results_[active].GetRange(row->Index));
   };
   ItemHint = [this](int index) {
     const RECT icon = GetReplaceRect(index);
@@ -99,13 +98,12 @@ void TFindResultList::ShowResults(const std::vector<TDoc*>& docs, bool withNames
   SetCount(static_cast<int>(rows_.size()));
 }
 
-void TFindResultList::MarkSelected() {
-  TDoc* doc = CommandHost.ActiveDocument();
-  if (Focused() || doc->IsPreviewShown() || !results_[*doc].IsCurrent(*doc)) return;
-  const TFindResult& result = results_[*doc];
+void TFindResultList::MarkSelected(const TDoc& doc) {
+  if (Focused() || doc.IsPreviewShown() || !results_[doc].IsCurrent(doc)) return;
+  const TFindResult& result = results_[doc];
   const auto match = std::ranges::find(result.Listed, result.Search->IndexOfSelection());
   const auto row = std::ranges::find_if(rows_, [&](const TRow& row) {
-    return row.Kind == Match && row.Doc == doc->Serial && row.Index == match - result.Listed.begin();
+    return row.Kind == Match && row.Doc == doc.Serial && row.Index == match - result.Listed.begin();
   });
   const int index = static_cast<int>(row - rows_.begin());
   if (row == rows_.end() || index == GetItemIndex()) return;

@@ -30,8 +30,8 @@ class TFindResultList : public TBoardList {
 
   void ShowResults(const std::vector<TDoc*>& docs, bool withNames);
   void ShowMessage(std::string text);
-  void MarkSelected();  // the match that is selected in the text
-  bool GoToFirst();     // false when nothing is listed
+  void MarkSelected(const TDoc& doc);  // the match that is selected in its text
+  bool GoToFirst();                    // false when nothing is listed
   std::function<void(TDoc& doc, int match)> OnReplace;
   TNotifyEvent OnFold;  // a document's matches were hidden or shown
 

@@ -63,15 +63,15 @@ TFormatPalettePage::TFormatPalettePage(TComponent* owner) : TBoardPage(owner) {
   list_->EmptyText = "La palette est vide. Ajoutez-y la mise en forme de la sélection.";
   list_->OnDrawItem = [this](int index, const RECT& rect) { DrawTemplate(shown_[static_cast<size_t>(index)], rect); };
   list_->ItemHint = [this](int index) { return WithoutMarkup(shown_[static_cast<size_t>(index)].Describe()); };
-  list_->OnChange = [this](TComponent*) {
+  list_->OnChange = [this](TDoc&) {
     chosen = list_->GetItemIndex();
     Host().RequestUIUpdate();
   };
-  list_->OnActivate = [](TComponent*) {
-    if (TDoc* doc = GetCommandTargetDoc(); doc && !Templates().empty()) Chosen().Use(*doc);
+  list_->OnActivate = [](TDoc& doc) {
+    if (!Templates().empty()) Chosen().Use(doc);
     FocusDocument();
   };
-  list_->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteFormatTemplate); };
+  list_->OnDelete = [](TDoc&) { ExecuteCommand(cmDeleteFormatTemplate); };
   samples_ = AddCheckBox(*this, "Aperçus", GeneralOptions.FlagsDOn & goPaletteSamples, [](bool on) {
     GeneralOptions.FlagsDOn = (GeneralOptions.FlagsDOn & ~goPaletteSamples) | (on ? goPaletteSamples : 0u);
     Host().RequestUIUpdate();

@@ -95,10 +95,11 @@ class THeadingsPage::TRows : public TBoardList {
   }
 
   void KeyDown(WORD& key, TShiftState shift) override {
+    TDoc* doc = ActiveDoc();
     const int row = GetItemIndex();
-    if (row >= 0 && map_.rows_[static_cast<size_t>(row)].HasChildren &&
+    if (doc && row >= 0 && map_.rows_[static_cast<size_t>(row)].HasChildren &&
         key == (map_.rows_[static_cast<size_t>(row)].Folded ? VK_RIGHT : VK_LEFT))
-      return map_.ToggleFold(*ActiveDoc(), row);
+      return map_.ToggleFold(*doc, row);
     TBoardList::KeyDown(key, shift);
   }
 
@@ -173,9 +174,9 @@ THeadingsPage::THeadingsPage(TComponent* owner)
   SetPopupMenu(NewCommandMenu(this, "DOCMAP"));
   list_->EmptyText = NoHeadings;
   list_->OnDrawItem = [this](int row, const RECT& rect) { DrawRow(row, rect); };
-  list_->OnChange = [this](TComponent*) { TakeSelection(*ActiveDoc()); };
-  list_->OnActivate = [this](TComponent*) { Choose(*ActiveDoc(), list_->GetItemIndex(), 0); };
-  list_->OnHover = [this](int row) { Hover(row); };
+  list_->OnChange = [this](TDoc& doc) { TakeSelection(doc); };
+  list_->OnActivate = [this](TDoc& doc) { Choose(doc, list_->GetItemIndex(), 0); };
+  list_->OnHover = [this](TDoc& doc, int row) { Hover(doc, row); };
   list_->ItemHint = [this](int row) {
     const THeading& heading = HeadingOf(row);
     const int left = GetTextLeft(heading.Level), right = left + list_->Canvas.TextWidthW(heading.Text);
@@ -290,15 +291,13 @@ void THeadingsPage::DrawRow(int row, RECT rect) {
   list_->DrawLabel(rect, HeadingOf(row).Text);
 }
 
-void THeadingsPage::Hover(int row) {
-  TDoc* doc = ActiveDoc();
-  if (!doc) return;
-  const bool valid = row >= 0 && doc->Serial == shownDoc_ && !doc->StateFlags[sfDocMapStale] && WantsHoverPreviews();
-  const int caret = doc->IsPreviewShown() ? doc->Preview.Caret.Par : doc->Caret.Par;
+void THeadingsPage::Hover(TDoc& doc, int row) {
+  const bool valid = row >= 0 && doc.Serial == shownDoc_ && !doc.StateFlags[sfDocMapStale] && WantsHoverPreviews();
+  const int caret = doc.IsPreviewShown() ? doc.Preview.Caret.Par : doc.Caret.Par;
   if (valid && HeadingOf(row).Par != caret)
-    doc->StartPreview(doc->GetParRange(HeadingOf(row).Par));
+    doc.StartPreview(doc.GetParRange(HeadingOf(row).Par));
   else
-    doc->CancelPreview();
+    doc.CancelPreview();
 }
 
 void THeadingsPage::ToggleFold(TDoc& doc, int row) {

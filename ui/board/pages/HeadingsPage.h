@@ -29,7 +29,7 @@ class THeadingsPage : public TBoardPage {
   void ShowRows(TDoc& doc);
   void DrawRow(int row, RECT rect);
   int GetTextLeft(int level) const;
-  void Hover(int row);
+  void Hover(TDoc& doc, int row);
   void ToggleFold(TDoc& doc, int row);
   void TakeSelection(TDoc& doc);  // of the list
   void Choose(TDoc& doc, int row, TShiftState shift);

@@ -43,13 +43,13 @@ class TListsPage : public TBoardPage {
       const TAutoList* list = At(index).Find();
       return list ? std::string("Liste ") + ListKinds[list->GetListKind()] : "";
     };
-    list_->OnChange = [this](TComponent*) {
-      memories_[*CommandHost.ActiveDocument()].Chosen = At(list_->GetItemIndex()).Handle;
+    list_->OnChange = [this](TDoc& doc) {
+      memories_[doc].Chosen = At(list_->GetItemIndex()).Handle;
       Host().RequestUIUpdate();
     };
-    list_->OnActivate = [](TComponent*) { ExecuteCommand(cmEditChosenList); };
-    list_->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteChosenList); };
-    list_->OnHover = [this](int index) { PreviewList(*CommandHost.ActiveDocument(), index); };
+    list_->OnActivate = [](TDoc&) { ExecuteCommand(cmEditChosenList); };
+    list_->OnDelete = [](TDoc&) { ExecuteCommand(cmDeleteChosenList); };
+    list_->OnHover = [this](TDoc& doc, int index) { PreviewList(doc, index); };
   }
 
   // The one chosen here holds until the caret goes to another list, or out of one.

@@ -10,16 +10,16 @@ TMarksPage::TMarksPage(TComponent* owner, TGeneralFlag sortFlag, int goToCommand
     : TBoardPage(owner), List(CreateControl<TBoardList>(this)), sortFlag_(sortFlag) {
   List->MultiSelect = true;
   List->ItemText = [this](int index) { return NameOf(index); };
-  List->OnHover = [this](int index) { PreviewMark(index); };
-  List->OnChange = [this](TComponent*) {
-    memories_[*CommandHost.ActiveDocument()].Chosen = shown_[static_cast<size_t>(List->GetItemIndex())].Handle;
+  List->OnHover = [this](TDoc& doc, int index) { PreviewMark(doc, index); };
+  List->OnChange = [this](TDoc& doc) {
+    memories_[doc].Chosen = shown_[static_cast<size_t>(List->GetItemIndex())].Handle;
     Host().RequestUIUpdate();
   };
-  List->OnActivate = [goToCommand](TComponent*) {
-    CommandHost.ActiveDocument()->AcceptPreview(true);
+  List->OnActivate = [goToCommand](TDoc& doc) {
+    doc.AcceptPreview(true);
     ExecuteCommand(goToCommand);
   };
-  List->OnDelete = [deleteCommand](TComponent*) { ExecuteCommand(deleteCommand); };
+  List->OnDelete = [deleteCommand](TDoc&) { ExecuteCommand(deleteCommand); };
 }
 
 void TMarksPage::Refresh(TDoc& doc) {
@@ -84,16 +84,14 @@ void TMarksPage::RememberNeighbour(TDoc& doc) {
 }
 
 // A mark without text shows with the characters beside it.
-void TMarksPage::PreviewMark(int index) {
-  TDoc* doc = CommandHost.ActiveDocument();
-  if (!doc) return;
-  Refresh(*doc);
-  if (index < 0 || index >= List->GetCount() || !WantsHoverPreviews() || doc->EditedField) return doc->CancelPreview();
-  TFragment range = doc->GetFieldRange(GetMark(index));
-  if (range.Start == (doc->IsPreviewShown() ? doc->Preview.Caret : doc->Caret)) return doc->CancelPreview();
+void TMarksPage::PreviewMark(TDoc& doc, int index) {
+  Refresh(doc);
+  if (index < 0 || index >= List->GetCount() || !WantsHoverPreviews() || doc.EditedField) return doc.CancelPreview();
+  TFragment range = doc.GetFieldRange(GetMark(index));
+  if (range.Start == (doc.IsPreviewShown() ? doc.Preview.Caret : doc.Caret)) return doc.CancelPreview();
   if (IsFragmentEmpty(range)) {
     range.Start.Offset -= range.Start.Offset > 0;
-    range.End.Offset += range.End.Offset + 1 < doc->GetParLength(range.End.Par);
+    range.End.Offset += range.End.Offset + 1 < doc.GetParLength(range.End.Par);
   }
-  doc->StartPreview(range, true);
+  doc.StartPreview(range, true);
 }

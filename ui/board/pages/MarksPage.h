@@ -38,7 +38,7 @@ class TMarksPage : public TBoardPage {
     int TopRow = 0;
   };
   void Refill(TDoc& doc, const TList<TField*>& marks);
-  void PreviewMark(int index);
+  void PreviewMark(TDoc& doc, int index);
 
   const TGeneralFlag sortFlag_;
   std::vector<TMark> inText_, shown_;

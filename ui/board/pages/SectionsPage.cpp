@@ -98,15 +98,13 @@ class TSectionsPage : public TBoardPage {
  public:
   explicit TSectionsPage(TComponent* owner) : TBoardPage(owner) {
     list_->ItemText = [](int index) { return Utf8ToWide("Section " + std::to_string(index + 1)); };
-    list_->OnChange = [this](TComponent*) {
-      CommandHost.ActiveDocument()->CancelPreview();
-      Choose(*CommandHost.ActiveDocument(), list_->GetItemIndex());
+    list_->OnChange = [this](TDoc& doc) {
+      doc.CancelPreview();
+      Choose(doc, list_->GetItemIndex());
     };
-    list_->OnActivate = [](TComponent*) { ExecuteCommand(cmGoToSectionStart); };
-    list_->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteSection); };
-    list_->OnHover = [this](int index) {
-      PreviewSection(*CommandHost.ActiveDocument(), WantsHoverPreviews() ? index : -1);
-    };
+    list_->OnActivate = [](TDoc&) { ExecuteCommand(cmGoToSectionStart); };
+    list_->OnDelete = [](TDoc&) { ExecuteCommand(cmDeleteSection); };
+    list_->OnHover = [](TDoc& doc, int index) { PreviewSection(doc, WantsHoverPreviews() ? index : -1); };
     text_->OnFollow = [this](TDoc& doc, int id, int) { Follow(doc, id); };
     text_->OnPreview = [this](TDoc& doc, int id, int) { PreviewSection(doc, id - slFirstSection); };
   }

@@ -24,9 +24,9 @@ class TSelectionsPage : public TBoardPage {
       rect.left = list_->DrawLabel(rect, Utf8ToWide(std::to_string(index + 1) + ". "), 0, true);
       list_->DrawLabel(rect, GetText(index));
     };
-    list_->OnChange = [](TComponent*) { Host().RequestUIUpdate(); };
-    list_->OnActivate = [this](TComponent*) { GoToRange(); };
-    list_->OnHover = [this](int index) { PreviewRange(index); };
+    list_->OnChange = [](TDoc&) { Host().RequestUIUpdate(); };
+    list_->OnActivate = [this](TDoc&) { GoToRange(); };
+    list_->OnHover = [this](TDoc&, int index) { PreviewRange(index); };
   }
 
   void Refresh(TDoc& doc) override {

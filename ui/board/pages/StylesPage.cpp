@@ -37,12 +37,10 @@ class TStylesPage : public TBoardPage {
     tree_->OnDrawNode = [this](const TTreeNodeEx& node, const RECT& rect) {
       DrawStyle(styles_[static_cast<size_t>(node.Key)], rect);
     };
-    tree_->OnChange = [this](TComponent*) { Choose(*CommandHost.ActiveDocument(), tree_->GetSelectedKey()); };
-    tree_->OnActivate = [](TComponent*) { ExecuteCommand(cmApplyChosenStyle); };
-    tree_->OnDelete = [](TComponent*) { ExecuteCommand(cmDeleteStyle); };
-    tree_->OnExpand = [this](TComponent*) {
-      RememberBranches(tree_->Root, memories_[*CommandHost.ActiveDocument()].Closed);
-    };
+    tree_->OnChange = [this](TDoc& doc) { Choose(doc, tree_->GetSelectedKey()); };
+    tree_->OnActivate = [](TDoc&) { ExecuteCommand(cmApplyChosenStyle); };
+    tree_->OnDelete = [](TDoc&) { ExecuteCommand(cmDeleteStyle); };
+    tree_->OnExpand = [this](TDoc& doc) { RememberBranches(tree_->Root, memories_[doc].Closed); };
   }
 
   // The one chosen here holds until the caret moves; then it is that of the caret. -1 for none.
