@@ -19,6 +19,7 @@
 #include "editing/text/BreakFormat.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/ParagraphMoves.h"
+#include "editing/text/PartedBreaks.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 
@@ -220,7 +221,8 @@ void TOutline::Delete(bool withBody) {
   const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
   const auto work = [&] {
     if (const int next = ranges[0].End.Par + 1; ranges[0].Start.Par == 0 && next <= doc_.GetStoryEnd(stMainText)) {
-      const int breaks = withBody ? PartBreaksBefore(doc_, next) : 0;  // the text begins on the first page
+      // The text begins on the first page.
+      const int breaks = withBody ? TPartedBreaks(doc_).PartBefore(next) - next : 0;
       for (TFragment& range : ranges) {
         range.Start.Par += &range == &ranges[0] ? 0 : breaks;
         range.End.Par += breaks;
@@ -239,7 +241,7 @@ void TOutline::Delete(bool withBody) {
       doc_.UpdateSectionRanges();
     }
     if (toTheEnd && withBody && last.Start.Par > 0) {
-      last.Start.Par += PartBreaksBefore(doc_, last.Start.Par);
+      last.Start.Par = TPartedBreaks(doc_).PartBefore(last.Start.Par);
       if (IsPageBreak(*doc_.Pars[last.Start.Par - 1])) last.Start.Par--;
       last.End = doc_.GetMainTextRange().End;
     }
@@ -266,24 +268,22 @@ void TOutline::Delete(bool withBody) {
   sight.Keep(doc_, deepest_);
 }
 
-// Other programs write the break between two chapters into the heading, or behind the last words in front of it. It
-// stays where it is when a chapter goes. Says where the target is then.
-int TOutline::PartBreaks(std::vector<TParBlock>& blocks, int target) {
-  std::map<int, int> added{{target, 0}};  // in front of these paragraphs
-  for (const auto& [first, last] : blocks) added[first] = added[last + 1] = 0;
-  const int end = doc_.GetStoryEnd(stMainText);
-  for (auto& [par, count] : added | std::views::reverse) {
-    if (par <= end) count = PartBreaksBefore(doc_, par);
-  }
-  int total = 0;
-  for (auto& [par, count] : added) count = total += count;
+namespace {
+
+// The page breaks between them and what stands beside them, so that they stay where they are when chapters go. Says
+// where the target is then.
+int PartBreaks(TPartedBreaks& breaks, std::vector<TParBlock>& blocks, int target) {
+  std::map<int, int> places{{target, 0}};  // of these paragraphs, then
+  for (const auto& [first, last] : blocks) places[first] = places[last + 1] = 0;
+  for (auto& [par, place] : places) place = breaks.PartBefore(par);
   for (auto& [first, last] : blocks) {
-    const int next = last + 1;
-    last += added[next];
-    first += added[first];
+    last = places[last + 1] - 1;
+    first = places[first];
   }
-  return target + added[target];
+  return places[target];
 }
+
+}  // namespace
 
 void TOutline::MoveBefore(int index) {
   const int end = doc_.GetStoryEnd(stMainText), target = index < 0 ? GetChaptersEnd() + 1 : At(index).Par;
@@ -317,14 +317,14 @@ void TOutline::MoveBefore(int index) {
   const TChapterPages pages(doc_, headings_, GetChaptersEnd() + 1);
   const auto work = [&] {
     const bool moves = !std::ranges::is_sorted(sight.Order);
-    const bool ownBreaks = HasColumnBreakAlone(doc_);
-    const int before = moves ? PartBreaks(blocks, target) : target;
+    TPartedBreaks breaks(doc_);
+    const int before = moves ? PartBreaks(breaks, blocks, target) : target;
     const std::vector<THeading> parted = ListHeadings(doc_);
     if (doc_.Sections.size() > 1 || endsPart)
       TOutline(doc_, parted, deepest_).MoveOneByOne(blocks, before);
     else
       MoveParBlocks(doc_, blocks, before);
-    if (moves && !ownBreaks) JoinColumnBreaks(doc_);
+    breaks.Join();
     if (moves) pages.Keep(sight.Order);
     const std::vector<THeading> now = ListHeadings(doc_);
     if (now.size() != sight.Order.size() || !moves) return;

@@ -49,7 +49,6 @@ class TOutline {
   int GetBranchEnd(int index) const;  // the next heading that is not below it
   int GetBodyEnd(int index) const;    // its last paragraph
   int GetChaptersEnd() const;         // that of the last one in the text
-  int PartBreaks(std::vector<TParBlock>& blocks, int target);
   void MoveOneByOne(const std::vector<TParBlock>& blocks, int target);
 
   TDocEditing& doc_;

@@ -1,8 +1,5 @@
 #include "editing/text/BreakFormat.h"
 
-#include <algorithm>
-#include <ranges>
-
 #include "editing/DocEditing.h"
 
 TPageSetup WithLineNumbersOf(const TSection& section, TPageSetup pages) {
@@ -51,47 +48,6 @@ void PartEndMark(TDocEditing& doc, int par, int32_t before) {
   FormatBreakAlone(doc, par + 1);
 }
 
-int PartBreaksBefore(TDocEditing& doc, int par) {
-  int added = 0;
-  const int32_t breaks = GetTextStart(doc, par).Offset;
-  if (breaks > 0 && !IsBreakAlone(*doc.Pars[par])) {
-    const TParFormat format = doc.Pars[par]->Format;
-    doc.InsertFormat = doc.Pars[par]->GetPlainFormat(breaks);
-    doc.InsertText(u"\r", {par, breaks});
-    doc.SetParFormat(par + 1, format);
-    FormatBreakAlone(doc, par);
-    added++;
-  }
-  if (par == 0 || IsBreakAlone(*doc.Pars[par - 1]) || !doc.Pars[par - 1]->EndsWithMark(scParEnd)) return added;
-  const int32_t last = doc.GetParLength(par - 1) - 2;
-  if (last < 0 || doc.Pars[par - 1]->GetChar(last) != scPageBreak) return added;
-  PartEndMark(doc, par - 1, 1);
-  return added + 1;
-}
-
-namespace {
-
-bool IsColumnBreak(const TPar& par) { return IsPageBreak(par) && par.GetChar(par.Length() - 2) == scColumnBreak; }
-
-}  // namespace
-
-bool HasColumnBreakAlone(const TDocEditing& doc) {
-  return std::ranges::any_of(std::views::iota(0, doc.GetStoryEnd(stMainText)),
-                             [&](int par) { return IsColumnBreak(*doc.Pars[par]); });
-}
-
-void JoinColumnBreaks(TDocEditing& doc) {
-  TDocPos caret = doc.GetPostActions().Caret;
-  for (int par = doc.GetStoryEnd(stMainText); par-- > 0;) {
-    if (!IsColumnBreak(*doc.Pars[par]) || doc.IsInTable(par + 1)) continue;
-    const int32_t breaks = doc.GetParLength(par) - 1;
-    doc.DeleteText(MakeFragment(par, breaks, par + 1, 0));
-    if (caret.Par == par + 1) caret.Offset += breaks;
-    if (caret.Par > par) caret.Par--;
-  }
-  doc.GetPostActions().Caret = caret;
-}
-
 bool IsPageBreak(const TPar& par) {
   return par.HoldsBreak(false) && par.EndsWithMark(scParEnd) && par.OnlyBreaksBefore(par.Length() - 1);
 }
@@ -112,6 +68,12 @@ void GiveBreak(TDocEditing& doc, int from, int to) {
 
 bool SharesTextEvenly(const TSection& section) {
   return section.Format.ColumnCount > 1 && section.Format.BreakKind == sbContinuous;
+}
+
+bool EndsBehindColumns(const TDocEditing& doc) {
+  const int end = doc.GetStoryEnd(stMainText);
+  const TSection* before = end > 0 ? doc.Pars[end - 1]->GetSectionBreak() : nullptr;
+  return before && SharesTextEvenly(*before) && doc.GetParLength(end) == 1;
 }
 
 void InsertEmptyPar(TDocEditing& doc, int par) {

@@ -44,6 +44,7 @@ void SetTitlePage(TDocEditing& doc, TSection& section, bool value);
 // Only columns that end with a break share their text evenly. At the end of the document that needs an empty paragraph
 // behind them.
 bool SharesTextEvenly(const TSection& section);
+bool EndsBehindColumns(const TDocEditing& doc);
 
 bool IsPageBreak(const TPar& par);                      // a page or column break alone
 bool IsBreakAlone(const TPar& par);                     // likewise, or that of a section
@@ -51,12 +52,6 @@ TDocPos GetTextStart(const TDocEditing& doc, int par);  // behind the page and c
 void InsertEmptyPar(TDocEditing& doc, int par);
 // The mark of a paragraph gets one of its own, behind it, with as many characters from in front of it.
 void PartEndMark(TDocEditing& doc, int par, int32_t before = 0);
-// Page breaks between the text in front of a paragraph and its own get a paragraph for themselves, wherever they stand.
-// Says how many paragraphs have come in front of its text.
-int PartBreaksBefore(TDocEditing& doc, int par);
-// The mark of a column break alone leaves an empty line at the top of the column. The text there takes these breaks in.
-bool HasColumnBreakAlone(const TDocEditing& doc);
-void JoinColumnBreaks(TDocEditing& doc);
 
 // Beside the break of a section that begins a page, one more would leave an empty page.
 void DeletePageBreak(TDocEditing& doc, const TDocPos& pos);

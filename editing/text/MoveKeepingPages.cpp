@@ -13,13 +13,8 @@
 
 namespace {
 
-bool EndsWithPageBreak(TDocEditing& doc, int par) {
-  const int32_t last = doc.GetParLength(par) - 2;
-  return last >= 0 && doc.Pars[par]->GetChar(last) == scPageBreak;
-}
-
 // It begins a page or section because somebody wanted so, not because its pages differ from those in front.
-bool BeginsPage(TDocEditing& doc, int par) {
+bool BeginsPart(TDocEditing& doc, int par) {
   if (par == 0 || par > doc.GetStoryEnd(stMainText)) return false;
   const TSection* before = doc.Pars[par - 1]->GetSectionBreak();
   return before ? LookAlike(doc, *before, *doc.GetSection(par)) : IsPageBreak(*doc.Pars[par - 1]);
@@ -30,7 +25,7 @@ void RemoveEmptyPar(TDocEditing& doc, int par) { doc.DeleteText(MakeFragment(par
 // Where text comes to stand behind other text.
 struct TSeam {
   const TSection* Ended;  // in front of it
-  bool BeginsPage;
+  bool BeginsPart;
   bool Emptied = false;  // the paragraph in front holds nothing else: it was a break, or has come behind a table
 };
 
@@ -118,12 +113,12 @@ void MoveSections(TDocEditing& doc, const TParBlock& pars, int before) {
 void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
   auto& [first, last] = pars;
   const int end = doc.GetStoryEnd(stMainText);
-  const bool began = BeginsPage(doc, first);
-  TSeam front{nullptr, began || (!endsPart && BeginsPage(doc, before)),
+  const bool began = BeginsPart(doc, first);
+  TSeam front{nullptr, began || (!endsPart && BeginsPart(doc, before)),
               before > 0 && IsEmptiedByBreak(doc, before - 1)};
   const bool partBegins = endsPart && before > 0 && doc.Pars[before - 1]->GetSectionBreak();
-  TSeam behind{nullptr, partBegins || BeginsPage(doc, before)};
-  TSeam left{nullptr, began || BeginsPage(doc, last + 1)};
+  TSeam behind{nullptr, partBegins || BeginsPart(doc, before)};
+  TSeam left{nullptr, began || BeginsPart(doc, last + 1)};
   if (first > 0) {
     left.Ended = doc.Pars[first - 1]->GetSectionBreak();
     left.Emptied = IsEmptiedByBreak(doc, first - 1);
@@ -157,7 +152,7 @@ void MoveWithSections(TDocEditing& doc, TParBlock pars, int before, bool endsPar
     const bool inFront = par + 1 == place;
     if (known.contains(&section) && !inFront && &section != left.Ended) continue;
     const TSeam& seam = inFront ? front : &section == left.Ended ? left : behind;
-    if (seam.BeginsPage || next.PageNumberStart >= 0 || !LookAlike(doc, section, next)) continue;
+    if (seam.BeginsPart || next.PageNumberStart >= 0 || !LookAlike(doc, section, next)) continue;
     doc.JoinSections(next, section);
     if (!seam.Emptied || doc.GetParLength(par) > 1 || (doc.IsInTable(par - 1) && doc.IsInTable(par + 1))) continue;
     RemoveEmptyPar(doc, par);
@@ -200,8 +195,8 @@ void Move(TDocEditing& doc, TParBlock pars, int before, bool endsPart) {
 
   while (before > 0 && IsBreakAlone(*doc.Pars[before - 1])) before--;
   const TSection* ended = before > 0 ? doc.Pars[before - 1]->GetSectionBreak() : nullptr;
-  if (ended || (before > 0 && EndsWithPageBreak(doc, before - 1))) {
-    PartEndMark(doc, before - 1, ended ? 0 : 1);
+  if (ended) {
+    PartEndMark(doc, before - 1);
     if (first >= before) pars = {first + 1, last + 1};
   }
   MoveParBlocks(doc, {pars}, before);

@@ -3,23 +3,18 @@
 #include <algorithm>
 #include <set>
 
-#include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
-#include "document/view/SelectionQueries.h"
-#include "editing/ActionKinds.h"
-#include "editing/Actions.h"
 #include "editing/DocEditing.h"
-#include "editing/Refusals.h"
-#include "editing/formatting/Lists.h"
 #include "editing/pages/SectionHeaders.h"
-#include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
-#include "editing/text/CarriedPictures.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/NewParagraphs.h"
 #include "editing/text/PictureRoom.h"
-#include "foundation/core/Host.h"
 #include "foundation/core/Progress.h"
+
+bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
+  return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
+}
 
 void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks) {
   const int from = std::min_element(blocks.begin(), blocks.end())->First;
@@ -74,11 +69,6 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks) {
 }
 
 namespace {
-
-// These paragraphs end a section that others begin.
-bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
-  return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
-}
 
 void ExchangeBreaks(TDocEditing& doc, int sectionBreak, int pageBreak) {
   TContent section = doc.Pars[sectionBreak]->Content, page = doc.Pars[pageBreak]->Content;
@@ -166,12 +156,6 @@ void CloseLastSection(TDocEditing& doc, TBreakKind kind) {
   ReplaceEndMark(doc, end, tkSectionBreak, NewSectionBefore(doc, end, kind)->Handle());
 }
 
-bool EndsBehindColumns(const TDocEditing& doc) {
-  const int end = doc.GetStoryEnd(stMainText);
-  const TSection* before = end > 0 ? doc.Pars[end - 1]->GetSectionBreak() : nullptr;
-  return before && SharesTextEvenly(*before) && doc.GetParLength(end) == 1;
-}
-
 void ReopenLastSection(TDocEditing& doc) {
   const int end = doc.GetStoryEnd(stMainText);
   if (doc.GetParLength(end) > 1 || !doc.Pars[end - 1]->GetSectionBreak()) return;
@@ -204,83 +188,6 @@ std::vector<TParBlock> OrderWithPageBreak(TDocEditing& doc, std::vector<TParBloc
   return order;
 }
 
-// Why the paragraphs can't be moved; null when they can.
-const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& ranges) {
-  const int par = ranges.Last().End.Par;
-  if (doc.IsNotePar(par)) return NotInNotes;
-  if (doc.GetStory(par) == stHeadersFooters)
-    return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
-  if (ranges.Count() == 1) return nullptr;
-  if (IsSelectionInOneTable(doc)) return "Cette opération n'est pas possible dans des tableaux.";
-  return "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La commande "
-         "utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un fragment unique et "
-         "recommencer.";
-}
-
-TCompoundFragment GetMoveRange(TDocEditing& doc) {
-  TCompoundFragment ranges = NewSelectionFragment(doc);
-  for (TFragment& range : ranges) {
-    if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
-    range = {doc.GetRowRange(range.Start.Par).Start, doc.GetRowRange(range.End.Par).End};
-  }
-  doc.NormalizeSelection(ranges);
-  doc.ExtendOverFollowingCollapsed(ranges);
-  return ranges;
-}
-
-// A table of contents or an index is passed as a whole: the next update would throw away what came into it.
-TParBlock WithGeneratedText(TDocEditing& doc, TParBlock passed, const TParBlock& moved) {
-  doc.UpdateFieldIndex();
-  for (const TField* field : doc.Fields) {
-    if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
-    const int first = field->Start.Par, last = field->End.Par;
-    if (first > passed.Last || last < passed.First || (first <= moved.Last && last >= moved.First)) continue;
-    passed = {std::min(first, passed.First), std::max(last, passed.Last)};
-  }
-  return passed;
-}
-
-// What whole sections change places with: a paragraph, a table, or a heading with its hidden text, and the break
-// between.
-TParBlock FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
-  const bool breakAlone = up && first > 1 && doc.GetParLength(first - 1) == 1 && !doc.IsInTable(first - 1) &&
-                          doc.GetSection(first - 1)->FirstPar < first - 1;
-  const int beside = up ? doc.GetVisibleParBefore(first - 1 - breakAlone) : last + 1;
-  TParBlock passed{beside, beside};
-  if (doc.IsInTable(beside)) {
-    passed = {doc.GetTable(beside).First, doc.GetTable(beside).Last};
-  } else {
-    TCompoundFragment other(doc.GetParRange(beside));
-    doc.ExtendOverFollowingCollapsed(other);
-    passed = {other[0].Start.Par, other[0].End.Par};
-  }
-  passed = WithGeneratedText(doc, passed, {first, last});
-  if (up) return {passed.First, first - 1};
-  // The only text of a section takes its break along, or the empty paragraph that ends the document.
-  const TSection& section = *doc.GetSection(beside);
-  const bool fillsSection =
-      section.FirstPar == beside && section.LastPar == passed.Last + 1 && doc.GetParLength(section.LastPar) == 1;
-  return {passed.First, passed.Last + fillsSection};
-}
-
-// Where the sections in front and behind look alike, what is passed goes from one to the other. For that the break in
-// front goes along, or to the text that will end the section there.
-bool BreakGoesAlong(TDocEditing& doc, TParBlock& moved, TParBlock& passed, bool up) {
-  if (moved.First == 0 || moved.Last == doc.GetStoryEnd(stMainText)) return false;
-  const int mark = moved.First - 1, newEnd = up ? passed.First - 1 : passed.Last;
-  const TSection &before = *doc.GetSection(mark), &behind = *doc.GetSection(moved.Last + 1);
-  const bool partly = up ? passed.First > before.FirstPar : passed.Last < behind.LastPar;
-  if (!partly || doc.IsInTable(newEnd) || doc.IsInTable(up ? passed.First : moved.Last + 1)) return false;
-  if (!LookAlike(doc, before, behind)) return false;
-  if (doc.GetParLength(mark) > 1) {
-    GiveBreak(doc, mark, newEnd);
-  } else {
-    moved.First--;
-    passed.Last -= up;
-  }
-  return true;
-}
-
 // Where two tables come to touch that would then be one, in front of these paragraphs of the new order.
 std::vector<int> FindTouchingTables(TDocEditing& doc, const std::vector<TParBlock>& order, int start) {
   std::vector<int> seams;
@@ -299,310 +206,131 @@ std::vector<int> FindTouchingTables(TDocEditing& doc, const std::vector<TParBloc
   return seams;
 }
 
-bool IsOneTable(TDocEditing& doc, const TParBlock& pars) {
-  return doc.IsInTable(pars.First) && doc.GetTable(pars.First).Last >= pars.Last;
-}
-
-// What other paragraphs change places with: a paragraph, a row, or a heading with the text hidden under it.
-TParBlock FindPassed(TDocEditing& doc, int first, int last, bool up) {
-  TCompoundFragment other(doc.GetRowRange(up ? doc.GetVisibleParBefore(first - 1) : last + 1));
-  doc.ExtendOverFollowingCollapsed(other);
-  const TParBlock passed = WithMergedRows(doc, {other[0].Start.Par, up ? first - 1 : other[0].End.Par});
-  return WithGeneratedText(doc, passed, {first, last});
-}
-
-// Sections that end among some paragraphs can change places with others, which adapt to the one that they come into.
-bool MovesAsText(TDocEditing& doc, const TParBlock& moved, const TParBlock& passed) {
-  for (int par = passed.First; par <= passed.Last; par++) {
-    if (doc.Pars[par]->GetSectionBreak()) return false;
-  }
-  const int from = std::min(moved.First, passed.First), to = std::max(moved.Last, passed.Last);
-  for (int par = from; par <= to; par++) {
-    if (doc.Pars[par]->GetSectionBreak() && !SharePaper(doc, par, par + 1)) return false;
-  }
-  return true;
-}
-
-// The last paragraphs of a section go to the beginning of the next one, or back: only the break changes its place.
-bool PassBreak(TDocEditing& doc, int first, int last, bool up) {
-  const int from = up ? first - 1 : last, to = up ? last : first - 1;
-  const bool ends = up ? doc.Pars[from]->GetSectionBreak() != nullptr : EndSectionOfOthers(doc, first, last);
-  if (!ends || doc.GetParLength(from) == 1 || doc.IsInTable(to)) return false;
-  const TPictureColumns pictures = GetPictureColumns(doc, first, last);
-  GiveBreak(doc, from, to);
-  FitPictures(doc, pictures);
-  return true;
-}
-
-int32_t CountBreaksBeforeText(const TPar& par) {
-  if (par.OnlyBreaksBefore(par.Length() - 1)) return 0;
-  int32_t count = 0;
-  while (par.OnlyBreaksBefore(count + 1)) count++;
-  return count;
-}
-
-// Columns and pages begin where they did: their breaks don't go along with the text behind them. But a chapter goes on
-// beginning its page when mere text passes its heading.
-void ExchangeBreaksBeforeText(TDocEditing& doc, int upper, int lower) {
-  if (doc.IsInTable(upper) || doc.IsInTable(lower)) return;
-  if (IsBreakAlone(*doc.Pars[upper]) || IsBreakAlone(*doc.Pars[lower])) return;
-  const int32_t rank = doc.Pars[upper]->Format[ppOutlineLevel] - doc.Pars[lower]->Format[ppOutlineLevel];
-  if (rank != 0 && CountBreaksBeforeText(*doc.Pars[rank < 0 ? upper : lower]) > 0) return;
-  const auto take = [&](int par) {
-    const int32_t count = CountBreaksBeforeText(*doc.Pars[par]);
-    TContent breaks;
-    if (count == 0) return breaks;
-    const TCharFormat look = doc.Pars[par]->GetPlainFormat(1);
-    breaks.AddFormat(look, DefaultCharFormat());
-    for (int32_t at = 0; at < count; at++) breaks.AddTag(tkChar, doc.Pars[par]->GetChar(at));
-    breaks.AddFormat(DefaultCharFormat(), look);
-    doc.DeleteText(MakeParFragment(par, 0, count));
-    return breaks;
-  };
-  const auto give = [&](int par, const TContent& breaks) {
-    if (breaks.IsEmpty()) return;
-    TContent content = doc.Pars[par]->Content;
-    content.Insert(0, breaks);
-    doc.SetParContent(par, std::move(content));
-  };
-  const TContent first = take(upper), second = take(lower);
-  give(lower, first);
-  give(upper, second);
-}
-
-// A break that came in front of a drop cap gets a paragraph of its own.
-void PartBreakFromDropCap(TDocEditing& doc, int par, TFragment& moved) {
-  const int32_t breaks = CountBreaksBeforeText(*doc.Pars[par]);
-  if (breaks == 0 || !doc.FindFieldAt({par, breaks}, fkDropCap)) return;
-  const int added = PartBreaksBefore(doc, par);
-  if (par <= moved.Start.Par) moved.Start.Par += added;
-  if (par <= moved.End.Par) moved.End.Par += added;
-}
-
-// Rows that move to the top of another table, or leave it there, take no part in its heading: as many of its first rows
-// are repeated as before.
-class THeadingBelow {
+// A move in three steps, in this order.
+class TBlockMove {
  public:
-  THeadingBelow(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up)
-      : doc_(doc), leavers_(up ? upper.First : -1), below_(lower.Last + 1) {
-    const bool meets =
-        up ? doc.IsInTable(lower.First) && IsOneTable(doc, {lower.First, below_}) : doc.IsInTable(upper.First);
-    if (!meets) return;
-    count_ = CountHeaderRows(doc, below_);
-    countAbove_ = CountHeaderRows(doc, upper.First - 1);
-  }
-  void Keep() const {
-    if (count_ == 0) return;
-    SetHeaderRows(doc_, below_, count_);
-    if (leavers_ >= 0) SetHeaderRows(doc_, leavers_, countAbove_);
-  }
+  TBlockMove(TDocEditing& doc, const std::vector<TParBlock>& chosen, int before)
+      : doc_(doc),
+        blocks_(chosen),
+        target_(before),
+        beginsSection_(doc.GetSection(chosen[0].First)->FirstPar == chosen[0].First) {}
+  void TakeBreaksOff(bool together);
+  void Order();
+  void Close();
 
  private:
+  bool LiesOutside() const { return target_ <= blocks_[0].First || target_ > blocks_.back().Last + 1; }
+  void MakeRoomBehindTable();
+  void EndSectionInFront();
+
   TDocEditing& doc_;
-  int leavers_, below_, count_ = 0, countAbove_ = 0;
+  std::vector<TParBlock> blocks_, order_;
+  int target_, place_ = 0;  // in front of which paragraph they come; where they are then
+  const bool beginsSection_;
+  bool exchangesLast_ = false;  // the text's last section is among those that change places
+  bool wholeSection_ = false;
+  TShownHeaders headers_;
 };
 
-// Says where the moved ones, which are one of the two, are then.
-TFragment Exchange(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up) {
-  const TParBlock& moved = up ? lower : upper;
-  if (IsOneTable(doc, {upper.First, lower.Last})) return MoveRows(doc, moved, up);
-  const int seam = upper.First + lower.Last - lower.First;
-  const bool leavesBreak = doc.GetSection(upper.First) == doc.GetSection(lower.Last) &&
-                           doc.Pars[lower.Last]->GetSectionBreak() && doc.GetParLength(lower.Last) > 1 &&
-                           !doc.IsInTable(upper.Last);
-  const THeadingBelow heading(doc, upper, lower, up);
+void TBlockMove::TakeBreaksOff(bool together) {
+  const int first = blocks_[0].First, last = blocks_.back().Last;
+  // The empty paragraph behind columns stays at the end.
+  const bool closed = EndsBehindColumns(doc_) && blocks_.back().First < doc_.GetStoryEnd(stMainText);
+  const int textEnd = doc_.GetStoryEnd(stMainText) - closed;
+  exchangesLast_ =
+      together && beginsSection_ && (last >= textEnd || (target_ > textEnd && doc_.Pars[last]->GetSectionBreak()));
+  if (exchangesLast_ && closed) {
+    blocks_.back().Last = std::min(last, textEnd);
+    target_ = std::min(target_, textEnd + 1);
+  } else if (exchangesLast_) {
+    const int next = last >= textEnd ? target_ : first;  // behind the text's end
+    const TBreakKind kind =
+        first == 0 ? BreakKindOfFirst(doc_, last, textEnd) : BreakKindBefore(doc_, *doc_.GetSection(first));
+    CloseLastSection(doc_, SharePaper(doc_, textEnd, next) ? kind : std::max(kind, sbNextPage));
+  }
+  headers_ = GetShownHeaders(doc_);
+  if (exchangesLast_) headers_.erase(doc_.Sections.back().get());
+  wholeSection_ = beginsSection_ && doc_.Pars[blocks_.back().Last]->GetSectionBreak();
+  LeaveBreaks(doc_, blocks_, target_);
+  if (wholeSection_ && LiesOutside() && target_ > 0 && doc_.IsInTable(target_ - 1)) MakeRoomBehindTable();
+}
+
+void TBlockMove::MakeRoomBehindTable() {  // no table ends a section
+  InsertEmptyPar(doc_, target_);
+  for (auto& [first, last] : blocks_) {
+    first += first >= target_;
+    last += last >= target_;
+  }
+  target_++;
+}
+
+void TBlockMove::Order() {
+  const std::vector<TParBlock> moved = OrderWithPageBreak(doc_, blocks_, target_);
+  std::vector<TParBlock> behind;
+  int next = place_ = std::min(blocks_[0].First, target_);
+  const auto passOver = [&](int stop) {
+    const int middle = std::clamp(target_, next, stop);
+    if (next < middle) order_.emplace_back(next, middle - 1);
+    if (middle < stop) behind.emplace_back(middle, stop - 1);
+    place_ += middle - next;
+  };
+  for (const auto& [first, last] : blocks_) {
+    passOver(first);
+    next = last + 1;
+  }
+  passOver(std::max(next, target_));
+  if (moved[0].First != blocks_[0].First && IsPageBreak(*doc_.Pars[moved[0].First]))
+    place_++;  // which comes in front of them
+  order_.insert(order_.end(), moved.begin(), moved.end());
+  order_.insert(order_.end(), behind.begin(), behind.end());
+}
+
+// What is a section of its own stays one, and the text in front of its new place doesn't join it.
+void TBlockMove::EndSectionInFront() {
+  const int passed = target_ - 1;
+  if (!wholeSection_ || !LiesOutside() || passed < 0 || !doc_.Pars[passed]->EndsWithMark(scParEnd)) return;
+  TBreakKind kind = blocks_[0].First == 0 ? BreakKindOfFirst(doc_, blocks_.back().Last, passed)
+                                          : BreakKindBefore(doc_, *doc_.GetSection(blocks_[0].First));
+  if (IsPageBreak(*doc_.Pars[passed])) {  // that of the section takes its place
+    doc_.DeleteText(MakeParFragment(passed, 0, doc_.GetParLength(passed) - 1));
+    kind = std::max(kind, sbNextPage);
+  }
+  TSection& later = *doc_.GetSection(passed);
+  const TSection* front = NewSectionBefore(doc_, passed, kind);
+  ReplaceEndMark(doc_, passed, tkSectionBreak, front->Handle());
+  if (const auto shown = headers_.find(&later); shown != headers_.end()) headers_[front] = shown->second;
+  SetTitlePage(doc_, later, false);  // the title stays in front
+}
+
+void TBlockMove::Close() {
+  const int end = doc_.GetStoryEnd(stMainText), start = std::ranges::min(order_).First;
+  // The text ends with a paragraph.
+  if (std::ranges::max(order_).Last == end && !doc_.Pars[order_.back().Last]->EndsWithMark(scParEnd))
+    PartEndMark(doc_, end);
+  EndSectionInFront();
+  std::vector<int> seams = FindTouchingTables(doc_, order_, start);
   {
-    const TFlagScope moving(doc, {sfMovingParagraphs});
-    Rearrange(doc, {lower, upper});
+    const TFlagScope moving(doc_, {sfMovingParagraphs});
+    Rearrange(doc_, order_);
   }
-  if (leavesBreak) GiveBreak(doc, seam, lower.Last);
-  for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
-    if (par >= 0) doc.NormalizeTable(par);
+  for (; !seams.empty(); seams.pop_back()) {
+    InsertEmptyPar(doc_, seams.back());
+    place_ += seams.back() <= place_;
   }
-  heading.Keep();
-  const int first = up ? upper.First : seam + 1;
-  const int last = std::min(first + moved.Last - moved.First, doc.GetStoryEnd(stMainText));
-  return {{first, 0}, doc.GetParEndPos(last)};
-}
-
-// Text that moves between the items of lists parts them elsewhere: those that it passes belong to the other list then.
-void CountPassedItems(TDocEditing& doc, const TFragment& moved, const TParBlock& passed) {
-  bool parts = false;
-  for (int par = moved.Start.Par; par <= moved.End.Par; par++) parts |= !doc.Pars[par]->GetList();
-  const bool isItem = doc.Pars[passed.First]->Format[ppOutlineLevel] == BodyText && !doc.IsInTable(passed.First);
-  if (parts && isItem) CountAmongNeighbours(doc, passed.First, passed.Last);
-}
-
-// Paragraphs that went together stay selected, for the next key. A collapsed heading may have had to show its text.
-void FollowMoved(TDocEditing& doc, const TDocPos& caret, const TFragment& place, bool up) {
-  const bool together = place.End.Par > place.Start.Par && !doc.IsParHidden(place.End.Par);
-  TPostActions& after = doc.GetPostActions();
-  after.Caret = caret;
-  if (doc.HasSelection() || together) {
-    after.Selection = place;
-    after.Caret = up ? place.Start : place.End;
-    doc.StateFlags.set(sfKeepSelectionCaret);
-  }
-  doc.StateFlags.set(sfScrollWithContext);
-}
-
-void MoveParagraphs(TDocEditing& doc, bool up) {
-  const TCompoundFragment ranges = GetMoveRange(doc);
-  if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
-    Host().ShowMessageBox(obstacle, bkInformation, bbOk);
-    return;
-  }
-  const int end = doc.GetStoryEnd(stMainText);
-  auto [first, last] = TParBlock{ranges[0].Start.Par, ranges[0].End.Par};
-  if (up ? first == 0 : last == end) return;
-  if (!IsOneTable(doc, up ? TParBlock{first - 1, last} : TParBlock{first, last + 1})) {
-    const TParBlock rows = WithMergedRows(doc, {first, last});
-    first = rows.First;
-    last = rows.Last;
-  }
-  if (EndSectionOfOthers(doc, first, last) && last > first && doc.GetParLength(last) == 1)
-    last--;                                                                 // a break alone stays
-  if (up && last == end && last > first && EndsBehindColumns(doc)) last--;  // likewise what stands behind columns
-  const bool breakAlone = first == last && doc.GetParLength(last) == 1 && doc.Pars[last]->GetSectionBreak();
-  const bool whole = !breakAlone && doc.GetSection(first)->FirstPar == first && doc.GetSection(last)->LastPar == last;
-  if (whole && !up && last == end - 1 && EndsBehindColumns(doc)) return;
-  const bool inOne = doc.GetSection(first) == doc.GetSection(last);
-  const TParBlock moved{first, last}, beside = FindPassed(doc, first, last, up);
-  const auto [upper, lower] = up ? std::pair(beside, moved) : std::pair(moved, beside);
-  const bool endsText = lower.Last == end && !doc.Pars[upper.Last]->EndsWithMark(scParEnd);
-  const bool partly = !whole && !inOne && (endsText || !MovesAsText(doc, moved, beside));
-  const bool behindTable = !breakAlone && EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1);
-  if (whole || partly || behindTable) {
-    TParBlock sections = moved, passed = FindPassedBySections(doc, first, last, up);
-    int place = up ? passed.First : passed.Last + 1 - (last - first + 1);
-    if (whole && BreakGoesAlong(doc, sections, passed, up)) {
-      const TFlagScope moving(doc, {sfMovingParagraphs});
-      Rearrange(doc, {up ? sections : passed, up ? passed : sections});
-      place += up ? first - sections.First : 0;
-    } else {
-      MoveKeepingPages(doc, sections, up ? passed.First : passed.Last + 1);
-      place = doc.GetPostActions().Caret.Par;
-    }
-    CountAmongNeighbours(doc, place, place + last - first);
-    return FollowMoved(doc, {doc.Caret.Par - first + place, doc.Caret.Offset},
-                       {{place, 0}, doc.GetParEndPos(place + last - first)}, up);
-  }
-
-  TFragment place{{first, 0}, doc.GetParEndPos(last)};
-  TDocPos caret = doc.Caret;
-  const bool passesSections = doc.GetSection(beside.First) != doc.GetSection(beside.Last);
-  if (!inOne || passesSections || !PassBreak(doc, first, last, up)) {
-    if (endsText) return;
-    const int32_t length = doc.GetParLength(first);
-    const bool areRows = IsOneTable(doc, {upper.First, lower.Last});
-    ExchangeBreaksBeforeText(doc, upper.First, lower.First);
-    if (caret.Par == first) caret.Offset = std::max(0, caret.Offset + doc.GetParLength(first) - length);
-    place = Exchange(doc, upper, lower, up);
-    for (const int par : {upper.First + lower.Last - lower.First + 1, upper.First})
-      PartBreakFromDropCap(doc, par, place);
-    if (place.End.Par < doc.Pars.Count()) {
-      const int from = up ? place.End.Par + 1 : place.Start.Par - (beside.Last - beside.First + 1);
-      if (!areRows) CountPassedItems(doc, place, {from, from + beside.Last - beside.First});
-      CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
-    }
-  }
-  FollowMoved(doc, {caret.Par + place.Start.Par - first, caret.Offset}, place, up);
+  KeepShownHeaders(doc_, headers_);
+  if (exchangesLast_) ReopenLastSection(doc_);
+  doc_.GetPostActions().Selection.Reset();
+  doc_.GetPostActions().Caret = {place_, 0};
 }
 
 }  // namespace
 
-void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& chosen, int before) {
+void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& blocks, int before) {
   const auto isGap = [](const auto& a, const auto& b) { return a.Last + 1 < b.First; };
-  const bool together = std::ranges::adjacent_find(chosen, isGap) == chosen.end();
-  if (together && before >= chosen[0].First && before <= chosen.back().Last + 1) return;  // they are there already
-  const bool beginsSection = doc.GetSection(chosen[0].First)->FirstPar == chosen[0].First;
-  // The empty paragraph behind columns stays at the end.
-  const bool closed = EndsBehindColumns(doc) && chosen.back().First < doc.GetStoryEnd(stMainText);
-  const int textEnd = doc.GetStoryEnd(stMainText) - closed, chosenEnd = chosen.back().Last;
-  const bool exchangesLast = together && beginsSection &&
-                             (chosenEnd >= textEnd || (before > textEnd && doc.Pars[chosenEnd]->GetSectionBreak()));
-  std::vector<TParBlock> blocks = chosen, order, behind;
-  int target = before;
-  if (exchangesLast && closed) {
-    blocks.back().Last = std::min(chosenEnd, textEnd);
-    target = std::min(before, textEnd + 1);
-  } else if (exchangesLast) {
-    const int first = chosen[0].First, next = chosenEnd >= textEnd ? before : first;  // behind the text's end
-    const TBreakKind kind =
-        first == 0 ? BreakKindOfFirst(doc, chosenEnd, textEnd) : BreakKindBefore(doc, *doc.GetSection(first));
-    CloseLastSection(doc, SharePaper(doc, textEnd, next) ? kind : std::max(kind, sbNextPage));
-  }
-  TShownHeaders headers = GetShownHeaders(doc);
-  if (exchangesLast) headers.erase(doc.Sections.back().get());
-  const bool wholeSection = beginsSection && doc.Pars[blocks.back().Last]->GetSectionBreak();
-  LeaveBreaks(doc, blocks, target);
-  const auto liesOutside = [&] { return target <= blocks[0].First || target > blocks.back().Last + 1; };
-  if (wholeSection && liesOutside() && target > 0 && doc.IsInTable(target - 1)) {  // no table ends a section
-    InsertEmptyPar(doc, target);
-    for (auto& [first, last] : blocks) {
-      first += first >= target;
-      last += last >= target;
-    }
-    target++;
-  }
-
-  const std::vector<TParBlock> moved = OrderWithPageBreak(doc, blocks, target);
-
-  const int end = doc.GetStoryEnd(stMainText), to = std::max(blocks.back().Last, target - 1);
-  const int start = std::min(blocks[0].First, target);
-  int next = start, place = next;
-  const auto passOver = [&](int stop) {
-    const int middle = std::clamp(target, next, stop);
-    if (next < middle) order.emplace_back(next, middle - 1);
-    if (middle < stop) behind.emplace_back(middle, stop - 1);
-    place += middle - next;
-  };
-  for (const auto& [first, last] : blocks) {
-    passOver(first);
-    next = last + 1;
-  }
-  passOver(to + 1);
-  if (moved[0].First != blocks[0].First && IsPageBreak(*doc.Pars[moved[0].First]))
-    place++;  // which comes in front of them
-  order.insert(order.end(), moved.begin(), moved.end());
-  order.insert(order.end(), behind.begin(), behind.end());
-
-  // The text ends with a paragraph.
-  if (to == end && !doc.Pars[order.back().Last]->EndsWithMark(scParEnd)) PartEndMark(doc, end);
-  // What is a section of its own stays one, and the text in front of its new place doesn't join it.
-  const int passed = target - 1;
-  if (wholeSection && liesOutside() && passed >= 0 && doc.Pars[passed]->EndsWithMark(scParEnd)) {
-    TBreakKind kind = blocks[0].First == 0 ? BreakKindOfFirst(doc, blocks.back().Last, passed)
-                                           : BreakKindBefore(doc, *doc.GetSection(blocks[0].First));
-    if (IsPageBreak(*doc.Pars[passed])) {  // that of the section takes its place
-      doc.DeleteText(MakeParFragment(passed, 0, doc.GetParLength(passed) - 1));
-      kind = std::max(kind, sbNextPage);
-    }
-    TSection& later = *doc.GetSection(passed);
-    const TSection* front = NewSectionBefore(doc, passed, kind);
-    ReplaceEndMark(doc, passed, tkSectionBreak, front->Handle());
-    if (const auto shown = headers.find(&later); shown != headers.end()) headers[front] = shown->second;
-    SetTitlePage(doc, later, false);  // the title stays in front
-  }
-  std::vector<int> seams = FindTouchingTables(doc, order, start);
-  {
-    const TFlagScope moving(doc, {sfMovingParagraphs});
-    Rearrange(doc, order);
-  }
-  for (; !seams.empty(); seams.pop_back()) {
-    InsertEmptyPar(doc, seams.back());
-    place += seams.back() <= place;
-  }
-  KeepShownHeaders(doc, headers);
-  if (exchangesLast) ReopenLastSection(doc);
-  doc.GetPostActions().Selection.Reset();
-  doc.GetPostActions().Caret = {place, 0};
-}
-
-void TDocActions::MoveParagraphs(bool up) {
-  Run(daMoveParagraphs, [&] {
-    const TCarriedPictures carried(doc_);  // arrows may belong to the paragraph beside their screenshot
-    ::MoveParagraphs(doc_, up);
-    carried.GoAlong();
-  });
+  const bool together = std::ranges::adjacent_find(blocks, isGap) == blocks.end();
+  if (together && before >= blocks[0].First && before <= blocks.back().Last + 1) return;  // they are there already
+  TBlockMove move(doc, blocks, before);
+  move.TakeBreaksOff(together);
+  move.Order();
+  move.Close();
 }

@@ -16,3 +16,6 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks);
 
 // Blocks of the main text, in order, come together before a paragraph, or behind the last.
 void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& blocks, int before);
+
+// These paragraphs end a section that others begin.
+bool EndSectionOfOthers(TDocEditing& doc, int first, int last);

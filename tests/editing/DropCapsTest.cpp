@@ -212,9 +212,9 @@ TEST(DropCaps, PassesTheBreakInFrontOfAColumnWhole) {
   b.Par(u"Hier").Special(scColumnBreak).Par(u"b").Par(u"c");
   doc.Do.FormatDropCaps({}, Lines(3));
   doc.Act([&] { doc.Do.MoveParagraphs(false); });
-  EXPECT_EQ(doc.Pars[1]->GetText(), (std::u16string{scColumnBreak, scParEnd}));
-  EXPECT_TRUE(doc.Pars[2]->GetDropCap());
-  EXPECT_EQ(doc.Caret.Par, 2);
+  EXPECT_EQ(doc.Pars[0]->GetText(), (std::u16string{scColumnBreak, scParEnd}));
+  EXPECT_TRUE(doc.Pars[1]->GetDropCap());
+  EXPECT_EQ(doc.Caret.Par, 1);
 }
 
 TEST(DropCaps, AQuotationMarkComesWithItsLetter) {

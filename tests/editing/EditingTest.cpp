@@ -1016,39 +1016,65 @@ TEST(Paragraphs, LeaveTheBreakOfASectionThatOthersBegin) {
   }
 }
 
-TEST(Paragraphs, LeaveTheBreakInFrontOfTheirColumnOrPage) {
-  for (const TSpecialChar code : {scColumnBreak, scPageBreak}) {
-    for (const auto& [par, up, moved] :
-         {std::tuple(1, true, u"b|*a|c|"), {1, false, u"a|*c|b|"}, {0, false, u"b|*a|c|"}}) {
-      TTestDoc doc;
-      TDocBuilder b(doc);
-      b.Par(u"a").Format({{cpBold, 1}}).Special(code).Format({{cpBold, 0}}).Par(u"b").Par(u"c");
-      const TPictureWindow window(doc, 200, 150);
-      const std::u16string before = Text(doc);
-      doc.SetCaretAt(par, par);
-      doc.Do.MoveParagraphs(up);
-      std::u16string text = Text(doc);
-      std::ranges::replace(text, char16_t{code}, u'*');
-      EXPECT_EQ(text, moved);
-      for (const int32_t at : {1, 2}) EXPECT_EQ(doc.Pars[1]->GetPlainFormat(at)[cpBold], at == 1) << "the break's look";
-      EXPECT_EQ(doc.Pars[doc.Caret.Par]->GetChar(doc.Caret.Offset), u"ab"[par]);
-      doc.Undo();
-      EXPECT_EQ(Text(doc), before);
+// Nobody sees whether it stands alone, in front of text, or behind it. Capitals are headings.
+TEST(Paragraphs, PassABreakLikeAParagraphWhereverItStands) {
+  const struct {
+    std::u16string_view Text;
+    char16_t Moved;
+    bool Up;
+    std::u16string_view After;
+  } moves[] = {{u"ab*cd", u'c', true, u"abc*d"},  {u"ab*cd", u'b', false, u"a*bcd"}, {u"ab*cd", u'c', false, u"ab*dc"},
+               {u"ab*cd", u'b', true, u"ba*cd"},  {u"ab*cd", u'd', true, u"ab*dc"},  {u"ab*Td", u'b', false, u"a*Tbd"},
+               {u"ab*Td", u'd', true, u"abd*T"},  {u"ab*Td", u'T', true, u"a*Tbd"},  {u"aS*Td", u'T', true, u"aT*Sd"},
+               {u"aS*Td", u'S', false, u"aT*Sd"}, {u"ab*Td", u'T', false, u"abd*T"}};
+  for (const char16_t code : {char16_t{scColumnBreak}, char16_t{scPageBreak}}) {
+    for (const std::u16string_view shape : {u"*|", u"*", u""}) {
+      const auto write = [&](std::u16string_view text) {
+        std::u16string pars;
+        for (const char16_t c : text) {
+          if (c != u'*')
+            pars += {c, u'|'};
+          else if (shape.empty())
+            pars.insert(pars.size() - 1, 1, u'*');
+          else
+            pars += shape;
+        }
+        return pars;
+      };
+      for (const auto& [text, moved, up, after] : moves) {
+        TTestDoc doc;
+        TDocBuilder builder(doc);
+        int32_t level = BodyText;
+        for (const char16_t c : write(text)) {
+          if (c == u'*') {
+            builder.Format({{cpBold, 1}}).Special(TSpecialChar(code)).Format({{cpBold, 0}});
+          } else if (c == u'|') {
+            builder.Par(u"", {{ppOutlineLevel, level}});
+            level = BodyText;
+          } else {
+            builder.Text({&c, 1});
+            if (c < u'a') level = 0;
+          }
+        }
+        const TPictureWindow window(doc, 200, 150);
+        const auto find = [&](char16_t c) {
+          TDocPos pos;
+          while (doc.Pars[pos.Par]->GetText().find(c) == std::u16string::npos) pos.Par++;
+          pos.Offset = static_cast<int32_t>(doc.Pars[pos.Par]->GetText().find(c));
+          return pos;
+        };
+        const std::u16string before = Text(doc);
+        doc.SetCaretAt(find(moved).Par, find(moved).Offset);
+        doc.Do.MoveParagraphs(up);
+        std::u16string now = Text(doc);
+        std::ranges::replace(now, code, u'*');
+        EXPECT_EQ(now, write(after)) << char(moved) << (up ? " up" : " down");
+        EXPECT_EQ(doc.Caret, find(moved));
+        EXPECT_EQ(doc.Pars[find(code).Par]->GetPlainFormat(find(code).Offset + 1)[cpBold], 1) << "the break's look";
+        doc.Undo();
+        EXPECT_EQ(Text(doc), before);
+      }
     }
-  }
-}
-
-TEST(Paragraphs, LeaveTheHeadingThatTheyPassItsPageBreak) {
-  TTestDoc doc;
-  TDocBuilder(doc).Par(u"a").Special(scPageBreak).Par(u"T", {{ppOutlineLevel, 0}}).Par(u"b");
-  const TPictureWindow window(doc, 200, 150);
-  for (const auto& [par, up, moved] : {std::tuple(0, false, u"*T|a|b|"), {2, true, u"a|b|*T|"}}) {
-    doc.SetCaretAt(par, 0);
-    doc.Do.MoveParagraphs(up);
-    std::u16string text = Text(doc);
-    std::ranges::replace(text, char16_t{scPageBreak}, u'*');
-    EXPECT_EQ(text, moved);
-    doc.Undo();
   }
 }
 

@@ -305,11 +305,11 @@ INSTANTIATE_TEST_SUITE_P(, HeadingsAndBreaks,
 // Where other programs write the breaks between chapters.
 INSTANTIATE_TEST_SUITE_P(WithinTheText, HeadingsAndBreaks,
                          testing::ValuesIn<TMoveCase>({
-                             {u"1aHbHcHd", {0}, 2, u"1bP1aP1cHd"},
-                             {u"1aHbHc", {0}, -1, u"1bHcP1a"},
-                             {u"1aHbHc", {2}, 0, u"1cP1aHb"},
-                             {u"1B1B1c", {0}, -1, u"1B1cP1B"},
-                             {u"1B1B1c", {2}, 0, u"1cP1B1B"},
+                             {u"1aHbHcHd", {0}, 2, u"1bHaHcHd"},
+                             {u"1aHbHc", {0}, -1, u"1bHcHa"},
+                             {u"1aHbHc", {2}, 0, u"1cHaHb"},
+                             {u"1B1B1c", {0}, -1, u"1B1c1B"},
+                             {u"1B1B1c", {2}, 0, u"1c1B1B"},
                              {u"1aHbHc", {1}, 1, u"1aHbHc"},
                          }));
 
@@ -404,7 +404,7 @@ INSTANTIATE_TEST_SUITE_P(AtTheEndOfAPart, HeadingsAndBreaks,
                              {u"1a2bP1c2d2e", {1, 4}, 2, u"1a2b2eP1c2d"},
                              {u"1a2bS1c2d2e", {3, 4}, 2, u"1a2bS2d2e|1c"},
                              {u"1a2T_1c2T1d", {3}, 2, u"1a2T2T_|1c1d"},
-                             {u"1a2B1c2d2e", {3}, 2, u"1a2B2dP1c2e"},
+                             {u"1a2B1c2d2e", {3}, 2, u"1a2B2d1c2e"},
                              {u"1a2b_1c2dSe2f", {3}, 2, u"1a2b2dS|e|1c2f"},
                          }));
 
@@ -761,7 +761,9 @@ TEST_P(MovesAndPages, AllTextKeepsItsPagesWhereverChaptersGo) {
 TEST_P(MovesAndPages, AllTextKeepsItsPagesWhateverIsMovedByKeys) {
   for (int first = 0, end = Doc.GetStoryEnd(stMainText); first <= end; first++) {
     for (int last = first; last <= end; last++) {
-      const bool isBreak = first == last && Doc.Pars[first]->GetSectionBreak();
+      // A page break behind them stays where it is.
+      const bool isBreak =
+          first == last ? Doc.Pars[first]->GetSectionBreak() != nullptr : Doc.Pars[last]->GetChar(0) == scPageBreak;
       if (isBreak || Doc.IsInTable(first) || Doc.IsInTable(last)) continue;
       TPages pages = FindPages(0, end);
       if (Doc.GetSection(first) == Doc.GetSection(last)) {  // it goes step by step from page to page

@@ -1,0 +1,353 @@
+// Paragraphs go up and down by keys, a step at a time.
+#include <algorithm>
+#include <optional>
+
+#include "document/model/FieldTypes.h"
+#include "document/model/StateFlags.h"
+#include "document/view/SelectionQueries.h"
+#include "editing/ActionKinds.h"
+#include "editing/Actions.h"
+#include "editing/DocEditing.h"
+#include "editing/Refusals.h"
+#include "editing/formatting/Lists.h"
+#include "editing/pages/SectionHeaders.h"
+#include "editing/tables/GoingRows.h"
+#include "editing/text/BreakFormat.h"
+#include "editing/text/CarriedPictures.h"
+#include "editing/text/MoveKeepingPages.h"
+#include "editing/text/ParagraphMoves.h"
+#include "editing/text/PartedBreaks.h"
+#include "editing/text/PictureRoom.h"
+#include "foundation/core/Host.h"
+
+namespace {
+
+bool IsOneTable(TDocEditing& doc, const TParBlock& pars) {
+  return doc.IsInTable(pars.First) && doc.GetTable(pars.First).Last >= pars.Last;
+}
+
+// Why the paragraphs can't be moved; null when they can.
+const char* FindObstacleToMoving(TDocEditing& doc, const TCompoundFragment& ranges) {
+  const int par = ranges.Last().End.Par;
+  if (doc.IsNotePar(par)) return NotInNotes;
+  if (doc.GetStory(par) == stHeadersFooters)
+    return "Cette opération n'est pas possible dans les en-têtes ou pieds de page.";
+  if (ranges.Count() == 1) return nullptr;
+  if (IsSelectionInOneTable(doc)) return "Cette opération n'est pas possible dans des tableaux.";
+  return "Un certain nombre de fragments non contigus sont actuellement sélectionnés dans ce document. La commande "
+         "utilisée ne peut pas s'appliquer à une sélection multiple.\r\rVeuillez sélectionner un fragment unique et "
+         "recommencer.";
+}
+
+TCompoundFragment GetMoveRange(TDocEditing& doc) {
+  TCompoundFragment ranges = NewSelectionFragment(doc);
+  for (TFragment& range : ranges) {
+    if (range.End.Offset == 0 && range.End.Par > range.Start.Par) range.End.Par--;
+    range = {doc.GetRowRange(range.Start.Par).Start, doc.GetRowRange(range.End.Par).End};
+  }
+  doc.NormalizeSelection(ranges);
+  doc.ExtendOverFollowingCollapsed(ranges);
+  return ranges;
+}
+
+// A table of contents or an index is passed as a whole: the next update would throw away what came into it.
+TParBlock WithGeneratedText(TDocEditing& doc, TParBlock passed, const TParBlock& moved) {
+  doc.UpdateFieldIndex();
+  for (const TField* field : doc.Fields) {
+    if (!field->IsField(ftToc) && !field->IsField(ftIndex)) continue;
+    const int first = field->Start.Par, last = field->End.Par;
+    if (first > passed.Last || last < passed.First || (first <= moved.Last && last >= moved.First)) continue;
+    passed = {std::min(first, passed.First), std::max(last, passed.Last)};
+  }
+  return passed;
+}
+
+// What whole sections change places with: a paragraph, a table, or a heading with its hidden text, and the break
+// between.
+TParBlock FindPassedBySections(TDocEditing& doc, int first, int last, bool up) {
+  const bool breakAlone = up && first > 1 && doc.GetParLength(first - 1) == 1 && !doc.IsInTable(first - 1) &&
+                          doc.GetSection(first - 1)->FirstPar < first - 1;
+  const int beside = up ? doc.GetVisibleParBefore(first - 1 - breakAlone) : last + 1;
+  TParBlock passed{beside, beside};
+  if (doc.IsInTable(beside)) {
+    passed = {doc.GetTable(beside).First, doc.GetTable(beside).Last};
+  } else {
+    TCompoundFragment other(doc.GetParRange(beside));
+    doc.ExtendOverFollowingCollapsed(other);
+    passed = {other[0].Start.Par, other[0].End.Par};
+  }
+  passed = WithGeneratedText(doc, passed, {first, last});
+  if (up) return {passed.First, first - 1};
+  // The only text of a section takes its break along, or the empty paragraph that ends the document.
+  const TSection& section = *doc.GetSection(beside);
+  const bool fillsSection =
+      section.FirstPar == beside && section.LastPar == passed.Last + 1 && doc.GetParLength(section.LastPar) == 1;
+  return {passed.First, passed.Last + fillsSection};
+}
+
+// Where the sections in front and behind look alike, what is passed goes from one to the other. For that the break in
+// front goes along, or to the text that will end the section there.
+bool BreakGoesAlong(TDocEditing& doc, TParBlock& moved, TParBlock& passed, bool up) {
+  if (moved.First == 0 || moved.Last == doc.GetStoryEnd(stMainText)) return false;
+  const int mark = moved.First - 1, newEnd = up ? passed.First - 1 : passed.Last;
+  const TSection &before = *doc.GetSection(mark), &behind = *doc.GetSection(moved.Last + 1);
+  const bool partly = up ? passed.First > before.FirstPar : passed.Last < behind.LastPar;
+  if (!partly || doc.IsInTable(newEnd) || doc.IsInTable(up ? passed.First : moved.Last + 1)) return false;
+  if (!LookAlike(doc, before, behind)) return false;
+  if (doc.GetParLength(mark) > 1) {
+    GiveBreak(doc, mark, newEnd);
+  } else {
+    moved.First--;
+    passed.Last -= up;
+  }
+  return true;
+}
+
+// What other paragraphs change places with: a paragraph, a row, or a heading with the text hidden under it.
+TParBlock FindPassed(TDocEditing& doc, int first, int last, bool up) {
+  TCompoundFragment other(doc.GetRowRange(up ? doc.GetVisibleParBefore(first - 1) : last + 1));
+  doc.ExtendOverFollowingCollapsed(other);
+  const TParBlock passed = WithMergedRows(doc, {other[0].Start.Par, up ? first - 1 : other[0].End.Par});
+  return WithGeneratedText(doc, passed, {first, last});
+}
+
+// Sections that end among some paragraphs can change places with others, which adapt to the one that they come into.
+bool MovesAsText(TDocEditing& doc, const TParBlock& moved, const TParBlock& passed) {
+  for (int par = passed.First; par <= passed.Last; par++) {
+    if (doc.Pars[par]->GetSectionBreak()) return false;
+  }
+  const int from = std::min(moved.First, passed.First), to = std::max(moved.Last, passed.Last);
+  for (int par = from; par <= to; par++) {
+    if (doc.Pars[par]->GetSectionBreak() && !SharePaper(doc, par, par + 1)) return false;
+  }
+  return true;
+}
+
+// The last paragraphs of a section go to the beginning of the next one, or back: only the break changes its place.
+bool PassBreak(TDocEditing& doc, int first, int last, bool up) {
+  const int from = up ? first - 1 : last, to = up ? last : first - 1;
+  const bool ends = up ? doc.Pars[from]->GetSectionBreak() != nullptr : EndSectionOfOthers(doc, first, last);
+  if (!ends || doc.GetParLength(from) == 1 || doc.IsInTable(to)) return false;
+  const TPictureColumns pictures = GetPictureColumns(doc, first, last);
+  GiveBreak(doc, from, to);
+  FitPictures(doc, pictures);
+  return true;
+}
+
+// Rows that move to the top of another table, or leave it there, take no part in its heading: as many of its first rows
+// are repeated as before.
+class THeadingBelow {
+ public:
+  THeadingBelow(TDocEditing& doc, const TParBlock& upper, const TParBlock& lower, bool up)
+      : doc_(doc), leavers_(up ? upper.First : -1), below_(lower.Last + 1) {
+    const bool meets =
+        up ? doc.IsInTable(lower.First) && IsOneTable(doc, {lower.First, below_}) : doc.IsInTable(upper.First);
+    if (!meets) return;
+    count_ = CountHeaderRows(doc, below_);
+    countAbove_ = CountHeaderRows(doc, upper.First - 1);
+  }
+  void Keep() const {
+    if (count_ == 0) return;
+    SetHeaderRows(doc_, below_, count_);
+    if (leavers_ >= 0) SetHeaderRows(doc_, leavers_, countAbove_);
+  }
+
+ private:
+  TDocEditing& doc_;
+  int leavers_, below_, count_ = 0, countAbove_ = 0;
+};
+
+// Text that moves between the items of lists parts them elsewhere: those that it passes belong to the other list then.
+void CountPassedItems(TDocEditing& doc, const TFragment& moved, const TParBlock& passed) {
+  bool parts = false;
+  for (int par = moved.Start.Par; par <= moved.End.Par; par++) parts |= !doc.Pars[par]->GetList();
+  const bool isItem = doc.Pars[passed.First]->Format[ppOutlineLevel] == BodyText && !doc.IsInTable(passed.First);
+  if (parts && isItem) CountAmongNeighbours(doc, passed.First, passed.Last);
+}
+
+// Two neighbours that change places, and the page break between them when it stays there.
+struct TNeighbours {
+  TParBlock Upper, Lower;
+  std::optional<TParBlock> Between;
+};
+
+int SkipBreaksAbove(const TDocEditing& doc, int par) {
+  while (par > 0 && IsPageBreak(*doc.Pars[par - 1])) par--;
+  return par;
+}
+
+int SkipBreaksBelow(const TDocEditing& doc, int par) {
+  while (par < doc.GetStoryEnd(stMainText) && IsPageBreak(*doc.Pars[par + 1])) par++;
+  return par;
+}
+
+// Text passes a page break like a paragraph. But a chapter goes on beginning its page when text passes its heading, and
+// leaves it to one of its level that takes its place.
+TNeighbours FindNeighbours(TDocEditing& doc, const TParBlock& moved, bool up) {
+  const int above = SkipBreaksAbove(doc, moved.First), below = SkipBreaksBelow(doc, moved.Last);
+  const TParBlock breaks = up ? TParBlock{above, moved.First - 1} : TParBlock{moved.Last + 1, below};
+  const bool hasBreak = breaks.First <= breaks.Last;
+  const TNeighbours onlyBreak = up ? TNeighbours{breaks, moved, {}} : TNeighbours{moved, breaks, {}};
+  if (up ? above == 0 : below == doc.GetStoryEnd(stMainText)) return onlyBreak;
+  TParBlock passed = up ? FindPassed(doc, above, moved.Last, up) : FindPassed(doc, moved.First, below, up);
+  while (passed.Last > passed.First && IsPageBreak(*doc.Pars[passed.Last])) passed.Last--;
+  TParBlock upper = up ? passed : moved, lower = up ? moved : passed;
+  const auto level = [&](int par) { return doc.IsInTable(par) ? BodyText : doc.Pars[par]->Format[ppOutlineLevel]; };
+  const int32_t upperLevel = level(upper.First), lowerLevel = level(lower.First);
+  if (lowerLevel < upperLevel) {
+    lower.First = SkipBreaksAbove(doc, lower.First);
+  } else if (hasBreak) {
+    if (lowerLevel > upperLevel || lowerLevel == BodyText) return onlyBreak;
+    return {upper, lower, breaks};
+  } else if (upperLevel < lowerLevel) {
+    upper.First = SkipBreaksAbove(doc, upper.First);
+  }
+  return {upper, lower, {}};
+}
+
+// Says where the moved ones, which are one of the two, are then.
+TFragment Exchange(TDocEditing& doc, const TNeighbours& pars, const TParBlock& moved, bool up) {
+  const auto& [upper, lower, between] = pars;
+  if (IsOneTable(doc, {upper.First, lower.Last})) return MoveRows(doc, moved, up);
+  const int seam = upper.First + lower.Last - lower.First;  // the last of the lower ones, then
+  const bool leavesBreak = doc.GetSection(upper.First) == doc.GetSection(lower.Last) &&
+                           doc.Pars[lower.Last]->GetSectionBreak() && doc.GetParLength(lower.Last) > 1 &&
+                           !doc.IsInTable(upper.Last);
+  const THeadingBelow heading(doc, upper, lower, up);
+  {
+    const TFlagScope moving(doc, {sfMovingParagraphs});
+    std::vector<TParBlock> order{lower, upper};
+    if (between) order.insert(order.begin() + 1, *between);
+    Rearrange(doc, order);
+  }
+  if (leavesBreak) GiveBreak(doc, seam, lower.Last);
+  for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
+    if (par >= 0) doc.NormalizeTable(par);
+  }
+  heading.Keep();
+  const int last = std::min(up ? seam : lower.Last, doc.GetStoryEnd(stMainText));
+  return {{last - (moved.Last - moved.First), 0}, doc.GetParEndPos(last)};
+}
+
+bool FillsSections(TDocEditing& doc, const TParBlock& pars) {
+  return doc.GetSection(pars.First)->FirstPar == pars.First && doc.GetSection(pars.Last)->LastPar == pars.Last;
+}
+
+bool IsSectionBreakAlone(TDocEditing& doc, const TParBlock& pars) {
+  return pars.First == pars.Last && doc.GetParLength(pars.Last) == 1 && doc.Pars[pars.Last]->GetSectionBreak();
+}
+
+// The text's last paragraph would be one that ends a section.
+bool LeavesBreakAtEnd(TDocEditing& doc, const TNeighbours& pars) {
+  return pars.Lower.Last == doc.GetStoryEnd(stMainText) && !doc.Pars[pars.Upper.Last]->EndsWithMark(scParEnd);
+}
+
+// Sections that are moved whole keep their pages, and so does text that can't adapt to others.
+bool KeepsPages(TDocEditing& doc, const TParBlock& moved, const TNeighbours& pars, bool up) {
+  const auto [first, last] = moved;
+  if (FillsSections(doc, moved) || (EndSectionOfOthers(doc, first, last) && doc.IsInTable(first - 1)))
+    return !IsSectionBreakAlone(doc, moved);
+  return doc.GetSection(first) != doc.GetSection(last) &&
+         (LeavesBreakAtEnd(doc, pars) || !MovesAsText(doc, moved, up ? pars.Upper : pars.Lower));
+}
+
+// Each of the following says where the moved ones are then.
+TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
+  const int count = moved.Last - moved.First;
+  TParBlock sections = moved, passed = FindPassedBySections(doc, moved.First, moved.Last, up);
+  int place = up ? passed.First : passed.Last - count;
+  if (FillsSections(doc, moved) && BreakGoesAlong(doc, sections, passed, up)) {
+    const TFlagScope moving(doc, {sfMovingParagraphs});
+    Rearrange(doc, {up ? sections : passed, up ? passed : sections});
+    place += up ? moved.First - sections.First : 0;
+  } else {
+    MoveKeepingPages(doc, sections, up ? passed.First : passed.Last + 1);
+    place = doc.GetPostActions().Caret.Par;
+  }
+  CountAmongNeighbours(doc, place, place + count);
+  return {{place, 0}, doc.GetParEndPos(place + count)};
+}
+
+TFragment MoveAsText(TDocEditing& doc, const TParBlock& moved, const TNeighbours& pars, bool up) {
+  const auto [first, last] = moved;
+  const TParBlock& passed = up ? pars.Upper : pars.Lower;
+  const auto isInOneSection = [&](const TParBlock& p) { return doc.GetSection(p.First) == doc.GetSection(p.Last); };
+  const bool passesBreak = isInOneSection(moved) && isInOneSection(passed) && PassBreak(doc, first, last, up);
+  if (passesBreak || LeavesBreakAtEnd(doc, pars)) return {{first, 0}, doc.GetParEndPos(last)};
+  const bool areRows = IsOneTable(doc, {pars.Upper.First, pars.Lower.Last});
+  const TFragment place = Exchange(doc, pars, moved, up);
+  if (place.End.Par >= doc.Pars.Count()) return place;
+  const int count = passed.Last - passed.First, from = up ? pars.Lower.Last - count : pars.Upper.First;
+  if (!areRows) CountPassedItems(doc, place, {from, from + count});
+  CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
+  return place;
+}
+
+// What the user sees as one: rows that share cells, and no break at the end, which stays where it is. So does what
+// stands behind columns.
+TParBlock FindMoved(TDocEditing& doc, const TFragment& range, bool up) {
+  TParBlock moved{range.Start.Par, range.End.Par};
+  if (!IsOneTable(doc, {moved.First - up, moved.Last + !up})) moved = WithMergedRows(doc, moved);
+  auto& [first, last] = moved;
+  const auto stays = [&] {
+    return IsPageBreak(*doc.Pars[last]) || (EndSectionOfOthers(doc, first, last) && doc.GetParLength(last) == 1) ||
+           (up && last == doc.GetStoryEnd(stMainText) && EndsBehindColumns(doc));
+  };
+  while (last > first && stays()) last--;
+  return moved;
+}
+
+// The page breaks beside them, and beside what they will pass.
+void PartBreaks(TDocEditing& doc, TPartedBreaks& breaks, TParBlock& moved, bool up) {
+  const int above = SkipBreaksAbove(doc, moved.First), below = SkipBreaksBelow(doc, moved.Last);
+  int behind = below + 1;
+  if (!up && below < doc.GetStoryEnd(stMainText)) behind = FindPassed(doc, moved.First, below, up).Last + 1;
+  if (up && above > 0) breaks.PartBefore(FindPassed(doc, above, moved.Last, up).First);
+  const int first = breaks.PartBefore(moved.First), next = breaks.PartBefore(moved.Last + 1);
+  if (!up) breaks.PartBefore(behind);
+  moved = {first, next - 1};
+  while (moved.Last > first && IsPageBreak(*doc.Pars[moved.Last])) moved.Last--;
+}
+
+void MoveParagraphs(TDocEditing& doc, bool up) {
+  const TCompoundFragment ranges = GetMoveRange(doc);
+  if (const char* obstacle = FindObstacleToMoving(doc, ranges)) {
+    Host().ShowMessageBox(obstacle, bkInformation, bbOk);
+    return;
+  }
+  const int end = doc.GetStoryEnd(stMainText);
+  if (up ? ranges[0].Start.Par == 0 : ranges[0].End.Par == end) return;
+  TParBlock moved = FindMoved(doc, ranges[0], up);
+  if (!up && moved.Last == end - 1 && FillsSections(doc, moved) && EndsBehindColumns(doc)) return;
+
+  const bool selected = doc.HasSelection();
+  const int32_t breaksInFront = IsBreakAlone(*doc.Pars[moved.First]) ? 0 : GetTextStart(doc, moved.First).Offset;
+  TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
+  if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - breaksInFront);
+  TPartedBreaks breaks(doc);
+  PartBreaks(doc, breaks, moved, up);
+  const TNeighbours pars = FindNeighbours(doc, moved, up);
+  const TFragment place =
+      KeepsPages(doc, moved, pars, up) ? MoveWithPages(doc, moved, up) : MoveAsText(doc, moved, pars, up);
+
+  // Paragraphs that went together stay selected, for the next key. A collapsed heading may have had to show its text.
+  TPostActions& after = doc.GetPostActions();
+  after.Caret = {caret.Par + place.Start.Par, caret.Offset};
+  if (selected || (place.End.Par > place.Start.Par && !doc.IsParHidden(place.End.Par))) {
+    after.Selection = place;
+    after.Caret = up ? place.Start : place.End;
+    doc.StateFlags.set(sfKeepSelectionCaret);
+  }
+  doc.StateFlags.set(sfScrollWithContext);
+  breaks.Join();
+}
+
+}  // namespace
+
+void TDocActions::MoveParagraphs(bool up) {
+  Run(daMoveParagraphs, [&] {
+    const TCarriedPictures carried(doc_);  // arrows may belong to the paragraph beside their screenshot
+    ::MoveParagraphs(doc_, up);
+    carried.GoAlong();
+  });
+}
