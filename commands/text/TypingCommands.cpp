@@ -1,6 +1,7 @@
 // What keys do to the text: breaks and characters that no key types, and everything that deletes.
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
@@ -81,6 +82,10 @@ void InsertBreak(TDoc& doc, char16_t character) {
   if (pageOrColumn && place.Offset > 0) text += u'\r';
   text += character;
   if (character == PageBreak && !split) text += u'\r';
+  // In front of the text behind one, the first mark is that of the break.
+  const TPar& par = *doc.Pars[place.Par];
+  const bool behindBreak = place.Offset > 0 && place.Offset < par.Length() - 1 && par.OnlyBreaksBefore(place.Offset);
+  if (character == u'\r' && behindBreak && par.GetChar(place.Offset - 1) == scPageBreak) text += u'\r';
   const auto type = [&] {
     const TFlagScope language(doc, {sfKeepLanguage});
     doc.Do.TypeText(text);
@@ -148,10 +153,35 @@ void DeleteCharacter(TDoc& doc, const TFragment& range, TDeleteFlags flags) {
   PlayEventSound(esDeleted);
 }
 
-// Whoever deletes from the end of the text before it wants the page or column to go on, not to lose a heading.
-bool BeginsBehindBreak(const TPar& par) {
-  const char16_t first = par.GetChar(0);
-  return (first == scColumnBreak || first == scPageBreak) && !par.OnlyBreaksBefore(par.Length() - 1);
+// The break beside the caret goes, and the texts round it stay two paragraphs. Nobody sees in which of them it stands,
+// or that it has one of its own.
+std::optional<TFragment> FindBreakBeside(const TDoc& doc, bool forward) {
+  TDocPos pos = doc.Caret;
+  if (forward && pos.Offset > 0 && doc.Pars[pos.Par]->GetChar(pos.Offset) == scParEnd) {
+    pos = {pos.Par + 1, 0};
+    if (doc.Pars[pos.Par]->GetChar(0) == scSectionBreak) return MakeFragment(pos.Par, 0, pos.Par + 1, 0);
+  } else if (!forward && pos.Offset > 0) {
+    pos.Offset--;
+  } else if (!forward) {
+    if (pos.Par == 0 || !doc.Pars[pos.Par - 1]->EndsWithMark(scParEnd)) return {};
+    pos = {pos.Par - 1, doc.GetParLength(pos.Par - 1) - 2};
+  }
+  const TPar& par = *doc.Pars[pos.Par];
+  const char16_t code = pos.Offset < 0 ? char16_t{} : par.GetChar(pos.Offset);
+  if (code != scPageBreak && code != scColumnBreak) return {};
+  const bool alone = par.Length() == 2 && par.EndsWithMark(scParEnd) && pos.Par + 1 < doc.Pars.Count();
+  return alone && !doc.IsInTable(pos.Par + 1) ? MakeFragment(pos.Par, 0, pos.Par + 1, 0)
+                                              : MakeCharFragment(pos.Par, pos.Offset);
+}
+
+bool DeleteBreakBeside(TDoc& doc, bool forward) {
+  const std::optional<TFragment> range = FindBreakBeside(doc, forward);
+  if (!range) return false;
+  TCompoundFragment caret(TFragment{doc.Caret, doc.Caret});
+  caret.AdjustForReplace(*range, {range->Start, range->Start});
+  DeleteCharacter(doc, *range, dfNone);
+  doc.SetCaretAt(caret[0].Start.Par, caret[0].Start.Offset);
+  return true;
 }
 
 void DeleteForward(const TCommandCall& call) {
@@ -164,11 +194,7 @@ void DeleteForward(const TCommandCall& call) {
   while (IsAccent(doc.Pars[from.Par]->GetChar(to.Offset)))
     to.Offset++;  // some texts hold them apart from their letters
   if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) return;  // the last mark stays
-  if (from.Offset > 0 && character == scParEnd && BeginsBehindBreak(*doc.Pars[from.Par + 1])) {
-    DeleteCharacter(doc, MakeCharFragment(from.Par + 1, 0), dfNone);
-    return doc.SetCaretAt(from.Par, from.Offset);
-  }
-  DeleteCharacter(doc, {from, to}, dfTrailingPars | dfFirstOfEmpty);
+  if (!DeleteBreakBeside(doc, true)) DeleteCharacter(doc, {from, to}, dfTrailingPars | dfFirstOfEmpty);
 }
 
 void DeleteBackward(const TCommandCall& call) {
@@ -179,6 +205,7 @@ void DeleteBackward(const TCommandCall& call) {
   }
   if (!doc.SelectedShapes.IsEmpty()) return DeleteSelection(doc, true);
   if (doc.Caret <= GetCaretStoryRange(doc).Start) return;
+  if (DeleteBreakBeside(doc, false)) return;
   TDocPos from = doc.Caret;
   if (!doc.PrevPos(from)) return;
   const auto isHalf = [&](int32_t offset, char16_t which) {
@@ -203,11 +230,10 @@ void DeleteWord(const TCommandCall& call) {
   const TFragment range{std::min(from, to), std::max(from, to)};
   if (HoldsNoteEnd(doc, range)) return;
   if (doc.HasSelection()) doc.SetCaretAt(from.Par, from.Offset, INT32_MAX, cfClearSelection);
-  // What a collapsed heading hides between the two words stays, and comes to light. A section or column that begins
-  // between them is what goes.
+  // What a collapsed heading hides between the two words stays, and comes to light. A break between them is what goes.
   const int before = range.End.Par - 1;
-  if (range.Start.Par <= before &&
-      (doc.IsParHidden(before) || doc.Pars[before]->GetSectionBreak() || BeginsBehindBreak(*doc.Pars[range.End.Par])))
+  if (FindBreakBeside(doc, forward) ||
+      (range.Start.Par <= before && (doc.IsParHidden(before) || doc.Pars[before]->GetSectionBreak())))
     return forward ? DeleteForward(call) : DeleteBackward(call);
   // At the end of a paragraph another word will be typed, and the space before it is there already.
   const bool atEnd = !forward && range.End.Offset == doc.GetParLength(range.End.Par) - 1;

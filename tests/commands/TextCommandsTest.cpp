@@ -90,16 +90,35 @@ TEST_F(CommandTest, AnEmptyHeadingStaysWhenTheLineBehindItGoes) {
   }
 }
 
-TEST_F(CommandTest, ABreakThatBeginsTheNextParagraphGoesFromTheEndOfTheTextBeforeIt) {
-  ASSERT_TRUE(Doc.LoadBytes(R"({\rtf1 un\par\column deux\par\page trois\par})"));
+// Alone in its paragraph, in front of text or behind it.
+TEST_F(CommandTest, ABreakGoesFromBothSidesWhereverItStands) {
   Open();
-  for (const int par : {0, 1}) {
-    const TDocPos end{par, Doc.GetParLength(par) - 1};
-    Doc.SetCaretAt(end.Par, end.Offset);
-    ExecuteCommand(par == 0 ? cmDeleteNextWord : cmDelete);
-    EXPECT_EQ(Doc.Caret, end);
+  for (const std::string text : {"un\\par\\page\\par deux", "un\\par\\page deux", "un\\page\\par deux",
+                                 "un\\par\\column\\par deux", "un\\par\\column deux", "un\\column\\par deux"}) {
+    ASSERT_TRUE(Doc.LoadBytes("{\\rtf1 " + text + "\\par}"));
+    for (const int command : {cmDelete, cmDeleteNextWord, cmDeleteBackward, cmDeletePreviousWord}) {
+      const bool forward = command == cmDelete || command == cmDeleteNextWord;
+      const int last = Doc.GetStoryEnd(stMainText);
+      const TDocPos start{last, Doc.GetParLength(last) - 5};
+      forward ? Doc.SetCaretAt(0, 2) : Doc.SetCaretAt(start.Par, start.Offset);
+      ExecuteCommand(command);
+      EXPECT_EQ(Text(0) + u"|" + Text(1), u"un|deux") << text << command;
+      EXPECT_EQ(Doc.Caret, forward ? (TDocPos{0, 2}) : (TDocPos{1, 0})) << text << command;
+      Doc.Undo();
+    }
   }
-  EXPECT_EQ(Text(0) + u"|" + Text(1) + u"|" + Text(2), u"un|deux|trois");
+}
+
+TEST_F(CommandTest, EnterAtTheTopOfAPageMakesALineThere) {
+  Open();
+  for (const std::string text : {"un\\par\\page\\par deux", "un\\par\\page deux", "un\\page\\par deux"}) {
+    ASSERT_TRUE(Doc.LoadBytes("{\\rtf1 " + text + "\\par}"));
+    const int last = Doc.GetStoryEnd(stMainText);
+    Doc.SetCaretAt(last, Doc.GetParLength(last) - 5);
+    ExecuteCommand(cmInsertParagraph);
+    EXPECT_EQ(Text(Doc.Caret.Par), u"deux") << text;
+    EXPECT_EQ(Doc.GetParLength(Doc.Caret.Par - 1), 1) << text;
+  }
 }
 
 TEST_F(CommandTest, ASectionBreakBeforeATableCanBeDeleted) {
