@@ -102,7 +102,7 @@ class TSection : public TSectionSettings, public THandled<TSection> {
 
   TDocModel* Doc;
   std::array<TField*, HeaderSlotCount> HeaderFooters = {};  // by THeaderSlot, null for none
-  bool IsAnnex = false;  // came in among others: those behind it go on with the headers before it. No file knows this
+  bool IsAnnex = false;  // came in among others: those behind it go on with the headers before it
 
   // Kept by TDocModel::UpdateSectionRanges.
   int32_t Index = 0;

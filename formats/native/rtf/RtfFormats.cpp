@@ -635,6 +635,12 @@ bool TRtfReader::SectionWord(TRtfWord word) {
     case rw_linebetcol:
       format.SeparatorLine = 1;
       break;
+    case rw_annex:
+      section_->IsAnnex = true;
+      break;
+    case rw_hostheader:
+      hasHeaderOfHost_ = true;
+      break;
     case rw_sectd: {
       if (builder_.InSubStory() || doc_.Sections.size() < 2) break;
       TSectionSettings fresh;

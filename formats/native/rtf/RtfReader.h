@@ -266,7 +266,8 @@ class TRtfReader {
   bool markFollows_ = false;               // the number of a note, which takes its size from the text behind it
   int32_t sectionStart_ = sbNextPage;      // TBreakKind: how the section began
   int column_ = 0;
-  bool showsNumber_ = false;  // the paragraph, by its label for programs that know no lists
+  bool hasHeaderOfHost_ = false;  // one follows that the section has from those before an annex
+  bool showsNumber_ = false;      // the paragraph, by its label for programs that know no lists
   bool widowControl_ = false;
   int32_t defaultLanguage_;
   bool saidDefaultLanguage_ = false;

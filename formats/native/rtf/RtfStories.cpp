@@ -27,7 +27,7 @@ void TRtfReader::EndStory() {
 // --- Headers and footers
 
 bool TRtfReader::BeginHeaderFooter(TRtfWord word) {
-  if (state_.Deleted || !Top().InBody) return false;
+  if (std::exchange(hasHeaderOfHost_, false) || state_.Deleted || !Top().InBody) return false;
   const THeaderSlot slot = word == rw_headerl                        ? hsEvenHeader
                            : word == rw_header || word == rw_headerr ? hsHeader
                            : word == rw_footerl                      ? hsEvenFooter

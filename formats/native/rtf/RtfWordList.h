@@ -5,7 +5,7 @@
 // clang-format off
 #define RTF_WORDS(X) \
   X(aenddoc) X(aendnotes) X(aftncn) X(aftnnalc) X(aftnnar) X(aftnnauc) X(aftnnchi) X(aftnnrlc) X(aftnnruc) \
-  X(aftnrestart) X(aftnrstcont) X(aftnsep) X(aftnsepc) X(aftnstart) X(alntblind) X(alt) X(annotation) X(ansicpg) \
+  X(aftnrestart) X(aftnrstcont) X(aftnsep) X(aftnsepc) X(aftnstart) X(alntblind) X(alt) X(annex) X(annotation) X(ansicpg) \
   X(atnauthor) X(atnicn) X(atnid) X(atnref) X(atntime) X(atrfend) X(atrfstart) X(author) X(autosavedcodec) \
   X(autosavedlinebreaks) X(autosavedorigfmt) X(autosavedoriginal) X(autosavedorigname) X(autosavedorigstamp) \
   X(autosaveduntitled) X(autosavedview) X(b) X(bin) X(bkmkend) X(bkmkstart) X(blue) X(brdrb) X(brdrbtw) X(brdrcf) X(brdrdash) \
@@ -25,7 +25,7 @@
   X(footery) X(footnote) X(formerrules) X(fprq) X(froman) X(fs) X(fscript) X(fswiss) X(ftnalt) X(ftnbj) X(ftncn) X(ftnnalc) \
   X(ftnnar) X(ftnnauc) X(ftnnchi) X(ftnnrlc) X(ftnnruc) X(ftnrestart) X(ftnrstcont) X(ftnrstpg) X(ftnsep) X(ftnsepc) \
   X(ftnstart) X(ftntj) X(generator) X(green) X(header) X(headerf) X(headerl) X(headerr) X(headery) X(highlight) \
-  X(hr) X(htmautsp) X(hyphauto) X(hyphcaps) X(hyphconsec) X(hyphhotz) X(hyphpar) X(i) X(ilvl) X(impr) X(info) \
+  X(hostheader) X(hr) X(htmautsp) X(hyphauto) X(hyphcaps) X(hyphconsec) X(hyphhotz) X(hyphpar) X(i) X(ilvl) X(impr) X(info) \
   X(intbl) X(ixe) X(jclisttab) X(jpegblip) X(jpegdata) X(keep) X(keepn) X(keepnoff) X(keepoff) X(kerning) X(keycode) \
   X(keywords) X(landscape) X(lang) X(ldblquote) X(levelfollow) X(leveljc) X(levellegal) X(levelnfc) \
   X(levelnorestart) X(levelnumbers) X(levelpicture) X(levelrestartafter) X(levelstartat) X(leveltext) X(lfolevel) X(li) X(line) \

@@ -112,7 +112,10 @@ void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
     return (facing && section.HeaderFooters[slot]) ||
            std::ranges::any_of(headers, [&](const auto& header) { return header.first == slot; });
   };
+  const bool whole = !options_.Range;
+  if (whole && section.IsAnnex) out_.Word(rw_annex);
   for (const auto& [slot, area] : headers) {
+    if (whole && !section.HeaderFooters[slot]) out_.Word(rw_hostheader);  // what follows is said for other programs
     const TRtfWord word = RtfWordFor(words, slot, rw_header);
     const bool odd = (slot == hsHeader && writes(hsEvenHeader)) || (slot == hsFooter && writes(hsEvenFooter));
     out_.Group(!odd ? word : slot == hsHeader ? rw_headerr : rw_footerr);
