@@ -272,6 +272,7 @@ std::map<std::u16string, std::u16string> GetShownVariables(TDocFiles& doc) {
 }
 
 void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::optional<TFormatRun>& begin) {
+  const ptrdiff_t begun = begin.has_value();
   if (begin) runs.insert(runs.begin(), *std::exchange(begin, std::nullopt));
   const auto mark = std::ranges::find_if(runs, [](const TFormatRun& run) { return run.Item.IsTag(tkSectionBreak); });
   if (mark == runs.end()) return;
@@ -283,7 +284,7 @@ void PutIndexBetweenBreaks(TDocModel& doc, std::vector<TFormatRun>& runs, std::o
   };
   if (const auto end = find(mark, runs.end(), tkFieldEnd); end != runs.end()) {
     std::rotate(mark, end, end + 1);
-  } else if (const auto start = find(runs.begin(), mark, tkFieldBegin); start != mark) {
+  } else if (const auto start = find(runs.begin() + begun, mark, tkFieldBegin); start != mark) {
     begin = *start;
     runs.erase(start);
   }
