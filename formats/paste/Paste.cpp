@@ -917,21 +917,27 @@ static void JoinLinksInRow(TDocFiles& doc, const TDocPos& start) {
   doc.GetPostActions().Selection = after.Selection;
 }
 
-// Bookmarks of the document, each with one of the same name in what takes the place of the selected text.
-using TNamesakes = std::vector<std::pair<TField*, TField*>>;
-static TNamesakes FindNamesakes(TDocFiles& doc, TDoc& content) {
-  TNamesakes namesakes;
-  for (TField* pasted : content.CollectFields(content.GetDocumentRange(), fkBookmark)) {
-    if (TField* own = doc.FindBookmark(pasted->Code)) namesakes.emplace_back(own, pasted);
+// A bookmark of the document, and one of the same name in what takes the place of the selected text.
+struct TNamesakes {
+  TField *Own, *Pasted;
+  bool HeldText;  // the document's own, until now
+};
+static std::vector<TNamesakes> FindNamesakes(TDocFiles& doc, TDoc& content) {
+  std::vector<TNamesakes> namesakes;
+  content.UpdateFieldIndex();
+  for (TField* pasted : content.Bookmarks) {
+    if (TField* own = doc.FindBookmark(pasted->Code))
+      namesakes.push_back({own, pasted, !IsFragmentEmpty(doc.GetFieldRange(*own))});
   }
   return namesakes;
 }
 
 // Those that have outlived their text hold what came in its place.
-static void PartNamesakes(TDocFiles& doc, const TNamesakes& namesakes) {
+static void PartNamesakes(TDocFiles& doc, const std::vector<TNamesakes>& namesakes) {
   const TPostActions after = doc.GetPostActions();
-  for (const auto& [own, pasted] : namesakes) {
-    if (doc.FieldObjects.Contains(own)) doc.DeleteField(IsFragmentEmpty(doc.GetFieldRange(*own)) ? *own : *pasted);
+  for (const auto& [own, pasted, heldText] : namesakes) {
+    if (!doc.FieldObjects.Contains(own)) continue;
+    doc.DeleteField(heldText && IsFragmentEmpty(doc.GetFieldRange(*own)) ? *own : *pasted);
   }
   doc.GetPostActions().Caret = after.Caret;
   doc.GetPostActions().Selection = after.Selection;
@@ -989,7 +995,7 @@ std::optional<TParFormat> TPaster::PasteAtCaret(const TPasteData& data, TInsertF
   }
   JoinLinkAround(doc_, doc_.HasSelection() ? doc_.Selection[0] : TFragment{start, start}, *content);
   const bool hasLinks = content->CollectFields(content->GetDocumentRange(), fkField, ftHyperlink).Count() > 0;
-  const TNamesakes namesakes = FindNamesakes(doc_, *content);
+  const std::vector<TNamesakes> namesakes = FindNamesakes(doc_, *content);
   TPastedPictures pictures = CollectPictures(doc_, place, *content, isPicture);
   const TCarriedPictures onOthers = FindCarried(doc_, place, *content);
   const TAdoptedPages pages = data.OwnPages ? apAll : around_.EndsAsContent ? apSetup : apNone;
