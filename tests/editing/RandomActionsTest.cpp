@@ -30,6 +30,7 @@
 #include "foundation/core/ValueScope.h"
 #include "tests/editing/TestDoc.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/PictureWindow.h"
 
 using namespace std::string_literals;
@@ -415,9 +416,29 @@ std::pair<std::string, std::string> LayOutAnew(TDocEditing& doc) {
   return {kept, dump()};
 }
 
-void RunSequence(unsigned seed) {
-  constexpr int Turns = 12;
-  std::mt19937 random(seed);
+struct TStep {
+  uint32_t Moment, Seed;
+  const TAction* Action;
+};
+
+// Each action enters a story at moments of its own, so that a new one in the list leaves the others where they are.
+std::vector<TStep> TellStory(unsigned seed) {
+  constexpr int Rarity = 10;  // a dozen steps or so
+  std::vector<TStep> story;
+  for (const TAction& action : Actions) {
+    std::mt19937 random(static_cast<uint32_t>(std::hash<std::string>()(action.Name + std::to_string(seed))));
+    while (random() % Rarity == 0) {
+      const uint32_t moment = random();
+      story.push_back({moment, static_cast<uint32_t>(random()), &action});
+    }
+  }
+  std::sort(story.begin(), story.end(), [](auto& a, auto& b) { return a.Moment < b.Moment; });
+  return story;
+}
+
+// What went wrong; empty when all is well. "Told" gets the steps that were done until then.
+std::string FindFaultIn(const std::vector<TStep>& story, unsigned seed, std::string& told) {
+  told.clear();
   TTestDoc doc;
   const bool comparesPages = seed % 3 == 0;
   FillDocument(doc, !comparesPages);
@@ -425,67 +446,82 @@ void RunSequence(unsigned seed) {
   std::optional<TPictureWindow> window;
   if (seed % 4 == 0) window.emplace(doc, 600, 400);
   if (seed % 7 == 0) doc.ViewMode = vmDraftPartial;
-  ASSERT_EQ(FindFault(doc), "");
   std::map<int32_t, std::string> states{{0, DumpState(doc)}};  // by the last step of each action
-  std::string story = "seed " + std::to_string(seed);
-  for (int turn = 0; turn < Turns; turn++) {
+  std::string fault = FindFault(doc);
+  const auto compare = [&](const char* what, const std::string& wanted, const std::string& found) {
+    fault = FindFault(doc);
+    if (fault.empty() && wanted != found) fault = what + ":\n"s + FirstDifference(wanted, found);
+    return fault.empty();
+  };
+  for (const TStep& step : story) {
+    if (!fault.empty()) return fault;
+    std::mt19937 random(step.Seed);
     TTurn t{doc, doc.Do, random, {}};
     const TFragment range = t.Range = DrawRange(t);
     const bool selects = t.Coin();
     doc.EditedField = doc.FindMarkOfKind(range.Start, fkHeaderFooter);
     doc.SetCaretAt(range.Start.Par, range.Start.Offset, INT32_MAX, cfClearSelection);
     if (selects) doc.Select(range);
+    told += "\n  "s + step.Action->Name + (selects ? " selected " : " ") + Describe(range);
     if (const TFragment more = DrawRange(t);
         selects && t.Below(4) == 0 && t.InText() && doc.GetStory(more.End.Par) == stMainText) {
       doc.RememberSelection();
       doc.Select(more, slAdd);
-      story += "; with " + Describe(more);
+      told += " with " + Describe(more);
     }
-    const TAction& action = Actions[t.Below(std::size(Actions))];
-    story += "; "s + action.Name + (selects ? " selected " : " ") + Describe(range);
-    const std::string before = DumpDocument(doc);
     if (window) doc.Repaint();
     doc.StateFlags.reset(sfActionChanged);
     const bool stops = seed % 5 == 0;
     const std::string whole = stops ? DumpState(doc) : "";
-    if (IsStopped(t, action, stops ? 2 + t.Below(30) : 0)) {
-      story += " stopped";
-      ASSERT_EQ(FindFault(doc), "") << story;
-      ASSERT_EQ(DumpState(doc), whole) << story;
+    if (IsStopped(t, *step.Action, stops ? 2 + t.Below(30) : 0)) {
+      told += " stopped";
+      if (!compare("what was stopped left something behind", whole, DumpState(doc))) return fault;
       continue;
     }
-    ASSERT_EQ(FindFault(doc), "") << story << "\n" << before << "\n" << DumpDocument(doc);
+    fault = FindFault(doc);
+    if (!fault.empty()) return fault;
     if (window && !doc.IsDraft()) {
       TBitmap shown;
       shown.Assign(&window->Picture);
       doc.Repaint();
-      ASSERT_EQ(CountDifferences(shown, window->Picture), 0) << "something was not painted: " << story;
+      if (CountDifferences(shown, window->Picture) > 0) return "something was not painted";
     }
     if (comparesPages && !doc.EditedField) {
       const auto [kept, fresh] = LayOutAnew(doc);
-      ASSERT_EQ(kept, fresh) << story;
+      if (kept != fresh) return "pages that are laid out anew differ:\n" + FirstDifference(kept, fresh);
     }
-    if (doc.StateFlags[sfActionChanged]) states[doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id] = DumpState(doc);
-    if (t.Below(4) > 0) continue;
-    doc.Undo();  // and mostly something else is done in its place
-    story += "; undo";
-    ASSERT_EQ(FindFault(doc), "") << story;
-    const auto state = states.find(doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id : 0);
-    if (state == states.end()) continue;  // between a deletion and the correction that followed it
-    ASSERT_EQ(DumpState(doc), state->second) << story;
+    if (!doc.StateFlags[sfActionChanged]) continue;
+    states[doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id] = DumpState(doc);
+    while (doc.CanUndo() && t.Below(4) == 0) {  // and mostly something else is done in its place
+      doc.Undo();
+      told += ", undo";
+      const auto state = states.find(doc.CanUndo() ? doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Id : 0);
+      const bool isKnown = state != states.end();  // not so between a deletion and the correction that followed it
+      if (!compare("undone, it differs", isKnown ? state->second : "", isKnown ? DumpState(doc) : "")) return fault;
+    }
   }
   doc.ClearRedo();
   const std::string last = DumpState(doc);
   doc.UndoAll();
-  ASSERT_EQ(FindFault(doc), "") << story;
-  ASSERT_EQ(DumpState(doc), states[0]) << story;
+  if (!compare("with all undone, it differs", states[0], DumpState(doc))) return fault;
   doc.RedoAll();
   doc.ClearUndo();
-  ASSERT_EQ(FindFault(doc), "") << story;
-  ASSERT_EQ(DumpState(doc), last) << story;
+  if (!compare("with all done again, it differs", last, DumpState(doc))) return fault;
   doc.PaginateAll();
-  if (comparesPages) return;
-  ASSERT_EQ(FindLoss(doc), "") << story;
+  if (!comparesPages) fault = FindLoss(doc);
+  return fault.empty() ? "" : "saved and opened again, it differs:\n" + fault;
+}
+
+// The fault, and the steps that it takes.
+std::string Explain(std::vector<TStep> story, unsigned seed) {
+  std::string told;
+  for (size_t i = story.size(); i-- > 0;) {
+    std::vector<TStep> shorter = story;
+    shorter.erase(shorter.begin() + static_cast<ptrdiff_t>(i));
+    if (!FindFaultIn(shorter, seed, told).empty()) story = std::move(shorter);
+  }
+  const std::string fault = FindFaultIn(story, seed, told);
+  return "seed " + std::to_string(seed) + ": " + fault + "\nafter" + told;
 }
 
 }  // namespace
@@ -493,5 +529,9 @@ void RunSequence(unsigned seed) {
 TEST(History, RandomActionsGoBackAndForth) {
   unsigned from = 0, to = 400;
   if (const char* seeds = std::getenv("SEEDS")) std::sscanf(seeds, "%u-%u", &from, &to);
-  for (unsigned seed = from; seed <= to; seed++) RunSequence(seed);
+  for (unsigned seed = from; seed <= to; seed++) {
+    const std::vector<TStep> story = TellStory(seed);
+    std::string told;
+    if (!FindFaultIn(story, seed, told).empty()) ADD_FAILURE() << Explain(story, seed);
+  }
 }

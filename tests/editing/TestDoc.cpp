@@ -6,6 +6,7 @@
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
+#include "document/model/UnusedHeaders.h"
 #include "formats/files/AfterLoad.h"
 #include "foundation/core/DocFormats.h"
 #include "tests/helpers/DescribeDocument.h"
@@ -42,7 +43,8 @@ std::string FindFaultInParagraphs(TDocModel& doc) {
   return inRow ? "an unfinished row at the end" : "";
 }
 
-// A file keeps the share of the page that a table takes, and opening it gives the table that width.
+// A file keeps the share of the page that a table takes, and opening it gives the table that width. Tables that have
+// come together keep their own, and others have yet to be fitted to new pages.
 std::string FindFaultInWidths(TDocModel& doc) {
   for (int par = 0; par <= doc.GetStoryEnd(stMainText); par++) {
     if (!doc.IsInTable(par)) continue;
@@ -53,9 +55,12 @@ std::string FindFaultInWidths(TDocModel& doc) {
       right = std::max(right, row->Cells.back().RightEdge);
     }
     const int32_t room = rows[0]->AvailableWidth, share = rows[0]->PreferredWidth;
-    if (room > 0 && share > 0 && std::abs(right - left - MulDiv(room, share, 5000)) > 20)
-      return "a table of " + std::to_string(right - left) + " that says " + std::to_string(MulDiv(room, share, 5000)) +
-             In(par);
+    const int32_t width = MulDiv(room, share, FullTableWidth);
+    const auto isFitted = [&](const TTableRow* row) {
+      return row->PreferredWidth == share && row->TargetWidth == width;
+    };
+    if (width > 0 && std::ranges::all_of(rows, isFitted) && std::abs(right - left - width) > 20)
+      return "a table of " + std::to_string(right - left) + " that says " + std::to_string(width) + In(par);
     par = doc.GetTable(par).Last;
   }
   return {};
@@ -208,8 +213,19 @@ void TidyUp(TDocFiles& doc) {
   }
 }
 
+// The first section has empty headers as soon as somebody looks for them: as long as nobody writes in them they are as
+// none, also to a file.
+void DropUnusedHeaders(TDocFiles& doc) {
+  for (TField*& header : doc.Sections[0]->HeaderFooters) {
+    if (!header || !IsUnusedHeader(doc, *header)) continue;
+    const int par = doc.GetFieldRange(*header).Start.Par;
+    RemoveMarks(doc, {std::exchange(header, nullptr)});
+    doc.TakePars(par, 1);
+  }
+}
+
 // Fields apart from the text: the order of marks at one place has no meaning, nor on which side of a row's end they
-// stand, or of the last mark of a note.
+// stand, or of the last mark of a note, or of a table of contents or an index.
 std::string DescribeContent(TDocFiles& doc) {
   const auto place = [&](TDocPos pos) {
     const TStory story = doc.GetStory(pos.Par);
@@ -226,7 +242,10 @@ std::string DescribeContent(TDocFiles& doc) {
   for (TField* field : doc.Fields) {
     if (field->Kind != fkField && field->Kind != fkBookmark && field->Kind != fkDropCap) continue;
     marks.push_back(field);
-    texts.insert(place(field->Start) + place(field->End) + WideToUtf8(field->Code) + "\n");
+    const bool isTable = field->IsField(ftToc) || field->IsField(ftIndex);
+    const bool endsAtMark = field->End.Offset > 0 && field->End.Offset == doc.GetParLength(field->End.Par) - 1;
+    texts.insert(place(field->Start) + place(isTable && endsAtMark ? doc.GetParEndPos(field->End.Par) : field->End) +
+                 WideToUtf8(field->Code) + "\n");
   }
   RemoveMarks(doc, marks);
   std::string text = DescribeDocument(doc);
@@ -294,9 +313,12 @@ std::string FindLoss(TDocFiles& doc) {
   TTestDoc again;
   again.StateFlags.set(sfEndWithParMark);
   if (!again.LoadBytes(doc.WriteBytes(dfRTF))) return "all of it";
-  again.ViewMode = doc.ViewMode;
-  for (TDocFiles* each : {&doc, static_cast<TDocFiles*>(&again)}) {  // headers show where they were laid out last
+  // Headers show where they were laid out last; and tables have the edges of their columns on pages, not those that the
+  // draft view rounds.
+  for (TDocFiles* each : {&doc, static_cast<TDocFiles*>(&again)}) {
+    DropUnusedHeaders(*each);
     each->EditedField = nullptr;
+    each->ViewMode = vmPageLayout;
     each->ResetLayout();
     each->PaginateAll();
   }
