@@ -20,7 +20,6 @@ bool IsEndMark(const TWordText& text, int at) {
   return c == u'.' || c == u'!' || c == u'?' || c == u'\u037E' || (c == u';' && (text.LanguageAt(at) & 0x3FF) == Greek);
 }
 bool IsOpeningMark(char16_t c) { return QuoteChars.Contains(c) || c == u'‚' || c == u'¡' || c == u'¿'; }
-bool IsArrow(char16_t c) { return c >= u'\u2190' && c <= u'\u21FF'; }
 bool IsCodeOrBlank(char16_t c) { return CodeOrBlankChars.Contains(c); }
 
 // "1.", "iv)", "b.": a number, a Roman numeral or a letter at the paragraph's start, with its mark behind it.
@@ -32,14 +31,10 @@ bool IsListMarker(const TWordText& text, int from, int to) {
   return StrToIntDefW(word, -1) >= 0 || RomanToInt(UpperCaseAsciiA(WideToUtf8(word)), 0) > 0;
 }
 
-// "c. à s.", "A. de Musset": a letter that is no word by itself. But "10 h." and "km/h." are measures, which may end a
-// sentence.
-bool IsLetterForAWord(const TWordText& text, int at) {
-  constexpr std::u16string_view letters = u"bcdfghjklmnpqrstvwxzABCDEÉFGHJKLMNOPQRSTUVWXYZ";
-  const bool isMeasure =
-      at > 1 &&
-      ((BlankChars.Contains(text[at - 1]) && text[at - 2] >= u'0' && text[at - 2] <= u'9') || text[at - 1] == u'/');
-  return !isMeasure && letters.find(text[at]) != letters.npos;
+// "A. de Musset", "J. von Neumann", "IVe s. av. J.-C.": what stands behind a letter that is short for a word.
+bool GoesOnBehindLetter(std::u16string_view next) {
+  constexpr std::u16string_view joints[] = {u"de", u"du", u"d", u"von", u"van", u"av.", u"apr."};
+  return std::ranges::count(joints, next.substr(0, next.find_first_of(u"'’"))) > 0;
 }
 
 // The second one of "i. e.": behind a letter with a dot that stands alone itself.
@@ -82,32 +77,6 @@ bool EndsWithDots(std::u16string_view text, int language) {
   return dots == 2 || dots == 3 || dots > 4 || (dots == 4 && (text.empty() || !IsCharAlphaNumericW(text.back())));
 }
 
-// "1." or "a." in "Il faut : 1. partir" has a colon in front of it; nothing has a letter or figure. 0 for what is no
-// such number.
-char16_t SignBeforeItem(const TWordText& text, int from) {
-  const bool isLetter = IsCharAlphaW(text[from]) && text[from + 1] == u'.';
-  if (!isLetter && (text[from] < u'0' || text[from] > u'9')) return 0;
-  while (from > 0 && IsCodeOrBlank(text[from - 1])) from--;
-  return from == 0 ? u'.' : IsCharAlphaNumericW(text[from - 1]) ? char16_t(0) : text[from - 1];
-}
-
-// "9 h. réunion", "Lundi : 9 h. piscine, 14 h. dentiste", "500 g. flour, 2 l. milk": the time or the measure stands
-// before what belongs to it.
-bool IsMeasureOfEntry(const TWordText& text, int stop) {
-  constexpr std::u16string_view units[] = {u"h", u"g", u"kg", u"l", u"dl", u"cl", u"ml", u"m", u"cm", u"mm"};
-  int at = stop;
-  while (at > 0 && IsCharAlphaW(text[at - 1])) at--;
-  const std::u16string unit = text.Text().substr(static_cast<size_t>(at), static_cast<size_t>(stop - at));
-  if (text[stop] != u'.' || std::ranges::count(units, unit) == 0) return false;
-  while (at > 0 && BlankChars.Contains(text[at - 1])) at--;
-  const int end = at;
-  while (at > 0 && text[at - 1] >= u'0' && text[at - 1] <= u'9') at--;
-  if (at == end) return false;
-  while (at > 0 && IsCodeOrBlank(text[at - 1])) at--;
-  const std::u16string_view signs = unit == u"h" ? u".:,;-–—" : u",;";  // but "Weight: 80 kg. he is tall."
-  return at == 0 || signs.find(text[at - 1]) != signs.npos;
-}
-
 bool IsStart(const TWordText& text, int offset) {
   int at = offset;
   while (at > 0 && IsOpeningMark(text[at - 1])) at--;
@@ -116,7 +85,6 @@ bool IsStart(const TWordText& text, int offset) {
   if (!IsCodeOrBlank(text[at - 1])) return false;
   while (at > 0 && (IsCodeOrBlank(text[at - 1]) || QuoteChars.Contains(text[at - 1]))) at--;
   if (at == 0 || (at == 1 && text[0] == scNoteMark)) return true;
-  if (IsArrow(text[at - 1])) return false;
 
   // The word before, with the dots and hyphens in it.
   const auto inWord = [&](int i) {
@@ -153,25 +121,19 @@ bool IsStart(const TWordText& text, int offset) {
 
   if (AreAbbreviations(before.substr(static_cast<size_t>(from)), isAbbreviation)) return false;
   const bool isLetter = from + 2 == at && IsCharAlphaW(text[from]) && text[from + 1] == u'.';
-  if (isLetter && (IsLetterForAWord(text, from) || FollowsShortenedLetter(text, from))) return false;
+  if (isLetter && (GoesOnBehindLetter(next) || FollowsShortenedLetter(text, from))) return false;
   std::u16string word(before.substr(static_cast<size_t>(from)));
-  std::erase_if(word, IsCodeOrBlank);  // "ah !"
+  std::erase_if(word, IsCodeOrBlank);  // "ah !", which users may have in their list
+  if (from == 0 && word.find_first_not_of(u"0123456789.") == word.npos) return true;  // "1.4. die Grundlagen"
   constexpr std::u16string_view brackets = u"([{";
   const bool isRate = from > 0 && text[from - 1] == u'/';  // "km/h."
   if (isRate) word.insert(0, 1, u'/');
   const bool whole = from == 0 || word[0] == u'/' || text[from - 1] == u'–' || IsCodeOrBlank(text[from - 1]) ||
                      QuoteChars.Contains(text[from - 1]) || brackets.find(text[from - 1]) != brackets.npos;
-  if (!next.empty() && IsLowerCaseCharW(next[0]) && IsMeasureOfEntry(text, letters)) return false;
-  const char16_t sign = isRate ? char16_t(0) : SignBeforeItem(text, from);
-  const bool isFirst = letters == from + 1 && (text[from] == u'1' || (text[from] | 0x20) == u'a');  // "Tabac : 0."
-  const bool listed = ((sign == u':' && isFirst) || sign == u';' || sign == u',') && IsCodeOrBlank(text[from - 1]);
-  constexpr int longestNumber = 2;
-  if (listed && letters - from <= longestNumber && !next.empty() && IsLowerCaseCharW(next[0])) return false;
-  const std::u16string_view follower = sign ? std::u16string_view() : next;
-  if (!whole || Host().GoesOnBehind(word, follower, language)) return !whole;
+  if (!whole || Host().GoesOnBehind(word, next, language)) return !whole;
   if (from > 0) return true;
   word[0] = LowerCaseCharW(word[0]);  // "Réun. du 12"
-  return !Host().GoesOnBehind(word, follower, language);
+  return !Host().GoesOnBehind(word, next, language);
 }
 
 }  // namespace

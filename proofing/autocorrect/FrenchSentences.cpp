@@ -16,7 +16,6 @@ constexpr TWords Subjects = {u"il", u"elle", u"on", u"ils", u"elles", u"je"};
 constexpr TWords Objects = {u"me", u"te", u"se", u"lui", u"leur", u"nous", u"vous"};
 constexpr TWords ElidedObjects = {u"m'", u"t'", u"s'", u"l'"};
 constexpr TWords Auxiliaries = {u"a", u"ai", u"ont", u"avait", u"avaient", u"est", u"sont", u"était", u"étaient"};
-constexpr TWords Calls = {u"merci", u"bon", u"bonne", u"bons", u"bonnes", u"prière", u"attention", u"bravo"};
 
 // Other verbs tell who has spoken in the past tense only: "Reste-t-il du pain ?" begins a sentence.
 constexpr TWords SpeakingVerbs = {
@@ -78,42 +77,6 @@ TWordBounds FindLoneWord(const TRuleSite& site) {
   return AwaitsVerb(site, word) ? word : TWordBounds();
 }
 
-// "Eh bien ! voilà", "Merci ! merci !"
-bool GoesOnBehindCall(const TRuleSite& site, int32_t mark, TWordBounds next) {
-  while (mark > 0 && (IsEndMark(site.At(mark)) || BlankChars.Contains(site.At(mark)))) mark--;
-  const TWordBounds call{FindWordAround(site.Text, mark + 1, true).From, mark + 1};
-  const std::u16string word = LowerCaseW(call.In(site.Text)), before = LowerCaseW(site.Text.substr(0, call.From));
-  if (word == u"bien") return before == u"eh " || before.ends_with(u" eh ");
-  const size_t last = before.find_last_not_of(u' ');
-  const bool isAlone = last == before.npos || !IsWordLetter(before[last]);
-  return isAlone && word == next.In(site.Text);
-}
-
-// "20 g. levure", "à 20 h. entrée libre": without an article, a noun or participle tells more of what is measured.
-// Behind other shortened words only a participle or adjective does: "parc. réservé". But "à 17 h. merci" asks, and
-// "dans 5 min. bonne route" greets.
-bool GoesOnWithoutArticle(const TRuleSite& site, int32_t stop, TWordBounds follower) {
-  const TWordBounds unit{FindWordAround(site.Text, stop).From, stop};
-  if (site.Options().FindOrdinalSuffix(unit.In(site.Text)) > 0) return false;
-  int32_t sign = unit.From;
-  while (IsDigit(site.At(sign))) sign++;  // "5cl."
-  if (!site.Options().IsAbbreviation(TWordBounds{sign, stop + 1}.In(site.Text))) return false;
-  const std::u16string next = NormalizeWord(follower.In(site.Text));
-  TSpellchecker* checker = GetSpellcheckManager().GetChecker(site.Language);
-  if (!checker || IsOneOf(next, Calls)) return false;
-  const bool isCounted = sign > unit.From || (BlankChars.Contains(site.At(sign - 1)) && IsDigit(site.At(sign - 2)));
-  if (isCounted && site.At(follower.To) == u'.' && site.Options().IsAbbreviation(next + u'.'))
-    return true;  // "2 m. haut."
-  const std::vector<std::u16string> readings = checker->Readings(next);
-  const auto isAny = [&](const TWords& kinds) {
-    return std::ranges::any_of(readings, [&](const std::u16string& reading) {
-      return std::ranges::any_of(kinds, [&](std::u16string_view kind) { return reading.find(kind) != reading.npos; });
-    });
-  };
-  return (isAny({u"po:adj", u"po:ppas"}) || (isCounted && isAny({u"po:nom"}))) &&
-         !isAny({u"po:mg", u"po:adv", u"po:infi"});
-}
-
 }  // namespace
 
 TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended) {
@@ -135,11 +98,10 @@ TWordBounds FindFirstWord(const TRuleSite& site, TWordBounds ended) {
   while (mark >= 0 && (CodeOrBlankChars.Contains(site.At(mark)) || QuoteChars.Contains(site.At(mark)))) mark--;
   const bool quotes = std::any_of(site.Text.begin() + mark + 1, site.Text.begin() + from,
                                   [](char16_t c) { return QuoteChars.Contains(c); });
-  if (site.At(mark) == u'.' && !quotes && GoesOnWithoutArticle(site, mark, compound)) return {};
   if (!IsEndMark(site.At(mark)) && !(quotes && site.At(mark) == u'.')) return ended;
   const char16_t next = site.At(compound.To);
   const bool waits = next == u' ' && site.Offset == word.To + 1 && AwaitsVerb(site, compound);
-  if (next == u'-' || IsApostropheChar(next) || waits || GoesOnBehindCall(site, mark, compound)) return {};
+  if (next == u'-' || IsApostropheChar(next) || waits) return {};
   TSpellchecker* checker = GetSpellcheckManager().GetChecker(site.Language);
   const bool goesOn = checker && TellsWhoSpoke(*checker, verb, hasObject, hasAuxiliary);
   return goesOn ? TWordBounds() : FindWordAround(site.Text, from);

@@ -97,27 +97,6 @@ int CountNumberParts(std::u16string_view word) {
   return parts > 3 ? 0 : parts;
 }
 
-// "insuf." in "insuf. pour le mois": short, no word, and broken off before a vowel, or left with the last one, as
-// "gche." and "pbre.". "Goethestr.", "Kundennr."
-bool IsShortenedWord(std::u16string_view word, int language) {
-  constexpr size_t longest = 7;
-  constexpr std::u16string_view vowels = u"aeiouyàâäéèêëîïôöùûü";
-  if (language == plGerman && (word.ends_with(u"str.") || word.ends_with(u"nr."))) return true;
-  if (!word.ends_with(u'.')) return false;
-  word.remove_suffix(1);
-  const std::u16string_view last = word.substr(word.rfind(u'-') + 1);
-  const bool isName = last.find_first_of(vowels) == last.npos ||  // "Ph. de Champaigne"
-                      language == plGerman;                       // "Anmeld. und"
-  const bool leavesLast = last.size() > 2 && last.find_first_of(vowels) == last.size() - 1;
-  if (last.size() < 2 || last.size() > longest || !IsCharAlphaW(last[0]) ||
-      (vowels.find(last.back()) != vowels.npos && !leavesLast) ||
-      !std::ranges::all_of(last.substr(isName), IsLowerCaseCharW))
-    return false;
-  TSpellchecker* checker = GetSpellcheckManager().GetChecker(static_cast<int32_t>(MAKELANGID(language, 1)));
-  constexpr int latin = 0x76;  // mostly registers and quotations, for which there is no dictionary
-  return checker ? !checker->CheckWord(word) && !checker->CheckWord(last) : language == latin;
-}
-
 }  // namespace
 
 TAutocorrectLangOptions::TAutocorrectLangOptions(int primaryLanguage) : Language(primaryLanguage) {
@@ -180,18 +159,13 @@ bool TAutocorrectLangOptions::GoesOnBehind(std::u16string_view word, std::u16str
   const bool isLetter = unit.size() == 2 && unit.size() < word.size();  // "5c." is no "c."
   if (Abbreviations.Matches(isLetter ? word : unit)) return true;       // "45min."
   if (next.empty()) return false;
-  // "32-oz."
-  if (const size_t hyphen = word.rfind(u'-'); hyphen != word.npos && word.size() > hyphen + 3) {
-    if (Abbreviations.Matches(word.substr(hyphen + 1))) return true;
-  }
   const int parts = CountNumberParts(word);
   if ((parts == 1 || parts == 2) && WritesOrdinalsWithStop(Language)) return true;  // "Am 12.3. kommt er"
   const size_t elided = ElisionLength(next, Language);
   std::u16string follower(next.substr(0, elided > 0 ? elided : next.npos));
   if (follower.ends_with(u'.') || follower.ends_with(u'-')) follower.pop_back();  // "8 h. env.", "mer. après-"
   const bool maybeEnds = parts > 1 || word[0] == u'/' || word == u".\"" || maybeEnds_.Matches(unit);
-  return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(unit) + u' ' + follower) ||
-         (!maybeEnds && IsLowerCaseCharW(next[0]) && IsShortenedWord(word, Language));
+  return (maybeEnds && goesOn_.Matches(follower)) || goesOn_.Matches(std::u16string(unit) + u' ' + follower);
 }
 
 // --- Quotes and ordinals

@@ -51,7 +51,7 @@ class TAutocorrectLangOptions {
   bool IsAbbreviation(std::u16string_view word) const {
     return Abbreviations.Matches(word) || maybeEnds_.Matches(word);
   }
-  // Behind "av." and "ah!" always; behind "8 h." and "4.1." with the words of a list.
+  // Behind "av." always; behind "8 h." and "4.1." with the words of a list.
   bool GoesOnBehind(std::u16string_view word, std::u16string_view next) const;
   // "3/4" is a date in "du 3/4", and a number in "page 3/4".
   bool AnnouncesNoFraction(std::u16string_view word) const { return noFractions_.Matches(word); }

@@ -33,6 +33,7 @@ struct TListToBe {
   TAutoList* List;
   std::optional<TParFormat> Followed;
 };
+using TProposal = TTypedListNumber::TProposal;
 using TListMaker = std::function<TListToBe()>;
 
 std::vector<const TAutoList*> Models(TListKind kind) {
@@ -122,7 +123,7 @@ const TPar* FindItemToFollow(const TRuleSite& site, const TTypedListNumber& type
     if (LevelOf(item) > ended) continue;
     ended = LevelOf(item);
     const int32_t style = list->Level(ended).NumberStyle;
-    const auto proposal = std::ranges::find(typed.Proposals, style, &TTypedListNumber::TProposal::Style);
+    const auto proposal = std::ranges::find(typed.Proposals, style, &TProposal::Style);
     if (proposal == typed.Proposals.end() || NumberTextOf(item) != typed.NumberText) continue;
     if (doc.StateFlags[sfListsStale]) doc.RenumberLists();
     if (proposal->Start == item.ListNumber + 1) return &item;
@@ -131,43 +132,20 @@ const TPar* FindItemToFollow(const TRuleSite& site, const TTypedListNumber& type
   return nullptr;
 }
 
-// Below a), a dash goes back to the dashes further out, if there are some.
-const TPar* FindBulletToFollow(const TRuleSite& site) {
-  const TDocEditing& doc = site.Doc;
-  const auto isItem = [&](int par) { return par >= 0 && doc.Pars[par]->GetList(); };
-  if (!isItem(site.Par) || !isItem(site.Par - 1)) return nullptr;
-  int32_t level = LevelOf(*doc.Pars[site.Par]);
-  if (LevelOf(*doc.Pars[site.Par - 1]) < level) return nullptr;
-  for (int par = site.Par - 1; isItem(par); par--) {
-    const TPar& item = *doc.Pars[par];
-    if (LevelOf(item) >= level) continue;
-    level = LevelOf(item);
-    if (item.GetList()->IsBulletLevel(level) && !doc.IsStyleList(*item.GetList())) return &item;
-  }
-  return nullptr;
-}
-
 TListMaker ListOf(const TPar& item) {
   return [list = item.GetList(), format = item.Format] { return TListToBe{list, format}; };
 }
 
-// "A. Martin", "I. Petit", "A. Camus, La Peste": a capital, a full stop, and a word that is a name, or has nothing but
-// words with a capital behind it.
-bool IsName(const TRuleSite& site, int32_t label) {
-  if (!IsUpperCaseCharW(site.At(0)) || site.At(label - 2) != u'.' || site.At(label - 1) != u' ' ||
-      !IsUpperCaseCharW(site.At(label)))
-    return false;
-  const TWordBounds first{label, FindWordAround(site.Text, label).To};
-  if (site.At(first.To) == u',' && IsUpperCaseCharW(site.At(first.To + 2))) return true;
-  const bool checks = site.Options().Language != plGerman && GetSpellcheckManager().GetChecker(site.Language);
-  if (checks && !site.IsKnownWord(LowerCaseW(first.In(site.Text)))) return true;
-  for (int32_t at = label; at < site.Mark(); at++) {
-    if (IsWordLetter(site.At(at)) && !IsWordLetter(site.At(at - 1)) && !IsUpperCaseCharW(site.At(at))) return false;
-  }
-  return true;
+// Whether "A. Introduction" stands right above this "B.", or "I." above "II.": alone, each could be a person.
+bool FollowsFirst(const TRuleSite& site, const TTypedListNumber& typed, int32_t style) {
+  const TDocEditing& doc = site.Doc;
+  if (site.Par == 0 || doc.Pars[site.Par - 1]->GetList() != doc.Pars[site.Par]->GetList()) return false;
+  const std::u16string above = doc.Pars[site.Par - 1]->GetText();
+  const TTypedListNumber first = ParseTypedListNumber(above.substr(0, above.find_first_of(u" \t")));
+  return first.NumberText == typed.NumberText && std::ranges::count(first.Proposals, TProposal{style, 1}) > 0;
 }
 
-// "1. Mai", where dates are written so; "A. d. Ö."; and several items that share a paragraph: "a) ceci b) cela"
+// "1. Mai", where dates are written so, and several items that share a paragraph: "a) ceci b) cela"
 bool IsOrdinaryText(const TRuleSite& site, int32_t label) {
   const TWordBounds first{label, FindWordAround(site.Text, label).To};
   const std::u16string word = LowerCaseW(first.In(site.Text));
@@ -176,19 +154,11 @@ bool IsOrdinaryText(const TRuleSite& site, int32_t label) {
   for (DWORD month = 0; mayBeDate && month < 12; month++) {
     if (word == LowerCaseW(GetLocaleInfoW(static_cast<LCID>(site.Language), LOCALE_SMONTHNAME1 + month))) return true;
   }
-  if (IsCharAlphaW(site.At(0)) && word.size() == 1 && site.At(first.To) == u'.') return true;
   std::u16string next = u" " + std::u16string(TWordBounds{0, label - 1}.In(site.Text)) + u" ";
-  const auto follows = [&] { return site.Text.find(next, static_cast<size_t>(label)) != site.Text.npos; };
-  const size_t count = next.size() - 3;
-  if (next[count] == u'i') {  // "i) ceci, ii) cela"
-    next.insert(count, 1, u'i');
-    if (follows()) return true;
-    next.erase(count, 1);
-  }
-  return IsWordLetter(++next[count]) && follows();
+  return IsWordLetter(++next[next.size() - 3]) && site.Text.find(next, static_cast<size_t>(label)) != site.Text.npos;
 }
 
-TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
+TListMaker FindNumber(const TRuleSite& site, int32_t& label, int& firstItem) {
   constexpr int32_t LongestLabel = 12;
   label = static_cast<int32_t>(std::ranges::find_if(site.Text, IsGap) - site.Text.begin()) + 1;
   if (label > LongestLabel + 1 || label >= site.Mark()) return {};
@@ -196,19 +166,21 @@ TListMaker FindNumber(const TRuleSite& site, int32_t& label) {
   const TTypedListNumber typed = ParseTypedListNumber(number);
   if (typed.Proposals.empty()) return {};
   if (const TPar* item = FindItemToFollow(site, typed)) return ListOf(*item);
-  if (IsName(site, label) || IsOrdinaryText(site, label) || site.Options().Abbreviations.Matches(number)) return {};
+  if (IsOrdinaryText(site, label) || site.Options().Abbreviations.Matches(number)) return {};
 
-  auto first = std::ranges::find(typed.Proposals, 1, &TTypedListNumber::TProposal::Start);
-  if (first == typed.Proposals.end())
-    first = std::ranges::find(typed.Proposals, 0, &TTypedListNumber::TProposal::Start);
+  const bool mayBeName = IsUpperCaseCharW(number[0]) && number.back() == u'.';
+  auto first = std::ranges::find(typed.Proposals, mayBeName ? 2 : 1, &TProposal::Start);
+  if (first == typed.Proposals.end()) first = std::ranges::find(typed.Proposals, 0, &TProposal::Start);
   const auto models = Models(lkNumbers);
   if (first == typed.Proposals.end() || models.empty()) return {};
+  if (mayBeName && !FollowsFirst(site, typed, first->Style)) return {};
+  firstItem -= mayBeName;
   const TAutoList* model = *std::ranges::max_element(models, {}, [&](const TAutoList* list) {
     const TListLevel& level = list->Levels[0];
     return level.NumberStyle != first->Style ? 0 : level.NumberText != typed.NumberText ? 1 : 2;
   });
   return ListLike(site.Doc, *model, [proposal = *first, text = typed.NumberText](TListLevel& level) {
-    level.Start = proposal.Start;
+    level.Start = std::min(proposal.Start, 1);
     level.NumberStyle = proposal.Style;
     level.NumberText = text;
   });
@@ -227,7 +199,7 @@ bool MayChangeList(const TRuleSite& site) {
   if (typed.Proposals.empty()) return !IsBulletStyle(style);
   const bool initial = blank == 2 && site.At(1) == u'.' && IsUpperCaseCharW(site.At(0));
   if (initial && IsBulletStyle(style)) return FindItemToFollow(site, typed);  // "I. Martin, interne"
-  const auto begins = [&](const auto& proposal) { return proposal.Style != style && proposal.Start == 1; };
+  const auto begins = [&](const auto& proposal) { return proposal.Style != style; };
   return typed.NumberText != NumberTextOf(par) || FindItemToFollow(site, typed) ||
          std::ranges::any_of(typed.Proposals, begins);  // "(i)" among letters
 }
@@ -316,8 +288,18 @@ static std::vector<std::u16string> PreviousLabels(const std::u16string& label) {
   return labels;
 }
 
+// Who types "2. Méthode" in an item 3, or "1.1" below an item 1, numbers by hand: two numbers are never wanted.
+static bool IsNumberedByHand(const TRuleSite& site, std::u16string_view typed) {
+  const TPar& item = *site.Doc.Pars[site.Par];
+  if (item.GetList()->Level(LevelOf(item)).NumberStyle != nsArabic || !IsDigit(typed[0])) return false;
+  std::u16string above = site.Par > 0 ? site.Doc.Pars[site.Par - 1]->GetListNumberText() : u"";
+  while (above.ends_with(u' ')) above.pop_back();
+  return ParseTypedListNumber(typed).NumberText == NumberTextOf(item) ||
+         (above.ends_with(u'.') && (typed == above + u"1" || typed == above + u"1."));
+}
+
 // In an item that Enter has made, a label of the text itself ends the list: "Article 2" behind the a) and b) of
-// "Article 1", or "1.1" below "1."
+// "Article 1".
 static bool GoesOnWithText(const TRuleSite& site, const std::u16string& typed) {
   constexpr size_t Longest = 16;
   TDocEditing& doc = site.Doc;
@@ -325,20 +307,15 @@ static bool GoesOnWithText(const TRuleSite& site, const std::u16string& typed) {
     return false;
   if (RepeatsNumber(typed, doc.Pars[site.Par]->GetListNumberText())) return false;
   if (FindItemToFollow(site, ParseTypedListNumber(typed))) return false;
+  if (IsNumberedByHand(site, typed)) return true;
   const int first = doc.GetStoryStart(doc.GetStory(site.Par));
-  if (site.Par > first && doc.Pars[site.Par - 1]->GetList()) {
-    std::u16string above = doc.Pars[site.Par - 1]->GetListNumberText();
-    while (!above.empty() && !IsWordLetter(above.back())) above.pop_back();
-    if (!above.empty() && (typed == above + u".1" || typed == above + u".1.")) return true;
-  }
   const std::vector<std::u16string> labels = PreviousLabels(typed);
   for (int par = site.Par - 1; par >= first && !labels.empty(); par--) {
-    if (doc.Pars[par]->GetList()) continue;
     const std::u16string text = doc.Pars[par]->GetText();
     const auto begins = [&](const std::u16string& label) {
       return text.starts_with(label) && label.size() < text.size() && !IsWordLetter(text[label.size()]);
     };
-    if (std::ranges::any_of(labels, begins)) return true;
+    if (std::ranges::any_of(labels, begins)) return !doc.Pars[par]->GetList();
   }
   return false;
 }
@@ -356,23 +333,24 @@ TFinding FindTypedList(TRuleSite& site) {
   int32_t label = 0;
   TListMaker make = FindPictureBullet(site, label);
   const int32_t picture = make ? label : 0;
-  if (!make && (make = FindBullet(site))) {
-    label = 2;
-    if (const TPar* item = FindBulletToFollow(site)) make = ListOf(*item);
-  }
-  if (!make) make = FindNumber(site, label);
+  if (!make && (make = FindBullet(site))) label = 2;
+  int first = site.Par;
+  if (!make) make = FindNumber(site, label, first);
   if (!make || site.IsInField(0, ftToc)) return {};
   // With the paragraph that Enter has begun, unless that one has taken the style that follows.
   const bool goesOn = site.Typing && doc.Pars[site.Par + 1]->Format[ppStyle] == doc.Pars[site.Par]->Format[ppStyle] &&
                       !IsOrnament(doc.Pars[site.Par + 1]->GetText());
-  return TCorrection{0, label, [&doc, make, picture, label, par = site.Par, last = site.Par + goesOn] {
+  return TCorrection{0, label, [&doc, make, picture, label, first, par = site.Par, last = site.Par + goesOn] {
+                       constexpr int32_t labelAbove = 3;  // "A. "
                        const TListToBe list = make();
                        if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));
-                       const int32_t length = doc.GetParLength(par);
-                       for (int item = par; item <= last; item++) GiveList(doc, item, list);
-                       // The list leaves a lone "A." and a "2." far below the "1.", which may belong to the text.
-                       const bool stays = picture == 0 && doc.GetParLength(par) == length;
-                       if (stays) doc.DeleteText(MakeParFragment(par, 0, label));
+                       for (int item = first; item <= last; item++) {
+                         const int32_t length = doc.GetParLength(item);
+                         GiveList(doc, item, list);
+                         // The list leaves a lone "A." and a "2." far below the "1.", which may belong to the text.
+                         const bool stays = picture == 0 && item <= par && doc.GetParLength(item) == length;
+                         if (stays) doc.DeleteText(MakeParFragment(item, 0, item < par ? labelAbove : label));
+                       }
                      }};
 }
 

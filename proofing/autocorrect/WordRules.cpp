@@ -21,6 +21,11 @@ namespace {
 
 constexpr int Dutch = 0x13;  // where "IJ" is one letter
 
+bool IsVowel(char16_t c) {
+  constexpr std::u16string_view vowels = u"aeiouyàáâãäåæèéêëìíîïòóôõöøœùúûüýÿ";
+  return vowels.find(LowerCaseCharW(c)) != vowels.npos;
+}
+
 bool IsArrowSign(char16_t c) { return c == u'<' || c == u'>' || c == u'-' || c == u'='; }
 
 std::string Shown(std::u16string_view text) { return "\"" + WideToUtf8(ReplaceCharW(text, u'\u00A0', u'°')) + "\""; }
@@ -81,10 +86,11 @@ TWordBounds FindRun(const TRuleSite& site, TWordBounds run) {
   return run;
 }
 
-// "rdv@exemple.org" is no "rendez-vous". A text that is replaced may have the sign itself.
-bool IsBesideAtSign(const TRuleSite& site, TWordBounds word) {
+// "www.exemple.fr/a->b", "rdv@exemple.org". A text that is replaced may have the sign "@" itself.
+bool IsInAddress(const TRuleSite& site, TWordBounds word) {
   const TWordBounds before{FindRun(site, word).From, word.From};
-  return site.At(word.To) == u'@' || before.In(site.Text).find(u'@') != std::u16string_view::npos;
+  return site.IsInAddress(word.From + 1) || site.ContinuesAddress(word.From) || site.At(word.To) == u'@' ||
+         before.In(site.Text).find(u'@') != std::u16string_view::npos;
 }
 
 // "soeurs@exemple", "au-coeur.org", "coeur.doc": names for machines have no ligatures.
@@ -118,66 +124,31 @@ const TCharFormat& Raised() {
   return format;
 }
 
-// "l'alinéa (c)", "l'article L. 3.2 (c)": what is counted by letters stands before, maybe with its own number.
-bool FollowsCountedPart(const TRuleSite& site, int32_t end) {
-  constexpr std::u16string_view counted =
-      u"cas lettre let point chiffre alinéa al section clause item paragraphe paragraph case option step absatz "
-      u"buchstabe punkt article art annexe question réponse proposition version variante figure fig groupe choix "
-      u"catégorie type équation étape ligne colonne zone";
-  while (end > 0) {
-    const int32_t from = static_cast<int32_t>(site.Text.find_last_of(u" \t(", static_cast<size_t>(end) - 1) + 1);
-    TWordBounds word{from, end - (site.At(end - 1) == u'.')};
-    word.From += static_cast<int32_t>(ElisionLength(word.In(site.Text), site.Language));
-    const std::u16string text = LowerCaseW(word.In(site.Text));
-    if (IsAmong(text, counted) || (text.ends_with(u's') && IsAmong(text.substr(0, text.size() - 1), counted)))
-      return true;
-    const bool isNumber = text.size() == 1 || std::ranges::any_of(text, IsDigit);
-    if (!isNumber) return false;
-    end = from - 1;
-  }
-  return false;
+// "(c)" is a letter or a telephone, unless "Copyright" stands before it; "(r)" and "(tm)" belong to the name that they
+// follow directly.
+bool IsSignInBrackets(const TRuleSite& site, TWordBounds range) {
+  const bool isCopyright = LowerCaseW(range.In(site.Text)) == u"(c)";
+  const int32_t end = range.From - (isCopyright && site.At(range.From - 1) == u' ');
+  const TWordBounds before{FindWordAround(site.Text, std::max(0, end)).From, std::max(0, end)};
+  return isCopyright ? LowerCaseW(before.In(site.Text)) == u"copyright" : IsUpperCaseCharW(site.At(before.From));
 }
 
-// "(c)" is the number of a paragraph when the list has given it to it, or the last that was counted so is "(b)".
-bool IsLetterOfParagraph(const TRuleSite& site, std::u16string_view typed, std::u16string_view previous) {
-  for (int par = site.Par; par >= site.Doc.GetStoryStart(site.Doc.GetStory(site.Par)); par--) {
-    TPar& here = *site.Doc.Pars[par];
-    const std::u16string text = LowerCaseW(here.GetListNumberText() + (par < site.Par ? here.GetText() : u""));
-    if (text.starts_with(typed)) return par == site.Par;
-    if (text.starts_with(previous)) return true;
+// Nor is it a letter in "(c) Dupont 2026", whose year has just ended: only names stand between them.
+TWordBounds FindCopyrightOfYear(const TRuleSite& site) {
+  constexpr int32_t digits = 4, length = 3;
+  const TWordBounds year = site.Word();
+  if (year.To - year.From != digits || !std::ranges::all_of(year.In(site.Text), IsDigit)) return {};
+  const auto sign = static_cast<int32_t>(LowerCaseW(TWordBounds{0, year.From}.In(site.Text)).rfind(u"(c)"));
+  for (int32_t at = sign + length; sign >= 0 && at < year.From; at++) {
+    if (IsLowerCaseCharW(site.At(at)) && !IsWordLetter(site.At(at - 1))) return {};
   }
-  return false;
-}
-
-// "(c)" is a letter in "f(c)", "4(a)(c)", "clause (c)", as the number of a paragraph, and where "(b)" or another "(c)"
-// stands before it; "(r)" is one behind a word without a capital.
-bool IsLetterInBrackets(const TRuleSite& site, TWordBounds range) {
-  const std::u16string typed = LowerCaseW(range.In(site.Text));
-  if (typed.size() != 3 || typed[0] != u'(' || !IsLowerCaseCharW(typed[1])) return false;
-  const char16_t before = site.At(range.From - 1);
-  if (IsWordLetter(before) || before == u')') return true;
-  const std::u16string previous = {u'(', static_cast<char16_t>(typed[1] - 1), u')'};
-  const std::u16string until = LowerCaseW(TWordBounds{0, range.From}.In(site.Text));
-  if (until.find(previous) != until.npos || until.find(typed) != until.npos) return true;
-  if (range.From == 0) return IsLetterOfParagraph(site, typed, previous);
-  const char16_t first = site.At(FindWordAround(site.Text, range.From - 1).From);
-  return FollowsCountedPart(site, range.From - 1) || (typed[1] == u'r' && IsLowerCaseCharW(first));
+  return sign >= 0 ? TWordBounds{sign, sign + length} : TWordBounds();
 }
 
 // "trés." stands for "trésorier".
 bool IsAbbreviation(const TRuleSite& site, TWordBounds range) {
   return site.At(range.To) == u'.' &&
          site.Options().Abbreviations.Matches(TWordBounds{range.From, range.To + 1}.In(site.Text));
-}
-
-// "Markup Language": a capital behind another, which is not that of "Le" or "Une".
-bool IsPartOfName(const TRuleSite& site, TWordBounds word) {
-  constexpr int32_t longestArticle = 3;
-  const std::u16string_view text = word.In(site.Text);
-  if (!IsUpperCaseCharW(text[0]) || IsInCapitals(text) || site.At(word.From - 1) != u' ') return false;
-  const TWordBounds before{FindWordAround(site.Text, word.From - 1).From, word.From - 1};
-  return before.To - before.From > longestArticle && IsUpperCaseCharW(site.At(before.From)) &&
-         !IsInCapitals(before.In(site.Text));
 }
 
 }  // namespace
@@ -194,13 +165,13 @@ static TFinding FindBrokenRow(const TRuleSite& site) {
 
 TFinding FindReplacement(TRuleSite& site) {
   if (const TFinding row = FindBrokenRow(site)) return row;
-  TWordBounds range;
-  const TReplaceText_Pair* entry = FindEntry(site, range);
+  TWordBounds range = FindCopyrightOfYear(site);
+  const bool isSure = !range.IsEmpty();
+  const TReplaceText_Pair* entry = isSure ? site.Options().FindReplacement(u"(c)") : FindEntry(site, range);
   if (!entry) return {};
-  const bool asWritten = range.In(site.Text) == entry->From;  // "Jn", which its owner wants in names
-  if (IsLetterInBrackets(site, range) || (!asWritten && IsPartOfName(site, range)) ||
-      (entry->IsFactory && IsAbbreviation(site, range)) || site.IsSymbolAt(range.From) ||
-      site.IsInAddress(range.From + 1) || site.ContinuesAddress(range.From) || IsBesideAtSign(site, range))
+  const bool isLetter = !isSure && site.At(range.From) == u'(' && !IsSignInBrackets(site, range);
+  if ((entry->IsFactory && (isLetter || IsAbbreviation(site, range))) || site.IsSymbolAt(range.From) ||
+      IsInAddress(site, range))
     return {};
   const std::u16string typed = ReplaceCharW(range.In(site.Text), scNoBreakSpace, u'\u00A0');
   std::u16string text = entry->To;
@@ -232,10 +203,13 @@ TFinding FindReplacement(TRuleSite& site) {
 
 // --- Capitals
 
-// A slip is one only when it hides a word: "BOnjour", but not "HCl". An index is no part of a word.
+// A slip is one only when it hides a word, "BOnjour", or a name that begins like one: "MArtineau", but not "HCl" and
+// "KMail". An index is no part of a word.
 static bool HidesWord(const TRuleSite& site, TWordBounds bounds, std::u16string_view corrected) {
+  constexpr size_t shortestName = 5;
+  const bool isName = corrected.size() >= shortestName && !IsVowel(corrected[0]) && IsVowel(corrected[1]);
   const bool checks = GetSpellcheckManager().GetChecker(site.Language);
-  return !site.IsKnownWord(bounds.In(site.Text)) && (!checks || site.IsKnownWord(corrected)) &&
+  return !site.IsKnownWord(bounds.In(site.Text)) && (!checks || isName || site.IsKnownWord(corrected)) &&
          site.Doc.GetCommonCharFormat(MakeParFragment(site.Par, bounds.From, bounds.To))[cpVertPos] != Unset;
 }
 
@@ -289,25 +263,28 @@ static TWordBounds FindWordToCapitalize(const TRuleSite& site) {
   return stays ? TWordBounds() : before;
 }
 
-static bool IsLetterAlone(TWordBounds word) { return word.To == word.From + 1; }
-
-// "à", but not "b" in "let. b".
-static bool IsWordAlone(const TRuleSite& site, char16_t letter) {
-  constexpr std::pair<int, std::u16string_view> words[] = {{plFrench, u"aàyô"}, {plEnglish, u"aio"},
-                                                           {plGerman, u"ao"},   {plSpanish, u"aeouy"},
-                                                           {Dutch, u"auà"},     {plItalian, u"aeèioò"}};
-  const auto own =
-      std::ranges::find(words, PrimaryLanguageOf(site.Language), &std::pair<int, std::u16string_view>::first);
-  return own == std::end(words) || own->second.find(letter) != own->second.npos;
+// "mg", "x2", "β-carotène", "ʃa": a word without a vowel, or with a letter of another script, is a unit or a sign
+// in these languages.
+static bool IsSign(const TRuleSite& site, std::u16string_view word) {
+  constexpr int languages[] = {plFrench, plEnglish, plGerman, plSpanish, plItalian, Dutch};
+  constexpr char16_t lastLatin = 0x24F, firstSign = 0x2000;  // as the apostrophe
+  if (!std::ranges::count(languages, PrimaryLanguageOf(site.Language))) return false;
+  const auto foreign =
+      std::ranges::count_if(word, [](char16_t c) { return c == u'µ' || (c > lastLatin && c < firstSign); });
+  return foreign > 0 ? foreign < std::ssize(word) || foreign == 1 : std::ranges::none_of(word, IsVowel);
 }
+
+static bool IsLetterAlone(TWordBounds word) { return word.To == word.From + 1; }
 
 // What follows makes a letter alone a word: in "à Paris", "l'« ami »", "a-t-il", but not in "x = 3", "y' = 3", "k-1".
 static bool LeadsToWord(const TRuleSite& site, int32_t end) {
   const char16_t next = site.At(end + 1);
   if (IsApostropheChar(site.At(end))) return IsWordLetter(next) || QuoteChars.Contains(next);
-  if (site.At(end) != u'-') return site.At(end) == u' ' && IsWordLetter(next) && IsWordAlone(site, site.At(end - 1));
+  if (site.At(end) == u' ') return IsWordLetter(next) && !IsSign(site, TWordBounds{end - 1, end}.In(site.Text));
+  if (site.At(end) != u'-') return false;
   const TWordBounds word = FindWordAround(site.Text, end + 1);
-  return IsWordLetter(next) && !IsDigit(next) && (!IsLetterAlone(word) || LeadsToWord(site, word.To));
+  return IsWordLetter(next) && !IsDigit(next) && !IsSign(site, TWordBounds{end - 1, word.To}.In(site.Text)) &&
+         (!IsLetterAlone(word) || LeadsToWord(site, word.To));
 }
 
 // A letter alone begins a sentence only when a word follows it. That is waited for.
@@ -325,70 +302,12 @@ static TWordBounds FindWordOrLetter(const TRuleSite& site, TWordBounds ended) {
   return ended;
 }
 
-// "a.", "b.", "c.": the paragraphs above count up to this one.
-static bool IsCountedUpTo(TDocModel& doc, int par, const TTypedListNumber::TProposal& number) {
-  if (number.Start == 1) return true;
-  if (par == 0) return false;
-  const std::u16string above = doc.Pars[par - 1]->GetText();
-  const auto numbers =
-      ParseTypedListNumber(std::u16string_view(above).substr(0, above.find_first_of(u" \t"))).Proposals;
-  const TTypedListNumber::TProposal before{number.Style, number.Start - 1};
-  return std::ranges::count(numbers, before) > 0 && IsCountedUpTo(doc, par - 1, before);
-}
-
-// "n. corde", "a. tr.": the letter at the start stands for a word, and is no number of a list.
-static bool FollowsShortenedWord(const TRuleSite& site, TWordBounds word) {
-  if (word.From != 3 || site.At(1) != u'.' || !IsWordLetter(site.At(0)) || IsDigit(site.At(0))) return false;
-  const std::u16string next = std::u16string(word.In(site.Text)) + site.At(word.To);
-  if (next.back() == u'.' && site.Options().Abbreviations.Matches(next)) return true;
-  return std::ranges::none_of(ParseTypedListNumber(TWordBounds{0, 2}.In(site.Text)).Proposals,
-                              [&](const auto& number) { return IsCountedUpTo(site.Doc, site.Par, number); });
-}
-
 // "de Mie. le Bihan" with raised letters, which stand for more.
 static bool FollowsRaisedLetters(const TRuleSite& site, TWordBounds word) {
   const int32_t stop = word.From - 2;
   if (site.At(stop) != u'.' || !IsWordLetter(site.At(stop - 1)) || IsDigit(site.At(stop - 1))) return false;
   return site.HasFormat(stop - 1, stop, Raised()) &&
          site.Options().FindOrdinalSuffix(FindWordAround(site.Text, stop).In(site.Text)) == 0;
-}
-
-// "12. mars 1672", as older hands wrote it.
-static bool IsMonthOfDate(const TRuleSite& site, TWordBounds word) {
-  return site.Options().Language == plFrench && site.At(word.From - 1) == u' ' && site.At(word.From - 2) == u'.' &&
-         IsDigit(site.At(word.From - 3)) &&
-         IsAmong(word.In(site.Text),
-                 u"janvier février mars avril mai juin juillet août septembre octobre novembre "
-                 u"décembre");
-}
-
-// "x2", "n_i" and "v" with an index: a variable keeps its small letter.
-static bool IsVariable(const TRuleSite& site, TWordBounds word) {
-  constexpr std::u16string_view indices = u"_²³¹⁰ⁱ⁴⁵⁶⁷⁸⁹⁺⁻ⁿ₀₁₂₃₄₅₆₇₈₉₊₋ₐₑₒₓₕₖₗₘₙₚₛₜ";
-  const int32_t second = word.From + 1;
-  if (indices.find(site.At(second)) != indices.npos || (second < word.To && IsDigit(site.At(second)))) return true;
-  if (site.At(word.To) != u'_' && indices.find(site.At(word.To)) != indices.npos) return true;  // "sin² x"
-  return second < word.To && site.HasFormat(second, word.To, {{cpVertPos, vpSubscript}});
-}
-
-// "ə" and "vɐˈda" say how something sounds, unless the language is written with such letters.
-static bool IsSound(const TRuleSite& site, std::u16string_view word) {
-  constexpr int danish = 0x06, icelandic = 0x0F, norwegian = 0x14, azerbaijani = 0x2C, faroese = 0x38, maltese = 0x3A,
-                sami = 0x3B, fula = 0x67, hausa = 0x68, wolof = 0x88;
-  constexpr int writtenSo[] = {danish, icelandic, norwegian, azerbaijani, faroese, maltese, sami, fula, hausa, wolof};
-  if (std::ranges::count(writtenSo, PrimaryLanguageOf(site.Language))) return false;
-  const auto isPhonetic = [](char16_t c) {
-    return (c >= 0x250 && c <= 0x2B8) || (c >= 0x2C8 && c <= 0x2D1) || c == u'ð' || c == u'ħ' || c == u'ŋ' || c == u'ø';
-  };
-  return std::ranges::any_of(word, isPhonetic) || word.find(u"œ\u0303") != word.npos;
-}
-
-// "β-carotène", "µg", "π", "θri": outside of Greek words its letters are signs.
-static bool HoldsGreekSign(const TRuleSite& site, std::u16string_view word) {
-  constexpr int greek = 0x08;
-  const auto isGreek = [](char16_t c) { return c == u'µ' || (c >= 0x370 && c < 0x400); };
-  const auto letters = std::ranges::count_if(word, isGreek);
-  return letters > 0 && (letters < std::ssize(word) || letters == 1) && PrimaryLanguageOf(site.Language) != greek;
 }
 
 // Whether the word behind it is the first one of an item: "1. ouvrir".
@@ -444,15 +363,6 @@ static bool ContinuesParsAbove(const TRuleSite& site, bool isItem) {
   return false;
 }
 
-// "Ordre du jour : 1. accueil 2. rapports": an item begins like the one before it.
-static bool FollowsSmallItem(const TRuleSite& site, int32_t word) {
-  if (word < 4 || site.At(word - 1) != u' ' || site.At(word - 2) != u'.' || site.At(word - 4) != u' ') return false;
-  if (IsDigit(site.At(word - 5))) return false;  // "20 g." and "1 h." are measures
-  const std::u16string previous = {u' ', static_cast<char16_t>(site.At(word - 3) - 1), u'.', u' '};
-  const auto at = static_cast<int32_t>(site.Text.rfind(previous, static_cast<size_t>(word) - 4));
-  return at >= 0 && IsLowerCaseCharW(site.At(at + 4));
-}
-
 // In Dutch the capital is that of the word behind the shortened one: "'s Morgens".
 static int32_t BeginningBefore(const TRuleSite& site, int32_t word) {
   const bool isShort =
@@ -476,7 +386,7 @@ TFinding FindSentenceStart(TRuleSite& site) {
   if (isAlone && IsAmong(word, u"ou et or and oder und o oppure y")) return {};
   if (bounds.From == 2 && IsMarkOfNote(site)) return {};
   if (word.empty() || !IsLowerCaseCharW(word[0]) || !IsAllLowerW(word) || IsAmong(word, u"etc usw ecc enz") ||
-      site.At(bounds.To) == u'@' || IsSound(site, word) || HoldsGreekSign(site, word) || IsSmallOrdinal(site, bounds))
+      site.At(bounds.To) == u'@' || (!IsLetterAlone(bounds) && IsSign(site, word)) || IsSmallOrdinal(site, bounds))
     return {};
   const char16_t joint = site.At(bounds.From - 1);  // "'ne Frage", before or after its apostrophe was turned
   if (site.Options().Language == plGerman &&
@@ -491,8 +401,7 @@ TFinding FindSentenceStart(TRuleSite& site) {
   const bool isLabelled = IsLabel(TWordBounds{0, start.Offset}.In(site.Text));
   const bool isItem = isLabelled || site.Doc.Pars[site.Par]->GetList();
   const std::u16string_view untilHere = TWordBounds{bounds.From, site.Offset}.In(site.Text);
-  if (FollowsShortenedWord(site, bounds) || FollowsSmallItem(site, bounds.From) || FollowsRaisedLetters(site, bounds) ||
-      IsMonthOfDate(site, bounds) || IsVariable(site, bounds) || !IsSentenceStart(site.Doc, start) ||
+  if (FollowsRaisedLetters(site, bounds) || !IsSentenceStart(site.Doc, start) ||
       IsListMarkerWord(site.Doc, {{site.Par, bounds.From}, bounds.To - bounds.From}) || HasKnownScheme(untilHere) ||
       site.IsInField(bounds.From) || site.IsInAddress(bounds.From) ||
       ((isFirst || isLabelled) && ContinuesParsAbove(site, isItem))) {
@@ -517,22 +426,11 @@ static bool IsPowerOfTen(const TRuleSite& site, int32_t sign) {
          std::ranges::all_of(power.In(site.Text), IsDigit);
 }
 
-// "Ve" is the fifth in "la Ve République" and "IVe-Ve siècle", and a Friday in "Lu-Ve" and "Ve 12 mai". What follows it
-// tells, and is waited for.
+// "Ve" is the fifth in "la Ve République", and a Friday in "Lu-Ve" and "Ve 12 mai".
 static bool MayBeFriday(const TRuleSite& site, const TWordBounds& word) {
-  constexpr std::u16string_view days = u"lu ma me je ve sa di", articles = u"la le du au",
-                                joints = u"et ou au à de dès matin midi soir";
-  if (word.In(site.Text) != u"Ve") return false;
-  const auto isIn = [&](std::u16string_view words, TWordBounds bounds) {
-    return IsAmong(LowerCaseW(bounds.In(site.Text)), words);
-  };
   const int32_t joint = std::max(0, word.From - 1);
   const TWordBounds before{FindWordAround(site.Text, joint).From, joint};
-  const TWordBounds next{word.To + 1, std::max(word.To + 1, FindWordAround(site.Text, word.To + 1).To)};
-  if (isIn(days, before) || isIn(days, next) || IsDigit(site.At(next.From))) return true;
-  if (!next.IsEmpty() && !isIn(joints, next)) return false;
-  const bool isFifth = isIn(articles, before) || site.Options().FindOrdinalSuffix(before.In(site.Text)) > 0;
-  return !isFifth || (site.Typing && site.At(word.To) == u' ' && next.IsEmpty());
+  return word.In(site.Text) == u"Ve" && !IsAmong(LowerCaseW(before.In(site.Text)), u"la le du au");
 }
 
 static TFinding RaisedEnding(const TRuleSite& site, const TWordBounds& word) {
@@ -553,8 +451,7 @@ TFinding FindOrdinal(TRuleSite& site) {
   const int32_t sign = word.From - 1;
   if (!site.Typing || word.IsEmpty() || sign <= 0) return here;
   const TWordBounds previous = BareWord(site, {FindWordAround(site.Text, sign).From, sign});
-  // Only this word has shown that the sign joins it to an ordinal, "XIXe-XXe", or that "Ve" is no day.
-  if (!IsPlusOrMinus(site.At(sign)) && previous.In(site.Text) != u"Ve") return here;
+  if (!IsPlusOrMinus(site.At(sign))) return here;  // only this word has shown that it joins ordinals: "XIXe-XXe"
   const TFinding before = RaisedEnding(site, previous);
   if (!before || !here) return before ? before : here;
   return TCorrection{before->From, here->To, [first = before->Apply, second = here->Apply] {
@@ -604,11 +501,10 @@ TFinding FindFraction(TRuleSite& site) {
   const int above = site.At(from) - u'0', below = site.At(from + 2) - u'0';
   const auto last = static_cast<int32_t>(site.Text.rfind(u'/', static_cast<size_t>(std::max(0, from))));
   const bool followsOther = last > 0 && from - last <= 8 && isFigure(last - 1) && isFigure(last + 1);
-  const bool inRow = followsOther && formatOf(last - 1)[cpVertPos] == vpBaseline;  // "pièces 1/3, 2/3 et 3/3"
-  if (from < 0 || inRow || MayBeOtherThanPart(site, from, followsOther || part > 0) || !isFigure(from) ||
-      above >= below || std::gcd(above, below) > 1 || site.At(from + 1) != u'/' ||
-      formatOf(from + 1)[cpVertPos] != vpBaseline || !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) ||
-      site.At(from + 3) == u'-' || (joined && IsWordLetter(site.At(from - 2))) ||
+  if (from < 0 || MayBeOtherThanPart(site, from, followsOther || part > 0) || !isFigure(from) || above >= below ||
+      std::gcd(above, below) > 1 || site.At(from + 1) != u'/' || formatOf(from + 1)[cpVertPos] != vpBaseline ||
+      !isFigure(from + 2) || goesOn(from - 1) || goesOn(from + 3) || site.At(from + 3) == u'-' ||
+      (joined && IsWordLetter(site.At(from - 2))) ||
       site.Options().Exceptions.Matches(TWordBounds{from, from + 3}.In(site.Text)) || site.IsInAddress(from) ||
       site.Options().AnnouncesNoFraction(FindWordAround(site.Text, static_cast<int32_t>(announced)).In(site.Text))) {
     return {};

@@ -211,20 +211,21 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"(i) a\r", "<(i)>A|<(ii)>|"},
       {u"---\rx", "\n|x|"},
       {u"--- Bonjour\r", "--- Bonjour||"},
-      {u"A. un point\r", "<A.>Un point|<B.>|"},
+      {u"A. un point\rB. deux\r", "<A.>Un point|<B.>Deux|<C.>|"},
       {u"A. Martin\r", "A. Martin||"},
       {u"A. Petit, Le Lac, 2e éd.\rJ. Verne\r", "A. Petit, Le Lac, 2e éd.|J. Verne||"},
       {u"a) un b) deux\r", "a) un b) deux||"},
       {u"* * *\r", "* * *||"},
       {u"> 60 ans\r", "> 60 ans||"},
       {u"1. a\r\tb\r\r\r\r2. c\r", "<1.>A|<1.1.>B||||<2.>C|<3.>|"},
-      {u"1. a\r2. b\r5. c\r", "<1.>A|<2.>B|<3.>5. C|<4.>|"},  // what the item has already goes
+      {u"1. a\r2. b\r5. c\r", "<1.>A|<2.>B|5. C||"},  // what the item has already goes
       {u"I. Les faits\rII. La suite\r", "<I.>Les faits|<II.>La suite|<III.>|"},
       {u"(a) a\rb\r(c) c\r", "<(a)>A|<(b)>B|<(c)>C|<(d)>|"},
       {u"1. a\r\t1.1 b\r1.2. c\r3 d\r", "<1.>A|<1.1.>B|<1.2.>C|<1.3.>3 d|<1.4.>|"},
       {u"* a\r* b\r- c\r> d\r", "<>A|<>B|<>C|<>D|<>|"},
       {u"* a\r- 3 kg\r> 5\r- 2,5\r", "<>A|<>- 3 kg|<>> 5|<>- 2,5|<>|"},  // signs of values
       {u"- A. Dupont\rI. Martin, interne\r", "<>A. Dupont|<>I. Martin, interne|<>|"},
+      {u"1. a\rA. b\rB. c\r2. d\r", "<1.>A|<A.>B|<B.>C|<2.>D|<3.>|"},
       {u"- a\r- 3 œufs\r", "<>A|<>3 œufs|<>|"},
       {u"- Bonjour.\r— Bonsoir.\r", "<>Bonjour.|<>— Bonsoir.|<>|"},
       {u"- a\r* fin *\r", "<>A|<>* Fin *|<>|"},
@@ -234,12 +235,13 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
       {u"1. a\r\ta) b\r2. c\r\td\r", "<1.>A|<a)>B|<2.>C|<a)>D|<b)>|"},  // Tab gives what the items before have
       {u"1. a\r\t- b\r12. c\r2. d\r", "<1.>A|<>B|<>12. C|<2.>D|<3.>|"},
       {u"1. a\r2. a) b\r", "<1.>A|<2.>a) b|<3.>|"},
-      {u"I. Les faits\r- un\rdeux\rII. La suite\r", "<I.>Les faits|<>Un|<>Deux|<II.>La suite|<III.>|"},
+      {u"I. Les faits\r- un\rdeux\rII. La suite\r", "I. Les faits|<>Un|<>Deux|II. La suite||"},
       // Labels that the text goes on with itself
       {u"Art. 1 a\ra) b\rArt. 2 c\rd\r", "Art. 1 a|<a)>B|Art. 2 c|D||"},
       {u"Le 12 mai, visite\r- a\rLe 13 mai\r", "Le 12 mai, visite|<>A|<>Le 13 mai|<>|"},
       {u"Partie A\r1. a\rPartie B\r1. b\r", "Partie A|<1.>A|Partie B|<1.>B|<2.>|"},
-      {u"I. Introduction\rA. un point\rII. Conclusion\r", "I. Introduction|<A.>Un point|II. Conclusion||"},
+      {u"I. Introduction\rA. un\rB. deux\rII. Conclusion\r", "I. Introduction|<A.>Un|<B.>Deux|II. Conclusion||"},
+      {u"Lot 1 a\r1. Lot 1 b\r2. Lot 2 c\r", "Lot 1 a|<1.>Lot 1 b|<2.>Lot 2 c|<3.>|"},
       {u"1. a\r1.1 b\r1.2 c\r2. d\r3 e\r", "<1.>A|1.1 b|1.2 c|<2.>D|<3.>3 e|<4.>|"},
   };
   for (const auto& [typed, result] : cases) {
@@ -262,10 +264,6 @@ TEST_F(ProofingTest, EnterMakesListsRulesAndTables) {
   scenes.SetCaretAt(0, 0);
   Type(u"- a\r");
   EXPECT_EQ(Text(scenes), "<>A|* * *||");
-
-  TDoc& outwards = Open("");
-  Type(u"- a\r\t1. b\r- c\r");
-  EXPECT_EQ(outwards.Pars[2]->Format[ppListLevel], 0);
 
   TDoc& list = Open("");
   Type(u"* un\r");
