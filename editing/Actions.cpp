@@ -251,7 +251,7 @@ void TDocActions::TypeText(std::u16string_view text, TInsertFlags flags) {
 void TDocActions::InsertBlock(const TTextBlock& block, TInsertFlags flags) {
   Run(daInsertBlock, [&] {
     doc_.UpdateInsertFormat(doc_.Caret);
-    if (block.Pars.empty()) LeaveLastMark(doc_);
+    if (block.Pars.empty()) DeselectLastMark(doc_);
     doc_.InsertBlockAtCaret(block, flags);
   });
 }
@@ -264,10 +264,8 @@ void TDocActions::DeleteText(const TFragment& range, TDeleteFlags flags) {
 void TDocActions::DeleteText(const TCompoundFragment& fragments, TDeleteFlags flags) {
   const bool inText = !doc_.IsInTable(fragments[0].Start.Par);
   Run(daDeleteText, [&] {
-    const bool all = doc_.StateFlags[sfShapesGoWithText] || fragments == TCompoundFragment(GetCaretStoryRange(doc_));
-    const TFlagScope how(doc_, {sfClearCellsOnDelete}, {sfShapesGoWithText});
-    doc_.StateFlags.set(sfShapesGoWithText, all);
-    doc_.DeleteText(fragments, flags);
+    const bool all = fragments == TCompoundFragment(GetCaretStoryRange(doc_));
+    doc_.DeleteText(fragments, flags | dfClearCells | (all ? dfWholeStory : dfNone));
   });
   const int par = doc_.Caret.Par;
   const bool joined = inText && doc_.StateFlags[sfActionChanged] && par > 0 && doc_.IsInTable(par) &&

@@ -18,22 +18,38 @@
 
 struct TDropCapRequest;
 
-// How text is inserted and deleted.
+// How text is inserted. JoinedText.h has more, for the spaces.
 enum TInsertFlag : int {
   ifNone = 0,
   ifSelect = 2,           // what was inserted
+  ifOvertype = 4,         // what is typed takes the place of the next character, if the window says so
   ifAdjustSpaces = 0x40,  // at both seams
+  // What takes the place of other text is the same in better words, or the new result of a field: fields that held the
+  // old text hold this one, and go on being updated.
+  ifCorrects = 0x2000,
+  ifMatch = 0x4000,  // the old text was found, as others may be: references and the index lead to the new one
+  // Of the edits among themselves:
+  ifInFields = 0x8000,       // those that begin at the place take the text in
+  ifBetweenWords = 0x10000,  // a space, which belongs to no field beside it
+  ifReplaces = 0x20000,      // the marks round the old text are out, and come back later
 };
 using TInsertFlags = TFlags<TInsertFlag>;
 constexpr TInsertFlags operator|(TInsertFlag a, TInsertFlag b) { return TInsertFlags(a) | b; }
 
+// And how it is deleted.
 enum TDeleteFlag : int {
   dfNone = 0,
   dfAdjustSpaces = 0x40,
-  dfSpacesByWord = 0x80,   // dfAdjustSpaces for each range that is made of whole words
-  dfTrailingPars = 0x100,  // at the end of the text whole paragraphs go, with their marks
-  dfListFormat = 0x800,    // a list paragraph at the start passes on its format too
-  dfShapes = 0x8000,       // the selected shapes first
+  dfSpacesByWord = 0x80,    // dfAdjustSpaces for each range that is made of whole words
+  dfTrailingPars = 0x100,   // at the end of the text whole paragraphs go, with their marks
+  dfClearCells = 0x200,     // whole cells of a table are emptied
+  dfWholeStory = 0x400,     // who deletes everything begins anew: nothing hidden stays, and no shapes
+  dfListFormat = 0x800,     // an empty item at the start makes an item of the text that follows
+  dfFirstOfEmpty = 0x1000,  // of two empty paragraphs that become one, the first stays
+  dfCorrects = 0x2000,      // as for what is inserted
+  dfMatch = 0x4000,
+  dfShapes = 0x8000,     // the selected shapes first
+  dfReplaces = 0x20000,  // other text comes in its place
 };
 using TDeleteFlags = TFlags<TDeleteFlag>;
 constexpr TDeleteFlags operator|(TDeleteFlag a, TDeleteFlag b) { return TDeleteFlags(a) | b; }
@@ -229,10 +245,11 @@ class TDocEditing : public TDocView {
   void MoveFieldMarks(const std::vector<TField*>& fields, const TDocPos& pos);  // they come last there, in this order
   void DeleteField(TField& field);
   // In pairs round every change of text: the marks in the range that outlive it are taken out, and put back after it.
-  void DetachMarksBeforeDelete(const TFragment& range);
-  void ReattachMarks(const TDocPos& before, const TDocPos& after);
-  // The marks at a place where text is inserted: those that stay in front of it, and those that go behind it.
-  std::pair<TContent, TContent> PartMarks(const TContent& marks, bool withBreaks) const;
+  void DetachMarksBeforeDelete(const TFragment& range, TDeleteFlags flags = {});
+  void ReattachMarks(const TDocPos& before, const TDocPos& after, TDeleteFlags flags = {});
+  // The marks at a place where text is inserted: those that stay in front of it, and those that go behind it. apart: it
+  // holds breaks, or belongs to none of them.
+  std::pair<TContent, TContent> PartMarks(const TContent& marks, bool apart) const;
 
   // --- Pictures and other shapes (ShapeFormats.cpp)
   void FormatShape(TShape& shape, const TShapeProps& props);                // also from the text to the page and back
@@ -257,6 +274,7 @@ class TDocEditing : public TDocView {
  private:
   friend class TDocActions;
   friend class TOperation;
+  void TypeAtCaret(std::u16string_view text, TInsertFlags flags);
   bool SelectNeighbourCell(int par, int step);
   void DropRedo();
   void FreeDetached(bool undone);

@@ -197,8 +197,8 @@ bool AcceptCompletion(TDocEditing& doc, const TCompletions& offer, size_t index)
   }
   const std::u16string& text = offer.Candidates[index];
   {
-    const TFlagScope keep(doc, {sfKeepLanguage, sfKeepHyperlinkOnReplace});
-    doc.Do.ReplaceText(range, text);
+    const TFlagScope keep(doc, {sfKeepLanguage});
+    doc.Do.ReplaceText(range, text, ifCorrects);
   }
   GetCompletionManager().GetWords(doc.GetLanguageAt(range.End.Par, doc.Caret.Offset)).Add(text, 2, doc.Serial);
   doc.TickEditingTime();

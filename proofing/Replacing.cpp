@@ -195,19 +195,19 @@ TDocPos Advance(TDocEditing& doc, TDocPos pos, size_t count) {
 
 void Exchange(TDocEditing& doc, const TFragment& range, std::u16string_view found, TNewText text) {
   doc.Caret = range.Start;
-  if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range) : void();
+  if (text.Text.empty()) return range.Start < range.End ? doc.DeleteText(range, dfMatch) : void();
   if (range.Start == range.End) doc.CaretCharFormat = doc.GetCharFormatAt(range.Start);  // it only adds words
   RenameIndexedWords(doc, range, text.Text);
   const bool onePar = range.Start.Par == range.End.Par && text.Text.find(u'\r') == text.Text.npos;
   const bool allTyped = std::ranges::all_of(text.Sources, [](size_t source) { return source == Typed; });
   const bool mixed = range.Start < range.End && doc.GetCommonCharFormat(range).HasUnset();
-  if (!mixed || (allTyped && !onePar)) return doc.ReplaceText(range, text.Text);
+  if (!mixed || (allTyped && !onePar)) return doc.ReplaceText(range, text.Text, ifMatch);
 
   const std::vector<TLook> looks = ReadLooks(doc, range);
   FindModels(found, looks, text);
   const int32_t language = doc.GetLanguageAt(range.Start.Par, range.Start.Offset + 1);
   FitRaisedEnds(found, looks, GetAutocorrectManager().GetLangOptions(language), text);
-  doc.ReplaceText(range, text.Text);
+  doc.ReplaceText(range, text.Text, ifMatch);
   const auto lookOf = [&](size_t at) { return std::ranges::upper_bound(looks, text.Sources[at], {}, &TLook::To); };
   TCharFormat given = looks[0].Format;  // to all of it, by now, if it is one paragraph
   given[cpVertPos] = vpBaseline;
@@ -287,7 +287,7 @@ void ReplaceBetween(TDocEditing& doc, const TFragment& range, std::u16string_vie
       doc.UpdateInsertFormat({gap.Start.Par, gap.Start.Offset + (i == 0)}, true);
       if (partlyRaised && !typed.empty() && !IsCharAlphaNumericW(typed[0])) doc.InsertFormat[cpVertPos] = vpBaseline;
       doc.Caret = gap.Start;
-      if (!typed.empty()) doc.InsertText(typed, gap.Start);
+      if (!typed.empty()) doc.InsertText(typed, gap.Start, ifMatch);
     }
     typeOn(rest);
     if (i + 1 < parts.size()) continue;

@@ -235,7 +235,7 @@ void TSearch::TypeWithClipboard(std::u16string_view text) {
     doc_.Selection.Reset();
     doc_.CaretCharFormat = around;
     const size_t next = std::min(text.find(ClipboardPlace, 1), text.size());
-    if (next > 1) doc_.TypeText(text.substr(1, next - 1));
+    if (next > 1) doc_.TypeText(text.substr(1, next - 1), ifMatch);
     text.remove_prefix(next);
   }
 }
@@ -325,7 +325,7 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
     doc_.GetPostActions().Caret = doc_.Caret;
     doc_.GetPostActions().Selection.Reset();
   };
-  const TFlagScope replacing(doc_, {sfReplacingMatch, sfKeepLanguage, sfNoOvertype, sfKeepHyperlinkOnReplace});
+  const TFlagScope replacing(doc_, {sfKeepLanguage});
   doc_.Do.Run(
       daReplaceText,
       [&] {

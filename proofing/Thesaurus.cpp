@@ -79,14 +79,14 @@ void ReplaceBySynonym(TDocEditing& doc, const TDocSpan& span, std::u16string syn
   if (IsInCapitals(word) || IsAllLowerW(synonym)) synonym = WithCaseOf(word, synonym);
   const int32_t language = doc.GetLanguageAt(span.Pos.Par, span.Pos.Offset + 1);
   synonym = WithApostrophe(synonym, GetAutocorrectManager().GetLangOptions(language).ApostropheFor(word));
-  const TFlagScope keep(doc, {sfKeepLanguage, sfKeepHyperlinkOnReplace, sfNoOvertype});
+  const TFlagScope keep(doc, {sfKeepLanguage});
   doc.Do.Run(
       daTypeText,
       [&] {
         if (span.Length > 0)
-          doc.ReplaceText(MakeFragmentFromSpan(span), synonym);
+          doc.ReplaceText(MakeFragmentFromSpan(span), synonym, ifCorrects);
         else
-          doc.TypeText(synonym);
+          doc.TypeText(synonym, ifCorrects);
       },
       ukSynonyms);
 }

@@ -119,10 +119,7 @@ void EditLink(const TCommandCall& call) {
   std::optional<std::u16string> text = shown;
   if (!CommandHost.EditHyperlink(doc, "Modifier l'hyperlien", link, text)) return;
   const auto work = [&] {
-    if (text != shown) {
-      const TFlagScope keep(doc, {sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
-      doc.ReplaceText(doc.GetFieldRange(field), *text);
-    }
+    if (text != shown) doc.ReplaceText(doc.GetFieldRange(field), *text, ifCorrects);
     if (BuildHyperlinkField(link) != before) doc.EditField(field, BuildHyperlinkField(link));
   };
   doc.Do.Run(daEditField, work, ukHyperlink);

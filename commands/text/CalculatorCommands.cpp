@@ -2,7 +2,6 @@
 #include "commands/CommandTable.h"
 #include "commands/CommandTables.h"
 #include "commands/clipboard/ClipboardManager.h"
-#include "document/model/StateFlags.h"
 #include "editing/Actions.h"
 #include "editing/text/Calculator.h"
 #include "foundation/core/Host.h"
@@ -42,7 +41,6 @@ void CalculateSelection(const TCommandCall& call) {
     return;
   }
   if (GeneralOptions.FlagsDOff & goCalculatorReplaces) {
-    const TFlagScope inserting(doc, {sfNoOvertype});
     doc.Do.TypeText(calculation.Result);
   } else {
     GetClipboardManager().SetPartialWords(calculation.Result);

@@ -115,22 +115,12 @@ enum TDocStateFlag : uint8_t {
   sfActionChanged,  // the last action changed something
   sfCaretLostInAction,
   sfInRefresh,
-  sfReplacing,
-  sfReplacingMatch,
   sfPasteInReplace,
-  sfNoOvertype,
   sfFormatCaretWord,
   sfKeepLanguage,       // inserted text keeps its own language
   sfUseStoredLanguage,  // or takes the document's
-  sfKeepHyperlinkOnReplace,
-  sfKeepFieldOnReplace,
-  sfNoInsertMarkHandling,
-  sfLiftAllMarks,  // any field may be deleted, notes and header areas included
-  sfShapesGoWithText,
   sfMovingParagraphs,
-  sfAdjustingSpaces,
   sfConvertingListToText,
-  sfClearCellsOnDelete,
   sfTableRestructuring,
 
   // Undo

@@ -4,7 +4,6 @@
 #include <string_view>
 
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/FieldUpdate.h"
 #include "editing/text/CaretScope.h"
@@ -43,15 +42,12 @@ bool QuotesText(const TField& field) { return field.IsField(ftRef) || field.IsFi
 
 }  // namespace
 
-TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range) : doc_(doc) {
-  // A replacement looks after the results itself, one that keeps the field brings a new result, and the automatic
-  // correction would stop dates that the user never touched.
-  const TStateFlags& flags = doc.StateFlags;
-  const bool automatic = flags[sfKeepHyperlinkOnReplace] && !flags[sfReplacingMatch];
-  if (flags[sfReplacing] || flags[sfKeepFieldOnReplace] || automatic || range.Start.Par >= doc.Pars.Count()) return;
+TCorrectedResults::TCorrectedResults(TDocEditing& doc, const TFragment& range, bool wanted, bool everywhere)
+    : doc_(doc) {
+  if (!wanted || range.Start.Par >= doc.Pars.Count()) return;
   for (TField* field : doc.CollectFieldsInRange(range)) {
     const bool inside = range.Start < field->Start && field->End < range.End;  // it goes with the text
-    const bool follows = StaysAutomatic(doc, *field) || (flags[sfReplacingMatch] && QuotesText(*field));
+    const bool follows = StaysAutomatic(doc, *field) || (everywhere && QuotesText(*field));
     if (inside || !ShowsResult(*field) || follows) continue;
     results_.push_back({field, doc.GetText({field->Start, field->End}, stPlain)});
   }

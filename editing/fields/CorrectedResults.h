@@ -12,8 +12,9 @@ class TField;
 
 class TCorrectedResults {
  public:
-  // Before the edit: notes what the fields show that the range touches.
-  TCorrectedResults(TDocEditing& doc, const TFragment& range);
+  // Before the edit: notes what the fields show that the range touches. everywhere: those that quote the text follow
+  // it.
+  TCorrectedResults(TDocEditing& doc, const TFragment& range, bool wanted, bool everywhere);
   void Keep() const;  // after it
 
  private:

@@ -27,10 +27,7 @@ std::u16string MakeFieldCode(int type, std::u16string_view arguments) {
 
 // At the caret, round one character, which the action then replaces with the result.
 TField* InsertField(TDocEditing& doc, int type, std::u16string_view arguments) {
-  {
-    const TFlagScope inserting(doc, {sfNoOvertype});
-    doc.TypeText(type == ftNumWords ? u"a" : u"?");  // the count includes the word that shows it
-  }
+  doc.TypeText(type == ftNumWords ? u"a" : u"?");  // the count includes the word that shows it
   doc.Selection.Reset();
   TField* field = doc.NewField(fkField, static_cast<uint8_t>(type), MakeFieldCode(type, arguments));
   doc.InsertFieldMarks(*field, MakeCharFragment(doc.Caret.Par, doc.Caret.Offset - 1), TDocEditing::LastMark,

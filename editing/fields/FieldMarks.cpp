@@ -7,7 +7,6 @@
 
 #include "document/layout/FieldResults.h"
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/generated/Index.h"
@@ -26,8 +25,6 @@ int32_t MarkUnit(const TPar& par, int32_t offset, int order) {
   }
   return unit;
 }
-
-bool IsNoteBodyOrHeader(const TField& field) { return field.Kind == fkNote || field.Kind == fkHeaderFooter; }
 
 void TakeMarksOut(TDocEditing& doc, int par, const std::function<bool(const TField*, bool end)>& chosen) {
   const TContent& old = doc.Pars[par]->Content;
@@ -51,14 +48,11 @@ struct TMarksMet {
 };
 
 // Text that is inserted where a field begins stands in front of it; a bookmark, a note or a header takes it in.
-bool YieldsToInsertion(const TField& field, bool withBreaks, bool liftAll) {
-  if (field.Kind == fkBookmark || field.IsField(ftXE)) return withBreaks;
-  if (field.Kind == fkShapeAnchor || field.Kind == fkDropCap) return withBreaks || liftAll;
-  return field.Kind == fkField || field.Kind == fkNoteRef || field.Kind == fkNoteMark || liftAll;
+bool YieldsToInsertion(const TField& field, bool apart) {
+  const bool takesIn =
+      field.Kind == fkBookmark || field.IsField(ftXE) || field.Kind == fkShapeAnchor || field.Kind == fkDropCap;
+  return takesIn ? apart : field.Kind == fkField || field.Kind == fkNoteRef || field.Kind == fkNoteMark;
 }
-
-// Whether found text gives way to other text: references and the index go on leading there.
-bool ReplacesMatch(const TDocModel& doc) { return doc.StateFlags[sfReplacing] && doc.StateFlags[sfReplacingMatch]; }
 
 // Who selects a word by the keyboard has the space behind it, too.
 TDocPos WithoutSpacesAtEnd(const TDocModel& doc, const TFragment& range) {
@@ -73,7 +67,7 @@ TDocPos WithoutSpacesAtEnd(const TDocModel& doc, const TFragment& range) {
 bool IsTableUpToItsMark(TDocModel& doc, const TField& field, const TDocPos& pos) {
   if (!field.IsField(ftToc) && !field.IsField(ftIndex)) return false;
   const TDocPos mark{pos.Par, doc.GetParLength(pos.Par) - 1};
-  return pos >= mark && doc.GetFieldRange(field).End <= TDocPos{pos.Par + 1, 0} && !doc.StateFlags[sfMovingParagraphs];
+  return pos >= mark && doc.GetFieldRange(field).End <= TDocPos{pos.Par + 1, 0};
 }
 
 enum TMarkFate { mfGoesWithText, mfLifted, mfDeleted };
@@ -88,11 +82,12 @@ bool AreBlankLines(const TDocModel& doc, const TFragment& range) {
 
 // Who changes the words of a paragraph, or takes blank lines away, doesn't mean the picture that stands beside them or
 // elsewhere on the page.
-bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragment& range, const TDocPos& last) {
-  if (!marks.IsWhole() || doc.StateFlags[sfShapesGoWithText]) return false;
+bool StaysWithItsPar(const TDocModel& doc, const TMarksMet& marks, const TFragment& range, const TDocPos& last,
+                     TDeleteFlags flags) {
+  if (!marks.IsWhole() || flags & dfWholeStory) return false;
   const int par = marks.Begin->Par;
   const bool whole = range.Start <= TDocPos{par, 0} && last >= doc.GetParEndPos(par);
-  const bool typedOver = doc.StateFlags[sfReplacing] && range.Start.Par == par && last <= TDocPos{par + 1, 0};
+  const bool typedOver = flags & dfReplaces && range.Start.Par == par && last <= TDocPos{par + 1, 0};
   return !whole || typedOver || AreBlankLines(doc, range);
 }
 
@@ -105,15 +100,13 @@ bool OutlivesItsText(TDocLayout& doc, const TField& field) {
 // What becomes of the marks of a field when a range is deleted. last: its end, with the marks behind a paragraph's
 // mark. covered: all that the field holds goes.
 TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& marks, const TFragment& range,
-                     const TDocPos& last, bool covered) {
+                     const TDocPos& last, bool covered, TDeleteFlags flags) {
   const bool atStart = marks.Begin == range.Start, atEnd = marks.End == last || marks.End == range.End;
-  if (ReplacesMatch(doc) && (field.Kind == fkBookmark || field.IsField(ftXE))) return mfLifted;
-  if (field.Kind == fkShapeAnchor && StaysWithItsPar(doc, marks, range, last)) return mfLifted;
+  if (flags & dfMatch && (field.Kind == fkBookmark || field.IsField(ftXE))) return mfLifted;
+  if (field.Kind == fkShapeAnchor && StaysWithItsPar(doc, marks, range, last, flags)) return mfLifted;
   if (marks.IsWhole() && !atStart && !atEnd) return mfGoesWithText;
   if (IsFragmentEmpty(range)) return mfLifted;
-  const bool goes = field.Kind == fkShapeAnchor ? doc.StateFlags[sfShapesGoWithText] && atStart
-                                                : doc.StateFlags[sfMovingParagraphs] && !IsNoteBodyOrHeader(field);
-  if (goes) return mfGoesWithText;
+  if (field.Kind == fkShapeAnchor && flags & dfWholeStory && atStart) return mfGoesWithText;
   if (!marks.IsWhole()) return mfLifted;
   if (marks.IsEmpty()) {  // it outlives its neighbours, but not its paragraph
     const bool headOfPars = atStart && range.Start.Offset == 0 && last >= doc.GetParEndPos(range.Start.Par);
@@ -121,11 +114,27 @@ TMarkFate JudgeMarks(TDocLayout& doc, const TField& field, const TMarksMet& mark
   }
   // References lead to a bookmark, whatever it says, and other programs count by numbers that are corrected here.
   // Another text is no symbol any more.
-  const bool keeps = (covered && doc.StateFlags[sfReplacing] && OutlivesItsText(doc, field)) ||
-                     (atStart && atEnd && doc.StateFlags[sfKeepFieldOnReplace] &&
-                      !(field.IsField(ftSymbol) && doc.StateFlags[sfReplacingMatch]));
+  const bool keeps = (covered && flags & dfReplaces && OutlivesItsText(doc, field)) ||
+                     (atStart && atEnd && flags & dfCorrects && !(field.IsField(ftSymbol) && flags & dfMatch));
   const bool kept = keeps && !field.IsNotePart() && field.Kind != fkHeaderFooter;
   return kept ? mfLifted : mfDeleted;
+}
+
+// Marks behind a paragraph's mark stand at its end: they belong to the range too. Those of the next story don't.
+TDocPos EndWithMarks(TDocEditing& doc, const TFragment& range) {
+  TDocPos last = range.End;
+  const int storyEnd = doc.GetStoryEnd(doc.GetStory(range.Start.Par));
+  if (last.Par > storyEnd) last = doc.GetParEndPos(storyEnd);
+  if (last.Par < storyEnd && last.Offset >= doc.GetParLength(last.Par)) last = {last.Par + 1, 0};
+  return last;
+}
+
+// Those that an index entry names, if they lie in the range. Who types another word names the same thing.
+std::u16string FindWordsThatGo(TDocEditing& doc, const TField& entry, const TDocPos& pos, const TFragment& range,
+                               TDeleteFlags flags) {
+  const TFragment words = FindIndexedWords(doc, entry.Code, pos);
+  const bool stay = words.Start < range.Start || words.End > range.End || (flags & dfReplaces && words == range);
+  return stay ? u"" : LowerCaseW(doc.GetText(words, stPlain));
 }
 
 }  // namespace
@@ -180,29 +189,23 @@ void TDocEditing::DeleteField(TField& field) {
   GetPostActions().Selection = Selection;
 }
 
-std::pair<TContent, TContent> TDocEditing::PartMarks(const TContent& marks, bool withBreaks) const {
+std::pair<TContent, TContent> TDocEditing::PartMarks(const TContent& marks, bool apart) const {
   TContent staying, yielding;
   std::set<uint32_t> begun;
   for (const TContentItem& item : marks) {
     const TField* field = TField::FromHandle(item.Value);
     const bool begins = item.Kind == tkFieldBegin && field;
-    const bool apart = withBreaks || StateFlags[sfAdjustingSpaces];  // a space between words belongs to none
-    if (begins && YieldsToInsertion(*field, apart, StateFlags[sfLiftAllMarks])) begun.insert(item.Value);
+    if (begins && YieldsToInsertion(*field, apart)) begun.insert(item.Value);
     (begun.contains(item.Value) ? yielding : staying).AddTag(item.Kind, item.Value);
   }
   return {staying, yielding};
 }
 
-void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
+void TDocEditing::DetachMarksBeforeDelete(const TFragment& range, TDeleteFlags flags) {
   pendingMarks_.emplace_back();
   if (FieldObjects.Count() == 0 || range.Start.Par >= Pars.Count()) return;
 
-  // Marks behind a paragraph's mark stand at its end: they belong to the range too. Those of the next story don't.
-  TDocPos last = range.End;
-  const int storyEnd = GetStoryEnd(GetStory(range.Start.Par));
-  if (last.Par > storyEnd) last = GetParEndPos(storyEnd);
-  if (last.Par < storyEnd && last.Offset >= GetParLength(last.Par)) last = {last.Par + 1, 0};
-
+  const TDocPos last = EndWithMarks(*this, range);
   std::vector<TPendingMark> marks;
   std::map<const TField*, TMarksMet> met;
   for (int par = range.Start.Par; par <= last.Par; par++) {
@@ -234,14 +237,10 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
     const TField& field = *mark.Field;
     const TMarksMet& own = met[&field];
     const bool covered = own.IsWhole() && own.Begin == range.Start && *own.End >= lastWord;
-    const TMarkFate fate = JudgeMarks(*this, field, own, range, last, covered);
+    const TMarkFate fate = JudgeMarks(*this, field, own, range, last, covered, flags);
     if (fate == mfGoesWithText) continue;
-    if (fate == mfLifted && field.IsField(ftXE) && own.IsEmpty() && !ReplacesMatch(*this)) {
-      const TFragment words = FindIndexedWords(*this, field.Code, mark.From);
-      const bool within = range.Start <= words.Start && words.End <= range.End;
-      const bool exchanged = StateFlags[sfReplacing] && words == range;  // who types another word names the same thing
-      if (within && !exchanged) mark.Words = LowerCaseW(GetText(words, stPlain));
-    }
+    if (fate == mfLifted && field.IsField(ftXE) && own.IsEmpty() && !(flags & dfMatch))
+      mark.Words = FindWordsThatGo(*this, field, mark.From, range, flags);
     leaving[mark.From.Par].emplace(&field, mark.End);
     if (fate == mfLifted) pendingMarks_.back().push_back(mark);
     if (fate == mfLifted && mark.End && range.Start < mark.From && lastWord <= mark.From && IsRecording()) {
@@ -259,13 +258,12 @@ void TDocEditing::DetachMarksBeforeDelete(const TFragment& range) {
   if (typedOver->Begins || typedOver->TookSpace || !typedOver->Erased.empty()) Commit(std::move(typedOver));
 }
 
-void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after) {
+void TDocEditing::ReattachMarks(const TDocPos& before, const TDocPos& after, TDeleteFlags flags) {
   const std::vector<TPendingMark> pending = std::move(pendingMarks_.back());
   pendingMarks_.pop_back();
   // An index entry comes back only with its words, unless these were corrected or replaced.
-  const bool corrects = StateFlags[sfKeepFieldOnReplace] || ReplacesMatch(*this);
   auto isGone = [&, text = std::optional<std::u16string>()](const std::u16string& words) mutable {
-    if (words.empty() || corrects) return false;
+    if (words.empty() || flags & dfCorrects) return false;
     if (!text) text = before < after ? LowerCaseW(GetText({before, after}, stPlain)) : u"";
     return text->find(words) == text->npos;
   };

@@ -47,8 +47,8 @@ void WriteResult(TDocEditing& doc, TField& field, const TFieldResult& result) {
   const size_t tab = field.IsField(ftPageRef) ? line.rfind(scTab) : line.npos;
   if (tab != line.npos) range.Start = std::max(range.Start, {range.End.Par, static_cast<int32_t>(tab) + 1});
   if (range.Start.Par == range.End.Par && doc.GetText(range, stPlain | stNoBreakSpace) == result.Text) return;
-  const TFlagScope keep(doc, {sfKeepFieldOnReplace, sfKeepLanguage});
-  doc.ReplaceText(range, result.Text);
+  const TFlagScope keep(doc, {sfKeepLanguage});
+  doc.ReplaceText(range, result.Text, ifCorrects);
   if (doc.FieldObjects.Contains(&field) && !result.Format.IsClear()) {
     doc.FormatFont(doc.GetFieldRange(field), result.Format);
   }

@@ -53,12 +53,11 @@ void TDocEditing::InsertHyperlink(std::u16string_view code, std::u16string_view 
     TFragment range = ranges[i];
     if (IsRowEnd(range.Start.Par)) continue;
     if (!text.empty() && !CrossesTableRows(*this, range) && !RangeHasNoteEndMark(*this, range)) {
-      const TFlagScope keep(*this, {sfKeepFieldOnReplace});
       UpdateInsertFormat(range.Start, true);
       if (IsFragmentEmpty(range))
-        InsertText(text, range.Start);
+        InsertText(text, range.Start, ifCorrects);
       else
-        ReplaceText(range, text);
+        ReplaceText(range, text, ifCorrects);
       range.End = std::max(range.Start, Caret);
     }
     InsertFieldMarks(*NewField(fkField, ftHyperlink, code), range, LastMark, LastMark);
@@ -110,8 +109,8 @@ void RefreshHyperlinkTexts(TDocEditing& doc) {
     if (RangeHasNoteEndMark(doc, range)) {
       Host().ShowMessageBox(NoteEndSelected, bkInformation, bbOk);
     } else if (!address.empty() && !CrossesTableRows(doc, range) && doc.GetRangeText(range) != address) {
-      const TFlagScope keep(doc, {sfKeepLanguage, sfKeepFieldOnReplace, sfKeepHyperlinkOnReplace});
-      doc.ReplaceText(range, address);
+      const TFlagScope keep(doc, {sfKeepLanguage});
+      doc.ReplaceText(range, address, ifCorrects);
     }
   }
 }

@@ -4,7 +4,6 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
 #include "editing/text/CaretScope.h"
@@ -57,9 +56,8 @@ void SpreadLink(TDocEditing& doc, TField& link, const TFragment& address, std::u
 }  // namespace
 
 TLinksShowingAddress::TLinksShowingAddress(TDocEditing& doc, const TFragment& range, bool wanted)
-    : doc_(doc), inserts_(wanted && !doc.StateFlags[sfReplacing] && IsFragmentEmpty(range)) {
-  // Half of a field may be lifted during a replacement, which looks after its links itself.
-  if (!wanted || doc.StateFlags[sfReplacing] || range.Start.Par >= doc.Pars.Count()) return;
+    : doc_(doc), inserts_(wanted && IsFragmentEmpty(range)) {
+  if (!wanted || range.Start.Par >= doc.Pars.Count()) return;
   for (TField* field : doc.CollectFieldsInRange(range)) {
     if (const auto start = FindHiddenStart(doc, *field)) links_.push_back({field, *start});
   }

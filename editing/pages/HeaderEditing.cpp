@@ -62,7 +62,7 @@ void TDocEditing::AddMissingHeaders() {
   const TCompoundFragment selection = Selection;
   const TDocPos caret = Caret;
   {
-    const TFlagScope work(*this, {sfLiftAllMarks, sfPaintLocked});
+    const TFlagScope work(*this, {sfPaintLocked});
     for (const auto& [each, footers] : atEdge) MoveFromEdge(*this, *each, footers);
     if (!complete) {
       EnsureHeaderFooterStyles();

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "document/view/SymbolsInText.h"
@@ -45,7 +44,7 @@ bool TouchesTable(const TDocEditing& doc, const TFragment& range) {
 std::optional<TCharFormat> FindLookOfText(TDocEditing& doc, const TFragment& range) {
   TPar& par = *doc.Pars[range.Start.Par];
   const int32_t first = range.Start.Offset;
-  if (!par.OnlyBreaksBefore(first) || doc.StateFlags[sfShapesGoWithText]) return {};
+  if (!par.OnlyBreaksBefore(first)) return {};
   const TField* field = doc.FindFieldAt(range.Start);
   if (field && (field->IsNotePart() || field->IsField(ftHyperlink))) return {};
   TCharFormat look = par.GetPlainFormat(first + 1);
@@ -106,10 +105,9 @@ bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
 
 bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
   if (range.Start.Par >= doc.Pars.Count()) return false;
-  const bool cells = doc.StateFlags[sfClearCellsOnDelete] && doc.IsInTable(range.Start.Par) &&
-                     range.End <= doc.GetTableRange(range.Start.Par).End &&
-                     range.Start == doc.GetCellRange(range.Start.Par).Start &&
-                     range.End == doc.GetCellRange(range.End.Par).End;
+  const bool cells =
+      flags & dfClearCells && doc.IsInTable(range.Start.Par) && range.End <= doc.GetTableRange(range.Start.Par).End &&
+      range.Start == doc.GetCellRange(range.Start.Par).Start && range.End == doc.GetCellRange(range.End.Par).End;
   if (cells) {
     const int count = doc.Pars.Count();
     const bool cleared = ClearCells(doc, range, flags);
@@ -128,10 +126,9 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   if (tables) tableSeams.push_back(start.Par);
 
   const TLinksShowingAddress links(doc, range);
-  const TCorrectedResults results(doc, range);
-  const bool marks = !doc.StateFlags[sfReplacing];
-  const std::optional<TCharFormat> look = marks && !wholePars ? FindLookOfText(doc, range) : std::nullopt;
-  if (marks) doc.DetachMarksBeforeDelete(range);
+  const TCorrectedResults results(doc, range, !(flags & dfCorrects), bool(flags & dfMatch));
+  const std::optional<TCharFormat> look = wholePars || flags & dfWholeStory ? std::nullopt : FindLookOfText(doc, range);
+  doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
   if (flags & dfAdjustSpaces) {
     RememberTouchedEnds(doc, range);
@@ -142,9 +139,9 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
       doc.GetParLength(start.Par) > 1)
     RememberLastPars(doc, start.Par);
   RemoveRange(doc, range, flags);
-  if (flags & dfTrailingPars && doc.Caret == start) LeaveEmptiedItem(doc, start.Par);
-  if (marks) doc.ReattachMarks(start, start);
-  if (marks) RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
+  if (flags & dfTrailingPars && doc.Caret == start) DropEmptiedItem(doc, start.Par);
+  doc.ReattachMarks(start, start);
+  RemoveInvalidDropCaps(doc, doc.Caret.Par, doc.Caret.Par);
   const auto joined = [&] { return IsJoined(doc, start) || GoesOnWithAddress(doc, {start, start}); };
   if (flags & dfAdjustSpaces && doc.Caret == start && !wholePars && (spacesTaken || !joined())) {
     const TCharFormat before = doc.Pars[start.Par]->GetPlainFormat(start.Offset);
@@ -175,14 +172,14 @@ namespace {
 
 // Whole cells are emptied, not removed.
 bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
-  const TFlagScope plain(doc, {}, {sfClearCellsOnDelete});
   bool deleted = false;
   std::vector<int> noSeams;
   for (int par = range.End.Par; par >= range.Start.Par;) {
     const TFragment cell = doc.GetCellRange(par);
     par = cell.Start.Par - 1;
     deleted |= DeletePicturesBeside(doc, cell);
-    deleted |= DeleteRange(doc, {cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags, noSeams);
+    deleted |=
+        DeleteRange(doc, {cell.Start, {cell.End.Par, cell.End.Offset - 1}}, flags.Without(dfClearCells), noSeams);
   }
   return deleted;
 }
@@ -191,7 +188,7 @@ bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
 
 int TDocEditing::GetAreaEnd(int par) {
   const TStory story = GetStory(par);
-  const bool parted = story != stMainText && !StateFlags[sfLiftAllMarks];
+  const bool parted = story != stMainText;
   const TField* area = parted ? FindMarkOfKind({par, 0}, IsNotePar(par) ? fkNote : fkHeaderFooter) : nullptr;
   if (!area) return GetStoryEnd(story);
   return std::max(par, area->End.Offset == 0 ? area->End.Par - 1 : area->End.Par);
@@ -218,27 +215,23 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
   fragments.Normalize();
   bool deleted = false;
   std::vector<int> tableSeams;
-  {
-    const TFlagScope tables(*this, {sfTableRestructuring});
-    const auto remove = [&](size_t, TFragment range) {
-      if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
+  const auto remove = [&](size_t, TFragment range) {
+    if (deleted) range.End = std::min(range.End, std::max(Caret, range.Start));
+    if (IsFragmentEmpty(range)) return;
+    if (const TFragment rows = CutOffRows(*this, range); !IsFragmentEmpty(rows)) {
+      deleted |= DeleteRange(*this, rows, flags.Without(dfClearCells), tableSeams);
       if (IsFragmentEmpty(range)) return;
-      if (const TFragment rows = CutOffRows(*this, range); !IsFragmentEmpty(rows)) {
-        const TFlagScope whole(*this, {}, {sfClearCellsOnDelete});
-        deleted |= DeleteRange(*this, rows, flags, tableSeams);
-        if (IsFragmentEmpty(range)) return;
-      }
-      if (flags & dfSpacesByWord) {
-        flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(*this, range) ? dfAdjustSpaces : dfNone);
-      }
-      deleted |= DeleteRange(*this, range, flags, tableSeams);
-    };
-    const std::vector<TFragment> ranges(fragments.begin(), fragments.end());
-    if (ranges.size() > 1 && !TouchesTable(*this, fragments.GetBounds())) {
-      EditPlaces(*this, ukDelete, ranges, remove, nullptr, plFirst, esLetters);
-    } else {
-      for (size_t i = ranges.size(); i-- > 0;) remove(i, ranges[i]);
     }
+    if (flags & dfSpacesByWord) {
+      flags = flags.Without(dfAdjustSpaces) | (IsWordBoundedRange(*this, range) ? dfAdjustSpaces : dfNone);
+    }
+    deleted |= DeleteRange(*this, range, flags, tableSeams);
+  };
+  const std::vector<TFragment> ranges(fragments.begin(), fragments.end());
+  if (ranges.size() > 1 && !TouchesTable(*this, fragments.GetBounds())) {
+    EditPlaces(*this, ukDelete, ranges, remove, nullptr, plFirst, esLetters);
+  } else {
+    for (size_t i = ranges.size(); i-- > 0;) remove(i, ranges[i]);
   }
   int done = INT_MAX;  // the seams come from the last one on, and many may lie in one table
   for (const int seam : tableSeams) {
@@ -248,9 +241,8 @@ void TDocEditing::DeleteText(TCompoundFragment fragments, TDeleteFlags flags) {
     NormalizeTable(par);
   }
   if (deleted) DeleteOrphanedNotes();
-  if (StateFlags[sfAdjustingSpaces]) return;
-  if (StateFlags[sfShapesGoWithText]) ResetEmptiedArea(*this);
-  if (deleted || StateFlags[sfShapesGoWithText]) GetPostActions().Selection.Reset();
+  if (flags & dfWholeStory) ResetEmptiedArea(*this);
+  if (deleted || flags & dfWholeStory) GetPostActions().Selection.Reset();
 }
 
 namespace {
@@ -337,13 +329,13 @@ bool LooksLikeFirst(const TDocEditing& doc, const TFragment& range, TDeleteFlags
 
 // Gives the last paragraph of the range the look of the first, which it is about to join. Answers which of its pictures
 // had how much room.
-TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range) {
+TPictureRooms PassLookOn(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const auto& [start, end] = range;
   TPictureRooms pictures;
   if (doc.Pars[end.Par]->Has(pfInlineShapes)) pictures = GetPictureRooms(doc, std::set{end.Par});
   TParFormat format = doc.Pars[start.Par]->Format;
   const bool parts = end == TDocPos{start.Par + 1, 0} && start.Offset == doc.GetParLength(start.Par) - 1;
-  if (!doc.StateFlags[sfReplacing]) {
+  if (!(flags & dfReplaces)) {
     if (!parts)
       RememberLook(doc, end.Par);
     else if (format[ppOutlineLevel] != doc.Pars[end.Par]->Format[ppOutlineLevel])
@@ -368,7 +360,8 @@ void RemoveRange(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
   const auto level = [&](int par) { return doc.Pars[par]->Format[ppOutlineLevel]; };
   const uint32_t folded = doc.Pars[level(start.Par) < level(last) ? start.Par : last]->Flags & pfFolded;
   TPictureRooms pictures;
-  if (start.Par < last && last == end.Par && LooksLikeFirst(doc, range, flags)) pictures = PassLookOn(doc, range);
+  if (start.Par < last && last == end.Par && LooksLikeFirst(doc, range, flags))
+    pictures = PassLookOn(doc, range, flags);
   doc.NoteOrphans(range);
   TJoinedSections sections(doc, range);
   CutRange(doc, range, folded);
@@ -400,7 +393,6 @@ void TDocEditing::DeleteOrphanedNotes() {
   std::sort(bodies.begin(), bodies.end());
   bodies.erase(std::unique(bodies.begin(), bodies.end()), bodies.end());
   const TDocPos caret = GetPostActions().Caret;
-  const TFlagScope own(*this, {}, {sfKeepFieldOnReplace, sfMovingParagraphs});
   while (!bodies.empty()) {
     auto [first, last] = bodies.back();
     const int storyStart = GetStoryStart(GetStory(first));

@@ -3,9 +3,6 @@
 
 #include "editing/DocEditing.h"
 
-// One more flag for DeleteText: of two empty paragraphs that become one, the first stays.
-constexpr TDeleteFlag dfFirstOfEmpty = TDeleteFlag{0x1000};
-
 // The floating pictures of whole cells, which go with these. Says whether there were any.
 bool DeletePicturesBeside(TDocEditing& doc, const TFragment& range);
 // Makes of a range what really goes; false for nothing.

@@ -2,7 +2,6 @@
 
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
-#include "document/model/StateFlags.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
@@ -53,7 +52,6 @@ void InsertCharacter(TDocEditing& doc, char32_t code, std::u16string_view fontNa
   TCharFormat next;
   const std::vector<TFragment> places = CollectTypingPlaces(doc);
   doc.Do.Run(daInsertCharacter, [&] {
-    const TFlagScope inserting(doc, {sfNoOvertype});
     if (places.size() < 2) {
       next = TypeCharacter(doc, code, face, there);
       return;

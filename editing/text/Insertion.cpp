@@ -4,7 +4,6 @@
 
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
-#include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
 #include "document/view/CaretFormat.h"
 #include "document/view/FoldedSelection.h"
@@ -126,60 +125,21 @@ TContent WithoutFormat(const TContent& text, TCharFormat format, const TCharForm
   return format == wanted ? text.Copy(unit, text.UnitCount() - unit) : text;
 }
 
-// The block's first part joins what stands before the place, its tail what stands behind it.
-void InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TDocPos& end) {
-  if (pos.Par >= doc.Pars.Count()) {  // behind the last paragraph: only whole ones fit
-    TParList pars;
-    TParFormat format = doc.Pars.Last()->Format;
-    for (TTextBlock::TBlockPar& part : block.Pars) {
-      TPar* par = pars.Add(std::make_unique<TPar>(doc));
-      par->Content = std::move(part.Content);
-      format = par->Format = part.Format.value_or(format);
-    }
-    const int count = pars.Count();
-    doc.ReplacePars(doc.Pars.Count(), 0, std::move(pars));
-    end = {pos.Par + count, 0};
-    return;
+// Behind the last paragraph only whole ones fit.
+void AppendPars(TDocEditing& doc, TTextBlock&& block) {
+  TParList pars;
+  TParFormat format = doc.Pars.Last()->Format;
+  for (TTextBlock::TBlockPar& part : block.Pars) {
+    TPar* par = pars.Add(std::make_unique<TPar>(doc));
+    par->Content = std::move(part.Content);
+    format = par->Format = part.Format.value_or(format);
   }
-  TPar& par = *doc.Pars[pos.Par];
-  par.Normalize();
-  const int32_t from = pos.Offset == 0 ? 0 : par.CharEndUnit(pos.Offset - 1);
-  int32_t to = from;
-  while (to < par.Content.UnitCount() && par.Content.ItemAt(to).IsField()) to += TContent::TagUnits;
-  const TContent marks = par.Content.Copy(from, to - from);
-  const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
-  auto [staying, yielding] =
-      doc.StateFlags[sfNoInsertMarkHandling] ? std::pair(marks, TContent()) : doc.PartMarks(marks, parts);
-  if (parts && pos.Offset > 0) KeepEmptyFields(doc, pos, staying, yielding);
-  const int32_t tailLength = block.Tail.Length();
-  const TCharFormat before = par.GetPlainFormat(pos.Offset);
-  const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;
-  if (!breaks && marks.IsEmpty()) {
-    const TContent text = WithoutFormat(block.Tail, running, before);
-    if (text.IsText(0, text.UnitCount())) {  // it goes in as it is, however much stands round it
-      TContent content;
-      content.Reserve(par.Content.UnitCount() + text.UnitCount());
-      content = par.Content;
-      content.Insert(pos.Offset == 0 ? par.CharToUnit(0) : from, text);
-      end = {pos.Par, pos.Offset + tailLength};
-      return doc.SetParContent(pos.Par, std::move(content));
-    }
-  }
-  TContent head, newPar;
-  head.Reserve(breaks ? from : par.Content.UnitCount() + block.Tail.UnitCount());
-  head.Add(par.Content, 0, from);
-  head.Add(staying);
-  TContent& tail = breaks ? newPar : head;
-  tail.Add(block.Tail);
-  tail.Add(yielding);
-  tail.AddFormat(running, FormatBehind(block.Tail, breaks ? DefaultCharFormat() : running));
-  tail.Add(par.Content, to, par.Content.UnitCount() - to);
+  doc.ReplacePars(doc.Pars.Count(), 0, std::move(pars));
+}
 
-  if (!breaks) {
-    end = {pos.Par, pos.Offset + tailLength};
-    doc.SetParContent(pos.Par, std::move(head));
-    return;
-  }
+// The paragraph at the place is parted: its head goes on with the first one of the block, and the rest stands below.
+void PartPar(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TContent head, TContent rest) {
+  const TPar& par = *doc.Pars[pos.Par];
   TParList pars;
   TParFormat format = par.Format;
   for (TTextBlock::TBlockPar& part : block.Pars) {
@@ -194,14 +154,62 @@ void InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TDo
     if (!part.Format) added->Format.Set(ppCollapsed, 0);
   }
   TPar* last = pars.Add(std::make_unique<TPar>(doc));
-  last->Content = std::move(newPar);
+  last->Content = std::move(rest);
   last->Format = par.Format;
   // What stands under a heading goes on under its text.
   const bool behind = pos.Offset == par.Length() - 1;
   if (behind) last->Format.Set(ppCollapsed, 0);
   (behind && pos.Offset > 0 ? pars[0] : last)->Flags |= par.Flags & pfFolded;
-  end = {pos.Par + pars.Count() - 1, tailLength};
   doc.ReplacePars(pos.Par, 1, std::move(pars));
+}
+
+// The block's first part joins what stands before the place, its tail what stands behind it. Answers where it ends.
+TDocPos InsertAtMarks(TDocEditing& doc, TTextBlock&& block, const TDocPos& pos, TInsertFlags flags) {
+  const int lastPar = pos.Par + static_cast<int>(block.Pars.size());
+  if (pos.Par >= doc.Pars.Count()) {
+    AppendPars(doc, std::move(block));
+    return {lastPar, 0};
+  }
+  TPar& par = *doc.Pars[pos.Par];
+  par.Normalize();
+  const int32_t from = pos.Offset == 0 ? 0 : par.CharEndUnit(pos.Offset - 1);
+  int32_t to = from;
+  while (to < par.Content.UnitCount() && par.Content.ItemAt(to).IsField()) to += TContent::TagUnits;
+  const TContent marks = par.Content.Copy(from, to - from);
+  const bool breaks = !block.Pars.empty(), parts = breaks || HoldsBreak(block.Tail);
+  auto [staying, yielding] = flags & (ifInFields | ifReplaces) ? std::pair(marks, TContent())
+                                                               : doc.PartMarks(marks, parts || flags & ifBetweenWords);
+  if (parts && pos.Offset > 0) KeepEmptyFields(doc, pos, staying, yielding);
+  const int32_t tailLength = block.Tail.Length();
+  const TCharFormat before = par.GetPlainFormat(pos.Offset);
+  const TCharFormat running = pos.Offset == 0 ? DefaultCharFormat() : before;
+  if (!breaks && marks.IsEmpty()) {
+    const TContent text = WithoutFormat(block.Tail, running, before);
+    if (text.IsText(0, text.UnitCount())) {  // it goes in as it is, however much stands round it
+      TContent content;
+      content.Reserve(par.Content.UnitCount() + text.UnitCount());
+      content = par.Content;
+      content.Insert(pos.Offset == 0 ? par.CharToUnit(0) : from, text);
+      doc.SetParContent(pos.Par, std::move(content));
+      return {pos.Par, pos.Offset + tailLength};
+    }
+  }
+  TContent head, newPar;
+  head.Reserve(breaks ? from : par.Content.UnitCount() + block.Tail.UnitCount());
+  head.Add(par.Content, 0, from);
+  head.Add(staying);
+  TContent& tail = breaks ? newPar : head;
+  tail.Add(block.Tail);
+  tail.Add(yielding);
+  tail.AddFormat(running, FormatBehind(block.Tail, breaks ? DefaultCharFormat() : running));
+  tail.Add(par.Content, to, par.Content.UnitCount() - to);
+
+  if (!breaks) {
+    doc.SetParContent(pos.Par, std::move(head));
+    return {pos.Par, pos.Offset + tailLength};
+  }
+  PartPar(doc, std::move(block), pos, std::move(head), std::move(newPar));
+  return {lastPar, tailLength};
 }
 
 // Figures at the end of an entry, which correct the number of its page.
@@ -216,7 +224,7 @@ bool IsPageNumber(const TTextBlock& block, const TPar& entry, int32_t offset) {
 
 // What is written at the end of a table of contents or an index stands behind it: its next update would throw the text
 // away. So a field that ends behind the paragraph's mark now ends in front of it.
-void LeaveGeneratedText(TDocEditing& doc, const TDocPos& pos) {
+void EndGeneratedText(TDocEditing& doc, const TDocPos& pos) {
   TPar& par = *doc.Pars[pos.Par];
   par.Normalize();
   if (!par.Has(pfFields) || pos.Offset != par.Length() - 1) return;
@@ -238,7 +246,7 @@ void LeaveGeneratedText(TDocEditing& doc, const TDocPos& pos) {
 // The new text reaches from there to the caret, and the marks round it are in place.
 void FinishInsertion(TDocEditing& doc, TDocPos start, TInsertFlags flags) {
   TDocPos end = doc.Caret;
-  if (!doc.StateFlags[sfReplacing]) RemoveInvalidDropCaps(doc, start.Par, end.Par);
+  if (!(flags & ifReplaces)) RemoveInvalidDropCaps(doc, start.Par, end.Par);
   if (flags & ifAdjustSpaces && end.Par < doc.Pars.Count()) {
     const bool inAddress = GoesOnWithAddress(doc, {start, end});
     const auto adjust = [&](const TDocPos& pos, TInsertFlag hadSpace, TInsertFlag touches) {
@@ -293,16 +301,15 @@ void TDocEditing::InsertBlock(TTextBlock block, const TDocPos& place, TInsertFla
   TDocPos pos = place.Par < Pars.Count() && IsRowEnd(place.Par) ? TDocPos{place.Par + 1, 0} : place;
   if (pos.Par < Pars.Count()) pos.Offset = std::min(pos.Offset, std::max(0, GetParLength(pos.Par) - 1));
   if (pos.Par < Pars.Count() && pos.Offset == 0) KeepDropCapBehind(*this, pos.Par, block);
-  if (pos.Par < Pars.Count() && !StateFlags[sfReplacing] && !IsPageNumber(block, *Pars[pos.Par], pos.Offset))
-    LeaveGeneratedText(*this, pos);
+  if (pos.Par < Pars.Count() && !(flags & ifReplaces) && !IsPageNumber(block, *Pars[pos.Par], pos.Offset))
+    EndGeneratedText(*this, pos);
   const bool breaks = !block.Pars.empty();
   const bool goesOn = std::ranges::none_of(block.Pars, [](const auto& part) { return part.Format.has_value(); });
   const bool pushes = block.Pars.size() == 1 || pos.Offset == 0;
-  const TLinksShowingAddress links(*this, {pos, pos}, !breaks);
-  const TCorrectedResults results(*this, {pos, pos});
+  const TLinksShowingAddress links(*this, {pos, pos}, !breaks && !(flags & ifReplaces));
+  const TCorrectedResults results(*this, {pos, pos}, !(flags & (ifReplaces | ifCorrects)), bool(flags & ifMatch));
   const bool breakAlone = pos.Par < Pars.Count() && IsBreakAlone(*Pars[pos.Par]);
-  TDocPos end;
-  InsertAtMarks(*this, std::move(block), pos, end);
+  const TDocPos end = InsertAtMarks(*this, std::move(block), pos, flags);
   if (breakAlone) BecomeHeadings(*this, pos.Par, end.Par);
   const int last = std::min(end.Par, Pars.Count() - 1);
   for (int par = last; goesOn && par > pos.Par; par--) BeginPageOnce(*this, pos.Par, par, pushes && par == end.Par);
@@ -331,7 +338,7 @@ namespace {
 
 // Rows stay where something is written over them, and the first cell takes it. A row of one cell is a frame round a
 // text: who selects it all means the text.
-void LeaveRows(TDocEditing& doc) {
+void GoIntoFirstCell(TDocEditing& doc) {
   const TFragment range = doc.Selection[0];
   const int first = range.Start.Par, last = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
   if (last < first || !doc.IsRowEnd(last) || !doc.IsInTable(first)) return;
@@ -358,7 +365,7 @@ void TDocEditing::PrepareSelectionForTyping() {
   }
   if (!HasSelection()) return;
   if (Selection.Count() > 1 || RangeHasNoteEndMark(*this, Selection[0])) return collapse(Selection[0].End);
-  LeaveRows(*this);
+  GoIntoFirstCell(*this);
   if (!HasSelection()) return;
   TFragment& range = Selection[0];
   range = LeaveNoteMark(*this, range);
@@ -413,7 +420,7 @@ bool IsWholeCellText(TDocEditing& doc, const TFragment& range) {
 
 }  // namespace
 
-void LeaveLastMark(TDocEditing& doc) {
+void DeselectLastMark(TDocEditing& doc) {
   if (IsAllShownSelected(doc)) doc.ExtendOverFollowingCollapsed(doc.Selection);
   const int ranges = doc.Selection.Count();
   if (GetSelectionAcrossHeadings(doc, 0).End != doc.Selection.Last().End || IsWholeCellText(doc, doc.Selection[0]))
@@ -442,7 +449,7 @@ bool FollowsTextInPar(const TDocModel& doc, const TFragment& range) {
 }
 
 // Other programs give items a style with indents. The text behind the list has none of what that says.
-void LeaveItemStyle(TDocEditing& doc, const TCompoundFragment& pars) {
+void DropItemStyle(TDocEditing& doc, const TCompoundFragment& pars) {
   const TParFormat& now = doc.Pars[pars[0].Start.Par]->Format;
   const TStyle* items = doc.Pars[pars[0].Start.Par]->GetStyle();
   const int normal = doc.Styles.IndexOfId(siNormal);
@@ -475,7 +482,7 @@ void FollowParagraph(TDocEditing& doc) {
       doc.ApplyStyle(both, normal);
     } else {
       RemoveListFormat(doc, both);
-      LeaveItemStyle(doc, both);
+      DropItemStyle(doc, both);
     }
   }
   doc.Caret = doc.GetPostActions().Caret = caret;
@@ -485,8 +492,50 @@ void FollowParagraph(TDocEditing& doc) {
 
 }  // namespace
 
+namespace {
+
+// Where the caret is, something may be that makes way for text.
+void GoToPlaceOfText(TDocEditing& doc, std::u16string_view text) {
+  constexpr std::u16string_view endings = u",;.:!?)]»";  // go on with the line before
+  if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0]) && endings.find(text[0]) == endings.npos)
+    BringLastParBack(doc);
+  if (text != u"\r") BringItemBack(doc);
+  doc.SkipRowEndAtCaret();
+  if (const TDocPos behind = SkipHiddenText(doc, doc.Caret); text.starts_with(u'\r') && behind != doc.Caret) {
+    doc.Caret = behind;
+    UpdateCaretCharFormat(doc);                   // what is written there looks like that text, not like the heading
+    doc.CaretCharFormat[cpVertPos] = vpBaseline;  // but an exponent ends with its word
+  }
+}
+
+// A section break alone stands at the end of the line before: the new paragraph needs a mark of its own to be seen.
+void PartFromBreakAlone(TDocEditing& doc, TInsertFlags flags) {
+  const bool isAlone = doc.GetParLength(doc.Caret.Par) == 1 && doc.Pars[doc.Caret.Par]->EndsWithMark(scSectionBreak);
+  if (!isAlone || doc.IsDraft() || doc.GetParLength(doc.Caret.Par - 1) == 1) return;
+  const TDocPos place = doc.Caret;
+  doc.InsertText(u"\r", place, flags);
+  FormatBreakAlone(doc, place.Par + 1);  // the new paragraph may leave its list
+  doc.Caret = doc.GetPostActions().Caret = place;
+}
+
+// The new paragraph has no text yet that could show how the user was writing.
+void BeginPar(TDocEditing& doc, std::u16string_view text, TInsertFlags flags, const TCharFormat& typed) {
+  const bool inNextColumn = text == u"\r\x0F";
+  if (!text.ends_with(u'\r') && !inNextColumn) return;
+  const bool atEnd = doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  const bool follows = text.size() == 1 && atEnd;
+  if (follows) PartFromBreakAlone(doc, flags);
+  // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
+  if (follows && doc.GetParLength(doc.Caret.Par) == 1 && !doc.Pars[doc.Caret.Par]->GetList())
+    doc.FormatParText(doc.Caret.Par, 0, 1, typed);
+  ChooseNextFormat(doc, typed);
+  if (follows || (atEnd && (inNextColumn || text == u"\r\f\r"))) FollowParagraph(doc);  // also on the next page
+}
+
+}  // namespace
+
 void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
-  if (!text.ends_with(u'\r') && !text.ends_with(u'\n')) LeaveLastMark(*this);
+  if (!text.ends_with(u'\r') && !text.ends_with(u'\n')) DeselectLastMark(*this);
   PrepareSelectionForTyping();
   if (text != u"\r") SelectPrompt(*this);
   if (text == u"\r" && HasSelection() && FollowsTextInPar(*this, Selection[0])) {
@@ -499,20 +548,13 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
     ReplaceText(Selection[0], text, flags);
     return RememberHighlight(*this);
   }
-  constexpr std::u16string_view endings = u",;.:!?)]»";  // go on with the line before
-  if (!text.empty() && text[0] > u' ' && !BlankChars.Contains(text[0]) && endings.find(text[0]) == endings.npos)
-    BringLastParBack(*this);
-  if (text != u"\r") BringItemBack(*this);
-  SkipRowEndAtCaret();
-  if (const TDocPos behind = SkipHiddenText(*this, Caret); text.starts_with(u'\r') && behind != Caret) {
-    Caret = behind;
-    UpdateCaretCharFormat(*this);             // what is written there looks like that text, not like the heading
-    CaretCharFormat[cpVertPos] = vpBaseline;  // but an exponent ends with its word
-  }
-  if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks)) {
-    const TFlagScope keep(*this, {sfKeepFieldOnReplace});
-    return ReplaceText(blanks, text, flags);
-  }
+  GoToPlaceOfText(*this, text);
+  if (const TFragment blanks = FindBlankAnswer(*this); !IsFragmentEmpty(blanks))
+    return ReplaceText(blanks, text, flags | ifCorrects);
+  TypeAtCaret(text, flags);
+}
+
+void TDocEditing::TypeAtCaret(std::u16string_view text, TInsertFlags flags) {
   const bool chosen = HasNextFormat(*this);
   UpdateInsertFormat(Caret);
   if (!chosen && GetParLength(Caret.Par) > 1)
@@ -523,9 +565,9 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const TCharFormat typed = InsertFormat;
   if (text.find_first_of(u"\r\f") != text.npos) MoveMarksWithPushedText(*this);
   const bool pair = text.size() == 2 && (text[0] & 0xFC00) == 0xD800;
-  const bool replaces = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));
-  const bool overtyping = Window && Window->IsOvertyping() && !StateFlags[sfNoOvertype];
-  const bool overtypes = replaces && overtyping && Caret.Offset < GetParLength(Caret.Par) - 1;
+  const bool isSign = pair || (text.size() == 1 && (text[0] == u'\t' || text[0] >= 32));
+  const bool overtypes =
+      isSign && flags & ifOvertype && Window && Window->IsOvertyping() && Caret.Offset < GetParLength(Caret.Par) - 1;
   const TFieldsToTypeIn fields(*this, text, overtypes);
   if (fields.LetterOfLink && !chosen) {
     const TCharFormat look = Pars[Caret.Par]->GetPlainFormat(*fields.LetterOfLink);
@@ -537,11 +579,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const bool parts = text == u"\r" && Caret.Offset < GetParLength(Caret.Par) - 1;
   const std::optional<TWholeLook> parted = parts ? FindParBehindMark(*this) : std::nullopt;
   const TDocPos from = Caret;
-  {
-    std::optional<TFlagScope> within;
-    if (fields.Beginning) within.emplace(*this, std::initializer_list{sfNoInsertMarkHandling});
-    InsertText(text, Caret, flags);
-  }
+  InsertText(text, Caret, flags | (fields.Beginning ? ifInFields : ifNone));
   if (parted) parted->GiveTo(*this, Caret.Par);
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
   gap.TextIsTyped();
@@ -557,23 +595,7 @@ void TDocEditing::TypeText(std::u16string_view text, TInsertFlags flags) {
   const bool ownFont = IsSymbolFormat(typed) || (!text.empty() && IsRareSign(text.back()));
   if (chosen && (ownFont || typed[cpVertPos] != vpBaseline))
     ChooseNextFormat(*this, typed);  // for as long as the user types on
-  const bool inNextColumn = text == u"\r\x0F";
-  if (!text.ends_with(u'\r') && !inNextColumn) return;
-  // The new paragraph has no text yet that could show how the user was writing.
-  const bool atEnd = Caret.Offset == GetParLength(Caret.Par) - 1;
-  const bool follows = text.size() == 1 && atEnd;
-  // A section break alone stands at the end of the line before: the new paragraph needs a mark of its own to be seen.
-  const bool breakAlone = GetParLength(Caret.Par) == 1 && Pars[Caret.Par]->EndsWithMark(scSectionBreak);
-  if (follows && breakAlone && !IsDraft() && GetParLength(Caret.Par - 1) > 1) {
-    const TDocPos place = Caret;
-    InsertText(text, place, flags);
-    FormatBreakAlone(*this, place.Par + 1);  // the new paragraph may leave its list
-    Caret = GetPostActions().Caret = place;
-  }
-  // Who comes back to it later goes on in the same way. The mark of an item is the look of its number.
-  if (follows && GetParLength(Caret.Par) == 1 && !Pars[Caret.Par]->GetList()) FormatParText(Caret.Par, 0, 1, typed);
-  ChooseNextFormat(*this, typed);
-  if (follows || (atEnd && (inNextColumn || text == u"\r\f\r"))) FollowParagraph(*this);  // also on the next page
+  BeginPar(*this, text, flags, typed);
 }
 
 static bool HoldsLink(const TContent& content) {
@@ -601,19 +623,45 @@ void TDocEditing::InsertBlockAtCaret(TTextBlock block, TInsertFlags flags) {
     fields.Beginning = false;
   }
   const TDocPos from = Caret;
-  {
-    std::optional<TFlagScope> within;
-    if (fields.Beginning) within.emplace(*this, std::initializer_list{sfNoInsertMarkHandling});
-    InsertBlock(std::move(block), Caret, flags);
-  }
+  InsertBlock(std::move(block), Caret, flags | (fields.Beginning ? ifInFields : ifNone));
   if (fields.TakeIn({from, Caret}) && IsRecording()) openSteps_.back()->Flags |= ofInField;
 }
 
 namespace {
 
+// The new text looks like the beginning of the old one; where that is but a mark, like what stands in front of it.
+// Links that go with the old text leave theirs behind.
+TCharFormat FindLookOfNewText(TDocEditing& doc, const TFragment& range, TInsertFlags flags) {
+  const bool fromMark = range.Start.Offset > 0 && range.Start.Offset == doc.GetParLength(range.Start.Par) - 1;
+  const TDocPos look{range.Start.Par, range.Start.Offset + !fromMark};
+  TCharFormat format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
+  for (TField* link : doc.CollectFields(range, fkField, ftHyperlink)) {
+    if (flags & (ifCorrects | ifMatch) || !doc.FieldObjects.Contains(link) || doc.GetFieldRange(*link) != range)
+      continue;
+    doc.RemoveHyperlink(*link);
+    format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
+  }
+  // A word is not raised because it takes the place of a fraction.
+  if (doc.GetCommonCharFormat(range)[cpVertPos] == Unset) format[cpVertPos] = vpBaseline;
+  if (const TField* field = doc.FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
+  if (TypingTool.Kind != ttNone) {
+    doc.UpdateInsertFormat(range.Start);
+    format = doc.InsertFormat;
+  }
+  doc.AdaptTypedLanguage(format);
+  LeavePlaceholder(format, *doc.Pars[look.Par]);
+  const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
+  LeaveSymbols(format, *doc.Pars[look.Par], range.Start.Offset, alone);
+  return format;
+}
+
 // The text is deleted and something inserted in its place; marks that outlive the deletion are put back round it.
 void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
                   const std::function<void(const TDocPos&, TInsertFlags)>& insert) {
+  // A paragraph that takes the place of several, with nothing else in it, looks like the first one, as its text does.
+  std::optional<TParLook> first;
+  if (range.Start.Offset == 0 && range.Start.Par < range.End.Par && !(flags & ifMatch))
+    first.emplace(doc, range.Start.Par);
   // The new text needs a paragraph to stand in: that of the next table is none.
   range.End = std::min(range.End, doc.GetParEndPos(doc.GetAreaEnd(range.Start.Par)));
   const int before = range.End.Offset == 0 ? range.End.Par - 1 : range.End.Par;
@@ -630,44 +678,22 @@ void ReplaceRange(TDocEditing& doc, TFragment range, TInsertFlags flags,
   }
   LeaveMergedCells(doc, range);
 
-  const bool keepsField = doc.StateFlags[sfKeepFieldOnReplace] || doc.StateFlags[sfKeepHyperlinkOnReplace];
-
   const TSavedDropCap dropCap = SaveDropCapForEdit(doc, range.Start);
 
-  // The new text looks like the beginning of the old one; where that is but a mark, like what stands in front of it.
-  const bool fromMark = range.Start.Offset > 0 && range.Start.Offset == doc.GetParLength(range.Start.Par) - 1;
-  const TDocPos look{range.Start.Par, range.Start.Offset + !fromMark};
-  TCharFormat format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
-  for (TField* link : doc.CollectFields(range, fkField, ftHyperlink)) {
-    if (keepsField || !doc.FieldObjects.Contains(link) || doc.GetFieldRange(*link) != range) continue;
-    doc.RemoveHyperlink(*link);
-    format = doc.Pars[look.Par]->GetPlainFormat(look.Offset);
-  }
-  // A word is not raised because it takes the place of a fraction.
-  if (doc.GetCommonCharFormat(range)[cpVertPos] == Unset) format[cpVertPos] = vpBaseline;
-  if (const TField* field = doc.FindFieldAt(range.Start); field && field->IsNotePart()) format[cpVertPos] = 0;
-  if (TypingTool.Kind != ttNone) {
-    doc.UpdateInsertFormat(range.Start);
-    format = doc.InsertFormat;
-  }
-  doc.AdaptTypedLanguage(format);
-  LeavePlaceholder(format, *doc.Pars[look.Par]);
-  const bool alone = range == MakeCharFragment(range.Start.Par, range.Start.Offset);
-  LeaveSymbols(format, *doc.Pars[look.Par], range.Start.Offset, alone);
-
+  const TCharFormat format = FindLookOfNewText(doc, range, flags);
   const TLinksShowingAddress links(doc, range);
-  const TCorrectedResults results(doc, range);
+  const TCorrectedResults results(doc, range, !(flags & ifCorrects), bool(flags & ifMatch));
   const bool tables = !doc.InSameCell(range.Start.Par, range.End.Par) && doc.IsInTable(range.Start.Par);
-  {
-    const TFlagScope replacing(doc, {sfReplacing, sfNoInsertMarkHandling}, {sfKeepFieldOnReplace});
-    doc.StateFlags.set(sfKeepFieldOnReplace, keepsField);
-    doc.DetachMarksBeforeDelete(range);
-    flags |= FindSpacesAtEnds(doc, range) | FindTouchedEnds(doc, range);
-    RemoveRange(doc, range, dfNone);
-    doc.InsertFormat = format;
-    insert(range.Start, ifNone);
-    doc.ReattachMarks(range.Start, doc.Caret);
-  }
+  const TDeleteFlags how =
+      dfReplaces | (flags & (ifCorrects | ifMatch) ? dfCorrects : dfNone) | (flags & ifMatch ? dfMatch : dfNone);
+  doc.DetachMarksBeforeDelete(range, how);
+  flags |= FindSpacesAtEnds(doc, range) | FindTouchedEnds(doc, range);
+  RemoveRange(doc, range, dfReplaces);
+  doc.InsertFormat = format;
+  insert(range.Start, ifReplaces);
+  const bool isAlone = doc.Caret.Par == range.Start.Par && doc.Caret.Offset == doc.GetParLength(doc.Caret.Par) - 1;
+  if (first && isAlone && range.Start < doc.Caret) first->GiveTo(doc, range.Start.Par);
+  doc.ReattachMarks(range.Start, doc.Caret, how);
   if (tables) {  // where whole rows went, it is what is left above the text
     const int par = doc.IsInTable(range.Start.Par) ? range.Start.Par : range.Start.Par - 1, count = doc.Pars.Count();
     doc.NormalizeTable(par);
@@ -706,11 +732,7 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
     for (int par = range.Start.Par; par <= last; par++) looks.emplace_back(*this, par);
   }
   if (looks.empty()) JoinFollowingPar(*this, range, last);
-  const bool found = StateFlags[sfReplacingMatch], lines = text != u"\r";
-  // One that takes the place of several, with nothing else in it, looks like the first one, as its text does.
-  std::optional<TParLook> single;
-  if (looks.empty() && !found && !text.empty() && range.Start.Offset == 0 && range.End.Par > range.Start.Par)
-    single.emplace(*this, range.Start.Par);
+  const bool found = bool(flags & ifMatch), lines = text != u"\r";
   // Behind the last mark of both stands a paragraph that stays.
   const bool ends = (last > range.End.Par || range.End.Offset == 0) && (text.ends_with(u'\r') || text.ends_with(u'\n'));
   const auto findLook = [&](size_t line, size_t behind) {  // the last line takes that of the last one, with its space
@@ -720,7 +742,6 @@ void TDocEditing::ReplaceText(TFragment range, std::u16string_view text, TInsert
   };
   ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertText(text, pos, how);
-    if (single && GetParLength(pos.Par) == Caret.Offset + 1) single->GiveTo(*this, pos.Par);
     if (looks.empty()) return;
     // An empty one in the place of others looks like them, too: it is no heading because one follows.
     if (!found && !lines && range.Start.Offset == 0) looks.front().GiveTo(*this, pos.Par);

@@ -36,7 +36,7 @@ void EditAllPlaces(TDocEditing& doc, TDocAction action, TUndoKind kind, const st
   std::vector<TFragment> edited;
   TResultPlaces results(doc);
   {
-    const TFlagScope quiet(doc, {sfNoOvertype, sfNoRefreshPaint});
+    const TFlagScope quiet(doc, {sfNoRefreshPaint});
     doc.Do.Run(action, [&] {
       EditPlaces(doc, kind, places, edit, &edited);
       if (doc.EditedField) results.Note(doc.GetEditedFieldRange());

@@ -83,7 +83,7 @@ struct TLookBehindMark : TWholeLook {
 
 }  // namespace
 
-void LeaveEmptiedItem(TDocEditing& doc, int par) {
+void DropEmptiedItem(TDocEditing& doc, int par) {
   if (doc.GetParLength(par) > 1 || !doc.Pars[par]->GetSectionBreak() || !doc.Pars[par]->GetList()) return;
   Remember(doc, TItemLook(doc, par));
   FormatBreakAlone(doc, par);

@@ -41,7 +41,7 @@ void BringLastParBack(TDocEditing& doc);
 
 // For an item in front of a section break whose text is gone: no number stays behind. It comes back with the text that
 // is put there next.
-void LeaveEmptiedItem(TDocEditing& doc, int par);
+void DropEmptiedItem(TDocEditing& doc, int par);
 void BringItemBack(TDocEditing& doc);
 
 struct TSectionBeginning {

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <map>
 
-#include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
 #include "editing/DocEditing.h"
 #include "foundation/managers/Fonts.h"
@@ -180,7 +179,6 @@ bool OpensWord(std::u16string_view text, size_t at) {
 
 TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& place, bool linesMet) {
   const TDocPos pos = place;  // it may be the caret, which moves
-  const TFlagScope adjusting(*this, {sfAdjustingSpaces});
   TSpacesAdjusted result;
   GetPostActions().Caret = pos;
   const std::u16string text = Pars[pos.Par]->GetText();
@@ -207,7 +205,7 @@ TDocEditing::TSpacesAdjusted TDocEditing::AdjustSpacesAtSeam(const TDocPos& plac
     for (const TCharProp prop : {cpUnderline, cpStrikeout, cpHighlight}) {
       if (before[prop] != behind[prop]) InsertFormat[prop] = DefaultCharFormat()[prop];
     }
-    InsertText(u" ", pos);
+    InsertText(u" ", pos, ifBetweenWords);
     result.Inserted = 1;
     return result;
   }

@@ -4,4 +4,4 @@ class TDocEditing;
 
 // To be called before other words take the place of what is selected. Who types over whole paragraphs gives them other
 // words: what follows them stays apart, and what is folded below a heading stays with it.
-void LeaveLastMark(TDocEditing& doc);
+void DeselectLastMark(TDocEditing& doc);

@@ -123,11 +123,10 @@ std::u16string TDocFiles::CopySelectionAsText(bool withNumbers) {
 void TDocFiles::DeleteMovedSelection() {
   const TCopiedCells cells = GetCopiedCells();
   if (cells != ccNone && cells != ccSomeCells) return DeleteCells(cells == ccColumns ? dcShiftLeft : dcRows);
-  const TFlagScope clearing(*this, {sfClearCellsOnDelete});
   Selection = GetOwnCellsOfColumns(*this);
   ExtendOverFollowingCollapsed(Selection);
   Selection[0] = LeaveNoteMark(*this, Selection[0]);
-  DeleteText(Selection, dfTrailingPars | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
+  DeleteText(Selection, dfTrailingPars | dfClearCells | (EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone));
 }
 
 // The place is held by a bookmark while the text goes, which may lie before it, behind it, or on both sides.

@@ -457,7 +457,6 @@ std::vector<TPasteData> TPaster::Paragraphs(size_t most) {
 
 void TPaster::Run() {
   const TProgressWatch unseen;  // what comes along is in the document before its text is
-  const TFlagScope pasting(doc_, {sfNoOvertype});
   if (data_.AtCaret) PlaceCaret(doc_.Caret);
   if (!doc_.StateFlags[sfPasteInReplace]) {
     ChooseWay();
@@ -465,7 +464,7 @@ void TPaster::Run() {
     if (doc_.HasSelection()) doc_.DeleteText(doc_.Selection[0]);
     PasteShapes();
   } else {
-    PasteAtCaret(data_);
+    PasteAtCaret(data_, ifMatch);
   }
   StepAside();
 }
@@ -491,7 +490,7 @@ void TPaster::TakePlaceOfPars() {
   if (!isPlain && content_ && EndsSection(*content_->Pars[content_->GetStoryEnd(stMainText)])) return;
   if (!isPlain && ends && !EndsSection(*doc_.Pars[doc_.Selection.Last().End.Par])) return;
   const TCompoundFragment before = doc_.Selection;
-  LeaveLastMark(doc_);
+  DeselectLastMark(doc_);
   const bool leavesMark = doc_.Selection != before ||
                           (doc_.HasSingleSelection() && HoldsWholeLines(doc_, doc_.Selection[0]) && !data_.Select);
   if (ends && leavesMark) data_.Text.resize(data_.Text.size() - lineEnd);

@@ -343,13 +343,14 @@ TFinding FindTypedList(TRuleSite& site) {
   return TCorrection{0, label, [&doc, make, picture, label, first, par = site.Par, last = site.Par + goesOn] {
                        constexpr int32_t labelAbove = 3;  // "A. "
                        const TListToBe list = make();
-                       if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture));
+                       if (picture > 0) doc.DeleteText(MakeParFragment(par, 0, picture), dfCorrects);
                        for (int item = first; item <= last; item++) {
                          const int32_t length = doc.GetParLength(item);
                          GiveList(doc, item, list);
                          // The list leaves a lone "A." and a "2." far below the "1.", which may belong to the text.
                          const bool stays = picture == 0 && item <= par && doc.GetParLength(item) == length;
-                         if (stays) doc.DeleteText(MakeParFragment(item, 0, item < par ? labelAbove : label));
+                         if (stays)
+                           doc.DeleteText(MakeParFragment(item, 0, item < par ? labelAbove : label), dfCorrects);
                        }
                      }};
 }
@@ -374,8 +375,9 @@ TFinding FindRepeatedLabel(TRuleSite& site) {
                                                         : RepeatsNumber(typed, par.GetListNumberText());
   const bool speaks = typed == u"—" && level.NumberText != typed && site.Options().Language == plFrench;
   if (!repeats || speaks) return {};
-  return TCorrection{0, site.Offset,
-                     [&doc = site.Doc, range = MakeParFragment(site.Par, 0, site.Offset)] { doc.DeleteText(range); }};
+  return TCorrection{0, site.Offset, [&doc = site.Doc, range = MakeParFragment(site.Par, 0, site.Offset)] {
+                       doc.DeleteText(range, dfCorrects);
+                     }};
 }
 
 TFinding FindTypedTable(TRuleSite& site) {
@@ -384,7 +386,7 @@ TFinding FindTypedTable(TRuleSite& site) {
   return TCorrection{
       0, site.Mark(), [&doc = site.Doc, par = site.Par, end = site.Mark(), columns] {
         const std::vector<int32_t> edges = FindColumnEdges(doc, doc.Pars[par]->Format, columns);
-        doc.DeleteText(MakeParFragment(par, 0, end));
+        doc.DeleteText(MakeParFragment(par, 0, end), dfCorrects);
         doc.Caret = {par, 0};
         TTableTemplate pattern = AutoformatModels.Table ? AutoformatModels.Table() : TTableTemplate();
         doc.InsertTable(1, static_cast<int>(columns.size()), pattern, edges);

@@ -100,7 +100,7 @@ TFinding TRuleSite::Find(TRule rule) {
 void TRuleSite::Apply(const TCorrection& correction) {
   const int32_t before = Mark();
   {
-    const TFlagScope plain(Doc, {sfKeepLanguage, sfNoOvertype, sfKeepHyperlinkOnReplace});
+    const TFlagScope plain(Doc, {sfKeepLanguage});
     correction.Apply();
   }
   Reread();
@@ -144,9 +144,9 @@ bool TRuleSite::ContinuesAddress(int32_t sign) const {
 TCorrection TRuleSite::Replacing(int32_t from, int32_t to, std::u16string text) const {
   return {from, to, [&doc = Doc, range = MakeParFragment(Par, from, to), text = std::move(text)] {
             if (text.empty())
-              doc.DeleteText(range);
+              doc.DeleteText(range, dfCorrects);
             else
-              doc.ReplaceText(range, text);
+              doc.ReplaceText(range, text, ifCorrects);
           }};
 }
 

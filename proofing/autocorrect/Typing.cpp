@@ -65,7 +65,7 @@ bool BringSignBack(TDocEditing& doc, const TDocPos& pos) {
   TDocPos caret = doc.Caret;
   if (caret.Par == pos.Par) caret.Offset += static_cast<int32_t>(sign.Text.size());
   doc.Do.Run(daAutoCorrectTyped, [&] {
-    const TFlagScope plain(doc, {sfKeepLanguage, sfNoOvertype});
+    const TFlagScope plain(doc, {sfKeepLanguage});
     doc.ReplaceText(MakeParFragment(pos.Par, 0, 0), sign.Text);
     doc.GetPostActions().Caret = doc.Caret = caret;
     doc.GetPostActions().Selection.Reset();

@@ -264,10 +264,10 @@ std::vector<std::u16string> GetSuggestions(const TMisspelling& mistake) {
 bool ReplaceMisspelling(TDocEditing& doc, const TMisspelling& mistake, std::u16string_view text) {
   if (!mistake.StillStandsIn(doc)) return false;
   TFragment range = MakeFragmentFromSpan(mistake.Span);
-  const TFlagScope keep(doc, {sfKeepLanguage, sfKeepHyperlinkOnReplace});
+  const TFlagScope keep(doc, {sfKeepLanguage});
   if (!text.empty()) {
     doc.Do.Run(
-        daReplaceText, [&] { doc.ReplaceText(range, text); }, ukSpelling);
+        daReplaceText, [&] { doc.ReplaceText(range, text, ifCorrects); }, ukSpelling);
     return true;
   }
   const TPar& par = *doc.Pars[range.Start.Par];
@@ -275,6 +275,6 @@ bool ReplaceMisspelling(TDocEditing& doc, const TMisspelling& mistake, std::u16s
          BlankChars.Contains(par.GetChar(range.Start.Offset - 1))) {
     range.Start.Offset--;
   }
-  doc.Do.DeleteText(range);
+  doc.Do.DeleteText(range, dfCorrects);
   return true;
 }

@@ -534,8 +534,7 @@ TEST(Deleting, ASectionLeavesTheHeadersThatTheNextOneShowed) {
   builder.HeaderFooter(hsHeader, u"premier").HeaderFooter(hsFooter, u"pied").SectionBreak(sbNextPage, u"un");
   std::swap(doc.Sections[0]->HeaderFooters, doc.Sections[1]->HeaderFooters);
   builder.HeaderFooter(hsHeader, u"second").Par(u"deux");
-  const TFlagScope keep(doc, {sfKeepFieldOnReplace});
-  doc.Do.ReplaceText(MakeFragment(0, 2, 1, 0), u" ");
+  doc.Do.ReplaceText(MakeFragment(0, 2, 1, 0), u" ", ifCorrects);
   EXPECT_EQ(Text(doc) + Text(doc, stHeadersFooters), u"un deux|pied|second|");
   EXPECT_EQ(FindFault(doc), "");
 }

@@ -50,7 +50,7 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
     TFragment Range;
     const char16_t* Text;  // in its place; null: it is only deleted
     const char* After;
-    TDocStateFlag Mode = sfOffscreen;
+    TInsertFlags Flags = {};
   } cases[] = {
       {fkField, u"a[bc]d", MakeCaretFragment(0, 1), u"x", "ax[bc]d"},
       {fkField, u"a[bc]d", MakeCaretFragment(0, 3), u"x", "a[bc]xd"},
@@ -71,7 +71,7 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
       {fkBookmark, u"a|[]b|c", MakeParFragment(1, 0, 2), nullptr, "a|c"},
       {fkField, u"[a|b]b|c", MakeParFragment(1, 0, 3), nullptr, "[a|]c"},
       {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "axde"},
-      {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "a[x]de", sfKeepFieldOnReplace},
+      {fkField, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "a[x]de", ifCorrects},
       {fkField, u"a[bc]de", MakeParFragment(0, 2, 3), u"xy", "a[bxy]de"},
       {fkField, u"a[bc]de", MakeParFragment(0, 0, 1), u"x", "x[bc]de"},
       {fkBookmark, u"a[bc]de", MakeParFragment(0, 1, 3), u"x", "a[x]de"},
@@ -80,10 +80,9 @@ TEST(FieldMarks, OutliveEditsByTheRules) {
     SCOPED_TRACE(WideToUtf8(c.Before) + " to " + c.After);
     TTestDoc doc;
     Build(doc, c.Kind, c.Before);
-    doc.StateFlags.set(c.Mode);
     const std::string before = DumpState(doc);
     if (c.Text)
-      doc.Do.ReplaceText(c.Range, c.Text);
+      doc.Do.ReplaceText(c.Range, c.Text, c.Flags);
     else
       doc.Do.DeleteText(c.Range);
     EXPECT_EQ(Shown(doc), c.After);
@@ -157,7 +156,7 @@ TEST(FieldMarks, HoldWhatIsTypedOverTheirTextCharacterByCharacter) {
     Build(doc, kind, u"a[bc]de");
     const TOvertyping window(doc, 100, 100);
     doc.SetCaretAt(0, 1);
-    Type(doc, u"xyz");
+    for (const std::u16string_view letter : {u"x", u"y", u"z"}) doc.Do.TypeText(letter, ifOvertype);
     EXPECT_EQ(Shown(doc), "a[xy]ze");
     EXPECT_EQ(FindFault(doc), "");
   }
@@ -256,10 +255,7 @@ TEST(Fields, ComeWithTheirResultsAndAreBroughtUpToDate) {
   EXPECT_EQ(Shown(doc), "un [ESSAI] deux");
   doc.Do.UpdateFields(doc.GetMainTextRange());
   EXPECT_FALSE(doc.StateFlags[sfActionChanged]);
-  {
-    const TFlagScope result(doc, {sfKeepFieldOnReplace});
-    doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r");  // no plain one any more
-  }
+  doc.Do.ReplaceText(MakeCaretFragment(0, 5), u"\t\r", ifCorrects);  // no plain one any more
   doc.Props.Title = u"Neuf";
   doc.SetCaretAt(1, 5);
   UpdateFieldsOnRequest(doc, doc.GetMainTextRange(), ftTitle);

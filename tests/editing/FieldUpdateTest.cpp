@@ -165,10 +165,7 @@ TEST(FieldUpdate, AnEquationThatIsCorrectedBecomesText) {
 
 TEST(FieldUpdate, WhatTheProgramCorrectsStopsNoDate) {
   TThesis doc(Field("DATE \\\\@ yyyy", "an 1999") + "\\par");
-  {
-    const TFlagScope correcting(doc, {sfKeepHyperlinkOnReplace});
-    doc.Do.ReplaceText(MakeCharFragment(0, 0), u"A");
-  }
+  doc.Do.ReplaceText(MakeCharFragment(0, 0), u"A", ifCorrects);
   doc.Do.Run(daHyphenation, [&] { doc.InsertText(u"\u00AD", {0, 1}); });
   UpdateFieldsForPrinting(doc);
   EXPECT_EQ(doc.GetParLength(0), 5);

@@ -119,10 +119,7 @@ const TAction Actions[] = {
     {"delete key", [](TTurn& t) { t.Do.DeleteText(MakeCharFragment(t.Doc.Caret.Par, t.Doc.Caret.Offset), dfTrailingPars); }},
     {"delete all", [](TTurn& t) { if (t.Below(4) == 0) t.Do.DeleteText(GetCaretStoryRange(t.Doc), dfTrailingPars); }},
     {"replace", [](TTurn& t) { t.Do.ReplaceText(t.Range, t.Coin() ? u"remplacé" : u"", t.Coin() ? ifAdjustSpaces : ifNone); }},
-    {"replace match", [](TTurn& t) {
-       const TFlagScope match(t.Doc, {sfReplacingMatch, sfKeepFieldOnReplace});
-       t.Do.ReplaceText(t.Range, u"un\rdeux");
-     }},
+    {"replace match", [](TTurn& t) { t.Do.ReplaceText(t.Range, u"un\rdeux", ifMatch); }},
     {"join", [](TTurn& t) { t.Do.JoinParagraphs(); }},
     {"split", [](TTurn& t) { t.Do.SplitParagraphs(); }},
     {"sort", [](TTurn& t) { t.Do.SortParagraphs(t.Coin()); }},

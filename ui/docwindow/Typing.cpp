@@ -50,7 +50,7 @@ void TDocForm::TypeText(std::u16string_view text) {
     const bool foreign = IsWrittenWith(u'a', keyboard) && !IsWrittenWith(u'a', Doc.GetCaretLanguage());
     const bool says = IsCharAlphaW(last) ? IsWrittenWith(last, keyboard) : !foreign && IsOpeningQuote(Doc, last);
     Doc.StateFlags.set(sfKeepLanguage, !says);
-    if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text);
+    if (!TypeAtAllPlaces(Doc, text)) Doc.Do.TypeText(text, ifOvertype);
   }
   if (!Doc.StateFlags[sfActionChanged]) return;
   if (!Doc.UndoSteps.empty()) Doc.UndoSteps.back()->Flags |= last == u' ' ? ofWordBreak : ofWordChar;

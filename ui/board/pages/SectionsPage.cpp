@@ -274,7 +274,7 @@ void DeleteSection(const TCommandCall& call) {
       range.End.Offset--;
     }
     doc.Selection.Reset();
-    doc.Do.DeleteText(range, dfListFormat);
+    doc.Do.DeleteText(range);
   };
   doc.Do.Run(daDeleteText, work, ukDelete);
   PlayEventSound(esDeleted);
