@@ -119,7 +119,6 @@ enum TDocStateFlag : uint8_t {
   sfFormatCaretWord,
   sfKeepLanguage,       // inserted text keeps its own language
   sfUseStoredLanguage,  // or takes the document's
-  sfMovingParagraphs,
   sfConvertingListToText,
   sfTableRestructuring,
 

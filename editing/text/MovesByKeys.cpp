@@ -214,12 +214,9 @@ TFragment Exchange(TDocEditing& doc, const TNeighbours& pars, const TParBlock& m
                            doc.Pars[lower.Last]->GetSectionBreak() && doc.GetParLength(lower.Last) > 1 &&
                            !doc.IsInTable(upper.Last);
   const THeadingBelow heading(doc, upper, lower, up);
-  {
-    const TFlagScope moving(doc, {sfMovingParagraphs});
-    std::vector<TParBlock> order{lower, upper};
-    if (between) order.insert(order.begin() + 1, *between);
-    Rearrange(doc, order);
-  }
+  std::vector<TParBlock> order{lower, upper};
+  if (between) order.insert(order.begin() + 1, *between);
+  Rearrange(doc, order);
   if (leavesBreak) GiveBreak(doc, seam, lower.Last);
   for (const int par : {lower.Last + 1, lower.Last, seam + 1, seam, upper.First, upper.First - 1}) {
     if (par >= 0) doc.NormalizeTable(par);
@@ -257,7 +254,6 @@ TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
   TParBlock sections = moved, passed = FindPassedBySections(doc, moved.First, moved.Last, up);
   int place = up ? passed.First : passed.Last - count;
   if (FillsSections(doc, moved) && BreakGoesAlong(doc, sections, passed, up)) {
-    const TFlagScope moving(doc, {sfMovingParagraphs});
     Rearrange(doc, {up ? sections : passed, up ? passed : sections});
     place += up ? moved.First - sections.First : 0;
   } else {

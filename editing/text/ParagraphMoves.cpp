@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "document/model/StateFlags.h"
 #include "editing/DocEditing.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/BreakFormat.h"
@@ -16,13 +15,12 @@ bool EndSectionOfOthers(TDocEditing& doc, int first, int last) {
   return doc.Pars[last]->GetSectionBreak() && doc.GetSection(last)->FirstPar < first;
 }
 
-void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks) {
+void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sorting) {
   const int from = std::min_element(blocks.begin(), blocks.end())->First;
   const int to = std::max_element(blocks.begin(), blocks.end())->Last;
   // The ends of a bookmark that reaches further go with their paragraphs: they come back with them.
   const auto goesAlong = [&](const TField& field) {
-    return doc.StateFlags[sfMovingParagraphs] && field.Kind == fkBookmark &&
-           (field.Start < TDocPos{from, 0} || field.End > doc.GetParEndPos(to));
+    return !sorting && field.Kind == fkBookmark && (field.Start < TDocPos{from, 0} || field.End > doc.GetParEndPos(to));
   };
   const bool sameColumns = doc.GetSection(from) == doc.GetSection(to);
   const TPictureColumns pictures = sameColumns ? TPictureColumns() : GetPictureColumns(doc, from, to);
@@ -55,7 +53,6 @@ void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks) {
   pars[0]->Content.Insert(0, opening);
   pars.Last()->Content.Add(closing);
   // Sorted paragraphs leave the end of their cell or section where it is.
-  const bool sorting = !doc.StateFlags[sfMovingParagraphs];
   if (const TContentItem mark = EndMarkOf(*doc.Pars[to]); sorting && !doc.Pars[to]->EndsWithMark(scParEnd)) {
     for (int i = 0; i < pars.Count(); i++) SetEndMark(*pars[i], tkChar, scParEnd);
     SetEndMark(*pars.Last(), mark.Kind, mark.Value);
@@ -309,10 +306,7 @@ void TBlockMove::Close() {
     PartEndMark(doc_, end);
   EndSectionInFront();
   std::vector<int> seams = FindTouchingTables(doc_, order_, start);
-  {
-    const TFlagScope moving(doc_, {sfMovingParagraphs});
-    Rearrange(doc_, order_);
-  }
+  Rearrange(doc_, order_);
   for (; !seams.empty(); seams.pop_back()) {
     InsertEmptyPar(doc_, seams.back());
     place_ += seams.back() <= place_;

@@ -11,8 +11,9 @@ struct TParBlock {
   auto operator<=>(const TParBlock&) const = default;
 };
 
-// Blocks that adjoin take a new order. What brackets more than one of them stays round them.
-void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks);
+// Blocks that adjoin take a new order. What brackets more than one of them stays round them. Those that are sorted
+// leave the end of their cell or section to the last one.
+void Rearrange(TDocEditing& doc, const std::vector<TParBlock>& blocks, bool sorting = false);
 
 // Blocks of the main text, in order, come together before a paragraph, or behind the last.
 void MoveParBlocks(TDocEditing& doc, const std::vector<TParBlock>& blocks, int before);

@@ -164,7 +164,7 @@ bool SortParagraphs(TDocEditing& doc, int first, int last, bool descending) {
     });
     std::vector<TParBlock> blocks;
     for (const TLine& line : lines) blocks.push_back(line.Pars);
-    if (!std::is_sorted(blocks.begin(), blocks.end())) Rearrange(doc, blocks);
+    if (!std::is_sorted(blocks.begin(), blocks.end())) Rearrange(doc, blocks, true);
   }
   doc.GetPostActions().Caret = {doc.Caret.Par, 0};
   doc.GetPostActions().Selection = TCompoundFragment(TFragment{{first, 0}, doc.GetParEndPos(last)});
