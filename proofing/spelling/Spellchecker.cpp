@@ -81,6 +81,25 @@ std::u16string FindIncomplete(TSpellchecker& checker, const std::u16string& word
   return doubled.empty() ? FindElided(checker, word) : doubled;
 }
 
+// What most likely became of a French word, the likeliest first.
+enum TFrenchSlip { fsAccent, fsCircumflex, fsSilentLetter, fsSilentE, fsIncomplete, fsOther, fsCapital };
+
+TFrenchSlip GetFrenchSlip(std::u16string_view typed, std::u16string_view text, std::u16string_view incomplete) {
+  const auto plain = [](std::u16string_view word) {
+    std::u16string letters = LowerCaseW(word);
+    std::ranges::transform(letters, letters.begin(), StripDiacriticW);
+    return letters;
+  };
+  const std::u16string before = plain(typed), after = plain(text), small = LowerCaseW(text);
+  const bool hasNewCapital = LowerCaseW(typed) == typed && small != text;
+  if (before == after && !(hasNewCapital && IsInCapitals(text)))  // "après" is met more than "âpres"
+    return small.find_first_of(u"âîôû") == small.npos ? fsAccent : fsCircumflex;
+  if (hasNewCapital) return fsCapital;
+  if (after == before + u's' || after == before + u't' || after == before + u'x') return fsSilentLetter;
+  if (small == LowerCaseW(typed) + u'e') return fsSilentE;
+  return small == incomplete ? fsIncomplete : fsOther;
+}
+
 }  // namespace
 
 // --- The user's words
@@ -195,9 +214,11 @@ std::vector<std::u16string> TSpellchecker::Suggest(std::u16string_view word) {
     }
   }
   if (!Dictionary()) return suggestions;
-  const std::vector<std::u16string> found = dictionary_->Suggest(word);
+  std::vector<std::u16string> found = dictionary_->Suggest(word);
   if (PrimaryLanguageOf(Language) == plFrench) {
-    if (const std::u16string whole = FindIncomplete(*this, small, found); !whole.empty()) add(WithCaseOf(word, whole));
+    const std::u16string whole = FindIncomplete(*this, small, found);
+    if (!whole.empty()) found.insert(found.begin(), WithCaseOf(word, whole));
+    std::ranges::stable_sort(found, {}, [&](const std::u16string& text) { return GetFrenchSlip(word, text, whole); });
   }
   for (const std::u16string& text : found) add(NormalizeWord(text));
   return suggestions;

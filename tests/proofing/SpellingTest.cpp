@@ -125,12 +125,19 @@ TEST_F(Spelling, AddedWordsOutliveTheProgramAndIgnoredOnesDoNot) {
   EXPECT_EQ(GetSpellcheckManager().GetChecker(French)->Suggest(u"Veltarno").at(0), u"Veltrano");
 }
 
-TEST_F(Spelling, FrenchWordsGetTheirAccentsAndApostrophesFirst) {
+TEST_F(Spelling, TheLikelyFrenchWordIsSuggestedFirst) {
   const std::pair<const char16_t*, const char16_t*> slips[] = {{u"deliberation", u"délibération"},
                                                                {u"Quil", u"Qu'il"},
                                                                {u"lhopital", u"l'hôpital"},
                                                                {u"oedeme", u"œdème"},
-                                                               {u"dosier", u"dossier"}};
+                                                               {u"dosier", u"dossier"},
+                                                               {u"ca", u"ça"},
+                                                               {u"apres", u"après"},
+                                                               {u"meme", u"même"},
+                                                               {u"troi", u"trois"},
+                                                               {u"dout", u"doute"},
+                                                               {u"temp", u"temps"},
+                                                               {u"Enfan", u"Enfant"}};
   for (const auto& [typed, wanted] : slips)
     EXPECT_EQ(GetSpellcheckManager().GetChecker(French)->Suggest(typed).at(0), wanted);
 }

@@ -67,10 +67,8 @@ class TSpellingMenu {
     return item;
   }
 
-  // Few enough for the menu to find room above or below its word.
   void AddSuggestions() {
-    constexpr size_t MostInMenu = 6;
-    for (const std::u16string& text : std::span(suggestions_).first(std::min(suggestions_.size(), MostInMenu))) {
+    for (const std::u16string& text : suggestions_) {
       const auto replace = [mistake = mistake_, text] {
         TDoc* doc = GetCommandTargetDoc();
         return doc && ReplaceMisspelling(*doc, mistake, text);
