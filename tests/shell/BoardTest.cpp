@@ -397,6 +397,24 @@ TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   EXPECT_EQ(ActiveDocument(), &first);
 }
 
+TEST_F(FindPageTest, TheLastDocumentClosesUnderAMouseThatRestsOnAList) {
+  TFindReplaceForm::Get().SetText(fsFind, u"titre");
+  for (const TPane pane : {pnHeadings, pnBookmarks, pnSections, pnLists, pnSelections, pnFind}) {
+    SCOPED_TRACE(GetCommandHint(int{cmPaneTab} + pane));
+    TDoc& doc = Open(Bookmark("a") + R"(\par\outlinelevel0 titre\sect\pard{\*\pn\pnlvlblt}b)", pane);
+    doc.Select(0, 0, 0, 1);
+    Settle();
+    TBoardList& list = ListOf(pane);
+    ASSERT_GT(list.GetCount(), 0);
+    User.MoveTo(list.GetHandle(), Middle(list.GetItemRect(0)));
+    Wait(TPreview::StepTime);
+    ExecuteCommand(cmClose);
+    ASSERT_FALSE(ActiveDocument());
+    Settle();
+    EXPECT_FALSE(ShownPage(pane));
+  }
+}
+
 TEST_F(FindPageTest, ReplacingGoesOnFromTheWordJustTyped) {
   TDoc& doc = Open("un chat, un rat", pnFind);
   Search(u"chat");
