@@ -71,6 +71,9 @@ int AbortDoc(HDC dc);  // nothing is left of it
 constexpr int SP_ERROR = -1;
 // Until RestoreDC, what is drawn lies a quarter turn counter-clockwise, from the origin that is now at this place.
 void TurnDrawing(HDC dc, int x, int y);
+// Pages take a photograph as its file has it, where that isn't finer than paper can show. False when `dc` is no page,
+// or the file can't be read: then its pixels have to be drawn.
+bool PrintJpeg(HDC dc, const RECT& rect, std::string_view file);
 
 // ---------------------------------------------------------------------------------------------------------------------
 // Printers. Functions that fill a buffer tell the bytes needed and fail when it is too small.

@@ -64,10 +64,13 @@ void TDocFiles::CompressPictures(int level) {
         text = "Traitement de l'image " + std::to_string(i + 1) + " de " + std::to_string(shapes.size()) + " ...";
       }
       const TProgressScope progress(bitmap->GetHeight(), Utf8ToWide(text));
-      auto graphic = std::make_unique<TDocGraphic>(shape);
-      graphic->Kind = pkPng;
-      graphic->StoreData(ReducedPng(*bitmap, shape.Graphic->Load(), level, ReportProgress));
-      Commit(std::make_unique<TChangeShapeGraphicOperation>(*this, shape, std::move(graphic)));
+      const std::string reduced = ReducedPng(*bitmap, shape.Graphic->Load(), level, ReportProgress);
+      if (reduced.size() < shape.Graphic->ReadData().size()) {
+        auto graphic = std::make_unique<TDocGraphic>(shape);
+        graphic->Kind = pkPng;
+        graphic->StoreData(reduced);
+        Commit(std::make_unique<TChangeShapeGraphicOperation>(*this, shape, std::move(graphic)));
+      }
       if (PicturesMemoryExceeded()) shape.Graphic->Unload();
     }
     StateFlags.set(sfKeepShapeSelection);

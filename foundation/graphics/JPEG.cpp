@@ -7,6 +7,7 @@
 
 #include "foundation/core/Errors.h"
 #include "foundation/graphics/TurnedBitmap.h"
+#include "platform/Printing.h"
 
 namespace {
 
@@ -215,7 +216,10 @@ void TJPEGImage::AssignTo(TPersistent& destination) const {
   if (dynamic_cast<TBitmap*>(&destination)) destination.Assign(&GetBitmap());
 }
 
-void TJPEGImage::Draw(TCanvas& canvas, const RECT& rect) { canvas.StretchDraw(rect, &GetBitmap()); }
+void TJPEGImage::Draw(TCanvas& canvas, const RECT& rect) {
+  if (data_ && data_->IsCommon && PrintJpeg(canvas.GetHandle(), rect, data_->Bytes)) return;
+  canvas.StretchDraw(rect, &GetBitmap());
+}
 bool TJPEGImage::IsEmpty() const { return !data_ && (!bitmap_ || bitmap_->IsEmpty()); }
 int TJPEGImage::GetWidth() const { return data_ ? data_->Width : bitmap_ ? bitmap_->GetWidth() : 0; }
 int TJPEGImage::GetHeight() const { return data_ ? data_->Height : bitmap_ ? bitmap_->GetHeight() : 0; }
@@ -230,6 +234,8 @@ void TJPEGImage::LoadFromStream(TStream& stream) {
     if (!decoder->Start(data->Bytes)) throw EAbort();
     data->Width = static_cast<int>(decoder->image_width);
     data->Height = static_cast<int>(decoder->image_height);
+    data->IsCommon =
+        !decoder->arith_code && (decoder->jpeg_color_space == JCS_GRAYSCALE || decoder->jpeg_color_space == JCS_YCbCr);
   }
   data_ = size > 0 ? std::move(data) : nullptr;
   bitmap_.reset();
@@ -247,6 +253,7 @@ void TJPEGImage::Compress() {
   data->Bytes = Encode(*bitmap_);
   data->Width = bitmap_->GetWidth();
   data->Height = bitmap_->GetHeight();
+  data->IsCommon = true;
   data_ = std::move(data);
 }
 

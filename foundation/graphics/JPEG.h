@@ -22,6 +22,7 @@ class TJPEGImage : public TGraphic {
   struct TJPEGData {
     std::string Bytes;
     int Width = 0, Height = 0;
+    bool IsCommon = false;  // of a kind that every program can show
   };
   void Compress();
   std::shared_ptr<const TJPEGData> data_;    // null until loaded or compressed

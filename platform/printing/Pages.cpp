@@ -42,6 +42,7 @@ class Pages : public Output {
   void DrawPath(HDC dc, const QPainterPath& path, const Brush* fill, const Pen* outline) override;
   void FillArea(HDC dc, const QRect& area, const Brush& brush, DWORD operation) override;
   void DrawPicture(HDC dc, const QTransform& place, const Picture& picture, DWORD operation) override;
+  bool DrawJpeg(HDC dc, const QTransform& place, const QByteArray& file);
   void DrawRun(HDC dc, const TextRun& run) override;
   void Paint(HDC dc, const std::function<void(QPainter&)>& draw) override;
 
@@ -225,6 +226,10 @@ void Pages::DrawPicture(HDC dc, const QTransform& place, const Picture& picture,
   });
 }
 
+bool Pages::DrawJpeg(HDC dc, const QTransform& place, const QByteArray& file) {
+  return !Ready(dc) || writer_->DrawJpeg(place * painter_.transform(), file);
+}
+
 // Characters that are pictures, as fine as their fonts have them.
 void DrawColors(QPainter& painter, const PlacedGlyph& placed) {
   const FontLook& look = *placed.look;
@@ -311,4 +316,9 @@ int AbortDoc(HDC dc) {
 void TurnDrawing(HDC dc, int x, int y) {
   dc->device = QTransform(0, -1, 1, 0, x, y) * dc->device;
   dc->MappingChanged();
+}
+
+bool PrintJpeg(HDC dc, const RECT& rect, std::string_view file) {
+  const QTransform place(rect.right - rect.left, 0, 0, rect.bottom - rect.top, rect.left, rect.top);
+  return PagesOf(dc) && PagesOf(dc)->DrawJpeg(dc, place * dc->ToDevice(), QByteArray(file.data(), std::ssize(file)));
 }

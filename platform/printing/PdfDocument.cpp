@@ -2,10 +2,7 @@
 
 #include <libdeflate.h>
 
-#include <QBuffer>
-#include <QCryptographicHash>
 #include <QDateTime>
-#include <QImage>
 #include <QPaintEngine>
 #include <QPainterPath>
 #include <QPen>
@@ -13,13 +10,11 @@
 #include <cmath>
 #include <deque>
 #include <future>
-#include <map>
 
 #include "platform/printing/PageLetters.h"
 #include "platform/printing/PdfFont.h"
+#include "platform/printing/PdfPictures.h"
 #include "platform/printing/PdfSyntax.h"
-
-namespace {
 
 QByteArray Deflate(const QByteArray& data) {
   constexpr int Level = 5;  // higher ones save little, at several times the cost
@@ -32,6 +27,8 @@ QByteArray Deflate(const QByteArray& data) {
   packed.resize(static_cast<qsizetype>(length));
   return packed;
 }
+
+namespace {
 
 template <int64_t Precision = 1000>
 void Add(QByteArray& text, double value) {
@@ -66,19 +63,9 @@ void Add(QByteArray& text, const QPainterPath& path) {
   }
 }
 
-// Photographs and scans, which hardly pack without a loss, may lose a little; drawings and screenshots must not. Some
-// strips tell which it is.
-bool IsPhotograph(const QImage& image) {
-  constexpr int strips = 8, rows = 8;
-  if (image.width() < 64 || image.height() < strips * rows) return false;
-  const qsizetype width = qsizetype{image.width()} * image.depth() / 8;
-  QByteArray sample;
-  for (int strip = 0; strip < strips; ++strip)
-    for (int row = 0; row < rows; ++row) {
-      const int y = strip * (image.height() - rows) / (strips - 1) + row;
-      sample.append(reinterpret_cast<const char*>(image.constScanLine(y)), width);
-    }
-  return Deflate(sample).size() > sample.size() / 4;
+// How large the unit square is on the page.
+QSizeF InchesOf(const QTransform& place) {
+  return QSizeF(std::hypot(place.m11(), place.m12()), std::hypot(place.m21(), place.m22())) / PdfDocument::PerInch;
 }
 
 }  // namespace
@@ -113,6 +100,7 @@ class PdfDocument::Engine : public QPaintEngine {
   bool DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
                   std::span<const Glyph> glyphs);
   void AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end);
+  bool DrawJpeg(const QTransform& place, const QByteArray& file);
   QSizeF PageSize() const { return size_; }
   void SetClip(const QRegion& region) {
     area_ = QPainterPath();
@@ -160,7 +148,7 @@ class PdfDocument::Engine : public QPaintEngine {
   void UseClip(bool painted);  // with the painter's own
   void UseColor(QRgb color, bool stroke);
   void UseOpacity(double opacity);
-  int PictureObject(const QImage& image);
+  void DrawPicture(const QTransform& place, const QByteArray& name);
 
   QIODevice& file_;
   const QString title_;
@@ -173,8 +161,8 @@ class PdfDocument::Engine : public QPaintEngine {
   std::deque<std::future<Packed>> packing_;
   QThreadPool packers_;
   std::vector<std::pair<int, PdfFont>> fonts_;  // with their numbers, in the order of their first use
-  std::map<QByteArray, int> pictures_;
-  std::vector<int> pictureList_;
+  PdfPictures pictures_{
+      [this](const QByteArray& dictionary, const QByteArray& bytes) { return PutPacked(dictionary, bytes); }};
   std::vector<int> opacities_;  // percent
   bool hiddenText_ = false;     // there is some
 
@@ -360,60 +348,25 @@ void PdfDocument::Engine::drawImage(const QRectF& target, const QImage& image, c
                                     Qt::ImageConversionFlags) {
   if (target.isEmpty() || image.isNull()) return;
   const bool whole = source == QRectF(image.rect());
-  const int picture = PictureObject(whole ? image : image.copy(source.toAlignedRect()));
+  const QTransform place = QTransform(target.width(), 0, 0, target.height(), target.left(), target.top()) * transform_;
   UseClip(true);
   UseOpacity(opacity_);
-  // A picture fills the unit square, with its lower edge at 0.
-  content_ += "q ";
-  Add(content_, QTransform(target.width(), 0, 0, -target.height(), target.left(), target.bottom()) * transform_);
-  content_ += "cm /P" + QByteArray::number(picture) + " Do Q\n";
+  DrawPicture(place, pictures_.Use(whole ? image : image.copy(source.toAlignedRect()), InchesOf(place)));
 }
 
-int PdfDocument::Engine::PictureObject(const QImage& image) {
-  // Pictures are known by what they show: the same memory may hold one after the other.
-  QCryptographicHash hash(QCryptographicHash::Md5);
-  hash.addData(QByteArrayView(image.constBits(), image.sizeInBytes()));
-  const int layout[] = {image.width(), image.height(), static_cast<int>(image.format())};
-  hash.addData(QByteArrayView(reinterpret_cast<const char*>(layout), sizeof layout));
-  int& known = pictures_[hash.result()];
-  if (known) return known;
-  QByteArray mask;
-  if (image.hasAlphaChannel()) {
-    const QImage alpha = image.convertToFormat(QImage::Format_ARGB32);
-    QByteArray bytes;
-    for (int y = 0; y < alpha.height(); ++y) {
-      const auto* row = reinterpret_cast<const QRgb*>(alpha.constScanLine(y));
-      for (int x = 0; x < alpha.width(); ++x) bytes += static_cast<char>(qAlpha(row[x]));
-    }
-    mask = "/SMask " +
-           QByteArray::number(PutStream("/Type/XObject/Subtype/Image/ColorSpace/DeviceGray/BitsPerComponent 8/Width " +
-                                            QByteArray::number(alpha.width()) + "/Height " +
-                                            QByteArray::number(alpha.height()),
-                                        bytes)) +
-           " 0 R";
-  }
-  const bool mixed = image.format() == QImage::Format_ARGB32_Premultiplied;  // its colours get their full strength back
-  const QImage strong = mixed ? image.convertToFormat(QImage::Format_ARGB32) : image;
-  const bool gray = strong.allGray();
-  const QImage colors = strong.convertToFormat(gray ? QImage::Format_Grayscale8 : QImage::Format_RGB888);
-  const QByteArray head = QByteArray("/Type/XObject/Subtype/Image/ColorSpace/") + (gray ? "DeviceGray" : "DeviceRGB") +
-                          "/BitsPerComponent 8/Width " + QByteArray::number(colors.width()) + "/Height " +
-                          QByteArray::number(colors.height()) + mask;
-  if (mask.isEmpty() && IsPhotograph(colors)) {
-    QBuffer packed;
-    packed.open(QIODevice::WriteOnly);
-    colors.save(&packed, "JPEG", 92);
-    known = PutPacked(head + "/Filter/DCTDecode", packed.data());
-  } else {
-    QByteArray bytes;
-    const qsizetype width = qsizetype{colors.width()} * colors.depth() / 8;
-    bytes.reserve(width * colors.height());
-    for (int y = 0; y < colors.height(); ++y)
-      bytes.append(reinterpret_cast<const char*>(colors.constScanLine(y)), width);
-    known = PutStream(head, bytes);
-  }
-  pictureList_.push_back(known);
-  return known;
+bool PdfDocument::Engine::DrawJpeg(const QTransform& place, const QByteArray& file) {
+  const QByteArray picture = pictures_.UseJpeg(file, InchesOf(place));
+  if (picture.isEmpty()) return false;
+  UseClip(false);
+  UseOpacity(1);
+  DrawPicture(place, picture);
+  return true;
+}
+
+void PdfDocument::Engine::DrawPicture(const QTransform& place, const QByteArray& name) {
+  content_ += "q ";
+  Add(content_, QTransform(1, 0, 0, -1, 0, 1) * place);  // a picture stands upright in the unit square
+  content_ += "cm " + name + " Do Q\n";
 }
 
 bool PdfDocument::Engine::DrawGlyphs(const Face& face, double em, bool embolden, const QTransform& place, QRgb color,
@@ -503,10 +456,7 @@ bool PdfDocument::Engine::Finish() {
         QByteArray::number(letter) + " 0 R>>>>");
     resources += "/FH " + QByteArray::number(object) + " 0 R";
   }
-  resources += ">>/XObject<<";
-  for (int picture : pictureList_)
-    resources += "/P" + QByteArray::number(picture) + ' ' + QByteArray::number(picture) + " 0 R";
-  resources += ">>/ExtGState<<";
+  resources += ">>/XObject<<" + pictures_.Finish() + ">>/ExtGState<<";
   if (std::find(opacities_.begin(), opacities_.end(), 100) == opacities_.end()) opacities_.push_back(100);
   for (int percent : opacities_) {
     const QByteArray value = QByteArray::number(percent / 100.0);
@@ -547,6 +497,8 @@ bool PdfDocument::DrawGlyphs(const Face& face, double em, bool embolden, const Q
 void PdfDocument::AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end) {
   engine_->AddHiddenText(em, place, glyphs, end);
 }
+
+bool PdfDocument::DrawJpeg(const QTransform& place, const QByteArray& file) { return engine_->DrawJpeg(place, file); }
 
 int PdfDocument::metric(PaintDeviceMetric metric) const {
   const QSizeF size = engine_->PageSize();

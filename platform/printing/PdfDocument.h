@@ -37,6 +37,9 @@ class PdfDocument : public QPaintDevice {
   // For letters that were drawn as shapes: they can be found and copied all the same. The last one ends at `end`.
   void AddHiddenText(double em, const QTransform& place, std::span<const Glyph> glyphs, double end);
 
+  // The whole file, into the place of the unit square. False when it can't be read.
+  bool DrawJpeg(const QTransform& place, const QByteArray& file);
+
   QPaintEngine* paintEngine() const override;
 
  protected:

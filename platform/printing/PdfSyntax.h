@@ -1,4 +1,4 @@
-// How PDF files write numbers and texts.
+// How PDF files write numbers and texts, and pack what is long.
 #pragma once
 
 #include <QByteArray>
@@ -6,6 +6,8 @@
 #include <charconv>
 #include <cmath>
 #include <cstdint>
+
+QByteArray Deflate(const QByteArray& data);
 
 // Writes a number as short as it can be, and a blank; that is most of what a page consists of.
 constexpr int LongestNumber = 24;

@@ -7,7 +7,9 @@
 #include "foundation/graphics/Bitmap.h"
 #include "foundation/graphics/ColorReduction.h"
 #include "foundation/graphics/GIF.h"
+#include "foundation/text/Encoding.h"
 #include "platform/PictureImport.h"
+#include "platform/Printing.h"
 
 namespace {
 
@@ -240,6 +242,36 @@ TEST(Pictures, ComeBackAsTheyWereSaved) {
   EXPECT_LT(Difference(PixelsOf(Loaded<TJPEGImage>(Saved(jpeg))->GetBitmap()), PixelsOf(*Colourful())), 40);
   const std::string file = LoadFileBytes(Fixture("colour.jpg"));
   EXPECT_EQ(Saved(*Loaded<TJPEGImage>(file)), file);
+}
+
+// On pages, which have 600 points an inch: a photo of 600 pixels is right for two inches, and too fine for half an
+// inch.
+TEST(Pictures, PagesHoldEachPhotoOnceAndAsItsFileHasItUnlessItIsTooFine) {
+  TBitmap noise(600, 600, pf24bit);
+  for (int y = 0; y < 600; y++) {
+    for (int i = 0; i < 1800; i++) noise.GetScanLine(y)[i] = static_cast<uint8_t>(y * i * 7919 >> 5);
+  }
+  TJPEGImage photo;
+  photo.Assign(&noise);
+  const std::string bytes = Saved(photo);
+  const auto print = [&](const std::vector<int>& sizes) {
+    const std::string name = testing::TempDir() + "photo.pdf";
+    const HDC dc = CreateDCW(nullptr, Utf8ToWide(name).c_str(), nullptr, nullptr);
+    const DOCINFOW info{.lpszDocName = u"Photo"};
+    EXPECT_GT(StartDocW(dc, &info), 0);
+    StartPage(dc);
+    TCanvas canvas(dc);
+    for (const int size : sizes) photo.Draw(canvas, {0, 0, size, size});
+    canvas.UnselectObjects();
+    EndPage(dc);
+    EXPECT_GT(EndDoc(dc), 0);
+    DeleteDC(dc);
+    return LoadFileBytes(Utf8ToWide(name));
+  };
+  const std::string small = print({300}), both = print({300, 1200, 600});
+  EXPECT_LT(small.size(), bytes.size() / 4);
+  EXPECT_NE(both.find(bytes), both.npos);
+  EXPECT_LT(both.size(), bytes.size() + 4000);
 }
 
 // On a red ground: what is transparent shows it, also after saving, and so does what a GIF picture leaves out.
