@@ -137,45 +137,60 @@ std::string GetColorName(TDocColor color) {
   return text;
 }
 
-// Each channel keeps its distance from white as its distance from the paper: below it, or above it on dark paper. What
-// cannot be shown in one channel is taken from those that have room.
-COLORREF AdaptColorToBackground(COLORREF color, COLORREF background) {
-  const bool dark = GetRValue(background) + GetGValue(background) + GetBValue(background) < 384;
-  int carry = 0;
-  const auto adapt = [&](bool spend) {
-    int channels[3];
-    for (int i = 2; i >= 0; i--) {  // blue, green, red
-      const int distance = 255 - static_cast<int>(color >> i * 8 & 0xFF);
-      const int paper = static_cast<int>(background >> i * 8 & 0xFF);
-      int channel;
-      if (dark && paper + distance < 256) {
-        channel = paper >= 32 ? paper + distance : std::min(255, paper + distance * 250 / 100);
-      } else if (paper < distance) {
-        channel = paper > 128 ? 0 : std::min(255, paper + distance);
-        if (!spend) carry += paper > 128 ? distance - paper : paper + distance - channel;
-      } else {
-        channel = paper - distance;
-        if (spend && paper != distance) {
-          const int spent = std::min(channel, carry);
-          channel -= spent;
-          carry -= spent;
-        }
-      }
-      channels[i] = channel;
-    }
-    return RGB(channels[0], channels[1], channels[2]);
-  };
-  const COLORREF adapted = adapt(false);
-  return carry < 1 ? adapted : adapt(true);
+namespace {
+
+double Linear(int channel) {
+  const double c = channel / 255.0;
+  return c <= 0.03928 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4);
 }
 
-double RelativeLuminance(COLORREF color) {
-  const auto linear = [](int channel) {
-    const double c = channel / 255.0;
-    return c <= 0.03928 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4);
-  };
-  return 0.2126 * linear(GetRValue(color)) + 0.7152 * linear(GetGValue(color)) + 0.0722 * linear(GetBValue(color));
+int FromLinear(double c) {
+  c = std::clamp(c, 0.0, 1.0);
+  return static_cast<int>(std::lround(255 * (c <= 0.0031308 ? c * 12.92 : 1.055 * std::pow(c, 1 / 2.4) - 0.055)));
 }
+
+double Luminance(const std::array<double, 3>& light) {
+  return 0.2126 * light[0] + 0.7152 * light[1] + 0.0722 * light[2];
+}
+
+std::array<double, 3> LightOf(COLORREF color) {
+  return {Linear(GetRValue(color)), Linear(GetGValue(color)), Linear(GetBValue(color))};
+}
+
+// Of the same hue: the pure colour is darkened, or mixed with white.
+COLORREF WithLuminance(COLORREF color, double wanted) {
+  std::array<double, 3> light = LightOf(color);
+  const double strongest = std::ranges::max(light);
+  for (double& channel : light) channel = strongest > 0 ? channel / strongest : 1;
+  const double pure = Luminance(light);
+  for (double& channel : light) {
+    if (wanted <= pure)
+      channel *= wanted / pure;
+    else
+      channel += (1 - channel) * (wanted - pure) / (1 - pure);
+  }
+  return RGB(FromLinear(light[0]), FromLinear(light[1]), FromLinear(light[2]));
+}
+
+}  // namespace
+
+// On light paper a colour is an ink, through which the paper shows. On dark paper a grey keeps its contrast, so that
+// black becomes white; a colour stays as it is where it can be read, else it gets lighter.
+COLORREF AdaptColorToBackground(COLORREF color, COLORREF background) {
+  constexpr double Readable = 4.5;
+  if (!IsDarkColor(background)) {
+    return RGB(GetRValue(color) * GetRValue(background) / 255, GetGValue(color) * GetGValue(background) / 255,
+               GetBValue(color) * GetBValue(background) / 255);
+  }
+  const auto [weakest, strongest] = std::minmax({GetRValue(color), GetGValue(color), GetBValue(color)});
+  const double chroma = std::sqrt((strongest - weakest) / 255.0);  // pastels count as colours
+  const double ofGrey = ContrastRatio(color, 0xFFFFFF);
+  const double ofColor = std::max(ContrastRatio(color, background), std::min(ofGrey, Readable));
+  const double contrast = std::pow(ofGrey, 1 - chroma) * std::pow(ofColor, chroma);
+  return WithLuminance(color, std::min(1.0, (RelativeLuminance(background) + 0.05) * contrast - 0.05));
+}
+
+double RelativeLuminance(COLORREF color) { return Luminance(LightOf(color)); }
 
 double ContrastRatio(COLORREF a, COLORREF b) {
   const double first = RelativeLuminance(a), second = RelativeLuminance(b);

@@ -8,6 +8,7 @@
 #include "foundation/managers/Measures.h"
 #include "foundation/managers/Styles.h"
 #include "foundation/managers/Tabs.h"
+#include "foundation/settings/ColorModes.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "foundation/text/Units.h"
 
@@ -262,9 +263,21 @@ TEST(Colors, StayLegibleOnAnyPaper) {
   for (const COLORREF paper : {0x000000u, 0x202020u, 0xFFCDA0u}) {
     EXPECT_GT(ContrastRatio(AdaptColorToBackground(0, paper), paper), 4.5) << paper;
   }
+  const COLORREF red = AdaptColorToBackground(RGB(255, 0, 0), 0x202020);
+  EXPECT_TRUE(GetRValue(red) > 240 && GetGValue(red) < 60 && GetBValue(red) < 60);
+  const COLORREF navy = AdaptColorToBackground(RGB(0, 0, 128), 0x202020);
+  EXPECT_TRUE(GetBValue(navy) == 255 && GetRValue(navy) == GetGValue(navy));
   EXPECT_EQ(PickReadableTextColor(0, 0), 0xFFFFFFu);
   EXPECT_EQ(PickReadableTextColor(0x800000, 0xFFFFFF), 0x800000u);
   EXPECT_NEAR(ContrastRatio(0, 0xFFFFFF), 21, 0.001);
+}
+
+TEST(Colors, ShadedFieldsCanBeReadInEveryScheme) {
+  constexpr COLORREF Shading = 0xC0C0C0;
+  for (const auto& [name, scheme] : GetBuiltinColorSchemes()) {
+    const COLORREF ground = AdaptColorToBackground(Shading, scheme.GetColor(crPaper));
+    EXPECT_GT(ContrastRatio(scheme.GetColor(crText), ground), 4.5) << name;
+  }
 }
 
 TEST(Colors, SchemesAreTexts) {
