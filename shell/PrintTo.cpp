@@ -6,6 +6,7 @@
 #include "commands/inserting/FieldCommands.h"
 #include "document/model/StateFlags.h"
 #include "document/printing/PrintJob.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "foundation/core/DocFormats.h"
@@ -49,7 +50,8 @@ int PrintTo(const std::vector<std::u16string>& files) {
     UpdateAllForPrinting(doc);
     if (const int lost = CountLostFields(doc)) tell(DescribeLostFields(lost));
     const std::u16string title = WithoutDocumentEnding(ExtractFileName(files[0]));
-    if (PrintDocument(doc, {.Printer = printer, .Title = title, .QueueChoosesSides = true})) return 0;
+    const TPrintSetup setup{.Printer = printer, .Title = title, .QueueChoosesSides = true};
+    if (PrintWithDate(doc, [&] { return PrintDocument(doc, setup); })) return 0;
     return Fail(1, "L'impression a été abandonnée.");
   } catch (const std::exception& error) {
     const std::string text = ErrorText(error);

@@ -60,22 +60,6 @@ class TArrangedAfterwards {
   TDocView& doc_;
 };
 
-// The document says when it was printed, also in its fields. What never came to paper leaves the date before.
-class TPrintDate {
- public:
-  explicit TPrintDate(TDocView& doc) : date_(doc.Props.Auto.LastPrinted), before_(std::exchange(date_, Now())) {}
-  ~TPrintDate() {
-    if (!Printed) date_ = before_;
-  }
-  TPrintDate(const TPrintDate&) = delete;
-  TPrintDate& operator=(const TPrintDate&) = delete;
-  bool Printed = false;
-
- private:
-  TDateTime& date_;
-  const TDateTime before_;
-};
-
 // Whole pages, with their headers: where the white space between pages is hidden they have none.
 class TWholePages {
  public:
@@ -240,7 +224,6 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
   const TTemporaryViewMode layout(doc, vmPageLayout);
   const TWholePages whole(doc);
   doc.PaginateAll();
-  TPrintDate date(doc);
   UpdatePageFields(doc);
   doc.PaginateAll();
   const std::vector<int> pages = ListPages(setup, doc.PageCount());
@@ -280,5 +263,5 @@ bool PrintDocument(TDocView& doc, const TPrintSetup& wanted, TPrintQuestions* qu
     }
     printer.Finish();
   }
-  return date.Printed = true;
+  return true;
 }

@@ -47,7 +47,8 @@ struct TPrintQuestions {
   virtual void TellBookletNeedsPortrait() {}
 };
 
-// False when the user gave up. Raises an exception when the printer can't be used or the file can't be written.
+// The date of printing is its callers' (PrintWithDate). False when the user gave up. Raises an exception when the
+// printer can't be used or the file can't be written.
 bool PrintDocument(TDocView& doc, const TPrintSetup& setup, TPrintQuestions* questions = nullptr);
 
 // --- The order of printing

@@ -14,6 +14,8 @@
 #include "editing/fields/ExpandedHeadings.h"
 #include "editing/generated/GeneratedText.h"
 #include "editing/pages/HeaderPages.h"
+#include "editing/undo/UndoKinds.h"
+#include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/GeneralOptions.h"
 
@@ -223,6 +225,25 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
 void UpdateFieldsForPrinting(TDocEditing& doc) {
   const TValueScope printed(TExpandedHeadings::HiddenTextCounts, false);
   if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) Update(doc, doc.GetMainTextRange());
+}
+
+bool PrintWithDate(TDocEditing& doc, const std::function<bool()>& print) {
+  const TDateTime before = doc.Props.Auto.LastPrinted;
+  const int32_t step = doc.GetLastOperationId();
+  const auto show = [&](TDateTime date) {
+    doc.Props.Auto.LastPrinted = date;
+    if (!(GeneralOptions.Flags & gfUpdateFieldsAtPrinting)) return;
+    doc.Do.RunOrChain(step, ukUpdateFields, [&] { doc.Do.UpdateFields(doc.GetMainTextRange(), ftPrintDate); });
+  };
+  show(Now());
+  try {
+    if (print()) return true;
+  } catch (...) {
+    show(before);
+    throw;
+  }
+  show(before);
+  return false;
 }
 
 void UpdatePreviewFields(TDocEditing& doc) {

@@ -2,6 +2,7 @@
 // step to undo.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "document/layout/FieldResults.h"
@@ -19,6 +20,10 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
 
 // Runs before a document is printed or shown as it will be, unless the user has switched that off.
 void UpdateFieldsForPrinting(TDocEditing& doc);
+
+// The document says when it was printed, also in its fields. What never came to paper leaves the date before: `print`
+// answers false then, as this does, or raises an exception.
+bool PrintWithDate(TDocEditing& doc, const std::function<bool()>& print);
 
 // For a document that was loaded to be looked at, as a template is: its author is the user.
 void UpdatePreviewFields(TDocEditing& doc);

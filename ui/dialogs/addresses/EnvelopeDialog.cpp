@@ -3,6 +3,7 @@
 #include "commands/CommandTable.h"
 #include "document/layout/FieldResults.h"
 #include "document/model/StateFlags.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/pages/Envelopes.h"
 #include "formats/addresses/Addressee.h"
 #include "formats/addresses/EnvelopeStyles.h"
@@ -299,7 +300,8 @@ void RunEnvelopeDialog(const TCommandCall& call) {
     setup.Pages.push_back(pages);
   else
     MakeLoneEnvelope(lone, form.GetEnvelope(), form.Sheet);
-  PrintDocument(form.PrintsSelected() ? *doc : lone, setup);
+  TDoc& printed = form.PrintsSelected() ? *doc : lone;
+  PrintWithDate(printed, [&] { return PrintDocument(printed, setup); });
 }
 
 }  // namespace

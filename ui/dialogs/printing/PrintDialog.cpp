@@ -6,6 +6,7 @@
 #include "document/printing/PrintJob.h"
 #include "document/view/ReadingPlace.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Document.h"
 #include "formats/FileFormats.h"
@@ -412,9 +413,9 @@ void PrintWithDialog(TDoc& doc) {
   if (selection) {
     TDoc part;
     LoadSelection(part, doc);
-    PrintDocument(part, setup, &questions);
+    PrintWithDate(part, [&] { return PrintDocument(part, setup, &questions); });
   } else {
-    PrintDocument(doc, setup, &questions);
+    PrintWithDate(doc, [&] { return PrintDocument(doc, setup, &questions); });
   }
   if (envelopes > 0 && !questions.GaveUp) OfferEnvelopes(doc, envelopes);
 }
