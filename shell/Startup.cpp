@@ -198,6 +198,8 @@ void ShowClipNotesAgain() {
 void RememberSession() {
   const TDocDispatcher& documents = DocDispatcher();
   GlobalOptions.ClipNotesShown = AreClipNotesOpen();
+  if (const TDoc* active = documents.Active)
+    GlobalOptions.NewDocMaximized = documents.FormOf(*active).GetWindowState() == wsMaximized;
   TStringList placements;
   for (const TDoc* doc : documents.Docs) {
     if (doc->StateFlags[sfUntitled]) continue;

@@ -200,6 +200,11 @@ void TMainForm::CreateWnd() {
   AddClipboardFormatListener(ExistingHandle());
 }
 
+void TMainForm::AlignControls(TControl* moved, RECT& rect) {
+  TForm::AlignControls(moved, rect);
+  for (const TDoc* doc : DocDispatcher().Docs) DocDispatcher().FormOf(*doc).FollowFrame();
+}
+
 void TMainForm::PlaceOnScreen() {
   const TMainWindowPlacement placement = ReadMainWindowPlacement(GetScreenSize(), GetWorkAreas());
   SetBoundsRect(placement.Bounds);

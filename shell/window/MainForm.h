@@ -65,6 +65,7 @@ class TMainForm : public TForm {
  protected:
   void CreateWnd() override;
   void Dispatch(TWndMessage& message) override;
+  void AlignControls(TControl* moved, RECT& rect) override;
 
  private:
   bool IsAtRest() const;  // else documents are coming or going, and nothing happens by itself

@@ -5,6 +5,7 @@
 #include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/FileOptions.h"
+#include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/streams/Zip.h"
 #include "foundation/text/Encoding.h"
@@ -95,6 +96,17 @@ TEST_F(ShellTest, SideBySideAsksWhichOfSeveral) {
   EXPECT_EQ(ActiveDocument(), Documents.Docs[0]);
   ExecuteCommand(cmFirstWindowState);
   EXPECT_EQ(Documents.FormOf(*ActiveDocument()).GetWindowState(), wsNormal);
+}
+
+TEST_F(ShellTest, ANewWindowMakesRoomForTheControlBoard) {
+  const TValueScope board(ViewOptions.ControlBoardShown, true);
+  const TValueScope size(GlobalOptions.NewDocMaximized, false);
+  TDocForm& form = Documents.FormOf(*Documents.NewDocument());
+  MainForm().UpdateUI();
+  RECT area;
+  GetClientRect(MainForm().ClientHandle, &area);
+  EXPECT_LE(form.GetLeft() + form.GetWidth(), area.right);
+  EXPECT_GT(form.GetWidth(), area.right * 9 / 10);
 }
 
 TEST_F(ShellTest, OnlyWhatWasMinimizedTogetherComesBack) {

@@ -110,18 +110,38 @@ void TDocForm::ComeToFront() {
   SendMessage(App->MainForm->ClientHandle, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(GetHandle()), 0);
 }
 
+// As far as a new window reaches.
+POINT TDocForm::CornerOfFrame() const {
+  RECT area;
+  ::GetClientRect(::GetParent(ExistingHandle()), &area);
+  return {area.right - 2 * FrameMargin, area.bottom - 2 * FrameMargin};
+}
+
 // New windows stand in a cascade, and begin anew before they get too small.
 void TDocForm::PlaceInFrame() {
   static POINT offset;
-  RECT area;
-  ::GetClientRect(::GetParent(ExistingHandle()), &area);
+  const POINT corner = CornerOfFrame();
   const int step = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYSIZE);
   offset = App->MainForm->GetMDIChildCount() <= 1 ? POINT{0, 0} : POINT{offset.x + step, offset.y + step};
-  if (2 * MinSize + offset.x >= area.right || 2 * MinSize + offset.y >= area.bottom) offset = {0, 0};
+  if (2 * MinSize + offset.x >= corner.x || 2 * MinSize + offset.y >= corner.y) offset = {0, 0};
   WINDOWPLACEMENT placement;
   GetWindowPlacement(ExistingHandle(), &placement);
-  placement.rcNormalPosition = {offset.x + FrameMargin, offset.y + FrameMargin, area.right - 2 * FrameMargin,
-                                area.bottom - 2 * FrameMargin};
+  placement.rcNormalPosition = {offset.x + FrameMargin, offset.y + FrameMargin, corner.x, corner.y};
+  SetWindowPlacement(ExistingHandle(), &placement);
+  filledTo_ = corner;
+}
+
+// Board and bars take room from the documents, and give it back. A window that the user has changed stays as it is.
+void TDocForm::FollowFrame() {
+  if (!HandleAllocated()) return;
+  WINDOWPLACEMENT placement;
+  GetWindowPlacement(ExistingHandle(), &placement);
+  RECT& place = placement.rcNormalPosition;
+  const POINT corner = CornerOfFrame();
+  if (corner == filledTo_ || POINT{place.right, place.bottom} != filledTo_) return;
+  place.right = std::max<LONG>(corner.x, place.left + MinSize);
+  place.bottom = std::max<LONG>(corner.y, place.top + MinSize);
+  filledTo_ = {place.right, place.bottom};
   SetWindowPlacement(ExistingHandle(), &placement);
 }
 

@@ -74,7 +74,8 @@ class TDocForm : public TForm, public TDocWindow {
   POINT ViewToDocPixels(POINT point) const;
   POINT DocToViewPixels(POINT point) const;
   bool IsTextWiderThanView() const;
-  void Relayout();  // bars came or went
+  void Relayout();     // bars came or went
+  void FollowFrame();  // whose room for documents has changed
   TSplitView Split{*this};
 
   // --- The mouse
@@ -142,6 +143,7 @@ class TDocForm : public TForm, public TDocWindow {
   void UpdateWindowIcon();
   bool HasChangesToLose() const;
   void Resized();
+  POINT CornerOfFrame() const;
   void PlaceInFrame();
   void AskToClose(bool& canClose);
   void FocusArrived();
@@ -264,6 +266,7 @@ class TDocForm : public TForm, public TDocWindow {
   bool layingOut_ = false;
   bool customizing_ = false;  // at the last layout
   std::u16string iconFor_;    // the file name
+  POINT filledTo_;            // where its frame ended when it took all of the room
   HRGN paintRegion_ = nullptr;
   std::optional<std::pair<int32_t, int32_t>> lowered_;  // ScrollY before a lower window moved it, and since
   bool caretExists_ = false, caretShown_ = false;
