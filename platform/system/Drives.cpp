@@ -11,14 +11,14 @@
 
 #include "platform/system/Internal.h"
 
-std::vector<std::u16string> ListDriveRoots() {
+std::vector<std::u16string> ListDriveRoots(bool writable) {
   std::vector<std::u16string> roots{u""};
   FILE* table = setmntent("/proc/self/mounts", "re");
   while (const mntent* mount = table ? getmntent(table) : nullptr) {
     const std::string_view source = mount->mnt_fsname, place = mount->mnt_dir;
     const bool disk = source.starts_with("/dev/") && !place.starts_with("/boot");
     const std::u16string root = PathFromNative(place == "/" ? "" : place);
-    if (!disk || hasmntopt(mount, MNTOPT_RO) || std::ranges::count(roots, root)) continue;
+    if (!disk || (writable && hasmntopt(mount, MNTOPT_RO)) || std::ranges::count(roots, root)) continue;
     if (GetFileInfo(root).Folder) roots.push_back(root);
   }
   if (table) endmntent(table);

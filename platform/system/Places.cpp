@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/Drives.h"
 #include "platform/system/Internal.h"
 
 namespace {
@@ -76,6 +77,8 @@ std::u16string GetUserFolder(TUserFolder folder) {
   }
   return {};
 }
+
+std::u16string GetDownloadsFolder() { return StandardPath(QStandardPaths::DownloadLocation); }
 
 TDriveInfo GetDriveInfo(std::u16string_view path) {
   TDriveInfo info;

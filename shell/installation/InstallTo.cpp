@@ -20,7 +20,7 @@
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 std::function<std::vector<std::u16string>(bool)> ListInstallDrives = [](bool removable) {
-  std::vector<std::u16string> roots = ListDriveRoots();
+  std::vector<std::u16string> roots = ListDriveRoots(true);
   const std::u16string home = GetDriveInfo(GetUserFolder(TUserFolder::Home)).Root;  // which may be a share
   if (!std::ranges::count(roots, home)) roots.push_back(home);
   std::erase_if(roots, [&](const std::u16string& root) { return IsOnRemovableDrive(root + u'/') != removable; });

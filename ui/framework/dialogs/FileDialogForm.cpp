@@ -12,6 +12,7 @@
 #include "foundation/settings/RecentFiles.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "platform/Drives.h"
 #include "platform/Look.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
@@ -285,8 +286,12 @@ void TFileDialogForm::ListPlaces() {
   add(u"Documents", GetUserFolder(TUserFolder::Documents));
   add(u"Bureau", GetUserFolder(TUserFolder::Desktop));
   add(u"Images", GetUserFolder(TUserFolder::Pictures));
+  add(u"Téléchargements", GetDownloadsFolder());
   add(u"Dossier personnel", GetUserFolder(TUserFolder::Home));
   add(u"Ordinateur", u"/");
+  for (const std::u16string& root : ListDriveRoots(false)) {
+    if (GetDriveInfo(root + u'/').Removable) add(ExtractFileName(root), root);
+  }
   for (int i = 0; i < DocPathsList.Count() && i < 12; ++i) {
     const std::u16string path = RemoveTrailingSlash(DocPathsList[i]);
     add(ExtractFileName(path), path);
