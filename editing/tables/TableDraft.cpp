@@ -53,10 +53,10 @@ void KeepOpeningMarkFirst(TParList& pars) {
 }
 
 // That of the first or last character which doesn't stand out, as a raised figure or a box to tick does. The mark
-// behind the text may look otherwise.
+// behind the text may look otherwise, and the slash of a fraction is slanted.
 TCharFormat LookOfText(TPar& par, bool atEnd) {
   par.Normalize();
-  TCharFormat format = DefaultCharFormat();
+  TCharFormat format = DefaultCharFormat(), before = format;
   std::optional<TCharFormat> look;
   int32_t offset = 0;
   for (const TContentItem& item : par.Content) {
@@ -64,7 +64,12 @@ TCharFormat LookOfText(TPar& par, bool atEnd) {
     if (item.Length() == 0) continue;
     if (look && (!atEnd || offset == par.Length() - 1)) break;
     const bool isSign = IsSymbolFormat(format) || (item.IsText() && std::ranges::all_of(item.Text, IsRareSign));
-    if (format[cpVertPos] == vpBaseline && !isSign) look = format;
+    if (format[cpVertPos] == vpBaseline && !isSign) {
+      look = format;
+      if (before[cpVertPos] == vpSuperscript && item.IsText() && item.Text == u"/")
+        (*look)[cpItalic] = before[cpItalic];
+    }
+    before = format;
     offset += item.Length();
   }
   return look ? *look : par.GetPlainFormat(0);

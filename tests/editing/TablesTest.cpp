@@ -403,6 +403,18 @@ TEST(Tables, RowsStayAsHighAsTheirLineOfText) {
   }
 }
 
+TEST(Tables, ANewRowBelowAFractionIsNotSlantedAsItsSlashIs) {
+  TTableDoc doc("12");
+  doc.SetCaretAt(0, 1, INT32_MAX, cfClearSelection);
+  doc.Do.TypeText(u"/");
+  doc.FormatFont(MakeParFragment(0, 0, 1), {{cpVertPos, vpSuperscript}});
+  doc.FormatFont(MakeParFragment(0, 1, 2), {{cpItalic, 1}});
+  doc.FormatFont(MakeParFragment(0, 2, 3), {{cpVertPos, vpSubscript}});
+  doc.Do.NextCell();
+  EXPECT_EQ(doc.Pars[2]->GetPlainFormat(0)[cpItalic], 0);
+  EXPECT_EQ(doc.Pars[2]->GetPlainFormat(0)[cpVertPos], vpBaseline);
+}
+
 TEST(Tables, TheFrameStaysOutsideOfNewColumns) {
   const TBorder frame{40, bsSingle}, thin{10, bsSingle};
   for (const bool left : {true, false}) {
