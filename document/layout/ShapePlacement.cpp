@@ -60,8 +60,8 @@ struct TReferences {
     if (!inTable && !page.Doc->IsDraft()) {
       X.Relative = shape.Props.GetProp(spPosRelH);
       Y.Relative = shape.Props.GetProp(spPosRelV);
-      if (X.Relative == byInside) X.Relative = firstSide ? byFarMargin : byNearMargin;
-      if (X.Relative == byOutside) X.Relative = firstSide ? byNearMargin : byFarMargin;
+      if (X.Relative == byInside) X.Relative = firstSide ? byNearMargin : byFarMargin;
+      if (X.Relative == byOutside) X.Relative = firstSide ? byFarMargin : byNearMargin;
       if (Y.Relative == byInside) Y.Relative = firstSide ? byNearMargin : byFarMargin;
       if (Y.Relative == byOutside) Y.Relative = firstSide ? byFarMargin : byNearMargin;
       if (Y.Relative == byMargins && box.Story == stHeadersFooters && (Y.Align > saNear || !box.InCellFirstPart())) {

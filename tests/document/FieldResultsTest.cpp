@@ -206,6 +206,8 @@ TEST(ShapePlacement, ByMarginsPageAndText) {
       {3, 0, 1, 1, {11905 - 1417 - 1000, 0}},
       {0, 2, 0, 2, {1517, 1417 + 276 + 50}},
       {1, 2, 0, 2, {1617, 1417 + 276 + 50}},
+      {0, byInside, 0, 1, {100, 50}},
+      {0, byOutside, 0, 1, {11905 - 1417 + 100, 50}},
   };
   for (const auto& c : cases) {
     shape->Props.SetProp(spPosH, c.posH);
