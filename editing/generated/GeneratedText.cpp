@@ -216,6 +216,9 @@ int32_t FitStops(const TParFormat& format, const TWidths& widths) {
   const TTabTable& tabs = TabManager->GetTable(table);
   if (tabs.Count() == 0) return table;
   const TTabStop& last = tabs[tabs.Count() - 1];
+  // In narrow columns they would all fall together. Left alone they are right again when there is room.
+  constexpr int32_t LeastRoom = 1134;
+  if (fixed > 0 && last.Kind != tkRight && widths.Now - fixed < LeastRoom) return table;
   const int32_t end = FitLastStop(last, fixed, widths);
   if (end == last.Position) return table;
   TTabTable fitted;

@@ -4,6 +4,7 @@
 #include "document/layout/Line.h"
 #include "document/layout/PicturesOnOthers.h"
 #include "document/model/ShapeSize.h"
+#include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/pages/SectionHeaders.h"
@@ -47,6 +48,20 @@ TEST(SectionEditing, TheSectionBeforeANewBreakTakesTheHeaders) {
   EXPECT_FALSE(doc.StateFlags[sfActionChanged]);
   doc.Act([&] { doc.Do.SetSectionBreak(0, sbContinuous); });
   EXPECT_EQ(Orientations(doc), "P");
+}
+
+TEST(SectionEditing, TabStopsAreRightAgainWhenManyColumnsBecomeOne) {
+  TUndoneDoc doc;
+  TTabTable stops;
+  for (const int position : {2268, 4536, 6804}) stops.AddStop(position);
+  const int table = TabManager->AddTable(stops);
+  TDocBuilder(doc).Par(u"ab", {{ppTabs, table}});
+  for (const int columns : {4, 1}) {
+    doc.Act([&] {
+      doc.Do.Run(daFormatSections, [&] { doc.FormatSections({doc.Sections[0].get()}, {.ColumnCount = columns}); });
+    });
+  }
+  EXPECT_EQ(doc.Pars[0]->Format[ppTabs], table);
 }
 
 TEST(SectionEditing, ABreakBeforeAHeadingHasNoPageOfItsOwn) {
