@@ -1,6 +1,7 @@
 #include "shell/window/FullScreen.h"
 
 #include "commands/CommandHost.h"
+#include "document/view/ReadingPlace.h"
 #include "foundation/settings/FullScreen.h"
 #include "foundation/settings/ViewOptions.h"
 #include "platform/FullScreen.h"
@@ -43,8 +44,12 @@ void Leave(TMainForm& frame) {
 void SetFullScreen(bool on) {
   if (std::exchange(FullScreenMode, on) == on) return;
   TMainForm& frame = MainForm();
-  TDoc *const first = GetSideBySideDoc(0), *const second = GetSideBySideDoc(1);
-  if (first) CompareSideBySide(nullptr, nullptr);
+  TDoc *const first = GetSideBySideDoc(0), *const second = GetSideBySideDoc(1), *const active = DocDispatcher().Active;
+  std::vector<TReadingPlace> places;
+  if (first) {
+    for (TDoc* doc : {first, second}) places.emplace_back(*doc);
+    CompareSideBySide(nullptr, nullptr);
+  }
   if (GetMouseTool() == mtFormatPick && HiddenByFullScreen(feControlBoard)) SetMouseTool(mtNone);
   if (on)
     Enter(frame);
@@ -53,5 +58,9 @@ void SetFullScreen(bool on) {
   HideMenuBar(frame.GetHandle(), HiddenByFullScreen(feMenuBar));
   CommandHost.RelayoutWindows();
   frame.UpdateUI();
-  if (first) CompareSideBySide(first, second);
+  if (!first) return;
+  CompareSideBySide(first, second);
+  for (TReadingPlace& place : places) place.Restore();
+  TieSideBySideScrolling();
+  DocDispatcher().Activate(*active);
 }

@@ -33,6 +33,7 @@ TEST_F(ShellTest, TwoDocumentsStaySideBySideThroughFullScreen) {
   TDoc *first = Documents.NewDocument(), *second = Documents.NewDocument();
   EXPECT_FALSE(ExecuteCommand(cmCloseSideBySide));
   CompareSideBySide(first, second);
+  Documents.Activate(*second);
   for (int i = 0; i < 2; i++) {
     ExecuteCommand(cmFullScreen);
     App->ProcessMessages();
@@ -41,6 +42,7 @@ TEST_F(ShellTest, TwoDocumentsStaySideBySideThroughFullScreen) {
     GetWindowRect(Documents.FormOf(*first).GetHandle(), &left);
     GetWindowRect(Documents.FormOf(*second).GetHandle(), &right);
     EXPECT_EQ(left.right, right.left);
+    EXPECT_EQ(Documents.Active, second);
     EXPECT_EQ((RECT{left.left, left.top, right.right, right.bottom}), area);
   }
   EXPECT_TRUE(ExecuteCommand(cmCloseSideBySide));
