@@ -191,9 +191,12 @@ void TDocForm::ClickInText(const THitInfo& hit, POINT point, bool triple) {
   if (shift && !ctrl) {
     if (Doc.GetStory(hit.Pos.Par) != Doc.GetStory(Doc.Caret.Par)) return;
     if (!Doc.HasSelection()) Doc.Anchor = Doc.Caret;
-    unit_ = suCharacter;
+    const bool rows = hit.InRowZone && Doc.IsInTable(Doc.Anchor.Par) &&
+                      Doc.GetTableRange(Doc.Anchor.Par) == Doc.GetTableRange(hit.Pos.Par);
+    unit_ = rows ? suRow : hit.InSelectionBar && !hit.OnListNumber ? suLine : suCharacter;
+    anchorCellPar_ = Doc.Anchor.Par;
     clickPos_ = hit.Pos;
-    ExtendSelectionTo(hit.Pos);
+    DragSelection(hit);
     return StartWork(mwSelecting);
   }
   if (hit.InSelectionBar && !hit.Shape) return ClickInSelectionBar(hit, triple);
@@ -202,6 +205,7 @@ void TDocForm::ClickInText(const THitInfo& hit, POINT point, bool triple) {
   if (triple) return SelectAndDrag(GetClickedPar(hit.Pos.Par), suParagraph, false);
   if (hit.Object) return SelectObject(hit);
   MoveCaretTo(hit.Pos);
+  blockAnchorX_ = hit.LineX;
   StartSelecting(suCharacter, Doc.Caret);
 }
 

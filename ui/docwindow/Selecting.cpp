@@ -156,6 +156,11 @@ void TDocForm::MouseMoved(const TWndMessage& message) {
                      std::clamp(point.y, ViewRect.top, std::max(ViewRect.top, ViewRect.bottom - 1))};
   const POINT tested = work_ == mwNone ? point : inside;
   const THitInfo hit = HitTest(tested.x, tested.y);
+  // Desktops that move windows by Alt and the mouse only leave it to us once the button is down.
+  if (work_ == mwSelecting && unit_ == suCharacter && IsKeyDown(VK_MENU) && !Doc.EditedField) {
+    work_ = mwColumnBlock;
+    keys_.AltClicked = true;
+  }
   if (work_ == mwSelecting) {
     DragSelection(hit);
   } else if (work_ == mwColumnBlock) {
