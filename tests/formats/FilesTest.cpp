@@ -315,7 +315,7 @@ TEST(Files, PicturesAreCompressedAndComeBack) {
   picture.SetPixelFormat24();
   picture.SetSize(20, 20);
   for (int y = 0; y < 20; y++) {
-    for (int x = 0; x < 60; x++) picture.GetScanLine(y)[x] = static_cast<uint8_t>(y * 12 + x);
+    for (int x = 0; x < 60; x++) picture.GetScanLine(y)[x] = static_cast<uint8_t>(y * y * 13 + x * x * 7);
   }
   TMemoryStream stream;
   picture.SaveToStream(stream);
