@@ -101,6 +101,18 @@ bool BeginsLine(const TDocEditing& doc, const TDocPos& pos) {
   return std::all_of(text.begin(), text.begin() + pos.Offset, [](char16_t c) { return BlankChars.Contains(c); });
 }
 
+// What is written or pasted next at the place goes on with this.
+void RememberForNextText(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
+  if (flags & dfAdjustSpaces) {
+    RememberTouchedEnds(doc, range);
+    RememberSpaceBehind(doc, range);
+  }
+  RememberRaisedFigure(doc, range);
+  const bool lastPars = range.Start.Offset == 0 && range.End.Offset == 0 &&
+                        doc.GetStory(range.Start.Par) == stMainText && range.End.Par > doc.GetStoryEnd(stMainText);
+  if (lastPars && doc.GetParLength(range.Start.Par) > 1) RememberLastPars(doc, range.Start.Par);
+}
+
 bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags);
 
 bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vector<int>& tableSeams) {
@@ -130,14 +142,7 @@ bool DeleteRange(TDocEditing& doc, TFragment range, TDeleteFlags flags, std::vec
   const std::optional<TCharFormat> look = wholePars || flags & dfWholeStory ? std::nullopt : FindLookOfText(doc, range);
   doc.DetachMarksBeforeDelete(range, flags & dfWholeStory);
   const TInsertFlags spacesTaken = FindSpacesAtEnds(doc, range);
-  if (flags & dfAdjustSpaces) {
-    RememberTouchedEnds(doc, range);
-    RememberSpaceBehind(doc, range);
-  }
-  RememberRaisedFigure(doc, range);
-  if (wholePars && doc.GetStory(start.Par) == stMainText && range.End.Par > doc.GetStoryEnd(stMainText) &&
-      doc.GetParLength(start.Par) > 1)
-    RememberLastPars(doc, start.Par);
+  RememberForNextText(doc, range, flags);
   RemoveRange(doc, range, flags);
   if (flags & dfTrailingPars && doc.Caret == start) DropEmptiedItem(doc, start.Par);
   doc.ReattachMarks(start, start);
@@ -188,8 +193,8 @@ bool ClearCells(TDocEditing& doc, const TFragment& range, TDeleteFlags flags) {
 
 int TDocEditing::GetAreaEnd(int par) {
   const TStory story = GetStory(par);
-  const bool parted = story != stMainText;
-  const TField* area = parted ? FindMarkOfKind({par, 0}, IsNotePar(par) ? fkNote : fkHeaderFooter) : nullptr;
+  if (story == stMainText) return GetStoryEnd(story);
+  const TField* area = FindMarkOfKind({par, 0}, IsNotePar(par) ? fkNote : fkHeaderFooter);
   if (!area) return GetStoryEnd(story);
   return std::max(par, area->End.Offset == 0 ? area->End.Par - 1 : area->End.Par);
 }
