@@ -1,6 +1,7 @@
 // What each sprm does to the format of characters or of a paragraph.
 #include <algorithm>
 
+#include "formats/FontSizes.h"
 #include "formats/files/AfterLoad.h"
 #include "formats/interchange/doc/FormatReader.h"
 #include "foundation/managers/Fonts.h"
@@ -141,7 +142,7 @@ void TFormatReader::ApplyChar(TCharProps& props, const TSprm& sprm) const {
     case sprmCCharScale:
       return within(cpScale, 1, 600);
     case sprmCHps:
-      return within(cpSize, 2, 2000);
+      return within(cpSize, 2, LargestFontSize);
     case sprmCDxaSpace:
       format[cpSpacing] = sprm.Signed();
       break;

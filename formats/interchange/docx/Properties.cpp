@@ -1,4 +1,5 @@
 // The properties of paragraphs and runs, as they stand in the text, in styles and in the levels of lists.
+#include "formats/FontSizes.h"
 #include "formats/interchange/docx/Sheets.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
@@ -186,7 +187,7 @@ void TSheets::ReadRunProps(TCharFormat& format, const TXML* props) {
     if (name == "w:rFonts") {
       ReadFonts(format, prop);
     } else if (name == "w:sz") {
-      number(cpSize, 2, 2000);
+      number(cpSize, 2, LargestFontSize);
     } else if (name == "w:lang") {
       const int32_t language = Language(Val(prop));
       if (language >= NoProofing && !unproofed) format[cpLanguage] = language;

@@ -3,6 +3,7 @@
 
 #include "document/model/BorderThickness.h"
 #include "document/model/FieldCodes.h"
+#include "formats/FontSizes.h"
 #include "formats/interchange/odt/Sheets.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
@@ -67,7 +68,7 @@ int32_t ToPercent(std::u16string_view text, int32_t fallback) {
 void ReadSize(TCharFormat& format, std::u16string_view text) {
   const auto size = ParseMeasure(text);
   if (!size || size->Number < 1) return;
-  if (size->Unit == u"pt") format[cpSize] = std::min(Rounded(size->Number * 2), 2000);
+  if (size->Unit == u"pt") format[cpSize] = std::min(Rounded(size->Number * 2), LargestFontSize);
   if (size->Unit == u"%") format[cpSize] = -static_cast<int32_t>(std::min(size->Number, 10000.0));
 }
 
@@ -186,7 +187,7 @@ int32_t PageNumberOf(const TXML* props) {
 void InheritCharFormat(TCharFormat& format, const TCharFormat& base) {
   if (format[cpSize] < 0 && format[cpSize] != Unset && base[cpSize] != Unset) {
     const int32_t size = MulDiv(-format[cpSize], base[cpSize], 100);
-    format[cpSize] = base[cpSize] < 0 ? std::clamp(size, -10000, -1) : std::clamp(size, 2, 2000);
+    format[cpSize] = base[cpSize] < 0 ? std::clamp(size, -10000, -1) : std::clamp(size, 2, LargestFontSize);
   }
   FillUnsetCharProps(format, base);
 }

@@ -5,6 +5,7 @@
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/Placeholders.h"
+#include "formats/FontSizes.h"
 #include "formats/native/rtf/RtfReader.h"
 #include "foundation/settings/CollapsedHeadings.h"
 #include "foundation/text/Text.h"
@@ -151,7 +152,7 @@ bool TRtfReader::CharWord(TRtfWord word) {
       break;
     case rw_fs:
       if (!hasNumber_) number_ = 24;
-      if (number_ >= 2 && number_ <= 2000) SetChar(cpSize, number_);
+      if (number_ >= 2 && number_ <= LargestFontSize) SetChar(cpSize, number_);
       break;
     case rw_ul:
       SetChar(cpUnderline, Flag() ? ulSingle : ulNone);
