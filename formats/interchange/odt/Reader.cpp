@@ -114,7 +114,7 @@ void TReader::Read() {
   }
   // Columns at the end of the text are filled evenly, as those with text below them.
   if (!hasMasterPage_ || (fillsEvenly_ && builder_.Section().Format.ColumnCount > 1))
-    StartSectionIfDue(sheets_.ParStyle({}));
+    StartSectionIfDue(sheets_.ParStyle({}), false);
   builder_.Finish();
   LinkOutlineEntries();
   RetargetChapters();
@@ -137,6 +137,7 @@ void TReader::Element(const TXML* node) {
   if (name == "text:note") return Note(node);
   if (name == "text:a" || name == "draw:a") return Hyperlink(node);
   if (name == "text:section") return Section(node);
+  if (name == "text:soft-page-break") pageEnded_ = !at_.Par;
   if (name == "table:table") return Table(node);
   if (name == "table:table-cell") return Cell(node);
   if (name.starts_with("text:alphabetical-index-mark") || name.starts_with("text:user-index-mark"))
@@ -223,13 +224,15 @@ void TReader::Paragraph(const TXML* node) {
     TakeOutlineFormat(format, style, node);
   // Shapes that lie on a page stand in front of the text, whose first paragraph says what that page is like.
   if (builder_.IsInFlow(false) && (hasMasterPage_ || !at_.InShape)) {
-    StartSectionIfDue(style);
     if (std::exchange(pageBreakDue_, false)) format.Set(ppPageBreakBefore, 1);
+    const bool pageEnded = std::exchange(pageEnded_, false) || format[ppPageBreakBefore] == 1;
+    StartSectionIfDue(style, pageEnded || (!pageBehindCover_.empty() && HoldsPageEnd(node)));
   }
 
   builder_.Filler.Format = style.Char;
   at_.HasTab = false;
-  if (style.BeginsColumn && builder_.IsInFlow(false) && !at_.InShape) builder_.Special(scColumnBreak);
+  if (style.BeginsColumn && builder_.Section().Format.ColumnCount > 1 && builder_.IsInFlow(false) && !at_.InShape)
+    builder_.Special(scColumnBreak);
   if (at_.NeedsNoteMark) {
     NoteMark();
     if (format[ppFirstIndent] != 0) builder_.Special(scTab);

@@ -57,16 +57,22 @@ class TReader {
   void Cell(const TXML* node);
   void Section(const TXML* node);
   int32_t StartOf(std::u16string_view masterPage) const;  // TBreakKind
-  void StartSectionIfDue(const TParStyle& style);
+  static bool HoldsPageEnd(const TXML* node);             // as the pages were when the file was saved
+  void StartSectionIfDue(const TParStyle& style, bool beginsPage);
   // A cover names the page that follows it, whose looks all others have; a left page and a right one name each other.
   struct TMasterPages {
     const TXML *Cover, *Right, *Left;  // Cover: or null
   };
   TMasterPages MasterPages(std::u16string_view name) const;
   bool LeftPagesDiffer() const;
-  int32_t TextHeight(const TXML* area);
+  int32_t TextHeight(const TXML* area, bool withPictures = false);
+  struct TPageKind {  // pages of a section that have the same header and footer
+    const TXML *Header, *Footer;
+    TSectionSettings Settings;  // if all pages were like these
+  };
+  TPageKind PageKind(const TXML* masterPage, const std::string& own);
   void ApplyMasterPage(std::u16string_view name);
-  void HeaderFooter(const TXML* node, THeaderSlot slot);
+  void HeaderFooter(const TXML* node, THeaderSlot slot, const TPageSetup& page);
 
   TLoadContext& context_;
   TDocFiles& doc_;
@@ -111,6 +117,8 @@ class TReader {
 
   std::u16string_view dueMasterPage_;
   int32_t duePageNumber_ = Unset;
+  bool pageEnded_ = false;               // in front of the next paragraph, when the file was saved
+  std::u16string_view pageBehindCover_;  // that of the next page, where the section can't go on there
   bool hasMasterPage_ = false;
   bool pageBreakDue_ = false;                       // before the next paragraph
   std::array<bool, HeaderSlotCount> hasArea_ = {};  // the last master page has that header or footer

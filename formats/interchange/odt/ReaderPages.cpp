@@ -72,12 +72,29 @@ void ReadPageLayout(TSectionSettings& section, const TXML* layout, int32_t heade
   MakeRoom(layout->FindChild("style:footer-style"), "fo:margin-top", footerText, page.Bottom, page.FooterDistance);
 }
 
+bool AreNear(int32_t one, int32_t other) { return std::abs(one - other) < 57; }  // a millimetre
+
+// Text flows over such pages without a change; how far it is from their top and bottom is left to headers and footers.
+bool HaveOneWidth(const TSectionSettings& one, const TSectionSettings& other) {
+  const TPageSetup &a = one.PageSetup, &b = other.PageSetup;
+  return AreNear(a.Width, b.Width) && AreNear(a.Height, b.Height) && AreNear(a.Left, b.Left) &&
+         AreNear(a.Right, b.Right) && one.Format.ColumnCount == other.Format.ColumnCount;
+}
+
 // Its lines are numbered throughout or not at all.
 void ReadLineNumbers(TPageSetup& page, const TXML* props) {
   if (!Exists(props) || props->Attr("text:number-lines") == u"false") return;
   page.LineNumberInterval = std::clamp(ToNumber(props->Attr("text:increment"), 1), 1, 100);
   page.LineNumberDistance = std::max(0, ToTwips(props->Attr("text:offset")));
   page.LineNumberRestart = props->Attr("text:restart-on-page") == u"true" ? lnEachPage : lnContinuous;
+}
+
+int32_t LineHeight(const TParStyle& style) { return MulDiv(style.Char[cpSize], 23, 2); }  // about
+
+int32_t PictureHeight(const TXML* node) {  // of the highest
+  int32_t height = Exists(node->FindChild("draw:image")) ? ToTwips(node->Attr("svg:height")) : 0;
+  for (const TXML* child : *node) height = std::max(height, PictureHeight(child));
+  return height;
 }
 
 }  // namespace
@@ -170,6 +187,13 @@ void TReader::Section(const TXML* node) {
   section_ = nullptr;
 }
 
+bool TReader::HoldsPageEnd(const TXML* node) {
+  for (const TXML* child : *node) {
+    if (child->Name == "text:soft-page-break" || HoldsPageEnd(child)) return true;
+  }
+  return false;
+}
+
 // Pages that are only for one side begin there.
 int32_t TReader::StartOf(std::u16string_view masterPage) const {
   constexpr TKeyword sides[] = {{u"left", sbEvenPage}, {u"right", sbOddPage}};
@@ -177,11 +201,12 @@ int32_t TReader::StartOf(std::u16string_view masterPage) const {
   return CodeOf(sides, layout->Attr("style:page-usage"), sbNextPage);
 }
 
-void TReader::StartSectionIfDue(const TParStyle& style) {
+void TReader::StartSectionIfDue(const TParStyle& style, bool beginsPage) {
   if (dueMasterPage_.empty()) {
     dueMasterPage_ = style.MasterPage;
     duePageNumber_ = style.PageNumber;
   }
+  if (dueMasterPage_.empty() && beginsPage) dueMasterPage_ = pageBehindCover_;
   if (dueMasterPage_.empty() && !hasMasterPage_) dueMasterPage_ = StandardPage;
   const std::u16string_view masterPage = std::exchange(dueMasterPage_, {});
   if (!std::exchange(sectionDue_, false) && masterPage.empty()) return;
@@ -230,65 +255,110 @@ bool TReader::LeftPagesDiffer() const {
 }
 
 // About, if each of its paragraphs has one line.
-int32_t TReader::TextHeight(const TXML* area) {
+int32_t TReader::TextHeight(const TXML* area, bool withPictures) {
   if (!IsShown(area)) return 0;
   int32_t height = 0;
   sheets_.InHeader = true;
   for (const TXML* node : *area) {
     if (node->Name != "text:p" && node->Name != "text:h") continue;
     const TParStyle& style = sheets_.ParStyle(node->Attr("text:style-name"));
-    height += MulDiv(style.Char[cpSize], 23, 2) + style.Par[ppSpaceBefore] + style.Par[ppSpaceAfter];
+    height += std::max(LineHeight(style), withPictures ? PictureHeight(node) : 0) + style.Par[ppSpaceBefore] +
+              style.Par[ppSpaceAfter];
   }
   sheets_.InHeader = false;
   return height;
 }
 
-void TReader::ApplyMasterPage(std::u16string_view name) {
-  const TMasterPages pages = MasterPages(name);
-  const TXML *cover = pages.Cover, *right = pages.Right, *left = pages.Left;
-  const TSectionSettings before =
-      std::exchange(page_, {.FootnoteOptions = page_.FootnoteOptions, .EndnoteOptions = page_.EndnoteOptions});
-  const std::u16string_view layout = right->Attr("style:page-layout-name");
-  if (left != right || (cover && cover->Attr("style:page-layout-name") != layout))
-    builder_.Lose();  // their own margins
-  const TXML* look = sheets_.PageLayout(layout)->FindChild("style:page-layout-properties");
+// own: "-left" or "-first", whose header and footer go before those of all pages.
+TReader::TPageKind TReader::PageKind(const TXML* masterPage, const std::string& own) {
+  const auto area = [&](const std::string& kind) {
+    const TXML* node = masterPage->FindChild2("style:" + kind + own, "loext:" + kind + own);
+    return IsShown(node) ? node : masterPage->FindChild("style:" + kind);
+  };
+  const TXML* layout = sheets_.PageLayout(masterPage->Attr("style:page-layout-name"));
+  TPageKind page = {area("header"), area("footer"), {}};
+  ReadPageLayout(page.Settings, layout, TextHeight(page.Header), TextHeight(page.Footer));
+  const TXML* look = layout->FindChild("style:page-layout-properties");
   for (const char* border : {"fo:border", "fo:border-top", "fo:border-bottom", "fo:border-left", "fo:border-right"}) {
     if (look->HasAttr(border) && look->Attr(border) != u"none") builder_.Lose(lkPageBorders);
   }
-  const auto usualArea = [&](const std::string& kind) { return right->FindChild("style:" + kind); };
-  const auto firstArea = [&](const std::string& kind) {
-    const TXML* page = cover ? cover : right;
-    const TXML* own = page->FindChild2("style:" + kind + "-first", "loext:" + kind + "-first");
-    return IsShown(own) ? own : page->FindChild("style:" + kind);
+  return page;
+}
+
+void TReader::ApplyMasterPage(std::u16string_view name) {
+  const TMasterPages pages = MasterPages(name);
+  TPageKind right = PageKind(pages.Right, ""), left = PageKind(pages.Left, "-left"),
+            first = PageKind(pages.Cover ? pages.Cover : pages.Right, "-first");
+  pageBehindCover_ = {};
+  if (pages.Cover && !HaveOneWidth(first.Settings, right.Settings)) {
+    pageBehindCover_ = pages.Cover->Attr("style:next-style-name");
+    right = left = first;
+  }
+  TSectionSettings turned = left.Settings;
+  std::swap(turned.PageSetup.Left, turned.PageSetup.Right);
+  const TXML* layout = sheets_.PageLayout(pages.Right->Attr("style:page-layout-name"));
+  const bool alike = HaveOneWidth(left.Settings, right.Settings), mirrored = HaveOneWidth(turned, right.Settings);
+  if (!alike && !mirrored) builder_.Lose();
+
+  const TSectionSettings before = std::exchange(page_, right.Settings);
+  page_.FootnoteOptions = before.FootnoteOptions;
+  page_.EndnoteOptions = before.EndnoteOptions;
+  TPageSetup& setup = page_.PageSetup;
+  ReadLineNumbers(setup, sheets_.Styles->FindChild("text:linenumbering-configuration"));
+  setup.TitlePage = first.Header != right.Header || first.Footer != right.Footer ||
+                    !AreNear(first.Settings.PageSetup.Top, setup.Top) ||
+                    !AreNear(first.Settings.PageSetup.Bottom, setup.Bottom);
+  setup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : LeftPagesDiffer();
+  setup.MirrorMargins = hasMasterPage_ ? before.PageSetup.MirrorMargins
+                                       : layout->Attr("style:page-usage") == u"mirrored" || (mirrored && !alike);
+
+  struct TShown {
+    const TPageKind& Page;
+    THeaderSlot Header, Footer;
   };
-  ReadPageLayout(page_, sheets_.PageLayout(layout), TextHeight(usualArea("header")), TextHeight(usualArea("footer")));
-  ReadLineNumbers(page_.PageSetup, sheets_.Styles->FindChild("text:linenumbering-configuration"));
-  page_.PageSetup.TitlePage = firstArea("header") != usualArea("header") || firstArea("footer") != usualArea("footer");
-  page_.PageSetup.EvenOddHeaders = hasMasterPage_ ? before.PageSetup.EvenOddHeaders : LeftPagesDiffer();
-  const bool mirrored = sheets_.PageLayout(layout)->Attr("style:page-usage") == u"mirrored";
-  page_.PageSetup.MirrorMargins = hasMasterPage_ ? before.PageSetup.MirrorMargins : mirrored;
+  std::vector<TShown> kinds = {{right, hsHeader, hsFooter}};
+  if (setup.EvenOddHeaders) kinds.push_back({left, hsEvenHeader, hsEvenFooter});
+  if (setup.TitlePage) kinds.push_back({first, hsFirstHeader, hsFirstFooter});
+  for (const TShown& kind : kinds) {  // the section has the least of their margins
+    const TPageSetup& own = kind.Page.Settings.PageSetup;
+    setup.Top = std::min(setup.Top, own.Top);
+    setup.Bottom = std::min(setup.Bottom, own.Bottom);
+    if (IsShown(kind.Page.Header)) setup.HeaderDistance = std::min(setup.HeaderDistance, own.HeaderDistance);
+    if (IsShown(kind.Page.Footer)) setup.FooterDistance = std::min(setup.FooterDistance, own.FooterDistance);
+  }
   builder_.Section().AssignFormat(page_);
   if (hasMasterPage_ && page_.PageNumberFormat != before.PageNumberFormat) builder_.Section().PageNumberStart = 1;
   hasMasterPage_ = true;
-
-  for (const bool footer : {false, true}) {
-    const std::string kind = footer ? "footer" : "header";
-    const TXML* ofLeft = left->FindChild("style:" + kind + "-left");
-    if (!IsShown(ofLeft)) ofLeft = left->FindChild("style:" + kind);
-    HeaderFooter(usualArea(kind), footer ? hsFooter : hsHeader);
-    if (page_.PageSetup.EvenOddHeaders) HeaderFooter(ofLeft, footer ? hsEvenFooter : hsEvenHeader);
-    if (page_.PageSetup.TitlePage) HeaderFooter(firstArea(kind), footer ? hsFirstFooter : hsFirstHeader);
+  for (const TShown& kind : kinds) {
+    HeaderFooter(kind.Page.Header, kind.Header, kind.Page.Settings.PageSetup);
+    HeaderFooter(kind.Page.Footer, kind.Footer, kind.Page.Settings.PageSetup);
   }
 }
 
-// Where the page has none, an empty one keeps that of the pages before from going on.
-void TReader::HeaderFooter(const TXML* node, THeaderSlot slot) {
-  const bool shown = IsShown(node) && node->HasChildren();
-  if ((!shown && !hasArea_[slot]) || !builder_.BeginHeaderFooter(slot)) return;
-  hasArea_[slot] = shown;
+// Where the page has none, an empty one keeps that of the pages before from going on. Space around its text makes up
+// for what the margins of this page have more than those of its section.
+void TReader::HeaderFooter(const TXML* node, THeaderSlot slot, const TPageSetup& page) {
+  const bool footer = IsFooterSlot(slot), shown = IsShown(node) && node->HasChildren();
+  const auto margin = footer ? &TPageSetup::Bottom : &TPageSetup::Top;
+  const auto distance = footer ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
+  const TPageSetup& section = page_.PageSetup;
+  const bool reachesOn = !AreNear(page.*margin, section.*margin);
+  if ((!shown && !hasArea_[slot] && !reachesOn) || !builder_.BeginHeaderFooter(slot)) return;
+  hasArea_[slot] = shown || reachesOn;
+  const TParList& pars = context_.Stories[stHeadersFooters];
+  const int first = pars.Count();
   sheets_.InHeader = true;
   Story(shown ? node : XMLNullNode);
   sheets_.InHeader = false;
+
+  const int32_t outside = shown ? page.*distance - section.*distance : 0;
+  const int32_t height = shown ? TextHeight(node, true) : LineHeight(sheets_.ParStyle({}));
+  const int32_t inside = reachesOn ? page.*margin - section.*distance - outside - height : 0;
+  const auto addSpace = [](TPar& par, TParProp space, int32_t more) {
+    if (more > 0) par.Format.Set(space, std::max(0, par.Format[space]) + more);
+  };
+  addSpace(*pars[first], ppSpaceBefore, footer ? inside : outside);
+  addSpace(*pars.Last(), ppSpaceAfter, footer ? outside : inside);
 }
 
 }  // namespace odt

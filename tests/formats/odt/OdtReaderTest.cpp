@@ -295,12 +295,88 @@ TEST(OdtReader, PagesGoOnBehindAPageBreak) {
 }
 
 TEST(OdtReader, AParagraphMayBeginAColumn) {
+  for (const bool columns : {false, true}) {  // where there are any
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:section text:style-name='S'><text:p>a</text:p><text:p text:style-name='P'>b</text:p>"
+                "</text:section>",
+                "<style:style style:name='P' style:family='paragraph'><style:paragraph-properties "
+                "fo:break-before='column'/></style:style><style:style style:name='S' style:family='section'>"
+                "<style:section-properties><style:columns fo:column-count='" +
+                    std::string(columns ? "2" : "1") + "'/></style:section-properties></style:style>"),
+        dfODT));
+    EXPECT_EQ(doc.Pars[1]->GetChar(0) == scColumnBreak, columns);
+  }
+}
+
+// A page of 21 x 29.7 cm, or one that is turned.
+std::string PageLayout(const std::string& name, const std::string& top, bool turned = false) {
+  return "<style:page-layout style:name='" + name + "'><style:page-layout-properties fo:page-width='" +
+         (turned ? "29.7cm" : "21cm") + "' fo:page-height='" + (turned ? "21cm" : "29.7cm") + "' fo:margin-top='" +
+         top + "'/></style:page-layout>";
+}
+
+std::string CoveredPages(const std::string& layouts) {
+  return "<office:automatic-styles>" + layouts +
+         "</office:automatic-styles><office:master-styles><style:master-page style:name='Cover' "
+         "style:next-style-name='Standard' style:page-layout-name='C'/><style:master-page style:name='Standard' "
+         "style:page-layout-name='S'/></office:master-styles>";
+}
+
+constexpr const char* OnCover = "<style:style style:name='P' style:family='paragraph' style:master-page-name='Cover'/>";
+
+TEST(OdtReader, TheTextOfAFirstPageBeginsWhereItsMarginsSay) {
+  for (const auto& [cover, others] : {std::pair{"6cm", "2cm"}, {"2cm", "6cm"}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p text:style-name='P'>a</text:p><text:p text:style-name='B'>b</text:p>",
+                std::string(OnCover) + "<style:style style:name='B' style:family='paragraph'>"
+                                       "<style:paragraph-properties fo:break-before='page'/></style:style>",
+                CoveredPages(PageLayout("C", cover) + PageLayout("S", others))),
+        dfODT));
+    EXPECT_EQ(doc.Sections.size(), 1u);
+    doc.PaginateAll();
+    ASSERT_EQ(doc.PageCount(), 2);
+    for (const int page : {0, 1}) {
+      const double wanted = std::string_view(page == 0 ? cover : others) == "6cm" ? 3402 : 1134;
+      EXPECT_NEAR(doc.Pages[static_cast<size_t>(page)]->GetHeaderHeight(), wanted, 40) << cover << page;
+    }
+  }
+}
+
+TEST(OdtReader, LeftAndRightPagesMayMirrorEachOther) {
+  const auto layout = [](const char* name, const char* left, const char* right) {
+    return "<style:page-layout style:name='" + std::string(name) + "'><style:page-layout-properties fo:margin-left='" +
+           left + "' fo:margin-right='" + right + "'/></style:page-layout>";
+  };
+  const std::string pages =
+      "<office:automatic-styles>" + layout("R", "2in", "1in") + layout("L", "1in", "2in") +
+      "</office:automatic-styles><office:master-styles><style:master-page style:name='Standard' "
+      "style:next-style-name='Left' style:page-layout-name='R'/><style:master-page style:name='Left' "
+      "style:next-style-name='Standard' style:page-layout-name='L'/></office:master-styles>";
   TDoc doc;
-  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p>a</text:p><text:p text:style-name='P'>b</text:p>",
-                                    "<style:style style:name='P' style:family='paragraph'>"
-                                    "<style:paragraph-properties fo:break-before='column'/></style:style>"),
-                            dfODT));
-  EXPECT_EQ(doc.Pars[1]->GetText(), std::u16string({scColumnBreak, u'b', scParEnd}));
+  ASSERT_TRUE(doc.LoadBytes(MakeOdt("<text:p>a</text:p>", "", pages), dfODT));
+  EXPECT_FALSE(doc.LostContent);
+  EXPECT_TRUE(doc.Sections[0]->PageSetup.MirrorMargins);
+  EXPECT_EQ(doc.Sections[0]->PageSetup.Left, 2880);
+}
+
+TEST(OdtReader, AFirstPageOfAnotherPaperIsASectionOfItsOwn) {
+  const std::string pages = CoveredPages(PageLayout("C", "2cm", true) + PageLayout("S", "2cm"));
+  for (const char* next : {"<text:soft-page-break/><text:p>b</text:p>", "<text:p>b<text:soft-page-break/>c</text:p>",
+                           "<text:p text:style-name='B'>b</text:p>"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        MakeOdt("<text:p text:style-name='P'>a</text:p><text:p>a</text:p>" + std::string(next),
+                std::string(OnCover) + "<style:style style:name='B' style:family='paragraph'>"
+                                       "<style:paragraph-properties fo:break-before='page'/></style:style>",
+                pages),
+        dfODT));
+    ASSERT_EQ(doc.Sections.size(), 2u) << next;
+    EXPECT_EQ(doc.Sections[0]->LastPar, 1);
+    EXPECT_GT(doc.Sections[0]->PageSetup.Width, doc.Sections[0]->PageSetup.Height);
+    EXPECT_LT(doc.Sections[1]->PageSetup.Width, doc.Sections[1]->PageSetup.Height);
+  }
 }
 
 TEST(OdtReader, ATableOfContentsKnowsItsLevelsAndStyles) {
