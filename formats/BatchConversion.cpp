@@ -150,7 +150,8 @@ void TBatchConversion::Convert(const std::u16string& source, const std::u16strin
   if (!changed && !loaded.Load(options)) {
     throw Exception(options.Refusal.empty() ? reason("Ce fichier est illisible.") : options.Refusal);
   }
-  if (!IsReadable(doc, source)) throw Exception(DescribeGarbled(doc, source));
+  const bool isLost = !changed && !IsPlainText(doc.Format) && GetFileInfo(source).Size == 0;
+  if (isLost || !IsReadable(doc, source)) throw Exception(DescribeGarbled(doc, source));
   const bool guessed = !changed && doc.Format == dfTXT && doc.TextCodec >= tcWindows1250;
   std::vector<std::string>& losses = options.Losses;
   if (doc.LostContent && losses.empty()) {

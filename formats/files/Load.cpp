@@ -159,6 +159,7 @@ std::string AskAndDecipher(TDocFiles& doc, std::string_view bytes, const std::u1
 // --- The format
 
 int FindFormat(TDocFiles& doc, std::string_view bytes, const TDocOpeningOptions& options) {
+  if (bytes.empty()) return dfTXT;
   if (options.Format < 0 || options.Format >= DocFormatCount) return DetectFormat(bytes);
   if (HasFormat(bytes, options.Format)) return options.Format;
   if (doc.StateFlags[sfStrictFormat]) return -1;
@@ -181,7 +182,7 @@ std::unique_ptr<TDocFiles> LoadTemplate(TDocFiles& doc, const TDocOpeningOptions
   const bool hasStyles = options.Format < DocFormatCount && DocFormats[options.Format].HasStyles;
   if (hasStyles || Host().IsInTemplatesFolder(options.FileName)) return nullptr;
   auto source = std::make_unique<TDocFiles>();
-  if (!FileQuestions().LoadDefaultTemplate(*source, options.Format)) return nullptr;
+  if (!FileQuestions().LoadDefaultTemplate(*source, doc.Format)) return nullptr;
   // Its lists end with it.
   for (int i = 0; i < source->Styles.Count(); i++) source->Styles[i]->ParFormat.Set(ppList, 0);
   doc.Styles = source->Styles;
@@ -440,12 +441,17 @@ bool TDocFiles::Load(TDocOpeningOptions& options) {
         bytes = AskAndDecipher(*this, bytes, name, context.Damaged);
       }
       context.Bytes = bytes;
-      source = LoadTemplate(*this, options);
-      context.Template = source.get();
     }
     const TReader reader = ReaderOf(options.Format);
     if (!reader) throw Exception("Veltrano ne sait pas ouvrir les documents de ce format.");
     Format = options.Format < DocFormatCount ? TDocFormat(options.Format) : dfRTF;
+    if (!options.FromMemory) {
+      // An empty file, as file managers make them, is a new document of the format that its name says.
+      if (const TDocFormat named = FormatByName(options.FileName); context.Bytes.empty() && named != DocFormatCount)
+        Format = named;
+      source = LoadTemplate(*this, options);
+      context.Template = source.get();
+    }
     if (!reader(context)) throw EAbort();
     std::string().swap(bytes);  // the memory too
     const bool copied = options.FromMemory && Format == dfRTF;

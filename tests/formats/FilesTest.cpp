@@ -114,6 +114,21 @@ TEST(Files, FilesInUseAndCutShort) {
   EXPECT_FALSE(none.LoadFile(u"/nowhere/at/all.rtf"));
 }
 
+// As file managers make them.
+TEST(Files, AnEmptyFileIsANewDocumentOfItsName) {
+  const std::pair<const char*, TDocFormat> cases[] = {{".docx", dfDOCX}, {".doc", dfDOC}, {".odt", dfODT},
+                                                      {".rtf", dfRTF},   {".txt", dfTXT}, {".xyz", dfTXT}};
+  for (const auto& [ending, format] : cases) {
+    TAnswers answers;
+    const std::u16string name = Utf8ToWide(testing::TempDir() + "vide" + ending);
+    SaveFileBytes(name, "");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadFile(name));
+    EXPECT_EQ(doc.Format, format) << ending;
+    EXPECT_TRUE(answers.Messages.empty());
+  }
+}
+
 TEST(Files, ADateOfCreationThatOnlyTheTextKnowsStays) {
   TAnswers answers;
   for (const std::string info : {"", "{\\info{\\creatim\\yr0\\mo0\\dy0}}"}) {

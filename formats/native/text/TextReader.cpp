@@ -10,6 +10,7 @@
 #include "formats/LoadContext.h"
 #include "formats/native/text/CodePageGuess.h"
 #include "formats/native/text/TextWriter.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
@@ -90,6 +91,7 @@ bool FindCodec(TLoadContext& context, std::string_view& bytes) {
   const std::u16string& name = context.Options.FileName;
   const bool confirms = LoadSaveOptions.Flags & lfConfirmTextImport;
   const bool sure = context.Options.FromMemory || context.Doc.StateFlags[sfQuietLoad] ||
+                    !IsPlainText(context.Doc.Format) ||  // a new document
                     (!confirms && (codec == tcUtf8WithBom || (rest.empty() && codec == tcUtf8)));
   // Text that was inserted in the wrong encoding is undone, and inserted again.
   const bool inserts = context.Options.InsertInto;
