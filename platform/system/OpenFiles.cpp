@@ -61,6 +61,23 @@ bool TakeShare(HFILE file, bool reads, bool writes, DWORD share) {
   return false;
 }
 
+// Office programs say that they have a document open by a small file beside it, ".~lock.Lettre.odt#", which names the
+// machine. One of this machine that is older than its last start outlived a power cut.
+bool IsOpenInOffice(const std::string& name) {
+  const size_t start = name.rfind('/') + 1;
+  const int file = open((name.substr(0, start) + ".~lock." + name.substr(start) + "#").c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0) return false;
+  char host[HOST_NAME_MAX + 1] = {}, text[1024] = {};
+  gethostname(host, sizeof host - 1);
+  struct stat status {};
+  const bool ours = read(file, text, sizeof text - 1) > 0 && strstr(text, (',' + std::string(host) + ',').c_str());
+  const bool dated = fstat(file, &status) == 0;
+  close(file);
+  timespec sinceStart{};
+  clock_gettime(CLOCK_BOOTTIME, &sinceStart);
+  return !ours || !dated || status.st_mtime >= std::time(nullptr) - sinceStart.tv_sec;
+}
+
 // Every picture of the open documents is an open file, and the usual limit is 1,024.
 [[maybe_unused]] const bool limitRaised = [] {
   constexpr rlim_t enough = 1 << 16;
@@ -119,7 +136,7 @@ HFILE CreateFileW(std::u16string_view path, DWORD access, DWORD share, DWORD dis
   struct stat status;
   if (fstat(file, &status) != 0 || !(S_ISREG(status.st_mode) || S_ISCHR(status.st_mode))) {
     lastError = ERROR_ACCESS_DENIED;
-  } else if (!TakeShare(file, reads, writes, share)) {
+  } else if ((writes && IsOpenInOffice(name)) || !TakeShare(file, reads, writes, share)) {
     lastError = ERROR_SHARING_VIOLATION;
   } else if (disposition != CREATE_ALWAYS || Check(ftruncate(file, 0) == 0 || !S_ISREG(status.st_mode))) {
     return file;

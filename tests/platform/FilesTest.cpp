@@ -61,6 +61,24 @@ TEST_F(Files, SharingIsKeptAmongOpenFiles) {
   }
 }
 
+TEST_F(Files, WhatAnOfficeProgramHasOpenIsHeld) {
+  Write(u"a", "x");
+  char host[256] = {};
+  gethostname(host, sizeof host - 1);
+  const auto isHeld = [&](const std::string& by, time_t since) {
+    Write(u".~lock.a#", ",moi," + by + ",31.12.2026 10:00,;");
+    const timespec times[2] = {{since, 0}, {since, 0}};
+    utimensat(AT_FDCWD, NativePath(Path(u".~lock.a#")).c_str(), times, 0);
+    EXPECT_EQ(Read(u"a"), "x");
+    const HFILE file = CreateFileW(Path(u"a"), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ, OPEN_EXISTING);
+    CloseFile(file);
+    return file < 0 && GetLastError() == ERROR_SHARING_VIOLATION;
+  };
+  EXPECT_TRUE(isHeld(host, time(nullptr)));
+  EXPECT_FALSE(isHeld(host, 0)) << "this machine has started since";
+  EXPECT_TRUE(isHeld("ailleurs", 0));
+}
+
 TEST_F(Files, SaysWhyItFailed) {
   Write(u"a", "x");
   EXPECT_EQ(CreateFileW(Path(u"b"), GENERIC_READ, 0, OPEN_EXISTING), InvalidFile);
