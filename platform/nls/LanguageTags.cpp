@@ -10,6 +10,7 @@ LCID LocaleNameToLCID(std::string_view tag) {
   char name[ULOC_FULLNAME_CAPACITY], whole[ULOC_FULLNAME_CAPACITY], part[ULOC_COUNTRY_CAPACITY];
   if (uloc_forLanguageTag(std::string(tag).c_str(), name, sizeof name, nullptr, &error) == 0 || U_FAILURE(error))
     return 0;
+  if (uloc_getLanguage(name, part, sizeof part, &error) == 0) return 0;  // "x-none", which would be taken for English
   const bool hasCountry = uloc_getCountry(name, part, sizeof part, &error) > 0;
   if (!hasCountry) uloc_addLikelySubtags(name, whole, sizeof whole, &error);
   if (U_FAILURE(error)) return 0;

@@ -13,7 +13,8 @@ TEST(Encoding, LanguageTags) {
     LCID Locale;
   } cases[] = {{"fr-FR", 0x040C}, {"1036", 1036},         {"fr-XX", 0x040C},      {"kok-XX", 0},  {"f-FR", 0},
                {"ko-KR", 0x0412}, {"es-ES-ts", 0x40A},    {"fr", 0x040C},         {"", 0},        {"zz-ZZ", 0},
-               {"br-FR", 0x047E}, {"sr-Latn-RS", 0x241A}, {"zh-Hans-CN", 0x0804}, {"zh", 0x0804}, {"none-none", 0}};
+               {"br-FR", 0x047E}, {"sr-Latn-RS", 0x241A}, {"zh-Hans-CN", 0x0804}, {"zh", 0x0804}, {"none-none", 0},
+               {"x-none", 0}};
   for (const auto& c : cases) EXPECT_EQ(LangTagToLcid(c.Tag), c.Locale) << c.Tag;
   EXPECT_EQ(LcidToLangTag(0x040C), "fr-FR");
   EXPECT_EQ(LcidToLangTag(0x1234), "4660");
