@@ -126,6 +126,19 @@ void ReadRowProps(TRowFormat& row, const TXML* props) {
   if (const TXML* header = props->FindChild("w:tblHeader"); Exists(header)) row.HeaderRow = IsOn(header);
 }
 
+// The columns of a table that says nothing of them share a width, which is scaled to that of the text.
+std::vector<int32_t> EqualGrid(const std::vector<const TXML*>& rows) {
+  constexpr int32_t whole = 9000;
+  size_t count = 1;
+  for (const TXML* row : rows) {
+    size_t columns = ReadSpan(row->FindChild("w:trPr")->FindChild("w:gridBefore"), 0);
+    for (const TXML* cell : FindParts(row, "w:tc"))
+      columns += ReadSpan(cell->FindChild("w:tcPr")->FindChild("w:gridSpan"), 1);
+    count = std::max(count, std::min(columns, WidestSpan));
+  }
+  return std::vector<int32_t>(count, whole / static_cast<int32_t>(count));
+}
+
 // Columns of which only deleted cells and parts of merged ones are left lose their width, so that the merged cells
 // still end where the others do. Cells that would have no width left keep their columns.
 void CloseDeletedColumns(std::vector<int32_t>& grid, const std::vector<const TXML*>& rows) {
@@ -258,11 +271,14 @@ void TReader::Table(const TXML* node) {
   // Under the former rules it is the text that begins where the indent says, not the border.
   TRowFormat& row = table.Template;
   if (doc_.StateFlags[sfFormerRules] && row.Alignment == paLeft) row.LeftEdge -= std::max(0, row.CellPadding[sideLeft]);
-  if (table.Grid.empty()) row.PreferredWidth = WholeWidth;
   if (const TXML* look = props->FindChild("w:tblLook"); Exists(look)) table.Look = look;
   std::vector<const TXML*> rows = FindParts(node, "w:tr");
   std::erase_if(rows, IsDeletedRow);
   if (!rows.empty()) table.LastRow = rows.back();
+  if (table.Grid.empty()) {
+    table.Grid = EqualGrid(rows);
+    row.PreferredWidth = WholeWidth;
+  }
   CloseDeletedColumns(table.Grid, rows);
   Children(node);
   at_.Table = nullptr;

@@ -168,7 +168,7 @@ TEST(DocxReader, PropertiesStylesAndLists) {
   const string styled = "<w:pStyle w:val='A'/>";
   TDoc doc;
   ASSERT_TRUE(
-      doc.LoadBytes(MakeDocx(P("<w:r><w:rPr><w:position w:val='-5'/><w:sz w:val='2001'/></w:rPr><w:t>a</w:t></w:r>",
+      doc.LoadBytes(MakeDocx(P("<w:r><w:rPr><w:position w:val='-5'/><w:sz w:val='3277'/></w:rPr><w:t>a</w:t></w:r>",
                                "<w:ind w:start='50' w:firstLine='200' w:hanging='300'/><w:jc w:val='end'/>") +
                                  P("", styled + "<w:tabs><w:tab w:val='clear' w:pos='720'/></w:tabs>") +
                                  P("", styled + "<w:numPr><w:numId w:val='2'/></w:numPr>") +
@@ -400,10 +400,12 @@ TEST(DocxReader, ATableWithoutRealWidthsFillsTheLine) {
     TDoc doc;
     const string column = string("<w:gridCol") + width + "/>";
     const string table = "<w:tblGrid>" + column + column + "</w:tblGrid>" + In("w:tr", Cell(P("")) + Cell(P("")));
-    ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", table)), dfDOCX));
+    const string touching = "<w:tblGrid><w:gridCol w:w='900'/></w:tblGrid>" + In("w:tr", Cell(P("")));
+    ASSERT_TRUE(doc.LoadBytes(MakeDocx(In("w:tbl", table) + In("w:tbl", touching)), dfDOCX));
     doc.PaginateAll();
     EXPECT_GT(doc.GetTableRow(0)->CellRight(0), 3000) << width;
     EXPECT_GT(doc.GetTableRow(0)->CellRight(1), 6000) << width;
+    EXPECT_LT(doc.GetTableRow(3)->CellRight(0), 1000) << width;
   }
 }
 
