@@ -85,6 +85,19 @@ bool HasTextBehindIndent(const TDocFiles& doc) {
   return false;
 }
 
+// Where the former rules let a line go on. In LibreOffice they hide the dotted lines to sign on that end with a cell.
+bool HasStopBehindIndent(TDocFiles& doc) {
+  for (int i = 0; i < doc.Pars.Count(); i++) {
+    const TPar& par = *doc.Pars[i];
+    const TTabTable& stops = TabManager->GetTable(par.Format[ppTabs]);
+    if (stops.Count() == 0 || par.Format[ppInTable] == 1 || par.GetText().find(scTab) == std::u16string::npos) continue;
+    const int32_t width = doc.GetPageSetupSection(i)->PageSetup.TextWidth() - std::max(0, par.Format[ppRightIndent]);
+    if (std::ranges::any_of(stops, [&](auto& stop) { return stop.Kind == tkLeft && stop.Position > width; }))
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::string Write(TDocFiles& doc, const TDocSavingOptions& options) {
@@ -102,7 +115,7 @@ TWriter::TWriter(TDocFiles& doc, const TDocSavingOptions& options)
       options_(options),
       out_(options.FileName),
       lists_(UsedLists(doc)),
-      formerRules_(doc.StateFlags[sfFormerRules] || HasTextBehindIndent(doc)) {
+      formerRules_((doc.StateFlags[sfFormerRules] && HasStopBehindIndent(doc)) || HasTextBehindIndent(doc)) {
   for (const TAutoList* list : lists_) listNumbers_.emplace(list->Handle(), static_cast<int>(listNumbers_.size()) + 1);
   notes_[0].Used = doc.StoryCounts[stFootnotes] > 0;
   notes_[1].Used = doc.StoryCounts[stEndnotes] > 0;
