@@ -535,7 +535,10 @@ void TWordReader::AddAnchored(TPassage& passage, uint32_t cp) {
       drawings_.ReadAnchored(anchor, !builder_.InField(ftShape), !boxes.empty());
   if (builder_.InInstruction()) return builder_.Lose(lkDrawings);
   if (passage.Chars.Deleted) pictures.clear();
-  if (!link.empty() && !passage.Chars.Deleted) builder_.AddLinkedPicture(link, size.cx, size.cy);
+  if (!link.empty() && !passage.Chars.Deleted) {
+    builder_.AddLinkedPicture(link, size.cx, size.cy);
+    builder_.Lose(lkPicturePlaces);
+  }
   std::unique_ptr<TShape> figure;
   if (captioned && !pictures.empty()) figure = std::move(pictures.front());
   if (cp == passage.Caption) {

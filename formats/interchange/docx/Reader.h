@@ -68,7 +68,7 @@ class TReader {
   void GroupedPicture(const TXML* picture, const TGroup& group);
   void Place(TShape& shape, const TXML* placement, const RECT& place);
   std::unique_ptr<TShape> Picture(std::u16string_view id, SIZE size, const TCrop& crop, int orientation);
-  std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size);
+  std::unique_ptr<TShape> DrawingPicture(const TXML* picture, SIZE size, bool floats);
   void VmlShape(const TXML* node, const TGroup& group);
   void TextBox(const TXML* content, const TGroup& group);
 

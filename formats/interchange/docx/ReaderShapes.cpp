@@ -185,7 +185,7 @@ std::unique_ptr<TShape> TReader::Picture(std::u16string_view id, SIZE size, cons
   return shape;
 }
 
-std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) {
+std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size, bool floats) {
   const TXML *fill = FillOf(picture), *turn = picture->FindChild("pic:spPr")->FindChild("a:xfrm");
   const TXML* seen = fill->FindChild("a:srcRect");
   const auto cut = [&](std::string_view side) { return Number(seen, side, 0) / 100000.0; };
@@ -193,6 +193,7 @@ std::unique_ptr<TShape> TReader::DrawingPicture(const TXML* picture, SIZE size) 
   const int orientation = OrientationOf(IsTrue(turn->Attr("flipH")), IsTrue(turn->Attr("flipV")),
                                         office::Rounded(Number(turn, "rot", 0) / double{QuarterTurn}));
   const TXML* blip = fill->FindChild("a:blip");
+  if (floats && !blip->HasAttr("r:embed") && blip->HasAttr("r:link")) builder_.Lose(lkPicturePlaces);
   return Picture(blip->Attr(blip->HasAttr("r:embed") ? "r:embed" : "r:link"), size,
                  {cut("l"), cut("t"), cut("r"), cut("b")}, orientation);
 }
@@ -214,7 +215,7 @@ void TReader::Drawing(const TXML* node) {
     return;
   }
   const TXML* about = placement->FindChild("wp:docPr");
-  std::unique_ptr<TShape> shape = DrawingPicture(picture, size);
+  std::unique_ptr<TShape> shape = DrawingPicture(picture, size, placement->Name == "wp:anchor");
   const THyperlink link = LinkOf(about, *at_.Part);
   if (!shape) return;
   Place(*shape, placement, {0, 0, size.cx, size.cy});
@@ -271,7 +272,7 @@ void TReader::ShapeContents(const TXML* node, const TGroup& outer) {
 void TReader::GroupedPicture(const TXML* picture, const TGroup& group) {
   const RECT place =
       PlaceInGroup(ReadPlace(picture->FindChild("pic:spPr")->FindChild("a:xfrm")), group.Units, group.Place);
-  std::unique_ptr<TShape> shape = DrawingPicture(picture, {place.right - place.left, place.bottom - place.top});
+  std::unique_ptr<TShape> shape = DrawingPicture(picture, {place.right - place.left, place.bottom - place.top}, true);
   if (!shape) return;
   if (group.Placement) Place(*shape, group.Placement, place);
   shape->Props.WrapPolygon.clear();  // it was the group's
