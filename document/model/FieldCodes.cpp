@@ -4,6 +4,7 @@
 
 #include "document/model/AutoLists.h"
 #include "document/model/DatePictures.h"
+#include "foundation/core/DocFormats.h"
 #include "foundation/core/System.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Styles.h"
@@ -150,9 +151,11 @@ THyperlink ParseHyperlinkField(std::u16string_view code) {
       link.Target = args.Text();
     }
   }
-  if (link.Anchor.empty() && link.Target.starts_with(u'#')) {
-    link.Anchor = link.Target.substr(1);
-    link.Target.clear();
+  // LibreOffice writes a bookmark behind the name of its document: "Bail.rtf#loyer".
+  const std::u16string document = link.Target.substr(0, link.Target.find(u'#'));
+  if (link.Anchor.empty() && link.Target != document && (document.empty() || IsDocumentExtension(document))) {
+    link.Anchor = link.Target.substr(document.size() + 1);
+    link.Target = document;
   }
   return link;
 }

@@ -18,6 +18,8 @@ TEST(FieldCodes, Hyperlinks) {
   EXPECT_EQ(link.Target, u"mailto:jean@exemple.fr");
   EXPECT_EQ(link.Tooltip, u"Écrire \"vite\"");
   EXPECT_EQ(ParseHyperlinkField(u"HYPERLINK \\h \"#ici\"").Anchor, u"ici");
+  EXPECT_EQ(ParseHyperlinkField(u"HYPERLINK \"Bail.rtf#ici\"").Target, u"Bail.rtf");
+  EXPECT_EQ(ParseHyperlinkField(u"HYPERLINK \"Bail.rtf#ici\"").Anchor, u"ici");
   for (const char16_t* file : {u"/home/a@b/c.rtf", u"file:///home/a@b/c.rtf", u"./a@b.rtf"}) {
     EXPECT_EQ(ParseHyperlinkField(BuildHyperlinkField({file})).Target, file);
   }
