@@ -15,6 +15,8 @@
 namespace {
 
 constexpr uint16_t Utf8Names = 0x0800, MaximalDeflate = 0x0002;
+// Of an archive from another system, unzip takes all names for those of DOS.
+constexpr uint32_t MadeOnUnix = 3 << 8, PlainFile = 0100644;
 
 void Append(std::string& bytes, uint64_t value, int size) {
   for (int i = 0; i < size; ++i, value >>= 8) bytes += static_cast<char>(value & 0xFF);
@@ -130,10 +132,11 @@ void TZipFile::EndEntry() {
   target_->WriteBuffer(header.data(), static_cast<int64_t>(header.size()));
   target_->SetPosition(end);
   directory_ += "PK\1\2";
-  Append(directory_, 20, 2);
+  Append(directory_, MadeOnUnix | 20, 2);
   Append(directory_, 20, 2);
   directory_ += entry_->Common(static_cast<uint32_t>(packed));
-  Append(directory_, 0, 2 + 2 + 2 + 4);  // comment, disk, attributes
+  Append(directory_, 0, 2 + 2 + 2);  // comment, disk, kind of text
+  Append(directory_, PlainFile << 16, 4);
   Append(directory_, static_cast<uint64_t>(entry_->Header), 4);
   directory_ += entry_->Name;
   entry_.reset();

@@ -27,7 +27,8 @@ TEST_F(Zip, OursIsGoodForOthers) {
                         {.MimeType = "application/epub+zip",
                          .StorePictures = true,
                          .Sources = {{source + u"empty", folder_ + u"other"}}}));
-  EXPECT_EQ(RunProgram({u"sh", u"-c", u"unzip -t \"$0\" >/dev/null", archive_}), 0);
+  const std::u16string listed = u"unzip -t \"$0\" >/dev/null && LC_ALL=C.UTF-8 unzip -Z1 \"$0\" | grep -q 'é 😀'";
+  EXPECT_EQ(RunProgram({u"sh", u"-c", listed, archive_}), 0);
   const std::string bytes = LoadFileBytes(archive_);
   EXPECT_EQ(bytes.substr(30, 28), "mimetypeapplication/epub+zip");  // first and stored, as EPUB wants it
 
