@@ -354,8 +354,18 @@ TParFormat GetWrittenParFormat(TDocFiles& doc, int par) {
   return format;
 }
 
+bool KeepsWithNext(TDocFiles& doc, int par) {
+  if (doc.Pars[par]->Format[ppKeepWithNext] != 1 || !doc.IsInTable(par)) return doc.Pars[par]->Format[ppKeepWithNext];
+  const auto row = std::ranges::lower_bound(doc.GetTable(par).Rows, par, {}, &TTable::TRow::Last);
+  for (int i = row->First; i < row->Last; i++) {
+    if (doc.Pars[i]->Format[ppKeepWithNext] != 1) return false;
+  }
+  return true;
+}
+
 TParFormat GetParFormatForOthers(TDocFiles& doc, int par) {
   TParFormat format = GetWrittenParFormat(doc, par);
+  format.Set(ppKeepWithNext, KeepsWithNext(doc, par));
   const auto numbersLines = [](const auto& section) { return section->PageSetup.LineNumberInterval > 0; };
   if (doc.GetStory(par) != stMainText && std::ranges::any_of(doc.Sections, numbersLines))
     format.Set(ppSuppressLineNumbers, 1);
@@ -412,7 +422,7 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
   return part;
 }
 
-std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section) {
+std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section, bool alone) {
   const TSection* before = section.Index > 0 ? doc.Sections[static_cast<size_t>(section.Index) - 1].get() : nullptr;
   const bool behindAnnex = before && before->IsAnnex && !section.IsAnnex;
   const bool hasTitlePage =
@@ -435,7 +445,7 @@ std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc
     };
     if (shown && isUnused(*shown) && std::none_of(doc.Sections.begin(), doc.Sections.begin() + section.Index, isUsed))
       continue;
-    if (section.HeaderFooters[slot] || (behindAnnex && before->GetShownHeader(slot) != shown))
+    if (section.HeaderFooters[slot] || (alone && shown) || (behindAnnex && before->GetShownHeader(slot) != shown))
       headers.emplace_back(THeaderSlot(slot), shown);
   }
   std::ranges::stable_sort(headers, {}, [&](const auto& header) {

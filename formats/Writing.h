@@ -56,6 +56,9 @@ std::vector<const TAutoList*> UsedLists(const TDocFiles& doc, int firstPar = 0, 
 
 // The format of a paragraph. What a vertical merge hides is in no list: other programs would count it.
 TParFormat GetWrittenParFormat(TDocFiles& doc, int par);
+// In a cell only where the whole row does, as in our layout: a mere heading would take its row to the next page in
+// other programs.
+bool KeepsWithNext(TDocFiles& doc, int par);
 // LibreOffice numbers the lines of headers and notes, too, unless they say otherwise.
 TParFormat GetParFormatForOthers(TDocFiles& doc, int par);
 
@@ -76,8 +79,9 @@ std::unique_ptr<TDocFiles> ExtractPart(TDocFiles& doc, TDocSavingOptions options
 void SaveExportedFile(std::u16string_view fileName, std::string_view bytes);
 
 // The headers and footers that a file must give a section, as their texts follow each other: its own, and what it would
-// wrongly inherit from an annex otherwise. Null is an empty one.
-std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section);
+// wrongly inherit from an annex otherwise. Null is an empty one. alone: what it inherits isn't in the file.
+std::vector<std::pair<THeaderSlot, const TField*>> HeadersToWrite(TDocFiles& doc, const TSection& section,
+                                                                  bool alone = false);
 
 // How files say that the section behind this one begins: on a new page where it wants another one than the text before
 // it, but for columns in front of it, which only a continuous break keeps equally high.

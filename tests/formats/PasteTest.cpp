@@ -1982,6 +1982,20 @@ TEST(Paste, AnExtractHasThePagesOfItsTextAndBringsThemNowhere) {
   }
 }
 
+TEST(Paste, AnExtractHasTheHeadersOfItsPagesAndNoPageBehindThem) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header h\par}a\sect\sectd b\par c\sect\sectd d\par})"));
+  for (const TDocFormat format : {dfRTF, dfDOCX}) {
+    const std::u16string name = Utf8ToWide(testing::TempDir() + "extrait");
+    source.SelectRanges(MakeFragment(1, 0, 3, 0));
+    source.WriteSelectionToFile(name, source.FileOptions(format));
+    TDoc extract;
+    ASSERT_TRUE(extract.LoadBytes(LoadFileBytes(name), format));
+    EXPECT_EQ(Outline(extract), "b¶c¶") << format;
+    EXPECT_TRUE(extract.Sections[0]->HeaderFooters[hsHeader]) << format;
+  }
+}
+
 TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(

@@ -103,7 +103,7 @@ class TRtfWriter {
   void WriteBreakKind(const TSection& ended);
   void WritePageBreak(int par);
   bool HidesPageBreak(const TSection& ended, int par) const;
-  void WriteHeadersAndFooters(const TSection& section);
+  void WriteHeadersAndFooters(const TSection& section, bool first);
   void WriteNoteOptions(const TSection& section, bool ofDocument);
   void WriteNoteSeparators();
   bool EndsInRange(const TSection& section) const;

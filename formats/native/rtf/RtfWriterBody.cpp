@@ -449,6 +449,9 @@ void TRtfWriter::WriteSpecial(const TContentItem& item, int par) {
       unmarkedFormat_ = now_.Char;
       return;
     case scSectionBreak: {
+      // A part of the text that is saved in a file of its own would get an empty page behind it.
+      const bool isLast = ranges_.Last().End <= TDocPos{par + 1, 0} && par + 1 < doc_.StoryCounts[stMainText];
+      if (isLast && !options_.ToMemory && !Has(soInsert)) return out_.Paragraph();
       for (TOpenField& open : openFields_) open.BrokenAt = par;
       const TSection* ended = TSection::FromHandle(item.Value);
       if (ended && HidesPageBreak(*ended, par)) out_.Raw(TextForLibreOffice);

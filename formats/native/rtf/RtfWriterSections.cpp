@@ -103,10 +103,10 @@ bool TRtfWriter::HidesPageBreak(const TSection& ended, int par) const {
   return before.Length() > 1 && before.EndsWithMark(scParEnd) && before.GetChar(before.Length() - 2) == scPageBreak;
 }
 
-void TRtfWriter::WriteHeadersAndFooters(const TSection& section) {
+void TRtfWriter::WriteHeadersAndFooters(const TSection& section, bool first) {
   static constexpr TRtfValue words[] = {{rw_header, hsHeader}, {rw_headerl, hsEvenHeader}, {rw_headerf, hsFirstHeader},
                                         {rw_footer, hsFooter}, {rw_footerl, hsEvenFooter}, {rw_footerf, hsFirstFooter}};
-  const auto headers = HeadersToWrite(doc_, section);
+  const auto headers = HeadersToWrite(doc_, section, first && !options_.ToMemory);
   const bool facing = doc_.Sections[0]->PageSetup.EvenOddHeaders;
   const auto writes = [&](THeaderSlot slot) {
     return (facing && section.HeaderFooters[slot]) ||
@@ -190,5 +190,5 @@ void TRtfWriter::WriteSectionFormat(const TSection& section, bool first) {
   // LibreOffice draws the line above the notes only in sections that begin with one.
   if (!first && doc_.StoryCounts[stFootnotes] > 0 && (doc_.NoteSeparators & FootnoteSeparator))
     out_.Raw("{\\upr{\\chftnsep}{\\*\\ud}}");
-  WriteHeadersAndFooters(section);
+  WriteHeadersAndFooters(section, first);
 }

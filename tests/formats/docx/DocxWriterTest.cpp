@@ -292,6 +292,20 @@ TEST(DocxWriter, TheBookmarkOfATableEndsWithIt) {
   }
 }
 
+// In other programs it would take its whole row to the next page.
+TEST(DocxWriter, AHeadingInACellKeepsWithNothingUnlessItsRowDoes) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx900\intbl\keepn a\par\pard\intbl b\cell\row)"
+                            R"(\trowd\cellx900\pard\intbl\keepn c\cell\row\pard\keepn d\par\pard e\par})"));
+  for (const TDocFormat format : {dfDOCX, dfDOC}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteDocument({.Format = format, .ToMemory = false}), format));
+    std::string kept;
+    for (int par = 0; par < again.Pars.Count(); par++) kept += again.Pars[par]->Format[ppKeepWithNext] == 1 ? '1' : '0';
+    EXPECT_EQ(kept, "0001010") << format;
+  }
+}
+
 // Some programs show the result of a field in the look of its end.
 TEST(DocxWriter, AFieldEndsInItsFormat) {
   TDoc doc;
