@@ -12,7 +12,6 @@
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
-#include "foundation/core/System.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
@@ -28,9 +27,7 @@ int Fail(int status, const std::string& message) {
 
 }  // namespace
 
-int PrintTo(const std::vector<std::u16string>& files) {
-  constexpr int PrinterWord = 3;
-  const std::u16string printer = GetCmdArg(PrinterWord);
+int PrintTo(const std::vector<std::u16string>& files, const std::u16string& printer) {
   if (files.empty() || printer.empty()) return Fail(2, PrintToUsage);
   const TValueScope<decltype(ChoosePdfFile)> namedByDocument(ChoosePdfFile, nullptr);
   static TDoc& doc = *new TDoc;  // never freed: the program ends behind it

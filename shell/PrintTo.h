@@ -6,4 +6,5 @@
 
 inline constexpr char PrintToUsage[] = "veltrano -pt FICHIER IMPRIMANTE (ou un fichier .pdf)";
 
-int PrintTo(const std::vector<std::u16string>& files);  // the exit status: 0 when all of it was printed
+// The exit status: 0 when all of it was printed.
+int PrintTo(const std::vector<std::u16string>& files, const std::u16string& printer);

@@ -190,7 +190,7 @@ int RunProgram() {
       Uninstall();
     } else if (commandLine.PrintTo) {
       const TMuteScope mute;
-      status = PrintTo(commandLine.Files);
+      status = PrintTo(commandLine.Files, commandLine.Printer);
     } else {
       RunWindows(commandLine);
       if (LoadSaveOptions.Flags & lfRemoveOldBackups) PruneBackups();

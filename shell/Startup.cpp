@@ -245,7 +245,8 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
   if (Host().IsClosing()) return;
   if (!commandLine.Files.empty()) MainForm().ShowNow();
   for (const std::u16string& path : commandLine.Files) {
-    if (!documents.OpenFile(path, odAtStart)) break;
+    documents.OpenFile(path, odAtStart);
+    if (Host().IsClosing()) return;
   }
   if (printing) {
     for (TDoc* doc : TList<TDoc*>(documents.Docs)) {

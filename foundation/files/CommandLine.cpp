@@ -17,19 +17,21 @@ std::u16string FileOf(std::u16string_view word) {
 TCommandLine ParseCommandLine() {
   TCommandLine line;
   line.PrintTo = HasCmdSwitch(swPrintTo);
-  if (line.PrintTo) {
-    if (const std::u16string file = GetCmdArg(2); !file.empty()) line.Files.push_back(FileOf(file));
-  } else {
-    for (int i = 1; i <= CmdArgCount(); ++i) {
-      const std::u16string word = GetCmdArg(i);
-      const TCmdSwitch index = GetCmdSwitchIndex(word);
-      if (index != swNone) {
-        if (index >= swSettingsFileName) ++i;  // the next word belongs to the switch
-      } else if (!word.starts_with(u'-')) {
-        line.Files.push_back(FileOf(word));
-      }
+  std::vector<std::u16string> words;
+  for (int i = 1; i <= CmdArgCount(); ++i) {
+    const std::u16string word = GetCmdArg(i);
+    const TCmdSwitch index = GetCmdSwitchIndex(word);
+    if (index != swNone) {
+      if (index >= swSettingsFileName) ++i;  // the next word belongs to the switch
+    } else if (!word.starts_with(u'-')) {
+      words.push_back(word);
     }
   }
+  if (line.PrintTo && words.size() > 1) {
+    line.Printer = words[1];
+    words.resize(1);
+  }
+  for (const std::u16string& word : words) line.Files.push_back(FileOf(word));
   if (!line.Files.empty()) line.Mode = lmOpenFiles;
   if (line.PrintTo || HasCmdSwitch(swPrint)) line.Mode = lmPrintFiles;
   return line;

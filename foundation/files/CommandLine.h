@@ -9,6 +9,7 @@ enum TLaunchMode { lmNoFiles, lmOpenFiles, lmPrintFiles };
 struct TCommandLine {
   std::vector<std::u16string> Files;  // absolute paths
   TLaunchMode Mode = lmNoFiles;
-  bool PrintTo = false;  // the one file goes to the printer that the next word names
+  bool PrintTo = false;  // the one file, on this printer
+  std::u16string Printer;
 };
 TCommandLine ParseCommandLine();

@@ -330,12 +330,14 @@ TEST(CommandLine, FilesAndSwitchesAreToldApart) {
   } cases[] = {{{u"-sfn", u"/a.ini", u"/b.rtf"}, {u"/b.rtf"}, lmOpenFiles},
                {{u"-Print", u"/b.rtf", u"/tmp/../c.rtf"}, {u"/b.rtf", u"/c.rtf"}, lmPrintFiles},
                {{u"-pt", u"/b.rtf", u"Imprimante"}, {u"/b.rtf"}, lmPrintFiles},
+               {{u"-dss", u"-pt", u"/b.rtf", u"Imprimante"}, {u"/b.rtf"}, lmPrintFiles},
                {{u"-unknown"}, {}, lmNoFiles}};
   for (const auto& [words, files, mode] : cases) {
     CmdArgs = words;
     const TCommandLine line = ParseCommandLine();
     EXPECT_EQ(files, line.Files);
     EXPECT_EQ(mode, line.Mode);
+    EXPECT_EQ(line.PrintTo ? u"Imprimante" : u"", line.Printer);
   }
   CmdArgs.clear();
 }
