@@ -40,6 +40,8 @@ TMeasureUnit GetMeasureUnit() {
 }
 
 int32_t TwipsToUnit(int32_t twips, TMeasureUnit unit) {
+  // A hundredth of a millimetre is finer than a twip: the width of A4 would be 209.99.
+  if (unit == muMillimetres) return TwipsToUnit(twips, muCentimetres) * 10;
   return MulDiv(twips, Units[unit].Numerator, Units[unit].Denominator);
 }
 int32_t UnitToTwips(int32_t hundredths, TMeasureUnit unit) {
