@@ -1,6 +1,7 @@
 #include "shell/documents/SaveCommands.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
@@ -172,19 +173,31 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
   const std::string choice = "\r\rAppuyez sur \"Oui\" pour enregistrer au format " + label +
                              ".\r\rAppuyez sur \"Non\" pour choisir un autre format.";
   const std::string name = Quoted(ExtractFileName(doc.FileName));
-  // More than looks: this question comes each time, and can't be switched off.
-  if (const TLostObjects lost = FindLostObjects(doc, range); lost.Any()) {
+  // More than looks: this question comes for each kind of loss, and can't be switched off.
+  static std::unordered_map<const TDoc*, std::vector<std::string>> agreedLosses;  // while sfFormatWarningGiven is set
+  const std::vector<std::string> lost = FindLostObjects(doc, range).Names();
+  const bool asked = !range && doc.StateFlags[sfFormatWarningGiven];
+  const auto isKnown = [&](const std::string& name) { return std::ranges::count(agreedLosses[&doc], name) > 0; };
+  if (!lost.empty() && !(asked && std::ranges::all_of(lost, isKnown))) {
     std::string question = name + " contient des éléments qui seront perdus, avec la mise en forme, si " +
                            "l'enregistrement se fait dans le format " + label + " :\r";
-    for (const std::string& object : lost.Names()) question += "\r•  " + object;
-    return IsYes(Host().ShowMessageBox(question + choice, bkWarning, bbYes | bbNo | bbCancel));
+    for (const std::string& object : lost) question += "\r•  " + object;
+    const bool agreed = IsYes(Host().ShowMessageBox(question + choice, bkWarning, bbYes | bbNo | bbCancel));
+    if (agreed && !range) {
+      doc.StateFlags.set(sfFormatWarningGiven);
+      agreedLosses[&doc] = lost;
+    }
+    return agreed;
   }
-  if ((!range && doc.StateFlags[sfFormatWarningGiven]) || !WouldLoseFormatting(doc, range)) return true;
+  if (asked || !WouldLoseFormatting(doc, range)) return true;
   const std::string question = name + " contient des attributs de mise en forme qui seront perdus si " +
                                "l'enregistrement se fait dans le format " + label + ".";
   const bool agreed =
       IsYes(Host().ShowOptionalMessageBox(omFormattingLost, question + choice, bkWarning, bbYes | bbNo));
-  if (agreed && !range) doc.StateFlags.set(sfFormatWarningGiven);
+  if (agreed && !range) {
+    doc.StateFlags.set(sfFormatWarningGiven);
+    agreedLosses[&doc].clear();
+  }
   return agreed;
 }
 
@@ -418,7 +431,8 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   }
   doc.Password = password;
   doc.Props.Auto = props;
-  doc.StateFlags.set(sfFormatWarningGiven, IsPlainText(target.Format) && WouldLoseFormatting(doc, {}));
+  doc.StateFlags.set(sfFormatWarningGiven,
+                     IsPlainText(target.Format) && (WouldLoseFormatting(doc, {}) || FindLostObjects(doc, {}).Any()));
   if (becomesSecret && untitled) DeleteReadableBackupsSince(begun, oldName, oldFormat);
   if (target.Format != dfCOD && !target.Move) NoteWhatCopyShows(target.Name, oldName, oldFormat);
   if (!target.Move) return;
