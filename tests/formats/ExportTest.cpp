@@ -114,7 +114,7 @@ TEST_F(ExportTest, APageSaysWhatDiffersFromItsRule) {
       {"a\\par b\\par\\li1000\\fi-400\\ri200\\brdrl\\brdrs\\brdrw20 c",
        "margin-left:30pt;margin-right:10pt;\">\r\n<p style=\"text-indent:-20pt;margin-left:20pt\">c"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\fi-400\\li600 e",
-       "<p style=\"margin-left:10pt\"><span style=\"float:left"},
+       "<p style=\"margin-left:10pt;display:flow-root\"><span style=\"float:left"},
       {"a\\par b\\par\\dropcapli3\\dropcapt1 L\\par\\pard\\sl-400\\slmult0 e", "height:50pt;line-height:100pt\">L"},
       {"a\\tab b\\line\\tab c", "<br>&nbsp;&nbsp;&nbsp;&nbsp;"},
       {"abcde{\\f4 H%\\'b9}", "<p>abcde★☎❹</p>"},

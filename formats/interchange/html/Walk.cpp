@@ -167,8 +167,17 @@ bool TWalk::HangsBesideFloats(int par) const {
   return text.Format[ppFirstIndent] < 0 && floats_.MayStandBeside(par) && !text.GetDropCap();
 }
 
+// A letter that is higher than its text, and nothing else that floats: the next paragraph begins below it.
+bool TWalk::EndsBelowDropCap(int par) const {
+  TPar& text = *doc_.Pars[par];
+  return text.GetDropCap() && std::ranges::none_of(text.Content.FieldTags(), [](const auto& tag) {
+           return TField::FromHandle(tag.second)->Shape;
+         });
+}
+
 std::string TWalk::KeepClearOfFloats(int par, TParFormat& format) {
   const std::string clear = floats_.ClearOf(par);
+  if (EndsBelowDropCap(par)) return clear + (clear.empty() ? "" : ";") + "display:flow-root";
   if (!HangsBesideFloats(par)) return clear;
   const size_t start = out_.size();
   WriteFloating(par, false);

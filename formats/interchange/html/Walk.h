@@ -94,6 +94,7 @@ class TWalk {
   void EndField(const TField& field);
   void BeginLink(const TField& field, const std::string& address, const std::string& attributes = {});
   void BeginHyperlink(const TField& field, const std::string& attributes = {});
+  bool EndsBelowDropCap(int par) const;
   bool HangsBesideFloats(int par) const;
   void WriteFloating(int par, bool underText);
   std::string FloatCss(const TShape& shape);
