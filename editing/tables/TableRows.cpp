@@ -75,11 +75,15 @@ void KeepWidth(const TList<TTableRow*>& rows, TWantedFormats& wanted) {
   const int32_t room = rows[0]->AvailableWidth, width = now.Width();
   int32_t share = first == wanted.end() ? rows[0]->PreferredWidth : first->second.PreferredWidth, target;
   if (width <= 0 || room <= 0) return;
+  const bool joined =
+      std::ranges::any_of(rows, [&](auto* row) { return row->PreferredWidth != rows[0]->PreferredWidth; });
+  if (joined && share == rows[0]->PreferredWidth && SameWidth(before.Width(), width)) {
+    // Tables that have come together keep their widths, and take one share for all rows, as files know no other.
+    const int32_t common = SameWidth(width, MulDiv(room, share, FullTableWidth)) ? share : 0;
+    for (TTableRow* row : rows) wanted.try_emplace(row, *row).first->second.PreferredWidth = common;
+    return;
+  }
   if (share > 0) {
-    // Tables that have come together keep their widths, where only one has a relative one.
-    const bool mixed =
-        std::ranges::any_of(rows, [&](auto* row) { return row->PreferredWidth != rows[0]->PreferredWidth; });
-    if (mixed && share == rows[0]->PreferredWidth && SameWidth(before.Width(), width)) return;
     if (SameWidth(width, MulDiv(room, share, FullTableWidth))) return;
     if (share == rows[0]->PreferredWidth) share = std::clamp(MulDiv(width, FullTableWidth, room), 1, FullTableWidth);
     target = MulDiv(room, share, FullTableWidth);
