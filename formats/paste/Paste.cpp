@@ -20,6 +20,7 @@
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedText.h"
 #include "editing/text/Languages.h"
@@ -1056,6 +1057,11 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TD
     block.Pars[0].Format.reset();
   if (!keepsColors) KeepReadable(block, ground, doc_, start.Par);
   doc_.InsertBlockAtCaret(std::move(block), flags);
+  // The end of a section may have lost the text in front of it to the paragraphs that came in.
+  const TDocPos end = doc_.Caret;
+  if (start.Par == end.Par || end.Offset > 0 || !IsBreakAlone(*doc_.Pars[end.Par])) return;
+  const TCaretScope kept(doc_);
+  FormatBreakAlone(doc_, end.Par);
 }
 
 // The last paragraph of an item came without its mark. Where nothing follows its text, it looks like itself all the
