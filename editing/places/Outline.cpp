@@ -17,6 +17,7 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
+#include "editing/text/CaretScope.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
@@ -186,12 +187,10 @@ void TOutline::Shift(int levels, bool dragged) {
   const TSight sight(*this);
   const TFlagScope still(doc_, {sfNoCaretScroll});
   const auto work = [&] {
-    const TPostActions kept = doc_.GetPostActions();
+    const TCaretScope kept(doc_);
     for (const int index : sight.Chosen) {
       doc_.SetOutlineLevel(At(index).Par, At(index).Par, At(index).Level + levels);
     }
-    doc_.GetPostActions().Caret = kept.Caret;
-    doc_.GetPostActions().Selection = kept.Selection;
   };
   if (levels == 0) return;
   doc_.Do.Run(daFormatParagraphs, work, dragged ? ukMove : ukParagraphFormat);
