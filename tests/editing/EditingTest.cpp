@@ -1235,10 +1235,16 @@ TEST(Typing, OverParagraphsMakesOneLikeTheFirst) {
        {std::pair{TDocPos{1, 2}, BodyText}, {{1, 3}, BodyText}, {{2, 0}, BodyText}, {{1, 1}, 0}}) {
     TTestDoc doc;
     TDocBuilder(doc).Par(u"a").Par(u"bc", {{ppOutlineLevel, 0}}).Par(u"d");
-    doc.Select({{0, 0}, end});
-    doc.Do.TypeText(u"e");
-    EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], level) << end.Par << "," << end.Offset;
-    EXPECT_EQ(doc.Pars.Count(), 2);
+    TTextBlock word;
+    word.Tail.AddText(u"e");
+    const std::function<void()> ways[] = {[&] { doc.Do.TypeText(u"e"); }, [&] { doc.Do.InsertBlock(word); }};
+    for (const auto& write : ways) {
+      doc.Select({{0, 0}, end});
+      write();
+      EXPECT_EQ(doc.Pars[0]->Format[ppOutlineLevel], level) << end.Par << "," << end.Offset;
+      EXPECT_EQ(doc.Pars.Count(), 2);
+      doc.Undo();
+    }
   }
 }
 
