@@ -196,7 +196,10 @@ void TDocForm::ClickInText(const THitInfo& hit, POINT point, bool triple) {
     unit_ = rows ? suRow : hit.InSelectionBar && !hit.OnListNumber ? suLine : suCharacter;
     anchorCellPar_ = Doc.Anchor.Par;
     clickPos_ = hit.Pos;
-    DragSelection(hit);
+    if (unit_ == suCharacter)
+      ExtendSelectionTo(hit.Pos);
+    else
+      DragSelection(hit);
     return StartWork(mwSelecting);
   }
   if (hit.InSelectionBar && !hit.Shape) return ClickInSelectionBar(hit, triple);
