@@ -6,7 +6,7 @@
 #include "document/view/CaretFormat.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
-#include "editing/formatting/Lists.h"
+#include "editing/formatting/PastedLists.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/places/FastPlaces.h"
 #include "editing/text/CarriedPictures.h"

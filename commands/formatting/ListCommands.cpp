@@ -14,6 +14,7 @@
 #include "editing/Actions.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
+#include "editing/formatting/NearLists.h"
 #include "foundation/core/Host.h"
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"

@@ -13,7 +13,7 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
-#include "editing/formatting/Lists.h"
+#include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"

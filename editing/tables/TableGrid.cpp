@@ -9,6 +9,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/DocEditing.h"
 #include "editing/formatting/Lists.h"
+#include "editing/formatting/NearLists.h"
 #include "editing/tables/TableBands.h"
 #include "editing/tables/TableChanges.h"
 #include "editing/tables/TableDraft.h"

@@ -5,7 +5,7 @@
 #include "document/model/ListCounters.h"
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
-#include "editing/formatting/Lists.h"
+#include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/undo/ValueStep.h"
 #include "formats/LoadContext.h"

@@ -16,6 +16,7 @@
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/Lists.h"
+#include "editing/formatting/PastedLists.h"
 #include "editing/pages/NoteLook.h"
 #include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"

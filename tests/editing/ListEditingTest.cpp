@@ -1,8 +1,10 @@
 // Paragraphs go into lists and out of them, and lists change.
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
-#include "editing/formatting/Lists.h"
+#include "editing/formatting/PastedLists.h"
 #include "tests/editing/UndoneDoc.h"
+
+using std::string_literals::operator""s;
 
 namespace {
 
@@ -68,7 +70,8 @@ TEST(ListEditing, OnlyWhatCountsIsANumber) {
       {{u"A. Martin"}, "A. Martin|"},
       {{u"1945. Fin"}, "1945. Fin|"},
       {{u"A. un", u"B. deux"}, "un|deux|"},
-      {{u"1. un", u"a) deux", u"b) trois", u"2. quatre", u"a) cinq"}, "un|deux|trois|quatre|cinq|"}};
+      {{u"1. un", u"a) deux", u"b) trois", u"2. quatre", u"a) cinq"}, "un|deux|trois|quatre|cinq|"},
+      {{u"a) un", u"i. deux", u"ii. trois", u"b) quatre"}, "un|deux|trois|quatre|"}};
   for (const auto& [pars, text] : cases) {
     TUndoneDoc doc;
     for (const char16_t* par : pars) TDocBuilder(doc).Par(par);
@@ -243,16 +246,16 @@ TEST(ListEditing, PastedStepsCountWithThoseAroundThemOrAsBeforeWhereTheyHadNone)
 TEST(ListEditing, IndentsThatAnotherFormatHasRoundedMakeNoOtherList) {
   for (const int32_t off : {5, 50}) {
     TUndoneDoc doc;
-    TDocBuilder(doc).Pars(3, u"x");
+    TDocBuilder(doc).Pars(5, u"x");
     TAutoList *list = doc.NewAutoList(), *pasted = doc.NewAutoList();
     for (TAutoList* each : {list, pasted}) each->AssignLevels(Numbers());
     list->Levels[0].ParFormat.Set(ppLeftIndent, 567);
     pasted->Levels[0].ParFormat.Set(ppLeftIndent, 567 - off);
-    for (int par = 0; par < 3; par++)
-      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 2 ? pasted : list)->Handle()));
+    for (int par = 0; par < 5; par += 2)
+      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 4 ? pasted : list)->Handle()));
     doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
     doc.RenumberLists();
-    EXPECT_EQ(Labels(doc), off == 5 ? "1. 2. 3." : "1. 2. 1.");
+    EXPECT_EQ(Labels(doc), off == 5 ? "1. - 2. - 3." : "1. - 2. - 1.");
   }
 }
 
@@ -261,7 +264,10 @@ TEST(ListEditing, TheStepsOfAPastedClauseLeaveThoseOfTheNextOneAlone) {
   TDocBuilder(doc).Pars(6, u"x");
   TAutoList *clauses = doc.NewAutoList(), *pasted = doc.NewAutoList(), *others = doc.NewAutoList();
   clauses->AssignLevels(Numbers(false));
-  for (TAutoList* list : {pasted, others}) list->AssignLevels(Numbers());
+  for (TAutoList* list : {pasted, others}) {
+    list->AssignLevels(Numbers());
+    list->Levels[0].NumberText = u"(\0)"s;
+  }
   doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(clauses->Handle()));
   for (int par = 0; par < 6; par++) {
     const TAutoList* list = par % 3 == 0 ? clauses : par < 3 ? pasted : others;
@@ -275,20 +281,17 @@ TEST(ListEditing, TheStepsOfAPastedClauseLeaveThoseOfTheNextOneAlone) {
   EXPECT_EQ(doc.Pars[1]->GetList(), pasted);
 }
 
-TEST(ListEditing, ACopiedArticleCountsAmongTheOthersInTheListOfAStyle) {
-  for (const bool fromHere : {true, false}) {
-    TUndoneDoc doc;
-    TDocBuilder(doc).Pars(3, u"x");
-    TAutoList *articles = doc.NewAutoList(), *pasted = doc.NewAutoList();
-    for (TAutoList* list : {articles, pasted}) list->AssignLevels(Numbers(false));
-    doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
-    if (fromHere) pasted->Id = static_cast<int32_t>(articles->Handle());
-    for (int par = 0; par < 3; par++)
-      doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 1 ? pasted : articles)->Handle()));
-    doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
-    doc.RenumberLists();
-    EXPECT_EQ(Labels(doc), fromHere ? "1. 2. 3." : "1. 1. 2.");
-  }
+TEST(ListEditing, AnArticleCountsAmongTheOthersInTheListOfAStyle) {
+  TUndoneDoc doc;
+  TDocBuilder(doc).Pars(3, u"x");
+  TAutoList *articles = doc.NewAutoList(), *pasted = doc.NewAutoList();
+  for (TAutoList* list : {articles, pasted}) list->AssignLevels(Numbers(false));
+  doc.Styles.NewStyle()->ParFormat.Set(ppList, static_cast<int32_t>(articles->Handle()));
+  for (int par = 0; par < 3; par++)
+    doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>((par == 1 ? pasted : articles)->Handle()));
+  doc.Do.Run(daPaste, [&] { doc.PastedLists.push_back({pasted}); });
+  doc.RenumberLists();
+  EXPECT_EQ(Labels(doc), "1. 2. 3.");
 }
 
 TEST(ListEditing, APastedItemOfTheFirstLevelCountsAmongThoseThatItTouches) {
@@ -499,6 +502,7 @@ TEST(ListEditing, AnItemThatComesBackCountsInItsOwnClause) {
   std::vector<TAutoList*> lists;
   for (int i = 0; i < 4; i++) lists.push_back(doc.NewAutoList());
   for (TAutoList* list : lists) list->AssignLevels(Numbers(list != lists[0]));
+  for (TAutoList* list : lists) list->Levels[0].NumberText = u"(\0)"s;
   for (const auto& [par, list] : {std::pair(0, 0), {1, 1}, {2, 0}, {3, 2}, {4, 3}}) {
     doc.Pars[par]->Format.Set(ppList, static_cast<int32_t>(lists[static_cast<size_t>(list)]->Handle()));
     doc.Pars[par]->Format.Set(ppListLevel, list == 0);

@@ -1815,7 +1815,7 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
       {plain, {copy, copy, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
       {plain, {inserted, inserted, inserted}, "A A1 A2 B B1 B2 C C1 C2 "},
       {plain, {headings, headings, headings}, "A B C "},
-      {plain, {copy, other, copy}, "A A1 A2 A A1 A2 B B1 B2 "},
+      {plain, {copy, other, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
       {levels + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 2 21 22 3 31 32 "},
       {levels + R"(\s1\ls1 x\par\pard)", {fromItem}, "1 11 2 21 22 "},
       {simple + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 A A1 A2 B B1 B2 "},

@@ -1,0 +1,92 @@
+#include "editing/formatting/ListItems.h"
+
+#include <algorithm>
+#include <set>
+
+#include "document/model/StateFlags.h"
+#include "editing/undo/ParFormatStep.h"
+
+TIndents IndentsOf(const TParFormat& format) { return {format[ppFirstIndent], format[ppLeftIndent]}; }
+
+void SetIndents(TParFormat& format, TIndents indents) {
+  format.Set(ppFirstIndent, indents.first);
+  format.Set(ppLeftIndent, indents.second);
+}
+
+int LevelOf(const TPar& par) {
+  const TAutoList* list = par.GetList();
+  return list && !list->SingleLevel ? std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1) : 0;
+}
+
+bool StyleHasList(const TPar& par) { return par.GetStyle() && par.GetStyle()->HasList(); }
+
+TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars) {
+  TCompoundFragment ranges;
+  for (size_t i = 0; i < pars.size(); i++) {
+    if (i > 0 && pars[i] == pars[i - 1] + 1) {
+      ranges.Last().End = doc.GetParEndPos(pars[i]);
+    } else {
+      ranges.Gather(doc.GetParRange(pars[i]));
+    }
+  }
+  return ranges;
+}
+
+TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const TFragment& story) {
+  std::array<std::set<TIndents>, TAutoList::LevelCount> used;
+  for (const int par : doc.CollectListParagraphs(list, story.Start.Par, story.End.Par)) {
+    used[static_cast<size_t>(LevelOf(*doc.Pars[par]))].insert(IndentsOf(doc.Pars[par]->Format));
+  }
+  TLevelIndents indents;
+  for (size_t level = 0; level < indents.size(); level++) {
+    const auto& own = used[list.SingleLevel ? 0 : level];
+    indents[level] = own.size() == 1 ? *own.begin() : IndentsOf(list.Level(static_cast<int>(level)).ParFormat);
+  }
+  return indents;
+}
+
+void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, const TLevelIndents& indents) {
+  TParFormat request{{ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, level}};
+  const auto wanted = indents[static_cast<size_t>(level)];
+  if (wanted.second != Unset) SetIndents(request, wanted);
+  FormatEachParagraph(doc, doc.GetParRange(par), request);
+}
+
+int HighestLevel(const TDocModel& doc, const std::vector<int>& pars) {
+  int highest = TAutoList::LevelCount;
+  for (const int par : pars) highest = std::min(highest, LevelOf(*doc.Pars[par]));
+  return highest;
+}
+
+bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars) {
+  return std::ranges::any_of(pars, [&](int par) { return LevelOf(*doc.Pars[par]) > 0; });
+}
+
+namespace {
+
+// Exchanges what a list definition says.
+class TFormatAutoListOperation : public TSubOperation {
+ public:
+  TFormatAutoListOperation(TDocEditing& doc, TAutoList& list, const TAutoList& definition)
+      : TSubOperation(doc), list_(list) {
+    other_.AssignLevels(definition);
+  }
+  void Undo() override {
+    TAutoList old;
+    old.AssignLevels(list_);
+    list_.AssignLevels(other_);
+    other_.AssignLevels(old);
+    Doc.StateFlags.set(sfListsStale);
+    Doc.StateFlags.set(sfDocMapStale);
+  }
+
+ private:
+  TAutoList& list_;
+  TAutoList other_;
+};
+
+}  // namespace
+
+void SetDefinition(TDocEditing& doc, TAutoList& list, const TAutoList& definition) {
+  doc.Commit(std::make_unique<TFormatAutoListOperation>(doc, list, definition));
+}

@@ -1,0 +1,27 @@
+// What the changes of lists ask of items: their levels and indents, and what those of one level have in common.
+#pragma once
+
+#include <array>
+#include <utility>
+#include <vector>
+
+#include "editing/DocEditing.h"
+
+using TIndents = std::pair<int32_t, int32_t>;  // of the first line, from the others; and of these
+TIndents IndentsOf(const TParFormat& format);
+void SetIndents(TParFormat& format, TIndents indents);
+
+int LevelOf(const TPar& par);  // 0 in a list of one level
+int HighestLevel(const TDocModel& doc, const std::vector<int>& pars);
+bool HaveSubItems(const TDocModel& doc, const std::vector<int>& pars);
+bool StyleHasList(const TPar& par);
+TCompoundFragment RangesOf(const TDocModel& doc, const std::vector<int>& pars);
+
+// For each level the indents that the list's paragraphs in a story have agreed on, or those of its definition.
+using TLevelIndents = std::array<TIndents, TAutoList::LevelCount>;
+TLevelIndents AgreedIndents(const TDocEditing& doc, const TAutoList& list, const TFragment& story);
+
+void PutIntoList(TDocEditing& doc, int par, const TAutoList& list, int level, const TLevelIndents& indents);
+
+// Changes what a list says, and none of its paragraphs.
+void SetDefinition(TDocEditing& doc, TAutoList& list, const TAutoList& definition);

@@ -1,0 +1,20 @@
+// Items go a level deeper or higher, and lists of one level get further ones.
+#pragma once
+
+#include <memory>
+
+#include "editing/formatting/ListItems.h"
+
+// The further levels are those of a pattern, or else like the first one; each stands a step further in, and its text
+// behind all the numbers that it repeats: "1.1.1."
+std::unique_ptr<TAutoList> WithFurtherLevels(const TAutoList& list, TIndents indents);
+void MakeMultilevel(TDocEditing& doc, TAutoList& list, TIndents indents);
+
+// A list whose sub-items begin with the look of the given one, with their marks at a position of the line.
+std::unique_ptr<TAutoList> ForSubItems(const TAutoList& list, int firstLevel, int32_t position);
+
+// Whether items of the same style and list stand on a level, as sub-steps do whose style has only that of the steps.
+bool HasItemsLike(const TDocModel& doc, const TPar& item, int level);
+
+// For the paragraphs of the ranges that are in a list. The way back is the way there, whatever list an item joined.
+void StepListLevels(TDocEditing& doc, const TCompoundFragment& ranges, int delta);

@@ -1,0 +1,370 @@
+#include "editing/formatting/PastedLists.h"
+
+#include <algorithm>
+#include <list>
+#include <map>
+#include <set>
+#include <tuple>
+
+#include "document/model/ParKinds.h"
+#include "editing/formatting/ListItems.h"
+#include "editing/formatting/NearLists.h"
+#include "editing/undo/ParFormatStep.h"
+
+namespace {
+
+// The items of one list that came to a place.
+struct TComingItems {
+  TDocEditing& Doc;
+  const TAutoList& List;
+  const std::vector<int>& Pars;
+  const int Level;                   // the highest of theirs
+  const TEqualLists& Equal;          // to theirs
+  const TEqualLists::TSkip& CantBe;  // a list that came with them, or was over before
+
+  int Place() const { return Pars.front(); }
+};
+
+struct TPlaceInList {
+  TAutoList* List = nullptr;
+  int Level = 0;  // for the highest of the items
+};
+
+// "1.1": the number of an item above is a part of it.
+bool NamesArticle(const TAutoList& list, int level) {
+  return level > 0 && !list.SingleLevel && list.IsNumberedLevel(level) &&
+         std::ranges::any_of(list.Level(level).NumberText, [&](char16_t c) { return c < level; });
+}
+
+TPlaceInList FindItemAbove(const TComingItems& items) {
+  if (items.Level == 0) return {};
+  TDocEditing& doc = items.Doc;
+  const int first = doc.GetStoryStart(doc.GetStory(items.Place()));
+  const std::vector<int> touched = FindTouchedItems(doc, items.Pars);
+  const auto hadNone = [&](const TAutoList& list) {
+    return FirstLevelOf(list)->Equals(*FirstLevelOf(items.List)) &&
+           !HaveSubItems(doc, doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1));
+  };
+  bool named = NamesArticle(items.List, items.Level);  // and below which it is: the numbers may look otherwise there
+  for (int par = items.Place() - 1; par >= first; par--) {
+    TAutoList* list = doc.Pars[par]->GetList();
+    named &= list || !IsHeading(*doc.Pars[par]);
+    if (!list || LevelOf(*doc.Pars[par]) >= items.Level || items.CantBe(*list)) continue;
+    if (named && NamesArticle(*list, items.Level)) return {list, items.Level};
+    if (std::ranges::count(touched, par) && hadNone(*list)) return {list, items.Level};
+    if (doc.IsStyleList(*list)) return {list->Equals(items.List, TAutoList::AnyStart) ? list : nullptr, items.Level};
+  }
+  return {};
+}
+
+// Whether the numbers of two levels look alike, such as the (a) of a list and that of a contract's clauses.
+bool CountAlike(const TAutoList& list, int level, const TAutoList& other, int otherLevel) {
+  const TListLevel &a = list.Level(level), &b = other.Level(otherLevel);
+  std::u16string text = a.NumberText;
+  std::ranges::replace(text, static_cast<char16_t>(level), static_cast<char16_t>(otherLevel));
+  return list.IsNumberedLevel(level) && a.NumberStyle == b.NumberStyle && text == b.NumberText &&
+         a.CharFormat == b.CharFormat;
+}
+
+// Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
+// the same place of the line. Other programs put them a little elsewhere.
+bool GoOnFrom(const TComingItems& items, int par) {
+  const TPar &first = *items.Doc.Pars[items.Place()], &other = *items.Doc.Pars[par];
+  const TAutoList& list = *other.GetList();
+  if (IsHeading(first) != IsHeading(other) || items.CantBe(list)) return false;
+  const int level = LevelOf(other);
+  if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
+  const auto edgeOf = [](const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; };
+  constexpr int32_t halfStep = 180;
+  return CountAlike(items.List, items.Level, list, level) && std::abs(edgeOf(first) - edgeOf(other)) <= halfStep;
+}
+
+TPlaceInList FindNeighbour(const TComingItems& items) {
+  TDocEditing& doc = items.Doc;
+  for (const int par : FindTouchedItems(doc, items.Pars)) {
+    if (GoOnFrom(items, par)) return {doc.Pars[par]->GetList(), LevelOf(*doc.Pars[par])};
+  }
+  return {};
+}
+
+// The equal list in the cells above, or else below.
+TPlaceInList FindInColumn(const TComingItems& items) {
+  TDocEditing& doc = items.Doc;
+  const int par = items.Place();
+  if (!doc.IsInTable(par)) return {};
+  const TTable table = doc.GetTable(par);
+  const TTable::TCell own = table.CellAt(par);
+  TAutoList* below = nullptr;
+  TAutoList* above = nullptr;
+  for (const TTable::TCell& cell : table.Cells) {
+    if (cell.Index != own.Index || cell.Row == own.Row || (cell.Row > own.Row && (above || below))) continue;
+    for (int item = cell.First; item <= cell.Last; item++) {
+      TAutoList* other = doc.Pars[item]->GetList();
+      if (other && other->Equals(items.List) && !items.CantBe(*other)) (cell.Row < own.Row ? above : below) = other;
+    }
+  }
+  TAutoList* found = above ? above : below;
+  return {found && !IsListOfOtherCell(doc, *found, par, par) ? found : nullptr, items.Level};
+}
+
+// The list of the next item before or behind some paragraphs that counts in the same way. A title on the way parts
+// them; items that aren't headings are parted by any text. Deeper ones may have begun anew for themselves: theirs is it
+// only when there is no other.
+TAutoList* FindAlikeList(const TDocEditing& doc, const TPar& item, int par, int step) {
+  const bool byStyle = StyleHasList(item);
+  const int level = item.Format[ppOutlineLevel], parting = byStyle ? std::min(level, BodyText - 1) : level;
+  const TFragment story = doc.GetStoryRange(doc.GetStory(item.GetIndex()));
+  TAutoList* ofDeeper = nullptr;
+  for (; par >= story.Start.Par && par <= story.End.Par; par += step) {
+    const TPar& other = *doc.Pars[par];
+    TAutoList* list = other.GetList();
+    const bool alike = StyleHasList(other) == byStyle && IsHeading(other) == IsHeading(item);
+    if (list && alike && list->Equals(*item.GetList(), TAutoList::AnyStart)) {
+      if (other.Format[ppListLevel] <= item.Format[ppListLevel]) return list;
+      if (!ofDeeper) ofDeeper = list;
+      continue;
+    }
+    const bool isTitle = other.GetStyle() && other.GetStyle()->StoredName == u"Title";
+    if (isTitle || other.Format[ppOutlineLevel] <= parting) break;
+  }
+  return ofDeeper;
+}
+
+TPlaceInList FindAmongHeadings(const TComingItems& items) {
+  const TPar& heading = *items.Doc.Pars[items.Place()];
+  TAutoList* found = IsHeading(heading) ? FindAlikeList(items.Doc, heading, items.Place() - 1, -1) : nullptr;
+  return {found && found->Equals(items.List) && !items.CantBe(*found) ? found : nullptr, items.Level};
+}
+
+TPlaceInList FindNear(const TComingItems& items) {
+  TAutoList* found = items.Equal.FindNear(RangesOf(items.Doc, items.Pars));
+  return {found && !items.CantBe(*found) ? found : nullptr, items.Level};
+}
+
+// What is still there was only copied. Copies name their lists by the handles.
+TPlaceInList FindThoseLeft(const TComingItems& items) {
+  TDocEditing& doc = items.Doc;
+  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(items.List.Id));
+  const auto isOurs = [&](const auto& own) { return own.get() == list; };
+  if (list == &items.List || std::ranges::none_of(doc.AutoLists, isOurs) || doc.IsInTable(items.Place()) ||
+      !items.Equal.IsNext(*list, RangesOf(doc, items.Pars)))
+    return {};
+  std::set<std::u16string> texts;
+  for (const int par : items.Pars) texts.insert(doc.Pars[par]->GetText());
+  const std::vector<int> left = doc.CollectListParagraphs(*list, 0, doc.Pars.Count() - 1);
+  const bool copied = std::ranges::any_of(left, [&](int par) { return texts.contains(doc.Pars[par]->GetText()); });
+  return {copied || items.CantBe(*list) ? nullptr : list, items.Level};
+}
+
+// Where items belong, the first answer counts. "|" stands round those that come.
+constexpr TPlaceInList (*Searches[])(const TComingItems&) = {
+    FindItemAbove,      // 1. |1.1 1.2| 2.        to the item above them, which may have had no such items
+    FindNeighbour,      // 1. 2. |3.| 4.          to those that they touch, also beyond a picture or a note
+    FindInColumn,       // |1. a 1. b| 2. a 2. b  each to its own column of a table
+    FindAmongHeadings,  // 1 text |2 text| 3      to the other chapters, however long these are
+    FindNear,           // 1. text |2.|           to an equal list that isn't farther than its own items from each other
+    FindThoseLeft,      // |1.| text text 2.      to those that they left
+};
+
+TPlaceInList FindPlace(const TComingItems& items) {
+  for (const auto search : Searches) {
+    const TPlaceInList place = search(items);
+    if (!place.List) continue;
+    const bool stylesFit = !items.Doc.IsStyleList(items.List) || place.List->Equals(items.List);
+    return stylesFit ? place : TPlaceInList();
+  }
+  return {};
+}
+
+// A list that had no sub-items has them as they look in the list from which they come. True when it changed.
+bool TakeFurtherLevels(TDocEditing& doc, TAutoList& list, const TAutoList& source, const std::vector<int>& pars,
+                       const TFragment& area) {
+  if (!HaveSubItems(doc, pars) || doc.IsStyleList(list)) return false;
+  if (HaveSubItems(doc, doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1))) return false;
+  const TLevelIndents indents = AgreedIndents(doc, source, area);
+  TAutoList definition;
+  definition.AssignLevels(source);
+  definition.Levels[0] = list.Levels[0];
+  for (size_t level = 1; level < indents.size(); level++)
+    SetIndents(definition.Levels[level].ParFormat, indents[level]);
+  if (definition.Equals(list)) return false;
+  SetDefinition(doc, list, definition);
+  return true;
+}
+
+// File formats round the same indents in their own ways: 1 cm is 562 twips or 567. A list that differs from one of the
+// document in nothing else, and in nothing that shows, becomes like that.
+void TakeRoundingOfDocument(const TDocEditing& doc, TAutoList& pasted, const TEqualLists::TSkip& isPasted) {
+  constexpr int32_t rounding = 10;
+  for (const auto& other : doc.AutoLists) {
+    if (isPasted(*other) || !other->Equals(pasted, TAutoList::StylesOnly)) continue;
+    TAutoList rounded;
+    rounded.AssignLevels(pasted);
+    for (size_t i = 0; i < rounded.Levels.size(); i++) {
+      const TListLevel& there = other->Levels[i];
+      TListLevel& level = rounded.Levels[i];
+      if (level.NumberStyle == nsNone) level = there;
+      for (const TParProp indent : {ppFirstIndent, ppLeftIndent}) {
+        const int32_t wanted = there.ParFormat[indent];
+        if (std::abs(int64_t{level.ParFormat[indent]} - wanted) <= rounding) level.ParFormat.Set(indent, wanted);
+      }
+    }
+    if (rounded.Equals(*other)) return pasted.AssignLevels(rounded);
+  }
+}
+
+// The styles that came with a list count in the one that it joins, and so do their paragraphs.
+void TakeStylesAlong(TDocEditing& doc, const TAutoList& from, const TAutoList& to) {
+  if (!doc.IsStyleList(from)) return;
+  TStyleChange change(doc.Styles);
+  for (int i = 0; i < change.Styles.Count(); i++) {
+    if (change.Styles[i]->ParFormat[ppList] != static_cast<int32_t>(from.Handle())) continue;
+    change.Styles[i]->ParFormat.Set(ppList, static_cast<int32_t>(to.Handle()));
+    change.Changed(i);
+  }
+  doc.ModifyStyles(std::move(change));
+}
+
+// What joins a list takes the indents there, and so changes nothing about them.
+using TKnownIndents = std::map<const TAutoList*, TLevelIndents>;
+
+// Those whose numbers the list doesn't have stay together, each clause for itself, and bullets stay bullets.
+void Join(const TComingItems& items, const TPlaceInList& place, const TFragment& area, TKnownIndents& known) {
+  TDocEditing& doc = items.Doc;
+  TakeStylesAlong(doc, items.List, *place.List);
+  if (place.Level == items.Level && TakeFurtherLevels(doc, *place.List, items.List, items.Pars, area))
+    known.erase(place.List);
+  const auto indents = known.try_emplace(place.List);
+  if (indents.second) indents.first->second = AgreedIndents(doc, *place.List, area);
+  TAutoList* own = nullptr;
+  for (const int par : items.Pars) {
+    const int level = LevelOf(*doc.Pars[par]);
+    const int wanted = std::clamp(level + place.Level - items.Level, 0, TAutoList::LevelCount - 1);
+    if (items.List.IsNumberedLevel(level) && doc.BuildLevelNumberText(*place.List, wanted).empty()) {
+      if (!own) (own = doc.NewAutoList())->AssignLevels(items.List);
+      FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(own->Handle())}});
+      continue;
+    }
+    own = nullptr;
+    const bool staysBullet = items.List.IsBulletLevel(level) && !place.List->IsBulletLevel(wanted);
+    if (!staysBullet) PutIntoList(doc, par, *place.List, wanted, indents.first->second);
+  }
+}
+
+bool IsNumberedByStyle(const TPar& par) {
+  return par.GetStyle() && par.GetStyle()->ParFormat[ppList] == par.Format[ppList];
+}
+
+}  // namespace
+
+// Each list that was pasted continues one that was there, or that came to a place served before. Lists that came
+// together stay apart.
+void MergePastedLists(TDocEditing& doc) {
+  std::vector<std::vector<TAutoList*>> pasted = std::exchange(doc.PastedLists, {});
+  if (pasted.empty()) return;
+  std::ranges::reverse(pasted);  // the last place was served first
+  const TFragment area = doc.EditedField ? doc.GetEditedFieldRange() : doc.GetMainTextRange();
+  std::map<const TAutoList*, std::vector<int>> parsOf;
+  for (const auto& lists : pasted) {
+    for (const TAutoList* list : lists) parsOf[list];
+  }
+  std::vector<int> headings;
+  std::set<int> newPars;
+  for (int par = area.Start.Par; par <= area.End.Par; par++) {
+    if (IsHeading(*doc.Pars[par])) headings.push_back(par);
+    const auto own = parsOf.find(doc.Pars[par]->GetList());
+    if (own == parsOf.end()) continue;
+    newPars.insert(par);
+    if (!IsNumberedByStyle(*doc.Pars[par])) own->second.push_back(par);
+  }
+
+  const TDocPos caret = doc.GetPostActions().Caret;
+  const TCompoundFragment selection = doc.GetPostActions().Selection;
+  std::set<const TAutoList*> waiting;
+  for (const auto& own : parsOf) waiting.insert(own.first);
+  const auto isWaiting = [&](const TAutoList& list) { return waiting.contains(&list); };
+  for (const auto& lists : pasted) {
+    for (TAutoList* list : lists) TakeRoundingOfDocument(doc, *list, isWaiting);
+  }
+  const auto isNew = [&](int par) { return newPars.contains(par); };
+  std::list<TEqualLists> kinds;
+  TKnownIndents indents;
+  for (const auto& lists : pasted) {
+    std::vector<std::tuple<TEqualLists*, TAutoList*, const std::vector<int>*>> served;
+    for (TAutoList* list : lists) {
+      const std::vector<int>& pars = parsOf[list];
+      if (pars.empty()) continue;
+      auto kind = std::ranges::find_if(kinds, [&](const TEqualLists& known) { return known.Definition.Equals(*list); });
+      if (kind == kinds.end()) {
+        kind = kinds.emplace(kinds.end(), doc, *list, area, isWaiting);
+        kind->Headings = &headings;
+        kind->Behind = caret.Offset == 0 ? caret.Par : -1;
+      }
+      std::map<const TAutoList*, bool> known;
+      const TEqualLists::TSkip cantBe = [&](const TAutoList& other) {
+        const auto entry = known.try_emplace(&other);
+        if (entry.second) entry.first->second = isWaiting(other) || HasEnded(doc, other, pars.front(), isNew);
+        return entry.first->second;
+      };
+      const TComingItems items{doc, *list, pars, HighestLevel(doc, pars), *kind, cantBe};
+      const TPlaceInList place = FindPlace(items);
+      served.emplace_back(&*kind, place.List ? place.List : list, &pars);
+      if (place.List) Join(items, place, area, indents);
+    }
+    for (const auto& [kind, list, pars] : served) {
+      for (const int par : *pars) kind->Add(*list, par);
+    }
+    for (const TAutoList* list : lists) waiting.erase(list);
+  }
+  doc.GetPostActions().Caret = caret;
+  doc.GetPostActions().Selection = selection;
+}
+
+void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
+  // The a) and b) of a question, and the steps of a chapter, stay its own when it takes them along.
+  const auto isOfMovedItem = [&](const TAutoList& list) {
+    const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
+    int parent = firstPar;
+    while (parent < items.front() && !doc.Pars[parent]->GetList() && !IsHeading(*doc.Pars[parent])) parent++;
+    return parent < items.front() && items.back() <= lastPar;
+  };
+  std::map<const TAutoList*, TAutoList*> joined;
+  for (int par = firstPar; par <= lastPar; par++) {
+    TAutoList* own = doc.Pars[par]->GetList();
+    if (!own || own->IsAllBullets()) continue;
+    const auto [entry, isNew] = joined.try_emplace(own, own);
+    if (isNew && !isOfMovedItem(*own)) {
+      TAutoList* before = FindAlikeList(doc, *doc.Pars[par], firstPar - 1, -1);
+      TAutoList* behind = FindAlikeList(doc, *doc.Pars[par], lastPar + 1, 1);
+      if (before != own && behind != own && (before || behind)) entry->second = before ? before : behind;
+    }
+    if (entry->second != own)
+      FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(entry->second->Handle())}});
+  }
+}
+
+void ContinueWithItems(TDocEditing& doc, const TParFormat& item, int firstPar, int lastPar) {
+  const TAutoList& list = *TAutoList::FromHandle(static_cast<uint32_t>(item[ppList]));
+  const int level = item[ppListLevel];
+  if (item[ppOutlineLevel] < BodyText) return;  // chapters are numbered for themselves
+  std::vector<int> items;
+  for (int par = firstPar; par <= lastPar; par++) {
+    const TAutoList* own = doc.Pars[par]->GetList();
+    if (own == &list) continue;
+    if (!own || LevelOf(*doc.Pars[par]) != 0) return;
+    const int32_t style = own->Level(0).NumberStyle, wanted = list.Level(level).NumberStyle;
+    if (style != wanted && !(IsBulletStyle(style) && IsBulletStyle(wanted))) return;
+    items.push_back(par);
+  }
+  const TLevelIndents indents = AgreedIndents(doc, list, doc.GetStoryRange(doc.GetStory(firstPar)));
+  const TPostActions after = doc.GetPostActions();
+  const TDocPos caret = doc.Caret;
+  for (const int par : items) PutIntoList(doc, par, list, level, indents);
+  doc.Caret = caret;
+  doc.GetPostActions().Caret = after.Caret;
+  doc.GetPostActions().Selection = after.Selection;
+}
+
+bool LacksItsArticle(const TDocEditing& doc, const TAutoList& list, int first, int last) {
+  return NamesArticle(list, HighestLevel(doc, doc.CollectListParagraphs(list, first, last)));
+}
