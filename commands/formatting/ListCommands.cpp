@@ -12,6 +12,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
+#include "editing/formatting/ListLevels.h"
 #include "editing/formatting/ListPatterns.h"
 #include "editing/formatting/Lists.h"
 #include "editing/formatting/NearLists.h"
@@ -267,7 +268,8 @@ TDisabledReason CanStepLevel(const TCommandCall& call) {
       const int32_t level = p.Format[ppListLevel] + (up ? -1 : 1);
       if (!p.GetList() || level < 0 || level >= TAutoList::LevelCount) continue;
       const bool ruled = p.GetStyle() && p.GetStyle()->HasList();
-      if (!ruled || doc.Styles.IndexOfListLevel(HandleOf(*p.GetList()), level) >= 0) return Enabled;
+      if (!ruled || doc.Styles.IndexOfListLevel(HandleOf(*p.GetList()), level) >= 0 || HasItemsLike(doc, p, level))
+        return Enabled;
       refusal = drNoLevelStyle;
     }
   }
