@@ -13,12 +13,10 @@
 
 namespace {
 
-// The numbers that headings have from their styles don't come along.
 std::optional<TParFormatClipboard::TListPlace> CopyListPlace(const TDoc& doc) {
   const TParFormat& format = doc.CaretParFormat;
   if (format[ppList] == Unset) return std::nullopt;
   const TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(format[ppList]));
-  if (list && format[ppOutlineLevel] != BodyText && doc.IsStyleList(*list)) return std::nullopt;
   if (!list) return TParFormatClipboard::TListPlace{};
   const auto copy = std::make_shared<TAutoList>();
   copy->AssignLevels(*list);

@@ -180,8 +180,29 @@ TEST_F(CommandTest, AllFormatsOfAParagraphAreThoseOfItsListToo) {
   EXPECT_EQ(Labels(Doc), "• - -");
   EXPECT_EQ(Doc.Pars[1]->Format, plain);
   for (const int par : {0, 1}) Doc.Pars[par]->Format.Set(ppOutlineLevel, 0);
+  for (int i = 0; i < 2; i++) Doc.Styles.NewStyle();
+  Doc.Styles[Doc.Styles.Count() - 1]->ParFormat.Set(ppList, Doc.Pars[0]->Format[ppList]);  // that of other headings
   copy(0, 1);
   EXPECT_EQ(Labels(Doc), "• • -");
+}
+
+TEST_F(CommandTest, StepsOfAStyleGoToTheLevelsThatTheDocumentHas) {
+  TAutoList& list = *Doc.NewAutoList();
+  for (int level : {0, 1}) list.Levels[static_cast<size_t>(level)].NumberText = static_cast<char16_t>(level);
+  const int style = Doc.Styles.Count();
+  const TParFormat step{{ppStyle, style}, {ppList, static_cast<int32_t>(list.Handle())}, {ppListLevel, 0}};
+  Doc.Styles.NewStyle()->ParFormat = step;
+  TDocBuilder(Doc).Par(u"x", step).Par(u"x", step).Par(u"x", step);
+  Open();
+  Doc.SetCaretAt(2, 0);
+  EXPECT_FALSE(IsCommandEnabled(cmListLevelDown));
+  Doc.Pars[1]->Format.Set(ppListLevel, 1);
+  Doc.StateFlags.set(sfListsStale);
+  EXPECT_TRUE(ExecuteCommand(cmListLevelDown));
+  EXPECT_EQ(Labels(Doc), "1 1 2");
+  EXPECT_TRUE(ExecuteCommand(cmListLevelUp));
+  EXPECT_EQ(Labels(Doc), "1 1 2");
+  EXPECT_EQ(Doc.Pars[2]->Format[ppListLevel], 0);
 }
 
 TEST_F(CommandTest, NumbersWithWordsGoOnWhereTheirFormatsArePasted) {
