@@ -57,6 +57,7 @@ using TLostKinds = TFlags<TLostKind>;
 struct TListInstance {
   int32_t Definition = 0;
   std::bitset<TAutoList::LevelCount> BeginsAnew;
+  std::bitset<TAutoList::LevelCount> Redefined;  // levels whose numbers look otherwise, and count on
 };
 
 // Of a paragraph that describes its own numbering: the number that the file shows, and whether it is one of an outline,

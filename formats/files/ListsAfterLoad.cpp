@@ -7,11 +7,12 @@
 #include "foundation/text/Encoding.h"
 
 void JoinListInstances(TLoadContext& context) {
-  // A list that began anew on some level holds what follows on that level and deeper ones. Behind it, the one around it
-  // goes on.
+  // A list that began on some level holds what follows on that level and deeper ones. Behind it, the one around it goes
+  // on.
   struct TBegun {
     const TAutoList* List;
     int Level;
+    const TListInstance* Instance;
   };
   struct TCount {
     std::vector<TBegun> Lists;
@@ -23,23 +24,33 @@ void JoinListInstances(TLoadContext& context) {
     const auto found = context.ListInstances.find(par.Format[ppList]);
     if (found == context.ListInstances.end()) continue;
     TListInstance& instance = found->second;
-    TAutoList& named = *par.GetList();
+    TAutoList* named = par.GetList();
     auto& [lists, counters] = definitions[instance.Definition];
-    const int level = named.SingleLevel ? 0 : std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    const int level = named->SingleLevel ? 0 : std::clamp(par.Format[ppListLevel], 0, TAutoList::LevelCount - 1);
+    const auto at = static_cast<size_t>(level);
     while (lists.size() > 1 && level < lists.back().Level) lists.pop_back();
-    int32_t number = named.Level(level).Start;
-    if (lists.empty() || instance.BeginsAnew[static_cast<size_t>(level)]) {
-      instance.BeginsAnew.reset();
-      for (int above = 0; above < level; above++) {
-        named.Levels[static_cast<size_t>(above)].Start = counters.Shown(named, above);
-      }
-      lists.push_back({&named, lists.empty() ? 0 : level});
-    } else {
-      number = counters.Next(*lists.back().List, level);
+    const bool beginsAnew = lists.empty() || instance.BeginsAnew[at];
+    const TListInstance* current = lists.empty() ? nullptr : lists.back().Instance;
+    const bool changesLook =
+        !beginsAnew && &instance != current &&
+        ((instance.Redefined | current->Redefined) << (instance.Redefined.size() - 1 - at)).any();  // or that above
+    const int32_t number = beginsAnew ? named->Level(level).Start : counters.Next(*named, level);
+    if (beginsAnew) instance.BeginsAnew.reset();
+    if (changesLook) {  // 1. 2. C) 4.
+      TAutoList* goesOn = context.Doc.NewAutoList();
+      goesOn->AssignLevels(*named);
+      goesOn->Levels[at].Start = number;
+      named = goesOn;
     }
-    const TAutoList& current = *lists.back().List;
-    counters.Count(current, level, number);
-    par.Format.Set(ppList, static_cast<int32_t>(current.Handle()));
+    if (beginsAnew || changesLook) {
+      for (int above = 0; above < level; above++) {
+        named->Levels[static_cast<size_t>(above)].Start = counters.Shown(*named, above);
+      }
+      lists.push_back({named, lists.empty() ? 0 : level, &instance});
+    }
+    const TAutoList& list = *lists.back().List;
+    counters.Count(list, level, number);
+    par.Format.Set(ppList, static_cast<int32_t>(list.Handle()));
   }
 }
 

@@ -59,6 +59,7 @@ void TSheets::ReadTheme() {
 void TSheets::ReadLevel(TAutoList& list, const TXML* node, const TPart& part) {
   const size_t index = LevelIndex(node);
   TListLevel& level = list.Levels[index];
+  level.Start = 0;  // unless the file says otherwise
   for (const TXML* prop : *node) {
     const std::string_view name = prop->Name;
     if (name == "w:start") {
@@ -93,18 +94,21 @@ void TSheets::ReadLevel(TAutoList& list, const TXML* node, const TPart& part) {
   }
 }
 
-// What an instance of a list changes of its levels. The answer: on which it begins anew.
-std::bitset<TAutoList::LevelCount> TSheets::ReadListChanges(TAutoList& list, const TXML* instance, const TPart& part) {
-  std::bitset<TAutoList::LevelCount> beginsAnew;
+// What an instance of a list changes of its levels.
+TListInstance TSheets::ReadListChanges(TAutoList& list, const TXML* instance, const TPart& part) {
+  TListInstance changes;
   for (const TXML* change : *instance) {
     if (change->Name != "w:lvlOverride") continue;
-    if (const TXML* level = change->FindChild("w:lvl"); Exists(level)) ReadLevel(list, level, part);
+    if (const TXML* level = change->FindChild("w:lvl"); Exists(level)) {
+      ReadLevel(list, level, part);
+      changes.Redefined.set(LevelIndex(level));
+    }
     const TXML* start = change->FindChild("w:startOverride");
     if (!Exists(start)) continue;
     list.Levels[LevelIndex(change)].Start = std::max(0, NumberVal(start, 0));
-    beginsAnew.set(LevelIndex(change));
+    changes.BeginsAnew.set(LevelIndex(change));
   }
-  return beginsAnew;
+  return changes;
 }
 
 void TSheets::ReadNumbering() {
@@ -153,10 +157,10 @@ void TSheets::ReadNumbering() {
       const std::u16string_view style = Val(level->FindChild("w:pStyle"));
       if (!style.empty()) levelsOfStyles_[{static_cast<int32_t>(list->Handle()), style}] = int32_t(LevelIndex(level));
     }
-    const TListInstance instance{definition->first, ReadListChanges(*list, node, part)};
-    if (list->Equals(definition->second.Levels, TAutoList::AnyStart)) {
-      context_.ListInstances[static_cast<int32_t>(list->Handle())] = instance;
-    }
+    TListInstance& instance = context_.ListInstances[static_cast<int32_t>(list->Handle())];
+    instance = ReadListChanges(*list, node, part);
+    instance.Definition = definition->first;
+    if (list->Equals(definition->second.Levels, TAutoList::AnyStart)) instance.Redefined.reset();
   }
   context_.ListsRead = context_.ParsNameTheirLists = true;
 }

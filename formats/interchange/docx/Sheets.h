@@ -1,7 +1,6 @@
 // The styles and lists of a package that is being read, and the properties of paragraphs and runs, which name them.
 #pragma once
 
-#include <bitset>
 #include <map>
 #include <string>
 #include <unordered_map>
@@ -53,7 +52,7 @@ class TSheets {
   void ReadTheme();
   void ReadNumbering();
   void ReadLevel(TAutoList& list, const TXML* node, const TPart& part);
-  std::bitset<TAutoList::LevelCount> ReadListChanges(TAutoList& list, const TXML* instance, const TPart& part);
+  TListInstance ReadListChanges(TAutoList& list, const TXML* instance, const TPart& part);
   void ReadStyles();
   void ReadParStyles(const std::vector<const TXML*>& nodes);
   void InheritParStyle(int index, std::vector<bool>& done);

@@ -161,7 +161,7 @@ TEST(DocxReader, PropertiesStylesAndLists) {
        "<w:tabs><w:tab w:val='left' w:pos='720'/><w:tab w:val='end' w:pos='900'/></w:tabs></w:pPr></w:style>"
        "<w:style w:styleId='B'><w:name w:val='B'/><w:aliases w:val='x,y'/><w:basedOn w:val='A'/></w:style></w:styles>"},
       {"word/numbering.xml",
-       "<w:numbering><w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:lvlText "
+       "<w:numbering><w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
        "w:val='%1.%2)'/></w:lvl></w:abstractNum>"
        "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num><w:num w:numId='2'><w:abstractNumId w:val='0'/>"
        "<w:lvlOverride w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num></w:numbering>"}};
@@ -204,11 +204,16 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
        "<w:styles><w:style w:type='numbering' w:styleId='L'><w:pPr><w:numPr><w:numId w:val='1'/></w:numPr></w:pPr>"
        "</w:style></w:styles>"},
       {"word/numbering.xml",
-       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl>"
-       "<w:lvl w:ilvl='1'><w:lvlText w:val='%1.%2'/></w:lvl></w:abstractNum>"
+       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
+       "w:val='%1'/></w:lvl>"
+       "<w:lvl w:ilvl='1'><w:start w:val='1'/><w:lvlText w:val='%1.%2'/></w:lvl></w:abstractNum>"
        "<w:abstractNum w:abstractNumId='6'><w:numStyleLink w:val='L'/></w:abstractNum>" +
            instance("1", "") + instance("2", "") + instance("3", start(0, "1")) + instance("4", start(1, "7")) +
-           instance("6", "", "6") + "</w:numbering>"}};
+           "<w:abstractNum w:abstractNumId='7'><w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl></w:abstractNum>" +
+           instance("5",
+                    "<w:lvlOverride w:ilvl='0'><w:lvl w:ilvl='0'><w:start w:val='1'/><w:numFmt w:val='upperLetter'/>"
+                    "<w:lvlText w:val='%1)'/></w:lvl></w:lvlOverride>") +
+           instance("6", "", "6") + instance("7", "", "7") + "</w:numbering>"}};
   // The cases name the instance and the level of each paragraph; 9 is body text.
   const std::pair<string, string> cases[] = {{"10 11 20 21 10 11", "1 1.1 2 2.1 3 3.1"},
                                              {"10 10 30 20 30 10", "1 2 1 2 3 4"},
@@ -216,6 +221,8 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
                                              {"10 11 40 41", "1 1.1 2 2.7"},
                                              {"10 11 11 41 41 20 11 10 21", "1 1.1 1.2 1.7 1.8 2 2.1 3 3.1"},
                                              {"10 60 10", "1 2 3"},
+                                             {"10 10 50 11 10 10", "1 2 C) 3.1 4 5"},
+                                             {"70 70", "0 1"},
                                              {"10 19 11", "1 1.1"}};
   for (const auto& [pars, numbers] : cases) {
     string body;
@@ -232,12 +239,13 @@ TEST(DocxReader, TheInstancesOfAListCountTogetherUntilOneStatesItsStart) {
 }
 
 TEST(DocxReader, ALevelOfAListMayRestartAfterAnotherThanTheOneAboveIt) {
-  const TEntries parts = {
-      {"word/numbering.xml",
-       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl>"
-       "<w:lvl w:ilvl='1'><w:lvlText w:val='%1.%2'/></w:lvl>"
-       "<w:lvl w:ilvl='2'><w:lvlRestart w:val='1'/><w:lvlText w:val='%1-%3'/></w:lvl></w:abstractNum>"
-       "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num></w:numbering>"}};
+  const TEntries parts = {{"word/numbering.xml",
+                           "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:start "
+                           "w:val='1'/><w:lvlText w:val='%1'/></w:lvl>"
+                           "<w:lvl w:ilvl='1'><w:start w:val='1'/><w:lvlText w:val='%1.%2'/></w:lvl>"
+                           "<w:lvl w:ilvl='2'><w:lvlRestart w:val='1'/><w:start w:val='1'/><w:lvlText "
+                           "w:val='%1-%3'/></w:lvl></w:abstractNum>"
+                           "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num></w:numbering>"}};
   string body;
   for (const char level : string("01221202"))
     body += P("", string("<w:numPr><w:ilvl w:val='") + level + "'/><w:numId w:val='1'/></w:numPr>");
@@ -262,9 +270,11 @@ TEST(DocxReader, ALevelMayNameItsStyleInsteadOfTheOtherWayRound) {
       {"word/styles.xml",
        In("w:styles", style("A", "", list) + style("B", "A", "") + style("C", "", list) + style("D", "C", ""))},
       {"word/numbering.xml",
-       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:pStyle w:val='A'/><w:lvlText w:val='%1'/>"
-       "</w:lvl><w:lvl w:ilvl='1'><w:pStyle w:val='B'/><w:lvlText w:val='%1.%2'/></w:lvl>"
-       "<w:lvl w:ilvl='2'><w:pStyle w:val='C'/><w:lvlText w:val='%1.%2.%3'/></w:lvl></w:abstractNum>"
+       "<w:numbering><w:abstractNum w:abstractNumId='5'><w:lvl w:ilvl='0'><w:pStyle w:val='A'/><w:start "
+       "w:val='1'/><w:lvlText w:val='%1'/>"
+       "</w:lvl><w:lvl w:ilvl='1'><w:pStyle w:val='B'/><w:start w:val='1'/><w:lvlText w:val='%1.%2'/></w:lvl>"
+       "<w:lvl w:ilvl='2'><w:pStyle w:val='C'/><w:start w:val='1'/><w:lvlText "
+       "w:val='%1.%2.%3'/></w:lvl></w:abstractNum>"
        "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num></w:numbering>"}};
   string body;
   for (const char* name : {"A", "B", "C", "D", "A"}) body += P("", "<w:pStyle w:val='" + string(name) + "'/>");
