@@ -42,38 +42,39 @@ void TakeExtent(int32_t& size, int32_t& start, int32_t& end, int32_t newSize, in
   if (newEnd != Unset) end = std::clamp(newEnd, 0, std::max(0, size - start - Least));
 }
 
+TPageSetup GetWanted(TPageSetup setup, const TPageSetup& request) {
+  // Another paper alone doesn't turn the page.
+  const bool sized = request.Width != Unset && request.Height != Unset;
+  const bool turned =
+      sized && request.Landscape == Unset && (request.Width > request.Height) != (setup.Width > setup.Height);
+  const int32_t width = turned ? request.Height : request.Width, height = turned ? request.Width : request.Height;
+  TakeExtent(setup.Width, setup.Left, setup.Right, width, request.Left, request.Right);
+  TakeExtent(setup.Height, setup.Top, setup.Bottom, height, request.Top, request.Bottom);
+  if (sized) ClampPageSetup(setup);
+  if (request.HeaderDistance != Unset) setup.HeaderDistance = std::min(request.HeaderDistance, setup.Height * 2 / 5);
+  if (request.FooterDistance != Unset) setup.FooterDistance = std::min(request.FooterDistance, setup.Height * 2 / 5);
+  static constexpr int32_t TPageSetup::*plain[] = {&TPageSetup::MirrorMargins,      &TPageSetup::EvenOddHeaders,
+                                                   &TPageSetup::TitlePage,          &TPageSetup::NoEndnotes,
+                                                   &TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
+                                                   &TPageSetup::LineNumberStart,    &TPageSetup::LineNumberRestart};
+  for (const auto member : plain) {
+    if (request.*member != Unset) setup.*member = request.*member;
+  }
+  if (request.Landscape != Unset) {
+    setup.Landscape = request.Landscape;
+    if (!sized && (setup.Landscape ? setup.Height > setup.Width : setup.Width > setup.Height)) {
+      std::swap(setup.Width, setup.Height);
+      ClampPageSetup(setup);
+    }
+  }
+  return setup;
+}
+
 }  // namespace
 
 void TDocEditing::SetPageParams(const TPageSetup& request, const TList<TSection*>& sections) {
   TNewSetups setups;
-  for (TSection* section : sections) {
-    TPageSetup setup = section->PageSetup;
-    // Another paper alone doesn't turn the page.
-    const bool sized = request.Width != Unset && request.Height != Unset;
-    const bool turned =
-        sized && request.Landscape == Unset && (request.Width > request.Height) != (setup.Width > setup.Height);
-    const int32_t width = turned ? request.Height : request.Width, height = turned ? request.Width : request.Height;
-    TakeExtent(setup.Width, setup.Left, setup.Right, width, request.Left, request.Right);
-    TakeExtent(setup.Height, setup.Top, setup.Bottom, height, request.Top, request.Bottom);
-    if (sized) ClampPageSetup(setup);
-    if (request.HeaderDistance != Unset) setup.HeaderDistance = std::min(request.HeaderDistance, setup.Height * 2 / 5);
-    if (request.FooterDistance != Unset) setup.FooterDistance = std::min(request.FooterDistance, setup.Height * 2 / 5);
-    static constexpr int32_t TPageSetup::*plain[] = {&TPageSetup::MirrorMargins,      &TPageSetup::EvenOddHeaders,
-                                                     &TPageSetup::TitlePage,          &TPageSetup::NoEndnotes,
-                                                     &TPageSetup::LineNumberInterval, &TPageSetup::LineNumberDistance,
-                                                     &TPageSetup::LineNumberStart,    &TPageSetup::LineNumberRestart};
-    for (const auto member : plain) {
-      if (request.*member != Unset) setup.*member = request.*member;
-    }
-    if (request.Landscape != Unset) {
-      setup.Landscape = request.Landscape;
-      if (!sized && (setup.Landscape ? setup.Height > setup.Width : setup.Width > setup.Height)) {
-        std::swap(setup.Width, setup.Height);
-        ClampPageSetup(setup);
-      }
-    }
-    setups.emplace_back(section, setup);
-  }
+  for (TSection* section : sections) setups.emplace_back(section, GetWanted(section->PageSetup, request));
   // Two settings belong to the whole document.
   for (const auto& section : Sections) {
     if (sections.IsEmpty() || sections.Contains(section.get())) continue;

@@ -73,10 +73,11 @@ void ExchangeBreaks(TDocEditing& doc, int sectionBreak, int pageBreak) {
   doc.SetParContent(pageBreak, std::move(section));
 }
 
+bool IsEmptyPar(const TDocEditing& doc, int par) { return doc.GetParLength(par) == 1; }
+
 // Blocks of paragraphs that go in front of another one (target) leave the break behind them where it is, unless they
 // have the section or the page for themselves.
-void LeaveBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) {
-  const auto isAlone = [&](int par) { return doc.GetParLength(par) == 1; };
+void GoWithoutBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) {
   for (size_t i = blocks.size(); i-- > 0;) {
     size_t from = i;
     while (from > 0 && blocks[from - 1].Last + 1 == blocks[from].First) from--;
@@ -95,12 +96,12 @@ void LeaveBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) 
     } else if (!EndSectionOfOthers(doc, before + 1, last)) {
       continue;
     } else if (beginsPage) {  // the break in front of them goes along
-      if (!isAlone(last)) {
+      if (!IsEmptyPar(doc, last)) {
         partMark();
         last++;
       }
       ExchangeBreaks(doc, last, before);
-    } else if (last > blocks[i].First && isAlone(last)) {
+    } else if (last > blocks[i].First && IsEmptyPar(doc, last)) {
       last--;
     } else if (!doc.IsInTable(before)) {
       GiveBreak(doc, last, before);
@@ -108,8 +109,10 @@ void LeaveBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) 
       partMark();
     }
   }
+}
 
-  const int last = blocks.back().Last;
+// The same for what they pass on their way down.
+void PassWithoutBreak(TDocEditing& doc, int last, int& target) {
   int passed = target - 1;
   if (passed <= last) return;
   const bool hasPage = IsPageBreak(*doc.Pars[last]);
@@ -120,12 +123,12 @@ void LeaveBreaks(TDocEditing& doc, std::vector<TParBlock>& blocks, int& target) 
   } else if (!doc.Pars[passed]->GetSectionBreak() || doc.GetSection(passed) != doc.GetSection(last)) {
     return;
   } else if (hasPage) {
-    if (!isAlone(passed)) {
+    if (!IsEmptyPar(doc, passed)) {
       PartEndMark(doc, passed++);
       target++;
     }
     ExchangeBreaks(doc, passed, last);
-  } else if (isAlone(passed)) {
+  } else if (IsEmptyPar(doc, passed)) {
     target--;
   } else if (!doc.IsInTable(last)) {
     GiveBreak(doc, passed, last);
@@ -248,7 +251,8 @@ void TBlockMove::TakeBreaksOff(bool together) {
   headers_ = GetShownHeaders(doc_);
   if (exchangesLast_) headers_.erase(doc_.Sections.back().get());
   wholeSection_ = beginsSection_ && doc_.Pars[blocks_.back().Last]->GetSectionBreak();
-  LeaveBreaks(doc_, blocks_, target_);
+  GoWithoutBreaks(doc_, blocks_, target_);
+  PassWithoutBreak(doc_, blocks_.back().Last, target_);
   if (wholeSection_ && LiesOutside() && target_ > 0 && doc_.IsInTable(target_ - 1)) MakeRoomBehindTable();
 }
 
