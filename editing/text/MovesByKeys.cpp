@@ -187,7 +187,8 @@ TNeighbours FindNeighbours(TDocEditing& doc, const TParBlock& moved, bool up) {
   const int above = SkipBreaksAbove(doc, moved.First), below = SkipBreaksBelow(doc, moved.Last);
   const TParBlock breaks = up ? TParBlock{above, moved.First - 1} : TParBlock{moved.Last + 1, below};
   const bool hasBreak = breaks.First <= breaks.Last;
-  const TNeighbours onlyBreak = up ? TNeighbours{breaks, moved, {}} : TNeighbours{moved, breaks, {}};
+  const TNeighbours onlyBreak = up ? TNeighbours{{moved.First - 1, moved.First - 1}, moved, {}}
+                                   : TNeighbours{moved, {moved.Last + 1, moved.Last + 1}, {}};
   if (up ? above == 0 : below == doc.GetStoryEnd(stMainText)) return onlyBreak;
   TParBlock passed = up ? FindPassed(doc, above, moved.Last, up) : FindPassed(doc, moved.First, below, up);
   while (passed.Last > passed.First && IsPageBreak(*doc.Pars[passed.Last])) passed.Last--;
@@ -283,7 +284,7 @@ TFragment MoveAsText(TDocEditing& doc, const TParBlock& moved, const TNeighbours
 // stands behind columns.
 TParBlock FindMoved(TDocEditing& doc, const TFragment& range, bool up) {
   TParBlock moved{range.Start.Par, range.End.Par};
-  if (!IsOneTable(doc, {moved.First - up, moved.Last + !up})) moved = WithMergedRows(doc, moved);
+  if (!IsOneTable(doc, {std::max(0, moved.First - up), moved.Last + !up})) moved = WithMergedRows(doc, moved);
   auto& [first, last] = moved;
   const auto stays = [&] {
     return IsPageBreak(*doc.Pars[last]) || (EndSectionOfOthers(doc, first, last) && doc.GetParLength(last) == 1) ||
@@ -293,8 +294,9 @@ TParBlock FindMoved(TDocEditing& doc, const TFragment& range, bool up) {
   return moved;
 }
 
-// The page breaks beside them, and beside what they will pass.
+// The page breaks beside them, and beside what they will pass. Those in whole sections go with them.
 void PartBreaks(TDocEditing& doc, TPartedBreaks& breaks, TParBlock& moved, bool up) {
+  if (FillsSections(doc, moved)) return;
   const int above = SkipBreaksAbove(doc, moved.First), below = SkipBreaksBelow(doc, moved.Last);
   int behind = below + 1;
   if (!up && below < doc.GetStoryEnd(stMainText)) behind = FindPassed(doc, moved.First, below, up).Last + 1;
@@ -312,16 +314,16 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
     return;
   }
   const int end = doc.GetStoryEnd(stMainText);
-  if (up ? ranges[0].Start.Par == 0 : ranges[0].End.Par == end) return;
   TParBlock moved = FindMoved(doc, ranges[0], up);
+  const int32_t textStart = GetTextStart(doc, moved.First).Offset;
+  if (up ? moved.First == 0 && (textStart == 0 || IsBreakAlone(*doc.Pars[0])) : ranges[0].End.Par == end) return;
   if (!up && moved.Last == end - 1 && FillsSections(doc, moved) && EndsBehindColumns(doc)) return;
 
   const bool selected = doc.HasSelection();
-  const int32_t breaksInFront = IsBreakAlone(*doc.Pars[moved.First]) ? 0 : GetTextStart(doc, moved.First).Offset;
   TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
-  if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - breaksInFront);
   TPartedBreaks breaks(doc);
   PartBreaks(doc, breaks, moved, up);
+  if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - textStart + GetTextStart(doc, moved.First).Offset);
   const TNeighbours pars = FindNeighbours(doc, moved, up);
   const TFragment place =
       KeepsPages(doc, moved, pars, up) ? MoveWithPages(doc, moved, up) : MoveAsText(doc, moved, pars, up);

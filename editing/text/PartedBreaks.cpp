@@ -7,8 +7,8 @@
 
 namespace {
 
-// Behind it nothing changes its place: not an empty line, but that at the top of a column, as which the mark of a break
-// alone counts, no drop cap, and nothing that begins a page by its format.
+// No empty line goes for them, but that at the top of a column: the mark of a break alone is one there. A drop cap
+// stays in front, and what begins a page by its format would begin two.
 bool TakesBreaksIn(TDocEditing& doc, int par, bool inFront, bool ofColumn) {
   if (par < 0 || par > doc.GetStoryEnd(stMainText) || doc.IsInTable(par) || IsBreakAlone(*doc.Pars[par])) return false;
   if (!inFront) return doc.GetParLength(par) > 1;
@@ -40,39 +40,45 @@ void JoinPars(TDocEditing& doc, int upper, TParFormat look) {
 int TPartedBreaks::PartBefore(int par) {
   par += added_;
   if (par > doc_.GetStoryEnd(stMainText)) return par;
-  const auto mark = [&](int at, uint32_t flag) {
-    // An undone move may have left some.
-    for (int i = 0; added_ == 0 && i <= doc_.GetStoryEnd(stMainText); i++)
-      doc_.Pars[i]->Flags &= ~uint32_t{pfPartedBreak};
-    doc_.Pars[at]->Flags |= flag;
-    added_++;
-  };
   if (par > 0 && doc_.Pars[par - 1]->EndsWithMark(scParEnd) && !IsBreakAlone(*doc_.Pars[par - 1])) {
-    if (const int32_t breaks = CountBreaksAtEnd(*doc_.Pars[par - 1]); breaks > 0) {
-      PartEndMark(doc_, par - 1, breaks);
-      mark(par++, pfBreakBehindText);
+    const int text = par - 1;
+    for (int32_t breaks = CountBreaksAtEnd(*doc_.Pars[text]); breaks > 0; breaks--, par++) {
+      PartEndMark(doc_, text, 1);
+      Mark(text + 1, pfBreakBehindText);
     }
   }
-  if (const int32_t breaks = GetTextStart(doc_, par).Offset; breaks > 0 && !IsBreakAlone(*doc_.Pars[par])) {
+  if (IsBreakAlone(*doc_.Pars[par])) return par;
+  for (int32_t breaks = GetTextStart(doc_, par).Offset; breaks > 0; breaks--, par++) {
     const TParFormat look = doc_.Pars[par]->Format;
-    doc_.InsertFormat = doc_.Pars[par]->GetPlainFormat(breaks);
-    doc_.InsertText(u"\r", {par, breaks});
+    doc_.InsertFormat = doc_.Pars[par]->GetPlainFormat(1);
+    doc_.InsertText(u"\r", {par, 1});
     doc_.SetParFormat(par + 1, look);
     FormatBreakAlone(doc_, par);
-    mark(par++, pfBreakBeforeText);
+    Mark(par, pfBreakBeforeText);
   }
   return par;
 }
 
+void TPartedBreaks::Mark(int par, TPartedFlag flag) {
+  const int end = doc_.GetStoryEnd(stMainText);
+  for (int i = 0; added_ == 0 && i <= end; i++) doc_.Pars[i]->Flags &= ~uint32_t{pfPartedBreak};  // of an undone move
+  doc_.Pars[par]->Flags |= flag;
+  added_++;
+}
+
 void TPartedBreaks::Join() {
-  for (int par = doc_.GetStoryEnd(stMainText); added_ > 0 && par >= 0; par--) {
-    TPar& parted = *doc_.Pars[par];
-    if (!parted.Has(pfPartedBreak)) continue;
-    const bool inFront = parted.Has(pfBreakBeforeText);
-    parted.Flags &= ~uint32_t{pfPartedBreak};
-    added_--;
-    const int text = inFront ? par + 1 : par - 1;
-    if (IsPageBreak(parted) && TakesBreaksIn(doc_, text, inFront, parted.GetChar(0) == scColumnBreak))
-      JoinPars(doc_, std::min(par, text), doc_.Pars[text]->Format);
-  }
+  if (added_ == 0) return;
+  for (int par = doc_.GetStoryEnd(stMainText); par >= 0; par--) Join(par, pfBreakBeforeText);
+  for (int par = 0; par <= doc_.GetStoryEnd(stMainText); par++) par -= Join(par, pfBreakBehindText);
+}
+
+bool TPartedBreaks::Join(int par, TPartedFlag flag) {
+  TPar& parted = *doc_.Pars[par];
+  if (!parted.Has(flag)) return false;
+  parted.Flags &= ~uint32_t{flag};
+  const bool inFront = flag == pfBreakBeforeText;
+  const int text = inFront ? par + 1 : par - 1;
+  if (!IsPageBreak(parted) || !TakesBreaksIn(doc_, text, inFront, parted.GetChar(0) == scColumnBreak)) return false;
+  JoinPars(doc_, std::min(par, text), doc_.Pars[text]->Format);
+  return true;
 }

@@ -15,9 +15,12 @@ class TPartedBreaks {
   // Those between a paragraph and the text in front of it. Says where the paragraph is then. More are given in order,
   // by the numbers that they had in the beginning.
   int PartBefore(int par);
-  void Join();  // The caret and the selection that the action leaves stay with their text
+  void Join();  // the caret and the selection that the action leaves stay with their text
 
  private:
+  void Mark(int par, TPartedFlag flag);
+  bool Join(int par, TPartedFlag flag);
+
   TDocEditing& doc_;
   int added_ = 0;  // paragraphs
 };

@@ -1025,7 +1025,7 @@ TEST(Paragraphs, PassABreakLikeAParagraphWhereverItStands) {
   } moves[] = {{u"ab*cd", u'c', true, u"abc*d"},  {u"ab*cd", u'b', false, u"a*bcd"}, {u"ab*cd", u'c', false, u"ab*dc"},
                {u"ab*cd", u'b', true, u"ba*cd"},  {u"ab*cd", u'd', true, u"ab*dc"},  {u"ab*Td", u'b', false, u"a*Tbd"},
                {u"ab*Td", u'd', true, u"abd*T"},  {u"ab*Td", u'T', true, u"a*Tbd"},  {u"aS*Td", u'T', true, u"aT*Sd"},
-               {u"aS*Td", u'S', false, u"aT*Sd"}, {u"ab*Td", u'T', false, u"abd*T"}};
+               {u"aS*Td", u'S', false, u"aT*Sd"}, {u"ab*Td", u'T', false, u"abd*T"}, {u"a*bc", u'a', false, u"*abc"}};
   for (const char16_t code : {char16_t{scColumnBreak}, char16_t{scPageBreak}}) {
     for (const std::u16string_view shape : {u"*|", u"*", u""}) {
       const auto write = [&](std::u16string_view text) {
@@ -1041,6 +1041,7 @@ TEST(Paragraphs, PassABreakLikeAParagraphWhereverItStands) {
         return pars;
       };
       for (const auto& [text, moved, up, after] : moves) {
+        if (shape.empty() && after[0] == u'*') continue;  // no text is left in front of it
         TTestDoc doc;
         TDocBuilder builder(doc);
         int32_t level = BodyText;
@@ -1070,7 +1071,9 @@ TEST(Paragraphs, PassABreakLikeAParagraphWhereverItStands) {
         EXPECT_EQ(now, write(after)) << char(moved) << (up ? " up" : " down");
         EXPECT_EQ(doc.Caret, find(moved));
         EXPECT_EQ(doc.Pars[find(code).Par]->GetPlainFormat(find(code).Offset + 1)[cpBold], 1) << "the break's look";
-        doc.Undo();
+        doc.Do.MoveParagraphs(!up);
+        EXPECT_EQ(Text(doc), before) << "the other key takes it back";
+        doc.UndoAll();
         EXPECT_EQ(Text(doc), before);
       }
     }
