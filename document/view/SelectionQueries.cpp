@@ -93,9 +93,9 @@ bool IsAtRowEndOnly(TDocView& doc) {
 
 void NoteWholePars(TDocView& doc) {
   const TDocPos end = doc.Selection.Last().End;
-  const bool atBreak = doc.HasSelection() && end.Par < doc.Pars.Count() && doc.Pars[end.Par]->GetSectionBreak() &&
-                       end.Offset == doc.GetParLength(end.Par) - 1;
-  doc.StateFlags.set(sfWholeParSelection, atBreak);
+  const bool beforeMark =
+      doc.HasSelection() && end.Par < doc.Pars.Count() && end.Offset == doc.GetParLength(end.Par) - 1;
+  doc.StateFlags.set(sfWholeParSelection, beforeMark);
 }
 
 bool IsSingleObject(const TDocView& doc, const TFragment& range) {

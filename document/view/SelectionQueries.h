@@ -19,7 +19,7 @@ int GetSelectionStory(const TDocView& doc);  // 255: several
 bool IsWholeWordRange(const TDocView& doc, const TFragment& range);
 bool AreWholeWords(const TDocView& doc, const TCompoundFragment& fragments);
 
-// For whole lines that were just selected. The break that ends their section is left out, but they end there.
+// For whole lines that were just selected. The mark of their section or cell is left out, but they end there.
 void NoteWholePars(TDocView& doc);
 
 // --- What it holds

@@ -2,8 +2,25 @@
 
 bool AreWords(const TComingText& text, const TPlaceForText& place) {
   if (!text.IsSingle || !text.HasMark) return text.IsSingle;
+  if (place.WasText && (place.HasTextBefore || place.HasTextBehind)) return true;  // a name for a placeholder, say
   // A sentence goes on with a whole one of plain text.
-  return text.Kind == mkText && place.HasTextBefore && (place.HasTextBehind || place.IsBehindBlank);
+  const bool inSentence = place.HasTextBefore && (place.HasTextBehind || place.IsBehindBlank);
+  const bool beforeText = !place.HasTextBefore && place.HasTextBehind;
+  return text.Kind == mkText && (inSentence || (text.IsFromElsewhere && !beforeText));
+}
+
+bool FitBlock(TTextBlock& block, const TParFormat& last, bool takesMark) {
+  const bool isOpen = block.Tail.Length() > 0;
+  takesMark &= isOpen || (!block.Pars.empty() && block.Pars.back().Content.LastChar() == scParEnd);
+  if (isOpen && !takesMark) block.EndPar(tkChar, scParEnd, last);
+  if (!isOpen && takesMark) {
+    block.Tail = std::move(block.Pars.back().Content);
+    block.Pars.pop_back();
+    int32_t mark = block.Tail.ItemBefore(block.Tail.UnitCount()).Unit;
+    while (block.Tail.ItemAt(mark).Length() == 0) mark = block.Tail.ItemBefore(mark).Unit;
+    block.Tail.Delete(mark, TContent::TagUnits);
+  }
+  return takesMark;
 }
 
 bool LooksAsBehind(TParKind before, bool hasTextBefore, TParKind behind) {

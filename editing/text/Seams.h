@@ -4,19 +4,26 @@
 #pragma once
 
 #include "document/model/ParKinds.h"
+#include "editing/text/TextBlock.h"
 
 // Pasted, dropped, inserted from a file. Whether the last of several has its mark makes no difference: nobody sees
 // marks.
 struct TComingText {
-  bool IsSingle;  // one paragraph, or less
-  bool HasMark;   // its end was selected, too
-  TParKind Kind;  // of the first paragraph
+  bool IsSingle;         // one paragraph, or less
+  bool HasMark;          // its end was selected, too
+  bool IsFromElsewhere;  // other programs end a few words with a mark, too
+  TParKind Kind;         // of the first paragraph
 };
 struct TPlaceForText {
   bool HasTextBefore, HasTextBehind;  // in the same paragraph
   bool IsBehindBlank;                 // where somebody is writing on
+  bool WasText;                       // which goes for what comes
 };
 bool AreWords(const TComingText& text, const TPlaceForText& place);
+
+// Makes paragraphs of a block, the last one with this format. That may end with the mark that is there, and does if the
+// answer is true: a table or a section has an end of its own.
+bool FitBlock(TTextBlock& block, const TParFormat& last, bool takesMark);
 
 // Where a text goes, and those round it become one paragraph: whether that looks as the one behind did. An item whose
 // text is deleted gives its number to text, but neither to a heading nor to a break.

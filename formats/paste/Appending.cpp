@@ -29,16 +29,10 @@ bool HasOtherPages(TDoc& whole, TDoc& part) {
          !HaveSameHeaders(whole, before, part, first);
 }
 
-// What was pasted has left an empty paragraph behind it, which only a table needs.
 void BeginSectionAtEnd(TDoc& whole) {
   const int last = whole.GetStoryEnd(stMainText);
-  const bool behindTable = last == 0 || whole.IsInTable(last - 1);
-  if (behindTable)
-    whole.SetCaretAt(last, 0);
-  else
-    whole.SetCaretAt(last - 1, whole.GetParLength(last - 1) - 1);
+  whole.SetCaretAt(last, whole.GetParLength(last) - 1);
   whole.Do.InsertSectionBreak(sbNextPage);
-  if (!behindTable) whole.Do.DeleteText(whole.GetParRange(last));
 }
 
 }  // namespace
@@ -53,10 +47,4 @@ void AppendDocument(TDoc& whole, TDoc& part) {
   else if (whole.Caret.Offset > 0 && !whole.HasSelection())
     whole.Do.TypeText(u"\r");
   whole.Paste(text);
-}
-
-void FinishAppending(TDoc& whole) {
-  const int last = whole.GetStoryEnd(stMainText);
-  if (last == 0 || whole.GetParLength(last) > 1 || !whole.Pars[last - 1]->EndsWithMark(scParEnd)) return;
-  whole.Do.DeleteText(whole.GetParRange(last), dfTrailingPars);
 }

@@ -5,4 +5,3 @@
 class TDoc;
 
 void AppendDocument(TDoc& whole, TDoc& part);
-void FinishAppending(TDoc& whole);  // no empty line is left behind the last one

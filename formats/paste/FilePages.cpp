@@ -309,6 +309,28 @@ bool IsLetterhead(TDocFiles& doc) {
   return doc.GetMainTextRange().End <= TDocPos{0, 1} && (HasHeaders(doc, false) || HasHeaders(doc, true));
 }
 
+// Many files have empty headers, which look like none. Those of the place will stand as far from the edge as there.
+void ForgetEmptyHeaders(TDoc& content, const TPageSetup& pages) {
+  for (const bool footers : {false, true}) {
+    if (HasHeaders(content, footers)) continue;
+    ForgetHeaders(content, footers);
+    const auto distance = footers ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
+    for (const auto& section : content.Sections) section->PageSetup.*distance = pages.*distance;
+  }
+}
+
+// The document's own text gives way as a whole.
+TPagesAround TakePlaceOfAll(TDocFiles& doc, TDoc& content, bool isFile) {
+  const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
+  const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
+  if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
+  // Of a selected text, this section is the one that stays.
+  if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, here, here.PageSetup, false);
+  const bool fits = hasChosen || (first.Format.ColumnCount == 1 && !Differ(first.PageSetup, here.PageSetup, true));
+  const bool isText = isFile && content.Sections.size() == 1 && fits;
+  return {.EndsAsContent = isFile && !isText, .LosesHeaders = isText && HasMissingHeaders(content, doc)};
+}
+
 }  // namespace
 
 void FaceAlike(TDocFiles& doc, TDoc& content) {
@@ -323,16 +345,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   content.UpdateSectionRanges();
   doc.UpdateSectionRanges();
   const bool isLetterhead = IsLetterhead(doc);
-  if (ReplacesAll(doc) && !isLetterhead) {
-    const bool hasOneKind = HasOneKindOfPages(content), hasChosen = HasChosenPages(doc);
-    const TSection &here = *doc.Sections.front(), &first = *content.Sections.front();
-    if (!isFile && hasOneKind && hasChosen) content.HoldsLastSection = false;
-    // Of a selected text, this section is the one that stays.
-    if (!isFile && !content.HoldsLastSection && hasOneKind) TakePages(content, here, here.PageSetup, false);
-    const bool fits = hasChosen || (first.Format.ColumnCount == 1 && !Differ(first.PageSetup, here.PageSetup, true));
-    const bool isText = isFile && content.Sections.size() == 1 && fits;
-    return {.EndsAsContent = isFile && !isText, .LosesHeaders = isText && HasMissingHeaders(content, doc)};
-  }
+  if (ReplacesAll(doc) && !isLetterhead) return TakePlaceOfAll(doc, content, isFile);
   for (const bool footers : {false, true}) {
     if (isLetterhead && HasHeaders(doc, footers)) ForgetHeaders(content, footers);
   }
@@ -340,13 +353,7 @@ TPagesAround KeepPagesApart(TDocFiles& doc, TDoc& content, bool isFile, bool beh
   const TSection& shownPages = *doc.GetPageSetupSection(*doc.GetSection(place));
   const TSection& ownPages = isFile ? FindOwnPages(doc, place, behindOther) : shownPages;
   TPageSetup pages = shownPages.PageSetup;
-  // Many files have empty headers, which look like none. Those of the place will stand as far from the edge as there.
-  for (const bool footers : {false, true}) {
-    if (!isFile || HasHeaders(content, footers)) continue;
-    ForgetHeaders(content, footers);
-    const auto distance = footers ? &TPageSetup::FooterDistance : &TPageSetup::HeaderDistance;
-    for (const auto& section : content.Sections) section->PageSetup.*distance = pages.*distance;
-  }
+  if (isFile) ForgetEmptyHeaders(content, pages);
   const int32_t columns = doc.GetSection(place)->Format.ColumnCount;
   const bool goesBack = isFile && GoesBackToOwnPages(content, shownPages, ownPages);
   const bool losesHeaders = goesBack && HasMissingHeaders(content, doc);

@@ -263,10 +263,6 @@ std::vector<bool> TPaster::FindBlankRows() {
   return blank;
 }
 
-bool TPaster::EndsCell(const TDocPos& pos) const {
-  return pos.Offset == doc_.GetParLength(pos.Par) - 1 && doc_.Pars[pos.Par]->EndsWithMark(scCellEnd);
-}
-
 // --- Which way
 
 // The first row with text that isn't selected where the copied cells would go, from the given paragraph's on. What a
@@ -447,23 +443,7 @@ void TPaster::PasteAtCell(TPasteMode mode) {
            : AreRows(data_.Cells) && doc_.IsRowEnd(par)                ? pmCells
                                                                        : pmNewRows;
   }
-  if (mode == pmCellContent) {
-    const TDocPos caret = doc_.Caret;
-    const bool endsLine = caret.Offset > 0 && caret.Offset == doc_.GetParLength(caret.Par) - 1;
-    const bool joinsItem = JoinsItem();
-    LeaveMarkOfOtherWords();
-    const bool apart = beginsLine_ ? caret.Offset > 0 : ComesBelowWords();
-    if (apart) {
-      doc_.UpdateInsertFormat(doc_.Caret);
-      doc_.InsertText(u"\r", doc_.Caret);
-      PlaceCaret(doc_.Caret);
-    }
-    if (data_.Prepared != piNone && !IsOfWords()) StandAboveText();
-    const bool leavesLine = foreign_ ? endsLine || EndsCell(caret) : (apart || joinsItem) && endsLine;
-    PasteAtCaret(data_, FlagsAtOnePlace());
-    if (leavesLine) TakeEmptyLineAway();
-    return;
-  }
+  if (mode == pmCellContent) return PasteText();
   {
     const TFlagScope restructuring(doc_, {sfTableRestructuring});
     if (inTheWay) AddRowsToFill(*inTheWay);

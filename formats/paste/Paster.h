@@ -1,7 +1,7 @@
-// One paste, inside of an action. It looks at the content and at the selection, and chooses its way (Paste.cpp); the
-// ways into tables stand in PasteCells.cpp. Wherever content goes to several places, it is cut into pieces, each a
-// TPasteData of its own, and the places are served from the last to the first, so that those before stay where they
-// are.
+// One paste, inside of an action. It looks at the content and at the selection, and chooses its way (Paste.cpp):
+// that of text is in PasteText.cpp, those into tables in PasteCells.cpp. Wherever content goes to several places, it is
+// cut into pieces, each a TPasteData of its own, and the places are served from the last to the first, so that those
+// before stay where they are.
 #pragma once
 
 #include <memory>
@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "editing/tables/TableDraft.h"
+#include "editing/text/Seams.h"
 #include "formats/Document.h"
 #include "formats/paste/FilePages.h"
 #include "formats/paste/RoomForText.h"
@@ -41,6 +42,7 @@ class TPaster {
   };
   TPlaceKind GetPlaceKind() const;
   std::unique_ptr<TDoc> Load(const TPasteData& data, bool tables);  // null when it fails
+  std::optional<TDocColor> FindGround(const TPasteData& data) const;
   bool HasOtherLists() const;
   bool IsWholeTable() const;
   bool IsOrdinary() const { return data_.Mode == pmPaste || data_.Mode == pmCurrentFormat; }
@@ -60,25 +62,36 @@ class TPaster {
   // --- The ordinary way: at the caret, or in the place of the selection
   int FindPlace();
   TInsertFlags FlagsAtOnePlace() const;
-  void TakePlaceOfPars();
-  void JoinSinglePar();
-  void MakeRoomBehindWords();
-  void LeaveMarkOfOtherWords();
-  bool JoinsItem() const;
   void TakeTextOfCell();
   void TakeWords(int last);
-  bool IsOfWords() const;
-  bool ComesBelowWords();  // of the line at the caret
   void PlaceCaretForPars();
-  bool BeginLineOfText();  // false when it does already
-  void StandAboveText();
-  void TakeEmptyLineAway();
   void PlaceCaret(const TDocPos& pos);
   void Choose(const TFragment& range);
+  void FitLines();
+  void PasteLines(const TPasteData& data, TInsertFlags flags);
+
+  // --- Text with its formats
+  struct TSeat {  // how it comes to stand there
+    bool AsItWas = false, IsWords = false;
+    bool TakesMark = false;  // the last paragraph ends with the one that is there
+  };
+  void PasteText();
+  void LeaveMarkOfOtherWords();
+  void FitPages();
+  TComingText Describe(const TDoc& content) const;
+  TPlaceForText DescribePlace() const;
+  TSeat TakeSeat(const TComingText& text);
+  void BeginLine();
   // Answers the format of the last paragraph, when the content has one. wholePars: see TAdoption.
   std::optional<TParFormat> PasteAtCaret(const TPasteData& data, TInsertFlags flags = {},
                                          std::unique_ptr<TDoc> content = {}, bool wholePars = false);
+  std::optional<TParFormat> PasteContent(const TPasteData& data, TInsertFlags flags, TDoc& content, bool wholePars);
   void InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TDocColor> ground, bool keepsColors = false);
+  struct TLookOfPlace {
+    TParFormat Par;
+    TCharFormat Chars;
+  };
+  TLookOfPlace GetLookForPrepared(bool hasPars) const;
   void PastePicture(TInsertFlags flags);
   void PasteLink();
   void PasteShapes();
@@ -89,8 +102,7 @@ class TPaster {
   void PasteIntoRanges();
   struct TRepeated {  // content that names no objects is read once for all places alike
     TTextBlock Block;
-    TStory Story;
-    bool InTable;
+    TPlaceKind Place;
   };
   std::optional<TRepeated> repeated_;
   bool repeats_ = false;
@@ -125,7 +137,6 @@ class TPaster {
   std::vector<bool> FindBlankRows();
   bool IsLaidOverSelection();
   bool FitsAroundTitles();
-  bool EndsCell(const TDocPos& pos) const;
   std::optional<int> FindRowInTheWay(int par, const TGrid& copied);
   bool HasCellsForLine(int count);
   bool FillsEmptyCells();
@@ -169,7 +180,9 @@ class TPaster {
   TPagesAround around_;
   bool foreign_ = false;             // a file, or copied in another program
   bool hasOtherLists_ = false;       // of another document
-  bool beginsLine_ = false;          // though it could join the words before it
+  bool beginsLine_ = false;          // the mark before it said so
+  bool comesBack_ = false;           // what was there
+  bool replaces_ = false;            // what was selected
   std::optional<TDocColor> ground_;  // under the words where they were copied, if anybody knows
   std::optional<TPlaceKind> readFor_;
   bool asked_ = false;             // reading the content took a question

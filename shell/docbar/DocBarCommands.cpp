@@ -95,7 +95,6 @@ void CombineDocuments(const TCommandCall&) {
   TDoc* whole = DocDispatcher().NewDocument();
   if (!whole) return;
   for (TDoc* part : parts) AppendDocument(*whole, *part);
-  FinishAppending(*whole);
   MakeLinksInternal(*whole, parts);
   whole->ClearUndo();
   whole->SavedStep = TDoc::NoStep;

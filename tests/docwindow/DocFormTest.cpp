@@ -507,7 +507,7 @@ TEST_F(DocFormTest, ATripleClickTakesAParagraphAndNotItsCell) {
   }
   User.Drag(Form->GetHandle(), PointOf(0, 1), PointOf(2, 2));
   Run();
-  EXPECT_NE(Text(2).find(u"cd"), std::u16string::npos);
+  EXPECT_EQ(Text(2) + u"/" + Text(3), u"cd/un");
 }
 
 TEST_F(DocFormTest, SelectedTextIsCarriedToAnotherPlace) {

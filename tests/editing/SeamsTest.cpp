@@ -2,28 +2,36 @@
 
 #include <gtest/gtest.h>
 
+#include <string_view>
+#include <utility>
+
 TEST(Seams, WordsJoinAndParagraphsStayApart) {
-  constexpr TPlaceForText emptyLine{}, beginning{.HasTextBehind = true}, sentence{true, true, false},
-      end{.HasTextBefore = true}, behindBlank{true, false, true};
+  const std::pair<const char*, TPlaceForText> places[] = {
+      {"empty line", {}},
+      {"beginning", {.HasTextBehind = true}},
+      {"sentence", {.HasTextBefore = true, .HasTextBehind = true}},
+      {"end", {.HasTextBefore = true}},
+      {"behind a blank", {.HasTextBefore = true, .IsBehindBlank = true}},
+      {"word selected", {.HasTextBefore = true, .HasTextBehind = true, .WasText = true}},
+      {"paragraph selected", {.WasText = true}},
+  };
   const struct {
     const char* What;
     TComingText Text;
-    bool OnEmptyLine, AtBeginning, InSentence, AtEnd, BehindBlank;
+    std::string_view Joins;  // by place
   } cases[] = {
-      {"words", {true, false, mkText}, true, true, true, true, true},
-      {"words of a heading", {true, false, mkHeading}, true, true, true, true, true},
-      {"a paragraph", {true, true, mkText}, false, false, true, false, true},
-      {"a heading", {true, true, mkHeading}, false, false, false, false, false},
-      {"an item", {true, true, mkItem}, false, false, false, false, false},
-      {"several", {false, true, mkText}, false, false, false, false, false},
-      {"several, up to the last letter", {false, false, mkText}, false, false, false, false, false},
+      {"words", {.IsSingle = true}, "1111111"},
+      {"words of a heading", {.IsSingle = true, .Kind = mkHeading}, "1111111"},
+      {"a paragraph", {.IsSingle = true, .HasMark = true}, "0010110"},
+      {"one of another program", {.IsSingle = true, .HasMark = true, .IsFromElsewhere = true}, "1011111"},
+      {"a heading", {.IsSingle = true, .HasMark = true, .Kind = mkHeading}, "0000010"},
+      {"an item", {.IsSingle = true, .HasMark = true, .Kind = mkItem}, "0000010"},
+      {"several", {.HasMark = true}, "0000000"},
+      {"several, up to the last letter", {}, "0000000"},
   };
-  for (const auto& [what, text, onEmptyLine, atBeginning, inSentence, atEnd, isBehindBlank] : cases) {
-    EXPECT_EQ(AreWords(text, emptyLine), onEmptyLine) << what;
-    EXPECT_EQ(AreWords(text, beginning), atBeginning) << what;
-    EXPECT_EQ(AreWords(text, sentence), inSentence) << what;
-    EXPECT_EQ(AreWords(text, end), atEnd) << what;
-    EXPECT_EQ(AreWords(text, behindBlank), isBehindBlank) << what;
+  for (const auto& [what, text, joins] : cases) {
+    for (size_t i = 0; i < joins.size(); i++)
+      EXPECT_EQ(AreWords(text, places[i].second), joins[i] == '1') << what << ", " << places[i].first;
   }
 }
 

@@ -475,7 +475,7 @@ TEST(HtmlReader, AFormulaThatIsNotFetchedIsWrittenInItsSentence) {
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\par}"));
   const std::string page = "<p><img src=a.png alt=photo>Si <img src=b.png alt='x²'> vaut 9.</p><p>Fin";
   ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = OnClipboard(page, "http://127.0.0.1/")}));
-  EXPECT_EQ(Outline(doc), "Si x² vaut 9.¶Fin¶¶");
+  EXPECT_EQ(Outline(doc), "Si x² vaut 9.¶Fin¶");
 }
 
 TEST(HtmlReader, ParagraphsStandAsFarApartWhereSpacesAddUp) {
@@ -501,9 +501,9 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
     int Par;
     bool Allowed;
   } places[] = {
-      {"\\par", "T¶lien*|/fin¶¶", 0, true},
+      {"\\par", "T¶lien*|/fin¶", 0, true},
       {"\\trowd\\cellx3000\\intbl\\cell\\row\\pard\\par", "T¶lien*¶fin|/¶", 0, true},
-      {"{\\chftn}{\\footnote{\\chftn}\\par\\par}\\par", "*¶*¶T¶lien|/fin¶¶", 2, false},
+      {"{\\chftn}{\\footnote{\\chftn}\\par\\par}\\par", "*¶*¶T¶lien|/fin¶", 2, false},
   };
   for (const auto& [rtf, outline, par, allowed] : places) {
     TNetwork network(allowed);

@@ -468,7 +468,7 @@ TEST(Paste, TextSelectedByTabStandsForItsCell) {
 TEST(Paste, WhatWasCopiedBehindATableComesAlong) {
   const std::pair<const char*, const char*> cases[] = {
       {"a|b|/¶c¶", "1|2|/a|b|/3|4|/end¶"},  // other programs add an empty paragraph
-      {"a|b|/c¶", "1|2|/a¶b¶c 3|4|/end¶"},
+      {"a|b|/c¶", "1|2|/a¶b¶c¶3|4|/end¶"},
   };
   for (const auto& [copied, result] : cases) {
     TDoc source, target;
@@ -1384,7 +1384,7 @@ TEST(Paste, NotesStylesAndHeadersComeAlong) {
   ASSERT_TRUE(target.LoadBytes("{\\rtf1 x{\\chftn{\\footnote avant}} y{\\chftn{\\footnote derriere}}\\par}"));
   source.Selection = MakeFragment(0, 0, 1, 1);
   target.Caret = {0, 3};
-  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* §a*b*§c y*¶");
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* §a*b*§c¶y*¶");
   std::u16string notes;
   for (int par = target.GetStoryStart(stFootnotes); par <= target.GetStoryEnd(stFootnotes); par++)
     notes += target.GetText(target.GetParRange(par)).substr(0, 2);
@@ -1440,7 +1440,7 @@ TEST(Paste, AHeadingInACellLeavesTheTableOnItsPage) {
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\trowd\cellx3000\intbl\cell\row\pard a\par})"));
   ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
       R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Titre\par\pard Texte\par})")));
-  EXPECT_EQ(Outline(doc), "Titre¶Texte¶|/a¶");
+  EXPECT_EQ(Outline(doc), "Titre¶Texte|/a¶");
   EXPECT_EQ(doc.Pars[0]->Format[ppPageBreakBefore], 0);
 }
 
@@ -1507,8 +1507,10 @@ TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
   };
   for (const auto& test : cases) {
     TDoc doc;
+    Build(doc, "¶");
     for (const char* starts : test.Files) {
-      doc.SetCaretAt(test.InFront ? 0 : doc.GetStoryEnd(stMainText), 0);
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(test.InFront ? 0 : last, test.InFront ? 0 : doc.GetParLength(last) - 1);
       ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(starts))));
     }
     doc.RenumberLists();
@@ -1824,7 +1826,8 @@ TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes(target + R"(\par})"));
     for (const TPasteData& data : chapters) {
-      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(last, doc.GetParLength(last) - 1);
       ASSERT_TRUE(doc.Paste(data));
     }
     doc.RenumberLists();
@@ -1906,12 +1909,12 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
     const char *Outline, *Pages;
   } cases[] = {
       {text + R"(\sect)" + plan, 1, "a¶texte§plan§b¶", "PLP"},  // the line before has no pages of its own
-      {text + R"(\sect)" + plan, 2, "a¶b¶texte§plan¶¶", "PL"},  // nothing follows
+      {text + R"(\sect)" + plan, 2, "a¶b¶texte§plan¶", "PL"},   // nothing follows
       {plan + R"(\sect)" + text, 1, "a§plan§texte¶b¶", "PLP"},
       {plan, 1, "a§plan§b¶", "PLP"},
       {text, 1, "a¶texte¶b¶", "P"},
-      {plan, 0, "plan¶¶", "L"},
-      {text, 0, "texte¶¶", "P"},
+      {plan, 0, "plan¶", "L"},
+      {text, 0, "texte¶", "P"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
   for (const auto& test : cases) {
@@ -1938,13 +1941,13 @@ TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
 // "/" is a page break, "|" the caret.
 TEST(Paste, AFileWithPagesOfItsOwnTakesThePlaceOfThePageBreaksBesideIt) {
   const char* cases[][2] = {
-      {"a\\par/\\par |\\par", "a§plan¶¶"},
+      {"a\\par/\\par |\\par", "a§plan¶"},
       {"a\\par/\\par |b\\par", "a§plan§b¶"},
       {"a|\\par/\\par b\\par", "a§plan§b¶"},
       {"a\\par|/\\par\\par", "a§plan§¶"},
       {"a/|b\\par", "a§plan§b¶"},
       {"a|/\\par b\\par", "a§plan§b¶"},
-      {"/\\par |\\par", "§plan¶¶"},
+      {"/\\par |\\par", "§plan¶"},
   };
   const std::u16string name = Utf8ToWide(testing::TempDir() + "annexe.rtf");
   SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape plan\par})");
@@ -2232,7 +2235,7 @@ TEST(Paste, FilesWithAndWithoutOtherFootersOnEvenPagesKeepThem) {
     ASSERT_TRUE(load(doc) && load(whole) && part.LoadBytes(file));
     SaveFileBytes(name, file);
     doc.SetCaretAt(0, 1);
-    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§x¶¶");
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§x¶");
     EXPECT_EQ(listFooters(doc), isFacing ? "RLPP" : "PPRL");
     whole.SetCaretAt(0, 1);
     AppendDocument(whole, part);
@@ -2361,7 +2364,6 @@ TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw11906\\paperh16838 " + std::string(part) + "\\par}"));
     AppendDocument(whole, doc);
   }
-  FinishAppending(whole);
   std::string footers;
   TShownHeaders shown = GetShownHeaders(whole);
   for (int par = 0; par <= whole.GetStoryEnd(stMainText); par++) {
@@ -2558,7 +2560,7 @@ TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
     target.ToggleCollapse(0);
     target.SetCaretAt(0, 1);
     SelectPars(source, {0, 1});
-    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), last ? "T¶x¶A¶a¶¶" : "T¶x¶A¶a¶U¶");
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), last ? "T¶x¶A¶a¶" : "T¶x¶A¶a¶U¶");
     EXPECT_TRUE(target.IsParHidden(1));
   }
 }
@@ -2939,7 +2941,7 @@ TEST(Paste, OverLinesOfACellNothingIsLostAndNoEmptyOneStays) {
                {MakeParFragment(0, 0, 2), cell, "X¶Y¶b|/fin¶"},
                {MakeFragment(0, 0, 1, 0), cell, "X¶Y¶b|/fin¶"},
                {MakeParFragment(0, 0, 2), plainCell, "X¶Y¶b|/fin¶"},
-               {MakeParFragment(0, 2, 2), page, "a P¶Q¶b|/fin¶"}};
+               {MakeParFragment(0, 2, 2), page, "a ¶P¶Q¶b|/fin¶"}};
   for (const auto& [selected, pasted, result] : cases) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\trowd\\cellx9000\\pard\\intbl a \\par b\\cell\\row\\pard fin\\par}"));
@@ -3058,7 +3060,7 @@ TEST(Paste, RowsAndSectionsThatArePastedOverGoFirst) {
   TDoc other;
   ASSERT_TRUE(other.LoadBytes(sections));
   other.Select(0, 1, 1, 1);
-  EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "uun§deux¶eux¶");
+  EXPECT_EQ(Outcome(other, [&] { other.Paste(TPasteData::FromRtf(sections)); }), "u¶un§deux¶eux¶");
 }
 
 TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
@@ -3093,15 +3095,17 @@ TEST(Paste, ADocumentOrATitleBeginsALineBehindTheWordsOfOthers) {
   }
 }
 
-TEST(Paste, AnEmptyLineLeavesTheWordsBehindWhichItComesAsTheyAre) {
-  for (const char* line : {"", "mot"}) {  // words bring their alignment along
+TEST(Paste, AParagraphLeavesTheWordsBehindWhichItComesAsTheyAre) {
+  for (const char* line : {"", "mot"}) {
     TDoc doc, source;
     ASSERT_TRUE(source.LoadBytes(R"({\rtf1\qc )" + std::string(line) + R"(\par\par})"));
     Build(doc, "eau¶");
     source.Select(0, 0, 1, 0);
     doc.SetCaretAt(0, 3);
     ASSERT_TRUE(doc.Paste(source.CopySelection()));
-    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], *line ? paCenter : paLeft);
+    EXPECT_EQ(Outline(doc), "eau¶" + std::string(line) + "¶");
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+    EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paCenter);
   }
 }
 
@@ -3126,8 +3130,8 @@ TEST(Paste, WhatAPageDoesntSayComesFromThePlace) {
     ASSERT_TRUE(doc.LoadBytes(form));
     doc.SetCaretAt(par, doc.GetParLength(par) - 1);
     ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + std::string(page)}));
-    const auto at = static_cast<int32_t>(doc.Pars[par]->GetText().find(u'x'));
-    const TCharFormat format = doc.Pars[par]->GetPlainFormat(at + 1);
+    TPar& pasted = *doc.Pars[par + (std::string(page).ends_with("<p>y</p>") ? 1 : 0)];  // several stand below
+    const TCharFormat format = pasted.GetPlainFormat(static_cast<int32_t>(pasted.GetText().find(u'x')) + 1);
     EXPECT_EQ(format[cpSize], size) << par << page;
     EXPECT_EQ(format[cpBold], bold) << par << page;
     EXPECT_EQ(doc.Pars[par]->GetStyle()->StoredName, style) << par << page;
@@ -3238,12 +3242,12 @@ TEST(Paste, ParagraphsOfAPageLeaveNoEmptyItemAndNoFontOfAHeading) {
 }
 
 // Two paragraphs of another program, right-aligned, behind the words of a centred one; items behind an item.
-TEST(Paste, TextOfOtherProgramsLeavesTheParagraphThatItJoinsAsItIs) {
+TEST(Paste, TextOfOtherProgramsLeavesTheParagraphBeforeItAsItIs) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc\sa100 a\par b\par})"));
   doc.SetCaretAt(0, 1);
   ASSERT_TRUE(doc.Paste({.Data = R"({\rtf1{\*\generator LibreOffice/7;}\qr x\par y\par})"}));
-  EXPECT_EQ(Outline(doc), "a x¶y¶b¶");
+  EXPECT_EQ(Outline(doc), "a¶x¶y¶b¶");
   EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paCenter);
   EXPECT_EQ(doc.Pars[0]->Format[ppSpaceAfter], 100);
   EXPECT_EQ(doc.Pars[1]->Format[ppAlignment], paRight);
@@ -3291,7 +3295,7 @@ TEST(Paste, ValuesTakeFontSizeAndColourOfEachCell) {
 TEST(Paste, TheLastParagraphIsAsItWasOnAnEmptyLineAlsoWithoutItsMark) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc a\par\qj\li300 b\par\pard\qr\par c\par})"));
-  for (const auto& [par, offset, alignment] : {std::tuple(2, 0, paJustify), {3, 1, paRight}}) {
+  for (const auto& [par, offset, alignment] : {std::tuple(2, 0, paJustify), {3, 1, paJustify}}) {
     doc.Select(0, 0, 1, 1);
     const TPasteData copy = doc.CopySelection();
     doc.SetCaretAt(par, offset, INT32_MAX, cfClearSelection);
@@ -3310,8 +3314,8 @@ TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
   } cases[] = {{{{0, 1}, {2, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},   {{{0, 1}, {2, 2}}, {5, 1}, "T¶a¶b¶i¶j¶c¶a¶b¶U¶"},
                {{{0, 1}, {2, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶b¶"},   {{{0, 1}, {1, 1}}, {6, 0}, "T¶a¶b¶i¶j¶c¶a¶U¶"},
                {{{3, 1}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶j¶U¶"},     {{{3, 1}, {4, 1}}, {1, 0}, "T¶j¶a¶b¶i¶j¶c¶U¶"},
-               {{{2, 1}, {4, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶i¶j¶"},   {{{1, 0}, {1, 2}}, {3, 1}, "T¶a¶b¶i a¶j¶c¶U¶"},
-               {{{2, 0}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c b¶i¶j¶U¶"}, {{{1, 0}, {2, 0}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶"}};
+               {{{2, 1}, {4, 1}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶i¶j¶"},   {{{1, 0}, {1, 2}}, {3, 1}, "T¶a¶b¶i¶a¶j¶c¶U¶"},
+               {{{2, 0}, {4, 1}}, {5, 1}, "T¶a¶b¶i¶j¶c¶b¶i¶j¶U¶"}, {{{1, 0}, {2, 0}}, {6, 1}, "T¶a¶b¶i¶j¶c¶U¶a¶"}};
   for (const auto& [copied, place, outline] : cases) {
     TDoc doc;
     ASSERT_TRUE(
@@ -3332,7 +3336,7 @@ TEST(Paste, FromTheEndOfALineComeTheParagraphsBelowItOnly) {
   }
 }
 
-TEST(Paste, AParagraphAtTheEndOfAnItemLeavesNoEmptyOneWhateverComesBelow) {
+TEST(Paste, AParagraphStandsBelowAnItemWhateverComesBelow) {
   for (const std::string below :
        {R"(\sect\pard b\par})", R"(\par})", R"(\par\trowd\cellx2000\pard\plain\intbl x\cell\row\pard b\par})"}) {
     TDoc doc;
@@ -3343,8 +3347,10 @@ TEST(Paste, AParagraphAtTheEndOfAnItemLeavesNoEmptyOneWhateverComesBelow) {
     doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
     ASSERT_TRUE(doc.Paste(copy));
     EXPECT_TRUE(doc.Pars[1]->GetList());
-    EXPECT_EQ(doc.Pars[1]->GetText().substr(0, 3), u"i a");
-    EXPECT_EQ(doc.Pars.Count(), count) << below;
+    EXPECT_EQ(doc.Pars[1]->GetText(), u"i\2");
+    EXPECT_EQ(doc.Pars[2]->GetChar(0), u'a');
+    EXPECT_FALSE(doc.Pars[2]->GetList());
+    EXPECT_EQ(doc.Pars.Count(), count + 1) << below;
   }
 }
 
@@ -3431,7 +3437,7 @@ TEST(Paste, WhatIsMovedBehindWordsLeavesThemAlone) {
 TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "suite.rtf");
   for (const auto& [text, outline] :
-       {std::pair(R"(\qc un\par)", "eau un¶¶"), {R"(\qc un\par deux\par)", "eau ¶un¶deux¶¶"}}) {
+       {std::pair(R"(\qc un\par)", "eau un¶"), {R"(\qc un\par deux\par)", "eau ¶un¶deux¶"}}) {
     SaveFileBytes(name, R"({\rtf1 )" + std::string(text) + "}");
     TDoc doc;
     Build(doc, "eau ¶");
@@ -3465,7 +3471,8 @@ TEST(Paste, ListsFromElsewhereGoOnWhereTheyTouchOnly) {
     TDoc doc;
     Build(doc, "¶");
     for (int i = 0; i < 2; i++) {
-      doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(last, doc.GetParLength(last) - 1);
       ASSERT_TRUE(doc.Paste(data));
     }
     doc.RenumberLists();
@@ -3489,7 +3496,7 @@ TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
     int Place;
     const char* Numbers;
   } cases[] = {{true, items, 3, "1.2.3.4.5.6."},
-               {false, items, 3, "1.2.1.2.3.4."},
+               {false, items, 3, "1.2.3.4.5.6."},
                {false, items, 5, "1.2.3.4.5."},
                {false, {{2, 0}, {5, 0}}, 0, "1.1.2.3.4."},
                {false, textAndItem, 5, "1.2.3.1."}};

@@ -384,7 +384,7 @@ TEST(Paste, WhatWasCopiedComesBackWithAllThatBelongsToIt) {
   const std::string before = DumpDocument(target);
   ASSERT_TRUE(target.Paste(source.CopySelection()));
   const std::string text = DumpDocument(target);
-  EXPECT_NE(text.find("avant du {Bold 1}gras{noteref}"), std::string::npos) << text;
+  EXPECT_NE(text.find("du {Bold 1}gras{noteref}"), std::string::npos) << text;
   EXPECT_NE(text.find("a{cell}"), std::string::npos) << text;
   EXPECT_NE(text.find("une note"), std::string::npos) << text;
   target.Undo();

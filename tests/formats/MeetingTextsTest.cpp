@@ -1,0 +1,146 @@
+// Text comes to another one by many ways. What stands there in the end must not depend on the way.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "document/model/ParKinds.h"
+#include "editing/Actions.h"
+#include "formats/Document.h"
+#include "foundation/text/Encoding.h"
+
+namespace {
+
+constexpr std::string_view Kinds = "TCHI";  // text, centred text, heading, item
+
+std::string MakePar(char kind, const std::string& text) {
+  const char* format = kind == 'H'   ? R"(\pard\plain\s1\outlinelevel0\b\fs32 )"
+                       : kind == 'I' ? R"(\pard\plain\s0\fs24\ls1\ilvl0\fi-360\li720 )"
+                       : kind == 'C' ? R"(\pard\plain\s0\fs24\qc )"
+                                     : R"(\pard\plain\s0\fs24 )";
+  return format + text + "\\par\n";
+}
+
+struct TCase {
+  TFragment Copied;
+  TDocPos Place;
+};
+
+// Paragraphs of all kinds to come to, and behind them one or two of all kinds that come.
+std::vector<TCase> BuildMeetings(TDoc& doc) {
+  std::string rtf =
+      R"({\rtf1\ansi{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\snext0\outlinelevel0\b\fs32 heading 1;}})"
+      R"({\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;})"
+      R"(\fi-360\li720}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})";
+  int pars = 0;
+  const auto add = [&](char kind, const std::string& text) {
+    rtf += MakePar(kind, text);
+    return pars++;
+  };
+  std::vector<TDocPos> places;
+  add('T', "xx");
+  for (const char kind : Kinds) {
+    const int par = add(kind, "pa pb");
+    for (const int32_t offset : {0, 2, 5}) places.push_back({par, offset});
+    add('T', "xx");
+  }
+  places.push_back({add('T', ""), 0});
+  add('T', "xx");
+  std::vector<TFragment> copied;
+  const auto addCopied = [&](int first, int last) {
+    for (const int32_t from : {0, 3}) {
+      for (const TDocPos& to : {TDocPos{last + 1, 0}, {last, 5}, {last, 2}}) {
+        if (TDocPos{first, from} < to) copied.push_back({{first, from}, to});
+      }
+    }
+  };
+  for (const char first : Kinds) {
+    addCopied(pars, pars);
+    add(first, "ca cb");
+    add('T', "zz");
+    for (const char second : Kinds) {
+      addCopied(pars, pars + 1);
+      add(first, "ca cb");
+      add(second, "cc cd");
+      add('T', "zz");
+    }
+  }
+  EXPECT_TRUE(doc.LoadBytes(rtf + "}"));
+  std::vector<TCase> cases;
+  for (const TFragment& range : copied) {
+    for (const TDocPos& place : places) cases.push_back({range, place});
+  }
+  return cases;
+}
+
+// With the look of each paragraph.
+std::vector<std::string> Describe(TDoc& doc, const TFragment& range) {
+  std::vector<std::string> pars;
+  for (int par = range.Start.Par; par <= range.End.Par; par++) {
+    const int32_t from = par == range.Start.Par ? range.Start.Offset : 0, end = doc.GetParLength(par) - 1;
+    const int32_t to = par == range.End.Par ? std::min(range.End.Offset, end) : end;
+    if (par > range.Start.Par && par == range.End.Par && range.End.Offset == 0) break;
+    const std::string look(1, "THI|"[KindOf(*doc.Pars[par])]);
+    pars.push_back(look + (doc.Pars[par]->Format[ppAlignment] == paCenter ? "c:" : ":") +
+                   WideToUtf8(doc.GetText(MakeParFragment(par, from, to))));
+  }
+  return pars;
+}
+
+std::vector<std::string> After(TDoc& doc, const TCase& test, const std::function<void()>& way) {
+  doc.SetCaretAt(test.Copied.Start.Par, test.Copied.Start.Offset, INT32_MAX, cfClearSelection);
+  doc.Select(test.Copied);
+  way();
+  const std::vector<std::string> pars = Describe(doc, doc.GetMainTextRange());
+  while (doc.CanUndo()) doc.Undo();
+  return pars;
+}
+
+std::string NameOf(TDoc& doc, const TCase& test) {
+  return WideToUtf8(doc.GetRangeText(test.Copied)) + "to " + std::to_string(test.Place.Par) + "," +
+         std::to_string(test.Place.Offset);
+}
+
+TEST(MeetingTexts, AreTheSameWhetherDroppedOrPasted) {
+  TDoc doc;
+  for (const TCase& test : BuildMeetings(doc)) {
+    const auto paste = [&](bool cut) {
+      const TPasteData data = doc.CopySelection();
+      if (cut) doc.Do.DeleteText(doc.Selection, dfTrailingPars | dfSpacesByWord);
+      doc.SetCaretAt(test.Place.Par, test.Place.Offset, INT32_MAX, cfClearSelection);
+      doc.Paste(data);
+    };
+    const std::vector<std::string> pasted = After(doc, test, [&] { paste(false); });
+    EXPECT_EQ(pasted, After(doc, test, [&] { doc.CopySelectionTo(test.Place, false); })) << NameOf(doc, test);
+    EXPECT_EQ(After(doc, test, [&] { paste(true); }), After(doc, test, [&] { doc.CopySelectionTo(test.Place, true); }))
+        << NameOf(doc, test);
+  }
+}
+
+// Above, below, or between the two parts of a sentence. They take the place of an empty line.
+TEST(MeetingTexts, StayAsTheyAreWhenTheyAreParagraphs) {
+  TDoc doc;
+  for (const TCase& test : BuildMeetings(doc)) {
+    const auto& [copied, place] = test;
+    if (copied.End.Par == copied.Start.Par || (copied.End.Par == copied.Start.Par + 1 && copied.End.Offset == 0))
+      continue;
+    const TFragment all = doc.GetMainTextRange();
+    const int32_t end = doc.GetParLength(place.Par) - 1;
+    std::vector<std::string> wanted = Describe(doc, {all.Start, {place.Par, place.Offset}});
+    const auto add = [&](const TFragment& range) {
+      for (std::string& par : Describe(doc, range)) wanted.push_back(std::move(par));
+    };
+    add(copied);
+    add({place.Offset < end ? place : TDocPos{place.Par + 1, 0}, all.End});
+    const std::vector<std::string> pasted = After(doc, test, [&] {
+      const TPasteData data = doc.CopySelection();
+      doc.SetCaretAt(place.Par, place.Offset, INT32_MAX, cfClearSelection);
+      doc.Paste(data);
+    });
+    EXPECT_EQ(pasted, wanted) << NameOf(doc, test);
+  }
+}
+
+}  // namespace
