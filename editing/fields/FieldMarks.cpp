@@ -17,9 +17,12 @@ namespace {
 
 int MarkKind(bool end) { return end ? tkFieldEnd : tkFieldBegin; }
 
-// Among the marks at a position, which begin behind the character before it, the place of one with this order.
+// Among the marks at a position, which begin behind the character before it, the place of one with this order. The
+// reference of a note ends with its number, and takes in nothing that is inserted behind it.
 int32_t MarkUnit(const TPar& par, int32_t offset, int order) {
   int32_t unit = offset == 0 ? 0 : par.CharEndUnit(offset - 1);
+  const TContentItem next = unit < par.Content.UnitCount() ? par.Content.ItemAt(unit) : TContentItem();
+  if (next.Kind == tkFieldEnd && TField::FromHandle(next.Value)->Kind == fkNoteRef) unit += TContent::TagUnits;
   for (; order > 0 && unit < par.Content.UnitCount() && par.Content.ItemAt(unit).IsField(); order--) {
     unit += TContent::TagUnits;
   }
