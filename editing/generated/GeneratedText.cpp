@@ -164,7 +164,7 @@ int32_t GetRoom(TDocEditing& doc, int par) {
 // Cells that follow the text have their old widths until the next layout.
 int32_t GetRoomToCome(TDocEditing& doc, int par) {
   const int32_t room = GetRoom(doc, par);
-  const TTableRow* row = doc.IsInTable(par) ? doc.GetTableRow(par) : nullptr;
+  const TTableRow* row = doc.IsInTable(par) && !doc.IsRowEnd(par) ? doc.GetTableRow(par) : nullptr;
   if (!row || row->PreferredWidth <= 0 || row->AvailableWidth <= 0) return room;
   const int cell = doc.GetCellIndex(par);
   const int32_t padding = row->CellPaddingAt(cell, sideLeft) + row->CellPaddingAt(cell, sideRight);
