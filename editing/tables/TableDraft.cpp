@@ -174,6 +174,9 @@ void TTableDraft::PartAt(int row) {
 
 TTableDraft::TRow TTableDraft::MakeRowBeside(int like, int before) {
   TRow made = Row(like).Blank();
+  for (int c = 0; c < made.CellCount(); c++) {
+    if (const TCellRef origin = FindOrigin({like, c}); origin.Index >= 0) made.Text(c) = Text(origin).Blank();
+  }
   const int last = RowCount() - 1;
   // Merged cells may have the frame in all their rows.
   const auto lineOf = [&](TCellRef at, TBorderSide side) {
@@ -243,6 +246,11 @@ int TTableDraft::FindInColumn(TCellRef at, int row) {
   return index >= 0 && SameWidth(Row(row).CellLeft(index), Row(at.Row).CellLeft(at.Index)) ? index : -1;
 }
 
+TCellRef TTableDraft::FindOrigin(TCellRef at) {
+  while (at.Index >= 0 && Cell(at).IsMergeContinuation()) at = {at.Row - 1, FindInColumn(at, at.Row - 1)};
+  return at;
+}
+
 std::vector<TCellRef> TTableDraft::GetSpan(TCellRef top) {
   std::vector<TCellRef> span{top};
   for (int row = top.Row + 1; Cell(top).VMerged; row++) {
@@ -282,9 +290,7 @@ bool TTableDraft::JoinMerges(int first, int count, bool tryOnly) {
   const int below = first + count;
   for (int c = 0; first > 0 && below < RowCount() && c < Row(below).CellCount(); c++) {
     if (!Cell({below, c}).IsMergeContinuation()) continue;
-    TCellRef origin{first - 1, FindInColumn({below, c}, first - 1)};
-    while (origin.Index >= 0 && Cell(origin).IsMergeContinuation())
-      origin = {origin.Row - 1, FindInColumn(origin, origin.Row - 1)};
+    const TCellRef origin = FindOrigin({first - 1, FindInColumn({below, c}, first - 1)});
     if (origin.Index < 0 || !Cell(origin).VMerged) continue;
     for (int r = first; r < below; r++) {
       const TCellRef at{r, FindInColumn({below, c}, r)};
@@ -363,6 +369,9 @@ void TTableDraft::MendContinuations(int r) {
       // Edges that differ by a hair could be snapped apart.
       cell.RightEdge = Cell(above).RightEdge;
       (c == 0 ? row.LeftEdge : row.Cell(c - 1).RightEdge) = Row(above.Row).CellLeft(above.Index);
+      // Other programs would count it.
+      if (const int par = row.Text(c).Pars.front().Par; doc_.Pars[par]->GetList())
+        row.Text(c).Pars = {{par, TParRef::Unlisted}};
     } else {
       cell.VMergeFirst = true;
     }
@@ -463,7 +472,9 @@ TParList TTableDraft::MakePars(std::span<const TItem> items, int first, int last
         record->AvailableWidth = availableWidth_;
         record->TargetWidth = targetWidth_;
       }
-      AddCellPar(doc_, pars, source.Format, LookOfText(source, item.Kind == TParRef::LikeEnd), record);
+      TParFormat format = source.Format;
+      if (item.Kind == TParRef::Unlisted) OverrideParProps(format, {{ppList, 0}, {ppListLevel, 0}});
+      AddCellPar(doc_, pars, format, LookOfText(source, item.Kind == TParRef::LikeEnd), record);
     }
     if (!item.EndsRow && item.EndsCell != pars.Last()->EndsWithMark(scCellEnd)) {
       if (item.EndsCell)

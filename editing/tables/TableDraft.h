@@ -15,9 +15,9 @@ class TParList;
 
 class TTableDraft {
  public:
-  // A paragraph of the document, or an empty one that looks like its start or its end.
+  // A paragraph of the document, or an empty one that looks like its start or its end, or is in no list besides.
   struct TParRef {
-    enum TKind { Itself, LikeStart, LikeEnd };
+    enum TKind { Itself, LikeStart, LikeEnd, Unlisted };
     int Par;
     TKind Kind = Itself;
   };
@@ -72,6 +72,7 @@ class TTableDraft {
   bool IsEmpty(const TText& text) const;  // one paragraph, without text or floating shapes
   bool HasPictures(int row);
   int FindInColumn(TCellRef at, int row);       // the cell of another row with the same edges; -1 when none
+  TCellRef FindOrigin(TCellRef at);             // the cell that it continues, or itself; index -1 when none
   std::vector<TCellRef> GetSpan(TCellRef top);  // the cell, and those that continue it below
 
   bool Write();        // true when rows had to go that showed nothing

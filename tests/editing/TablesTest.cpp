@@ -869,6 +869,18 @@ TEST(Tables, ANewColumnBesideNumbersIsNotCounted) {
   }
 }
 
+TEST(Tables, WhatAMergeHidesIsInNoListButARowBelowIs) {
+  TTableDoc doc("a|x/b|y");
+  doc.Choose("00 10");
+  doc.Do.ApplyAutoList(TAutoList());
+  doc.Do.MergeCells();
+  doc.Choose("11");
+  doc.Do.InsertRows(false);
+  ASSERT_EQ(doc.Sketch(), "a,b|x/^|y/|");
+  EXPECT_FALSE(doc.Pars[4]->GetList());
+  EXPECT_TRUE(doc.Pars[7]->GetList());
+}
+
 TEST(Tables, TheLineBetweenTheHalvesHasNoNumber) {
   TTableDoc doc("a/b");
   doc.Choose("00 10");
