@@ -74,7 +74,11 @@ void PartFields(std::vector<TFormatRun>& runs, TDocModel& doc) {
     } else if (run->Item.Kind == tkFieldBegin) {
       std::rotate(std::find_if(place, run, belongsBehind), run, run + 1);
     } else if (const auto begin = std::find_if(place, run, isPartner); begin != run) {  // nothing is in it
-      if (begunBy(*begin)) std::rotate(begin + 1, run, run + 1);
+      const auto isSymbol = [](const TFormatRun& other) {
+        const TField* field = FieldOf(other.Item, tkFieldBegin);
+        return field && field->IsField(ftSymbol);
+      };
+      std::rotate(begunBy(*begin) ? begin + 1 : std::find_if(begin, run, isSymbol), run, run + 1);
     } else if (std::any_of(place, run, begunBy)) {
       std::rotate(place++, run, run + 1);
     }

@@ -55,6 +55,21 @@ TEST(Saving, AFieldWithinTheCodeOfAnotherStaysOne) {
   }
 }
 
+TEST(Saving, AnEmptyBookmarkStaysInFrontOfASymbol) {
+  TDoc doc;
+  doc.EnsureBuiltinStyle(siNormal);
+  TDocBuilder text(doc);
+  const TField* symbol = text.Begin(fkField, ftSymbol, u"SYMBOL 167 \\f \"Symbol\"");
+  text.End(text.Begin(fkBookmark, 0, u"ici")).Text(u"§").End(symbol).Par();
+  for (const TDocFormat format : {dfRTF, dfDOC, dfDOCX}) {
+    TDoc again;
+    ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(format), format));
+    const TField* bookmark = again.FindBookmark(u"ici");
+    ASSERT_TRUE(bookmark) << format;
+    EXPECT_EQ(again.GetFieldRange(*bookmark), MakeParFragment(0, 0, 0)) << format;
+  }
+}
+
 TEST(Saving, FieldsWithoutAResultStayAndShowNothing) {
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes(
