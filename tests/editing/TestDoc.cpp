@@ -207,10 +207,6 @@ void TidyUp(TDocFiles& doc) {
     doc.Shapes[i]->Props.SetProp(spShapeType, 75);
     doc.Shapes[i]->Props.ZOrder = 0;
   }
-  for (int par = doc.GetStoryStart(stHeadersFooters); par < doc.Pars.Count(); par++) {
-    TTableRow* row = doc.IsRowEnd(par) ? doc.GetTableRow(par) : nullptr;  // it fits the page where it was seen last
-    for (int cell = 0; row && cell < row->CellCount(); cell++) row->Cells[static_cast<size_t>(cell)].RightEdge = 0;
-  }
 }
 
 // The first section has empty headers as soon as somebody looks for them: as long as nobody writes in them they are as
@@ -248,6 +244,10 @@ std::string DescribeContent(TDocFiles& doc) {
                  WideToUtf8(field->Code) + "\n");
   }
   RemoveMarks(doc, marks);
+  for (int par = doc.GetStoryStart(stHeadersFooters); par < doc.Pars.Count(); par++) {
+    TTableRow* row = doc.IsRowEnd(par) ? doc.GetTableRow(par) : nullptr;  // it fits the page where it was seen last
+    for (int cell = 0; row && cell < row->CellCount(); cell++) row->Cells[static_cast<size_t>(cell)].RightEdge = 0;
+  }
   std::string text = DescribeDocument(doc);
   for (const std::string_view mark : {"<5  ", "/5>", "<3   flags=1", "/3>", "/7>"}) {
     for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
