@@ -91,7 +91,8 @@ void PutGeneratedText(TDocEditing& doc, int par, TParList&& pars, const TField& 
 
 void DeleteGeneratedText(TDocEditing& doc, TField& field) {
   TFragment range = doc.GetFieldRange(field);
-  const bool endsAtMark = range.End.Offset > 0 && range.End.Offset == doc.GetParLength(range.End.Par) - 1;
+  const bool hasPar = range.End.Offset > 0 || range.Start == range.End;  // else it only reaches up to that one
+  const bool endsAtMark = hasPar && range.End.Offset == doc.GetParLength(range.End.Par) - 1;
   if (range.Start.Offset == 0 && endsAtMark && doc.Pars[range.End.Par]->EndsWithMark(scParEnd)) range.End.Offset++;
   const TSectionSettings first = *doc.GetSection(range.Start.Par);
   const size_t sections = doc.Sections.size();

@@ -306,9 +306,8 @@ void TLoadBuilder::FillEmptyField(TField& field) {
         break;
       }
       const std::u16string drawn = ButtonText(field.Code).value_or(u"");
-      // What will show something has a blank till then, which keeps the format for it.
-      const bool waits =
-          counted || CanUpdateField(field) || IsTable(field.Type) || field.GetTypeName() == "FORMDROPDOWN";
+      // What will show something in its line has a blank till then, which keeps the format for it.
+      const bool waits = counted || CanUpdateField(field) || field.GetTypeName() == "FORMDROPDOWN";
       Filler.Text(drawn.empty() && waits ? u" " : drawn);
     }
   }

@@ -48,6 +48,17 @@ TEST(Index, InColumnsTakesThePlaceOfALineAtTheEndOfTheText) {
   EXPECT_EQ(doc.TextOf(ftIndex), "§chat, 1§");
 }
 
+TEST(Index, WithoutTextStaysAsItIsUntilItTakesItsPlace) {
+  TThesis doc(R"(un{\xe{chat}}\par{\field{\*\fldinst INDEX}{\fldrslt}}\par fin\par)");
+  EXPECT_EQ(Text(doc), u"un||fin|");
+  doc.Act([&] { UpdateTablesAndFields(doc); });
+  EXPECT_EQ(Text(doc), u"un|chat, 1|fin|");
+  InsertIndex(doc, u"INDEX \\c 2", doc.Find(ftIndex));
+  const int entry = doc.GetStoryEnd(stMainText) - 1;
+  doc.Do.DeleteText(MakeParFragment(entry, 0, doc.GetParLength(entry) - 1));
+  EXPECT_EQ(FindLoss(doc), "");
+}
+
 TEST(Index, PageNumbersThatNeedTheWholeLineLeaveABlankBehindTheirEntry) {
   std::string pages;
   for (int i = 0; i < 30; i++) pages += R"({\xe{f\'e9d\'e9ration des associations}}\page )";
