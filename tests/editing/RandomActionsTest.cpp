@@ -1,6 +1,7 @@
 // Whatever a user does, the document stays whole; undoing all of it gives the first document back, and redoing all of
 // it the last, and what the user stops leaves nothing behind. Saved and opened again, it is the same document. A new
-// action gets a row in the table below. SEEDS=from-to in the environment runs other sequences.
+// action gets a row in the table below. SEEDS=from-to in the environment runs other sequences, and says which one runs:
+// the last one is that of a crash.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -525,8 +526,10 @@ std::string Explain(std::vector<TStep> story, unsigned seed) {
 
 TEST(History, RandomActionsGoBackAndForth) {
   unsigned from = 0, to = 400;
-  if (const char* seeds = std::getenv("SEEDS")) std::sscanf(seeds, "%u-%u", &from, &to);
+  const char* seeds = std::getenv("SEEDS");
+  if (seeds) std::sscanf(seeds, "%u-%u", &from, &to);
   for (unsigned seed = from; seed <= to; seed++) {
+    if (seeds) std::fprintf(stderr, "seed %u\r", seed);
     const std::vector<TStep> story = TellStory(seed);
     std::string told;
     if (!FindFaultIn(story, seed, told).empty()) ADD_FAILURE() << Explain(story, seed);
