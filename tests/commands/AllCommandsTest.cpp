@@ -177,8 +177,9 @@ TEST_P(CommandGroupTest, EveryCommandDoesSomethingOrSaysWhyNot) {
     idle.erase(id);  // arrange what lies in the main window
   for (const int id : {cmChooseWindow, cmFirstWindowState, cmSideBySide, cmScrollTogether, cmOneAboveTheOther,
                        cmOneBesideTheOther, cmResetSideBySide, cmSwapSideBySide, cmCloseSideBySide})
-    idle.erase(id);                                                                     // the same
-  for (const int id : Numbers(cmLastColorCount - 1, cmLastColorCount)) idle.erase(id);  // the picture has few colours
+    idle.erase(id);  // the same
+  for (const int id : Numbers(cmLastColorCount - 2, cmLastColorCount))
+    idle.erase(id);  // the picture has few colours, and its file would grow
 
   idle.erase(cmHorizontalScrollBar);  // needs a page that is wider than the window: ViewCommandsTest.cpp
   idle.erase(cmCenterView);           // the same
