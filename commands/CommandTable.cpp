@@ -215,7 +215,7 @@ TDisabledReason WithDetail(TDisabledReason reason, std::string detail) {
 
 // A number in it is the deepest level of headings that the map shows.
 std::string GetDisabledReasonText() {
-  std::string text = DisabledReasonText(lastReason);
+  std::string text(lastReason);
   if (const size_t number = text.find("%d"); number != text.npos)
     text.replace(number, 2, std::to_string(ViewOptions.DocMapLvls + 1));
   if (const size_t at = text.find("%s"); at != std::string::npos) text.replace(at, 2, lastDetail);

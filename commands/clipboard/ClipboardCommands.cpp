@@ -71,16 +71,21 @@ bool PasteCutBack(TDoc& doc) {
 TDisabledReason CanPaste(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (IsRowEndOnlySelection(call.Doc())) return drOnlyRowEnds;
-  return GetClipboardManager().HasPastableContent() ? Enabled : drNothingToPaste;
+  return GetClipboardManager().HasPastableContent()
+             ? Enabled
+             : "le Presse-papiers ne contient aucun format de données utilisable";
 }
 
 TDisabledReason CanPasteCells(const TCommandCall& call) {
   if (const TDisabledReason reason = CanPaste(call); reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   const TCopiedCells cells = GetClipboardManager().GetCopiedCells();
-  if (cells == ccNone) return drNoCellsCopied;
-  if (doc.HasSelection() || !IsSelectionInOneTable(doc)) return drCaretNotInCell;
-  return call.Id == pmNewColumns && cells != ccColumns && cells != ccTable ? drNoColumnsCopied : Enabled;
+  if (cells == ccNone) return "le Presse-papiers ne contient pas de cellules de tableau";
+  if (doc.HasSelection() || !IsSelectionInOneTable(doc))
+    return "le curseur d'insertion n'est pas dans une cellule de tableau, ou du texte est sélectionné";
+  return call.Id == pmNewColumns && cells != ccColumns && cells != ccTable
+             ? "le Presse-papiers ne contient pas de colonnes entières"
+             : Enabled;
 }
 
 // The first of the formats that can be read.
@@ -146,7 +151,8 @@ TDisabledReason CanCopyFormats(const TCommandCall& call) {
 }
 
 TDisabledReason CanPasteFormats(const TCommandCall& call) {
-  if (!ParFormatClipboard.Valid && TypingTool.Format.IsClear()) return call.Target ? drNoFormatCopied : drNoDocument;
+  if (!ParFormatClipboard.Valid && TypingTool.Format.IsClear())
+    return call.Target ? "aucun format de police ou de paragraphe n'a encore été copié" : drNoDocument;
   return CanCopyFormats(call);
 }
 

@@ -57,7 +57,9 @@ TList<TDoc*> ListUnsaved() {
 }
 
 TDisabledReason SomeNeedSaving(const TCommandCall& call) {
-  return !CommandHost.Documents ? drNotAvailable : ListUnsaved().IsEmpty() ? drNoneModified : Enabled;
+  return !CommandHost.Documents    ? drNotAvailable
+         : ListUnsaved().IsEmpty() ? "aucun des documents ouverts n'a besoin d'être enregistré"
+                                   : Enabled;
 }
 
 void SaveAll(const TCommandCall& call) {
@@ -97,9 +99,12 @@ void ToggleOrientation(const TCommandCall& call) {
 
 // Leafing through the preview takes the caret along; the user goes on writing where he was.
 struct TPlaceBeforePreview {
-  explicit TPlaceBeforePreview(TDoc& doc) : Selection(doc), CaretSeen(doc.IsCaretVisible()) {}
+  explicit TPlaceBeforePreview(TDoc& doc)
+      : Selection(doc), CaretSeen(doc.IsCaretVisible()), Zoom(doc.Zoom), Origin{doc.ScrollX, doc.ScrollY} {}
   TFollowedSelection Selection;
   bool CaretSeen;
+  int Zoom;
+  POINT Origin;
 };
 
 void SetPreview(TDoc& doc, bool on) {
@@ -112,6 +117,10 @@ void SetPreview(TDoc& doc, bool on) {
   if (on) places.push_back(std::make_unique<TPlaceBeforePreview>(doc));
   if (!on && before) before->Selection.Restore();
   doc.SetPrintPreview(on);
+  if (!on && before) {
+    Fire(CommandHost.UpdateUINow);  // what stands round the text comes back, and with it a zoom that fits its window
+    if (doc.Zoom == before->Zoom) doc.ScrollTo(before->Origin.x, before->Origin.y);
+  }
   if (!on && before && before->CaretSeen && !doc.IsCaretVisible()) doc.ScrollCaretIntoView();  // the text has grown
 }
 

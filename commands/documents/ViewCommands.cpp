@@ -158,7 +158,7 @@ TDisabledReason CanScrollSideways(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (call.Doc().ViewMode == vmDraftNoLayout) return drDraftNoLayout;
   const auto* form = dynamic_cast<TDocForm*>(call.Doc().Window);
-  return form && form->IsTextWiderThanView() ? Enabled : drTextFits;
+  return form && form->IsTextWiderThanView() ? Enabled : "le document tient dans la largeur de sa fenêtre";
 }
 
 void RelayoutAll(const TCommandCall& call) {
@@ -211,7 +211,9 @@ TDisabledReason NeedsWindow(const TCommandCall& call) {
 }
 
 TDisabledReason NeedsSplit(const TCommandCall& call) {
-  return NeedsWindow(call) != Enabled ? drNoDocument : SplitOf(call).IsOn() ? Enabled : drNotSplit;
+  return NeedsWindow(call) != Enabled ? drNoDocument
+         : SplitOf(call).IsOn()       ? Enabled
+                                      : "le fractionnement est désactivé";
 }
 
 void ToggleSplit(const TCommandCall& call) {
@@ -239,10 +241,14 @@ void ToggleSplitOption(const TCommandCall& call) {
 
 // --- The toolbars: whether they show, at which side, in which style. Each choice is a row of commands.
 
-TDisabledReason ShowsToolbars(const TCommandCall&) { return ViewOptions.ToolbarsShown ? Enabled : drNoToolbars; }
+TDisabledReason ShowsToolbars(const TCommandCall&) {
+  return ViewOptions.ToolbarsShown ? Enabled : "les barres d'outils sont masquées";
+}
 
 TDisabledReason CanMoveToolbars(const TCommandCall& call) {
-  return ViewOptions.ToolbarsShown && ViewOptions.ClassicToolbars ? drClassicToolbars : ShowsToolbars(call);
+  return ViewOptions.ToolbarsShown && ViewOptions.ClassicToolbars
+             ? "les barres d'outils de style classique restent en haut de la fenêtre"
+             : ShowsToolbars(call);
 }
 
 void ChooseForToolbars(const TCommandCall& call) {
@@ -276,7 +282,7 @@ void ToggleFullScreen(const TCommandCall& call) {
 // --- Light on the text around the caret, the rest in the dark
 
 TDisabledReason IsSpotOn(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : call.Doc().SpotMode ? Enabled : drSpotOff;
+  return !call.Target ? drNoDocument : call.Doc().SpotMode ? Enabled : "le spot est éteint";
 }
 
 // A centred spot has room above the first page and below the last.

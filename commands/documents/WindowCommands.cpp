@@ -44,7 +44,7 @@ TDisabledReason CanMinimize(const TCommandCall& call) {
   for (const auto& [doc, form] : OpenForms()) {
     if (form->GetWindowState() != wsMinimized) return Enabled;
   }
-  return drNoWindowToMinimize;
+  return "il n'y a pas de fenêtre de document que l'on puisse réduire";
 }
 
 // Each window that goes hands its state on to the next, so all states are read first.
@@ -60,7 +60,7 @@ TDisabledReason CanRestore(const TCommandCall& call) {
   for (const auto& [doc, form] : OpenForms()) {
     if (minimized.contains(doc->Serial) && form->GetWindowState() == wsMinimized) return Enabled;
   }
-  return drNoWindowToRestore;
+  return "il n'y a pas de fenêtre de document qui ait été réduite auparavant avec la commande \"Tout réduire\"";
 }
 
 // A maximized window comes last: it lies in front of the others. Those that the user has opened again stay as they are.
@@ -88,18 +88,24 @@ void ActivateChosen(const TCommandCall& call) {
 }
 
 TDisabledReason HasNumber(const TCommandCall& call) {
-  return call.Id - cmFirstWindow < CommandHost.Documents().Count() ? Enabled : drNoSuchDocument;
+  return call.Id - cmFirstWindow < CommandHost.Documents().Count()
+             ? Enabled
+             : "ce nombre n'est associé à aucun des documents ouverts";
 }
 
 TDisabledReason HasOtherState(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return FormOf(call.Doc())->GetWindowState() == call.Id - cmFirstWindowState ? drSameWindowState : Enabled;
+  return FormOf(call.Doc())->GetWindowState() == call.Id - cmFirstWindowState
+             ? "la fenêtre du document actif est déjà dans cet état"
+             : Enabled;
 }
 
 // --- Side by side
 
 TDisabledReason NeedsPair(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : IsSideBySide() ? Enabled : drNotSideBySide;
+  return !call.Target     ? drNoDocument
+         : IsSideBySide() ? Enabled
+                          : "aucun document n'est affiché côte à côte avec un autre";
 }
 
 TDisabledReason HasSeveralDocuments(const TCommandCall& call) {

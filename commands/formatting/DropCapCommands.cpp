@@ -20,7 +20,9 @@ TDisabledReason CanInsert(const TCommandCall& call) {
   TDoc& doc = call.Doc();
   if (doc.CaretParFormat[ppInTable] == 1) return drTables;
   const bool letter = doc.Pars[GetFirstSelectedPar(doc)]->GetChar(0) > u' ';
-  return letter || !doc.GetSelectionContext().DropCaps.IsEmpty() ? Enabled : drNoFirstLetter;
+  return letter || !doc.GetSelectionContext().DropCaps.IsEmpty()
+             ? Enabled
+             : "le premier paragraphe sélectionné est vide ou commence par un blanc ou un caractère spécial";
 }
 
 void Apply(TDoc& doc, const TList<TField*>& dropCaps, const TDropCapRequest& request) {

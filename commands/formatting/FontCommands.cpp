@@ -127,7 +127,7 @@ TDisabledReason CanShrink(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   if (doc.IsDraft()) return drNotPageLayout;
-  return doc.IsLayoutComplete() && doc.PageCount() <= 1 ? drOnePage : Enabled;
+  return doc.IsLayoutComplete() && doc.PageCount() <= 1 ? "le document actif n'a qu'une seule page" : Enabled;
 }
 
 void Shrink(const TCommandCall& call) {
@@ -155,7 +155,9 @@ void EditLanguage(const TCommandCall& call) {
 
 TDisabledReason CanPasteFormat(const TCommandCall& call) {
   const TDisabledReason reason = CanStep(call);
-  return reason == Enabled && TypingTool.Format.IsClear() ? drNoFontCopied : reason;
+  return reason == Enabled && TypingTool.Format.IsClear()
+             ? "aucune mise en forme de police de caractères n'a été copiée"
+             : reason;
 }
 
 // The colour in use; once more on the same selection takes it away.

@@ -261,7 +261,8 @@ TDisabledReason CanStepLevel(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   const bool up = GoesUp(call);
   const TDoc& doc = call.Doc();
-  TDisabledReason refusal = up ? drTopListLevel : drBottomListLevel;
+  TDisabledReason refusal = up ? "la sélection ne comprend aucun élément de liste de niveau 2 ou supérieur"
+                               : "la sélection ne comprend aucun élément de liste de niveau 8 ou inférieur";
   for (const TFragment& range : NewSelectionFragment(doc)) {
     for (int par = range.Start.Par; par <= range.End.Par; par++) {
       const TPar& p = *doc.Pars[par];
@@ -270,7 +271,8 @@ TDisabledReason CanStepLevel(const TCommandCall& call) {
       const bool ruled = p.GetStyle() && p.GetStyle()->HasList();
       if (!ruled || doc.Styles.IndexOfListLevel(HandleOf(*p.GetList()), level) >= 0 || HasItemsLike(doc, p, level))
         return Enabled;
-      refusal = drNoLevelStyle;
+      refusal =
+          "la liste actuelle est sous le contrôle des styles et le niveau de liste visé n'est associé à aucun style";
     }
   }
   return refusal;
@@ -279,7 +281,9 @@ TDisabledReason CanStepLevel(const TCommandCall& call) {
 bool MakesLarger(const TCommandCall& call) { return call.Id == cmLargerBullets || call.Id == cmLargerNumbers; }
 
 TDisabledReason CanResize(const TCommandCall& call) {
-  constexpr TDisabledReason reasons[] = {drBulletTooSmall, drBulletTooLarge, drNumberTooSmall, drNumberTooLarge};
+  constexpr TDisabledReason reasons[] = {
+      "la taille de puce actuelle est trop petite", "la taille de puce actuelle est trop grande",
+      "la taille de numéro actuelle est trop petite", "la taille de numéro actuelle est trop grande"};
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
   if (call.Doc().CaretParFormat[ppList] == 0) return drNoList;
@@ -298,14 +302,16 @@ TDisabledReason NeedsList(const TCommandCall& call) {
 
 TDisabledReason NeedsLevel(const TCommandCall& call) {
   const TDisabledReason reason = NeedsList(call);
-  return reason == Enabled && TSelectedList(call.Doc()).Level == Unset ? drSeveralLevels : reason;
+  return reason == Enabled && TSelectedList(call.Doc()).Level == Unset
+             ? "la sélection comprend des éléments de liste appartenant à différents niveaux"
+             : reason;
 }
 
 TDisabledReason NeedsOwnNumbers(const TCommandCall& call) {
   const TDisabledReason reason = NeedsList(call);
   if (reason != Enabled) return reason;
   const TSelectedList selected(call.Doc());
-  if (call.Doc().IsStyleList(*selected.List)) return drStyleList;
+  if (call.Doc().IsStyleList(*selected.List)) return "la liste actuelle est contrôlée par les styles";
   const bool bullets =
       selected.Level == Unset ? selected.List->IsAllBullets() : selected.List->IsBulletLevel(selected.Level);
   return bullets ? drNoEarlierList : Enabled;
@@ -357,7 +363,9 @@ TDisabledReason CanBeginList(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   const std::vector<int> pars = ParagraphsOf(doc, *TSelectedList(doc).List);
-  return !pars.empty() && pars.front() < GetFirstSelectedPar(doc) ? Enabled : drFirstOfList;
+  return !pars.empty() && pars.front() < GetFirstSelectedPar(doc)
+             ? Enabled
+             : "les éléments de liste sélectionnés sont les premiers éléments de cette liste";
 }
 
 TDisabledReason CanContinueList(const TCommandCall& call) {
@@ -423,15 +431,18 @@ TDisabledReason NeedsBullets(const TCommandCall& call) {
   const TDisabledReason reason = CanFormatText(call);
   if (reason != Enabled) return reason;
   const TSelectedList selected(call.Doc());
-  return selected.List && selected.Level != Unset && selected.List->IsBulletLevel(selected.Level) ? Enabled
-                                                                                                  : drNoBullets;
+  return selected.List && selected.Level != Unset && selected.List->IsBulletLevel(selected.Level)
+             ? Enabled
+             : "aucune liste à puces n'est sélectionnée";
 }
 
 TDisabledReason NeedsBulletPicture(const TCommandCall& call) {
   const TDisabledReason reason = NeedsBullets(call);
   if (reason != Enabled) return reason;
   const TSelectedList selected(call.Doc());
-  return selected.List->Level(selected.Level).PictureBullet ? Enabled : drNoBulletPicture;
+  return selected.List->Level(selected.Level).PictureBullet
+             ? Enabled
+             : "les éléments de liste sélectionnés n'utilisent pas d'images comme puces";
 }
 
 // Paragraphs that are not selected keep their bullets.

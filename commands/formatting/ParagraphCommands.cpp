@@ -141,14 +141,16 @@ void EditTabs(const TCommandCall& call) {
 
 TDisabledReason CanPaste(const TCommandCall& call) {
   const TDisabledReason reason = WithoutPainter(call);
-  return reason == Enabled && !ParFormatClipboard.Valid ? drNoParagraphCopied : reason;
+  return reason == Enabled && !ParFormatClipboard.Valid ? "aucune mise en forme de paragraphe n'a été copiée" : reason;
 }
 
 // --- Styles
 
 TDisabledReason HasOneStyle(const TCommandCall& call) {
   const TDisabledReason reason = WithoutPainter(call);
-  return reason == Enabled && call.Doc().CaretParFormat[ppStyle] == Unset ? drSeveralStyles : reason;
+  return reason == Enabled && call.Doc().CaretParFormat[ppStyle] == Unset
+             ? "la sélection contient des paragraphes associés à des styles différents"
+             : reason;
 }
 
 // Directly, not through a style that has it.

@@ -49,7 +49,10 @@ void RemoveBreak(const TCommandCall& call) {
 
 TDisabledReason CanLink(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return !call.Doc().EditedField ? drNoHeader : call.Doc().CanLinkHeader() ? Enabled : drFirstHeader;
+  return !call.Doc().EditedField ? drNoHeader
+         : call.Doc().CanLinkHeader()
+             ? Enabled
+             : "l'en-tête ou pied de page actif est le premier en-tête ou pied de page de ce document";
 }
 
 void Link(const TCommandCall& call) {

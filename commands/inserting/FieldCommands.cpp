@@ -20,6 +20,7 @@
 #include "editing/generated/TableOfContents.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
+#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Text.h"
 #include "ui/EditCommandIds.h"
 
@@ -45,7 +46,7 @@ TField* GetSelectedIndex(TDoc& doc) {
 
 TDisabledReason HasToc(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  if (!GetSelectedToc(call.Doc())) return drNoToc;
+  if (!GetSelectedToc(call.Doc())) return "aucune table des matières n'est sélectionnée";
   return SelectionInNotes(call.Doc()) && call.Id <= cmRebuildToc ? drInNotes : Enabled;
 }
 
@@ -56,7 +57,7 @@ TDisabledReason HasTocOfHeadings(const TCommandCall& call) {
 
 TDisabledReason HasIndex(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  if (!GetSelectedIndex(call.Doc())) return drNoIndex;
+  if (!GetSelectedIndex(call.Doc())) return "aucun index n'est sélectionné";
   return SelectionInNotes(call.Doc()) && call.Id <= cmUpdateIndex ? drInNotes : Enabled;
 }
 
@@ -76,7 +77,7 @@ void DeleteFieldList(TDoc& doc, const TList<TField*>& fields) {
   }
   doc.Do.Run(daDeleteText, [&] {
     doc.Do.DeleteFields(fields);
-    doc.DeleteText(ranges);
+    doc.DeleteText(ranges, EditOptions.Flags & eoSmartSpacing ? dfAdjustSpaces : dfNone);
   });
   PlayEventSound(esDeleted);
 }
@@ -219,8 +220,9 @@ TDisabledReason HasTocPages(const TCommandCall& call) {
   const TDisabledReason reason = HasToc(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  return doc.CollectFields(doc.GetFieldRange(*GetSelectedToc(doc)), fkField, ftPageRef).IsEmpty() ? drTocWithoutPages
-                                                                                                  : Enabled;
+  return doc.CollectFields(doc.GetFieldRange(*GetSelectedToc(doc)), fkField, ftPageRef).IsEmpty()
+             ? "cette table des matières ne contient aucun renvoi de page automatique"
+             : Enabled;
 }
 
 void UpdateTocPages(const TCommandCall& call) {

@@ -87,7 +87,7 @@ TDisabledReason CanLink(const TCommandCall& call) {
 
 TDisabledReason HasLinks(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return SelectedLinks(call.Doc()).IsEmpty() ? drNoHyperlink : Enabled;
+  return SelectedLinks(call.Doc()).IsEmpty() ? "aucun hyperlien n'est sélectionné" : Enabled;
 }
 
 TDisabledReason HasLinksOrPictures(const TCommandCall& call) {
@@ -96,7 +96,8 @@ TDisabledReason HasLinksOrPictures(const TCommandCall& call) {
 
 TDisabledReason HasOneLink(const TCommandCall& call) {
   const TDisabledReason reason = HasLinksOrPictures(call);
-  return reason == Enabled && SelectedLinks(call.Doc()).Count() > 1 ? drSeveralLinks : reason;
+  return reason == Enabled && SelectedLinks(call.Doc()).Count() > 1 ? "la sélection comprend plusieurs hyperliens"
+                                                                    : reason;
 }
 
 // Nothing for what a line of the dialog can't hold: pictures, breaks, several paragraphs.
@@ -149,7 +150,7 @@ TDisabledReason HidesAddresses(const TCommandCall& call) {
   for (const TField* field : SelectedLinks(call.Doc())) {
     if (call.Doc().GetRangeText(call.Doc().GetFieldRange(*field)) != AddressOf(*field)) return Enabled;
   }
-  return drShowAddresses;
+  return "les hyperliens sélectionnés affichent déjà tous l'URL qui leur est associée";
 }
 
 // --- The selected ones
@@ -179,8 +180,10 @@ void Copy(const TCommandCall& call) {
 
 TDisabledReason HasHistory(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return (call.Id == cmLinkBack ? call.Doc().Links.CanGoBack() : call.Doc().Links.CanGoForward()) ? Enabled
-                                                                                                  : drNoHistory;
+  return (call.Id == cmLinkBack ? call.Doc().Links.CanGoBack() : call.Doc().Links.CanGoForward())
+             ? Enabled
+             : "l'historique de navigation des hyperliens ne comprend plus aucune cible où vous ne vous soyez déjà "
+               "rendu(e)";
 }
 
 }  // namespace

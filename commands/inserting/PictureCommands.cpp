@@ -11,6 +11,7 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/formatting/ShapeFormats.h"
+#include "foundation/core/Host.h"
 #include "foundation/settings/GeneralOptions.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
@@ -112,7 +113,8 @@ void SetWrap(const TCommandCall& call) {
 
 TDisabledReason NeedsOnePicture(const TCommandCall& call) {
   const TDisabledReason reason = NeedsPictures(call);
-  return reason == Enabled && GetSelectedPictures(call.Doc()).Count() > 1 ? drSeveralPictures : reason;
+  return reason == Enabled && GetSelectedPictures(call.Doc()).Count() > 1 ? "la sélection comprend plusieurs images"
+                                                                          : reason;
 }
 
 void EditWrapPoints(const TCommandCall& call) {
@@ -217,8 +219,12 @@ TDisabledReason NeedsColors(const TCommandCall& call) {
 
 void ReduceColors(const TCommandCall& call) {
   TDoc& doc = call.Doc();
+  const int32_t before = doc.GetLastOperationId();
   doc.CompressPictures(call.Id - cmFirstColorCount);
   doc.Repaint();
+  if (doc.GetLastOperationId() == before)
+    Host().ShowMessageBox("Avec moins de couleurs, le fichier ne serait pas plus petit : rien n'a été changé.",
+                          bkInformation, bbOk);
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ std::vector<int> FindHeadings(TDoc& doc, int id) {
 TDisabledReason HasHeadings(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (!FindHeadings(call.Doc(), call.Id).empty()) return Enabled;
-  return Collapses(call.Id) ? drNothingToCollapse : drNothingToExpand;
+  return Collapses(call.Id) ? "il n'y a aucun titre à réduire" : "il n'y a aucun titre à développer";
 }
 
 void ToggleHeadings(const TCommandCall& call) {

@@ -93,7 +93,9 @@ TDisabledReason CanShowSelection(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   TDoc& doc = call.Doc();
   if (!doc.HasSelection() && doc.SelectedShapes.IsEmpty()) return drNoSelection;
-  return doc.IsSelectionVisible() && !doc.IsSelectionOffScreen() ? drSelectionVisible : Enabled;
+  return doc.IsSelectionVisible() && !doc.IsSelectionOffScreen()
+             ? "tous les éléments de la sélection actuelle sont visibles dans la fenêtre de document"
+             : Enabled;
 }
 
 void ToggleOvertyping(const TCommandCall& call) {

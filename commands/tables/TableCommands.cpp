@@ -78,7 +78,8 @@ TDisabledReason NeedsCells(const TCommandCall& call) {
 TDisabledReason CanMerge(const TCommandCall& call) {
   const TDisabledReason reason = NeedsDocument(call);
   if (reason != Enabled) return reason;
-  constexpr TDisabledReason reasons[] = {Enabled, drOneCell, drOnlyRowEnds, drCannotMerge};  // by verdict
+  constexpr TDisabledReason reasons[] = {Enabled, "la présente sélection ne comprend pas de cellules multiples",
+                                         drOnlyRowEnds, drCannotMerge};  // by verdict
   return reasons[CanMergeCells(call.Doc()).Verdict];
 }
 
@@ -167,9 +168,10 @@ TDisabledReason CanEqualizeRows(const TCommandCall& call) {
   const TDisabledReason reason = NeedsTable(call);
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
-  if (!doc.HasSelection()) return doc.GetTable(doc.Caret.Par).Rows.size() < 2 ? drOneRow : Enabled;
+  if (!doc.HasSelection())
+    return doc.GetTable(doc.Caret.Par).Rows.size() < 2 ? "le tableau ne contient qu'une seule ligne" : Enabled;
   const std::vector<int> rows = GetSelectedRows(doc);
-  if (rows.size() < 2) return drOneRowSelected;
+  if (rows.size() < 2) return "il n'y a qu'une seule ligne de sélectionnée";
   return rows.back() - rows.front() + 1 == static_cast<int>(rows.size()) ? Enabled : drRowsApart;
 }
 
@@ -182,13 +184,15 @@ TDisabledReason CanEqualizeColumns(const TCommandCall& call) {
   const TTable& table = GetFittedTable(doc, doc.Caret.Par);
   const TList<TTableRow*> rows = doc.GetTableRows(doc.Caret.Par);
   if (std::none_of(rows.begin(), rows.end(), [](const TTableRow* row) { return row->CellCount() > 1; }))
-    return drOneCellPerRow;
+    return "il n'y a qu'une seule cellule par ligne dans ce tableau";
   if (std::none_of(table.Cells.begin(), table.Cells.end(), [](const TTable::TCell& cell) { return cell.Continuation; }))
     return Enabled;
   for (const TTableRow* row : rows) {
     if (row->CellCount() != rows[0]->CellCount()) return drOtherCellCounts;
     for (int c = 0; c <= row->CellCount(); c++) {
-      if (!SameWidth(row->CellLeft(c), rows[0]->CellLeft(c))) return drOtherCellEdges;
+      if (!SameWidth(row->CellLeft(c), rows[0]->CellLeft(c)))
+        return "ce tableau contient des cellules fusionnées verticalement, et les bordures des cellules ne sont pas "
+               "identiques sur toutes les lignes";
     }
   }
   return Enabled;

@@ -35,7 +35,7 @@ TDisabledReason HasParagraphs(const TCommandCall& call) {
   const TDisabledReason reason = NeedsOneRange(call);
   if (reason != Enabled) return reason;
   const TFragment pars = SelectedPars(doc);
-  if (pars.Start.Par == pars.End.Par) return drOneParagraph;
+  if (pars.Start.Par == pars.End.Par) return "un seul paragraphe est sélectionné";
   const bool oneCell = doc.IsInTable(pars.Start.Par) && doc.InSameCell(pars.Start.Par, pars.End.Par);
   for (int par = pars.Start.Par; par <= pars.End.Par && !oneCell; par++) {
     if (doc.IsInTable(par)) return drTables;
@@ -54,11 +54,12 @@ TDisabledReason CanSort(const TCommandCall& call) {
     if (first > pars.Start.Par && first <= pars.End.Par + 1) return drCollapsedText;
   }
   if (TouchesMarkRange(doc, MakeFragment(pars.Start.Par, 0, pars.End.Par, doc.GetParLength(pars.End.Par)), false))
-    return drComplexMarks;
+    return "la sélection contient des champs et des signets complexes";
   for (int par = pars.Start.Par; par <= pars.End.Par; par++) {
     const std::u16string text = doc.Pars[par]->GetText();
     const auto isBreak = [](char16_t c) { return c == scSectionBreak || c == scColumnBreak || c == scPageBreak; };
-    if (std::any_of(text.begin(), text.end(), isBreak)) return drBreaks;
+    if (std::any_of(text.begin(), text.end(), isBreak))
+      return "la sélection contient des sauts de colonne, de page, ou de section";
   }
   return Enabled;
 }

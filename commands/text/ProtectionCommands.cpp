@@ -37,13 +37,15 @@ TDisabledReason CanAdd(const TCommandCall& call) {
   if (AllMarks(doc).IsEmpty()) return drNothingProtected;
   if (const TDisabledReason reason = NeedsText(call); reason != Enabled) return reason;
   if (!doc.HasSelection()) return drNoSelection;
-  return doc.ProtectedRanges.ContainsAll(doc.Selection) ? drAlreadyProtected : Enabled;
+  return doc.ProtectedRanges.ContainsAll(doc.Selection) ? "ce fragment est déjà protégé dans le document actif"
+                                                        : Enabled;
 }
 
 TDisabledReason HasChosen(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (AllMarks(call.Doc()).IsEmpty()) return drNothingProtected;
-  return ChosenMarks(call.Doc()).IsEmpty() ? drNoFragmentChosen : Enabled;
+  return ChosenMarks(call.Doc()).IsEmpty() ? "aucun fragment n'est sélectionné dans le pupitre de commande ci-dessus"
+                                           : Enabled;
 }
 
 void Add(const TCommandCall& call) {

@@ -38,7 +38,7 @@ TDisabledReason CanSetUpBar(const TCommandCall& call) {
                        : call.Id == cmCenterDocButtons ? ViewOptions.DocBarRows == 1 && (level || turned)
                        : call.Id == cmWideDocBar       ? level
                                                        : true;
-  return ViewOptions.DocBarShown && applies ? Enabled : drOtherDocBar;
+  return ViewOptions.DocBarShown && applies ? Enabled : "la barre des documents est masquée ou disposée autrement";
 }
 
 TViewFlag FlagOf(int id) {
@@ -112,7 +112,9 @@ void ShowStatistics(const TCommandCall&) {
 }  // namespace
 
 TDisabledReason NeedsSelectedDocuments(const TCommandCall&) {
-  return DocDispatcher().Selected.IsEmpty() ? drNoDocumentsSelected : Enabled;
+  return DocDispatcher().Selected.IsEmpty()
+             ? "plusieurs documents doivent être sélectionnés dans la barre des documents"
+             : Enabled;
 }
 
 void AddDocBarCommands() {

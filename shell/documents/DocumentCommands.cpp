@@ -90,7 +90,7 @@ std::map<std::u16string, TDoc*> FindDeletable(const TCommandCall& call) {
 }
 
 TDisabledReason IsDeletable(const TCommandCall& call) {
-  return FindDeletable(call).empty() ? drNothingToDelete : Enabled;
+  return FindDeletable(call).empty() ? "aucun des documents sélectionnés ne peut être supprimé" : Enabled;
 }
 
 void CloseAndDeleteDocuments(const TCommandCall& call) {
@@ -169,7 +169,8 @@ TDisabledReason CanAddToFavorites(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   if (!GetProjectFile().empty()) return Enabled;
   return call.Doc().StateFlags[sfClipNotesDoc] ? drClipNotes
-         : call.Doc().StateFlags[sfUntitled]   ? drNeverSaved
+         : call.Doc().StateFlags[sfUntitled]   ? "le document actif vient d'être créé et il n'existe pas encore de "
+                                                 "fichier correspondant sur un support permanent"
                                                : Enabled;
 }
 
@@ -216,7 +217,7 @@ TList<TDoc*> TimedDocumentsOf(const TCommandCall& call) {
 
 TDisabledReason HasWritingTime(const TCommandCall& call) {
   const bool stored = call.Id == cmResetAllWritingTimes && !WritingDataList.empty();
-  return stored || !TimedDocumentsOf(call).IsEmpty() ? Enabled : drNoWritingTime;
+  return stored || !TimedDocumentsOf(call).IsEmpty() ? Enabled : "aucune durée d'écriture n'a été mesurée";
 }
 
 void ResetWritingTime(const TCommandCall& call) {

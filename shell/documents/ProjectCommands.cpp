@@ -22,7 +22,9 @@ namespace {
 
 constexpr const char* ProjectMask = "Projet de documents (*.vdpr)|*.vdpr";
 
-TDisabledReason NeedsProject(const TCommandCall&) { return GetProjectFile().empty() ? drNoProject : Enabled; }
+TDisabledReason NeedsProject(const TCommandCall&) {
+  return GetProjectFile().empty() ? "aucun projet de documents n'est ouvert" : Enabled;
+}
 
 bool AskProjectName(std::u16string& name) {
   TExSaveDialog dialog;

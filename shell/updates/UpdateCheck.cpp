@@ -168,7 +168,9 @@ class TCheckUpdateForm : public TWizardForm {
 };
 
 TDisabledReason NeedsSite(const TCommandCall& call) {
-  return (call.Id == cmUpdate ? Site.HasUpdates() : !Site.Address.empty()) ? Enabled : drNoSite;
+  return (call.Id == cmUpdate ? Site.HasUpdates() : !Site.Address.empty())
+             ? Enabled
+             : "cet exemplaire de Veltrano n'est rattaché à aucun site Web";
 }
 
 }  // namespace

@@ -5,18 +5,13 @@
 #include "foundation/settings/OptionsHolder.h"
 #include "foundation/text/CommandTexts.h"
 #include "tests/commands/CommandWindow.h"
+#include "tests/helpers/Fixtures.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 
 namespace {
 
-TDisabledReason ReasonOf(int id) {
-  if (IsCommandEnabled(id)) return Enabled;
-  int reason = 0;
-  while (reason < DisabledReasonCount && DisabledReasonText(TDisabledReason(reason)) != GetDisabledReasonText())
-    reason++;
-  return TDisabledReason(reason);
-}
+std::string ReasonOf(int id) { return IsCommandEnabled(id) ? "" : GetDisabledReasonText(); }
 
 void SelectPars(TDoc& doc, std::initializer_list<int> pars) {
   doc.SetCaretAt(*pars.begin(), 0, INT32_MAX, cfClearSelection);
@@ -129,7 +124,7 @@ TEST_F(CommandTest, TextBecomesATableOfSomeDesign) {
   Open();
   const std::string before = DumpDocument(Doc);
   SelectPars(Doc, {0, 1, 2, 3});
-  ConvertToTable(Doc, Utf8ToWide(FIXTURES "/../../resources/tables/Bandes bleues.rtf"));
+  ConvertToTable(Doc, Fixture("../../resources/tables/Bandes bleues.rtf"));
   const TList<TTableRow*> rows = Doc.GetTableRows(0);
   ASSERT_EQ(rows.Count(), 4);
   EXPECT_EQ(Doc.Pars[4]->GetText(), u"85\x04");
@@ -146,7 +141,7 @@ TEST_F(CommandTest, TextBecomesATableOfSomeDesign) {
 }
 
 TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
-  TShape* picture = Doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+  TShape* picture = Doc.CreatePictureShape(Fixture("pictures/bmp24.bmp"));
   TDocBuilder(Doc).Text(u"Une ").Tag(tkShape, picture->Handle()).Par(u" image.");
   Open();
   Doc.Select(0, 0, 0, 7);
@@ -170,8 +165,8 @@ TEST_F(CommandTest, PicturesStaySelectedWhileTheyChange) {
 TEST_F(CommandTest, EachSelectedCellGetsAPicture) {
   TDocBuilder(Doc).Row({u"a", u"b", u"c"}).Row({u"d", u"e", u"f"}).Par();
   Open();
-  const std::u16string one = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
-  const std::u16string other = Utf8ToWide(FIXTURES "/pictures/bmp1.bmp");
+  const std::u16string one = Fixture("pictures/bmp24.bmp");
+  const std::u16string other = Fixture("pictures/bmp1.bmp");
   CommandHost.AskFiles = [&](TFileQuestion) { return std::vector{one, other}; };
   Doc.Select({{0, 0}, Doc.GetParEndPos(1)});
   ASSERT_TRUE(ExecuteCommand(cmInsertPicture));
@@ -186,7 +181,7 @@ TEST_F(CommandTest, EachSelectedCellGetsAPicture) {
 TEST_F(CommandTest, APictureAmongInsertedFilesIsOne) {
   Open();
   CommandHost.AskFiles = [](TFileQuestion) {
-    return std::vector{Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"), Utf8ToWide(FIXTURES "/pictures/bmp1.bmp")};
+    return std::vector{Fixture("pictures/bmp24.bmp"), Fixture("pictures/bmp1.bmp")};
   };
   ASSERT_TRUE(ExecuteCommand(cmInsertFile));
   EXPECT_EQ(DumpDocument(Doc), "{shape}¶\n{shape}¶\n");

@@ -11,6 +11,7 @@
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/BarCommandIds.h"
 #include "ui/EditCommandIds.h"
@@ -75,8 +76,7 @@ bool MayBeTrue(std::string_view reason, TDoc& doc) {
       {drNoPicture, !CollectSelectedObjects(doc, nullptr, nullptr, 1)},
       {drObjects, !doc.SelectedShapes.IsEmpty()},
   };
-  return std::ranges::none_of(facts,
-                              [&](auto fact) { return reason == DisabledReasonText(fact.first) && !fact.second; });
+  return std::ranges::none_of(facts, [&](auto fact) { return reason == fact.first && !fact.second; });
 }
 
 void CollectEntries(const TMenuItem& holder, std::set<int>& ids) {
@@ -111,7 +111,7 @@ class EveryEntryTest : public ShellTest, public testing::WithParamInterface<TPla
       EXPECT_TRUE(Documents.OpenFile(file_ = WriteFile("lettre.rtf", Letter)));
       doc = ActiveDocument();
       doc->SetCaretAt(LastPar, 0);
-      ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+      ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
       step_ = doc->GetLastOperationId();
     }
     SetMouseTool(mtNone);

@@ -96,9 +96,10 @@ TDisabledReason NeedsChosen(const TCommandCall& call) {
   if (!ShownPage(pnBookmarks)) return drNoBookmarkChosen;
   Page().Refresh(call.Doc());
   const size_t count = Page().List->GetSelection().size();
-  return count == 0                                 ? drNoBookmarkChosen
-         : count > 1 && call.Id != cmDeleteBookmark ? drSeveralBookmarksChosen
-                                                    : Enabled;
+  return count == 0 ? drNoBookmarkChosen
+         : count > 1 && call.Id != cmDeleteBookmark
+             ? "plusieurs signets sont sélectionnés sur le volet \"Signets\" du pupitre de commande"
+             : Enabled;
 }
 
 TDisabledReason CanLink(const TCommandCall& call) {

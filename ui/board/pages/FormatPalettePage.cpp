@@ -129,8 +129,12 @@ void TFormatPalettePage::DrawTemplate(const TFormatTemplate& shown, RECT rect) {
 TDisabledReason WithoutPainter(const TCommandCall&) {
   return GetMouseTool() == mtFormatPainter ? drFormatPainter : Enabled;
 }
-TDisabledReason HasTemplates(const TCommandCall&) { return Templates().empty() ? drPaletteEmpty : Enabled; }
-TDisabledReason IsChanged(const TCommandCall&) { return GetFormatPalette().IsDefault() ? drPaletteIsDefault : Enabled; }
+TDisabledReason HasTemplates(const TCommandCall&) {
+  return Templates().empty() ? "la palette de formats est vide" : Enabled;
+}
+TDisabledReason IsChanged(const TCommandCall&) {
+  return GetFormatPalette().IsDefault() ? "la palette de formats par défaut est déjà chargée" : Enabled;
+}
 TDisabledReason HasSelection(const TCommandCall& call) { return call.Doc().HasSelection() ? Enabled : drNoSelection; }
 
 template <TDisabledReason (*... Tests)(const TCommandCall&)>

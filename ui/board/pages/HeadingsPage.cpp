@@ -370,7 +370,10 @@ TDisabledReason NeedsMap(const TCommandCall& call) { return !call.Target ? drNoD
 TDisabledReason NeedsHeadings(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsMap(call); reason != Enabled) return reason;
   if (!OutlineOf(call).GetChosen().empty()) return Enabled;
-  return ViewOptions.DocMapLvls == 0 ? drNoHeading1 : ViewOptions.DocMapLvls == 1 ? drNoHeading1Or2 : drNoHeadingsUpTo;
+  return ViewOptions.DocMapLvls == 0 ? drNoHeading1
+         : ViewOptions.DocMapLvls == 1
+             ? "ce document ne contient aucun paragraphe associé au style \"Titre 1\" ou \"Titre 2\""
+             : "ce document ne contient aucun paragraphe associé aux styles \"Titre 1\" à \"Titre %d\"";
 }
 
 TDisabledReason CanFold(const TCommandCall& call) {
@@ -380,11 +383,15 @@ TDisabledReason CanFold(const TCommandCall& call) {
 TDisabledReason CanShift(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsHeadings(call); reason != Enabled) return reason;
   const auto [up, down] = OutlineOf(call).GetShiftLimits();
-  if (call.Id == cmPromoteHeadings) return up < 0 ? Enabled : drTopHeadingLevel;
+  if (call.Id == cmPromoteHeadings)
+    return up < 0 ? Enabled
+                  : "certains des titres sélectionnés sont de niveau 1 et ne peuvent pas être promus à un niveau plus "
+                    "élevé";
   if (down > 0) return Enabled;
-  return WithDetail(drBottomHeadingLevel, ViewOptions.DocMapLvls < BodyText - 1
-                                              ? ", le plus bas que le pupitre de commande affiche actuellement"
-                                              : " et ne peuvent pas être rétrogradés à un niveau inférieur");
+  return WithDetail("certains des titres sélectionnés sont de niveau %d%s",
+                    ViewOptions.DocMapLvls < BodyText - 1
+                        ? ", le plus bas que le pupitre de commande affiche actuellement"
+                        : " et ne peuvent pas être rétrogradés à un niveau inférieur");
 }
 
 TOutline OutlineToEdit(const TCommandCall& call) {

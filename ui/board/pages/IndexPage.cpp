@@ -57,7 +57,9 @@ class TIndexPage : public TMarksPage {
 TIndexPage& Page() { return *ShownPage<TIndexPage>(pnIndex); }
 
 TDisabledReason NeedsEntries(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : call.Doc().GetIndexEntries().IsEmpty() ? drNoIndexEntry : Enabled;
+  return !call.Target                             ? drNoDocument
+         : call.Doc().GetIndexEntries().IsEmpty() ? "il n'y a pas de marque d'index dans le document"
+                                                  : Enabled;
 }
 
 TDisabledReason NeedsChosen(const TCommandCall& call) {
@@ -65,9 +67,10 @@ TDisabledReason NeedsChosen(const TCommandCall& call) {
   if (!ShownPage(pnIndex)) return drNoIndexEntryChosen;
   Page().Refresh(call.Doc());
   const size_t count = Page().List->GetSelection().size();
-  return count == 0                                   ? drNoIndexEntryChosen
-         : count > 1 && call.Id != cmDeleteIndexEntry ? drSeveralIndexEntriesChosen
-                                                      : Enabled;
+  return count == 0 ? drNoIndexEntryChosen
+         : count > 1 && call.Id != cmDeleteIndexEntry
+             ? "plusieurs marques d'index sont sélectionnées sur le volet \"Index\""
+             : Enabled;
 }
 
 void EditEntry(const TCommandCall& call) {

@@ -165,14 +165,17 @@ TAutoList* Chosen(const TCommandCall& call) {
 }
 
 TDisabledReason NeedsChosen(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : Chosen(call) ? Enabled : drNoListChosen;
+  return !call.Target   ? drNoDocument
+         : Chosen(call) ? Enabled
+                        : "aucune liste n'est sélectionnée sur le pupitre de commande ci-dessus";
 }
 
 TDisabledReason CanSelect(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsChosen(call); reason != Enabled) return reason;
   const TFragment reach = GetTextAndNotesRange(call.Doc());
-  return call.Doc().CollectListParagraphs(*Chosen(call), reach.Start.Par, reach.End.Par).empty() ? drListNotUsed
-                                                                                                 : Enabled;
+  return call.Doc().CollectListParagraphs(*Chosen(call), reach.Start.Par, reach.End.Par).empty()
+             ? "aucun paragraphe du texte ne fait partie de la liste sélectionnée ci-dessus"
+             : Enabled;
 }
 
 TDisabledReason CanApply(const TCommandCall& call) {
@@ -181,8 +184,14 @@ TDisabledReason CanApply(const TCommandCall& call) {
   if (reason != Enabled) return reason;
   TDoc& doc = call.Doc();
   const bool inList = doc.CaretParFormat[ppList] == static_cast<int32_t>(Chosen(call)->Handle());
-  if (call.Id == cmJoinChosenList) return inList ? drAlreadyInList : Enabled;
-  return inList && doc.ListCoveredBySelection(*Chosen(call), Unset) ? drListItemsSelected : Enabled;
+  if (call.Id == cmJoinChosenList)
+    return inList ? "la sélection faite dans le document fait déjà partie de la liste sélectionnée sur le pupitre de "
+                    "commande ci-dessus"
+                  : Enabled;
+  return inList && doc.ListCoveredBySelection(*Chosen(call), Unset)
+             ? "tous les éléments de liste sélectionnés sur le pupitre de commande ci-dessus le sont aussi dans la "
+               "fenêtre de document"
+             : Enabled;
 }
 
 void SelectList(const TCommandCall& call) {

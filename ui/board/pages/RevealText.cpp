@@ -593,8 +593,7 @@ std::vector<int> CollectUnusedStyles(TDoc& doc) {
 
 TRevealText BuildRevealGroups(TDoc& doc, TRevealedFormatting& analysis, const std::set<std::string>& openLists) {
   if (GetRevealSubject(doc) >= rsSelection && IsAtRowEndOnly(doc)) {
-    return {Gray("L'information sur la mise en forme est indisponible\u00A0: " +
-                 std::string(DisabledReasonText(drOnlyRowEnds)) + ".")};
+    return {Gray("L'information sur la mise en forme est indisponible\u00A0: " + std::string(drOnlyRowEnds) + ".")};
   }
   TInspector inspector(doc, analysis, openLists);
   inspector.WriteAll();

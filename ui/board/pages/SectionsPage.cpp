@@ -226,15 +226,20 @@ int ChosenIndex(const TCommandCall& call) {
 TSection& Chosen(const TCommandCall& call) { return SectionAt(call.Doc(), ChosenIndex(call)); }
 
 TDisabledReason NeedsChosen(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : ChosenIndex(call) < 0 ? drNoSectionChosen : Enabled;
+  return !call.Target            ? drNoDocument
+         : ChosenIndex(call) < 0 ? "aucune section n'est sélectionnée sur le pupitre de commande ci-dessus"
+                                 : Enabled;
 }
 
 TDisabledReason NeedsOthers(const TCommandCall& call) {
-  if (call.Target && call.Doc().Sections.size() < 2) return drOneSection;
+  if (call.Target && call.Doc().Sections.size() < 2) return "il n'y a qu'une section dans ce document";
   if (const TDisabledReason reason = NeedsChosen(call); reason != Enabled) return reason;
-  if (call.Id == cmJoinWithPreviousSection && ChosenIndex(call) == 0) return drFirstSectionChosen;
+  if (call.Id == cmJoinWithPreviousSection && ChosenIndex(call) == 0)
+    return "la première section du document est sélectionnée sur le pupitre de commande ci-dessus";
   const bool last = ChosenIndex(call) + 1 == std::ssize(call.Doc().Sections);
-  return call.Id == cmJoinWithNextSection && last ? drLastSectionChosen : Enabled;
+  return call.Id == cmJoinWithNextSection && last
+             ? "la dernière section du document est sélectionnée sur le pupitre de commande ci-dessus"
+             : Enabled;
 }
 
 void ShowSectionProperties(const TCommandCall& call) {

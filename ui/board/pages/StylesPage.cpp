@@ -203,7 +203,9 @@ void Choose(TDoc& doc, int index) {
 }
 
 TDisabledReason NeedsChosen(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : Chosen(call) < 0 ? drNoStyleChosen : Enabled;
+  return !call.Target       ? drNoDocument
+         : Chosen(call) < 0 ? "aucun style n'est sélectionné sur le pupitre de commande ci-dessus"
+                            : Enabled;
 }
 
 TDisabledReason CanFormatWithChosen(const TCommandCall& call) {
@@ -214,8 +216,10 @@ TDisabledReason CanFormatWithChosen(const TCommandCall& call) {
 TDisabledReason CanDelete(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsChosen(call); reason != Enabled) return reason;
   const TStyle& style = *call.Doc().Styles[Chosen(call)];
-  return Chosen(call) == 0 || style.Id == siNormal ? WithDetail(drDefaultStyle, WideToUtf8(style.DisplayName))
-                                                   : Enabled;
+  return Chosen(call) == 0 || style.Id == siNormal
+             ? WithDetail("le style \"%s\" est le style par défaut, et en tant que tel ne peut pas être supprimé",
+                          WideToUtf8(style.DisplayName))
+             : Enabled;
 }
 
 // The paragraphs of a style, at most so many.
@@ -233,7 +237,10 @@ TCompoundFragment FindParagraphs(TDoc& doc, int style, int most) {
 TDisabledReason CanSelectParagraphs(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsChosen(call); reason != Enabled) return reason;
   if (!FindParagraphs(call.Doc(), Chosen(call), 1).IsCaretOnly()) return Enabled;
-  return WithDetail(drStyleNotUsed, WideToUtf8(call.Doc().Styles[Chosen(call)]->DisplayName));
+  return WithDetail(
+      "il n'y a pas de paragraphe associé au style \"%s\", ou alors de tels paragraphes ne se trouvent que dans des "
+      "portions de document actuellement hors limites",
+      WideToUtf8(call.Doc().Styles[Chosen(call)]->DisplayName));
 }
 
 void SelectStyleParagraphs(const TCommandCall& call) {

@@ -20,7 +20,7 @@ TFindFlag OptionOf(const TCommandCall& call) { return TFindFlag(1 << (call.Id - 
 
 TDisabledReason CanToggleOption(const TCommandCall& call) {
   const bool meaningless = OptionOf(call) == ffWholeWord && FindReplaceOptions.FindTextFlags & ffWildcards;
-  return call.Target && meaningless ? drWildcards : NeedsText(call);
+  return call.Target && meaningless ? "la recherche utilise des caractères génériques" : NeedsText(call);
 }
 
 void ShowSearch(const TCommandCall& call) {
@@ -46,7 +46,8 @@ TCheckState OptionState(const TCommandCall& call) {
 
 TDisabledReason HasHistory(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
-  return FindReplaceOptions.Find.empty() && FindReplaceOptions.Replace.empty() ? drNoSearches : Enabled;
+  return FindReplaceOptions.Find.empty() && FindReplaceOptions.Replace.empty() ? "l'historique des recherches est vide"
+                                                                               : Enabled;
 }
 
 void ClearHistory(const TCommandCall&) {

@@ -290,11 +290,13 @@ TDisabledReason CanSave(const TCommandCall& call) {
   if (!call.Target) return drNoDocument;
   const TFindReplaceForm* form = TFindReplaceForm::Find();
   const TSearchCriteria find = form ? form->GetSearch().Find : TSearchCriteria();
-  return find.Text.empty() && !find.HasFormat() ? drNothingToFind : Enabled;
+  return find.Text.empty() && !find.HasFormat() ? "aucun texte ni aucun format n'est recherché" : Enabled;
 }
 
 TDisabledReason HasSaved(const TCommandCall& call) {
-  return !call.Target ? drNoDocument : LastChoices.SavedSearches.empty() ? drNoSavedSearch : Enabled;
+  return !call.Target                        ? drNoDocument
+         : LastChoices.SavedSearches.empty() ? "aucune recherche n'est enregistrée"
+                                             : Enabled;
 }
 
 }  // namespace

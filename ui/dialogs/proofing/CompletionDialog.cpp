@@ -86,7 +86,9 @@ void EditCompletionList(const TCommandCall& call) {
 TDisabledReason CanAddSelection(const TCommandCall& call) {
   if (const TDisabledReason reason = NeedsText(call); reason != Enabled) return reason;
   if (!call.Doc().HasSelection()) return drNoSelection;
-  return call.Doc().GetCommonCharFormat(call.Doc().Selection)[cpLanguage] == Unset ? drSeveralLanguages : Enabled;
+  return call.Doc().GetCommonCharFormat(call.Doc().Selection)[cpLanguage] == Unset
+             ? "la sélection contient des fragments associés à des langues différentes"
+             : Enabled;
 }
 
 void AddSelection(const TCommandCall& call) {

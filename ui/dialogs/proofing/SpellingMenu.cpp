@@ -192,7 +192,7 @@ void ToggleSpellAsYouType(const TCommandCall&) {
 }
 
 TDisabledReason CanUnderline(const TCommandCall&) {
-  return GeneralOptions.SCFlags & scCheckWhileTyping ? Enabled : drNoSpellingWhileTyping;
+  return GeneralOptions.SCFlags & scCheckWhileTyping ? Enabled : "l'orthographe n'est pas vérifiée pendant la frappe";
 }
 
 void ToggleUnderlining(const TCommandCall&) {
