@@ -6,6 +6,7 @@
 #include "foundation/core/StartStop.h"
 #include "foundation/settings/ViewOptions.h"
 #include "tests/commands/CommandWindow.h"
+#include "tests/helpers/Fixtures.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
 #include "ui/FontCommandIds.h"
@@ -116,7 +117,7 @@ void Write(TDoc& doc) {
   builder.Row({u"quatre", u"cinq", u"six"}, row);
   builder.Par(u"Après le tableau.");
   for (const TWrapKind wrap : {wkInline, wkTight, wkTight}) {
-    TShape* picture = doc.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+    TShape* picture = doc.CreatePictureShape(Fixture("pictures/bmp24.bmp"));
     if (wrap == wkInline) {
       builder.Tag(tkShape, picture->Handle());
       continue;

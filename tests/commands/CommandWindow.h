@@ -21,6 +21,7 @@
 #include "platform/Clipboard.h"
 #include "tests/docwindow/Window.h"
 #include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/Fixtures.h"
 #include "ui/docwindow/MouseTools.h"
 #include "ui/framework/menus/MenuResources.h"
 
@@ -60,7 +61,7 @@ class CommandTest : public DocFormTest {
     const std::u16string letter = Utf8ToWide(testing::TempDir() + "letter.rtf");
     SaveStringToFile(letter, "{\\rtf1 Bonjour}");
     CommandHost.AskFiles = [letter](TFileQuestion question) {
-      const std::u16string picture = Utf8ToWide(FIXTURES "/pictures/bmp24.bmp");
+      const std::u16string picture = Fixture("pictures/bmp24.bmp");
       return std::vector<std::u16string>{question == fqInsertFile || question == fqTemplate ? letter : picture};
     };
     CommandHost.AskPasteFormat = [](const std::vector<TClipFormat>& offered, TClipFormat& format) {

@@ -6,6 +6,7 @@
 #include "proofing/Occurrences.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/Fixtures.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FontCommandIds.h"
 #include "ui/ObjectCommandIds.h"
@@ -139,7 +140,7 @@ TEST_F(CommandTest, ACollapsedHeadingStandsForWhatItHides) {
   const auto paste = [&] { Doc.Paste(TPasteData::FromText(u"collé")); };
   const auto pasteLine = [&] { Doc.Paste(TPasteData::FromRtf("{\\rtf1 ligne\\par}")); };
   const auto pastePicture = [&] {
-    Doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"))});
+    Doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))});
   };
   const auto command = [](int id) { return [=] { ExecuteCommand(id); }; };
   const struct {

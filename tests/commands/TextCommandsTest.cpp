@@ -4,6 +4,7 @@
 #include "foundation/settings/EditOptions.h"
 #include "tests/commands/CommandWindow.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/Fixtures.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ObjectCommandIds.h"
 
@@ -360,7 +361,7 @@ TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
   TShape* original = text.FloatingShape(1000, 1000, wkNone, {2000, 2000, 3000, 3000});
   original->Props.SetProp(spPosRelV, 1);  // to the page
   for (TShape* shape : {original, text.Par(u"texte").Shape(300, 300)}) {
-    SetPicture(*shape, LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")));
+    SetPicture(*shape, LoadFileBytes(Fixture("pictures/bmp24.bmp")));
   }
   text.Format({{cpBold, 1}}).Par(u"gras");
   Open();
@@ -390,7 +391,7 @@ TEST_F(CommandTest, APastedPictureHidesNoOtherAndTakesTheFormatOfItsPlace) {
 TEST_F(CommandTest, APictureCopiedAloneStandsBesideItsNewParagraph) {
   TDocBuilder text(Doc);
   TShape* original = text.FloatingShape(1000, 1000, wkSquare, {0, 100, 1000, 1100});
-  SetPicture(*original, LoadFileBytes(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")));
+  SetPicture(*original, LoadFileBytes(Fixture("pictures/bmp24.bmp")));
   text.Pars(20, u"texte");
   Open();
   Doc.SelectedShapes.Add(original);

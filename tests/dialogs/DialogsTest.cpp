@@ -16,6 +16,7 @@
 #include "foundation/text/Units.h"
 #include "platform/Printing.h"
 #include "tests/framework/Program.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/PictureWindow.h"
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/formatting/FormatFields.h"
@@ -385,7 +386,7 @@ TEST_F(DialogsTest, TableProperties) {
 
 TEST_F(DialogsTest, PictureFormat) {
   TTextBlock block;
-  TShape* shape = doc_.CreatePictureShape(Utf8ToWide(FIXTURES "/pictures/bmp24.bmp"));
+  TShape* shape = doc_.CreatePictureShape(Fixture("pictures/bmp24.bmp"));
   shape->Props.SetProp(spLockAspectRatio, 1);
   block.Tail.AddTag(tkShape, shape->Handle());
   doc_.Do.InsertBlock(block);

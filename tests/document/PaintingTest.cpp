@@ -9,6 +9,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/settings/SpotOptions.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/PictureWindow.h"
 
 namespace {
@@ -19,7 +20,7 @@ void ExpectLooksLike(TDocView& doc, const RECT& part, const std::string& name) {
   TBitmap painted(part.right - part.left, part.bottom - part.top, pf24bit);
   painted.GetCanvas().CopyRect({0, 0, painted.GetWidth(), painted.GetHeight()}, page->GetCanvas(), part);
   TPNGImage expected;
-  TFileStream file(Utf8ToWide(std::string(FIXTURES) + "/painting/" + name + ".png"), OpenForRead);
+  TFileStream file(Fixture("painting/" + name + ".png"), OpenForRead);
   if (file.IsOpen()) expected.LoadFromStream(file);
   const int differences = CountDifferences(painted, expected, 60),
             allowed = painted.GetWidth() * painted.GetHeight() / 200;

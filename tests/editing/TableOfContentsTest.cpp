@@ -16,6 +16,7 @@
 #include "foundation/settings/LastChoices.h"
 #include "tests/editing/Thesis.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/Fixtures.h"
 
 namespace {
 
@@ -574,7 +575,7 @@ TEST(TableOfContents, GoesWithAllOfItsTextThoughItsLastMarkStays) {
 }
 
 TEST(TableOfContents, OfOtherProgramsIsUpdated) {
-  const std::filesystem::path folder = FIXTURES "/../../../shared/corpus/rtf";
+  const std::filesystem::path folder = Fixture("../../../shared/corpus/rtf");
   if (!std::filesystem::exists(folder)) GTEST_SKIP();
   int tables = 0;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {

@@ -16,6 +16,7 @@
 #include "foundation/managers/Fonts.h"
 #include "foundation/managers/Tabs.h"
 #include "tests/formats/doc/WordFileBuilder.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/Packages.h"
 
 namespace {
@@ -230,7 +231,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                "</draw:frame></text:p>",
                "<style:style style:name='F' style:family='graphic'><style:graphic-properties style:wrap='parallel'/>"
                "</style:style>",
-               "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+               "", {{"a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))}}),
        {"images à côté du texte ou devant lui placées dans la ligne"}},
       {TWordFileBuilder()
            .Text(u"a\7", {.Par = Sprm(sprmPFInTable, 1)})
@@ -274,7 +275,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
                "</draw:frame></text:p>",
                "<style:style style:name='F' style:family='graphic'><style:graphic-properties fo:border='1pt solid "
                "#000000' draw:luminance='0%'/></style:style>",
-               "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+               "", {{"a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))}}),
        {look}},
       {R"({\rtf1 {\pict{\*\picprop{\sp{\sn pictureBrightness}{\sv 9000}}}\pngblip}\par})", {look}},
       {MakeDocx("<w:p><m:oMathPara><m:oMath><m:r><m:t>x+1</m:t></m:r></m:oMath></m:oMathPara></w:p>"),
@@ -285,7 +286,7 @@ TEST(AfterLoad, WhatIsLostIsNamed) {
       {R"({\rtf1 a{\mmath{\*\moMath{\mr x}}}\par})", {objects}},
       {MakeOdt("<text:p><draw:frame><draw:object/></draw:frame><draw:frame><draw:object/><draw:image "
                "xlink:href='a.png'/></draw:frame></text:p>",
-               "", "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+               "", "", {{"a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))}}),
        {objects}},
       {MakeOdt("<text:p><draw:frame><draw:object xlink:href='./A'/></draw:frame></text:p>", "", "",
                {{"A/content.xml", "<math><mi>x</mi></math>"}}),
@@ -320,7 +321,7 @@ TEST(AfterLoad, StylesAreRenumberedWhenNormalComesLate) {
 struct TQuestions : TFileQuestions {
   explicit TQuestions(bool answer) : Answer(answer) { SetFileQuestions(this); }
   ~TQuestions() override { SetFileQuestions(nullptr); }
-  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) override {
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places, bool) override {
     Places = places;
     Count++;
     return Answer;
@@ -360,9 +361,9 @@ TEST(AfterLoad, LinkedPicturesAreLoadedOnlyAfterAsking) {
                             "\"}{\\fldrslt xy}}\\par}"));
   EXPECT_EQ(doc.Shapes.Count(), 1);
   EXPECT_EQ(doc.GetParLength(0), 4);
-  ASSERT_TRUE(
-      doc.LoadBytes("{\\rtf1{\\field{\\*\\fldinst INCLUDEPICTURE \"" FIXTURES "/pictures/colour%2Ejpg\"}}\\par}"));
-  EXPECT_EQ(questions.Places.back(), u"" FIXTURES "/pictures/colour.jpg");
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1{\\field{\\*\\fldinst INCLUDEPICTURE \"" + FixtureFile("pictures/colour%2Ejpg") +
+                            "\"}}\\par}"));
+  EXPECT_EQ(questions.Places.back(), Fixture("pictures/colour.jpg"));
 }
 
 TEST(AfterLoad, PicturesThatAreLoadedLaterFillTheirGaps) {
@@ -370,9 +371,9 @@ TEST(AfterLoad, PicturesThatAreLoadedLaterFillTheirGaps) {
       "<w:p><w:r><w:drawing><wp:inline><wp:extent cx='1905000' cy='635000'/><a:graphic><a:graphicData><pic:pic>"
       "<pic:blipFill><a:blip r:link='1'/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing>"
       "</w:r></w:p>";
-  const TEntries parts = {{"word/_rels/document.xml.rels",
-                           "<Relationships><Relationship Id='1' Target='" FIXTURES
-                           "/pictures/colour.jpg' TargetMode='External'/></Relationships>"}};
+  const TEntries parts = {{"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='" +
+                                                               FixtureFile("pictures/colour.jpg") +
+                                                               "' TargetMode='External'/></Relationships>"}};
   std::optional<TQuestions> questions(false);
   TDoc refused;
   ASSERT_TRUE(refused.LoadBytes(MakeDocx(body, parts), dfDOCX));
@@ -389,8 +390,8 @@ TEST(AfterLoad, PicturesThatAreLoadedLaterFillTheirGaps) {
 }
 
 TEST(AfterLoad, WhatWasAskedOnceIsNotAskedOfCopies) {
-  const std::string rtf = "{\\rtf1 a{\\field{\\*\\fldinst INCLUDEPICTURE \"" FIXTURES
-                          "/pictures/colour.jpg\"}{\\fldrslt  }}b\\par c\\par d\\par}";
+  const std::string rtf = "{\\rtf1 a{\\field{\\*\\fldinst INCLUDEPICTURE \"" + FixtureFile("pictures/colour.jpg") +
+                          "\"}{\\fldrslt  }}b\\par c\\par d\\par}";
   for (const bool answer : {false, true}) {
     TQuestions questions(answer);
     TDoc doc;

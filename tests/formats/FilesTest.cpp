@@ -22,6 +22,7 @@
 #include "foundation/graphics/PNG.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Encoding.h"
+#include "tests/helpers/Fixtures.h"
 
 namespace {
 
@@ -217,7 +218,7 @@ TEST(Files, PicturesAreWhatTheirBytesSayWhateverTheirFileCallsThem) {
     for (const TPictureKind called : {pkJpeg, pkPng}) {
       TDoc doc;
       ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
-      const std::u16string file = PathFromNative(FIXTURES "/pictures/") + name;
+      const std::u16string file = Fixture("pictures/") + name;
       TShape* shape = doc.CreatePictureShape(file);
       ASSERT_TRUE(shape);
       doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
@@ -240,7 +241,7 @@ TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {
   for (const std::u16string name : {u"frames.gif", u"bmp8.bmp", u"colour.jpg", u"vector.wmf", u"vector.emf"}) {
     TDoc doc, again;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
-    TShape* shape = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/") + name);
+    TShape* shape = doc.CreatePictureShape(Fixture("pictures/") + name);
     ASSERT_TRUE(shape);
     doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
     ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
@@ -254,10 +255,10 @@ TEST(Files, PicturesOfEveryKindComeBackFromASavedDocument) {
 
 TEST(Files, AScanIsAsLargeAsThePaperWas) {
   using namespace std::string_literals;
-  std::string scan = LoadFileBytes(PathFromNative(FIXTURES "/pictures/colour.jpg"));
+  std::string scan = LoadFileBytes(Fixture("pictures/colour.jpg"));
   scan.replace(13, 5, "\1\0\310\0\310"s);  // 200 to the inch
   const std::string turned = "\xFF\xE1\0\"Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"s;
-  std::string bitmap = LoadFileBytes(PathFromNative(FIXTURES "/pictures/bmp24.bmp"));
+  std::string bitmap = LoadFileBytes(Fixture("pictures/bmp24.bmp"));
   bitmap.replace(38, 8, "\xC2\x1E\0\0\xC2\x1E\0\0"s);  // the same to the metre
   for (const std::string& file : {scan, std::string(scan).insert(20, turned), bitmap}) {
     TDoc doc;
@@ -272,7 +273,7 @@ TEST(Files, AScanIsAsLargeAsThePaperWas) {
 TEST(Files, PicturesOfOtherKindsComeInAsPng) {
   for (const std::u16string name : {u"foreign.webp", u"foreign.avif", u"foreign.tif", u"foreign.svg"}) {
     TDoc doc;
-    const TShape* shape = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/") + name);
+    const TShape* shape = doc.CreatePictureShape(Fixture("pictures/") + name);
     ASSERT_TRUE(shape) << WideToUtf8(name);
     EXPECT_EQ(shape->Graphic->Kind, pkPng);
     EXPECT_EQ(shape->Props.NaturalWidth, 11 * 15);
@@ -287,7 +288,8 @@ TEST(Files, ADrawingBringsInNoOtherFile) {
   TDoc doc;
   const TShape* shape = doc.CreatePictureShape(
       Write("<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='9' height='9'>"
-            "<image xlink:href='" FIXTURES "/pictures/bmp24.bmp' width='9' height='9'/></svg>"));
+            "<image xlink:href='" +
+            FixtureFile("pictures/bmp24.bmp") + "' width='9' height='9'/></svg>"));
   ASSERT_TRUE(shape);
   EXPECT_EQ(shape->Graphic->GetColourCount(), 1);
 }
@@ -295,7 +297,7 @@ TEST(Files, ADrawingBringsInNoOtherFile) {
 TEST(Files, PicturesOfAnEncryptedDocumentNeverLieOnTheDisk) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
-  TShape* shape = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/colour.jpg"));
+  TShape* shape = doc.CreatePictureShape(Fixture("pictures/colour.jpg"));
   ASSERT_TRUE(shape);
   doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
   const std::u16string copy = shape->Graphic->FileName();

@@ -16,6 +16,7 @@
 #include "foundation/settings/FileOptions.h"
 #include "platform/Files.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/Packages.h"
 
 namespace {
@@ -128,7 +129,7 @@ TEST(Save, WhatIsSaidOfPicturesForTheBlindIsKept) {
   doc.EnsureBuiltinStyle(siNormal);
   TDocBuilder text(doc);
   for (TShape* shape : {text.Shape(1440, 1440), text.FloatingShape(1440, 1440, wkSquare, {0, 0, 1440, 1440})}) {
-    ASSERT_TRUE(SetPicture(*shape, LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")));
+    ASSERT_TRUE(SetPicture(*shape, LoadFileBytes(Fixture("pictures/rgb8.png"))));
     shape->Props.Title = u"Écran {1}";
     shape->Props.Description = u"Une \"cloche\" & C:\\réglages\n\nà droite";
   }
@@ -356,7 +357,7 @@ TEST(Save, OfADamagedEncryptedDocumentOpensWhatStandsBeforeTheDamage) {
   const std::u16string name = Utf8ToWide(testing::TempDir() + "veltrano-damaged-test.cod");
   TDoc doc;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
-  const TShape* photo = doc.CreatePictureShape(PathFromNative(FIXTURES "/pictures/colour.jpg"));
+  const TShape* photo = doc.CreatePictureShape(Fixture("pictures/colour.jpg"));
   ASSERT_TRUE(photo);
   doc.Pars[0]->Content.InsertTag(0, tkShape, photo->Handle());
   for (int i = 1; i < 100; i++) TDocBuilder(doc).Par(u"été " + Utf8ToWide(std::to_string(i)));

@@ -10,13 +10,11 @@
 #include "foundation/text/Encoding.h"
 #include "platform/PictureImport.h"
 #include "platform/Printing.h"
+#include "tests/helpers/Fixtures.h"
 
 namespace {
 
-std::u16string Fixture(std::string_view name) {
-  std::string path = std::string(FIXTURES "/pictures/").append(name);
-  return {path.begin(), path.end()};
-}
+std::u16string Picture(const std::string& name) { return Fixture("pictures/" + name); }
 
 struct TPixels {
   int Width = 0, Height = 0;
@@ -25,7 +23,7 @@ struct TPixels {
 
 // Three bytes a pixel after a head of three lines.
 TPixels ReadPPM(const std::string& name) {
-  const std::string file = LoadFileBytes(Fixture(name));
+  const std::string file = LoadFileBytes(Picture(name));
   TPixels pixels;
   int head = 0;
   EXPECT_EQ(std::sscanf(file.c_str(), "P6 %d %d 255%n", &pixels.Width, &pixels.Height, &head), 2) << name;
@@ -62,7 +60,7 @@ int Difference(const TPixels& a, const TPixels& b) {
 
 TPixels Load(const std::string& name) {
   TPicture picture;
-  picture.LoadFromFile(Fixture(name));
+  picture.LoadFromFile(Picture(name));
   TBitmap bitmap;
   bitmap.Assign(picture.GetGraphic());
   return PixelsOf(bitmap);
@@ -140,7 +138,7 @@ TEST(Pictures, MetafilesLookAsElsewhere) {
   const TPixels expected = Load("vector.png");
   for (const char* name : {"vector.emf", "vector.wmf"}) {
     TMetafile metafile;
-    metafile.LoadFromFile(Fixture(name));
+    metafile.LoadFromFile(Picture(name));
     EXPECT_NEAR(metafile.GetMMWidth(), 6000, 1);
     EXPECT_NEAR(metafile.GetMMHeight(), 4000, 1);
     TBitmap bitmap;
@@ -159,7 +157,7 @@ TEST(Pictures, MetafilesLookAsElsewhere) {
 }
 
 TEST(Pictures, WMFKeepsItsSize) {
-  std::string file = LoadFileBytes(Fixture("vector.wmf"));
+  std::string file = LoadFileBytes(Picture("vector.wmf"));
   const auto put = [&file](size_t at, int value) {
     file[at] = static_cast<char>(value), file[at + 1] = static_cast<char>(value >> 8);
   };
@@ -198,7 +196,7 @@ TEST(Pictures, RecordingsKeepWhatWasDrawn) {
 
 TEST(Pictures, GIFHoldsFramesAndKeepsThem) {
   TGIFImage gif;
-  gif.LoadFromFile(Fixture("frames.gif"));
+  gif.LoadFromFile(Picture("frames.gif"));
   const std::unique_ptr<TGIFImage> again = Loaded<TGIFImage>(Saved(gif));
   for (TGIFImage* image : {&gif, again.get()}) {
     ASSERT_EQ(image->FrameCount(), 3);
@@ -240,7 +238,7 @@ TEST(Pictures, ComeBackAsTheyWereSaved) {
   TJPEGImage jpeg;
   jpeg.Assign(Colourful().get());
   EXPECT_LT(Difference(PixelsOf(Loaded<TJPEGImage>(Saved(jpeg))->GetBitmap()), PixelsOf(*Colourful())), 40);
-  const std::string file = LoadFileBytes(Fixture("colour.jpg"));
+  const std::string file = LoadFileBytes(Picture("colour.jpg"));
   EXPECT_EQ(Saved(*Loaded<TJPEGImage>(file)), file);
 }
 
@@ -355,7 +353,7 @@ TEST(Pictures, DamagedFilesDoNoHarm) {
   int pictures = 0, errors = 0;
   for (const char* name : {"rgb8-i.png", "palette2.png", "greyalpha16.png", "frames.gif", "bmp8run.bmp", "bmp4run.bmp",
                            "bmpold.bmp", "bmp16.bmp", "progressive.jpg", "cmyk.jpg", "vector.emf", "vector.wmf"}) {
-    const std::string file = LoadFileBytes(Fixture(name));
+    const std::string file = LoadFileBytes(Picture(name));
     uint32_t seed = 1;
     for (int i = 0; i < 400; i++) {
       std::string damaged = i % 4 == 0 ? file.substr(0, file.size() * static_cast<size_t>(i) / 400) : file;
@@ -381,7 +379,7 @@ TEST(Pictures, DamagedFilesDoNoHarm) {
 TEST(Pictures, FilesOfForeignKindsAreRead) {
   for (const char* name : {"foreign.webp", "foreign.svg"}) {
     TPicture picture;
-    EXPECT_NO_THROW(picture.LoadFromFile(Fixture(name))) << name;
+    EXPECT_NO_THROW(picture.LoadFromFile(Picture(name))) << name;
     EXPECT_FALSE(!picture.GetGraphic() || picture.GetGraphic()->IsEmpty()) << name;
   }
 }
@@ -432,7 +430,7 @@ TEST(Pictures, HostileArrowsNeitherHangNorNameFiles) {
         .Png;
   };
   const std::string line = "<line x1='5' y1='20' x2='30' y2='20' marker-end='url(#m)'/>";
-  const std::string image = "red\"&gt;&lt;image xlink:href=\"" + std::string(FIXTURES "/pictures/rgb8.png") +
+  const std::string image = "red\"&gt;&lt;image xlink:href=\"" + FixtureFile("pictures/rgb8.png") +
                             "\" width=\"60\" height=\"40\"/&gt;&lt;/g&gt;&lt;g fill=\"red";
   EXPECT_EQ(draw(image, line), draw("red", line));
   const std::string marker = "<marker id='c' markerWidth='1' markerHeight='1'><g fill=\"context-fill\"/></marker>";
@@ -447,9 +445,9 @@ TEST(Pictures, HostileArrowsNeitherHangNorNameFiles) {
 
 TEST(Pictures, ABadFileLeavesTheOldPicture) {
   TPicture picture;
-  picture.LoadFromFile(Fixture("rgb8.png"));
-  EXPECT_THROW(picture.LoadFromFile(Fixture("make.sh")), EAbort);
-  EXPECT_THROW(picture.LoadFromFile(Fixture("missing.png")), EAbort);
+  picture.LoadFromFile(Picture("rgb8.png"));
+  EXPECT_THROW(picture.LoadFromFile(Picture("make.sh")), EAbort);
+  EXPECT_THROW(picture.LoadFromFile(Picture("missing.png")), EAbort);
   EXPECT_EQ(picture.GetWidth(), 11);
   TBitmap bitmap(5, 5);
   std::string huge = Saved(bitmap);

@@ -12,6 +12,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "platform/Look.h"
+#include "platform/Nls.h"
 #include "platform/TestDriver.h"
 #include "ui/framework/App.h"
 #include "ui/framework/controls/Panels.h"
@@ -122,10 +123,10 @@ class TInspection {
 
   void CheckAccessKeys() {
     std::map<char16_t, std::u16string> owners;
+    std::vector<std::u16string> late;
     const auto claim = [&](const std::u16string& caption) {
       const char16_t key = AccessKeyOf(caption);
-      if (key && !owners.emplace(key, caption).second)
-        Report("\"" + WideToUtf8(caption) + "\" has the access key of \"" + WideToUtf8(owners[key]) + "\"");
+      if (key && !owners.emplace(key, caption).second) late.push_back(caption);
     };
     for (TControl* control : shown_) {
       auto* label = Is<TNonDlgLabel>(control) ? nullptr : dynamic_cast<TLabel*>(control);
@@ -135,6 +136,14 @@ class TInspection {
       if (auto* tabs = dynamic_cast<TTabControl*>(control)) {
         for (int i = 0; i < tabs->Tabs.Count(); ++i) claim(tabs->Tabs[i]);
       }
+    }
+    for (const std::u16string& caption : late) {
+      std::u16string free;
+      for (const char16_t letter : caption) {
+        if (IsCharAlphaW(letter) && !owners.contains(UpCaseCharW(letter))) free += letter;
+      }
+      Report("\"" + WideToUtf8(caption) + "\" has the access key of \"" + WideToUtf8(owners[AccessKeyOf(caption)]) +
+             "\"; free are " + WideToUtf8(free));
     }
   }
 

@@ -21,6 +21,7 @@
 #include "proofing/Proofing.h"
 #include "proofing/autocorrect/LangOptions.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/Fixtures.h"
 
 constexpr int32_t French = 1036, English = 1033, Spanish = 3082, Swahili = 1089;
 
@@ -28,7 +29,7 @@ class ProofingTest : public testing::Test, public THost {
  protected:
   ProofingTest() {
     for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME"}) setenv(name, folder_.c_str(), 1);
-    LanguageFilesFolder = u"" FIXTURES "/dictionaries/";
+    LanguageFilesFolder = Fixture("dictionaries/");
     SetHost(this);
     InitSettings();
     StartProofing();

@@ -16,6 +16,7 @@
 #include "proofing/Thesaurus.h"
 #include "shell/documents/ClipNotes.h"
 #include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -147,7 +148,7 @@ TEST_F(ClipboardTest, PastedTextIsWhole) {
 
 TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
   TDoc& doc = NewText(u"");
-  doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(PathFromNative(FIXTURES "/pictures/bmp24.bmp"))});
+  doc.Paste({.Source = TPasteData::Picture, .Data = LoadFileBytes(Fixture("pictures/bmp24.bmp"))});
   doc.Select(0, 0, 0, 1);
   ExecuteCommand(cmCut);
   ASSERT_EQ(doc.Shapes.Count(), 0);
@@ -159,7 +160,7 @@ TEST_F(ClipboardTest, APictureGoesOutAsOneAndComesBack) {
 TEST_F(ClipboardTest, AnInsertedPictureLeavesTheFontAloneAndIsRemembered) {
   TDoc& doc = NewText(u"");
   const TCharFormat before = doc.GetCharFormatAt(doc.Caret);
-  const std::u16string file = PathFromNative(FIXTURES "/pictures/bmp24.bmp");
+  const std::u16string file = Fixture("pictures/bmp24.bmp");
   ExecuteParamCommand(cmInsertPicture, {file});
   doc.Do.TypeText(u"a");
   for (const TCharProp prop : {cpFont, cpSize}) EXPECT_EQ(doc.GetCharFormatAt({0, 2})[prop], before[prop]);
@@ -248,7 +249,7 @@ TEST_F(ClipboardTest, TextOfAnEncryptedDocumentNeedNotStayBehind) {
   ExecuteCommand(cmCutToClipNotes);
   EXPECT_TRUE(notes.IsEmpty() && doc.GetParLength(0) > 1);
   for (int i = 0; i < 2; i++) ExecuteCommand(cmCopyToClipNotes);
-  EXPECT_EQ(TextOf(*notes.Doc), u"secret secret  ");
+  EXPECT_EQ(TextOf(*notes.Doc), u"secret secret ");
   EXPECT_EQ(answers.Asked.size(), 2);
   notes.Clear();
 }

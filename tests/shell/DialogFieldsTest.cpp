@@ -8,6 +8,7 @@
 #include "foundation/settings/Options.h"
 #include "foundation/text/CommandTexts.h"
 #include "foundation/text/Text.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/MenuDialogs.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -318,7 +319,7 @@ TEST_F(DialogFieldsTest, AChoiceThereAndBackChangesNothing) {
 TEST_F(DialogFieldsTest, OneWidthForManyPicturesDistortsNone) {
   TDoc& doc = OpenLetter();
   doc.SetCaretAt(LastPar, 0);
-  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
   for (int i = 0; i < doc.Shapes.Count(); i++) doc.Shapes[i]->Props.SetProp(spLockAspectRatio, 0);
   const auto typeSizes = [&](const std::vector<const char*>& names) {
     TSteps steps;
@@ -377,7 +378,7 @@ TEST_F(DialogFieldsTest, OkAloneChangesNothingWhereThePartsDiffer) {
   ASSERT_TRUE(Documents.OpenFile(WriteFile("mosaique.rtf", Patchwork)));
   TDoc& doc = *ActiveDocument();
   doc.SetCaretAt(end, 0);
-  for (int i = 0; i < 2; i++) ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  for (int i = 0; i < 2; i++) ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
   doc.Select(MakeCharFragment(end, 0));
   ExecuteCommand(cmWrapSquare);
   doc.ClearUndo();

@@ -5,6 +5,7 @@
 #include "foundation/settings/ViewOptions.h"
 #include "foundation/text/Encoding.h"
 #include "shell/statusbar/StatusBar.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
 #include "ui/ValueCommandIds.h"
@@ -68,7 +69,7 @@ TEST_F(ShellTest, BrowsingSelectsTheObjectsOfOneKind) {
       R"(\outlinelevel0 Titre{\chftn}{\footnote\pard\chftn  Note {\field{\*\fldinst NUMPAGES}{\fldrslt 1}}}\par\pard\par\par})")));
   TDoc& doc = *ActiveDocument();
   doc.SetCaretAt(3, 0);
-  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
   const TFragment picture = MakeCharFragment(3, 0);
   doc.SetCaretAt(2, 0);
   doc.Paste(TPasteData::FromRtf(doc.WriteRanges(picture)));

@@ -5,6 +5,7 @@
 
 #include "commands/CommandTable.h"
 #include "foundation/text/Encoding.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -41,7 +42,7 @@ class MenuDialogs : public ShellTest {
   TDoc& OpenLetter() {
     EXPECT_TRUE(Documents.OpenFile(WriteFile("lettre.rtf", Letter)));
     ActiveDocument()->SetCaretAt(LastPar, 0);
-    ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+    ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
     return *ActiveDocument();
   }
 

@@ -7,6 +7,7 @@
 #include "commands/CommandTables.h"
 #include "commands/menus/MenuLists.h"
 #include "platform/Resources.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/BarCommandIds.h"
 #include "ui/EditCommandIds.h"
@@ -46,7 +47,7 @@ std::set<int> ListNamedCommands() {
   for (const char* resource : {"Categories", "Toolbars", "HotKeys"}) {
     ForEachLine(resource, [&](const std::string& line) { addMatches(line.substr(0, line.find('#')), inList); });
   }
-  std::ifstream commands(FIXTURES "/../../resources/commands/Commands.txt");
+  std::ifstream commands(FixtureFile("../../resources/commands/Commands.txt"));
   EXPECT_TRUE(commands.is_open());
   for (std::string line; std::getline(commands, line);) addMatches(line, named);
   for (int id = FirstPaneTab; id <= LastPaneTab; id++) ids.insert(id);
@@ -64,7 +65,7 @@ TEST_F(ShellTest, NoCommandIsStillToCome) {
   const std::vector<int> built = ListCommands();
   std::string missing;
   for (const int id : ListNamedCommands()) {
-    const bool grey = !IsCommandEnabled(id) && GetDisabledReasonText() == DisabledReasonText(drNotAvailable);
+    const bool grey = !IsCommandEnabled(id) && GetDisabledReasonText() == drNotAvailable;
     if (grey || !std::ranges::binary_search(built, id)) missing += std::to_string(id) + ", ";
   }
   EXPECT_EQ(missing, "");

@@ -18,6 +18,7 @@
 #include "proofing/autocorrect/LangOptions.h"
 #include "proofing/spelling/SpellOptions.h"
 #include "proofing/spelling/Spellchecker.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/EditCommandIds.h"
 #include "ui/FileCommandIds.h"
@@ -352,7 +353,7 @@ TEST_F(ProofingTest, OkTakesWhatWasTypedLastInAList) {
 
 TEST_F(ProofingTest, ASmallPictureBecomesABullet) {
   TDoc& doc = Open("");
-  ExecuteParamCommand(cmInsertPicture, {Utf8ToWide(FIXTURES "/pictures/bmp24.bmp")});
+  ExecuteParamCommand(cmInsertPicture, {Fixture("pictures/bmp24.bmp")});
   doc.SetCaretAt(0, 1, 0, cfClearSelection);
   Type(u" Un\r");
   ASSERT_TRUE(doc.Pars[1]->GetList());

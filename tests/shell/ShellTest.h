@@ -21,6 +21,7 @@
 #include "shell/documents/DocDispatcher.h"
 #include "shell/window/MainForm.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/PrintPositions.h"
 #include "ui/framework/App.h"
 #include "ui/framework/menus/Menus.h"
@@ -37,7 +38,7 @@ class ShellTest : public testing::Test {
       std::filesystem::create_directories(Folder / "gtk-3.0");
       WriteFile("gtk-3.0/settings.ini", "gtk-application-prefer-dark-theme=true\n");
     }
-    LanguageFilesFolder = u"" FIXTURES "/dictionaries/";
+    LanguageFilesFolder = Fixture("dictionaries/");
     StartWindowsUnit();
     StartProgram();
     // Text stays as it is typed, and nothing checks it: ProofingTest.cpp switches these on again.

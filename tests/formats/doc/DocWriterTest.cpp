@@ -9,6 +9,7 @@
 #include "platform/Nls.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"
+#include "tests/helpers/Fixtures.h"
 
 namespace worddoc {
 namespace {
@@ -20,13 +21,13 @@ std::unique_ptr<TDoc> Load(const std::string& bytes, TDocFormat format) {
   return doc;
 }
 
-std::string Fixture(std::u16string_view name) {
-  return LoadFileBytes(u"" FIXTURES "/pictures/" + std::u16string(name));
+std::string PictureBytes(std::u16string_view name) {
+  return LoadFileBytes(Fixture("pictures/") + std::u16string(name));
 }
 
 std::string Picture(std::u16string_view name) {
   std::string text = std::string("{\\pict") + (name.ends_with(u".png") ? "\\pngblip" : "\\jpegblip");
-  const std::string bytes = Fixture(name);
+  const std::string bytes = PictureBytes(name);
   return text + "\\picwgoal600\\pichgoal400\\bin" + std::to_string(bytes.size()) + " " + bytes + "}";
 }
 
@@ -265,7 +266,7 @@ TEST(DocWriter, HugePicturesAreScaledRulesStayRulesAndMetafilesVectors) {
   TDocBuilder builder(doc);
   TShape *huge = builder.Shape(0, 0), *rule = builder.Shape(9000, 30), *drawn = builder.Shape(0, 0);
   builder.Par();
-  ASSERT_TRUE(SetPicture(*huge, Fixture(u"rgb8.png")) && SetPicture(*drawn, Fixture(u"vector.emf")));
+  ASSERT_TRUE(SetPicture(*huge, PictureBytes(u"rgb8.png")) && SetPicture(*drawn, PictureBytes(u"vector.emf")));
   huge->Props.NaturalWidth = 63360;
   huge->Props.NaturalHeight = 31680;
   rule->Props.SetProp(spRulePercent, 500);

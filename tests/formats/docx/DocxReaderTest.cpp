@@ -21,6 +21,7 @@
 #include "foundation/text/Text.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/Answers.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/Packages.h"
 
 namespace {
@@ -674,7 +675,7 @@ TEST(DocxReader, APageNumberStandsOnTheLineOfTheTextBesideIt) {
 
 TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
   const auto load = [&](TDoc& doc, const string& seen) {
     ASSERT_TRUE(doc.LoadBytes(MakeDocx(P("<w:r><w:drawing><wp:inline><wp:extent cx='635000' cy='635000'/><a:graphic>"
@@ -697,7 +698,7 @@ TEST(DocxReader, OfAPictureStaysWhatItsAuthorLeftVisible) {
 
 TEST(DocxReader, OfTwoVersionsOfAPictureTheReadableOneIsTaken) {
   const TEntries parts = {{"word/a.pdf", "%PDF-1.4"},
-                          {"word/b.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+                          {"word/b.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
                           {"word/_rels/document.xml.rels",
                            "<Relationships><Relationship Id='1' Target='a.pdf'/><Relationship Id='2' Target='b.png'/>"
                            "</Relationships>"}};
@@ -772,7 +773,7 @@ TEST(DocxReader, PicturesKeepTheirStatedSizeWhereverTheyLie) {
            id + "'/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>";
   };
   const TEntries parts = {
-      {"media/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"media/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels",
        "<Relationships><Relationship Id='1' Target='/media/a.png'/><Relationship Id='2' Target='../../media/a.png'/>"
        "<Relationship Id='3' Target='a%20b.png' TargetMode='External'/></Relationships>"}};
@@ -791,7 +792,7 @@ TEST(DocxReader, APictureAtTheLeftOfTheColumnIgnoresTheIndent) {
       "cy='635000'/><wp:wrapSquare wrapText='bothSides'/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip "
       "r:embed='1'/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>";
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes(MakeDocx(P(picture, "<w:ind w:left='720'/>"), parts), dfDOCX));
@@ -815,7 +816,7 @@ TEST(DocxReader, ACaptionInABoxBelowAPictureFollowsIt) {
   const string picture = drawing(0, "<pic:pic><pic:blipFill><a:blip r:embed='1'/></pic:blipFill></pic:pic>");
   const auto box = [&](int top, const string& text) { return drawing(top, In("wps:wsp", In("wps:txbx", text))); };
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
   const string anchor = "{shape anchor}{/shape anchor}";
   const auto group = [&](int top, const string& text) {
@@ -893,7 +894,7 @@ TEST(DocxReader, APictureInAGroupStandsWhereTheGroupHasIt) {
       {vml, {500, 1000}, Unset},
   };
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"}};
   for (const auto& [run, size, left] : cases) {
     TDoc doc;
@@ -919,7 +920,7 @@ TEST(DocxReader, ALinkOnAPictureStandsRoundIt) {
   };
   const string links = OoxmlRelNamespace("/hyperlink");
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels",
        "<Relationships><Relationship Id='1' Target='a.png'/><Relationship Id='2' Type='" + links +
            "' Target='http://a.fr/'/><Relationship Id='3' Type='" + links +
@@ -959,7 +960,7 @@ TEST(DocxReader, ALinkToAFileBesideTheDocumentNamesIt) {
 
 TEST(DocxReader, APictureBulletIsThereToBePainted) {
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/numbering.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"},
       {"word/numbering.xml",
        "<w:numbering><w:numPicBullet><w:pict><v:shape><v:imagedata r:id='1'/></v:shape></w:pict></w:numPicBullet>"
@@ -976,7 +977,7 @@ TEST(DocxReader, AWatermarkStandsPaleUnderTheText) {
       "position:absolute;width:400pt;height:200pt;z-index:-9;mso-position-horizontal:center;"
       "mso-position-vertical:center";
   const TEntries parts = {
-      {"word/a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")},
+      {"word/a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))},
       {"word/_rels/document.xml.rels", "<Relationships><Relationship Id='h' Type='" + OoxmlRelNamespace("/header") +
                                            "' Target='header1.xml'/></Relationships>"},
       {"word/_rels/header1.xml.rels", "<Relationships><Relationship Id='1' Target='a.png'/></Relationships>"},
@@ -1120,7 +1121,7 @@ TEST_F(DocxFile, OneCanGiveUpWithinAParagraph) {
 TEST_F(DocxFile, WhatIsNoTextIsNamedAndNotOpened) {
   const std::pair<string, const char*> files[] = {
       {"%PDF-1.4 a", "un document PDF"},
-      {LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png"), "une image"},
+      {LoadFileBytes(Fixture("pictures/rgb8.png")), "une image"},
       {Zipped({{"a.txt", "a"}}), "une archive"},
       {Zipped({{"mimetype", "application/vnd.oasis.opendocument.spreadsheet"}}), "une feuille de calcul"},
       {WriteCompoundFile({{u"EncryptedPackage", "a"}}), "protégé par un mot de passe"},

@@ -6,6 +6,7 @@
 #include "foundation/core/DocFormats.h"
 #include "tests/formats/Outline.h"
 #include "tests/helpers/DescribeDocument.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/Packages.h"
 
 namespace {
@@ -134,7 +135,7 @@ TEST(DocxWriter, EqualPicturesAreStoredOnceAndEachHasItsId) {
   TDoc doc, again;
   ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
   for (int i = 0; i < 2; i++) {
-    TShape* shape = doc.CreatePictureShape(u"" FIXTURES "/pictures/rgb8.png");
+    TShape* shape = doc.CreatePictureShape(Fixture("pictures/rgb8.png"));
     shape->Props.NaturalWidth = 1440;
     shape->Props.ScaleX = 50;
     doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
@@ -393,10 +394,10 @@ TEST(DocxWriter, VectorPicturesStayVectors) {
        {std::pair{u"vector.emf", "word/media/image1.emf"}, {u"vector.wmf", "word/media/image1.wmf"}}) {
     TDoc doc;
     ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a\\par}"));
-    TShape* shape = doc.CreatePictureShape(u"" FIXTURES "/pictures/" + std::u16string(name));
+    TShape* shape = doc.CreatePictureShape(Fixture("pictures/") + std::u16string(name));
     if (std::u16string_view(name).ends_with(u"wmf")) {  // as RTF and DOC hold it
       shape->Graphic->IsWindowsMetafile = true;
-      shape->Graphic->StoreData(LoadFileBytes(u"" FIXTURES "/pictures/" + std::u16string(name)).substr(22));
+      shape->Graphic->StoreData(LoadFileBytes(Fixture("pictures/") + std::u16string(name)).substr(22));
     }
     doc.Pars[0]->Content.InsertTag(0, tkShape, shape->Handle());
     const std::string bytes = doc.WriteBytes(dfDOCX);

@@ -9,6 +9,7 @@
 #include "foundation/files/Files.h"
 #include "foundation/text/Encoding.h"
 #include "tests/formats/Outline.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/helpers/Packages.h"
 
 namespace {
@@ -523,7 +524,7 @@ TEST(OdtReader, APictureIsTurnedAsItsFrameSays) {
                     std::string(transform) +
                     "'><draw:image xlink:href='a.png'/><svg:title>A</svg:title><svg:desc>Une image"
                     "</svg:desc></draw:frame></text:p>",
-                "", "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+                "", "", {{"a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))}}),
         dfODT));
     EXPECT_EQ(doc.Shapes[0]->GetSize().cx, width);
     EXPECT_EQ(doc.Shapes[0]->GetSize().cy, 2160 - width);
@@ -538,7 +539,7 @@ TEST(OdtReader, APictureBulletIsAsHighAsItsListSays) {
       MakeOdt("<text:list text:style-name='L'><text:list-item><text:p>a</text:p></text:list-item></text:list>",
               "<text:list-style style:name='L'><text:list-level-style-image text:level='1' xlink:href='a.png'>"
               "<style:list-level-properties fo:height='17pt'/></text:list-level-style-image></text:list-style>",
-              "", {{"a.png", LoadFileBytes(u"" FIXTURES "/pictures/rgb8.png")}}),
+              "", {{"a.png", LoadFileBytes(Fixture("pictures/rgb8.png"))}}),
       dfODT));
   EXPECT_EQ(doc.Pars[0]->GetList()->Levels[0].CharFormat[cpSize], 40);
 }

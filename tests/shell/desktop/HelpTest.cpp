@@ -7,6 +7,7 @@
 #include "platform/Resources.h"
 #include "shell/help/HelpPages.h"
 #include "shell/help/HelpWindow.h"
+#include "tests/helpers/Fixtures.h"
 #include "tests/shell/ShellTest.h"
 #include "ui/FileCommandIds.h"
 #include "ui/HelpTopics.h"
@@ -14,7 +15,7 @@
 #include "ui/framework/controls/ComboBox.h"
 
 TEST_F(ShellTest, EveryTopicHasItsPageAndNoLinkIsDead) {
-  std::ifstream header(FIXTURES "/../../ui/HelpTopics.h");
+  std::ifstream header(FixtureFile("../../ui/HelpTopics.h"));
   ASSERT_TRUE(header);
   const std::regex topic(R"( ht\w+ = (\d+))");
   std::smatch match;
