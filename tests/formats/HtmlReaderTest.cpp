@@ -5,7 +5,9 @@
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
 #include "formats/Document.h"
+#include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
+#include "foundation/settings/FileOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "tests/helpers/Answers.h"
@@ -456,15 +458,17 @@ TEST(HtmlReader, ADrawingInThePageIsAPicture) {
 }
 
 struct TNetwork : TFileQuestions {
-  explicit TNetwork(bool allowed) : Allowed(allowed) { SetFileQuestions(this); }
+  explicit TNetwork(bool allowed) : Options(LoadSaveOptions.Flags, allowed * uint32_t{lfDownloadPictures}) {
+    SetFileQuestions(this);
+  }
   ~TNetwork() override { SetFileQuestions(nullptr); }
-  bool AskLoadLinkedPictures(const std::vector<std::u16string>&) override { return Questions++, Allowed; }
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>&, bool) override { return Questions++, false; }
   bool Download(std::u16string_view address, std::u16string_view file) override {
     Requests.emplace_back(address);
     SaveFileBytes(file, Base64Decode(Png.substr(Png.find(',') + 1)));
     return true;
   }
-  bool Allowed;
+  TValueScope<uint32_t> Options;
   int Questions = 0;
   std::vector<std::u16string> Requests;
 };
@@ -490,7 +494,7 @@ TEST(HtmlReader, ParagraphsStandAsFarApartWhereSpacesAddUp) {
   }
 }
 
-TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
+TEST(HtmlReader, APasteIsOneStepAndAsksOnceUnlessItMayFetch) {
   const std::string data = OnClipboard(
       "<h1>T</h1><table><tr><td><a href='../b.htm#c'>lien</a><img src=i.png alt=phare srcset='p.png 1x, "
       "//127.0.0.1/a/g.png "
@@ -514,7 +518,7 @@ TEST(HtmlReader, APasteIsOneStepAndAsksOnceBeforeItFetches) {
     doc.Caret = {par, 0};
     ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = data}));
     EXPECT_EQ(Outline(doc), outline);
-    EXPECT_EQ(network.Questions, 1);
+    EXPECT_EQ(network.Questions, allowed ? 0 : 1);
     EXPECT_EQ(network.Requests,
               allowed ? std::vector<std::u16string>{u"http://127.0.0.1/a/g.png"} : std::vector<std::u16string>());
     const THyperlink link =

@@ -1,0 +1,617 @@
+// Whole files, chapters and sections that come into a text: their pages, headers and breaks.
+#include "document/model/FieldCodes.h"
+#include "document/model/FieldTypes.h"
+#include "document/view/SelectedSections.h"
+#include "editing/ActionKinds.h"
+#include "editing/generated/StaleTables.h"
+#include "editing/pages/SectionHeaders.h"
+#include "editing/undo/UndoKinds.h"
+#include "formats/paste/Adoption.h"
+#include "formats/paste/Appending.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
+#include "tests/formats/PasteOutlines.h"
+#include "tests/helpers/PictureWindow.h"
+
+TEST(Paste, AFileLooksAsTheStylesOfADocumentThatFollowsThem) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
+  SaveFileBytes(name, R"({\rtf1{\stylesheet{\fs20 Normal;}{\s3\fs20 Body Text;}}\fs20 a\par\s3 b{\fs44 c}\par})");
+  for (const int size : {30, 26}) {  // as the style says, or by hand
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\fs30 Normal;}{\s3\fs30 Body Text;}}\fs)" +
+                                 std::to_string(size) + R"( texte\par\par})"));
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
+    for (const int par : {1, 2}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], size == 30 ? 30 : 20) << par;
+    EXPECT_EQ(target.Pars[2]->GetPlainFormat(2)[cpSize], 44);
+  }
+}
+
+TEST(Paste, ATextFileStandsBelowTheWordsBeforeIt) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lignes.txt");
+  SaveFileBytes(name, "un\r\ndeux\r\n");
+  for (const auto& [par, offset, text] :
+       {std::tuple(0, 5, "titre¶un¶deux¶fin¶"), std::tuple(1, 3, "titre¶fin¶un¶deux¶"),
+        std::tuple(1, 2, "titre¶fi¶un¶deux¶n¶")}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\snext0 heading 1;}}\s1 titre\par\pard fin\par})"));
+    doc.SetCaretAt(par, offset);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(Outline(doc), text);
+    EXPECT_EQ(doc.Pars[1]->Format[ppStyle], 0);
+  }
+}
+
+TEST(Paste, ATableThatJoinsAnotherKeepsItsWidthInFilesToo) {
+  const auto table = [](const char* width, int right) {
+    return R"({\rtf1\trowd)" + std::string(width) + "\\cellx" + std::to_string(right) +
+           R"(\intbl a\cell\row\pard\par})";
+  };
+  TDoc source, doc, again;
+  ASSERT_TRUE(source.LoadBytes(table("", 10000)));
+  ASSERT_TRUE(doc.LoadBytes(table(R"(\trftsWidth2\trwWidth5000)", 9071)));
+  for (TDoc* each : {&source, &doc}) each->PaginateAll();
+  source.Select(source.GetTableRange(0));
+  doc.Caret = {2, 0};
+  ASSERT_TRUE(doc.Paste(source.CopySelection()));
+  doc.PaginateAll();
+  ASSERT_TRUE(again.LoadBytes(doc.WriteBytes(dfRTF)));
+  again.PaginateAll();
+  for (TDoc* each : {&doc, &again}) {
+    const TList<TTableRow*> rows = each->GetTableRows(0);
+    ASSERT_EQ(rows.Count(), 2);
+    EXPECT_NEAR(rows[0]->CellRight(0), 9071, 5);
+    EXPECT_NEAR(rows[1]->CellRight(0), 10000, 5);
+  }
+}
+
+TEST(Paste, SongsOfSeveralFilesAllKeepTheirPages) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}Titre\par})"));
+  for (int i = 0; i < 2; i++) {
+    doc.Caret = {doc.Pars.Count() - 1, 0};
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(
+        R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}}\s1\pagebb Chant\par\pard Vers\par})")));
+  }
+  int breaks = 0;
+  for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] == 1;
+  EXPECT_EQ(breaks, 2);
+}
+
+TEST(Paste, ChaptersFollowThePageBreaksOfTheStyles) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  const std::string chapter =
+      R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2\pagebb heading 2;}{\s3\pagebb heading 3;}})"
+      R"(\s1 a\par\pard\s2\pagebb b\par\pard\pagebb c\par\pard\s3\pagebb d\par})";
+  SaveFileBytes(name, chapter);
+  for (const TPasteData& data : {TPasteData{.Source = TPasteData::File, .Text = name}, TPasteData::FromRtf(chapter)}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1{\stylesheet{Normal;}{\s1\pagebb heading 1;}{\s2 heading 2;}{\s3 heading 3;}}\s1\pagebb Un\par\pard\s2 Suite\par})"));
+    doc.Caret = {1, 0};
+    ASSERT_TRUE(doc.Paste(data));
+    std::string breaks;
+    for (int par = 0; par < doc.Pars.Count(); par++) breaks += doc.Pars[par]->Format[ppPageBreakBefore] ? '1' : '0';
+    EXPECT_EQ(breaks, "110110");
+  }
+}
+
+TEST(Paste, WordsOfAFileThatDoesNotHyphenateStayWhole) {
+  const struct {
+    const char *Target, *File;
+    int Whole;
+  } cases[] = {
+      {R"({\rtf1{\stylesheet{\hyphpar0 Normal;}}\hyphpar0 a\par})", "", 1},
+      {R"({\rtf1\hyphauto1 a\par})", "", 1},
+      {R"({\rtf1\hyphauto1 a\par})", R"(\hyphauto1)", 0},
+      {R"({\rtf1 a\par})", "", 0},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "coupure.rtf");
+  for (const auto& [target, file, whole] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(target));
+    SaveFileBytes(name, R"({\rtf1)" + std::string(file) + R"({\stylesheet{Normal;}{\s1 Autre;}}\s1 b\par})");
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    EXPECT_EQ(doc.Pars[0]->Format[ppNoHyphenation], whole) << target << file;
+  }
+}
+
+TEST(Paste, PagesWithoutHeadersShowThoseOfThePlaceAsFarFromTheEdge) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
+  SaveFileBytes(name, R"({\rtf1\sectd\lndscpsxn\pgwsxn16838\pghsxn11906\headery0\footery0 plan\par})");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\headery700\footery600{\header h\par}{\footer f\par}a\par\sect\par})"));
+  doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+  ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+  DeleteFileW(name);
+  const TPageSetup& turned = doc.GetPageSetupSection(doc.GetStoryEnd(stMainText))->PageSetup;
+  EXPECT_EQ(std::tuple(turned.Landscape, turned.HeaderDistance, turned.FooterDistance), std::tuple(1, 700, 600));
+}
+
+// A wide section behind a high one, of which either may show the other's header.
+TEST(Paste, ASectionsEndComesBackWithItsPages) {
+  const auto describe = [](TDoc& doc) {
+    std::string text;
+    TShownHeaders shown = GetShownHeaders(doc);
+    for (const auto& section : doc.Sections) {
+      const TField* own = section->HeaderFooters[hsHeader];
+      text += section->PageSetup.Landscape ? " wide " : " high ";
+      text += section->PageSetup.TitlePage ? "title " : "";
+      text += section->PageNumberStart < 0 ? "" : "from " + std::to_string(section->PageNumberStart) + " ";
+      text += WideToUtf8(doc.GetText(TFragment{{section->FirstPar, 0}, doc.GetParEndPos(section->LastPar)}, stCodes) +
+                         GetHeaderLook(doc, shown[section.get()][hsHeader]).Text) +
+              (own ? "" : "(not its own)");
+    }
+    return text;
+  };
+  for (const auto& [first, second] :
+       {std::pair("", "{\\header H2}"), {"{\\header H1}", ""}, {"{\\header H1}", "{\\header H2}"}}) {
+    for (const TFragment& range : {TFragment{{1, 0}, {1, 2}}, {{0, 1}, {1, 2}}, {{1, 0}, {2, 2}}, {{0, 0}, {1, 2}}}) {
+      for (const bool cut : {false, true}) {
+        TDoc doc;
+        ASSERT_TRUE(doc.LoadBytes(std::string("{\\rtf1\\sectd\\titlepg\\pgnrestart\\pgnstarts5") + first +
+                                  "a\\par b\\sect\\sectd\\lndscpsxn\\pgwsxn16838" + second + "c\\par d\\par}"));
+        const std::string before = describe(doc);
+        doc.Select(range);
+        const TPasteData copy = doc.CopySelection();
+        if (cut) doc.Do.DeleteText(range, dfAdjustSpaces);
+        doc.Paste(copy);
+        EXPECT_EQ(describe(doc), before) << range.Start.Par << "," << range.Start.Offset << (cut ? " cut" : " copied");
+      }
+    }
+  }
+}
+
+// "P" and "L": how the page of each section lies.
+TEST(Paste, AFileKeepsPagesThatLieTheOtherWay) {
+  const std::string plan = R"(\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan)", text = R"(\sectd texte)";
+  const struct {
+    std::string File;
+    int Par;
+    const char *Outline, *Pages;
+  } cases[] = {
+      {text + R"(\sect)" + plan, 1, "a¶texte§plan§b¶", "PLP"},  // the line before has no pages of its own
+      {text + R"(\sect)" + plan, 2, "a¶b¶texte§plan¶", "PL"},   // nothing follows
+      {plan + R"(\sect)" + text, 1, "a§plan§texte¶b¶", "PLP"},
+      {plan, 1, "a§plan§b¶", "PLP"},
+      {text, 1, "a¶texte¶b¶", "P"},
+      {plan, 0, "plan¶", "L"},
+      {text, 0, "texte¶", "P"},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "plan.rtf");
+  for (const auto& test : cases) {
+    SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + test.File + R"(\par})");
+    TDoc doc;
+    constexpr const char* texts[] = {"¶", "a¶b¶", "a¶b¶¶"};
+    Build(doc, texts[test.Par]);
+    doc.Caret = {test.Par, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
+    std::string pages;
+    for (const auto& section : doc.Sections) {
+      const TPageSetup& page = section->PageSetup;
+      pages += page.Width > page.Height ? 'L' : 'P';
+    }
+    EXPECT_EQ(pages, test.Pages) << test.Outline;
+  }
+  TDoc doc;
+  Build(doc, "a¶1|2|/b¶");
+  doc.Caret = {0, 1};  // not into the cell behind it
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838)" + plan + R"(\par})");
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§plan§¶1|2|/b¶");
+}
+
+// "/" is a page break, "|" the caret.
+TEST(Paste, AFileWithPagesOfItsOwnTakesThePlaceOfThePageBreaksBesideIt) {
+  const char* cases[][2] = {
+      {"a\\par/\\par |\\par", "a§plan¶"},
+      {"a\\par/\\par |b\\par", "a§plan§b¶"},
+      {"a|\\par/\\par b\\par", "a§plan§b¶"},
+      {"a\\par|/\\par\\par", "a§plan§¶"},
+      {"a/|b\\par", "a§plan§b¶"},
+      {"a|/\\par b\\par", "a§plan§b¶"},
+      {"/\\par |\\par", "§plan¶"},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "annexe.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape plan\par})");
+  for (const auto& [text, outline] : cases) {
+    std::string rtf = R"({\rtf1\paperw11906\paperh16838 )" + std::string(text) + "}";
+    rtf.replace(rtf.find('|'), 1, R"({\*\bkmkstart x}{\*\bkmkend x})");
+    rtf.replace(rtf.find('/'), 1, "\\page ");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(rtf));
+    doc.Caret = doc.FindBookmark(u"x")->Start;
+    doc.DeleteField(*doc.FindBookmark(u"x"));
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), outline) << text;
+  }
+}
+
+TEST(Paste, AnExtractHasThePagesOfItsTextAndBringsThemNowhere) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1\paperw11906\paperh16838 a\par b\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan\par c\par})"));
+  for (const TDocFormat format : {dfRTF, dfDOCX}) {
+    for (const int par : {0, 2}) {
+      const std::u16string name = Utf8ToWide(testing::TempDir() + "extrait");
+      source.SelectRanges(MakeFragment(par, 0, par, 1));
+      source.WriteSelectionToFile(name, source.FileOptions(format));
+      TDoc extract, target;
+      ASSERT_TRUE(extract.LoadBytes(LoadFileBytes(name), format));
+      const TPageSetup& page = extract.Sections[0]->PageSetup;
+      EXPECT_EQ(page.Width, par == 0 ? 11906 : 16838) << format;
+      EXPECT_EQ(page.Landscape != 0, par == 2) << format;
+      Build(target, "a¶b¶");
+      target.Caret = {1, 0};
+      target.Paste({.Source = TPasteData::File, .Text = name});
+      EXPECT_EQ(target.Sections.size(), 1U) << format << par;
+    }
+  }
+}
+
+TEST(Paste, AnExtractHasTheHeadersOfItsPagesAndNoPageBehindThem) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\header h\par}a\sect\sectd b\par c\sect\sectd d\par})"));
+  for (const TDocFormat format : {dfRTF, dfDOCX}) {
+    const std::u16string name = Utf8ToWide(testing::TempDir() + "extrait");
+    source.SelectRanges(MakeFragment(1, 0, 3, 0));
+    source.WriteSelectionToFile(name, source.FileOptions(format));
+    TDoc extract;
+    ASSERT_TRUE(extract.LoadBytes(LoadFileBytes(name), format));
+    EXPECT_EQ(Outline(extract), "b¶c¶") << format;
+    EXPECT_TRUE(extract.Sections[0]->HeaderFooters[hsHeader]) << format;
+  }
+}
+
+TEST(Paste, AChapterOnTurnedPagesIsCutAndPastedWithThemAlone) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1\paperw11906\paperh16838 a\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 plan\par x\sect\sectd b\par c\par d\par})"));
+  const auto pages = [&] {
+    std::string text;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      const TPageSetup& page = doc.GetSection(par)->PageSetup;
+      text += std::string(1, doc.GetParLength(par) > 1 ? char(doc.Pars[par]->GetChar(0)) : '_') +
+              (page.Width > page.Height ? "L " : "P ");
+    }
+    return text;
+  };
+  const std::string before = pages();
+  doc.SelectRanges(MakeFragment(1, 0, 3, 0));
+  const TPasteData chapter = doc.CopySelection();
+  doc.Do.DeleteText(doc.Selection);
+  for (const auto& [par, after] : {std::pair(1, "aP pL xL bP cP dP "), {2, "aP bP pL xL cP dP "}}) {
+    doc.SetCaretAt(par, 0, INT32_MAX, cfClearSelection);
+    doc.Paste(chapter);
+    EXPECT_EQ(pages(), after);
+    doc.Undo();
+  }
+  doc.Undo();
+  EXPECT_EQ(pages(), before);
+}
+
+TEST(Paste, SectionsWithTheHeadersOfThePlaceBeginNoPage) {
+  const std::string logo = R"({\pict\pngblip\picwgoal900\pichgoal900 89})";
+  for (const std::string& header : {std::string("haut"), logo}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\header )" + header + R"(\par}a\sect b\sect c\par d\par})"));
+    doc.SelectRanges(MakeFragment(0, 0, 2, 0));
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(3, 0, INT32_MAX, cfClearSelection);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(copy); }), "a§b§c¶a§b§d¶") << header;
+  }
+}
+
+TEST(Paste, AFileSaysThatItsHeadersStayBehind) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
+  SaveFileBytes(name, R"({\rtf1{\header haut\par}un\par deux\par})");
+  for (const char* text : {"¶", "a¶"}) {
+    TDoc doc;
+    Build(doc, text);
+    EXPECT_EQ(PasteInto(doc, {.Source = TPasteData::File, .Text = name}), ptWithoutHeaders) << text;
+  }
+}
+
+TEST(Paste, TheTextRoundAFileWithOtherPagesKeepsItsHeaders) {
+  const char* header = R"({\header haut\par})";
+  const struct {
+    const char *Header, *File, *Outline, *Headers;
+  } cases[] = {
+      {header, R"({\header carte\par}{\footer bas\par}x\par)", "a§x§b¶", "haut,;carte,bas;haut,;"},
+      {header, R"({\header carte\par}x\par)", "a§x§b¶", "haut,;carte,;haut,;"},
+      {"", R"({\header carte\par}x\par)", "a§x§b¶", ",;carte,;,;"},
+      {header, R"(x\par)", "a§x§b¶", "haut,;haut,;haut,;"},
+      {header, R"(x\sect\sectd\pgwsxn11906\pghsxn16838{\header carte\par}y\par)", "a§x§y§b¶",
+       "haut,;haut,;carte,;haut,;"},
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "carte.rtf");
+  const auto listHeaders = [](TDoc& doc) {
+    std::u16string headers;
+    doc.UpdateSectionRanges();
+    for (const auto& section : doc.Sections) {
+      for (const THeaderSlot slot : {hsHeader, hsFooter})
+        headers += GetHeaderLook(doc, section->GetShownHeader(slot)).Text + (slot == hsHeader ? u"," : u";");
+    }
+    return WideToUtf8(headers);
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.File);
+    SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906\landscape )" + std::string(test.File) + "}");
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838 )" + std::string(test.Header) + R"(a\par b\par})"));
+    doc.Caret = {1, 0};
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), test.Outline);
+    EXPECT_EQ(listHeaders(doc), test.Headers);
+    EXPECT_EQ(doc.Sections.front()->GetShownHeader(hsHeader), doc.Sections.back()->GetShownHeader(hsHeader));
+    for (const TDocFormat format : {dfRTF, dfDOCX, dfDOC}) {
+      TDoc reopened;
+      ASSERT_TRUE(reopened.LoadBytes(doc.WriteDocument({.Format = format}), format));
+      EXPECT_EQ(listHeaders(reopened), test.Headers) << format;
+    }
+    doc.Do.Run(daDeleteText, [&] { doc.DeleteText(MakeFragment(1, 0, 2, 0)); });
+    doc.UpdateSectionRanges();
+    EXPECT_EQ(GetHeaderLook(doc, doc.Sections.back()->GetShownHeader(hsHeader)).Text, *test.Header ? u"haut" : u"");
+  }
+}
+
+TEST(Paste, SectionsOnOnePageKeepTheirLineNumbers) {
+  const std::string text = R"({\rtf1 a\par\sect\sectd\sbknone\linemod5 b\par c\par\sect\sectd\sbknone de\par f\par})";
+  const std::pair<const char*, std::function<void(TDoc&)>> changes[] = {
+      {"pasted over itself",
+       [](TDoc& doc) {
+         const int first = doc.Sections[1]->FirstPar, last = doc.Sections[1]->LastPar;
+         doc.Select(first, 0, last + 1, 1);
+         Outcome(doc, [&] { doc.Paste(doc.CopySelection()); });
+       }},
+      {"break and back", [](TDoc& doc) {
+         const int par = doc.Sections[1]->FirstPar;
+         doc.Do.Run(daSetSectionBreak, [&] { doc.InsertSectionBreak(sbNextPage, {par + 1, 0}); });
+         doc.Do.Run(daDeleteText, [&] { doc.DeleteText(MakeFragment(par + 1, 0, par + 2, 0)); });
+       }}};
+  for (const auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(text));
+    doc.UpdateSectionRanges();
+    change(doc);
+    ASSERT_EQ(doc.Sections.size(), 3u);
+    doc.UpdateSectionRanges();
+    std::vector<int32_t> intervals;
+    for (const auto& section : doc.Sections) intervals.push_back(section->PageSetup.LineNumberInterval);
+    EXPECT_EQ(intervals, (std::vector<int32_t>{0, 5, 0}));
+  }
+}
+
+TEST(Paste, APartBringsTheFontsAndColoursOfItsOwnTextOnly) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier;}{\f2 Georgia;}}{\colortbl;\red9;\green9;\blue9;\red7;}\f1\cf1 a\par)"
+      R"(\f0\cf2 b{\footnote\f2\cf3 n}\par\trowd\clcbpat4\cellx900\clcbpat1\cellx1800\pard\intbl c\cell d\cell\row})"));
+  SelectPars(source, {1, 2, 3, 4});
+  const TPasteData part = source.CopySelection();
+  EXPECT_EQ(part.Data.find("Courier"), std::string::npos);
+  target.Paste(part);
+  EXPECT_EQ(DumpPar(*target.Pars[0]), DumpPar(*source.Pars[1]));
+  EXPECT_EQ(DumpPar(*target.Pars[target.GetStoryStart(stFootnotes)]),
+            DumpPar(*source.Pars[source.GetStoryStart(stFootnotes)]));
+  ASSERT_TRUE(target.IsInTable(1));
+  EXPECT_EQ(target.GetTableRow(1)->Cells[0].Shading, source.GetTableRow(2)->Cells[0].Shading);
+}
+
+TEST(Paste, TextWithColumnsTakesTheMarginsOfItsNewPages) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1\margl1134 a\sect\sectd\sbknone\cols2 b\sect\sectd\sbknone c\par})"));
+  source.Select(0, 0, 2, 0);
+  for (const char* text : {"x\\par y", ""}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\margl1417 " + std::string(text) + "\\par}"));
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), 0);
+    Outcome(doc, [&] { doc.Paste(source.CopySelection()); });
+    EXPECT_GT(doc.Sections.size(), 2U);
+    for (const auto& section : doc.Sections) EXPECT_EQ(section->PageSetup.Left, 1417) << text;
+  }
+}
+
+TEST(Paste, AWholeDocumentBringsItsPageIntoAnEmptyOne) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes("{\\rtf1\\paperw9000{\\header haut\\par}un\\par deux\\par}"));
+  for (const int first : {0, 1}) {  // all, or the end alone
+    source.Select(first, 0, 1, source.GetParLength(1));
+    TDoc target;
+    Build(target, "¶");
+    Outcome(target, [&] { target.Paste(source.CopySelection()); });
+    EXPECT_EQ(target.Sections[0]->PageSetup.Width == 9000, first == 0);
+    EXPECT_EQ(target.Sections[0]->HeaderFooters[hsHeader] != nullptr, first == 0);
+  }
+  TDoc chosen;  // whose page the user has set up for it
+  Build(chosen, "¶");
+  TPageSetup wide;
+  ClearPageSetup(wide);
+  wide.Width = 12000;
+  chosen.Do.PageSetup(wide, GetRangeSections(chosen, chosen.GetMainTextRange()));
+  source.Select(0, 0, 1, source.GetParLength(1));
+  chosen.Paste(source.CopySelection());
+  EXPECT_EQ(chosen.Sections[0]->PageSetup.Width, 12000);
+}
+
+TEST(Paste, ALetterheadStaysOnThePagesOfWhatComesIn) {
+  const std::string end = R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906 deux\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "lettre.rtf");
+  for (const std::string file :
+       {R"({\rtf1 un\par})", R"({\rtf1{\header haut\par}un\par})", R"({\rtf1{\header haut\par}un)"}) {
+    for (const bool copied : {false, true}) {
+      SCOPED_TRACE(file + (copied ? " copied" : ""));
+      TDoc source, target, whole;
+      const std::string bytes = file + (file.ends_with('}') ? "" : end);
+      SaveFileBytes(name, bytes);
+      ASSERT_TRUE(source.LoadBytes(bytes));
+      source.SelectStory();
+      for (TDoc* doc : {&target, &whole}) ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\header cabinet\par}\pard\par})"));
+      ASSERT_TRUE(target.Paste(copied ? source.CopySelection() : TPasteData{.Source = TPasteData::File, .Text = name}));
+      for (const auto& [section, headers] : GetShownHeaders(target))
+        EXPECT_EQ(GetHeaderLook(target, headers[hsHeader]).Text, u"cabinet");
+      AppendDocument(whole, source);  // but documents that become one are all as they were
+      TShownHeaders shown = GetShownHeaders(whole);
+      EXPECT_EQ(GetHeaderLook(whole, shown[whole.Sections[0].get()][hsHeader]).Text,
+                file.find("header") == file.npos ? u"" : u"haut");
+    }
+  }
+}
+
+TEST(Paste, FilesWithAndWithoutOtherFootersOnEvenPagesKeepThem) {
+  const char *facing = R"(\facingp{\footerl\pard L\par}{\footerr\pard R\par})", *plain = R"({\footer\pard P\par})";
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "livret.rtf");
+  const std::string turned = R"({\rtf1\paperw16838\paperh11906\landscape)";
+  const auto listFooters = [](TDoc& doc) {
+    std::u16string footers;
+    TShownHeaders shown = GetShownHeaders(doc);
+    const bool faces = doc.Sections[0]->PageSetup.EvenOddHeaders;
+    for (const auto& section : doc.Sections) {
+      for (const THeaderSlot slot : {hsFooter, faces ? hsEvenFooter : hsFooter})
+        footers += GetHeaderLook(doc, shown[section.get()][slot]).Text;
+    }
+    return WideToUtf8(footers);
+  };
+  for (const bool isFacing : {false, true}) {
+    const auto load = [&](TDoc& doc) {
+      return doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838)" + std::string(isFacing ? facing : plain) +
+                           R"(\pard a\par})");
+    };
+    const std::string file = turned + (isFacing ? plain : facing) + R"(\pard x\par})";
+    TDoc doc, whole, part;
+    ASSERT_TRUE(load(doc) && load(whole) && part.LoadBytes(file));
+    SaveFileBytes(name, file);
+    doc.SetCaretAt(0, 1);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), "a§x¶");
+    EXPECT_EQ(listFooters(doc), isFacing ? "RLPP" : "PPRL");
+    whole.SetCaretAt(0, 1);
+    AppendDocument(whole, part);
+    EXPECT_EQ(listFooters(whole), isFacing ? "RLPP" : "PPRL");
+  }
+}
+
+TEST(Paste, OfSeveralFilesNoneStandsUnderTheHeaderOfAnother) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "offre.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw11906\paperh16838{\header C\par}\pard c\par})");
+  for (const bool behindOther : {false, true}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(
+        R"({\rtf1\paperw11906\paperh16838{\header A\par}\pard a\sect\sectd{\header B\par}\pard b\par\par})"));
+    doc.SetCaretAt(2, 0);
+    doc.Paste({.Source = TPasteData::File, .Text = name, .BehindOther = behindOther});
+    TShownHeaders shown = GetShownHeaders(doc);
+    EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(2)][hsHeader]).Text, behindOther ? u"C" : u"B");
+    EXPECT_EQ(GetHeaderLook(doc, shown[doc.GetSection(1)][hsHeader]).Text, u"B");
+  }
+}
+
+TEST(Paste, BehindATurnedFileTheDocumentGoesOnWithItsOwnPages) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "classe.rtf");
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\margl1000{\header A\par}\pard a\par})"));
+  for (const char* pages : {R"(\paperw16838\paperh11906)", R"(\paperw11906\paperh16838\margl600)"}) {
+    SaveFileBytes(name, std::string(R"({\rtf1)") + pages + R"({\header B\par}\pard b\par})");
+    doc.SetCaretAt(doc.GetStoryEnd(stMainText), doc.GetParLength(doc.GetStoryEnd(stMainText)) - 1);
+    const TUndoNameScope step(doc, ukInsertFile);
+    doc.Paste({.Source = TPasteData::File, .Text = name});
+  }
+  ASSERT_EQ(doc.Sections.size(), 3u);
+  EXPECT_GT(doc.Sections[1]->PageSetup.Width, doc.Sections[1]->PageSetup.Height);
+  const TSection& last = *doc.Sections[2];
+  EXPECT_EQ(last.PageSetup.Left, 1000);
+  TShownHeaders shown = GetShownHeaders(doc);
+  EXPECT_EQ(GetHeaderLook(doc, shown[&last][hsHeader]).Text, u"A");
+}
+
+TEST(Paste, AFileWithoutHeadersShowsThoseOfTheBookAndNotOfTheFileBeforeIt) {
+  const std::string sheet = R"({\rtf1\paperw11906\paperh16838)", turned = R"(\sect\sectd\pgwsxn16838\pghsxn11906 )";
+  const std::u16string trip = Utf8ToWide(testing::TempDir() + "voyage.rtf"), lesson = trip + u"2.rtf";
+  SaveFileBytes(trip, sheet + R"({\header V\par}v)" + turned + R"(w\sect\sectd x\par})");
+  SaveFileBytes(lesson, sheet + R"(c\par})");
+  for (const int par : {0, 1, 2}) {  // before the texts of the book, between them, and at its end
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(sheet + R"({\header L\par}a\par b\par\par})"));
+    doc.SetCaretAt(par, 0);
+    for (const std::u16string& file : {trip, lesson, trip, lesson}) {
+      const TUndoNameScope name(doc, ukInsertFile);
+      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = file}));
+    }
+    std::string headers;
+    TShownHeaders shown = GetShownHeaders(doc);
+    for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
+      if (doc.GetParLength(i) == 1) continue;
+      headers += WideToUtf8(doc.GetText(doc.GetParRange(i), stPlain).substr(0, 1)) +
+                 WideToUtf8(GetHeaderLook(doc, shown[doc.GetPageSetupSection(i)][hsHeader]).Text) + " ";
+    }
+    const std::string files = "vV wV xV cL vV wV xV cL ", texts = "aL bL ";
+    const size_t before = static_cast<size_t>(par) * 3;
+    EXPECT_EQ(headers, texts.substr(0, before) + files + texts.substr(before));
+  }
+}
+
+TEST(Paste, AFileDoesNotGoWithTheTableInWhichTheCaretStood) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  for (const auto& [code, type] : {std::pair("TOC", ftToc), {"INDEX", ftIndex}, {R"(INDEX \\c 2)", ftIndex}}) {
+    for (const char* behind : {"", R"(\pard\plain b\par)"}) {
+      SaveFileBytes(name, *behind ? "c\nd\n" : R"({\rtf1 c\par d\par})");
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\pard\s1 Un{\xe x}{\xe y}\par Trois\par)"
+                                R"(\pard\plain{\field{\*\fldinst )" +
+                                std::string(code) + R"(}{\fldrslt x\par y\par}})" + behind + "}"));
+      UpdateTablesAndFields(doc);
+      const auto table = [&] {
+        return doc.GetFieldRange(*doc.CollectFields(doc.GetMainTextRange(), fkField, type)[0]);
+      };
+      doc.SetCaretAt(table().End.Par - 1, 1);
+      ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+      const std::u16string text = doc.GetRangeText(doc.GetMainTextRange());
+      EXPECT_NE(text.find(u'c'), text.npos);
+      EXPECT_EQ(doc.GetRangeText(table()).find(u'c'), text.npos) << code << behind;
+    }
+  }
+}
+
+TEST(Paste, ColumnsInFrontOfAFileWithItsOwnPagesStayLevel) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "tableau.rtf");
+  SaveFileBytes(name, R"({\rtf1\paperw16838\paperh11906 t\par})");
+  for (const int par : {2, 3}) {  // on the empty line below the columns, and before the text behind them
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\paperw11906\paperh16838\cols2 a\par b\par\sect\sectd\sbknone c\par})"));
+    doc.SetCaretAt(par, 0);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::File, .Text = name}));
+    doc.PaginateAll();
+    EXPECT_NE(doc.Pars[0]->Lines[0]->Box, doc.Pars[1]->Lines[0]->Box) << par;
+    EXPECT_EQ(doc.Pages.size(), 3U) << par;
+  }
+}
+
+TEST(Paste, DocumentsThatBecomeOneKeepTheirPages) {
+  TDoc whole;
+  Build(whole, "¶");
+  const char* parts[] = {R"({\footer A\par}a\sect\sectd b)", "c", R"({\footer D\par}d)", R"({\footer D\par}e)"};
+  for (const char* part : parts) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\paperw11906\\paperh16838 " + std::string(part) + "\\par}"));
+    AppendDocument(whole, doc);
+  }
+  std::string footers;
+  TShownHeaders shown = GetShownHeaders(whole);
+  for (int par = 0; par <= whole.GetStoryEnd(stMainText); par++) {
+    const TField* footer = shown[whole.GetPageSetupSection(*whole.GetSection(par))][hsFooter];
+    footers += WideToUtf8(whole.GetText(whole.GetParRange(par), stPlain).substr(0, 1)) +
+               (footer ? WideToUtf8(whole.GetText(whole.GetFieldRange(*footer), stPlain)) : "-");
+  }
+  EXPECT_EQ(footers, "aA bA c dD eD ");
+}
+
+TEST(Paste, OnlyAFileOfOneParagraphJoinsTheWordsBeforeIt) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "suite.rtf");
+  for (const auto& [text, outline] :
+       {std::pair(R"(\qc un\par)", "eau un¶"), {R"(\qc un\par deux\par)", "eau ¶un¶deux¶"}}) {
+    SaveFileBytes(name, R"({\rtf1 )" + std::string(text) + "}");
+    TDoc doc;
+    Build(doc, "eau ¶");
+    doc.SetCaretAt(0, 4);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste({.Source = TPasteData::File, .Text = name}); }), outline);
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], paLeft);
+  }
+}

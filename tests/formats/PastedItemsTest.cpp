@@ -1,0 +1,465 @@
+// Lists and numbered headings: with which others they count.
+#include <set>
+
+#include "document/model/FieldCodes.h"
+#include "document/view/CaretFormat.h"
+#include "formats/paste/Adoption.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
+#include "tests/formats/PasteOutlines.h"
+#include "tests/helpers/PictureWindow.h"
+
+TEST(Paste, HeadingsCountWithTheOthersUnlessTheyHadWordsOfTheirOwn) {
+  using namespace std::string_literals;
+  for (const auto& [number, joins] : {std::pair(u""s, true),
+                                      {u"\0"s, true},
+                                      {u"(\0)"s, true},
+                                      {u"[\0]"s, true},
+                                      {u"Article \0 –"s, false},
+                                      {u"§ \0"s, false}}) {
+    TDoc source, target;
+    for (TDoc* doc : {&source, &target}) {
+      ASSERT_TRUE(doc->LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0 heading 1;}}\s1 a\par})"));
+      TAutoList* list = doc->NewAutoList();
+      list->Levels[0].NumberText = doc == &source ? number : std::u16string(1, u'\0');
+      TParFormat& heading = doc->Styles[doc->Styles.IndexOfId(siHeading1)]->ParFormat;
+      heading.Set(ppList, static_cast<int32_t>(list->Handle()));
+      heading.Set(ppListLevel, 0);
+      doc->Pars[0]->Format.Set(ppList, heading[ppList]);
+    }
+    const TAdoption adopted(target, source, 0);
+    const int32_t list = (*adopted.Block.Pars[0].Format)[ppList];
+    EXPECT_GT(list, 0);
+    EXPECT_EQ(list == target.Pars[0]->Format[ppList], joins);
+  }
+}
+
+TEST(Paste, HeadingsWithAnEmptyListCountWhenTheirStyleDoes) {
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chant.rtf");
+  SaveFileBytes(name, R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc255{\leveltext\'00;}}\listid1}})"
+                      R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;}{\s1\ls1 heading 1;}})"
+                      R"(\s1\ls1 a\par\pard b\par})");
+  TDoc target;
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}texte\par\par})"));
+  target.SetCaretAt(1, 0);
+  ASSERT_TRUE(target.Paste({.Source = TPasteData::File, .Text = name}));
+  EXPECT_EQ(target.Pars[1]->GetStyle()->Id, siHeading1);
+  EXPECT_FALSE(target.Pars[1]->GetList());
+
+  TDoc listed;  // the other way round
+  ASSERT_TRUE(listed.LoadFile(name));
+  listed.SetCaretAt(1, 0);
+  ASSERT_TRUE(
+      listed.Paste(TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 c\par\pard d\par})")));
+  EXPECT_EQ(Outline(listed), "a¶c¶d¶b¶");
+  EXPECT_EQ(listed.Pars[1]->GetList(), listed.Pars[0]->GetList());
+}
+
+// Each digit is an item of one style, and the first number of its list; equal ones beside each other are one list.
+TEST(Paste, ListsOfAStyleKeepTheNumbersThatTheyState) {
+  const auto file = [](std::string_view starts) {
+    std::string lists, overrides, text;
+    for (size_t i = 0; i < starts.size(); i++) {
+      if (i == 0 || starts[i] != starts[i - 1]) {
+        const std::string id = std::to_string(i + 1);
+        lists += R"({\list{\listlevel\levelnfc0\levelstartat)" + std::string(1, starts[i]) +
+                 R"({\leveltext\'02\'00.;}}\listid)" + id + "}";
+        overrides += R"({\listoverride\listid)" + id + R"(\ls)" + id + "}";
+        text += R"(\pard\s1\ls)" + id + " ";
+      }
+      text += R"(x\par )";
+    }
+    return R"({\rtf1{\*\listtable)" + lists + R"(}{\*\listoverridetable)" + overrides +
+           R"(}{\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} Decision;}})" + text + "}";
+  };
+  const struct {
+    std::vector<const char*> Files;
+    const char* Numbers;
+    size_t Lists;
+    bool InFront = false;  // each before the one that came first
+  } cases[] = {
+      {{"11", "33", "5"}, "1.2.3.4.5.", 1},  // they follow each other: one that is added moves all behind it
+      {{"11", "1"}, "1.2.3.", 1},
+      {{"11", "77", "99", "1"}, "1.2.7.8.9.10.11.", 2},
+      {{"77", "7"}, "7.8.9.", 1},  // as from a copy in the same document
+      {{"1", "1155"}, "1.2.3.5.6.", 2},
+      {{"55", "33", "11"}, "1.2.3.4.5.6.", 1, true},
+      {{"77", "33", "11"}, "1.2.3.4.7.8.", 2, true},
+      {{"33", "1"}, "1.3.4.", 2, true},
+      {{"11", "11"}, "1.2.3.4.", 1, true},
+  };
+  for (const auto& test : cases) {
+    TDoc doc;
+    Build(doc, "¶");
+    for (const char* starts : test.Files) {
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(test.InFront ? 0 : last, test.InFront ? 0 : doc.GetParLength(last) - 1);
+      ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(starts))));
+    }
+    doc.RenumberLists();
+    std::u16string numbers;
+    std::set<const TAutoList*> lists;
+    for (int par = 0; par < doc.Pars.Count(); par++) {
+      numbers += doc.Pars[par]->GetListNumberText();
+      if (doc.GetParLength(par) > 1) lists.insert(doc.Pars[par]->GetList());
+    }
+    std::erase_if(numbers, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(numbers), test.Numbers);
+    EXPECT_EQ(lists.size(), test.Lists) << test.Numbers;
+  }
+}
+
+TEST(Paste, AListWithoutItsLastMarkStandsAboveAHeading) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(
+      R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}}{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}a\par b\par\pard\s1\b A\par})"));
+  doc.Selection = MakeFragment(0, 0, 1, 1);
+  const TPasteData items = doc.CopySelection();
+  doc.SetCaretAt(2, 0, INT32_MAX, cfClearSelection);
+  ASSERT_TRUE(doc.Paste(items));
+  EXPECT_EQ(Outline(doc), "a¶b¶a¶b¶A¶");
+  TPar& last = *doc.Pars[3];
+  ASSERT_TRUE(last.GetList());
+  EXPECT_EQ(last.GetList(), doc.Pars[2]->GetList());
+  EXPECT_EQ(last.GetPlainFormat(last.Length())[cpBold], 0);  // as its number is
+}
+
+// Two lists of one style, the second of which begins anew, and items whose level is not that of their style.
+TEST(Paste, ItemsWithoutTheirLastMarkAreItemsOnAnEmptyLine) {
+  TDoc doc;
+  Build(doc, "un¶deux¶¶");
+  doc.Selection = MakeFragment(0, 0, 1, 4);
+  TAutoList* list = doc.NewAutoList();
+  doc.Do.ApplyOwnList(*list);
+  doc.Selection = MakeFragment(0, 0, 1, 4);
+  const TPasteData items = doc.CopySelection();
+  doc.Selection.Reset();
+  doc.Caret = {2, 0};
+  ASSERT_TRUE(doc.Paste(items));
+  EXPECT_EQ(Outline(doc), "un¶deux¶un¶deux¶");
+  EXPECT_TRUE(doc.Pars[3]->GetList());
+  EXPECT_EQ(doc.Pars[3]->GetList(), doc.Pars[2]->GetList());
+}
+
+TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
+  const std::string levels = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
+                             R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}})";
+  const std::string text = R"({\rtf1{\*\listtable)" + levels + R"(\listid1})" + levels +
+                           R"(\listid2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})"
+                           R"({\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} Decision;}}\s1\ls1 a\par)"
+                           R"(\ilvl1 b\par c\par\ilvl0 d\par\pard e\par\s1\ls2 f\par g\par h\par\pard i\par})";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(text));
+  const auto numbers = [&] {
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++)
+      shown += doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    return WideToUtf8(shown);
+  };
+  const std::string before = "1.a1.1b1.2c2.de1.f2.g3.hi";
+  ASSERT_EQ(numbers(), before);
+  for (int first = 0; first < 8; first++) {
+    for (int last = first; last < 8; last++) {
+      doc.Select({{first, 0}, doc.GetParEndPos(last)});
+      const TPasteData cut = doc.CopySelection();
+      doc.Do.DeleteText(doc.Selection);
+      doc.Paste(cut);
+      EXPECT_EQ(numbers(), before) << first << "-" << last;
+      while (doc.CanUndo()) doc.Undo();
+    }
+  }
+}
+
+// A heading, and items of a style that brings the list along.
+TEST(Paste, ChaptersThatAreGatheredCountTogetherWithTheirItems) {
+  constexpr const char* deeper = R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00\'01;}})";
+  const auto file = [](const std::string& list, const std::string& styles) {
+    return R"({\rtf1{\*\listtable{\list)" + list +
+           R"(\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{Normal;})" + styles;
+  };
+  const std::string heading = R"({\s1\ls1{\*\stloverrides\ls1} heading 1;})";
+  const auto chapter = [&](const std::string& style, const char* text = R"(\s1\ls1 x\par\pard)") {
+    return file(R"({\listlevel\levelnfc3\levelstartat1{\leveltext\'01\'00;}})" + std::string(deeper),
+                heading + R"({\s2\ls1\ilvl1{\*\stloverrides\ls1\ilvl1} )" + style + ";}}") +
+           text + R"(\s2\ls1\ilvl1 x\par x\par})";
+  };
+  const std::u16string name = Utf8ToWide(testing::TempDir() + "chapitre.rtf");
+  SaveFileBytes(name, chapter("Question"));
+  const TPasteData copy = TPasteData::FromRtf(chapter("Question")), other = TPasteData::FromRtf(chapter("Demande"));
+  const TPasteData inserted{.Source = TPasteData::File, .Text = name};
+  const TPasteData fromItem = TPasteData::FromRtf(chapter("Question", R"(\s2\ls1\ilvl1 x\par\pard\s1\ls1 x\par\pard)"));
+  const std::u16string withoutItems = Utf8ToWide(testing::TempDir() + "titres.rtf");
+  SaveFileBytes(withoutItems, file(R"({\listlevel\levelnfc3\levelstartat1{\leveltext\'01\'00;}})", heading + "}") +
+                                  R"(\s1\ls1 x\par\pard x\par x\par x\par})");
+  const TPasteData headings{.Source = TPasteData::File, .Text = withoutItems};
+  const std::string plain = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}})", number = R"({\listlevel\levelnfc0)";
+  const std::string simple = file(R"(\listsimple)" + number + R"(\levelstartat1{\leveltext\'01\'00;}})", heading + "}");
+  const std::string levels = file(number + R"(\levelstartat1{\leveltext\'01\'00;}})" + deeper, heading + "}");
+  const struct {
+    std::string Target;
+    std::vector<TPasteData> Chapters;
+    const char* Numbers;
+  } cases[] = {
+      {plain, {copy, copy, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {plain, {inserted, inserted, inserted}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {plain, {headings, headings, headings}, "A B C "},
+      {plain, {copy, other, copy}, "A A1 A2 B B1 B2 C C1 C2 "},
+      {levels + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 2 21 22 3 31 32 "},
+      {levels + R"(\s1\ls1 x\par\pard)", {fromItem}, "1 11 2 21 22 "},
+      {simple + R"(\s1\ls1 x\par\pard)", {copy, copy}, "1 A A1 A2 B B1 B2 "},
+  };
+  for (const auto& [target, chapters, numbers] : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(target + R"(\par})"));
+    for (const TPasteData& data : chapters) {
+      const int last = doc.GetStoryEnd(stMainText);
+      doc.SetCaretAt(last, doc.GetParLength(last) - 1);
+      ASSERT_TRUE(doc.Paste(data));
+    }
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    EXPECT_EQ(WideToUtf8(shown), numbers);
+  }
+}
+
+TEST(Paste, AnArticleNumberedByHandCountsWithThoseAroundIt) {
+  const auto lease = [](const char* indents, std::string text) {
+    return R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'01\'00;}{\levelnumbers\'01;})" +
+           std::string(indents) +
+           R"(}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}})"
+           R"({\stylesheet{Normal;}{\s1\outlinelevel0 heading 1;}})" +
+           text + "}";
+  };
+  const std::string article = R"(\pard\s1\outlinelevel0\ls1 x\par\pard texte\par)";
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(lease(R"(\fi-1411\li1411)", article + article)));
+  doc.SetCaretAt(2, 0);
+  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(lease(R"(\fi-1417\li1417)", article))));
+  doc.RenumberLists();
+  std::u16string shown;
+  for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+  EXPECT_EQ(shown, u"1 2 3 ");
+}
+
+// "h" is a heading, "x" an item of one style, whose lists begin anew behind anything else. "|" is the place.
+TEST(Paste, ListsOfAStyleBeginUnderTheirHeadingAsTheOthersDo) {
+  const auto file = [](std::string_view text, int numbers) {
+    std::string overrides, pars;
+    for (size_t i = 0; i < text.size(); i++) {
+      const std::string id = std::to_string(i + 1);
+      overrides +=
+          R"({\listoverride\listid7\listoverridecount1{\lfolevel\listoverridestartat\levelstartat1}\ls)" + id + "}";
+      if (text[i] == 'x') pars += i == 0 || text[i - 1] != 'x' ? R"(\pard\s1\ls)" + id + R"( x\par )" : R"(x\par )";
+      if (text[i] == 'h') pars += R"(\pard\s2\outlinelevel0 Titre\par )";
+      if (text[i] == '.') pars += R"(\pard texte\par )";
+    }
+    return R"({\rtf1{\*\listtable{\list{\listlevel\levelstartat1\levelnfc)" + std::to_string(numbers) +
+           R"({\leveltext\'02\'00.;}}\listid7}}{\*\listoverridetable)" + overrides +
+           R"(}{\stylesheet{Normal;}{\s1\ls1{\*\stloverrides\ls1} Clause;}{\s2\outlinelevel0 heading 1;}})" + pars +
+           "}";
+  };
+  constexpr int digits = 0, letters = 4;
+  const struct {
+    const char *Doc, *File;
+    int Style;
+    const char* Numbers;
+  } cases[] = {
+      {"hxx|hxx", "hxx", letters, "a.b.a.b.a.b."}, {"h|hxx", "hxx", letters, "a.b.a.b."},
+      {"hxx|.", "hxx", letters, "a.b.a.b."},       {"hxx|hxx", "hxx", digits, "1.2.1.2.1.2."},
+      {"hxx|.", "hxx", digits, "1.2.3.4."},  // as references do
+      {"hx|xhxx", "x", letters, "a.b.c.a.b."},
+  };
+  for (const auto& test : cases) {
+    std::string text = test.Doc;
+    const auto place = static_cast<int>(text.find('|'));
+    text.erase(text.begin() + place);
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(file(text, test.Style)));
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(file(test.File, test.Style))));
+    doc.RenumberLists();
+    std::u16string numbers;
+    for (int par = 0; par < doc.Pars.Count(); par++) numbers += doc.Pars[par]->GetListNumberText();
+    std::erase_if(numbers, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(numbers), test.Numbers) << test.Doc << " " << test.File;
+  }
+}
+
+TEST(Paste, APreparedItemBlendsIn) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1\\fs40\\i ab\\par}"));
+  doc.SetCaretAt(0, 1);
+  ChooseNextFormat(doc, doc.CaretCharFormat);  // as after Enter
+  doc.Paste({.Data = "{\\rtf1\\b\\fs20 X\\b0 Y}", .Prepared = piBlend, .PartialWords = true});
+  const TCharFormat format = doc.Pars[0]->GetPlainFormat(2);
+  EXPECT_EQ(std::tuple(format[cpBold], format[cpItalic], format[cpSize]), std::tuple(1, 1, 40));
+}
+
+// Only what is in no list takes the indents of the place, if that has any. The last paragraph, too, looks like itself.
+TEST(Paste, APreparedItemKeepsItsListsAndItsLastParagraph) {
+  const std::string list = R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc23{\leveltext\'01-;}}\listid1}})"
+                           R"({\*\listoverridetable{\listoverride\listid1\ls1}})";
+  const std::string item = R"(\ls1\fi-360\li720 b\par})", centred = R"(\qc\li900 b\par})";
+  for (const auto& [last, indent] : {std::pair(item, 500), {centred, 500}, {centred, 0}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\li)" + std::to_string(indent) + R"(\par})"));
+    doc.Paste({.Data = list + R"(\ls1\fi-360\li720 a\par\pard)" + last, .Prepared = piBlend});
+    ASSERT_EQ(doc.Pars.Count(), 2);
+    const TParFormat &first = doc.Pars[0]->Format, &second = doc.Pars[1]->Format;
+    const bool listed = last.starts_with("\\ls1");
+    EXPECT_EQ(std::tuple(first[ppFirstIndent], first[ppLeftIndent]), std::tuple(-360, 720));
+    EXPECT_EQ(doc.Pars[1]->GetList(), listed ? doc.Pars[0]->GetList() : nullptr);
+    EXPECT_EQ(std::tuple(second[ppFirstIndent], second[ppLeftIndent]),
+              listed ? std::tuple(-360, 720) : std::tuple(0, indent ? indent : 900));
+    EXPECT_EQ(second[ppAlignment], listed ? paLeft : paCenter);
+  }
+}
+
+TEST(Paste, ThePreparedListBetweenTheItemsOfAnotherCountsByItself) {
+  const auto list = [](const char* items) {
+    return R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}})"
+           R"({\*\listoverridetable{\listoverride\listid1\ls1}})" +
+           std::string(items);
+  };
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(list(R"(\ls1 a\par b\par})")));
+  doc.SetCaretAt(1, 0);
+  doc.Paste({.Data = list(R"(t\par\ls1 x\par y\par\pard u})"), .Prepared = piBlend});
+  EXPECT_EQ(Outline(doc), "a¶t¶x¶y¶u¶b¶");
+  for (const auto& [par, number] : {std::pair(0, u'1'), {2, u'1'}, {3, u'2'}, {5, u'2'}}) {
+    EXPECT_EQ(doc.Pars[par]->GetListNumberText()[0], number) << par;
+  }
+}
+
+// Though they stand further in there.
+TEST(Paste, ItemsOfAnotherTextThatTakeThePlaceOfOneGoOnWithItsNumber) {
+  const auto list = [](const std::string& indent, const std::string& items) {
+    return R"({\rtf1{\*\listtable{\list\listsimple{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}\fi-300\li)" +
+           indent + R"(}\listid1}}{\*\listoverridetable{\listoverride\listid1\ls1}}\ls1\fi-300\li)" + indent + " " +
+           items + "}";
+  };
+  for (const auto& [last, prepared] : {std::pair("", piNone), {"[Nom]", piNone}, {"", piBlend}, {"[Nom]", piBlend}}) {
+    TDoc doc, other;
+    ASSERT_TRUE(doc.LoadBytes(list("400", "a\\par " + std::string(last) + "\\par\\pard t\\par")));
+    ASSERT_TRUE(other.LoadBytes(list("900", "x\\par y\\par")));
+    other.Select(other.GetMainTextRange());
+    TPasteData copy = other.CopySelection();
+    copy.Prepared = prepared;
+    doc.SetCaretAt(1, 0);
+    if (*last) doc.Select(MakeParFragment(1, 0, doc.GetParLength(1) - 1));
+    ASSERT_TRUE(doc.Paste(copy));
+    doc.RenumberLists();
+    EXPECT_EQ(doc.Pars[1]->GetListNumberText()[0], u'2') << last << int(prepared);
+    EXPECT_EQ(doc.Pars[2]->GetListNumberText()[0], u'3') << last << int(prepared);
+  }
+}
+
+TEST(Paste, APreparedItemOfSeveralParagraphsStandsAboveTheText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\qc t\par\par})"));
+  const TPasteData item{.Data = R"({\rtf1 a\par b\par})", .Prepared = piBlend};
+  doc.Paste(item);
+  EXPECT_EQ(Outline(doc), "a¶b¶t¶¶");
+  doc.SetCaretAt(3, 0);
+  doc.Paste(item);
+  EXPECT_EQ(Outline(doc), "a¶b¶t¶a¶b¶");
+  for (int par = 0; par < doc.Pars.Count(); par++) EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paCenter) << par;
+}
+
+TEST(Paste, ParagraphsOfAPreparedItemKeepTheLookOfTheirOwnStyle) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{\s0 Normal;}}\s0\qc\sb400\b t\par\par})"));
+  doc.SetCaretAt(1, 0);
+  doc.Paste({.Data = R"({\rtf1{\stylesheet{\s0 Normal;}{\s1 Remède;}}\s1 a\par b\par})", .Prepared = piBlend});
+  EXPECT_EQ(Outline(doc), "t¶a¶b¶");
+  for (const int par : {1, 2}) {
+    EXPECT_EQ(doc.Pars[par]->Format[ppSpaceBefore], 0) << par;
+    EXPECT_EQ(doc.Pars[par]->Format[ppAlignment], paLeft) << par;
+    EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpBold], 0) << par;
+  }
+}
+
+TEST(Paste, APreparedItemTakesItsOrdinaryLettersFromThePlaceAlsoInOtherStyles) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\fs20 t\par\par})"));
+  doc.SetCaretAt(1, 0);
+  doc.Paste(
+      {.Data =
+           R"({\rtf1{\stylesheet{\fs24 Normal;}{\s1\fs24\li500 Liste;}{\s2\b\fs40 heading 1;}{\s3\sbasedon0\fs24 Cas;}})"
+           R"(\s2\b\fs40 a\par\pard\plain\fs24 b\par\s3 c\par d})",
+       .Prepared = piBlend});
+  for (const auto& [par, size] : {std::pair(1, 40), {2, 20}, {3, 20}, {4, 20}}) {
+    EXPECT_EQ(doc.Pars[par]->GetPlainFormat(1)[cpSize], size) << par;  // also that of the mark
+  }
+}
+
+TEST(Paste, WhatJoinsTheWordsOfAnItemBelongsToIt) {
+  const std::string page = "StartHTML:0000000020<p style='text-align:center'>un</p>";
+  for (const int offset : {4, 0}) {
+    TDoc doc;
+    Build(doc, "eau ¶");
+    TAutoList* list = doc.NewAutoList();
+    doc.Pars[0]->Format.Set(ppList, static_cast<int32_t>(list->Handle()));
+    doc.SetCaretAt(0, offset);
+    ASSERT_TRUE(doc.Paste({.Source = TPasteData::Html, .Data = page}));
+    EXPECT_EQ(Outline(doc), offset > 0 ? "eau un¶" : "un¶eau ¶");
+    EXPECT_EQ(doc.Pars[0]->GetList(), offset > 0 ? list : nullptr);
+    EXPECT_EQ(doc.Pars[0]->Format[ppAlignment], offset > 0 ? paLeft : paCenter);
+  }
+}
+
+TEST(Paste, AParagraphStandsBelowAnItemWhateverComesBelow) {
+  for (const std::string below :
+       {R"(\sect\pard b\par})", R"(\par})", R"(\par\trowd\cellx2000\pard\plain\intbl x\cell\row\pard b\par})"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par{\pntext 1.\tab}{\*\pn\pnlvlbody\pndec\pnstart1{\pntxta .}}i)" + below));
+    const int count = doc.Pars.Count();
+    doc.Select(doc.GetParRange(0));
+    const TPasteData copy = doc.CopySelection();
+    doc.SetCaretAt(1, 1, INT32_MAX, cfClearSelection);
+    ASSERT_TRUE(doc.Paste(copy));
+    EXPECT_TRUE(doc.Pars[1]->GetList());
+    EXPECT_EQ(doc.Pars[1]->GetText(), u"i\2");
+    EXPECT_EQ(doc.Pars[2]->GetChar(0), u'a');
+    EXPECT_FALSE(doc.Pars[2]->GetList());
+    EXPECT_EQ(doc.Pars.Count(), count + 1) << below;
+  }
+}
+
+// Copied here or in another document, and pasted behind a text or into an item.
+TEST(Paste, CopiedListsGoOnAtADistanceInTheirDocumentOnly) {
+  const std::string text =
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+      R"({\ls1 un\par deux\par}\pard Texte\par\par{\ls1 trois\par\par}})";
+  const TFragment items{{0, 0}, {1, 4}}, textAndItem{{2, 0}, {4, 5}};
+  const struct {
+    bool Here;
+    TFragment Copied;
+    int Place;
+    const char* Numbers;
+  } cases[] = {{true, items, 3, "1.2.3.4.5.6."},
+               {false, items, 3, "1.2.3.4.5.6."},
+               {false, items, 5, "1.2.3.4.5."},
+               {false, {{2, 0}, {5, 0}}, 0, "1.1.2.3.4."},
+               {false, textAndItem, 5, "1.2.3.1."}};
+  for (const auto& [here, copied, place, numbers] : cases) {
+    TDoc doc, other;
+    ASSERT_TRUE(doc.LoadBytes(text) && other.LoadBytes(text));
+    TDoc& source = here ? doc : other;
+    source.Selection = copied;
+    const TPasteData copy = source.CopySelection();
+    doc.Selection.Reset();
+    doc.SetCaretAt(place, 0);
+    ASSERT_TRUE(doc.Paste(copy));
+    doc.RenumberLists();
+    std::u16string shown;
+    for (int par = 0; par < doc.Pars.Count(); par++) shown += doc.Pars[par]->GetListNumberText();
+    std::erase_if(shown, [](char16_t c) { return c <= u' '; });
+    EXPECT_EQ(WideToUtf8(shown), numbers) << here << place;
+  }
+}

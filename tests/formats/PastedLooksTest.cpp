@@ -1,0 +1,325 @@
+// Styles, fonts and notes: what comes along, and what suits the document.
+#include "document/model/FieldCodes.h"
+#include "editing/pages/SectionHeaders.h"
+#include "formats/paste/Adoption.h"
+#include "formats/paste/Appending.h"
+#include "foundation/core/DocFormats.h"
+#include "foundation/core/Host.h"
+#include "foundation/files/Files.h"
+#include "tests/formats/PasteOutlines.h"
+#include "tests/helpers/PictureWindow.h"
+
+TEST(Paste, BuiltInStylesLeaveTheLookToTheTextAndStillArrive) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1\sbasedon0\i heading 7;}}\s1\i a\par})"));
+  Build(target, "end¶");
+  SelectPars(source, {0});
+  const TPasteData data = source.CopySelection();
+  EXPECT_NE(data.Data.find(R"(\snext1{\*\stloverrides\i)"), std::string::npos) << data.Data;
+  EXPECT_NE(data.Data.find(R"(\sb0\sa0\s1\ls0\i a)"), std::string::npos) << data.Data;
+  ASSERT_TRUE(target.Paste(data));
+  EXPECT_EQ(target.Styles[target.Pars[0]->Format[ppStyle]]->CharFormat[cpItalic], 1);
+}
+
+TEST(Paste, AStyleThatComesWithItsTextGovernsIt) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs40\sa120 Normal;}{\s1\sbasedon0\fs40\sa120\i Verse;}}
+{\s1\fs40\sa120\i a\par}})"));
+  ASSERT_TRUE(target.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}}\s0\fs20 end\par})"));
+  SelectPars(source, {0});
+  ASSERT_TRUE(target.Paste(source.CopySelection()));
+  const TPar& par = *target.Pars[0];
+  const TStyle& style = *target.Styles[par.Format[ppStyle]];
+  EXPECT_EQ(style.StoredName, u"Verse");
+  EXPECT_EQ(target.Styles[style.BasedOn]->CharFormat[cpSize], 20);
+  EXPECT_EQ(style.CharFormat[cpSize], 40);
+  EXPECT_EQ(style.ParFormat[ppSpaceAfter], 120);
+}
+
+TEST(Paste, HeadingsThatAreThereAreNotInTheWay) {
+  for (const auto& [table, result] : {std::pair{"n|p|/||/||/end¶", "n|p|/x|1|/y|2|/end¶"},
+                                      {"n|p|/z|3|/||/end¶", "n|p|/x|1|/y|2|/n|p|/z|3|/||/end¶"}}) {
+    TDoc doc;
+    Build(doc, table);
+    EXPECT_EQ(Outcome(doc, [&] { doc.Paste(TPasteData::FromText(u"n\tp\nx\t1\ny\t2\n")); }), result);
+  }
+}
+
+// Into a text, a white cell and a dark one. Whoever hides white letters on paper doesn't want them to be seen
+// elsewhere.
+TEST(Paste, LettersCanBeReadOnWhatLiesUnderThem) {
+  constexpr TDocColor White = 0xFFFFFF, Orange = 0xA5FF;
+  const std::string colors = R"({\colortbl;\red255\green255\blue255;\red31\green56\blue100;\red255\green165\blue0;})";
+  const std::string place =
+      "{\\rtf1" + colors + R"(end\par\trowd\cellx900\clcbpat2\cellx1800\intbl\cell\cell\row\pard\par})";
+  const auto page = [](const std::string& html) {
+    return TPasteData{.Source = TPasteData::Html, .Data = "StartHTML:14\r\n" + html};
+  };
+  const auto words = [&](const std::string& rtf) { return TPasteData{.Data = "{\\rtf1" + colors + rtf + "}"}; };
+  const auto own = [&](const std::string& rtf, const TFragment& range) {
+    TDoc source;
+    EXPECT_TRUE(source.LoadBytes("{\\rtf1" + colors + rtf + "}"));
+    source.Select(range);
+    return source.CopySelection();
+  };
+  const std::string dark = R"(\trowd\clcbpat2\cellx900\intbl\cf1 xyz\cell\row\pard end\par)";
+  const struct {
+    const char* What;
+    TPasteData Data;
+    std::array<TDocColor, 3> Colors;
+  } cases[] = {
+      {"dark cells of a page",
+       page("<table><tr><td bgcolor=#1F3864><font color=white>x</table>"),
+       {White, AutoColor, White}},
+      {"words of a page", page("<span style='color:#000001'>x</span>"), {1 << 16, 1 << 16, AutoColor}},
+      {"white words of another program", words("\\cf1 x"), {AutoColor, AutoColor, White}},
+      {"orange ones", words("\\cf3 x"), {Orange, Orange, Orange}},
+      {"own words from a dark cell", own(dark, MakeParFragment(0, 0, 2)), {AutoColor, AutoColor, White}},
+      {"a dark cell itself", own(dark, MakeFragment(0, 0, 0, 4)), {White, White, White}},
+      {"own words hidden on paper", own("\\cf1 xyz\\par", MakeParFragment(0, 0, 2)), {White, White, White}},
+  };
+  for (const auto& [what, data, expected] : cases) {
+    for (int par = 0; par < 3; par++) {
+      TDoc doc;
+      ASSERT_TRUE(doc.LoadBytes(place));
+      doc.SetCaretAt(par, 0);
+      ASSERT_TRUE(doc.Paste(data));
+      const int at = doc.Pars[par]->GetText().starts_with(u'x') ? par : par + 1;
+      EXPECT_EQ(doc.Pars[at]->GetPlainFormat(1)[cpColor], expected[static_cast<size_t>(par)])
+          << what << par << Outline(doc);
+    }
+  }
+}
+
+TEST(Paste, HeadingsLookAsTheirStyleDoesInTheDocument) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40\sb300 heading 1;}}
+\s1\fs40\sb300 un {\fs60 grand}\par\pard\s0\fs20 texte\par})"));
+  for (const bool used : {true, false}) {
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(
+        std::string(R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28\i\sb100 heading 1;}})") +
+        (used ? R"(\s1\fs28\i\sb100 titre\par\pard)" : "") + R"(\s0\fs24 fin\par})"));
+    target.SetCaretAt(used, 0);
+    source.SelectStory();
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    TPar &heading = *target.Pars[used], &text = *target.Pars[used + 1];
+    EXPECT_EQ(heading.GetPlainFormat(1)[cpSize], 28);
+    EXPECT_EQ(heading.GetPlainFormat(1)[cpItalic], 1);
+    EXPECT_EQ(heading.Format[ppSpaceBefore], 100);
+    EXPECT_EQ(heading.GetPlainFormat(5)[cpSize], 60) << "given by hand";
+    EXPECT_EQ(text.GetPlainFormat(1)[cpSize], 20);
+  }
+}
+
+TEST(Paste, TheFirstTextSaysHowHeadingsLookUnlessTheDocumentDoes) {
+  struct TTemplate : TFileQuestions {
+    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+    std::string Sheet = R"({\rtf1{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\fs28 heading 1;})"
+                        R"({\s2\sbasedon0\fs26 heading 2;}}\s0\fs24\par})";
+  } questions;
+  SetFileQuestions(&questions);
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{\s0\fs20 Normal;}{\s1\sbasedon0\fs40 heading 1;})"
+                               R"({\s2\sbasedon0\fs36 heading 2;}}\s1\fs40 un\par})"));
+  source.SelectStory();
+  for (const bool prepared : {false, true}) {
+    std::string sheet = questions.Sheet;
+    if (prepared) sheet.replace(sheet.find("28"), 2, "32");
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(sheet));
+    for (int time = 0; time < 2; time++) {
+      ASSERT_TRUE(target.Paste(source.CopySelection()));
+      EXPECT_EQ(target.Pars[time]->GetPlainFormat(1)[cpSize], prepared ? 32 : 40) << time;
+    }
+    EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], prepared ? 32 : 40);
+    EXPECT_EQ(target.Styles[target.Styles.IndexOfId(siHeading1 + 1)]->CharFormat[cpSize], 36);
+  }
+  // Of documents that become one, the first with headings says it.
+  TDoc letter, whole;
+  ASSERT_TRUE(letter.LoadBytes(R"({\rtf1 deux\par})") && whole.LoadBytes(questions.Sheet));
+  for (TDoc* part : {&letter, &source}) AppendDocument(whole, *part);
+  EXPECT_EQ(whole.Styles[whole.Styles.IndexOfId(siHeading1)]->CharFormat[cpSize], 40);
+  SetFileQuestions(nullptr);
+}
+
+TEST(Paste, HeadingsOfTheFirstTextBringTheirNumbers) {
+  struct TTemplate : TFileQuestions {
+    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+    std::string Sheet = R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}{\s2 heading 2;}}\par})";
+  } questions;
+  SetFileQuestions(&questions);
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+      R"({\stylesheet{Normal;}{\s1\ls1 heading 1;}{\s2\ls1\ilvl1 heading 2;}}\s1\ls1 un\par})"));
+  source.SelectStory();
+  ASSERT_TRUE(target.LoadBytes(questions.Sheet));
+  for (int time = 0; time < 2; time++) ASSERT_TRUE(target.Paste(source.CopySelection()));
+  target.RenumberLists();
+  EXPECT_EQ(target.Pars[1]->ListNumber, 2);
+  const TStyleList& styles = target.Styles;
+  const TStyle &first = *styles[styles.IndexOfId(siHeading1)], &second = *styles[styles.IndexOfId(siHeading1 + 1)];
+  EXPECT_EQ(first.ParFormat[ppList], target.Pars[1]->Format[ppList]);
+  EXPECT_EQ(second.ParFormat[ppList], first.ParFormat[ppList]) << "though no text has it";
+  EXPECT_EQ(second.ParFormat[ppListLevel], 1);
+  SetFileQuestions(nullptr);
+}
+
+TEST(Paste, HeadingsOfTheFirstPageSayHowOthersOfTheirLevelLook) {
+  struct TTemplate : TFileQuestions {
+    bool LoadDefaultTemplate(TDocFiles& into, int) override { return into.LoadBytes(Sheet); }
+    std::string Sheet = R"({\rtf1{\stylesheet{Normal;}{\s1\b heading 1;}{\s2\i heading 2;}}\par})";
+  } questions;
+  SetFileQuestions(&questions);
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(questions.Sheet));
+  const TPasteData page{.Source = TPasteData::Html,
+                        .Data = "StartHTML:14\r\n<h1 style='color:white;background:red'>x</h1><p>y</p>"};
+  for (int time = 0; time < 2; time++) ASSERT_TRUE(doc.Paste(page));
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(1)[cpHighlight], 0x0000FF);
+  EXPECT_TRUE(doc.Pars[2]->GetPlainFormat(1) == doc.Pars[0]->GetPlainFormat(1));
+  EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1)]->CharFormat[cpHighlight], 0x0000FF);
+  EXPECT_EQ(doc.Styles[doc.Styles.IndexOfId(siHeading1 + 1)]->CharFormat[cpItalic], 1) << "the page has none of it";
+  SetFileQuestions(nullptr);
+}
+
+TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(
+      R"({\rtf1{\stylesheet{\fs20 Normal;}{\s2\sbasedon0\li300\fs20 List Paragraph;}{\s3\fs20 Body Text;}}\fs20 a\par\s2\li300 b\par\s3\li0 c\par})"));
+  source.SelectStory();
+  for (const char* normal : {R"(\fs30)", R"(\fs24)"}) {  // or the text says otherwise than its style
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(
+        R"({\rtf1{\stylesheet{)" + std::string(normal) +
+        R"( Normal;}{\s2\sbasedon0\li700\fs30 List Paragraph;}{\s3\fs40 Body Text;}}\fs30 t\par\par})"));
+    target.SetCaretAt(1, 0);
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    for (const int par : {1, 2, 3}) EXPECT_EQ(target.Pars[par]->GetPlainFormat(1)[cpSize], 20) << normal << par;
+    EXPECT_EQ(target.Pars[2]->Format[ppLeftIndent], 700);
+  }
+}
+
+TEST(Paste, NotesStylesAndHeadersComeAlong) {
+  TDoc source, target;
+  ASSERT_TRUE(source.LoadBytes(
+      "{\\rtf1{\\stylesheet{Normal;}{\\s1\\i Citation;}}{\\header haut\\par}\\s1 a{\\chftn{\\footnote un}}b{\\chftn"
+      "{\\footnote deux}}\\sect\\pard c\\par}"));
+  ASSERT_TRUE(target.LoadBytes("{\\rtf1 x{\\chftn{\\footnote avant}} y{\\chftn{\\footnote derriere}}\\par}"));
+  source.Selection = MakeFragment(0, 0, 1, 1);
+  target.Caret = {0, 3};
+  EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), "x* §a*b*§c¶y*¶");
+  std::u16string notes;
+  for (int par = target.GetStoryStart(stFootnotes); par <= target.GetStoryEnd(stFootnotes); par++)
+    notes += target.GetText(target.GetParRange(par)).substr(0, 2);
+  EXPECT_EQ(notes, u"avundede");
+  EXPECT_EQ(target.Pars[1]->GetStyle()->StoredName, u"Citation");
+  EXPECT_TRUE(GetHeaderLook(target, target.GetSection(0)->HeaderFooters[hsHeader]).IsEmpty());
+  const TField* header = target.GetSection(1)->HeaderFooters[hsHeader];
+  ASSERT_TRUE(header);
+  EXPECT_EQ(target.GetText(target.GetFieldRange(*header)).substr(0, 4), u"haut");
+}
+
+TEST(Paste, ABuiltInStyleIsKnownByItsOtherName) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 footnote text;}}a\par})"));
+  ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(R"({\rtf1{\stylesheet{Normal;}{\s1 Footnote;}}\s1 b\par})")));
+  EXPECT_EQ(doc.Pars[0]->GetStyle()->Id, siFootnoteText);
+  EXPECT_EQ(doc.Styles.IndexOfName(u"Footnote"), -1);
+}
+
+TEST(Paste, AHeadingThatJoinedTheTextBeforeItStaysText) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1 a\par\outlinelevel0 b\par\pard c\par d\par})"));
+  doc.Select(2, 0, 3, 0);
+  const TPasteData line = doc.CopySelection();
+  doc.Do.DeleteText(MakeFragment(0, 1, 1, 0));
+  doc.Select({{0, 1}, {0, 1}});
+  doc.Paste(line);
+  EXPECT_EQ(doc.Pars[1]->Format[ppOutlineLevel], BodyText);
+}
+
+TEST(Paste, OfANoteInANoteNothingStays) {
+  TDoc source, target;
+  TDocBuilder(source).Text(u"mot").Note(u"une note").Text(u" fin").Par();
+  TDocBuilder(target).Text(u"a").Note(u"dans").Par();
+  source.Selection = MakeFragment(0, 0, 0, source.GetParLength(0) - 1);
+  const int note = target.GetStoryStart(stFootnotes);
+  target.SetCaretAt(note, target.GetParLength(note) - 1);
+  target.Paste(source.CopySelection());
+  EXPECT_EQ(target.Pars[note]->GetText().substr(1), std::u16string(u" dans mot fin") + char16_t{scParEnd});
+}
+
+TEST(Paste, NotesBeginAsThoseOfTheDocument) {
+  const std::string raised = R"(a{\super\chftn{\footnote{\super\chftn} n}}\par )";
+  const std::string plain = R"(a{\super\chftn{\footnote\pard\plain{\chftn}\tab n}}\par )";
+  for (const auto& [own, other] : {std::pair(raised, plain), {plain, raised}}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1 " + own + own + "}"));
+    doc.SetCaretAt(1, 0);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf("{\\rtf1 " + other + "}")));
+    const int first = doc.GetStoryStart(stFootnotes);
+    ASSERT_EQ(doc.GetStoryEnd(stFootnotes), first + 2);
+    EXPECT_EQ(doc.Pars[first + 1]->GetText(), doc.Pars[first]->GetText());
+    EXPECT_EQ(doc.Pars[first + 1]->GetPlainFormat(1)[cpVertPos], doc.Pars[first]->GetPlainFormat(1)[cpVertPos]);
+  }
+  // Without any notes here, a tab needs its indents.
+  const std::string indented =
+      R"({\rtf1{\stylesheet{\s1\fi-300\li300 footnote text;}}a{\super\chftn{\footnote\pard\plain\s1)"
+      R"(\fi-300\li300{\chftn}\tab n}}\par b\par})";
+  for (const std::string indents : {"", "\\fi-300\\li300"}) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes("{\\rtf1{\\stylesheet{\\s1" + indents + " footnote text;}}c\\par}"));
+    doc.SetCaretAt(0, 1);
+    ASSERT_TRUE(doc.Paste(TPasteData::FromRtf(indented)));
+    EXPECT_EQ(doc.Pars[doc.GetStoryStart(stFootnotes)]->GetChar(1), indents.empty() ? u' ' : char16_t{scTab});
+  }
+}
+
+TEST(Paste, TheTextOfANoteLeavesItsNumberThere) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 a{\\chftn{\\footnote{\\chftn} un}}\\par}"));
+  const int note = doc.GetStoryStart(stFootnotes);
+  doc.Selection = MakeParFragment(note, 0, doc.GetParLength(note) - 1);
+  doc.CopySelectionTo({0, 0}, true);
+  EXPECT_EQ(Outline(doc), "un a*¶");
+  EXPECT_EQ(doc.Pars[note]->GetChar(0), scNoteMark);
+}
+
+TEST(Paste, AChapterComesBehindWhatTheHeadingInFrontOfItHides) {
+  for (const bool last : {false, true}) {
+    TDoc source, target;
+    Build(source, "A¶a¶");
+    Build(target, last ? "T¶x¶" : "T¶x¶U¶");
+    for (TDoc* doc : {&source, &target}) doc->Pars[0]->Format.Set(ppOutlineLevel, 0);
+    if (!last) target.Pars[2]->Format.Set(ppOutlineLevel, 0);
+    const TPictureWindow window(target, 200, 150);
+    target.ToggleCollapse(0);
+    target.SetCaretAt(0, 1);
+    SelectPars(source, {0, 1});
+    EXPECT_EQ(Outcome(target, [&] { target.Paste(source.CopySelection()); }), last ? "T¶x¶A¶a¶" : "T¶x¶A¶a¶U¶");
+    EXPECT_TRUE(target.IsParHidden(1));
+  }
+}
+
+TEST(Paste, PlainTextBehindAnExponentIsOrdinary) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes("{\\rtf1 30 m{\\super 2}\\par}"));
+  doc.SetCaretAt(0, 5);
+  doc.Paste({.Source = TPasteData::PlainText, .Text = u" et demi"});
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(5)[cpVertPos], vpSuperscript);
+  EXPECT_EQ(doc.Pars[0]->GetPlainFormat(6)[cpVertPos], vpBaseline);
+}
+
+TEST(Paste, AHeadingPastedOverTheWordsOfOneLeavesNoEmptyOne) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain a\par\s1 U\par b\par})"));
+  doc.SelectRanges(MakeFragment(0, 0, 1, 0));
+  const TPasteData heading = doc.CopySelection();
+  doc.Select(2, 0, 2, 1);
+  EXPECT_EQ(Outcome(doc, [&] { doc.Paste(heading); }), "T¶a¶T¶b¶");
+}
