@@ -7,40 +7,6 @@
 #include "platform/Accents.h"
 #include "platform/Nls.h"
 
-namespace {
-
-bool IsHyphen(char16_t code) { return code == u'-' || code == scNoBreakHyphen || code == u'‐' || code == u'‑'; }
-
-}  // namespace
-
-bool IsApostropheChar(char16_t code) {
-  return code == u'\'' || code == u'’' || code == u'‘' || code == u'`' || code == u'´';
-}
-
-bool IsElisionLang(int32_t language) {
-  const int primary = PRIMARYLANGID(static_cast<LCID>(language));
-  return primary == plFrench || primary == plItalian;
-}
-
-bool IsWordLetter(char16_t code) {
-  if (code < 0x80) return code == scOptionalHyphen || (code > u' ' && std::isalnum(code));
-  if (code < 0xC0) return code == u'µ';  // not the raised letters and digits
-  return IsAccent(code) || IsCharAlphaNumericW(code);
-}
-
-TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound) {
-  const auto at = [&](int32_t i) { return i >= 0 && i < std::ssize(text) ? text[static_cast<size_t>(i)] : u' '; };
-  const auto inWord = [&](int32_t i) {
-    if (IsWordLetter(at(i))) return true;
-    const bool joins = IsApostropheChar(at(i)) || (compound && IsHyphen(at(i)));
-    return joins && IsWordLetter(at(i - 1)) && IsWordLetter(at(i + 1));
-  };
-  TWordBounds word{offset, offset};
-  while (inWord(word.From - 1)) word.From--;
-  while (inWord(word.To)) word.To++;
-  return word;
-}
-
 std::pair<char16_t, size_t> ReadLetter(std::u16string_view word, size_t at) {
   constexpr char16_t stress = u'\u0301';
   const auto [letter, end] = ReadWithAccents(word, at);
@@ -55,7 +21,7 @@ std::u16string NormalizeWord(std::u16string_view word) {
     const auto [c, end] = ReadLetter(word, at);
     at = end;
     if (c == scOptionalHyphen) continue;
-    normal += IsApostropheChar(c) ? u'\'' : IsHyphen(c) ? u'-' : c == scNoBreakSpace ? u'\u00A0' : c;
+    normal += IsApostropheChar(c) ? u'\'' : IsHyphenChar(c) ? u'-' : c == scNoBreakSpace ? u'\u00A0' : c;
   }
   return normal;
 }

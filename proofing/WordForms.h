@@ -1,4 +1,4 @@
-// What all proofing tools mean by a word, and the forms in which they compare it and give it back.
+// The forms in which the proofing tools compare words and give them back.
 #pragma once
 
 #include <cstdint>
@@ -6,22 +6,8 @@
 #include <string_view>
 #include <utility>
 
+#include "document/model/Words.h"
 #include "foundation/text/PrimaryLanguages.h"
-
-bool IsApostropheChar(char16_t code);
-bool IsElisionLang(int32_t language);  // "l'eau" is two words in it
-bool IsWordLetter(char16_t code);      // a letter, a digit, an accent on its own, or an optional hyphen
-
-// Offsets in the plain text of a paragraph.
-struct TWordBounds {
-  int32_t From = 0, To = 0;
-  bool IsEmpty() const { return From == To; }
-  std::u16string_view In(std::u16string_view text) const {
-    return text.substr(static_cast<size_t>(From), static_cast<size_t>(To - From));
-  }
-};
-// The letters round an offset, with the apostrophes between them; as a compound, also with the hyphens.
-TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound = false);
 
 // The letter there, as one with its accents, and where those end. The stress marks of Cyrillic words, which no
 // dictionary knows, are passed over.

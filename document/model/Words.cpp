@@ -7,8 +7,10 @@
 #include "foundation/files/Files.h"
 #include "foundation/settings/EditOptions.h"
 #include "foundation/settings/ToolOptions.h"
+#include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
+#include "platform/Accents.h"
 #include "platform/Nls.h"
 
 TWordText::TWordText(TPar& par)
@@ -31,6 +33,18 @@ bool TWordText::IsPunctuation(int offset) const { return IsPunctSeparator((*this
 void TWordText::WordAt(int offset, int& from, int& to) const {
   for (to = offset; to < MarkOffset() && !Separates(to);) to++;
   for (from = offset; from > 0 && !Separates(from - 1);) from--;
+}
+
+bool TWordText::PartsWords(int offset) const {
+  return IsApostropheChar((*this)[offset]) ? IsElisionLang(LanguageAt(std::max(0, offset - 1))) : Separates(offset);
+}
+
+std::pair<int, int> TWordText::PartAt(int offset) const {
+  int from = offset, to = offset + 1;
+  if (PartsWords(offset)) return {from, to};
+  while (from > 0 && !PartsWords(from - 1)) from--;
+  while (to < MarkOffset() && !PartsWords(to)) to++;
+  return {from, to};
 }
 
 int TWordText::PrevWordStart(int offset) const {
@@ -64,6 +78,57 @@ int TWordText::NextWordStart(int offset) const {
   while (at < MarkOffset() && BlankChars.Contains((*this)[at])) at++;
   return at;
 }
+
+// --- In plain text
+
+bool IsHyphenChar(char16_t code) { return code == u'-' || code == scNoBreakHyphen || code == u'‐' || code == u'‑'; }
+
+bool IsApostropheChar(char16_t code) {
+  return code == u'\'' || code == u'’' || code == u'‘' || code == u'`' || code == u'´';
+}
+
+bool IsElisionLang(int32_t language) {
+  const int primary = PRIMARYLANGID(static_cast<LCID>(language));
+  return primary == plFrench || primary == plItalian;
+}
+
+bool IsWordLetter(char16_t code) {
+  if (code < 0x80) return code == scOptionalHyphen || (code > u' ' && std::isalnum(code));
+  if (code < 0xC0) return code == u'µ';  // not the raised letters and digits
+  return IsAccent(code) || IsCharAlphaNumericW(code);
+}
+
+TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound) {
+  const auto at = [&](int32_t i) { return i >= 0 && i < std::ssize(text) ? text[static_cast<size_t>(i)] : u' '; };
+  const auto inWord = [&](int32_t i) {
+    if (IsWordLetter(at(i))) return true;
+    const bool joins = IsApostropheChar(at(i)) || (compound && IsHyphenChar(at(i)));
+    return joins && IsWordLetter(at(i - 1)) && IsWordLetter(at(i + 1));
+  };
+  TWordBounds word{offset, offset};
+  while (inWord(word.From - 1)) word.From--;
+  while (inWord(word.To)) word.To++;
+  return word;
+}
+
+bool IsWithinNumber(std::u16string_view text, int32_t at) {
+  const auto isDigit = [&](int32_t i) {
+    return i >= 0 && i < std::ssize(text) && text[static_cast<size_t>(i)] >= u'0' &&
+           text[static_cast<size_t>(i)] <= u'9';
+  };
+  if (!isDigit(at - 1) || !isDigit(at + 1)) return false;
+  using namespace std::string_view_literals;
+  const char16_t sign = text[static_cast<size_t>(at)];
+  if (u" \u00A0\u2009\u202F"sv.find(sign) == u""sv.npos) return u",.'’"sv.find(sign) != u""sv.npos;
+  // Thousands, and no telephone number ("06 12 34", "079 123 45 67").
+  int32_t first = at - 1, next = at + 1;
+  while (isDigit(first - 1)) first--;
+  while (isDigit(next)) next++;
+  return at - first <= 3 && next - at == 4 &&
+         (text[static_cast<size_t>(first)] != u'0' || IsWithinNumber(text, first - 1));
+}
+
+// --- In a document
 
 namespace {
 
@@ -117,7 +182,8 @@ TDocSpan GetFilePathAt(TDocModel& doc, const TDocPos& pos) {
   const int length = static_cast<int>(text.size());
   const auto belongs = [&](int i) {
     const char16_t c = text[static_cast<size_t>(i)];
-    return c == u'/' || !(BadNameChars.Contains(c) || BlankChars.Contains(c));
+    const bool followsDrive = c == u':' && i + 1 < length && text[static_cast<size_t>(i) + 1] == u'\\';
+    return c == u'/' || c == u'\\' || followsDrive || !(BadNameChars.Contains(c) || BlankChars.Contains(c));
   };
   const auto trims = [&](int i) {
     const char16_t c = text[static_cast<size_t>(i)];
@@ -134,6 +200,7 @@ TDocSpan GetFilePathAt(TDocModel& doc, const TDocPos& pos) {
   const TDocSpan span = MakeSpan(pos.Par, from, to);
   const std::u16string path = doc.GetSpanText(span, stPlain);
   if (path[0] == u'/' && path.find(u'/', 1) != path.npos) return span;
+  if (path.find(u":\\") == 1 || path.starts_with(u"\\\\")) return span;  // "C:\Temp", "\\server\files"
   std::u16string extension = LowerCaseW(ExtractFileExt(path));
   if (!extension.empty()) extension.erase(0, 1);
   const auto& known = AutocorrectOptions.FileExts;

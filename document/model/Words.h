@@ -1,7 +1,12 @@
-// Words, sentences and addresses in the text.
+// Words, sentences and addresses in the text. What a word is depends on who asks:
+//   the caret and the mouse     TWordText::WordAt, PrevWordStart, NextWordStart: up to the separators of the user's
+//   options capitals                    TWordText::PartAt: an apostrophe may part two, "L'Hôpital" spelling and the
+//   like       FindWordAround: letters, with the apostrophes between them, as dictionaries have it who steps over a
+//   number     IsWithinNumber: "12,8" is one
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -24,11 +29,13 @@ class TWordText {
   bool IsSymbol(int offset) const { return !symbols_.IsEmpty() && symbols_.IndexOfSorted(offset) >= 0; }
   bool Separates(int offset) const;  // a separator, or text in a symbol font
   void WordAt(int offset, int& from, int& to) const;
-  int PrevWordStart(int offset) const;  // from an offset above 0
-  int NextWordStart(int offset) const;  // from one before the mark
+  std::pair<int, int> PartAt(int offset) const;  // a separator is one of its own
+  int PrevWordStart(int offset) const;           // from an offset above 0
+  int NextWordStart(int offset) const;           // from one before the mark
 
  private:
   bool IsPunctuation(int offset) const;
+  bool PartsWords(int offset) const;
   std::u16string text_;
   TList<int32_t> symbols_;
   std::vector<std::pair<int, int32_t>> languages_;  // from which offsets on
@@ -37,6 +44,24 @@ class TWordText {
 // The sentence that holds an offset, or follows it.
 void FindSentence(const TWordText& text, int offset, int& from, int& to);
 int CountSentences(const TWordText& text, int from, int to);  // those with letters that begin there
+
+// --- In plain text
+bool IsApostropheChar(char16_t code);
+bool IsHyphenChar(char16_t code);
+bool IsElisionLang(int32_t language);  // "l'eau" is two words in it
+bool IsWordLetter(char16_t code);      // a letter, a digit, an accent on its own, or an optional hyphen
+
+struct TWordBounds {
+  int32_t From = 0, To = 0;
+  bool IsEmpty() const { return From == To; }
+  std::u16string_view In(std::u16string_view text) const {
+    return text.substr(static_cast<size_t>(From), static_cast<size_t>(To - From));
+  }
+};
+// The letters round an offset, with the apostrophes between them; as a compound, also with the hyphens.
+TWordBounds FindWordAround(std::u16string_view text, int32_t offset, bool compound = false);
+// Whether a sign stands within a number: "12,8", "1'500", "1 250", "12.03.2026".
+bool IsWithinNumber(std::u16string_view text, int32_t at);
 
 // --- In a document
 TDocSpan GetWordAt(TDocModel& doc, const TDocPos& pos);

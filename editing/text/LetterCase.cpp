@@ -7,7 +7,6 @@
 #include "document/model/SymbolText.h"
 #include "document/model/Words.h"
 #include "editing/DocEditing.h"
-#include "editing/text/SmartSpacing.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/PrimaryLanguages.h"
 #include "foundation/text/Text.h"
@@ -17,19 +16,12 @@ namespace {
 
 constexpr LANGID Greek = 8, Dutch = 19;
 
-// The words of a paragraph. In French and Italian an apostrophe parts two.
+// The words of a paragraph.
 class TWords {
  public:
   explicit TWords(TPar& par) : text_(par) {}
 
-  // Where the word there begins and ends; a separator is a word of its own.
-  std::pair<int, int> Around(int at) const {
-    int from = at, to = at + 1;
-    if (Parts(at)) return {from, to};
-    while (from > 0 && !Parts(from - 1)) from--;
-    while (to < text_.MarkOffset() && !Parts(to)) to++;
-    return {from, to};
-  }
+  std::pair<int, int> Around(int at) const { return text_.PartAt(at); }
   // "Aujourd'hui", "Quelqu'un": a capital stands only behind a short word, as in "L'Hôpital".
   bool GoesOnAfterApostrophe(int at) const {
     if (at < 4 || (text_[at - 1] != u'\'' && text_[at - 1] != u'’')) return false;
@@ -47,11 +39,6 @@ class TWords {
   }
 
  private:
-  bool Parts(int at) const {
-    if (text_[at] != u'\'' && text_[at] != u'’') return text_.Separates(at);
-    return GetSeamPunctuation(text_.LanguageAt(std::max(0, at - 1))).Elides;
-  }
-
   const TWordText text_;
 };
 

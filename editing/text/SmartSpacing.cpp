@@ -74,7 +74,6 @@ TSeamPunctuation DefaultSeamPunctuation(int32_t language) {
     if (!Holds(spacing.Spaced, c) && !Holds(spacing.Written, c)) signs.Closing += c;
   }
   signs.Quotes = UsualQuotes(primary);
-  signs.Elides = primary == plFrench || primary == plItalian;
   return signs;
 }
 

@@ -19,7 +19,6 @@ enum TQuoteStyle : int { qsCurly, qsFrench, qsGerman, qsGermanReversed, qsPolish
 struct TSeamPunctuation {
   std::u16string Opening, Closing;  // they stick to the text behind them, and to the text before them
   TQuoteStyle Quotes = qsCurly;     // the German ones use quotes of the two sets the other way round
-  bool Elides = false;              // an apostrophe behind a letter may join two words
   bool TwoSpacesAfterSentence = false;
   bool operator==(const TSeamPunctuation&) const = default;
 };

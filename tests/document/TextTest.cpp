@@ -40,6 +40,14 @@ TEST(Text, SpecialCharactersAsTheReaderWantsThem) {
   EXPECT_EQ(doc.GetText(MakeParFragment(2, 0, 2), stPlain), u"");
 }
 
+TEST(Text, PathsOfWindowsAreNoWords) {
+  TDocView doc;
+  TDocBuilder(doc).Par(u"Dans C:\\Utilisateurs\\Paul, et \\\\serveur\\plans ou a:b");
+  EXPECT_EQ(GetFilePathAt(doc, {0, 12}), (TDocSpan{{0, 5}, 20}));
+  EXPECT_EQ(GetFilePathAt(doc, {0, 32}), (TDocSpan{{0, 30}, 15}));
+  EXPECT_EQ(GetFilePathAt(doc, {0, 51}).Length, 0);
+}
+
 TEST(Text, WordWiseMovement) {
   TDocView doc;
   TDocBuilder(doc).Par(u"un, deux  trois").Par(u"fin");
@@ -54,6 +62,11 @@ TEST(Text, WordWiseMovement) {
   EXPECT_EQ(GetPrevWordStart(doc, {1, 0}), (TDocPos{0, 15}));
   EXPECT_EQ(GetPrevWordStart(doc, {0, 0}), (TDocPos{0, 0}));
   EXPECT_EQ(GetWordAt(doc, {0, 6}), (TDocSpan{{0, 4}, 4}));
+
+  TDocView address;  // is one step
+  TDocBuilder(address).Par(u"Sur www.exemple.fr/a ici");
+  EXPECT_EQ(GetNextWordStart(address, {0, 4}), (TDocPos{0, 21}));
+  for (const int from : {21, 20, 10}) EXPECT_EQ(GetPrevWordStart(address, {0, from}), (TDocPos{0, 4})) << from;
 
   TDocView value;  // a number is one step
   TDocBuilder(value).Par(u"Hb 12,8 g, 5");
@@ -88,7 +101,7 @@ TEST(Text, Sentences) {
 TEST(Text, TitleFromTheFirstSentence) {
   TDocModel doc;
   TDocBuilder(doc).Par().Par(u"Projet: quoi ? Suite");
-  EXPECT_EQ(doc.MakeTitleFromText(u"/tmp/Doc01.rtf", false), u"/tmp/Projet  quoi.rtf");
+  EXPECT_EQ(doc.MakeTitleFromText(u"/tmp/Doc01.rtf", false), u"/tmp/Projet quoi.rtf");
   EXPECT_EQ(doc.MakeTitleFromText(u"x", true), u"Projet: quoi");
   TDocModel empty;
   EXPECT_EQ(empty.MakeTitleFromText(u"/tmp/Doc01.rtf", false), u"/tmp/Doc01.rtf");

@@ -5,7 +5,6 @@
 #include "document/model/StateFlags.h"
 #include "document/model/Words.h"
 #include "document/view/WordSteps.h"
-#include "editing/text/SmartSpacing.h"
 #include "editing/undo/UndoKinds.h"
 #include "foundation/core/Host.h"
 #include "foundation/files/Files.h"
@@ -66,7 +65,7 @@ TFragment WithApostrophe(TDocView& doc, TFragment word) {
   std::ranges::replace(text, u'’', u'\'');
   int32_t &from = word.Start.Offset, &to = word.End.Offset;
   if (from == to) return word;
-  if (GetSeamPunctuation(doc.GetLanguageAt(word.Start.Par, to)).Elides) {
+  if (IsElisionLang(doc.GetLanguageAt(word.Start.Par, to))) {
     const size_t at = text.rfind(today, static_cast<size_t>(from));
     if (at == text.npos || static_cast<size_t>(to) > at + today.size()) return word;
     from = static_cast<int32_t>(at);
