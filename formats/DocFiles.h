@@ -108,7 +108,7 @@ struct TFileQuestions {
   // Which encoding a text has: proposes one and takes the answer. False when the user gave up.
   virtual bool AskTextCodec(std::u16string_view fileName, std::string_view bytes, TTextCodec& codec) { return true; }
   // Whether the pictures that a document names, but does not hold, are to be fetched from these addresses and files.
-  virtual bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) { return false; }
+  virtual bool AskLoadLinkedPictures(const std::vector<std::u16string>& places, bool ofCopiedPage) { return false; }
   // Loads a web address into a file; false on failure.
   virtual bool Download(std::u16string_view address, std::u16string_view fileName) { return false; }
 };
@@ -189,6 +189,8 @@ class TDocFiles : public TDocEditing {
   // Something in the file was not understood and will be missing when it is saved. That file is backed up for good
   // before anything is written over it, also when the document has got another one meanwhile.
   bool LostContent = false;
+  // What its plain text lacks, as the user knows, while sfFormatWarningGiven is set.
+  std::vector<std::string> AgreedLosses;
   std::u16string FormerOriginal;  // the file of which that was true before "save as", or before a recovery
   bool HoldsLostContent(std::u16string_view fileName) const;
   TDateTime LastBackupTime = Now();  // see files/Backups.h

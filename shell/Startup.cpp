@@ -5,6 +5,7 @@
 #include "commands/CommandTable.h"
 #include "commands/Commands.h"
 #include "document/model/StateFlags.h"
+#include "formats/files/Backups.h"
 #include "formats/files/RecoveryCopies.h"
 #include "foundation/containers/Strings.h"
 #include "foundation/core/Host.h"
@@ -19,6 +20,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
+#include "platform/System.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
@@ -78,6 +80,18 @@ void FindRecoveryCopies(const std::u16string& folder, std::vector<std::u16string
   }
 }
 
+// Their documents, with the time up to which each has its text.
+std::string ListCopies(const std::vector<std::u16string>& copies) {
+  constexpr size_t most = 12;
+  std::string list;
+  for (size_t i = 0; i < std::min(copies.size(), most); i++) {
+    const TDateTime written = SystemTimeToDateTime(LocalTimeFromNanoseconds(GetFileInfo(copies[i]).Modified));
+    list += "\r•  " + WideToUtf8(DocumentOfRecoveryCopy(copies[i])) + " (" + WideToUtf8(ShortDateText(written)) + ", " +
+            WideToUtf8(FormatDateTimeW(u"HH:mm", UserLocale, written)) + ")";
+  }
+  return copies.size() > most ? list + "\r•  ..." : list;
+}
+
 // Until the answer is carried out nobody else offers them. Another user's folders can't be held.
 void OfferRecoveryCopies() {
   struct TOffer {
@@ -96,7 +110,8 @@ void OfferRecoveryCopies() {
   if (copies.empty()) return;
   MainForm().ShowNow();
   const std::string question = "Veltrano a trouvé des copies de secours de documents (" +
-                               std::to_string(copies.size()) + "). Voulez-vous récupérer ces documents ?";
+                               std::to_string(copies.size()) + "). Voulez-vous récupérer ces documents ?\r" +
+                               ListCopies(copies) + "\r\rAppuyez sur \"Non\" pour les ranger parmi les sauvegardes.";
   std::optional<TMuteScope> mute;  // the box has no sound of its own beside this one
   if (SoundManager().PlayEvent(esRecoveryCopiesFound)) mute.emplace();
   const int answer = Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel);
@@ -104,7 +119,7 @@ void OfferRecoveryCopies() {
   bool recovered = false;
   for (const std::u16string& path : copies) {
     if (answer == IDYES) recovered = DocDispatcher().OpenDocumentFile(path, AnyFormat, odRecoveryCopy);
-    if (answer == IDNO) DeleteRecoveryFile(path);
+    if (answer == IDNO && KeepAsBackup(path)) DeleteRecoveryFile(path);
   }
   if (recovered) PlayEventSound(esRecovered);
 }
@@ -150,6 +165,7 @@ void ReopenSession() {
   const TMuteScope mute;
   TDocDispatcher& documents = DocDispatcher();
   std::vector<std::u16string> unopened;
+  std::ranges::stable_partition(ownSession, IsProjectFile);  // a project opens only where no document is open
   for (const std::u16string& path : ownSession) {
     if (Host().IsClosing()) return;
     if (!GetFileInfo(path).Exists || !documents.OpenFile(path, odNotRecent | odAtStart)) unopened.push_back(path);
@@ -259,5 +275,5 @@ void OpenStartupDocuments(const TCommandLine& commandLine) {
     documents.NewDocument();
   }
   if (GlobalOptions.ClipNotesShown) ShowClipNotesAgain();
-  DeleteOldAttachments();
+  DeleteAttachments();
 }

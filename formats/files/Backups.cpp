@@ -11,6 +11,7 @@
 #include "formats/DocFiles.h"
 #include "formats/FileFormats.h"
 #include "formats/files/FileReplacement.h"
+#include "formats/files/RecoveryCopies.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/DocumentNames.h"
 #include "foundation/core/Errors.h"
@@ -290,6 +291,13 @@ bool BackupUnsavedDocument(TDocFiles& doc, int flags) {
   if (!file.empty()) DeleteFileW(file);
   if (done) doc.BackupStep = doc.UndoIndex;
   return done;
+}
+
+bool KeepAsBackup(const std::u16string& recoveryCopy) {
+  if (BackupFolder.empty() || !(LoadSaveOptions.Flags & lfBackups)) return true;  // the user does without
+  const std::u16string_view ending = DetectFormat(LoadFileBytes(recoveryCopy)) == dfCOD ? u".cod" : u".rtf";
+  const std::u16string document = ChangeDocumentEnding(DocumentOfRecoveryCopy(recoveryCopy), ending);
+  return TPlan{recoveryCopy, document, u"", true, {}}.CarryOut().empty();
 }
 
 bool HasChangesToBackUp(const TDocFiles& doc) {

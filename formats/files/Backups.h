@@ -32,6 +32,9 @@ void NoteOwnSaving(const std::u16string& fileName);  // after each saving
 // The same for the document as it stands in memory.
 bool BackupUnsavedDocument(TDocFiles& doc, int flags = 0);
 
+// What a run that died has left of a document becomes one of its backups. False when it must stay where it is.
+bool KeepAsBackup(const std::u16string& recoveryCopy);
+
 // For the timer: whether the document has changes that no backup holds, and whether it is time to keep them.
 bool HasChangesToBackUp(const TDocFiles& doc);
 bool IsBackupDue(const TDocFiles& doc);

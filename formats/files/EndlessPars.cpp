@@ -74,7 +74,7 @@ void PartEndlessPars(TLoadContext& context) {
           if (i > 0) par.Format.Set(beginning, 0);
         }
         par.Content.Clear();
-        par.Content.AddFormat(parts[i].Format, DefaultCharFormat());
+        par.Content.AddFirstFormat(parts[i].Format);
         AddPart(par.Content, content, parts[i].Unit, end);
         if (!last) par.Content.AddTag(tkChar, scParEnd);
       }

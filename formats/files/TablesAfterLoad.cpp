@@ -199,7 +199,7 @@ void FixLoadedTables(TDocFiles& doc) {
         TParFormat format = added->Format;
         doc.Styles[0]->ResolveFormat(&look, &format);
         OverrideParProps(added->Format, format);
-        added->Content.AddFormat(look, DefaultCharFormat());
+        added->Content.AddFirstFormat(look);
       }
       added->Content.AddTag(tkChar, scParEnd);
     }

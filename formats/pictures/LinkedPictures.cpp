@@ -84,13 +84,17 @@ bool ShowPicture(TDocFiles& doc, const TLink& link, std::string_view bytes) {
   return false;
 }
 
+// What somebody copied from a page that he sees, with its pictures.
+bool IsCopiedPage(const TLoadContext& context) { return context.Options.Format == ClipboardHtml; }
+bool MayDownload() { return LoadSaveOptions.Flags & lfDownloadPictures; }
+
 // Where the picture lies; empty when it may not or cannot be loaded.
 std::u16string FindPlace(const TLoadContext& context, std::u16string target, bool& web) {
   if (target.starts_with(u"\\\\") || target.starts_with(u"//")) return {};
   if (!context.Options.Source.empty()) target = ResolveUrl(context.Options.Source, target);
   const TURLComponents url = ParseUrl(target);
   web = url.Scheme == u"http" || url.Scheme == u"https";
-  if (web) return LoadSaveOptions.Flags & lfDownloadPictures ? target : std::u16string();
+  if (web) return MayDownload() || IsCopiedPage(context) ? target : std::u16string();
   if (url.FileScheme) {
     target = UrlToFile(target);
   } else if (!target.empty()) {
@@ -110,29 +114,32 @@ std::map<std::u16string, std::string> FetchLinkedPictures(const TLoadContext& co
     std::set<std::u16string> Targets;
   };
   std::map<std::u16string, TPlace> found;
-  std::vector<std::u16string> places;
+  std::vector<std::u16string> doubtful;  // places that the user is asked about
   for (const std::u16string& target : targets) {
     bool web = false;
     const std::u16string place = target.empty() ? target : FindPlace(context, target, web);
     if (place.empty()) continue;
     const auto [entry, fresh] = found.try_emplace(place, TPlace{web});
-    if (fresh) places.push_back(place);
+    if (fresh && !(web && IsCopiedPage(context) && MayDownload())) doubtful.push_back(place);
     entry->second.Targets.insert(target);
   }
   std::map<std::u16string, std::string> pictures;
-  if (places.empty()) return pictures;
+  if (found.empty()) return pictures;
   if (context.Doc.StateFlags[sfQuietLoad]) {
     context.Options.Losses.push_back("images liées non chargées");
     return pictures;
   }
-  context.Options.AskedForPictures = true;
-  if (!FileQuestions().AskLoadLinkedPictures(places)) return pictures;
-  for (const std::u16string& place : places) {
-    const bool web = found[place].Web;
+  if (!doubtful.empty()) {
+    context.Options.AskedForPictures = true;
+    if (!FileQuestions().AskLoadLinkedPictures(doubtful, IsCopiedPage(context)))
+      for (const std::u16string& place : doubtful) found.erase(place);
+  }
+  for (const auto& [place, of] : found) {
+    const bool web = of.Web;
     const std::u16string file = web ? MakeTempFileNameOfKind(0) : place;
     const std::string bytes = !web || FileQuestions().Download(place, file) ? LoadFileBytes(file) : "";
     if (web) DeleteFileW(file);
-    for (const std::u16string& target : found[place].Targets) pictures[target] = bytes;
+    for (const std::u16string& target : of.Targets) pictures[target] = bytes;
   }
   return pictures;
 }

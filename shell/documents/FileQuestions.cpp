@@ -24,15 +24,16 @@ struct TShellFileQuestions : TFileQuestions {
     return MessagesSuppressed || ExecuteTextImportDialog(fileName, bytes, codec);
   }
 
-  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places) override {
+  bool AskLoadLinkedPictures(const std::vector<std::u16string>& places, bool ofCopiedPage) override {
     constexpr size_t mostShown = 8, longest = 120;
-    std::string question = "Ce document désigne des images qu'il ne contient pas :\r";
+    std::string question = ofCopiedPage ? "La page copiée montre des images qui se trouvent ailleurs :\r"
+                                        : "Ce document désigne des images qu'il ne contient pas :\r";
     for (size_t i = 0; i < std::min(places.size(), mostShown); i++)
       question += "\r" + WideToUtf8(places[i].substr(0, longest));
     if (places.size() > mostShown) question += "\r... et " + std::to_string(places.size() - mostShown) + " de plus";
     question += "\r\rVoulez-vous les charger ? Elles feront alors partie du document.";
-    constexpr int buttonNo = 1;
-    NextBox.DefaultButton = buttonNo;
+    constexpr int buttonYes = 0, buttonNo = 1;
+    NextBox.DefaultButton = ofCopiedPage ? buttonYes : buttonNo;  // who has copied a page has seen them
     return Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo) == mrYes;
   }
 

@@ -1,12 +1,13 @@
 #include "shell/documents/SaveCommands.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "document/model/StateFlags.h"
 #include "document/model/SymbolText.h"
 #include "document/model/Words.h"
+#include "document/printing/PrintJob.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/generated/StaleTables.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
@@ -174,10 +175,9 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
                              ".\r\rAppuyez sur \"Non\" pour choisir un autre format.";
   const std::string name = Quoted(ExtractFileName(doc.FileName));
   // More than looks: this question comes for each kind of loss, and can't be switched off.
-  static std::unordered_map<const TDoc*, std::vector<std::string>> agreedLosses;  // while sfFormatWarningGiven is set
   const std::vector<std::string> lost = FindLostObjects(doc, range).Names();
   const bool asked = !range && doc.StateFlags[sfFormatWarningGiven];
-  const auto isKnown = [&](const std::string& name) { return std::ranges::count(agreedLosses[&doc], name) > 0; };
+  const auto isKnown = [&](const std::string& name) { return std::ranges::count(doc.AgreedLosses, name) > 0; };
   if (!lost.empty() && !(asked && std::ranges::all_of(lost, isKnown))) {
     std::string question = name + " contient des éléments qui seront perdus, avec la mise en forme, si " +
                            "l'enregistrement se fait dans le format " + label + " :\r";
@@ -185,7 +185,7 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
     const bool agreed = IsYes(Host().ShowMessageBox(question + choice, bkWarning, bbYes | bbNo | bbCancel));
     if (agreed && !range) {
       doc.StateFlags.set(sfFormatWarningGiven);
-      agreedLosses[&doc] = lost;
+      doc.AgreedLosses = lost;
     }
     return agreed;
   }
@@ -196,7 +196,7 @@ bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range,
       IsYes(Host().ShowOptionalMessageBox(omFormattingLost, question + choice, bkWarning, bbYes | bbNo));
   if (agreed && !range) {
     doc.StateFlags.set(sfFormatWarningGiven);
-    agreedLosses[&doc].clear();
+    doc.AgreedLosses.clear();
   }
   return agreed;
 }
@@ -278,30 +278,50 @@ bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
   return !doc.FileStamp.Exists || !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
 }
 
+constexpr std::string_view PdfFilter = "Document PDF (*.pdf)|*.pdf";
+
+// Pages for others. The document itself still has to be saved.
+void WritePdf(TDoc& doc, const std::u16string& file) {
+  UpdateAllForPrinting(doc);
+  PrintDocument(doc, {.Printer = file, .Title = WithoutDocumentEnding(ExtractFileName(file))});
+}
+
 // Asks until the name is one that may be taken, and the user accepts what the format loses.
 TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget target,
                   const std::optional<TCompoundFragment>& range = {}) {
   if (!IsSavableFormat(target.Format)) target = InFormat(target.Name, DefaultFormat());
   const std::u16string folder = ExtractFilePath(target.Name);
+  const bool offersPdf = kind == skSaveAs || (kind == skSaveCopy && !range);
   for (;;) {
+    const auto formatOf = [](int filter) {
+      const size_t index = static_cast<size_t>(filter) - 1;
+      return index < SavableFormats().size() ? SavableFormats()[index] : DocFormatCount;
+    };
     TExSaveDialog dialog;
     dialog.SkipSelectionPreview = true;
     dialog.TemplateMode = kind == skTemplate;
-    dialog.FormatOfFilter = [](int index) { return int{SavableFormats()[static_cast<size_t>(index) - 1]}; };
+    dialog.FormatOfFilter = [=](int index) { return int{formatOf(index)}; };
     dialog.Title = title;
     for (const TDocFormat format : SavableFormats()) dialog.Filter += FilterOf(format) + "|";
-    dialog.Filter.pop_back();
+    if (offersPdf)
+      dialog.Filter += PdfFilter;
+    else
+      dialog.Filter.pop_back();
     dialog.FilterIndex =
         static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
     dialog.FileName = target.Name;
     dialog.JudgeEnding = [&](std::u16string_view ending) {
-      const TDocFormat format = SavableFormats()[static_cast<size_t>(dialog.FilterIndex) - 1];
+      const TDocFormat format = formatOf(dialog.FilterIndex);
       return JudgeEnding(ending, format == target.Format ? ExtractFileExt(target.Name) : u"", format);
     };
     dialog.FolderSlot = kind == skTemplate || kind == skInsert ? NoFolderSlot : DocumentFolderSlot;
     if (kind == skSaveAs && OwnsFile(doc)) dialog.OptionCaption = FileDialogOptions[1];
     Require(dialog.Execute());
-    target = {dialog.FileName, SavableFormats()[dialog.FilterIndex - 1]};
+    target = {dialog.FileName, formatOf(dialog.FilterIndex)};
+    if (target.Format == DocFormatCount) {
+      if (MayStoreInClear(doc, target.Name)) WritePdf(doc, target.Name);
+      throw EAbort();
+    }
     target.Move = dialog.Option && DocDispatcher().Find(target.Name) != &doc;
     if (!MayTakeName(doc, kind, target.Name)) {
       if (kind == skTemplate || kind == skInsert) target.Name = folder + ExtractFileName(target.Name);
@@ -342,6 +362,12 @@ void NoteAsRecent(const std::u16string& name) {
   if (IsInClipLibrary(name)) return;
   RecentDocsList.AddToTop(name);
   DocPathsList.AddToTop(ExtractFilePath(name));
+}
+
+// The user goes on with the document, and finds it before its copy the next day. A copy on a stick is gone by then.
+void NoteCopyAsRecent(const TDoc& doc, const std::u16string& copy) {
+  if (!IsOnRemovableDrive(copy)) NoteAsRecent(copy);
+  if (RecentDocsList.IndexOfW(doc.FileName) > 0) RecentDocsList.AddToTop(doc.FileName);
 }
 
 void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions options, bool moves = false) {
@@ -442,10 +468,14 @@ void WriteUnderNewName(TDoc& doc, const TTarget& target) {
   DeleteOldFile(doc, oldName, old);
 }
 
-// What is written into the empty folder of a stick that was pulled out is hidden once it's back.
-void WaitForDisk(const TDoc& doc) {
+bool IsDiskOut(TDoc& doc) {
   const TFileInfo& known = doc.FileStamp;
-  while (known.Exists && known.Device != 0 && IsDiskGone(doc.FileName, known.Device)) {
+  return known.Exists && known.Device != 0 && IsDiskGone(doc.FileName, known.Device);
+}
+
+// What is written into the empty folder of a stick that was pulled out is hidden once it's back.
+void WaitForDisk(TDoc& doc) {
+  while (IsDiskOut(doc)) {
     const std::string text = "Impossible d'enregistrer le document " + Quoted(doc.FileName) + "." + DiskGoneText;
     Require(Host().ShowMessageBox(text, bkError, bbRetry | bbCancel) == mrRetry);
   }
@@ -492,32 +522,47 @@ void SaveAs(TDoc& doc, TTarget target) {
   doc.FileChosen = true;
 }
 
-// False when the document needs another file; the user knows why.
-bool MaySaveInPlace(TDoc& doc) {
-  const TStateFlags& flags = doc.StateFlags;
-  if (flags[sfOpenedAsCopy] && IsFileHeld(doc.FileName)) return TellInUse(doc), false;
-  if (flags[sfReadOnly]) return TellReadOnly(doc), false;
-  if (flags[sfUntitled] || flags[sfRecovered] || IsInTemporaryFolder(doc) || IsBackup(doc.FileName)) return false;
-  WaitForDisk(doc);
-  return !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
-}
-
 // Who has opened a template to write a letter would have changed the letterhead.
-bool MayChangeTemplate(const TDoc& doc) {
+bool MayChangeTemplate(TDoc& doc) {
   const std::string question = Quoted(ExtractFileName(doc.FileName)) +
                                " est un modèle de document. Tout nouveau document créé à partir de ce modèle aura le "
                                "contenu que vous enregistrez maintenant.\r\rAppuyez sur \"Oui\" pour modifier le "
                                "modèle.\r\rAppuyez sur \"Non\" pour enregistrer un document à part.";
-  return IsYes(Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel));
+  return doc.FileChosen = IsYes(Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel));
 }
 
+TTarget SameFile(const TDoc& doc) { return {doc.FileName, doc.Format}; }
+
+// What may stand between a document and its own file, in the order in which the user hears of it.
+constexpr struct {
+  bool (*Stands)(TDoc& doc);
+  bool (*MayGoOn)(TDoc& doc);            // tells or asks; false when the document needs another file
+  TTarget (*Proposed)(const TDoc& doc);  // which is this one
+} Obstacles[] = {
+    {[](TDoc& doc) { return doc.StateFlags[sfOpenedAsCopy] && IsFileHeld(doc.FileName); },
+     [](TDoc& doc) { return TellInUse(doc), false; }, SameFile},
+    {[](TDoc& doc) -> bool { return doc.StateFlags[sfReadOnly]; }, [](TDoc& doc) { return TellReadOnly(doc), false; },
+     SameFile},
+    {[](TDoc& doc) {
+       return doc.StateFlags[sfUntitled] || doc.StateFlags[sfRecovered] || IsInTemporaryFolder(doc) ||
+              IsBackup(doc.FileName);
+     },
+     [](TDoc&) { return false; }, SameFile},
+    {IsDiskOut, [](TDoc& doc) { return WaitForDisk(doc), true; }, SameFile},
+    {[](TDoc& doc) { return IsChangedByOther(doc); }, [](TDoc& doc) { return MayDropChangesOfOther(doc); }, SameFile},
+    {[](TDoc& doc) { return doc.IsTemplate() && !doc.FileChosen; }, MayChangeTemplate,
+     [](const TDoc& doc) {
+       return TTarget{InDocumentFolder(doc.FileName), doc.Format};
+     }},
+    {[](TDoc& doc) { return !IsSavableFormat(doc.Format) || IsPlainText(doc.Format); },
+     [](TDoc& doc) { return ConfirmSaveFormat(doc, {}, doc.Format); },
+     [](const TDoc& doc) { return InFormat(doc.FileName, RicherFormat()); }},
+};
+
 void Save(TDoc& doc) {
-  if (!MaySaveInPlace(doc)) return SaveAs(doc, {doc.FileName, doc.Format});
-  if (doc.IsTemplate() && !doc.FileChosen) {
-    if (!MayChangeTemplate(doc)) return SaveAs(doc, {InDocumentFolder(doc.FileName), doc.Format});
-    doc.FileChosen = true;
+  for (const auto& obstacle : Obstacles) {
+    if (obstacle.Stands(doc) && !obstacle.MayGoOn(doc)) return SaveAs(doc, obstacle.Proposed(doc));
   }
-  if (!ConfirmSaveFormat(doc, {}, doc.Format)) return SaveAs(doc, InFormat(doc.FileName, RicherFormat()));
   AskDocProps(doc, false);
   WriteOwnFile(doc, doc.FileName, doc.FileOptions(doc.Format));
 }
@@ -554,7 +599,7 @@ void SaveCopy(TDoc& doc) {
   const std::u16string name = doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName;
   const TTarget target = AskTarget(doc, skSaveCopy, "Enregistrer une copie...", {InDocumentFolder(name), doc.Format});
   WriteWholeCopy(doc, target);
-  NoteAsRecent(target.Name);
+  NoteCopyAsRecent(doc, target.Name);
 }
 
 void SaveAsTemplate(TDoc& doc) {
@@ -695,6 +740,6 @@ bool SaveSelection(TDoc& doc) {
     WriteCopy(doc, target, doc.Selection,
               [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
     LastChoices.SaveSelAsFmt = target.Format;
-    NoteAsRecent(target.Name);
+    NoteCopyAsRecent(doc, target.Name);
   });
 }

@@ -71,13 +71,47 @@ std::string ListChildren(int chapter) {
 
 // --- Commands
 
-std::string FindInMenu(const TMenuItem& holder, int command) {
+// The first place of each command in a menu: "Format | Police".
+using TMenuPlaces = std::map<int, std::string>;
+
+void CollectPlaces(const TMenuItem& holder, const std::string& path, TMenuPlaces& places) {
   for (const TMenuItem* item : holder.GetItems()) {
+    const int command = static_cast<int>(item->Tag);
     std::string caption = Replaced(Replaced(item->GetCaption(), "&", ""), "...", "");
-    if (item->Tag == command) return caption == "?" ? GetCommandHint(command) : caption;
-    if (const std::string below = FindInMenu(*item, command); !below.empty()) return caption + " | " + below;
+    if (caption == "?") caption = GetCommandHint(command);
+    if (command) places.emplace(command, path + caption);
+    CollectPlaces(*item, path + caption + " | ", places);
   }
-  return {};
+}
+
+TMenuPlaces ReadMenu(const char* name) {
+  TMenuItem menu;
+  BuildMenu(menu, FindResource("menus", name));
+  TMenuPlaces places;
+  CollectPlaces(menu, "", places);
+  return places;
+}
+
+std::string FindInMenuBar(int command) {
+  static const TMenuPlaces places = ReadMenu("MAIN");
+  const auto place = places.find(command);
+  return place == places.end() ? "" : place->second;
+}
+
+// What a right click on something offers.
+std::string FindInContextMenus(int command) {
+  constexpr std::pair<const char*, const char*> menus[] = {
+      {"TABLE", "un tableau"},  {"PIC", "une image"},    {"HLINK", "un lien"},        {"HEADING", "un titre"},
+      {"NLIST", "un élément"},  {"BLIST", "un élément"}, {"TOC", "la table"},         {"INDEX", "l'index"},
+      {"FOOTNOTE", "une note"}, {"ENDNOTE", "une note"}, {"DROPCAP", "une lettrine"}, {"HR", "une ligne horizontale"}};
+  static const TMenuPlaces places = [&] {
+    TMenuPlaces all;
+    for (const auto& [name, what] : menus)
+      for (const auto& [id, path] : ReadMenu(name)) all.emplace(id, std::string("clic droit sur ") + what);
+    return all;
+  }();
+  const auto place = places.find(command);
+  return place == places.end() ? "" : place->second;
 }
 
 // The toolbar on which its button is now. The only one of the classic style has no name.
@@ -92,15 +126,23 @@ std::string FindOnToolbar(int command) {
   return {};
 }
 
-// "Format | Police (Ctrl+D)", "Gras (barre Police, Ctrl+G)": where it is in the menus, else its name and its toolbar;
-// and the key that it has now.
+std::string FindOutsideMenuBar(int command) {
+  const std::string bar = FindOnToolbar(command);
+  return bar.empty() ? FindInContextMenus(command) : bar;
+}
+
+// What is known of a command, in brackets behind its name.
+std::string InBrackets(const std::string& place, const std::string& key) {
+  const std::string both = place + (place.empty() || key.empty() ? "" : ", ") + key;
+  return both.empty() ? both : " (" + both + ")";
+}
+
+// "Format | Police (Ctrl+D)", "Gras (barre Police, Ctrl+G)": where it is in the menus, else its name and where its
+// button is, or who has it in the menu of a right click; and the key that it has now.
 std::string NameCommand(int command) {
-  TMenuItem menu;
-  BuildMenu(menu, FindResource("menus", "MAIN"));
-  const std::string path = FindInMenu(menu, command), key = GetHotKeyText(command);
-  const std::string bar = path.empty() ? FindOnToolbar(command) : "";
-  const std::string where = bar + (bar.empty() || key.empty() ? "" : ", ") + key;
-  return Bold(path.empty() ? GetCommandHint(command) : path) + (where.empty() ? "" : " (" + where + ")");
+  const std::string path = FindInMenuBar(command), key = GetHotKeyText(command);
+  return path.empty() ? Bold(GetCommandHint(command)) + InBrackets(FindOutsideMenuBar(command), key)
+                      : Bold(path) + InBrackets("", key);
 }
 
 std::string ListKeys(int command) {
@@ -148,7 +190,8 @@ std::string DescribeCategory(int category) {
     if (const int page = FindHelpPage(GetCommandHelpTopic(command)); page > 0) {
       purpose += (purpose.empty() ? "Voir " : " Voir ") + MakeLinkText(page, GetHelpPages()[page].Title) + ".";
     }
-    text += Bold(name) + (key.empty() ? "" : "  (" + key + ")") + '\r';
+    const std::string path = FindInMenuBar(command);
+    text += Bold(name) + InBrackets(path.empty() ? FindOutsideMenuBar(command) : path, key) + '\r';
     text += (purpose.empty() ? "" : Indented(purpose) + '\r') + '\r';
   }
   return text;

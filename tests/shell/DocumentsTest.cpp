@@ -5,6 +5,7 @@
 #include "commands/Commands.h"
 #include "document/model/StateFlags.h"
 #include "editing/Actions.h"
+#include "formats/files/Backups.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
@@ -318,7 +319,7 @@ TEST_F(ShellTest, RecoveredDocumentNeverClosesUnasked) {
   EXPECT_FALSE(Documents.MayCloseAll());
 }
 
-TEST_F(ShellTest, OnlyNoDeletesRecoveryCopiesAndPrintingOffersNone) {
+TEST_F(ShellTest, OnlyNoPutsRecoveryCopiesAwayAndPrintingOffersNone) {
   Documents.NewDocument()->Do.TypeText(u"Sauvé");
   ASSERT_TRUE(TBackgroundWork::KeepForNextStart(*ActiveDocument()));
   Documents.CloseAll();
@@ -331,6 +332,10 @@ TEST_F(ShellTest, OnlyNoDeletesRecoveryCopiesAndPrintingOffersNone) {
   EXPECT_TRUE(user.Asked.empty());
   OpenStartupDocuments({});
   EXPECT_TRUE(ListFiles(GetAppFolder(RecoveryFolder)).empty());
+  const std::vector<TBackup> backups = ListBackups();
+  ASSERT_EQ(backups.size(), 1u);
+  ASSERT_TRUE(Documents.OpenFile(backups[0].Path));
+  EXPECT_EQ(TextOf(*ActiveDocument()), u"Sauvé ");
 }
 
 TEST_F(ShellTest, ReloadingReplacesTheDocumentOnlyWhenTheFileCanBeRead) {

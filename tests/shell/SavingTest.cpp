@@ -138,9 +138,7 @@ TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
   InDialog([&] { User.Key(VK_RETURN); });  // the name is proposed
   ASSERT_TRUE(SaveDocument(old, skSaveAs));
   EXPECT_EQ(WideToUtf8(ExtractFileName(old.FileName)), "PV 12.4.95.rtf");
-  const std::u16string pdf = WriteFile("lettre.pdf", "%PDF");
-  const std::pair<std::u16string, const char*> cases[] = {{pdf, "Fichier PDF"},
-                                                          {PathOf("a.odt"), "OpenDocument"},
+  const std::pair<std::u16string, const char*> cases[] = {{PathOf("a.odt"), "OpenDocument"},
                                                           {PathOf("b.html"), "page Web"},
                                                           {PathOf("c.mobi"), "au format \"MOBI\""},
                                                           {PathOf(std::string(300, 'x')), ""}};
@@ -153,7 +151,15 @@ TEST_F(SavingTest, OnlyAnEndingThatIsWrittenCountsAsOne) {
     EXPECT_EQ(user.Asked.size(), name.size() > 250 ? 0u : 1u) << WideToUtf8(name);
     EXPECT_TRUE(user.Asked.empty() || user.Asked[0].find(said) != std::string::npos) << user.Asked[0];
   }
-  EXPECT_EQ(LoadFileBytes(pdf), "%PDF");
+}
+
+TEST_F(SavingTest, APdfIsForOthersAndTheDocumentStillToBeSaved) {
+  TDoc& doc = *Documents.NewDocument();
+  doc.Do.TypeText(u"Bonjour");
+  NameFile(PathOf("lettre.pdf"));
+  EXPECT_FALSE(SaveDocument(doc, skSave));
+  EXPECT_TRUE(doc.Modified && doc.StateFlags[sfUntitled]);
+  EXPECT_TRUE(LoadFileBytes(PathOf("lettre.pdf")).starts_with("%PDF-"));
 }
 
 TEST_F(SavingTest, ALetterDoesNotReplaceItsLetterheadUnasked) {
