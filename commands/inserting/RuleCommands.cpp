@@ -38,10 +38,10 @@ void Insert(const TCommandCall& call) {
   rule->MakeFillPicture();
   TTextBlock block;
   const TCharFormat format = doc.GetCharFormatAt(doc.GetSelStartPos());  // what is typed next goes on in it
-  block.Tail.AddFormat(format, TCharFormat());
+  block.Tail.AddWholeFormat(format);
   if (!doc.HasSelection() && doc.Caret.Offset > 0) {
     block.EndPar();
-    block.Tail.AddFormat(format, TCharFormat());
+    block.Tail.AddWholeFormat(format);
   }
   block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
   if (!doc.HasSelection() && doc.Caret.Offset < doc.GetParLength(doc.Caret.Par) - 1) block.EndPar();

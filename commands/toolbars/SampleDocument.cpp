@@ -14,7 +14,7 @@ TSampleDocument::TSampleDocument(const TStyleList& styles, int zoom) {
 void TSampleDocument::AddParagraph(std::u16string_view text, const TCharFormat& charFormat,
                                    const TParFormat& parFormat) {
   TPar& par = doc_.Pars[0]->Content.IsEmpty() ? *doc_.Pars[0] : *doc_.InsertPar(doc_.Pars.Count(), stMainText);
-  par.Content.AddFormat(charFormat, TCharFormat());
+  par.Content.AddWholeFormat(charFormat);
   par.Content.AddText(text);
   par.Content.AddTag(tkChar, scParEnd);
   par.Format = DefaultParFormat();

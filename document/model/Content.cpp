@@ -87,6 +87,9 @@ void TContent::AddFormat(const TCharFormat& format, const TCharFormat& current) 
   }
 }
 
+void TContent::AddFirstFormat(const TCharFormat& format) { AddFormat(format, DefaultCharFormat()); }
+void TContent::AddWholeFormat(const TCharFormat& format) { AddFormat(format, TCharFormat()); }
+
 void TContent::Insert(int32_t unit, const TContent& other) {
   if (&other == this) return Insert(unit, TContent(other));
   Changed();

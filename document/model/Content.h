@@ -97,6 +97,8 @@ class TContent {
   void Add(const TContent& other, int32_t unit, int32_t count);  // a part of another one
   // Tags for every property in which a format differs from the one in force.
   void AddFormat(const TCharFormat& format, const TCharFormat& current);
+  void AddFirstFormat(const TCharFormat& format);  // at the beginning of a paragraph, where the default is in force
+  void AddWholeFormat(const TCharFormat& format);  // all that it says, as nobody knows what will be in force there
 
   // Units are those of the beginning of a character or tag, or the end.
   void Insert(int32_t unit, const TContent& other);

@@ -32,7 +32,7 @@ TContent BuildNumber(const TListLevel& level, const std::u16string& text, TCharF
   TCharFormat behind = mark;
   behind[cpSize] = format[cpSize];
   if (level.PictureBullet || !text.empty()) {
-    content.AddFormat(format, DefaultCharFormat());
+    content.AddFirstFormat(format);
     if (level.PictureBullet) {
       content.AddTag(tkShape, level.PictureBullet->Handle());
     } else {
@@ -40,7 +40,7 @@ TContent BuildNumber(const TListLevel& level, const std::u16string& text, TCharF
     }
     if (level.Follow != followNothing) content.AddFormat(behind, format);
   } else if (level.Follow != followNothing) {
-    content.AddFormat(behind, DefaultCharFormat());
+    content.AddFirstFormat(behind);
   }
   if (level.Follow == followTab) content.AddTag(tkChar, scTab);
   if (level.Follow == followBlank) content.AddText(u" ");

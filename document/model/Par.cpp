@@ -33,6 +33,15 @@ int32_t TPar::CharEndUnit(int32_t offset) const {
   return Content.Units()[static_cast<size_t>(unit)] != 0 ? unit + 1 : unit + TContent::TagUnits;
 }
 
+TContent TPar::GetPiece(int32_t from, int32_t to) {
+  TContent piece;
+  piece.AddFirstFormat(GetPlainFormat(from + 1));
+  const int32_t unit = from == 0 ? 0 : CharEndUnit(from - 1);
+  const int32_t end = to >= Length() ? Content.UnitCount() : CharToUnit(to);
+  piece.Add(Content, unit, end - unit);
+  return piece;
+}
+
 std::u16string TPar::GetText() const {
   std::u16string text(static_cast<size_t>(Length()), 0);
   auto place = text.begin();

@@ -74,10 +74,11 @@ class TPar : public TPooled {
   void ContentChanged() { Flags &= ~uint32_t{pfNormalized | pfLaidOut}; }
   // Puts field tags in front of property tags, drops property tags without effect, and finds the flags above.
   void Normalize();
-  int32_t CharToUnit(int32_t offset) const;   // where the character or tag of a position begins; clamped
-  int32_t CharEndUnit(int32_t offset) const;  // and just behind it
-  std::u16string GetText() const;             // one unit for each position, see TSpecialChar
-  char16_t GetChar(int32_t offset) const;     // 0 past the end
+  int32_t CharToUnit(int32_t offset) const;     // where the character or tag of a position begins; clamped
+  int32_t CharEndUnit(int32_t offset) const;    // and just behind it
+  TContent GetPiece(int32_t from, int32_t to);  // between two positions: as it looks, with the marks at both ends
+  std::u16string GetText() const;               // one unit for each position, see TSpecialChar
+  char16_t GetChar(int32_t offset) const;       // 0 past the end
   char16_t GetLastChar() const { return Content.LastChar(); }
   std::string GetAnsiText() const;  // one byte for each position, in the code page of its language
   bool EndsWithMark(char16_t code) const { return GetLastChar() == code; }

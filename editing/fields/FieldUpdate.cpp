@@ -75,7 +75,7 @@ std::vector<int32_t> WriteResults(TDocEditing& doc, int par, std::span<TField* c
       before = current;
     } else if (own && begin >= 0) {
       TContent piece;
-      piece.AddFormat(before, DefaultCharFormat());
+      piece.AddFirstFormat(before);
       const int32_t formats = piece.UnitCount();
       piece.Add(old.Copy(begin, item.EndUnit() - begin));
       const int32_t length = piece.Length();

@@ -58,7 +58,7 @@ TContent FormatStretches(const TContent& old, const std::vector<TStretch>& stret
       inside = false;
     }
     if (!inside && next != stretches.end() && offset == next->From) {
-      content.AddFormat(next->Request, TCharFormat());
+      content.AddWholeFormat(next->Request);
       inside = true;
     }
   };

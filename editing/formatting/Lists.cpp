@@ -276,7 +276,7 @@ void ConvertListNumbersToText(TDocEditing& doc, const TAutoList& list) {
     const TPar* number = doc.Pars[par]->NumberPar.get();
     if (!number || number->Length() == 0) continue;
     TContent& text = numbers.emplace_back(par, TTextBlock()).second.Tail;
-    text.AddFormat(DefaultCharFormat(), TCharFormat());
+    text.AddWholeFormat(DefaultCharFormat());
     for (const TContentItem& item : number->Content) {
       if (item.IsText()) {
         text.AddText(item.Text);
@@ -289,7 +289,7 @@ void ConvertListNumbersToText(TDocEditing& doc, const TAutoList& list) {
         text.AddTag(item.Kind, item.Value);
       }
     }
-    text.AddFormat(DefaultCharFormat(), TCharFormat());  // the paragraph's own tags count from there
+    text.AddWholeFormat(DefaultCharFormat());  // the paragraph's own tags count from there
   }
   TDocPos caret = doc.Caret;
   for (auto& [par, block] : numbers) {

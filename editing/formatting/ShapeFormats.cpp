@@ -263,7 +263,7 @@ void TDocEditing::FormatShape(TShape& shape, const TShapeProps& wanted) {
       while (unit < content.UnitCount() && endsAnchor(content.ItemAt(unit))) unit += TContent::TagUnits;
       const int32_t behind = FindUnitBehindDropCap(*anchor, content);
       TContent picture;  // before the first character, the look of the text is not said yet
-      if (shape.AnchorChar == 0 && behind < 0) picture.AddFormat(anchor->GetPlainFormat(1), DefaultCharFormat());
+      if (shape.AnchorChar == 0 && behind < 0) picture.AddFirstFormat(anchor->GetPlainFormat(1));
       const TField* link = code.empty() || openLinks > 0 ? nullptr : NewField(fkField, ftHyperlink, code);
       if (link) picture.AddTag(tkFieldBegin, link->Handle());
       picture.AddTag(tkShape, shape.Handle());

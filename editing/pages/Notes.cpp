@@ -114,7 +114,7 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   TCharFormat raised = doc.InsertFormat;
   OverrideCharProps(raised, endnote ? doc.EndnoteRefFormat : doc.FootnoteRefFormat);
   block.Tail.AddTag(tkFieldBegin, reference->Handle());
-  block.Tail.AddFormat(raised, TCharFormat());
+  block.Tail.AddWholeFormat(raised);
   AddMark(doc, block.Tail, std::u16string(ownMark), font);
   block.Tail.AddTag(tkFieldEnd, reference->Handle());
   doc.InsertBlock(std::move(block), pos);
@@ -130,10 +130,10 @@ void InsertNote(TDocEditing& doc, bool endnote, std::u16string_view ownMark, std
   TContent& text = par->Content;
   text.AddTag(tkFieldBegin, note->Handle());
   text.AddTag(tkFieldBegin, mark->Handle());
-  text.AddFormat(look.Mark, DefaultCharFormat());
+  text.AddFirstFormat(look.Mark);
   AddMark(doc, text, std::u16string(ownMark), font);
   text.AddTag(tkFieldEnd, mark->Handle());
-  text.AddFormat(look.Text, TCharFormat());
+  text.AddWholeFormat(look.Text);
   if (look.Separator == scTab) {
     text.AddTag(tkChar, scTab);
   } else {

@@ -9,6 +9,7 @@
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/formatting/DropCaps.h"
 #include "editing/formatting/FormatRequests.h"
 #include "editing/generated/GeneratedText.h"
@@ -134,12 +135,12 @@ void TDocEditing::InsertSectionBreak(TBreakKind kind, const TDocPos& place) {
       format.Set(ppStyle, normal);
     }
     TContent mark;
-    mark.AddFormat(chars, DefaultCharFormat());
+    mark.AddFirstFormat(chars);
     block.Pars[0].Content.Insert(0, mark);
     MakeBreakAlone(format);
     block.Pars[0].Format = format;
   } else {
-    block.Tail.AddFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset), DefaultCharFormat());
+    block.Tail.AddFirstFormat(Pars[pos.Par]->GetPlainFormat(pos.Offset));
   }
   InsertBlock(std::move(block), pos);
 }
@@ -422,8 +423,22 @@ void RunOnPlaces(TDocEditing& doc, TApplyScope scope, TDocAction action, const s
 
 }  // namespace
 
+// A field keeps its result where there is nothing to show in its place, but not what the user has just taken away.
 void TDocActions::SetDocProps(const TDocProps& props) {
-  Run(daSetDocProps, [&] { doc_.SetDocProps(props); });
+  constexpr std::pair<TFieldType, std::u16string TDocProps::*> shown[] = {{ftTitle, &TDocProps::Title},
+                                                                          {ftSubject, &TDocProps::Subject},
+                                                                          {ftKeywords, &TDocProps::Keywords},
+                                                                          {ftComments, &TDocProps::Comments},
+                                                                          {ftAuthor, &TDocProps::Author}};
+  Run(daSetDocProps, [&] {
+    std::vector<TField*> emptied;
+    for (const auto& [type, text] : shown) {
+      if ((doc_.Props.*text).empty() || !(props.*text).empty()) continue;
+      for (TField* field : doc_.CollectFields(doc_.GetDocumentRange(), fkField, type)) emptied.push_back(field);
+    }
+    doc_.SetDocProps(props);
+    if (!emptied.empty()) UpdateResults(doc_, emptied, fuNewCode);
+  });
 }
 
 void TDocActions::InsertSectionBreak(TBreakKind kind) {

@@ -196,7 +196,7 @@ TParList EmptyHeader(TDocModel& doc, const TField& header, size_t slot) {
     FillUnsetParProps(par.Format, DefaultParFormat());
   }
   par.Content.AddTag(tkFieldBegin, header.Handle());
-  par.Content.AddFormat(format, DefaultCharFormat());
+  par.Content.AddFirstFormat(format);
   par.Content.AddTag(tkChar, scParEnd);
   par.Content.AddTag(tkFieldEnd, header.Handle());
   return pars;
@@ -474,7 +474,7 @@ void PutPageNumbers(TDocEditing& doc, const TPageNumberPlace& place) {
     const TField* number = doc.NewField(fkField, ftPage, u"PAGE");
     TTextBlock block;
     block.Tail.AddTag(tkFieldBegin, number->Handle());
-    block.Tail.AddFormat(doc.Pars[first]->GetPlainFormat(0), DefaultCharFormat());
+    block.Tail.AddFirstFormat(doc.Pars[first]->GetPlainFormat(0));
     block.Tail.AddText(u"1");
     block.Tail.AddTag(tkFieldEnd, number->Handle());
     doc.InsertBlock(std::move(block), {first, 0});

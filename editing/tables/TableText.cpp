@@ -113,16 +113,6 @@ TRowFormat RowLikeNeighbour(TRowFormat row, int columns, bool belowHeading) {
   return row;
 }
 
-// The text between two positions, with its formats and the marks that stand in it and at its ends.
-TContent Slice(TPar& par, int32_t from, int32_t to) {
-  TContent content;
-  content.AddFormat(par.GetPlainFormat(from + 1), DefaultCharFormat());
-  const int32_t unit = from == 0 ? 0 : par.CharEndUnit(from - 1);
-  const int32_t end = to >= par.Length() ? par.Content.UnitCount() : par.CharToUnit(to);
-  content.Add(par.Content, unit, end - unit);
-  return content;
-}
-
 // A cell can't go on in another column or on another page.
 void MakeLineBreaks(TContent& content) {
   for (const TContentItem& item : content) {
@@ -155,11 +145,11 @@ std::vector<TContent> CutAtSeparators(TPar& par, char16_t separator, bool quoted
     if (static_cast<int>(cells.size()) + 1 >= most) break;
     int32_t to = at;
     while (to > from && isBlank(to - 1)) to--;
-    cells.push_back(Slice(par, from, to));
+    cells.push_back(par.GetPiece(from, to));
     from = at + 1;
     while (from < std::ssize(text) && isBlank(from)) from++;
   }
-  TContent& last = cells.emplace_back(Slice(par, from, par.Length()));
+  TContent& last = cells.emplace_back(par.GetPiece(from, par.Length()));
   // Several tabs in a row put a last text under others. Where more columns follow, each of them stands for one.
   const size_t textStart = text.find_first_not_of(u'\t', static_cast<size_t>(from));
   const bool alignsText = separator == u'\t' && text.find(u'\t', textStart) == std::u16string::npos;
@@ -195,7 +185,7 @@ TContent WithNumber(TPar& par) {
   if (number.empty()) return par.Content;
   TContent content;
   const TCharFormat look = par.GetPlainFormat(0);
-  content.AddFormat(look, DefaultCharFormat());
+  content.AddFirstFormat(look);
   content.AddText(number);
   content.AddFormat(DefaultCharFormat(), look);
   content.Add(par.Content);
@@ -305,7 +295,7 @@ void TDocEditing::InsertTable(int rows, int columns, const TTableTemplate& patte
       TParFormat parFormat = placeParFormat;
       TCharFormat charFormat = placeFormat;
       if (like) TakeTextFormats(like->Cells[Pick(like->Cells.size(), c, columns)], parFormat, charFormat);
-      block.Tail.AddFormat(charFormat, DefaultCharFormat());
+      block.Tail.AddFirstFormat(charFormat);
       block.EndPar(tkCellEnd, 0, parFormat);
     }
     TTableRow* row = TableRows.Add(std::make_unique<TTableRow>(NewRow(pattern, r, rows, columns)));

@@ -48,7 +48,7 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
   const bool onLetter = !text.empty() && IsAccent(text[0]) && pos.Offset > 0;
   TFontChoice fonts(*this, format[cpFont], onLetter ? GetCharFormatAt(pos)[cpFont] : format[cpFont]);
   TTextBlock block;
-  block.Tail.AddFormat(format, TCharFormat());
+  block.Tail.AddWholeFormat(format);
 
   for (size_t at = 0; at < text.size(); at++) {
     const std::u16string_view rest = text.substr(at);
@@ -56,7 +56,7 @@ void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInse
     if (c == u'\r' || c == u'\n') {
       if (rest.size() > 1 && rest[1] == (c == u'\r' ? u'\n' : u'\r')) at++;
       block.EndPar();
-      block.Tail.AddFormat(format, DefaultCharFormat());
+      block.Tail.AddFirstFormat(format);
     } else if (int code = c == rest[0] || c < 32 ? CharToSpecialCode(c) : 0; code || c < 32) {
       if (inTable && (code == scPageBreak || code == scColumnBreak)) code = scLineBreak;
       if (code) block.Tail.AddTag(tkChar, static_cast<uint32_t>(code));

@@ -110,7 +110,7 @@ TParList Cut(TDocEditing& doc, TPar& par, const std::vector<int32_t>& offsets) {
       piece->Content.AddFormat(markFormat, format);
       piece->Content.AddTag(tkChar, scParEnd);
       piece = AddPiece(doc, pieces, par);
-      piece->Content.AddFormat(format, DefaultCharFormat());
+      piece->Content.AddFirstFormat(format);
       rest.remove_prefix(before);
     }
     if (item.IsText())

@@ -6,7 +6,7 @@
 TPar* AddCellPar(TDocEditing& doc, TParList& pars, const TParFormat& format, const TCharFormat& charFormat,
                  TTableRow* rowEnd) {
   TPar* par = pars.Add(std::make_unique<TPar>(doc));
-  par->Content.AddFormat(charFormat, DefaultCharFormat());
+  par->Content.AddFirstFormat(charFormat);
   if (rowEnd)
     par->Content.AddTag(tkRowEnd, rowEnd->Handle());
   else

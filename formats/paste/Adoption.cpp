@@ -181,7 +181,7 @@ TAdoption::TAdoption(TDocFiles& doc, TDocFiles& source, int place, TAdoptedPages
 
   Block.Pars.reserve(static_cast<size_t>(last) + 1);
   // Every paragraph counts its formats from the default one, not from what stands before the place.
-  Block.Tail.AddFormat(DefaultCharFormat(), TCharFormat());
+  Block.Tail.AddWholeFormat(DefaultCharFormat());
   const bool inTable = doc.IsInTable(place);
   for (int index = 0; index <= last; index++) {
     TPar& par = *source.Pars[index];

@@ -261,7 +261,7 @@ void TPaster::PastePicture(TInsertFlags flags) {
   std::unique_ptr<TShape> shape = CopyShape(*picture_, doc_);
   FitNewPicture(*shape, doc_.GetCaretTextAreaSize());
   TTextBlock block;
-  block.Tail.AddFormat(doc_.InsertFormat, TCharFormat());
+  block.Tail.AddWholeFormat(doc_.InsertFormat);
   block.Tail.AddTag(tkShape, doc_.Shapes.Add(std::move(shape))->Handle());
   doc_.InsertBlockAtCaret(block, flags);
 }

@@ -201,7 +201,7 @@ std::vector<TPaster::TCopiedRow> TPaster::CopiedRows() {
     const auto last = par + (cell.Last - cell.First);
     TTextBlock block;
     TContent start;
-    start.AddFormat(DefaultCharFormat(), TCharFormat());
+    start.AddWholeFormat(DefaultCharFormat());
     start.Add(par->Content);
     par->Content = std::move(start);
     block.Pars.assign(std::move_iterator(par), std::move_iterator(last));

@@ -21,8 +21,8 @@ enum TLoadSaveFlag : uint32_t {  // LoadSave.Flags
   lfEbookMargins = 0x4000000,
   lfEbookContinuousNotes = 0x8000000,
   lfEbookNoteBraces = 0x10000000,
-  lfUnassigned = 0x1880,  // set in everybody's settings: a new option takes other bits
 };
+constexpr TLoadSaveFlag lfUnassigned{0x1880};  // set in everybody's settings: a new option takes other bits
 
 struct TLoadSaveOptions {
   uint32_t Flags = lfCompactRTF | lfSuggestFileName | lfBackups | lfBackupFolders | lfDownloadPictures |

@@ -25,15 +25,15 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfKeepNewDocIndex = 0x4000000,  // untitled documents are numbered on from run to run
   gfFullFileNames = 0x8000000,
   gfUpdateFieldsAtPrinting = 0x20000000,
-  gfUnassigned = 0x10009E0,  // set in everybody's settings: a new option takes other bits
 };
-enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
-  goStretchNoBreakSpaces = 0x1,   // in justified lines, except in front of punctuation
-  goJustifyBrokenLines = 0x2,     // lines that end with a line break
-  goMarkBlanks = 0x4,             // by points, when formatting marks are shown
-  goMarkPageRules = 0x8,          // the same for paragraphs that keep together, with the next one...
-  goLastViewMode = 0x10,          // new documents are shown as the last active one
-  goLastViewModeTXT = 0x20,       // the same for plain texts
+constexpr TGeneralFlag gfUnassigned{0x10009E0};  // set in everybody's settings: a new option takes other bits
+enum TGeneralFlagOn : uint32_t {                 // General.FlagsDOn: on unless the user switched them off
+  goStretchNoBreakSpaces = 0x1,                  // in justified lines, except in front of punctuation
+  goJustifyBrokenLines = 0x2,                    // lines that end with a line break
+  goMarkBlanks = 0x4,                            // by points, when formatting marks are shown
+  goMarkPageRules = 0x8,                         // the same for paragraphs that keep together, with the next one...
+  goLastViewMode = 0x10,                         // new documents are shown as the last active one
+  goLastViewModeTXT = 0x20,                      // the same for plain texts
   goCenterPages = 0x40,
   goDimInactiveHeaders = 0x80,
   goTitlePageAlone = 0x100,  // when two pages are shown side by side
@@ -62,11 +62,11 @@ enum TGeneralFlagOff : uint32_t {  // General.FlagsDOff: off unless the user swi
 enum TSpellFlag : uint16_t {  // General.SCFlags
   scSkipCapitals = 0x1,
   scSkipWordsWithDigits = 0x10,
-  scUnassigned = 0x20,  // see gfUnassigned
   scFindDoubledWords = 0x40,
   scCheckWhileTyping = 0x80,
   scUnderlineErrors = 0x100,
 };
+constexpr TSpellFlag scUnassigned{0x20};  // see gfUnassigned
 
 struct TGeneralOptions {
   int32_t RunCount = 0;       // completed runs

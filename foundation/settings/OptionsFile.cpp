@@ -5,6 +5,7 @@
 
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/System.h"
+#include "foundation/core/UnnamedBits.h"
 #include "foundation/files/Environment.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/BoardPanes.h"
@@ -18,6 +19,9 @@
 #include "foundation/text/Text.h"
 #include "platform/Nls.h"
 #include "platform/System.h"
+
+// An option with such a bit would be on for everybody.
+static_assert(HoldsNoNamedBit<gfUnassigned>() && HoldsNoNamedBit<scUnassigned>() && HoldsNoNamedBit<lfUnassigned>());
 
 namespace {
 

@@ -171,7 +171,8 @@ std::u16string GetDefaultDocFolder(TFolderSlot slot) {
 std::u16string GetDefaultTableTemplatePath() { return GetAppFolder(UserFolder) + u"Tableau par défaut.rtf"; }
 
 bool CheckLocationAllowed(std::u16string_view folder) {
-  if (RemoveTrailingSlash(folder) != GetDriveInfo(folder).Root) return true;
+  const std::u16string path = RemoveTrailingSlash(folder);
+  if (path != u"/" && path != GetDriveInfo(folder).Root) return true;
   Host().ShowMessageBox("Cet emplacement n'est pas autorisé.", bkInformation, bbOk);
   return false;
 }

@@ -69,7 +69,7 @@ constexpr const char16_t* FrenchFormats[] = {
     u"'le' d MMMM yyyy",
     u"dddd, 'le' d MMMM yyyy",
     u"'le' dddd d MMMM yyyy",
-    u"d MMMM, yyyy",
+    u"d MMMM yyyy",
     u"dd-MMM-yyyy",
     u"dd-MMM-yy",
     u"MMMM yyyy",

@@ -410,7 +410,7 @@ TFinding FindTypedRule(TRuleSite& site) {
                        rule->Props = AutoformatModels.Rule();
                        rule->MakeFillPicture();
                        TTextBlock block;
-                       block.Tail.AddFormat(doc.GetCharFormatAt(range.End), TCharFormat());
+                       block.Tail.AddWholeFormat(doc.GetCharFormatAt(range.End));
                        block.Tail.AddTag(tkShape, doc.Shapes.Add(std::move(rule))->Handle());
                        doc.ReplaceWithBlock(range, block);
                      }};

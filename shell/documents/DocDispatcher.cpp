@@ -231,7 +231,7 @@ bool TDocDispatcher::OpenPicture(std::u16string_view fileName) {
   doc->Do.FormatParagraphs(TParFormat{{ppAlignment, paCenter}});
   ExecuteCommand(cmCenterView);
   TTextBlock block;
-  block.Tail.AddFormat(doc->GetCharFormatAt(doc->Caret), TCharFormat());
+  block.Tail.AddWholeFormat(doc->GetCharFormatAt(doc->Caret));
   block.Tail.AddTag(tkShape, static_cast<uint32_t>(shape->Handle()));
   doc->Do.InsertBlock(block);
   doc->ClearUndo();

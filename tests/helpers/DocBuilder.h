@@ -21,7 +21,7 @@ class TDocBuilder {
 
   // The format of what follows, up to the end of the paragraph; what is unset stays.
   TDocBuilder& Format(const TCharFormat& format) {
-    Open().Content.AddFormat(format, TCharFormat());
+    Open().Content.AddWholeFormat(format);
     return *this;
   }
   TDocBuilder& Text(std::u16string_view text) {

@@ -563,7 +563,7 @@ int32_t TReader::NumbersWidth(const TNode& list, const TListLevel& level, const 
     if (numbers.Content.IsEmpty()) {
       TElementLook look = scope.Look;
       look.ApplyCssDeclarations(*item, DeclarationsOf(*item, rules_, false));
-      numbers.Content.AddFormat(look.CharFormat(scope.CellShading), DefaultCharFormat());
+      numbers.Content.AddFirstFormat(look.CharFormat(scope.CellShading));
     }
     const int number = std::clamp(StrToIntDef(item->Attribute("value"), next), 0, 32767);
     next = number + (list.HasAttribute("reversed") ? -1 : 1);

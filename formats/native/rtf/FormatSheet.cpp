@@ -43,7 +43,7 @@ void AddLine(TDoc& doc, const TFormatLine& line) {
   TPar& par = *doc.InsertPar(doc.GetStoryEnd(stMainText), stMainText);
   OverrideParProps(par.Format, Only(line.ParFormat, ~0u));
   par.Content.AddText(JoinTexts(line.Texts) + u"\t");
-  par.Content.AddFormat(Only(line.CharFormat, ~0u), TCharFormat());
+  par.Content.AddWholeFormat(Only(line.CharFormat, ~0u));
   par.Content.AddText(u"x");
   par.Content.AddTag(tkChar, scParEnd);
 }
