@@ -108,8 +108,12 @@ void MoveMarksWithPushedText(TDocEditing& doc) {
     const bool follows = field->Kind == fkBookmark || field->IsField(ftXE);
     const bool reaches = caret < range.End || IsFragmentEmpty(range);
     if (!follows || !reaches || range.Start.Par != caret.Par || range.Start >= caret) continue;
-    if (!WasWrittenInFront(doc, range.Start)) continue;
+    const bool goesAlong = WasWrittenInFront(doc, range.Start);
+    // The target of a reference, which nobody sees, is a paragraph: that stays the first of the two.
+    const bool isTarget = field->Kind == fkBookmark && field->Code.starts_with(u'_') && range.End.Par == caret.Par;
+    if (!goesAlong && !isTarget) continue;
     doc.DeleteField(*field);
-    doc.InsertFieldMarks(*field, {caret, std::max(caret, range.End)});
+    doc.InsertFieldMarks(*field,
+                         goesAlong ? TFragment{caret, std::max(caret, range.End)} : TFragment{range.Start, caret});
   }
 }

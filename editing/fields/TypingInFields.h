@@ -38,7 +38,8 @@ struct TFieldsToTypeIn {
 };
 
 // Who writes a heading in front of another one may type first, and part them then. References and index entries stay
-// with the old one, as they do where the new paragraph is made first. Before the paragraph is parted at the caret.
+// with the old one, as they do where the new paragraph is made first; else with the beginning of what is parted. Before
+// the paragraph is parted at the caret.
 void MoveMarksWithPushedText(TDocEditing& doc);
 
 bool IsAnswer(const TField& field);  // that is filled in by the user
