@@ -168,19 +168,25 @@ std::vector<RECT> GetFlowAreas(TBox& box, int par, int32_t& bottom) {
   return areas;
 }
 
+// One that left its text no room: that is still to come, perhaps several pages later.
+static bool StandsOnPageBefore(const TPage& page, TShape* shape) {
+  for (int i = page.PageIndex - 1; i >= 0; i--) {
+    const TPage& before = *page.Doc->Pages[static_cast<size_t>(i)];
+    if (before.Shapes.Contains(shape)) return true;
+    if (before.FirstLine(StorySet(stMainText))) return false;
+  }
+  return false;
+}
+
 bool PlaceShapes(TBox& box, const TLine& line) {
   const TList<TShape*>& shapes = line.Par->AnchoredShapes();
   if (shapes.IsEmpty()) return false;
   TPage& page = *box.Page;
   const TNeighbours neighbours(page, line.Par->GetIndex());
-  // One that left its text no room stands on the page before.
-  const TPage* before = box.Story == stMainText && page.PageIndex > 0
-                            ? page.Doc->Pages[static_cast<size_t>(page.PageIndex) - 1].get()
-                            : nullptr;
   bool placed = false;
   for (TShape* shape : shapes) {
-    if (page.Shapes.Contains(shape) || (before && before->Shapes.Contains(shape)) ||
-        shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar())
+    if (page.Shapes.Contains(shape) || shape->AnchorChar < line.FirstChar || shape->AnchorChar >= line.EndChar() ||
+        (box.Story == stMainText && StandsOnPageBefore(page, shape)))
       continue;
     PlaceShape(*shape, box, line, neighbours);
     placed = true;
@@ -190,7 +196,8 @@ bool PlaceShapes(TBox& box, const TLine& line) {
 
 void SettleStoredPlaces(TPage& page) {
   for (TShape* shape : page.Shapes) {
-    const TLine* line = shape->GetAnchorLine();
+    // The line may have gone on to the next page, which isn't made before this one is.
+    const TLine* line = shape->IsPlaced() ? shape->GetAnchorLine() : nullptr;
     if (line && line->Box && line->Box->Page == &page && ColumnOf(*line->Box) != shape->PlacedColumn) {
       const RECT place = shape->Rect;
       TakeStoredPlace(*shape, *line->Box, GetTopBeforeShapes(*line));
