@@ -40,6 +40,7 @@
 #include "shell/installation/Installation.h"
 #include "shell/personalize/Personalize.h"
 #include "shell/updates/UpdateCheck.h"
+#include "shell/window/CustomizeToolbars.h"
 #include "shell/window/FullScreen.h"
 #include "shell/window/MainForm.h"
 #include "ui/framework/App.h"
@@ -123,6 +124,7 @@ void RunWindows(const TCommandLine& commandLine) {
 }  // namespace
 
 bool SaveSettings() {
+  const TConfirmedToolbars confirmed;
   try {
     if (!SettingsReplaced && !IsDriveRemoved()) GetOptionsHolder().Save();
     return true;

@@ -113,6 +113,7 @@ class TCustomizeToolbarsForm : public TStdDlgForm {
   TCustomizeToolbarsForm();
   ~TCustomizeToolbarsForm() override;
   void Open();
+  void ExchangeSettings();  // with those of the opening, and back
 
  protected:
   void DlgButtonClick(TComponent* sender, int button) override;
@@ -147,10 +148,12 @@ class TCustomizeToolbarsForm : public TStdDlgForm {
   bool refreshing_ = false, confirmed_ = false, maximizedHere_ = false;
 
   // The settings as they were at the opening.
-  const TToolbarSettings bandedBefore_ = GetToolbarManager().BandedLayout;
-  const TToolbarSettings classicBefore_ = GetToolbarManager().ClassicLayout;
-  const TViewOptions viewBefore_ = ViewOptions;
+  TToolbarSettings bandedBefore_ = GetToolbarManager().BandedLayout;
+  TToolbarSettings classicBefore_ = GetToolbarManager().ClassicLayout;
+  TViewOptions viewBefore_ = ViewOptions;
 };
+
+TCustomizeToolbarsForm* openForm = nullptr;
 
 TCustomizeToolbarsForm::TCustomizeToolbarsForm() : TStdDlgForm(App->MainForm) {
   HelpContext = htToolbars;
@@ -168,6 +171,7 @@ TCustomizeToolbarsForm::TCustomizeToolbarsForm() : TStdDlgForm(App->MainForm) {
 }
 
 TCustomizeToolbarsForm::~TCustomizeToolbarsForm() {
+  openForm = nullptr;
   if (!GetVisible()) return;  // else the main window goes while it is open
   CustomizingToolbars = false;
   ToolbarEditing = {};
@@ -363,6 +367,7 @@ void TCustomizeToolbarsForm::Open() {
   maximizedHere_ = MainForm().GetWindowState() == wsNormal && !FullScreenMode;
   if (maximizedHere_) MainForm().SetWindowState(wsMaximized);
   CustomizingToolbars = true;
+  openForm = this;
   ToolbarEditing.OnChoose = [this](int toolbar) { PostMessage(GetHandle(), WM_BARCHOSEN, WPARAM(toolbar), 0); };
   ToolbarEditing.OnChange = [this] { PostMessage(GetHandle(), WM_BARCHANGED, 0, 0); };
   Refresh();
@@ -381,7 +386,14 @@ void TCustomizeToolbarsForm::DlgButtonClick(TComponent*, int button) {
   Close();
 }
 
+void TCustomizeToolbarsForm::ExchangeSettings() {
+  std::swap(GetToolbarManager().BandedLayout, bandedBefore_);
+  std::swap(GetToolbarManager().ClassicLayout, classicBefore_);
+  std::swap(ViewOptions, viewBefore_);
+}
+
 void TCustomizeToolbarsForm::FormClose() {
+  openForm = nullptr;
   AbortDrag();
   CustomizingToolbars = false;
   ToolbarEditing = {};
@@ -398,6 +410,14 @@ void TCustomizeToolbarsForm::FormClose() {
 }
 
 }  // namespace
+
+TConfirmedToolbars::TConfirmedToolbars() {
+  if (openForm) openForm->ExchangeSettings();
+}
+
+TConfirmedToolbars::~TConfirmedToolbars() {
+  if (openForm) openForm->ExchangeSettings();
+}
 
 void AddCustomizeToolbarsCommands() {
   static const TCommand commands[] = {

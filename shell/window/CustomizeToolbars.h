@@ -3,3 +3,12 @@
 #pragma once
 
 void AddCustomizeToolbarsCommands();
+
+// While it lives, the settings are as they were before the dialog: for whoever writes them meanwhile.
+class TConfirmedToolbars {
+ public:
+  TConfirmedToolbars();
+  ~TConfirmedToolbars();
+  TConfirmedToolbars(const TConfirmedToolbars&) = delete;
+  TConfirmedToolbars& operator=(const TConfirmedToolbars&) = delete;
+};

@@ -6,6 +6,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/settings/ViewOptions.h"
 #include "platform/Look.h"
+#include "shell/window/CustomizeToolbars.h"
 #include "tests/shell/desktop/Controls.h"
 #include "ui/BarCommandIds.h"
 #include "ui/EditCommandIds.h"
@@ -151,6 +152,11 @@ TEST_F(CustomizeToolbarsTest, CancelRestoresBothLayoutsTheModeAndTheDocumentBar)
   EXPECT_TRUE(Form.CommandBars->GetVisibleMask() >> tbDocuments);
   Drag(Near(Item(New)), Near(Item(Save)));
   EXPECT_TRUE(manager.ClassicLayout.Customised);
+  {
+    const TConfirmedToolbars written;  // a session that ends now keeps none of it
+    EXPECT_EQ(state(), before);
+  }
+  EXPECT_NE(state(), before);
   Dialog->Close();
   Wait();
   EXPECT_EQ(state(), before);
