@@ -170,14 +170,15 @@ class TManualPass {
 };
 
 std::string DescribeEnd(int skipped) {
-  std::string text = "La coupe de mots est terminée.";
+  const std::string text = "La coupe de mots est terminée.";
   if (skipped == 0) return text;
-  return text + "\r\rVeltrano a sauté les " + std::to_string(skipped) +
-         " paragraphes qui avaient l'attribut \"Pas de coupe de mots\". Si vous voulez maintenant y opérer une coupe "
-         "de "
-         "mots automatique ou manuelle, vous devez tout d'abord désactiver l'attribut \"Pas de coupe de mots\" pour "
-         "ces "
-         "paragraphes (commande \"Format | Paragraphe...\", onglet \"Enchaînements\").";
+  const bool one = skipped == 1;
+  return text + "\r\rVeltrano a sauté " +
+         (one ? "le paragraphe qui avait" : "les " + std::to_string(skipped) + " paragraphes qui avaient") +
+         " l'attribut \"Ne pas couper les mots\". Si vous voulez maintenant y opérer une coupe de mots automatique ou "
+         "manuelle, vous devez tout d'abord désactiver cet attribut pour " +
+         (one ? "ce paragraphe" : "ces paragraphes") +
+         " (commande \"Format | Paragraphe...\", \"Enchaînements\").";
 }
 
 }  // namespace

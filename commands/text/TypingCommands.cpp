@@ -192,8 +192,11 @@ void DeleteForward(const TCommandCall& call) {
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
   if (character >= 0xD800 && character < 0xDC00) to.Offset++;
   while (IsAccent(doc.Pars[from.Par]->GetChar(to.Offset)))
-    to.Offset++;  // some texts hold them apart from their letters
-  if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) return;  // the last mark stays
+    to.Offset++;                                                      // some texts hold them apart from their letters
+  if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) {  // the last mark stays
+    HoldsNoteEnd(doc, {from, to});
+    return;
+  }
   if (!DeleteBreakBeside(doc, true)) DeleteCharacter(doc, {from, to}, dfTrailingPars | dfFirstOfEmpty);
 }
 

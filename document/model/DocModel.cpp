@@ -91,7 +91,11 @@ TSection* TDocModel::GetHeaderSection(int par) { return Sections.back().get(); }
 
 std::u16string CleanTitleText(std::u16string text, bool asTitle) {
   for (char16_t& c : text) {
-    if (c < 32 || (!asTitle && BadNameChars.Contains(c))) c = u' ';
+    if (c < 32 || (!asTitle && (BadNameChars.Contains(c) || BlankChars.Contains(c)))) c = u' ';
+  }
+  if (!asTitle) {  // "Bilan : 2026" has three blanks now
+    const auto [first, last] = std::ranges::unique(text, [](char16_t a, char16_t b) { return a == u' ' && b == u' '; });
+    text.erase(first, last);
   }
   TrimSpacesW(text);
   return text;

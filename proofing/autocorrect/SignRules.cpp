@@ -304,10 +304,11 @@ TFinding FindQuote(TRuleSite& site) {
   const TAutocorrectLangOptions& options = site.Options();
   if (!options.AllowQuotes) return {};
   const auto asking = [&](TCorrection correction, char16_t quote) {
-    correction.Question = IsOneOf(quote, u"‘’")
-                              ? "Utiliser une typographie curviligne ( " + WideToUtf8({&quote, 1}) + " )"
-                              : std::string("Remplacer les guillemets \"droits\"\rpar des guillemets ") +
-                                    QuoteStyles[options.Signs().Quotes];
+    correction.Question =
+        IsOneOf(quote, u"‘’")
+            ? "Remplacer l'apostrophe droite\rpar une apostrophe courbe ( " + WideToUtf8({&quote, 1}) + " )"
+            : std::string("Remplacer les guillemets \"droits\"\rpar des guillemets ") +
+                  QuoteStyles[options.Signs().Quotes];
     return correction;
   };
   const int32_t at = site.Offset - 1;

@@ -28,7 +28,11 @@ bool IsVowel(char16_t c) {
 
 bool IsArrowSign(char16_t c) { return c == u'<' || c == u'>' || c == u'-' || c == u'='; }
 
-std::string Shown(std::u16string_view text) { return "\"" + WideToUtf8(ReplaceCharW(text, u'\u00A0', u'°')) + "\""; }
+// Blanks that hold words together look like any other.
+std::string Shown(std::u16string_view text) {
+  const std::string quoted = "\"" + WideToUtf8(text) + "\"";
+  return text.find(u'\u00A0') == text.npos ? quoted : quoted + " (avec une espace insécable)";
+}
 
 // The longest text of the list that ends here, or at the separator before. An exception forbids all.
 const TReplaceText_Pair* FindEntry(const TRuleSite& site, TWordBounds& typed) {

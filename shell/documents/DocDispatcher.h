@@ -80,7 +80,7 @@ struct TAttachment {
   std::u16string File, Name;
 };
 void SendFilesByMail(const std::vector<TAttachment>& attachments);
-void DeleteOldAttachments();  // the copies made for e-mails of some days ago
+void DeleteAttachments(int daysKept = 7);  // the copies made for e-mails, but those of the last days
 
 // Starts another program; when that reports a failure, however late, the user reads this.
 void RunOrTell(std::vector<std::u16string> command, std::string failure);

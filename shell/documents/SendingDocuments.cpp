@@ -84,9 +84,9 @@ void TDocDispatcher::SendDocuments(const TList<TDoc*>& docs) {
 // The mail program reads the copies when it likes, often only when the e-mail is sent: they stay for some days.
 static std::u16string AttachmentsFolder() { return GetAppFolder(AppDataFolder) + u"Courrier/"; }
 
-void DeleteOldAttachments() {
-  constexpr int64_t days = 7, nanosecondsPerDay = 86'400'000'000'000;
-  const int64_t oldest = NanosecondsFromLocalTime(GetLocalTime()) - days * nanosecondsPerDay;
+void DeleteAttachments(int daysKept) {
+  constexpr int64_t nanosecondsPerDay = 86'400'000'000'000;
+  const int64_t oldest = NanosecondsFromLocalTime(GetLocalTime()) - daysKept * nanosecondsPerDay;
   for (const TFolderEntry& entry : ListFolder(AttachmentsFolder())) {
     const std::u16string folder = AttachmentsFolder() + entry.Name;
     if (entry.Folder && GetFileInfo(folder).Modified < oldest) DeleteFolderTree(folder);

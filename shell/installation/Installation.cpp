@@ -12,6 +12,7 @@
 #include "foundation/text/NumberText.h"
 #include "foundation/text/Text.h"
 #include "platform/Files.h"
+#include "shell/documents/DocDispatcher.h"
 #include "shell/installation/InstallLog.h"
 
 namespace {
@@ -113,6 +114,7 @@ void UninstallProgram() {
   DeleteFileW(log.Path);
   std::for_each(log.Folders.rbegin(), log.Folders.rend(), RemoveDirectoryW);
   DeleteFileW(GetAppFolder(AppDataFolder).append(StampName));
+  DeleteAttachments(0);
   if (FolderExists(GetUserFolder(TUserFolder::Data) + u"/mime/packages")) RefreshDesktopDatabases();
   Host().ShowMessageBox(
       "La désinstallation est terminée.\r\rVos modèles, vos carnets d'adresses et vos copies de sauvegarde restent "

@@ -37,7 +37,7 @@ TEST_F(CommandTest, ALinkToABookmarkIsMadeFollowedChangedAndDeleted) {
   Doc.SetCaretAt(0, 6);
   EXPECT_FALSE(IsCommandEnabled(cmLinkToAddress));
   ExecuteCommand(cmDeleteLink);
-  EXPECT_EQ(text(), u"Voir  bas.");
+  EXPECT_EQ(text(), u"Voir bas.");
   Doc.Undo();
   Doc.SetCaretAt(0, 6, INT32_MAX, cfClearSelection);
   ExecuteCommand(cmLinkToText);

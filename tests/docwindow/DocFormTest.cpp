@@ -49,8 +49,9 @@ TEST_F(DocFormTest, CodesBecomeCharactersAndBack) {
   } const cases[] = {
       {u"voil\u00E0 e9", "X", u"voil\u00E0 \u00E9"},
       {u"12460", "X", u"1\u2460"},  // the last four
-      {u"z", "X", u"007a"},         // a character
-      {u"", "0233", u"\u00E9"},     // with Alt and the numeric pad
+      {u"1F600", "X", u"\U0001F600"},
+      {u"z", "X", u"007a"},      // a character
+      {u"", "0233", u"\u00E9"},  // with Alt and the numeric pad
       {u"", "1", u"\u263A"},
       {u"", "008364", u"\u20AC"},
       {u"", "X1F600", u"\U0001F600"},

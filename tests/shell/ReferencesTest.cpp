@@ -228,7 +228,7 @@ TEST_F(ReferencesTest, FieldsAreUpdatedSelectedAndRemoved) {
   EXPECT_TRUE(All(doc, ftPage).IsEmpty());
   doc.SelectStory();
   Run(cmDeleteField);
-  EXPECT_EQ(ParText(doc, 0), u"1 et ");
+  EXPECT_EQ(ParText(doc, 0), u"1 et");
 }
 
 TEST_F(ReferencesTest, WithAllSelectedTheContentsAreUpdatedToo) {

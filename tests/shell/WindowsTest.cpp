@@ -214,10 +214,10 @@ TEST_F(ShellTest, MailGetsCopiesWithNamesOfTheirOwn) {
 
   // They outlast the program, for some days.
   const std::u16string copies = GetAppFolder(AppDataFolder) + u"Courrier/";
-  DeleteOldAttachments();
+  DeleteAttachments();
   EXPECT_EQ(ListFiles(copies).size(), 2u);
   for (const TFolderEntry& entry : ListFolder(copies)) SetFileModified(copies + entry.Name, 1);
-  DeleteOldAttachments();
+  DeleteAttachments();
   EXPECT_TRUE(ListFolder(copies).empty());
 }
 

@@ -125,9 +125,12 @@ void TDocForm::ExchangeCharAndCode() {
     if (!Doc.HasSingleSelection() || Doc.Selection[0].Start.Par != Doc.Selection[0].End.Par) return;
     range = Doc.Selection[0];
   } else {
-    while (range.Start.Offset > 0 && caret.Offset - range.Start.Offset < 4 &&
-           IsHexDigit(par.GetChar(range.Start.Offset - 1)))
-      range.Start.Offset--;
+    constexpr int usual = 4;
+    int count = 0;
+    while (count < caret.Offset && IsHexDigit(par.GetChar(caret.Offset - count - 1))) count++;
+    const int32_t first = caret.Offset - count;  // "1f600", a face
+    const bool isPicture = count == usual + 1 && par.GetChar(first) == u'1' && (par.GetChar(first + 1) | 0x20) == u'f';
+    range.Start.Offset -= isPicture ? count : std::min(count, usual);
   }
   std::u16string text = Doc.GetText(range);
   const bool isCode =

@@ -111,15 +111,12 @@ void TBook::SeparatePars() {
 void TBook::SplitPar(int par, int32_t offset) {
   TPar& head = *Doc->Pars[par];
   TPar& tail = *Doc->InsertPar(par + 1, Doc->GetStory(par));
-  const int32_t unit = head.CharEndUnit(offset - 1), count = head.Content.UnitCount() - unit;
   tail.Format = head.Format;
   tail.Format.Set(ppPageBreakBefore, 0);
   tail.Format.Set(ppList, 0);
-  tail.Content = head.Content.Copy(unit, count);
-  TContent format;
-  format.AddFormat(head.GetPlainFormat(offset), DefaultCharFormat());
-  tail.Content.Insert(0, format);
+  tail.Content = head.GetPiece(offset, head.Length());
   tail.ContentChanged();
+  const int32_t unit = head.CharEndUnit(offset - 1);
   head.Content.Delete(unit, head.Content.UnitCount() - unit);
   head.Content.AddTag(tkChar, scParEnd);
   head.ContentChanged();

@@ -203,9 +203,10 @@ void TBatConvForm::ShowSources() {
   convert_->SetEnabled(!sources_.empty());
   progress_->SetParams(0, 0, std::max<int>(1, static_cast<int>(sources_.size())));
   std::string status = sources_.empty() ? "" : Documents(sources_.size());
-  const std::string left = std::to_string(leftOut_.size());
-  if (leftOut_.size() == 1) status += " ; laissé de côté : " + WideToUtf8(ExtractFileName(leftOut_[0]));
-  if (leftOut_.size() > 1) status += " ; " + left + " autres fichiers laissés de côté (liste dans le bilan)";
+  if (!status.empty() && !leftOut_.empty()) status += " ; ";
+  if (leftOut_.size() == 1) status += "laissé de côté : " + WideToUtf8(ExtractFileName(leftOut_[0]));
+  if (leftOut_.size() > 1)
+    status += std::to_string(leftOut_.size()) + " fichiers laissés de côté (liste dans le bilan)";
   status_->SetCaption(status);
 }
 

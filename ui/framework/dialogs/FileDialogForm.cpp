@@ -242,7 +242,8 @@ TFileDialogForm::TFileDialogForm(TOpenDialog& dialog, TPurpose purpose) : dialog
 
   std::u16string folder = dialog.InitialDir.empty() ? ExtractFilePath(dialog.FileName) : dialog.InitialDir;
   if (folder.empty()) folder = GetLastFolder(dialog.FolderSlot);
-  if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Documents);
+  if (folder.empty() || !GetFileInfo(folder).Folder)
+    folder = GetDefaultDocFolder(dialog.FolderSlot == PictureFolderSlot ? PictureFolderSlot : DocumentFolderSlot);
   if (folder.empty() || !GetFileInfo(folder).Folder) folder = GetUserFolder(TUserFolder::Home);
   GoTo(folder);
   if (purpose != ChooseFolder) nameEdit_->SetTextW(ExtractFileName(dialog.FileName));
@@ -552,8 +553,13 @@ bool TFileDialogForm::AcceptOne(std::u16string text) {
     if (purpose_ == Save) ChooseTypeOf(path);
     const std::string name = "\"" + WideToUtf8(ExtractFileName(path)) + "\"";
     if (purpose_ == Open && !info.Exists) return ShowWarning("Le fichier " + name + " n'existe pas."), false;
-    if (purpose_ == Save && !GetFileInfo(ExtractFilePath(path)).Folder)
-      return ShowWarning("Le dossier \"" + WideToUtf8(ExtractFilePath(path)) + "\" n'existe pas."), false;
+    if (purpose_ == Save && !GetFileInfo(ExtractFilePath(path)).Folder) {
+      const bool isName = typed.find_first_of(u"/~") != 0;  // "Lettre 31/12"
+      ShowWarning(
+          "Le dossier \"" + WideToUtf8(ExtractFilePath(path)) + "\" n'existe pas." +
+          (isName ? "\r\rUn nom de fichier ne peut pas contenir le signe \"/\", qui sépare les dossiers." : ""));
+      return false;
+    }
     if (purpose_ == Save && info.Exists && !MayReplace(name)) return false;
   }
   dialog_.Files.push_back(path);
