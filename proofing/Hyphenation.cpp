@@ -177,8 +177,7 @@ std::string DescribeEnd(int skipped) {
          (one ? "le paragraphe qui avait" : "les " + std::to_string(skipped) + " paragraphes qui avaient") +
          " l'attribut \"Ne pas couper les mots\". Si vous voulez maintenant y opérer une coupe de mots automatique ou "
          "manuelle, vous devez tout d'abord désactiver cet attribut pour " +
-         (one ? "ce paragraphe" : "ces paragraphes") +
-         " (commande \"Format | Paragraphe...\", \"Enchaînements\").";
+         (one ? "ce paragraphe" : "ces paragraphes") + " (commande \"Format | Paragraphe...\", \"Enchaînements\").";
 }
 
 }  // namespace
