@@ -149,13 +149,10 @@ TAutoList* TEqualLists::FindOfHeadingsAbove(int par) const {
 }
 
 bool TEqualLists::IsNext(const TAutoList& list, const TCompoundFragment& ranges) const {
-  const auto isOurs = [&](const auto& item, int place) {
-    return item->second == &list && !IsParted(places_.at(&list), item->first, place);
-  };
+  const auto isOurs = [&](const auto& item) { return item->second == &list; };
   const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
   const auto behind = listAt_.upper_bound(last), from = listAt_.lower_bound(first);
-  return (from != listAt_.begin() && isOurs(std::prev(from), first)) ||
-         (behind != listAt_.end() && isOurs(behind, last));
+  return (from != listAt_.begin() && isOurs(std::prev(from))) || (behind != listAt_.end() && isOurs(behind));
 }
 
 void TEqualLists::TPlaces::CountGap(int distance, int by) {

@@ -280,6 +280,17 @@ TEST(Fields, FollowABookmarkToItsNewName) {
   EXPECT_EQ(now, u"PAGEREF cidre \\h|REF \"cidre\"|REF vinaigre|XE vin \\r cidre|TOC \\o \\b cidre|");
 }
 
+// Nobody sees it: were it to span both, neither could be moved, and a reference could name the wrong one.
+TEST(Fields, TheTargetOfAReferenceStaysWithTheBeginningOfAPartedParagraph) {
+  for (const auto& [name, end] : {std::pair(u"_Ref1", TDocPos{0, 9}), {u"faits", TDocPos{1, 9}}}) {
+    TTestDoc doc;
+    TDocBuilder(doc).Field(fkBookmark, 0, name, u"Les faits la suite").Par();
+    doc.SetCaretAt(0, 9);
+    doc.Do.TypeText(u"\r");
+    EXPECT_EQ(doc.GetFieldRange(*doc.FindBookmark(name)), (TFragment{{0, 0}, end})) << WideToUtf8(name);
+  }
+}
+
 TEST(Fields, ARangeIsProtectedOnceAndABookmarkTakesItsNameFromAnother) {
   TTestDoc doc;
   TDocBuilder(doc).Field(fkBookmark, 0, u"a", u"un").Field(fkBookmark, 0, u"b", u"deux").Par();

@@ -142,6 +142,24 @@ TEST(Paste, ItemsWithoutTheirLastMarkAreItemsOnAnEmptyLine) {
   EXPECT_EQ(doc.Pars[3]->GetList(), doc.Pars[2]->GetList());
 }
 
+TEST(Paste, ItemsThatRunThroughChaptersGoOnWhenTheseChangePlaces) {
+  TDoc doc;
+  ASSERT_TRUE(
+      doc.LoadBytes(R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid1}})"
+                    R"({\*\listoverridetable{\listoverride\listid1\ls1}})"
+                    R"(\outlinelevel0 A\par\pard t\par\ls1 a\par b\par\pard\outlinelevel0 B\par\pard t\par)"
+                    R"(\ls1 c\par d\par\pard end\par})"));
+  doc.Select({{4, 0}, {8, 0}});
+  const TPasteData cut = doc.CopySelection();
+  doc.Do.DeleteText(doc.Selection);
+  doc.SetCaretAt(0, 0);
+  ASSERT_TRUE(doc.Paste(cut));
+  doc.PaginateAll();
+  std::u16string shown;
+  for (int par = 0; par < 8; par++) shown += doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetChar(0);
+  EXPECT_EQ(WideToUtf8(shown), "Bt1. c2. dAt3. a4. b");
+}
+
 TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
   const std::string levels = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}})"
                              R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}})";
