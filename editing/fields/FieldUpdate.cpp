@@ -7,6 +7,7 @@
 #include "document/layout/Statistics.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/StateFlags.h"
+#include "document/view/SelectionQueries.h"
 #include "editing/ActionKinds.h"
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
@@ -224,7 +225,7 @@ void UpdateFieldsOnRequest(TDocEditing& doc, const TCompoundFragment& ranges, in
 
 void UpdateFieldsForPrinting(TDocEditing& doc) {
   const TValueScope printed(TExpandedHeadings::HiddenTextCounts, false);
-  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) Update(doc, doc.GetMainTextRange());
+  if (GeneralOptions.Flags & gfUpdateFieldsAtPrinting) Update(doc, GetTextAndNotesRange(doc));
 }
 
 bool PrintWithDate(TDocEditing& doc, const std::function<bool()>& print) {
@@ -233,7 +234,7 @@ bool PrintWithDate(TDocEditing& doc, const std::function<bool()>& print) {
   const auto show = [&](TDateTime date) {
     doc.Props.Auto.LastPrinted = date;
     if (!(GeneralOptions.Flags & gfUpdateFieldsAtPrinting)) return;
-    doc.Do.RunOrChain(step, ukUpdateFields, [&] { doc.Do.UpdateFields(doc.GetMainTextRange(), ftPrintDate); });
+    doc.Do.RunOrChain(step, ukUpdateFields, [&] { doc.Do.UpdateFields(GetTextAndNotesRange(doc), ftPrintDate); });
   };
   show(Now());
   try {

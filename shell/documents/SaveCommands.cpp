@@ -7,6 +7,7 @@
 #include "document/model/Words.h"
 #include "document/printing/PrintJob.h"
 #include "document/view/SelectionQueries.h"
+#include "editing/fields/FieldUpdate.h"
 #include "editing/generated/StaleTables.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
@@ -283,7 +284,9 @@ constexpr std::string_view PdfFilter = "Document PDF (*.pdf)|*.pdf";
 // Pages for others. The document itself still has to be saved.
 void WritePdf(TDoc& doc, const std::u16string& file) {
   UpdateAllForPrinting(doc);
-  PrintDocument(doc, {.Printer = file, .Title = WithoutDocumentEnding(ExtractFileName(file))});
+  PrintWithDate(doc, [&] {
+    return PrintDocument(doc, {.Printer = file, .Title = WithoutDocumentEnding(ExtractFileName(file))});
+  });
 }
 
 // Asks until the name is one that may be taken, and the user accepts what the format loses.

@@ -7,7 +7,6 @@
 #include "formats/Document.h"
 #include "formats/paste/Paster.h"
 #include "foundation/managers/Tabs.h"
-#include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "tests/helpers/DescribeDocument.h"
 #include "tests/helpers/DocBuilder.h"

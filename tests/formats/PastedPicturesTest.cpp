@@ -7,6 +7,7 @@
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
 #include "foundation/files/Files.h"
+#include "foundation/settings/EditOptions.h"
 #include "tests/formats/PasteOutlines.h"
 #include "tests/helpers/Fixtures.h"
 #include "tests/helpers/PictureWindow.h"
