@@ -67,8 +67,9 @@ bool CountAlike(const TAutoList& list, int level, const TAutoList& other, int ot
 }
 
 // Whether an item is a neighbour that the others go on from: both are defined alike, or their numbers say the same in
-// the same place of the line. Other programs put them a little elsewhere.
-bool GoOnFrom(const TComingItems& items, int par) {
+// the same place of the line. Other programs put them a little elsewhere; between two items of a list, only a deeper
+// one is a step of its own.
+bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
   const TPar &first = *items.Doc.Pars[items.Place()], &other = *items.Doc.Pars[par];
   const TAutoList& list = *other.GetList();
   if (IsHeading(first) != IsHeading(other) || items.CantBe(list)) return false;
@@ -76,13 +77,19 @@ bool GoOnFrom(const TComingItems& items, int par) {
   if (level == 0 && items.Level == 0 && FirstLevelOf(list)->Equals(*FirstLevelOf(items.List))) return true;
   const auto edgeOf = [](const TPar& item) { return item.Format[ppFirstIndent] + item.Format[ppLeftIndent]; };
   constexpr int32_t halfStep = 180;
-  return CountAlike(items.List, items.Level, list, level) && std::abs(edgeOf(first) - edgeOf(other)) <= halfStep;
+  const int32_t deeper = edgeOf(first) - edgeOf(other);
+  return CountAlike(items.List, items.Level, list, level) && deeper <= halfStep && (isBetween || deeper >= -halfStep);
 }
 
 TPlaceInList FindNeighbour(const TComingItems& items) {
   TDocEditing& doc = items.Doc;
-  for (const int par : FindTouchedItems(doc, items.Pars)) {
-    if (GoOnFrom(items, par)) return {doc.Pars[par]->GetList(), LevelOf(*doc.Pars[par])};
+  const std::vector<int> touched = FindTouchedItems(doc, items.Pars);
+  const auto isOnOtherSide = [&](int par, int other) {
+    return (par < items.Place()) != (other < items.Place()) && doc.Pars[par]->GetList() == doc.Pars[other]->GetList();
+  };
+  for (const int par : touched) {
+    const bool isBetween = std::ranges::any_of(touched, [&](int other) { return isOnOtherSide(par, other); });
+    if (GoOnFrom(items, par, isBetween)) return {doc.Pars[par]->GetList(), LevelOf(*doc.Pars[par])};
   }
   return {};
 }
@@ -228,7 +235,8 @@ void TakeStylesAlong(TDocEditing& doc, const TAutoList& from, const TAutoList& t
 // What joins a list takes the indents there, and so changes nothing about them.
 using TKnownIndents = std::map<const TAutoList*, TLevelIndents>;
 
-// Those whose numbers the list doesn't have stay together, each clause for itself, and bullets stay bullets.
+// Those whose numbers the list doesn't have stay together, each clause for itself, and bullets stay bullets. What comes
+// from this very list stands where it stood on the line.
 void Join(const TComingItems& items, const TPlaceInList& place, const TFragment& area, TKnownIndents& known) {
   TDocEditing& doc = items.Doc;
   TakeStylesAlong(doc, items.List, *place.List);
@@ -236,6 +244,10 @@ void Join(const TComingItems& items, const TPlaceInList& place, const TFragment&
     known.erase(place.List);
   const auto indents = known.try_emplace(place.List);
   if (indents.second) indents.first->second = AgreedIndents(doc, *place.List, area);
+  TLevelIndents asTheyAre;
+  asTheyAre.fill({Unset, Unset});
+  const bool comesBack =
+      place.Level == items.Level && TAutoList::FromHandle(static_cast<uint32_t>(items.List.Id)) == place.List;
   TAutoList* own = nullptr;
   for (const int par : items.Pars) {
     const int level = LevelOf(*doc.Pars[par]);
@@ -247,7 +259,7 @@ void Join(const TComingItems& items, const TPlaceInList& place, const TFragment&
     }
     own = nullptr;
     const bool staysBullet = items.List.IsBulletLevel(level) && !place.List->IsBulletLevel(wanted);
-    if (!staysBullet) PutIntoList(doc, par, *place.List, wanted, indents.first->second);
+    if (!staysBullet) PutIntoList(doc, par, *place.List, wanted, comesBack ? asTheyAre : indents.first->second);
   }
 }
 

@@ -328,6 +328,9 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
   const TFragment place =
       KeepsPages(doc, moved, pars, up) ? MoveWithPages(doc, moved, up) : MoveAsText(doc, moved, pars, up);
 
+  // What stands behind them now was to be seen, and no collapsed heading hides it.
+  if (const int behind = place.End.Par + 1; behind <= doc.GetStoryEnd(stMainText) && doc.IsParHidden(behind))
+    doc.ExpandCollapsed(place);
   // Paragraphs that went together stay selected, for the next key. A collapsed heading may have had to show its text.
   TPostActions& after = doc.GetPostActions();
   after.Caret = {caret.Par + place.Start.Par, caret.Offset};

@@ -45,6 +45,13 @@ bool EndsWithRow(TDocModel& doc, const TFragment& range) {
   return doc.IsRowEnd(range.End.Offset == 0 && range.End.Par > range.Start.Par ? range.End.Par - 1 : range.End.Par);
 }
 
+// But for the mark, and the breaks before it.
+bool HasTextBehind(const TPar& par, int32_t offset) {
+  int32_t end = par.Length() - 1;
+  while (end > offset && (par.GetChar(end - 1) == scPageBreak || par.GetChar(end - 1) == scColumnBreak)) end--;
+  return offset < end;
+}
+
 void TakeMark(TDoc& content) {
   TPar& par = *content.Pars[0];
   par.Content.Delete(par.CharToUnit(par.Length() - 1), TContent::TagUnits);
@@ -123,7 +130,7 @@ TPlaceForText TPaster::DescribePlace() const {
   const bool hasTextBefore = !doc_.Pars[place.Start.Par]->OnlyBreaksBefore(place.Start.Offset);
   const char16_t before = doc_.Pars[place.Start.Par]->GetChar(place.Start.Offset - 1);
   return {.HasTextBefore = hasTextBefore,
-          .HasTextBehind = place.End.Offset < doc_.GetParLength(place.End.Par) - 1 &&
+          .HasTextBehind = HasTextBehind(*doc_.Pars[place.End.Par], place.End.Offset) &&
                            (place.End.Offset > 0 || place.End.Par == place.Start.Par),
           .IsBehindBlank = hasTextBefore && BlankChars.Contains(before),
           .WasText = replaces_};
@@ -147,7 +154,8 @@ TPaster::TSeat TPaster::TakeSeat(const TComingText& text) {
     doc_.DeleteText(range, EditOptions.Flags & eoSmartSpacing ? dfSpacesByWord : dfNone);
     PlaceCaret(doc_.Caret);
   }
-  if (place.HasTextBefore && !place.HasTextBehind && HasLineBelow(doc_, doc_.Caret.Par)) {
+  const bool endsPar = doc_.Caret.Offset == doc_.GetParLength(doc_.Caret.Par) - 1;
+  if (place.HasTextBefore && endsPar && HasLineBelow(doc_, doc_.Caret.Par)) {
     PlaceCaret({doc_.Caret.Par + 1, 0});
     return {};
   }

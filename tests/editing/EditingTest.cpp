@@ -933,6 +933,16 @@ TEST(Paragraphs, TakeAlongWhatTheirHeadingHadToShow) {
     doc.Do.MoveParagraphs(true);
     EXPECT_EQ(Text(doc), text);
   }
+
+  TTestDoc down;
+  TDocBuilder(down).Par(u"T", {{ppOutlineLevel, 0}, {ppCollapsed, 1}}).Par(u"c").Par(u"U", {{ppOutlineLevel, 0}});
+  TDocBuilder(down).Par(u"d").Par(u"e").Par(u"V", {{ppOutlineLevel, 0}});
+  const TPictureWindow shown(down, 200, 150);
+  down.SetCaretAt(0, 0);
+  for (const std::u16string_view text : {u"U|T|c|d|e|V|", u"U|d|T|c|e|V|", u"U|d|e|T|c|V|"}) {
+    down.Do.MoveParagraphs(false);
+    EXPECT_EQ(Text(down), text);
+  }
 }
 
 TEST(Paragraphs, UndoClosesTheHeadingsThatAnEditHasOpened) {
