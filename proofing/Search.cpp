@@ -265,6 +265,21 @@ bool TSearch::IsQuote(int index) {
   });
 }
 
+// Who takes away what looks in some way means the whole paragraph when its mark looks so, too.
+bool TSearch::GoesWithItsMark(const TFragment& range) {
+  TPar& par = *doc_.Pars[range.Start.Par];
+  const int32_t mark = par.Length() - 1;
+  if (!criteria_.Text.empty() || range != MakeParFragment(range.Start.Par, 0, mark) || !par.EndsWithMark(scParEnd) ||
+      range.Start.Par >= doc_.GetAreaEnd(range.Start.Par) || doc_.IsInTable(range.Start.Par + 1))
+    return false;
+  const TCharFormat look = par.GetPlainFormat(par.Length());
+  for (int prop = 0; prop < CharPropCount; prop++) {
+    const int32_t wanted = criteria_.CharFormat[TCharProp(prop)];
+    if (wanted != Unset && look[TCharProp(prop)] != wanted) return false;
+  }
+  return true;
+}
+
 int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
   const bool keepsText = replacement.Text.empty() ? replacement.HasFormat() : replacement.Text == u"^&";
   const int style = replacement.Style.empty() ? -1 : doc_.Styles.IndexOfDisplayName(replacement.Style);
@@ -295,7 +310,10 @@ int TSearch::Replace(int first, int end, const TSearchCriteria& replacement) {
       if (stays[index]) return;
       const auto size = [&] { return std::pair(doc_.Pars.Count(), doc_.GetParLength(range.Start.Par)); };
       const auto before = size();
-      ReplaceText(match, range, typed);
+      if (typed.empty() && GoesWithItsMark(range))
+        doc_.DeleteText(doc_.GetParRange(range.Start.Par));
+      else
+        ReplaceText(match, range, typed);
       stays[index] = replacement.Text.empty() && size() == before;  // a mark in front of a table can't go
       range.End = std::max(doc_.Caret, range.Start);
     };

@@ -66,6 +66,7 @@ class TSearch {
   void TypeWithClipboard(std::u16string_view text);  // which begins with a ClipboardPlace
   bool IsQuote(int index);
   bool HoldsItsPlace(const TFragment& range);
+  bool GoesWithItsMark(const TFragment& range);
   int Replace(int first, int end, const TSearchCriteria& replacement);
 
   TDocFiles& doc_;

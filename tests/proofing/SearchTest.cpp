@@ -505,6 +505,14 @@ TEST(Search, FindsAndGivesFormats) {
   EXPECT_EQ(TSearch(doc, {u"", {{cpItalic, 1}}}, 0).GetRange(0), MakeParFragment(0, 3, 7));
 }
 
+TEST(Search, WhatIsTakenAwayByItsColourLeavesNoEmptyParagraph) {
+  TDoc doc;
+  Load(doc,
+       "{\\rtf1{\\colortbl;\\red0\\green0\\blue255;} un\\par{\\cf1 deux\\par}{\\cf1 trois}\\par {\\cf1 qua}tre\\par}");
+  TSearch(doc, {u"", {{cpColor, 0xFF0000}}}, 0).ReplaceAll({});
+  EXPECT_EQ(TextOf(doc), " un\n\ntre");
+}
+
 TEST(Search, AMarkThatIsFoundFormatsItsOwnParagraphOnly) {
   TDoc doc;
   Load(doc, "{\\rtf1 ###\\par un\\par}");
