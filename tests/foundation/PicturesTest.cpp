@@ -247,7 +247,7 @@ TEST(Pictures, ComeBackAsTheyWereSaved) {
 TEST(Pictures, PagesHoldEachPhotoOnceAndAsItsFileHasItUnlessItIsTooFine) {
   TBitmap noise(600, 600, pf24bit);
   for (int y = 0; y < 600; y++) {
-    for (int i = 0; i < 1800; i++) noise.GetScanLine(y)[i] = static_cast<uint8_t>(y * i * 7919 >> 5);
+    for (int i = 0; i < 1800; i++) noise.GetScanLine(y)[i] = static_cast<uint8_t>(y * i * 7919u >> 5);
   }
   TJPEGImage photo;
   photo.Assign(&noise);
