@@ -458,7 +458,9 @@ void TCaretKeys::GoToRangeEnd(TDirection direction) {
     Apply(target, direction == Back ? VK_HOME : VK_END);
     if (doc.GetStory(target.Par) == stMainText && !doc.CentresSpot() && (direction == Back || doc.ScrollY != before)) {
       doc.ScrollToY(direction == Back ? 0 : doc.ViewHeight);
-      doc.ScrollCaretIntoView(direction == Back ? spPageDown : spPageUp);
+      // The room that a drop cap wants below itself would push the top of the page out of sight.
+      if (direction != Back || !doc.IsCaretVisible())
+        doc.ScrollCaretIntoView(direction == Back ? spPageDown : spPageUp);
     }
   }
   doc.Repaint();
