@@ -17,6 +17,7 @@
 #include "editing/text/ManyEdits.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/WholeParagraphs.h"
+#include "editing/undo/UndoKinds.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
@@ -50,6 +51,11 @@ bool HasTextBehind(const TPar& par, int32_t offset) {
   int32_t end = par.Length() - 1;
   while (end > offset && (par.GetChar(end - 1) == scPageBreak || par.GetChar(end - 1) == scColumnBreak)) end--;
   return offset < end;
+}
+
+// Nobody sees the blank at the end of a sentence that was parted from the next one.
+bool IsWritingOn(const TDocFiles& doc) {
+  return !doc.CanUndo() || doc.UndoSteps[static_cast<size_t>(doc.UndoIndex)]->Kind == ukTyping;
 }
 
 void TakeMark(TDoc& content) {
@@ -132,7 +138,7 @@ TPlaceForText TPaster::DescribePlace() const {
   return {.HasTextBefore = hasTextBefore,
           .HasTextBehind = HasTextBehind(*doc_.Pars[place.End.Par], place.End.Offset) &&
                            (place.End.Offset > 0 || place.End.Par == place.Start.Par),
-          .IsBehindBlank = hasTextBefore && BlankChars.Contains(before),
+          .IsBehindBlank = hasTextBefore && BlankChars.Contains(before) && IsWritingOn(doc_),
           .WasText = replaces_};
 }
 

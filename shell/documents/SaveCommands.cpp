@@ -8,7 +8,6 @@
 #include "document/printing/PrintJob.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/fields/FieldUpdate.h"
-#include "editing/generated/StaleTables.h"
 #include "formats/Exports.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
@@ -41,6 +40,7 @@
 #include "ui/dialogs/Dialogs.h"
 #include "ui/dialogs/files/DocumentDialogs.h"
 #include "ui/dialogs/files/ExFileDialogs.h"
+#include "ui/dialogs/references/UpdateQuestions.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
 // Whatever the user gives up raises EAbort, which ends in Attempt.
@@ -283,7 +283,7 @@ constexpr std::string_view PdfFilter = "Document PDF (*.pdf)|*.pdf";
 
 // Pages for others. The document itself still has to be saved.
 void WritePdf(TDoc& doc, const std::u16string& file) {
-  UpdateAllForPrinting(doc);
+  Require(BringUpToDate(doc));
   PrintWithDate(doc, [&] {
     return PrintDocument(doc, {.Printer = file, .Title = WithoutDocumentEnding(ExtractFileName(file))});
   });
