@@ -2,7 +2,8 @@
 
 bool AreWords(const TComingText& text, const TPlaceForText& place) {
   if (!text.IsSingle || !text.HasMark) return text.IsSingle;
-  if (place.WasText && (place.HasTextBefore || place.HasTextBehind)) return true;  // a name for a placeholder, say
+  // A name for the dots that stood there, say.
+  if (place.WasText && (place.HasTextBefore || place.HasTextBehind)) return true;
   // A sentence goes on with a whole one of plain text.
   const bool inSentence = place.HasTextBefore && (place.HasTextBehind || place.IsBehindBlank);
   const bool beforeText = !place.HasTextBefore && place.HasTextBehind;
