@@ -764,12 +764,8 @@ void TDocEditing::ReplaceWithBlock(TFragment range, const TTextBlock& block, TIn
   std::optional<TParLook> look;  // of what follows the paragraphs that come
   if (range.Start.Par != last && !block.Pars.empty()) look.emplace(*this, last);
   if (block.Pars.empty()) JoinFollowingPar(*this, range, last);
-  std::optional<TParLook> single;  // as in ReplaceText
-  if (block.Pars.empty() && range.Start.Offset == 0 && range.End.Par > range.Start.Par)
-    single.emplace(*this, range.Start.Par);
   ReplaceRange(*this, range, flags, [&](const TDocPos& pos, TInsertFlags how) {
     InsertBlock(block, pos, how);
     if (look) look->GiveTo(*this, Caret.Par);
-    if (single && GetParLength(pos.Par) == Caret.Offset + 1) single->GiveTo(*this, pos.Par);
   });
 }
