@@ -20,7 +20,7 @@
 #include "platform/RecentDocuments.h"
 #include "proofing/Completion.h"
 #include "shell/documents/DocProject.h"
-#include "shell/documents/SaveCommands.h"
+#include "shell/documents/FileChanges.h"
 #include "shell/documents/Templates.h"
 #include "shell/installation/Installation.h"
 #include "shell/window/MainForm.h"

@@ -16,7 +16,7 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Text.h"
 #include "shell/documents/DocDispatcher.h"
-#include "shell/documents/SaveCommands.h"
+#include "shell/documents/FileChanges.h"
 #include "shell/window/MainForm.h"
 
 namespace {

@@ -25,6 +25,7 @@
 #include "shell/documents/DocDispatcher.h"
 #include "shell/documents/DocProject.h"
 #include "shell/documents/SaveCommands.h"
+#include "shell/documents/SaveCopies.h"
 #include "shell/documents/SavingPictures.h"
 #include "shell/documents/Templates.h"
 #include "ui/EditCommandIds.h"

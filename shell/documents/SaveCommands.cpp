@@ -3,344 +3,29 @@
 #include <algorithm>
 
 #include "document/model/StateFlags.h"
-#include "document/model/SymbolText.h"
-#include "document/model/Words.h"
-#include "document/printing/PrintJob.h"
-#include "document/view/SelectionQueries.h"
-#include "editing/fields/FieldUpdate.h"
-#include "formats/Exports.h"
+#include "formats/Document.h"
 #include "formats/FileFormats.h"
 #include "formats/files/Backups.h"
 #include "formats/files/FileReplacement.h"
 #include "formats/native/text/TextWriter.h"
-#include "formats/pictures/PictureBytes.h"
 #include "foundation/core/DocFormats.h"
-#include "foundation/core/DocumentNames.h"
-#include "foundation/core/Errors.h"
 #include "foundation/core/Host.h"
 #include "foundation/core/ValueScope.h"
-#include "foundation/files/ClipFolder.h"
-#include "foundation/files/Encryption.h"
-#include "foundation/files/Environment.h"
 #include "foundation/files/Files.h"
 #include "foundation/settings/DocInfo.h"
 #include "foundation/settings/Options.h"
 #include "foundation/settings/RecentFiles.h"
-#include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
-#include "foundation/text/ShellTexts.h"
-#include "foundation/text/Text.h"
-#include "foundation/text/Texts.h"
-#include "platform/Nls.h"
-#include "shell/ShellCommands.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/DocDispatcher.h"
-#include "shell/documents/SavingPictures.h"
+#include "shell/documents/FileChanges.h"
+#include "shell/documents/SaveCopies.h"
+#include "shell/documents/SaveQuestions.h"
+#include "shell/documents/SaveTarget.h"
 #include "shell/documents/Templates.h"
-#include "ui/dialogs/Dialogs.h"
-#include "ui/dialogs/files/DocumentDialogs.h"
-#include "ui/dialogs/files/ExFileDialogs.h"
-#include "ui/dialogs/references/UpdateQuestions.h"
 #include "ui/framework/dialogs/MessageBoxes.h"
 
-// Whatever the user gives up raises EAbort, which ends in Attempt.
 namespace {
-
-struct TTarget {
-  std::u16string Name;
-  TDocFormat Format;
-  bool Move = false;
-};
-
-template <class TWork>
-bool Attempt(TWork work) {
-  try {
-    work();
-    return true;
-  } catch (const EAbort&) {
-    return false;
-  }
-}
-
-void Require(bool agreed) {
-  if (!agreed) throw EAbort();
-}
-
-// True for Oui, false for Non.
-bool IsYes(int answer) {
-  Require(answer == mrYes || answer == mrNo);
-  return answer == mrYes;
-}
-
-void Tell(const std::string& text, TMessageKind kind) { Host().ShowMessageBox(text, kind, bbOk); }
-
-void TellInUse(const TDoc& doc) {
-  Tell("Le fichier " + Quoted(doc.FileName) + " est en cours d'utilisation par une autre application.", bkWarning);
-}
-void TellReadOnly(const TDoc& doc) {
-  Tell("Le document " + Quoted(doc.FileName) + " a été ouvert en lecture seule.", bkInformation);
-}
-
-TDocFormat DefaultFormat() {
-  const TDocFormat format = GlobalOptions.DefDocTemplates.DefDocFmt;
-  return IsSavableFormat(format) ? format : dfRTF;
-}
-// What to propose in the place of a format that the user has just refused.
-TDocFormat RicherFormat() { return IsPlainText(DefaultFormat()) ? dfRTF : DefaultFormat(); }
-
-TTarget InFormat(const std::u16string& name, TDocFormat format) {
-  return {ChangeDocumentEnding(name, DocFormats[format].Extension()), format};
-}
-
-// --- What can't be saved
-
-void TellNotSavable(std::string_view format, std::string_view advice = {}) {
-  Tell("Veltrano ne peut pas pour le moment enregistrer de document au format \"" + std::string(format) +
-           "\". Veuillez, s'il vous plaît, choisir un autre format." + (advice.empty() ? "" : "\r\r") +
-           std::string(advice),
-       bkInformation);
-}
-
-TEndingVerdict JudgeEnding(std::u16string_view ending, std::u16string_view proposed, TDocFormat format) {
-  const std::u16string lower = LowerCaseW(ending);
-  if (lower == u".pdf") {
-    TellNotSavable("PDF",
-                   "Pour en faire un fichier PDF, imprimez le document en choisissant l'imprimante \"Fichier PDF\".");
-    return evRefuse;
-  }
-  for (const TExport& other : Exports) {
-    if (lower != other.Extension && lower != other.SecondExtension) continue;
-    if (IsPlainText(format) && other.IsText) continue;
-    TellNotSavable(lower == other.Extension ? other.ShortName : UpperCaseA(WideToUtf8(lower.substr(1))), other.Advice);
-    return evRefuse;
-  }
-  const TDocFormat named = FormatByName(lower);
-  if (named != DocFormatCount && !IsSavableFormat(named)) return TellNotSavable(DocFormats[named].Name), evRefuse;
-  if (ending == proposed) return evKeep;  // the document's own file has it
-  // Plain text has many names: "liste.csv", "notes.md".
-  constexpr size_t longest = 5;
-  const bool plain = IsPlainText(format) && ending == lower && ending.size() <= longest &&
-                     ending.find_first_of(u" 0123456789") == ending.npos && !IsPictureFile(ending);
-  return plain ? evKeep : evAdd;
-}
-
-// A file on a stick isn't held open.
-bool OwnsFile(const TDoc& doc) {
-  const TStateFlags& flags = doc.StateFlags;
-  const bool free = flags[sfUntitled] || flags[sfReadOnly] || flags[sfOpenedAsCopy] || flags[sfRecovered];
-  return doc.File || (!free && IsOnRemovableDrive(doc.FileName));
-}
-
-// --- The questions
-
-void AskDocProps(TDoc& doc, bool forced) {
-  if (!(LoadSaveOptions.Flags & lfAskProperties) || IsPlainText(doc.Format)) return;
-  if (!forced && !doc.StateFlags[sfAskPropertiesOnSave]) return;
-  TDocProps props = doc.Props;
-  if (props.Title.empty()) props.Title = doc.MakeTitleFromText({}, true);
-  Require(ExecuteDocPropertiesDialog(props));
-  doc.Props = props;
-  doc.StateFlags.reset(sfAskPropertiesOnSave);
-}
-
-void AskTextEncoding(TDoc& doc, TDocSavingOptions& options) {
-  if (LoadSaveOptions.TxtEncoding < 0) {
-    Require(ExecuteTextExportDialog(GatherText(doc, options), options.Codec, options.LineBreaks));
-  } else if (!IsPlainText(doc.Format) || doc.StateFlags[sfUntitled]) {  // a text file keeps its own
-    options.Codec = TTextCodec(LoadSaveOptions.TxtEncoding);
-    options.LineBreaks = TLineBreakStyle(LoadSaveOptions.TxtLineEnd);
-  }
-}
-
-void AskAboutMissingChars(TDoc& doc, TDocSavingOptions& options) {
-  if (!IsPlainText(options.Format) || options.Codec < tcWindows1250) return;
-  const std::u16string missing = FindMissingChars(GatherText(doc, options), options.Codec);
-  if (missing.empty()) return;
-  const std::string question =
-      "L'encodage \"" + std::string(EncodingNames[options.Codec]) +
-      "\" ne connaît pas certains caractères du texte : " + DescribeChars(missing) +
-      "\r\rAppuyez sur \"Oui\" pour enregistrer en UTF-8, sans rien perdre.\r\rAppuyez sur \"Non\" pour garder cet "
-      "encodage : ces caractères seront remplacés.";
-  if (IsYes(Host().ShowMessageBox(question, bkWarning, bbYes | bbNo | bbCancel))) options.Codec = tcUtf8;
-}
-
-// False when the user must choose another format.
-bool ConfirmSaveFormat(TDoc& doc, const std::optional<TCompoundFragment>& range, TDocFormat format) {
-  const std::string label = "\"" + std::string(DocFormats[format].Name) + "\"";
-  if (!IsSavableFormat(format)) {
-    TellNotSavable(DocFormats[format].Name);
-    return false;
-  }
-  if (!IsPlainText(format)) return true;
-  const std::string choice = "\r\rAppuyez sur \"Oui\" pour enregistrer au format " + label +
-                             ".\r\rAppuyez sur \"Non\" pour choisir un autre format.";
-  const std::string name = Quoted(ExtractFileName(doc.FileName));
-  // More than looks: this question comes for each kind of loss, and can't be switched off.
-  const std::vector<std::string> lost = FindLostObjects(doc, range).Names();
-  const bool asked = !range && doc.StateFlags[sfFormatWarningGiven];
-  const auto isKnown = [&](const std::string& name) { return std::ranges::count(doc.AgreedLosses, name) > 0; };
-  if (!lost.empty() && !(asked && std::ranges::all_of(lost, isKnown))) {
-    std::string question = name + " contient des éléments qui seront perdus, avec la mise en forme, si " +
-                           "l'enregistrement se fait dans le format " + label + " :\r";
-    for (const std::string& object : lost) question += "\r•  " + object;
-    const bool agreed = IsYes(Host().ShowMessageBox(question + choice, bkWarning, bbYes | bbNo | bbCancel));
-    if (agreed && !range) {
-      doc.StateFlags.set(sfFormatWarningGiven);
-      doc.AgreedLosses = lost;
-    }
-    return agreed;
-  }
-  if (asked || !WouldLoseFormatting(doc, range)) return true;
-  const std::string question = name + " contient des attributs de mise en forme qui seront perdus si " +
-                               "l'enregistrement se fait dans le format " + label + ".";
-  const bool agreed =
-      IsYes(Host().ShowOptionalMessageBox(omFormattingLost, question + choice, bkWarning, bbYes | bbNo));
-  if (agreed && !range) {
-    doc.StateFlags.set(sfFormatWarningGiven);
-    doc.AgreedLosses.clear();
-  }
-  return agreed;
-}
-
-// What a file holds and the document doesn't, as opening it says; empty when that has no name. The document can't tell
-// any more, but while it is open its file stays as it was.
-std::string NameLosses(std::u16string_view fileName) {
-  const std::string bytes = LoadFileBytes(fileName);
-  TDoc original;
-  original.StateFlags.set(sfOffscreen).set(sfQuietLoad);
-  TDocOpeningOptions options = TDocOpeningOptions::FromBytes(bytes, DetectFormat(bytes));
-  std::string names;
-  if (options.Format == dfCOD || !original.Load(options)) return names;
-  for (const std::string& loss : options.Losses) names += (names.empty() ? "" : ", ") + loss;
-  return names;
-}
-
-// Under another name the original keeps all, unless it is moved there: only what can be named is worth a question then.
-void ConfirmLoss(const TDoc& doc, std::u16string_view fileName, bool moves = false) {
-  const bool replaced = doc.HoldsLostContent(fileName);
-  const bool original = replaced || (moves && doc.HoldsLostContent(doc.FileName));
-  if (!original && (!doc.LostContent || doc.StateFlags[sfUntitled])) return;
-  const std::string names = NameLosses(replaced ? fileName : doc.FileName);
-  if (!original && names.empty()) return;
-  const std::string lost = " contient des éléments que Veltrano ne peut pas conserver (" +
-                           (names.empty() ? "par exemple des commentaires, des dessins ou des objets" : names) + "). ";
-  const std::string name = Quoted(ExtractFileName(fileName));
-  std::string question =
-      replaced ? "Le fichier " + name + lost + "Ils n'y seront plus après l'enregistrement."
-               : "Le fichier " + Quoted(ExtractFileName(doc.FileName)) + lost + "Ils ne seront pas dans " + name + ".";
-  if (original) {
-    question += "\r\rL'original sera d'abord copié dans le dossier " + Quoted(RemoveTrailingSlash(BackupFolder)) +
-                ", où il restera tant que vous ne le supprimerez pas.";
-  }
-  Require(Host().ShowMessageBox(question + "\r\rEnregistrer le document ?", bkWarning, bbOk | bbCancel) == mrOk);
-}
-
-std::string AskNewPassword(std::u16string_view fileName) {
-  std::string password;
-  Require(AskSavingPassword(fileName, password));
-  return EncryptString(password);
-}
-
-// --- The name
-
-bool MayBeInsert(std::u16string_view name) {
-  if (IsInClipLibrary(name)) return true;
-  Tell("Les inserts doivent être placés dans le dossier " + Quoted(RemoveTrailingSlash(ClipLibraryFolder())) +
-           ", ou dans un de ses sous-dossiers.",
-       bkInformation);
-  return false;
-}
-
-// Asks; false when the document is to have another file.
-bool MayDropChangesOfOther(const TDoc& doc) {
-  const std::string question =
-      "Le document " + Quoted(doc.FileName) +
-      " a été modifié par une autre application. L'enregistrement de ce document dans Veltrano annulera toutes les "
-      "modifications introduites par l'autre application. Enregistrer le document malgré tout ?";
-  return IsYes(Host().ShowOptionalMessageBox(omChangedByOther, question, bkConfirmation, bbYes | bbNo | bbCancel));
-}
-
-// Whether the document, or a copy of it, may take this name; the user knows why not.
-bool MayTakeName(const TDoc& doc, TSaveKind kind, std::u16string_view name) {
-  if (kind == skTemplate && !IsInTemplatesFolder(name)) return TellWhereTemplatesLie(), false;
-  if (kind == skInsert && !MayBeInsert(name)) return false;
-  const TDoc* open = DocDispatcher().Find(name);
-  if (!open) return true;
-  if (open != &doc || ((kind == skSaveCopy || kind == skInsert) && !doc.StateFlags[sfUntitled])) {
-    Tell("Un document situé dans le même dossier et portant le même nom (" + Quoted(ExtractFileName(name)) +
-             ") est déjà ouvert. Il est impossible d'enregistrer deux documents sous le même nom dans le même dossier. "
-             "Vous pouvez soit enregistrer le présent document sous un nom différent dans ce même dossier, soit "
-             "conserver le même nom mais l'enregistrer dans un dossier différent.",
-         bkWarning);
-    return false;
-  }
-  if (doc.StateFlags[sfOpenedAsCopy]) return TellInUse(doc), false;
-  if (doc.StateFlags[sfReadOnly]) return TellReadOnly(doc), false;
-  return !doc.FileStamp.Exists || !IsChangedByOther(doc) || MayDropChangesOfOther(doc);
-}
-
-constexpr std::string_view PdfFilter = "Document PDF (*.pdf)|*.pdf";
-
-// Pages for others. The document itself still has to be saved.
-void WritePdf(TDoc& doc, const std::u16string& file) {
-  Require(BringUpToDate(doc));
-  PrintWithDate(doc, [&] {
-    return PrintDocument(doc, {.Printer = file, .Title = WithoutDocumentEnding(ExtractFileName(file))});
-  });
-}
-
-// Asks until the name is one that may be taken, and the user accepts what the format loses.
-TTarget AskTarget(TDoc& doc, TSaveKind kind, std::string_view title, TTarget target,
-                  const std::optional<TCompoundFragment>& range = {}) {
-  if (!IsSavableFormat(target.Format)) target = InFormat(target.Name, DefaultFormat());
-  const std::u16string folder = ExtractFilePath(target.Name);
-  const bool offersPdf = kind == skSaveAs || (kind == skSaveCopy && !range);
-  for (;;) {
-    const auto formatOf = [](int filter) {
-      const size_t index = static_cast<size_t>(filter) - 1;
-      return index < SavableFormats().size() ? SavableFormats()[index] : DocFormatCount;
-    };
-    TExSaveDialog dialog;
-    dialog.SkipSelectionPreview = true;
-    dialog.TemplateMode = kind == skTemplate;
-    dialog.FormatOfFilter = [=](int index) { return int{formatOf(index)}; };
-    dialog.Title = title;
-    for (const TDocFormat format : SavableFormats()) dialog.Filter += FilterOf(format) + "|";
-    if (offersPdf)
-      dialog.Filter += PdfFilter;
-    else
-      dialog.Filter.pop_back();
-    dialog.FilterIndex =
-        static_cast<int>(std::ranges::find(SavableFormats(), target.Format) - SavableFormats().begin()) + 1;
-    dialog.FileName = target.Name;
-    dialog.JudgeEnding = [&](std::u16string_view ending) {
-      const TDocFormat format = formatOf(dialog.FilterIndex);
-      return JudgeEnding(ending, format == target.Format ? ExtractFileExt(target.Name) : u"", format);
-    };
-    dialog.FolderSlot = kind == skTemplate || kind == skInsert ? NoFolderSlot : DocumentFolderSlot;
-    if (kind == skSaveAs && OwnsFile(doc)) dialog.OptionCaption = FileDialogOptions[1];
-    Require(dialog.Execute());
-    target = {dialog.FileName, formatOf(dialog.FilterIndex)};
-    if (target.Format == DocFormatCount) {
-      if (MayStoreInClear(doc, target.Name)) WritePdf(doc, target.Name);
-      throw EAbort();
-    }
-    target.Move = dialog.Option && DocDispatcher().Find(target.Name) != &doc;
-    if (!MayTakeName(doc, kind, target.Name)) {
-      if (kind == skTemplate || kind == skInsert) target.Name = folder + ExtractFileName(target.Name);
-      continue;
-    }
-    if (target.Format != dfCOD && !MayStoreInClear(doc, target.Name)) {
-      target = InFormat(target.Name, dfCOD);
-      continue;
-    }
-    const TFlagScope anew(doc, {}, {sfFormatWarningGiven});  // it is another file
-    if (ConfirmSaveFormat(doc, range, target.Format)) return target;
-    target = InFormat(target.Name, RicherFormat());
-  }
-}
-
-std::u16string InDocumentFolder(std::u16string_view name) { return GetDocumentFolder() + ExtractFileName(name); }
 
 // Where mail programs and browsers put what they hand over; it will not be there for long.
 bool IsInTemporaryFolder(const TDoc& doc) {
@@ -361,18 +46,6 @@ std::u16string NameBeforeBackup(std::u16string_view backup) {
 
 // --- The document's own file
 
-void NoteAsRecent(const std::u16string& name) {
-  if (IsInClipLibrary(name)) return;
-  RecentDocsList.AddToTop(name);
-  DocPathsList.AddToTop(ExtractFilePath(name));
-}
-
-// The user goes on with the document, and finds it before its copy the next day. A copy on a stick is gone by then.
-void NoteCopyAsRecent(const TDoc& doc, const std::u16string& copy) {
-  if (!IsOnRemovableDrive(copy)) NoteAsRecent(copy);
-  if (RecentDocsList.IndexOfW(doc.FileName) > 0) RecentDocsList.AddToTop(doc.FileName);
-}
-
 void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions options, bool moves = false) {
   ConfirmLoss(doc, name, moves);
   AskAboutMissingChars(doc, options);
@@ -384,13 +57,6 @@ void WriteOwnFile(TDoc& doc, const std::u16string& name, TDocSavingOptions optio
   }
   doc.TextCodec = options.Codec;
   doc.LineBreaks = options.LineBreaks;
-}
-
-// A stick that was pulled out and put back gives the same file another number, and may round its time to two seconds.
-bool IsAsLeft(const TFileInfo& file, const TFileInfo& left) {
-  constexpr int64_t Rounded = 2'000'000'000;
-  return file.Size == left.Size &&
-         (file.Modified == left.Modified || file.Modified == left.Modified / Rounded * Rounded);
 }
 
 // What has become secret can't stay readable among the backups. They don't say from which folder they come: those of
@@ -432,13 +98,7 @@ void DeleteOldFile(const TDoc& doc, const std::u16string& fileName, const TFileI
        bkWarning);
 }
 
-// As long as an encrypted document exists, its readable copies get no backups.
-void NoteWhatCopyShows(const std::u16string& copy, const std::u16string& original, TDocFormat originalFormat) {
-  ReadableCopyList.erase(copy);
-  if (originalFormat == dfCOD) ReadableCopyList[copy] = original;
-}
-
-void WriteUnderNewName(TDoc& doc, const TTarget& target) {
+void WriteUnderNewName(TDoc& doc, const TSaveTarget& target) {
   const std::u16string oldName = doc.FileName;
   const TDocFormat oldFormat = doc.Format;
   const bool becomesSecret = target.Format == dfCOD && oldFormat != dfCOD, untitled = doc.StateFlags[sfUntitled];
@@ -484,7 +144,7 @@ void WaitForDisk(TDoc& doc) {
   }
 }
 
-void SaveAs(TDoc& doc, TTarget target) {
+void SaveAs(TDoc& doc, TSaveTarget target) {
   TDocDispatcher& documents = DocDispatcher();
   if (documents.Active != &doc && documents.Docs.Contains(&doc)) documents.Activate(doc);  // to see what is to be named
   AskDocProps(doc, true);
@@ -534,13 +194,13 @@ bool MayChangeTemplate(TDoc& doc) {
   return doc.FileChosen = IsYes(Host().ShowMessageBox(question, bkConfirmation, bbYes | bbNo | bbCancel));
 }
 
-TTarget SameFile(const TDoc& doc) { return {doc.FileName, doc.Format}; }
+TSaveTarget SameFile(const TDoc& doc) { return {doc.FileName, doc.Format}; }
 
 // What may stand between a document and its own file, in the order in which the user hears of it.
 constexpr struct {
   bool (*Stands)(TDoc& doc);
-  bool (*MayGoOn)(TDoc& doc);            // tells or asks; false when the document needs another file
-  TTarget (*Proposed)(const TDoc& doc);  // which is this one
+  bool (*MayGoOn)(TDoc& doc);                // tells or asks; false when the document needs another file
+  TSaveTarget (*Proposed)(const TDoc& doc);  // which is this one
 } Obstacles[] = {
     {[](TDoc& doc) { return doc.StateFlags[sfOpenedAsCopy] && IsFileHeld(doc.FileName); },
      [](TDoc& doc) { return TellInUse(doc), false; }, SameFile},
@@ -555,7 +215,7 @@ constexpr struct {
     {[](TDoc& doc) { return IsChangedByOther(doc); }, [](TDoc& doc) { return MayDropChangesOfOther(doc); }, SameFile},
     {[](TDoc& doc) { return doc.IsTemplate() && !doc.FileChosen; }, MayChangeTemplate,
      [](const TDoc& doc) {
-       return TTarget{InDocumentFolder(doc.FileName), doc.Format};
+       return TSaveTarget{InDocumentFolder(doc.FileName), doc.Format};
      }},
     {[](TDoc& doc) { return !IsSavableFormat(doc.Format) || IsPlainText(doc.Format); },
      [](TDoc& doc) { return ConfirmSaveFormat(doc, {}, doc.Format); },
@@ -579,143 +239,16 @@ void SaveOwnFile(TDoc& doc, TSaveKind kind) {
   }
 }
 
-// --- Copies
-
-// Asks what the format needs, and lets write use it. The document keeps its own encoding and password.
-template <class TWrite>
-void WriteCopy(TDoc& doc, const TTarget& target, const std::optional<TCompoundFragment>& range, TWrite write) {
-  TDocSavingOptions options = doc.FileOptions(target.Format);
-  options.Range = range;
-  ConfirmLoss(doc, target.Name);
-  if (IsPlainText(target.Format)) AskTextEncoding(doc, options);
-  AskAboutMissingChars(doc, options);
-  const TValueScope password(doc.Password, target.Format == dfCOD ? AskNewPassword(target.Name) : doc.Password);
-  write(options);
-  if (target.Format != dfCOD) NoteWhatCopyShows(target.Name, doc.FileName, doc.Format);
-}
-
-void WriteWholeCopy(TDoc& doc, const TTarget& target) {
-  WriteCopy(doc, target, {}, [&](const TDocSavingOptions& options) { doc.SaveCopyToFile(target.Name, options); });
-}
-
-void SaveCopy(TDoc& doc) {
-  const std::u16string name = doc.StateFlags[sfClipNotesDoc] ? doc.MakeDefaultName() : doc.FileName;
-  const TTarget target = AskTarget(doc, skSaveCopy, "Enregistrer une copie...", {InDocumentFolder(name), doc.Format});
-  WriteWholeCopy(doc, target);
-  NoteCopyAsRecent(doc, target.Name);
-}
-
 void SaveAsTemplate(TDoc& doc) {
   Require(CreateTemplatesFolder());
-  const TTarget proposed = InFormat(GetTemplatesFolder() + ExtractFileName(doc.FileName), DefaultFormat());
-  const TTarget target = AskTarget(doc, skTemplate, "Enregistrer comme modèle", proposed);
-  if (DocDispatcher().Find(target.Name) != &doc) return WriteWholeCopy(doc, target);
+  const TSaveTarget proposed = InFormat(GetTemplatesFolder() + ExtractFileName(doc.FileName), DefaultFormat());
+  const TSaveTarget target = AskTarget(doc, skTemplate, "Enregistrer comme modèle", proposed);
+  if (DocDispatcher().Find(target.Name) != &doc) return WriteCopy(doc, target);
   doc.FileChosen = true;
   SaveOwnFile(doc, skSave);
 }
 
-// The selected text up to the end of its first sentence.
-std::u16string SelectionOpening(TDoc& doc) {
-  if (!doc.HasSelection()) return {};
-  const TDocPos start = doc.Selection[0].Start;
-  const TDocPos end = std::min({GetSentenceAt(doc, start).End, doc.Selection[0].End, doc.GetParEndPos(start.Par)});
-  return GetTextWithSigns(doc, {start, std::max(start, end)}, stPlain);
-}
-
-// --- Inserts
-
-constexpr const char* InsertTitle = "Enregistrer comme insert";
-constexpr std::u16string_view PictureInserts = u"Images", TableInserts = u"Tableaux";
-
-std::u16string InsertFolder(std::u16string_view wanted, std::u16string_view otherwise = {}) {
-  const bool exists = GetFileInfo(ClipLibraryFolder() + std::u16string(wanted)).Folder;
-  std::u16string folder = ClipLibraryFolder() + std::u16string(exists ? wanted : otherwise);
-  AddTrailingSlash(folder);
-  return folder;
-}
-
-std::u16string FreeInsertName(const std::u16string& folder, std::u16string_view extension) {
-  for (int number = 1;; number++) {
-    const std::u16string name = u"Insert " + Utf8ToWide(std::to_string(number));
-    if (!GetFileInfo(folder + name + std::u16string(extension)).Exists) return name;
-  }
-}
-
-std::u16string InsertNameFromSelection(TDoc& doc) {
-  constexpr size_t longest = 50;
-  std::u16string name = SelectionOpening(doc);
-  while (!name.empty() && !IsCharAlphaNumericW(name.back())) name.pop_back();
-  std::ranges::replace_if(
-      name, [](char16_t c) { return c < u' ' || c == u'/'; }, u' ');
-  name.erase(0, name.find_first_not_of(u". "));  // a dot would hide the file
-  if (name.size() > longest) name.resize((name[longest] & 0xFC00) == 0xDC00 ? longest - 1 : longest);
-  TrimSpacesW(name);
-  return name;
-}
-
-void SaveTextInsert(TDoc& doc) {
-  const bool cells = doc.GetCopiedCells() != ccNone;
-  const std::u16string folder = InsertFolder(cells ? TableInserts : ClipLibraryOptions.AddTextClip_RecentFolder);
-  const TDocFormat format = IsSavableFormat(LastChoices.SaveSelAsFmt) ? LastChoices.SaveSelAsFmt : dfRTF;
-  const std::u16string extension(DocFormats[format].Extension());
-  std::u16string name = InsertNameFromSelection(doc);
-  if (name.empty()) name = FreeInsertName(folder, extension);
-  const TTarget target = AskTarget(doc, skInsert, InsertTitle, {folder + name + extension, format}, doc.Selection);
-  WriteCopy(doc, target, doc.Selection,
-            [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
-  ClipLibraryOptions.RecentClip = target.Name;
-  if (!cells) ClipLibraryOptions.AddTextClip_RecentFolder = ClipSubFolder(target.Name);
-}
-
-// So that it is inserted as large as it is in the document.
-void KeepSizeOnPaper(TShape& picture, const std::u16string& file) {
-  const int32_t pixels = picture.Graphic->GetPixelSize().cx, width = picture.GetSize().cx;
-  if (picture.Graphic->Kind == pkMetafile || pixels <= 0 || width <= 0) return;
-  constexpr double twipsPerInch = 1440;
-  SaveFileBytes(file, WithPixelsPerInch(LoadFileBytes(file), pixels * twipsPerInch / width));
-}
-
-void SavePictureInsert(TShape& picture) {
-  const std::u16string folder = InsertFolder(ClipLibraryOptions.AddGraphicClip_RecentFolder, PictureInserts);
-  TPictureFileType type = OwnFileType(*picture.Graphic);
-  std::u16string name;
-  do {
-    name = folder + FreeInsertName(folder, PictureFileExtensions[type]);
-    Require(AskPictureFile(InsertTitle, name, type, NoFolderSlot));
-  } while (!MayBeInsert(name));
-  Require(SavePicture(picture, name, type));
-  KeepSizeOnPaper(picture, name);
-  ClipLibraryOptions.RecentClip = name;
-  ClipLibraryOptions.AddGraphicClip_RecentFolder = ClipSubFolder(name);
-}
-
 }  // namespace
-
-bool IsChangedByOther(const TDoc& doc) {
-  const TFileInfo file = GetFileInfo(doc.FileName);
-  return file.Exists && !IsAsLeft(file, doc.FileStamp);
-}
-
-bool IsDiskGone(std::u16string_view fileName, uint64_t device) {
-  if (GetFileInfo(fileName).Exists) return false;
-  const TFileInfo folder = GetFileInfo(ExtractFilePath(RealPath(fileName)));
-  return folder.Exists && folder.Device != device;
-}
-
-bool SaveAsInsert(TDoc& doc) {
-  for (const std::u16string_view folder : {PictureInserts, TableInserts}) {
-    CreateDirectoryW(ClipLibraryFolder() + std::u16string(folder));
-  }
-  TList<TShape*> pictures;
-  CollectSelectedObjects(doc, &pictures, nullptr, okPictures);
-  const bool alone = pictures.Count() == 1 && (!doc.HasSelection() || IsSingleObjectSelected(doc));
-  return Attempt([&] {
-    if (alone)
-      SavePictureInsert(*pictures[0]);
-    else
-      SaveTextInsert(doc);
-  });
-}
 
 bool SaveDocument(TDoc& doc, TSaveKind kind) {
   return Attempt([&] {
@@ -727,22 +260,5 @@ bool SaveDocument(TDoc& doc, TSaveKind kind) {
     SaveOwnFile(doc, kind);
     if (!doc.IsTemplate()) NoteAsRecent(doc.FileName);
     DocDispatcher().UpdateCaptions(&doc);
-  });
-}
-
-bool SaveSelection(TDoc& doc) {
-  return Attempt([&] {
-    const TTarget proposed = InFormat(InDocumentFolder(doc.MakeDefaultName()), LastChoices.SaveSelAsFmt);
-    const TTarget target =
-        AskTarget(doc, skSaveCopy, "Enregistrer la sélection dans un fichier", proposed, doc.Selection);
-    const TValueScope props(doc.Props, doc.Props);
-    std::u16string title = CleanTitleText(SelectionOpening(doc), true);
-    title.erase(title.find_last_not_of(u".!? ") + 1);
-    if (!title.empty()) doc.Props.Title = title;
-    AskDocProps(doc, true);
-    WriteCopy(doc, target, doc.Selection,
-              [&](const TDocSavingOptions& options) { doc.WriteSelectionToFile(target.Name, options); });
-    LastChoices.SaveSelAsFmt = target.Format;
-    NoteCopyAsRecent(doc, target.Name);
   });
 }

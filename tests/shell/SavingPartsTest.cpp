@@ -13,6 +13,7 @@
 #include "foundation/settings/ToolOptions.h"
 #include "foundation/text/Encoding.h"
 #include "shell/documents/SaveCommands.h"
+#include "shell/documents/SaveCopies.h"
 #include "shell/documents/SavingPictures.h"
 #include "shell/documents/Templates.h"
 #include "tests/shell/ShellTest.h"

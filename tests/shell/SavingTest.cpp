@@ -15,6 +15,7 @@
 #include "shell/Startup.h"
 #include "shell/documents/ClipNotes.h"
 #include "shell/documents/SaveCommands.h"
+#include "shell/documents/SaveCopies.h"
 #include "shell/documents/Templates.h"
 #include "shell/window/BackgroundWork.h"
 #include "tests/shell/ShellTest.h"
