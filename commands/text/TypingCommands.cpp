@@ -191,8 +191,8 @@ void DeleteForward(const TCommandCall& call) {
   TDocPos to{from.Par, from.Offset + 1};
   const char16_t character = doc.Pars[from.Par]->GetChar(from.Offset);
   if (character >= 0xD800 && character < 0xDC00) to.Offset++;
-  while (IsAccent(doc.Pars[from.Par]->GetChar(to.Offset)))
-    to.Offset++;                                                      // some texts hold them apart from their letters
+  // Some texts hold accents apart from their letters.
+  while (IsAccent(doc.Pars[from.Par]->GetChar(to.Offset))) to.Offset++;
   if (to.Par == end.Par && to.Offset >= doc.GetParLength(end.Par)) {  // the last mark stays
     HoldsNoteEnd(doc, {from, to});
     return;

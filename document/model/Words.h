@@ -1,8 +1,8 @@
 // Words, sentences and addresses in the text. What a word is depends on who asks:
-//   the caret and the mouse     TWordText::WordAt, PrevWordStart, NextWordStart: up to the separators of the user's
-//   options capitals                    TWordText::PartAt: an apostrophe may part two, "L'Hôpital" spelling and the
-//   like       FindWordAround: letters, with the apostrophes between them, as dictionaries have it who steps over a
-//   number     IsWithinNumber: "12,8" is one
+// - the caret and the mouse (TWordText::WordAt, PrevWordStart, NextWordStart): up to separators that the user chooses
+// - capitals (TWordText::PartAt): the same, but an apostrophe may part two, "L'Hôpital"
+// - spelling and the like (FindWordAround): letters, with the apostrophes between them, as dictionaries have it
+// - who steps over a number (IsWithinNumber): "12,8" is one
 #pragma once
 
 #include <string>

@@ -27,13 +27,14 @@ enum TGeneralFlag : uint32_t {  // General.Flags
   gfUpdateFieldsAtPrinting = 0x20000000,
 };
 constexpr TGeneralFlag gfUnassigned{0x10009E0};  // set in everybody's settings: a new option takes other bits
-enum TGeneralFlagOn : uint32_t {                 // General.FlagsDOn: on unless the user switched them off
-  goStretchNoBreakSpaces = 0x1,                  // in justified lines, except in front of punctuation
-  goJustifyBrokenLines = 0x2,                    // lines that end with a line break
-  goMarkBlanks = 0x4,                            // by points, when formatting marks are shown
-  goMarkPageRules = 0x8,                         // the same for paragraphs that keep together, with the next one...
-  goLastViewMode = 0x10,                         // new documents are shown as the last active one
-  goLastViewModeTXT = 0x20,                      // the same for plain texts
+
+enum TGeneralFlagOn : uint32_t {  // General.FlagsDOn: on unless the user switched them off
+  goStretchNoBreakSpaces = 0x1,   // in justified lines, except in front of punctuation
+  goJustifyBrokenLines = 0x2,     // lines that end with a line break
+  goMarkBlanks = 0x4,             // by points, when formatting marks are shown
+  goMarkPageRules = 0x8,          // the same for paragraphs that keep together, with the next one...
+  goLastViewMode = 0x10,          // new documents are shown as the last active one
+  goLastViewModeTXT = 0x20,       // the same for plain texts
   goCenterPages = 0x40,
   goDimInactiveHeaders = 0x80,
   goTitlePageAlone = 0x100,  // when two pages are shown side by side
