@@ -17,7 +17,6 @@
 #include "editing/text/PictureRoom.h"
 #include "editing/undo/ParFormatStep.h"
 #include "editing/undo/UndoKinds.h"
-#include "foundation/text/Text.h"
 
 namespace {
 

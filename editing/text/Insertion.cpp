@@ -26,7 +26,6 @@
 #include "editing/text/Deletion.h"
 #include "editing/text/FontChoice.h"
 #include "editing/text/JoinedText.h"
-#include "editing/text/MultipleTyping.h"
 #include "editing/text/NumberLook.h"
 #include "editing/text/PartedPars.h"
 #include "editing/text/PictureRoom.h"
@@ -34,12 +33,10 @@
 #include "editing/text/SpaceAtGap.h"
 #include "editing/text/TypedHighlight.h"
 #include "editing/text/WholeParagraphs.h"
-#include "editing/undo/UndoKinds.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
 #include "platform/Accents.h"
-#include "platform/Nls.h"
 
 void TDocEditing::InsertText(std::u16string_view text, const TDocPos& pos, TInsertFlags flags) {
   const bool inTable = pos.Par < Pars.Count() && IsInTable(pos.Par);

@@ -17,8 +17,6 @@
 #include "foundation/settings/EditOptions.h"
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
-#include "foundation/text/Texts.h"
-#include "platform/Nls.h"
 
 namespace {
 

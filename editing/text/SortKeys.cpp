@@ -6,7 +6,6 @@
 #include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
-#include "foundation/text/Texts.h"
 
 namespace {
 

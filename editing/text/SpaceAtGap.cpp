@@ -5,7 +5,6 @@
 
 #include "editing/undo/Memory.h"
 #include "foundation/text/Tables.h"
-#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {

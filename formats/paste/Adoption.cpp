@@ -11,7 +11,6 @@
 #include "formats/LoadContext.h"
 #include "foundation/text/Tables.h"
 #include "foundation/text/Text.h"
-#include "platform/Nls.h"
 
 namespace {
 

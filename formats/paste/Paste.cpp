@@ -1,7 +1,6 @@
 // Pasting: choosing the way, and the ways of what is neither formatted text nor a table.
 #include <algorithm>
 
-#include "document/layout/FieldResults.h"
 #include "document/model/FieldCodes.h"
 #include "document/model/FieldTypes.h"
 #include "document/model/ParKinds.h"
@@ -15,11 +14,7 @@
 #include "editing/fields/Prompts.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/DropCaps.h"
-#include "editing/formatting/Lists.h"
-#include "editing/formatting/PastedLists.h"
-#include "editing/pages/NoteLook.h"
 #include "editing/places/CollapsedText.h"
-#include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/JoinedText.h"
@@ -32,10 +27,7 @@
 #include "editing/text/SpaceAtGap.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
-#include "formats/FileFormats.h"
-#include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
-#include "formats/paste/LetterColors.h"
 #include "formats/paste/Paster.h"
 #include "formats/paste/StylesThatMeet.h"
 #include "foundation/core/Errors.h"
@@ -44,9 +36,6 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
-#include "foundation/text/Encoding.h"
-#include "foundation/text/Tables.h"
-#include "foundation/text/Text.h"
 #include "platform/Nls.h"
 
 namespace {

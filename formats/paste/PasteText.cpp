@@ -2,14 +2,12 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "document/layout/FieldResults.h"
 #include "document/model/ParKinds.h"
 #include "document/model/StateFlags.h"
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
 #include "editing/formatting/PastedLists.h"
-#include "editing/places/CollapsedText.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
 #include "editing/text/CarriedPictures.h"
@@ -18,8 +16,6 @@
 #include "editing/text/PartedPars.h"
 #include "editing/text/WholeParagraphs.h"
 #include "editing/undo/UndoKinds.h"
-#include "formats/FileFormats.h"
-#include "formats/native/text/TextWriter.h"
 #include "formats/paste/Adoption.h"
 #include "formats/paste/Companions.h"
 #include "formats/paste/LetterColors.h"
@@ -29,10 +25,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/EditOptions.h"
-#include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
-#include "foundation/text/Text.h"
-#include "platform/Nls.h"
 
 namespace {
 
@@ -276,8 +269,8 @@ void TPaster::InsertBlock(TTextBlock block, TInsertFlags flags, std::optional<TD
 // The last paragraph took the mark that was there, and looks like itself all the same.
 void TPaster::FormatLastPar(const TParFormat& format) {
   const int last = doc_.Caret.Par;
+  if (HasTextBehind(*doc_.Pars[last], doc_.Caret.Offset)) return;
   const int32_t mark = doc_.GetParLength(last) - 1;
-  if (doc_.Caret.Offset < mark) return;
   doc_.SetParFormat(last, format);
   // Its mark looks like its text. That of an item, from which the number has its look, is like the one before.
   TPar &par = *doc_.Pars[last], &before = *doc_.Pars[std::max(0, last - 1)];

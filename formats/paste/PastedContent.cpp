@@ -11,14 +11,11 @@
 #include "document/view/SelectionQueries.h"
 #include "editing/Actions.h"
 #include "editing/fields/TypingInFields.h"
-#include "editing/formatting/Lists.h"
 #include "editing/pages/NoteLook.h"
-#include "editing/places/CollapsedText.h"
 #include "editing/tables/QuotedLists.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/ManyEdits.h"
-#include "editing/text/PictureRoom.h"
 #include "formats/FileFormats.h"
 #include "formats/native/text/DrawnColumns.h"
 #include "formats/native/text/TextWriter.h"
@@ -32,10 +29,7 @@
 #include "foundation/core/ValueScope.h"
 #include "foundation/managers/Fonts.h"
 #include "foundation/settings/ProgramVersion.h"
-#include "foundation/text/Encoding.h"
 #include "foundation/text/Tables.h"
-#include "foundation/text/Text.h"
-#include "platform/Nls.h"
 
 namespace {
 

@@ -143,4 +143,20 @@ TEST(MeetingTexts, StayAsTheyAreWhenTheyAreParagraphs) {
   }
 }
 
+// The break that ends the heading shares a paragraph with what comes in front of it.
+TEST(MeetingTexts, StayAsTheyAreBehindAHeadingThatAPageBreakEnds) {
+  TDoc doc;
+  ASSERT_TRUE(doc.LoadBytes(R"({\rtf1\ansi{\stylesheet{\s0\fs24 Normal;}{\s1\sbasedon0\snext0\outlinelevel0\b\fs32 )"
+                            R"(heading 1;}})" +
+                            MakePar('T', "texte") + MakePar('H', R"(Titre\page)") + MakePar('T', "fin") + "}"));
+  const std::vector<std::string> pasted = After(doc, {{{0, 0}, {1, 0}}, {}}, [&] {
+    const TPasteData data = doc.CopySelection();
+    doc.SetCaretAt(1, 5, INT32_MAX, cfClearSelection);
+    doc.Paste(data);
+  });
+  ASSERT_EQ(pasted.size(), 4u);
+  EXPECT_EQ(pasted[1], "H:Titre");
+  EXPECT_EQ(pasted[2].substr(0, 7), "T:texte");
+}
+
 }  // namespace
