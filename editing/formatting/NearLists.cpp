@@ -98,7 +98,8 @@ void TEqualLists::Add(TAutoList& list, int par) {
   farthest_ = std::max(farthest_, Reach(places));
 }
 
-TAutoList* TEqualLists::FindNear(const TCompoundFragment& ranges) const {
+TAutoList* TEqualLists::FindNear(const TCompoundFragment& ranges, const TAutoList* left) const {
+  const bool inChapter = left && !RunsThroughChapters(*left);
   const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
   const auto isNear = [&](int par, const TAutoList* list) {
     if (!anyDistance_ && doc_.IsInTable(par) != doc_.IsInTable(first)) return false;  // each counts for itself
@@ -106,6 +107,7 @@ TAutoList* TEqualLists::FindNear(const TCompoundFragment& ranges) const {
     if (next != ranges.end() && next->Start.Par <= par) return false;  // it is in the ranges
     const TPlaces& places = places_.at(list);
     const int place = (next != ranges.end() ? next : next - 1)->Start.Par;
+    if (inChapter && HoldHeading(std::minmax(par, place))) return false;
     if (IsParted(places, par, place) || CountsRowsOfOtherTable(places, place)) return false;
     const int reach = Reach(places);
     return (next != ranges.end() && Distance(par, next->Start.Par) <= reach) ||
@@ -149,10 +151,14 @@ TAutoList* TEqualLists::FindOfHeadingsAbove(int par) const {
 }
 
 bool TEqualLists::IsNext(const TAutoList& list, const TCompoundFragment& ranges) const {
-  const auto isOurs = [&](const auto& item) { return item->second == &list; };
-  const int first = ranges[0].Start.Par, last = ranges.Last().End.Par;
-  const auto behind = listAt_.upper_bound(last), from = listAt_.lower_bound(first);
-  return (from != listAt_.begin() && isOurs(std::prev(from))) || (behind != listAt_.end() && isOurs(behind));
+  const int first = ranges[0].Start.Par, last = ranges.Last().End.Par, level = LevelOf(*doc_.Pars[first]);
+  const TAutoList* above = nullptr;
+  for (const auto& [par, other] : listAt_) {
+    if (other != &list && LevelOf(*doc_.Pars[par]) > level) continue;
+    if (par > last) return above == &list || other == &list;
+    if (par < first) above = other;
+  }
+  return above == &list;
 }
 
 void TEqualLists::TPlaces::CountGap(int distance, int by) {
@@ -175,6 +181,11 @@ bool TEqualLists::HoldHeading(std::pair<int, int> pars) const {
   if (!Headings || anyDistance_) return false;
   const auto heading = std::ranges::lower_bound(*Headings, pars.first);
   return heading != Headings->end() && *heading <= pars.second;
+}
+
+bool TEqualLists::RunsThroughChapters(const TAutoList& list) const {
+  const auto known = places_.find(&list);
+  return known != places_.end() && HoldHeading({known->second.Pars.front(), known->second.Pars.back()});
 }
 
 bool TEqualLists::IsParted(const TPlaces& places, int par, int place) const {

@@ -42,13 +42,15 @@ class TEqualLists {
   void Add(TAutoList& list, int par);
 
   // The one that the ranges touch, the first one before their end, or else behind them; null for none. Numbers further
-  // down belong to other steps: they don't change for a step that is added above, unless it touches them.
-  TAutoList* FindNear(const TCompoundFragment& ranges) const;
+  // down belong to other steps: they don't change for a step that is added above, unless it touches them. Items that
+  // left a list of one chapter go on with none in another, either.
+  TAutoList* FindNear(const TCompoundFragment& ranges, const TAutoList* left = nullptr) const;
 
   // The one that counts the headings above this one, however long their chapters are.
   TAutoList* FindOfHeadingsAbove(int par) const;
 
-  // Whether the next item above or below the ranges is one of the list, and no heading parts them.
+  // Whether the next item above or below the ranges is one of the list, however far it is. Deeper ones of others are
+  // passed over.
   bool IsNext(const TAutoList& list, const TCompoundFragment& ranges) const;
 
  private:
@@ -60,6 +62,7 @@ class TEqualLists {
   int Distance(int first, int second) const;  // in paragraphs; sub-items belong to the item above them
   bool Adjoin(int par, int next) const;
   bool HoldHeading(std::pair<int, int> pars) const;
+  bool RunsThroughChapters(const TAutoList& list) const;
   bool IsParted(const TPlaces& places, int par, int place) const;
   bool CountsRowsOfOtherTable(const TPlaces& places, int place) const;
   int Reach(const TPlaces& places) const;

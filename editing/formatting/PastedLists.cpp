@@ -23,7 +23,14 @@ struct TComingItems {
   const TEqualLists::TSkip& CantBe;  // a list that came with them, or was over before
 
   int Place() const { return Pars.front(); }
+  TAutoList* Left() const;  // the list of this document from which they were cut or copied; null for none
 };
+
+TAutoList* TComingItems::Left() const {
+  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(List.Id));  // copies name it by its handle
+  const auto isOurs = [&](const auto& own) { return own.get() == list; };
+  return list != &List && std::ranges::any_of(Doc.AutoLists, isOurs) ? list : nullptr;
+}
 
 struct TPlaceInList {
   TAutoList* List = nullptr;
@@ -83,7 +90,9 @@ bool GoOnFrom(const TComingItems& items, int par, bool isBetween) {
 
 TPlaceInList FindNeighbour(const TComingItems& items) {
   TDocEditing& doc = items.Doc;
-  const std::vector<int> touched = FindTouchedItems(doc, items.Pars);
+  std::vector<int> touched = FindTouchedItems(doc, items.Pars);
+  const TAutoList* left = items.Left();  // it comes first: who moves within a list stays there
+  std::ranges::stable_partition(touched, [&](int par) { return doc.Pars[par]->GetList() == left; });
   const auto isOnOtherSide = [&](int par, int other) {
     return (par < items.Place()) != (other < items.Place()) && doc.Pars[par]->GetList() == doc.Pars[other]->GetList();
   };
@@ -144,18 +153,15 @@ TPlaceInList FindAmongHeadings(const TComingItems& items) {
 }
 
 TPlaceInList FindNear(const TComingItems& items) {
-  TAutoList* found = items.Equal.FindNear(RangesOf(items.Doc, items.Pars));
+  TAutoList* found = items.Equal.FindNear(RangesOf(items.Doc, items.Pars), items.Left());
   return {found && !items.CantBe(*found) ? found : nullptr, items.Level};
 }
 
-// What is still there was only copied. Copies name their lists by the handles.
+// What is still there was only copied.
 TPlaceInList FindThoseLeft(const TComingItems& items) {
   TDocEditing& doc = items.Doc;
-  TAutoList* list = TAutoList::FromHandle(static_cast<uint32_t>(items.List.Id));
-  const auto isOurs = [&](const auto& own) { return own.get() == list; };
-  if (list == &items.List || std::ranges::none_of(doc.AutoLists, isOurs) || doc.IsInTable(items.Place()) ||
-      !items.Equal.IsNext(*list, RangesOf(doc, items.Pars)))
-    return {};
+  TAutoList* list = items.Left();
+  if (!list || doc.IsInTable(items.Place()) || !items.Equal.IsNext(*list, RangesOf(doc, items.Pars))) return {};
   std::set<std::u16string> texts;
   for (const int par : items.Pars) texts.insert(doc.Pars[par]->GetText());
   const std::vector<int> left = doc.CollectListParagraphs(*list, 0, doc.Pars.Count() - 1);
@@ -246,8 +252,7 @@ void Join(const TComingItems& items, const TPlaceInList& place, const TFragment&
   if (indents.second) indents.first->second = AgreedIndents(doc, *place.List, area);
   TLevelIndents asTheyAre;
   asTheyAre.fill({Unset, Unset});
-  const bool comesBack =
-      place.Level == items.Level && TAutoList::FromHandle(static_cast<uint32_t>(items.List.Id)) == place.List;
+  const bool comesBack = place.Level == items.Level && items.Left() == place.List;
   TAutoList* own = nullptr;
   for (const int par : items.Pars) {
     const int level = LevelOf(*doc.Pars[par]);

@@ -142,6 +142,25 @@ TEST(Paste, ItemsWithoutTheirLastMarkAreItemsOnAnEmptyLine) {
   EXPECT_EQ(doc.Pars[3]->GetList(), doc.Pars[2]->GetList());
 }
 
+// 1. un, a note, 2. deux, 3. trois: the last two have a list of their own, a little further in.
+TEST(Paste, AnItemThatMovesWithinItsListDoesNotJoinTheOneAbove) {
+  TDoc doc;
+  std::vector<TParFormat> formats;
+  for (const int32_t start : {1, 2}) {
+    TAutoList* list = doc.NewAutoList();
+    list->Levels[0].NumberText = {u'\0', u'.'};
+    list->Levels[0].Start = start;
+    formats.push_back({{ppList, static_cast<int32_t>(list->Handle())}, {ppLeftIndent, 600 + 100 * start}});
+  }
+  TDocBuilder(doc).Par(u"un", formats[0]).Par(u"note", {{ppLeftIndent, 700}}).Par(u"deux", formats[1]);
+  TDocBuilder(doc).Par(u"trois", formats[1]).Par(u"fin");
+  doc.Select({{3, 0}, {4, 0}});
+  doc.CopySelectionTo({2, 0}, true);
+  EXPECT_EQ(doc.Pars[2]->GetText(), u"trois" + std::u16string(1, scParEnd));
+  EXPECT_EQ(doc.Pars[2]->GetList(), doc.Pars[3]->GetList());
+  EXPECT_EQ(doc.Pars[2]->Format[ppLeftIndent], 800);
+}
+
 TEST(Paste, ItemsThatRunThroughChaptersGoOnWhenTheseChangePlaces) {
   TDoc doc;
   ASSERT_TRUE(
