@@ -337,26 +337,38 @@ void MergePastedLists(TDocEditing& doc) {
   doc.GetPostActions().Selection = selection;
 }
 
+void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
+  const TPar& first = *doc.Pars[firstPar];
+  const TAutoList* own = first.GetList();
+  if (!own || own->IsAllBullets()) return;
+  const TAutoList* before = FindAlikeList(doc, first, firstPar - 1, -1);
+  const TAutoList* behind = FindAlikeList(doc, first, lastPar + 1, 1);
+  if ((!before && !behind) || before == own || behind == own) return;
+  FormatEachParagraph(doc, RangesOf(doc, doc.CollectListParagraphs(*own, firstPar, lastPar)),
+                      {{ppList, static_cast<int32_t>((before ? before : behind)->Handle())}});
+}
+
+// Whether steps have left others of their list, and some of another that look like them stand between.
+static bool ArePartedFromRest(TDocEditing& doc, const TAutoList& list, const std::vector<int>& pars) {
+  const bool isWhole = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1).size() == pars.size();
+  const bool areSteps = !IsHeading(*doc.Pars[pars.front()]) && HighestLevel(doc, pars) == 0 && !list.IsAllBullets();
+  return !isWhole && areSteps && !doc.IsStyleList(list) &&
+         !TEqualLists(doc, list, doc.GetMainTextRange()).IsNext(list, RangesOf(doc, pars));
+}
+
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar) {
-  // The a) and b) of a question, and the steps of a chapter, stay its own when it takes them along.
-  const auto isOfMovedItem = [&](const TAutoList& list) {
-    const std::vector<int> items = doc.CollectListParagraphs(list, 0, doc.Pars.Count() - 1);
-    int parent = firstPar;
-    while (parent < items.front() && !doc.Pars[parent]->GetList() && !IsHeading(*doc.Pars[parent])) parent++;
-    return parent < items.front() && items.back() <= lastPar;
-  };
-  std::map<const TAutoList*, TAutoList*> joined;
+  std::set<const TAutoList*> known;
   for (int par = firstPar; par <= lastPar; par++) {
-    TAutoList* own = doc.Pars[par]->GetList();
-    if (!own || own->IsAllBullets()) continue;
-    const auto [entry, isNew] = joined.try_emplace(own, own);
-    if (isNew && !isOfMovedItem(*own)) {
-      TAutoList* before = FindAlikeList(doc, *doc.Pars[par], firstPar - 1, -1);
-      TAutoList* behind = FindAlikeList(doc, *doc.Pars[par], lastPar + 1, 1);
-      if (before != own && behind != own && (before || behind)) entry->second = before ? before : behind;
+    const TPar& item = *doc.Pars[par];
+    if (!item.GetList() || known.contains(item.GetList())) continue;
+    if (par == firstPar || IsHeading(item)) JoinNeighbours(doc, par, lastPar);
+    const std::vector<int> pars = doc.CollectListParagraphs(*item.GetList(), par, lastPar);
+    if (ArePartedFromRest(doc, *item.GetList(), pars)) {
+      TAutoList* anew = doc.NewAutoList();
+      anew->AssignWithPictures(*item.GetList(), doc);
+      FormatEachParagraph(doc, RangesOf(doc, pars), {{ppList, static_cast<int32_t>(anew->Handle())}});
     }
-    if (entry->second != own)
-      FormatEachParagraph(doc, doc.GetParRange(par), {{ppList, static_cast<int32_t>(entry->second->Handle())}});
+    known.insert(item.GetList());
   }
 }
 

@@ -9,7 +9,11 @@ class TParFormat;
 // The lists that came with text in this action join those of their place. Every action ends with it.
 void MergePastedLists(TDocEditing& doc);
 
-// Items that have been moved count with those among which they stand now.
+// An item that begins these paragraphs, and the others of its list there, count with one that they have come to touch.
+void JoinNeighbours(TDocEditing& doc, int firstPar, int lastPar);
+
+// Moved paragraphs do so. But a chapter brings its steps along: they stay as they are, or count for themselves where
+// others part them from the rest of their list.
 void CountAmongNeighbours(TDocEditing& doc, int firstPar, int lastPar);
 
 // Items of another program go on with the list of an item, if they are numbered in the same way or both have bullets.

@@ -9,15 +9,16 @@
 #include "editing/Actions.h"
 #include "editing/DocEditing.h"
 #include "editing/Refusals.h"
-#include "editing/formatting/PastedLists.h"
 #include "editing/pages/SectionHeaders.h"
 #include "editing/tables/GoingRows.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CarriedPictures.h"
 #include "editing/text/MoveKeepingPages.h"
+#include "editing/text/MovedItems.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
 #include "editing/text/PictureRoom.h"
+#include "editing/undo/Memory.h"
 #include "foundation/core/Host.h"
 
 namespace {
@@ -157,14 +158,6 @@ class THeadingBelow {
   int leavers_, below_, count_ = 0, countAbove_ = 0;
 };
 
-// Text that moves between the items of lists parts them elsewhere: those that it passes belong to the other list then.
-void CountPassedItems(TDocEditing& doc, const TFragment& moved, const TParBlock& passed) {
-  bool parts = false;
-  for (int par = moved.Start.Par; par <= moved.End.Par; par++) parts |= !doc.Pars[par]->GetList();
-  const bool isItem = doc.Pars[passed.First]->Format[ppOutlineLevel] == BodyText && !doc.IsInTable(passed.First);
-  if (parts && isItem) CountAmongNeighbours(doc, passed.First, passed.Last);
-}
-
 // Two neighbours that change places, and the page break between them when it stays there.
 struct TNeighbours {
   TParBlock Upper, Lower;
@@ -261,7 +254,6 @@ TFragment MoveWithPages(TDocEditing& doc, const TParBlock& moved, bool up) {
     MoveKeepingPages(doc, sections, up ? passed.First : passed.Last + 1);
     place = doc.GetPostActions().Caret.Par;
   }
-  CountAmongNeighbours(doc, place, place + count);
   return {{place, 0}, doc.GetParEndPos(place + count)};
 }
 
@@ -271,13 +263,7 @@ TFragment MoveAsText(TDocEditing& doc, const TParBlock& moved, const TNeighbours
   const auto isInOneSection = [&](const TParBlock& p) { return doc.GetSection(p.First) == doc.GetSection(p.Last); };
   const bool passesBreak = isInOneSection(moved) && isInOneSection(passed) && PassBreak(doc, first, last, up);
   if (passesBreak || LeavesBreakAtEnd(doc, pars)) return {{first, 0}, doc.GetParEndPos(last)};
-  const bool areRows = IsOneTable(doc, {pars.Upper.First, pars.Lower.Last});
-  const TFragment place = Exchange(doc, pars, moved, up);
-  if (place.End.Par >= doc.Pars.Count()) return place;
-  const int count = passed.Last - passed.First, from = up ? pars.Lower.Last - count : pars.Upper.First;
-  if (!areRows) CountPassedItems(doc, place, {from, from + count});
-  CountAmongNeighbours(doc, place.Start.Par, place.End.Par);
-  return place;
+  return Exchange(doc, pars, moved, up);
 }
 
 // What the user sees as one: rows that share cells, and no break at the end, which stays where it is. So does what
@@ -321,12 +307,16 @@ void MoveParagraphs(TDocEditing& doc, bool up) {
 
   const bool selected = doc.HasSelection();
   TDocPos caret{doc.Caret.Par - moved.First, doc.Caret.Offset};
+  const TFirstLists lists = Recall<TFirstLists>(doc).value_or(TFirstLists());
   TPartedBreaks breaks(doc);
   PartBreaks(doc, breaks, moved, up);
   if (caret.Par == 0) caret.Offset = std::max(0, caret.Offset - textStart + GetTextStart(doc, moved.First).Offset);
   const TNeighbours pars = FindNeighbours(doc, moved, up);
   const TFragment place =
       KeepsPages(doc, moved, pars, up) ? MoveWithPages(doc, moved, up) : MoveAsText(doc, moved, pars, up);
+  const auto& [from, to] = place;
+  CountMovedItems(doc, {from.Par, to.Par},
+                  up ? TParBlock{to.Par + 1, moved.Last} : TParBlock{moved.First, from.Par - 1}, lists);
 
   // What stands behind them now was to be seen, and no collapsed heading hides it.
   if (const int behind = place.End.Par + 1; behind <= doc.GetStoryEnd(stMainText) && doc.IsParHidden(behind))

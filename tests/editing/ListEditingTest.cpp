@@ -468,6 +468,24 @@ TEST(ListEditing, AMovedChapterKeepsItsOwnSteps) {
   EXPECT_EQ(Labels(doc), "- 1. 2. - 1. 2.");
 }
 
+// A heading that keys move up and back, by so many paragraphs, leaves the steps below it as they were.
+TEST(ListEditing, ItemsCountByTheirPlaceWhateverPassedThem) {
+  for (const int count : {1, 2, 3}) {
+    TUndoneDoc doc;
+    for (int chapter = 0; chapter < 2; chapter++) {
+      TAutoList* steps = doc.NewAutoList();
+      steps->AssignLevels(Numbers());
+      TDocBuilder builder(doc);
+      builder.Par(u"T", {{ppOutlineLevel, 0}}).Pars(2, u"x", {{ppList, static_cast<int32_t>(steps->Handle())}});
+    }
+    doc.PutCaret(3, 0);
+    for (int i = 0; i < count; i++) doc.Act([&] { doc.Do.MoveParagraphs(true); });
+    EXPECT_EQ(Labels(doc), count == 1 ? "- 1. - 1. 2. 3." : "- - 1. 2. 3. 4.");
+    for (int i = 0; i < count; i++) doc.Act([&] { doc.Do.MoveParagraphs(false); });
+    EXPECT_EQ(Labels(doc), "- 1. 2. - 1. 2.") << count;
+  }
+}
+
 TEST(ListEditing, AQuestionBringsItsSubQuestionsAlong) {
   for (const bool moved : {true, false}) {
     TUndoneDoc doc;

@@ -1,8 +1,10 @@
 // Lists and numbered headings: with which others they count.
+#include <functional>
 #include <set>
 
 #include "document/model/FieldCodes.h"
 #include "document/view/CaretFormat.h"
+#include "editing/places/Outline.h"
 #include "formats/paste/Adoption.h"
 #include "foundation/core/DocFormats.h"
 #include "foundation/core/Host.h"
@@ -177,6 +179,62 @@ TEST(Paste, ItemsThatRunThroughChaptersGoOnWhenTheseChangePlaces) {
   std::u16string shown;
   for (int par = 0; par < 8; par++) shown += doc.Pars[par]->GetListNumberText() + doc.Pars[par]->GetChar(0);
   EXPECT_EQ(WideToUtf8(shown), "Bt1. c2. dAt3. a4. b");
+}
+
+// Three chapters with two items each, and the list that each chapter counts in. A list that began with its chapter
+// still does, and one that runs through chapters runs on, unless another comes between.
+TEST(Paste, ChaptersTakeTheirNumbersAlongHoweverTheyMove) {
+  const struct {
+    std::string_view Lists;
+    int Chapter, Before;  // 3: the end
+    const char* Then;
+  } cases[] = {
+      {"122", 2, 1, "A1.2. C1.2. B3.4. "},
+      {"121", 1, 3, "A1.2. C3.4. B1.2. "},
+      {"112", 0, 3, "B1.2. C1.2. A1.2. "},
+      {"111", 1, 0, "B1.2. A3.4. C5.6. "},
+  };
+  const std::string level = R"({\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}}\listid)";
+  const std::string head = R"({\rtf1{\*\listtable)" + level + "1}" + level +
+                           R"(2}}{\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})";
+  const std::function<void(TDoc&, int, int)> ways[] = {
+      // on the map, dragged, by keys
+      [](TDoc& doc, int chapter, int before) {
+        const std::vector<THeading> headings = ListHeadings(doc);
+        TOutline outline(doc, headings, 8);
+        outline.SelectOnly(chapter);
+        outline.MoveBefore(before);
+      },
+      [](TDoc& doc, int chapter, int before) {
+        doc.Select({{3 * chapter, 0}, {3 * chapter + 3, 0}});
+        doc.CopySelectionTo({3 * before, 0}, true);
+      },
+      [](TDoc& doc, int chapter, int before) {
+        doc.Select({{3 * chapter, 0}, doc.GetParEndPos(3 * chapter + 2)});
+        const bool up = before < chapter;
+        for (int i = 3 * (up ? chapter - before : before - chapter - 1); i > 0; i--) doc.Do.MoveParagraphs(up);
+      }};
+  for (const auto& [lists, chapter, before, then] : cases) {
+    for (const auto& move : ways) {
+      TDoc doc;
+      std::string text = head;
+      for (const size_t i : {0, 1, 2}) {
+        const std::string name(1, "ABC"[i]);
+        text += R"(\pard\outlinelevel0 )" + name + R"(\par\pard\ls)" + lists[i] + " " + name + R"(1\par )" + name +
+                R"(2\par)";
+      }
+      ASSERT_TRUE(doc.LoadBytes(text + R"(\pard\outlinelevel0 Z\par})"));
+      move(doc, chapter, before);
+      doc.RenumberLists();
+      std::string shown;
+      for (int par = 0; par < 9; par++) {
+        const std::u16string number = doc.Pars[par]->GetListNumberText();
+        shown += WideToUtf8(number.empty() ? doc.Pars[par]->GetText().substr(0, 1) : number.substr(0, 2));
+        if (par % 3 == 2) shown += ' ';
+      }
+      EXPECT_EQ(shown, then) << lists << " way " << &move - ways;
+    }
+  }
 }
 
 TEST(Paste, WhatIsCutFromListsCountsAsBeforeWhenItComesBack) {
