@@ -14,6 +14,7 @@
 #include "platform/user/DragAnswers.h"
 #include "platform/user/DropEvents.h"
 #include "platform/user/Input.h"
+#include "platform/user/Keyboard.h"
 #include "platform/user/MimeFormats.h"
 #include "platform/user/Queue.h"
 #include "platform/user/Units.h"
@@ -180,7 +181,15 @@ DWORD DoDragDrop(DataObject& data, DropSource& source, DWORD allowed) {
         Leave();
         break;
       }
-      effect = Hover(data, MouseKeys(), screen, allowed);
+      const bool outside = !IsHeadless() && !WindowFromPoint(message.pt);
+      if (outside) Leave();
+      const bool released = KeysNow[VK_LBUTTON] >> 7 == 0;  // the desktop would wait for it
+      if (outside && action == DragAction::Continue && !released && FindWindow(handle) && captor->Root().Desktop) {
+        ReleaseCapture();
+        result = DragOutside(data, source, allowed, captor->Root());
+        break;
+      }
+      effect = outside ? DROPEFFECT_NONE : Hover(data, MouseKeys(), screen, allowed);
       if (action == DragAction::Drop) {
         if (effect)
           result = DropHere(data, MouseKeys(), screen, allowed);
@@ -189,12 +198,6 @@ DWORD DoDragDrop(DataObject& data, DropSource& source, DWORD allowed) {
         break;
       }
       SetCursor(LoadCursor(effect ? IDC_ARROW : IDC_NO));
-      LRESULT part;
-      if (!IsHeadless() && !WindowAt(screen, &part) && FindWindow(handle) && captor->Root().Desktop) {
-        ReleaseCapture();
-        result = DragOutside(data, source, allowed, captor->Root());
-        break;
-      }
     } else {
       DispatchMessage(&message);
     }

@@ -366,6 +366,7 @@ void MouseLeft(Window* except) {
 
 HWND WindowFromPoint(POINT screen) {
   if (mouseOutside && ToQPoint(screen) == mouse) return nullptr;
+  if (!IsWayland() && !IsOwnWindowAt(ToQPoint(screen))) return nullptr;  // nobody tells while the mouse is held
   LRESULT part;
   return HandleOf(WindowAt(ToQPoint(screen), &part));
 }

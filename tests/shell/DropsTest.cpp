@@ -92,6 +92,28 @@ TEST_F(DropsTest, TextMovedToAnotherDocumentComesBackInBothWithOneUndo) {
   EXPECT_EQ(Line(*Source), u"un deux trois");
 }
 
+TEST_F(DropsTest, TextGoesToTheWindowThatLiesAboveItsOwn) {
+  struct TField : DropTarget {
+    bool Took = false;
+    void DragEnter(DataObject&, DWORD, POINT, DWORD&) override {}
+    void DragOver(DWORD, POINT, DWORD&) override {}
+    void DragLeave() override {}
+    void Drop(DataObject& data, DWORD, POINT, DWORD& effect) override {
+      Took = !data.GetData(CF_UNICODETEXT).empty();
+      effect = DROPEFFECT_COPY;
+    }
+  } field;
+  TForm above;
+  const POINT place = OnScreen(*Source, 0);
+  above.SetBounds(place.x, place.y + 80, 200, 100);
+  above.Show();
+  RegisterDragDrop(above.GetHandle(), &field);
+  DragWord({{place.x + 100, place.y + 150}});
+  RevokeDragDrop(above.GetHandle());
+  EXPECT_TRUE(field.Took);
+  EXPECT_EQ(Line(*Source), u"un deux trois");
+}
+
 TEST_F(DropsTest, TextThatComesBackIsMovedOnce) {
   DragWord({OnScreen(*Target, 0), OnScreen(*Target, 2), OnScreen(*Source, 0)});
   EXPECT_EQ(Line(*Source), u"deux un trois");

@@ -51,6 +51,17 @@ bool HoldsNoteReference(TDocEditing& doc, const TCompoundFragment& ranges) {
   return false;
 }
 
+// Whether the mouse is over the window or just beside it, and no other window lies between.
+bool IsInFront(TDocForm& form, POINT point) {
+  RECT window = form.GetClientRect();
+  if (PtInRect(&window, point)) {
+    const HWND own = form.ExistingHandle(), front = WindowFromPoint(form.ClientToScreen(point));
+    return front == own || IsChild(own, front);
+  }
+  InflateRect(&window, LookPixels(WindowReach), LookPixels(WindowReach));
+  return PtInRect(&window, point);
+}
+
 void Refuse(std::string_view reason) { Host().ShowMessageBox(reason, bkInformation, bbOk); }
 
 // The two steps of a move between documents are undone and redone as one.
@@ -98,9 +109,7 @@ std::string_view GetDropRefusal(TDocEditing& source, TCompoundFragment ranges, T
 void TDocForm::DragText(POINT point, const THitInfo& hit) {
   if (!(EditOptions.Flags & eoDragDrop) || IsRowEndOnlySelection(Doc)) return;
   if (!std::exchange(dragAnnounced_, true)) InterfaceHost().PlayEventSound(esDragStarted);
-  RECT window = GetClientRect();
-  InflateRect(&window, LookPixels(WindowReach), LookPixels(WindowReach));
-  if (!PtInRect(&window, point)) return DragTextOutside();
+  if (!IsInFront(*this, point)) return DragTextOutside();
   if (!Doc.EditedField && Split.IsInInactivePane(point, LookPixels(PaneInset))) {
     Split.SwitchPane(true);
     return StartAutoScroll();
