@@ -20,6 +20,20 @@ struct TPlace {
 TPlace framePlace;
 std::vector<TPlace> documentPlaces;
 
+// What a document shows, and how large.
+struct TView {
+  explicit TView(TDoc& doc) : Doc(doc), Zoom(doc.Zoom), ZoomMode(doc.ZoomMode), Place(doc) {}
+  void Restore() {
+    Doc.ZoomMode = ZoomMode;
+    Doc.SetZoom(Zoom);
+    Place.Restore();
+  }
+  TDoc& Doc;
+  int Zoom;
+  TZoomMode ZoomMode;
+  TReadingPlace Place;
+};
+
 void Enter(TMainForm& frame) {
   framePlace = TPlace(frame.GetHandle());
   documentPlaces.clear();
@@ -45,9 +59,9 @@ void SetFullScreen(bool on) {
   if (std::exchange(FullScreenMode, on) == on) return;
   TMainForm& frame = MainForm();
   TDoc *const first = GetSideBySideDoc(0), *const second = GetSideBySideDoc(1), *const active = DocDispatcher().Active;
-  std::vector<TReadingPlace> places;
+  std::vector<TView> views;
   if (first) {
-    for (TDoc* doc : {first, second}) places.emplace_back(*doc);
+    for (TDoc* doc : {first, second}) views.emplace_back(*doc);
     CompareSideBySide(nullptr, nullptr);
   }
   if (GetMouseTool() == mtFormatPick && HiddenByFullScreen(feControlBoard)) SetMouseTool(mtNone);
@@ -60,7 +74,7 @@ void SetFullScreen(bool on) {
   frame.UpdateUI();
   if (!first) return;
   CompareSideBySide(first, second);
-  for (TReadingPlace& place : places) place.Restore();
+  for (TView& view : views) view.Restore();
   TieSideBySideScrolling();
   DocDispatcher().Activate(*active);
 }
