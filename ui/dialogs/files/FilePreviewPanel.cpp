@@ -99,11 +99,11 @@ void FitWholePage(TDoc& doc, SIZE room) {
 std::string DescribeProperties(const TDoc& doc) {
   std::string text;
   const auto add = [&](std::string_view label, const std::u16string& value) {
-    text += char{hmBold} + std::string(label) + char{hmBold} + ' ';
+    text += char{hmBold} + std::string(label) + char{hmBold} + ' ' + char{hmIndent2};  // of the lines that follow
     text += (value.empty() ? "\x0F"
                              "Aucun(e)\x0F"
                            : WithoutMarkup(WideToUtf8(value))) +
-            "\r";
+            '\r' + char{hmIndent2};
   };
   const auto date = [](TDateTime time) { return time ? FormatDateTimeW(u"ddddd HH:mm", UserLocale, time) : u""; };
   const TDocProps& props = doc.Props;
