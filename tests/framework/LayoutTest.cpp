@@ -72,7 +72,9 @@ TEST_F(LayoutTest, InAScrolledDialogAFieldComesWithItsCaption) {
   std::vector<TLayout> column{above, upper};
   for (int i = 0; i < 100; i++) column.push_back(new TButton(&form));
   TLabel* wide = form.Label(std::string(120, 'x') + " :");
-  column.push_back(InRow({wide, lower, form.Label("cm"), before, beside}));
+  auto* ticked = new TCheckBox(&form);
+  ticked->SetCaption(std::string(60, 'x'));
+  column.push_back(InRow({wide, lower, form.Label("cm"), before, beside, ticked}));
   form.Arrange(InColumn(std::move(column)));
   const auto shows = [&](TLabel* caption, TEdit* field) {
     const RECT box = ScreenRectOf(field->GetParent());
@@ -85,6 +87,8 @@ TEST_F(LayoutTest, InAScrolledDialogAFieldComesWithItsCaption) {
   User.Later([&] {
     beside->SetFocus();
     EXPECT_TRUE(shows(before, beside));
+    ticked->SetFocus();
+    EXPECT_LE(ScreenRectOf(ticked).right, ScreenRectOf(ticked->GetParent()).right);
     upper->SetFocus();
     EXPECT_TRUE(shows(above, upper));
     User.Key(VK_ESCAPE);

@@ -239,8 +239,10 @@ static TLabel* FindCaption(const TControl& field) {
 
 void TStdDlgForm::ScrollTo(TControl& control) {
   if (!scroller_ || !scroller_->ContainsControl(&control)) return;
-  // The beginning of a long field is enough. Where it and its caption don't both fit, the field counts.
-  const RECT start{0, 0, std::min(control.GetWidth(), LookPixels(120)), control.GetHeight()};
+  // The beginning of a long field is enough, but not of a box or button with its caption in it. Where a field and its
+  // caption don't both fit, the field counts.
+  const int needed = dynamic_cast<TButtonControl*>(&control) ? control.GetWidth() : LookPixels(120);
+  const RECT start{0, 0, std::min(control.GetWidth(), needed), control.GetHeight()};
   if (const TLabel* caption = FindCaption(control)) {
     RECT both = caption->GetBoundsRect();
     OffsetRect(&both, -control.GetLeft(), -control.GetTop());
