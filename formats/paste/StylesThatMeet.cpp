@@ -4,6 +4,7 @@
 #include <numeric>
 #include <set>
 
+#include "document/model/ParKinds.h"
 #include "editing/formatting/ForeignStyles.h"
 #include "formats/paste/Adoption.h"
 #include "foundation/managers/Fonts.h"
@@ -52,20 +53,25 @@ bool IsOrdinaryText(const TPar& par) {
   return (!style || IsOfOrdinaryText(*style)) && !par.Format[ppInTable];
 }
 
-// As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Nothing is known of
-// one without any.
+// As the ordinary text of a document looks, whatever its style says: its longest paragraph tells. Where a clause comes
+// without any, only the letters are known: its own.
 struct TOrdinaryLook {
   TCharFormat Chars;
   TParFormat Par;
 };
 
 TOrdinaryLook GetOrdinaryLook(const TDocFiles& doc) {
-  TPar* longest = nullptr;
+  TPar *ordinary = nullptr, *other = nullptr;
   for (int i = 0; i <= doc.GetStoryEnd(stMainText); i++) {
     TPar* par = doc.Pars[i];
-    if (IsOrdinaryText(*par) && par->Length() > (longest ? longest->Length() : 1)) longest = par;
+    TPar*& longest = IsOrdinaryText(*par) ? ordinary : other;
+    if (!IsHeading(*par) && par->Length() > (longest ? longest->Length() : 1)) longest = par;
   }
-  return longest ? TOrdinaryLook{longest->GetPlainFormat(longest->Length() / 2), longest->Format} : TOrdinaryLook();
+  const auto charsOf = [](TPar& par) { return par.GetPlainFormat(par.Length() / 2); };
+  if (ordinary) return {charsOf(*ordinary), ordinary->Format};
+  TOrdinaryLook look;
+  for (const TCharProp prop : {cpFont, cpSize}) look.Chars[prop] = other ? charsOf(*other)[prop] : Unset;
+  return look;
 }
 
 // Two styles that look as the ordinary text of their documents go on doing so, but headings stand above it.

@@ -203,6 +203,23 @@ TEST(Paste, WhatStylesTakeFromTheOrdinaryTextStaysAsThat) {
   }
 }
 
+TEST(Paste, AClauseKeepsItsLettersWithAndWithoutTheTextAboveIt) {
+  const auto contract = [](const std::string& letters) {
+    return R"({\rtf1{\stylesheet{\fs24 Normal;}{\s2)" + letters + " Clause;}}" + letters +
+           R"( texte\par\s2 clause\par})";
+  };
+  TDoc source;
+  ASSERT_TRUE(source.LoadBytes(contract(R"(\fs20)")));
+  for (const int first : {0, 1}) {
+    TDoc target;
+    ASSERT_TRUE(target.LoadBytes(contract(R"(\fs30)")));
+    source.Select({{first, 0}, source.GetParRange(1).End});
+    ASSERT_TRUE(target.Paste(source.CopySelection()));
+    EXPECT_EQ(target.Pars[1 - first]->GetText(), u"clause\2");
+    EXPECT_EQ(target.Pars[1 - first]->GetPlainFormat(1)[cpSize], 20) << first;
+  }
+}
+
 TEST(Paste, NotesStylesAndHeadersComeAlong) {
   TDoc source, target;
   ASSERT_TRUE(source.LoadBytes(
