@@ -382,9 +382,9 @@ bool TDocLayout::LayOutInPlace(TPar& par) {
   const bool pays = IsFragmentEmpty(done) || again || IsInTable(index) || IsInTable(done.Start.Par);
   if (!pays || PostActions.FirstPage != TPostActions::None || !par.IsPlaced() || IsInHeaderStyle(*this, par))
     return false;
-  // A header that is written in for the first time may need room.
+  // A header that is written in for the first time may need room, and so may the end of the text.
   const bool wasEmpty = par.Lines.Last()->EndChar() <= 1, isEmpty = par.Length() <= 1;
-  if (wasEmpty != isEmpty && GetStory(index) == stHeadersFooters) return false;
+  if (wasEmpty != isEmpty && (GetStory(index) == stHeadersFooters || EndsColumns(par))) return false;
   if (!PatchLines(par)) return false;
   RepaintPar(index);
   return true;

@@ -482,10 +482,11 @@ bool TLinePlacer::Fits(const TLine& line, int32_t bottom) {
   const int32_t missing = bottom - box_.InnerHeight();
   if (missing <= 0) return true;
   const bool balancing = doc_.StateFlags[sfBalancingColumns];
-  const bool header = story_ == stHeadersFooters, breakOnly = !balancing && line.IsBreakOnly();
+  const bool header = story_ == stHeadersFooters;
+  const bool stays = !balancing && (line.IsBreakOnly() || (par_.Length() == 1 && EndsColumns(par_)));
   int32_t granted;
-  if (box_.Parent->RequestHeight(&box_, missing, (atTop_ || breakOnly || header) && !balancing, granted)) return true;
-  if (header || breakOnly || box_.Parent->Has(bfMergedRest | bfRowEnd)) return true;
+  if (box_.Parent->RequestHeight(&box_, missing, (atTop_ || stays || header) && !balancing, granted)) return true;
+  if (header || stays || box_.Parent->Has(bfMergedRest | bfRowEnd)) return true;
   if (!MayLackSpaceAfter(line)) return false;
   const int32_t needed = missing - par_.SpaceAfter;
   return needed <= 0 || box_.Parent->RequestHeight(&box_, needed, false, granted);

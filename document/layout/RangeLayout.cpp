@@ -88,6 +88,14 @@ void TRangeLayout::SkipCollapsed() {
 
 bool MustStay(TBox& box) { return !box.Doc->StateFlags[sfBalancingColumns] && box.IsAtPageTop(); }
 
+bool EndsColumns(const TPar& par) {
+  const int index = par.GetIndex();
+  if (index == 0 || index != par.Doc->GetStoryEnd(stMainText) || par.NumberPar || par.Has(pfAnchoredShapes))
+    return false;
+  const TSection* above = par.Doc->Pars[index - 1]->GetSectionBreak();
+  return above && above->Format.BreakKind == sbContinuous && above->Format.ColumnCount > 1;
+}
+
 int KeepsWith(TDocLayout& doc, int par, bool keepTable) {
   if (!doc.IsInTable(par)) {
     const TPar& text = *doc.Pars[par];

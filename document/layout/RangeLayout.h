@@ -15,6 +15,10 @@ int KeepsWith(TDocLayout& doc, int par, bool keepTable = false);
 // higher.
 bool MustStay(TBox& box);
 
+// The last paragraph below columns that are of equal height only because it follows them. Empty, it needs no room: on a
+// page of its own there would be nothing.
+bool EndsColumns(const TPar& par);
+
 class TRangeLayout {
  public:
   TRangeLayout(TBox& box, TFragment& range) : doc_(*box.Doc), page_(*box.Page), box_(box), range_(range) {}

@@ -837,3 +837,22 @@ TEST(SectionEditing, UndoingPropertiesKeepsTheAutomaticOnes) {
   EXPECT_EQ(doc.Props.Title, u"Essai");
   EXPECT_EQ(doc.Props.Auto.Revision, 4);
 }
+
+TEST(SectionEditing, OnlyTextBelowFullColumnsBeginsAPage) {
+  TTestDoc doc;
+  doc.Sections[0]->Format.ColumnCount = 2;
+  TDocBuilder builder(doc);
+  builder.Pars(99, u"Ligne").SectionBreak(sbContinuous, u"Ligne");
+  doc.Sections[1]->Format.ColumnCount = 1;
+  builder.Par();
+  const auto countPages = [&] {
+    doc.PaginateAll();
+    return doc.PageCount();
+  };
+  EXPECT_EQ(countPages(), 1);
+  doc.SetCaretAt(100, 0);
+  doc.Do.TypeText(u"a");
+  EXPECT_EQ(countPages(), 2);
+  doc.Undo();
+  EXPECT_EQ(countPages(), 1);
+}
