@@ -397,6 +397,17 @@ TEST_F(FindPageTest, TwoDocumentsAreListedAndOneMatchIsReplaced) {
   EXPECT_EQ(ActiveDocument(), &first);
 }
 
+TEST_F(FindPageTest, ADocumentThatGetsAnotherNameIsListedByIt) {
+  TDoc& doc = Open("un chat", pnFind);
+  ChooseAllDocuments();
+  const TBoardList& list = Search(u"chat");
+  const std::vector<DWORD> before = TakeScreenshot(list.ExistingHandle()).Pixels;
+  doc.FileName = u"/tmp/Autre.rtf";
+  Form.RequestUpdate();
+  Settle();
+  EXPECT_NE(TakeScreenshot(list.ExistingHandle()).Pixels, before);
+}
+
 TEST_F(FindPageTest, TheLastDocumentClosesUnderAMouseThatRestsOnAList) {
   TFindReplaceForm::Get().SetText(fsFind, u"titre");
   for (const TPane pane : {pnHeadings, pnBookmarks, pnSections, pnLists, pnSelections, pnFind}) {

@@ -83,7 +83,7 @@ class TFindPage : public TBoardPage {
   };
   // What the list was made from.
   struct TListed {
-    std::vector<std::pair<int32_t, int32_t>> Documents;  // with their edits
+    std::vector<std::tuple<int32_t, int32_t, std::u16string>> Documents;  // with their edits and names
     int Width = 0;
     bool WithNames = false;
     bool operator==(const TListed&) const = default;
@@ -342,7 +342,7 @@ void TFindPage::ShowResults(const TDoc& active) {
   bool complete = true, listable = false;
   for (TDoc* doc : docs) {
     const TFindResult& result = results_[*doc];
-    now.Documents.emplace_back(doc->Serial, doc->EditCount);
+    now.Documents.emplace_back(doc->Serial, doc->EditCount, doc->FileName);
     complete &= result.IsCurrent(*doc);
     if (!result.IsBegun(*doc)) continue;
     sum += result.Count();

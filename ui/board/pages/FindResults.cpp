@@ -158,8 +158,7 @@ RECT TFindResultList::GetReplaceRect(int index) const {
 
 void TFindResultList::DrawRow(int index, RECT rect) {
   const TRow& row = rows_[static_cast<size_t>(index)];
-  const bool isKnown = drawn_.contains(index) && row.Kind != Name;  // documents get other names
-  if (TDoc* doc = GetDocument(row); doc && !isKnown) drawn_[index] = GetText(row, *doc);
+  if (TDoc* doc = GetDocument(row); doc && !drawn_.contains(index)) drawn_[index] = GetText(row, *doc);
   if (!drawn_.contains(index)) return;
   if (row.Kind == Match) {
     rect.right = GetReplaceRect(index).left;
