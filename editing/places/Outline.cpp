@@ -18,6 +18,7 @@
 #include "editing/places/ChapterPages.h"
 #include "editing/text/BreakFormat.h"
 #include "editing/text/CaretScope.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/text/MoveKeepingPages.h"
 #include "editing/text/ParagraphMoves.h"
 #include "editing/text/PartedBreaks.h"
@@ -133,11 +134,7 @@ TCompoundFragment TOutline::GetRanges(bool withBody) const {
     ranges.Gather({{At(index).Par, 0}, doc_.GetParEndPos(withBody ? GetBodyEnd(index) : At(index).Par)});
   }
   doc_.NormalizeSelection(ranges);
-  for (TFragment& range : ranges) {  // the break of a section that others begin is theirs
-    const int last = range.End.Par;
-    const bool ends = doc_.Pars[last]->GetSectionBreak() && range.End == doc_.GetParEndPos(last);
-    if (ends && doc_.GetSection(last)->FirstPar < range.Start.Par) range.End.Offset--;
-  }
+  for (TFragment& range : ranges) range = WithoutSectionEnd(doc_, range);
   return ranges;
 }
 

@@ -20,6 +20,18 @@ bool LeavesNothing(const TDocEditing& doc, const TSection& section, const TDocPo
 
 }  // namespace
 
+TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range) {
+  const auto& [start, end] = range;
+  const int last = end.Offset == 0 ? end.Par - 1 : end.Par;
+  if (last < start.Par || end < doc.GetParEndPos(last) || !doc.Pars[last]->GetSectionBreak()) return range;
+  if (start <= TDocPos{doc.GetSection(last)->FirstPar, 0}) return range;
+  const TDocPos mark{last, doc.GetParLength(last) - 1};
+  const bool withLineEnd =
+      mark.Offset == 0 && start.Offset > 0 && start == TDocPos{last - 1, doc.GetParLength(last - 1) - 1};
+  if (start != mark && !withLineEnd) range.End = mark;
+  return range;
+}
+
 TJoinedSections::TJoinedSections(TDocEditing& doc, const TFragment& range) : doc_(doc) {
   const auto& [start, end] = range;
   const int last = doc.GetStoryEnd(stMainText);

@@ -9,6 +9,10 @@
 #include "editing/pages/SectionHeaders.h"
 #include "editing/text/PictureRoom.h"
 
+// What is selected up to the end of a section, by keys say, is text: that end stays, and the pages in front of it. It
+// goes, or comes along, only with the whole section, with text on both sides of it, or alone.
+TFragment WithoutSectionEnd(TDocEditing& doc, TFragment range);
+
 class TJoinedSections {
  public:
   TJoinedSections(TDocEditing& doc, const TFragment& range);  // before the text goes

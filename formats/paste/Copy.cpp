@@ -7,6 +7,7 @@
 #include "editing/Actions.h"
 #include "editing/pages/Notes.h"
 #include "editing/tables/TableSelection.h"
+#include "editing/text/JoinedSections.h"
 #include "editing/undo/UndoKinds.h"
 #include "formats/native/text/TextWriter.h"
 #include "formats/paste/Paster.h"
@@ -66,11 +67,17 @@ bool IsColumnWithoutTitles(TDocFiles& doc) {
          !GetCellsOfWholeColumns(doc).empty();
 }
 
+// The selection holds the mark behind the range, but that stays with its section.
+bool LeavesSectionEnd(const TDocFiles& doc, const TDocPos& end) {
+  return end.Offset > 0 && end < doc.Selection.Last().End && doc.Pars[end.Par]->GetSectionBreak();
+}
+
 TPasteData Copy(TDocFiles& doc, const TCompoundFragment& ranges) {
   const TCopiedCells cells = doc.GetCopiedCells();
   doc.TableSelection = cells;
+  const bool wholePars = doc.StateFlags[sfWholeParSelection] || LeavesSectionEnd(doc, ranges.Last().End);
   return {
-      .Data = doc.WriteRanges(ranges, soWithoutAnchored | (doc.StateFlags[sfWholeParSelection] ? soWholePars : soNone)),
+      .Data = doc.WriteRanges(ranges, soWithoutAnchored | (wholePars ? soWholePars : soNone)),
       .Cells = cells,
       .ColumnBlock = doc.HasSelection() && doc.Selection.ColumnBlock,
       .PartialWords = !doc.HasSingleSelection() || IsSingleObjectSelected(doc) || !AreWholeWords(doc, doc.Selection),
@@ -85,6 +92,7 @@ TCompoundFragment TDocFiles::GetCopiedRanges() {
   TCompoundFragment ranges = Selection;
   ExtendOverFollowingCollapsed(ranges);
   ranges[0] = LeaveNoteMark(*this, ranges[0]);
+  for (TFragment& range : ranges) range = WithoutSectionEnd(*this, range);
   return ranges;
 }
 

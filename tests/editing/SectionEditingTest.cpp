@@ -664,11 +664,11 @@ TEST(SectionEditing, SelectedCellsGetOneSectionForTheirTable) {
 
 TEST(SectionEditing, TextThatIsLeftKeepsItsPages) {
   TUndoneDoc doc;
-  TDocBuilder(doc).Par(u"a").SectionBreak(sbContinuous, u"b").Par(u"c");
+  TDocBuilder(doc).Par(u"a").SectionBreak(sbContinuous, u"b").Par(u"cd");
   doc.Sections[0]->PageSetup.TitlePage = doc.Sections[0]->PageSetup.Landscape = 1;
-  doc.Select({{1, 0}, {2, 0}});
+  doc.Select({{1, 0}, {2, 1}});
   doc.Act([&] { doc.Do.DeleteText(doc.Selection); });
-  EXPECT_EQ(doc.Text(), "a|c|");
+  EXPECT_EQ(doc.Text(), "a|d|");
   EXPECT_EQ(doc.Sections[0]->PageSetup.TitlePage, 1);
   EXPECT_EQ(Orientations(doc), "L");
 }

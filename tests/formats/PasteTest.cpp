@@ -437,6 +437,44 @@ TEST(Paste, AReplacedParagraphLeavesNeitherAnEmptyOneNorTheNextSectionOpen) {
   }
 }
 
+// Whole lines that keys select reach up to the next section. Its end belongs to the paragraphs in front of them, too.
+TEST(Paste, TheEndOfASectionGoesOnlyWithAllOfItOrWithTextOnBothSides) {
+  const auto erase = [](TDoc& doc) { doc.Do.DeleteText(doc.Selection, dfTrailingPars); };
+  const auto move = [](TDoc& doc) { doc.CopySelectionTo({0, 0}, true); };
+  const auto copy = [](TDoc& doc) { doc.CopySelectionTo({0, 0}, false); };
+  const auto copyBelow = [](TDoc& doc) { doc.CopySelectionTo({doc.GetStoryEnd(stMainText), 0}, false); };
+  const auto type = [](TDoc& doc) { doc.Do.TypeText(u"x"); };
+  const auto paste = [](TDoc& doc) { doc.Paste(TPasteData::FromRtf("{\\rtf1 x}")); };
+  const struct {
+    const char* Text;
+    TFragment Selected;
+    std::function<void(TDoc&)> Act;
+    const char* Outcome;
+  } cases[] = {
+      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, erase, "a¶§cd¶"},
+      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, move, "b¶a¶§cd¶"},
+      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, copy, "b¶a¶b§cd¶"},
+      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, type, "a¶x§cd¶"},
+      {"a\\par b\\sect cd", {{1, 0}, {2, 0}}, paste, "a¶x§cd¶"},
+      {"a\\par b\\par\\sect cd", {{1, 0}, {3, 0}}, erase, "a¶§cd¶"},  // it stands alone
+      {"a\\par b\\par\\sect cd", {{1, 0}, {3, 0}}, move, "b¶a¶§cd¶"},
+      {"a\\par b\\par\\sect cd", {{1, 0}, {3, 0}}, copy, "b¶a¶b¶§cd¶"},
+      {"a\\par b\\par\\sect cd", {{1, 0}, {3, 0}}, paste, "a¶x§cd¶"},
+      {"a\\par\\par\\sect cd", {{1, 0}, {3, 0}}, erase, "a¶§cd¶"},  // nor with an empty line
+      {"a\\par b\\sect cd", {{0, 0}, {2, 0}}, erase, "cd¶"},
+      {"a\\par b\\sect cd", {{0, 0}, {2, 0}}, copyBelow, "a¶b§a¶b§cd¶"},
+      {"a\\par b\\sect cd", {{1, 0}, {2, 1}}, erase, "a¶d¶"},
+      {"a\\par\\sect cd", {{1, 0}, {2, 0}}, erase, "a¶cd¶"},
+      {"a\\par\\sect cd", {{0, 1}, {2, 0}}, erase, "acd¶"},
+  };
+  for (const auto& c : cases) {
+    TDoc doc;
+    ASSERT_TRUE(doc.LoadBytes(std::string("{\\rtf1 ") + c.Text + "\\par}"));
+    doc.Select(c.Selected);
+    EXPECT_EQ(Outcome(doc, [&] { c.Act(doc); }), c.Outcome) << c.Text << " " << c.Selected.Start.Par;
+  }
+}
+
 TEST(Paste, ASentenceStaysOneWhenAWordOfItIsReplaced) {
   TDoc source;
   ASSERT_TRUE(source.LoadBytes(R"({\rtf1{\stylesheet{Normal;}{\s1 heading 1;}}\s1 T\par\pard\plain u\par})"));
